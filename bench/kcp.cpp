@@ -117,12 +117,12 @@ public:
     }
     void down() {
         server_->Write(id_, payload);
-        std::vector<uint8_t> received, message;
-        while (received.size() < Size) {
+        down_.clear();
+        while (down_.size() < Size) {
             step();
-            while (client_->Read(message) > 0) received.insert(received.end(), message.begin(), message.end());
+            while (client_->Read(message_) > 0) down_.insert(down_.end(), message_.begin(), message_.end());
         }
-        require(received == payload, "kcp: the data came changed");
+        require(down_ == payload, "kcp: the data came changed");
     }
     void up() {
         up_.clear();
@@ -139,7 +139,7 @@ private:
     std::unique_ptr<UDPListener> server_ = UDPListener::Listen("127.0.0.1", 0);
     std::unique_ptr<UDPSession> client_ = dial(*server_);
     UDPListener::Id id_ = 0;
-    std::vector<uint8_t> up_;
+    std::vector<uint8_t> up_, down_, message_;
 };
 
 class Enet {
