@@ -1,5 +1,7 @@
 #include "Packet.h"
 
+#include "engine/base/log.h"
+
 #include <zlib.h>
 
 #include <algorithm>
@@ -83,11 +85,12 @@ bool PacketReader::read(std::span<const uint8_t> chunk) {
 
 void PacketReader::handOn(bool compressed, std::span<const uint8_t> sent) {
     auto body = compressed ? inflated(sent) : std::vector<uint8_t>(sent.begin(), sent.end());
-    if (!body || !onBody) return;
+    if (!body) return logWarn("packet: {} bytes that don't uncompress, left out", sent.size());
+    if (!onBody) return;
     try {
         onBody(std::move(*body));
-    } catch (const std::exception&) {
-        // Only this message is lost.
+    } catch (const std::exception& error) {
+        logWarn("packet: a message of {} bytes failed: {}", sent.size(), error.what());
     }
 }
 

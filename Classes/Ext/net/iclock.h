@@ -1,6 +1,6 @@
 #pragma once
 // The clock of the connections. It only runs forward, whatever the player does to the time of day, and goes on while the
-// device sleeps.
+// device sleeps. Unlike the game's clock it can't be stepped: datagrams travel in real time.
 #include <cstdint>
 
 // Fills what is given.
