@@ -1,6 +1,6 @@
 #pragma once
-// A text that the keyboard changes. The game draws its own texts mostly: then the field is hidden and its delegate takes what is typed.
-#include "engine/text/label.h"
+// Opens the keyboard and keeps what is typed. It draws nothing: the game shows the text itself, told by the delegate.
+#include "engine/scene/node.h"
 #include "engine/ui/text_input.h"
 
 class TextFieldDelegate {
@@ -13,19 +13,18 @@ public:
     virtual bool onTextFieldDeleteBackward(TextFieldTTF*, const char* /*deleted*/, size_t /*bytes*/) { return false; }
 };
 
-class TextFieldTTF : public Label, public TextInputTarget {
+class TextFieldTTF : public Node, public TextInputTarget {
 public:
-    static TextFieldTTF* create(const std::string& placeholder, const std::string& face, float fontSize);
+    static TextFieldTTF* create() { return createNode<TextFieldTTF>(); }
     void setDelegate(TextFieldDelegate* delegate) { m_delegate = delegate; }
-    void setInputKind(TextInputKind kind) { m_kind = kind; }
-    bool attachWithIME();  // opens the keyboard
+    void setInputKind(TextInputKind kind) { m_kind = kind; }  // a line break closes the keyboard unless it is multi-line
+    bool attachWithIME();  // false: the delegate forbids it
     bool detachWithIME();
-    bool isAttached() const { return m_attached; }
+    bool isAttached() const { return TextInput::getInstance().getTarget() == this; }
 
-    void setString(const std::string& text) override;
-    const std::string& getInput() const { return m_input; }  // what was typed; the label shows the placeholder when it is empty
+    void setString(const std::string& text) { m_text = text; }
+    const std::string& getString() const { return m_text; }
     size_t getCharCount() const;
-    void setPlaceHolder(const std::string& text);
 
     void textInserted(const std::string& text) override;
     void textDeletedBackward() override;
@@ -35,6 +34,5 @@ public:
 private:
     TextFieldDelegate* m_delegate = nullptr;
     TextInputKind m_kind;
-    std::string m_input, m_placeholder;
-    bool m_attached = false;
+    std::string m_text;
 };
