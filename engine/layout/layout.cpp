@@ -57,7 +57,7 @@ Layout Layout::build(std::shared_ptr<const LayoutFile> file, const std::string& 
             const LayoutItem& item = file->items[i];
             if (!item.name.empty()) built.members.push_back({item.name, nodes[i], false, moving.contains(int(i))});
             if (!item.handler.empty())
-                if (auto* control = dynamic_cast<Control*>(nodes[i])) built.buttons.push_back({item.handler, control, false});
+                if (auto* control = dynamic_cast<Control*>(nodes[i].get())) built.buttons.push_back({item.handler, control, false});
         }
     }
     built.animations = CCSafeObject<AnimationManager>::adopt(new AnimationManager(file, built.root, std::move(moving)));

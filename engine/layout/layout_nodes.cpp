@@ -56,25 +56,27 @@ Scale9Sprite* nineSlice(const LayoutItem& item, const std::string& frame, Size s
 }
 Node* makeNine(const LayoutItem& item, Size size) { return nineSlice(item, item.frame, size); }
 
-// English stands in bitmap fonts, Chinese in the system's; "bmlabel" and "ttflabel" say which.
-Label* makeText(const LayoutItem& item, const std::string& text, float fontSize, Size box) {
-    bool bitmap = item.kind == "bmlabel", system = item.kind == "ttflabel" || (!bitmap && layoutSettings().language != "en");
-    float border = item.border >= 0 ? item.border : item.kind == "ttflabel" ? 0 : 2;
+// English stands in bitmap fonts, Chinese in the system's; "bmlabel" and "ttflabel" say which. Without its text, which comes last:
+// each change lays the words out anew.
+Label* makeText(const LayoutItem& item, float fontSize, Size box) {
+    bool bitmap = item.kind == "bmlabel", system = item.kind == "ttflabel";
+    float border = item.border >= 0 ? item.border : system ? 0 : 2;
     std::string face = !item.face.empty() ? item.face : bitmap || border == 0 ? "Arial_Bold" : "Helvetica_border";
-    Label* label = system ? Label::createWithSystemFont(text, "", fontSize) : Label::createWithBMFont(face + ".fnt", text, fontSize);
-    if (!label) label = Label::createWithSystemFont(text, "", fontSize);
+    Label* label = system ? Label::createWithSystemFont("", "", fontSize) : Label::createWithBMFont(face + ".fnt", "", fontSize);
     if (system && border > 0) label->enableOutline({0x14, 0x18, 0x1b}, int(std::round(border * fontSize / kDesignSize + 0.2f)));
+    if (!system && !bitmap && layoutSettings().language != "en") label->setSystemFontOnly(true);
     label->setDimensions(box.width, box.height);
     label->setShrink(kSmallest);
     return label;
 }
 
 Node* makeLabel(const LayoutItem& item, Size size) {
-    Label* label = makeText(item, layoutSettings().textOf(item), item.font > 0 ? item.font : 24, size);
+    Label* label = makeText(item, item.font > 0 ? item.font : 24, size);
     auto side = item.has(LayoutItem::left) ? TextHAlignment::left : item.has(LayoutItem::right) ? TextHAlignment::right
         : size.width > 0 || item.anchor.x == 0.5f ? TextHAlignment::center : item.anchor.x < 0.5f ? TextHAlignment::left : TextHAlignment::right;
     label->setAlignment(side, item.has(LayoutItem::top) ? TextVAlignment::top : TextVAlignment::center);
-    if (size.width <= 0 && item.max > 0) label->setMaxWidth(item.max);
+    if (size.width <= 0 && item.max > 0) label->setShrinkWidth(item.max);
+    label->setString(layoutSettings().textOf(item));
     return label;
 }
 
@@ -88,7 +90,7 @@ Node* makeButton(const LayoutItem& item, Size size) {
         if (!look.frame.empty()) button->setBackgroundSpriteForState(nineSlice(item, look.frame, size), look.state);
     button->setPreferredSize(size);
     float fontSize = item.font > 0 ? item.font : 26;
-    Label* title = makeText(item, "", fontSize, roomForWords(size));
+    Label* title = makeText(item, fontSize, roomForWords(size));
     title->setAlignment(TextHAlignment::center, TextVAlignment::center);
     button->setTitleFontSize(fontSize);
     button->setTitleLabelForState(title, ControlState::normal);

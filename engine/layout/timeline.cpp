@@ -6,7 +6,10 @@ AnimationManager::AnimationManager(std::shared_ptr<const LayoutFile> file, Node*
     : m_file(std::move(file)), m_root(root), m_members(std::move(members)) {
     if (!m_file) return;
     for (const LayoutTimeline& timeline : m_file->timelines)
-        if (timeline.automatic) return start(timeline);
+        if (timeline.automatic) {
+            start(timeline);
+            break;
+        }
 }
 
 const LayoutTimeline* AnimationManager::find(const std::string& name) const {
