@@ -62,7 +62,7 @@ void Director::step(double seconds) {
 }
 
 void Director::drawScene() {
-    m_renderer.begin(m_window, Mat4::orthographic(m_window.width, m_window.height));
+    m_renderer.begin(m_window, Mat4::orthographic(m_window.width, m_window.height), float(m_time));
     m_renderer.clear(clearColor);
     if (m_scene) m_scene->visit(m_renderer, Affine(), false);
     if (m_top) m_top->visit(m_renderer, Affine(), false);
