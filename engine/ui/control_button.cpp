@@ -113,7 +113,8 @@ void ControlButton::needsLayout() {
         bool boxed = m_preferred.width > 0 && m_preferred.height > 0 && text == m_ownLabel;
         if (boxed) text->setDimensions(std::max(1.f, m_preferred.width - 2 * kTitleMargin), m_preferred.height);
     }
-    if (label && shown(&Look::color, state)) label->setColor(getTitleColorForState(state));
+    bool colored = std::any_of(std::begin(m_looks), std::end(m_looks), [](const Look& each) { return each.color.has_value(); });
+    if (label && colored) label->setColor(getTitleColorForState(state));
 
     Size size = source.backgroundSize;
     if (label && (m_fitBackground || !source.background)) {
