@@ -43,7 +43,8 @@ Picture decodeEtc1(PictureData data) {
     return pixels;
 }
 
-// "CCZ!", compression (0: zlib), version, 0, full size; then the packed PVR picture, of which there are two kinds of heads.
+// "CCZ!", compression (0: zlib), version, 0, full size; then the packed PVR picture, of which there are two kinds of heads. Its colours
+// are premultiplied, whatever the head says.
 Picture decodeCompressedPvr(PictureData data) {
     constexpr size_t head = 16, pvrHead = 52;
     if (data.size() < head || bigEndian(&data[4], 2) != 0) return nullptr;
@@ -70,7 +71,6 @@ Picture decodeCompressedPvr(PictureData data) {
     if (!isNew && std::memcmp(&file[44], "PVR!", 4) != 0) return nullptr;
     uint64_t pixelFormat = littleEndian(&file[8], 4) | uint64_t(littleEndian(&file[12], 4)) << 32;
     uint32_t height = littleEndian(&file[isNew ? 24 : 4], 4), width = littleEndian(&file[isNew ? 28 : 8], 4);
-    bool isPremultiplied = isNew && file[4] & 2;
     size_t start = pvrHead + (isNew ? littleEndian(&file[48], 4) : 0);
     constexpr uint64_t newEtc1 = 6;
     if (isNew && pixelFormat == newEtc1) {
@@ -97,7 +97,6 @@ Picture decodeCompressedPvr(PictureData data) {
                 out[c] = most ? uint8_t((value >> shift & most) * 255 / most) : 255;
             }
         }
-        if (!isPremultiplied) premultiply(*pixels);
         return pixels;
     }
     return nullptr;

@@ -12,6 +12,7 @@ public:
     virtual void resize(int width, int height) = 0;
     virtual void present() {}                    // shows the finished frame
 
+    // Smaller, but of the same shape, where the desktop has no room for it.
     static std::unique_ptr<View> openWindow(const std::string& title, int width, int height);
     static std::unique_ptr<View> openOffscreen(int width, int height);
 };

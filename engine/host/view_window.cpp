@@ -35,6 +35,11 @@ std::unique_ptr<View> View::openWindow(const std::string& title, int width, int 
         return nullptr;
     }
     auto view = std::make_unique<Window>();
+    constexpr int titleBar = 40;
+    if (SDL_Rect room; SDL_GetDisplayUsableBounds(0, &room) == 0 && room.h - titleBar < height && room.h > 2 * titleBar) {
+        width = width * (room.h - titleBar) / height;
+        height = room.h - titleBar;
+    }
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 2);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);

@@ -69,11 +69,11 @@ void Director::drawScene() {
     if (m_backend) m_renderer.finish(*m_backend);
 }
 
-void Director::mainLoop(double seconds) {
+void Director::mainLoop(double seconds, bool draw) {
     FrameLock::getInstance().lock();
     if (onFrame) onFrame();
     step(seconds);
-    if (m_backend) drawScene();
+    if (draw && m_backend) drawScene();
     drainMainQueue();
     AutoreleasePool::current().drain();
     FrameLock::getInstance().unlock();
