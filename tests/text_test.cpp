@@ -1,0 +1,155 @@
+#include "test.h"
+#include "engine/base/utf8.h"
+#include "engine/host/files.h"
+#include "engine/scene/director.h"
+#include "engine/text/glyph_atlas.h"
+#include "engine/text/label.h"
+#include "engine/text/text_run.h"
+#include <random>
+
+namespace {
+// A font file whose letters are all 10 wide at size 30, lines 36 high; "fi" is set 4 closer.
+std::string plainFont(const std::string& name) {
+    std::string folder = std::string(BUILD_DIR) + "/text_test/", text = "info face=\"Plain Letters\" size=30 padding=3,3,3,3\ncommon lineHeight=36 base=28\npage id=0 file=\"plain letters.png\"\n";
+    for (char32_t c : U" abcdefghijklmnopqrstuvwxyz.,-0123456789?大中小，。（）")
+        if (c) text += fmt::format("char id={} x=0 y=0 width=8 height=8 xoffset=1 yoffset=2 xadvance=10 page=0\n", uint32_t(c));
+    FileUtils::makeFolder(folder);
+    FileUtils::write(folder + name, text + "kerning first=102 second=105 amount=-4\n");
+    auto pixels = std::make_shared<Pixels>();
+    pixels->width = pixels->height = 8;
+    pixels->bytes.resize(256, 255);
+    TextureCache::getInstance().addImage(pixels, folder + "plain letters.png");
+    return folder + name;
+}
+
+struct Stage {
+    Director* director = Director::getInstance();
+    CCSafeObject<Scene> scene = Scene::create();
+    RecorderBackend* recorder = new RecorderBackend;
+    Stage() {
+        director->setFrameSize({640, 852});
+        director->setBackend(std::unique_ptr<DrawBackend>(recorder));
+        director->runWithScene(scene);
+    }
+    ~Stage() {
+        director->runWithScene(nullptr);
+        director->setBackend(nullptr);
+    }
+};
+}
+
+TEST_CASE("lines break where readers expect it") {
+    TextFont font{BitmapFont::load(plainFont("plain.fnt")), 30};
+    struct Row { const char* text; float width; const char* lines; };
+    const Row rows[] = {
+        {"aaa bb cc", 60, "aaa bb|cc"},          // the blank at the break is neither counted nor shown
+        {"aaa bb cc", 0, "aaa bb cc"},           // free
+        {"aaa\n\nbb\n", 100, "aaa||bb|"},
+        {"abcdefgh ij", 30, "abc|def|gh|ij"},    // longer than a line: cut
+        {"abc", 5, "a|b|c"},                     // narrower than a letter: one each, no endless loop
+        {"大中小大中", 30, "大中小|大中"},
+        {"大中小。大", 30, "大中|小。大"},       // a closing mark never begins a line,
+        {"大中（小）", 30, "大中|（小）"},       // an opening one never ends it
+        {"ab大中 cd", 40, "ab大中|cd"},
+        {"fifififi", 64, "fifififi"},            // kerning counts
+    };
+    for (const Row& row : rows) {
+        INFO(row.text);
+        std::u32string text = toUtf32(row.text);
+        std::string lines;
+        for (auto& line : TextRun::lay(text, font, row.width).lines) lines += toUtf8(std::u32string_view(text).substr(line.first, line.end - line.first)) + "|";
+        CHECK(lines == std::string(row.lines) + "|");
+    }
+}
+
+TEST_CASE("a box wraps, then shrinks to its least size; without a height it grows") {
+    auto* label = Label::createWithBMFont(plainFont("plain.fnt"), "aaa bbb ccc", 30);
+    CHECK(label->getContentSize() == Size(110, 36));
+    label->setDimensions(70, 0);
+    CHECK(label->getContentSize() == Size(70, 72));
+    label->setDimensions(70, 60);
+    CHECK(label->getShownScale() == 1);                   // spills over as long as nobody allows it to shrink
+    label->setShrink(0.7f);
+    CHECK(label->getShownScale() == doctest::Approx(0.91).epsilon(0.03));
+    CHECK(label->getContentSize() == Size(70, 60));
+    label->setString("aaaaaaaaaaa");                      // shrinks before a word is cut, but not below the least
+    CHECK(label->getShownScale() == doctest::Approx(0.7));
+    CHECK(label->getLineCount() == 2);
+
+    label->setDimensions(0, 0);
+    label->setShrinkWidth(88);
+    CHECK(label->getContentSize().width <= 88);
+    CHECK(label->getLineCount() == 1);
+}
+
+TEST_CASE("letters stand where alignment puts them") {
+    auto* label = Label::createWithBMFont(plainFont("plain.fnt"), "aaaa bb", 30);
+    label->setDimensions(50, 100);
+    struct Row { TextHAlignment horizontal; TextVAlignment vertical; Vec2 place; };  // of the first "b"
+    for (const Row& row : {Row{TextHAlignment::left, TextVAlignment::top, {0, 28}}, Row{TextHAlignment::center, TextVAlignment::center, {15, 14}},
+                           Row{TextHAlignment::right, TextVAlignment::bottom, {30, 0}}}) {
+        label->setAlignment(row.horizontal, row.vertical);
+        CHECK(label->positionOfLetter(5) == row.place);
+    }
+}
+
+TEST_CASE("many labels of one font are one draw call, borders behind letters") {
+    Stage stage;
+    std::string font = plainFont("plain.fnt");
+    for (int i = 0; i < 50; ++i) {
+        auto* label = Label::createWithBMFont(font, "abc " + std::to_string(i), 20);
+        label->setPosition(100, float(i * 16));
+        stage.scene->addChild(label);
+    }
+    stage.director->mainLoop(0.025);
+    CHECK(stage.recorder->drawCalls() == 1);
+
+    // A letter that the bitmap font lacks: the whole text comes from the system's font, with a border like the painted one.
+    stage.scene->removeAllChildren();
+    for (const char* text : {"abc Ж", "abc \xff\xc3"}) {
+        auto* label = Label::createWithBMFont(font, text, 20);
+        label->setPosition(100, 100);
+        stage.scene->addChild(label);
+    }
+    stage.director->mainLoop(0.025);
+    REQUIRE(stage.recorder->drawCalls() == 1);
+    const DrawList& list = stage.recorder->last;
+    const DrawCommand& command = list.commands.back();
+    CHECK(command.program.get() == programs::glyphs());
+    CHECK(command.count == 4 * 2 * (4 + 5));  // blanks draw nothing
+    CHECK(list.vertices[command.first].color == packColor({0x14, 0x18, 0x1b}, 255));
+    CHECK(list.vertices[command.first + 4 * 4].color == 0xFFFFFFFF);
+}
+
+TEST_CASE("letters keep their pictures when their page grows") {
+    GlyphAtlas atlas;
+    std::vector<GlyphPicture> pictures;
+    std::vector<uint8_t> rows(64 * 64);
+    for (int i = 0; i < 3000; ++i) {
+        std::fill(rows.begin(), rows.end(), uint8_t(1 + i % 255));
+        pictures.push_back(atlas.add(10 + i % 37, 12 + i % 41, rows.data(), 64));
+    }
+    CHECK(atlas.pageCount() == 1);
+    const Pixels& page = *pictures[0].page->texture->pixels;
+    int wrong = 0;
+    for (int i = 0; i < 3000; ++i)
+        for (int y = 0; y < pictures[i].height; ++y)
+            for (int x = 0; x < pictures[i].width; ++x) wrong += page.bytes[size_t(pictures[i].y + y) * page.width + pictures[i].x + x] != 1 + i % 255;
+    CHECK(wrong == 0);
+}
+
+TEST_CASE("damaged fonts are refused or read as far as they make sense") {
+    std::string good = FileUtils::getInstance().getString(plainFont("plain.fnt"));
+    std::mt19937 random(7);
+    for (int i = 0; i < 3000; ++i) {
+        std::string text = good.substr(0, random() % good.size());
+        for (int n = 0; n < 12 && !text.empty(); ++n) text[random() % text.size()] = "0123456789-= \"\n\xff"[random() % 16];
+        BitmapFont font;
+        if (!font.read(text, "x.fnt")) continue;
+        Size size = TextRun::lay(U"abc fi 大小", {&font, 20}, 50).size;
+        CHECK(size.width < 100000);
+        CHECK(size.height > 0);
+    }
+    auto* label = Label::createWithBMFont("missing.fnt", "abc", 20);  // a plain stand-in, never an empty window
+    CHECK(label->getContentSize().width > 10);
+}
