@@ -1,8 +1,10 @@
 #include "test.h"
+#include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "engine/base/random.h"
 #include "engine/base/values.h"
 #include "engine/fx/particles.h"
+#include "engine/fx/tmx.h"
 #include "engine/gfx/renderer.h"
 #include "engine/host/zip.h"
 
@@ -232,5 +234,116 @@ TEST_CASE("damaged effects give none") {
     FileUtils::remove(file);
     CHECK(ParticleSystemQuad::create(file) == nullptr);
     CHECK(lines == 3);
+    setLogSink(nullptr);
+}
+
+// --- tile maps
+
+static std::string base64(const Bytes& bytes) {
+    std::string text;
+    for (size_t i = 0; i < bytes.size(); i += 3) {
+        uint32_t three = 0;
+        for (size_t k = 0; k < 3; ++k) three = three << 8 | (i + k < bytes.size() ? bytes[i + k] : 0);
+        for (size_t k = 0; k < 4; ++k) text += i + k > bytes.size() ? '=' : "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/"[three >> (18 - 6 * k) & 63];
+    }
+    return text;
+}
+static std::string mapWith(const std::string& data) {
+    return R"(<?xml version="1.0"?><map orientation="isometric" width="3" height="2" tilewidth="20" tileheight="10">
+<properties><property name="season" value="winter"/></properties>
+<tileset firstgid="5" name="ground" tilewidth="20" tileheight="10"><image source="page.png" width="100" height="100"/>
+ <tile id="2"><properties><property name="wet" value="1"/></properties></tile></tileset>
+<layer name="tile" width="3" height="2" opacity="0.5" x="1"><properties><property name="cc_vertexz">7</property></properties>)" + data + R"(</layer>
+<objectgroup name="places"><object name="gate" type="door" x="10" y="4" width="5" height="6"/></objectgroup></map>)";
+}
+
+TEST_CASE("a tile map reads the same from all encodings") {
+    const std::vector<uint32_t> tiles{0, 5, 6, 0x80000007, 0, 0xe0000005};
+    Bytes bytes(24);
+    std::memcpy(bytes.data(), tiles.data(), 24);
+    const std::string data[] = {
+        "<data encoding=\"base64\">\n  " + base64(bytes) + "\n</data>",
+        "<data encoding=\"base64\" compression=\"zlib\">" + base64(deflateBytes(bytes.data(), 24)) + "</data>",
+        "<data encoding=\"csv\">\n0,5,6,\n2147483655,0,3758096389\n</data>",
+        "<data><tile gid=\"0\"/><tile gid=\"5\"/><tile gid=\"6\"/><tile gid=\"2147483655\"/><tile/><tile gid=\"3758096389\"/></data>",
+    };
+    for (auto& text : data) {
+        CAPTURE(text);
+        TMXMapInfo* map = TMXMapInfo::parse(mapWith(text), "map");
+        REQUIRE(map);
+        REQUIRE(map->layers.size() == 1);
+        auto& layer = map->layers[0];
+        CHECK(std::vector<uint32_t>(layer.tiles.begin(), layer.tiles.end()) == tiles);
+        CHECK(layer.opacity == 128);
+        CHECK(layer.offset == Vec2(1, 0));
+        CHECK(layer.properties["cc_vertexz"] == "7");
+        CHECK(map->tileProperties[7]["wet"] == "1");
+        CHECK(map->properties["season"] == "winter");
+        CHECK(map->objectGroups[0].objects[0].place == Rect(10, 10, 5, 6));
+        CHECK(map->tilesetFor(layer)->rectForGid(0x80000005 + 7, {100, 100}) == Rect(40, 10, 20, 10));
+    }
+}
+
+TEST_CASE("tiles lie where their orientation puts them") {
+    struct Row { TMXMapInfo::Orientation orientation; int x, y; Vec2 position; };
+    const Row rows[] = {
+        {TMXMapInfo::orthogonal, 2, 1, {40, 20}},  {TMXMapInfo::isometric, 0, 0, {30, 30}}, {TMXMapInfo::isometric, 4, -1, {80, 15}},
+        {TMXMapInfo::staggered, 1, 1, {30, 10}},    {TMXMapInfo::hexagonal, 1, 0, {15, 25}},
+    };
+    for (const Row& row : rows) CHECK(TMXMapInfo::positionOf(row.orientation, {20, 10}, 4, 4, row.x, row.y) == row.position);
+}
+
+TEST_CASE("a shown map can change its tiles") {
+    std::string file = FileUtils::getInstance().getWritablePath() + "small.tmx";
+    std::string text = replaceAll(mapWith("<data encoding=\"csv\">0,5,6,0,0,0</data>"), "page.png", SOURCE_DIR "/tests/files/page.png");
+    FileUtils::write(file, text);
+    OnScreen screen;
+    TMXTiledMap* map = TMXTiledMap::create(file);
+    FileUtils::remove(file);
+    REQUIRE(map);
+    screen.root->addChild(map);
+    CHECK(screen.drawn().vertices.size() == 8);
+    TMXLayer* layer = map->getLayer("tile");
+    REQUIRE(layer);
+    layer->setTileGID(6, {0, 1}, TMXMapInfo::kFlippedX);
+    layer->setTileGID(6, {3, 1});  // outside
+    CHECK(layer->getTileGIDAt({0, 1}) == 6);
+    CHECK(layer->getTileGIDAt({-1, 1}) == 0);
+    auto list = screen.drawn();
+    REQUIRE(list.vertices.size() == 12);
+    CHECK(list.commands.size() == 1);
+    CHECK(list.vertices[8].x > list.vertices[9].x);
+    CHECK(middle(list, 2) == layer->getPositionAt({0, 1}) + Vec2(10, 5));
+}
+
+TEST_CASE("damaged tile maps give none") {
+    Bytes bytes(24, 0), many(1 << 20, 0);
+    const std::string broken[] = {
+        "", "<map/>", "<map width='3' height='2' tilewidth='20' tileheight='10'><layer/></map>", std::string(100000, '<'),
+        mapWith("<data encoding=\"csv\">1,2,3</data>"), mapWith("<data encoding=\"base64\">?!</data>"),
+        mapWith("<data encoding=\"base64\" compression=\"zlib\">" + base64(bytes) + "</data>"),
+        mapWith("<data encoding=\"base64\" compression=\"zlib\">" + base64(deflateBytes(many.data(), many.size())) + "</data>"),
+        replaceAll(mapWith(""), "<layer name=\"tile\" width=\"3\"", "<layer name=\"tile\" width=\"2000000000\""),
+    };
+    int lines = 0;
+    setLogSink([&](LogLevel, std::string_view) { ++lines; });
+    for (auto& text : broken) {
+        CAPTURE(text.substr(0, 300));
+        CHECK(TMXMapInfo::parse(text, "broken") == nullptr);
+    }
+    CHECK(lines == std::size(broken));
+    std::string good = mapWith("<data encoding=\"base64\" compression=\"zlib\">" + base64(deflateBytes(bytes.data(), 24)) + "</data>");
+    std::mt19937 random(5);
+    int read = 0;
+    for (int i = 0; i < 5000; ++i) {
+        std::string text = good;
+        for (int k = random() % 3; k >= 0; --k) text[random() % text.size()] = char(random());
+        TMXMapInfo* map = TMXMapInfo::parse(text, "mutated");
+        read += map != nullptr;
+        if (map)
+            for (auto& layer : map->layers) map->tilesetFor(layer);
+        AutoreleasePool::current().drain();
+    }
+    CHECK(read > 100);
     setLogSink(nullptr);
 }
