@@ -1,8 +1,11 @@
 #pragma once
+// Shows what the engine can do, with the game's own pictures.
 #include "engine/host/application.h"
+
 class Gallery : public Application {
 public:
-    bool applicationDidFinishLaunching() override { return true; }
-    void applicationDidEnterBackground() override {}
-    void applicationWillEnterForeground() override {}
+    bool applicationDidFinishLaunching() override;
+    void applicationDidEnterBackground() override;
+    void applicationWillEnterForeground() override;
+    void screenChanged() override;
 };

@@ -30,7 +30,7 @@ std::string besideProgram() {
 }
 }
 
-Host::Host(const Options& options) : m_options(options), m_application(makeApplication()) {
+Host::Host(const Options& options, Application& application) : m_options(options), m_application(application) {
     becomeMainThread();
     if (m_options.data.empty()) m_options.data = besideProgram();
     if (m_options.home.empty()) {
@@ -84,7 +84,7 @@ void Host::screenResized() {
     director->getBackend()->resize(int(frame.width), int(frame.height));
     if (frame == director->getFrameSize()) return;
     director->setFrameSize(frame);
-    if (isLaunched()) m_application->screenChanged();
+    if (isLaunched()) m_application.screenChanged();
 }
 
 bool Host::launch() {
@@ -92,14 +92,14 @@ bool Host::launch() {
     m_launchFailed = true;
     if (!m_options.connect.empty()) {
         size_t colon = m_options.connect.rfind(':');
-        application().setServer(m_options.connect.substr(0, colon), colon == std::string::npos ? 0 : toInt(m_options.connect.substr(colon + 1)));
+        m_application.setServer(m_options.connect.substr(0, colon), colon == std::string::npos ? 0 : toInt(m_options.connect.substr(colon + 1)));
     } else if (serverHook().start) {
         int port = serverHook().start(m_options.home, !m_options.headless);
         if (!port) return false;
         m_hasServer = true;
-        application().setServer("127.0.0.1", port);
+        m_application.setServer("127.0.0.1", port);
     }
-    if (!application().applicationDidFinishLaunching()) {
+    if (!m_application.applicationDidFinishLaunching()) {
         logError("the game can't start");
         return false;
     }
@@ -137,13 +137,13 @@ void Host::toBackground() {
     if (m_background) return;
     m_background = true;
     EventDispatcher::getInstance().cancelTouches();
-    m_application->applicationDidEnterBackground();
+    m_application.applicationDidEnterBackground();
 }
 
 void Host::toForeground() {
     if (!m_background) return;
     m_background = false;
-    m_application->applicationWillEnterForeground();
+    m_application.applicationWillEnterForeground();
 }
 
 void Host::setClock(int hour, int minute) {

@@ -11,15 +11,15 @@ struct Options {
 
 class Host {
 public:
-    explicit Host(const Options& options);
+    Host(const Options& options, Application& application);
     ~Host();  // ends the game as a player would
 
     bool openScreen(int width, int height);     // pixels; again: another phone
     bool hasScreen() const { return m_view != nullptr; }
     void screenResized();                       // the player pulled at the window
     bool launch();                              // once; later calls answer as the first
-    bool isLaunched() const { return m_application && m_launched; }
-    Application& application() { return *m_application; }
+    bool isLaunched() const { return m_launched; }
+    Application& application() { return m_application; }
     const std::string& home() const { return m_options.home; }
     View& view() { return *m_view; }
 
@@ -37,7 +37,7 @@ private:
     Options m_options;
     std::string m_clockFile;
     std::unique_ptr<View> m_view;
-    Application* m_application = nullptr;
+    Application& m_application;
     bool m_launched = false, m_launchFailed = false, m_background = false, m_ownsHome = false, m_hasServer = false;
     double m_frameTime = 0, m_patience = 3;
 };

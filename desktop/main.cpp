@@ -31,7 +31,7 @@ int main(int count, char** words) {
         logError("this build has no game server");
         return 1;
     }
-    Host host(options);
+    Host host(options, *makeApplication());
     if (options.serverOnly) return serverHook().runAlone(host.home());
     if (options.headless) return Driver(host, std::cout).run(std::cin);
 
