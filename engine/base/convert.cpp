@@ -1,0 +1,81 @@
+#include "convert.h"
+#include <charconv>
+#include <climits>
+#include <cmath>
+#include <cstdint>
+
+std::string_view trimmed(std::string_view text) {
+    constexpr std::string_view blank = " \t\r\n";
+    size_t first = text.find_first_not_of(blank);
+    return first == text.npos ? std::string_view() : text.substr(first, text.find_last_not_of(blank) - first + 1);
+}
+
+static std::string_view withoutPlus(std::string_view text) {
+    text = trimmed(text);
+    if (text.size() > 1 && text[0] == '+' && text[1] != '-') text.remove_prefix(1);
+    return text;
+}
+
+double toDouble(std::string_view text) {
+    text = withoutPlus(text);
+    double value = 0;
+    std::from_chars(text.data(), text.data() + text.size(), value);
+    return std::isfinite(value) ? value : 0;
+}
+
+long long toLong(std::string_view text) {
+    text = withoutPlus(text);
+    long long value = 0;
+    auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
+    if (error == std::errc::result_out_of_range) return text[0] == '-' ? LLONG_MIN : LLONG_MAX;
+    return value;
+}
+
+int toInt(std::string_view text) {
+    long long value = toLong(text);
+    return value > INT_MAX ? INT_MAX : value < INT_MIN ? INT_MIN : int(value);
+}
+
+bool toBool(std::string_view text) { return !text.empty() && text != "0" && text != "false"; }
+
+long long saturated(double value) {
+    if (std::isnan(value)) return 0;
+    if (value >= 9223372036854775808.0) return LLONG_MAX;
+    if (value <= -9223372036854775808.0) return LLONG_MIN;
+    return static_cast<long long>(value);
+}
+
+std::vector<std::string_view> splitText(std::string_view text, std::string_view separator) {
+    std::vector<std::string_view> pieces;
+    if (!separator.empty())
+        for (size_t at; (at = text.find(separator)) != text.npos; text.remove_prefix(at + separator.size()))
+            pieces.push_back(text.substr(0, at));
+    pieces.push_back(text);
+    return pieces;
+}
+
+std::string replaceAll(std::string text, std::string_view from, std::string_view to) {
+    if (from.empty()) return text;
+    for (size_t at = 0; (at = text.find(from, at)) != text.npos; at += to.size()) text.replace(at, from.size(), to);
+    return text;
+}
+
+std::string toHex(const void* bytes, size_t size) {
+    static const char digits[] = "0123456789ABCDEF";
+    std::string text(size * 2, 0);
+    for (size_t i = 0; i < size; ++i) {
+        uint8_t byte = static_cast<const uint8_t*>(bytes)[i];
+        text[2 * i] = digits[byte >> 4];
+        text[2 * i + 1] = digits[byte & 15];
+    }
+    return text;
+}
+
+std::vector<uint8_t> fromHex(std::string_view text) {
+    std::vector<uint8_t> bytes(text.size() / 2);
+    for (size_t i = 0; i < bytes.size(); ++i) {
+        auto [end, error] = std::from_chars(text.data() + 2 * i, text.data() + 2 * i + 2, bytes[i], 16);
+        if (end != text.data() + 2 * i + 2) return {};
+    }
+    return text.size() % 2 ? std::vector<uint8_t>() : bytes;
+}

@@ -1,0 +1,180 @@
+#pragma once
+// Counted values, as they come from the server and travel with notifications.
+// Numbers from the server arrive as texts, so every value answers as a text, a number and a bool. An absent key of a Dictionary
+// reads as null, "", 0 or false.
+#include "engine/base/contiguous_hash.h"
+#include "engine/base/dict_key.h"
+#include "engine/base/ref.h"
+#include "engine/base/safe_object.h"
+
+class ValueObject : public Ref {
+public:
+    virtual std::string getText() const = 0;
+    virtual double doubleValue() const = 0;
+    virtual long long longValue() const = 0;                          // whole part; beyond the type's range: its end
+    int intValue() const;                                                  // likewise
+    virtual bool boolValue() const { return longValue() != 0; }
+};
+
+class String : public ValueObject {
+public:
+    static String* create(std::string text) { return autoreleased(new String(std::move(text))); }
+    explicit String(std::string text = {}) : m_text(std::move(text)) {}
+    const char* getCString() const { return m_text.c_str(); }
+    const std::string& str() const { return m_text; }
+    std::string getText() const override { return m_text; }
+    double doubleValue() const override;  // the leading decimal number, else 0
+    long long longValue() const override;
+    bool boolValue() const override;      // false only for "", "0" and "false"
+    size_t length() const { return m_text.size(); }
+    void setString(std::string text) { m_text = std::move(text); }
+
+private:
+    std::string m_text;
+};
+
+class Integer : public ValueObject {
+public:
+    static Integer* create(int value) { return autoreleased(new Integer(value)); }
+    explicit Integer(int value = 0) : m_value(value) {}
+    int getValue() const { return m_value; }
+    std::string getText() const override { return std::to_string(m_value); }
+    double doubleValue() const override { return m_value; }
+    long long longValue() const override { return m_value; }
+
+private:
+    int m_value;
+};
+
+class Bool : public ValueObject {
+public:
+    static Bool* create(bool value) { return autoreleased(new Bool(value)); }
+    explicit Bool(bool value = false) : m_value(value) {}
+    bool getValue() const { return m_value; }
+    std::string getText() const override { return m_value ? "1" : "0"; }
+    double doubleValue() const override { return m_value; }
+    long long longValue() const override { return m_value; }
+
+private:
+    bool m_value;
+};
+
+class Double : public ValueObject {
+public:
+    static Double* create(double value) { return autoreleased(new Double(value)); }
+    explicit Double(double value = 0) : m_value(value) {}
+    double getValue() const { return m_value; }
+    std::string getText() const override;  // "%f"
+    double doubleValue() const override { return m_value; }
+    long long longValue() const override;
+
+private:
+    double m_value;
+};
+
+class Float : public Double {
+public:
+    static Float* create(float value) { return autoreleased(new Float(value)); }
+    explicit Float(float value = 0) : Double(value) {}
+    float getValue() const { return float(Double::getValue()); }
+};
+
+class Array : public Ref {
+public:
+    static Array* create() { return autoreleased(new Array()); }
+    static Array* create(std::initializer_list<Ref*> objects);
+
+    size_t count() const { return m_objects.size(); }
+    Ref* objectAtIndex(size_t index) const { return index < m_objects.size() ? m_objects[index].get() : nullptr; }
+    void addObject(Ref* object) { if (object) m_objects.emplace_back(object); }
+    void insertObject(Ref* object, size_t index);
+    void removeObject(Ref* object);
+    void removeObjectAtIndex(size_t index);
+    void removeAllObjects() { m_objects.clear(); }
+    bool containsObject(Ref* object) const { return indexOf(object) >= 0; }
+    int indexOf(Ref* object) const;
+
+    // Typed reads, as those of a Dictionary.
+    std::string getString(size_t index) const;
+    int getInt(size_t index) const;
+    long long getLong(size_t index) const;
+    double getDouble(size_t index) const;
+    Dictionary* getDictionary(size_t index) const;
+    Array* getArray(size_t index) const;
+
+    auto begin() const { return m_objects.begin(); }  // of CCSafeObject<Ref>
+    auto end() const { return m_objects.end(); }
+
+private:
+    std::vector<CCSafeObject<Ref>> m_objects;
+};
+
+class Dictionary : public Ref {
+public:
+    using Map = contiguous_hash<chash_map_config_t<DictKey, Ref*, true, DictKey::hasher>>;
+
+    static Dictionary* create() { return autoreleased(new Dictionary()); }
+    Dictionary() = default;
+    Dictionary(const Dictionary& other);
+    Dictionary& operator=(const Dictionary& other);
+    ~Dictionary() override;
+
+    size_t count() const { return m_map.size(); }
+    bool has(std::string_view key) const { return m_map.contains(DictKey::borrowed(key)); }
+    Ref* objectForKey(std::string_view key) const { return found(m_map.find(DictKey::borrowed(key))); }
+    Ref* objectForKey(int key) const { return found(m_map.find(DictKey(key))); }
+    void setObject(Ref* object, std::string_view key) { set(DictKey(key), object); }  // null removes the key
+    void setObject(Ref* object, int key) { set(DictKey(key), object); }
+    void removeObjectForKey(std::string_view key) { set(DictKey::borrowed(key), nullptr); }
+    void removeAllObjects();
+    std::vector<std::string> allKeys() const;
+
+    std::string getString(std::string_view key, const std::string& absent = {}) const;
+    int getInt(std::string_view key, int absent = 0) const;
+    long long getLong(std::string_view key, long long absent = 0) const;
+    double getDouble(std::string_view key, double absent = 0) const;
+    bool getBool(std::string_view key, bool absent = false) const;
+    Dictionary* getDictionary(std::string_view key) const;  // null when absent or of another kind
+    Array* getArray(std::string_view key) const;
+
+    void set(std::string_view key, const std::string& text) { setObject(String::create(text), key); }
+    void set(std::string_view key, const char* text) { setObject(String::create(text), key); }
+    void set(std::string_view key, int number) { setObject(Integer::create(number), key); }
+    void set(std::string_view key, bool value) { setObject(Bool::create(value), key); }
+    void set(std::string_view key, double number) { setObject(Double::create(number), key); }
+
+    // Walks in the order of insertion; a new entry takes the place of the last erased one.
+    Map::const_iterator begin() const { return m_map.begin(); }  // of {DictKey, Ref*}
+    Map::const_iterator end() const { return m_map.end(); }
+
+private:
+    Ref* found(Map::const_iterator entry) const { return entry == m_map.end() ? nullptr : entry->second; }
+    void set(DictKey key, Ref* object);
+    Map m_map;
+};
+
+// A function kept as a value. It runs outside any node; its object argument can be replaced before each run.
+class CallFunc : public Ref {
+public:
+    using Function = std::function<void(Ref*)>;
+    static CallFunc* create(std::function<void()> function) { return autoreleased(new CallFunc([f = std::move(function)](Ref*) { f(); })); }
+    static CallFunc* createWithObject(Function function, Ref* object = nullptr) { return autoreleased(new CallFunc(std::move(function), object)); }
+    template <class T> static CallFunc* create(T* target, void (T::*method)()) {  // retains the target
+        return create([target = CCSafeObject<T>(target), method] { (target->*method)(); });
+    }
+    template <class T> static CallFunc* createWithObject(T* target, void (T::*method)(Ref*), Ref* object = nullptr) {
+        return createWithObject([target = CCSafeObject<T>(target), method](Ref* argument) { (target->*method)(argument); }, object);
+    }
+
+    explicit CallFunc(Function function, Ref* object = nullptr) : m_function(std::move(function)), m_object(object) {}
+    void setObject(Ref* object) { m_object = object; }
+    Ref* getObject() const { return m_object; }
+    void execute() {
+        CCSafeObject<CallFunc> self(this);  // the function may drop its holder
+        if (m_function) m_function(m_object);
+    }
+
+private:
+    Function m_function;
+    CCSafeObject<Ref> m_object;
+};

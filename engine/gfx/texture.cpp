@@ -1,0 +1,138 @@
+#include "texture.h"
+#include "engine/base/log.h"
+#include "engine/host/files.h"
+#include "engine/host/threads.h"
+
+Texture* Texture::create(std::shared_ptr<Pixels> pixels) {
+    if (!pixels) return nullptr;
+    auto* texture = autoreleased(new Texture());
+    texture->m_width = pixels->width;
+    texture->m_height = pixels->height;
+    texture->pixels = std::move(pixels);
+    return texture;
+}
+
+Texture* Texture::createTarget(int width, int height) {
+    auto* texture = autoreleased(new Texture());
+    texture->m_width = width;
+    texture->m_height = height;
+    texture->m_target = true;
+    return texture;
+}
+
+Texture* Texture::white() {
+    static CCSafeObject<Texture> texture = [] {
+        auto pixels = std::make_shared<Pixels>();
+        pixels->width = pixels->height = 1;
+        pixels->bytes = {255, 255, 255, 255};
+        return create(pixels);
+    }();
+    return texture;
+}
+
+size_t Texture::bytes() const {
+    size_t pixels = size_t(m_width) * m_height;
+    return m_alpha ? pixels / 2 + m_alpha->bytes() : pixels * 4;
+}
+
+void Texture::update(int x, int y, int width, int height, const uint8_t* bytes) {
+    size_t unit = pixels && pixels->kind == Pixels::alpha ? 1 : 4;
+    m_patches.push_back({x, y, width, height, {bytes, bytes + size_t(width) * height * unit}});
+    if (pixels)
+        for (int row = 0; row < height; ++row)
+            std::memcpy(&pixels->bytes[(size_t(y + row) * m_width + x) * unit], bytes + size_t(row) * width * unit, width * unit);
+}
+
+TextureCache& TextureCache::getInstance() {
+    static TextureCache* cache = new TextureCache;
+    return *cache;
+}
+
+std::shared_ptr<Pixels> decodeFile(const std::string& path) {
+    auto data = FileUtils::read(path);
+    auto pixels = data ? decodePicture(data->data(), data->size()) : nullptr;
+    if (!pixels) logWarn("no picture in {}", path);
+    return pixels;
+}
+
+static Texture* textureOf(const std::string& path) {
+    Texture* texture = Texture::create(decodeFile(path));
+    if (texture) texture->file = path;
+    return texture;
+}
+
+// Colour pictures without alpha have a twin beside them: "x.pkm" and "x_alpha.pkm".
+static Texture* withTwin(Texture* texture, const std::string& path) {
+    if (!texture || !texture->pixels || texture->pixels->kind != Pixels::etc1) return texture;
+    size_t dot = path.rfind('.');
+    std::string twin = path.substr(0, dot) + "_alpha" + path.substr(dot);
+    if (FileUtils::exists(twin)) texture->setAlphaTexture(textureOf(twin));
+    return texture;
+}
+
+Texture* TextureCache::addImage(const std::string& file) {
+    std::string path = FileUtils::getInstance().fullPathForFilename(file);
+    if (path.empty()) {
+        logWarn("no picture {}", file);
+        return nullptr;
+    }
+    if (Texture* known = getTextureForKey(path)) return known;
+    Texture* texture = withTwin(textureOf(path), path);
+    std::lock_guard lock(m_mutex);
+    if (texture) m_textures[path] = texture;
+    return texture;
+}
+
+void TextureCache::addImageAsync(const std::string& file, std::function<void(Texture*)> then) {
+    runOnWorker([this, file, then = std::move(then)] {
+        CCSafeObject<Texture> texture = addImage(file);
+        runOnMainThread([texture, then] { then(texture); });
+    });
+}
+
+Texture* TextureCache::addImage(std::shared_ptr<Pixels> pixels, const std::string& key) {
+    if (Texture* known = getTextureForKey(key)) return known;
+    Texture* texture = Texture::create(std::move(pixels));
+    std::lock_guard lock(m_mutex);
+    if (texture) m_textures[key] = texture;
+    return texture;
+}
+
+Texture* TextureCache::getTextureForKey(const std::string& key) {
+    std::lock_guard lock(m_mutex);
+    auto found = m_textures.find(key);
+    if (found == m_textures.end() && !key.empty() && key[0] != '/') found = m_textures.find(FileUtils::getInstance().fullPathForFilename(key));
+    return found == m_textures.end() ? nullptr : found->second.get();
+}
+
+void TextureCache::removeTextureForKey(const std::string& key) {
+    std::lock_guard lock(m_mutex);
+    if (!m_textures.erase(key)) m_textures.erase(FileUtils::getInstance().fullPathForFilename(key));
+}
+
+void TextureCache::removeTexture(Texture* texture) {
+    std::lock_guard lock(m_mutex);
+    std::erase_if(m_textures, [texture](auto& entry) { return entry.second.get() == texture; });
+}
+
+void TextureCache::removeUnusedTextures() {
+    std::lock_guard lock(m_mutex);
+    std::erase_if(m_textures, [](auto& entry) { return entry.second->getReferenceCount() == 1; });
+}
+
+void TextureCache::removeAllTextures() {
+    std::lock_guard lock(m_mutex);
+    m_textures.clear();
+}
+
+size_t TextureCache::count() {
+    std::lock_guard lock(m_mutex);
+    return m_textures.size();
+}
+
+size_t TextureCache::bytes() {
+    std::lock_guard lock(m_mutex);
+    size_t sum = 0;
+    for (auto& [key, texture] : m_textures) sum += texture->bytes();
+    return sum;
+}

@@ -1,0 +1,81 @@
+#pragma once
+// Pictures in memory and on the graphics card. Colours are premultiplied by their alpha everywhere.
+// A texture can be made on any thread from decoded pixels; its size is known at once, and the main thread uploads it at first use.
+#include "engine/base/geometry.h"
+#include "engine/base/ref.h"
+#include "engine/base/safe_object.h"
+#include <memory>
+#include <mutex>
+#include <string>
+#include <unordered_map>
+
+struct Pixels {
+    enum Kind : uint8_t { rgba, alpha, etc1 };  // etc1: 8 bytes for each 4 x 4 block, colour only
+    int width = 0, height = 0;
+    Kind kind = rgba;
+    std::vector<uint8_t> bytes;
+};
+
+// Tells the kind by the first bytes, whatever the file is called. Null for a damaged picture or an unknown kind.
+std::shared_ptr<Pixels> decodePicture(const void* data, size_t size);
+std::shared_ptr<Pixels> decodeFile(const std::string& fullPath);  // null and one log line when there is none
+bool encodePng(const Pixels& pixels, std::vector<uint8_t>& out);
+std::shared_ptr<Pixels> scaledDown(const Pixels& pixels, int maxWidth, int maxHeight);
+
+class Texture : public Ref {
+public:
+    static Texture* create(std::shared_ptr<Pixels> pixels);      // autoreleased
+    static Texture* createTarget(int width, int height);         // to draw into
+    static Texture* white();                                     // one white pixel: plain colour, and the stand-in for what is missing
+
+    int getPixelsWide() const { return m_width; }
+    int getPixelsHigh() const { return m_height; }
+    Size getContentSize() const { return {float(m_width), float(m_height)}; }
+    Texture* getAlphaTexture() const { return m_alpha; }                 // of pictures whose alpha lies in a twin file
+    void setAlphaTexture(Texture* twin) { m_alpha = twin; }
+
+    enum Wrap : uint8_t { clamp, repeat };
+    void setAntiAlias(bool smooth) { m_smooth = smooth; m_changed = true; }
+    void setWrap(Wrap wrap) { m_wrap = wrap; m_changed = true; }
+    bool isAntiAlias() const { return m_smooth; }
+    Wrap getWrap() const { return m_wrap; }
+    size_t bytes() const;  // on the graphics card
+
+    // For text atlases: writes a rectangle. The pixels are kept until the next frame.
+    void update(int x, int y, int width, int height, const uint8_t* bytes);
+
+    // What the back end that draws keeps with a texture.
+    struct Store;
+    std::shared_ptr<Store> store;
+    std::shared_ptr<Pixels> pixels;  // let go once uploaded, when `file` can give them again
+    std::string file;                // where they came from
+
+private:
+    friend class GlesBackend;
+    struct Patch { int x, y, width, height; std::vector<uint8_t> bytes; };
+    int m_width = 0, m_height = 0;
+    bool m_target = false, m_smooth = true, m_changed = false;
+    Wrap m_wrap = clamp;
+    CCSafeObject<Texture> m_alpha;
+    std::vector<Patch> m_patches;
+};
+
+// By full path or any other key. Every call may come from any thread.
+class TextureCache {
+public:
+    static TextureCache& getInstance();
+    Texture* addImage(const std::string& file);  // null and one log line when there is none, or it is damaged
+    void addImageAsync(const std::string& file, std::function<void(Texture*)> then);  // decoded on a worker, answered on the main thread
+    Texture* addImage(std::shared_ptr<Pixels> pixels, const std::string& key);
+    Texture* getTextureForKey(const std::string& key);
+    void removeTextureForKey(const std::string& key);
+    void removeTexture(Texture* texture);
+    void removeUnusedTextures();
+    void removeAllTextures();
+    size_t count();
+    size_t bytes();
+
+private:
+    std::recursive_mutex m_mutex;
+    std::unordered_map<std::string, CCSafeObject<Texture>> m_textures;
+};

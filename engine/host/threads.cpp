@@ -1,0 +1,98 @@
+#include "threads.h"
+#include "engine/base/ref.h"
+#include <condition_variable>
+#include <deque>
+#include <thread>
+
+namespace {
+std::thread::id mainThread = std::this_thread::get_id();
+
+struct Queue {
+    std::mutex mutex;
+    std::condition_variable changed;
+    std::deque<std::function<void()>> tasks;
+    int running = 0;
+};
+Queue& mainQueue() {
+    static Queue* queue = new Queue;
+    return *queue;
+}
+
+Queue& workerQueue() {
+    static Queue* queue = [] {
+        auto* queue = new Queue;  // the workers end with the process
+        for (int i = 0; i < 4; ++i)
+            std::thread([queue] {
+                std::unique_lock lock(queue->mutex);
+                for (;;) {
+                    queue->changed.wait(lock, [queue] { return !queue->tasks.empty(); });
+                    auto task = std::move(queue->tasks.front());
+                    queue->tasks.pop_front();
+                    ++queue->running;
+                    lock.unlock();
+                    task();
+                    task = nullptr;
+                    AutoreleasePool::current().drain();
+                    lock.lock();
+                    --queue->running;
+                    queue->changed.notify_all();
+                }
+            }).detach();
+        return queue;
+    }();
+    return *queue;
+}
+
+void post(Queue& queue, std::function<void()> task) {
+    std::lock_guard lock(queue.mutex);
+    queue.tasks.push_back(std::move(task));
+    queue.changed.notify_all();
+}
+}
+
+bool isMainThread() { return std::this_thread::get_id() == mainThread; }
+void becomeMainThread() { mainThread = std::this_thread::get_id(); }
+void runOnMainThread(std::function<void()> task) { post(mainQueue(), std::move(task)); }
+void runOnWorker(std::function<void()> task) { post(workerQueue(), std::move(task)); }
+
+void drainMainQueue() {
+    Queue& queue = mainQueue();
+    std::unique_lock lock(queue.mutex);
+    while (!queue.tasks.empty()) {
+        auto task = std::move(queue.tasks.front());
+        queue.tasks.pop_front();
+        lock.unlock();
+        task();
+        task = nullptr;
+        lock.lock();
+    }
+}
+
+bool workersAreBusy() {
+    Queue& queue = workerQueue();
+    std::lock_guard lock(queue.mutex);
+    return !queue.tasks.empty() || queue.running > 0;
+}
+
+void waitForWorkers() {
+    Queue& queue = workerQueue();
+    std::unique_lock lock(queue.mutex);
+    queue.changed.wait(lock, [&] { return queue.tasks.empty() && queue.running == 0; });
+}
+
+FrameLock& FrameLock::getInstance() {
+    static FrameLock* lock = new FrameLock;
+    return *lock;
+}
+
+void FrameLock::lock() {
+    std::unique_lock lock(m_mutex);
+    uint64_t mine = m_next++;
+    m_changed.wait(lock, [&] { return m_serving == mine; });
+}
+
+void FrameLock::unlock() {
+    std::lock_guard lock(m_mutex);
+    ++m_serving;
+    m_changed.notify_all();
+}

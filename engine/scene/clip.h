@@ -1,0 +1,36 @@
+#pragma once
+// Hides what its children draw outside a rectangle or a polygon. Rectangles nest: the inner one shows only what the outer one shows.
+#include "engine/scene/node.h"
+
+class ClipNode : public Node {  // to its own content size, turned rectangles to the box around them
+public:
+    static ClipNode* create(Size size = {});
+    void setClippingEnabled(bool on) { m_clipping = on; }
+    void visit(Renderer& renderer, const Affine& parent, bool parentMoved) override;
+
+private:
+    bool m_clipping = true;
+};
+
+class StencilNode : public Node {  // to what another node draws; not nested
+public:
+    static StencilNode* create(Node* stencil);
+    void setStencil(Node* stencil) { m_stencil = stencil; }
+    Node* getStencil() const { return m_stencil; }
+    void setInverted(bool inverted) { m_inverted = inverted; }
+    void visit(Renderer& renderer, const Affine& parent, bool parentMoved) override;
+
+private:
+    CCSafeObject<Node> m_stencil;
+    bool m_inverted = false;
+};
+
+class DrawPolygon : public Node {  // filled, convex
+public:
+    static DrawPolygon* create(std::vector<Vec2> points, Color4B color = {});
+    void setPoints(std::vector<Vec2> points) { m_points = std::move(points); }
+    void draw(Renderer& renderer, const Affine& transform) override;
+
+private:
+    std::vector<Vec2> m_points;
+};

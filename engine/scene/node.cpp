@@ -1,0 +1,352 @@
+#include "node.h"
+#include "action_manager.h"
+#include "director.h"
+#include <algorithm>
+
+Node::Node() = default;
+
+Node::~Node() {
+    for (auto& child : m_children) child->m_parent = nullptr;
+    stopAllActions();
+    if (m_hasListeners) EventDispatcher::getInstance().removeEventListenersForTarget(this);
+    auto callbacks = std::move(m_endCallbacks);
+    for (auto& callback : callbacks) callback();
+}
+
+// --- place
+
+void Node::setPosition(const Vec2& position) {
+    m_position = position;
+    placed();
+}
+
+
+void Node::turn() {
+    if (m_turned) return;
+    m_turned = std::make_unique<Turned>();
+    for (auto& child : m_children) child->m_worldChanged = true;  // from now on they count from here
+}
+
+void Node::setRotation3D(const Vec3& degrees) {
+    turn();
+    m_turned->rotation = degrees;
+}
+
+Vec3 Node::getRotation3D() const { return m_turned ? m_turned->rotation : Vec3{0, 0, m_rotation}; }
+
+void Node::setPositionZ(float z) {
+    if (!m_turned && z == 0) return;
+    turn();
+    m_turned->z = z;
+}
+
+float Node::getPositionZ() const { return m_turned ? m_turned->z : 0; }
+
+const Affine& Node::getNodeToParentTransform() const {
+    if (!m_placeChanged) return m_toParent;
+    m_placeChanged = false;
+    Affine& t = m_toParent;
+    if (m_rotation == 0 && m_skewX == 0 && m_skewY == 0) {
+        t.a = m_scaleX;
+        t.b = t.c = 0;
+        t.d = m_scaleY;
+    } else {
+        // Rotation goes clockwise; skew moves along x with y, and along y with x.
+        float radians = toRadians(m_rotation), s = std::sin(radians), c = std::cos(radians);
+        t.a = c * m_scaleX;
+        t.b = -s * m_scaleX;
+        t.c = s * m_scaleY;
+        t.d = c * m_scaleY;
+        if (m_skewX != 0 || m_skewY != 0) {
+            float x = std::tan(toRadians(m_skewX)), y = std::tan(toRadians(m_skewY));
+            Affine skewed{t.a + t.c * y, t.b + t.d * y, t.c + t.a * x, t.d + t.b * x};
+            t.a = skewed.a;
+            t.b = skewed.b;
+            t.c = skewed.c;
+            t.d = skewed.d;
+        }
+    }
+    Vec2 anchor = getAnchorPointInPoints();
+    t.tx = m_position.x - t.a * anchor.x - t.c * anchor.y;
+    t.ty = m_position.y - t.b * anchor.x - t.d * anchor.y;
+    if (m_ignoreAnchor) {
+        t.tx += anchor.x;
+        t.ty += anchor.y;
+    }
+    return t;
+}
+
+Mat4 Node::turnedToParent() const {
+    Mat4 flat = Mat4::from(getNodeToParentTransform());
+    if (!m_turned) return flat;
+    // Turns about the anchor.
+    Vec2 anchor = getAnchorPointInPoints();
+    const Vec3& r = m_turned->rotation;
+    return Mat4::translation({0, 0, m_turned->z}) * flat * Mat4::translation({anchor.x, anchor.y, 0}) * Mat4::rotationX(toRadians(r.x)) *
+           Mat4::rotationY(toRadians(r.y)) * Mat4::rotationZ(toRadians(-r.z)) * Mat4::translation({-anchor.x, -anchor.y, 0});
+}
+
+Mat4 Node::getNodeToWorldTransform3D() const {
+    Mat4 result = turnedToParent();
+    for (Node* node = m_parent; node; node = node->m_parent) result = node->turnedToParent() * result;
+    return result;
+}
+
+Affine Node::getNodeToWorldTransform() const {
+    Affine result = getNodeToParentTransform();
+    for (Node* node = m_parent; node; node = node->m_parent) result = node->getNodeToParentTransform() * result;
+    return result;
+}
+
+static bool isTurned(const Node* node) {
+    for (; node; node = node->getParent())
+        if (node->getPositionZ() != 0 || node->getRotation3D().x != 0 || node->getRotation3D().y != 0) return true;
+    return false;
+}
+
+Vec2 Node::convertToWorldSpace(const Vec2& point) const {
+    if (!isTurned(this)) return getNodeToWorldTransform() * point;
+    return Director::getInstance()->getCamera().project(getNodeToWorldTransform3D().transform({point.x, point.y, 0}));
+}
+
+Vec2 Node::convertToNodeSpace(const Vec2& point) const {
+    if (!isTurned(this)) return getNodeToWorldTransform().inverted() * point;
+    // Where the line of sight meets the node's plane.
+    Mat4 toNode = getNodeToWorldTransform3D().inverted();
+    Camera::Ray ray = Director::getInstance()->getCamera().rayThrough(point);
+    Vec3 from = toNode.transform(ray.origin), to = toNode.transform(ray.origin + ray.direction);
+    float t = from.z != to.z ? from.z / (from.z - to.z) : 0;
+    return {from.x + (to.x - from.x) * t, from.y + (to.y - from.y) * t};
+}
+
+Vec2 Node::convertTouchToNodeSpace(Touch* touch) const { return convertToNodeSpace(touch->getLocation()); }
+
+// --- tree
+
+void Node::addChild(Node* child) { addChild(child, child->m_z, child->m_tag); }
+void Node::addChild(Node* child, int z) { addChild(child, z, child->m_tag); }
+
+void Node::addChild(Node* child, int z, int tag) {
+    assert(child && !child->m_parent && child != this);
+    child->m_z = z;
+    child->m_tag = tag;
+    if (!m_children.empty() && m_children.back()->m_z > z) m_childrenSorted = false;
+    m_children.emplace_back(child);
+    child->setParent(this);
+    child->m_worldChanged = true;
+    child->refreshShown();
+    if (m_running) child->onEnter();
+}
+
+void Node::detach(Node* child, bool cleanup) {
+    if (child->m_running) child->onExit();
+    if (cleanup) child->cleanup();
+    child->setParent(nullptr);
+}
+
+void Node::removeChild(Node* child, bool cleanup) {
+    if (!child || child->m_parent != this) return;
+    CCSafeObject<Node> kept = child;
+    detach(child, cleanup);
+    auto found = std::find(m_children.begin(), m_children.end(), child);  // after its callbacks, which may have changed the list
+    if (found != m_children.end()) m_children.erase(found);
+}
+
+void Node::removeFromParentAndCleanup(bool cleanup) {
+    if (m_parent) m_parent->removeChild(this, cleanup);
+}
+
+void Node::removeAllChildrenWithCleanup(bool cleanup) {
+    auto children = std::move(m_children);
+    m_children.clear();
+    for (auto& child : children) detach(child, cleanup);
+}
+
+Node* Node::getChildByTag(int tag) const {
+    for (auto& child : m_children)
+        if (child->m_tag == tag) return child;
+    return nullptr;
+}
+
+Node* Node::getChildByName(const std::string& name) const {
+    for (auto& child : m_children)
+        if (child->getName() == name) return child;
+    return nullptr;
+}
+
+Node* Node::findByName(const std::string& name) {
+    if (getName() == name) return this;
+    for (auto& child : m_children)
+        if (Node* found = child->findByName(name)) return found;
+    return nullptr;
+}
+
+void Node::setLocalZOrder(int z) {
+    if (m_z == z) return;
+    m_z = z;
+    if (!m_parent) return;
+    // To the end of its equals, as if it were added now.
+    auto& siblings = m_parent->m_children;
+    auto self = std::find(siblings.begin(), siblings.end(), this);
+    std::rotate(self, self + 1, siblings.end());
+    m_parent->m_childrenSorted = false;
+}
+
+void Node::sortChildren() {
+    if (m_childrenSorted) return;
+    m_childrenSorted = true;
+    std::stable_sort(m_children.begin(), m_children.end(), [](auto& a, auto& b) { return a->m_z < b->m_z; });
+}
+
+// --- looks
+
+bool Node::hasVisibleParents() const {
+    for (const Node* node = this; node; node = node->m_parent)
+        if (!node->m_visible) return false;
+    return true;
+}
+
+static Color3B multiplied(Color3B a, Color3B b) { return {uint8_t(a.r * b.r / 255), uint8_t(a.g * b.g / 255), uint8_t(a.b * b.b / 255)}; }
+
+void Node::setColor(const Color3B& color) {
+    m_color = color;
+    updateDisplayedColor(m_parent && m_parent->m_cascadeColor ? m_parent->m_shownColor : Color3B());
+}
+
+void Node::setOpacity(uint8_t opacity) {
+    m_opacity = opacity;
+    updateDisplayedOpacity(m_parent && m_parent->m_cascadeOpacity ? m_parent->m_shownOpacity : 255);
+}
+
+void Node::updateDisplayedColor(const Color3B& parentColor) {
+    m_shownColor = multiplied(m_color, parentColor);
+    updateColor();
+    if (m_cascadeColor)
+        for (auto& child : m_children) child->updateDisplayedColor(m_shownColor);
+}
+
+void Node::updateDisplayedOpacity(uint8_t parentOpacity) {
+    m_shownOpacity = uint8_t(m_opacity * parentOpacity / 255);
+    updateColor();
+    if (m_cascadeOpacity)
+        for (auto& child : m_children) child->updateDisplayedOpacity(m_shownOpacity);
+}
+
+void Node::setCascadeColorEnabled(bool on) {
+    if (m_cascadeColor == on) return;
+    m_cascadeColor = on;
+    for (auto& child : m_children) child->updateDisplayedColor(on ? m_shownColor : Color3B());
+}
+
+void Node::setCascadeOpacityEnabled(bool on) {
+    if (m_cascadeOpacity == on) return;
+    m_cascadeOpacity = on;
+    for (auto& child : m_children) child->updateDisplayedOpacity(on ? m_shownOpacity : 255);
+}
+
+void Node::refreshShown() {
+    Color3B color = m_parent->m_cascadeColor ? m_parent->m_shownColor : Color3B();
+    uint8_t opacity = m_parent->m_cascadeOpacity ? m_parent->m_shownOpacity : 255;
+    if (multiplied(m_color, color) != m_shownColor) updateDisplayedColor(color);
+    if (uint8_t(m_opacity * opacity / 255) != m_shownOpacity) updateDisplayedOpacity(opacity);
+}
+
+// --- life
+
+void Node::onEnter() {
+    m_running = true;
+    auto children = m_children;  // a child may add or remove others
+    for (auto& child : children)
+        if (child->m_parent == this && !child->m_running) child->onEnter();
+    Scheduler::getInstance().resumeTarget(this);
+    ActionManager::getInstance().resumeTarget(this);
+    if (m_hasListeners) EventDispatcher::getInstance().resumeEventListenersForTarget(this);
+}
+
+void Node::onExit() {
+    Scheduler::getInstance().pauseTarget(this);
+    ActionManager::getInstance().pauseTarget(this);
+    if (m_hasListeners) EventDispatcher::getInstance().pauseEventListenersForTarget(this);
+    m_running = false;
+    auto children = m_children;
+    for (auto& child : children)
+        if (child->m_running) child->onExit();
+}
+
+void Node::cleanup() {
+    stopAllActions();
+    unscheduleAllCallbacks();
+    auto children = m_children;
+    for (auto& child : children) child->cleanup();
+}
+
+void Node::scheduleUpdate(int priority) {
+    Scheduler::getInstance().scheduleUpdate(this, priority, [this](float time) { update(time); }, !m_running);
+}
+
+// --- drawing
+
+const Affine& Node::worldTransform(const Affine& parent, bool& moved) {
+    if (moved || m_placeChanged || m_worldChanged) {
+        m_toWorld = parent * getNodeToParentTransform();
+        m_worldChanged = false;
+        moved = true;
+    }
+    return m_toWorld;
+}
+
+void Node::visitChildren(Renderer& renderer, const Affine& transform, bool moved, bool below) {
+    for (auto& child : m_children)
+        if ((child->m_z < 0) == below) child->visit(renderer, transform, moved);
+}
+
+void Node::visit(Renderer& renderer, const Affine& parent, bool moved) {
+    if (!m_visible) {
+        m_worldChanged |= moved;  // its ancestors may have moved by the time it shows again
+        return;
+    }
+    if (m_turned) {
+        // All below is drawn flat in a space of its own.
+        Director* director = Director::getInstance();
+        Mat4 toPlane = Mat4::from(parent) * turnedToParent();
+        if (renderer.isPlain()) {
+            Size window = director->getWinSize();
+            toPlane = Mat4::orthographic(window.width, window.height).inverted() * director->getCamera().getViewProjection() * toPlane;
+        }
+        renderer.pushSpace(toPlane);
+        sortChildren();
+        visitChildren(renderer, Affine(), false, true);
+        renderer.setGlobalZ(m_globalZ);
+        draw(renderer, Affine());
+        renderer.setGlobalZ(0);
+        visitChildren(renderer, Affine(), false, false);
+        renderer.popSpace();
+        return;
+    }
+    const Affine& transform = worldTransform(parent, moved);
+    if (m_children.empty()) {
+        renderer.setGlobalZ(m_globalZ);
+        draw(renderer, transform);
+        renderer.setGlobalZ(0);
+        return;
+    }
+    sortChildren();
+    bool below = m_children.front()->m_z < 0;
+    if (below) visitChildren(renderer, transform, moved, true);
+    renderer.setGlobalZ(m_globalZ);
+    draw(renderer, transform);
+    renderer.setGlobalZ(0);
+    visitChildren(renderer, transform, moved, false);
+}
+
+// --- actions
+
+Action* Node::runAction(Action* action) {
+    ActionManager::getInstance().addAction(action, this, !m_running);
+    return action;
+}
+void Node::stopAction(Action* action) { ActionManager::getInstance().removeAction(action, this); }
+void Node::stopActionByTag(int tag) { ActionManager::getInstance().removeAction(getActionByTag(tag), this); }
+void Node::stopAllActions() { if (m_actionSlot >= 0) ActionManager::getInstance().removeAllActionsFromTarget(this); }
+Action* Node::getActionByTag(int tag) const { return ActionManager::getInstance().getActionByTag(tag, this); }
+size_t Node::getNumberOfRunningActions() const { return ActionManager::getInstance().getNumberOfRunningActions(this); }
