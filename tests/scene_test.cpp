@@ -1,4 +1,5 @@
 #include "test.h"
+#include "stage.h"
 #include "engine/base/random.h"
 #include "engine/host/threads.h"
 #include "engine/scene/action_manager.h"
@@ -8,30 +9,6 @@
 #include "engine/scene/sprite.h"
 
 namespace {
-// A running scene in a window of 640 x 852 whose pictures are only recorded.
-struct Stage {
-    Director* director = Director::getInstance();
-    CCSafeObject<Scene> scene;
-    RecorderBackend* recorder = nullptr;
-    Stage() {
-        director->setFrameSize({640, 852});
-        auto backend = std::make_unique<RecorderBackend>();
-        recorder = backend.get();
-        director->setBackend(std::move(backend));
-        scene = Scene::create();
-        director->runWithScene(scene);
-    }
-    ~Stage() {
-        director->runWithScene(nullptr);
-        director->setBackend(nullptr);
-        scene = nullptr;
-        AutoreleasePool::current().drain();
-    }
-    void run(double seconds, double frame = 0.025) {
-        for (int i = 0, frames = int(std::round(seconds / frame)); i < frames; ++i) director->mainLoop(frame);
-    }
-};
-
 std::string joined(const std::vector<std::string>& names) {
     std::string text;
     for (auto& name : names) text += name + " ";

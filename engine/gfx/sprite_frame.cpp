@@ -69,14 +69,16 @@ std::shared_ptr<Sheet> SpriteFrameCache::readSheet(const std::string& file) {
     return sheet;
 }
 
+std::string SpriteFrameCache::picturePath(const std::string& file, const Sheet& sheet) {
+    if (sheet.texture.empty()) return file.substr(0, file.rfind('.')) + ".png";
+    return FileUtils::getInstance().fullPathFromRelativeFile(sheet.texture, file);
+}
+
 void SpriteFrameCache::addSpriteFramesWithFile(const std::string& file) {
     if (isSpriteFramesWithFileLoaded(file)) return;
     auto sheet = readSheet(file);
     if (!sheet) return;
-    std::string picture = sheet->texture;
-    if (picture.empty()) picture = file.substr(0, file.rfind('.')) + ".png";
-    else picture = FileUtils::getInstance().fullPathFromRelativeFile(picture, file);
-    addSpriteFrames(file, *sheet, TextureCache::getInstance().addImage(picture));
+    addSpriteFrames(file, *sheet, TextureCache::getInstance().addImage(picturePath(file, *sheet)));
 }
 
 void SpriteFrameCache::addSpriteFrames(const std::string& file, const Sheet& sheet, Texture* texture) {

@@ -43,6 +43,8 @@ public:
     static std::shared_ptr<Sheet> readSheet(const std::string& file);
     static std::shared_ptr<Sheet> parseSheet(std::string_view content, const std::string& file);
 
+    static std::string picturePath(const std::string& file, const Sheet& sheet);
+
     void addSpriteFramesWithFile(const std::string& file);  // loads the texture too; nothing when the file is loaded already
     void addSpriteFrames(const std::string& file, const Sheet& sheet, Texture* texture);
     void addSpriteFrame(SpriteFrame* frame, const std::string& name);

@@ -67,10 +67,15 @@ public:
     static HttpClient& getInstance();
     void send(HttpRequest* request);
     void cancelAll();  // no answers any more
+    size_t pending() const { return m_pending; }  // requests without an answer yet; main thread
 
 private:
     struct Work;
-    std::shared_ptr<int> m_round = std::make_shared<int>(0);
+    struct Runner;  // the thread that all transfers share
+    static Runner& runner();
+    void finish(Work* work);
+    std::shared_ptr<int> m_round = std::make_shared<int>(0);  // a new one makes the transfers of the old one end
+    size_t m_pending = 0;
 };
 
 std::string percentEncoded(std::string_view value);  // of a single query value

@@ -1,7 +1,10 @@
 #pragma once
 // Calls into the app's Java part. On the phone they go through JNI, on the desktop and in tests to a table of functions; a method
 // that isn't there gives the caller's fallback. Texts travel as UTF-16, exceptions are logged and cleared.
+#include "engine/host/json.h"
+#include <atomic>
 #include <functional>
+#include <mutex>
 #include <string>
 #include <unordered_map>
 #include <variant>
@@ -9,8 +12,13 @@
 
 struct JavaMethod {
     const char *className, *name, *signature;  // "org/game/Device", "getUid", "()Ljava/lang/String;"; "." in class names is taken too
+    bool secret = false;                              // its arguments are never logged
 };
-using JavaValue = std::variant<std::monostate, bool, int, long long, double, std::string>;
+struct JavaMap {
+    Value value;  // a map becomes a java/util/HashMap of texts, maps and lists; anything else null
+};
+// What a parameter gets is said by the signature: numbers are converted, and a Throwable is made from its message.
+using JavaValue = std::variant<std::monostate, bool, int, long long, double, std::string, JavaMap>;
 using JavaFunction = std::function<JavaValue(const std::vector<JavaValue>&)>;
 
 class JavaBridge {
@@ -30,13 +38,18 @@ public:
     void setLogCalls(bool on) { m_logCalls = on; }
 
     void setJavaVM(void* vm);  // JNI_OnLoad hands it over; null: back to the table
+    void* env();                    // the JNIEnv of this thread, attached if need be; null on the desktop
 
 private:
     JavaValue callValue(const JavaMethod& method, std::vector<JavaValue> args);
     JavaValue callJava(const JavaMethod& method, const std::vector<JavaValue>& args);
+    struct Found;
+    const Found* find(const JavaMethod& method);
     void* m_vm = nullptr;
-    bool m_logCalls = false;
+    std::atomic<bool> m_logCalls{false};
+    std::mutex m_mutex;
     std::unordered_map<std::string, JavaFunction> m_functions;
+    std::unordered_map<std::string, Found*> m_found;  // by class, name and signature; null: not there
 };
 
 // For the exported functions: texts that come from Java and go back.

@@ -4,23 +4,46 @@
 #include "engine/base/values.h"
 #include <rapidxml/rapidxml.hpp>
 
+// Reads tags exactly as the parser does, or a ">" in a value would hide a level from the count. Where the parser gives up, so does
+// this: it never gets deeper than that.
 bool isXmlDepthSafe(std::string_view text, int levels) {
+    constexpr std::string_view blank = " \t\r\n";
     int depth = 0;
-    for (size_t at = 0; (at = text.find('<', at)) != text.npos; ++at) {
-        std::string_view rest = text.substr(at);
-        auto skip = [&](std::string_view open, std::string_view close) {
-            if (!rest.starts_with(open)) return false;
-            size_t end = rest.find(close, open.size());
-            at += end == rest.npos ? rest.size() - 1 : end;
-            return true;
-        };
-        if (skip("<!--", "-->") || skip("<![CDATA[", "]]>") || rest.starts_with("<!") || rest.starts_with("<?")) continue;
-        if (rest.starts_with("</")) {
+    size_t at = 0;
+    auto skip = [&](std::string_view open, std::string_view close) {
+        if (!text.substr(at).starts_with(open)) return false;
+        size_t end = text.find(close, at + open.size());
+        at = end == text.npos ? end : end + close.size();
+        return true;
+    };
+    auto skipBlank = [&] { at = std::min(text.find_first_not_of(blank, at), text.size()); };
+    auto is = [&](char c) { return at < text.size() && text[at] == c; };
+    while (at < text.size() && (at = text.find('<', at)) < text.size()) {
+        if (skip("<!--", "-->") || skip("<![CDATA[", "]]>") || skip("<?", "?>")) continue;
+        if (text.substr(at).starts_with("<!DOCTYPE")) {
+            int brackets = 0;
+            for (; at < text.size() && (brackets > 0 || text[at] != '>'); ++at) brackets += (text[at] == '[') - (text[at] == ']');
+            continue;
+        }
+        if (skip("<!", ">")) continue;
+        if (skip("</", ">")) {
             --depth;
             continue;
         }
-        size_t end = rest.find('>');
-        if (end != rest.npos && rest[end - 1] != '/' && ++depth > levels) return false;
+        at = text.find_first_of(" \t\r\n/>?", at + 1);
+        if (at == text.npos) return true;
+        for (skipBlank(); at < text.size() && !is('/') && !is('>'); skipBlank()) {  // attributes
+            at = std::min(text.find_first_of(" \t\r\n/<>=?!", at), text.size());
+            skipBlank();
+            if (!is('=')) return true;
+            ++at;
+            skipBlank();
+            if (!is('"') && !is('\'')) return true;
+            at = text.find(text[at], at + 1);
+            if (at == text.npos) return true;
+            ++at;
+        }
+        if (is('>') && ++depth > levels) return false;
     }
     return true;
 }

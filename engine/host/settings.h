@@ -2,6 +2,7 @@
 // What the game remembers on this device, by key. Changes reach the file with `flush`, which writes a new one and renames it.
 // A second store keeps its texts scrambled, so that they can't be read or changed by hand.
 #include <map>
+#include <mutex>
 #include <string>
 
 class UserDefault {
@@ -24,11 +25,15 @@ public:
     std::string getScrambledForKey(const std::string& key, const std::string& absent = {}) const;
     void setScrambledForKey(const std::string& key, const std::string& value);
     void deleteScrambledForKey(const std::string& key);
+    void setScrambleKey(std::string key);  // before the first scrambled text; texts written under another key read as absent
 
     void flush();
 
 private:
-    std::string m_file;
+    const std::string* find(const std::string& key) const;
+
+    mutable std::mutex m_mutex;  // workers remember things too
+    std::string m_file, m_scrambleKey = "ferrowmark-settings-1";
     std::map<std::string, std::string> m_values, m_scrambled;
     bool m_changed = false;
 };

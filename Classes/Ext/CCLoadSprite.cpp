@@ -1,0 +1,291 @@
+#include "CCLoadSprite.h"
+#include "CCSafeNotificationCenter.h"
+#include "engine/base/convert.h"
+#include "engine/base/log.h"
+#include "engine/host/files.h"
+#include "engine/host/plist.h"
+#include "engine/host/threads.h"
+
+ResourceUsedController* ResourceUsedController::getInstance() {
+    static ResourceUsedController* instance = new ResourceUsedController;
+    return instance;
+}
+
+int ResourceUsedController::addRetainCount(const std::string& path) {
+    std::lock_guard lock(m_mutex);
+    return ++m_counts[path];
+}
+
+int ResourceUsedController::releaseCount(const std::string& path) {
+    std::lock_guard lock(m_mutex);
+    auto entry = m_counts.find(path);
+    if (entry == m_counts.end()) return 0;
+    if (--entry->second > 0) return entry->second;
+    m_counts.erase(entry);
+    return 0;
+}
+
+int ResourceUsedController::countOf(const std::string& path) {
+    std::lock_guard lock(m_mutex);
+    auto entry = m_counts.find(path);
+    return entry == m_counts.end() ? 0 : entry->second;
+}
+
+void ResourceUsedController::releasePool() {
+    std::lock_guard lock(m_mutex);
+    m_counts.clear();
+}
+
+// --- sheets
+
+std::string CCLoadSprite::sheetPath(std::string_view format, int index) { return replaceAll(std::string(format), "%d", std::to_string(index)); }
+
+void CCLoadSprite::doLoadResource(const std::string& path, bool counted) {
+    if (path.empty() || (counted && ResourceUsedController::getInstance()->addRetainCount(path) > 1)) return;
+    SpriteFrameCache::getInstance().addSpriteFramesWithFile(path);
+}
+
+void CCLoadSprite::doReleaseResource(const std::string& path, bool counted) {
+    if (path.empty() || (counted && ResourceUsedController::getInstance()->releaseCount(path) > 0)) return;
+    SpriteFrameCache::getInstance().removeSpriteFramesFromFile(path);
+    TextureCache::getInstance().removeUnusedTextures();
+}
+
+void CCLoadSprite::autoDoResource(const std::string& path, bool load) {
+    if (load) doLoadResource(path, true);
+    else doReleaseResource(path, true);
+}
+
+std::vector<std::string> CCLoadSprite::series(const std::string& base) {
+    std::vector<std::string> paths{base + ".plist"};
+    for (int i = 1; FileUtils::getInstance().isFileExist(base + std::to_string(i) + ".plist"); ++i) paths.push_back(base + std::to_string(i) + ".plist");
+    return paths;
+}
+
+void CCLoadSprite::useSeries(const std::string& base, bool load) {
+    for (auto& path : series(base)) autoDoResource(path, load);
+}
+
+void CCLoadSprite::bind(const std::vector<std::string>& paths, Node* node) {
+    for (auto& path : paths) doLoadResource(path, true);
+    if (!node) {
+        logWarn("{} is held by no node, so it stays loaded", paths.front());
+        return;
+    }
+    // The same files are freed that were loaded: a download may lengthen the series meanwhile.
+    node->addEndCallback([paths] {
+        for (auto& path : paths) doReleaseResource(path, true);
+    });
+}
+
+// --- pictures
+
+SpriteFrame* CCLoadSprite::getSF(const std::string& name) { return SpriteFrameCache::getInstance().getSpriteFrameByName(name); }
+
+SpriteFrame* CCLoadSprite::getWhiteSpriteFrame() {
+    auto white = std::make_shared<Pixels>();
+    white->width = white->height = 2;
+    white->bytes.assign(16, 0xFF);
+    return SpriteFrame::createWithTexture(TextureCache::getInstance().addImage(white, "cc_2x2_white_image"), {0, 0, 2, 2});
+}
+
+const char* CCLoadSprite::getDefaultSpName(int type) { return type == 0 ? "no_iconFlag.png" : type == 5 ? "53301.png" : ""; }
+
+static std::vector<Node*>& loadNodes() {
+    static std::vector<Node*> nodes;  // the last one counts; each takes itself out at its end
+    return nodes;
+}
+
+void CCLoadSprite::clearLoadResourceNode(Node* node) { std::erase(loadNodes(), node); }
+
+void CCLoadSprite::setLoadResourceNode(Node* node) {
+    if (!node) {
+        if (!loadNodes().empty()) loadNodes().pop_back();
+        return;
+    }
+    bool known = std::erase(loadNodes(), node) > 0;
+    loadNodes().push_back(node);
+    if (!known) node->addEndCallback([node] { clearLoadResourceNode(node); });
+}
+
+Node* CCLoadSprite::getLoadResourceNode() { return loadNodes().empty() ? nullptr : loadNodes().back(); }
+
+bool CCLoadSprite::dynamicLoadResource(const std::string& name) {
+    Node* node = getLoadResourceNode();
+    if (!node) return false;
+    if (name.starts_with("equip") || name.starts_with("material")) autoDoResourceEquipIcon(node);
+    else if (name.starts_with("item")) autoDoResourceItemIcon(node);
+    else return false;
+    return true;
+}
+
+SpriteFrame* CCLoadSprite::loadResource(const std::string& name, int type) {
+    if (SpriteFrame* frame = getSF(name)) return frame;
+    if (dynamicLoadResource(name))
+        if (SpriteFrame* frame = getSF(name)) return frame;
+    logDebug("no picture {}", name);
+    if (type != 0)
+        if (SpriteFrame* frame = getSF(getDefaultSpName(type))) return frame;
+    return getWhiteSpriteFrame();
+}
+
+Sprite* CCLoadSprite::createSprite(const std::string& name, bool useFlagDefault, int) {
+    bool found = getSF(name) || (dynamicLoadResource(name) && getSF(name));
+    return createSprite(!found && useFlagDefault ? "no_iconFlag.png" : name);
+}
+
+Sprite* CCLoadSprite::createSpriteWithDefault(const std::string& name, const std::string& defaultName) {
+    return createSprite(!getSF(name) && getSF(defaultName) ? defaultName : name);
+}
+
+Sprite* CCLoadSprite::onCreateSprite(const std::string& name, int type) { return createSprite(getSF(name) ? name : getDefaultSpName(type)); }
+
+bool CCLoadSprite::setTexture(Sprite* sprite, const std::string& name) {
+    if (!sprite) return false;
+    if (FileUtils::getInstance().isFileExist(name)) {
+        Texture* texture = TextureCache::getInstance().addImage(name);
+        return texture && sprite->initWithTexture(texture, {{}, texture->getContentSize()});
+    }
+    SpriteFrame* frame = getSF(name);
+    if (frame) sprite->setSpriteFrame(frame);
+    return frame != nullptr;
+}
+
+Size CCLoadSprite::getSpriteSize(const char* format, int index, const std::string& frameName) {
+    auto sheet = SpriteFrameCache::readSheet(sheetPath(format, index));
+    if (sheet)
+        for (auto& frame : sheet->frames)
+            if (frame.name == frameName) return frame.originalSize;
+    return {};
+}
+
+// --- scenes
+
+namespace {
+struct SceneSheets { int scene; const char* format; int from, to; };
+constexpr SceneSheets sceneSheets[] = {
+    {0, "Loading/Loading_%d.plist", 3, 3},
+    {1, "Dozizedo/Dozizedo_%d.plist", 14, 27},
+    {1, "Dozizedo/Dozizedo_%d.plist", 33, 38},
+    {1, "Dozizedo/Dozizedo_%d.plist", 0, 0},
+    {1, "Dozizedo/Dozizedo_%d.plist", 31, 31},
+    {2, "Battle/Battle_%d.plist", 1, 1},
+    {5, "PVE/PVE_%d.plist", 3, 3},
+    {11, "World/World_%d.plist", 1, 4},
+    {11, "World_5/World_%d.plist", 5, 5},
+    {11, "World_6/World_%d.plist", 6, 6},
+    {987, "General/General_%d.plist", 1, 1},
+};
+
+void useScene(int scene, Dictionary* details, bool load) {
+    if (scene == 10 || scene == 13) scene = 1;
+    if (!details || (scene != 2 && scene != 5 && scene != 11)) {
+        for (const SceneSheets& row : sceneSheets)
+            if (row.scene == scene)
+                for (int i = row.from; i <= row.to; ++i) CCLoadSprite::doResourceByPathIndex(row.format, i, load);
+        return;
+    }
+    auto battle = [load](int index) { CCLoadSprite::doResourceByPathIndex("Battle/Battle_%d.plist", index, load); };
+    if (scene == 5) {
+        int stage = details->getInt("pveSceneId") - 99999;
+        for (int part : {1, 2}) CCLoadSprite::doResourceByPathIndex("PVE/PVE_%d.plist", stage * 10 + part, load);
+    }
+    if (scene != 2) return;
+    for (auto& [key, value] : *details) {
+        if (!key.isText()) continue;
+        std::string name(key.view());
+        if (name.starts_with("skill")) battle(details->getInt(name) + 1000);
+        else if (name == "bg")
+            for (int part : {1, 2}) battle(details->getInt(name) * 10 + part);
+        else if (Array* soldiers = name == "soldier" ? details->getArray(name) : nullptr)
+            for (size_t i = 0; i < soldiers->count(); ++i) CCLoadSprite::autoDoResource("Battle/Battle_" + soldiers->getString(i) + ".plist", load);
+    }
+}
+
+std::set<std::string>& warmed() {
+    static std::set<std::string> paths;
+    return paths;
+}
+}
+
+int CCLoadSprite::m_currentResourceSceneId = 0;
+
+void CCLoadSprite::loadResourceBySceneId(int sceneId, Dictionary* details) {
+    if (sceneId != 987) m_currentResourceSceneId = sceneId;
+    useScene(sceneId, details, true);
+}
+
+void CCLoadSprite::releaseResourceBySceneId(int sceneId, Dictionary* details) { useScene(sceneId, details, false); }
+
+void CCLoadSprite::loadCommonResource() {
+    for (int index : {0, 1, 2, 3, 1000}) doResourceByCommonIndex(index, true);
+    doLoadResourceAsync("Common/Common_%d.plist", nullptr, 103);
+    doResourceByGeneralIndex(100, true);
+    doResource_ScienceIconMain(true);
+}
+
+void CCLoadSprite::releaseCommonResourceForWorld() {
+    for (int index : {1, 2, 3}) doResourceByCommonIndex(index, false);
+}
+
+void CCLoadSprite::prepareDozizedoResourceCacheWhenLoading() {
+    for (const char* path : {"Battle/Battle_soldier.plist", "OfficerResource/OfficerResource.plist", "Science_Icon/Science_Icon.plist"})
+        doLoadResource(path, false);
+    for (const char* name : {"resource_show_num.png", "solder_show_num.png", "Arial_Bold.png", "Arial_Bold_Border.png", "Dozizedo/_alpha_feiting.pkm"}) {
+        std::string path = FileUtils::getInstance().fullPathForFilename(name);
+        if (!path.empty() && TextureCache::getInstance().addImage(path)) warmed().insert(path);
+    }
+}
+
+void CCLoadSprite::giveupDozizedoResourceCacheWhenLoading() { warmed().clear(); }
+
+// --- in the background
+
+void CCLoadSprite::doLoadResourceAsync(const char* format, CallFunc* callback, int index) {
+    std::string path = sheetPath(format, index);
+    auto answer = [path, callback = CCSafeObject<CallFunc>(callback)](const std::shared_ptr<Sheet>& sheet, Texture* texture) {
+        if (sheet && texture && !SpriteFrameCache::getInstance().isSpriteFramesWithFileLoaded(path))
+            SpriteFrameCache::getInstance().addSpriteFrames(path, *sheet, texture);
+        if (!callback) return;
+        callback->setObject(texture);
+        callback->execute();
+    };
+    if (SpriteFrameCache::getInstance().isSpriteFramesWithFileLoaded(path)) {
+        runOnMainThread([answer] { answer(nullptr, nullptr); });
+        return;
+    }
+    runOnWorker([path, answer] {
+        auto sheet = SpriteFrameCache::readSheet(path);
+        CCSafeObject<Texture> texture;
+        if (sheet) texture = TextureCache::getInstance().addImage(SpriteFrameCache::picturePath(path, *sheet));
+        runOnMainThread([sheet, texture, answer] { answer(sheet, texture); });
+    });
+}
+
+void CCLoadSprite::autoDoLoadResourceAsync(const char* format, CallFunc* callback, int index, Node* node) {
+    std::string path = sheetPath(format, index);
+    ResourceUsedController::getInstance()->addRetainCount(path);  // the share that the node's end gives back
+    node->addEndCallback([path] { doReleaseResource(path, true); });
+    doLoadResourceAsync(format, callback, index);
+}
+
+FrameSpriteLoader* FrameSpriteLoader::getInstance() {
+    static FrameSpriteLoader* instance = new FrameSpriteLoader;
+    return instance;
+}
+
+void FrameSpriteLoader::start() {
+    Scheduler::getInstance().unscheduleAllForTarget(this);
+    Scheduler::getInstance().scheduleUpdate(this, 0, [this](float time) { update(time); });
+}
+
+void FrameSpriteLoader::update(float) {
+    if (!m_paths.empty()) {
+        std::string path = m_paths.front();
+        m_paths.erase(m_paths.begin());
+        CCLoadSprite::doLoadResource(path, false);
+    }
+    if (!m_paths.empty()) return;
+    Scheduler::getInstance().unscheduleUpdate(this);
+    postNotification("spriteLoadComplete");
+}

@@ -1,0 +1,169 @@
+#include "PopupBaseView.h"
+#include "Ext/CCLoadSprite.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "PopupViewController.h"
+#include "engine/scene/actions.h"
+#include "engine/scene/director.h"
+#include "engine/scene/render_texture.h"
+#include "uiHooks.h"
+#include <cxxabi.h>
+
+static Size window() { return Director::getInstance()->getWinSize(); }
+
+static std::string className(const Ref* object) {
+    std::unique_ptr<char, void (*)(void*)> name(abi::__cxa_demangle(typeid(*object).name(), nullptr, nullptr, nullptr), std::free);
+    return name ? name.get() : "";
+}
+
+PopupBaseView::PopupBaseView() = default;
+
+PopupBaseView::~PopupBaseView() {
+    if (!uiHooks().isQuitting()) postNotification("msg_popup_close_event", CCSafeObject<Integer>::adopt(new Integer(m_viewID)));
+}
+
+bool PopupBaseView::init() {
+    if (getName().empty()) setName(className(this));
+    m_modelLayer = CCModelLayerColor::create();
+    m_modelLayer->setColor({0, 0, 0});
+    m_modelLayer->setOpacity(uint8_t(m_modelOpacity));
+    addChild(m_modelLayer, -1);
+    return true;
+}
+
+void PopupBaseView::onExit() {
+    if (m_isDetectMailFromAndroid) {
+        postNotification("popup_view_out");
+        postNotification("scene_changed");
+        m_isDetectMailFromAndroid = false;
+    }
+    CCAniNode::onExit();
+}
+
+// --- coming and going
+
+void PopupBaseView::addToLayer(int x, int y) {
+    if (m_useAnimation) {
+        if (x == -1 && y == -1) {
+            x = int(window().width / 2);
+            y = int(window().height / 2);
+        }
+        m_openX = x;
+        m_openY = y;
+        m_aniComplete = false;
+        Vec2 target = Vec2(window()) / 2;
+        if (getAnchorPoint().x < 0.1f) target = {0, getAnchorPoint().y > 0.9f ? window().height : 0};
+        else if (m_modelLayer) m_modelLayer->setOpacity(0);
+        setScale(0.001f);
+        setPosition(x, y);
+        runAction(Sequence::create(EaseIn::create(Spawn::create(ScaleTo::create(0.15f, 1), MoveTo::create(0.15f, target))), CallAction::create([this] {
+            if (m_modelLayer) m_modelLayer->setOpacity(uint8_t(m_modelOpacity));
+            m_aniComplete = true;
+        })));
+    } else if (m_openAnimation) {
+        Vec2 place = getPosition();
+        setPositionX(place.x + getContentSize().width);
+        runAction(EaseSineOut::create(MoveTo::create(0.3f, place)));
+    }
+}
+
+void PopupBaseView::removeFromLayer(bool keep, bool systemMail) {
+    auto leave = CallAction::create([this] { onRemoveAnimationPlayBack(true); });
+    if ((m_useAnimation || systemMail) && m_modelLayer) m_modelLayer->setOpacity(0);
+    if (m_useAnimation) {
+        auto shrink = Spawn::create(ScaleTo::create(0.15f, 0.01f), MoveTo::create(0.15f, Vec2(m_openX, m_openY)));
+        runAction(Sequence::create(EaseOut::create(shrink), leave));
+    } else if (systemMail) {
+        runAction(Sequence::create(DelayTime::create(0.05f), leave));
+    } else {
+        onRemoveAnimationPlayBack(keep);
+    }
+}
+
+void PopupBaseView::onRemoveAnimationPlayBack(bool) { leave(true); }
+void PopupBaseView::ForceClear(bool deferRelease) { leave(deferRelease); }
+
+void PopupBaseView::leave(bool deferRelease) {
+    if (!getParent()) {
+        removeAllChildren();
+        m_modelLayer = nullptr;
+        return;
+    }
+    removeModelLayer();
+    if (deferRelease && !uiHooks().isQuitting()) {
+        retain();
+        autorelease();  // lives to the end of the frame: its own button may have closed it
+    }
+    removeFromParentAndCleanup(true);
+}
+
+void PopupBaseView::setReturnPlayAnim() {
+    Vec2 place = getPosition();
+    setPositionX(place.x - 100);
+    runAction(Sequence::create(EaseSineOut::create(MoveTo::create(0.2f, place)), CallAction::create([this] { setPositionX(0); })));
+}
+
+void PopupBaseView::closeSelf() {
+    if (auto cancel = std::exchange(m_cancelPending, nullptr)) cancel();
+    PopupViewController::getInstance()->removePopupView(this, true, false);
+}
+
+// --- the dark layer
+
+void PopupBaseView::setModelLayerTouchCallback(std::function<void(Touch*)> function) { if (m_modelLayer) m_modelLayer->setTouchFunction(std::move(function)); }
+void PopupBaseView::setModelLayerDisplay(bool visible) { if (m_modelLayer) m_modelLayer->setVisible(visible); }
+void PopupBaseView::setModelLayerOpacity(int opacity) {
+    m_modelOpacity = opacity;
+    if (m_modelLayer) m_modelLayer->setOpacity(uint8_t(opacity));
+}
+void PopupBaseView::setModelLayerColor(Color3B color) { if (m_modelLayer) m_modelLayer->setColor(color); }
+void PopupBaseView::setModelLayerTouchPriority(int priority) { if (m_modelLayer) m_modelLayer->setTouchPriority(priority); }
+void PopupBaseView::setModelLayerPosition(Vec2 point) { if (m_modelLayer) m_modelLayer->setPosition(point); }
+void PopupBaseView::setModelLayerContentSize(Size size) { if (m_modelLayer) m_modelLayer->setContentSize(size); }
+void PopupBaseView::coverWindow() { setModelLayerContentSize(window()); }
+void PopupBaseView::removeModelLayer() {
+    if (m_modelLayer) m_modelLayer->removeFromParent();
+    m_modelLayer = nullptr;
+}
+
+// --- looks
+
+float PopupBaseView::getExtendHeight() { return window().height - 852; }
+float PopupBaseView::getBGHeight() { return window().height - 78; }
+void PopupBaseView::changeBGHeight(Node* node) { node->setContentSize({node->getContentSize().width, getBGHeight()}); }
+void PopupBaseView::changeBGMaxHeight(Node* node) { node->setContentSize({node->getContentSize().width, window().height}); }
+void PopupBaseView::setTitleName(const std::string& title) { uiHooks().showTitle(title); }
+void PopupBaseView::showTopBar() { PopupViewController::getInstance()->showTopBar(); }
+void PopupBaseView::hideTopBar() { PopupViewController::getInstance()->hideTopBar(); }
+
+// --- the spotlight
+
+bool ArcPopupBaseView::init(int spotType, float spotScale) {
+    if (!PopupBaseView::init()) return false;
+    showArcModel(spotType, spotScale);
+    return true;
+}
+
+void ArcPopupBaseView::BackBtnClick() { PopupViewController::getInstance()->goBackPopupView(nullptr); }
+
+void ArcPopupBaseView::showArcModel(int spotType, float spotScale) {
+    setModelLayerOpacity(0);
+    Size size = window();
+    auto* cover = RenderTexture::create(int(size.width), int(size.height));
+    cover->setPosition(Vec2(size) / 2);
+    Vec2 spot = spotType == 1 || spotType == 3 ? Vec2(0.31f, 0.63f) : spotType == 5 ? Vec2(0.5f, 0.6f) : spotType == 2 ? Vec2(0.5f, 0.5f) : Vec2(0.31f, 0.55f);
+    Sprite* circle = CCLoadSprite::createSprite("Circle_1.png");
+    circle->setScale(size.height / 200 * spotScale);
+    circle->setBlendFunc(kBlendCut);
+    circle->setPosition(size.width * spot.x, size.height * spot.y);
+    cover->clear(0, 0, 0, 1);
+    cover->draw(circle);
+    addChild(cover);
+    m_spotlight = cover;
+    setContentSize(size);
+    if (spotType == 3) {
+        cover->getSprite()->setOpacity(230);
+    } else {
+        cover->getSprite()->setOpacity(0);
+        cover->getSprite()->runAction(FadeTo::create(0.25f, darkness()));
+    }
+}

@@ -1,0 +1,104 @@
+#pragma once
+// The base of every window: dialogs over everything, and panels that fill the screen. The popup stack opens and closes them; they
+// close themselves with `closeSelf`, never by leaving their parent.
+#include "CCModelLayer.h"
+#include "CCVQTouchNode.h"
+#include "engine/scene/sprite.h"
+
+// What the HUD shows around a panel. Kept with the view, so that one that comes back from the stack has it again.
+enum class HudMode { panel = 0, arc = 1, mail = 3, store = 4, plain = 5, sacrifice = 6, merchant = 7, repay = 8, accelerate = 9, zones = 10, alternative = 100 };
+
+class PopupBaseView : public CCAniNode {
+public:
+    static PopupBaseView* create() { return autoreleased(new PopupBaseView()); }
+    PopupBaseView();
+    ~PopupBaseView() override;
+    bool init() override;  // call it first
+
+    // The stack's business.
+    virtual void addToLayer(int x, int y);
+    void removeFromLayer(bool keep, bool systemMail);
+    void ForceClear(bool deferRelease);
+    void setReturnPlayAnim();
+    virtual bool getInFlag() const { return m_inFlag; }
+    virtual void setInFlag(bool panel) { m_inFlag = panel; }
+    virtual int getViewID() const { return m_viewID; }
+    virtual void setViewID(int id) { m_viewID = id; }
+    virtual HudMode hudMode() const { return m_topUiType == 100 ? HudMode::alternative : HudMode::panel; }
+
+    virtual bool goesFirst() const { return false; }  // of those that wait to be shown: the level-up window
+
+    virtual void doWhenClose() {}
+    virtual int getCloseId() const { return m_closeId; }
+    virtual void setCloseId(int id) { m_closeId = id; }
+    virtual bool getIsSystemMail() const { return m_isSystemMail; }
+    virtual void setIsSystemMail(bool mail) { m_isSystemMail = mail; }
+    virtual int getTopUiType() const { return m_topUiType; }
+    virtual void setTopUiType(int type) { m_topUiType = type; }
+    virtual bool getIsDetectMailFromAndroid() const { return m_isDetectMailFromAndroid; }
+    virtual void setIsDetectMailFromAndroid(bool mail) { m_isDetectMailFromAndroid = mail; }
+
+    void closeSelf();
+    void setPendingRequest(std::function<void()> cancel) { m_cancelPending = std::move(cancel); }  // given up when the window closes itself
+    bool isAniComplete() const { return m_aniComplete; }
+    bool isOpenAnimation() const { return m_openAnimation; }
+    void setUseAnimation(bool grow) { m_useAnimation = grow; }      // grows from the last touch and shrinks back to it
+    void setOpenAnimation(bool slide) { m_openAnimation = slide; }  // slides in from the right
+
+    // The dark layer behind.
+    void setModelLayerTouchCallback(std::function<void(Touch*)> function);
+    void setModelLayerDisplay(bool visible);
+    void setModelLayerOpacity(int opacity);
+    void setModelLayerColor(Color3B color);
+    void setModelLayerTouchPriority(int priority);
+    void setModelLayerPosition(Vec2 point);
+    void setModelLayerContentSize(Size size);
+    void removeModelLayer();
+    void setIsHDPanel(bool) { coverWindow(); }
+    void setHDPanelFlag(bool) { coverWindow(); }
+    CCModelLayerColor* getModelLayer() const { return m_modelLayer; }
+
+    // Tall screens.
+    static float getExtendHeight();  // above the design height of 852
+    static float getBGHeight();
+    void changeBGHeight(Node* node);
+    void changeBGMaxHeight(Node* node);
+
+    void setTitleName(const std::string& title);
+    void showTopBar();
+    void hideTopBar();
+
+    void onExit() override;
+
+protected:
+    virtual void onRemoveAnimationPlayBack(bool);
+
+private:
+    void coverWindow();
+    void leave(bool deferRelease);
+
+    bool m_inFlag = false, m_isSystemMail = false, m_isDetectMailFromAndroid = false, m_useAnimation = false, m_openAnimation = false, m_aniComplete = true;
+    int m_viewID = 0, m_closeId = 0, m_topUiType = 0;
+    int m_openX = 0, m_openY = 0;
+    int m_modelOpacity = 175;
+    CCSafeObject<CCModelLayerColor> m_modelLayer;
+    std::function<void()> m_cancelPending;
+};
+
+// Darkens the screen but for a round spot, where the city's building shows through.
+class ArcPopupBaseView : public PopupBaseView {
+public:
+    static ArcPopupBaseView* create() { return autoreleased(new ArcPopupBaseView()); }
+    using PopupBaseView::init;
+    bool init(int spotType, float spotScale);
+    HudMode hudMode() const override { return HudMode::arc; }
+    void BackBtnClick();
+
+protected:
+    virtual bool hasBackButton() const { return true; }
+    virtual int darkness() const { return 200; }
+
+private:
+    void showArcModel(int spotType, float spotScale);
+    CCSafeObject<Node> m_spotlight;
+};

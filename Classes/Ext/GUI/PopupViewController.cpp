@@ -1,0 +1,274 @@
+#include "PopupViewController.h"
+#include "Ext/CCLoadSprite.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "engine/scene/actions.h"
+#include "engine/scene/director.h"
+#include "uiHooks.h"
+
+PopupViewController* PopupViewController::getInstance() {
+    static PopupViewController* instance = new PopupViewController;
+    return instance;
+}
+
+PopupViewController::PopupViewController() : m_touchSprite(TouchSprite::create()) {}
+
+PopupBaseView* PopupViewController::getPopupView(int id) const {
+    auto found = m_openViews.find(id);
+    return found == m_openViews.end() ? nullptr : found->second.get();
+}
+
+bool PopupViewController::isOpen(const PopupBaseView* view) const {
+    return std::any_of(m_openViews.begin(), m_openViews.end(), [view](auto& entry) { return entry.second.get() == view; });
+}
+
+int PopupViewController::open(PopupBaseView* view, bool panel) {
+    static int lastId = 0;  // never used again
+    m_openViews[++lastId] = view;
+    view->setViewID(lastId);
+    view->setInFlag(panel);
+    return m_currentViewId = lastId;
+}
+
+PopupViewController::View PopupViewController::take(PopupBaseView* view) {
+    View kept = view;
+    std::erase_if(m_openViews, [view](auto& entry) { return entry.second.get() == view; });
+    return kept;
+}
+
+// --- opening
+
+int PopupViewController::addPopupView(PopupBaseView* view, bool useAnimation, bool centre, bool padScale) {
+    if (!view) return -1;
+    if (isOpen(view)) return view->getViewID();
+    uiHooks().disableChatInput();
+    if (centre) {
+        view->setAnchorPoint(kAnchorMiddle);
+        view->setPosition(Vec2(Director::getInstance()->getWinSize()) / 2);
+    }
+    if (float ratio = uiHooks().padNodeRatio(); padScale && ratio != 1) {
+        view->setScale(ratio);
+        if (view->getModelLayer()) view->getModelLayer()->setScale(1 / ratio);
+    }
+    view->setUseAnimation(useAnimation);
+    int id = open(view, false);
+    uiHooks().levelNode(kDialogLevel)->addChild(view);
+    Vec2 from = useAnimation ? getTouchPoint() : Vec2(-1, -1);
+    view->addToLayer(int(from.x), int(from.y));
+    postNotification("popup_view_in");
+    uiHooks().resetTalkPrompt();
+    return id;
+}
+
+void PopupViewController::placePanel(PopupBaseView* view, bool alignTop) {
+    uiHooks().showBars(view);
+    if (!alignTop) return;
+    float height = Director::getInstance()->getWinSize().height;
+    view->setAnchorPoint({0, 1});
+    view->setPosition(0, height);
+    view->setModelLayerPosition(view->hudMode() == HudMode::arc ? Vec2() : Vec2(0, 852 - height));
+}
+
+int PopupViewController::addPopupInView(PopupBaseView* view, bool alignTop, bool, bool) {
+    if (!view) return -1;
+    if (isOpen(view)) return view->getViewID();
+    finishSlide();
+    addGoBackStack();
+    placePanel(view, alignTop);
+    if (std::exchange(m_topBarHidden, false)) uiHooks().showTopBar(false);
+    int id = open(view, true);
+    view->setUseAnimation(false);
+    uiHooks().levelNode(kPanelLevel)->addChild(view);
+    view->addToLayer(-1, -1);
+    postNotification("popup_view_in");
+    uiHooks().resetTalkPrompt();
+    return id;
+}
+
+int PopupViewController::addPopupInViewWithAnim(PopupBaseView* view, bool alignTop) {
+    if (!view || m_slide.running) return -1;
+    if (isOpen(view)) return view->getViewID();
+    PopupBaseView* previous = getCurrentPopupView();
+    placePanel(view, alignTop);
+    int id = open(view, true);
+    view->setUseAnimation(false);
+    view->setOpenAnimation(true);
+    uiHooks().levelNode(kPanelLevel)->addChild(view);
+    view->addToLayer(-1, -1);
+    if (!previous || !previous->getInFlag()) return id;
+
+    // The covered panel gives way to the left, then waits on the stack.
+    m_slide.running = true;
+    m_slide.end = [this, covered = View(previous)] {
+        if (isOpen(covered)) stack(covered);
+    };
+    auto away = EaseSineOut::create(MoveBy::create(0.3f, {-100, 0}));
+    previous->runAction(Sequence::create(away, CallAction::create([this] { finishSlide(); })));
+    return id;
+}
+
+// --- the go-back stack
+
+void PopupViewController::stack(PopupBaseView* panel) {
+    View kept = take(panel);
+    panel->setUseAnimation(false);
+    panel->removeFromParentAndCleanup(false);  // keeps its timers and its place
+    findCurrent();
+    m_goBackViews.push_back(kept);
+}
+
+void PopupViewController::addGoBackStack() {
+    for (auto entry = m_openViews.rbegin(); entry != m_openViews.rend(); ++entry)
+        if (entry->second->getInFlag()) return stack(View(entry->second));
+}
+
+int PopupViewController::goBackPopupView(PopupBaseView*) {
+    if (m_slide.running) return -1;
+    PopupBaseView* current = getCurrentPopupView();
+    // A dialog with a panel still open below it just closes.
+    bool panelBelow = current && !current->getInFlag() && std::any_of(m_openViews.begin(), m_openViews.end(), [](auto& entry) { return entry.second->getInFlag(); });
+    if (m_goBackViews.empty() || panelBelow) {
+        if (!current) return -1;
+        removePopupView(current, true, current->getIsSystemMail() && uiHooks().newMailList());
+        uiHooks().showCloseButton(false);
+        return -1;
+    }
+    View back = m_goBackViews.back();
+    if (current && current->isOpenAnimation()) {
+        slideBack(current, back);
+        return -1;
+    }
+    if (current) removePopupView(current, true, false);
+    if (m_goBackViews.empty() || m_goBackViews.back().get() != back.get()) return -1;  // an observer went elsewhere
+    m_goBackViews.pop_back();
+    uiHooks().showBars(back);
+    int id = open(back, true);
+    back->setUseAnimation(false);
+    uiHooks().levelNode(kPanelLevel)->addChild(back);
+    return id;
+}
+
+void PopupViewController::slideBack(PopupBaseView* current, PopupBaseView* back) {
+    m_slide.running = true;
+    uiHooks().showBars(back);
+    uiHooks().levelNode(kPanelLevel)->addChild(back);
+    back->setReturnPlayAnim();
+    current->setLocalZOrder(1);
+    m_slide.end = [this, leaving = View(current), back = View(back)] {
+        take(leaving);
+        leaving->setUseAnimation(false);
+        leaving->removeFromLayer(false, false);
+        std::erase_if(m_goBackViews, [&](auto& view) { return view.get() == back.get(); });
+        open(back, true);
+    };
+    auto away = EaseSineOut::create(MoveBy::create(0.2f, {current->getContentSize().width, 0}));
+    current->runAction(Sequence::create(away, CallAction::create([this] { finishSlide(); })));
+}
+
+void PopupViewController::finishSlide() {
+    if (!m_slide.running) return;
+    Slide slide = std::exchange(m_slide, {});
+    slide.end();
+    for (auto& view : slide.closeAfter) removePopupView(view, true, false);
+}
+
+// --- closing
+
+void PopupViewController::removePopupView(PopupBaseView* view, bool notifySceneChange, bool systemMail) {
+    if (!view) return;
+    CCLoadSprite::clearLoadResourceNode(view);
+    if (m_slide.running) {
+        m_slide.closeAfter.emplace_back(view);
+        return;
+    }
+    View kept = view;
+    if (isOpen(view)) {
+        take(view);
+        if (systemMail) uiHooks().goBackToMailList();
+        view->doWhenClose();
+        view->removeFromLayer(false, systemMail);
+        findCurrent();
+        if (m_openViews.empty() && notifySceneChange && !systemMail) postNotification("scene_changed");
+    }
+    std::erase_if(m_goBackViews, [view](auto& stacked) { return stacked.get() == view; });
+    if (!systemMail) postNotification("popup_view_out");
+    if (m_openViews.empty() && m_goBackViews.empty()) {
+        postNotification("msg_main_scence_goback");
+        postNotification("msg_main_scence_remove_tmpbuild");
+        backToScene();
+    }
+}
+
+void PopupViewController::backToScene() {
+    uiHooks().showBars(nullptr);
+    if (m_openViews.empty()) showPushPop();  // unless an observer has just opened one
+}
+
+void PopupViewController::removeAllPopupView() {
+    uiHooks().leaveChatDialog();
+    finishSlide();
+    if (m_openViews.empty()) return;
+    // Their exits may open and close others.
+    auto open = std::move(m_openViews);
+    auto stacked = std::move(m_goBackViews);
+    m_openViews.clear();
+    m_goBackViews.clear();
+    m_currentViewId = -1;
+    auto close = [](PopupBaseView* view) {
+        CCLoadSprite::clearLoadResourceNode(view);
+        view->setUseAnimation(false);
+        view->removeFromLayer(false, false);
+        view->cleanup();
+    };
+    for (auto& [id, view] : open) close(view);
+    for (auto& view : stacked) close(view);
+    for (const char* name : {"popup_view_out", "scene_changed", "msg_main_scence_remove_tmpbuild", "msg_main_scence_goback"}) postNotification(name);
+    backToScene();
+    uiHooks().showCloseButton(false);
+}
+
+void PopupViewController::forceClearAll(bool postNotices) {
+    finishSlide();
+    auto open = std::move(m_openViews);
+    auto stacked = std::move(m_goBackViews);
+    m_openViews.clear();
+    m_goBackViews.clear();
+    m_currentViewId = -1;
+    for (auto& [id, view] : open) {
+        CCLoadSprite::clearLoadResourceNode(view);
+        view->ForceClear(postNotices);
+    }
+    for (auto& view : stacked) view->ForceClear(postNotices);
+    if (postNotices)
+        for (const char* name : {"popup_view_out", "scene_changed", "msg_main_scence_remove_tmpbuild", "msg_main_scence_goback"}) postNotification(name);
+}
+
+// --- waiting
+
+bool PopupViewController::pushPop(PopupBaseView* view, bool forceQueue) {
+    if (!view) return false;
+    if (m_openViews.empty() && m_pushPopEnabled && !forceQueue) return true;
+    m_pushQueue.emplace_back(view);
+    return false;
+}
+
+void PopupViewController::showPushPop() {
+    if (!m_pushPopEnabled || m_pushQueue.empty()) return;
+    auto next = std::find_if(m_pushQueue.begin(), m_pushQueue.end(), [](auto& view) { return view->goesFirst(); });
+    if (next == m_pushQueue.end()) next = m_pushQueue.begin();
+    View view = *next;
+    m_pushQueue.erase(next);
+    addPopupView(view, false, true, true);
+}
+
+// --- the rest
+
+void PopupViewController::showTopBar() {
+    m_topBarHidden = false;
+    uiHooks().showTopBar(true);
+}
+
+std::string PopupViewController::getStackInfo() const {
+    std::string text;
+    for (auto& [id, view] : m_openViews) text += fmt::format("View ID : {}, View Type : {}\n", id, view->getName());
+    return text;
+}

@@ -1,0 +1,71 @@
+#pragma once
+// Opens and closes all windows above the scene. Dialogs lie over everything; panels fill the screen, and the one that a new panel
+// covers waits on the go-back stack with its state. An entry owns its view; nothing is counted by hand.
+#include "PopupBaseView.h"
+#include <map>
+
+class PopupViewController : public Ref {
+public:
+    static PopupViewController* getInstance();
+
+    // The new view's id; -1 when refused. One that is open already keeps its id.
+    int addPopupView(PopupBaseView* view, bool useAnimation = false, bool centre = true, bool padScale = true);
+    int addPopupInView(PopupBaseView* view, bool alignTop = true, bool = false, bool = false);
+    int addPopupInViewWithAnim(PopupBaseView* view, bool alignTop = true);
+
+    void removePopupView(PopupBaseView* view, bool notifySceneChange = true, bool systemMail = false);
+    void removeLastPopupView() { removePopupView(getCurrentPopupView(), true, false); }
+    void removeLastSystemMailPopupView() { removePopupView(getCurrentPopupView(), true, true); }
+    int goBackPopupView(PopupBaseView* = nullptr);
+    void removeAllPopupView();
+    void forceClearAll(bool postNotices);
+
+    // One that waits until nothing else is open. True: nothing is, open it yourself.
+    bool pushPop(PopupBaseView* view, bool forceQueue = false);
+    void showPushPop();
+    void setPushPopEnabled(bool enabled) { m_pushPopEnabled = enabled; }  // the tutorial holds them back
+
+    PopupBaseView* getPopupView(int id) const;
+    PopupBaseView* getCurrentPopupView() const { return getPopupView(m_currentViewId); }
+    int getCurrentViewId() const { return m_currentViewId; }
+    int getCurrViewCount() const { return int(m_openViews.size()); }
+    int getGoBackViewCount() const { return int(m_goBackViews.size()); }
+    bool isAnimating() const { return m_slide.running; }
+    std::string getStackInfo() const;
+
+    Vec2 getTouchPoint() const { return m_touchSprite->touchPoint; }
+    void setTouchPos(Vec2 point) { m_touchSprite->touchPoint = point; }
+    void showTopBar();
+    void hideTopBar() { m_topBarHidden = true; }
+
+    int cityBuildIndex = -1;  // parked here by the city while its camera moves for a popup
+
+private:
+    PopupViewController();
+    using View = CCSafeObject<PopupBaseView>;
+    int open(PopupBaseView* view, bool panel);
+    void addGoBackStack();
+    void stack(PopupBaseView* view);
+    View take(PopupBaseView* view);  // out of the open ones
+    void findCurrent() { m_currentViewId = m_openViews.empty() ? -1 : m_openViews.rbegin()->first; }
+    bool isOpen(const PopupBaseView* view) const;
+    void placePanel(PopupBaseView* view, bool alignTop);
+    void slideBack(PopupBaseView* current, PopupBaseView* back);
+    void finishSlide();
+    void backToScene();
+
+    // A panel slides in or out. What should happen at its end happens at once when the scene changes meanwhile.
+    struct Slide {
+        bool running = false;
+        std::function<void()> end;
+        std::vector<View> closeAfter;  // asked to close while it ran
+    };
+
+    bool m_pushPopEnabled = true, m_topBarHidden = false;
+    std::map<int, View> m_openViews;    // by id; the highest is on top
+    std::vector<View> m_goBackViews;    // the last is the next to return
+    std::vector<View> m_pushQueue;
+    int m_currentViewId = -1;
+    CCSafeObject<TouchSprite> m_touchSprite;
+    Slide m_slide;
+};

@@ -1,0 +1,42 @@
+#pragma once
+// What the toolkit asks of features above it. Each function has a harmless default; the feature fills it in at start, so the toolkit
+// builds and is tested alone. Sorted by group and name.
+#include "engine/fwd.h"
+#include <functional>
+#include <string>
+
+class PopupBaseView;
+
+constexpr int kPanelLevel = 2, kHudLevel = 3, kDialogLevel = 4, kHintLevel = 5;  // levels of the scene container
+
+struct UiHooks {
+    // chat and mail screens of the Java part
+    std::function<void()> disableChatInput = [] {};
+    std::function<void()> goBackToMailList = [] {};
+    std::function<void()> leaveChatDialog = [] {};          // a chat dialog no longer needs a way back
+    std::function<bool()> newMailList = [] { return false; };
+
+    // HUD
+    std::function<void(bool)> showCloseButton = [](bool) {};
+    std::function<void(PopupBaseView*)> showBars = [](PopupBaseView*) {};  // those that the panel on screen wants; null: the scene's
+    std::function<void(const std::string&)> showTitle = [](const std::string&) {};
+    std::function<void(bool)> showTopBar = [](bool) {};
+    std::function<void()> resetTalkPrompt = [] {};
+
+    // scenes
+    std::function<Node*(int)> levelNode;                     // where windows hang: the running scene, until the scene container fills it in
+    std::function<float()> padNodeRatio = [] { return 1.f; };  // tablets enlarge dialogs
+
+    // game state
+    std::function<bool()> initComplete = [] { return false; };
+    std::function<bool()> isQuitting = [] { return false; };
+
+    // scripts; phases as in TouchPhase, from 0
+    std::function<void(Node*, int phase, Touch*, Event*)> scriptTouch = [](Node*, int, Touch*, Event*) {};
+    std::function<void(Node*, int key)> scriptKey = [](Node*, int) {};
+
+    // tutorial
+    std::function<bool()> isInTutorial = [] { return false; };
+};
+
+UiHooks& uiHooks();

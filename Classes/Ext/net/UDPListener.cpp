@@ -1,0 +1,141 @@
+#include "UDPListener.h"
+
+#include <netdb.h>
+#include <netinet/in.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <vector>
+
+namespace {
+
+constexpr int SocketBuffer = 4 << 20;
+constexpr int MostDatagrams = 4096;       // in one Update
+constexpr size_t LongestPiece = 64 << 10;
+constexpr int32_t Silence = 60'000;       // milliseconds until a session ends
+
+// More would overflow the socket buffer of a client that didn't ask for a larger one, and most datagrams be sent twice.
+constexpr int SendWindow = 128;
+
+}  // namespace
+
+UDPListener::Session::Session(UDPListener* listener, const std::string& address, uint32_t conv)
+    : listener(listener), address(address), kcp(ikcp_create(conv, this), ikcp_release) {
+    ikcp_nodelay(kcp.get(), 1, 30, 2, 1);
+    ikcp_wndsize(kcp.get(), SendWindow, 1024);
+    kcp->output = [](const char* bytes, int length, ikcpcb*, void* user) {
+        const auto* session = static_cast<Session*>(user);
+        return int(sendto(session->listener->socket_, bytes, length, MSG_DONTWAIT | MSG_NOSIGNAL,
+                          reinterpret_cast<const sockaddr*>(session->address.data()), session->address.size()));
+    };
+}
+
+std::unique_ptr<UDPListener> UDPListener::Listen(const std::string& address, int port) {
+    addrinfo wanted{}, *found = nullptr;
+    wanted.ai_socktype = SOCK_DGRAM;
+    wanted.ai_flags = AI_PASSIVE | AI_NUMERICHOST;
+    if (getaddrinfo(address.c_str(), std::to_string(port).c_str(), &wanted, &found)) return nullptr;
+    const int socket = ::socket(found->ai_family, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
+    const bool bound = socket >= 0 && bind(socket, found->ai_addr, found->ai_addrlen) == 0;
+    freeaddrinfo(found);
+    if (!bound) {
+        if (socket >= 0) close(socket);
+        return nullptr;
+    }
+    setsockopt(socket, SOL_SOCKET, SO_RCVBUF, &SocketBuffer, sizeof SocketBuffer);
+    return std::unique_ptr<UDPListener>(new UDPListener(socket));
+}
+
+UDPListener::~UDPListener() { close(socket_); }
+
+int UDPListener::port() const {
+    sockaddr_storage address{};
+    socklen_t size = sizeof address;
+    getsockname(socket_, reinterpret_cast<sockaddr*>(&address), &size);
+    // The port stands at the same place in both kinds of address.
+    return ntohs(reinterpret_cast<const sockaddr_in&>(address).sin_port);
+}
+
+void UDPListener::Update(uint32_t current) {
+    for (auto& [id, session] : sessions_) session->kcp->current = current;
+    for (int i = 0; i < MostDatagrams; i++) {
+        char datagram[2048];
+        sockaddr_storage from;
+        socklen_t size = sizeof from;
+        const ssize_t length = recvfrom(socket_, datagram, sizeof datagram, 0, reinterpret_cast<sockaddr*>(&from), &size);
+        if (length < 0) break;
+        input({reinterpret_cast<const char*>(&from), size}, datagram, length, current);
+    }
+    std::vector<Id> ids;  // the callbacks may close sessions
+    for (const auto& [id, session] : sessions_) ids.push_back(id);
+    for (const Id id : ids) readMessages(id);
+    for (const Id id : ids) {
+        Session* session = find(id);
+        if (!session) continue;
+        if (int32_t(current - session->lastHeard) > Silence)
+            end(id);
+        else
+            ikcp_flush(session->kcp.get());
+    }
+}
+
+void UDPListener::input(const std::string& address, const char* datagram, long length, uint32_t current) {
+    const uint32_t conv = ikcp_getconv(datagram, length);
+    const auto known = byAddress_.find(address);
+    Session* session = known == byAddress_.end() ? nullptr : find(known->second);
+    if (!session || session->kcp->conv != conv) {
+        // Late datagrams of a session that has ended don't begin one.
+        if (!ikcp_opens(datagram, length)) return;
+        auto fresh = std::make_unique<Session>(this, address, conv);
+        fresh->kcp->current = current;
+        if (ikcp_input(fresh->kcp.get(), datagram, length) < 0) return;
+        fresh->lastHeard = current;
+        if (session) end(known->second);
+        byAddress_[address] = ++lastId_;
+        sessions_[lastId_] = std::move(fresh);
+        return;
+    }
+    if (ikcp_input(session->kcp.get(), datagram, length) == 0) session->lastHeard = current;
+}
+
+void UDPListener::readMessages(Id id) {
+    std::vector<uint8_t> message;
+    while (Session* session = find(id)) {
+        const int size = ikcp_peeksize(session->kcp.get());
+        if (size < 0) return;
+        message.resize(size);
+        ikcp_recv(session->kcp.get(), reinterpret_cast<char*>(message.data()), size);
+        if (size > 0 && onMessage) onMessage(id, message);
+    }
+}
+
+bool UDPListener::Write(Id id, std::span<const uint8_t> bytes) {
+    Session* session = find(id);
+    if (!session) return false;
+    while (!bytes.empty()) {
+        const auto piece = bytes.first(std::min(bytes.size(), LongestPiece));
+        ikcp_send(session->kcp.get(), reinterpret_cast<const char*>(piece.data()), int(piece.size()));
+        bytes = bytes.subspan(piece.size());
+    }
+    return true;
+}
+
+void UDPListener::Close(Id id) {
+    const auto found = sessions_.find(id);
+    if (found == sessions_.end()) return;
+    ikcp_flush(found->second->kcp.get());
+    const auto address = byAddress_.find(found->second->address);
+    if (address != byAddress_.end() && address->second == id) byAddress_.erase(address);
+    sessions_.erase(found);
+}
+
+void UDPListener::end(Id id) {
+    Close(id);
+    if (onClosed) onClosed(id);
+}
+
+UDPListener::Session* UDPListener::find(Id id) {
+    const auto found = sessions_.find(id);
+    return found == sessions_.end() ? nullptr : found->second.get();
+}

@@ -1,0 +1,56 @@
+#pragma once
+// The server's end of UDPSession: many sessions on one socket, told apart by address and conversation number.
+//
+// Poll fd(), or wait 10 ms at most, then call Update; it calls onMessage and onClosed. One thread at a time.
+#include "ikcp.h"
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <span>
+#include <string>
+
+class UDPListener {
+public:
+    using Id = uint64_t;  // of a session; never used again
+
+    // Nothing when the port is taken. Port 0 takes a free one.
+    static std::unique_ptr<UDPListener> Listen(const std::string& address, int port);
+    ~UDPListener();
+
+    std::function<void(Id, std::span<const uint8_t>)> onMessage;
+    // After a minute without a datagram, or when the same address starts a new conversation; not after Close.
+    std::function<void(Id)> onClosed;
+
+    int port() const;
+    int fd() const { return socket_; }
+
+    // Takes in what has come, hands on the messages and sends what is due. The time is in milliseconds (iclock).
+    void Update(uint32_t current);
+    // Queues bytes of any length for the end of this Update, or the next. They leave in messages of at most 64 KiB, which
+    // the client reads as one stream. False when there is no such session.
+    bool Write(Id id, std::span<const uint8_t> bytes);
+    // Sends what was written, once, and forgets the session. For a farewell that must arrive leave the session alone: it
+    // ends by itself when the client is gone.
+    void Close(Id id);
+
+private:
+    struct Session {
+        Session(UDPListener* listener, const std::string& address, uint32_t conv);
+        UDPListener* listener;
+        std::string address;  // the bytes of a sockaddr
+        std::unique_ptr<ikcpcb, void (*)(ikcpcb*)> kcp;
+        uint32_t lastHeard = 0;
+    };
+
+    explicit UDPListener(int socket) : socket_(socket) {}
+    void input(const std::string& address, const char* datagram, long length, uint32_t current);
+    void readMessages(Id id);
+    void end(Id id);
+    Session* find(Id id);
+
+    int socket_;
+    Id lastId_ = 0;
+    std::map<Id, std::unique_ptr<Session>> sessions_;
+    std::map<std::string, Id> byAddress_;
+};

@@ -1,0 +1,57 @@
+#pragma once
+// How a feature plugs into the game: its own file adds rows here, and `registerFeatures` (Features.cpp) is the one list of features.
+// The core never includes a feature's header.
+#include "engine/base/values.h"
+#include <span>
+
+class PopupBaseView;
+
+struct SceneRequest {
+    int id = 0, pointIndex = -1, mapType = 0, worldArg = -1;
+};
+struct SceneRow {
+    int id;
+    Node* (*create)(const SceneRequest&);  // the layer
+    bool keepsHud;
+    bool animated;                          // clouds, unless it comes from the loading screen
+    void (*backKey)();                      // null: nothing; popups come first
+};
+
+struct PushRow {
+    const char* name;
+    void (*handle)(Dictionary* params);
+    bool beforeInit = false;                // also while the init data are still missing
+};
+
+// A section of the init reply. Steps run in the order of their numbers; within one, in the order of registration.
+struct InitRow {
+    int step;
+    const char* key;                        // "": the whole reply
+    void (*parse)(Ref* section, Dictionary* init);  // called only when the key is there, unless it is ""
+};
+
+struct WindowRow {
+    const char* name;
+    PopupBaseView* (*open)();               // with sample data; null: refused
+};
+
+struct LogoutRow {
+    int order;
+    void (*purge)();                        // forgets the old player
+};
+
+namespace features {
+void add(std::span<const SceneRow> rows);
+void add(std::span<const PushRow> rows);
+void add(std::span<const InitRow> rows);
+void add(std::span<const WindowRow> rows);
+void add(std::span<const LogoutRow> rows);
+
+const SceneRow* scene(int id);
+const PushRow* push(const std::string& name);
+const std::vector<const InitRow*>& initRows(int step);
+const std::vector<const WindowRow*>& windows();  // sorted by name
+void purgeForLogout();
+}
+
+void registerFeatures();  // once, at start
