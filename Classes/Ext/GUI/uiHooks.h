@@ -42,6 +42,9 @@ struct UiHooks {
     std::function<void(Node*, int phase, Touch*, Event*)> scriptTouch = [](Node*, int, Touch*, Event*) {};
     std::function<void(Node*, int key)> scriptKey = [](Node*, int) {};
 
+    // texts
+    std::function<std::string()> textLanguage = [] { return std::string("en"); };  // as their files are named: "zh_CN"
+
     // tutorial
     std::function<bool()> isInTutorial = [] { return false; };
 };
