@@ -1,5 +1,6 @@
 #include "screen_names.h"
 #include "engine/scene/director.h"
+#include "engine/text/label.h"
 #include <cxxabi.h>
 
 std::string classOf(const Node* node) {
@@ -11,7 +12,10 @@ std::string classOf(const Node* node) {
     return scope == std::string::npos ? text : text.substr(scope + 2);
 }
 
-std::string textOf(Node*) { return {}; }
+std::string textOf(Node* node) {
+    auto* label = dynamic_cast<Label*>(node);
+    return label ? label->getString() : "";
+}
 
 Rect rectangleOf(const Node* node) {
     Size size = node->getContentSize();

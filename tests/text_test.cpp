@@ -1,25 +1,26 @@
 #include "test.h"
 #include "engine/base/utf8.h"
+#include "engine/base/values.h"
 #include "engine/host/files.h"
 #include "engine/scene/director.h"
 #include "engine/text/glyph_atlas.h"
-#include "engine/text/label.h"
+#include "engine/text/rich_label.h"
 #include "engine/text/text_run.h"
 #include <random>
 
 namespace {
 // A font file whose letters are all 10 wide at size 30, lines 36 high; "fi" is set 4 closer.
 std::string plainFont(const std::string& name) {
-    std::string folder = std::string(BUILD_DIR) + "/text_test/", text = "info face=\"Plain Letters\" size=30 padding=3,3,3,3\ncommon lineHeight=36 base=28\npage id=0 file=\"plain letters.png\"\n";
+    const std::string folder = BUILD_DIR "/text_test/", file = fmt::format("{}{}", folder, name);
+    std::string text = "info face=\"Plain Letters\" size=30 padding=3,3,3,3\ncommon lineHeight=36 base=28\npage id=0 file=\"plain letters.png\"\n";
     for (char32_t c : U" abcdefghijklmnopqrstuvwxyz.,-0123456789?大中小，。（）")
         if (c) text += fmt::format("char id={} x=0 y=0 width=8 height=8 xoffset=1 yoffset=2 xadvance=10 page=0\n", uint32_t(c));
     FileUtils::makeFolder(folder);
-    FileUtils::write(folder + name, text + "kerning first=102 second=105 amount=-4\n");
-    auto pixels = std::make_shared<Pixels>();
-    pixels->width = pixels->height = 8;
-    pixels->bytes.resize(256, 255);
-    TextureCache::getInstance().addImage(pixels, folder + "plain letters.png");
-    return folder + name;
+    FileUtils::write(file, text + "kerning first=102 second=105 amount=-4\n");
+    std::vector<uint8_t> png;
+    encodePng({8, 8, Pixels::rgba, std::vector<uint8_t>(256, 255)}, png);
+    FileUtils::write(folder + "plain letters.png", png.data(), png.size());
+    return file;
 }
 
 struct Stage {
@@ -152,4 +153,43 @@ TEST_CASE("damaged fonts are refused or read as far as they make sense") {
     }
     auto* label = Label::createWithBMFont("missing.fnt", "abc", 20);  // a plain stand-in, never an empty window
     CHECK(label->getContentSize().width > 10);
+}
+
+TEST_CASE("marked-up text: what is markup, what is text, and who hears a tap on a link") {
+    struct Row { const char* markup; const char* shown; int links; };
+    const Row rows[] = {
+        {"[color=ff657c93]a[/color]b", "ab", 0},
+        {"[u][link bg=00000000 bg_click=00000000]a[/link][/u] [link]b", "a b", 2},
+        {"[color=red]a[/b] [x [", "[color=red]a[/b] [x [", 0},  // unknown markup shows as text
+        {"[link bg=zz]a", "[link bg=zz]a", 0},
+        {"[/link]a", "a", 0},
+    };
+    for (const Row& row : rows) {
+        INFO(row.markup);
+        auto* label = CCRichLabelTTF::create(row.markup, "Helvetica", 20);
+        CHECK(label->getLetterCount() == toUtf32(row.shown).size());
+        CHECK(label->getLinkCount() == row.links);
+        CHECK(label->getContentSize().width == Label::measure(row.shown, "Helvetica", 20).width);
+    }
+
+    Stage stage;
+    std::string mail = "From " + richText::escape("[link]Rex[/link] [u]") + ": see [link]here[/link] or [link]there[/link]";
+    auto* label = CCRichLabelTTF::create(mail, "Helvetica", 20, {300, 0});
+    label->setPosition(320, 400);
+    stage.scene->addChild(label);
+    REQUIRE(label->getLinkCount() == 2);  // a player's own brackets shift no numbers
+    std::vector<int> heard;
+    for (int i : {0, 1}) label->setLinkTarget(i, CallFunc::createWithObject([&](Ref* number) { heard.push_back(dynamic_cast<Integer*>(number)->getValue()); }));
+    auto touch = [&](int link, Vec2 drag) {
+        Rect place = label->placeOfLink(link);
+        Vec2 point = label->convertToWorldSpace({place.getMidX(), place.getMidY()});
+        auto& dispatcher = EventDispatcher::getInstance();
+        dispatcher.dispatchTouches(TouchPhase::began, {{0, point}});
+        dispatcher.dispatchTouches(TouchPhase::moved, {{0, point + drag}});
+        dispatcher.dispatchTouches(TouchPhase::ended, {{0, point + drag}});
+    };
+    touch(1, {});
+    touch(0, {0, 60});  // scrolls
+    touch(0, {3, 3});
+    CHECK(heard == std::vector<int>{1, 0});
 }

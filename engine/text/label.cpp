@@ -94,6 +94,7 @@ void Label::enableOutline(Color4B color, int pixels) {
 
 void Label::preferChinese(bool on) { systemFont::preferChinese(on); }
 
+Size Label::getTextSize() const { return m_run->text.size; }
 int Label::getLineCount() const { return int(m_run->text.lines.size()); }
 float Label::getShownScale() const { return m_run->scale; }
 size_t Label::getLetterCount() const { return m_run->text.letters.size(); }
@@ -107,9 +108,11 @@ Vec2 Label::positionOfLetter(size_t index) const {
     return {m_run->corner.x + letter.x + after, m_run->corner.y - letter.y - line};
 }
 
+std::u32string Label::lettersToShow() { return toUtf32(m_text); }
+
 void Label::layOut() {
     Run& run = *m_run;
-    std::u32string text = toUtf32(m_text);
+    std::u32string text = lettersToShow();
     float size = m_fontSize > 0 ? std::min(m_fontSize, 500.f) : BitmapFont::kDesignSize;
     run.font = TextFont::choose(m_fontFile, size, text, m_systemOnly);
     float lean = float(m_horizontal) / 2;

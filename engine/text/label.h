@@ -34,6 +34,7 @@ public:
     void enableOutline(Color4B color, int pixels);
     void disableOutline() { enableOutline({}, 0); }
 
+    Size getTextSize() const;                       // of the lines alone, whatever the box
     int getLineCount() const;
     float getShownScale() const;                    // below 1 when the text had to shrink
     size_t getLetterCount() const;
@@ -50,6 +51,7 @@ public:
 protected:
     struct Run;
     void layOut();
+    virtual std::u32string lettersToShow();
     std::string m_text, m_fontFile;
     std::vector<Color4B> m_letterColors;  // of texts with several; they multiply the label's
     std::unique_ptr<Run> m_run;           // letters in their places

@@ -10,7 +10,7 @@ public:
     virtual bool init(Sprite* background, Sprite* progress, Sprite* thumb, Sprite* selectedThumb = nullptr);
 
     float getValue() const { return m_value; }
-    virtual void setValue(float value);  // within the allowed range; tells the targets when it changed
+    virtual void setValue(float value);  // within the allowed range; tells the targets, changed or not
     float getMinimumValue() const { return m_minimum; }
     float getMaximumValue() const { return m_maximum; }
     virtual void setMinimumValue(float value);  // the allowed range begins anew with the whole one
@@ -27,22 +27,25 @@ public:
     Sprite* getProgressSprite() const { return m_progress; }
     Sprite* getBackgroundSprite() const { return m_background; }
 
-    void setEnabled(bool enabled) override;
+    // The thumb follows the finger; a tap on the track brings it there, a drag that began on the track moves the list around it.
     bool holdsTouch(Touch* touch) const override;
     bool onTouchBegan(Touch*, Event*) override;
     void onTouchMoved(Touch*, Event*) override;
     void onTouchEnded(Touch*, Event*) override;
     void onTouchCancelled(Touch*, Event*) override;
+    void onExit() override;
 
 protected:
     void needsLayout() override;
     virtual float valueForLocation(Vec2 point) const;  // in the slider's space
     float percent() const { return m_maximum > m_minimum ? (m_value - m_minimum) / (m_maximum - m_minimum) : 1; }
     bool onThumb(Touch* touch) const;
-    void sliderBegan(Vec2 point);
-    void sliderMoved(Vec2 point) { setValue(valueForLocation(point)); }
-    void sliderEnded(Vec2 point);
+    void setDragging(bool dragging);
 
     CCSafeObject<Sprite> m_thumb, m_selectedThumb, m_progress, m_background;
     float m_value = 0, m_minimum = 0, m_maximum = 1, m_minimumAllowed = 0, m_maximumAllowed = 1, m_limitMove = 0;
+    bool m_dragging = false, m_moved = false;  // of the touch that holds it
+
+private:
+    bool m_telling = false;
 };

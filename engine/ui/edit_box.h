@@ -53,7 +53,8 @@ protected:
     void needsLayout() override;
 
 private:
-    void changed();
+    void changeTo(const std::string& text);
+    void stopListening();
     std::string m_text, m_placeholder;
     Color3B m_color{0, 0, 0}, m_placeholderColor{128, 128, 128};
     int m_maxLength = 0;
@@ -63,5 +64,6 @@ private:
     CCSafeObject<Scale9Sprite> m_background;
     Node* m_window = nullptr;  // clips the text
     Label* m_label = nullptr;
-    Node* m_cursor = nullptr;
+    LayerColor* m_cursor = nullptr;
+    CCSafeObject<TouchListener> m_outside;  // while typing
 };

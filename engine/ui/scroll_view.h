@@ -42,13 +42,12 @@ public:
     virtual Vec2 maxContainerOffset();
     Vec2 clampedOffset(Vec2 offset);  // what is smaller than the view rests at its top left
 
-    void setBounceable(bool bounceable) { m_bounceable = bounceable; }  // off: stops dead at its ends
+    void setBounceable(bool bounceable);  // off: stops where it is, and from then on dead at its ends
     bool isBounceable() const { return m_bounceable; }
     void setMomentumCapped(bool capped) { m_momentumCapped = capped; }  // past an end, 10 points a step at most
     bool isMomentumCapped() const { return m_momentumCapped; }
-    void setClippingToBounds(bool clip) { m_clips = clip; }
+    void setClippingToBounds(bool clip);
     bool isClippingToBounds() const { return m_clips; }
-    void setScrollDelegate(ScrollViewDelegate* delegate) { m_scrollDelegate = delegate; }
     void setDelegate(ScrollViewDelegate* delegate) { m_scrollDelegate = delegate; }
 
     bool isDragging() const { return m_dragging; }
@@ -62,27 +61,33 @@ public:
     void onTouchEnded(Touch*, Event*) override;
     void onTouchCancelled(Touch*, Event*) override;
     void onExit() override;
-    void visit(Renderer& renderer, const Affine& parent, bool parentMoved) override;
 
 protected:
     virtual void scrolled();  // the offset changed
     bool holdsTouch(Touch* touch) const;
-    void stopMoving();        // momentum and animated offsets
-    void coast(float seconds);
+    void stopMoving();  // momentum and animated offsets
 
     std::vector<CCSafeObject<Touch>> m_touches;
     bool m_dragging = false, m_touchMoved = false;
+    bool m_caught = false;                // the touch stopped a moving list: no tap
     Vec2 m_touchPoint, m_scrollDistance;  // of the last move
     float m_touchLength = 0;              // between two fingers
 
 private:
-    void follow(float seconds);
+    struct Sample { double time; Vec2 point; };  // where the finger was
+    void place(Vec2 offset);
+    void move(float seconds);
+    void coast(float seconds);
+    void settle();  // back to the nearest end
+    Vec2 alongDirection(Vec2 distance) const;
+
     Direction m_direction = both;
     Size m_viewSize;
-    Node* m_container = nullptr;  // a child
+    ClipNode* m_clip = nullptr;  // a child; the container hangs in it
+    Node* m_container = nullptr;
     ScrollViewDelegate* m_scrollDelegate = nullptr;
     bool m_bounceable = true, m_momentumCapped = true, m_clips = true;
-    Vec2 m_speed, m_glideFrom, m_glideTo;  // points a second; an animated offset's way
-    double m_lastMove = 0;
-    float m_glideTime = 0, m_glideLength = 0;
+    std::vector<Sample> m_trail;
+    Vec2 m_speed;  // points a second
+    struct Glide { Vec2 from, to; float length = 0, time = 0; } m_glide;
 };

@@ -1,7 +1,7 @@
 #pragma once
 // A list whose rows are made only while they are in sight, and used again for others.
 #include "engine/ui/scroll_view.h"
-#include <set>
+#include <deque>
 
 class TableViewCell : public Node {
 public:
@@ -56,19 +56,25 @@ public:
 
 protected:
     void scrolled() override;
-    void layOutPositions();  // of all rows, and the content's size
-    int indexAt(Vec2 contentPoint) const;  // -1: none
 
 private:
+    struct Row { int index; CCSafeObject<TableViewCell> cell; };  // the source may have no cell for it
     float lengthOf(Size size) const { return getDirection() == horizontal ? size.width : size.height; }
-    Vec2 placeOf(int index) const;
-    void showVisible();
-    void recycle(TableViewCell* cell);
+    float startOf(int index) const { return index > 0 ? m_ends[index - 1] : 0; }
+    float viewStart();               // how far the list's start has left the view
+    void setViewStart(float points);
+    void measure();                  // all rows, and the content's size
+    void put(const Row& row);
+    void shift(int index, int by);   // a row came or went there
+    void fill();                     // makes what came into sight, takes back what left it
+    void recycle(Row& row);
+    int indexAt(Vec2 contentPoint) const;  // -1: none
 
     TableViewDataSource* m_source = nullptr;
     TableViewDelegate* m_delegate = nullptr;
     VerticalFillOrder m_order = topDown;
-    std::vector<float> m_ends;  // from the list's start, a row each
-    std::vector<CCSafeObject<TableViewCell>> m_shown, m_waiting;  // the former by index
-    bool m_loaded = false;
+    std::vector<float> m_ends;                           // of the rows, from the list's start
+    std::vector<Row> m_shown;                            // by index
+    std::deque<CCSafeObject<TableViewCell>> m_waiting;
+    bool m_loaded = false, m_filling = false;
 };

@@ -58,3 +58,5 @@ private:
     std::vector<KeyboardDelegate*> m_delegates;
     float m_height = 0;
 };
+
+size_t lastCharacter(const std::string& text);  // where it begins
