@@ -39,6 +39,9 @@ struct UiHooks {
     std::function<void(Node*, int phase, Touch*, Event*)> scriptTouch = [](Node*, int, Touch*, Event*) {};
     std::function<void(Node*, int key)> scriptKey = [](Node*, int) {};
 
+    // troops
+    std::function<bool(const std::string& armyId, int armyType)> isUnitLocked = [](const std::string&, int) { return false; };  // not researched yet
+
     // tutorial
     std::function<bool()> isInTutorial = [] { return false; };
 };
