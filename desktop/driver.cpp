@@ -1,8 +1,10 @@
 #include "driver.h"
 #include "engine/base/clock.h"
 #include "engine/base/convert.h"
+#include "engine/base/utf8.h"
 #include "engine/host/files.h"
 #include "engine/scene/director.h"
+#include "engine/ui/text_input.h"
 #include "gesture.h"
 #include "screen_names.h"
 #include <climits>
@@ -172,7 +174,7 @@ std::string Driver::tap(const Words&, const std::string& text) {
     if (!place) {
         Node* target = node(text);
         if (!target) fail("no " + text + " on screen");
-        Size size = target->getContentSize();
+        Size size = shownSize(target);
         place = target->convertToWorldSpace({size.width / 2, size.height / 2});
         if (!Rect({}, Director::getInstance()->getWinSize()).containsPoint(*place)) fail("the middle of " + text + " is off the screen");
     }
@@ -192,7 +194,17 @@ std::string Driver::pinch(const Words& words, const std::string&) {
     return {};
 }
 
-std::string Driver::type(const Words&, const std::string&) { fail("no field is open"); }
+std::string Driver::type(const Words&, const std::string& text) {
+    TextInput& input = TextInput::getInstance();
+    if (!input.getTarget()) fail("no field is open");
+    for (size_t at = 0; at < text.size();) {  // a key after another
+        size_t length = size_t(decodeUtf8(text, at).length);
+        input.insertText(text.substr(at, length));
+        at += length;
+    }
+    m_host.step();
+    return {};
+}
 
 std::string Driver::key(const Words& words, const std::string&) {
     if (words[0] != "back") fail("the phone has only the key back");

@@ -1,6 +1,7 @@
 #include "window.h"
 #include "engine/base/clock.h"
 #include "engine/scene/director.h"
+#include "engine/ui/text_input.h"
 #include "gesture.h"
 #include <SDL.h>
 #include <optional>
@@ -54,8 +55,11 @@ struct Input {
             touch(TouchPhase::ended, fingerOf(event.tfinger.fingerId), fromScreen(event.tfinger));
             fingers.erase(event.tfinger.fingerId);
             break;
+        case SDL_TEXTINPUT: TextInput::getInstance().insertText(event.text.text); break;
         case SDL_KEYDOWN:
         case SDL_KEYUP:
+            if (event.type == SDL_KEYDOWN && event.key.keysym.sym == SDLK_BACKSPACE) TextInput::getInstance().deleteBackward();
+            if (event.type == SDL_KEYDOWN && (event.key.keysym.sym == SDLK_RETURN || event.key.keysym.sym == SDLK_KP_ENTER)) TextInput::getInstance().insertText("\n");
             if (event.key.keysym.sym == SDLK_ESCAPE && !event.key.repeat) EventDispatcher::getInstance().dispatchKey(KeyCode::back, event.type == SDL_KEYDOWN);
             break;
         case SDL_WINDOWEVENT:
@@ -70,6 +74,8 @@ struct Input {
 
 int playInWindow(Host& host) {
     Input input{host, {}, {}};
+    SDL_StopTextInput();
+    TextInput::getInstance().onChange = [](bool open, const TextInputKind&) { open ? SDL_StartTextInput() : SDL_StopTextInput(); };
     Director* director = Director::getInstance();
     director->onFrame = [&] {
         for (SDL_Event event; SDL_PollEvent(&event);) input.take(event);
@@ -94,5 +100,6 @@ int playInWindow(Host& host) {
             for (SDL_Event event; SDL_PollEvent(&event);) input.take(event);
     }
     director->onFrame = nullptr;
+    TextInput::getInstance().onChange = nullptr;
     return 0;
 }

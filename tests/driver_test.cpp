@@ -6,6 +6,7 @@
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "engine/scene/sprite.h"
+#include "engine/ui/edit_box.h"
 #include <sstream>
 
 namespace {
@@ -49,6 +50,10 @@ struct SmallGame : Application {
         field->setTouchEnabled(true);
         scene->addChild(field);
         scene->addChild(button);
+        auto* name = EditBox::create({200, 40}, nullptr);
+        name->setName("m_name");
+        name->setPosition(500, 50);
+        scene->addChild(name);
         scene->schedule([this](float) { ++ticks; }, "tick", 1);
         Director::getInstance()->runWithScene(scene);
     }
@@ -104,6 +109,12 @@ TEST_CASE("a command that fails says so, and the next one is read") {
         CHECK(play.answers[i].starts_with("error: "));
     }
     CHECK(play.answers.back() == "Scene/m_button Ear 20,30 100x50 visible");
+}
+
+TEST_CASE("a text is typed into the field that was tapped") {
+    Play play("tap m_name\ntype Nora 市\ntap m_button\ntype x\nfind m_name\n");
+    CHECK(play.answers[3] == "error: no field is open");
+    CHECK(play.answers[4] == "Scene/m_name EditBox 400,30 200x40 visible \"Nora 市\"");
 }
 
 TEST_CASE("the clock goes on where the last run ended") {

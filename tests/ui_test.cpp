@@ -358,6 +358,11 @@ TEST_CASE("typing into an edit box") {
     tap({300, 600});  // beside it
     CHECK(log.text == "(12,).");
 
+    log.text.clear();
+    tap({300, 300});
+    EventDispatcher::getInstance().dispatchKey(KeyCode::back, false);
+    CHECK(log.text == "().");
+
     tap({300, 300});
     box->removeFromParent();
     CHECK(input.getTarget() == nullptr);

@@ -47,6 +47,7 @@ public:
     bool onTouchBegan(Touch*, Event*) override;
     void onTouchMoved(Touch*, Event*) override;
     void onTouchEnded(Touch*, Event*) override;
+    void onKeyReleased(KeyCode, Event* event) override;
     void onExit() override;
 
 protected:
