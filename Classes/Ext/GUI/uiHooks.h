@@ -37,6 +37,7 @@ struct UiHooks {
     // game state
     std::function<bool()> initComplete = [] { return false; };
     std::function<bool()> isQuitting = [] { return false; };
+    std::function<bool()> isTouchLocked = [] { return false; };  // the first battle lets nobody drag
 
     // scripts; phases as in TouchPhase, from 0
     std::function<void(Node*, int phase, Touch*, Event*)> scriptTouch = [](Node*, int, Touch*, Event*) {};
@@ -46,6 +47,7 @@ struct UiHooks {
     std::function<std::string()> textLanguage = [] { return std::string("en"); };  // as their files are named: "zh_CN"
 
     // tutorial
+    std::function<bool()> isInNewGuide = [] { return false; };
     std::function<bool()> isInTutorial = [] { return false; };
 };
 
