@@ -41,6 +41,7 @@ struct UiHooks {
     // game state
     std::function<bool()> initComplete = [] { return false; };
     std::function<bool()> isQuitting = [] { return false; };
+    std::function<bool()> isTouchLocked = [] { return false; };  // the first battle lets nobody drag
 
     // scripts; phases as in TouchPhase, from 0
     std::function<void(Node*, int phase, Touch*, Event*)> scriptTouch = [](Node*, int, Touch*, Event*) {};
@@ -53,6 +54,7 @@ struct UiHooks {
     std::function<bool(const std::string& armyId, int armyType)> isUnitLocked = [](const std::string&, int) { return false; };  // not researched yet
 
     // tutorial
+    std::function<bool()> isInNewGuide = [] { return false; };
     std::function<bool()> isInTutorial = [] { return false; };
 };
 
