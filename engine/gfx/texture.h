@@ -4,10 +4,12 @@
 #include "engine/base/geometry.h"
 #include "engine/base/ref.h"
 #include "engine/base/safe_object.h"
+#include <functional>
 #include <memory>
 #include <mutex>
 #include <string>
 #include <unordered_map>
+#include <vector>
 
 struct Pixels {
     enum Kind : uint8_t { rgba, alpha, etc1 };  // etc1: 8 bytes for each 4 x 4 block, colour only
