@@ -109,6 +109,8 @@ private:
         layout.handle(row.m_name, &owner, [handler = row.m_target, owner = WeakObject<W>(&owner)](Ref* sender, ControlEvent event) {
             CCSafeObject<W> kept = owner.get();  // it may close itself
             if (!kept) return;
+            if constexpr (requires { kept->isClosing(); })  // a window on its way out answers no more
+                if (kept->isClosing()) return;
             if (auto* plain = std::get_if<void (W::*)()>(&handler)) ((*kept).**plain)();
             else if (auto* withSender = std::get_if<void (W::*)(Ref*)>(&handler)) ((*kept).**withSender)(sender);
             else if (auto* whole = std::get_if<void (W::*)(Ref*, ControlEvent)>(&handler)) ((*kept).**whole)(sender, event);
