@@ -1,4 +1,5 @@
 #include "CCEditText.h"
+#include "CCLabelVQ.h"
 #include "Ext/CCLoadSprite.h"
 #include "engine/base/utf8.h"
 #include "engine/scene/director.h"
@@ -10,9 +11,9 @@ constexpr int kBarTag = 0x7fffffff, kBarOrder = 1000;
 constexpr size_t kShownBytes = 2048;  // of a long text
 constexpr float kAboveKeyboard = 4;
 
-Label* blackLabel(float size) {
+Label* plainLabel(float size) {
     Label* label = Label::createWithSystemFont("", "Helvetica", size);
-    label->setColor({0, 0, 0});
+    label->setColor(kBoneColor);
     return label;
 }
 }
@@ -27,7 +28,7 @@ bool CCEditText::init(const Size& size, const char* backgroundPicture, bool mult
     m_background->setAnchorPoint({0, multiLine ? 1 : 0.5f});
     m_background->setPosition(0, multiLine ? -size.height / 2 : 0);
     addChild(m_background);
-    m_label = blackLabel(24);
+    m_label = plainLabel(24);
     m_label->setAnchorPoint({0, multiLine ? 1 : 0.5f});
     m_label->setPosition(5, multiLine ? -size.height / 2 - 3 : 0);
     addChild(m_label);
@@ -38,7 +39,7 @@ bool CCEditText::init(const Size& size, const char* backgroundPicture, bool mult
     Layout layout = Layout::load("ccbi/EditTextView");
     bindLayout(layout);
     m_bar = layout.root();
-    m_barLabel = blackLabel(30);
+    m_barLabel = plainLabel(30);
     m_barLabel->setAnchorPoint({0, 0.5f});
     m_barLabel->setPosition(16, m_bar->getContentSize().height / 2);
     m_barLabel->setShrinkWidth(m_bar->getContentSize().width - 160);  // the button stands beside it

@@ -1,6 +1,7 @@
 #include "InputFieldMultiLine.h"
 #include "Ext/CCLoadSprite.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "CCLabelVQ.h"
 #include "PopupViewController.h"
 #include "engine/base/utf8.h"
 #include "engine/scene/actions.h"
@@ -16,7 +17,7 @@ constexpr float kCorner = 13;      // of the background, which keeps its shape
 constexpr uint8_t kHintOpacity = 150;
 
 Node* makeCursor(float height) {
-    auto* cursor = LayerColor::create({0, 0, 0}, 4, height);
+    auto* cursor = LayerColor::create(kBoneColor, 4, height);
     cursor->runAction(RepeatForever::create(Sequence::create(FadeIn::create(0.1f), DelayTime::create(0.6f), FadeOut::create(0.1f), DelayTime::create(0.4f))));
     cursor->setVisible(false);
     return cursor;
@@ -32,7 +33,7 @@ InputFieldMultiLine* InputFieldMultiLine::create(const Size& size, const std::st
     field->addChild(field->m_background);
     field->m_label = Label::createWithSystemFont("", "Helvetica", float(fontSize));
     field->m_label->setAnchorPoint({0, 1});
-    field->m_label->setColor({0, 0, 0});
+    field->m_label->setColor(kBoneColor);
     field->addChild(field->m_label, 1);
     field->m_cursor = makeCursor(float(fontSize));
     field->addChild(field->m_cursor, 1);
