@@ -1,6 +1,7 @@
 #pragma once
 // What the toolkit asks of features above it. Each function has a harmless default; the feature fills it in at start, so the toolkit
 // builds and is tested alone. Sorted by group and name.
+#include "engine/base/geometry.h"
 #include "engine/fwd.h"
 #include <functional>
 #include <string>
@@ -32,6 +33,11 @@ struct UiHooks {
     std::function<void(const std::string&)> playSound = [](const std::string&) {};
     std::function<bool(Layer*)> zoomSceneAway = [](Layer*) { return false; };  // its viewport does it; false: it has none
     std::function<Node*(int)> levelNode;                     // where windows hang: the running scene, until the scene container fills it in
+    std::function<void(const std::string& march)> removeArrows = [](const std::string&) {};
+    // One arrow of a march that attacks a city: away from where its line meets the city by `from`, and where it lands there.
+    std::function<void(const std::string& march, Vec2 from, Vec2 to)> shootArrow = [](const std::string&, Vec2, Vec2) {};
+    std::function<void(const std::string& march)> showTroopInfo = [](const std::string&) {};
+    std::function<Node*()> worldMapNode = []() -> Node* { return nullptr; };  // whose points marches are given in; null: not shown
     std::function<float()> padNodeRatio = [] { return 1.f; };  // tablets enlarge dialogs
 
     // game state
