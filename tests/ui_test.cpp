@@ -270,16 +270,17 @@ TEST_CASE("who gets a gesture: button in a row in a list in a window over the da
     rows.count = 30;
     CCSafeObject<ControlSlider> slider;
     rows.dress = [&](TableViewCell* cell, int index) {
-        if (cell->getChildrenCount()) return;
-        auto* button = ControlButton::create(Scale9Sprite::create());
-        button->setPreferredSize({100, 60});
-        button->setPosition(100, 50);
-        button->addHandler(ControlEvent::touchUpInside, [&](Ref*, ControlEvent) { log += "button "; });
-        cell->addChild(button);
-        if (index != 0) return;
-        slider = ControlSlider::create(block(200, 20), block(200, 10), block(40, 40));
+        if (!cell->getChildrenCount()) {
+            auto* button = ControlButton::create(Scale9Sprite::create());
+            button->setPreferredSize({100, 60});
+            button->setPosition(100, 50);
+            button->addHandler(ControlEvent::touchUpInside, [&](Ref*, ControlEvent) { log += "button "; });
+            cell->addChild(button);
+        }
+        if (index != 0) return;  // the first row has the slider, whichever cell it uses
+        if (!slider) slider = ControlSlider::create(block(200, 20), block(200, 10), block(40, 40));
         slider->setPosition(450, 50);
-        slider->setValue(0.5f);
+        slider->removeFromParentAndCleanup(false);
         cell->addChild(slider);
     };
     auto* table = TableView::create(&rows, {640, 800});
