@@ -39,6 +39,11 @@ struct UiHooks {
     std::function<void(const std::string&)> playSound = [](const std::string&) {};
     std::function<bool(Layer*)> zoomSceneAway = [](Layer*) { return false; };  // its viewport does it; false: it has none
     std::function<Node*(int)> levelNode;                     // where windows hang: the running scene, until the scene container fills it in
+    std::function<void(const std::string& march)> removeArrows = [](const std::string&) {};
+    // One arrow of a march that attacks a city: away from where its line meets the city by `from`, and where it lands there.
+    std::function<void(const std::string& march, Vec2 from, Vec2 to)> shootArrow = [](const std::string&, Vec2, Vec2) {};
+    std::function<void(const std::string& march)> showTroopInfo = [](const std::string&) {};
+    std::function<Node*()> worldMapNode = []() -> Node* { return nullptr; };  // whose points marches are given in; null: not shown
     std::function<float()> padNodeRatio = [] { return 1.f; };  // tablets enlarge dialogs
 
     // game state
