@@ -1,1 +1,6 @@
-#include "engine/pch.h"
+#include "gallery.h"
+
+Application* makeApplication() {
+    static Gallery* gallery = new Gallery;
+    return gallery;
+}

@@ -24,7 +24,7 @@ class ParticleSystemQuad; struct ParticleSettings; class TMXMapInfo; class TMXTi
 class SkeletonData; class SkeletonNode;
 
 class ScrollView; class TableView; class TableViewCell; class TableViewDelegate; class TableViewDataSource;
-class Control; class ControlButton; class ControlSlider; class EditBox; class EditBoxDelegate; class TextFieldTTF;
+class Control; class ControlButton; class ControlSlider; class EditBox; class EditBoxDelegate; class TextFieldTTF; class VideoPlayer; class WebView;
 
 class LayoutReader; class AnimationManager;
 class FileUtils; class UserDefault; class HttpRequest; class HttpResponse; class HttpClient; class AudioEngine;

@@ -22,7 +22,7 @@ public:
 
     // For whoever keeps a plain pointer beside the object: told when one goes that it asked to watch. So a timer, an observer or a
     // script never reaches a dead object, whoever forgot to tidy up.
-    enum Watcher : uint8_t { scripts, timers, observers, kWatchers };
+    enum Watcher : uint8_t { scripts, timers, observers, pointers, kWatchers };
     static void (*onDestroyed[kWatchers])(Ref*);
     void watch(Watcher watcher) noexcept { m_watchers |= 1 << watcher; }
 

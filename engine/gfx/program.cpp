@@ -19,7 +19,11 @@ void main() {
 
 // Fragment texts begin after this head.
 constexpr const char* head = R"(
+#ifdef GL_FRAGMENT_PRECISION_HIGH  // half floats can't name each pixel of a large sheet
+precision highp float;
+#else
 precision mediump float;
+#endif
 uniform sampler2D u_texture;
 uniform sampler2D u_alphaTexture;
 uniform float u_time;

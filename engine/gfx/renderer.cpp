@@ -8,10 +8,13 @@ void DrawList::clearAll() {
     clips.clear();
     spaces.clear();
     targets.clear();
+    targetSizes.clear();
 }
 
-void Renderer::begin(Size window, const Mat4& view) {
+void Renderer::begin(Size window, const Mat4& view, float time) {
     m_list.clearAll();
+    m_list.time = time;
+    m_list.targetSizes.push_back(window);
     m_list.spaces.push_back(view);
     m_list.targets.emplace_back();
     m_window = window;
@@ -27,7 +30,7 @@ void Renderer::begin(Size window, const Mat4& view) {
 void Renderer::finish(DrawBackend& backend) {
     if (!m_sorted)
         std::stable_sort(m_list.commands.begin(), m_list.commands.end(), [](const DrawCommand& a, const DrawCommand& b) { return a.globalZ < b.globalZ; });
-    m_drawCalls = int(m_list.commands.size());
+    m_drawCalls = int(std::count_if(m_list.commands.begin(), m_list.commands.end(), [](auto& c) { return c.kind <= DrawCommand::triangles; }));
     m_vertexCount = m_list.vertices.size();
     backend.execute(m_list, m_window);
     m_list.commands.clear();  // lets go of the textures
@@ -117,6 +120,7 @@ void Renderer::popSpace() {
 void Renderer::pushTarget(Texture* target, Size points) {
     m_targets.push_back(m_target);
     m_list.targets.emplace_back(target);
+    m_list.targetSizes.push_back(points);
     m_target = int(m_list.targets.size()) - 1;
     m_clips.push_back(m_clip);
     m_clip = -1;

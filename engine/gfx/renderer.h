@@ -46,6 +46,8 @@ struct DrawList {
     std::vector<Rect> clips;        // window points
     std::vector<Mat4> spaces;       // to clip coordinates; 0 is the plain view
     std::vector<CCSafeObject<Texture>> targets;  // 0, null: the screen
+    std::vector<Size> targetSizes;  // points
+    float time = 0;                 // seconds, for shaders
     void clearAll();
 };
 
@@ -55,7 +57,7 @@ public:
     virtual void execute(DrawList& list, Size window) = 0;
     virtual std::shared_ptr<Pixels> readScreen() { return nullptr; }
     virtual std::shared_ptr<Pixels> readTexture(Texture*) { return nullptr; }
-    virtual void contextLost() {}
+    virtual void resize(int frameWidth, int frameHeight) { (void)frameWidth, (void)frameHeight; }
 };
 
 // Remembers the last frame's commands; for tests and measurements without GL.
@@ -68,7 +70,7 @@ public:
 
 class Renderer {
 public:
-    void begin(Size window, const Mat4& view);
+    void begin(Size window, const Mat4& view, float time = 0);
     void finish(DrawBackend& backend);
 
     // Room for 4 vertices a quad, to be filled in place before the next call: lower left, lower right, upper left, upper right.

@@ -7,11 +7,13 @@ GlNames& glNames() {
 }
 
 Texture::Store::~Store() {
+    if (context != glNames().context) return;
     std::lock_guard lock(glNames().mutex);
     if (texture) glNames().textures.push_back(texture);
     if (frame) glNames().frames.push_back(frame);
 }
 Program::Store::~Store() {
+    if (context != glNames().context) return;
     std::lock_guard lock(glNames().mutex);
     if (program) glNames().programs.push_back(program);
 }

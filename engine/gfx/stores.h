@@ -7,15 +7,16 @@
 struct GlNames {
     std::mutex mutex;
     std::vector<unsigned> textures, frames, programs;
+    std::atomic<unsigned> context{0};  // counts them: names of an earlier one mean nothing any more
 };
 GlNames& glNames();
 
 struct Texture::Store {
-    unsigned texture = 0, frame = 0;  // frame: to draw into it
+    unsigned context = glNames().context, texture = 0, frame = 0;  // frame: to draw into it
     ~Store();
 };
 struct Program::Store {
-    unsigned program = 0;
+    unsigned context = glNames().context, program = 0;
     int matrix = -1, time = -1;
     std::map<std::string, int> uniforms;
     ~Store();

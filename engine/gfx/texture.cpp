@@ -48,11 +48,17 @@ TextureCache& TextureCache::getInstance() {
     return *cache;
 }
 
-static std::shared_ptr<Pixels> decodeFile(const std::string& path) {
+std::shared_ptr<Pixels> decodeFile(const std::string& path) {
     auto data = FileUtils::read(path);
     auto pixels = data ? decodePicture(data->data(), data->size()) : nullptr;
     if (!pixels) logWarn("no picture in {}", path);
     return pixels;
+}
+
+static Texture* textureOf(const std::string& path) {
+    Texture* texture = Texture::create(decodeFile(path));
+    if (texture) texture->file = path;
+    return texture;
 }
 
 // Colour pictures without alpha have a twin beside them: "x.pkm" and "x_alpha.pkm".
@@ -60,7 +66,7 @@ static Texture* withTwin(Texture* texture, const std::string& path) {
     if (!texture || !texture->pixels || texture->pixels->kind != Pixels::etc1) return texture;
     size_t dot = path.rfind('.');
     std::string twin = path.substr(0, dot) + "_alpha" + path.substr(dot);
-    if (FileUtils::exists(twin)) texture->setAlphaTexture(Texture::create(decodeFile(twin)));
+    if (FileUtils::exists(twin)) texture->setAlphaTexture(textureOf(twin));
     return texture;
 }
 
@@ -71,7 +77,7 @@ Texture* TextureCache::addImage(const std::string& file) {
         return nullptr;
     }
     if (Texture* known = getTextureForKey(path)) return known;
-    Texture* texture = withTwin(Texture::create(decodeFile(path)), path);
+    Texture* texture = withTwin(textureOf(path), path);
     std::lock_guard lock(m_mutex);
     if (texture) m_textures[path] = texture;
     return texture;

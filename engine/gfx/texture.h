@@ -4,10 +4,12 @@
 #include "engine/base/geometry.h"
 #include "engine/base/ref.h"
 #include "engine/base/safe_object.h"
+#include <functional>
 #include <memory>
 #include <mutex>
 #include <string>
 #include <unordered_map>
+#include <vector>
 
 struct Pixels {
     enum Kind : uint8_t { rgba, alpha, etc1 };  // etc1: 8 bytes for each 4 x 4 block, colour only
@@ -18,6 +20,7 @@ struct Pixels {
 
 // Tells the kind by the first bytes, whatever the file is called. Null for a damaged picture or an unknown kind.
 std::shared_ptr<Pixels> decodePicture(const void* data, size_t size);
+std::shared_ptr<Pixels> decodeFile(const std::string& fullPath);  // null and one log line when there is none
 bool encodePng(const Pixels& pixels, std::vector<uint8_t>& out);
 std::shared_ptr<Pixels> scaledDown(const Pixels& pixels, int maxWidth, int maxHeight);
 
@@ -46,7 +49,8 @@ public:
     // What the back end that draws keeps with a texture.
     struct Store;
     std::shared_ptr<Store> store;
-    std::shared_ptr<Pixels> pixels;  // until uploaded; kept where the context may be lost
+    std::shared_ptr<Pixels> pixels;  // let go once uploaded, when `file` can give them again
+    std::string file;                // where they came from
 
 private:
     friend class GlesBackend;

@@ -68,6 +68,12 @@ void drainMainQueue() {
     }
 }
 
+bool workersAreBusy() {
+    Queue& queue = workerQueue();
+    std::lock_guard lock(queue.mutex);
+    return !queue.tasks.empty() || queue.running > 0;
+}
+
 void waitForWorkers() {
     Queue& queue = workerQueue();
     std::unique_lock lock(queue.mutex);

@@ -10,6 +10,7 @@ void becomeMainThread();                              // called by the thread th
 void runOnMainThread(std::function<void()> task);     // from any thread, in order; a task posted by a task runs in the same drain
 void runOnWorker(std::function<void()> task);         // one of a few threads; its autorelease pool is drained after the task
 void drainMainQueue();
+bool workersAreBusy();                                // tasks wait or run
 void waitForWorkers();                                // until all tasks given so far are done; tests and the end of the program
 
 // Held by the main loop from input to the end of the frame, never while it sleeps. Threads of the Java part take it to see a

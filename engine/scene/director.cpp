@@ -62,18 +62,18 @@ void Director::step(double seconds) {
 }
 
 void Director::drawScene() {
-    m_renderer.begin(m_window, Mat4::orthographic(m_window.width, m_window.height));
+    m_renderer.begin(m_window, Mat4::orthographic(m_window.width, m_window.height), float(m_time));
     m_renderer.clear(clearColor);
     if (m_scene) m_scene->visit(m_renderer, Affine(), false);
     if (m_top) m_top->visit(m_renderer, Affine(), false);
     if (m_backend) m_renderer.finish(*m_backend);
 }
 
-void Director::mainLoop(double seconds) {
+void Director::mainLoop(double seconds, bool draw) {
     FrameLock::getInstance().lock();
     if (onFrame) onFrame();
     step(seconds);
-    if (m_backend) drawScene();
+    if (draw && m_backend) drawScene();
     drainMainQueue();
     AutoreleasePool::current().drain();
     FrameLock::getInstance().unlock();

@@ -41,7 +41,7 @@ public:
 
     void step(double seconds);  // timers, actions, main queue, pool; no picture
     void drawScene();           // the picture
-    void mainLoop(double seconds);
+    void mainLoop(double seconds, bool draw = true);
     std::function<void()> onFrame;  // before timers: input of the host
 
     const Camera& getCamera() const { return m_camera; }

@@ -106,7 +106,8 @@ void EventDispatcher::dispatchOne(TouchPhase phase, Touch* touch, const Listener
     for (auto& entry : listeners) {
         auto* listener = static_cast<TouchListener*>(entry.get());
         auto& claimed = listener->m_claimed;
-        event->setCurrentTarget(listener->m_node);
+        CCSafeObject<Node> node = listener->m_registered ? listener->m_node : nullptr;  // it may remove itself in its handler
+        event->setCurrentTarget(node);
         if (phase == TouchPhase::began) {
             if (!hears(listener) || !listener->onTouchBegan || !listener->onTouchBegan(touch, event)) continue;
             claimed.emplace_back(touch);
@@ -124,6 +125,21 @@ void EventDispatcher::dispatchOne(TouchPhase phase, Touch* touch, const Listener
         }
         if (event->isStopped()) return;
     }
+}
+
+void EventDispatcher::passOn(Touch* touch, Node* node) {
+    Listeners listeners = inOrder<TouchListener>();
+    auto giver = std::find_if(listeners.begin(), listeners.end(), [node](auto& listener) { return listener->m_node == node; });
+    if (giver == listeners.end()) return;
+    std::erase(static_cast<TouchListener*>(giver->get())->m_claimed, touch);
+    listeners.erase(listeners.begin(), giver + 1);
+    Vec2 point = touch->getLocation(), previous = touch->getPreviousLocation();
+    touch->moveTo(touch->getStartLocation());
+    touch->moveTo(touch->getStartLocation());
+    bool swallowed;  // stays hidden from those that hear all touches at once: they missed its begin
+    dispatchOne(TouchPhase::began, touch, listeners, swallowed);
+    touch->moveTo(previous);
+    touch->moveTo(point);
 }
 
 void EventDispatcher::dispatchTouches(TouchPhase phase, const std::vector<Finger>& fingers) {

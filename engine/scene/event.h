@@ -99,6 +99,8 @@ public:
     struct Finger { int id; Vec2 point; };
     void dispatchTouches(TouchPhase phase, const std::vector<Finger>& fingers);
     void cancelTouches();  // for all fingers on the screen
+    // The node gives up a touch that it claimed: those below it get it from its start, as if the node had let it through.
+    void passOn(Touch* touch, Node* node);
     void dispatchKey(KeyCode key, bool pressed);
 
 private:

@@ -13,7 +13,10 @@ RenderTexture* RenderTexture::create(int width, int height) {
     return node;
 }
 
-void RenderTexture::clear(float r, float g, float b, float a) { m_jobs.push_back({nullptr, {r * a, g * a, b * a, a}}); }
+void RenderTexture::clear(float r, float g, float b, float a) {
+    m_jobs.clear();  // nothing of what waits would be seen; frames that aren't drawn must not pile up jobs
+    m_jobs.push_back({nullptr, {r * a, g * a, b * a, a}});
+}
 void RenderTexture::draw(Node* node) { m_jobs.push_back({node, {}}); }
 
 void RenderTexture::visit(Renderer& renderer, const Affine& parent, bool moved) {

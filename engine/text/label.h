@@ -9,6 +9,7 @@ enum class TextVAlignment { top, center, bottom };
 
 class Label : public Node {
 public:
+    static Label* create() { return autoreleased(new Label()); }
     static Label* createWithBMFont(const std::string& fontFile, const std::string& text, float fontSize = 0);  // 0: the font's own
     static Label* createWithSystemFont(const std::string& text, const std::string& face, float fontSize);     // any face gives the default one
     Label();
@@ -28,30 +29,44 @@ public:
     TextHAlignment getHorizontalAlignment() const { return m_horizontal; }
     TextVAlignment getVerticalAlignment() const { return m_vertical; }
     void setLineSpacing(float points);
-    void setShrink(float least) { m_shrink = least; m_dirty = true; }  // down to this share of the size before it spills over; 1: never
+    void setShrink(float least);           // down to this share of the size before it spills over; 1: never
+    void setShrinkWidth(float width);      // without a box: runs on up to here, then shrinks; 0: free
+    void setSystemFontOnly(bool on);       // the system's font, with the border that the bitmap font has
     void enableOutline(Color4B color, int pixels);
     void disableOutline() { enableOutline({}, 0); }
 
-    const Size& getContentSize() const override;
+    Size getTextSize() const;                       // of the lines alone, whatever the box
     int getLineCount() const;
     float getShownScale() const;                    // below 1 when the text had to shrink
-    Vec2 positionOfLetter(size_t index) const;      // lower left corner, counted in characters
+    size_t getLetterCount() const;
+    Vec2 positionOfLetter(size_t index) const;      // lower left corner, counted in characters; beyond the last: the text's end
+    void setShownLetters(size_t count) { m_shownLetters = count; }  // the rest keeps its room
     static Size measure(const std::string& text, const std::string& fontFileOrFace, float fontSize, float maxWidth = 0);
 
     void setProgram(Program* program) { m_program = program; }
     void draw(Renderer& renderer, const Affine& transform) override;
 
+    // Chinese texts are set wholly in the Chinese face, digits and all.
+    static void preferChinese(bool on);
+
 protected:
-    void layOut() const;
-    std::string m_text, m_fontFile, m_face;
-    float m_fontSize = 0, m_lineSpacing = 0, m_shrink = 1;
+    struct Run;
+    void layOut();
+    virtual std::u32string lettersToShow();
+    std::string m_text, m_fontFile;
+    std::vector<Color4B> m_letterColors;  // of texts with several; they multiply the label's
+    std::unique_ptr<Run> m_run;           // letters in their places
+
+private:
+    void paint(const Affine& transform, bool plain);
+    std::string m_face;
+    float m_fontSize = 0, m_lineSpacing = 0, m_shrink = 1, m_shrinkWidth = 0;
     Size m_box;
     TextHAlignment m_horizontal = TextHAlignment::left;
     TextVAlignment m_vertical = TextVAlignment::top;
     Color4B m_outlineColor;
     int m_outline = 0;
+    bool m_systemOnly = false;
+    size_t m_shownLetters = SIZE_MAX;
     CCSafeObject<Program> m_program;
-    mutable bool m_dirty = true;
-    struct Run;
-    mutable std::unique_ptr<Run> m_run;  // glyphs in their places
 };

@@ -28,6 +28,8 @@ public:
 
     virtual bool goesFirst() const { return false; }  // of those that wait to be shown: the level-up window
 
+    virtual bool onBackKey() { return false; }         // true: handled
+
     virtual void doWhenClose() {}
     virtual int getCloseId() const { return m_closeId; }
     virtual void setCloseId(int id) { m_closeId = id; }

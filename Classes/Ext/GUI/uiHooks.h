@@ -17,6 +17,9 @@ struct UiHooks {
     std::function<bool()> newMailList = [] { return false; };
 
     // HUD
+    std::function<void()> endHud = [] {};
+    std::function<Node*()> makeHud = []() -> Node* { return nullptr; };
+    std::function<void(bool in)> moveHud = [](bool) {};     // its bars slide in or out
     std::function<void(bool)> showCloseButton = [](bool) {};
     std::function<void(PopupBaseView*)> showBars = [](PopupBaseView*) {};  // those that the panel on screen wants; null: the scene's
     std::function<void(const std::string&)> showTitle = [](const std::string&) {};
@@ -24,6 +27,10 @@ struct UiHooks {
     std::function<void()> resetTalkPrompt = [] {};
 
     // scenes
+    std::function<void()> endBattle = [] {};                 // frees what a battle's replay loaded
+    std::function<bool()> isDay = [] { return true; };
+    std::function<void(const std::string&)> playSound = [](const std::string&) {};
+    std::function<bool(Layer*)> zoomSceneAway = [](Layer*) { return false; };  // its viewport does it; false: it has none
     std::function<Node*(int)> levelNode;                     // where windows hang: the running scene, until the scene container fills it in
     std::function<float()> padNodeRatio = [] { return 1.f; };  // tablets enlarge dialogs
 
@@ -34,6 +41,9 @@ struct UiHooks {
     // scripts; phases as in TouchPhase, from 0
     std::function<void(Node*, int phase, Touch*, Event*)> scriptTouch = [](Node*, int, Touch*, Event*) {};
     std::function<void(Node*, int key)> scriptKey = [](Node*, int) {};
+
+    // texts
+    std::function<std::string()> textLanguage = [] { return std::string("en"); };  // as their files are named: "zh_CN"
 
     // tutorial
     std::function<bool()> isInTutorial = [] { return false; };

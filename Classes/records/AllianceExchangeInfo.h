@@ -1,0 +1,41 @@
+#pragma once
+// The alliance's group purchases.
+#include "engine/base/ref.h"
+
+struct ExchangeInfo {
+    int count = 0;
+    std::string id;
+};
+
+class PurchaseInfo {
+public:
+    std::string uid, name;
+    int count = 0;
+};
+
+struct RewardInfo {
+    int num = 0;
+    std::string id;
+    int type = 0;
+};
+
+class allianceGroupPurchaseObj : public Ref {
+public:
+    std::vector<RewardInfo> rewards;
+    int order = 0, times = 0;
+    std::string goodsId;
+};
+
+class AllianceExchangeInfo : public Ref {
+public:
+    std::vector<ExchangeInfo> exchange;
+    std::vector<allianceGroupPurchaseObj> groupPurchases;  // by order
+    PurchaseInfo self;
+    std::vector<PurchaseInfo> others;
+    int max = 0, sCount = 0;
+
+    int getMax() const { return max; }
+    void setMax(int value) { max = value; }
+    int getSCount() const { return sCount; }
+    void setSCount(int value) { sCount = value; }
+};

@@ -1,0 +1,328 @@
+#include "driver.h"
+#include "engine/base/clock.h"
+#include "engine/base/convert.h"
+#include "engine/host/files.h"
+#include "engine/scene/director.h"
+#include "engine/ui/text_input.h"
+#include "gesture.h"
+#include "screen_names.h"
+#include <climits>
+#include <fstream>
+#include <istream>
+#include <ostream>
+#include <sstream>
+#include <unistd.h>
+
+namespace {
+[[noreturn]] void fail(std::string what) { throw Failure{std::move(what)}; }
+
+// The whole text must be a number (or two with `between` in the middle): a slip of the fingers shall not pass for 0.
+std::optional<double> numberIn(const std::string& text) {
+    char* end = nullptr;
+    double value = std::strtod(text.c_str(), &end);
+    if (text.empty() || *end || !std::isfinite(value)) return std::nullopt;
+    return value;
+}
+std::optional<Vec2> pairIn(const std::string& text, char between) {
+    size_t middle = text.find(between);
+    if (middle == std::string::npos) return std::nullopt;
+    auto first = numberIn(text.substr(0, middle)), second = numberIn(text.substr(middle + 1));
+    if (!first || !second) return std::nullopt;
+    return Vec2(float(*first), float(*second));
+}
+
+double seconds(const std::string& text) {
+    auto value = numberIn(text);
+    if (!value || *value < 0) fail("not a number of seconds: " + text);
+    return *value;
+}
+Vec2 point(const std::string& text) {
+    auto value = pairIn(text, ',');
+    if (!value) fail("not a point: " + text);
+    return *value;
+}
+}
+
+const std::vector<Driver::Command>& Driver::commands() {
+    static const std::vector<Command> all = {
+        // name, arguments, function, before the game, what it does
+        {"wait", "SECONDS", &Driver::wait, false, "lets game time pass"},
+        {"until", "NAME [SECONDS]", &Driver::until, false, "waits for a node on screen, 30 s at most"},
+        {"tap", "NAME | X,Y", &Driver::tap, false, "touches a node's middle, or a point of the 640-wide view, y up"},
+        {"drag", "X,Y X,Y SECONDS", &Driver::drag, false, "moves a finger"},
+        {"pinch", "X,Y FACTOR SECONDS", &Driver::pinch, false, "moves two fingers about a point"},
+        {"type", "TEXT", &Driver::type, false, "types into the open field; \\n is the return key"},
+        {"key", "back", &Driver::key, false, "the phone's key"},
+        {"find", "NAME", &Driver::find, false, "path, class, rectangle, visible or hidden, text"},
+        {"tree", "[DEPTH]", &Driver::tree, false, "the visible nodes"},
+        {"open", "VIEW", &Driver::open, false, "a window by its name, with sample data"},
+        {"shot", "FILE", &Driver::shot, false, "the screen as a PNG"},
+        {"stats", "", &Driver::stats, false, "frame times, draw calls, nodes, live objects, memory"},
+        {"background", "", &Driver::background, false, "the player turns to another app"},
+        {"foreground", "", &Driver::foreground, false, "and comes back"},
+        {"screen", "WIDTHxHEIGHT", &Driver::screen, true, "another phone"},
+        {"language", "CODE", &Driver::language, true, "en, zh_CN"},
+        {"clock", "HH:MM", &Driver::clock, true, "goes on to that time of day"},
+        {"help", "", &Driver::help, true, "this list"},
+        {"quit", "", &Driver::quit, true, "ends the game as a player would"},
+    };
+    return all;
+}
+
+int Driver::run(std::istream& in) {
+    bool anyFailed = false;
+    for (std::string line; !m_quit && std::getline(in, line);) {
+        if (line.ends_with('\r')) line.pop_back();
+        if (line.find_first_not_of(' ') == std::string::npos || line[0] == '#') continue;
+        std::string text;
+        try {
+            text = answer(line);
+        } catch (const Failure& failure) {
+            text = "error: " + failure.what;
+            anyFailed = true;
+        }
+        m_out << text << std::endl;
+    }
+    return anyFailed;
+}
+
+std::string Driver::answer(const std::string& line) {
+    std::istringstream stream(line);
+    std::string name, text;
+    stream >> name >> std::ws;
+    std::getline(stream, text);
+    text.erase(text.find_last_not_of(' ') + 1);
+    Words words;
+    std::istringstream parts(text);
+    for (std::string word; parts >> word;) words.push_back(word);
+
+    auto command = std::find_if(commands().begin(), commands().end(), [&](auto& row) { return name == row.name; });
+    if (command == commands().end()) fail("unknown command " + name + "; \"help\" lists them");
+    std::istringstream arguments(command->arguments);
+    size_t least = 0, most = 0;
+    bool takesRest = false;
+    for (std::string word; arguments >> word; ++most) {
+        if (word == "|") break;
+        least += word[0] != '[';
+        takesRest |= word == "NAME" || word == "TEXT" || word == "FILE" || word == "VIEW";  // may hold blanks
+    }
+    if (words.size() < least || (words.size() > most && !takesRest)) fail(fmt::format("{} {}", command->name, command->arguments));
+    if (!command->beforeGame) {
+        constexpr int width = 640, height = 1136;
+        if (!m_host.hasScreen() && !m_host.openScreen(width, height)) fail("no offscreen drawing here");
+        if (!m_host.launch()) fail("the game can't start");
+    }
+    m_host.bePatient();
+    std::string result = (this->*command->run)(words, text);
+    return result.empty() ? "ok" : result;
+}
+
+Node* Driver::node(const std::string& name) {
+    if (Node* place = m_host.application().findPlace(name)) return place;
+    size_t mark = name.rfind('#'), number = 1;
+    std::string plain = name;
+    if (mark != std::string::npos && mark > 0)
+        if (auto value = numberIn(name.substr(mark + 1)); value && *value >= 1) {
+            number = size_t(*value);
+            plain = name.substr(0, mark);
+        }
+    auto found = findNodes(plain);
+    if (found.size() < number) return nullptr;
+    return isOnScreen(found[number - 1]) ? found[number - 1] : nullptr;
+}
+
+void Driver::wait(double seconds) {
+    // Only the last frame is drawn.
+    for (double left = seconds; left > 1e-6 && !Director::getInstance()->isEnded();) {
+        left -= m_host.interval();
+        m_host.step(left <= 1e-6);
+    }
+}
+
+void Driver::play(Gesture gesture) {
+    for (bool moves = true; moves;) {
+        moves = gesture.advance(m_host.interval());
+        m_host.step(!moves);
+    }
+}
+
+std::string Driver::wait(const Words& words, const std::string&) {
+    wait(seconds(words[0]));
+    return {};
+}
+
+std::string Driver::until(const Words& words, const std::string& text) {
+    std::string name = text;
+    double longest = 30;
+    if (words.size() > 1)
+        if (auto value = numberIn(words.back())) {
+            longest = *value;
+            name.erase(name.rfind(words.back()));
+            name.erase(name.find_last_not_of(' ') + 1);
+        }
+    for (double waited = 0; !node(name); waited += m_host.interval()) {
+        if (waited >= longest || Director::getInstance()->isEnded()) fail(fmt::format("no {} on screen after {} s", name, longest));
+        m_host.step(false);
+    }
+    m_host.step();  // so that a shot shows it
+    return {};
+}
+
+std::string Driver::tap(const Words&, const std::string& text) {
+    std::optional<Vec2> place = pairIn(text, ',');
+    if (!place) {
+        Node* target = node(text);
+        if (!target) fail("no " + text + " on screen");
+        Size size = target->getContentSize();
+        place = target->convertToWorldSpace({size.width / 2, size.height / 2});
+        if (!isSeen(target, {*place, {}})) fail("the middle of " + text + " is out of sight");
+    }
+    play(Gesture({{*place, *place}}, 0));
+    return {};
+}
+
+std::string Driver::drag(const Words& words, const std::string&) {
+    play(Gesture({{point(words[0]), point(words[1])}}, seconds(words[2])));
+    return {};
+}
+
+std::string Driver::pinch(const Words& words, const std::string&) {
+    auto factor = numberIn(words[1]);
+    if (!factor || *factor <= 0) fail("not a factor: " + words[1]);
+    play(Gesture::pinch(point(words[0]), float(*factor), seconds(words[2])));
+    return {};
+}
+
+std::string Driver::type(const Words&, const std::string& text) {
+    TextInput& input = TextInput::getInstance();
+    for (size_t start = 0; start < text.size();) {
+        if (!input.getTarget()) fail("no field is open");
+        size_t end = std::min(text.find("\\n", start), text.size());
+        if (end > start) input.insertText(text.substr(start, end - start));
+        if (end < text.size()) input.insertText("\n");
+        start = end + 2;
+    }
+    m_host.step();
+    return {};
+}
+
+std::string Driver::key(const Words& words, const std::string&) {
+    if (words[0] != "back") fail("the phone has only the key back");
+    m_host.pressBack(true);
+    m_host.step(false);
+    m_host.pressBack(false);
+    m_host.step();
+    return {};
+}
+
+std::string Driver::find(const Words&, const std::string& text) {
+    std::string lines;
+    auto add = [&lines](Node* node) { lines += (lines.empty() ? "" : "\n") + describe(node); };
+    if (Node* place = m_host.application().findPlace(text)) add(place);
+    else if (text.rfind('#') != std::string::npos && node(text)) add(node(text));
+    else
+        for (Node* match : findNodes(text)) add(match);
+    if (lines.empty()) fail("nothing is called " + text);
+    return lines;
+}
+
+std::string Driver::tree(const Words& words, const std::string&) {
+    int deepest = INT_MAX;
+    if (!words.empty()) {
+        auto value = numberIn(words[0]);
+        if (!value) fail("not a depth: " + words[0]);
+        deepest = int(*value);
+    }
+    std::string lines;
+    std::function<void(Node*, int)> add = [&](Node* node, int depth) {
+        if (!node->isVisible() || depth > deepest) return;
+        Rect box = rectangleOf(node);
+        std::string name = node->getName(), text = textOf(node);
+        lines += fmt::format("{}{}{} {:.0f},{:.0f} {:.0f}x{:.0f}{}\n", std::string(size_t(depth) * 2, ' '), classOf(node), name.empty() ? "" : " " + name,
+                             box.origin.x, box.origin.y, box.size.width, box.size.height, text.empty() ? "" : " \"" + text + "\"");
+        for (auto& child : node->getChildren()) add(child.get(), depth + 1);
+    };
+    auto roots = Director::getInstance()->roots();
+    for (auto root = roots.rbegin(); root != roots.rend(); ++root) add(*root, 0);
+    if (!lines.empty()) lines.pop_back();
+    return lines;
+}
+
+std::string Driver::open(const Words&, const std::string& text) {
+    if (!m_host.application().openView(text)) fail("no view " + text);
+    m_host.step();
+    return {};
+}
+
+std::string Driver::shot(const Words&, const std::string& text) {
+    Director* director = Director::getInstance();
+    director->drawScene();
+    std::vector<uint8_t> png;
+    auto pixels = director->getBackend()->readScreen();
+    if (!pixels || !encodePng(*pixels, png)) fail("no picture");
+    std::ofstream file(text, std::ios::binary);
+    if (!file.write(reinterpret_cast<const char*>(png.data()), std::streamsize(png.size())).flush()) fail("can't write " + text);
+    return {};
+}
+
+std::string Driver::stats(const Words&, const std::string&) {
+    Director* director = Director::getInstance();
+    size_t nodes = 0;
+    std::function<void(Node*)> count = [&](Node* node) {
+        ++nodes;
+        for (auto& child : node->getChildren()) count(child.get());
+    };
+    for (Node* root : director->roots()) count(root);
+    long pages = 0, resident = 0;
+    std::ifstream("/proc/self/statm") >> pages >> resident;
+    auto& textures = TextureCache::getInstance();
+    constexpr double megabyte = 1 << 20;
+    return fmt::format("frame_ms={:.2f} draw_calls={} vertices={} nodes={} listeners={} objects={} textures={} texture_mb={:.1f} memory_mb={:.1f}",
+                       m_host.frameTime() * 1000, director->getRenderer().drawCalls(), director->getRenderer().vertexCount(), nodes,
+                       EventDispatcher::getInstance().listenerCount(), liveObjects::count(), textures.count(), double(textures.bytes()) / megabyte,
+                       double(resident) * double(sysconf(_SC_PAGESIZE)) / megabyte);
+}
+
+std::string Driver::background(const Words&, const std::string&) {
+    m_host.toBackground();
+    return {};
+}
+
+std::string Driver::foreground(const Words&, const std::string&) {
+    m_host.toForeground();
+    m_host.step();
+    return {};
+}
+
+std::string Driver::screen(const Words& words, const std::string&) {
+    auto size = pairIn(words[0], 'x');
+    if (!size || size->x < 100 || size->y < 100 || size->x > 4096 || size->y > 4096) fail("not a screen: " + words[0]);
+    if (!m_host.openScreen(int(size->x), int(size->y))) fail("no offscreen drawing here");
+    if (m_host.isLaunched()) m_host.step();
+    return {};
+}
+
+std::string Driver::language(const Words& words, const std::string&) {
+    m_host.application().setLanguage(words[0]);
+    if (m_host.isLaunched()) m_host.step();
+    return {};
+}
+
+std::string Driver::clock(const Words& words, const std::string&) {
+    auto time = pairIn(words[0], ':');
+    if (!time || time->x < 0 || time->x > 23 || time->y < 0 || time->y > 59) fail("not a time of day: " + words[0]);
+    m_host.setClock(int(time->x), int(time->y));
+    if (m_host.isLaunched()) m_host.step();
+    return {};
+}
+
+std::string Driver::help(const Words&, const std::string&) {
+    std::string lines = "NAME: a layout's member, a class, a text, a building's id or site33; NAME#2 is the second match";
+    for (const Command& command : commands()) lines += fmt::format("\n{:<28}{}", fmt::format("{} {}", command.name, command.arguments), command.help);
+    return lines;
+}
+
+std::string Driver::quit(const Words&, const std::string&) {
+    m_quit = true;
+    return {};
+}

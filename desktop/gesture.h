@@ -1,0 +1,18 @@
+#pragma once
+// Fingers that move on their own: what a driver's command or the mouse's wheel asks for, spread over frames.
+#include "engine/scene/event.h"
+#include <vector>
+
+class Gesture {
+public:
+    struct Path { Vec2 from, to; };
+    Gesture(std::vector<Path> fingers, double seconds) : m_fingers(std::move(fingers)), m_seconds(seconds) {}
+    static Gesture pinch(Vec2 middle, float factor, double seconds);
+
+    // Before each frame. False when all fingers are up.
+    bool advance(double seconds);
+
+private:
+    std::vector<Path> m_fingers;
+    double m_seconds, m_elapsed = -1;  // below 0: not begun
+};

@@ -1,0 +1,167 @@
+#include "host.h"
+#include "engine/base/clock.h"
+#include "engine/base/convert.h"
+#include "engine/base/log.h"
+#include "engine/gfx/backend_gles.h"
+#include "engine/host/files.h"
+#include "engine/host/http.h"
+#include "engine/host/settings.h"
+#include "engine/host/threads.h"
+#include "engine/scene/director.h"
+#include "engine/scene/event.h"
+#include "engine/ui/text_input.h"
+#include <unistd.h>
+#include "server_hook.h"
+#include <SDL.h>
+#include <ctime>
+#include <unistd.h>
+
+namespace {
+std::string withSlash(std::string folder) { return folder.ends_with('/') ? folder : folder + "/"; }
+
+std::string usualHome() {
+    if (const char* data = std::getenv("XDG_DATA_HOME")) return withSlash(data) + "ferrowmark";
+    const char* home = std::getenv("HOME");
+    return withSlash(home ? home : "/tmp") + ".local/share/ferrowmark";
+}
+
+std::string besideProgram() {
+    char path[4096];
+    ssize_t length = readlink("/proc/self/exe", path, sizeof path);
+    std::string program(path, length > 0 ? size_t(length) : 0);
+    return program.substr(0, program.rfind('/') + 1) + "data";
+}
+}
+
+Host::Host(const Options& options, Application& application) : m_options(options), m_application(application) {
+    becomeMainThread();
+    if (m_options.data.empty()) m_options.data = besideProgram();
+    if (m_options.home.empty()) {
+        // Runs by command leave nothing behind unless they are told where.
+        char fresh[] = "/tmp/ferrowmark.XXXXXX";
+        m_ownsHome = options.headless && mkdtemp(fresh);
+        m_options.home = m_ownsHome ? fresh : usualHome();
+    }
+    FileUtils::makeFolder(m_options.home);
+    FileUtils::getInstance().setRoots(withSlash(m_options.data), withSlash(m_options.home));
+
+    UserDefault::getInstance().open(withSlash(m_options.home) + "settings");
+    m_clockFile = withSlash(m_options.home) + "clock";
+    if (options.headless && options.connect.empty()) gameClock::useSteps();
+    if (auto lead = FileUtils::read(m_clockFile); lead && options.connect.empty())
+        gameClock::setLead(toDouble({reinterpret_cast<const char*>(lead->data()), lead->size()}));
+
+    // No sound card: everything works, unheard.
+    if (options.headless || SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) setenv("SDL_AUDIODRIVER", "dummy", 1);
+    else SDL_QuitSubSystem(SDL_INIT_AUDIO);
+}
+
+Host::~Host() {
+    if (isLaunched()) toBackground();  // where the game writes down what it keeps
+    Director* director = Director::getInstance();
+    director->setNotificationNode(nullptr);
+    director->runWithScene(nullptr);
+    AutoreleasePool::current().drain();
+    if (m_hasServer) serverHook().stop();
+    UserDefault::getInstance().flush();
+    if (m_options.connect.empty() && gameClock::lead() > 1) FileUtils::write(m_clockFile, std::to_string(gameClock::lead()));
+    waitForWorkers();
+    director->setBackend(nullptr);
+    if (m_ownsHome) FileUtils::remove(m_options.home);
+}
+
+bool Host::openScreen(int width, int height) {
+    Director* director = Director::getInstance();
+    if (m_view) {
+        m_view->resize(width, height);
+    } else {
+        m_view = m_options.headless ? View::openOffscreen(width, height) : View::openWindow("Ferrowmark", width, height);
+        if (!m_view) return false;
+        director->setBackend(makeGlesBackend(width, height));
+    }
+    screenResized();
+    return true;
+}
+
+void Host::screenResized() {
+    Director* director = Director::getInstance();
+    Size frame = m_view->getFrameSize();
+    director->getBackend()->resize(int(frame.width), int(frame.height));
+    if (frame == director->getFrameSize()) return;
+    director->setFrameSize(frame);
+    if (isLaunched()) m_application.screenChanged();
+}
+
+bool Host::launch() {
+    if (m_launched || m_launchFailed) return m_launched;
+    m_launchFailed = true;
+    if (!m_options.connect.empty()) {
+        size_t colon = m_options.connect.rfind(':');
+        m_application.setServer(m_options.connect.substr(0, colon), colon == std::string::npos ? 0 : toInt(m_options.connect.substr(colon + 1)));
+    } else if (serverHook().start) {
+        int port = serverHook().start(m_options.home, !m_options.headless);
+        if (!port) return false;
+        m_hasServer = true;
+        m_application.setServer("127.0.0.1", port);
+    }
+    if (!m_application.applicationDidFinishLaunching()) {
+        logError("the game can't start");
+        return false;
+    }
+    m_launchFailed = false;
+    return m_launched = true;
+}
+
+double Host::interval() const { return Director::getInstance()->getAnimationInterval(); }
+
+void Host::step(bool draw) {
+    double start = gameClock::processorTime();
+    if (gameClock::usesSteps()) gameClock::step(interval());
+    if (m_hasServer) serverHook().step();
+    if (m_background) return;  // the phone draws nothing then
+    Director::getInstance()->mainLoop(interval(), draw);
+    if (draw) {
+        m_view->present();
+        m_frameTime = gameClock::processorTime() - start;
+    }
+    if (gameClock::usesSteps()) letOthersWork();
+}
+
+// Game time stands still while workers load pictures and files and requests are answered, as if that took no time. Whoever takes long
+// in earnest (a server that doesn't answer) uses up the patience of one command and then falls behind.
+void Host::letOthersWork() {
+    constexpr double pause = 0.0002;
+    while (m_patience > 0 && (workersAreBusy() || HttpClient::getInstance().pending() > 0)) {
+        std::this_thread::sleep_for(std::chrono::duration<double>(pause));
+        m_patience -= pause;
+        if (m_hasServer) serverHook().step();
+        drainMainQueue();
+    }
+    drainMainQueue();
+}
+
+void Host::pressBack(bool down) {
+    // An open keyboard takes the key for itself.
+    if (!TextInput::getInstance().getTarget()) EventDispatcher::getInstance().dispatchKey(KeyCode::back, down);
+    else if (!down) TextInput::getInstance().close();
+}
+
+void Host::toBackground() {
+    if (m_background) return;
+    m_background = true;
+    EventDispatcher::getInstance().cancelTouches();
+    m_application.applicationDidEnterBackground();
+}
+
+void Host::toForeground() {
+    if (!m_background) return;
+    m_background = false;
+    m_application.applicationWillEnterForeground();
+}
+
+void Host::setClock(int hour, int minute) {
+    std::time_t now = std::time_t(gameClock::wall());
+    std::tm local = *std::localtime(&now);
+    int ahead = (hour * 60 + minute) * 60 - (local.tm_hour * 3600 + local.tm_min * 60 + local.tm_sec);
+    gameClock::setLead(gameClock::lead() + (ahead < 0 ? ahead + 24 * 3600 : ahead));
+}

@@ -1,0 +1,44 @@
+#pragma once
+// The phone around the game: its screen, clock and folders, its life cycle. The window and the driver both play through it.
+#include "engine/host/application.h"
+#include "engine/host/view.h"
+#include <string>
+
+struct Options {
+    std::string data, home, connect;  // connect: HOST:PORT of a game server that runs already
+    bool headless = false, serverOnly = false;
+};
+
+class Host {
+public:
+    Host(const Options& options, Application& application);
+    ~Host();  // ends the game as a player would
+
+    bool openScreen(int width, int height);     // pixels; again: another phone
+    bool hasScreen() const { return m_view != nullptr; }
+    void screenResized();                       // the player pulled at the window
+    bool launch();                              // once; later calls answer as the first
+    bool isLaunched() const { return m_launched; }
+    Application& application() { return m_application; }
+    const std::string& home() const { return m_options.home; }
+    View& view() { return *m_view; }
+
+    double interval() const;                    // seconds a frame
+    void step(bool draw = true);                // one frame
+    void pressBack(bool down);
+    void toBackground();
+    void toForeground();
+    bool isInBackground() const { return m_background; }
+    void setClock(int hour, int minute);        // goes on to that time of day
+    void bePatient() { m_patience = 3; }        // real seconds to wait for workers, at the start of each command
+    double frameTime() const { return m_frameTime; }  // real seconds of the last drawn frame
+
+private:
+    void letOthersWork();
+    Options m_options;
+    std::string m_clockFile;
+    std::unique_ptr<View> m_view;
+    Application& m_application;
+    bool m_launched = false, m_launchFailed = false, m_background = false, m_ownsHome = false, m_hasServer = false;
+    double m_frameTime = 0, m_patience = 3;
+};

@@ -1,0 +1,43 @@
+// The game in a window, or played by commands. No game logic: this is the phone around the library.
+#include "driver.h"
+#include "engine/base/log.h"
+#include "server_hook.h"
+#include "window.h"
+#include <iostream>
+
+static constexpr const char* usage = R"(usage: desktop [OPTION...]
+  --headless           no window: commands on standard input, see "help" there
+  --connect HOST:PORT  joins a game server that runs already
+  --server-only        only the game server
+  --home DIR           keeps settings, downloads and the server's players in DIR
+  --data DIR           the game's data (usually beside the program)
+)";
+
+int main(int count, char** words) {
+    Options options;
+    for (int i = 1; i < count; ++i) {
+        std::string word = words[i];
+        struct { const char* name; std::string* value; } values[] = {{"--connect", &options.connect}, {"--home", &options.home}, {"--data", &options.data}};
+        auto known = std::find_if(std::begin(values), std::end(values), [&](auto& row) { return word == row.name && i + 1 < count; });
+        if (known != std::end(values)) *known->value = words[++i];
+        else if (word == "--headless") options.headless = true;
+        else if (word == "--server-only") options.serverOnly = true;
+        else {
+            std::fputs(usage, word == "--help" ? stdout : stderr);
+            return word == "--help" ? 0 : 2;
+        }
+    }
+    if (options.serverOnly && !serverHook().runAlone) {
+        logError("this build has no game server");
+        return 1;
+    }
+    Host host(options, *makeApplication());
+    if (options.serverOnly) return serverHook().runAlone(host.home());
+    if (options.headless) return Driver(host, std::cout).run(std::cin);
+
+    if (!host.openScreen(640, 1136)) {
+        std::fputs("No window here. `--headless` plays without one.\n", stderr);
+        return 1;
+    }
+    return host.launch() ? playInWindow(host) : 1;
+}

@@ -1,0 +1,64 @@
+#include "screen_names.h"
+#include "engine/scene/clip.h"
+#include "engine/scene/director.h"
+#include "engine/text/label.h"
+#include "engine/text/label.h"
+#include <cxxabi.h>
+
+std::string classOf(const Node* node) {
+    int status = 0;
+    char* name = abi::__cxa_demangle(typeid(*node).name(), nullptr, nullptr, &status);
+    std::string text = status == 0 ? name : typeid(*node).name();
+    std::free(name);
+    size_t scope = text.rfind("::");
+    return scope == std::string::npos ? text : text.substr(scope + 2);
+}
+
+std::string textOf(Node* node) {
+    auto* label = dynamic_cast<Label*>(node);
+    return label ? label->getString() : "";
+}
+
+Rect rectangleOf(const Node* node) {
+    Size size = node->getContentSize();
+    Rect box{node->convertToWorldSpace({}), {}};
+    for (Vec2 corner : {Vec2(size.width, 0), Vec2(0, size.height), Vec2(size.width, size.height)}) box = box.united({node->convertToWorldSpace(corner), {}});
+    return box;
+}
+
+bool isOnScreen(const Node* node) { return node->isRunning() && node->hasVisibleParents() && isSeen(node, rectangleOf(node)); }
+
+bool isSeen(const Node* node, const Rect& part) {
+    for (const Node* above = node->getParent(); above; above = above->getParent())
+        if (dynamic_cast<const ClipNode*>(above) && !part.intersectsRect(rectangleOf(above))) return false;
+    return part.intersectsRect({{}, Director::getInstance()->getWinSize()});
+}
+
+std::string pathOf(const Node* node) {
+    std::string own = node->getName().empty() ? classOf(node) : node->getName();
+    return node->getParent() ? pathOf(node->getParent()) + "/" + own : own;
+}
+
+std::string describe(Node* node) {
+    Rect box = rectangleOf(node);
+    std::string text = textOf(node);
+    for (size_t at = 0; (at = text.find('\n', at)) != std::string::npos; at += 2) text.replace(at, 1, "\\n");
+    return fmt::format("{} {} {:.0f},{:.0f} {:.0f}x{:.0f} {}{}", pathOf(node), classOf(node), box.origin.x, box.origin.y, box.size.width, box.size.height,
+                       isOnScreen(node) ? "visible" : "hidden", text.empty() ? "" : " \"" + text + "\"");
+}
+
+template <class Matches> static void collect(Node* node, std::vector<Node*>& found, const Matches& matches) {
+    if (matches(node)) found.push_back(node);
+    for (auto& child : node->getChildren()) collect(child.get(), found, matches);
+}
+
+std::vector<Node*> findNodes(const std::string& name) {
+    std::vector<Node*> found;
+    auto search = [&](auto matches) {
+        for (Node* root : Director::getInstance()->roots()) collect(root, found, matches);
+    };
+    search([&](Node* node) { return node->getName() == name || classOf(node) == name || textOf(node) == name; });
+    if (found.empty()) search([&](Node* node) { return textOf(node).find(name) != std::string::npos; });
+    std::stable_partition(found.begin(), found.end(), isOnScreen);
+    return found;
+}

@@ -1,0 +1,56 @@
+#include "engine/base/log.h"
+#include "view.h"
+#include <SDL.h>
+
+namespace {
+class Window : public View {
+public:
+    SDL_Window* window = nullptr;
+    SDL_GLContext context = nullptr;
+    ~Window() override {
+        if (context) SDL_GL_DeleteContext(context);
+        if (window) SDL_DestroyWindow(window);
+        SDL_QuitSubSystem(SDL_INIT_VIDEO);
+    }
+    Size getFrameSize() const override {
+        int width, height;
+        SDL_GL_GetDrawableSize(window, &width, &height);
+        return {float(width), float(height)};
+    }
+    void resize(int width, int height) override { SDL_SetWindowSize(window, width, height); }
+    void present() override { SDL_GL_SwapWindow(window); }
+};
+}
+
+std::unique_ptr<View> View::openWindow(const std::string& title, int width, int height) {
+    // SDL would draw into memory in silence.
+    if (!std::getenv("DISPLAY") && !std::getenv("WAYLAND_DISPLAY") && !std::getenv("SDL_VIDEODRIVER")) {
+        logError("there is no display to open a window on");
+        return nullptr;
+    }
+    SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1");
+    SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
+    if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) {
+        logError("no display: {}", SDL_GetError());
+        return nullptr;
+    }
+    auto view = std::make_unique<Window>();
+    constexpr int titleBar = 40;
+    if (SDL_Rect room; SDL_GetDisplayUsableBounds(0, &room) == 0 && room.h - titleBar < height && room.h > 2 * titleBar) {
+        width = width * (room.h - titleBar) / height;
+        height = room.h - titleBar;
+    }
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 2);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
+    SDL_GL_SetAttribute(SDL_GL_STENCIL_SIZE, 8);
+    SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);
+    view->window = SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height, SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE);
+    if (view->window) view->context = SDL_GL_CreateContext(view->window);
+    if (!view->context) {
+        logError("no window: {}", SDL_GetError());
+        return nullptr;
+    }
+    SDL_GL_SetSwapInterval(0);  // the loop keeps the pace
+    return view;
+}

@@ -1,0 +1,26 @@
+#pragma once
+// What a label has laid out, for the kinds of label that draw more than letters.
+#include "engine/text/label.h"
+#include "engine/text/text_run.h"
+
+struct Label::Run {
+    TextFont font;
+    TextRun text;
+    float scale = 1;     // below 1: shrunk to fit
+    Vec2 corner;         // the text's upper left one
+    float border = 0;    // points; drawn behind the letters of the system's font
+    Color4B borderColor;
+
+    // Pictures in their places, borders first.
+    struct Glyph {
+        GlyphPicture picture;
+        Vec2 pen;  // on the baseline
+        uint32_t letter;
+    };
+    std::vector<Glyph> glyphs;
+    size_t borders = 0;
+    float pixels = 0;      // the size that the pictures were made for
+    float seen = 0;        // the size on screen lately, and for how many pictures
+    int steady = 0;
+    unsigned generation = 0;
+};

@@ -1,0 +1,180 @@
+#include "rich_label.h"
+#include "engine/base/convert.h"
+#include "engine/base/utf8.h"
+#include "engine/base/values.h"
+#include "engine/scene/event.h"
+#include "engine/text/label_run.h"
+
+namespace {
+constexpr char32_t kWordJoiner = 0x2060;  // shows nothing
+constexpr float kFingerRoom = 8;          // a link may be missed by so much
+constexpr float kDrag = 20;               // a finger that moves further scrolls
+
+struct Tag {
+    enum Kind { none, color, underline, link } kind = none;
+    bool closes = false;
+    Color4B first, second;
+};
+
+bool readColor(std::string_view hex, Color4B& color) {
+    std::vector<uint8_t> bytes = fromHex(hex);
+    if (bytes.size() != 4) return false;
+    color = {bytes[1], bytes[2], bytes[3], bytes[0]};
+    return true;
+}
+
+// `inner` is what stands between the brackets.
+Tag readTag(std::string_view inner) {
+    Tag tag;
+    tag.closes = inner.starts_with('/');
+    if (tag.closes) inner.remove_prefix(1);
+    if (inner == "u") tag.kind = Tag::underline;
+    else if (tag.closes) tag.kind = inner == "color" ? Tag::color : inner == "link" ? Tag::link : Tag::none;
+    else if (inner.starts_with("color=") && readColor(inner.substr(6), tag.first)) tag.kind = Tag::color;
+    else if (inner == "link" || inner.starts_with("link ")) {
+        tag.kind = Tag::link;
+        tag.first = tag.second = {0, 0, 0, 0};
+        for (std::string_view word : splitText(inner.substr(4), " ")) {
+            if (word.starts_with("bg=") && !readColor(word.substr(3), tag.first)) tag.kind = Tag::none;
+            if (word.starts_with("bg_click=") && !readColor(word.substr(9), tag.second)) tag.kind = Tag::none;
+        }
+    }
+    return tag;
+}
+
+constexpr size_t kOpen = SIZE_MAX;  // not closed yet
+
+template <class Spans> void closeLast(Spans& spans, size_t at) {
+    for (auto span = spans.rbegin(); span != spans.rend(); ++span)
+        if (span->end == kOpen) {
+            span->end = at;
+            return;
+        }
+}
+}
+
+std::string richText::escape(const std::string& typed) {
+    std::string joiner;
+    appendUtf8(joiner, kWordJoiner);
+    return replaceAll(typed, "[", "[" + joiner);
+}
+
+CCRichLabelTTF* CCRichLabelTTF::create(const std::string& markup, const std::string& face, float fontSize, Size dimensions, TextHAlignment horizontal,
+                                       TextVAlignment vertical, Color3B fill) {
+    auto* label = autoreleased(new CCRichLabelTTF());
+    label->m_fill = fill;
+    label->setSystemFontName(face);
+    label->setFontSize(fontSize);
+    label->setDimensions(dimensions.width, dimensions.height);
+    label->setAlignment(horizontal, vertical);
+    label->setString(markup);
+    return label;
+}
+
+void CCRichLabelTTF::setColor(const Color3B& fill) {
+    m_fill = fill;
+    layOut();
+}
+
+std::u32string CCRichLabelTTF::lettersToShow() {
+    std::u32string text;
+    std::vector<Color4B> colors{m_fill};
+    m_letterColors.clear();
+    m_links.clear();
+    m_underlines.clear();
+    m_pressed = -1;
+    for (size_t at = 0; at < m_text.size();) {
+        size_t close = m_text[at] == '[' ? m_text.find(']', at) : m_text.npos;
+        Tag tag = close == m_text.npos ? Tag() : readTag(std::string_view(m_text).substr(at + 1, close - at - 1));
+        if (tag.kind == Tag::none) {
+            Utf8Char letter = decodeUtf8(m_text, at);
+            at += letter.length;
+            text += letter.code;
+            m_letterColors.push_back(colors.back());
+            continue;
+        }
+        at = close + 1;
+        if (tag.kind == Tag::color && !tag.closes) colors.push_back(tag.first);
+        if (tag.kind == Tag::color && tag.closes && colors.size() > 1) colors.pop_back();
+        if (tag.kind == Tag::underline && !tag.closes) m_underlines.push_back({text.size(), kOpen});
+        if (tag.kind == Tag::underline && tag.closes) closeLast(m_underlines, text.size());
+        if (tag.kind == Tag::link && !tag.closes) m_links.push_back({{text.size(), kOpen}, tag.first, tag.second});
+        if (tag.kind == Tag::link && tag.closes) closeLast(m_links, text.size());
+    }
+    return text;
+}
+
+std::vector<Rect> CCRichLabelTTF::placesOf(const Span& span) const {
+    std::vector<Rect> places;
+    float height = m_run->font.lineHeight();
+    for (const TextRun::Line& line : m_run->text.lines) {
+        size_t first = std::max(span.first, line.first), end = std::min(span.end, line.end);
+        if (first >= end) continue;
+        const TextRun::Letter &from = m_run->text.letters[first], &last = m_run->text.letters[end - 1];
+        float width = last.x + m_run->font.advance(last.code) - from.x;
+        places.push_back({m_run->corner.x + from.x, m_run->corner.y - from.y - height, width, height});
+    }
+    return places;
+}
+
+Rect CCRichLabelTTF::placeOfLink(int index) const {
+    if (index < 0 || index >= getLinkCount()) return {};
+    std::vector<Rect> places = placesOf(m_links[index]);
+    return places.empty() ? Rect() : places[0];
+}
+
+int CCRichLabelTTF::linkAt(Vec2 worldPoint) const {
+    Vec2 point = convertToNodeSpace(worldPoint);
+    for (int i = 0; i < getLinkCount(); ++i)
+        for (const Rect& place : placesOf(m_links[i]))
+            if (Rect(place.origin - Vec2(kFingerRoom, kFingerRoom), {place.size.width + 2 * kFingerRoom, place.size.height + 2 * kFingerRoom}).containsPoint(point)) return i;
+    return -1;
+}
+
+void CCRichLabelTTF::setLinkTarget(int index, CallFunc* callback) {
+    if (m_targets.empty()) {
+        TouchListener* listener = TouchListener::create();
+        listener->onTouchBegan = [this](Touch* touch, Event*) {
+            int link = hasVisibleParents() ? linkAt(touch->getLocation()) : -1;
+            if (!m_targets.count(link)) return false;
+            m_pressed = link;
+            return true;
+        };
+        listener->onTouchMoved = [this](Touch* touch, Event*) {
+            if (touch->getLocation().distance(touch->getStartLocation()) > kDrag) m_pressed = -1;
+        };
+        listener->onTouchCancelled = [this](Touch*, Event*) { m_pressed = -1; };
+        listener->onTouchEnded = [this](Touch*, Event*) {
+            int link = std::exchange(m_pressed, -1);
+            auto target = m_targets.find(link);
+            if (target == m_targets.end()) return;
+            CCSafeObject<CallFunc> callback = target->second;
+            callback->setObject(Integer::create(link));
+            callback->execute();
+        };
+        EventDispatcher::getInstance().addEventListenerWithSceneGraphPriority(listener, this);
+    }
+    m_targets[index] = callback;
+}
+
+void CCRichLabelTTF::draw(Renderer& renderer, const Affine& transform) {
+    auto fill = [&](const Rect& place, Color4B color) {
+        uint8_t alpha = uint8_t(color.a * getDisplayedOpacity() / 255);
+        if (alpha) renderer.quad({}, transform, place, {0, 0, 1, 1}, packColor({color.r, color.g, color.b}, alpha));
+    };
+    for (int i = 0; i < getLinkCount(); ++i) {
+        Color4B ground = i == m_pressed ? m_links[i].pressedGround : m_links[i].ground;
+        if (ground.a)
+            for (const Rect& place : placesOf(m_links[i])) fill(place, ground);
+    }
+    Label::draw(renderer, transform);
+    float thickness = std::max(1.f, std::round(m_run->font.size / 16)), below = m_run->font.lineHeight() - m_run->font.baseline() - 2 * thickness - 0.5f;
+    for (const Span& span : m_underlines)
+        for (const Rect& place : placesOf(span)) fill({place.origin + Vec2(0, below), {place.size.width, thickness}}, m_letterColors[std::min(span.first, m_letterColors.size() - 1)]);
+}
+
+Size CCImage_richlabel::measureRichString(const char* markup, const char* face, float fontSize, float maxWidth, float shadowOffsetX, float shadowOffsetY, float strokeSize) {
+    if (!markup) return {};
+    Size size = CCRichLabelTTF::create(markup, face ? face : "", fontSize, {maxWidth, 0})->getTextSize();
+    return {size.width + std::abs(shadowOffsetX) + 2 * strokeSize, size.height + std::abs(shadowOffsetY) + 2 * strokeSize};
+}

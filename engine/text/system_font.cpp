@@ -1,0 +1,190 @@
+#include "system_font.h"
+#include "engine/base/log.h"
+#include <filesystem>
+#include <ft2build.h>
+#include FT_FREETYPE_H
+#include FT_ADVANCES_H
+
+namespace {
+constexpr size_t kMostPages = 4;
+constexpr float kChineseSize = 0.92f;  // its characters fill their square: a little smaller
+
+enum Kind { latin, latinBold, chinese, kinds };
+
+// In order of choice; of a collection, the member whose family has the word.
+struct Source { Kind kind; const char* file; const char* family; };
+constexpr Source sources[] = {
+    {latin, "RobotoCondensed-Regular.ttf", ""}, {latin, "Roboto-Regular.ttf", ""},  {latin, "DejaVuSans.ttf", ""},
+    {latinBold, "RobotoCondensed-Bold.ttf", ""}, {latinBold, "Roboto-Bold.ttf", ""}, {latinBold, "DejaVuSans-Bold.ttf", ""},
+    {chinese, "NotoSansCJK-Bold.ttc", "SC"},    {chinese, "NotoSansCJK-Regular.ttc", "SC"}, {chinese, "NotoSansSC-Bold.otf", ""},
+    {chinese, "DroidSansFallback.ttf", ""},     {chinese, "wqy-microhei.ttc", ""},
+};
+constexpr const char* folders[] = {"/system/fonts", "/usr/share/fonts", "/usr/local/share/fonts"};
+
+struct Measure {
+    FT_UInt index = 0;  // 0: the face lacks the letter
+    float advance = 0;
+};
+
+struct Face {
+    FT_Face face = nullptr;
+    float scale = 1, middle = 0;
+    std::unordered_map<char32_t, Measure> measures;
+
+    const Measure& measure(char32_t code) {
+        auto [entry, isNew] = measures.try_emplace(code);
+        if (isNew && face) {
+            FT_Fixed advance = 0;
+            entry->second.index = FT_Get_Char_Index(face, code);
+            if (FT_Get_Advance(face, entry->second.index, FT_LOAD_NO_SCALE, &advance) == 0)
+                entry->second.advance = float(advance) / face->units_per_EM * scale;
+        }
+        return entry->second;
+    }
+};
+
+struct Key {
+    char32_t code;
+    uint16_t pixels, border;  // in quarters and sixteenths
+    uint8_t kind;
+    bool operator==(const Key&) const = default;
+};
+struct KeyHash {
+    size_t operator()(const Key& key) const {
+        return std::hash<uint64_t>()((uint64_t(key.code) << 40 | uint64_t(key.pixels) << 24 | uint64_t(key.border) << 8 | key.kind) * 0x9E3779B97F4A7C15u);
+    }
+};
+
+struct Fonts {
+    FT_Library library = nullptr;
+    Face faces[kinds];
+    GlyphAtlas atlas;
+    std::unordered_map<Key, GlyphPicture, KeyHash> pictures;
+    unsigned generation = 1;
+    bool preferChinese = false;
+
+    Fonts() {
+        if (FT_Init_FreeType(&library) != 0) return;
+        std::map<std::string, std::string> found;  // file name, full path
+        for (const char* folder : folders) {
+            std::error_code error;
+            for (std::filesystem::recursive_directory_iterator at(folder, std::filesystem::directory_options::skip_permission_denied, error), end; !error && at != end; at.increment(error))
+                found.try_emplace(at->path().filename().string(), at->path().string());
+        }
+        for (const Source& source : sources)
+            if (auto file = found.find(source.file); !faces[source.kind].face && file != found.end()) open(faces[source.kind], file->second, source.family);
+        faces[chinese].scale = kChineseSize;
+        for (Face& face : faces)
+            if (face.face) face.middle = float(face.face->ascender + face.face->descender) / 2 / face.face->units_per_EM * face.scale;
+        if (!faces[latin].face && !faces[chinese].face) logWarn("no typeface found on this system: texts in its font stay empty");
+    }
+
+    void open(Face& face, const std::string& path, std::string_view family) {
+        FT_Face first = nullptr;
+        if (FT_New_Face(library, path.c_str(), 0, &first) != 0) return;
+        face.face = first;
+        for (FT_Long i = 1; !family.empty() && i < first->num_faces; ++i) {
+            FT_Face other = nullptr;
+            if (FT_New_Face(library, path.c_str(), i, &other) != 0) return;
+            std::string_view name = other->family_name ? other->family_name : "";
+            if (name.ends_with(family) && name.find("Mono") == name.npos) {
+                FT_Done_Face(face.face);
+                face.face = other;
+                return;
+            }
+            FT_Done_Face(other);
+        }
+    }
+
+    Kind first(bool bold) const {
+        if (preferChinese && faces[chinese].face) return chinese;
+        Kind wanted = bold ? latinBold : latin;
+        return faces[wanted].face ? wanted : faces[latin].face ? latin : chinese;
+    }
+    // The face that has the letter; without one, the first shows its empty box.
+    Kind faceFor(char32_t code, bool bold) {
+        Kind chosen = first(bold);
+        if (faces[chosen].measure(code).index) return chosen;
+        for (Kind kind : {chinese, latinBold, latin})
+            if (faces[kind].measure(code).index) return kind;
+        return chosen;
+    }
+};
+
+Fonts& fonts() {
+    static auto* all = new Fonts;
+    return *all;
+}
+
+// A letter with a border around it, as one shape: all that lies no further from the letter than the border is wide.
+std::vector<uint8_t> widened(const FT_Bitmap& letter, float border, int room) {
+    int width = int(letter.width) + 2 * room, height = int(letter.rows) + 2 * room;
+    std::vector<uint8_t> shape(size_t(width) * height);
+    for (int y = -room; y <= room; ++y)
+        for (int x = -room; x <= room; ++x) {
+            int weight = int(std::clamp(border + 0.5f - std::hypot(float(x), float(y)), 0.f, 1.f) * 256);
+            if (weight == 0) continue;
+            for (int row = 0; row < int(letter.rows); ++row) {
+                const uint8_t* from = letter.buffer + ptrdiff_t(row) * letter.pitch;
+                uint8_t* to = &shape[size_t(row + room + y) * width + room + x];
+                for (unsigned i = 0; i < letter.width; ++i) to[i] = std::max(to[i], uint8_t(from[i] * weight >> 8));
+            }
+        }
+    return shape;
+}
+
+// Joiners, marks of direction and variation, and control characters take no room.
+bool isSilent(char32_t code) {
+    return code < 32 || (code >= 0x7F && code < 0xA0) || (code >= 0x200B && code <= 0x200F) || (code >= 0x2028 && code <= 0x202E) ||
+           (code >= 0x2060 && code <= 0x206F) || (code >= 0xFE00 && code <= 0xFE0F) || code == 0xFEFF || code >= 0xE0000;
+}
+}
+
+void systemFont::preferChinese(bool on) { fonts().preferChinese = on; }
+
+float systemFont::advance(char32_t code, bool bold) {
+    if (isSilent(code)) return 0;
+    Fonts& all = fonts();
+    return all.faces[all.faceFor(code, bold)].measure(code).advance;
+}
+
+float systemFont::baseline(bool bold) { return fonts().faces[fonts().first(bold)].middle; }
+
+GlyphPicture systemFont::picture(char32_t code, bool bold, float pixels, float border) {
+    if (isSilent(code) || code == ' ' || code == 0x3000 || code == 0xA0) return {};
+    Fonts& all = fonts();
+    Kind kind = all.faceFor(code, bold);
+    Face& face = all.faces[kind];
+    if (!face.face) return {};
+    auto entryFor = [&](float width) { return all.pictures.try_emplace({code, uint16_t(pixels * 4 + 0.5f), uint16_t(width * 16 + 0.5f), uint8_t(kind)}); };
+    auto [entry, isNew] = entryFor(border);
+    if (!isNew) return entry->second;
+    // Fitted to the pixel rows only: that sharpens small letters and leaves their widths alone.
+    if (FT_Set_Char_Size(face.face, 0, FT_F26Dot6(pixels * face.scale * 64), 72, 72) != 0 ||
+        FT_Load_Glyph(face.face, face.measure(code).index, FT_LOAD_TARGET_LIGHT | FT_LOAD_NO_BITMAP | FT_LOAD_RENDER) != 0)
+        return {};
+    const FT_GlyphSlot drawn = face.face->glyph;
+    const FT_Bitmap& bitmap = drawn->bitmap;
+    if (auto [filled, filledIsNew] = entryFor(0); filledIsNew || border == 0) {
+        filled->second = all.atlas.add(int(bitmap.width), int(bitmap.rows), bitmap.buffer, bitmap.pitch);
+        filled->second.left = float(drawn->bitmap_left);
+        filled->second.top = float(drawn->bitmap_top);
+    }
+    if (border > 0 && bitmap.width > 0) {
+        int room = int(std::ceil(border)), width = int(bitmap.width) + 2 * room, height = int(bitmap.rows) + 2 * room;
+        entry->second = all.atlas.add(width, height, widened(bitmap, border, room).data(), width);
+        entry->second.left = float(drawn->bitmap_left - room);
+        entry->second.top = float(drawn->bitmap_top + room);
+    }
+    return entry->second;
+}
+
+unsigned systemFont::generation() {
+    Fonts& all = fonts();
+    if (all.atlas.pageCount() > kMostPages) {
+        all.pictures.clear();
+        all.atlas.clear();
+        ++all.generation;
+    }
+    return all.generation;
+}

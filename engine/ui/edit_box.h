@@ -1,0 +1,69 @@
+#pragma once
+// A one-line field: tap it, type, and the return key ends it.
+#include "engine/scene/nine_slice.h"
+#include "engine/ui/control.h"
+#include "engine/ui/text_input.h"
+
+class EditBoxDelegate {
+public:
+    virtual ~EditBoxDelegate() = default;
+    virtual void editBoxEditingDidBegin(EditBox*) {}
+    virtual void editBoxEditingDidEnd(EditBox*) {}
+    virtual void editBoxTextChanged(EditBox*, const std::string& /*text*/) {}
+    virtual void editBoxReturn(EditBox*) {}  // editing ended, however
+};
+
+class EditBox : public Control, public TextInputTarget {
+public:
+    enum class ReturnType { normal, done };
+    static EditBox* create(Size size, Scale9Sprite* background) { return createNode<EditBox>(size, background); }
+    using Control::init;
+    virtual bool init(Size size, Scale9Sprite* background);
+    ~EditBox() override;
+
+    void setText(const std::string& text);  // cut to the maximum length
+    const std::string& getText() const { return m_text; }
+    void setPlaceHolder(const std::string& text);
+    const std::string& getPlaceHolder() const { return m_placeholder; }
+    void setPlaceholderFontColor(Color3B color);
+    void setFont(const std::string& face, float points);
+    void setFontSize(float points);
+    void setFontColor(Color3B color);
+    void setMaxLength(int characters) { m_maxLength = characters; }  // 0 or less: any
+    int getMaxLength() const { return m_maxLength; }
+    void setInputMode(InputMode mode) { m_kind.mode = mode; }
+    void setPassword(bool password);
+    void setReturnType(ReturnType) {}  // the keyboard's key says "done" always
+    void setDelegate(EditBoxDelegate* delegate) { m_delegate = delegate; }
+
+    void openKeyboard();
+    void closeKeyboard();
+    bool isEditing() const { return m_editing; }
+
+    void setContentSize(const Size& size) override;
+    void textInserted(const std::string& text) override;
+    void textDeletedBackward() override;
+    void textInputLost() override;
+    bool onTouchBegan(Touch*, Event*) override;
+    void onTouchMoved(Touch*, Event*) override;
+    void onTouchEnded(Touch*, Event*) override;
+    void onExit() override;
+
+protected:
+    void needsLayout() override;
+
+private:
+    void changeTo(const std::string& text);
+    void stopListening();
+    std::string m_text, m_placeholder;
+    Color3B m_color{0, 0, 0}, m_placeholderColor{128, 128, 128};
+    int m_maxLength = 0;
+    TextInputKind m_kind;
+    bool m_editing = false;
+    EditBoxDelegate* m_delegate = nullptr;
+    CCSafeObject<Scale9Sprite> m_background;
+    Node* m_window = nullptr;  // clips the text
+    Label* m_label = nullptr;
+    LayerColor* m_cursor = nullptr;
+    CCSafeObject<TouchListener> m_outside;  // while typing
+};
