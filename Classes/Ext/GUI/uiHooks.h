@@ -1,6 +1,7 @@
 #pragma once
 // What the toolkit asks of features above it. Each function has a harmless default; the feature fills it in at start, so the toolkit
 // builds and is tested alone. Sorted by group and name.
+#include "engine/base/geometry.h"
 #include "engine/fwd.h"
 #include <functional>
 #include <string>
@@ -15,6 +16,9 @@ struct UiHooks {
     std::function<void()> goBackToMailList = [] {};
     std::function<void()> leaveChatDialog = [] {};          // a chat dialog no longer needs a way back
     std::function<bool()> newMailList = [] { return false; };
+
+    // effects: the numbered set "family1", "family2"... of particles at a place of the node
+    std::function<void(Node*, const std::string& family, int count, Vec2 place, int z)> burst = [](Node*, const std::string&, int, Vec2, int) {};
 
     // HUD
     std::function<void()> endHud = [] {};
@@ -37,6 +41,7 @@ struct UiHooks {
     // game state
     std::function<bool()> initComplete = [] { return false; };
     std::function<bool()> isQuitting = [] { return false; };
+    std::function<bool()> isTouchLocked = [] { return false; };  // the first battle lets nobody drag
 
     // scripts; phases as in TouchPhase, from 0
     std::function<void(Node*, int phase, Touch*, Event*)> scriptTouch = [](Node*, int, Touch*, Event*) {};
@@ -45,7 +50,11 @@ struct UiHooks {
     // texts
     std::function<std::string()> textLanguage = [] { return std::string("en"); };  // as their files are named: "zh_CN"
 
+    // troops
+    std::function<bool(const std::string& armyId, int armyType)> isUnitLocked = [](const std::string&, int) { return false; };  // not researched yet
+
     // tutorial
+    std::function<bool()> isInNewGuide = [] { return false; };
     std::function<bool()> isInTutorial = [] { return false; };
 };
 
