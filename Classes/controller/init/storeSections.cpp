@@ -45,7 +45,12 @@ void initSections::freshRecharge(const InitReply& reply) {
     auto parts = splitText(rule, ";");  // client version; servers
     if (parts.size() < 2) return;
     if (parts[1] == "0" || !gameHooks().checkVersion(std::string(parts[0]))) data().freshRechargeOpen = false;
-    else if (namesServer(parts[1], data().playerInfo->serverId)) data().freshRechargeOpen = true;
+    else {
+        // The player is read later; at the first login only the reply knows the server.
+        Dictionary* user = reply.dict("user");
+        int server = data().playerInfo->serverId;
+        if (namesServer(parts[1], user ? user->getInt("serverId", server) : server)) data().freshRechargeOpen = true;
+    }
 }
 
 // One sale package is moved to the front for some logins, and stays there until the next choice.
