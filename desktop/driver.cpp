@@ -3,6 +3,7 @@
 #include "engine/base/convert.h"
 #include "engine/host/files.h"
 #include "engine/scene/director.h"
+#include "engine/ui/text_input.h"
 #include "gesture.h"
 #include "screen_names.h"
 #include <climits>
@@ -50,7 +51,7 @@ const std::vector<Driver::Command>& Driver::commands() {
         {"tap", "NAME | X,Y", &Driver::tap, false, "touches a node's middle, or a point of the 640-wide view, y up"},
         {"drag", "X,Y X,Y SECONDS", &Driver::drag, false, "moves a finger"},
         {"pinch", "X,Y FACTOR SECONDS", &Driver::pinch, false, "moves two fingers about a point"},
-        {"type", "TEXT", &Driver::type, false, "types into the open field"},
+        {"type", "TEXT", &Driver::type, false, "types into the open field; \\n is the return key"},
         {"key", "back", &Driver::key, false, "the phone's key"},
         {"find", "NAME", &Driver::find, false, "path, class, rectangle, visible or hidden, text"},
         {"tree", "[DEPTH]", &Driver::tree, false, "the visible nodes"},
@@ -174,7 +175,7 @@ std::string Driver::tap(const Words&, const std::string& text) {
         if (!target) fail("no " + text + " on screen");
         Size size = target->getContentSize();
         place = target->convertToWorldSpace({size.width / 2, size.height / 2});
-        if (!Rect({}, Director::getInstance()->getWinSize()).containsPoint(*place)) fail("the middle of " + text + " is off the screen");
+        if (!isSeen(target, {*place, {}})) fail("the middle of " + text + " is out of sight");
     }
     play(Gesture({{*place, *place}}, 0));
     return {};
@@ -192,13 +193,24 @@ std::string Driver::pinch(const Words& words, const std::string&) {
     return {};
 }
 
-std::string Driver::type(const Words&, const std::string&) { fail("no field is open"); }
+std::string Driver::type(const Words&, const std::string& text) {
+    TextInput& input = TextInput::getInstance();
+    for (size_t start = 0; start < text.size();) {
+        if (!input.getTarget()) fail("no field is open");
+        size_t end = std::min(text.find("\\n", start), text.size());
+        if (end > start) input.insertText(text.substr(start, end - start));
+        if (end < text.size()) input.insertText("\n");
+        start = end + 2;
+    }
+    m_host.step();
+    return {};
+}
 
 std::string Driver::key(const Words& words, const std::string&) {
     if (words[0] != "back") fail("the phone has only the key back");
-    EventDispatcher::getInstance().dispatchKey(KeyCode::back, true);
+    m_host.pressBack(true);
     m_host.step(false);
-    EventDispatcher::getInstance().dispatchKey(KeyCode::back, false);
+    m_host.pressBack(false);
     m_host.step();
     return {};
 }

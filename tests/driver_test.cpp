@@ -5,7 +5,8 @@
 #include "engine/host/threads.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
-#include "engine/scene/sprite.h"
+#include "engine/text/label.h"
+#include "engine/ui/edit_box.h"
 #include <sstream>
 
 namespace {
@@ -49,6 +50,11 @@ struct SmallGame : Application {
         field->setTouchEnabled(true);
         scene->addChild(field);
         scene->addChild(button);
+        auto* edit = EditBox::create({200, 50}, Scale9Sprite::create());
+        edit->setName("m_edit");
+        edit->setPosition(500, 60);
+        scene->addChild(edit);
+        scene->addChild(Label::createWithSystemFont("Level 12", "", 20));
         scene->schedule([this](float) { ++ticks; }, "tick", 1);
         Director::getInstance()->runWithScene(scene);
     }
@@ -92,6 +98,16 @@ TEST_CASE("a story is played as a player would") {
     // In the background time passes, but the game stands still.
     CHECK(play.game.ticks == 4);
     CHECK(play.game.log == std::vector<std::string>{"zh_CN", "launch", "background", "foreground", "background"});
+}
+
+TEST_CASE("nodes are found by their text, and fields take what is typed") {
+    Play play("find Level 12\nfind level\nfind Level\ntap m_edit\ntype Hello there\nfind Hello there\nkey back\ntype more\n");
+    REQUIRE(play.answers.size() == 8);
+    CHECK(play.answers[0].ends_with("visible \"Level 12\""));
+    CHECK(play.answers[1].starts_with("error: "));
+    CHECK(play.answers[2] == play.answers[0]);  // a part of it will do
+    CHECK(play.answers[5].find("m_edit") != std::string::npos);
+    CHECK(play.answers[7] == "error: no field is open");  // the key closed the keyboard
 }
 
 TEST_CASE("a command that fails says so, and the next one is read") {
