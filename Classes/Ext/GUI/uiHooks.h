@@ -1,7 +1,6 @@
 #pragma once
 // What the toolkit asks of features above it. Each function has a harmless default; the feature fills it in at start, so the toolkit
 // builds and is tested alone. Sorted by group and name.
-#include "engine/base/geometry.h"
 #include "engine/fwd.h"
 #include <functional>
 #include <string>
@@ -16,9 +15,6 @@ struct UiHooks {
     std::function<void()> goBackToMailList = [] {};
     std::function<void()> leaveChatDialog = [] {};          // a chat dialog no longer needs a way back
     std::function<bool()> newMailList = [] { return false; };
-
-    // effects: the numbered set "family1", "family2"... of particles at a place of the node
-    std::function<void(Node*, const std::string& family, int count, Vec2 place, int z)> burst = [](Node*, const std::string&, int, Vec2, int) {};
 
     // HUD
     std::function<void()> endHud = [] {};
