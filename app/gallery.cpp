@@ -1,10 +1,15 @@
 #include "gallery.h"
+#include "engine/fx/particles.h"
+#include "engine/layout/layout.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/clip.h"
 #include "engine/scene/director.h"
 #include "engine/scene/nine_slice.h"
 #include "engine/scene/progress.h"
 #include "engine/scene/render_texture.h"
+#include "engine/skeleton/skeleton_node.h"
+#include "engine/ui/control_button.h"
+#include "engine/ui/scroll_view.h"
 
 namespace {
 Sprite* picture(const char* name, Vec2 place, float scale = 1) {
@@ -21,83 +26,46 @@ Scale9Sprite* plate(const char* name, Rect place) {
     return sprite;
 }
 
-bool isInside(Node* node, Touch* touch) { return Rect({}, node->getContentSize()).containsPoint(node->convertTouchToNodeSpace(touch)); }
+Label* text(const std::string& words, Vec2 place, float size) {
+    Label* label = Label::createWithBMFont("Arial_Bold.fnt", words, size);
+    label->setAnchorPoint(kAnchorMiddle);
+    label->setPosition(place);
+    return label;
+}
 
-// A plate that gives way under the finger.
-class PlateButton : public Layer {
-public:
-    static PlateButton* create(const std::string& name, Rect place, std::function<void()> onTap) {
-        auto* button = createNode<PlateButton>();
-        button->setName(name);
-        button->setContentSize(place.size);
-        button->setPosition(place.origin);
-        button->m_onTap = std::move(onTap);
-        button->m_plate = plate("btn_green.png", {{}, place.size});
-        button->addChild(button->m_plate);
-        button->setTouchEnabled(true);
-        return button;
-    }
-    bool onTouchBegan(Touch* touch, Event*) override {
-        if (!isInside(this, touch)) return false;
-        press(true);
-        return true;
-    }
-    void onTouchEnded(Touch* touch, Event*) override {
-        press(false);
-        if (isInside(this, touch)) m_onTap();
-    }
-    void onTouchCancelled(Touch*, Event*) override { press(false); }
+ControlButton* button(const char* name, const std::string& title, Rect place, std::function<void()> onTap) {
+    auto* button = ControlButton::create(Scale9Sprite::createWithSpriteFrameName("btn_green.png"));
+    button->setBackgroundSpriteForState(Scale9Sprite::createWithSpriteFrameName("btn_green_down.png"), ControlState::highlighted);
+    button->setTitleFont("Arial_Bold.fnt");
+    button->setTitleFontSize(26);
+    button->setTitleForState(title, ControlState::normal);
+    button->setName(name);
+    button->setPreferredSize(place.size);
+    button->setPosition(place.getMidX(), place.getMidY());
+    button->addHandler(ControlEvent::touchUpInside, [onTap](Ref*, ControlEvent) { onTap(); });
+    return button;
+}
 
-private:
-    void press(bool down) {
-        m_plate->setSpriteFrame(down ? "btn_green_down.png" : "btn_green.png");
-        stopAllActions();
-        runAction(EaseBackOut::create(ScaleTo::create(0.15f, down ? 0.92f : 1)));
+ScrollView* flagList(Rect place) {
+    auto* list = ScrollView::create(place.size);
+    list->setName("flags");
+    list->setPosition(place.origin);
+    list->setDirection(ScrollView::vertical);
+    constexpr const char* flags[][2] = {{"AR", "Argentina"}, {"AU", "Australia"}, {"AT", "\u00d6sterreich"}, {"BE", "Belgi\u00eb"}, {"BR", "Brasil"},
+                                        {"CA", "Canada"}, {"CL", "Chile"}, {"CN", "\u4e2d\u56fd"}, {"CH", "Schweiz"}, {"DE", "Deutschland"}, {"CZ", "\u010cesko"}};
+    constexpr float row = 70;
+    float y = row * std::size(flags);
+    list->setContentSize({place.size.width, y});
+    for (auto& [code, country] : flags) {
+        y -= row;
+        list->addChild(plate("list_cell_bg1.png", {0, y + 2, place.size.width, row - 4}));
+        list->addChild(picture((std::string(code) + ".png").c_str(), {70, y + row / 2}, 0.8f));
+        list->addChild(text(country, {place.size.width / 2, y + row / 2}, 26));
+        list->addChild(picture("ui_gold.png", {place.size.width - 50, y + row / 2}, 0.6f));
     }
-    Scale9Sprite* m_plate = nullptr;
-    std::function<void()> m_onTap;
-};
-
-// Rows of flags that follow the finger and run on after it.
-class FlagList : public Layer {
-public:
-    static FlagList* create(Rect place) {
-        auto* list = createNode<FlagList>();
-        list->setName("flags");
-        list->setContentSize(place.size);
-        list->setPosition(place.origin);
-        auto* clip = ClipNode::create(place.size);
-        list->addChild(clip);
-        list->m_rows = Node::create();
-        clip->addChild(list->m_rows);
-        const char* flags[] = {"AD", "AR", "AU", "BE", "BR", "CA", "CH", "CN", "CZ", "DE", "AE", "AT", "BG", "BO", "CL", "CO", "CR", "CU", "CY", "BY"};
-        constexpr float row = 70;
-        float y = place.size.height - row / 2;
-        for (int i = 0; i < int(std::size(flags)); ++i, y -= row) {
-            list->m_rows->addChild(plate("list_cell_bg1.png", {0, y - row / 2 + 2, place.size.width, row - 4}));
-            list->m_rows->addChild(picture((std::string(flags[i]) + ".png").c_str(), {70, y}, 0.8f), 1);
-            list->m_rows->addChild(picture("ui_gold.png", {place.size.width - 50, y}, 0.6f), 1);
-        }
-        list->m_end = row * std::size(flags) - place.size.height;
-        list->setSwallowsTouches(false);
-        list->setTouchEnabled(true);
-        list->scheduleUpdate();
-        return list;
-    }
-    bool onTouchBegan(Touch* touch, Event*) override { return m_held = isInside(this, touch); }
-    void onTouchMoved(Touch* touch, Event*) override { move(m_speed = touch->getDelta().y); }
-    void onTouchEnded(Touch*, Event*) override { m_held = false; }
-    void onTouchCancelled(Touch*, Event*) override { m_held = false; }
-    void update(float) override {
-        if (!m_held) move(m_speed *= 0.93f);
-    }
-
-private:
-    void move(float by) { m_rows->setPositionY(std::clamp(m_rows->getPositionY() + by, 0.f, m_end)); }
-    Node* m_rows = nullptr;
-    float m_speed = 0, m_end = 0;
-    bool m_held = false;
-};
+    list->setContentOffset(list->minContainerOffset());
+    return list;
+}
 
 // A dark cover with a hole of light that wanders.
 class Searchlight : public Node {
@@ -158,9 +126,21 @@ void showGallery() {
     Searchlight* light = Searchlight::create({640, 420});
     light->setPosition(0, window.height - 420);
     scene->addChild(light);
+    for (int part = 1; part <= 4; ++part) {
+        auto* fire = ParticleSystemQuad::create(fmt::format("particlelist/CityFire_{}.plist", part));
+        if (!fire) continue;
+        fire->setPosition(380, window.height - 130);
+        scene->addChild(fire);
+    }
+    SkeletonAtlas* atlas = SkeletonAtlas::load("Battle/a010_S.atlas");
+    auto* soldier = SkeletonNode::create(atlas ? SkeletonData::load("Spine/Battle/a010_S.json", atlas) : nullptr);
+    soldier->setPosition(470, window.height - 400);
+    soldier->setScale(2.5f);
+    soldier->setAnimation(0, "attack", true);
+    scene->addChild(soldier);
 
     addStand(scene, window.height - 640);
-    scene->addChild(FlagList::create({20, 120, 600, window.height - 780}));
+    scene->addChild(flagList({20, 120, 600, window.height - 780}));
 
     Sprite* hand = picture("UI_hand.png", {window.width / 2, 60});
     hand->setName("hand");
@@ -168,15 +148,15 @@ void showGallery() {
     auto act = [hand](FiniteTimeAction* action) {
         if (!hand->getNumberOfRunningActions()) hand->runAction(action);
     };
-    scene->addChild(PlateButton::create("jump", {20, 20, 220, 80}, [act] { act(JumpTo::create(0.6f, {320, 60}, 160, 2)); }));
-    scene->addChild(PlateButton::create("shake", {400, 20, 220, 80}, [act] { act(CCShake::create(0.5f, 12)); }));
+    scene->addChild(button("jump", "Jump", {20, 20, 220, 80}, [act] { act(JumpTo::create(0.6f, {320, 60}, 160, 2)); }));
+    scene->addChild(button("shake", "Shake", {400, 20, 220, 80}, [act] { act(CCShake::create(0.5f, 12)); }));
     Director::getInstance()->runWithScene(scene);
 }
 }
 
 bool Gallery::applicationDidFinishLaunching() {
     Director::getInstance()->setAnimationInterval(0.025);
-    for (const char* sheet : {"Common/Common_0.plist", "Common/Common_103.plist", "Common/Common_108.plist", "Common/Common_1000.plist"})
+    for (const char* sheet : {"Common/Common_0.plist", "Common/Common_103.plist", "Common/Common_108.plist", "Common/Common_1000.plist", "ParticlePng/Particle.plist"})
         SpriteFrameCache::getInstance().addSpriteFramesWithFile(sheet);
     showGallery();
     return true;
@@ -185,3 +165,21 @@ bool Gallery::applicationDidFinishLaunching() {
 void Gallery::applicationDidEnterBackground() { Director::getInstance()->pause(); }
 void Gallery::applicationWillEnterForeground() { Director::getInstance()->resume(); }
 void Gallery::screenChanged() { showGallery(); }
+
+bool Gallery::openView(const std::string& name) {
+    Layout layout = Layout::load("ccbi/" + name);
+    if (!layout.exists()) return false;
+    LayerColor* shade = LayerColor::create({0, 0, 0, 180});
+    shade->setName(name);
+    shade->setCascadeOpacityEnabled(false);
+    shade->setTouchEnabled(true);
+    shade->addChild(layout.root());
+    auto* keys = KeyListener::create();
+    keys->onKeyReleased = [shade](KeyCode, Event* event) {
+        event->stopPropagation();
+        shade->removeFromParent();
+    };
+    EventDispatcher::getInstance().addEventListenerWithSceneGraphPriority(keys, shade);
+    Director::getInstance()->getRunningScene()->addChild(shade, 10);
+    return true;
+}

@@ -8,4 +8,5 @@ public:
     void applicationDidEnterBackground() override;
     void applicationWillEnterForeground() override;
     void screenChanged() override;
+    bool openView(const std::string& name) override;  // a layout with its empty members; the back key closes it
 };

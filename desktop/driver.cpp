@@ -52,7 +52,7 @@ const std::vector<Driver::Command>& Driver::commands() {
         {"tap", "NAME | X,Y", &Driver::tap, false, "touches a node's middle, or a point of the 640-wide view, y up"},
         {"drag", "X,Y X,Y SECONDS", &Driver::drag, false, "moves a finger"},
         {"pinch", "X,Y FACTOR SECONDS", &Driver::pinch, false, "moves two fingers about a point"},
-        {"type", "TEXT", &Driver::type, false, "types into the open field"},
+        {"type", "TEXT", &Driver::type, false, "types into the open field; \\n is the return key"},
         {"key", "back", &Driver::key, false, "the phone's key"},
         {"find", "NAME", &Driver::find, false, "path, class, rectangle, visible or hidden, text"},
         {"tree", "[DEPTH]", &Driver::tree, false, "the visible nodes"},
@@ -176,7 +176,7 @@ std::string Driver::tap(const Words&, const std::string& text) {
         if (!target) fail("no " + text + " on screen");
         Size size = shownSize(target);
         place = target->convertToWorldSpace({size.width / 2, size.height / 2});
-        if (!Rect({}, Director::getInstance()->getWinSize()).containsPoint(*place)) fail("the middle of " + text + " is off the screen");
+        if (!isSeen(target, {*place, {}})) fail("the middle of " + text + " is out of sight");
     }
     play(Gesture({{*place, *place}}, 0));
     return {};
@@ -196,10 +196,11 @@ std::string Driver::pinch(const Words& words, const std::string&) {
 
 std::string Driver::type(const Words&, const std::string& text) {
     TextInput& input = TextInput::getInstance();
-    if (!input.getTarget()) fail("no field is open");
     for (size_t at = 0; at < text.size();) {  // a key after another
-        size_t length = size_t(decodeUtf8(text, at).length);
-        input.insertText(text.substr(at, length));
+        if (!input.getTarget()) fail("no field is open");
+        bool lineFeed = text.compare(at, 2, "\\n") == 0;
+        size_t length = lineFeed ? 2 : size_t(decodeUtf8(text, at).length);
+        input.insertText(lineFeed ? "\n" : text.substr(at, length));
         at += length;
     }
     m_host.step();
@@ -208,9 +209,9 @@ std::string Driver::type(const Words&, const std::string& text) {
 
 std::string Driver::key(const Words& words, const std::string&) {
     if (words[0] != "back") fail("the phone has only the key back");
-    EventDispatcher::getInstance().dispatchKey(KeyCode::back, true);
+    m_host.pressBack(true);
     m_host.step(false);
-    EventDispatcher::getInstance().dispatchKey(KeyCode::back, false);
+    m_host.pressBack(false);
     m_host.step();
     return {};
 }

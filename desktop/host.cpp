@@ -4,9 +4,12 @@
 #include "engine/base/log.h"
 #include "engine/gfx/backend_gles.h"
 #include "engine/host/files.h"
+#include "engine/host/http.h"
+#include "engine/host/settings.h"
 #include "engine/host/threads.h"
 #include "engine/scene/director.h"
 #include "engine/scene/event.h"
+#include "engine/ui/text_input.h"
 #include <unistd.h>
 #include "server_hook.h"
 #include <SDL.h>
@@ -42,6 +45,7 @@ Host::Host(const Options& options, Application& application) : m_options(options
     FileUtils::makeFolder(m_options.home);
     FileUtils::getInstance().setRoots(withSlash(m_options.data), withSlash(m_options.home));
 
+    UserDefault::getInstance().open(withSlash(m_options.home) + "settings");
     m_clockFile = withSlash(m_options.home) + "clock";
     if (options.headless && options.connect.empty()) gameClock::useSteps();
     if (auto lead = FileUtils::read(m_clockFile); lead && options.connect.empty())
@@ -59,6 +63,7 @@ Host::~Host() {
     director->runWithScene(nullptr);
     AutoreleasePool::current().drain();
     if (m_hasServer) serverHook().stop();
+    UserDefault::getInstance().flush();
     if (m_options.connect.empty() && gameClock::lead() > 1) FileUtils::write(m_clockFile, std::to_string(gameClock::lead()));
     waitForWorkers();
     director->setBackend(nullptr);
@@ -122,15 +127,23 @@ void Host::step(bool draw) {
     if (gameClock::usesSteps()) letOthersWork();
 }
 
-// Game time stands still while workers load pictures and files, as if they took no time. Whoever takes long in earnest (a server that
-// doesn't answer) uses up the patience of one command and then falls behind.
+// Game time stands still while workers load pictures and files and requests are answered, as if that took no time. Whoever takes long
+// in earnest (a server that doesn't answer) uses up the patience of one command and then falls behind.
 void Host::letOthersWork() {
     constexpr double pause = 0.0002;
-    while (m_patience > 0 && workersAreBusy()) {
+    while (m_patience > 0 && (workersAreBusy() || HttpClient::getInstance().pending() > 0)) {
         std::this_thread::sleep_for(std::chrono::duration<double>(pause));
         m_patience -= pause;
+        if (m_hasServer) serverHook().step();
+        drainMainQueue();
     }
     drainMainQueue();
+}
+
+void Host::pressBack(bool down) {
+    // An open keyboard takes the key for itself.
+    if (!TextInput::getInstance().getTarget()) EventDispatcher::getInstance().dispatchKey(KeyCode::back, down);
+    else if (!down) TextInput::getInstance().close();
 }
 
 void Host::toBackground() {

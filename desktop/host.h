@@ -25,6 +25,7 @@ public:
 
     double interval() const;                    // seconds a frame
     void step(bool draw = true);                // one frame
+    void pressBack(bool down);
     void toBackground();
     void toForeground();
     bool isInBackground() const { return m_background; }

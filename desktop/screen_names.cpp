@@ -1,4 +1,5 @@
 #include "screen_names.h"
+#include "engine/scene/clip.h"
 #include "engine/scene/director.h"
 #include "engine/text/label.h"
 #include "engine/ui/edit_box.h"
@@ -32,8 +33,12 @@ Rect rectangleOf(const Node* node) {
     return box;
 }
 
-bool isOnScreen(const Node* node) {
-    return node->isRunning() && node->hasVisibleParents() && rectangleOf(node).intersectsRect({{}, Director::getInstance()->getWinSize()});
+bool isOnScreen(const Node* node) { return node->isRunning() && node->hasVisibleParents() && isSeen(node, rectangleOf(node)); }
+
+bool isSeen(const Node* node, const Rect& part) {
+    for (const Node* above = node->getParent(); above; above = above->getParent())
+        if (dynamic_cast<const ClipNode*>(above) && !part.intersectsRect(rectangleOf(above))) return false;
+    return part.intersectsRect({{}, Director::getInstance()->getWinSize()});
 }
 
 std::string pathOf(const Node* node) {

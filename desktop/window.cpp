@@ -55,13 +55,15 @@ struct Input {
             touch(TouchPhase::ended, fingerOf(event.tfinger.fingerId), fromScreen(event.tfinger));
             fingers.erase(event.tfinger.fingerId);
             break;
-        case SDL_TEXTINPUT: TextInput::getInstance().insertText(event.text.text); break;
         case SDL_KEYDOWN:
-        case SDL_KEYUP:
-            if (event.type == SDL_KEYDOWN && event.key.keysym.sym == SDLK_BACKSPACE) TextInput::getInstance().deleteBackward();
-            if (event.type == SDL_KEYDOWN && (event.key.keysym.sym == SDLK_RETURN || event.key.keysym.sym == SDLK_KP_ENTER)) TextInput::getInstance().insertText("\n");
-            if (event.key.keysym.sym == SDLK_ESCAPE && !event.key.repeat) EventDispatcher::getInstance().dispatchKey(KeyCode::back, event.type == SDL_KEYDOWN);
+        case SDL_KEYUP: {
+            bool isDown = event.type == SDL_KEYDOWN;
+            if (event.key.keysym.sym == SDLK_ESCAPE && !event.key.repeat) host.pressBack(isDown);
+            if (event.key.keysym.sym == SDLK_BACKSPACE && isDown) TextInput::getInstance().deleteBackward();
+            if (event.key.keysym.sym == SDLK_RETURN && isDown) TextInput::getInstance().insertText("\n");
             break;
+        }
+        case SDL_TEXTINPUT: TextInput::getInstance().insertText(event.text.text); break;
         case SDL_WINDOWEVENT:
             if (event.window.event == SDL_WINDOWEVENT_MINIMIZED) host.toBackground();
             if (event.window.event == SDL_WINDOWEVENT_RESTORED) host.toForeground();
@@ -81,6 +83,9 @@ int playInWindow(Host& host) {
         for (SDL_Event event; SDL_PollEvent(&event);) input.take(event);
         if (input.gesture && !input.gesture->advance(host.interval())) input.gesture.reset();
     };
+    SDL_StopTextInput();
+    TextInput::getInstance().onChange = [](bool open, const TextInputKind&) { open ? SDL_StartTextInput() : SDL_StopTextInput(); };
+
     // Fixed steps: a few to catch up after a slow frame, the rest is dropped. Only the last one is drawn.
     constexpr int most = 4;
     for (double next = gameClock::processorTime(); !input.isClosed && !director->isEnded();) {

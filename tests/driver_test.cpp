@@ -5,6 +5,7 @@
 #include "engine/host/threads.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
+#include "engine/text/label.h"
 #include "engine/scene/sprite.h"
 #include "engine/ui/edit_box.h"
 #include <sstream>
@@ -50,10 +51,11 @@ struct SmallGame : Application {
         field->setTouchEnabled(true);
         scene->addChild(field);
         scene->addChild(button);
-        auto* name = EditBox::create({200, 40}, nullptr);
-        name->setName("m_name");
-        name->setPosition(500, 50);
-        scene->addChild(name);
+        auto* edit = EditBox::create({200, 50}, Scale9Sprite::create());
+        edit->setName("m_edit");
+        edit->setPosition(500, 60);
+        scene->addChild(edit);
+        scene->addChild(Label::createWithSystemFont("Level 12", "", 20));
         scene->schedule([this](float) { ++ticks; }, "tick", 1);
         Director::getInstance()->runWithScene(scene);
     }
@@ -99,6 +101,16 @@ TEST_CASE("a story is played as a player would") {
     CHECK(play.game.log == std::vector<std::string>{"zh_CN", "launch", "background", "foreground", "background"});
 }
 
+TEST_CASE("nodes are found by their text, and fields take what is typed") {
+    Play play("find Level 12\nfind level\nfind Level\ntap m_edit\ntype Nora 市\nfind m_edit\nkey back\ntype more\n");
+    REQUIRE(play.answers.size() == 8);
+    CHECK(play.answers[0].ends_with("visible \"Level 12\""));
+    CHECK(play.answers[1].starts_with("error: "));
+    CHECK(play.answers[2] == play.answers[0]);  // a part of it will do
+    CHECK(play.answers[5].ends_with("EditBox 400,35 200x50 visible \"Nora 市\""));
+    CHECK(play.answers[7] == "error: no field is open");  // the key closed the keyboard
+}
+
 TEST_CASE("a command that fails says so, and the next one is read") {
     Play play("dance\ntap m_nothing\nuntil m_door 1\ntap m_button#2\nwait soon\nwait -1\ndrag 1,2\nfind m_nothing\nopen HouseView\nkey home\nscreen 9x9\nclock 25:00\n"
               "shot /no/such/folder/x.png\ntype x\nfind m_button\n");
@@ -109,12 +121,6 @@ TEST_CASE("a command that fails says so, and the next one is read") {
         CHECK(play.answers[i].starts_with("error: "));
     }
     CHECK(play.answers.back() == "Scene/m_button Ear 20,30 100x50 visible");
-}
-
-TEST_CASE("a text is typed into the field that was tapped") {
-    Play play("tap m_name\ntype Nora 市\ntap m_button\ntype x\nfind m_name\n");
-    CHECK(play.answers[3] == "error: no field is open");
-    CHECK(play.answers[4] == "Scene/m_name EditBox 400,30 200x40 visible \"Nora 市\"");
 }
 
 TEST_CASE("the clock goes on where the last run ended") {

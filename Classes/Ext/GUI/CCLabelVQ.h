@@ -3,6 +3,8 @@
 // when a label is made. A label takes up its content size times its origin scale; windows lay it out by that.
 #include "engine/text/label.h"
 
+constexpr Color3B kBoneColor{0xef, 0xe6, 0xd0};  // the usual one of texts on our dark plates
+
 // What all three labels share. Those in bitmap fonts wrap at a width only; the system's font knows boxes.
 class LabelVQ : public Label {
 public:
