@@ -1,8 +1,11 @@
 #pragma once
 // What the toolkit asks of features above it. Each function has a harmless default; the feature fills it in at start, so the toolkit
 // builds and is tested alone. Sorted by group and name.
+<<<<<<< HEAD
 #include "engine/base/clock.h"
 #include "engine/base/geometry.h"
+=======
+>>>>>>> refs/heads/ui
 #include "engine/fwd.h"
 #include <functional>
 #include <string>
@@ -19,9 +22,6 @@ struct UiHooks {
     std::function<void()> goBackToMailList = [] {};
     std::function<void()> leaveChatDialog = [] {};          // a chat dialog no longer needs a way back
     std::function<bool()> newMailList = [] { return false; };
-
-    // effects: the numbered set "family1", "family2"... of particles at a place of the node
-    std::function<void(Node*, const std::string& family, int count, Vec2 place, int z)> burst = [](Node*, const std::string&, int, Vec2, int) {};
 
     // HUD
     std::function<void()> endHud = [] {};
