@@ -294,12 +294,8 @@ TEST_CASE("tiles lie where their orientation puts them") {
 }
 
 TEST_CASE("a shown map can change its tiles") {
-    std::string file = FileUtils::getInstance().getWritablePath() + "small.tmx";
-    std::string text = replaceAll(mapWith("<data encoding=\"csv\">0,5,6,0,0,0</data>"), "page.png", SOURCE_DIR "/tests/files/page.png");
-    FileUtils::write(file, text);
     OnScreen screen;
-    TMXTiledMap* map = TMXTiledMap::create(file);
-    FileUtils::remove(file);
+    TMXTiledMap* map = TMXTiledMap::create(SOURCE_DIR "/tests/files/small.tmx");
     REQUIRE(map);
     screen.root->addChild(map);
     CHECK(screen.drawn().vertices.size() == 8);

@@ -1,8 +1,8 @@
 #include "test.h"
+#include "stage.h"
 #include "engine/base/utf8.h"
 #include "engine/base/values.h"
 #include "engine/host/files.h"
-#include "engine/scene/director.h"
 #include "engine/text/glyph_atlas.h"
 #include "engine/text/rich_label.h"
 #include "engine/text/text_run.h"
@@ -22,21 +22,6 @@ std::string plainFont(const std::string& name) {
     FileUtils::write(folder + "plain letters.png", png.data(), png.size());
     return file;
 }
-
-struct Stage {
-    Director* director = Director::getInstance();
-    CCSafeObject<Scene> scene = Scene::create();
-    RecorderBackend* recorder = new RecorderBackend;
-    Stage() {
-        director->setFrameSize({640, 852});
-        director->setBackend(std::unique_ptr<DrawBackend>(recorder));
-        director->runWithScene(scene);
-    }
-    ~Stage() {
-        director->runWithScene(nullptr);
-        director->setBackend(nullptr);
-    }
-};
 }
 
 TEST_CASE("lines break where readers expect it") {

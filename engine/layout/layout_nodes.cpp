@@ -58,25 +58,21 @@ Node* makeNine(const LayoutItem& item, Size size) { return nineSlice(item, item.
 
 // English stands in bitmap fonts, Chinese in the system's; "bmlabel" and "ttflabel" say which. Without its text, which comes last:
 // each change lays the words out anew.
-Label* makeText(const LayoutItem& item, float fontSize, Size box) {
+void fillText(Label& label, const LayoutItem& item, float fontSize, Size box) {
     bool bitmap = item.kind == "bmlabel", system = item.kind == "ttflabel";
     float border = item.border >= 0 ? item.border : system ? 0 : 2;
     std::string face = !item.face.empty() ? item.face : bitmap || border == 0 ? "Arial_Bold" : "Helvetica_border";
-    Label* label = system ? Label::createWithSystemFont("", "", fontSize) : Label::createWithBMFont(face + ".fnt", "", fontSize);
-    if (system && border > 0) label->enableOutline({0x14, 0x18, 0x1b}, int(std::round(border * fontSize / kDesignSize + 0.2f)));
-    if (!system && !bitmap && layoutSettings().language != "en") label->setSystemFontOnly(true);
-    label->setDimensions(box.width, box.height);
-    label->setShrink(kSmallest);
-    return label;
+    if (!system) label.setBMFontFilePath(face + ".fnt");
+    else if (border > 0) label.enableOutline({0x14, 0x18, 0x1b}, int(std::round(border * fontSize / kDesignSize + 0.2f)));
+    if (system || (!bitmap && layoutSettings().language != "en")) label.setSystemFontOnly(true);
+    label.setFontSize(fontSize);
+    label.setDimensions(box.width, box.height);
+    label.setShrink(kSmallest);
 }
 
 Node* makeLabel(const LayoutItem& item, Size size) {
-    Label* label = makeText(item, item.font > 0 ? item.font : 24, size);
-    auto side = item.has(LayoutItem::left) ? TextHAlignment::left : item.has(LayoutItem::right) ? TextHAlignment::right
-        : size.width > 0 || item.anchor.x == 0.5f ? TextHAlignment::center : item.anchor.x < 0.5f ? TextHAlignment::left : TextHAlignment::right;
-    label->setAlignment(side, item.has(LayoutItem::top) ? TextVAlignment::top : TextVAlignment::center);
-    if (size.width <= 0 && item.max > 0) label->setShrinkWidth(item.max);
-    label->setString(layoutSettings().textOf(item));
+    Label* label = Label::create();
+    fillLabel(*label, item, size);
     return label;
 }
 
@@ -90,7 +86,8 @@ Node* makeButton(const LayoutItem& item, Size size) {
         if (!look.frame.empty()) button->setBackgroundSpriteForState(nineSlice(item, look.frame, size), look.state);
     button->setPreferredSize(size);
     float fontSize = item.font > 0 ? item.font : 26;
-    Label* title = makeText(item, fontSize, roomForWords(size));
+    Label* title = Label::create();
+    fillText(*title, item, fontSize, roomForWords(size));
     title->setAlignment(TextHAlignment::center, TextVAlignment::center);
     button->setTitleFontSize(fontSize);
     button->setTitleLabelForState(title, ControlState::normal);
@@ -165,6 +162,15 @@ void colourAllBelow(Node* node) {
     node->setCascadeColorEnabled(true);
     for (auto& child : node->getChildren()) colourAllBelow(child);
 }
+}
+
+void fillLabel(Label& label, const LayoutItem& item, Size size) {
+    fillText(label, item, item.font > 0 ? item.font : 24, size);
+    auto side = item.has(LayoutItem::left) ? TextHAlignment::left : item.has(LayoutItem::right) ? TextHAlignment::right
+        : size.width > 0 || item.anchor.x == 0.5f ? TextHAlignment::center : item.anchor.x < 0.5f ? TextHAlignment::left : TextHAlignment::right;
+    label.setAlignment(side, item.has(LayoutItem::top) ? TextVAlignment::top : TextVAlignment::center);
+    if (size.width <= 0 && item.max > 0) label.setShrinkWidth(item.max);
+    label.setString(layoutSettings().textOf(item));
 }
 
 std::vector<CCSafeObject<Node>> makeLayoutNodes(const LayoutFile& file, std::map<int, AnimationManager::Member>& moving) {

@@ -158,7 +158,7 @@ void Scheduler::update(float seconds) {
             timer->sinceLast += seconds;
             // A long step makes up for all the calls that fell into it, except those that come each frame anyway.
             while (!timer->dead && !target->paused && timer->left <= kTolerance) {
-                float over = std::max(0., -timer->left);
+                float over = timer->interval > 0 ? std::max(0., -timer->left) : 0;
                 float since = timer->sinceLast - over;
                 timer->sinceLast = over;
                 timer->left = timer->interval > 0 ? timer->left + timer->interval : 0;

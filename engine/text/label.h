@@ -9,6 +9,7 @@ enum class TextVAlignment { top, center, bottom };
 
 class Label : public Node {
 public:
+    static Label* create() { return autoreleased(new Label()); }
     static Label* createWithBMFont(const std::string& fontFile, const std::string& text, float fontSize = 0);  // 0: the font's own
     static Label* createWithSystemFont(const std::string& text, const std::string& face, float fontSize);     // any face gives the default one
     Label();

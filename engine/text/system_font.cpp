@@ -4,8 +4,6 @@
 #include <ft2build.h>
 #include FT_FREETYPE_H
 #include FT_ADVANCES_H
-#include FT_GLYPH_H
-#include FT_STROKER_H
 
 namespace {
 constexpr size_t kMostPages = 4;
@@ -59,7 +57,6 @@ struct KeyHash {
 
 struct Fonts {
     FT_Library library = nullptr;
-    FT_Stroker stroker = nullptr;
     Face faces[kinds];
     GlyphAtlas atlas;
     std::unordered_map<Key, GlyphPicture, KeyHash> pictures;
@@ -67,7 +64,7 @@ struct Fonts {
     bool preferChinese = false;
 
     Fonts() {
-        if (FT_Init_FreeType(&library) != 0 || FT_Stroker_New(library, &stroker) != 0) return;
+        if (FT_Init_FreeType(&library) != 0) return;
         std::map<std::string, std::string> found;  // file name, full path
         for (const char* folder : folders) {
             std::error_code error;
@@ -119,6 +116,23 @@ Fonts& fonts() {
     return *all;
 }
 
+// A letter with a border around it, as one shape: all that lies no further from the letter than the border is wide.
+std::vector<uint8_t> widened(const FT_Bitmap& letter, float border, int room) {
+    int width = int(letter.width) + 2 * room, height = int(letter.rows) + 2 * room;
+    std::vector<uint8_t> shape(size_t(width) * height);
+    for (int y = -room; y <= room; ++y)
+        for (int x = -room; x <= room; ++x) {
+            int weight = int(std::clamp(border + 0.5f - std::hypot(float(x), float(y)), 0.f, 1.f) * 256);
+            if (weight == 0) continue;
+            for (int row = 0; row < int(letter.rows); ++row) {
+                const uint8_t* from = letter.buffer + ptrdiff_t(row) * letter.pitch;
+                uint8_t* to = &shape[size_t(row + room + y) * width + room + x];
+                for (unsigned i = 0; i < letter.width; ++i) to[i] = std::max(to[i], uint8_t(from[i] * weight >> 8));
+            }
+        }
+    return shape;
+}
+
 // Joiners, marks of direction and variation, and control characters take no room.
 bool isSilent(char32_t code) {
     return code < 32 || (code >= 0x7F && code < 0xA0) || (code >= 0x200B && code <= 0x200F) || (code >= 0x2028 && code <= 0x202E) ||
@@ -142,26 +156,27 @@ GlyphPicture systemFont::picture(char32_t code, bool bold, float pixels, float b
     Kind kind = all.faceFor(code, bold);
     Face& face = all.faces[kind];
     if (!face.face) return {};
-    auto [entry, isNew] = all.pictures.try_emplace({code, uint16_t(pixels * 4 + 0.5f), uint16_t(border * 16 + 0.5f), uint8_t(kind)});
+    auto entryFor = [&](float width) { return all.pictures.try_emplace({code, uint16_t(pixels * 4 + 0.5f), uint16_t(width * 16 + 0.5f), uint8_t(kind)}); };
+    auto [entry, isNew] = entryFor(border);
     if (!isNew) return entry->second;
-    GlyphPicture& picture = entry->second;
-    FT_Glyph glyph = nullptr;
     // Fitted to the pixel rows only: that sharpens small letters and leaves their widths alone.
     if (FT_Set_Char_Size(face.face, 0, FT_F26Dot6(pixels * face.scale * 64), 72, 72) != 0 ||
-        FT_Load_Glyph(face.face, face.measure(code).index, FT_LOAD_TARGET_LIGHT | FT_LOAD_NO_BITMAP) != 0 || FT_Get_Glyph(face.face->glyph, &glyph) != 0)
-        return picture;
-    if (border > 0) {
-        FT_Stroker_Set(all.stroker, FT_Fixed(border * 64), FT_STROKER_LINECAP_ROUND, FT_STROKER_LINEJOIN_ROUND, 0);
-        FT_Glyph_Stroke(&glyph, all.stroker, 1);
+        FT_Load_Glyph(face.face, face.measure(code).index, FT_LOAD_TARGET_LIGHT | FT_LOAD_NO_BITMAP | FT_LOAD_RENDER) != 0)
+        return {};
+    const FT_GlyphSlot drawn = face.face->glyph;
+    const FT_Bitmap& bitmap = drawn->bitmap;
+    if (auto [filled, filledIsNew] = entryFor(0); filledIsNew || border == 0) {
+        filled->second = all.atlas.add(int(bitmap.width), int(bitmap.rows), bitmap.buffer, bitmap.pitch);
+        filled->second.left = float(drawn->bitmap_left);
+        filled->second.top = float(drawn->bitmap_top);
     }
-    if (FT_Glyph_To_Bitmap(&glyph, FT_RENDER_MODE_NORMAL, nullptr, 1) == 0) {
-        auto* drawn = reinterpret_cast<FT_BitmapGlyph>(glyph);
-        picture = all.atlas.add(int(drawn->bitmap.width), int(drawn->bitmap.rows), drawn->bitmap.buffer, drawn->bitmap.pitch);
-        picture.left = float(drawn->left);
-        picture.top = float(drawn->top);
+    if (border > 0 && bitmap.width > 0) {
+        int room = int(std::ceil(border)), width = int(bitmap.width) + 2 * room, height = int(bitmap.rows) + 2 * room;
+        entry->second = all.atlas.add(width, height, widened(bitmap, border, room).data(), width);
+        entry->second.left = float(drawn->bitmap_left - room);
+        entry->second.top = float(drawn->bitmap_top + room);
     }
-    FT_Done_Glyph(glyph);
-    return picture;
+    return entry->second;
 }
 
 unsigned systemFont::generation() {

@@ -1,0 +1,143 @@
+#include "CCEditText.h"
+#include "CCLabelVQ.h"
+#include "Ext/CCLoadSprite.h"
+#include "engine/base/utf8.h"
+#include "engine/scene/director.h"
+#include "engine/text/label.h"
+#include "touchTests.h"
+
+namespace {
+constexpr int kBarTag = 0x7fffffff, kBarOrder = 1000;
+constexpr size_t kShownBytes = 2048;  // of a long text
+constexpr float kAboveKeyboard = 4;
+
+Label* plainLabel(float size) {
+    Label* label = Label::createWithSystemFont("", "Helvetica", size);
+    label->setColor(kBoneColor);
+    return label;
+}
+}
+
+bool CCEditText::init(const Size& size, const char* backgroundPicture, bool multiLine, bool showBar) {
+    if (!Layer::init()) return false;
+    setContentSize(size);
+    m_multiLine = multiLine;
+    m_showBar = showBar;
+    m_background = CCLoadSprite::createScale9Sprite(backgroundPicture);
+    m_background->setPreferredSize({size.width, size.height + 16});
+    m_background->setAnchorPoint({0, multiLine ? 1 : 0.5f});
+    m_background->setPosition(0, multiLine ? -size.height / 2 : 0);
+    addChild(m_background);
+    m_label = plainLabel(24);
+    m_label->setAnchorPoint({0, multiLine ? 1 : 0.5f});
+    m_label->setPosition(5, multiLine ? -size.height / 2 - 3 : 0);
+    addChild(m_label);
+    m_field = TextFieldTTF::create();
+    m_field->setDelegate(this);
+    addChild(m_field);
+
+    Layout layout = Layout::load("ccbi/EditTextView");
+    bindLayout(layout);
+    m_bar = layout.root();
+    m_barLabel = plainLabel(30);
+    m_barLabel->setAnchorPoint({0, 0.5f});
+    m_barLabel->setPosition(16, m_bar->getContentSize().height / 2);
+    m_barLabel->setShrinkWidth(m_bar->getContentSize().width - 160);  // the button stands beside it
+    m_barLabel->setShrink(0.5f);
+    m_bar->addChild(m_barLabel, 1);
+    setSingleLine(!multiLine);
+    return true;
+}
+
+void CCEditText::bindLayout(const Layout& layout) {
+    using W = CCEditText;
+    static constexpr LayoutBinding<W> table[] = {{"m_OKBtn", &W::m_OKBtn}, {"m_bg", &W::m_bg}, {"keyPressedBtnOk", &W::keyPressedBtnOk}};
+    layout.bind(*this, table);
+}
+
+std::string CCEditText::getText() const { return m_label->getString(); }
+void CCEditText::setFontSize(int size) { m_label->setFontSize(float(size)); }
+void CCEditText::setFontColor(const Color3B& color) { m_label->setColor(color); }
+
+void CCEditText::setSingleLine(bool single) {
+    if (!single) m_label->setDimensions(getContentSize().width - 20, getContentSize().height);
+}
+
+void CCEditText::setString(const char* text) {
+    std::string next = text;
+    if (m_maxLength > 0 && countUtf8(next) > size_t(m_maxLength)) next = toUtf8(std::u32string_view(toUtf32(next)).substr(0, m_maxLength));
+    m_text = next;
+    m_field->setString(next);
+    m_label->setString(m_kind.password ? std::string(countUtf8(next), '*') : m_multiLine ? std::string(clampUtf8(next, kShownBytes)) : next);
+    m_barLabel->setString(m_label->getString());
+}
+
+// --- typing
+
+bool CCEditText::onTextFieldInsertText(TextFieldTTF*, const char* text, size_t bytes) {
+    std::string typed(text, bytes);
+    if (typed == "\n") return false;  // closes the keyboard
+    if (m_maxLength <= 0 || countUtf8(m_text) < size_t(m_maxLength)) setString((m_text + typed).c_str());
+    return true;
+}
+
+bool CCEditText::onTextFieldDeleteBackward(TextFieldTTF*, const char*, size_t bytes) {
+    setString(std::string(clampUtf8(m_text, m_text.size() - std::min(bytes, m_text.size()))).c_str());
+    return true;
+}
+
+void CCEditText::open() {
+    if (!m_field->attachWithIME()) return;
+    if (m_showBar) {
+        Node* scene = Director::getInstance()->getRunningScene();
+        scene->removeChildByTag(kBarTag);
+        m_bar->setPosition(0, m_barHeight);
+        scene->addChild(m_bar, kBarOrder, kBarTag);
+    }
+    if (CCSafeObject<CallFunc> callback = m_beforeInput) callback->execute();
+}
+
+bool CCEditText::onTextFieldDetachWithIME(TextFieldTTF*) {
+    m_bar->removeFromParentAndCleanup(false);
+    if (CCSafeObject<CallFunc> callback = m_finished) callback->execute();
+    return false;
+}
+
+void CCEditText::keyboardWillShow(KeyboardInfo& info) {
+    m_barHeight = std::max(m_barHeight, info.end.getMaxY() + kAboveKeyboard);
+    m_bar->setPositionY(m_barHeight);
+}
+
+bool CCEditText::onTouchBegan(Touch* touch, Event*) { return hasVisibleParents() && isTouchInside(m_background, touch); }
+
+void CCEditText::onTouchEnded(Touch* touch, Event*) {
+    if (!m_field->isAttached() && isTouchInside(m_background, touch)) open();
+    else close();
+}
+
+// The back key closes the keyboard first; without one it is the window's.
+void CCEditText::onKeyPressed(KeyCode, Event* event) {
+    if (m_field->isAttached()) event->stopPropagation();
+}
+
+void CCEditText::onKeyReleased(KeyCode, Event* event) {
+    if (!m_field->isAttached()) return;
+    event->stopPropagation();
+    close();
+}
+
+void CCEditText::onEnter() {
+    Layer::onEnter();
+    setTouchEnabled(true);
+    setKeyboardEnabled(true);
+    TextInput::getInstance().addKeyboardDelegate(this);
+}
+
+void CCEditText::onExit() {
+    m_finished = m_beforeInput = nullptr;
+    close();
+    setTouchEnabled(false);
+    setKeyboardEnabled(false);
+    TextInput::getInstance().removeKeyboardDelegate(this);
+    Layer::onExit();
+}

@@ -1,0 +1,63 @@
+#pragma once
+// A text field that opens the keyboard when it is tapped; a bar above the keyboard can show the text again. A second tap closes it.
+#include "engine/layout/layout.h"
+#include "engine/scene/nine_slice.h"
+#include "engine/scene/scene.h"
+#include "engine/ui/control_button.h"
+#include "engine/ui/text_field.h"
+
+class CCEditText : public Layer, public TextFieldDelegate, public KeyboardDelegate, public LayoutOwner {
+public:
+    static CCEditText* create(const Size& size, const std::string& backgroundPicture, bool multiLine, bool showBar) {
+        return createNode<CCEditText>(size, backgroundPicture.c_str(), multiLine, showBar);
+    }
+    using Layer::init;
+    virtual bool init(const Size& size, const char* backgroundPicture, bool multiLine, bool showBar);
+
+    virtual void setString(const char* text);  // cut to the maximum length
+    virtual const char* getString() const { return m_text.c_str(); }
+    void setText(const char* text) { if (text) setString(text); }
+    std::string getText() const;               // as the field shows it
+    void setFontSize(int size);
+    void setFontColor(const Color3B& color);
+    void setMaxLength(int characters) { m_maxLength = characters; }  // 0 or less: any
+    void setSingleLine(bool single);
+    void setInputFlag(bool password) { m_kind.password = password; m_field->setInputKind(m_kind); }
+    void setInputMode(InputMode mode) { m_kind.mode = mode; m_field->setInputKind(m_kind); }
+    void setReturnType(int) {}                 // the keyboard's key says "done" always
+
+    virtual CallFunc* getFinishCallBack() const { return m_finished; }  // once typing ended
+    virtual void setFinishCallBack(CallFunc* callback) { m_finished = callback; }
+    virtual CallFunc* getBeforeInputCallBack() const { return m_beforeInput; }
+    virtual void setBeforeInputCallBack(CallFunc* callback) { m_beforeInput = callback; }
+
+    void setScale(float) override { Layer::setScale(1); }
+    void bindLayout(const Layout& layout) override;
+    void onEnter() override;
+    void onExit() override;
+    bool onTouchBegan(Touch* touch, Event*) override;
+    void onTouchEnded(Touch* touch, Event*) override;
+    void onKeyPressed(KeyCode, Event* event) override;
+    void onKeyReleased(KeyCode, Event* event) override;
+    bool onTextFieldInsertText(TextFieldTTF*, const char* text, size_t bytes) override;
+    bool onTextFieldDeleteBackward(TextFieldTTF*, const char* deleted, size_t bytes) override;
+    bool onTextFieldDetachWithIME(TextFieldTTF*) override;
+    void keyboardWillShow(KeyboardInfo& info) override;
+
+private:
+    void open();
+    void close() { m_field->detachWithIME(); }
+    void keyPressedBtnOk() { close(); }
+
+    CCSafeObject<Scale9Sprite> m_background, m_bg;
+    CCSafeObject<ControlButton> m_OKBtn;
+    CCSafeObject<Label> m_label, m_barLabel;
+    CCSafeObject<TextFieldTTF> m_field;
+    CCSafeObject<Node> m_bar;
+    TextInputKind m_kind;
+    bool m_multiLine = false, m_showBar = false;
+    std::string m_text;
+    int m_maxLength = -1;
+    float m_barHeight = 220;  // above the screen's lower edge
+    CCSafeObject<CallFunc> m_finished, m_beforeInput;
+};

@@ -1,0 +1,229 @@
+#include "InputFieldMultiLine.h"
+#include "Ext/CCLoadSprite.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "CCLabelVQ.h"
+#include "PopupViewController.h"
+#include "engine/base/utf8.h"
+#include "engine/scene/actions.h"
+#include "engine/scene/director.h"
+#include "engine/text/label.h"
+#include "engine/text/text_run.h"
+#include "touchTests.h"
+#include "uiHooks.h"
+
+namespace {
+constexpr float kEdge = 10;        // left and right of the text
+constexpr float kCorner = 13;      // of the background, which keeps its shape
+constexpr uint8_t kHintOpacity = 150;
+
+Node* makeCursor(float height) {
+    auto* cursor = LayerColor::create(kBoneColor, 4, height);
+    cursor->runAction(RepeatForever::create(Sequence::create(FadeIn::create(0.1f), DelayTime::create(0.6f), FadeOut::create(0.1f), DelayTime::create(0.4f))));
+    cursor->setVisible(false);
+    return cursor;
+}
+}
+
+InputFieldMultiLine* InputFieldMultiLine::create(const Size& size, const std::string& backgroundPicture, int fontSize) {
+    auto* field = createNode<InputFieldMultiLine>();
+    field->m_fontSize = fontSize;
+    field->m_background = CCLoadSprite::createScale9Sprite(backgroundPicture);
+    field->m_background->setInsets(kCorner, kCorner, kCorner, kCorner);
+    field->m_background->setAnchorPoint({0, 0});
+    field->addChild(field->m_background);
+    field->m_label = Label::createWithSystemFont("", "Helvetica", float(fontSize));
+    field->m_label->setAnchorPoint({0, 1});
+    field->m_label->setColor(kBoneColor);
+    field->addChild(field->m_label, 1);
+    field->m_cursor = makeCursor(float(fontSize));
+    field->addChild(field->m_cursor, 1);
+    field->m_field = TextFieldTTF::create();
+    field->m_field->setInputKind({InputMode::any, false, true});
+    field->m_field->setDelegate(field);
+    field->addChild(field->m_field, 10, 1);
+    field->resize(size);
+    field->setTouchEnabled(true);
+    return field;
+}
+
+// --- looks
+
+void InputFieldMultiLine::resize(const Size& size) {
+    setContentSize(size);
+    m_background->setPreferredSize(size);
+    layOut();
+}
+
+void InputFieldMultiLine::changeBG(const std::string& frameName) {
+    SpriteFrame* frame = CCLoadSprite::getSF(frameName);
+    if (!frame) return;
+    m_background->setSpriteFrame(frame);
+    m_background->setPreferredSize(getContentSize());
+}
+
+void InputFieldMultiLine::setFontColor(const Color3B& color) { m_label->setColor(color); }
+
+void InputFieldMultiLine::setPlaceHolder(const std::string& text) {
+    m_placeholder = text.starts_with('\n') ? text.substr(1) : text;
+    layOut();
+}
+
+void InputFieldMultiLine::setEnabled(bool enabled) {
+    m_enabled = enabled;
+    m_background->setColor(enabled ? Color3B(255, 255, 255) : Color3B(128, 128, 128));
+}
+
+void InputFieldMultiLine::setLineNumber(int lines) {
+    m_lineCount = m_firstLineCount = std::max(lines, 1);
+    if (m_maxLineCount == 0) m_maxLineCount = m_lineCount;
+    layOut();
+}
+
+void InputFieldMultiLine::setOnlySingleLine(bool single) {
+    m_singleLine = single;
+    m_field->setInputKind({InputMode::any, false, !single});  // the return key closes the keyboard then
+}
+
+void InputFieldMultiLine::changeLineCount(int by) {
+    int step = int(getContentSize().height / float(m_lineCount)) * by;
+    m_lineCount += by;
+    Size size{getContentSize().width, getContentSize().height + float(step)};
+    setContentSize(size);
+    m_background->setPreferredSize(size);
+    postNotification("msg_input_add_line", Integer::create(step));
+}
+
+void InputFieldMultiLine::layOut() {
+    std::u32string text = toUtf32(m_text);
+    TextFont font = TextFont::choose("", float(m_fontSize), text);
+    std::vector<TextRun::Line> lines = TextRun::lay(text, font, getContentSize().width - 2 * kEdge).lines;
+    while (m_lineCount < std::min(int(lines.size()), m_maxLineCount)) changeLineCount(1);
+    while (m_lineCount > std::max(int(lines.size()), m_firstLineCount)) changeLineCount(-1);
+
+    // The last ones that there is room for.
+    std::string shown;
+    for (size_t i = lines.size() - std::min(lines.size(), size_t(m_lineCount)); i < lines.size(); ++i) {
+        bool last = i + 1 == lines.size();  // with the blanks at its end, for the cursor
+        shown += toUtf8(std::u32string_view(text).substr(lines[i].first, (last ? text.size() : lines[i].end) - lines[i].first)) + (last ? "" : "\n");
+    }
+    bool hint = m_text.empty() && !m_editing;
+    float pitch = getContentSize().height / float(m_lineCount), spacing = pitch - font.lineHeight();
+    m_label->setLineSpacing(spacing);
+    m_label->setString(hint ? m_placeholder : shown);
+    m_label->setOpacity(hint ? kHintOpacity : 255);
+    m_label->setPosition(kEdge, getContentSize().height - spacing / 2);
+    Vec2 end = m_label->positionOfLetter(SIZE_MAX);
+    if (shown.ends_with('\n')) end = {0, 0};
+    float x = std::min(m_label->getPositionX() + end.x, getContentSize().width - kEdge);
+    m_cursor->setPosition(x, m_label->getPositionY() - m_label->getContentSize().height + end.y + (font.lineHeight() - float(m_fontSize)) / 2);
+    m_cursor->setVisible(m_editing);
+    m_field->setString(m_text);
+}
+
+// --- text
+
+void InputFieldMultiLine::setText(const std::string& text) {
+    m_text.clear();
+    onTextFieldInsertText(m_field, text.data(), text.size());
+}
+
+// False when there is no more room. Line breaks that aren't wanted, and what shows nothing, are left out.
+bool InputFieldMultiLine::insert(std::string_view character) {
+    bool lineBreak = character == "\n";
+    if (lineBreak ? m_singleLine || m_text.ends_with('\n') : uint8_t(character[0]) < ' ') return true;
+    int length = int(m_countBytes ? m_text.size() : countUtf8(m_text));
+    if (m_maxChars > 0 && length >= m_maxChars) return false;
+    m_text += character;
+    postNotification("msg_input_text_event", Integer::create(length));
+    return true;
+}
+
+bool InputFieldMultiLine::onTextFieldInsertText(TextFieldTTF*, const char* text, size_t bytes) {
+    std::string_view typed(text, bytes);
+    if (m_singleLine && typed == "\n") return false;
+    for (size_t at = 0; at < typed.size();) {
+        size_t length = size_t(decodeUtf8(typed, at).length);
+        if (!insert(typed.substr(at, length))) break;
+        at += length;
+    }
+    layOut();
+    return true;
+}
+
+bool InputFieldMultiLine::onTextFieldDeleteBackward(TextFieldTTF*, const char*, size_t bytes) {
+    m_text = std::string(clampUtf8(m_text, m_text.size() - std::min(bytes, m_text.size())));
+    postNotification("msg_input_text_event", Integer::create(int(countUtf8(m_text))));
+    layOut();
+    return true;
+}
+
+// --- keyboard
+
+bool InputFieldMultiLine::onTouchBegan(Touch* touch, Event*) {
+    bool inside = hasVisibleParents() && isTouchInside(this, touch), wasEditing = m_editing;
+    if (inside && m_enabled) {
+        if (!m_defaultText.empty()) setText(m_defaultText);
+        openIME();
+        return true;
+    }
+    closeIME();
+    return wasEditing && !inside;
+}
+
+void InputFieldMultiLine::openIME() {
+    if (m_editing) return;
+    m_editing = true;
+    layOut();
+    if (!m_field->attachWithIME() || !m_moveFlag) return;
+    Node* node = PopupViewController::getInstance()->getCurrViewCount() > 0 ? uiHooks().levelNode(kPanelLevel) : Director::getInstance()->getRunningScene();
+    if (node && node->getPositionY() == 0) lift(m_extraHeight == -1 ? Director::getInstance()->getWinSize().height / 2 - 30 : float(m_extraHeight));
+}
+
+void InputFieldMultiLine::closeIME() {
+    if (m_editing) m_field->detachWithIME();
+}
+
+// However the keyboard went away.
+bool InputFieldMultiLine::onTextFieldDetachWithIME(TextFieldTTF*) {
+    m_editing = false;
+    layOut();
+    lower();
+    return false;
+}
+
+void InputFieldMultiLine::keyboardWillShow(KeyboardInfo& info) {
+    if (!m_editing || !getParent()) return;
+    float bottom = getParent()->convertToWorldSpace(boundingBox().origin).y, keyboard = info.end.getMaxY();
+    if (bottom < keyboard) lift(keyboard - bottom);
+}
+
+// Remembers what it lifted: by the time it closes, a popup may have opened, or the field may be gone from its window.
+void InputFieldMultiLine::lift(float by) {
+    if (!m_lifted) {
+        m_liftedPopups = PopupViewController::getInstance()->getCurrViewCount() > 0;
+        m_lifted = m_liftedPopups ? uiHooks().levelNode(kPanelLevel) : Director::getInstance()->getRunningScene();
+        if (!m_lifted) return;
+        if (m_liftedPopups) postNotification("InputFieldMultiLine.open");
+    }
+    m_lifted->setPositionY(m_lifted->getPositionY() + by);
+}
+
+void InputFieldMultiLine::lower() {
+    Node* lifted = m_lifted.get();
+    m_lifted = {};
+    if (!lifted) return;
+    lifted->setPositionY(0);
+    if (m_liftedPopups) postNotification("InputFieldMultiLine.close");
+}
+
+void InputFieldMultiLine::onEnter() {
+    Layer::onEnter();
+    TextInput::getInstance().addKeyboardDelegate(this);
+}
+
+void InputFieldMultiLine::onExit() {
+    closeIME();
+    lower();
+    TextInput::getInstance().removeKeyboardDelegate(this);
+    Layer::onExit();
+}

@@ -1,0 +1,73 @@
+#pragma once
+// What players type their messages in. It draws the text itself: lines wrap, the field grows by whole lines up to a limit, then the
+// latest stay in view. While the keyboard is open, the screen can move up to make room.
+//
+// Posts "msg_input_add_line" (Integer: what its height changed by), "msg_input_text_event" (Integer: a length) for each character,
+// "InputFieldMultiLine.open" and ".close" when it lifts and lowers the popups.
+#include "engine/base/weak.h"
+#include "engine/scene/nine_slice.h"
+#include "engine/scene/scene.h"
+#include "engine/ui/text_field.h"
+
+class InputFieldMultiLine : public Layer, public TextFieldDelegate, public KeyboardDelegate {
+public:
+    static InputFieldMultiLine* create(const Size& size, const std::string& backgroundPicture, int fontSize);
+
+    std::string getText() const { return m_text; }
+    void setText(const std::string& text);  // within the limits
+    void setPlaceHolder(const std::string& text);
+    bool getIsEditing() const { return m_editing; }
+    void openIME();
+    void closeIME();
+
+    virtual int getLineNumber() const { return m_lineCount; }
+    virtual void setLineNumber(int lines);     // to begin with
+    void setShowLineNum(int lines) { m_maxLineCount = lines; }  // it grows up to here
+    void setMaxChars(int count) { m_maxChars = count; }         // 0 or less: any number
+    virtual bool getcalCharLen() const { return m_countBytes; }
+    virtual void setcalCharLen(bool bytes) { m_countBytes = bytes; }  // the limit counts bytes
+    virtual bool getOnlySingleLine() const { return m_singleLine; }
+    virtual void setOnlySingleLine(bool single);                // refuses line breaks
+    virtual bool getMoveFlag() const { return m_moveFlag; }
+    virtual void setMoveFlag(bool move) { m_moveFlag = move; }  // the screen moves up with the keyboard
+    void setAddH(int points) { m_extraHeight = points; }        // by so much; -1: half the window less 30
+    virtual std::string getDefaultText() const { return m_defaultText; }
+    virtual void setDefaultText(const std::string& text) { m_defaultText = text; }  // replaces the text at every tap
+    virtual int getTestId() const { return m_testId; }
+    virtual void setTestId(int id) { m_testId = id; }
+
+    void setFontColor(const Color3B& color);
+    void setBgVisible(bool visible) { m_background->setVisible(visible); }
+    void changeBG(const std::string& frameName);                // nothing when there is no such picture
+    void resize(const Size& size);
+    void setEnabled(bool enabled);
+    bool getEnabled() const { return m_enabled; }
+    void addTargetedDelegate() { setTouchEnabled(true); }
+    void setTouchPriority(int) override {}
+
+    void onEnter() override;
+    void onExit() override;
+    bool onTouchBegan(Touch* touch, Event*) override;
+    bool onTextFieldInsertText(TextFieldTTF*, const char* text, size_t bytes) override;
+    bool onTextFieldDeleteBackward(TextFieldTTF*, const char* deleted, size_t bytes) override;
+    bool onTextFieldDetachWithIME(TextFieldTTF*) override;
+    void keyboardWillShow(KeyboardInfo& info) override;
+    void keyboardWillHide(KeyboardInfo&) override { lower(); }
+
+private:
+    bool insert(std::string_view character);
+    void layOut();
+    void changeLineCount(int by);
+    void lift(float by);
+    void lower();
+
+    std::string m_text, m_placeholder, m_defaultText;
+    int m_fontSize = 24, m_lineCount = 1, m_firstLineCount = 1, m_maxLineCount = 0, m_maxChars = 0, m_extraHeight = -1, m_testId = 0;
+    bool m_countBytes = false, m_singleLine = false, m_moveFlag = false, m_enabled = true, m_editing = false;
+    CCSafeObject<Scale9Sprite> m_background;
+    CCSafeObject<TextFieldTTF> m_field;
+    CCSafeObject<Label> m_label;
+    CCSafeObject<Node> m_cursor;
+    WeakObject<Node> m_lifted;  // the scene, or the popups
+    bool m_liftedPopups = false;
+};

@@ -1,0 +1,79 @@
+#include "SceneTransition.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/uiHooks.h"
+#include "controller/SceneController.h"
+#include "engine/layout/layout.h"
+#include "engine/scene/director.h"
+#include "records/GlobalData.h"
+
+constexpr int kTag = 3479, kZ = 10000;
+
+// The city, its island and the world seem to be reached by flying.
+static bool isFlownTo(int scene) { return scene == 1 || scene == 11 || scene == 13; }
+
+SceneTransition* SceneTransition::createTransition(const SceneRequest& request, bool save, bool cleanUp, bool animated, int) {
+    Scene* running = Director::getInstance()->getRunningScene();
+    if (!running || running->getChildByTag(kTag)) return nullptr;
+    auto* transition = createNode<SceneTransition>();
+    transition->m_request = request;
+    transition->m_save = save;
+    transition->m_cleanUp = cleanUp;
+    transition->m_animated = animated;
+    Layout clouds = Layout::load("ccbi/Cloud");
+    transition->setAnimationManager(clouds.animations());
+    transition->addChild(clouds.root());
+    transition->setPosition(Vec2(Director::getInstance()->getWinSize()) / 2 + Vec2(0, 100));
+    if (GlobalData::shared()->sceneTransitionPending) uiHooks().moveHud(false);
+    running->addChild(transition, kZ, kTag);
+    return transition;
+}
+
+void SceneTransition::onEnter() {
+    CCAniNode::onEnter();
+    CCSafeNotificationCenter::getInstance()->addObserver(this, &SceneTransition::handleFinishMsg, "msgSceneChangeFinish");
+}
+
+void SceneTransition::onExit() {
+    CCSafeNotificationCenter::getInstance()->removeAllObserver(this);
+    CCAniNode::onExit();
+}
+
+void SceneTransition::play(const char* day, const char* night, std::function<void()> then) {
+    AnimationManager* timelines = getAnimationManager();
+    timelines->setAnimationCompletedCallback(std::move(then));
+    timelines->runAnimationsForSequenceNamed(uiHooks().isDay() ? day : night);
+}
+
+void SceneTransition::start() {
+    uiHooks().playSound("world_cloud");
+    if (!m_animated) return onTransitionMiddleFinish();
+    int current = SceneController::getInstance()->currentSceneId;
+    Layer* old = SceneController::getInstance()->getSceneLayer();
+    bool zoomed = old && current != 11 && isFlownTo(m_request.id) && uiHooks().zoomSceneAway(old);
+    if (old && !zoomed && isFlownTo(current)) old->runAction(ScaleTo::create(0.2f, old->getScale() - 0.2f));
+    play("FadeIn", "FadeInwuyun", [this] { onTransitionMiddleFinish(); });
+}
+
+void SceneTransition::onTransitionMiddleFinish() {
+    CCSafeObject<SceneTransition> kept = this;
+    SceneController::getInstance()->doLastSceneClear(m_request.id);
+    SceneController::getInstance()->doSceneInit(m_request, m_save, m_cleanUp);
+    // A scene that couldn't be built must not leave the clouds over the screen.
+    if (getParent() && SceneController::getInstance()->currentSceneId != m_request.id) removeFromParent();
+}
+
+void SceneTransition::handleFinishMsg(Ref*) {
+    CCSafeNotificationCenter::getInstance()->removeObserver(this, "msgSceneChangeFinish");
+    if (GlobalData::shared()->sceneTransitionPending) uiHooks().moveHud(true);
+    if (m_animated) runAction(Sequence::create(DelayTime::create(0.1f), CallAction::create([this] { playTransitionEnd(); })));
+    else retainRemoveFromParent();
+}
+
+void SceneTransition::playTransitionEnd() {
+    Layer* layer = SceneController::getInstance()->getSceneLayer();
+    if (layer && isFlownTo(m_request.id)) {
+        layer->setScale(0.7f);
+        layer->runAction(ScaleTo::create(0.25f, 1));
+    }
+    play("FadeOut", "FadeOutwuyun", [this] { retainRemoveFromParent(); });
+}

@@ -1,0 +1,22 @@
+#pragma once
+// Clouds close over the old scene and open over the new one.
+#include "Ext/GUI/CCVQTouchNode.h"
+#include "controller/Features.h"
+
+class SceneTransition : public CCAniNode {
+public:
+    // Null while another one runs.
+    static SceneTransition* createTransition(const SceneRequest& request, bool save, bool cleanUp, bool animated, int extra);
+    void start();
+    void onEnter() override;
+    void onExit() override;
+
+private:
+    void play(const char* day, const char* night, std::function<void()> then);
+    void onTransitionMiddleFinish();
+    void handleFinishMsg(Ref*);
+    void playTransitionEnd();
+
+    SceneRequest m_request;
+    bool m_save = false, m_cleanUp = true, m_animated = false;
+};
