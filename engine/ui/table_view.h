@@ -11,7 +11,9 @@ public:
     virtual void reset() { m_index = -1; }  // out of sight, waits for its next use
 
 private:
+    friend class TableView;
     int m_index = -1;
+    Size m_rowSize;  // as the table set it; a cell may have a size of its own
 };
 
 class TableViewDelegate : public ScrollViewDelegate {

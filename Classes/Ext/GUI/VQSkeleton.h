@@ -35,6 +35,7 @@ public:
 // The base of figures that answer touches and tell when they have played.
 class VQSkeletonNode : public CCVQTouchNode {
 public:
+    ~VQSkeletonNode() override { if (animation) animation->setCompleteListener(nullptr); }
     void cleanup() override;
 
 protected:
