@@ -1,7 +1,6 @@
 #pragma once
-// Rules of merged servers, free speed-up times, and a few small things of the device and the pictures.
-#include "engine/gfx/sprite_frame.h"
-#include "engine/base/values.h"
+// Rules of merged servers, free speed-up times, and the phone's buzzer.
+#include <string>
 
 class QJCommonUtils {
 public:
@@ -19,5 +18,3 @@ class Vibrator {
 public:
     static void vibrate(int milliseconds);
 };
-
-std::vector<CCSafeObject<SpriteFrame>> convertVector(const Array* frames);  // what is no frame is left out
