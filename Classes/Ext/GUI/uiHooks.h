@@ -20,9 +20,6 @@ struct UiHooks {
     std::function<void()> leaveChatDialog = [] {};          // a chat dialog no longer needs a way back
     std::function<bool()> newMailList = [] { return false; };
 
-    // effects: the numbered set "family1", "family2"... of particles at a place of the node
-    std::function<void(Node*, const std::string& family, int count, Vec2 place, int z)> burst = [](Node*, const std::string&, int, Vec2, int) {};
-
     // HUD
     std::function<void()> endHud = [] {};
     std::function<Node*()> makeHud = []() -> Node* { return nullptr; };
