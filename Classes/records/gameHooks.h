@@ -9,6 +9,8 @@ struct GameHooks {
     std::function<bool(const std::string& version)> checkVersion = [](const std::string&) { return false; };  // this client is at least that new
     std::function<Dictionary*(const std::string& name)> configGroup = [](const std::string&) { return Dictionary::create(); };
     std::function<Dictionary*(const std::string& id)> configRecord = [](const std::string&) { return Dictionary::create(); };
+    std::function<float(int number)> effectValue = [](int) { return 0.f; };                                     // all bonuses of this kind together
+    std::function<Dictionary*(const std::string& id)> missileRecord = [](const std::string&) { return Dictionary::create(); };
     std::function<std::string(const std::string& key, const std::vector<std::string>& arguments)> text =
         [](const std::string&, const std::vector<std::string>&) { return std::string(); };
 
