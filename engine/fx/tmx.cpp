@@ -176,6 +176,14 @@ Vec2 TMXMapInfo::positionOf(Orientation orientation, Size tile, int width, int h
     return {float(x) * w, float(height - y - 1) * h};
 }
 
+Affine TMXMapInfo::turn(uint32_t flags, Size size) {
+    Affine turned;  // first about the falling diagonal, then mirrored
+    if (flags & kFlippedDiagonally) turned = Affine{0, -size.height / size.width, -size.width / size.height, 0, size.width, size.height};
+    if (flags & kFlippedX) turned = Affine{-1, 0, 0, 1, size.width, 0} * turned;
+    if (flags & kFlippedY) turned = Affine{1, 0, 0, -1, 0, size.height} * turned;
+    return turned;
+}
+
 const TMXMapInfo::Tileset* TMXMapInfo::tilesetFor(const Layer& layer) const {
     for (size_t i = layer.tiles.size(); i-- > 0;) {
         uint32_t gid = layer.tiles[i] & ~kFlags;
@@ -245,12 +253,6 @@ void TMXLayer::draw(Renderer& renderer, const Affine& transform) {
         if (!renderer.isVisible(transform.bounds(place))) continue;
         Rect rect = m_tileset->rectForGid(gid, whole);
         Rect part{rect.origin.x / whole.width, rect.origin.y / whole.height, rect.size.width / whole.width, rect.size.height / whole.height};
-        // Turned within its place: first about the falling diagonal, then mirrored.
-        Affine turned;
-        Vec2 corner{place.size.width, place.size.height};
-        if (flags & TMXMapInfo::kFlippedDiagonally) turned = Affine{0, -corner.y / corner.x, -corner.x / corner.y, 0, corner.x, corner.y};
-        if (flags & TMXMapInfo::kFlippedX) turned = Affine{-1, 0, 0, 1, corner.x, 0} * turned;
-        if (flags & TMXMapInfo::kFlippedY) turned = Affine{1, 0, 0, -1, 0, corner.y} * turned;
-        renderer.quad({m_texture, nullptr, kBlendNormal, nullptr}, transform * Affine{1, 0, 0, 1, place.origin.x, place.origin.y} * turned, {{}, place.size}, part, color);
+        renderer.quad({m_texture, nullptr, kBlendNormal, nullptr}, transform * Affine{1, 0, 0, 1, place.origin.x, place.origin.y} * TMXMapInfo::turn(flags, place.size), {{}, place.size}, part, color);
     }
 }

@@ -41,7 +41,9 @@ DrawCommand& Renderer::command(DrawCommand::Kind kind, const DrawState& state) {
     Texture* texture = state.texture ? state.texture : Texture::white();
     Program* program = state.program ? state.program : texture->getAlphaTexture() ? programs::withAlpha() : programs::textured();
     const Uniforms* uniforms = state.uniforms ? state.uniforms->get() : nullptr;
-    float globalZ = m_target ? -1000 : m_globalZ;  // what is drawn into a texture comes before all that may show it
+    // What is drawn into a texture comes before all that may show it, then the screen is cleared.
+    float globalZ = m_target ? -1000 : kind == DrawCommand::clear ? -999 : m_globalZ;
+    if (!m_list.commands.empty() && m_list.commands.back().globalZ > globalZ) m_sorted = false;
     if (!m_list.commands.empty() && kind <= DrawCommand::triangles) {
         DrawCommand& last = m_list.commands.back();
         if (last.kind == kind && last.texture.get() == texture && last.blend == state.blend && last.program.get() == program &&
@@ -59,7 +61,6 @@ DrawCommand& Renderer::command(DrawCommand::Kind kind, const DrawState& state) {
     next.program = program;
     if (uniforms) next.uniforms = *state.uniforms;
     next.first = uint32_t(kind == DrawCommand::triangles ? m_list.indices.size() : m_list.vertices.size());
-    if (next.globalZ != 0) m_sorted = false;
     return next;
 }
 

@@ -91,28 +91,35 @@ public:
     constexpr LayoutBinding(const char* name, void (W::*handler)(Ref*)) : m_name(name), m_target(handler), m_bind(bindHandler) {}
     constexpr LayoutBinding(const char* name, void (W::*handler)(Ref*, ControlEvent)) : m_name(name), m_target(handler), m_bind(bindHandler) {}
 
-    void bind(W& owner, const Layout& layout) const { m_bind(*this, owner, layout); }
+    void bind(W& owner, const Layout& layout) const { m_bind(*this, owner, &layout); }
+    Node* held(W& owner) const { return m_bind(*this, owner, nullptr); }  // by the member now
 
 private:
-    template <class T> static void bindMember(const LayoutBinding& row, W& owner, const Layout& layout) {
+    template <class T> static Node* bindMember(const LayoutBinding& row, W& owner, const Layout* from) {
         CCSafeObject<T>& member = owner.*std::get<CCSafeObject<T> W::*>(row.m_target);
+        if (!from) return member;
+        const Layout& layout = *from;
         Node* node = layout.memberFor(row.m_name);
         if (T* fitting = dynamic_cast<T*>(node)) {
             member = fitting;
-            return;
+            return member;
         }
         if (node) layout.wrongKind(row.m_name, typeid(T));
         if (!member && !layout.isSingle()) member = layoutStandIn<T>();
+        return member;
     }
 
-    static void bindHandler(const LayoutBinding& row, W& owner, const Layout& layout) {
-        layout.handle(row.m_name, &owner, [handler = row.m_target, owner = WeakObject<W>(&owner)](Ref* sender, ControlEvent event) {
+    static Node* bindHandler(const LayoutBinding& row, W& owner, const Layout* layout) {
+        if (layout) layout->handle(row.m_name, &owner, [handler = row.m_target, owner = WeakObject<W>(&owner)](Ref* sender, ControlEvent event) {
             CCSafeObject<W> kept = owner.get();  // it may close itself
             if (!kept) return;
+            if constexpr (requires { kept->isClosing(); })  // a window on its way out answers no more
+                if (kept->isClosing()) return;
             if (auto* plain = std::get_if<void (W::*)()>(&handler)) ((*kept).**plain)();
             else if (auto* withSender = std::get_if<void (W::*)(Ref*)>(&handler)) ((*kept).**withSender)(sender);
             else if (auto* whole = std::get_if<void (W::*)(Ref*, ControlEvent)>(&handler)) ((*kept).**whole)(sender, event);
         });
+        return nullptr;
     }
 
     const char* m_name;
@@ -120,7 +127,7 @@ private:
                  CCSafeObject<LayerColor> W::*, CCSafeObject<Sprite> W::*, CCSafeObject<Scale9Sprite> W::*, CCSafeObject<Label> W::*,
                  CCSafeObject<ClipNode> W::*, CCSafeObject<Control> W::*, CCSafeObject<ControlButton> W::*, CCSafeObject<EditBox> W::*,
                  CCSafeObject<More> W::*...> m_target;
-    void (*m_bind)(const LayoutBinding&, W&, const Layout&);
+    Node* (*m_bind)(const LayoutBinding&, W&, const Layout*);
 };
 
 // An owner that is asked about each name. `target` is the owner that the layout was loaded for.

@@ -91,7 +91,7 @@ void TableView::fill() {
         Row row{index, m_source->tableCellAtIndex(this, index)};
         if (row.cell) {
             put(row);
-            if (row.cell->getContentSize() == Size()) row.cell->setContentSize(tableCellSizeForIndex(index));
+            row.cell->setContentSize(tableCellSizeForIndex(index));
             row.cell->removeFromParentAndCleanup(false);
             getContainer()->addChild(row.cell);
         }

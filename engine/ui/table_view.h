@@ -11,7 +11,9 @@ public:
     virtual void reset() { m_index = -1; }  // out of sight, waits for its next use
 
 private:
+    friend class TableView;
     int m_index = -1;
+    Size m_rowSize;  // as the table set it; a cell may have a size of its own
 };
 
 class TableViewDelegate : public ScrollViewDelegate {
@@ -56,6 +58,7 @@ public:
 
 protected:
     void scrolled() override;
+    void measure();  // all rows, and the content's size
 
 private:
     struct Row { int index; CCSafeObject<TableViewCell> cell; };  // the source may have no cell for it
@@ -63,7 +66,6 @@ private:
     float startOf(int index) const { return index > 0 ? m_ends[index - 1] : 0; }
     float viewStart();               // how far the list's start has left the view
     void setViewStart(float points);
-    void measure();                  // all rows, and the content's size
     void put(const Row& row);
     void shift(int index, int by);   // a row came or went there
     void fill();                     // makes what came into sight, takes back what left it

@@ -15,40 +15,20 @@ void CCVQTouchNode::onTouchEnded(Touch* touch, Event* event) { if (m_lua) uiHook
 void CCVQTouchNode::onTouchCancelled(Touch* touch, Event* event) { if (m_lua) uiHooks().scriptTouch(this, int(TouchPhase::cancelled), touch, event); }
 void CCVQTouchNode::onKeyReleased(KeyCode key, Event*) { if (m_lua) uiHooks().scriptKey(this, int(key)); }
 
-void CCVQTouchNode::setTouchEnabled(bool enabled) {
-    if (enabled == getTouchEnabled()) return;
-    if (!enabled) {
-        EventDispatcher::getInstance().removeEventListener(m_touchListener);
-        m_touchListener = nullptr;
-        return;
-    }
-    auto* listener = TouchListener::create();
-    listener->setSwallowTouches(m_swallow);
-    listener->onTouchBegan = [this](Touch* touch, Event* event) {
-        if (!onTouchBegan(touch, event)) return false;
-        m_touchStart = touch->getLocation();
-        return true;
-    };
-    listener->onTouchMoved = [this](Touch* touch, Event* event) {
-        if (!uiHooks().isInTutorial()) onTouchMoved(touch, event);
-    };
-    listener->onTouchEnded = [this](Touch* touch, Event* event) {
-        Vec2 way = touch->getLocation() - m_touchStart;
-        if (m_touchClick && (std::abs(way.x) > kClickSlop || std::abs(way.y) > kClickSlop)) return;
-        onTouchEnded(touch, event);
-    };
-    listener->onTouchCancelled = [this](Touch* touch, Event* event) { onTouchCancelled(touch, event); };
-    m_touchListener = listener;
-    EventDispatcher::getInstance().addEventListenerWithSceneGraphPriority(listener, this);
+bool CCVQTouchNode::onEventTouchBegan(Touch* touch, Event* event) {
+    if (!onTouchBegan(touch, event)) return false;
+    m_touchStart = touch->getLocation();
+    return true;
 }
 
-void CCVQTouchNode::setSwallowsTouches(bool swallow) {
-    if (m_swallow == swallow) return;
-    m_swallow = swallow;
-    if (m_touchListener) {
-        setTouchEnabled(false);
-        setTouchEnabled(true);
-    }
+void CCVQTouchNode::onEventTouchMoved(Touch* touch, Event* event) {
+    if (!uiHooks().isInTutorial()) onTouchMoved(touch, event);
+}
+
+void CCVQTouchNode::onEventTouchEnded(Touch* touch, Event* event) {
+    Vec2 way = touch->getLocation() - m_touchStart;
+    if (m_touchClick && (std::abs(way.x) > kClickSlop || std::abs(way.y) > kClickSlop)) return;
+    onTouchEnded(touch, event);
 }
 
 void CCVQTouchNode::setKeyboardEnabled(bool enabled) {

@@ -5,6 +5,7 @@
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "engine/scene/render_texture.h"
+#include "touchTests.h"
 #include "uiHooks.h"
 #include <cxxabi.h>
 
@@ -30,6 +31,16 @@ bool PopupBaseView::init() {
     return true;
 }
 
+bool PopupBaseView::prepare() {
+    CCLoadSprite::setLoadResourceNode(this);
+    return m_modelLayer || PopupBaseView::init();
+}
+
+void PopupBaseView::onEnter() {
+    CCAniNode::onEnter();
+    onShown();
+}
+
 void PopupBaseView::onExit() {
     if (m_isDetectMailFromAndroid) {
         postNotification("popup_view_out");
@@ -42,6 +53,7 @@ void PopupBaseView::onExit() {
 // --- coming and going
 
 void PopupBaseView::addToLayer(int x, int y) {
+    m_closing = false;
     if (m_useAnimation) {
         if (x == -1 && y == -1) {
             x = int(window().width / 2);
@@ -67,6 +79,7 @@ void PopupBaseView::addToLayer(int x, int y) {
 }
 
 void PopupBaseView::removeFromLayer(bool keep, bool systemMail) {
+    m_closing = true;
     auto leave = CallAction::create([this] { onRemoveAnimationPlayBack(true); });
     if ((m_useAnimation || systemMail) && m_modelLayer) m_modelLayer->setOpacity(0);
     if (m_useAnimation) {
@@ -83,6 +96,7 @@ void PopupBaseView::onRemoveAnimationPlayBack(bool) { leave(true); }
 void PopupBaseView::ForceClear(bool deferRelease) { leave(deferRelease); }
 
 void PopupBaseView::leave(bool deferRelease) {
+    m_closing = true;
     if (!getParent()) {
         removeAllChildren();
         m_modelLayer = nullptr;
@@ -103,6 +117,7 @@ void PopupBaseView::setReturnPlayAnim() {
 }
 
 void PopupBaseView::closeSelf() {
+    m_closing = true;
     if (auto cancel = std::exchange(m_cancelPending, nullptr)) cancel();
     PopupViewController::getInstance()->removePopupView(this, true, false);
 }
@@ -124,6 +139,41 @@ void PopupBaseView::removeModelLayer() {
     if (m_modelLayer) m_modelLayer->removeFromParent();
     m_modelLayer = nullptr;
 }
+
+void PopupBaseView::closeOutside(Node* node, float slop) {
+    setModelLayerTouchCallback([this, node = WeakObject<Node>(node), slop](Touch* touch) {
+        CCSafeObject<Node> frame = node.get();
+        if (frame && !m_closing && touch->getLocation().distance(touch->getStartLocation()) <= slop && !isTouchInside(frame, touch)) closeSelf();
+    });
+}
+
+// --- the common top bar
+
+void PopupBaseView::bindCommon(const Layout& layout) {
+    using W = PopupBaseView;
+    static constexpr Binding<W> table[] = {
+        {"m_commonTopTitleLable", &W::m_commonTopTitleLable}, {"m_commonTopHelpBtn", &W::m_commonTopHelpBtn},
+        {"m_commonTopCloseBtn", &W::m_commonTopCloseBtn},     {"onClickCommonTopHelpBtn", &W::onCommonTopHelpBtn},
+        {"onClickCommonTopCloseBtn", &W::onCommonTopCloseBtn},
+    };
+    if (layout.isSingle() || layout.find("m_commonTopTitleLable")) layout.bind(*this, table);
+}
+
+bool PopupBaseView::onAssignCCBMemberVariable(Ref* target, Ref* owner, const char* name, Node* node) {
+    Layout layout = Layout::ofMember(name, node);
+    if (target == owner) bindCommon(layout);
+    return layout.served();
+}
+
+ControlHandler PopupBaseView::onResolveCCBCCControlSelector(Ref* target, Ref* owner, const char* name) {
+    Layout layout = Layout::ofHandler(name);
+    if (target == owner) bindCommon(layout);
+    return layout.asked();
+}
+
+void PopupBaseView::setCommonToTitelText(const std::string& text) { if (m_commonTopTitleLable) m_commonTopTitleLable->setString(text); }
+void PopupBaseView::setCommonToHelpBtn(bool visible) { if (m_commonTopHelpBtn) m_commonTopHelpBtn->setVisible(visible); }
+void PopupBaseView::setCommonToReturnBtn(bool visible) { if (m_commonTopCloseBtn) m_commonTopCloseBtn->setVisible(visible); }
 
 // --- looks
 

@@ -1,14 +1,17 @@
 #pragma once
 // The base of every window: dialogs over everything, and panels that fill the screen. The popup stack opens and closes them; they
 // close themselves with `closeSelf`, never by leaving their parent.
+#include "CCLabelVQ.h"
 #include "CCModelLayer.h"
 #include "CCVQTouchNode.h"
+#include "LayoutView.h"
 #include "engine/scene/sprite.h"
+#include "engine/ui/control_button.h"
 
 // What the HUD shows around a panel. Kept with the view, so that one that comes back from the stack has it again.
 enum class HudMode { panel = 0, arc = 1, mail = 3, store = 4, plain = 5, sacrifice = 6, merchant = 7, repay = 8, accelerate = 9, zones = 10, alternative = 100 };
 
-class PopupBaseView : public CCAniNode {
+class PopupBaseView : public CCAniNode, public LayoutView {
 public:
     static PopupBaseView* create() { return autoreleased(new PopupBaseView()); }
     PopupBaseView();
@@ -41,6 +44,10 @@ public:
     virtual void setIsDetectMailFromAndroid(bool mail) { m_isDetectMailFromAndroid = mail; }
 
     void closeSelf();
+    bool isClosingNow() const { return m_closing; }
+    virtual void onShown() {}  // each time it comes on screen, also back from the stack: refill it here
+    // A tap beside the node closes the window; a finger that moved further than `slop` was no tap.
+    void closeOutside(Node* node, float slop = 20);
     void setPendingRequest(std::function<void()> cancel) { m_cancelPending = std::move(cancel); }  // given up when the window closes itself
     bool isAniComplete() const { return m_aniComplete; }
     bool isOpenAnimation() const { return m_openAnimation; }
@@ -70,20 +77,37 @@ public:
     void showTopBar();
     void hideTopBar();
 
+    // The top bar that many layouts have.
+    void setCommonToTitelText(const std::string& text);
+    void setCommonToHelpBtn(bool visible);
+    void setCommonToReturnBtn(bool visible);
+    virtual void onCommonTopCloseBtn() {}
+    virtual void onCommonTopHelpBtn() {}
+    // For windows that bind name by name: false when the name isn't the bar's.
+    bool onAssignCCBMemberVariable(Ref* target, Ref* owner, const char* name, Node* node);
+    ControlHandler onResolveCCBCCControlSelector(Ref* target, Ref* owner, const char* name);
+    using LayoutOwner::onAssignCCBMemberVariable;
+    using LayoutOwner::onResolveCCBCCControlSelector;
+
+    void onEnter() override;
     void onExit() override;
 
 protected:
     virtual void onRemoveAnimationPlayBack(bool);
+    bool prepare() override;
+    void bindCommon(const Layout& layout) override;
 
 private:
     void coverWindow();
     void leave(bool deferRelease);
 
-    bool m_inFlag = false, m_isSystemMail = false, m_isDetectMailFromAndroid = false, m_useAnimation = false, m_openAnimation = false, m_aniComplete = true;
+    bool m_inFlag = false, m_isSystemMail = false, m_isDetectMailFromAndroid = false, m_useAnimation = false, m_openAnimation = false, m_aniComplete = true, m_closing = false;
     int m_viewID = 0, m_closeId = 0, m_topUiType = 0;
     int m_openX = 0, m_openY = 0;
     int m_modelOpacity = 175;
     CCSafeObject<CCModelLayerColor> m_modelLayer;
+    CCSafeObject<CCLabelVQ> m_commonTopTitleLable;
+    CCSafeObject<ControlButton> m_commonTopHelpBtn, m_commonTopCloseBtn;
     std::function<void()> m_cancelPending;
 };
 

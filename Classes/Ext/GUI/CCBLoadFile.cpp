@@ -1,0 +1,75 @@
+#include "CCBLoadFile.h"
+#include "CCLabelVQ.h"
+#include "CCModelLayer.h"
+#include "CCVQTouchNode.h"
+#include "Ext/CCLoadSprite.h"
+#include "engine/host/files.h"
+#include "engine/scene/director.h"
+#include "engine/ui/control_button.h"
+#include "uiHooks.h"
+
+template <class T> static Node* makeModal(const LayoutItem&, Size size) {
+    T* layer = T::create();
+    layer->setContentSize(size);
+    return layer;
+}
+
+static void prepareReader() {
+    LayoutSettings& settings = layoutSettings();
+    settings.language = uiHooks().textLanguage().starts_with("zh") ? "zh" : "en";
+    if (settings.makers.contains("modal")) return;
+    settings.text = [](const std::string& key) { return uiHooks().text(key); };
+    settings.frame = [](const std::string& name) { return CCLoadSprite::loadResource(name); };
+    settings.makers["modal"] = makeModal<CCModelLayer>;
+    settings.makers["modalshade"] = makeModal<CCModelLayerColor>;
+    useGameLabelsInLayouts();
+}
+
+Layout readLayout(const std::string& name, Ref* owner, const std::string& folder) {
+    prepareReader();
+    std::string file = name.substr(0, name.find(".ccbi"));
+    bool tablet = uiHooks().isPad();
+    if (tablet && FileUtils::getInstance().isFileExist("ccbi/" + file + "_hdpad.ccbi")) file += "_hdpad";
+    Layout layout = Layout::load(folder + "ccbi/" + file);
+    layout.bindTo(owner);
+    AnimationManager* timelines = layout.animations();
+    if (const char* device = tablet ? "ipad" : "iphone"; timelines->hasSequence(device)) timelines->runAnimationsForSequenceNamed(device);
+    if (auto* node = dynamic_cast<CCAniNode*>(owner)) node->setAnimationManager(timelines);
+    return layout;
+}
+
+Node* CCBLoadFile(const char* name, Node* parent, Ref* owner, bool, const std::string& folder, const std::function<void(AnimationManager*)>& onManager) {
+    Layout layout = readLayout(name, owner, folder);
+    if (onManager) onManager(layout.animations());
+    Node* root = layout.root();
+    if (parent) parent->addChild(root);
+    return root;  // without a parent, the frame's pool keeps it for the caller
+}
+
+Node* CCBLoadFileFullScreen(const char* name, Node* parent, Ref* owner) {
+    Node* root = CCBLoadFile(name, nullptr, owner);
+    Size window = Director::getInstance()->getWinSize();
+    root->setContentSize(window);
+    if (!parent) return root;
+    parent->setContentSize(window);
+    parent->addChild(root);
+    return root;
+}
+
+void setButtonTitle(ControlButton* button, const char* text, float scaleX, float scaleY, bool byScaleOnly) {
+    std::string title = text ? text : "";
+    button->setTitleForState(title, ControlState::normal);
+    Size room{button->getPreferredSize().width * scaleX, button->getPreferredSize().height * scaleY};
+    if (room.width <= 0 || room.height <= 0) return;
+    auto* label = dynamic_cast<Label*>(button->getTitleLabelForState(ControlState::normal));
+    if (label && !title.empty()) {
+        int size = int(label->getFontSize());
+        float factor = std::min(scaleX, scaleY);
+        if (!byScaleOnly) {
+            Size needed = Label::measure(title, label->getBMFontFilePath(), float(size));
+            factor = std::min(room.width / std::max(needed.width, 1.f), room.height / std::max(needed.height, 1.f));
+        }
+        label->setFontSize(float(std::clamp(int(size * factor), 1, 26)));
+    }
+    for (ControlState state : kControlStates) button->setTitleForState(title, state);
+}

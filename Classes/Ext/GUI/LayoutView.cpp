@@ -1,0 +1,37 @@
+#include "LayoutView.h"
+#include "PopupBaseView.h"
+
+bool isClosing(Node* node) {
+    for (; node; node = node->getParent())
+        if (auto* window = dynamic_cast<PopupBaseView*>(node)) return window->isClosingNow();
+    return false;
+}
+
+std::function<void(LayoutView*, const Layout&)> LayoutView::onLoaded;
+
+Node* LayoutView::self() {
+    if (!m_self) m_self = dynamic_cast<Node*>(this);
+    return m_self;
+}
+
+bool LayoutView::load(const std::string& name, std::initializer_list<Sheets> sheets) {
+    if (!prepare()) return false;
+    Node* node = self();
+    for (const Sheets& each : sheets) each.use(each.index, node);
+    Layout layout = readLayout(name, node);
+    bindCommon(layout);
+    m_timelines = layout.animations();
+    node->setContentSize(layout.root()->getContentSize());
+    node->addChild(layout.root());
+    if (onLoaded) onLoaded(this, layout);
+    return true;
+}
+
+void LayoutView::play(const std::string& timeline, std::function<void()> then) {
+    if (!m_timelines) return;
+    m_timelines->setAnimationCompletedCallback(live([this, then = std::move(then)] {
+        m_timelines->setAnimationCompletedCallback(nullptr, nullptr);  // once, also for one that loops
+        if (auto after = then) after();
+    }));
+    m_timelines->runAnimationsForSequenceNamed(timeline);
+}

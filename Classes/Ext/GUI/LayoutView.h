@@ -1,0 +1,58 @@
+#pragma once
+// What windows, cells and other nodes share that come from a layout. Mixed into a class of nodes:
+//     class SiteCell : public CCTableViewTouchVQCell, public LayoutView
+// Three lives. On screen: observers, timers, touches; they stop while the window waits on the go-back stack. Alive: members, sheets,
+// callbacks made with `live`. Closing: no handler runs any more, so a double tap can't send twice.
+#include "CCBLoadFile.h"
+#include "Ext/CCLoadSprite.h"
+
+bool isClosing(Node* node);  // the window that it belongs to
+
+// A callback that does nothing once the owner is gone or closes.
+template <class F> auto live(Node* owner, F callback) {
+    return [owner = WeakObject<Node>(owner), callback = std::move(callback)](auto&&... arguments) {
+        CCSafeObject<Node> kept = owner.get();
+        if (kept && !isClosing(kept)) callback(std::forward<decltype(arguments)>(arguments)...);
+    };
+}
+
+class LayoutView : public LayoutOwner {
+public:
+    bool isClosing() { return ::isClosing(self()); }  // buttons ask before they call
+    AnimationManager* timelines() const { return m_timelines; }
+
+    // For the test that compares tables with layouts: told of each layout that was bound.
+    static std::function<void(LayoutView* view, const Layout& layout)> onLoaded;
+
+protected:
+    template <class W, class... Args> static W* make(Args&&... args) { return createNode<W>(std::forward<Args>(args)...); }
+
+    struct Sheets {
+        void (*use)(int index, Node* node);
+        int index = 0;
+    };
+    static constexpr Sheets common(int index) { return {CCLoadSprite::autoDoResourceByCommonIndex, index}; }
+    static constexpr Sheets dozizedo(int index) { return {CCLoadSprite::autoDoResourceByDozizedoIndex, index}; }
+    static constexpr Sheets world(int index) { return {CCLoadSprite::autoDoResourceByWorldIndex, index}; }
+    static constexpr Sheets general(int index) { return {CCLoadSprite::autoDoResourceByGeneralIndex, index}; }
+    static constexpr Sheets worldGuide(int index) { return {CCLoadSprite::autoDoWorldGuildByIndex, index}; }
+    static constexpr Sheets itemIcons() { return {[](int, Node* node) { CCLoadSprite::autoDoResourceItemIcon(node); }}; }
+    static constexpr Sheets equipIcons() { return {[](int, Node* node) { CCLoadSprite::autoDoResourceEquipIcon(node); }}; }
+    static constexpr Sheets scienceIcons() { return {[](int, Node* node) { CCLoadSprite::autoDoResourceScienceIcon(node); }}; }
+    static constexpr Sheets dynamicImages() { return {[](int, Node* node) { CCLoadSprite::autoDoResourceDynamicImg(node); }}; }
+    static constexpr Sheets worldResources() { return {[](int, Node* node) { CCLoadSprite::autoDoResourceWorldRes(node); }}; }
+
+    // Loads the sheets for this node's life, reads the layout and binds it. The node takes the layout's size.
+    bool load(const std::string& layout, std::initializer_list<Sheets> sheets = {});
+
+    void play(const std::string& timeline, std::function<void()> then = nullptr);
+    template <class F> auto live(F callback) { return ::live(self(), std::move(callback)); }
+
+    virtual bool prepare() { return true; }            // before all else: the base's own `init`
+    virtual void bindCommon(const Layout&) {}          // members that a base has in some layouts
+    Node* self();
+
+private:
+    Node* m_self = nullptr;
+    CCSafeObject<AnimationManager> m_timelines;
+};

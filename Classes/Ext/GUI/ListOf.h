@@ -1,0 +1,72 @@
+#pragma once
+// A list or grid in an area of a window's layout. A cell is a `TableViewCell` with `create()` and `setData(item)`; cells are made for
+// what is in sight and used again. As a member of the window:
+//     ListOf<QueueCell> m_list;
+//     m_list.make(m_listNode, {640, 230}, [this](int i) { open(m_queues[i]); });
+//     m_list.show(m_queues);  // again after a change: the list keeps its place
+#include "CCMultiColTableView.h"
+
+struct ListOptions {
+    int columns = 1;
+    bool horizontal = false;
+    bool growsWithScreen = false;                     // rows are as much higher as the window is than 1136
+    std::function<float(int index)> lengthOf = {};    // of a row, when they differ; 0 hides it, as folded groups do. For one column
+    std::function<void()> more = {};                  // pulled past the end: fetch the next page
+};
+
+// What doesn't depend on the cell's class.
+class ListBase : private TableViewDataSource, private CCMultiColTableViewDataSource, private CCMultiColTableViewDelegate {
+public:
+    ListBase() = default;
+    ListBase(const ListBase&) = delete;
+    ~ListBase() override;
+    void make(Node* area, Size cell, std::function<void(int index)> tapped = nullptr, ListOptions options = {});
+    void refresh();                    // fills the cells in sight again
+    void scrollTo(int index, bool animated = true);
+    TableView* table() const { return m_table; }
+    int count() const { return m_count; }
+
+protected:
+    void showCount(int count, bool keepPlace);
+    virtual TableViewCell* makeCell() = 0;
+    virtual void fill(TableViewCell* cell, int index) = 0;
+
+private:
+    int numberOfCellsInTableView(TableView*) override { return m_count; }
+    TableViewCell* tableCellAtIndex(TableView* table, int index) override;
+    Size tableCellSizeForIndex(TableView*, int index) override;
+    void tableCellTouched(TableView*, TableViewCell* cell) override;
+    void scrollViewDidScroll(ScrollView*) override;
+    int numberOfCellsInTableView(CCMultiColTableView*) override { return (m_count + m_options.columns - 1) / m_options.columns; }
+    int numberOfGridsInCell(CCMultiColTableView*) override { return m_options.columns; }
+    Size gridSizeForTable(CCMultiColTableView*) override { return m_cell; }
+    TableViewCell* gridAtIndex(CCMultiColTableView* table, int index) override;
+    void gridTouched(CCMultiColTableView*, TableViewCell* grid) override { tableCellTouched(nullptr, grid); }
+    TableViewCell* filled(TableViewCell* cell, int index);
+
+    CCSafeObject<TableView> m_table;
+    Size m_cell;
+    std::function<void(int)> m_tapped;
+    ListOptions m_options;
+    int m_count = 0;
+    bool m_asked = false;  // for more, since the last `show`
+};
+
+template <class Cell> class ListOf : public ListBase {
+public:
+    // The list keeps the items: one that shrinks meanwhile does no harm.
+    template <class Items> void show(const Items& items, bool keepPlace = true) {
+        m_fill = [items](Cell* cell, int index) { cell->setData(items[index]); };
+        showCount(int(std::size(items)), keepPlace);
+    }
+    void show(int count, std::function<void(Cell*, int index)> fill, bool keepPlace = true) {
+        m_fill = std::move(fill);
+        showCount(count, keepPlace);
+    }
+    Cell* cellAt(int index) const { return table() ? dynamic_cast<Cell*>(table()->cellAtIndex(index)) : nullptr; }  // null: out of sight
+
+private:
+    TableViewCell* makeCell() override { return Cell::create(); }
+    void fill(TableViewCell* cell, int index) override { m_fill(static_cast<Cell*>(cell), index); }
+    std::function<void(Cell*, int)> m_fill;
+};

@@ -1,0 +1,58 @@
+#include "OnScreen.h"
+#include "LayoutView.h"
+#include "engine/text/label.h"
+#include "uiHooks.h"
+
+Observers::~Observers() {
+    for (auto& ear : m_ears) CCSafeNotificationCenter::getInstance()->removeAllObserver(ear);
+}
+
+void Observers::hear(const std::string& name, std::function<void(Ref*)> callback) {
+    struct Ear : Ref {};
+    m_ears.push_back(CCSafeObject<Ref>::adopt(new Ear));
+    CCSafeNotificationCenter::getInstance()->add(m_ears.back(), [owner = m_owner, callback = std::move(callback)](Ref* object) {
+        if (!owner->isRunning() || isClosing(owner)) return;
+        CCSafeObject<Node> kept = owner;
+        callback(object);
+    }, name);
+}
+
+void Timer::every(float seconds, std::function<void()> tick) {
+    m_owner->schedule([tick = std::move(tick)](float) { tick(); }, key(), seconds);
+}
+
+void Timer::once(float seconds, std::function<void()> call) {
+    m_owner->scheduleOnce([call = std::move(call)](float) { call(); }, seconds, key());
+}
+
+void Timer::stop() { m_owner->unschedule(key()); }
+bool Timer::isRunning() const { return Scheduler::getInstance().isScheduled(m_owner, key()); }
+
+void Countdown::start(Label* label, double end, std::function<void()> done) {
+    start([label = WeakObject<Label>(label)](int left) {
+        if (Label* shown = label.get()) shown->setString(uiHooks().timeText(left));
+    }, end, std::move(done));
+}
+
+void Countdown::start(std::function<void(int)> show, double end, std::function<void()> done) {
+    m_show = std::move(show);
+    m_done = std::move(done);
+    m_end = end;
+    m_shown = secondsLeft();
+    m_show(m_shown);
+    m_timer.every(0.2f, [this] { tick(); });
+}
+
+int Countdown::secondsLeft() const { return int(std::ceil(std::clamp(m_end - uiHooks().worldTime(), 0., 1e9))); }
+
+void Countdown::tick() {
+    int left = secondsLeft();
+    if (left != m_shown) {
+        m_shown = left;
+        auto show = m_show;  // it may start another countdown
+        show(left);
+    }
+    if (left > 0 || secondsLeft() > 0) return;
+    m_timer.stop();
+    if (auto done = std::exchange(m_done, nullptr)) done();
+}

@@ -1,0 +1,51 @@
+#include "VQSkeleton.h"
+#include "engine/host/files.h"
+
+static CCSafeObject<VQSkeletonDataManager>& instance() {
+    static auto* manager = new CCSafeObject<VQSkeletonDataManager>;
+    return *manager;
+}
+
+VQSkeletonDataManager* VQSkeletonDataManager::shared() {
+    if (!instance()) instance() = CCSafeObject<VQSkeletonDataManager>::adopt(new VQSkeletonDataManager());
+    return instance();
+}
+
+void VQSkeletonDataManager::purge() { instance() = nullptr; }
+
+SkeletonData* VQSkeletonDataManager::getSkeletonData(const std::string& skeletonFile, const std::string& atlasFile, float scale) {
+    auto found = m_files.find(skeletonFile);
+    if (found != m_files.end()) return found->second.data;
+    SkeletonAtlas* atlas = SkeletonAtlas::load(atlasFile);
+    SkeletonData* data = atlas ? SkeletonData::load(skeletonFile, atlas, scale == 0 ? 1 : scale) : nullptr;
+    if (data) m_files[skeletonFile] = {data, atlas};
+    return data;
+}
+
+SkeletonAtlas* VQSkeletonDataManager::getAtlasByKey(const std::string& skeletonFile) const {
+    auto found = m_files.find(skeletonFile);
+    return found == m_files.end() ? nullptr : found->second.atlas.get();
+}
+
+bool VQSkeletonDataManager::isSkeletonExist(const std::string& skeletonFile, const std::string& atlasFile) const {
+    auto& files = FileUtils::getInstance();
+    return m_files.contains(skeletonFile) || (files.isFileExist(skeletonFile) && (atlasFile.empty() || files.isFileExist(atlasFile)));
+}
+
+void VQSkeletonNode::cleanup() {
+    completeCallback = nullptr;
+    CCVQTouchNode::cleanup();
+}
+
+void VQSkeletonNode::callAfter(CallFunc* callback, int rounds) {
+    completeLoopCount = rounds;
+    if (!callback) return;
+    completeCallback = callback;
+    animation->setCompleteListener([this](int track, int done) { animationStateEvent(track, done); });
+}
+
+void VQSkeletonNode::animationStateEvent(int track, int rounds) {
+    if (!completeCallback || !animation->getCurrent(track) || rounds != completeLoopCount) return;
+    CCSafeObject<CallFunc> callback = std::move(completeCallback);
+    callback->execute();
+}

@@ -1,0 +1,157 @@
+#include "WindowKit.h"
+#include "Bars.h"
+#include "PopupViewController.h"
+#include "WaitInterface.h"
+#include "engine/base/convert.h"
+#include "engine/ui/edit_box.h"
+
+int openPanel(PopupBaseView* view) { return PopupViewController::getInstance()->addPopupInView(view); }
+int openDialog(PopupBaseView* view, bool grows) { return PopupViewController::getInstance()->addPopupView(view, grows); }
+
+Sprite* icon(Node* holder, const std::string& frame, float size) {
+    holder->removeAllChildren();
+    Sprite* sprite = CCLoadSprite::createSprite(frame, true);
+    Size picture = sprite->getContentSize();
+    if (float longer = std::max(picture.width, picture.height); longer > 0) sprite->setScale(size / longer);
+    sprite->setPosition(Vec2(holder->getContentSize()) / 2);
+    holder->addChild(sprite);
+    return sprite;
+}
+
+ScrollView* scrollText(Node* area, Label* text) {
+    constexpr const char* name = "scrolled text";
+    CCSafeObject<Label> kept = text;
+    text->removeFromParentAndCleanup(false);
+    if (Node* before = area->getChildByName(name)) before->removeFromParent();
+    Size room = area->getContentSize();
+    text->setShrink(1);
+    text->setDimensions(room.width, 0);
+    float height = text->getContentSize().height;
+    text->setAnchorPoint({0, 1});
+    if (height <= room.height) {
+        text->setPosition(0, room.height);
+        area->addChild(text);
+        return nullptr;
+    }
+    auto* view = ScrollView::create(room);
+    view->setName(name);
+    view->setDirection(ScrollView::vertical);
+    view->setContentSize({room.width, height});
+    text->setPosition(0, height);
+    view->addChild(text);
+    view->setContentOffset(view->minContainerOffset());
+    area->addChild(view);
+    return view;
+}
+
+// --- waiting
+
+void Busy::show(Node* over, int darkness) {
+    hide();
+    Size size = over->getContentSize();
+    auto* spinner = WaitInterface::show(over, Vec2(size) / 2, size, darkness, 0);
+    spinner->scheduleOnce([spinner](float) { spinner->remove(); }, 15, "no answer");
+    m_spinner = spinner;
+}
+
+void Busy::hide() {
+    if (Node* spinner = m_spinner.get()) spinner->removeFromParent();
+    m_spinner = {};
+}
+
+bool Busy::isShown() const { return m_spinner.get() && m_spinner->getParent(); }
+
+// --- amounts
+
+static std::string withCommas(int amount) {
+    std::string text = std::to_string(amount);
+    for (int at = int(text.size()) - 3; at > (amount < 0); at -= 3) text.insert(at, ",");
+    return text;
+}
+
+static int typedNumber(const std::string& text) {
+    std::string digits;
+    std::copy_if(text.begin(), text.end(), std::back_inserter(digits), [](char c) { return c >= '0' && c <= '9'; });
+    return toInt(digits);
+}
+
+class AmountPicker::Field : public EditBoxDelegate {
+public:
+    explicit Field(AmountPicker& picker) : m_picker(picker) {}
+    void editBoxTextChanged(EditBox* box, const std::string& text) override { box->setText(text.empty() ? "" : withCommas(typedNumber(text))); }
+    void editBoxReturn(EditBox* box) override {
+        m_picker.setAmount(typedNumber(box->getText()));
+        m_picker.show();  // also when it was the amount already
+    }
+
+private:
+    AmountPicker& m_picker;
+};
+
+AmountPicker::AmountPicker() = default;
+
+AmountPicker::~AmountPicker() {
+    if (m_edit) m_edit->setDelegate(nullptr);
+    if (m_slider) m_slider->removeTarget(this, ControlEvent::valueChanged);
+}
+
+void AmountPicker::make(const Parts& parts, std::function<void(int)> changed) {
+    m_changed = std::move(changed);
+    if (parts.bar) {
+        Size room = parts.bar->getContentSize();
+        auto* track = CCLoadSprite::createScale9Sprite("progress_bg.png");
+        track->setInsets(5, 5, 5, 5);
+        track->setPreferredSize({room.width + 10, 18});
+        Sprite* progress = CCLoadSprite::createSprite("huadongtiao2.png");
+        m_slider = CCSliderBar::createSlider(track, progress, CCLoadSprite::createSprite("progress_bar.png"));
+        m_slider->setLimitMoveValue(8);
+        m_slider->setProgressScaleX(room.width / std::max(1.f, progress->getContentSize().width));
+        m_slider->setPosition(Vec2(room) / 2);
+        m_slider->addHandler(ControlEvent::valueChanged, [this](Ref*, ControlEvent) {
+            if (!m_showing) setAmount(int(std::lround(m_slider->getValue())));
+        }, this);
+        parts.bar->addChild(m_slider);
+    }
+    if (parts.field) {
+        Size room = parts.field->getContentSize();
+        auto* frame = CCLoadSprite::createScale9Sprite("frame_text2.png");
+        frame->setInsets(10, 10, 8, 8);
+        m_edit = EditBox::create(room, frame);
+        m_edit->setInputMode(InputMode::numeric);
+        m_edit->setMaxLength(12);
+        m_edit->setFontColor({0xef, 0xe6, 0xd0});
+        m_edit->setPosition(Vec2(room) / 2);
+        m_field = std::make_unique<Field>(*this);
+        m_edit->setDelegate(m_field.get());
+        parts.field->addChild(m_edit);
+    }
+    show();
+}
+
+void AmountPicker::setRange(int least, int most) {
+    m_least = least;
+    m_most = std::max(least, most);
+    if (m_slider) {
+        m_showing = true;  // the slider tells of each step between the old range and the new one
+        m_slider->setMaximumValue(float(m_most));
+        m_slider->setMinimumValue(float(m_least));
+        m_slider->setMaximumValue(float(m_most));
+        m_showing = false;
+    }
+    setAmount(m_amount);
+}
+
+void AmountPicker::setAmount(int amount) {
+    amount = std::clamp(amount, m_least, m_most);
+    bool changed = amount != m_amount;
+    m_amount = amount;
+    show();
+    if (changed && m_changed) m_changed(amount);
+}
+
+void AmountPicker::show() {
+    m_showing = true;
+    if (m_slider) m_slider->setValue(float(m_amount));
+    if (m_edit) m_edit->setText(withCommas(m_amount));
+    m_showing = false;
+}

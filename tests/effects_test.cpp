@@ -1,0 +1,264 @@
+#include "test.h"
+#include "Ext/CCLoadSprite.h"
+#include "Ext/GUI/ClipNodes.h"
+#include "Ext/GUI/LineSprites.h"
+#include "Ext/GUI/ParticleController.h"
+#include "Ext/GUI/ParticleFireAni.h"
+#include "Ext/GUI/SkeletonActors.h"
+#include "Ext/GUI/SpriteEffects.h"
+#include "Ext/GUI/SpriteSheetAni.h"
+#include "Ext/GUI/uiHooks.h"
+#include "engine/base/log.h"
+#include "engine/host/files.h"
+#include "stage.h"
+
+namespace {
+// A folder of game data with one particle effect of 0.1 + 0.2 s, one figure, and a few frames.
+struct Data : Stage {
+    FileUtils& files = FileUtils::getInstance();
+    std::string packaged = files.getPackagedPath(), folder = BUILD_DIR "/effects-test/";
+    std::vector<std::string> logged;
+
+    Data() {
+        setLogSink([this](LogLevel, std::string_view line) { logged.emplace_back(line); });
+        put("particlelist/spark.plist", R"(<plist><dict><key>duration</key><real>0.1</real><key>maxParticles</key><integer>10</integer>
+            <key>particleLifespan</key><real>0.2</real><key>startParticleSize</key><real>5</real><key>textureFileName</key><string>dot.png</string></dict></plist>)");
+        put("World/World_3.atlas", "page " SOURCE_DIR "/tests/files/page.png\nbody 0 0 10 20\n");
+        put("Spine/World/knight.json", R"({"bones": [{"name": "root"}], "slots": [{"name": "body", "bone": "root", "picture": "body"}],
+            "skins": {"default": {"body": {"body": {}}}}, "animations": {"yd_1": {"length": 0.5}, "gj_1": {"length": 4}}})");
+        files.setRoots(folder, files.getWritablePath());
+        files.purgeCachedEntries();
+        for (int i = 0; i < 4; ++i)
+            SpriteFrameCache::getInstance().addSpriteFrame(SpriteFrame::createWithTexture(Texture::white(), {0, 0, 100, 40}), fmt::format("bang{}.png", i));
+        ParticleDataManager::purge();
+        VQSkeletonDataManager::purge();
+        ParticleController::initParticle();
+    }
+    ~Data() {
+        ParticleController::releasePool();
+        SpriteFrameCache::getInstance().removeSpriteFrames();
+        files.setRoots(packaged, files.getWritablePath());
+        files.purgeCachedEntries();
+        files.remove(folder);
+        setLogSink(nullptr);
+    }
+    void put(const std::string& name, std::string_view text) {
+        files.makeFolder((folder + name).substr(0, (folder + name).rfind('/') + 1));
+        REQUIRE(FileUtils::write(folder + name, text));
+    }
+    int linesAbout(std::string_view word) const {
+        return int(std::count_if(logged.begin(), logged.end(), [&](const std::string& line) { return line.find(word) != line.npos; }));
+    }
+};
+}
+
+TEST_CASE("effects of a pool come back as new, where they are asked for") {
+    Data data;
+    SelfParticle* first = ParticleController::createParticleInPool("spark", {10, 20}, 0, nullptr, true);
+    data.scene->addChild(first);
+    first->setScale(3);
+    first->setTag(9);
+    first->setPosVar({50, 0});
+    data.run(0.5);
+    CHECK(first->getParent() == nullptr);
+    CHECK(ParticleController::parkedCount("spark") == 1);
+    for (int i = 0; i < 20; ++i) {
+        SelfParticle* next = ParticleController::createParticleInPool("spark", {float(i), 0}, 0, nullptr, true);
+        CHECK(next == first);
+        CHECK(next->getPosition() == Vec2(float(i), 0));
+        CHECK(next->getScale() == 1);
+        CHECK(next->getTag() == -1);
+        CHECK(next->getSettings().positionVariance == Vec2());
+        data.scene->addChild(next);
+        data.run(0.1);
+        CHECK(next->getParticleCount() > 0);
+        data.run(0.4);
+        CHECK(data.scene->getChildrenCount() == 0);
+    }
+    ParticleController::createParticleInPool("spark");
+    CHECK(ParticleController::createParticleInPool("spark") != first);  // that one is taken
+}
+
+TEST_CASE("a missing effect is empty, and said once") {
+    Data data;
+    for (int i = 0; i < 3; ++i) {
+        SelfParticle* none = ParticleController::createParticle("nothing", {}, 0, nullptr, true);
+        REQUIRE(none);
+        data.scene->addChild(none);
+    }
+    data.run(0.05);
+    CHECK(data.scene->getChildrenCount() == 0);
+    CHECK(data.linesAbout("nothing.plist") == 1);
+    CHECK(ParticleController::createFightingParticle("nothing", 1, {}, true) == nullptr);
+}
+
+TEST_CASE("the camp fire rests a moment between taps") {
+    Data data;
+    data.put("particlelist/UiFire_1.plist", "");
+    ParticleFireAni* fire = ParticleFireAni::create();
+    fire->setPosition(300, 300);
+    data.scene->addChild(fire);
+    Touch touch(1, {300, 300});
+    CHECK(fire->onTouchBegan(&touch, nullptr));
+    data.run(0.15);
+    CHECK_FALSE(fire->onTouchBegan(&touch, nullptr));
+    data.run(0.1);
+    CHECK(fire->onTouchBegan(&touch, nullptr));
+}
+
+TEST_CASE("skeleton files are read once, and figures outlive a purge") {
+    Data data;
+    auto* cache = VQSkeletonDataManager::shared();
+    SkeletonData* knight = cache->getSkeletonData("Spine/World/knight.json", "World/World_3.atlas", 1);
+    REQUIRE(knight);
+    CHECK(cache->getSkeletonData("Spine/World/knight.json", "other.atlas", 3) == knight);
+    CHECK(cache->isSkeletonExist("Spine/World/knight.json", ""));
+    CHECK_FALSE(cache->isSkeletonExist("Spine/World/nobody.json", ""));
+    CHECK(cache->getSkeletonData("Spine/World/knight2.json", "World/World_3.atlas", 1) == nullptr);
+    CHECK(cache->getAtlasByKey("Spine/World/knight2.json") == nullptr);
+
+    auto* alive = VQSkeletonAnimation::createWithFile("Spine/World/knight.json", "World/World_3.atlas");
+    data.scene->addChild(alive);
+    VQSkeletonDataManager::purge();
+    CHECK(alive->setAnimation(0, "gj_1", true));
+    data.run(0.1);
+    CHECK(data.recorder->last.vertices.size() == 4);
+    CHECK(VQSkeletonDataManager::shared()->getSkeletonData("Spine/World/knight.json", "World/World_3.atlas", 1) != knight);
+}
+
+TEST_CASE("a march's figure plays one round a second and reports once") {
+    Data data;
+    VQHeiqishiNode* knight = VQHeiqishiNode::create("m1");
+    data.scene->addChild(knight);
+    CHECK(knight->setSpineState("nobody", 21, 1, true) == nullptr);
+    int calls = 0;
+    REQUIRE(knight->setSpineState("knight", 17, 1, true, CallFunc::create([&] { ++calls; }), 3));
+    CHECK(knight->getloopOneTime() == 4);
+    data.run(2.9);
+    CHECK(calls == 0);
+    data.run(0.2);
+    CHECK(calls == 1);
+    REQUIRE(knight->setSpineState("knight", 21, 1, true, nullptr, 1));
+    data.run(5);
+    CHECK(calls == 1);
+
+    std::string tapped;
+    int arrows = 0;
+    auto hooks = uiHooks();
+    uiHooks().showTroopInfo = [&](const std::string& march) { tapped += march; };
+    uiHooks().shootArrow = [&](const std::string&, Vec2, Vec2) { ++arrows; };
+    knight->setPosition(200, 200);
+    knight->setScaleX(-1);
+    knight->setScale(1.2f);
+    CHECK(knight->getScaleX() == -1.2f);
+    CHECK(knight->clickOnHeiQiShi({247, 153}));  // a square of 96
+    CHECK_FALSE(knight->clickOnHeiQiShi({249, 200}));
+    data.tap({210, 210});
+    CHECK(tapped == "m1m1");
+    knight->onStartCityAttack();
+    data.run(10);
+    CHECK(arrows == 60);
+    uiHooks() = hooks;
+    for (auto [direction, drawn] : std::map<int, int>{{-1, 0}, {0, 1}, {2, 4}, {7, 2}, {8, 0}}) CHECK(VQHeiqishiNode::getExchangeDir(direction) == drawn);
+}
+
+TEST_CASE("a frame animation ends with its last frame") {
+    Data data;
+    int ended = 0;
+    for (bool remove : {true, false}) {
+        SpriteSheetAni* bang = SpriteSheetAni::create("bang", 2, remove, 0, 0.5f, 99);
+        bang->setCallback([&] { ++ended; });
+        data.scene->addChild(bang);
+        CHECK(bang->getAnimation()->frames.size() == 4);
+        bang->play(0.5f);
+        data.run(1.6);  // 0.5 + 2 x 4 x 0.15 = 1.7
+        CHECK(bang->getParent());
+        data.run(0.15);
+        CHECK((bang->getParent() == nullptr) == remove);
+    }
+    CHECK(ended == 2);
+}
+
+TEST_CASE("a march line shows what the screen shows of it") {
+    Data data;
+    Node* map = Node::create();
+    data.scene->addChild(map);
+    auto hooks = uiHooks();
+    uiHooks().worldMapNode = [map] { return map; };
+    std::string texture = SOURCE_DIR "/tests/files/page.png";  // 100 x 100
+    struct Row { Vec2 start, end; bool visible; float x, length, part; };
+    const Row rows[] = {
+        {{100, 100}, {300, 100}, true, 100, 200, 0},
+        {{100, 100}, {5000, 100}, true, 100, 540, 0},
+        {{-1030, 100}, {300, 100}, true, 0, 300, 30},    // the pattern goes on where it would be
+        {{-250, 100}, {5000, 100}, true, 0, 640, 50},
+        {{-250, -10}, {5000, -10}, false, 0, 0, 0},
+    };
+    for (const Row& row : rows) {
+        CAPTURE(row.start.x);
+        auto* line = CCLineBatchedSprite::create(row.start, row.end, kNotSet, kNotSet, texture);
+        REQUIRE(line);
+        map->addChild(line);
+        line->update(0.025f);
+        CHECK(line->isVisible() == row.visible);
+        if (row.visible) {
+            CHECK(line->getPositionX() == doctest::Approx(row.x));
+            CHECK(std::abs(line->getTextureRect().size.width - row.length) <= 1);
+            CHECK(line->getTextureRect().origin.x == doctest::Approx(row.part));
+        }
+    }
+    uiHooks() = hooks;
+}
+
+TEST_CASE("clips show their part, within those around them") {
+    Data data;
+    SpriteFrame* frame = CCLoadSprite::getSF("bang0.png");
+    struct Row { int direction; float share; Rect shown; };
+    for (Row row : {Row{1, 0.25f, {0, 0, 25, 40}}, {-1, 0.25f, {75, 0, 25, 40}}, {2, 0.5f, {0, 0, 100, 20}}, {-2, 1, {0, 0, 100, 40}}}) {
+        CCClipNode* outer = CCClipNode::create(1000, 30);
+        CCClipSprite* sprite = CCClipSprite::createWithSpriteFrame(frame);
+        sprite->setAnchorPoint({});
+        sprite->setProgressDirection(row.direction);
+        sprite->setProgressX(row.share);
+        sprite->setProgressY(row.share);
+        outer->addChild(sprite);
+        data.scene->addChild(outer);
+        data.run(0.025);
+        auto& list = data.recorder->last;
+        REQUIRE(data.recorder->drawCalls() == 1);
+        CHECK(list.clips[list.commands.back().clip] == row.shown.intersection({0, 0, 1000, 30}));
+        outer->removeFromParent();
+    }
+}
+
+TEST_CASE("sprite effects") {
+    Data data;
+    SpriteFrame* frame = CCLoadSprite::getSF("bang0.png");
+    FilterSprite* filter = FilterSprite::createWithSpriteFrame(frame);
+    filter->setParam({}, 0.2f, 1, 1);
+    CHECK(filter->getFilterMat() == Mat4());
+    CHECK(filter->getFilterOffset() == doctest::Approx(0.2));
+
+    CCGradientSprite* gradient = CCGradientSprite::createWithSpriteFrame(frame);
+    gradient->setPosition(100, 100);
+    data.scene->addChild(gradient);
+    auto corner = [&](int i) { return data.recorder->last.vertices[i].color & 0xff; };
+    gradient->setColor({255, 0, 0, 255}, {0, 0, 0, 255}, {0, -1});
+    data.run(0.025);
+    CHECK(corner(0) == 0);
+    CHECK(corner(3) == 255);
+    gradient->setCompressedInterpolation(false);
+    data.run(0.025);
+    CHECK(corner(0) == int(255 * 0.146f));
+    CHECK(corner(3) == int(255 * 0.8536f));
+    gradient->removeFromParent();
+
+    // What waves is drawn only near the window.
+    CCFlagWaveSprite* flag = CCFlagWaveSprite::create(frame);
+    data.scene->addChild(flag);
+    for (auto [x, calls] : std::map<float, int>{{100, 1}, {840, 0}}) {
+        flag->setPosition(x, 100);
+        data.run(0.025);
+        CHECK(data.recorder->drawCalls() == calls);
+    }
+}
