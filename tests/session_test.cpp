@@ -115,28 +115,19 @@ TEST_CASE("failed connects try the next port") {
 
 TEST_CASE("a lost reply doesn't block the screen for ever") {
     City city;
-    int shown = 0;
-    WeakObject<Node> spinner;
-    gameHooks().showSpinner = [&](Node* parent, Vec2, Size, int) {
-        Node* node = Node::create();
-        parent->addChild(node);
-        spinner = node;
-        ++shown;
-        return node;
-    };
     auto* game = GameController::getInstance();
+    auto spinners = [] { return Director::getInstance()->getNotificationNode()->getChildrenCount(); };
     game->showWaitInterface();
     city.stage.run(10);
     game->showWaitInterface();  // the one that is there keeps its time
-    CHECK(shown == 1);
+    CHECK(spinners() == 1);
     city.stage.run(4.9);
-    CHECK(spinner);
+    CHECK(spinners() == 1);
     city.stage.run(0.2);
-    CHECK_FALSE(spinner);
+    CHECK(spinners() == 0);
     game->showWaitInterface();
     game->removeWaitInterface();
-    city.stage.run(0.1);
-    CHECK_FALSE(spinner);
+    CHECK(spinners() == 0);
 }
 
 TEST_CASE("a war is announced at its minutes, each once") {

@@ -5,7 +5,6 @@
 #include "engine/scene/director.h"
 #include "engine/scene/scheduler.h"
 #include "records/GlobalData.h"
-#include "records/gameHooks.h"
 
 static GameController* s_instance = nullptr;
 
@@ -103,20 +102,19 @@ void GameController::midnightUpdate() {
 void GameController::showWaitInterface() {
     if (m_wait) return;
     Director& director = *Director::getInstance();
-    Node* top = director.getNotificationNode();  // above the popups
+    if (!director.getNotificationNode()) director.setNotificationNode(Node::create());  // above the popups
     Size window = director.getWinSize();
-    m_wait = gameHooks().showSpinner(top ? top : director.getRunningScene(), {window.width / 2, window.height / 2}, window, 64);
-    if (m_wait) Scheduler::getInstance().schedule(this, &GameController::onTimer_remove, 15);
+    m_wait = WaitInterface::show(director.getNotificationNode(), {window.width / 2, window.height / 2}, window, 64, 0);
+    Scheduler::getInstance().schedule(this, &GameController::onTimer_remove, 15);
 }
 
-Node* GameController::showWaitInterface(Node* node, int darkness) {
-    Node* parent = node ? node->getParent() : nullptr;
-    return parent ? gameHooks().showSpinner(parent, node->getPosition(), node->getContentSize(), darkness) : nullptr;
+WaitInterface* GameController::showWaitInterface(Node* node, int darkness) {
+    return node ? WaitInterface::show(node->getParent(), node->getPosition(), node->getContentSize(), darkness, 0) : nullptr;
 }
 
 void GameController::removeWaitInterface() {
     Scheduler::getInstance().unschedule(this, &GameController::onTimer_remove);
-    if (CCSafeObject<Node> wait = std::exchange(m_wait, nullptr)) wait->removeFromParent();
+    if (CCSafeObject<WaitInterface> wait = std::exchange(m_wait, nullptr)) wait->remove();
 }
 
 // --- logs

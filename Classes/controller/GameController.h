@@ -2,6 +2,7 @@
 // Services of no single feature: the second's tick with its observers, midnight, the wait spinner, reconnects, the return from the
 // background, level-ups, quitting, and the logs of login and loading.
 #include "Ext/GUI/CCVQTouchNode.h"
+#include "Ext/GUI/WaitInterface.h"
 #include "engine/base/weak.h"
 #include <map>
 
@@ -22,7 +23,7 @@ public:
 
     // Over the whole window, until the answer comes, and 15 seconds at most.
     void showWaitInterface();
-    Node* showWaitInterface(Node* node, int darkness);  // over one node; the caller removes it
+    WaitInterface* showWaitInterface(Node* node, int darkness);  // over one node; the caller removes it
     void removeWaitInterface();
 
     void reConnect(Ref*);
@@ -79,7 +80,7 @@ private:
         std::function<void()> finish;
     };
     std::multimap<int, std::shared_ptr<TimeObserver>> m_timeObservers;  // within a type in order of registration
-    CCSafeObject<Node> m_wait;
+    CCSafeObject<WaitInterface> m_wait;
     bool m_purchaseQuery = false;
     int m_urlRequests = 0, m_reconnects = 0;
     std::string m_loginErrorLog, m_loadingLog;

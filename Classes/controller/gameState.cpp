@@ -28,4 +28,6 @@ void registerGameState() {
     features::add(pushes);
     uiHooks().initComplete = [] { return GlobalData::shared()->initComplete; };
     uiHooks().isQuitting = IsQuitGame;
+    uiHooks().isTouchLocked = [] { return GlobalData::shared()->viewportScrollLocked; };
+    uiHooks().worldTime = []() -> double { return GlobalData::shared()->getWorldTime(); };
 }

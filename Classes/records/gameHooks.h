@@ -1,7 +1,6 @@
 #pragma once
 // What records and the core controllers ask of rooms above them or beside them. Each has a harmless default; whoever owns the thing
 // fills it in at start. Sorted by group and name.
-#include "engine/base/geometry.h"
 #include "engine/base/values.h"
 #include <functional>
 #include <optional>
@@ -68,7 +67,6 @@ struct GameHooks {
     std::function<void(const std::string& text)> flyError = [](const std::string&) {};  // red, over the dialogs
     std::function<void(Array* entries)> flyResources = [](Array*) {};                     // over the world map, when it is shown
     std::function<void(const std::string& text)> hint = [](const std::string&) {};        // flies by
-    std::function<Node*(Node* parent, Vec2 centre, Size size, int darkness)> showSpinner = [](Node*, Vec2, Size, int) -> Node* { return nullptr; };
     std::function<void(const std::string& text)> tell = [](const std::string&) {};        // a dialog with one button
     std::function<void(double endMilliseconds, const std::string& message, int kind)> systemNotice = [](double, const std::string&, int) {};  // kind 0: server, 1: war
 
