@@ -1,6 +1,7 @@
 #include "driver.h"
 #include "engine/base/clock.h"
 #include "engine/base/convert.h"
+#include "engine/base/utf8.h"
 #include "engine/host/files.h"
 #include "engine/scene/director.h"
 #include "engine/ui/text_input.h"
@@ -173,7 +174,7 @@ std::string Driver::tap(const Words&, const std::string& text) {
     if (!place) {
         Node* target = node(text);
         if (!target) fail("no " + text + " on screen");
-        Size size = target->getContentSize();
+        Size size = shownSize(target);
         place = target->convertToWorldSpace({size.width / 2, size.height / 2});
         if (!isSeen(target, {*place, {}})) fail("the middle of " + text + " is out of sight");
     }
@@ -195,12 +196,12 @@ std::string Driver::pinch(const Words& words, const std::string&) {
 
 std::string Driver::type(const Words&, const std::string& text) {
     TextInput& input = TextInput::getInstance();
-    for (size_t start = 0; start < text.size();) {
+    for (size_t at = 0; at < text.size();) {  // a key after another
         if (!input.getTarget()) fail("no field is open");
-        size_t end = std::min(text.find("\\n", start), text.size());
-        if (end > start) input.insertText(text.substr(start, end - start));
-        if (end < text.size()) input.insertText("\n");
-        start = end + 2;
+        bool lineFeed = text.compare(at, 2, "\\n") == 0;
+        size_t length = lineFeed ? 2 : size_t(decodeUtf8(text, at).length);
+        input.insertText(lineFeed ? "\n" : text.substr(at, length));
+        at += length;
     }
     m_host.step();
     return {};

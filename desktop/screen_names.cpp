@@ -2,7 +2,8 @@
 #include "engine/scene/clip.h"
 #include "engine/scene/director.h"
 #include "engine/text/label.h"
-#include "engine/text/label.h"
+#include "engine/ui/edit_box.h"
+#include "engine/ui/scroll_view.h"
 #include <cxxabi.h>
 
 std::string classOf(const Node* node) {
@@ -14,13 +15,19 @@ std::string classOf(const Node* node) {
     return scope == std::string::npos ? text : text.substr(scope + 2);
 }
 
+Size shownSize(const Node* node) {
+    auto* list = dynamic_cast<const ScrollView*>(node);  // its content is larger
+    return list ? list->getViewSize() : node->getContentSize();
+}
+
 std::string textOf(Node* node) {
+    if (auto* field = dynamic_cast<EditBox*>(node)) return field->getText();
     auto* label = dynamic_cast<Label*>(node);
     return label ? label->getString() : "";
 }
 
 Rect rectangleOf(const Node* node) {
-    Size size = node->getContentSize();
+    Size size = shownSize(node);
     Rect box{node->convertToWorldSpace({}), {}};
     for (Vec2 corner : {Vec2(size.width, 0), Vec2(0, size.height), Vec2(size.width, size.height)}) box = box.united({node->convertToWorldSpace(corner), {}});
     return box;

@@ -8,6 +8,7 @@ std::string classOf(const Node* node);      // "Sprite"
 std::string textOf(Node* node);             // what a label shows
 bool isOnScreen(const Node* node);              // shown, and within the window and the lists around it
 bool isSeen(const Node* node, const Rect& part);  // only the latter, of a part of it in window points
+Size shownSize(const Node* node);               // of what a finger can reach
 Rect rectangleOf(const Node* node);         // window points
 std::string pathOf(const Node* node);       // "Scene/m_list/Sprite"
 std::string describe(Node* node);           // path, class, rectangle, visible or not, text

@@ -76,6 +76,8 @@ struct Input {
 
 int playInWindow(Host& host) {
     Input input{host, {}, {}};
+    SDL_StopTextInput();
+    TextInput::getInstance().onChange = [](bool open, const TextInputKind&) { open ? SDL_StartTextInput() : SDL_StopTextInput(); };
     Director* director = Director::getInstance();
     director->onFrame = [&] {
         for (SDL_Event event; SDL_PollEvent(&event);) input.take(event);

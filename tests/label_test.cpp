@@ -48,7 +48,7 @@ struct Heard : Ref {  // notes what was posted
 TEST_CASE("the game's label: its letters follow the language, its text is always sound") {
     struct Row { const char* language; bool bitmap; };
     for (const Row& row : {Row{"zh_CN", false}, Row{"fr", false}, Row{"de", true}, Row{"en", true}}) {
-        uiHooks().textLanguage = [&] { return std::string(row.language); };
+        uiHooks().textLanguage = [language = row.language] { return std::string(language); };
         CCLabelVQ::initFont();
         CHECK(CCLabelVQ::create("a")->isBitmap() == row.bitmap);
     }

@@ -67,11 +67,11 @@ TEST_CASE("a button acts when the finger leaves it inside") {
         {"in a hidden window", [&] { button->setEnabled(true); parent->setVisible(false); }, {200, 200}, {200, 200}, ""},
     };
     for (const Row& row : rows) {
-        INFO(row.what);
+        INFO(std::string(row.what));
         log.clear();
         row.before();
         stage.drag(row.from, row.to, 0.1);
-        CHECK(log == row.log);
+        CHECK(log == std::string(row.log));
         CHECK_FALSE(button->isHighlighted());
     }
     CHECK(sound == "ui_collect");
@@ -268,20 +268,19 @@ TEST_CASE("who gets a gesture: button in a row in a list in a window over the da
     stage.scene->addChild(dark);
     Rows rows;
     rows.count = 30;
-    CCSafeObject<ControlSlider> slider;
-    rows.dress = [&](TableViewCell* cell, int index) {
-        if (!cell->getChildrenCount()) {
-            auto* button = ControlButton::create(Scale9Sprite::create());
-            button->setPreferredSize({100, 60});
-            button->setPosition(100, 50);
-            button->addHandler(ControlEvent::touchUpInside, [&](Ref*, ControlEvent) { log += "button "; });
-            cell->addChild(button);
-        }
-        if (index != 0) return;  // the first row has the slider, whichever cell it uses
-        if (!slider) slider = ControlSlider::create(block(200, 20), block(200, 10), block(40, 40));
+    std::vector<ControlSlider*> sliders;
+    rows.dress = [&](TableViewCell* cell, int) {
+        if (cell->getChildrenCount()) return;
+        auto* button = ControlButton::create(Scale9Sprite::create());
+        button->setPreferredSize({100, 60});
+        button->setPosition(100, 50);
+        button->addHandler(ControlEvent::touchUpInside, [&](Ref*, ControlEvent) { log += "button "; });
+        cell->addChild(button);
+        auto* slider = ControlSlider::create(block(200, 20), block(200, 10), block(40, 40));
         slider->setPosition(450, 50);
-        slider->removeFromParentAndCleanup(false);
+        slider->setSwallowsTouches(false);  // as many windows ask; the thumb keeps its touch all the same
         cell->addChild(slider);
+        sliders.push_back(slider);
     };
     auto* table = TableView::create(&rows, {640, 800});
     table->setDelegate(&rows);
@@ -300,14 +299,14 @@ TEST_CASE("who gets a gesture: button in a row in a list in a window over the da
         {"drag on a slider's track", {360, 750}, {360, 790}, "dark ", -1, true},
     };
     for (const Row& row : gestures) {
-        INFO(row.what);
+        INFO(std::string(row.what));
         log.clear();
         rows.touched = -1;
-        slider->setValue(0.5f);
+        for (auto* slider : sliders) slider->setValue(0.5f);
         table->setContentOffset(table->minContainerOffset());
         stage.drag(row.from, row.to, 0.2);
         stage.run(0.1);
-        CHECK(log == row.log);
+        CHECK(log == std::string(row.log));
         CHECK(rows.touched == row.touched);
         CHECK((table->getContentOffset() != table->minContainerOffset()) == row.scrolls);
     }
@@ -358,6 +357,11 @@ TEST_CASE("typing into an edit box") {
     input.insertText("a2b");
     tap({300, 600});  // beside it
     CHECK(log.text == "(12,).");
+
+    log.text.clear();
+    tap({300, 300});
+    EventDispatcher::getInstance().dispatchKey(KeyCode::back, false);
+    CHECK(log.text == "().");
 
     tap({300, 300});
     box->removeFromParent();

@@ -44,4 +44,14 @@ public:
     int firstUpdateTime = 0;           // UTC seconds
     CCSafeObject<Dictionary> signRewards;
     int applyCount = 0;
+
+    void updateAllianceInfo(const Dictionary& dict);
+};
+
+class AllianceRankInfo : public Ref {  // a line of the alliance ranking
+public:
+    std::string allianceName, abbr, uid, icon, leader;
+    unsigned power = 0;
+    int members = 0;
+    unsigned armyKill = 0;
 };

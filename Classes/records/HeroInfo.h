@@ -1,6 +1,7 @@
 #pragma once
 // A hero of the player, or one held prisoner. Times are as the server sends them.
 #include "GeneralInfo.h"
+#include "engine/base/values.h"
 
 enum HeroStateType { HERO_FREE = 0, HERO_MARCH = 1, HERO_CAPTURED = 2, HERO_EXECUTED = 3, HERO_CLONED = 5 };  // above 1: not available
 
@@ -29,6 +30,8 @@ public:
     HeroStateType heroState = HERO_FREE;
     std::map<int, std::string> equipPosList;  // slot, equipment uuid
     std::vector<std::string> advanceItems;
+
+    void update(const Dictionary& dict);
 
     HeroStateType getHeroState() const { return heroState; }
     void setHeroState(HeroStateType state) { heroState = state; }

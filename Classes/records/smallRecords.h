@@ -1,5 +1,6 @@
 #pragma once
 // Small records that several features build from the server's dictionaries.
+#include "AllianceInfo.h"
 #include "fillRecord.h"
 
 class ResourceInfo {  // the city's stock
@@ -27,7 +28,6 @@ public:
     void update(const Dictionary& dict, double = 0);
 };
 
-class AllianceRankInfo;
 struct RankListInfo {
     int playerSelfRanking = 0, allianceSelfRanking = 0;
     std::vector<CCSafeObject<AllianceRankInfo>> allianceRankList;

@@ -79,3 +79,34 @@ std::vector<uint8_t> fromHex(std::string_view text) {
     }
     return text.size() % 2 ? std::vector<uint8_t>() : bytes;
 }
+
+static constexpr std::string_view kBase64 = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
+
+std::string toBase64(const void* bytes, size_t size) {
+    auto* in = static_cast<const uint8_t*>(bytes);
+    std::string text;
+    text.reserve((size + 2) / 3 * 4);
+    for (size_t i = 0; i < size; i += 3) {
+        size_t left = size - i;
+        uint32_t group = in[i] << 16 | (left > 1 ? in[i + 1] << 8 : 0) | (left > 2 ? in[i + 2] : 0);
+        text += kBase64[group >> 18];
+        text += kBase64[group >> 12 & 63];
+        text += left > 1 ? kBase64[group >> 6 & 63] : '=';
+        text += left > 2 ? kBase64[group & 63] : '=';
+    }
+    return text;
+}
+
+std::vector<uint8_t> fromBase64(std::string_view text) {
+    std::vector<uint8_t> bytes;
+    bytes.reserve(text.size() / 4 * 3 + 3);
+    uint32_t group = 0;
+    int bits = 0;
+    for (char c : text) {
+        size_t value = kBase64.find(c);
+        if (value == kBase64.npos) break;
+        group = (group << 6 | uint32_t(value)) & 0xFFFFFF;
+        if ((bits += 6) >= 8) bytes.push_back(uint8_t(group >> (bits -= 8)));
+    }
+    return bytes;
+}

@@ -1,6 +1,7 @@
 #pragma once
 // Texts to numbers, the way all server data and files are read: the leading decimal number counts, anything else is 0, and what is
 // too large stops at the end of the type.
+#include <cstdint>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -16,3 +17,5 @@ std::vector<std::string_view> splitText(std::string_view text, std::string_view 
 std::string replaceAll(std::string text, std::string_view from, std::string_view to);                 // an empty `from` changes nothing
 std::string toHex(const void* bytes, size_t size);                                                    // upper case
 std::vector<uint8_t> fromHex(std::string_view text);                                                  // empty when it is not hex
+std::string toBase64(const void* bytes, size_t size);
+std::vector<uint8_t> fromBase64(std::string_view text);                                               // up to the first "=" or foreign character

@@ -173,4 +173,15 @@ void AudioEngine::setEffectsVolume(float volume) {
 
 float AudioEngine::getBackgroundMusicVolume() const { return m_state->musicVolume; }
 float AudioEngine::getEffectsVolume() const { return m_state->effectsVolume; }
+void AudioEngine::end() {
+    if (!m_state->device) return;
+    stopAllEffects();
+    m_state->dropMusic();
+    m_state->effects.clear();
+    m_state->channels.clear();
+    m_state->device = false;
+    Mix_CloseAudio();
+    SDL_QuitSubSystem(SDL_INIT_AUDIO);
+}
+
 std::string AudioEngine::lastEffect() const { return m_state->lastEffect; }

@@ -18,6 +18,12 @@ void FileUtils::setRoots(std::string packaged, std::string writable) {
     m_found.clear();
 }
 
+void FileUtils::setDeviceRoots(std::string card, std::string data) {
+    std::lock_guard lock(m_mutex);
+    m_card = withSlash(std::move(card));
+    m_data = withSlash(std::move(data));
+}
+
 void FileUtils::setSearchPaths(std::vector<std::string> paths) {
     std::lock_guard lock(m_mutex);
     for (auto& path : paths) path = withSlash(path);

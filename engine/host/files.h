@@ -17,6 +17,10 @@ public:
     void setRoots(std::string packaged, std::string writable);
     const std::string& getPackagedPath() const { return m_packaged; }
     const std::string& getWritablePath() const { return m_writable; }
+    // The card, which outlives the app, and the app's own root; the host sets them where they differ from the writable folder.
+    void setDeviceRoots(std::string card, std::string data);
+    const std::string& getSDCardPath() const { return m_card.empty() ? m_writable : m_card; }
+    const std::string& getDataPath() const { return m_data.empty() ? m_writable : m_data; }
 
     void setSearchPaths(std::vector<std::string> paths);  // relative ones lie in the packaged folder; "" is that folder itself
     std::vector<std::string> getSearchPaths();
@@ -39,7 +43,7 @@ public:
 
 private:
     std::mutex m_mutex;
-    std::string m_packaged = "./", m_writable = "./";
+    std::string m_packaged = "./", m_writable = "./", m_card, m_data;
     std::vector<std::string> m_paths{""};
     std::unordered_map<std::string, std::string> m_found;
 };

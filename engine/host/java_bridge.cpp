@@ -200,8 +200,11 @@ void JavaBridge::setJavaVM(void* vm) {
 
 const JavaBridge::Found* JavaBridge::find(const JavaMethod& method) {
     std::string key = keyOf(method.className, method.name) + method.signature;
-    std::lock_guard lock(m_mutex);
-    if (auto known = m_found.find(key); known != m_found.end()) return known->second;
+    {
+        std::lock_guard lock(m_mutex);
+        if (auto known = m_found.find(key); known != m_found.end()) return known->second;
+    }
+    // Not under the lock: looking a method up runs the class's own start, which may call back.
     auto* env = static_cast<JNIEnv*>(this->env());
     Found* found = nullptr;
     if (jclass type = classOf(env, method.className)) {
@@ -210,6 +213,7 @@ const JavaBridge::Found* JavaBridge::find(const JavaMethod& method) {
         if (id) found = new Found{static_cast<jclass>(env->NewGlobalRef(type)), id};  // kept as long as the Java machine
     }
     if (!found) logWarn("no Java method {}", key);
+    std::lock_guard lock(m_mutex);
     return m_found[key] = found;
 }
 

@@ -46,7 +46,7 @@ bool Control::yieldToList(Touch* touch) {
     for (Node* node = getParent(); node; node = node->getParent()) {
         auto* list = dynamic_cast<ScrollView*>(node);
         if (!list || !list->wantsDrag(distance)) continue;
-        EventDispatcher::getInstance().passOn(touch, this);
+        if (isSwallowsTouches()) EventDispatcher::getInstance().passOn(touch, this);  // otherwise they have it already
         return true;
     }
     return false;

@@ -28,6 +28,7 @@ public:
     Sprite* getBackgroundSprite() const { return m_background; }
 
     // The thumb follows the finger; a tap on the track brings it there, a drag that began on the track moves the list around it.
+    void setSwallowsTouches(bool) override {}  // always: the list around it must not move with the thumb
     bool holdsTouch(Touch* touch) const override;
     bool onTouchBegan(Touch*, Event*) override;
     void onTouchMoved(Touch*, Event*) override;

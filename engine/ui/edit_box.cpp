@@ -111,6 +111,7 @@ void EditBox::openKeyboard() {
         return false;
     };
     EventDispatcher::getInstance().addEventListenerWithFixedPriority(m_outside, -1);
+    setKeyboardEnabled(true);
     if (m_delegate) m_delegate->editBoxEditingDidBegin(this);
 }
 
@@ -127,7 +128,13 @@ void EditBox::closeKeyboard() {
     if (m_delegate) m_delegate->editBoxReturn(this);
 }
 
+void EditBox::onKeyReleased(KeyCode, Event* event) {  // Back puts the keyboard away, and leaves the window open
+    event->stopPropagation();
+    closeKeyboard();
+}
+
 void EditBox::stopListening() {
+    setKeyboardEnabled(false);
     if (m_outside) EventDispatcher::getInstance().removeEventListener(m_outside);
     m_outside = nullptr;
 }

@@ -47,6 +47,7 @@ public:
     bool onTouchBegan(Touch*, Event*) override;
     void onTouchMoved(Touch*, Event*) override;
     void onTouchEnded(Touch*, Event*) override;
+    void onKeyReleased(KeyCode, Event* event) override;
     void onExit() override;
 
 protected:
@@ -56,7 +57,7 @@ private:
     void changeTo(const std::string& text);
     void stopListening();
     std::string m_text, m_placeholder;
-    Color3B m_color{0, 0, 0}, m_placeholderColor{128, 128, 128};
+    Color3B m_color, m_placeholderColor{169, 182, 188};
     int m_maxLength = 0;
     TextInputKind m_kind;
     bool m_editing = false;

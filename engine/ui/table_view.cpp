@@ -91,7 +91,7 @@ void TableView::fill() {
         Row row{index, m_source->tableCellAtIndex(this, index)};
         if (row.cell) {
             put(row);
-            if (row.cell->getContentSize() == row.cell->m_rowSize) row.cell->setContentSize(row.cell->m_rowSize = tableCellSizeForIndex(index));
+            row.cell->setContentSize(tableCellSizeForIndex(index));
             row.cell->removeFromParentAndCleanup(false);
             getContainer()->addChild(row.cell);
         }

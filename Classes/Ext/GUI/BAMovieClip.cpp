@@ -139,7 +139,7 @@ void ArrowAni::play(Vec2 corner, int width, int height, int direction) {
     m_arrow->setVisible(direction <= 4);
     if (direction > 4) return;
     const Side& side = sides[std::max(direction, 1) - 1];
-    m_arrow->setRotation(side.turn);
+    m_arrow->setRotation(side.turn + 180);  // the picture points down
     m_arrow->setPosition(side.start);
     m_arrow->runAction(RepeatForever::create(Sequence::create(MoveTo::create(0.5f, side.first), MoveTo::create(0.5f, side.start))));
 }

@@ -61,7 +61,13 @@ TableViewCell* ListBase::filled(TableViewCell* cell, int index) {
 }
 
 TableViewCell* ListBase::tableCellAtIndex(TableView* table, int index) { return index < m_count ? filled(table->dequeueCell(), index) : nullptr; }
-TableViewCell* ListBase::gridAtIndex(CCMultiColTableView* table, int index) { return index < m_count ? filled(table->dequeueGrid(), index) : nullptr; }
+
+TableViewCell* ListBase::gridAtIndex(CCMultiColTableView* table, int index) {
+    if (index >= m_count) return nullptr;
+    TableViewCell* grid = filled(table->dequeueGrid(), index);
+    grid->setContentSize(m_cell);  // a tap belongs to its place, whatever its layout covers
+    return grid;
+}
 
 Size ListBase::tableCellSizeForIndex(TableView*, int index) {
     if (!m_options.lengthOf) return m_cell;

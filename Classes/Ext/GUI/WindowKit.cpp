@@ -88,6 +88,8 @@ private:
     AmountPicker& m_picker;
 };
 
+AmountPicker::AmountPicker() = default;
+
 AmountPicker::~AmountPicker() {
     if (m_edit) m_edit->setDelegate(nullptr);
     if (m_slider) m_slider->removeTarget(this, ControlEvent::valueChanged);

@@ -36,6 +36,7 @@ public:
         Node* bar = nullptr;    // where the slider goes, as wide as it is
         Node* field = nullptr;  // where the number is typed
     };
+    AmountPicker();
     ~AmountPicker();
     void make(const Parts& parts, std::function<void(int amount)> changed);
     void setRange(int least, int most);

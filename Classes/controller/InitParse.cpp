@@ -1,0 +1,153 @@
+#include "InitParse.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Features.h"
+#include "engine/base/clock.h"
+#include "engine/host/settings.h"
+#include "engine/scene/scheduler.h"
+#include "init/sections.h"
+#include "records/GlobalData.h"
+#include "records/gameHooks.h"
+
+static void complete(const InitReply& reply);
+static void finish(const InitReply& reply);
+
+struct InitStep {
+    int step;
+    void (*parse)(const InitReply& reply);
+};
+constexpr InitStep initSteps[] = {  // in order; steps without a line belong to features, or do nothing
+    {2, initSections::time},
+    {3, initSections::effect},
+    {4, initSections::translation},
+    {5, initSections::gaid},
+    {6, initSections::effectState},
+    {7, initSections::status},
+    {8, initSections::world},
+    {9, initSections::pray},
+    {10, initSections::lord},
+    {11, initSections::pushSetting},
+    {13, initSections::monthCards},
+    {14, initSections::freshRecharge},
+    {15, initSections::playerInfo},
+    {16, initSections::mailCount},
+    {17, initSections::train},
+    {18, initSections::resource},
+    {20, initSections::config},
+    {20, initSections::chatShield},
+    {20, initSections::vipStore},
+    {25, initSections::userHeroes},
+    {30, initSections::army},
+    {31, initSections::missile},
+    {32, initSections::fort},
+    {33, initSections::treat},
+    {34, initSections::exchange},
+    {41, initSections::serverStopTime},
+    {42, initSections::mixedInfo},
+    {43, initSections::fbShare},
+    {44, complete},
+    {46, initSections::facilities},
+    {49, initSections::playerGuide},
+    {51, initSections::hireArmyShop},
+    {53, initSections::debuff},
+    {54, initSections::territoryStatus},
+    {55, initSections::stages},
+    {56, initSections::towerDefense},
+    {57, finish},
+};
+
+static void parseStep(int step, const InitReply& reply) {
+    for (auto& row : initSteps)
+        if (row.step == step) row.parse(reply);
+    for (const InitRow* row : features::initRows(step)) {
+        if (!*row->key) {
+            if (!reply.partial) row->parse(nullptr, &reply.data);
+        } else if (Ref* section = reply.data.objectForKey(row->key)) row->parse(section, &reply.data);
+    }
+}
+
+// The reply being read. It outlives neither the connection nor the state that it fills.
+class Reading : public Ref {
+public:
+    explicit Reading(Dictionary* params) : m_reply(params) {
+        GlobalData& data = *GlobalData::shared();
+        data.initParseBusy = g_isInDataParsing = true;
+        data.socialFriendsData.clear();
+        data.inviteFriends.clear();
+        data.playerInfo->setAllianceId("");
+        data.playerInfo->countryFlag.clear();
+        UserDefault::getInstance().setStringForKey("alliance_member_btn_status", "");
+        parseStep(0, {*params});
+    }
+
+    // At least one step, then more until the time is up. Step 44 opens the gates for requests and pushes; what follows it runs at once,
+    // for it would overwrite what those bring.
+    void run(double seconds);
+
+    static inline CCSafeObject<Reading> current;
+
+private:
+    CCSafeObject<Dictionary> m_reply;
+    int m_step = 0;
+};
+
+static void complete(const InitReply&) {
+    // Outside the loading screen the player is in the middle of the game: only what is shown gets fresh numbers.
+    postNotification(g_isInLoadingScene ? "InitFinish" : "city_resources_update");
+    if (Reading::current) GlobalData::shared()->loggedIn = GlobalData::shared()->initComplete = true;  // who heard it may have logged out
+}
+
+static void finish(const InitReply&) {
+    gameHooks().loadingStep("9");
+    GlobalData::shared()->initParseBusy = g_isInDataParsing = false;
+}
+
+void Reading::run(double seconds) {
+    CCSafeObject<Reading> self(this);
+    double end = gameClock::processorTime() + seconds;
+    do {
+        int step = m_step++;
+        if (step == InitParse::kSteps - 1) Scheduler::getInstance().unscheduleUpdate(this);
+        postNotification("msg_loading_init_progress", Integer::create(int(float(step) / (InitParse::kSteps - 1) * 100)));
+        if (current == this && step > 0) parseStep(step, {*m_reply});
+        if (m_step == InitParse::kSteps && current == this) current = nullptr;
+    } while (current == this && (m_step > 44 || gameClock::processorTime() < end));
+}
+
+bool InitParse::start(Dictionary* params) {
+    GlobalData& data = *GlobalData::shared();
+    bool isEmpty = !params || !params->count() || (params->count() == 1 && params->has("success"));
+    if (isEmpty || !params->getString("errorCode").empty() || data.initParseBusy) return false;
+    if (!g_isInLoadingScene) {
+        parseData(params);
+        return true;
+    }
+    g_durloading_commandlist += "Init;";
+    Reading::current = autoreleased(new Reading(params));
+    Scheduler::getInstance().scheduleUpdate(Reading::current, 0, [reading = Reading::current.get()](float) { reading->run(0.008); });
+    return true;
+}
+
+void InitParse::parseData(Dictionary* params) {
+    CCSafeObject<Reading> reading = autoreleased(new Reading(params));
+    Reading::current = reading;
+    reading->run(INFINITY);
+}
+
+void InitParse::cancel() {
+    if (!Reading::current) return;
+    Scheduler::getInstance().unscheduleUpdate(Reading::current);
+    Reading::current = nullptr;
+    GlobalData::shared()->initParseBusy = g_isInDataParsing = false;
+}
+
+void InitParse::parseSecDataInit(Dictionary* params) {
+    if (!params) return;
+    InitReply reply{*params, true};
+    for (int step : {10, 11, 12, 14}) parseStep(step, reply);
+    initSections::alliance(reply);
+    for (int step : {16, 18}) parseStep(step, reply);
+    initSections::chatShield(reply);
+    initSections::vipStore(reply);
+    for (int step : {23, 24, 27, 29, 31, 53, 32, 33, 36, 37, 39, 40, 42, 43, 47, 51, 52, 46}) parseStep(step, reply);
+    postNotification("msg.other.initFinish");
+}

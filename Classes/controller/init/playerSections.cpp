@@ -1,0 +1,201 @@
+#include "sections.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "controller/GameController.h"
+#include "engine/base/convert.h"
+#include "engine/host/settings.h"
+#include "engine/scene/scheduler.h"
+#include "records/GlobalData.h"
+#include "records/gameHooks.h"
+
+static GlobalData& data() { return *GlobalData::shared(); }
+static PlayerInfo& player() { return *data().playerInfo; }
+
+// --- the player
+
+constexpr Field<GlobalData> accountFields[] = {
+    {"deviceBindTimes", &GlobalData::deviceBindTimes},
+    {"serverMax", &GlobalData::serverMax},
+    {"serverType", &GlobalData::serverType},
+    {"sign_science", &GlobalData::signScience},
+};
+
+struct AccountSetting {
+    const char* key;     // of "user"
+    const char* setting;
+};
+constexpr AccountSetting accountSettings[] = {  // linked accounts, remembered on the device
+    {"deviceId", "device_uid"},
+    {"email", "custom_uid"},
+    {"emailConfirm", "email_Confirm"},
+    {"facebook", "facebookUserID"},
+    {"facebookAccountName", "FaceBook_Name"},
+    {"googleAccountName", "googlePlayName"},
+    {"googlePlay", "googlePlayID"},
+    {"oicq", "OICQ_USERID"},
+    {"qj_account", "QJ_Account"},
+    {"qj_account_status", "QJ_AccountStatus"},
+    {"weibo", "WEIBO_USERID"},
+};
+
+static void rememberAccounts(const Dictionary& user) {
+    UserDefault& settings = UserDefault::getInstance();
+    for (auto& row : accountSettings) {
+        std::string value = user.getString(row.key);
+        if (settings.getStringForKey(row.setting) != value) settings.setStringForKey(row.setting, value);
+    }
+    settings.setStringForKey("account_uuid", user.getString("uuid"));
+    if (!player().uid.empty()) settings.setStringForKey("game_uid", player().uid);
+    settings.flush();
+}
+
+static void readUser(const Dictionary& user) {
+    fillRecord(data(), accountFields, user);
+    if (user.has("serverId")) {
+        player().serverId = user.getInt("serverId");
+        // Back from the background the player goes on looking at the same map.
+        if (!data().returnedToForeground || player().currentServerId == -1) player().currentServerId = player().serverId;
+    }
+    player().fillUser(user);
+    std::string counters = user.getString("zombieEventLog");
+    auto parts = splitText(counters, ",");
+    if (parts.size() >= 3) player().clickZombieRw = {std::string(parts[1]), std::string(parts[2]), std::string(parts[0])};
+    else player().clickZombieRw = {"0", "0", "0"};
+}
+
+constexpr Field<PlayerInfo> vipFields[] = {
+    {"score", &PlayerInfo::vipScore},
+    {"vipEndTime", &PlayerInfo::vipEndTime, worldSeconds},
+    {"nextDayScore", &PlayerInfo::vipNextDayScore},
+    {"loginDays", &PlayerInfo::vipLoginDays},
+};
+
+void initSections::playerInfo(const InitReply& reply) {
+    data().newAccount = reply.data.getBool("newAccount");
+    data().receiveStat = reply.data.getInt("receiveStat");
+    Dictionary* user = reply.dict("user");
+    if (user) readUser(*user);
+    alliance(reply);
+    if (Dictionary* info = reply.dict("playerInfo")) player().updateInfo(*info);
+    player().roomName = reply.data.getString("roomName");
+    if (user) rememberAccounts(*user);
+    data().cityArtSet = 2;
+    GameController::getInstance()->addMidnightObserver(0);
+    if (Dictionary* vip = reply.dict("vip")) {
+        fillRecord(player(), vipFields, *vip);
+        player().updateVipEffect(true);
+    }
+    if (Dictionary* mixed = reply.dict("mixedInfo")) {
+        player().seeUserEquip = mixed->getString("seeUserEquip");
+        storeValue(player().discoveryRemainCount, mixed->objectForKey("discoveryRemainCount"));
+    }
+}
+
+void initSections::alliance(const InitReply& reply) {
+    if (Dictionary* alliance = reply.dict("alliance")) player().allianceInfo->updateAllianceInfo(*alliance);
+}
+
+constexpr Field<GlobalData> lordFields[] = {
+    {"buyEnergyTimesDaily", &GlobalData::buyEnergyTimesDaily},
+    {"buyGeneralTimes", &GlobalData::buyGeneralTimes},
+    {"energy", &GlobalData::energy},
+    {"feedCount", &GlobalData::feedCount},
+    {"freshRechargeTotal", &GlobalData::freshRechargeTotal},
+    {"gmGold", &GlobalData::gmGold},
+    {"gmGoldLimit", &GlobalData::gmGoldLimit},
+    {"lastAcceptEnergyTime", &GlobalData::lastAcceptEnergyTime, wholeSeconds},
+    {"levelUp", &GlobalData::levelUpReward},
+    {"loginAward", &GlobalData::loginAwardAvailable},
+    {"medal", &GlobalData::medal},
+    {"nextEnergyRecoverTime", &GlobalData::nextEnergyRecoverTime},
+};
+constexpr Field<GeneralConfig> recruitFields[] = {
+    {"firstRndGenFlag", &GeneralConfig::firstRndGenFlag},
+    {"singleRndGenFreeNum", &GeneralConfig::singleRndGenFreeNum},
+};
+
+void initSections::lord(const InitReply& reply) {
+    Dictionary* lord = reply.dict("lord");
+    if (!lord) return;
+    fillRecord(data(), lordFields, *lord);
+    fillRecord(data().generalConfig, recruitFields, *lord);
+}
+
+constexpr Field<PlayerInfo> vipStoreFields[] = {
+    {"activepoint", &PlayerInfo::vipActivePoint},
+    {"baseBuildingLevel", &PlayerInfo::baseBuildingLevel},
+    {"maxLevel", &PlayerInfo::vipMaxLevel},
+    {"upgradepoint", &PlayerInfo::vipUpgradePoint},
+    {"vipstorestate", &PlayerInfo::vipStoreOpen, notZero},
+};
+
+void initSections::vipStore(const InitReply& reply) {
+    if (!reply.partial) player().vipStoreOpen = false;
+    fillRecord(player(), vipStoreFields, reply.data);
+}
+
+void initSections::mixedInfo(const InitReply& reply) {
+    Dictionary* mixed = reply.dict("mixedInfo");
+    if (mixed || !reply.partial) data().scoreSwitch = mixed && mixed->getBool("scoreSwitch");
+    if (mixed) data().firstLoginToday = mixed->getInt("todayLoginTimes") == 1;
+}
+
+// --- the city
+
+void initSections::resource(const InitReply& reply) {
+    if (Dictionary* stock = reply.dict("resource")) data().resourceInfo.fill(*stock);
+}
+
+void initSections::facilities(const InitReply& reply) {
+    Array* effects = reply.array("facilities_effect_list");
+    if (!effects) return;
+    player().facilityBuffs = {};
+    for (size_t i = 0; i < effects->count(); ++i)
+        if (Dictionary* effect = effects->getDictionary(i))
+            player().initFacilitiesBuffInfo(effect->getInt("itemId"), int(i), effect->getInt("effectId"), float(effect->getDouble("effectVal")), effect->getInt("effectEndTime"));
+}
+
+void initSections::debuff(const InitReply& reply) {
+    if (Dictionary* debuffs = reply.dict("debuffObj"))
+        eachDictionary(debuffs->getArray("debuffList"), [](Dictionary& debuff) { player().debuffMap[debuff.getInt("buffID")] = &debuff; });
+}
+
+// --- mail, push settings, notices
+
+void initSections::mailCount(const InitReply& reply) {
+    Dictionary* counts = reply.dict("mailCount");
+    if (!counts) return;
+    data().mailCount = {};
+    data().mailCount.fill(*counts);
+    postNotification("mailListChange");
+}
+
+void initSections::pushSetting(const InitReply& reply) {
+    auto& list = data().pushSettingList;
+    eachDictionary(reply.array("pushSetting"), [&](Dictionary& dict) {
+        int type = dict.getInt("type", -1);
+        auto setting = std::find_if(list.begin(), list.end(), [&](auto& old) { return old->type == type; });
+        if (setting == list.end()) setting = list.insert(list.end(), CCSafeObject<PushSettingInfo>::adopt(new PushSettingInfo()));
+        (*setting)->type = type;
+        (*setting)->parse(dict);
+    });
+}
+
+void initSections::fbShare(const InitReply& reply) {
+    eachDictionary(reply.array("fbShare"), [](Dictionary& share) {
+        if (std::string id = share.getString("id"); !id.empty()) data().fbShareMap[id] = &share;
+    });
+}
+
+void initSections::chatShield(const InitReply& reply) {
+    if (Array* blocked = reply.array("chatShield")) data().chatShieldInfo.parse(*blocked);
+}
+
+void initSections::serverStopTime(const InitReply& reply) {
+    if (reply.data.getString("serverStoptime").empty()) return;
+    double stop = reply.data.getDouble("serverStoptime");
+    int minutes = (data().changeTime(stop / 1000) - data().getWorldTime()) / 60;
+    std::string message = gameHooks().text("105324", {std::to_string(minutes)});
+    // A moment later: the screen may just be changing.
+    Scheduler::getInstance().schedule(GlobalData::shared(), "CCCommonUtils_initServerStopTime",
+                                      [=](float) { gameHooks().systemNotice(stop, message, 0); }, 0.1f, 0);
+}

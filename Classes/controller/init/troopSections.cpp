@@ -1,0 +1,66 @@
+#include "sections.h"
+#include "records/GlobalData.h"
+#include "records/gameHooks.h"
+
+static GlobalData& data() { return *GlobalData::shared(); }
+
+// Updates the records in place, for windows show them, and forgets those that the section no longer names.
+static void readArmy(Array* list, std::map<std::string, ArmyInfo>& table, bool isArmy) {
+    if (!list) return;
+    std::set<std::string> named;
+    eachDictionary(list, [&](Dictionary& dict) {
+        std::string id = dict.getString("id");
+        if (id.empty()) return;
+        named.insert(id);
+        auto [army, fresh] = table.try_emplace(id);
+        if (fresh) army->second = ArmyInfo(dict);
+        else army->second.setArmyInfo(dict);
+        army->second.isArmy = isArmy;
+    });
+    std::erase_if(table, [&](auto& entry) { return !named.contains(entry.first); });
+}
+
+void initSections::army(const InitReply& reply) { readArmy(reply.array("army"), data().armyMap, true); }
+void initSections::fort(const InitReply& reply) { readArmy(reply.array("fort"), data().fortMap, false); }
+
+constexpr Field<TreatInfo> treatFields[] = {{"id", &TreatInfo::armyId}, {"dead", &TreatInfo::dead}, {"heal", &TreatInfo::heal}};
+
+void initSections::treat(const InitReply& reply) {
+    eachDictionary(reply.array("hospital"), [](Dictionary& dict) {
+        std::string id = dict.getString("id");
+        if (id.empty()) return;
+        TreatInfo& wounded = data().treatMap[id] = {};
+        fillRecord(wounded, treatFields, dict);
+    });
+}
+
+void initSections::missile(const InitReply& reply) {
+    eachDictionary(reply.array("missileList"), [](Dictionary& dict) {
+        if (std::string id = dict.getString("id"); !id.empty()) data().missileMap[id].setMissileInfo(dict);
+    });
+}
+
+void initSections::train(const InitReply& reply) {
+    CCSafeObject<Dictionary> places = gameHooks().configGroup("train");
+    for (auto& [id, record] : *places)
+        if (auto* dict = dynamic_cast<Dictionary*>(record)) {
+            auto place = CCSafeObject<TrainInfo>::adopt(new TrainInfo(*dict));
+            data().trainMap[place->id] = place;
+        }
+    eachDictionary(reply.array("train"), [](Dictionary& dict) {
+        if (auto place = data().trainMap.find(dict.getString("trainId")); place != data().trainMap.end()) place->second->updateTrainInfo(dict);
+    });
+}
+
+void initSections::userHeroes(const InitReply& reply) {
+    if (!reply.array("userHero")) return;
+    data().heroMap.clear();
+    eachDictionary(reply.array("userHero"), [](Dictionary& dict) {
+        std::string id = dict.getString("heroId");
+        data().heroMap[dict.getString("heroUid") + (id.empty() ? "240030" : id)].update(dict);
+    });
+}
+
+void initSections::hireArmyShop(const InitReply& reply) {
+    if (Dictionary* shop = reply.dict("hireArmyShop")) data().hireArmyShop.parseInfo(*shop);
+}

@@ -1,0 +1,101 @@
+#include "sections.h"
+#include "controller/RewardController.h"
+#include "engine/base/convert.h"
+#include "records/GlobalData.h"
+#include "records/gameHooks.h"
+
+static GlobalData& data() { return *GlobalData::shared(); }
+
+constexpr Field<GlobalData> worldFields[] = {
+    {"cityDefValue", &GlobalData::cityDefValue},
+    {"gridType", &GlobalData::gridType},
+    {"lastCityDefTime", &GlobalData::lastCityDefTime},
+};
+
+void initSections::world(const InitReply& reply) {
+    Dictionary* world = reply.dict("world");
+    if (!world) return;
+    fillRecord(data(), worldFields, *world);
+    data().cityFireTime = world->getDouble("ft");
+    data().cityFireReceivedTime = data().getTimeStamp() * 1000.0;
+    data().worldConfig.maxStamina = world->getInt("maxstamina", 100);
+    if (int point = world->getInt("point"); point > 0 && data().gridType == 0) {
+        constexpr int kWidth = 1201;
+        auto isOutside = [](int place) { return place < 574 || place > 626; };
+        if (isOutside((point - 1) % kWidth) || isOutside((point - 1) / kWidth)) data().gridType = 2;
+    }
+    if (world->has("stageStrength") && world->has("lastStageStrengthTime")) {
+        data().stageStrength = world->getInt("stageStrength");
+        data().lastStageStrengthTime = world->getDouble("lastStageStrengthTime");
+    }
+}
+
+void initSections::territoryStatus(const InitReply& reply) {
+    Array* list = reply.array("territory_status");
+    if (!list) return;
+    data().territoryStatusList.clear();
+    eachDictionary(list, [](Dictionary& dict) {
+        data().territoryStatusList.push_back({dict.getString("itemId"), dict.getBool("isPositive"), dict.getInt("level")});
+    });
+}
+
+using T = TDstageSelectData;
+constexpr Field<T> stageFields[] = {
+    {"stageId", &T::stageId}, {"stage", &T::stage}, {"chapter", &T::chapter}, {"rate", &T::rate},
+    {"preStage", &T::preStage}, {"postStage", &T::postStage},
+    {"oneStarCondition", &T::oneStarCondition}, {"twoStarCondition", &T::twoStarCondition},
+    {"firstReward", &T::firstReward}, {"firstReward", &T::secondReward}, {"everyReward", &T::everyReward},
+    {"gotBoxReward", &T::gotBoxReward}, {"customsNum", &T::customsNum},
+};
+
+void initSections::stages(const InitReply& reply) {
+    if (Array* list = reply.array("stage_select_data")) {
+        data().stageSelectMap.clear();
+        eachDictionary(list, [](Dictionary& dict) {
+            TDstageSelectData stage;
+            fillRecord(stage, stageFields, dict);
+            if (stage.chapter < 100 || stage.chapter > 999) data().stageSelectMap[stage.chapter].emplace(stage.stage, stage);
+        });
+    }
+    std::string awarded = reply.data.getString("chapter_star_award");
+    if (!awarded.empty())
+        for (std::string_view chapter : splitText(awarded, ",")) data().chapterStarAwardMap[toInt(chapter)] = 1;
+}
+
+using D = QHTowerDefenseInfo;
+constexpr Field<D> battleFields[] = {
+    {"plantZombiesId", &D::plantZombiesId}, {"startTime", &D::startTime}, {"healthValueState", &D::healthValueState}, {"healthValue", &D::healthValue},
+    {"restoreTime", &D::restoreTime}, {"lastHealthTime", &D::lastHealthTime}, {"isNewState", &D::isNewState},
+};
+
+void initSections::towerDefense(const InitReply& reply) {
+    Dictionary* section = reply.dict("towerdefense");
+    if (!section) return;
+    QHTowerDefenseInfo& battle = data().towerDefenseInfo;
+    battle.present = true;
+    fillRecord(battle, battleFields, *section);
+
+    battle.rewardList.clear();
+    RewardController& rewards = *RewardController::getInstance();
+    eachDictionary(rewards.getRewardArr(*section), [&](Dictionary& reward) {
+        QHTDBattleRewardData1 entry{reward.getInt("type"), reward.getInt("value")};
+        if (entry.value <= 0) return;
+        if (int* amount = rewards.amount(entry.type); amount && (entry.type == 5 || entry.type == 2 || entry.type == 0 || entry.type == 3))
+            *amount = int(std::min<long long>((long long)*amount + entry.value, INT_MAX));
+        battle.rewardList.push_back(entry);
+    });
+
+    Array* items = section->getArray("rewardArray");
+    if (!items || !items->count()) return;
+    battle.itemRewardList.clear();
+    Array* wrapped = Array::create();
+    eachDictionary(items, [&](Dictionary& item) {
+        int count = item.getInt("count") - gameHooks().itemCount(item.getInt("itemId"));
+        battle.itemRewardList.push_back({item.getString("use"), item.getString("itemId"), item.getString("para1"), item.getString("para2"), item.getString("uuid"), count});
+        Dictionary* reward = Dictionary::create();
+        reward->set("type", "7");
+        reward->setObject(&item, "value");
+        wrapped->addObject(reward);
+    });
+    rewards.retReward(wrapped, true, false);
+}

@@ -1,0 +1,96 @@
+#include "GlobalData.h"
+#include "MailInfo.h"
+#include "controller/InitParse.h"
+#include "engine/base/clock.h"
+#include "engine/base/convert.h"
+#include "engine/base/random.h"
+#include "engine/host/settings.h"
+#include <climits>
+
+GlobalData* GlobalData::m_sharedInstance = nullptr;
+bool GlobalData::s_isGooglePlayAvailable = false;
+std::atomic<bool> g_isInDataParsing{false};
+bool g_isInLoadingScene = false;
+bool g_useSmallLogin = false;
+std::string g_durloading_commandlist;
+
+static int toWholeInt(double value) { return int(std::clamp<long long>(saturated(value), INT_MIN, INT_MAX)); }
+
+GlobalData::GlobalData() { initRand(); }
+GlobalData::~GlobalData() = default;
+
+GlobalData* GlobalData::shared() {
+    if (!m_sharedInstance) {
+        m_sharedInstance = new GlobalData();
+        g_isInDataParsing = false;
+    }
+    return m_sharedInstance;
+}
+
+void GlobalData::purgeData() {
+    InitParse::cancel();  // what is left of the old player's reply must not reach the new state
+    if (GlobalData* old = std::exchange(m_sharedInstance, nullptr)) old->release();
+}
+
+GlobalData* GlobalData::restart() {
+    auto kept = [](auto& data) {
+        return std::tie(data.publishRegion, data.versionName, data.platformUid, data.gcmRegisterId, data.fromCountry, data.selectedServerId,
+                        data.cityArtSet, data.loginSentFlag);
+    };
+    CCSafeObject<GlobalData> old = shared();
+    purgeData();
+    kept(*shared()) = kept(*old);
+    return shared();
+}
+
+int GlobalData::getTimeStamp() const { return toWholeInt(serverBaseTime + (std::floor(gameClock::wall()) - deviceBaseTime)); }
+int GlobalData::getWorldTime() const { return toWholeInt(getTimeStamp() + timeZone * 3600.0); }
+
+void GlobalData::setWorldTime(int utcSeconds, int zoneHours) {
+    serverBaseTime = utcSeconds;
+    deviceBaseTime = toWholeInt(gameClock::wall());
+    timeZone = zoneHours;
+}
+
+int GlobalData::changeTime(double utcSeconds) const { return utcSeconds > 0 ? toWholeInt(utcSeconds + timeZone * 3600.0) : 0; }
+double GlobalData::renewTime(double worldMilliseconds) const { return worldMilliseconds - timeZone * 3600000.0; }
+
+void GlobalData::initRand() { randomScale = 1; }
+int GlobalData::getRand(int least, int end) { return randomInt(least, end - 1); }
+
+int GlobalData::getStageDifficult() {
+    if (m_stageDifficulty < 0) m_stageDifficulty = UserDefault::getInstance().getIntegerForKey("StageDifficult");
+    return m_stageDifficulty;
+}
+void GlobalData::setStageDifficult(int difficulty) {
+    m_stageDifficulty = difficulty;
+    UserDefault::getInstance().setIntegerForKey("StageDifficult", difficulty);
+}
+
+bool GlobalData::checkSpecialHeroPic(const std::string& pic) const {
+    return pic == "g063" || pic == "g026" || pic == "g044" || pic == "g061" || pic == "g062";
+}
+
+std::vector<GoldExchangeItem*> GlobalData::getGoldExchangeDataByType(int a, int b) const {
+    std::string wanted = fmt::format("{};{}", a, b);
+    std::vector<GoldExchangeItem*> found;
+    for (auto& [id, item] : goldExchangeMap)
+        for (std::string_view type : splitText(item->type, "|"))
+            if (type == wanted) {
+                found.push_back(item);
+                break;
+            }
+    return found;
+}
+
+ArmyInfo* GlobalData::getArmyInfo(const std::string& id) {
+    auto found = armyMap.find(id);
+    return id.empty() || found == armyMap.end() ? nullptr : &found->second;
+}
+
+void GlobalData::updateEffectValues(int mode, int number, float value) {
+    float& effect = effectMap[number];
+    if (mode == 1) effect = value;
+    else if (mode == 2) effect += value;
+    else if (mode == 3) effect -= value;
+}

@@ -1,0 +1,5 @@
+#pragma once
+
+struct VipUtil {
+    static int getVipLevel(long long points);  // 1 is the lowest; 0 without configuration
+};

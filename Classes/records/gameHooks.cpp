@@ -1,0 +1,6 @@
+#include "gameHooks.h"
+
+GameHooks& gameHooks() {
+    static GameHooks hooks;
+    return hooks;
+}

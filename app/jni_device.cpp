@@ -1,0 +1,30 @@
+// Functions that the app's Java part calls: links, the network and the social network's answer.
+#include "app/jni_natives.h"
+#include "Ext/CCDevice.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "engine/host/settings.h"
+
+JAVA_FUNCTION(void, org_ostrel_VQ_VQ_onGetBranchLinkData, jstring data) {
+    onGameThread([text = fromJavaText(env, data)] {
+        g_theBranchLinkData = text;
+        if (text.size() > 250) return;  // not one of ours
+        postNotification("BranchLinkData");
+        UserDefault::getInstance().setStringForKey("BranchLinkData", text);
+        UserDefault::getInstance().flush();
+    });
+}
+JAVA_FUNCTION(void, org_ostrel_VQ_VQ_nativeNetworkAvailable) {
+    onGameThread([] { postNotification("NetworkAvailable"); });
+}
+JAVA_FUNCTION(void, org_orlix_ext_CppCallJava_onBranchLinkUrlCreated, jstring link) {
+    onGameThread([text = fromJavaText(env, link)] {
+        g_theBranchLinkUrl = text;
+        postNotification("BranchLinkUrl");
+    });
+}
+JAVA_FUNCTION(void, org_orlix_lib_OrlixRenderer_FBLikeResult, jint result) {
+    onGameThread([result] {
+        g_nFBLikeResult = result;
+        postNotification("FBLikeResult");
+    });
+}

@@ -1,0 +1,14 @@
+#pragma once
+// For the functions that the app's Java part calls.
+#include "engine/host/java_bridge.h"
+#include "engine/host/threads.h"
+#include <jni.h>
+
+#define JAVA_FUNCTION(Result, name, ...) \
+    extern "C" JNIEXPORT Result JNICALL Java_##name([[maybe_unused]] JNIEnv* env, jclass __VA_OPT__(, ) __VA_ARGS__)
+
+// At once when Java calls on the game's thread, else with its next frame.
+template <class Task> void onGameThread(Task task) {
+    if (isMainThread()) task();
+    else runOnMainThread(std::move(task));
+}
