@@ -176,7 +176,8 @@ void YesNoDialog::tick(float) {
     } else if (!q.timeKey.empty()) {
         setMessage(replaceAll(text(q.timeKey.c_str()), "{0}", uiHooks().timeText(std::max(left, 0))));
     } else {
-        m_timeLabel->setString((q.timePrefix.empty() ? text("108659") : q.timePrefix) + uiHooks().timeText(std::max(left, 0)));
+        std::string before = q.timePrefix.empty() ? text("108659") : q.timePrefix;
+        m_timeLabel->setString(before + (before.ends_with(':') ? " " : "") + uiHooks().timeText(std::max(left, 0)));
     }
     if (left <= 0 && getParent()) closeSelf();
 }
