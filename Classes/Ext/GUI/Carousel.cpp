@@ -5,6 +5,7 @@
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "engine/text/label.h"
+#include "ParticleController.h"
 #include "uiHooks.h"
 
 constexpr double kTouchPause = 0.3;     // a touch that begins sooner after the last one does nothing
@@ -210,7 +211,7 @@ public:
         m_button->setVisible(!chosen);
         m_iconNode->setScale(chosen ? 1.25f : 1);
     }
-    void glow() override { uiHooks().burst(m_iconNode, "UIGlow_", 3, kIconPlace, 10000); }
+    void glow() override { ParticleController::burst(m_iconNode, "UIGlow_", 3, kIconPlace, 10000); }
 
 private:
     static constexpr Vec2 kIconPlace{58, 62};
@@ -253,7 +254,7 @@ public:
         m_selectedNode->setVisible(chosen);
         m_buttonNode->setScale(chosen ? 1.1f : 1);
     }
-    void glow() override { uiHooks().burst(m_iconNode, "UIGlow_", 3, {}, 10000); }
+    void glow() override { ParticleController::burst(m_iconNode, "UIGlow_", 3, {}, 10000); }
 
 private:
     bool m_isFort = false;

@@ -11,6 +11,7 @@ class PopupBaseView;
 
 constexpr int kPanelLevel = 2, kHudLevel = 3, kDialogLevel = 4, kHintLevel = 5;  // levels of the scene container
 
+std::string numberAsText(long long number);
 std::string secondsAsText(int seconds);  // 00:24:10, with days from one on
 
 struct UiHooks {
@@ -20,11 +21,10 @@ struct UiHooks {
     std::function<void()> leaveChatDialog = [] {};          // a chat dialog no longer needs a way back
     std::function<bool()> newMailList = [] { return false; };
 
-    // effects: the numbered set "family1", "family2"... of particles at a place of the node
-    std::function<void(Node*, const std::string& family, int count, Vec2 place, int z)> burst = [](Node*, const std::string&, int, Vec2, int) {};
-
     // HUD
     std::function<void()> endHud = [] {};
+    std::function<void(int resource)> bounceIcon = [](int) {};  // 0 wood, 1 stone, 2 iron, 3 food
+    std::function<Vec2(int resource)> iconPoint = [](int) { return Vec2(); };  // where it stands in the window
     std::function<Node*()> makeHud = []() -> Node* { return nullptr; };
     std::function<void(bool in)> moveHud = [](bool) {};     // its bars slide in or out
     std::function<void(bool)> showCloseButton = [](bool) {};
@@ -39,6 +39,7 @@ struct UiHooks {
     std::function<void(const std::string&)> playSound = [](const std::string&) {};
     std::function<bool(Layer*)> zoomSceneAway = [](Layer*) { return false; };  // its viewport does it; false: it has none
     std::function<Node*(int)> levelNode;                     // where windows hang: the running scene, until the scene container fills it in
+    std::function<std::string(int reward)> rewardIcon = [](int) { return std::string(); };  // of the lottery
     std::function<void(const std::string& march)> removeArrows = [](const std::string&) {};
     // One arrow of a march that attacks a city: away from where its line meets the city by `from`, and where it lands there.
     std::function<void(const std::string& march, Vec2 from, Vec2 to)> shootArrow = [](const std::string&, Vec2, Vec2) {};
@@ -59,6 +60,7 @@ struct UiHooks {
 
     // texts
     std::function<std::string(const std::string& key)> text = [](const std::string& key) { return key; };
+    std::function<std::string(long long)> numberText = numberAsText;  // with thousands set apart
     std::function<std::string(int seconds)> timeText = secondsAsText;  // of countdowns
     std::function<std::string()> textLanguage = [] { return std::string("en"); };  // as their files are named: "zh_CN"
 
