@@ -1,11 +1,8 @@
 #pragma once
 // What the toolkit asks of features above it. Each function has a harmless default; the feature fills it in at start, so the toolkit
 // builds and is tested alone. Sorted by group and name.
-<<<<<<< HEAD
 #include "engine/base/clock.h"
 #include "engine/base/geometry.h"
-=======
->>>>>>> refs/heads/ui
 #include "engine/fwd.h"
 #include <functional>
 #include <string>
