@@ -1,8 +1,11 @@
 // Texts, configuration and formatting, as every window reads them.
 #include "Ext/CCCommonUtils.h"
+#include "Ext/CCDevice.h"
 #include "Ext/LocalController.h"
 #include "Ext/LocalTextController.h"
 #include "Ext/packedFile.h"
+#include "engine/base/log.h"
+#include "engine/host/java_bridge.h"
 #include "engine/host/settings.h"
 #include "engine/host/zip.h"
 #include "records/GlobalData.h"
@@ -41,6 +44,8 @@ std::string packed(std::string_view content, int units) {
     for (size_t i = 0; i < bytes.size(); ++i) file += char(bytes[i] ^ packingKey[i % 8]);
     return file;
 }
+
+template <class... Args> concept Fits = requires(CCINIParser table, Args... arguments) { table.getObjectByKey("1", "1", arguments...); };
 }
 
 TEST_CASE("text files are read as they are written") {
@@ -49,7 +54,7 @@ TEST_CASE("text files are read as they are written") {
     struct { const char *key, *text; } cases[] = {
         {"a", "b=c"}, {" a ", " b "}, {"no text", ""}, {"empty", ""}, {"", ""}, {"twice", "2"}, {"lines", "one\ntwo"}, {"absent", ""}};
     for (auto& c : cases) CHECK_MESSAGE(table.getObjectByKey(c.key) == c.text, c.key);
-    CHECK(table.count() == 7);
+    CHECK(table.count() == 8);
 
     CHECK(table.getObjectByKey("last", "2", "A", "B") == "A has BA");
     CHECK(table.getObjectByKey("last", "1", "A", "B") == "A has {1}A");
@@ -57,8 +62,8 @@ TEST_CASE("text files are read as they are written") {
     CHECK(table.getObjectByKey("last", "2", "{1}", "x\\ny") == "x\ny has x\nyx\ny");
     CHECK(table.getHighlightStringVector("rich") == std::vector<std::string>{"spend", " 50 gold", " now"});
     CHECK(table.getHighlightStringVector("absent").empty());
-    static_assert(!requires { table.getObjectByKey("last", "1", 5); }, "numbers would be read as pointers");
-    static_assert(!requires { table.getObjectByKey("last", "1", std::string()); });
+    static_assert(Fits<const char*> && Fits<char*, std::nullptr_t>);
+    static_assert(!Fits<int> && !Fits<std::string>);  // they would be read as pointers
 }
 
 TEST_CASE("a downloaded text file counts, until it is damaged") {
