@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <pugixml.hpp>
+#include <random>
 #include <tsl/ordered_map.h>
 #include <unordered_map>
 
@@ -37,8 +38,8 @@ int main() {
         Ours ours;
         insert(ours), insert(theirs);
         compare(("100,000 texts put in, " + name).c_str(), [&] { Ours map; insert(map); }, [&] { Theirs map; insert(map); });
-        compare(("    found").c_str(), [&] { find(ours); }, [&] { find(theirs); });
-        compare(("    walked in order").c_str(), [&] { walk(ours); }, [&] { walk(theirs); });
+        compare("    found", [&] { find(ours); }, [&] { find(theirs); });
+        compare("    walked in order", [&] { walk(ours); }, [&] { walk(theirs); });
     };
     table(tsl::ordered_map<std::string, std::string>(), "tsl::ordered_map");
     table(std::unordered_map<std::string, std::string>(), "std::unordered_map");

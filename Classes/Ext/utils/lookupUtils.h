@@ -5,6 +5,12 @@
 
 class GoldExchangeItem; class MonthCardInfo; class Sprite; class VQSkeletonAnimation;
 
+// Where players' own pictures are loaded from: "http://HOST/qh/img/". Empty: nowhere.
+struct PictureServers {
+    std::string common, cafebazaar;  // the second for the store channel of that name, with its port
+};
+PictureServers& pictureServers();
+
 namespace CCCommonUtils {
 // Resources: 0 wood, 1 stone, 2 iron, 3 food, 4 silver, 5 gold, 6 experience...
 std::string getResourceNameByType(int type);
@@ -76,7 +82,7 @@ bool isAdjutantSkill(const std::string& skillId);
 std::string getAdjutantIdFormHeroes();
 bool isRecruitAdjutant(const std::string& heroId);   // the player owns that hero
 int getQualityLVMax(const std::string& heroId);
-int getLatestChapter(int chapter);
+int getLatestChapter(int difficulty);          // of the tower defence: the last one that the player may open
 bool isPushNotify(int type);
 bool isKuaFuWangZhan();                        // the player fights on another server
 bool checkWangzhan();                          // likewise, and alliance features are closed there

@@ -4,8 +4,6 @@
 #include <functional>
 #include <optional>
 
-class MonthCardInfo;
-
 struct ItemFacts {               // of an item that the item list holds
     std::string name;            // to show
     std::string descriptionKey;
@@ -14,11 +12,6 @@ struct ItemFacts {               // of an item that the item list holds
 };
 
 struct UtilHooks {
-    // buildings and troops
-    std::function<int(int buildingType)> buildingLevel = [](int) { return 0; };  // of the best one; 0: there is none
-    std::function<int()> mainCityLevel = [] { return 0; };
-    std::function<std::vector<std::string>(int buildingType)> soldiersOf = [](int) { return std::vector<std::string>(); };  // that it trains
-
     // effects: what each feature adds to an effect's value
     std::function<float(int effect)> allianceScienceEffect = [](int) { return 0.f; };
     std::function<float(int effect)> equipmentEffect = [](int) { return 0.f; };
@@ -43,7 +36,7 @@ struct UtilHooks {
     std::function<void(int type, const std::string& text)> serverLog = [](int, const std::string&) {};
 
     // tower defence keeps its own data files
-    std::function<int(int stage)> starsToPass = [](int) { return 0; };
+    std::function<Dictionary*(int chapter)> towerChapter = [](int) -> Dictionary* { return nullptr; };  // its record; null: there is none
     std::function<std::string(const std::string& name)> towerDataPath;  // of a downloaded file; unset: in the writable folder
     std::function<int()> towerDataVersion = [] { return 0; };
 };
