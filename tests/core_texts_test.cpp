@@ -3,7 +3,7 @@
 #include "Ext/CCDevice.h"
 #include "Ext/LocalController.h"
 #include "Ext/LocalTextController.h"
-#include "Ext/packedFile.h"
+#include "Ext/cipherSettings.h"
 #include "engine/base/log.h"
 #include "engine/host/java_bridge.h"
 #include "engine/host/settings.h"
@@ -41,7 +41,7 @@ struct Home {
 std::string packed(std::string_view content, int units) {
     Bytes bytes = deflateBytes(content.data(), content.size());
     std::string file{char(0xEF), char(0xFE), char(units >> 8), char(units)};
-    for (size_t i = 0; i < bytes.size(); ++i) file += char(bytes[i] ^ packingKey[i % 8]);
+    for (size_t i = 0; i < bytes.size(); ++i) file += char(bytes[i] ^ cipherSettings().packing[i % 8]);
     return file;
 }
 

@@ -1,4 +1,5 @@
 #include "packedFile.h"
+#include "cipherSettings.h"
 #include "engine/host/zip.h"
 
 bool CCCommonUtils::decBuffer(std::string_view packed, std::string& out) {
@@ -6,7 +7,8 @@ bool CCCommonUtils::decBuffer(std::string_view packed, std::string& out) {
     if (packed.size() < 4) return false;
     size_t limit = (uint8_t(packed[0]) * 256 + uint8_t(packed[1])) * kUnit;
     std::string content(packed.substr(2));
-    for (size_t i = 0; i < content.size(); ++i) content[i] ^= packingKey[i % packingKey.size()];
+    const std::string& key = cipherSettings().packing;
+    for (size_t i = 0; i < content.size(); ++i) content[i] ^= key[i % key.size()];
     auto bytes = inflateBytes(content.data(), content.size(), limit);
     if (!bytes) return false;
     out.assign(bytes->begin(), bytes->end());

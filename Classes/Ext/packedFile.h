@@ -4,9 +4,6 @@
 #include <string>
 #include <string_view>
 
-// What both the game and the tool that packs the files must agree on.
-inline std::string packingKey = "fM7#wq2K";  // 8 bytes
-
 std::optional<std::string> readDataFile(const std::string& path);  // unpacked if need be; none when missing, empty or damaged
 
 namespace CCCommonUtils {

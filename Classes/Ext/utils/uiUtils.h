@@ -5,7 +5,6 @@
 #include "Ext/GUI/CCVQTouchNode.h"
 
 class ControlButton; class FilterSprite;
-enum FlyHintType : int;
 
 namespace CCCommonUtils {
 // Toasts.
@@ -15,7 +14,7 @@ void flyHintNew(const std::string& icon, const std::string& title, const std::st
                 float heightRatio = 0, const std::string& headUrl = "");
 void flyHintWithDefault(const std::string& icon, const std::string& title, const std::string& text, int kind = 0, float seconds = 3, float offset = 0);
 // A banner with a countdown; the time is the server's, in milliseconds.
-void flySystemUpdateHint(double time, bool flag, const std::string& text, FlyHintType type, const std::string& icon);
+void flySystemUpdateHint(double time, bool flag, const std::string& text, int type, const std::string& icon);
 // A message with a button; nothing while the tutorial leads the player.
 void flyText(const std::string& text, const Color3B& = {}, float = 0);
 void flyTextOnParent(const std::string& text, Node* parent, const Vec2& position, const Color3B& color, const std::string& background = "");
@@ -81,5 +80,8 @@ public:
     void onTouchMoved(Touch* touch, Event* event) override;
     void onTouchEnded(Touch* touch, Event* event) override;
     void onTouchCancelled(Touch* touch, Event* event) override;
+
+private:
+    void tell(Handler handler, Inside inside, Touch* touch, Event* event);
 };
 }

@@ -35,6 +35,10 @@ struct UtilHooks {
         [](const std::string&, const std::string&, int) {};  // of the player's resources
     std::function<void(int type, const std::string& text)> serverLog = [](int, const std::string&) {};
 
+    // banners
+    std::function<void(double time, bool flag, const std::string& text, int type, const std::string& icon)> systemBanner =
+        [](double, bool, const std::string&, int, const std::string&) {};  // until a time of the server, in milliseconds
+
     // tower defence keeps its own data files
     std::function<Dictionary*(int chapter)> towerChapter = [](int) -> Dictionary* { return nullptr; };  // its record; null: there is none
     std::function<std::string(const std::string& name)> towerDataPath;  // of a downloaded file; unset: in the writable folder
