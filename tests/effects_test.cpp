@@ -294,6 +294,6 @@ TEST_CASE("gains reach the HUD one after another, and leave") {
     CHECK(rain->getChildrenCount() == 29);
     data.run(0.2);
     CHECK(data.scene->getChildrenCount() == 1);
-    for (auto [number, text] : std::map<long long, const char*>{{0, "0"}, {999, "999"}, {-1000, "-1,000"}, {1234567, "1,234,567"}, {-123, "-123"}}) CHECK(numberAsText(number) == text);
+    for (auto [number, text] : std::map<long long, const char*>{{0, "0"}, {999, "999"}, {-1000, "-1,000"}, {1234567, "1,234,567"}, {-123, "-123"}}) CHECK(CC_CMDITOAL(number) == text);
     uiHooks() = hooks;
 }
