@@ -160,15 +160,20 @@ public:
     static CallFunc* create(std::function<void()> function) { return autoreleased(new CallFunc([f = std::move(function)](Ref*) { f(); })); }
     static CallFunc* createWithObject(Function function, Ref* object = nullptr) { return autoreleased(new CallFunc(std::move(function), object)); }
     template <class T> static CallFunc* create(T* target, void (T::*method)()) {  // retains the target
-        return create([target = CCSafeObject<T>(target), method] { (target->*method)(); });
+        CallFunc* call = create([target = CCSafeObject<T>(target), method] { (target->*method)(); });
+        call->m_target = target;
+        return call;
     }
     template <class T> static CallFunc* createWithObject(T* target, void (T::*method)(Ref*), Ref* object = nullptr) {
-        return createWithObject([target = CCSafeObject<T>(target), method](Ref* argument) { (target->*method)(argument); }, object);
+        CallFunc* call = createWithObject([target = CCSafeObject<T>(target), method](Ref* argument) { (target->*method)(argument); }, object);
+        call->m_target = target;
+        return call;
     }
 
     explicit CallFunc(Function function, Ref* object = nullptr) : m_function(std::move(function)), m_object(object) {}
     void setObject(Ref* object) { m_object = object; }
     Ref* getObject() const { return m_object; }
+    const Ref* getTarget() const { return m_target; }  // whose member function runs; null: a free one
     void execute() {
         CCSafeObject<CallFunc> self(this);  // the function may drop its holder
         if (m_function) m_function(m_object);
@@ -177,4 +182,5 @@ public:
 private:
     Function m_function;
     CCSafeObject<Ref> m_object;
+    const Ref* m_target = nullptr;
 };
