@@ -4,7 +4,7 @@
 
 class LogoutCommand : public CommandBase {
 public:
-    explicit LogoutCommand(int kind) : CommandBase("logout"), m_kind(kind) {}  // 0: by the loading scene, 1: in place
+    explicit LogoutCommand(int kind);        // 0: by the loading scene, 1: in place
     bool handleRecieve(Dictionary* reply) override;
 
     static void reloadNow(bool loginAgain = false);  // as if the server had confirmed a logout

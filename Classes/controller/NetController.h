@@ -48,6 +48,8 @@ private:
     void onConnection(Ref*);
     void onConnectionLost(Ref*);
     void onReLogin(Ref*);
+    void onLogin(Ref*);
+    void askForInit(float);
     void onGetServerStatus(HttpClient*, HttpResponse* response);
     void askProbe();
     void handleLoss();
@@ -56,7 +58,7 @@ private:
     void showFailure(bool reconnects);
 
     bool m_askProbe = true;                          // the next loss first asks the web service whether the server is in maintenance
-    bool m_dialogShown = false;
+    bool m_dialogShown = false, m_wasUp = false;
     int m_failedAttempts = 0, m_reconnectChecks = 0;
 };
 
