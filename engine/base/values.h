@@ -85,6 +85,7 @@ public:
     static Array* create(std::initializer_list<Ref*> objects);
 
     size_t count() const { return m_objects.size(); }
+    void reserve(size_t count) { m_objects.reserve(count); }
     Ref* objectAtIndex(size_t index) const { return index < m_objects.size() ? m_objects[index].get() : nullptr; }
     void addObject(Ref* object) { if (object) m_objects.emplace_back(object); }
     void insertObject(Ref* object, size_t index);
@@ -127,6 +128,7 @@ public:
     void setObject(Ref* object, int key) { set(DictKey(key), object); }
     void removeObjectForKey(std::string_view key) { set(DictKey::borrowed(key), nullptr); }
     void removeAllObjects();
+    void reserve(size_t count) { m_map.reserve(uint32_t(count)); }
     std::vector<std::string> allKeys() const;
 
     std::string getString(std::string_view key, const std::string& absent = {}) const;

@@ -180,6 +180,8 @@ private:
         if (entries < 0) m_damaged = true;
         return entries;
     }
+    // A few bytes may claim many entries, but each takes at least one.
+    size_t roomFor(int entries) const { return size_t(std::clamp<ptrdiff_t>(entries, 0, m_end - m_at)); }
     Ref* sound(Ref* object) {
         if (!m_damaged) return object;
         object->release();
@@ -202,7 +204,9 @@ private:
     }
     template <class List, Read read> Ref* list() {
         List* list = new List;
-        for (int left = count(); left > 0 && !m_damaged; --left) {
+        const int entries = count();
+        list->reserve(roomFor(entries));
+        for (int left = entries; left > 0 && !m_damaged; --left) {
             auto element = CCSafeObject<Ref>::adopt((this->*read)());
             if (!element) m_damaged = true;
             list->addObject(element);
@@ -211,7 +215,9 @@ private:
     }
     Ref* object() {
         Dictionary* dictionary = new Dictionary;
-        for (int left = count(); left > 0 && !m_damaged; --left) {
+        const int entries = count();
+        dictionary->reserve(roomFor(entries));
+        for (int left = entries; left > 0 && !m_damaged; --left) {
             const std::string_view key = textView();
             auto entry = CCSafeObject<Ref>::adopt(value());
             if (!entry) m_damaged = true;
