@@ -55,6 +55,7 @@ void features::purgeForLogout() {
 }
 
 void registerGameState();
+void registerNetwork();
 void registerUtilities();
 
 // One line a feature, sorted.
@@ -62,5 +63,6 @@ void registerFeatures() {
     static bool done = false;
     if (std::exchange(done, true)) return;
     registerGameState();
+    registerNetwork();
     registerUtilities();
 }
