@@ -55,10 +55,12 @@ void features::purgeForLogout() {
 }
 
 void registerGameState();
+void registerToolkitWindows();
 
 // One line a feature, sorted.
 void registerFeatures() {
     static bool done = false;
     if (std::exchange(done, true)) return;
     registerGameState();
+    registerToolkitWindows();
 }
