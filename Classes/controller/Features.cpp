@@ -57,6 +57,7 @@ void features::purgeForLogout() {
 void registerGameState();
 void registerNetwork();
 void registerUtilities();
+void registerToolkitWindows();
 
 // One line a feature, sorted.
 void registerFeatures() {
@@ -65,4 +66,5 @@ void registerFeatures() {
     registerGameState();
     registerNetwork();
     registerUtilities();
+    registerToolkitWindows();
 }
