@@ -312,6 +312,7 @@ std::string Driver::language(const Words& words, const std::string&) {
 std::string Driver::clock(const Words& words, const std::string&) {
     auto time = pairIn(words[0], ':');
     if (!time || time->x < 0 || time->x > 23 || time->y < 0 || time->y > 59) fail("not a time of day: " + words[0]);
+    if (!gameClock::usesSteps()) fail("time is real with --connect");
     m_host.setClock(int(time->x), int(time->y));
     if (m_host.isLaunched()) m_host.step();
     return {};

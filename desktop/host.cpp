@@ -117,6 +117,7 @@ double Host::interval() const { return Director::getInstance()->getAnimationInte
 void Host::step(bool draw) {
     double start = gameClock::processorTime();
     if (gameClock::usesSteps()) gameClock::step(interval());
+    else if (m_options.headless) std::this_thread::sleep_for(std::chrono::duration<double>(interval()));  // with a server elsewhere, time is real
     if (m_hasServer) serverHook().step();
     if (m_background) return;  // the phone draws nothing then
     Director::getInstance()->mainLoop(interval(), draw);
