@@ -68,7 +68,8 @@ Host::~Host() {
     if (m_hasServer) serverHook().stop();
     UserDefault::getInstance().flush();
     if (m_options.connect.empty() && gameClock::lead() > 1) FileUtils::write(m_clockFile, std::to_string(gameClock::lead()));
-    waitForWorkers();
+    // Workers may still write a file; nobody waits long for the network at the end.
+    for (int i = 0; i < 200 && workersAreBusy(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(10));
     director->setBackend(nullptr);
     if (m_ownsHome) FileUtils::remove(m_options.home);
 }
@@ -120,12 +121,14 @@ double Host::interval() const { return Director::getInstance()->getAnimationInte
 void Host::step(bool draw) {
     double start = gameClock::processorTime();
     if (gameClock::usesSteps()) gameClock::step(interval());
+    else if (m_options.headless) std::this_thread::sleep_for(std::chrono::duration<double>(interval()));  // with a server elsewhere, time is real
     if (m_hasServer) serverHook().step();
     if (m_background) return;  // the phone draws nothing then
     Director::getInstance()->mainLoop(interval(), draw);
     if (draw) {
         m_view->present();
         m_frameTime = gameClock::processorTime() - start;
+        m_slowest = std::max(m_slowest, m_frameTime);
     }
     if (gameClock::usesSteps()) letOthersWork();
 }
