@@ -21,7 +21,7 @@
 #include "engine/host/audio.h"
 #include "engine/host/files.h"
 #include "engine/host/settings.h"
-#include "engine/host/zip.h"
+#include "engine/scene/scheduler.h"
 #include "records/GlobalData.h"
 #include "records/gameHooks.h"
 #include <climits>
@@ -48,6 +48,7 @@ struct Device {
         setLogSink(nullptr);
         JavaBridge::getInstance().setLogCalls(false);
         FileUtils::getInstance().setDeviceRoots("", "");
+        UserDefault::getInstance().open("");
         FileUtils::remove(folder);
         gameHooks() = GameHooks();
     }
@@ -127,6 +128,12 @@ TEST_CASE("sounds: switches, downloaded copies, one preload a frame") {
     UserDefault::getInstance().setBoolForKey("isEffectOn", false);
     sound->playEffects("ui_confirm");
     CHECK(AudioEngine::getInstance().lastEffect() == "sounds/effects/city_click.ogg");
+
+    size_t timers = Scheduler::getInstance().timerCount();
+    for (int frame = 0; frame < 82; ++frame) sound->update(0);
+    CHECK(Scheduler::getInstance().timerCount() == timers);
+    sound->update(0);
+    CHECK(Scheduler::getInstance().timerCount() == timers - 1);
 }
 
 TEST_CASE("screens and timings of the tracker") {
@@ -368,4 +375,19 @@ TEST_CASE("pieces of UTF-8 texts") {
 TEST_CASE("prices of the message payment") {
     CHECK_FALSE(isMolSmsPrice("THB 45"));
     CHECK(isMolSmsPrice("THB 90"));
+}
+
+TEST_CASE("the consent window's texts are two whole documents") {
+    auto &terms = AppLibHelper::getServiceTerms(1), &policy = AppLibHelper::getServiceTerms(2);
+    CHECK(terms.size() == 186);
+    CHECK(policy.size() == 119);
+    CHECK(&AppLibHelper::getServiceTerms(7) == &policy);
+    for (auto* document : {&terms, &policy}) {
+        int article = 0;
+        for (auto& entry : *document) {
+            CHECK_FALSE(entry.empty());
+            if (entry.starts_with("제 ")) CHECK(entry.starts_with(fmt::format("제 {} 조 (", ++article)));
+        }
+        CHECK(article > 10);
+    }
 }
