@@ -21,6 +21,7 @@
 #include "engine/host/audio.h"
 #include "engine/host/files.h"
 #include "engine/host/settings.h"
+#include "engine/host/threads.h"
 #include "engine/scene/scheduler.h"
 #include "records/GlobalData.h"
 #include "records/gameHooks.h"
@@ -134,6 +135,8 @@ TEST_CASE("sounds: switches, downloaded copies, one preload a frame") {
     CHECK(Scheduler::getInstance().timerCount() == timers);
     sound->update(0);
     CHECK(Scheduler::getInstance().timerCount() == timers - 1);
+    waitForWorkers();
+    drainMainQueue();
 }
 
 TEST_CASE("screens and timings of the tracker") {
