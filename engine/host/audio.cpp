@@ -189,7 +189,6 @@ float AudioEngine::getEffectsVolume() const { return m_state->effectsVolume; }
 void AudioEngine::end() {
     if (!m_state->device) return;
     waitForWorkers();  // one may be reading a sound
-    drainMainQueue();
     stopAllEffects();
     m_state->dropMusic();
     m_state->effects.clear();
