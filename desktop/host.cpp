@@ -10,10 +10,10 @@
 #include "engine/scene/director.h"
 #include "engine/scene/event.h"
 #include "engine/ui/text_input.h"
-#include <filesystem>
-#include <unistd.h>
+#include "java_standin.h"
 #include "server_hook.h"
 #include <SDL.h>
+#include <filesystem>
 #include <ctime>
 #include <unistd.h>
 
@@ -53,6 +53,8 @@ Host::Host(const Options& options, Application& application) : m_options(options
     if (options.headless && options.connect.empty()) gameClock::useSteps();
     if (auto lead = FileUtils::read(m_clockFile); lead && options.connect.empty())
         gameClock::setLead(toDouble({reinterpret_cast<const char*>(lead->data()), lead->size()}));
+
+    provideJavaPart();
 
     // No sound card: everything works, unheard.
     if (options.headless || SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) setenv("SDL_AUDIODRIVER", "dummy", 1);
