@@ -10,6 +10,7 @@
 #include "engine/scene/director.h"
 #include "engine/scene/event.h"
 #include "engine/ui/text_input.h"
+#include <filesystem>
 #include <unistd.h>
 #include "server_hook.h"
 #include <SDL.h>
@@ -42,6 +43,8 @@ Host::Host(const Options& options, Application& application) : m_options(options
         m_ownsHome = options.headless && mkdtemp(fresh);
         m_options.home = m_ownsHome ? fresh : usualHome();
     }
+    // A relative path would be looked for among the packaged files.
+    for (std::string* folder : {&m_options.data, &m_options.home}) *folder = std::filesystem::absolute(*folder);
     FileUtils::makeFolder(m_options.home);
     FileUtils::getInstance().setRoots(withSlash(m_options.data), withSlash(m_options.home));
 

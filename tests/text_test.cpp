@@ -3,6 +3,7 @@
 #include "engine/base/utf8.h"
 #include "engine/base/values.h"
 #include "engine/host/files.h"
+#include "engine/scene/clip.h"
 #include "engine/text/glyph_atlas.h"
 #include "engine/text/rich_label.h"
 #include "engine/text/text_run.h"
@@ -161,7 +162,9 @@ TEST_CASE("marked-up text: what is markup, what is text, and who hears a tap on 
     std::string mail = "From " + richText::escape("[link]Rex[/link] [u]") + ": see [link]here[/link] or [link]there[/link]";
     auto* label = CCRichLabelTTF::create(mail, "Helvetica", 20, {300, 0});
     label->setPosition(320, 400);
-    stage.scene->addChild(label);
+    auto* view = ClipNode::create({640, 852});
+    view->addChild(label);
+    stage.scene->addChild(view);
     REQUIRE(label->getLinkCount() == 2);  // a player's own brackets shift no numbers
     std::vector<int> heard;
     for (int i : {0, 1}) label->setLinkTarget(i, CallFunc::createWithObject([&](Ref* number) { heard.push_back(dynamic_cast<Integer*>(number)->getValue()); }));
@@ -176,5 +179,7 @@ TEST_CASE("marked-up text: what is markup, what is text, and who hears a tap on 
     touch(1, {});
     touch(0, {0, 60});  // scrolls
     touch(0, {3, 3});
+    view->setContentSize({640, 300});  // scrolled out of sight
+    touch(0, {});
     CHECK(heard == std::vector<int>{1, 0});
 }

@@ -54,8 +54,11 @@ void features::purgeForLogout() {
     for (auto* row : tables().logouts) row->purge();
 }
 
+void registerGameState();
+
 // One line a feature, sorted.
 void registerFeatures() {
     static bool done = false;
     if (std::exchange(done, true)) return;
+    registerGameState();
 }

@@ -1,4 +1,8 @@
 #include "GameController.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "InitParse.h"
+#include "engine/base/clock.h"
+#include "engine/scene/director.h"
 #include "engine/scene/scheduler.h"
 #include "records/GlobalData.h"
 
@@ -12,12 +16,21 @@ GameController* GameController::getInstance() {
 void GameController::purgeData() {
     if (GameController* old = std::exchange(s_instance, nullptr)) {
         Scheduler::getInstance().unscheduleAllForTarget(old);
+        CCSafeNotificationCenter::getInstance()->removeAllObserver(old);
+        old->removeWaitInterface();
         old->release();
     }
 }
 
 GameController::GameController() {
     Scheduler::getInstance().schedule(this, &GameController::onTime, 1);
+    auto* bus = CCSafeNotificationCenter::getInstance();
+    bus->addObserver(this, &GameController::doUserLevelUp, "PlayerLevelup");
+    bus->addObserver(this, &GameController::doCmdConnectionLost, "msg_command_connection_lost");
+    bus->addObserver(this, &GameController::doFlyText, "msg_fly_text");
+    bus->addObserver(this, &GameController::doAppForegroundEvent, "applicationWillEnterForeground");
+    bus->addObserver(this, &GameController::onConnectError, "sfs_connect_error");
+    bus->addObserver(this, &GameController::GetFacebookFriend, "FB_app_request_FriendsList");
 }
 GameController::~GameController() = default;
 
@@ -82,4 +95,35 @@ void GameController::midnightUpdate() {
     data.generalConfig.singleRndGenFreeNum = data.generalConfig.flushHeroK3;
     data.feedCount = 0;
     Scheduler::getInstance().schedule(this, &GameController::addMidnightObserver, 3, 0);
+}
+
+// --- wait spinner
+
+void GameController::showWaitInterface() {
+    if (m_wait) return;
+    Director& director = *Director::getInstance();
+    if (!director.getNotificationNode()) director.setNotificationNode(Node::create());  // above the popups
+    Size window = director.getWinSize();
+    m_wait = WaitInterface::show(director.getNotificationNode(), {window.width / 2, window.height / 2}, window, 64, 0);
+    Scheduler::getInstance().schedule(this, &GameController::onTimer_remove, 15);
+}
+
+WaitInterface* GameController::showWaitInterface(Node* node, int darkness) {
+    return node ? WaitInterface::show(node->getParent(), node->getPosition(), node->getContentSize(), darkness, 0) : nullptr;
+}
+
+void GameController::removeWaitInterface() {
+    Scheduler::getInstance().unschedule(this, &GameController::onTimer_remove);
+    if (CCSafeObject<WaitInterface> wait = std::exchange(m_wait, nullptr)) wait->remove();
+}
+
+// --- logs
+
+long long GameController::millisecondNow() { return (long long)(gameClock::wall() * 1000); }
+
+void GameController::setLoginErrorLog(const std::string& key, const std::string& value) { m_loginErrorLog += key + ":" + value + "; "; }
+
+void GameController::setLoadingLog(const std::string& key, const std::string& value) {
+    long long now = millisecondNow();
+    m_loadingLog += fmt::format("{}:{}={}; ", key, value, now - std::exchange(m_loadingMark, now));
 }

@@ -1,6 +1,8 @@
 #pragma once
-// Services of no single feature: the second's tick with its observers, midnight, the wait spinner, the return from the background.
+// Services of no single feature: the second's tick with its observers, midnight, the wait spinner, reconnects, the return from the
+// background, level-ups, quitting, and the logs of login and loading.
 #include "Ext/GUI/CCVQTouchNode.h"
+#include "Ext/GUI/WaitInterface.h"
 #include "engine/base/weak.h"
 #include <map>
 
@@ -17,14 +19,60 @@ public:
     void removeTimeObserver(int type, Ref* target);
     bool timeObserverExisted(int type, Ref* target) const;
     size_t timeObserverCount() const;
-
     void addMidnightObserver(float);
+
+    // Over the whole window, until the answer comes, and 15 seconds at most.
+    void showWaitInterface();
+    WaitInterface* showWaitInterface(Node* node, int darkness);  // over one node; the caller removes it
+    void removeWaitInterface();
+
+    void reConnect(Ref*);
+    void doAppForegroundUpdate();
+    void recordPushData();
+    void enableQueryHistoryPurchase();
+    static void delayPerformFunc();                               // chat and reports, a moment after the game has begun
+
+    void quitGame(Ref* = nullptr);
+    void clearCacheAndQuitGame(Ref* = nullptr);
+    void platformQuit();
+    void showFaq(Ref* = nullptr);
+
+    void updateVersion(Ref* = nullptr);
+    void goTurntoUrl(const std::string& url);
+    void gotoFaceBookLike();
+    void sendURLRequest(const std::string& url);
+    void trackVisit();
+    void trackUserLocale();
+    std::string analyticsHost, storePage;                         // empty: nothing is sent or opened
+
+    static long long millisecondNow();
+    void setLoginErrorLog(const std::string& key, const std::string& value);
+    const std::string& getLoginErrorLog() const { return m_loginErrorLog; }
+    void setLoadingLog(const std::string& key, const std::string& value);
+    const std::string& getLoadingLogString() const { return m_loadingLog; }
+    void setLoadingLogString(const std::string& text) { m_loadingLog = text; }
 
 private:
     GameController();
     ~GameController() override;
     void onTime(float);
     void midnightUpdate();
+    void onTimer_remove(float) { removeWaitInterface(); }
+
+    void onConnectError(Ref*);
+    void delayConnect(float);
+    void doCmdConnectionLost(Ref*);
+    void doAppForegroundEvent(Ref*);
+    void resumeSession();
+    bool followPush();                                            // true: the game is about to end
+    void redoPushData(float);
+    void checkPurchaseInfoList(float);
+    void doDelayFunc(float);
+    void doUserLevelUp(Ref*);
+    void delayLevelUp(Ref*);
+    void doFlyText(Ref* text);
+    void GetFacebookFriend(Ref* requests);
+    void callJWApi(const std::string& query);
 
     struct TimeObserver {
         WeakObject<Ref> target;
@@ -32,4 +80,11 @@ private:
         std::function<void()> finish;
     };
     std::multimap<int, std::shared_ptr<TimeObserver>> m_timeObservers;  // within a type in order of registration
+    CCSafeObject<WaitInterface> m_wait;
+    bool m_purchaseQuery = false;
+    int m_urlRequests = 0, m_reconnects = 0;
+    std::string m_loginErrorLog, m_loadingLog;
+    long long m_loadingMark = millisecondNow();
 };
+
+bool IsQuitGame();

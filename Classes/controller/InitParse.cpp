@@ -16,42 +16,42 @@ struct InitStep {
     void (*parse)(const InitReply& reply);
 };
 constexpr InitStep initSteps[] = {  // in order; steps without a line belong to features, or do nothing
-    {2, initSections::time},
-    {3, initSections::effect},
-    {4, initSections::translation},
-    {5, initSections::gaid},
-    {6, initSections::effectState},
-    {7, initSections::status},
-    {8, initSections::world},
-    {9, initSections::pray},
-    {10, initSections::lord},
-    {11, initSections::pushSetting},
-    {13, initSections::monthCards},
-    {14, initSections::freshRecharge},
-    {15, initSections::playerInfo},
-    {16, initSections::mailCount},
-    {17, initSections::train},
-    {18, initSections::resource},
-    {20, initSections::config},
-    {20, initSections::chatShield},
-    {20, initSections::vipStore},
-    {25, initSections::userHeroes},
-    {30, initSections::army},
-    {31, initSections::missile},
-    {32, initSections::fort},
-    {33, initSections::treat},
-    {34, initSections::exchange},
-    {41, initSections::serverStopTime},
-    {42, initSections::mixedInfo},
-    {43, initSections::fbShare},
+    {2, sections::initTime},
+    {3, sections::initEffect},
+    {4, sections::initTranslation},
+    {5, sections::initGaid},
+    {6, sections::initEffectState},
+    {7, sections::initStatus},
+    {8, sections::initWorld},
+    {9, sections::initPray},
+    {10, sections::initLord},
+    {11, sections::initPushSetting},
+    {13, sections::initMonthLyCards},
+    {14, sections::initFreshRecharge},
+    {15, sections::initPlayerInfo},
+    {16, sections::initMailCount},
+    {17, sections::initTrain},
+    {18, sections::initResource},
+    {20, sections::initConfigData},
+    {20, sections::initChatShield},
+    {20, sections::initVipStoreData},
+    {25, sections::initUserHeroes},
+    {30, sections::initArmy},
+    {31, sections::initMissile},
+    {32, sections::initFort},
+    {33, sections::initTreat},
+    {34, sections::initExchange},
+    {41, sections::initServerStopTime},
+    {42, sections::initMixInfo},
+    {43, sections::initFBShare},
     {44, complete},
-    {46, initSections::facilities},
-    {49, initSections::playerGuide},
-    {51, initSections::hireArmyShop},
-    {53, initSections::debuff},
-    {54, initSections::territoryStatus},
-    {55, initSections::stages},
-    {56, initSections::towerDefense},
+    {46, sections::initFacilities},
+    {49, sections::initPlayerGuide},
+    {51, sections::initHireArmyShop},
+    {53, sections::initDebuff},
+    {54, sections::initTerritoryStatus},
+    {55, sections::initStateSelectData},
+    {56, sections::initQHTDBattleData},
     {57, finish},
 };
 
@@ -144,10 +144,10 @@ void InitParse::parseSecDataInit(Dictionary* params) {
     if (!params) return;
     InitReply reply{*params, true};
     for (int step : {10, 11, 12, 14}) parseStep(step, reply);
-    initSections::alliance(reply);
+    sections::initAlliance(reply);
     for (int step : {16, 18}) parseStep(step, reply);
-    initSections::chatShield(reply);
-    initSections::vipStore(reply);
+    sections::initChatShield(reply);
+    sections::initVipStoreData(reply);
     for (int step : {23, 24, 27, 29, 31, 53, 32, 33, 36, 37, 39, 40, 42, 43, 47, 51, 52, 46}) parseStep(step, reply);
     postNotification("msg.other.initFinish");
 }

@@ -8,7 +8,7 @@ class InitParse {
 public:
     static constexpr int kSteps = 58;
 
-    static bool start(Dictionary* params);         // of the reply; false: refused, or another one is being read
+    static bool start(Dictionary* params);         // of the reply; raises initParseBusy itself. False: refused, or another one is being read
     static void cancel();                          // the connection was lost, or the state goes away
     static void parseSecDataInit(Dictionary* params);  // one of several partial replies
 

@@ -130,5 +130,5 @@ struct Color4F {
 };
 
 constexpr float kPi = 3.14159265358979f;
-constexpr float toRadians(float degrees) { return degrees * kPi / 180; }
-constexpr float toDegrees(float radians) { return radians * 180 / kPi; }
+constexpr float toRadians(float degrees) { return degrees * (kPi / 180); }
+constexpr float toDegrees(float radians) { return radians * (180 / kPi); }

@@ -28,6 +28,7 @@ std::string readableName(const std::type_info& type) {
 }
 
 void (*Ref::onDestroyed[kWatchers])(Ref*) = {};
+std::atomic<void (*)(Ref*, bool)> Ref::onCounted{nullptr};
 
 Ref::Ref() noexcept {
     liveCount.fetch_add(1, std::memory_order_relaxed);
@@ -39,6 +40,7 @@ Ref::Ref() noexcept {
 
 Ref::~Ref() {
     liveCount.fetch_sub(1, std::memory_order_relaxed);
+    if (auto* trace = onCounted.load(std::memory_order_relaxed)) trace(this, true);
     for (int watcher = 0; m_watchers >> watcher; ++watcher)
         if ((m_watchers >> watcher & 1) && onDestroyed[watcher]) onDestroyed[watcher](this);
     if (recording.load(std::memory_order_relaxed)) {
@@ -48,6 +50,7 @@ Ref::~Ref() {
 }
 
 void Ref::release() {
+    if (auto* trace = onCounted.load(std::memory_order_relaxed)) trace(this, false);
     uint32_t before = m_references.fetch_sub(1, std::memory_order_acq_rel);
     assert(before > 0);
     if (before == 1) delete this;

@@ -15,7 +15,10 @@ public:
     Ref& operator=(const Ref&) noexcept { return *this; }
     virtual ~Ref();
 
-    void retain() noexcept { m_references.fetch_add(1, std::memory_order_relaxed); }
+    void retain() noexcept {
+        m_references.fetch_add(1, std::memory_order_relaxed);
+        if (auto* trace = onCounted.load(std::memory_order_relaxed)) trace(this, false);
+    }
     void release();
     Ref* autorelease();  // one reference less at the end of the frame, or of the worker's task
     unsigned getReferenceCount() const noexcept { return m_references.load(std::memory_order_relaxed); }
@@ -25,6 +28,9 @@ public:
     enum Watcher : uint8_t { scripts, timers, observers, pointers, kWatchers };
     static void (*onDestroyed[kWatchers])(Ref*);
     void watch(Watcher watcher) noexcept { m_watchers |= 1 << watcher; }
+
+    // Told of every retain and release, and when an object goes; for finding who holds one too long. Null as a rule.
+    static std::atomic<void (*)(Ref*, bool gone)> onCounted;
 
 private:
     std::atomic<uint32_t> m_references{1};

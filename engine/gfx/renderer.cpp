@@ -2,7 +2,6 @@
 #include <algorithm>
 
 void DrawList::clearAll() {
-    vertices.clear();
     indices.clear();
     commands.clear();
     clips.clear();
@@ -14,6 +13,7 @@ void DrawList::clearAll() {
 void Renderer::begin(Size window, const Mat4& view, float time) {
     m_list.clearAll();
     m_list.time = time;
+    m_vertexCount = 0;
     m_list.targetSizes.push_back(window);
     m_list.spaces.push_back(view);
     m_list.targets.emplace_back();
@@ -23,6 +23,7 @@ void Renderer::begin(Size window, const Mat4& view, float time) {
     m_targets.clear();
     m_clip = -1;
     m_space = m_target = 0;
+    m_goesOn = false;
     m_globalZ = 0;
     m_sorted = true;
 }
@@ -31,13 +32,14 @@ void Renderer::finish(DrawBackend& backend) {
     if (!m_sorted)
         std::stable_sort(m_list.commands.begin(), m_list.commands.end(), [](const DrawCommand& a, const DrawCommand& b) { return a.globalZ < b.globalZ; });
     m_drawCalls = int(std::count_if(m_list.commands.begin(), m_list.commands.end(), [](auto& c) { return c.kind <= DrawCommand::triangles; }));
-    m_vertexCount = m_list.vertices.size();
+    m_list.vertices.resize(m_vertexCount);
     backend.execute(m_list, m_window);
     m_list.commands.clear();  // lets go of the textures
     m_list.targets.clear();
 }
 
 DrawCommand& Renderer::command(DrawCommand::Kind kind, const DrawState& state) {
+    m_goesOn = false;
     Texture* texture = state.texture ? state.texture : Texture::white();
     Program* program = state.program ? state.program : texture->getAlphaTexture() ? programs::withAlpha() : programs::textured();
     const Uniforms* uniforms = state.uniforms ? state.uniforms->get() : nullptr;
@@ -60,15 +62,15 @@ DrawCommand& Renderer::command(DrawCommand::Kind kind, const DrawState& state) {
     next.texture = texture;
     next.program = program;
     if (uniforms) next.uniforms = *state.uniforms;
-    next.first = uint32_t(kind == DrawCommand::triangles ? m_list.indices.size() : m_list.vertices.size());
+    next.first = uint32_t(kind == DrawCommand::triangles ? m_list.indices.size() : m_vertexCount);
     return next;
 }
 
-Vertex* Renderer::quads(const DrawState& state, int count) {
-    command(DrawCommand::quads, state).count += 4 * count;
-    size_t first = m_list.vertices.size();
-    m_list.vertices.resize(first + 4 * count);
-    return &m_list.vertices[first];
+void Renderer::beginQuads(const DrawState& state, int count) {
+    command(DrawCommand::quads, state).count += uint32_t(4 * count);
+    m_lastState = state;
+    m_lastZ = m_globalZ;
+    m_goesOn = true;
 }
 
 void Renderer::quad(const DrawState& state, const Affine& t, const Rect& place, const Rect& part, uint32_t color) {
@@ -84,8 +86,8 @@ void Renderer::quad(const DrawState& state, const Affine& t, const Rect& place, 
 
 void Renderer::triangles(const DrawState& state, std::span<const Vertex> vertices, std::span<const uint16_t> indices) {
     command(DrawCommand::triangles, state).count += uint32_t(indices.size());
-    uint32_t first = uint32_t(m_list.vertices.size());
-    m_list.vertices.insert(m_list.vertices.end(), vertices.begin(), vertices.end());
+    uint32_t first = uint32_t(m_vertexCount);
+    std::copy(vertices.begin(), vertices.end(), room(vertices.size()));
     for (uint16_t index : indices) m_list.indices.push_back(first + index);
 }
 
@@ -96,10 +98,12 @@ void Renderer::pushClip(const Rect& rect) {
     m_clips.push_back(m_clip);
     m_list.clips.push_back(m_clip < 0 ? rect : rect.intersection(m_list.clips[m_clip]));
     m_clip = int(m_list.clips.size()) - 1;
+    m_goesOn = false;
 }
 
 void Renderer::popClip() {
     m_clip = m_clips.back();
+    m_goesOn = false;
     m_clips.pop_back();
 }
 
@@ -111,10 +115,12 @@ void Renderer::pushSpace(const Mat4& toPlane) {
     m_spaces.push_back(m_space);
     m_list.spaces.push_back(m_list.spaces[m_space] * toPlane);
     m_space = int(m_list.spaces.size()) - 1;
+    m_goesOn = false;
 }
 
 void Renderer::popSpace() {
     m_space = m_spaces.back();
+    m_goesOn = false;
     m_spaces.pop_back();
 }
 
@@ -128,19 +134,15 @@ void Renderer::pushTarget(Texture* target, Size points) {
     m_spaces.push_back(m_space);
     m_list.spaces.push_back(Mat4::orthographic(points.width, points.height));
     m_space = int(m_list.spaces.size()) - 1;
+    m_goesOn = false;
 }
 
 void Renderer::popTarget() {
     m_target = m_targets.back();
+    m_goesOn = false;
     m_targets.pop_back();
     popClip();
     popSpace();
-}
-
-bool Renderer::isVisible(const Rect& bounds) const {
-    if (m_space != 0) return true;
-    if (m_clip >= 0 && !bounds.intersectsRect(m_list.clips[m_clip])) return false;
-    return bounds.intersectsRect({{}, m_window});
 }
 
 void RecorderBackend::execute(DrawList& list, Size) { last = list; }

@@ -14,15 +14,25 @@ struct Vertex {
     uint32_t color;   // red lowest; premultiplied
 };
 inline uint32_t packColor(Color3B c, uint8_t alpha) {
+    if (alpha == 255) return c.r | uint32_t(c.g) << 8 | uint32_t(c.b) << 16 | 0xFF000000;
     auto part = [alpha](uint8_t value) { return uint32_t(value * alpha + 127) / 255; };
     return part(c.r) | part(c.g) << 8 | part(c.b) << 16 | uint32_t(alpha) << 24;
 }
+
+// Grows without filling what the caller will fill.
+template <class T> struct Unfilled : std::allocator<T> {
+    template <class U> struct rebind { using other = Unfilled<U>; };
+    template <class U, class... Args> void construct(U* place, Args&&... args) {
+        if constexpr (sizeof...(Args) > 0) new (place) U(std::forward<Args>(args)...);
+    }
+};
 
 struct DrawState {
     Texture* texture = nullptr;          // null: white
     Program* program = nullptr;          // null: textured, or with alpha when the texture has a twin
     BlendFunc blend = kBlendNormal;
     const std::shared_ptr<const Uniforms>* uniforms = nullptr;
+    bool operator==(const DrawState&) const = default;
 };
 
 struct DrawCommand {
@@ -40,7 +50,7 @@ struct DrawCommand {
 };
 
 struct DrawList {
-    std::vector<Vertex> vertices;
+    std::vector<Vertex, Unfilled<Vertex>> vertices;
     std::vector<uint32_t> indices;  // of triangles
     std::vector<DrawCommand> commands;
     std::vector<Rect> clips;        // window points
@@ -74,7 +84,12 @@ public:
     void finish(DrawBackend& backend);
 
     // Room for 4 vertices a quad, to be filled in place before the next call: lower left, lower right, upper left, upper right.
-    Vertex* quads(const DrawState& state, int count = 1);
+    Vertex* quads(const DrawState& state, int count = 1) {
+        // Most pieces follow one of their own kind.
+        if (m_goesOn && state == m_lastState && m_globalZ == m_lastZ) m_list.commands.back().count += uint32_t(4 * count);
+        else beginQuads(state, count);
+        return room(4 * size_t(count));
+    }
     void quad(const DrawState& state, const Affine& t, const Rect& place, const Rect& part, uint32_t color);  // `part` from 0 to 1
     void triangles(const DrawState& state, std::span<const Vertex> vertices, std::span<const uint16_t> indices);
     void clear(Color4F color);
@@ -103,14 +118,27 @@ public:
     void setGlobalZ(float z) { m_globalZ = z; }
 
     // False for what lies wholly outside window and clip. In a space or a target of its own everything counts as visible.
-    bool isVisible(const Rect& bounds) const;
+    bool isVisible(const Rect& bounds) const {
+        if (m_space != 0) return true;
+        return bounds.intersectsRect({{}, m_window}) && (m_clip < 0 || bounds.intersectsRect(m_list.clips[size_t(m_clip)]));
+    }
 
     int drawCalls() const { return m_drawCalls; }  // of the last finished frame
     size_t vertexCount() const { return m_vertexCount; }
 
 private:
     DrawCommand& command(DrawCommand::Kind kind, const DrawState& state);
+    void beginQuads(const DrawState& state, int count);
+    Vertex* room(size_t count) {
+        size_t first = m_vertexCount;
+        m_vertexCount += count;
+        if (m_vertexCount > m_list.vertices.size()) m_list.vertices.resize(2 * m_vertexCount);  // cut to size at the end
+        return m_list.vertices.data() + first;
+    }
     DrawList m_list;
+    DrawState m_lastState;
+    float m_lastZ = 0;
+    bool m_goesOn = false;  // the last command is one of quads, and nothing but its state decides whether more may join
     Size m_window;
     std::vector<int> m_clips, m_spaces, m_targets;  // stacks of what was there before
     int m_clip = -1, m_space = 0, m_target = 0;

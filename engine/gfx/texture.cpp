@@ -6,16 +6,14 @@
 Texture* Texture::create(std::shared_ptr<Pixels> pixels) {
     if (!pixels) return nullptr;
     auto* texture = autoreleased(new Texture());
-    texture->m_width = pixels->width;
-    texture->m_height = pixels->height;
+    texture->setPixels(pixels->width, pixels->height);
     texture->pixels = std::move(pixels);
     return texture;
 }
 
 Texture* Texture::createTarget(int width, int height) {
     auto* texture = autoreleased(new Texture());
-    texture->m_width = width;
-    texture->m_height = height;
+    texture->setPixels(width, height);
     texture->m_target = true;
     return texture;
 }

@@ -33,6 +33,7 @@ public:
     int getPixelsWide() const { return m_width; }
     int getPixelsHigh() const { return m_height; }
     Size getContentSize() const { return {float(m_width), float(m_height)}; }
+    Vec2 getTexel() const { return m_texel; }                             // a pixel as a share of the whole
     Texture* getAlphaTexture() const { return m_alpha; }                 // of pictures whose alpha lies in a twin file
     void setAlphaTexture(Texture* twin) { m_alpha = twin; }
 
@@ -55,7 +56,13 @@ public:
 private:
     friend class GlesBackend;
     struct Patch { int x, y, width, height; std::vector<uint8_t> bytes; };
+    void setPixels(int width, int height) {
+        m_width = width;
+        m_height = height;
+        m_texel = {1.f / float(width), 1.f / float(height)};
+    }
     int m_width = 0, m_height = 0;
+    Vec2 m_texel{1, 1};
     bool m_target = false, m_smooth = true, m_changed = false;
     Wrap m_wrap = clamp;
     CCSafeObject<Texture> m_alpha;

@@ -209,7 +209,13 @@ void write(Writer& writer, const Value& value, int depth) {
     case Value::Kind::none: writer.Null(); break;
     case Value::Kind::boolean: writer.Bool(value.asBool()); break;
     case Value::Kind::integer: writer.Int64(value.asLong()); break;
-    case Value::Kind::real: std::isfinite(value.asDouble()) ? writer.Double(value.asDouble()) : writer.Null(); break;
+    case Value::Kind::real: {
+        double number = value.asDouble();
+        if (!std::isfinite(number)) writer.Null();
+        else if (std::abs(number) < 1e15 && number == std::trunc(number)) writer.Int64(int64_t(number));  // "3", not "3.0": readers of whole numbers stumble
+        else writer.Double(number);
+        break;
+    }
     case Value::Kind::text: writeText(writer, value.asString()); break;
     case Value::Kind::list:
         writer.StartArray();

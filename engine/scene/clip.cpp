@@ -58,3 +58,10 @@ void DrawPolygon::draw(Renderer& renderer, const Affine& transform) {
     }
     renderer.triangles({}, vertices, indices);
 }
+
+bool isClippedAway(const Node* node, Vec2 worldPoint) {
+    for (const Node* above = node->getParent(); above; above = above->getParent())
+        if (auto* clip = dynamic_cast<const ClipNode*>(above); clip && clip->isClippingEnabled())
+            if (!Rect({}, clip->getContentSize()).containsPoint(clip->convertToNodeSpace(worldPoint))) return true;
+    return false;
+}

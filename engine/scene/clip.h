@@ -6,6 +6,7 @@ class ClipNode : public Node {  // to its own content size, turned rectangles to
 public:
     static ClipNode* create(Size size = {});
     void setClippingEnabled(bool on) { m_clipping = on; }
+    bool isClippingEnabled() const { return m_clipping; }
     void visit(Renderer& renderer, const Affine& parent, bool parentMoved) override;
 
 private:
@@ -34,3 +35,6 @@ public:
 private:
     std::vector<Vec2> m_points;
 };
+
+// Does a clip around the node hide this point of the window? What is scrolled out of a list hears no finger.
+bool isClippedAway(const Node* node, Vec2 worldPoint);

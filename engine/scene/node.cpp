@@ -9,7 +9,8 @@ Node::~Node() {
     for (auto& child : m_children) child->m_parent = nullptr;
     stopAllActions();
     if (m_hasListeners) EventDispatcher::getInstance().removeEventListenersForTarget(this);
-    auto callbacks = std::move(m_endCallbacks);
+    if (!m_rare) return;
+    auto callbacks = std::move(m_rare->endCallbacks);
     for (auto& callback : callbacks) callback();
 }
 
@@ -17,36 +18,36 @@ Node::~Node() {
 
 void Node::setPosition(const Vec2& position) {
     m_position = position;
-    placed();
+    m_placeChanged = true;
 }
-
 
 void Node::turn() {
     if (m_turned) return;
-    m_turned = std::make_unique<Turned>();
+    m_turned = true;
     for (auto& child : m_children) child->m_worldChanged = true;  // from now on they count from here
 }
 
 void Node::setRotation3D(const Vec3& degrees) {
     turn();
-    m_turned->rotation = degrees;
+    rare().rotation = degrees;
 }
 
-Vec3 Node::getRotation3D() const { return m_turned ? m_turned->rotation : Vec3{0, 0, m_rotation}; }
+Vec3 Node::getRotation3D() const { return m_turned ? m_rare->rotation : Vec3{0, 0, m_rotation}; }
 
 void Node::setPositionZ(float z) {
     if (!m_turned && z == 0) return;
     turn();
-    m_turned->z = z;
+    rare().z = z;
 }
 
-float Node::getPositionZ() const { return m_turned ? m_turned->z : 0; }
+float Node::getPositionZ() const { return m_turned ? m_rare->z : 0; }
 
-const Affine& Node::getNodeToParentTransform() const {
-    if (!m_placeChanged) return m_toParent;
+void Node::updateToParent() const {
     m_placeChanged = false;
     Affine& t = m_toParent;
-    if (m_rotation == 0 && m_skewX == 0 && m_skewY == 0) {
+    if (!m_shapeChanged) {
+        // Only moved.
+    } else if (m_rotation == 0 && m_skewX == 0 && m_skewY == 0) {
         t.a = m_scaleX;
         t.b = t.c = 0;
         t.d = m_scaleY;
@@ -66,6 +67,7 @@ const Affine& Node::getNodeToParentTransform() const {
             t.d = skewed.d;
         }
     }
+    m_shapeChanged = false;
     Vec2 anchor = getAnchorPointInPoints();
     t.tx = m_position.x - t.a * anchor.x - t.c * anchor.y;
     t.ty = m_position.y - t.b * anchor.x - t.d * anchor.y;
@@ -73,7 +75,6 @@ const Affine& Node::getNodeToParentTransform() const {
         t.tx += anchor.x;
         t.ty += anchor.y;
     }
-    return t;
 }
 
 Mat4 Node::turnedToParent() const {
@@ -81,8 +82,8 @@ Mat4 Node::turnedToParent() const {
     if (!m_turned) return flat;
     // Turns about the anchor.
     Vec2 anchor = getAnchorPointInPoints();
-    const Vec3& r = m_turned->rotation;
-    return Mat4::translation({0, 0, m_turned->z}) * flat * Mat4::translation({anchor.x, anchor.y, 0}) * Mat4::rotationX(toRadians(r.x)) *
+    const Vec3& r = m_rare->rotation;
+    return Mat4::translation({0, 0, m_rare->z}) * flat * Mat4::translation({anchor.x, anchor.y, 0}) * Mat4::rotationX(toRadians(r.x)) *
            Mat4::rotationY(toRadians(r.y)) * Mat4::rotationZ(toRadians(-r.z)) * Mat4::translation({-anchor.x, -anchor.y, 0});
 }
 
@@ -286,57 +287,52 @@ void Node::scheduleUpdate(int priority) {
 
 // --- drawing
 
-const Affine& Node::worldTransform(const Affine& parent, bool& moved) {
-    if (moved || m_placeChanged || m_worldChanged) {
-        m_toWorld = parent * getNodeToParentTransform();
-        m_worldChanged = false;
-        moved = true;
-    }
-    return m_toWorld;
-}
-
 void Node::visitChildren(Renderer& renderer, const Affine& transform, bool moved, bool below) {
-    for (auto& child : m_children)
+    // Nodes lie anywhere in memory: the next ones are asked for while this one is drawn.
+    for (size_t i = 0; i < m_children.size(); ++i) {
+        if (i + 2 < m_children.size())
+            for (size_t line = 0; line < sizeof(Node); line += 64) __builtin_prefetch(reinterpret_cast<const char*>(m_children[i + 2].get()) + line);
+        Node* child = m_children[i];
         if ((child->m_z < 0) == below) child->visit(renderer, transform, moved);
+    }
 }
 
+// Once for each node and frame: the rare cases stand apart to keep this short.
 void Node::visit(Renderer& renderer, const Affine& parent, bool moved) {
     if (!m_visible) {
         m_worldChanged |= moved;  // its ancestors may have moved by the time it shows again
         return;
     }
-    if (m_turned) {
-        // All below is drawn flat in a space of its own.
-        Director* director = Director::getInstance();
-        Mat4 toPlane = Mat4::from(parent) * turnedToParent();
-        if (renderer.isPlain()) {
-            Size window = director->getWinSize();
-            toPlane = Mat4::orthographic(window.width, window.height).inverted() * director->getCamera().getViewProjection() * toPlane;
-        }
-        renderer.pushSpace(toPlane);
-        sortChildren();
-        visitChildren(renderer, Affine(), false, true);
-        renderer.setGlobalZ(m_globalZ);
-        draw(renderer, Affine());
-        renderer.setGlobalZ(0);
-        visitChildren(renderer, Affine(), false, false);
-        renderer.popSpace();
-        return;
-    }
+    if (m_turned) return visitTurned(renderer, parent);
     const Affine& transform = worldTransform(parent, moved);
-    if (m_children.empty()) {
-        renderer.setGlobalZ(m_globalZ);
-        draw(renderer, transform);
-        renderer.setGlobalZ(0);
-        return;
-    }
+    if (m_children.empty()) return drawSelf(renderer, transform);
     sortChildren();
-    bool below = m_children.front()->m_z < 0;
-    if (below) visitChildren(renderer, transform, moved, true);
+    if (m_children.front()->m_z < 0) visitChildren(renderer, transform, moved, true);
+    drawSelf(renderer, transform);
+    visitChildren(renderer, transform, moved, false);
+}
+
+inline void Node::drawSelf(Renderer& renderer, const Affine& transform) {
+    if (m_globalZ == 0) return draw(renderer, transform);
     renderer.setGlobalZ(m_globalZ);
     draw(renderer, transform);
     renderer.setGlobalZ(0);
-    visitChildren(renderer, transform, moved, false);
+}
+
+// All below is drawn flat in a space of its own.
+void Node::visitTurned(Renderer& renderer, const Affine& parent) {
+    Director* director = Director::getInstance();
+    Mat4 toPlane = Mat4::from(parent) * turnedToParent();
+    if (renderer.isPlain()) {
+        Size window = director->getWinSize();
+        toPlane = Mat4::orthographic(window.width, window.height).inverted() * director->getCamera().getViewProjection() * toPlane;
+    }
+    renderer.pushSpace(toPlane);
+    sortChildren();
+    visitChildren(renderer, Affine(), false, true);
+    drawSelf(renderer, Affine());
+    visitChildren(renderer, Affine(), false, false);
+    renderer.popSpace();
 }
 
 // --- actions

@@ -38,13 +38,13 @@ public:
     void setSkewY(float degrees) { m_skewY = degrees; placed(); }
     float getSkewX() const { return m_skewX; }
     float getSkewY() const { return m_skewY; }
-    virtual void setAnchorPoint(const Vec2& anchor) { m_anchor = anchor; placed(); }
+    virtual void setAnchorPoint(const Vec2& anchor) { m_anchor = anchor; m_placeChanged = true; }
     const Vec2& getAnchorPoint() const { return m_anchor; }
     Vec2 getAnchorPointInPoints() const { return {m_size.width * m_anchor.x, m_size.height * m_anchor.y}; }
     // Layers turn and scale about their anchor, but their corner stands at the position.
     void ignoreAnchorPointForPosition(bool ignore) { m_ignoreAnchor = ignore; placed(); }
     bool isIgnoreAnchorPointForPosition() const { return m_ignoreAnchor; }
-    virtual void setContentSize(const Size& size) { m_size = size; placed(); }
+    virtual void setContentSize(const Size& size) { m_size = size; m_placeChanged = true; }
     virtual const Size& getContentSize() const { return m_size; }
     // Out of the plane, in degrees about x, y and z. What hangs below is drawn through the perspective view.
     void setRotation3D(const Vec3& degrees);
@@ -76,10 +76,10 @@ public:
     void reorderChild(Node* child, int z) { child->setLocalZOrder(z); }
     void setTag(int tag) { m_tag = tag; }
     int getTag() const { return m_tag; }
-    virtual std::string getName() const { return m_name; }
-    virtual void setName(const std::string& name) { m_name = name; }
-    void setUserObject(Ref* object) { m_userObject = object; }
-    Ref* getUserObject() const { return m_userObject; }
+    virtual std::string getName() const { return m_rare ? m_rare->name : std::string(); }
+    virtual void setName(const std::string& name) { rare().name = name; }
+    void setUserObject(Ref* object) { rare().userObject = object; }
+    Ref* getUserObject() const { return m_rare ? m_rare->userObject.get() : nullptr; }
 
     // Looks.
     virtual void setVisible(bool visible) { m_visible = visible; }
@@ -108,14 +108,17 @@ public:
     bool isRunning() const { return m_running; }
     virtual void update(float) {}
     // Run once each, in order, when the node is destroyed: what was loaded for its lifetime is given back so.
-    void addEndCallback(std::function<void()> callback) { m_endCallbacks.push_back(std::move(callback)); }
+    void addEndCallback(std::function<void()> callback) { rare().endCallbacks.push_back(std::move(callback)); }
 
     // Drawing.
     virtual void visit(Renderer& renderer, const Affine& parent, bool parentMoved);
     virtual void draw(Renderer&, const Affine&) {}
 
     // Conversions. World points are window points; they hold for turned nodes as well.
-    const Affine& getNodeToParentTransform() const;
+    const Affine& getNodeToParentTransform() const {
+        if (m_placeChanged) updateToParent();
+        return m_toParent;
+    }
     Affine getNodeToWorldTransform() const;  // of the plane; of no use below a node that is turned out of it
     Vec2 convertToWorldSpace(const Vec2& nodePoint) const;
     Vec2 convertToNodeSpace(const Vec2& worldPoint) const;
@@ -148,39 +151,59 @@ public:
     void unscheduleAllCallbacks() { Scheduler::getInstance().unscheduleAllForTarget(this); }
 
 protected:
-    void placed() { m_placeChanged = true; }
+    void placed() { m_placeChanged = m_shapeChanged = true; }
     void sortChildren();
     void visitChildren(Renderer& renderer, const Affine& transform, bool moved, bool below);
-    const Affine& worldTransform(const Affine& parent, bool& moved);  // brings it up to date; `moved`: this or an ancestor moved
+    const Affine& worldTransform(const Affine& parent, bool& moved) {  // brings it up to date; `moved`: this or an ancestor moved
+        if (moved || m_placeChanged || m_worldChanged) {
+            m_toWorld = parent * getNodeToParentTransform();
+            m_worldChanged = false;
+            moved = true;
+        }
+        return m_toWorld;
+    }
     void detach(Node* child, bool cleanup);
 
 private:
     friend class ActionManager;
     friend class EventDispatcher;
-    struct Turned { Vec3 rotation; float z = 0; };  // what few nodes have
+    struct Rare {  // what few nodes have
+        Vec3 rotation;  // out of the plane, with `m_turned`
+        float z = 0;
+        std::string name;
+        CCSafeObject<Ref> userObject;
+        std::vector<std::function<void()>> endCallbacks;
+    };
+    Rare& rare() {
+        if (!m_rare) m_rare = std::make_unique<Rare>();
+        return *m_rare;
+    }
+    void updateToParent() const;
     Mat4 turnedToParent() const;
+    void visitTurned(Renderer& renderer, const Affine& parent);
+    void drawSelf(Renderer& renderer, const Affine& transform);
     void turn();
     void refreshShown();
 
+    // In the order of use: thousands of nodes are gone through in each frame, and memory is what that waits for.
+    mutable bool m_placeChanged = true;  // m_toParent is old
+    mutable bool m_shapeChanged = true;  // all of it, not only where it stands
+    bool m_worldChanged = true;          // m_toWorld is old
+    bool m_visible = true, m_turned = false, m_ignoreAnchor = false, m_childrenSorted = true, m_running = false;
+    float m_rotation = 0;
     Vec2 m_position, m_anchor;
     Size m_size;
-    float m_scaleX = 1, m_scaleY = 1, m_rotation = 0, m_skewX = 0, m_skewY = 0;
+    float m_scaleX = 1, m_scaleY = 1, m_skewX = 0, m_skewY = 0;
     mutable Affine m_toParent;
     Affine m_toWorld;
-    mutable bool m_placeChanged = true;  // m_toParent is old
-    bool m_worldChanged = true;          // m_toWorld is old
-    bool m_running = false, m_visible = true, m_ignoreAnchor = false, m_childrenSorted = true;
-    bool m_cascadeOpacity = true, m_cascadeColor = false, m_hasListeners = false;
-    uint8_t m_opacity = 255, m_shownOpacity = 255;
-    Color3B m_color, m_shownColor;
-    int m_z = 0, m_tag = -1;
-    float m_globalZ = 0;
-    uint32_t m_touchMark = 0;
-    int m_actionSlot = -1;
-    Node* m_parent = nullptr;
     std::vector<CCSafeObject<Node>> m_children;
-    std::unique_ptr<Turned> m_turned;
-    std::string m_name;
-    CCSafeObject<Ref> m_userObject;
-    std::vector<std::function<void()>> m_endCallbacks;
+    int m_z = 0;
+    float m_globalZ = 0;
+    Color3B m_color, m_shownColor;
+    uint8_t m_opacity = 255, m_shownOpacity = 255;
+    bool m_cascadeOpacity = true, m_cascadeColor = false, m_hasListeners = false;
+    int m_tag = -1, m_actionSlot = -1;
+    uint32_t m_touchMark = 0;
+    Node* m_parent = nullptr;
+    std::unique_ptr<Rare> m_rare;
 };

@@ -72,14 +72,14 @@ void Sprite::setGray(bool gray) {
 }
 
 Rect Sprite::picturePlace() const {
-    Size content = getContentSize();
+    const Size& content = Node::getContentSize();
     Vec2 trim{m_flipX ? -m_trim.x : m_trim.x, m_flipY ? -m_trim.y : m_trim.y};
     return {Vec2((content.width - m_rect.size.width) / 2, (content.height - m_rect.size.height) / 2) + trim, m_rect.size};
 }
 
 Rect Sprite::picturePart() const {
     if (!m_texture) return {0, 0, 1, 1};
-    float w = 1.f / m_texture->getPixelsWide(), h = 1.f / m_texture->getPixelsHigh();
+    auto [w, h] = m_texture->getTexel();
     Size size = m_rotated ? Size(m_rect.size.height, m_rect.size.width) : m_rect.size;
     Rect part{m_rect.origin.x * w, m_rect.origin.y * h, size.width * w, size.height * h};
     // On a turned frame the picture's width runs down the texture.
@@ -88,26 +88,40 @@ Rect Sprite::picturePart() const {
     return part;
 }
 
-void Sprite::fillCorners(Vertex* corner, const Affine& t, uint32_t color) const {
-    Rect place = picturePlace(), part = picturePart();
-    Vec2 origin = t * place.origin;
-    Vec2 right{t.a * place.size.width, t.b * place.size.width}, up{t.c * place.size.height, t.d * place.size.height};
-    float left = part.getMinX(), top = part.getMinY(), far = part.getMaxX(), low = part.getMaxY();
-    Vec2 lowerLeft{left, low}, lowerRight{far, low}, upperLeft{left, top}, upperRight{far, top};
-    if (m_rotated) {  // turned clockwise on the sheet: the picture's top looks to the right there
-        lowerLeft = {left, top};
-        lowerRight = {left, low};
-        upperLeft = {far, top};
-        upperRight = {far, low};
+// Where the picture's lower left corner and its two edges lie.
+struct Sprite::Edges {
+    Vec2 origin, right, up;
+    Edges(const Affine& t, const Rect& place)
+        : origin(t * place.origin), right(t.a * place.size.width, t.b * place.size.width), up(t.c * place.size.height, t.d * place.size.height) {}
+    Rect bounds() const {
+        return {origin.x + std::min(0.f, right.x) + std::min(0.f, up.x), origin.y + std::min(0.f, right.y) + std::min(0.f, up.y),
+                std::abs(right.x) + std::abs(up.x), std::abs(right.y) + std::abs(up.y)};
     }
-    corner[0] = {origin.x, origin.y, lowerLeft.x, lowerLeft.y, color};
-    corner[1] = {origin.x + right.x, origin.y + right.y, lowerRight.x, lowerRight.y, color};
-    corner[2] = {origin.x + up.x, origin.y + up.y, upperLeft.x, upperLeft.y, color};
-    corner[3] = {origin.x + right.x + up.x, origin.y + right.y + up.y, upperRight.x, upperRight.y, color};
+};
+
+inline void Sprite::fill(Vertex* corner, const Edges& edges, uint32_t color) const {
+    Rect part = picturePart();
+    float left = part.getMinX(), top = part.getMinY(), far = part.getMaxX(), low = part.getMaxY();
+    auto [origin, right, up] = edges;
+    corner[0] = {origin.x, origin.y, left, low, color};
+    corner[1] = {origin.x + right.x, origin.y + right.y, far, low, color};
+    corner[2] = {origin.x + up.x, origin.y + up.y, left, top, color};
+    corner[3] = {origin.x + right.x + up.x, origin.y + right.y + up.y, far, top, color};
+    if (!m_rotated) return;
+    // Turned clockwise on the sheet: the picture's top looks to the right there.
+    auto show = [](Vertex& vertex, float u, float v) { vertex.u = u, vertex.v = v; };
+    show(corner[0], left, top);
+    show(corner[1], left, low);
+    show(corner[2], far, top);
+    show(corner[3], far, low);
 }
 
-void Sprite::draw(Renderer& renderer, const Affine& transform) {
+void Sprite::fillCorners(Vertex* corners, const Affine& t, uint32_t color) const { fill(corners, {t, picturePlace()}, color); }
+
+// Most of what is drawn comes through here.
+[[gnu::flatten]] void Sprite::draw(Renderer& renderer, const Affine& transform) {
     if (m_rect.size == Size() || getDisplayedOpacity() == 0) return;
-    if (m_culling && !renderer.isVisible(transform.bounds({{}, getContentSize()}))) return;
-    fillCorners(renderer.quads(drawState()), transform, packColor(getDisplayedColor(), getDisplayedOpacity()));
+    Edges edges(transform, picturePlace());
+    if (m_culling && !renderer.isVisible(edges.bounds())) return;
+    fill(renderer.quads(drawState()), edges, packColor(getDisplayedColor(), getDisplayedOpacity()));
 }

@@ -57,4 +57,8 @@ protected:
     Vec2 m_trim;  // of the picture's middle from the content's middle
     BlendFunc m_blend = kBlendNormal;
     bool m_rotated = false, m_flipX = false, m_flipY = false, m_gray = false, m_culling = true;
+
+private:
+    struct Edges;
+    void fill(Vertex* corners, const Edges& edges, uint32_t color) const;
 };

@@ -1,6 +1,7 @@
 #pragma once
 // A font whose letters are painted on a picture: the common text format (.fnt). Drawn unscaled at size 30, whatever the font.
 #include "engine/text/glyph_atlas.h"
+#include <map>
 
 class BitmapFont {
 public:

@@ -24,9 +24,8 @@ Label* Label::createWithBMFont(const std::string& fontFile, const std::string& t
     return label;
 }
 
-Label* Label::createWithSystemFont(const std::string& text, const std::string& face, float fontSize) {
+Label* Label::createWithSystemFont(const std::string& text, const std::string&, float fontSize) {
     Label* label = autoreleased(new Label());
-    label->m_face = face;
     label->m_fontSize = fontSize;
     label->m_text = text;
     label->layOut();
@@ -44,8 +43,7 @@ void Label::setBMFontFilePath(const std::string& fontFile) {
     layOut();
 }
 
-void Label::setSystemFontName(const std::string& face) {
-    m_face = face;
+void Label::setSystemFontName(const std::string&) {
     m_fontFile.clear();
     layOut();
 }

@@ -11,7 +11,7 @@ class Label : public Node {
 public:
     static Label* create() { return autoreleased(new Label()); }
     static Label* createWithBMFont(const std::string& fontFile, const std::string& text, float fontSize = 0);  // 0: the font's own
-    static Label* createWithSystemFont(const std::string& text, const std::string& face, float fontSize);     // any face gives the default one
+    static Label* createWithSystemFont(const std::string& text, const std::string& face, float fontSize);  // any face gives the default one
     Label();
     ~Label() override;
 
@@ -59,7 +59,6 @@ protected:
 
 private:
     void paint(const Affine& transform, bool plain);
-    std::string m_face;
     float m_fontSize = 0, m_lineSpacing = 0, m_shrink = 1, m_shrinkWidth = 0;
     Size m_box;
     TextHAlignment m_horizontal = TextHAlignment::left;

@@ -2,6 +2,7 @@
 #include "engine/base/convert.h"
 #include "engine/base/utf8.h"
 #include "engine/base/values.h"
+#include "engine/scene/clip.h"
 #include "engine/scene/event.h"
 #include "engine/text/label_run.h"
 
@@ -135,7 +136,7 @@ void CCRichLabelTTF::setLinkTarget(int index, CallFunc* callback) {
     if (m_targets.empty()) {
         TouchListener* listener = TouchListener::create();
         listener->onTouchBegan = [this](Touch* touch, Event*) {
-            int link = hasVisibleParents() ? linkAt(touch->getLocation()) : -1;
+            int link = hasVisibleParents() && !isClippedAway(this, touch->getLocation()) ? linkAt(touch->getLocation()) : -1;
             if (!m_targets.count(link)) return false;
             m_pressed = link;
             return true;

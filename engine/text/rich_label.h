@@ -3,6 +3,7 @@
 //   [color=ff657c93]..[/color]  alpha first     [u]..[/u]     [link bg=00000000 bg_click=40ffffff]..[/link]  grounds, at rest and pressed
 // Anything else in brackets shows as it stands. Links count from 0 in the order of the text.
 #include "engine/text/label.h"
+#include <map>
 
 namespace richText {
 std::string escape(const std::string& typed);  // what players typed, so that it shows as text

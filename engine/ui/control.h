@@ -1,5 +1,6 @@
 #pragma once
 // What a finger works: buttons, sliders, edit boxes. They tell their targets what happened.
+#include "engine/scene/clip.h"
 #include "engine/scene/scene.h"
 
 enum class ControlState : uint8_t { normal = 1, highlighted = 2, disabled = 4 };
@@ -35,7 +36,7 @@ public:
 
 protected:
     virtual void needsLayout() {}  // state, size or value changed
-    bool canBeTouched(Touch* touch) const { return m_enabled && hasVisibleParents() && holdsTouch(touch); }
+    bool canBeTouched(Touch* touch) const { return m_enabled && hasVisibleParents() && holdsTouch(touch) && !isClippedAway(this, touch->getLocation()); }
     // A drag that began here and wants to scroll the list around it: true once, and from then on the touch belongs to what lies below.
     bool yieldToList(Touch* touch);
 

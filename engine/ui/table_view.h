@@ -13,7 +13,6 @@ public:
 private:
     friend class TableView;
     int m_index = -1;
-    Size m_rowSize;  // as the table set it; a cell may have a size of its own
 };
 
 class TableViewDelegate : public ScrollViewDelegate {

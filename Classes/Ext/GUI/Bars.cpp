@@ -1,7 +1,7 @@
 #include "Bars.h"
 #include "Ext/CCLoadSprite.h"
-#include "engine/scene/actions.h"
 #include "ParticleController.h"
+#include "engine/scene/actions.h"
 
 // --- progress
 
@@ -105,7 +105,7 @@ void CCStarBar::setInitAnim() {
         m_lit[i]->setScale(1);
         m_lit[i]->setOpacity(255);
         m_holders[i]->setVisible(m_full || i < m_current);
-        if (m_full || i == m_current - 1) ParticleController::burst(effects, "UIGlowLoop_", 2, kStarMiddle, 0);
+        if (m_full || i == m_current - 1) ParticleController::burst(effects, "UIGlowLoop_", 2, kStarMiddle);
         if (!m_full && i == m_current - 1) m_lit[i]->runAction(RepeatForever::create(Sequence::create(FadeOut::create(1), FadeIn::create(1))));
     }
 }
@@ -114,7 +114,7 @@ void CCStarBar::setOneStarUpAnim() {
     int star = m_full ? m_current - 1 : m_current - 2;
     if (star < 0 || star >= int(m_lit.size())) return setInitAnim();
     m_holders[star]->setVisible(true);
-    ParticleController::burst(m_holders[star]->getChildByTag(kEffects), "UIGlow_", 2, kStarMiddle, 0);
+    ParticleController::burst(m_holders[star]->getChildByTag(kEffects), "UIGlow_", 2, kStarMiddle);
     m_lit[star]->runAction(Sequence::create(ScaleTo::create(0.2f, 1.2f), ScaleTo::create(0.2f, 1), CallAction::create([this] { setInitAnim(); })));
 }
 

@@ -1,11 +1,11 @@
 #include "Carousel.h"
 #include "Ext/CCLoadSprite.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "ParticleController.h"
 #include "engine/base/clock.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "engine/text/label.h"
-#include "ParticleController.h"
 #include "uiHooks.h"
 
 constexpr double kTouchPause = 0.3;     // a touch that begins sooner after the last one does nothing
@@ -172,6 +172,14 @@ void Carousel::onExit() {
 
 // --- cells
 
+void CarouselCell::addGlow(Node* parent, Vec2 place) {
+    m_glow = Node::create();
+    m_glow->setPosition(place);
+    parent->addChild(m_glow, 10000);
+}
+
+void CarouselCell::glow() { ParticleController::burst(m_glow, "UIGlow_", 3); }
+
 namespace {
 Sprite* makeIcon(const CarouselItem& item, const std::string& frame, float maxSize, bool gray, Node* life) {
     if (item.commonIndex >= 0 && item.commonIndex != 193) CCLoadSprite::autoDoResourceByCommonIndex(item.commonIndex, life);  // 193 is always loaded
@@ -199,6 +207,7 @@ public:
         Sprite* icon = makeIcon(*info, info->iconName, float(info->maxSize), info->isGray, this);
         icon->setPosition(kIconPlace);
         m_iconNode->addChild(icon, 1000);
+        addGlow(m_iconNode, kIconPlace);
         if (info->levelText.empty()) return true;
         Sprite* level = CCLoadSprite::createSprite(fmt::format("Roman_{}.png", lastTwoDigits(info->levelText) + 1));
         level->setGray(info->isGray);
@@ -211,7 +220,6 @@ public:
         m_button->setVisible(!chosen);
         m_iconNode->setScale(chosen ? 1.25f : 1);
     }
-    void glow() override { ParticleController::burst(m_iconNode, "UIGlow_", 3, kIconPlace, 10000); }
 
 private:
     static constexpr Vec2 kIconPlace{58, 62};
@@ -246,6 +254,7 @@ public:
         std::string frame = army->iconName;
         if (isFort && frame.size() > 9) frame.insert(9, "_small");
         m_iconNode->addChild(makeIcon(*army, frame, 120, army->isGray || uiHooks().isUnitLocked(army->armyId, army->armyType), this), 1000);
+        addGlow(m_iconNode, {});
         return true;
     }
     void setChosen(bool chosen) override {
@@ -254,7 +263,6 @@ public:
         m_selectedNode->setVisible(chosen);
         m_buttonNode->setScale(chosen ? 1.1f : 1);
     }
-    void glow() override { ParticleController::burst(m_iconNode, "UIGlow_", 3, {}, 10000); }
 
 private:
     bool m_isFort = false;

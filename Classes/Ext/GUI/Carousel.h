@@ -24,8 +24,14 @@ struct Army : CarouselItem {
 class CarouselCell : public Node {
 public:
     virtual void setChosen(bool chosen) = 0;
-    virtual void glow() = 0;  // after a tap
-    int index = 0;            // the item's
+    void glow();    // after a tap
+    int index = 0;  // the item's
+
+protected:
+    void addGlow(Node* parent, Vec2 place);
+
+private:
+    CCSafeObject<Node> m_glow;
 };
 
 // Always comes to rest with a cell in the middle of the view.

@@ -10,6 +10,10 @@ class EditBox; class CCSliderBar;
 int openPanel(PopupBaseView* view);                         // fills the screen; the panel below waits for its return
 int openDialog(PopupBaseView* view, bool grows = false);    // over everything, centred; grows from the last touch
 
+// --- a word to the player, by text key
+void tell(const std::string& key);   // a box with OK
+void toast(const std::string& key);  // a hint that goes by itself
+
 // --- pictures and texts
 // Empties the holder and shows a picture in its middle, as large as fits. Icon sheets are loaded when needed.
 Sprite* icon(Node* holder, const std::string& frame, float size);

@@ -15,7 +15,16 @@ std::string numberAsText(long long number);
 std::string secondsAsText(int seconds);  // 00:24:10, with days from one on
 
 struct UiHooks {
+    // alliance
+    std::function<void()> openAllianceHome = [] {};
+
     // chat and mail screens of the Java part
+    std::function<bool()> isChatShowing = [] { return false; };  // it covers the game
+    std::function<bool()> isForumShowing = [] { return false; };
+    std::function<void()> leaveChat = [] {};
+    std::function<void(const std::string& icon, const std::string& title, const std::string& text, float seconds)> chatHint =
+        [](const std::string&, const std::string&, const std::string&, float) {};
+    std::function<void(int seconds)> setBanTime = [](int) {};   // of the player that the box asks about; -1: for good
     std::function<void()> disableChatInput = [] {};
     std::function<void()> goBackToMailList = [] {};
     std::function<void()> leaveChatDialog = [] {};          // a chat dialog no longer needs a way back
@@ -32,6 +41,23 @@ struct UiHooks {
     std::function<void(const std::string&)> showTitle = [](const std::string&) {};
     std::function<void(bool)> showTopBar = [](bool) {};
     std::function<void()> resetTalkPrompt = [] {};
+
+    // icons of hints and boxes
+    std::function<void(Node* holder, const std::string& url, float size)> showHeadPicture = [](Node*, const std::string&, float) {};  // a player's own
+    std::function<Node*(int number)> lotteryLabel = [](int) -> Node* { return nullptr; };
+    std::function<Node*(const std::string& icon)> soldierFigure = [](const std::string&) -> Node* { return nullptr; };
+    std::function<std::string(const std::string& id, const std::string& attribute)> record = [](const std::string&, const std::string&) { return std::string(); };  // of the configuration
+
+    // network
+    std::function<bool()> hasNetwork = [] { return true; };
+    std::function<bool()> isConnected = [] { return true; };
+
+    // prices
+    std::function<int(int seconds)> goldForTime = [](int) { return 0; };
+    std::function<int(int seconds)> goldForExploration = [](int) { return 0; };
+    std::function<int()> freeSeconds = [] { return 0; };        // the last ones of a job cost nothing
+    std::function<void()> openGoldStore = [] {};
+    std::function<bool()> hasGoldStore = [] { return true; };   // not in every store's edition
 
     // scenes
     std::function<void()> endBattle = [] {};                 // frees what a battle's replay loaded
@@ -68,6 +94,7 @@ struct UiHooks {
     std::function<bool(const std::string& armyId, int armyType)> isUnitLocked = [](const std::string&, int) { return false; };  // not researched yet
 
     // tutorial
+    std::function<void()> endGuide = [] {};                     // takes away its pointer and cover
     std::function<bool()> isInNewGuide = [] { return false; };
     std::function<bool()> isInTutorial = [] { return false; };
 };

@@ -4,7 +4,7 @@
 
 static GlobalData& data() { return *GlobalData::shared(); }
 
-void initSections::time(const InitReply& reply) {
+void sections::initTime(const InitReply& reply) {
     // The names are swapped: "db_timezone_offset" carries the UTC seconds and "db_utc_timestamp" the zone's hours.
     if (reply.has("db_timezone_offset") && reply.has("db_utc_timestamp"))
         data().setWorldTime(reply.data.getInt("db_timezone_offset"), reply.data.getInt("db_utc_timestamp"));
@@ -15,7 +15,7 @@ void initSections::time(const InitReply& reply) {
     data().timeStampMap[0] = {0, 2147483646};
 }
 
-void initSections::effect(const InitReply& reply) {
+void sections::initEffect(const InitReply& reply) {
     if (!reply.has("effect")) return;
     data().effectMap.clear();
     if (Dictionary* effects = reply.dict("effect"))
@@ -23,19 +23,19 @@ void initSections::effect(const InitReply& reply) {
             if (auto* object = dynamic_cast<ValueObject*>(value)) data().effectMap[toInt(number.view())] += float(object->doubleValue());
 }
 
-void initSections::translation(const InitReply& reply) {
+void sections::initTranslation(const InitReply& reply) {
     storeValue(data().translationOn, reply.data.objectForKey("translation"));
     if (!reply.partial) data().mailTranslationOn = reply.data.getBool("mail_translation");
 }
 
-void initSections::gaid(const InitReply& reply) { storeValue(data().gaid, reply.data.objectForKey("gaid")); }
+void sections::initGaid(const InitReply& reply) { storeValue(data().gaid, reply.data.objectForKey("gaid")); }
 
 // Seconds of a state's end; 0 and less carry a meaning (-1: without end) and stay as sent.
 static double stateEnd(double milliseconds) {
     return milliseconds > 0 ? data().changeTime(std::trunc(milliseconds / 1000)) : milliseconds;
 }
 
-void initSections::effectState(const InitReply& reply) {
+void sections::initEffectState(const InitReply& reply) {
     Dictionary* states = reply.dict("effectState");
     if (!states) return;
     for (const char* shield : {"500000", "500001", "500002", "500003", "500004", "500009"})  // the last one counts
@@ -52,7 +52,7 @@ static stateEffect addStatus(const Dictionary& entry) {
     return effect;
 }
 
-void initSections::status(const InitReply& reply) {
+void sections::initStatus(const InitReply& reply) {
     if (!reply.array("status")) return;
     data().statusEffectMap.clear();
     eachDictionary(reply.array("status"), [](Dictionary& entry) { addStatus(entry); });

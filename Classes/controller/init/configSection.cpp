@@ -293,7 +293,7 @@ static void readConfig(G& data, const Dictionary& config) {
     data.materialMakeInfo->setData(config);
 }
 
-void initSections::config(const InitReply& reply) {
+void sections::initConfigData(const InitReply& reply) {
     G& data = *G::shared();
     const Dictionary& init = reply.data;
     storeValue(data.cargoScience, init.objectForKey("cargo_science"));
@@ -314,7 +314,7 @@ void initSections::config(const InitReply& reply) {
     } else storeValue(data.recruitedGeneralCount, init.objectForKey("recruitedGeneralCount"));
 }
 
-void initSections::playerGuide(const InitReply&) {
+void sections::initPlayerGuide(const InitReply&) {
     CCSafeObject<Dictionary> group = gameHooks().configGroup("new_player_guide_settings");
     Dictionary* hints = group->getDictionary("new_player_guide_setting");
     if (!hints) return;

@@ -69,12 +69,12 @@ constexpr Field<PlayerInfo> vipFields[] = {
     {"loginDays", &PlayerInfo::vipLoginDays},
 };
 
-void initSections::playerInfo(const InitReply& reply) {
+void sections::initPlayerInfo(const InitReply& reply) {
     data().newAccount = reply.data.getBool("newAccount");
     data().receiveStat = reply.data.getInt("receiveStat");
     Dictionary* user = reply.dict("user");
     if (user) readUser(*user);
-    alliance(reply);
+    initAlliance(reply);
     if (Dictionary* info = reply.dict("playerInfo")) player().updateInfo(*info);
     player().roomName = reply.data.getString("roomName");
     if (user) rememberAccounts(*user);
@@ -90,7 +90,7 @@ void initSections::playerInfo(const InitReply& reply) {
     }
 }
 
-void initSections::alliance(const InitReply& reply) {
+void sections::initAlliance(const InitReply& reply) {
     if (Dictionary* alliance = reply.dict("alliance")) player().allianceInfo->updateAllianceInfo(*alliance);
 }
 
@@ -113,7 +113,7 @@ constexpr Field<GeneralConfig> recruitFields[] = {
     {"singleRndGenFreeNum", &GeneralConfig::singleRndGenFreeNum},
 };
 
-void initSections::lord(const InitReply& reply) {
+void sections::initLord(const InitReply& reply) {
     Dictionary* lord = reply.dict("lord");
     if (!lord) return;
     fillRecord(data(), lordFields, *lord);
@@ -128,12 +128,12 @@ constexpr Field<PlayerInfo> vipStoreFields[] = {
     {"vipstorestate", &PlayerInfo::vipStoreOpen, notZero},
 };
 
-void initSections::vipStore(const InitReply& reply) {
+void sections::initVipStoreData(const InitReply& reply) {
     if (!reply.partial) player().vipStoreOpen = false;
     fillRecord(player(), vipStoreFields, reply.data);
 }
 
-void initSections::mixedInfo(const InitReply& reply) {
+void sections::initMixInfo(const InitReply& reply) {
     Dictionary* mixed = reply.dict("mixedInfo");
     if (mixed || !reply.partial) data().scoreSwitch = mixed && mixed->getBool("scoreSwitch");
     if (mixed) data().firstLoginToday = mixed->getInt("todayLoginTimes") == 1;
@@ -141,11 +141,11 @@ void initSections::mixedInfo(const InitReply& reply) {
 
 // --- the city
 
-void initSections::resource(const InitReply& reply) {
+void sections::initResource(const InitReply& reply) {
     if (Dictionary* stock = reply.dict("resource")) data().resourceInfo.fill(*stock);
 }
 
-void initSections::facilities(const InitReply& reply) {
+void sections::initFacilities(const InitReply& reply) {
     Array* effects = reply.array("facilities_effect_list");
     if (!effects) return;
     player().facilityBuffs = {};
@@ -154,14 +154,14 @@ void initSections::facilities(const InitReply& reply) {
             player().initFacilitiesBuffInfo(effect->getInt("itemId"), int(i), effect->getInt("effectId"), float(effect->getDouble("effectVal")), effect->getInt("effectEndTime"));
 }
 
-void initSections::debuff(const InitReply& reply) {
+void sections::initDebuff(const InitReply& reply) {
     if (Dictionary* debuffs = reply.dict("debuffObj"))
         eachDictionary(debuffs->getArray("debuffList"), [](Dictionary& debuff) { player().debuffMap[debuff.getInt("buffID")] = &debuff; });
 }
 
 // --- mail, push settings, notices
 
-void initSections::mailCount(const InitReply& reply) {
+void sections::initMailCount(const InitReply& reply) {
     Dictionary* counts = reply.dict("mailCount");
     if (!counts) return;
     data().mailCount = {};
@@ -169,7 +169,7 @@ void initSections::mailCount(const InitReply& reply) {
     postNotification("mailListChange");
 }
 
-void initSections::pushSetting(const InitReply& reply) {
+void sections::initPushSetting(const InitReply& reply) {
     auto& list = data().pushSettingList;
     eachDictionary(reply.array("pushSetting"), [&](Dictionary& dict) {
         int type = dict.getInt("type", -1);
@@ -180,17 +180,17 @@ void initSections::pushSetting(const InitReply& reply) {
     });
 }
 
-void initSections::fbShare(const InitReply& reply) {
+void sections::initFBShare(const InitReply& reply) {
     eachDictionary(reply.array("fbShare"), [](Dictionary& share) {
         if (std::string id = share.getString("id"); !id.empty()) data().fbShareMap[id] = &share;
     });
 }
 
-void initSections::chatShield(const InitReply& reply) {
+void sections::initChatShield(const InitReply& reply) {
     if (Array* blocked = reply.array("chatShield")) data().chatShieldInfo.parse(*blocked);
 }
 
-void initSections::serverStopTime(const InitReply& reply) {
+void sections::initServerStopTime(const InitReply& reply) {
     if (reply.data.getString("serverStoptime").empty()) return;
     double stop = reply.data.getDouble("serverStoptime");
     int minutes = (data().changeTime(stop / 1000) - data().getWorldTime()) / 60;

@@ -11,54 +11,54 @@ struct InitReply {
     Array* array(std::string_view key) const { return data.getArray(key); }
 };
 
-namespace initSections {
+namespace sections {
 // clock and effects
-void time(const InitReply& reply);
-void effect(const InitReply& reply);
-void translation(const InitReply& reply);
-void gaid(const InitReply& reply);
-void effectState(const InitReply& reply);
-void status(const InitReply& reply);
+void initTime(const InitReply& reply);
+void initEffect(const InitReply& reply);
+void initTranslation(const InitReply& reply);
+void initGaid(const InitReply& reply);
+void initEffectState(const InitReply& reply);
+void initStatus(const InitReply& reply);
 
 // configuration
-void config(const InitReply& reply);
-void playerGuide(const InitReply& reply);
+void initConfigData(const InitReply& reply);
+void initPlayerGuide(const InitReply& reply);
 
 // player and city
-void playerInfo(const InitReply& reply);
-void alliance(const InitReply& reply);
-void lord(const InitReply& reply);
-void vipStore(const InitReply& reply);
-void mixedInfo(const InitReply& reply);
-void resource(const InitReply& reply);
-void facilities(const InitReply& reply);
-void debuff(const InitReply& reply);
-void mailCount(const InitReply& reply);
-void pushSetting(const InitReply& reply);
-void fbShare(const InitReply& reply);
-void chatShield(const InitReply& reply);
-void serverStopTime(const InitReply& reply);
+void initPlayerInfo(const InitReply& reply);
+void initAlliance(const InitReply& reply);
+void initLord(const InitReply& reply);
+void initVipStoreData(const InitReply& reply);
+void initMixInfo(const InitReply& reply);
+void initResource(const InitReply& reply);
+void initFacilities(const InitReply& reply);
+void initDebuff(const InitReply& reply);
+void initMailCount(const InitReply& reply);
+void initPushSetting(const InitReply& reply);
+void initFBShare(const InitReply& reply);
+void initChatShield(const InitReply& reply);
+void initServerStopTime(const InitReply& reply);
 
 // troops
-void army(const InitReply& reply);
-void fort(const InitReply& reply);
-void treat(const InitReply& reply);
-void missile(const InitReply& reply);
-void train(const InitReply& reply);
-void userHeroes(const InitReply& reply);
-void hireArmyShop(const InitReply& reply);
+void initArmy(const InitReply& reply);
+void initFort(const InitReply& reply);
+void initTreat(const InitReply& reply);
+void initMissile(const InitReply& reply);
+void initTrain(const InitReply& reply);
+void initUserHeroes(const InitReply& reply);
+void initHireArmyShop(const InitReply& reply);
 
 // world and tower defence
-void world(const InitReply& reply);
-void territoryStatus(const InitReply& reply);
-void stages(const InitReply& reply);
-void towerDefense(const InitReply& reply);
+void initWorld(const InitReply& reply);
+void initTerritoryStatus(const InitReply& reply);
+void initStateSelectData(const InitReply& reply);
+void initQHTDBattleData(const InitReply& reply);
 
 // store
-void pray(const InitReply& reply);
-void monthCards(const InitReply& reply);
-void freshRecharge(const InitReply& reply);
-void exchange(const InitReply& reply);
+void initPray(const InitReply& reply);
+void initMonthLyCards(const InitReply& reply);
+void initFreshRecharge(const InitReply& reply);
+void initExchange(const InitReply& reply);
 }
 
 void worldEffectPush(Dictionary* params);  // "world.effect.push": states that begin or end

@@ -11,11 +11,11 @@ static bool isOpen(const char* key) {
     return found != data().serverSwitchMap.end() && found->second == "1";
 }
 
-void initSections::pray(const InitReply& reply) {
+void sections::initPray(const InitReply& reply) {
     if (Dictionary* prayers = reply.dict("pray")) data().sacrificeInfo.parse(*prayers);
 }
 
-void initSections::monthCards(const InitReply& reply) {
+void sections::initMonthLyCards(const InitReply& reply) {
     if (double tomorrow = reply.data.getDouble("tomorrow"); tomorrow > 0)
         data().tomorrowTime = data().nextDayTime = tomorrow > 1e11 ? std::trunc(tomorrow / 1000) : tomorrow;  // some servers send milliseconds
     Array* cards = reply.array("monthLyCards");
@@ -38,7 +38,7 @@ static bool namesServer(std::string_view servers, int id) {
     return false;
 }
 
-void initSections::freshRecharge(const InitReply& reply) {
+void sections::initFreshRecharge(const InitReply& reply) {
     Dictionary* config = reply.dict("dataConfig");
     Dictionary* event = config ? config->getDictionary("recharge_event") : nullptr;
     std::string rule = event ? event->getString("k5") : "";
@@ -80,7 +80,7 @@ constexpr Field<GoldPricesItem> priceFields[] = {
     {"QQ", &GoldPricesItem::QQ}, {"mycard", &GoldPricesItem::mycard}, {"gash", &GoldPricesItem::gash}, {"mol", &GoldPricesItem::mol},
 };
 
-void initSections::exchange(const InitReply& reply) {
+void sections::initExchange(const InitReply& reply) {
     if (Array* packages = reply.array("exchange"); packages && !data().exchangeLoaded) {
         data().goldExchangeMap.clear();
         eachDictionary(packages, [](Dictionary& dict) {

@@ -20,12 +20,12 @@ static void readArmy(Array* list, std::map<std::string, ArmyInfo>& table, bool i
     std::erase_if(table, [&](auto& entry) { return !named.contains(entry.first); });
 }
 
-void initSections::army(const InitReply& reply) { readArmy(reply.array("army"), data().armyMap, true); }
-void initSections::fort(const InitReply& reply) { readArmy(reply.array("fort"), data().fortMap, false); }
+void sections::initArmy(const InitReply& reply) { readArmy(reply.array("army"), data().armyMap, true); }
+void sections::initFort(const InitReply& reply) { readArmy(reply.array("fort"), data().fortMap, false); }
 
 constexpr Field<TreatInfo> treatFields[] = {{"id", &TreatInfo::armyId}, {"dead", &TreatInfo::dead}, {"heal", &TreatInfo::heal}};
 
-void initSections::treat(const InitReply& reply) {
+void sections::initTreat(const InitReply& reply) {
     eachDictionary(reply.array("hospital"), [](Dictionary& dict) {
         std::string id = dict.getString("id");
         if (id.empty()) return;
@@ -34,13 +34,13 @@ void initSections::treat(const InitReply& reply) {
     });
 }
 
-void initSections::missile(const InitReply& reply) {
+void sections::initMissile(const InitReply& reply) {
     eachDictionary(reply.array("missileList"), [](Dictionary& dict) {
         if (std::string id = dict.getString("id"); !id.empty()) data().missileMap[id].setMissileInfo(dict);
     });
 }
 
-void initSections::train(const InitReply& reply) {
+void sections::initTrain(const InitReply& reply) {
     CCSafeObject<Dictionary> places = gameHooks().configGroup("train");
     for (auto& [id, record] : *places)
         if (auto* dict = dynamic_cast<Dictionary*>(record)) {
@@ -52,7 +52,7 @@ void initSections::train(const InitReply& reply) {
     });
 }
 
-void initSections::userHeroes(const InitReply& reply) {
+void sections::initUserHeroes(const InitReply& reply) {
     if (!reply.array("userHero")) return;
     data().heroMap.clear();
     eachDictionary(reply.array("userHero"), [](Dictionary& dict) {
@@ -61,6 +61,6 @@ void initSections::userHeroes(const InitReply& reply) {
     });
 }
 
-void initSections::hireArmyShop(const InitReply& reply) {
+void sections::initHireArmyShop(const InitReply& reply) {
     if (Dictionary* shop = reply.dict("hireArmyShop")) data().hireArmyShop.parseInfo(*shop);
 }

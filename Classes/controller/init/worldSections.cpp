@@ -12,7 +12,7 @@ constexpr Field<GlobalData> worldFields[] = {
     {"lastCityDefTime", &GlobalData::lastCityDefTime},
 };
 
-void initSections::world(const InitReply& reply) {
+void sections::initWorld(const InitReply& reply) {
     Dictionary* world = reply.dict("world");
     if (!world) return;
     fillRecord(data(), worldFields, *world);
@@ -30,7 +30,7 @@ void initSections::world(const InitReply& reply) {
     }
 }
 
-void initSections::territoryStatus(const InitReply& reply) {
+void sections::initTerritoryStatus(const InitReply& reply) {
     Array* list = reply.array("territory_status");
     if (!list) return;
     data().territoryStatusList.clear();
@@ -48,7 +48,7 @@ constexpr Field<T> stageFields[] = {
     {"gotBoxReward", &T::gotBoxReward}, {"customsNum", &T::customsNum},
 };
 
-void initSections::stages(const InitReply& reply) {
+void sections::initStateSelectData(const InitReply& reply) {
     if (Array* list = reply.array("stage_select_data")) {
         data().stageSelectMap.clear();
         eachDictionary(list, [](Dictionary& dict) {
@@ -68,7 +68,7 @@ constexpr Field<D> battleFields[] = {
     {"restoreTime", &D::restoreTime}, {"lastHealthTime", &D::lastHealthTime}, {"isNewState", &D::isNewState},
 };
 
-void initSections::towerDefense(const InitReply& reply) {
+void sections::initQHTDBattleData(const InitReply& reply) {
     Dictionary* section = reply.dict("towerdefense");
     if (!section) return;
     QHTowerDefenseInfo& battle = data().towerDefenseInfo;

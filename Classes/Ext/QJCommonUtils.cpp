@@ -1,0 +1,22 @@
+#include "QJCommonUtils.h"
+#include "Ext/javaMethods.h"
+#include "records/GlobalData.h"
+#include "records/gameHooks.h"
+
+static float effect(int number) { return gameHooks().effectValue(number); }
+
+bool QJCommonUtils::isInMergeServer() { return GlobalData::shared()->serverType == 2; }
+int QJCommonUtils::getBuildingFreeTime() { return int(GlobalData::shared()->freeSpeedUpTime + effect(222)); }
+int QJCommonUtils::getScienceFreeTime() { return int(effect(221)); }
+int QJCommonUtils::getNewScienceFreeTime() { return int(effect(221) + effect(232)); }
+
+bool QJCommonUtils::checkAdvancedMassInUnionStage(double milliseconds) {
+    int start = GlobalData::shared()->teamMarchStartTime;
+    return start == -1 || milliseconds > start * 1000.0;
+}
+
+std::string QJCommonUtils::getMissilePropById(const std::string& id, const std::string& key) {
+    return id.empty() ? "" : gameHooks().missileRecord(id)->getString(key);
+}
+
+void Vibrator::vibrate(int milliseconds) { JavaBridge::getInstance().run(java::helper::vibrate, milliseconds); }

@@ -1,0 +1,175 @@
+#include "test.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "controller/GameController.h"
+#include "controller/SceneController.h"
+#include "controller/TimerController.h"
+#include "controller/paymentResult.h"
+#include "engine/host/settings.h"
+#include "records/GlobalData.h"
+#include "records/gameHooks.h"
+#include "stage.h"
+#include "wireData.h"
+
+namespace {
+GlobalData& data() { return *GlobalData::shared(); }
+
+// A client in its city, whose calls to other features are noted by name.
+struct City {
+    Stage stage;
+    GameHooks hooks = gameHooks();
+    PaymentHooks payments = paymentHooks();
+    std::vector<std::string> calls;
+    int port = 9933;
+
+    City() {
+        GlobalData::purgeData();
+        GameController::purgeData();
+        GameController::getInstance();
+        SceneController::getInstance()->currentSceneId = 1;
+        data().setWorldTime(1600000000, 0);
+        data().playerInfo->uid = "100";
+        GameHooks& h = gameHooks();
+        auto note = [this](const char* name) { return [this, name](auto&&...) { calls.push_back(name); }; };
+        h.sendInit = note("init");
+        h.logout = note("logout");
+        h.connect = note("connect");
+        h.handlePush = note("push");
+        h.port = [this] { return port; };
+        h.setPort = [this](int next) { port = next; };
+        h.text = [](const std::string& key, const std::vector<std::string>& arguments) { return fmt::format("{}({})", key, fmt::join(arguments, ",")); };
+        h.tell = [this](const std::string& text) { calls.push_back(text); };
+        h.systemNotice = [this](double, const std::string& text, int) { calls.push_back(text); };
+        paymentHooks().orderDone = note("done");
+        paymentHooks().orderFailed = note("failed");
+        paymentHooks().openRewards = note("rewards");
+        openWindow();
+    }
+    ~City() {
+        PopupViewController::getInstance()->forceClearAll(false);
+        SceneController::getInstance()->currentSceneId = 0;
+        gameHooks() = hooks;
+        paymentHooks() = payments;
+        GameController::purgeData();
+        TimerController::purgeData();
+        GlobalData::purgeData();
+    }
+    void openWindow() {
+        auto* window = autoreleased(new PopupBaseView());
+        window->init();
+        PopupViewController::getInstance()->addPopupView(window);
+    }
+    int windows() { return PopupViewController::getInstance()->getCurrViewCount(); }
+    int count(const std::string& call) { return int(std::count(calls.begin(), calls.end(), call)); }
+};
+}
+
+TEST_CASE("coming back from the background") {
+    struct Case {
+        const char* what;
+        int seconds;
+        bool LoginState::*outside;
+        bool windowStays, init, login;
+    };
+    constexpr Case cases[] = {
+        {"a short trip", 30, nullptr, false, true, false},
+        {"a long one", 90, nullptr, false, false, true},
+        {"a payment", 90, &LoginState::paymentInProgress, false, false, false},
+        {"a help page", 90, &LoginState::supportViewOpened, true, true, false},
+        {"choosing a portrait", 90, &LoginState::headImageUploaded, true, false, false},
+    };
+    for (auto& row : cases) {
+        INFO(row.what);
+        City city;
+        data().backgroundEnterTime = data().getWorldTime() - row.seconds;
+        if (row.outside) data().*row.outside = true;
+        postNotification("applicationWillEnterForeground");
+        CHECK(city.windows() == row.windowStays);
+        CHECK(city.count("init") == row.init);
+        CHECK(city.count("logout") == row.login);
+        CHECK_FALSE(data().paymentInProgress);
+    }
+}
+
+TEST_CASE("a payment that was confirmed in the background is handled once, after the return") {
+    City city;
+    data().pendingPayPush = Dictionary::create();
+    postNotification("applicationWillEnterForeground");
+    CHECK(city.count("push") == 0);
+    city.stage.run(20);
+    CHECK(city.count("push") == 1);
+}
+
+TEST_CASE("failed connects try the next port") {
+    City city;
+    std::vector<int> ports;
+    for (int i = 0; i < 4; ++i) {
+        postNotification("sfs_connect_error");
+        ports.push_back(city.port);
+        CHECK(UserDefault::getInstance().getIntegerForKey("account_port") == city.port);
+        city.stage.run(0.3);
+    }
+    CHECK(ports == std::vector{8088, 80, 9933, 8088});
+    CHECK(city.count("connect") == 4);
+}
+
+TEST_CASE("a lost reply doesn't block the screen for ever") {
+    City city;
+    auto* game = GameController::getInstance();
+    auto spinners = [] { return Director::getInstance()->getNotificationNode()->getChildrenCount(); };
+    game->showWaitInterface();
+    city.stage.run(10);
+    game->showWaitInterface();  // the one that is there keeps its time
+    CHECK(spinners() == 1);
+    city.stage.run(4.9);
+    CHECK(spinners() == 1);
+    city.stage.run(0.2);
+    CHECK(spinners() == 0);
+    game->showWaitInterface();
+    game->removeWaitInterface();
+    CHECK(spinners() == 0);
+}
+
+TEST_CASE("a war is announced at its minutes, each once") {
+    City city;
+    double start = (1600000000 + 905.5) * 1000;
+    gameHooks().worldActivity = [&](int type) { return type == 7 ? std::optional(GameHooks::Activity{start, 2}) : std::nullopt; };
+    TimerController::getInstance();
+    city.stage.run(910, 0.027);  // frames that don't divide a second
+    CHECK(city.calls == std::vector<std::string>{"110003(77003001(),15)", "110003(77003001(),10)", "110003(77003001(),5)", "110004(77003001(),59)"});
+}
+
+TEST_CASE("results of a purchase") {
+    City city;
+    data().playerInfo->gold = 70;
+    data().playerInfo->payTotal = 0;
+    auto result = [](const std::string& json) { return payParseData(wireData(json), false); };
+    auto sold = CCSafeObject<GoldExchangeItem>::adopt(new GoldExchangeItem(wireData(R"({"id": "9001", "type": "5", "name": "n"})")));
+    data().goldExchangeMap["9001"] = sold;
+
+    SUBCASE("refused") {
+        CHECK(result(R"({"status": 1, "orderId": "o", "gold": 0})") == 1);
+        CHECK(city.calls == std::vector<std::string>{"failed", "E100042()"});
+        CHECK(city.windows() == 1);
+    }
+    SUBCASE("unknown status") {
+        CHECK(result(R"({"status": 7, "gold": 900})") == 0);
+        CHECK(city.calls.empty());
+    }
+    SUBCASE("the first purchase closes all windows, and absent totals stay") {
+        CHECK(result(R"({"status": 0, "orderId": "o", "payTotal": 500, "itemId": "9001"})") == 1);
+        CHECK(data().playerInfo->gold == 70);
+        CHECK(city.windows() == 0);
+        CHECK(sold->bought);
+        CHECK(data().monthCardMap["9001"]->buy);
+        city.openWindow();
+        result(R"({"status": 0, "orderId": "p", "payTotal": 900, "gold": 570, "itemId": "9001"})");
+        CHECK(data().playerInfo->gold == 570);
+        CHECK(city.windows() == 1);
+    }
+    SUBCASE("rewards of an unknown package are granted all the same") {
+        result(R"({"status": 0, "itemId": "x", "payTotal": 0, "reward": [{"type": 0, "value": 5, "total": 55}]})");
+        CHECK(data().resourceInfo.wood == 55);
+        CHECK(city.count("rewards") == 0);
+    }
+}
