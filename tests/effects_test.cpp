@@ -167,7 +167,7 @@ TEST_CASE("a frame animation ends with its last frame") {
     Data data;
     int ended = 0;
     for (bool remove : {true, false}) {
-        SpriteSheetAni* bang = SpriteSheetAni::create("bang", 2, remove, 0, 0.5f, 99);
+        CCSafeObject<SpriteSheetAni> bang = SpriteSheetAni::create("bang", 2, remove, 0, 0.5f, 99);
         bang->setCallback([&] { ++ended; });
         data.scene->addChild(bang);
         CHECK(bang->getAnimation()->frames.size() == 4);
@@ -294,6 +294,6 @@ TEST_CASE("gains reach the HUD one after another, and leave") {
     CHECK(rain->getChildrenCount() == 29);
     data.run(0.2);
     CHECK(data.scene->getChildrenCount() == 1);
-    for (auto [number, text] : std::map<long long, const char*>{{0, "0"}, {999, "999"}, {-1000, "-1,000"}, {1234567, "1,234,567"}, {-123, "-123"}}) CHECK(numberAsText(number) == text);
+    for (auto [number, text] : std::map<long long, const char*>{{0, "0"}, {999, "999"}, {-1000, "-1,000"}, {1234567, "1,234,567"}, {-123, "-123"}}) CHECK(CC_CMDITOAL(number) == text);
     uiHooks() = hooks;
 }

@@ -73,6 +73,8 @@ inline constexpr JavaMethod clearPushCache{kClass, "clearPushCache", "()V"};
 inline constexpr JavaMethod sendEvent{kClass, "sendEvent", "(Ljava/lang/String;)V"};
 inline constexpr JavaMethod doSetHelpShiftUserInfo{kClass, "doSetHelpShiftUserInfo", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)V"};
 inline constexpr JavaMethod finishGame{kClass, "finishGame", "()V"};
+inline constexpr JavaMethod isNetworkAvailable{kClass, "isNetworkAvailable", "()Z"};
+inline constexpr JavaMethod isWifiEnabled{kClass, "isWifiEnabled", "()Z"};
 }
 namespace platform {
 inline constexpr const char* kClass = "com/brannock/of/jni/Jni";
@@ -94,6 +96,7 @@ inline constexpr JavaMethod rate{kClass, "rate", "()V"};
 }
 namespace helper {
 inline constexpr const char* kClass = "org/orlix/lib/OrlixHelper";
+inline constexpr JavaMethod getDPI{kClass, "getDPI", "()I"};
 inline constexpr JavaMethod getDeviceModel{kClass, "getDeviceModel", "()Ljava/lang/String;"};
 inline constexpr JavaMethod vibrate{kClass, "vibrate", "(I)V"};
 }

@@ -55,6 +55,8 @@ void features::purgeForLogout() {
 }
 
 void registerGameState();
+void registerNetwork();
+void registerUtilities();
 void registerToolkitWindows();
 
 // One line a feature, sorted.
@@ -62,5 +64,7 @@ void registerFeatures() {
     static bool done = false;
     if (std::exchange(done, true)) return;
     registerGameState();
+    registerNetwork();
+    registerUtilities();
     registerToolkitWindows();
 }

@@ -1,6 +1,7 @@
 #pragma once
 // What the toolkit asks of features above it. Each function has a harmless default; the feature fills it in at start, so the toolkit
 // builds and is tested alone. Sorted by group and name.
+#include "Ext/utils/formatUtils.h"
 #include "engine/base/clock.h"
 #include "engine/base/geometry.h"
 #include "engine/fwd.h"
@@ -10,9 +11,6 @@
 class PopupBaseView;
 
 constexpr int kPanelLevel = 2, kHudLevel = 3, kDialogLevel = 4, kHintLevel = 5;  // levels of the scene container
-
-std::string numberAsText(long long number);
-std::string secondsAsText(int seconds);  // 00:24:10, with days from one on
 
 struct UiHooks {
     // alliance
@@ -90,8 +88,8 @@ struct UiHooks {
 
     // texts
     std::function<std::string(const std::string& key)> text = [](const std::string& key) { return key; };
-    std::function<std::string(long long)> numberText = numberAsText;  // with thousands set apart
-    std::function<std::string(int seconds)> timeText = secondsAsText;  // of countdowns
+    std::function<std::string(long long)> numberText = CC_CMDITOAL;  // with thousands set apart
+    std::function<std::string(int seconds)> timeText = CC_SECTOA;  // of countdowns
     std::function<std::string()> textLanguage = [] { return std::string("en"); };  // as their files are named: "zh_CN"
 
     // troops
