@@ -30,8 +30,9 @@ private:
     std::vector<std::unique_ptr<File>> m_files;
     std::deque<Record> m_records;
     std::deque<Group> m_groups;
-    std::unordered_map<std::string_view, const Record*> m_byId;
-    std::unordered_map<std::string_view, const Group*> m_groupById;
+    template <class T> using ById = contiguous_hash<chash_map_config_t<std::string_view, const T*, true>>;
+    ById<Record> m_byId;
+    ById<Group> m_groupById;
     mutable std::mutex m_mutex;  // of the dictionaries, made when first asked for
 };
 
