@@ -167,7 +167,7 @@ TEST_CASE("a frame animation ends with its last frame") {
     Data data;
     int ended = 0;
     for (bool remove : {true, false}) {
-        SpriteSheetAni* bang = SpriteSheetAni::create("bang", 2, remove, 0, 0.5f, 99);
+        CCSafeObject<SpriteSheetAni> bang = SpriteSheetAni::create("bang", 2, remove, 0, 0.5f, 99);
         bang->setCallback([&] { ++ended; });
         data.scene->addChild(bang);
         CHECK(bang->getAnimation()->frames.size() == 4);

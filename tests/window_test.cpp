@@ -1,6 +1,7 @@
 #include "test.h"
 #include "Ext/GUI/Bars.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/ToastView.h"
 #include "Ext/GUI/WindowKit.h"
 #include "Ext/GUI/uiHooks.h"
 #include "engine/host/files.h"
@@ -294,4 +295,17 @@ TEST_CASE("a text scrolls only when it is too high") {
     label->setString("Short again");
     CHECK(!scrollText(area, label));
     CHECK(area->getChildrenCount() == 1);
+}
+
+TEST_CASE("an item's toast goes at the next tap, and keeps that tap") {
+    Game game;
+    events.clear();
+    CCSafeObject<TestWindow> window = TestWindow::create();
+    openDialog(window);
+    ToastView* toast = ToastView::create("200300", window->m_upBtn);
+    game.scene->addChild(toast, 2000);
+    game.tap({320, 600});
+    CHECK(events == "shown ");
+    game.tap({320, 600});
+    CHECK(events == "shown up ");
 }

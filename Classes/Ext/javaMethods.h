@@ -73,6 +73,8 @@ inline constexpr JavaMethod clearPushCache{kClass, "clearPushCache", "()V"};
 inline constexpr JavaMethod sendEvent{kClass, "sendEvent", "(Ljava/lang/String;)V"};
 inline constexpr JavaMethod doSetHelpShiftUserInfo{kClass, "doSetHelpShiftUserInfo", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)V"};
 inline constexpr JavaMethod finishGame{kClass, "finishGame", "()V"};
+inline constexpr JavaMethod isNetworkAvailable{kClass, "isNetworkAvailable", "()Z"};
+inline constexpr JavaMethod isWifiEnabled{kClass, "isWifiEnabled", "()Z"};
 }
 namespace platform {
 inline constexpr const char* kClass = "com/brannock/of/jni/Jni";

@@ -1,11 +1,20 @@
 // Fresh memory is filled with zeroes in the whole process, so that a member that somebody forgot starts the same way on every phone.
 // Members still get first values: nobody may build on this.
 #include <cstdlib>
+#include <cstring>
 #include <new>
+
+// The C library keeps small freed pieces at hand for malloc, but not for calloc, which takes several times as long.
+static void* allocate(std::size_t size) {
+    constexpr std::size_t kSmall = 1024;
+    if (size > kSmall) return std::calloc(1, size);
+    void* memory = std::malloc(size);
+    return memory ? std::memset(memory, 0, size) : nullptr;
+}
 
 static void* zeroed(std::size_t size) {
     for (;;) {
-        if (void* memory = std::calloc(1, size ? size : 1)) return memory;
+        if (void* memory = allocate(size ? size : 1)) return memory;
         if (auto handler = std::get_new_handler()) handler();
         else throw std::bad_alloc();
     }

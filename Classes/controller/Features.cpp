@@ -55,12 +55,16 @@ void features::purgeForLogout() {
 }
 
 void registerGameState();
+void registerNetwork();
 void registerUtilities();
+void registerToolkitWindows();
 
 // One line a feature, sorted.
 void registerFeatures() {
     static bool done = false;
     if (std::exchange(done, true)) return;
     registerGameState();
+    registerNetwork();
     registerUtilities();
+    registerToolkitWindows();
 }

@@ -183,8 +183,8 @@ private:
         return m_root.nodes[slot].hash == hash && typename Config::key_equal()(m_root.values[slot].first, key);
     }
 
-    uint32_t find_value_(const key_type& key) const {
-        uint32_t hash = hash_(key);
+    uint32_t find_value_(const key_type& key) const { return find_value_(key, hash_(key)); }
+    uint32_t find_value_(const key_type& key, uint32_t hash) const {
         for (int32_t slot = m_root.buckets[hash % m_root.bucket_count]; slot != -1; slot = m_root.nodes[slot].next)
             if (holds_(slot, hash, key)) return slot;
         return m_root.used_count;
@@ -199,7 +199,7 @@ private:
         uint32_t hash = hash_(value.first);
         if constexpr (Config::unique_keys) {
             if (m_root.used_count != 0) {
-                uint32_t found = find_value_(value.first);
+                uint32_t found = find_value_(value.first, hash);
                 if (found != m_root.used_count) return {{found, this}, false};
             }
             return {{insert_new_(hash, std::move(value)), this}, true};

@@ -68,21 +68,16 @@ Dictionary::~Dictionary() {
 }
 
 void Dictionary::set(DictKey key, Ref* object) {
-    auto entry = m_map.find(key);
-    if (entry == m_map.end()) {
-        if (!object) return;
-        object->retain();
-        m_map.insert({std::move(key), object});
-        return;
-    }
-    Ref* old = entry->second;
+    Ref* old = nullptr;
     if (object) {
         object->retain();
-        entry->second = object;
-    } else {
+        auto [entry, isNew] = m_map.insert({std::move(key), object});
+        if (!isNew) old = std::exchange(entry->second, object);
+    } else if (auto entry = m_map.find(key); entry != m_map.end()) {
+        old = entry->second;
         m_map.erase(entry);
     }
-    old->release();
+    if (old) old->release();
 }
 
 void Dictionary::removeAllObjects() {

@@ -85,6 +85,7 @@ public:
     static Array* create(std::initializer_list<Ref*> objects);
 
     size_t count() const { return m_objects.size(); }
+    void reserve(size_t count) { m_objects.reserve(count); }
     Ref* objectAtIndex(size_t index) const { return index < m_objects.size() ? m_objects[index].get() : nullptr; }
     void addObject(Ref* object) { if (object) m_objects.emplace_back(object); }
     void insertObject(Ref* object, size_t index);
@@ -127,6 +128,7 @@ public:
     void setObject(Ref* object, int key) { set(DictKey(key), object); }
     void removeObjectForKey(std::string_view key) { set(DictKey::borrowed(key), nullptr); }
     void removeAllObjects();
+    void reserve(size_t count) { m_map.reserve(uint32_t(count)); }
     std::vector<std::string> allKeys() const;
 
     std::string getString(std::string_view key, const std::string& absent = {}) const;
@@ -160,15 +162,20 @@ public:
     static CallFunc* create(std::function<void()> function) { return autoreleased(new CallFunc([f = std::move(function)](Ref*) { f(); })); }
     static CallFunc* createWithObject(Function function, Ref* object = nullptr) { return autoreleased(new CallFunc(std::move(function), object)); }
     template <class T> static CallFunc* create(T* target, void (T::*method)()) {  // retains the target
-        return create([target = CCSafeObject<T>(target), method] { (target->*method)(); });
+        CallFunc* call = create([target = CCSafeObject<T>(target), method] { (target->*method)(); });
+        call->m_target = target;
+        return call;
     }
     template <class T> static CallFunc* createWithObject(T* target, void (T::*method)(Ref*), Ref* object = nullptr) {
-        return createWithObject([target = CCSafeObject<T>(target), method](Ref* argument) { (target->*method)(argument); }, object);
+        CallFunc* call = createWithObject([target = CCSafeObject<T>(target), method](Ref* argument) { (target->*method)(argument); }, object);
+        call->m_target = target;
+        return call;
     }
 
     explicit CallFunc(Function function, Ref* object = nullptr) : m_function(std::move(function)), m_object(object) {}
     void setObject(Ref* object) { m_object = object; }
     Ref* getObject() const { return m_object; }
+    const Ref* getTarget() const { return m_target; }  // whose member function runs; null: a free one
     void execute() {
         CCSafeObject<CallFunc> self(this);  // the function may drop its holder
         if (m_function) m_function(m_object);
@@ -177,4 +184,5 @@ public:
 private:
     Function m_function;
     CCSafeObject<Ref> m_object;
+    const Ref* m_target = nullptr;
 };

@@ -46,6 +46,10 @@ struct UiHooks {
     std::function<Node*(const std::string& icon)> soldierFigure = [](const std::string&) -> Node* { return nullptr; };
     std::function<std::string(const std::string& id, const std::string& attribute)> record = [](const std::string&, const std::string&) { return std::string(); };  // of the configuration
 
+    // items
+    std::function<std::string(const std::string& id)> itemName = [](const std::string& id) { return id; };  // without its level
+    std::function<std::string(const std::string& id)> itemDescription = [](const std::string&) { return std::string(); };
+
     // network
     std::function<bool()> hasNetwork = [] { return true; };
     std::function<bool()> isConnected = [] { return true; };

@@ -121,6 +121,10 @@ bool UDPListener::Write(Id id, std::span<const uint8_t> bytes) {
     return true;
 }
 
+bool UDPListener::isSending() const {
+    return std::any_of(sessions_.begin(), sessions_.end(), [](auto& entry) { return ikcp_waitsnd(entry.second->kcp.get()) > 0; });
+}
+
 void UDPListener::Close(Id id) {
     const auto found = sessions_.find(id);
     if (found == sessions_.end()) return;

@@ -30,6 +30,8 @@ public:
     // Queues bytes of any length for the end of this Update, or the next. They leave in messages of at most 64 KiB, which
     // the client reads as one stream. False when there is no such session.
     bool Write(Id id, std::span<const uint8_t> bytes);
+    // Something written hasn't been acknowledged yet, in any session.
+    bool isSending() const;
     // Sends what was written, once, and forgets the session. For a farewell that must arrive leave the session alone: it
     // ends by itself when the client is gone.
     void Close(Id id);

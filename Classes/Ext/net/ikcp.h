@@ -88,6 +88,9 @@ int ikcp_peeksize(const ikcpcb* kcp);
 // Takes the next message out and returns its length; -1 when there is none, -3 when the buffer is too small for it.
 int ikcp_recv(ikcpcb* kcp, char* buffer, int length);
 
+// How many segments wait to be sent or acknowledged.
+inline int ikcp_waitsnd(const ikcpcb* kcp) { return int(kcp->waiting.size() + kcp->flying.size()); }
+
 // Sends what is due: acknowledgements, what the windows allow, and lost segments again.
 void ikcp_flush(ikcpcb* kcp);
 // Sets the time, and flushes when the interval has passed since the last time.

@@ -1,0 +1,287 @@
+#include "binaryObject.h"
+#include "Ext/ciphers.h"
+#include "Ext/serviceSettings.h"
+#include "engine/base/log.h"
+#include <bit>
+#include <charconv>
+#include <cstring>
+#include <typeinfo>
+
+namespace {
+enum Type : uint8_t {
+    kNull, kBool, kByte, kShort, kInt, kLong, kFloat, kDouble, kText,
+    kBools, kBytes, kShorts, kInts, kLongs, kFloats, kDoubles, kTexts, kList, kObject
+};
+
+constexpr int kDeepest = 64;
+constexpr size_t kMostEntries = 32767, kLongestText = 32768, kLongestKey = 65535;
+
+// --- writing
+
+class Writer {
+public:
+    void object(const Dictionary& dictionary);
+    std::vector<uint8_t> take() {
+        m_bytes.resize(m_used);
+        return std::move(m_bytes);
+    }
+
+private:
+    uint8_t* room(size_t size) {
+        if (m_used + size > m_bytes.size()) m_bytes.resize(std::max<size_t>(2 * m_bytes.size(), m_used + size + 256));
+        m_used += size;
+        return m_bytes.data() + m_used - size;
+    }
+    template <class T> void number(T value) { number(room(sizeof value), value); }
+    template <class T> static void number(uint8_t* to, T value) {
+        for (size_t i = sizeof value; i-- > 0; value = T(uint64_t(value) >> 8)) to[i] = uint8_t(value);
+    }
+    void raw(const void* data, size_t size) {
+        if (size) std::memcpy(room(size), data, size);
+    }
+    template <class T> void typed(Type type, T value) {
+        uint8_t* to = room(1 + sizeof value);
+        *to = type;
+        number(to + 1, value);
+    }
+    void shortText(std::string_view text) {
+        number(uint16_t(text.size()));
+        raw(text.data(), text.size());
+    }
+    void blob(const void* data, size_t size) {
+        typed(kBytes, int32_t(size));
+        raw(data, size);
+    }
+    void text(const std::string& text) {
+        if (text.size() > kLongestText) return blob(text.data(), text.size());
+        *room(1) = kText;
+        shortText(text);
+    }
+    size_t count(Type type, size_t entries) {
+        if (entries > kMostEntries) logWarn("binary object: {} entries, cut to {}", entries, kMostEntries);
+        typed(type, int16_t(std::min(entries, kMostEntries)));
+        return std::min(entries, kMostEntries);
+    }
+    void list(const Array& array);
+    void value(Ref* value);
+    void otherValue(Ref* value);
+
+    std::vector<uint8_t> m_bytes;
+    size_t m_used = 0;
+    int m_depth = 1;
+};
+
+void Writer::object(const Dictionary& dictionary) {
+    const size_t start = m_used;
+    typed(kObject, int16_t(0));
+    size_t written = 0;
+    for (auto& [key, object] : dictionary) {
+        if (!key.isText() || key.length() > kLongestKey) {
+            logWarn("binary object: an entry without a text key is left out");
+            continue;
+        }
+        if (written == kMostEntries) {
+            logWarn("binary object: more than {} entries, cut", kMostEntries);
+            break;
+        }
+        ++written;
+        shortText(key.view());
+        value(object);
+    }
+    number(m_bytes.data() + start + 1, int16_t(written));
+}
+
+void Writer::list(const Array& array) {
+    const size_t entries = count(kList, array.count());
+    for (size_t i = 0; i < entries; ++i) value(array.objectAtIndex(i));
+}
+
+void Writer::value(Ref* object) {
+    if (!object) {
+        *room(1) = kNull;
+        return;
+    }
+    // Nearly everything is one of these.
+    const std::type_info& type = typeid(*object);
+    if (type == typeid(String)) return text(static_cast<String*>(object)->str());
+    if (type == typeid(Integer)) return typed(kInt, int32_t(static_cast<Integer*>(object)->getValue()));
+    if (m_depth == kDeepest) {
+        logWarn("binary object: nested too deeply, cut");
+        *room(1) = kNull;
+        return;
+    }
+    ++m_depth;
+    if (type == typeid(Dictionary)) this->object(*static_cast<Dictionary*>(object));
+    else if (type == typeid(Array)) list(*static_cast<Array*>(object));
+    else otherValue(object);
+    --m_depth;
+}
+
+void Writer::otherValue(Ref* object) {
+    const auto as = [&]<class T>(T*) { return dynamic_cast<T*>(object); };
+    if (auto* v = as((String*)nullptr)) return text(v->str());
+    if (auto* v = as((CCShort*)nullptr)) return typed(kShort, v->getValue());
+    if (auto* v = as((Integer*)nullptr)) return typed(kInt, int32_t(v->getValue()));
+    if (auto* v = as((CCStringArray*)nullptr)) {
+        const size_t entries = count(kTexts, v->count());
+        for (size_t i = 0; i < entries; ++i) shortText(v->getString(i).substr(0, kLongestKey));
+        return;
+    }
+    if (auto* v = as((CCIntegerArray*)nullptr)) {
+        const size_t entries = count(kInts, v->count());
+        for (size_t i = 0; i < entries; ++i) number(int32_t(v->getInt(i)));
+        return;
+    }
+    if (auto* v = as((Bool*)nullptr)) return typed(kBool, uint8_t(v->getValue()));
+    if (auto* v = as((CCLong*)nullptr)) return typed(kLong, int64_t(v->getValue()));
+    if (auto* v = as((CCLongLong*)nullptr)) return typed(kLong, int64_t(v->getValue()));
+    if (auto* v = as((CCByte*)nullptr)) return typed(kByte, v->getValue());
+    if (auto* v = as((Float*)nullptr)) return typed(kFloat, std::bit_cast<uint32_t>(v->getValue()));
+    if (auto* v = as((Double*)nullptr)) return typed(kDouble, std::bit_cast<uint64_t>(v->getValue()));
+    if (auto* v = as((Array*)nullptr)) return list(*v);
+    if (auto* v = as((Dictionary*)nullptr)) return this->object(*v);
+    if (auto* v = as((CCByteArray*)nullptr)) return blob(v->bytes.data(), v->bytes.size());
+    *room(1) = kNull;
+}
+
+// --- reading
+
+// Its functions answer objects with the reference that `new` gave, or null when the bytes are damaged.
+class Reader {
+public:
+    explicit Reader(std::span<const uint8_t> bytes) : m_at(bytes.data()), m_end(bytes.data() + bytes.size()) {}
+    Dictionary* top() { return number<uint8_t>() == kObject ? static_cast<Dictionary*>(object()) : nullptr; }
+
+private:
+    using Read = Ref* (Reader::*)();
+
+    // Past the end everything reads as 0; the value that it belongs to is dropped.
+    bool has(size_t size) {
+        if (size_t(m_end - m_at) >= size) return true;
+        m_at = m_end;
+        m_damaged = true;
+        return false;
+    }
+    template <class T> T number() {
+        if (!has(sizeof(T))) return 0;
+        uint64_t value = 0;
+        for (size_t i = 0; i < sizeof(T); ++i) value = value << 8 | m_at[i];
+        m_at += sizeof(T);
+        return T(value);
+    }
+    std::string_view textView() {
+        const size_t size = number<uint16_t>();
+        if (!has(size)) return {};
+        m_at += size;
+        return {reinterpret_cast<const char*>(m_at) - size, size};
+    }
+    int count() {
+        const int16_t entries = number<int16_t>();
+        if (entries < 0) m_damaged = true;
+        return entries;
+    }
+    // A few bytes may claim many entries, but each takes at least one.
+    size_t roomFor(int entries) const { return size_t(std::clamp<ptrdiff_t>(entries, 0, m_end - m_at)); }
+    Ref* sound(Ref* object) {
+        if (!m_damaged) return object;
+        object->release();
+        return nullptr;
+    }
+
+    Ref* empty() { return new CCEmptyObj; }
+    Ref* truth() { return new String(number<uint8_t>() == 1 ? "1" : "0"); }
+    template <class T> Ref* integer() {
+        char digits[24];
+        return new String({digits, std::to_chars(digits, std::end(digits), number<T>()).ptr});
+    }
+    template <class T, class Bits> Ref* real() { return new String(fmt::format("{:f}", std::bit_cast<T>(number<Bits>()))); }
+    Ref* text() { return new String(std::string(textView())); }
+    Ref* bytes() {
+        const int32_t size = number<int32_t>();
+        if (size < 0 || !has(size)) return nullptr;
+        m_at += size;
+        return new CCByteArray({m_at - size, m_at});
+    }
+    template <class List, Read read> Ref* list() {
+        List* list = new List;
+        const int entries = count();
+        list->reserve(roomFor(entries));
+        for (int left = entries; left > 0 && !m_damaged; --left) {
+            auto element = CCSafeObject<Ref>::adopt((this->*read)());
+            if (!element) m_damaged = true;
+            list->addObject(element);
+        }
+        return sound(list);
+    }
+    Ref* object() {
+        Dictionary* dictionary = new Dictionary;
+        const int entries = count();
+        dictionary->reserve(roomFor(entries));
+        for (int left = entries; left > 0 && !m_damaged; --left) {
+            const std::string_view key = textView();
+            auto entry = CCSafeObject<Ref>::adopt(value());
+            if (!entry) m_damaged = true;
+            dictionary->setObject(entry, key);
+        }
+        return sound(dictionary);
+    }
+    Ref* value() {
+        const uint8_t type = number<uint8_t>();
+        if (type >= std::size(readers) || (type >= kList && m_depth == kDeepest)) return nullptr;
+        ++m_depth;
+        Ref* object = (this->*readers[type])();
+        --m_depth;
+        return object && m_damaged ? sound(object) : object;
+    }
+
+    static const Read readers[19];
+    const uint8_t *m_at, *m_end;
+    int m_depth = 1;
+    bool m_damaged = false;
+};
+
+const Reader::Read Reader::readers[19] = {  // by type
+    &Reader::empty,
+    &Reader::truth,
+    &Reader::integer<uint8_t>,
+    &Reader::integer<int16_t>,
+    &Reader::integer<int32_t>,
+    &Reader::integer<int64_t>,
+    &Reader::real<float, uint32_t>,
+    &Reader::real<double, uint64_t>,
+    &Reader::text,
+    &Reader::list<Array, &Reader::truth>,
+    &Reader::bytes,
+    &Reader::list<Array, &Reader::integer<int16_t>>,
+    &Reader::list<CCIntegerArray, &Reader::integer<int32_t>>,
+    &Reader::list<Array, &Reader::integer<int64_t>>,
+    &Reader::list<Array, &Reader::real<float, uint32_t>>,
+    &Reader::list<Array, &Reader::real<double, uint64_t>>,
+    &Reader::list<CCStringArray, &Reader::text>,
+    &Reader::list<Array, &Reader::value>,
+    &Reader::object,
+};
+
+std::string keyOr(const std::string& key) { return key.empty() ? service::text("codecKey") : key; }
+}
+
+std::vector<uint8_t> writeObject(const Dictionary& dictionary) {
+    Writer writer;
+    writer.object(dictionary);
+    return writer.take();
+}
+
+CCSafeObject<Dictionary> readObject(std::span<const uint8_t> bytes) { return CCSafeObject<Dictionary>::adopt(Reader(bytes).top()); }
+
+std::vector<uint8_t> writeSecretObject(const Dictionary& dictionary, Packing packing, const std::string& key) {
+    const std::vector<uint8_t> plain = writeObject(dictionary);
+    std::vector<uint8_t> secret;
+    (packing == Packing::zlib ? aes_encode_buf_with_compress : aes_encode_buf)(plain.data(), plain.size(), keyOr(key), secret);
+    return secret;
+}
+
+CCSafeObject<Dictionary> readSecretObject(std::span<const uint8_t> bytes, Packing packing, const std::string& key) {
+    std::vector<uint8_t> plain;
+    const bool readable = (packing == Packing::zlib ? aes_decode_buf_with_uncompress : aes_decode_buf)(bytes.data(), bytes.size(), keyOr(key), plain);
+    return readObject(readable && !plain.empty() ? std::span<const uint8_t>(plain) : bytes);
+}

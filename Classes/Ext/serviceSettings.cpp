@@ -1,0 +1,100 @@
+#include "serviceSettings.h"
+#include "engine/base/convert.h"
+#include "engine/base/log.h"
+#include "engine/host/threads.h"
+#include "records/GlobalData.h"
+#include <map>
+#include <mutex>
+
+namespace {
+constexpr const char* kHere = "127.0.0.1";
+constexpr const char* kCafe = "cafebazaar";
+
+struct Row {
+    const char *name, *region, *value;  // region "": all others
+};
+constexpr Row table[] = {
+    // the server of the player's kingdom
+    {"gameHost", "", kHere},
+    {"gameHost", kCafe, kHere},
+    {"gamePort", "", "9933"},
+    {"gameZone", "", "MUV1"},
+    {"kcpPort", "", "8099"},
+    {"socketPort", "", "8088"},
+    {"socketPort80", "", "80"},
+    // other kingdoms: "s" + number + "." + domain, or by way of a proxy
+    {"chinaProxy", "", ""},
+    {"iranProxy", "", ""},
+    {"serverDomain", "", ""},
+    // web services
+    {"configPort", "", "8080"},
+    {"feedbackHost", "", ""},
+    {"feedbackHost", kCafe, ""},
+    {"feedbackPort", "", "80"},
+    {"listHost", "", kHere},
+    {"listHost", kCafe, kHere},
+    {"probeHost", "", kHere},
+    {"probeHost", kCafe, kHere},
+    {"statisticsHost", "", ""},
+    {"statisticsHost", kCafe, ""},
+    {"statisticsPort", "", "80"},
+    {"webPort", "", "80"},
+    // downloads
+    {"buildHost", "", ""},
+    {"contentHost", "", ""},
+    {"contentHost", kCafe, ""},
+    {"contentPort", "", "80"},
+    {"contentPort", kCafe, "8087"},
+    {"contentRetryHost", "", ""},
+    {"contentRetryHost", kCafe, ""},
+    {"contentRetryPort", "", "80"},
+    {"contentRetryPort", kCafe, "8086"},
+    // what both ends know
+    {"accountScrambleByte", "", "90"},
+    {"codecKey", "", "qumbreltoxaphinyedsor"},
+    {"listSalt", "", "@Qm7vTbx2HcRkWp9eNs3Yd-LfJa8GuZo5XiVn1Ey6"},
+};
+
+std::mutex mutex;  // connections encipher on their own threads
+std::map<std::string, std::string>& changed() {
+    static std::map<std::string, std::string> values;
+    return values;
+}
+}
+
+std::string service::text(const std::string& name) {
+    {
+        std::lock_guard lock(mutex);
+        if (auto own = changed().find(name); own != changed().end()) return own->second;
+    }
+    const Row* general = nullptr;
+    for (const Row& row : table) {
+        if (name != row.name) continue;
+        if (!*row.region) general = &row;
+        else if (isMainThread() && GlobalData::shared()->publishRegion == row.region) return row.value;
+    }
+    if (!general) logWarn("no service setting {}", name);
+    return general ? general->value : "";
+}
+
+int service::port(const std::string& name) { return toInt(text(name)); }
+
+void service::set(const std::string& name, const std::string& value) {
+    std::lock_guard lock(mutex);
+    changed()[name] = value;
+}
+
+void service::useServer(const std::string& host, int port) {
+    for (const char* name : {"gameHost", "listHost", "probeHost", "statisticsHost", "feedbackHost", "contentHost", "contentRetryHost"}) set(name, host);
+    // The server answers web requests on its game ports as well.
+    constexpr int kUsualPort = 9933;
+    const std::string web = std::to_string(port ? port : kUsualPort);
+    for (const char* name : {"webPort", "configPort", "statisticsPort", "feedbackPort", "contentPort", "contentRetryPort"}) set(name, web);
+    if (port && port != kUsualPort)
+        for (const char* name : {"gamePort", "socketPort", "socketPort80", "kcpPort"}) set(name, web);
+}
+
+std::string service::address(const std::string& host, const std::string& port) {
+    const std::string name = text(host);
+    return name.empty() ? "" : "http://" + name + ":" + text(port);
+}

@@ -1,0 +1,124 @@
+#include "CommandBase.h"
+#include "Ext/CCDevice.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "controller/GameController.h"
+#include "controller/NetController.h"
+#include "controller/netHooks.h"
+#include "controller/SceneController.h"
+#include "engine/host/settings.h"
+#include "records/GlobalData.h"
+#include "records/gameHooks.h"
+
+static std::string errorText(const std::string& code) { return gameHooks().text(code, {}); }
+
+CommandBase::CommandBase(const std::string& name, CheckType check, Dictionary* checkDict)
+    : m_command(name), m_data(Dictionary::create()), m_checkDict(checkDict), m_checkType(check) {
+    putParam("cmdBaseTime", std::to_string(GlobalData::shared()->getWorldTime()));
+}
+
+CommandBase* CommandBase::create(const std::string& name, bool removeSpinner) { return new CommandImpl(name, removeSpinner); }
+
+void CommandBase::send() {
+    if (m_spinner) {
+        GameController::getInstance()->showWaitInterface();
+        m_spinnerShown = true;
+    }
+    NetController::shared()->send(this);
+}
+
+void CommandBase::sendAndRelease() {
+    send();
+    release();
+}
+
+void CommandBase::cancel() {
+    m_cancelled = true;
+    m_success = m_fail = nullptr;
+    endSpinner();
+}
+
+void CommandBase::setCallback(CallFunc* callback) {
+    m_success = callback;
+    m_fail = callback;
+}
+
+static void run(CCSafeObject<CallFunc>& callback, Ref* result) {
+    CCSafeObject<CallFunc> once = std::exchange(callback, nullptr);  // it may send the same request again
+    if (!once) return;
+    once->setObject(result);
+    once->execute();
+}
+
+void CommandBase::callSuccess(Ref* result) { run(m_success, result); }
+
+void CommandBase::callFail(Ref* result) {
+    if (m_cancelled) return;
+    endSpinner();
+    undo();
+    run(m_fail, result);
+}
+
+void CommandBase::endSpinner() {
+    if (std::exchange(m_spinnerShown, false)) GameController::getInstance()->removeWaitInterface();
+}
+
+bool CommandBase::onHandleRecieve(Dictionary* reply) {
+    if (!reply) return true;
+    if (reply->getString("cmd") != m_command) return false;
+    m_received = true;
+    return m_cancelled || handleRecieve(reply);
+}
+
+bool CommandBase::handleRecieve(Dictionary* reply) {
+    endSpinner();
+    CCSafeObject<Dictionary> params = reply->getDictionary("params");
+    if (!params) params = Dictionary::create();
+    if (const std::string error = params->getString("errorCode"); !error.empty()) {
+        if (m_errors == Errors::hint) gameHooks().hint(errorText(error));
+        else if (m_errors == Errors::dialog) gameHooks().tell(errorText(error));
+        callFail(NetResult::createWithFail(params));
+        return true;
+    }
+    onReply(*params);
+    callSuccess(NetResult::createWithSuccess(params));
+    if (!m_notification.empty()) postNotification(m_notification);
+    return true;
+}
+
+bool CommandImpl::handleRecieve(Dictionary* reply) {
+    if (m_removeSpinner) GameController::getInstance()->removeWaitInterface();
+    Dictionary* params = reply->getDictionary("params");
+    std::string error = reply->getString("errorCode");
+    if (error.empty() && params) error = params->getString("errorCode");
+    if (error.empty()) {
+        callSuccess(NetResult::createWithSuccess(reply));
+    } else {
+        gameHooks().hint(errorText(error));
+        callFail(NetResult::create(NetResult::kRefused, String::create(error)));
+    }
+    return true;
+}
+
+// What some plain requests do beside telling their sender.
+static void followUp(const std::string& command, const Dictionary& params) {
+    constexpr int kWorldScene = 11;
+    const int point = params.getInt("point");
+    if (command == "get.near.monster.point" && SceneController::getInstance()->currentSceneId == kWorldScene) {
+        if (point == -1) gameHooks().hint(errorText("170628"));
+        else netHooks().openMonsterAt(point);
+    } else if (command == "get.act.res.point" && point != -1) {
+        netHooks().openMonsterAt(point);
+    } else if (command == "Branch.LinkData" || command == "Branch.Invite") {
+        UserDefault& settings = UserDefault::getInstance();
+        if (command == "Branch.LinkData") settings.setStringForKey("BranchLinkData", "");
+        settings.setStringForKey(usedLinkKey(command == "Branch.LinkData" ? g_theBranchLinkData : g_theBranchLinkUrl), "OK");
+        settings.flush();
+    }
+}
+
+bool SimpleCommand::handleRecieve(Dictionary* reply) {
+    m_receivedData = reply->getDictionary("params");
+    if (!m_receivedData) return true;
+    if (m_receivedData->getString("errorCode").empty()) followUp(getCommand(), *m_receivedData);
+    return CommandBase::handleRecieve(reply);
+}

@@ -1,0 +1,137 @@
+#include "PushBase.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Features.h"
+#include "GameController.h"
+#include "InitParse.h"
+#include "NetController.h"
+#include "RewardController.h"
+#include "commands/InitCommand.h"
+#include "commands/LogoutCommand.h"
+#include "engine/base/log.h"
+#include "netHooks.h"
+#include "records/GlobalData.h"
+#include "records/gameHooks.h"
+
+static GlobalData& data() { return *GlobalData::shared(); }
+static std::string text(const std::string& key, const std::vector<std::string>& arguments = {}) { return gameHooks().text(key, arguments); }
+
+void PushBase::handleResponse(Dictionary* push) {
+    if (!push) return;
+    const std::string name = push->getString("cmd");
+    if (data().inBackground) {
+        // Somebody paid on another screen: that must not be lost.
+        if (name == "push.pay") data().pendingPayPush = push;
+        return;
+    }
+    const PushRow* row = features::push(name);
+    if (!row) return logDebug("push {}: nobody handles it", name);
+    if (data().initComplete || row->beforeInit) row->handle(push->getDictionary("params"));
+}
+
+void PushBase::onReceiveReward(Dictionary* params) {
+    if (const std::string error = params->getString("errorCode"); !error.empty()) gameHooks().tell(text(error));
+    else if (Array* rewards = params->getArray("reward")) RewardController::getInstance()->retReward(rewards, true, false);
+}
+
+// --- the connection's own
+
+static void onInit(Dictionary* params) {
+    gameHooks().loadingStep("2");
+    postNotification("LoginInit");
+    setNetStatus(6);
+    if (params && !data().loggedIn) InitParse::start(params);
+}
+
+static void askToQuit(const char* textKey, const char* buttonKey) {
+    netHooks().ask(text(textKey), {{text(buttonKey), [] { GameController::getInstance()->quitGame(); }}});
+}
+
+void PushUserOff::handleResponse(Dictionary*) {
+    NetController::shared()->setIsLogout(true);  // or the two would push each other out for ever
+    askToQuit("E100083", "confirm");
+}
+
+static void onUserGmOff(Dictionary*) {
+    NetController::shared()->setIsLogout(true);
+    askToQuit("E100048", "105248");
+}
+
+static void onServerToStop(Dictionary* params) {
+    const double time = params->getDouble("time");  // UTC milliseconds
+    const int minutes = (data().changeTime(std::trunc(time / 1000)) - data().getWorldTime()) / 60;
+    gameHooks().systemNotice(time, text("105324", {std::to_string(minutes)}), 0);
+}
+
+static void onServerStop(Dictionary* params) {
+    const int type = params->getInt("t"), kind = params->getInt("subT");
+    if (type == 1) askToQuit("E100069", "confirm");
+    else if (type == 2 && kind == 1) askToQuit("79001060", "79001063");
+    else if (type == 2 && kind == 0) askToQuit("79001004", "79001063");
+}
+
+// --- small ones that only change the client state
+
+static void onUpdateArmy(Dictionary* params) {
+    if (Array* armies = params->getArray("armyArr")) {
+        for (size_t i = 0; i < armies->count(); ++i) {
+            const Dictionary* army = armies->getDictionary(i);
+            if (!army) continue;
+            auto known = data().armyMap.find(army->getString("armId"));
+            if (known != data().armyMap.end()) known->second.free = army->getInt("free");
+        }
+    }
+    postNotification("armyNumChange");
+}
+
+static void onTerritoryStatus(Dictionary* params) {
+    data().territoryPositiveEffect = params->getInt("territory_positive_effect", data().territoryPositiveEffect);
+    data().territoryNegativeEffect = params->getInt("territory_negative_effect", data().territoryNegativeEffect);
+    Array* list = params->getArray("territory_status");
+    if (!list) return;
+    data().territoryStatusList.clear();
+    for (size_t i = 0; i < list->count(); ++i)
+        if (const Dictionary* status = list->getDictionary(i))
+            data().territoryStatusList.push_back({status->getString("itemId"), status->getBool("isPositive"), status->getInt("level")});
+}
+
+// Most mean nothing without parameters.
+template <void (*handle)(Dictionary*)> static void withParams(Dictionary* params) {
+    if (params) handle(params);
+}
+
+constexpr PushRow pushes[] = {
+    // name, handler, also before the init data
+    {"affairs.push", [](Dictionary*) {}},
+    {"alliance.affair", [](Dictionary*) {}},
+    {"init", onInit, true},
+    {"init.error", [](Dictionary*) { postNotification("LoginInitError"); }, true},
+    {"plantscience.reinstateTime", withParams<[](Dictionary* params) { data().stageStrengthReinstateTime = params->getDouble("reinstateTime"); }>, true},
+    {"push.elva.alert", [](Dictionary*) { data().supportMessageFlag = 1; }},
+    {"push.leave.ckf", withParams<[](Dictionary* params) { postNotification("leave_ckf_server", params); }>},
+    {"push.receive.reward", withParams<PushBase::onReceiveReward>},
+    {"push.server.stop", withParams<onServerStop>},
+    {"push.server.tostop", withParams<onServerToStop>},
+    {"push.status.give", withParams<[](Dictionary* params) { gameHooks().tell(text("79011074", {params->getString("name")})); }>},
+    {"push.territory.status.update", withParams<onTerritoryStatus>},
+    {"push.update.army", withParams<onUpdateArmy>},
+    {"push.update.delCity", withParams<[](Dictionary* params) { data().cityDefValue -= params->getInt("delCityDef"); }>},
+    {"push.user.gm.off", onUserGmOff},
+    {"push.user.off", PushUserOff::handleResponse},
+    {"stageStrength.limit", withParams<[](Dictionary* params) { data().stageStrengthLimit = params->getInt("strengthLimt"); }>, true},
+    {"user.same", PushUserOff::handleResponse},
+};
+
+void registerNetwork() {
+    features::add(pushes);
+    GameHooks& hooks = gameHooks();
+    hooks.clearRequests = [] { NetController::shared()->clearRequestQueue(); };
+    hooks.connect = [] { NetController::shared()->connect(); };
+    hooks.countConnectError = [] { NetController::shared()->countConnectError(); };
+    hooks.disconnect = [] { NetController::shared()->disconnect(); };
+    hooks.handlePush = PushBase::handleResponse;
+    hooks.isConnected = [] { return NetController::shared()->isConnected(); };
+    hooks.logout = LogoutCommand::reloadNow;
+    hooks.port = [] { return NetController::shared()->getPort(); };
+    hooks.setPort = [](int port) { NetController::shared()->setPort(port); };
+    hooks.sendInit = [] { (new InitCommand)->sendAndRelease(); };
+}

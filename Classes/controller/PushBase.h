@@ -1,0 +1,14 @@
+#pragma once
+// Messages that answer no request: the server's own news. A feature lists its handlers as PushRows (Features.h).
+#include "engine/base/values.h"
+
+class PushBase {
+public:
+    static void handleResponse(Dictionary* push);  // of "cmd" and "params"
+    static void onReceiveReward(Dictionary* params);
+};
+
+class PushUserOff {  // the same player logged in elsewhere
+public:
+    static void handleResponse(Dictionary* params);
+};

@@ -1,0 +1,101 @@
+#include "handlers.h"
+#include "Ext/CCXMLParser.h"
+#include "Ext/net/wireValues.h"
+#include "engine/base/convert.h"
+#include "engine/base/log.h"
+#include "engine/host/files.h"
+#include "stateFile.h"
+#include <cmath>
+
+namespace server {
+
+extern const std::span<const HandlerRow> sessionHandlers;
+extern const std::span<const StartRow> sessionStart;
+
+// One line a file, sorted.
+static const std::span<const HandlerRow> handlerLists[] = {
+    sessionHandlers,
+};
+static const std::span<const SettleRow> settleLists[] = {
+    {},
+};
+static const std::span<const StartRow> startLists[] = {
+    sessionStart,
+};
+
+Answer handle(Player& player, const std::string& name, const Dictionary& params, double now) {
+    Answer answer;
+    answer.pushes = settle(player, now);
+    Call call{player, params, now, answer.pushes};
+    for (auto& list : handlerLists)
+        for (auto& row : list)
+            if (name == row.name) {
+                answer.reply = row.handle(call);
+                return answer;
+            }
+    logWarn("server: nobody handles {}", name);
+    answer.reply = refusal("E100048");
+    return answer;
+}
+
+std::vector<Message> settle(Player& player, double now) {
+    std::vector<Message> pushes;
+    for (auto& list : settleLists)
+        for (auto& row : list) row.settle(player, now, pushes);
+    return pushes;
+}
+
+void start(Player& player, double now) {
+    for (auto& list : startLists)
+        for (auto& row : list) row.start(player, now);
+}
+
+template <class T> static T& part(Dictionary& state, const std::string& name) {
+    if (auto* known = dynamic_cast<T*>(state.objectForKey(name))) return *known;
+    T* fresh = T::create();
+    state.setObject(fresh, name);
+    return *fresh;
+}
+Dictionary& Player::section(const std::string& name) { return part<Dictionary>(*state, name); }
+Array& Player::list(const std::string& name) { return part<Array>(*state, name); }
+
+Dictionary* refusal(const std::string& textKey) {
+    Dictionary* reply = Dictionary::create();
+    reply->set("errorCode", textKey);
+    return reply;
+}
+
+Ref* number(double value) {
+    if (value != std::floor(value)) return Double::create(value);
+    if (std::abs(value) <= INT_MAX) return Integer::create(int(value));
+    return CCLongLong::create(saturated(value));
+}
+
+// --- data files
+
+static CCXMLParser& tables() {
+    static const CCSafeObject<CCXMLParser> parser = [] {
+        CCXMLParser* read = CCXMLParser::parseWithFile("server/server.xml");
+        return read ? read : CCXMLParser::parseWithString("<Database/>");
+    }();
+    return *parser;
+}
+Dictionary* configRecord(const std::string& id) { return tables().getObjectByKey(id); }
+Dictionary* configGroup(const std::string& name) { return tables().getGroupByKey(name); }
+
+static Dictionary* switches() {
+    static const CCSafeObject<Dictionary> all = readState(FileUtils::getInstance().getString("server/switches.json"));
+    return all;
+}
+
+Dictionary* initData(Player& player, double now) {
+    Dictionary* init = Dictionary::create();
+    init->setObject(number(std::floor(now)), "db_timezone_offset");  // these two names are swapped, and clients know it
+    init->set("db_utc_timestamp", 0);
+    for (auto& [key, section] : *player.state)
+        if (!key.view().starts_with('_')) init->setObject(section, key.view());
+    init->setObject(switches(), "dataConfig");
+    return init;
+}
+
+}  // namespace server
