@@ -1,5 +1,6 @@
 #include "LocalController.h"
 #include "CCDevice.h"
+#include "DebugHelper.h"
 #include "LocalTextController.h"
 #include "engine/base/log.h"
 #include "engine/host/files.h"
@@ -166,6 +167,11 @@ constexpr XmlFile xmlFiles[] = {
     {kXmlChapter, "chapter.xml", false},
 };
 
+const XmlFile* fileOf(int type) {
+    auto found = std::find_if(std::begin(xmlFiles), std::end(xmlFiles), [&](auto& file) { return file.type == type; });
+    return found == std::end(xmlFiles) ? nullptr : found;
+}
+
 std::string downloaded(const std::string& name) { return FileUtils::getInstance().getWritablePath() + name; }
 std::string packaged(const std::string& name) { return "localRelease/" + name; }
 }
@@ -201,7 +207,7 @@ void LocalController::loadDatabase() {
         }
     }
     if (!parser) parser = CCRapidXMLParser::parseWithFile(packaged(name), packaged(name));
-    if (!parser) logError("{} can't be read", packaged(name));
+    if (!parser) printBackTraceTolog("Must init before use the XML!");
     if (label.empty()) label = settings.getStringForKey("current-app-version-code");
     label += "|" + std::to_string(utilHooks().towerDataVersion());
     m_parsers[kXmlMain] = parser ? parser : CCSafeObject<CCRapidXMLParser>::adopt(new CCRapidXMLParser());
@@ -211,13 +217,13 @@ CCRapidXMLParser* LocalController::DBXMLManager() { return m_parsers[kXmlMain]; 
 
 CCRapidXMLParser* LocalController::getRapidXMLParser(int type) {
     if (auto known = m_parsers.find(type); known != m_parsers.end()) return known->second;
-    for (auto& file : xmlFiles)
-        if (file.type == type) loadLocalXmlFile(type, file.name);
-    auto loaded = m_parsers.find(type);
-    return loaded == m_parsers.end() ? nullptr : loaded->second.get();
+    if (!fileOf(type)) return nullptr;
+    loadLocalXmlFile(type);
+    return m_parsers[type];
 }
 
-void LocalController::loadLocalXmlFile(int type, const std::string& name) {
+void LocalController::loadLocalXmlFile(int type, const char* fileName) {
+    std::string name = fileName ? fileName : fileOf(type)->name;
     // This list of packs comes with the app's own local files.
     std::string first = type == kXmlFlexibleDownload ? FileUtils::getInstance().fullPathForFilename("local/" + name) : downloaded(name);
     if (!FileUtils::exists(first)) first = packaged(name);
