@@ -260,7 +260,10 @@ TEST_CASE("an item's icon shows its colour and what it holds") {
     auto *name = CCLabelVQ::create(), *description = CCLabelVQ::create(), *count = CCLabelVQ::create();
     createGoodsIcon(200, holder, {100, 100}, name, description, count);
     CHECK((name->getString() == "Fuel 10K" && description->getString() == "Fuel" && count->getString() == "1,234"));
+    stage.run(0.025);
     REQUIRE(holder->getChildrenCount() == 4);
+    CHECK(holder->getChildren()[0]->getPositionX() == 50);    // the background, below
+    CHECK(holder->getChildren()[1]->getPositionX() == 47.5f);  // the icon
     auto* amount = dynamic_cast<Label*>(holder->getChildren().back().get());
     REQUIRE(amount);
     CHECK(amount->getString() == "10.0K");
