@@ -257,7 +257,7 @@ TEST_CASE("an item's icon shows its colour and what it holds") {
     Node* holder = Node::create();
     holder->setContentSize({100, 100});
     stage.scene->addChild(holder);
-    auto *name = CCLabelVQ::create(), *description = CCLabelVQ::create(), *count = CCLabelVQ::create();
+    CCSafeObject<CCLabelVQ> name = CCLabelVQ::create(), description = CCLabelVQ::create(), count = CCLabelVQ::create();
     createGoodsIcon(200, holder, {100, 100}, name, description, count);
     CHECK((name->getString() == "Fuel 10K" && description->getString() == "Fuel" && count->getString() == "1,234"));
     stage.run(0.025);
