@@ -12,9 +12,12 @@
 #include "Ext/ciphers.h"
 #include "Ext/javaMethods.h"
 #include "Ext/staticDefaults.h"
+#include "commands/PushCommands.h"
 #include "controller/AppLibHelper.h"
 #include "controller/ECServiceNative.h"
 #include "controller/GATrackingController.h"
+#include "controller/NetController.h"
+#include "controller/PushUtil.h"
 #include "controller/SoundController.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
@@ -393,4 +396,49 @@ TEST_CASE("the consent window's texts are two whole documents") {
         }
         CHECK(article > 10);
     }
+}
+
+TEST_CASE("the push registration goes to the server once both it and the player are there") {
+    Device device;
+    auto* push = PushUtil::getInstance();
+    auto sent = [] {
+        bool waits = NetController::shared()->isProcessing();  // for a connection
+        NetController::shared()->clearRequestQueue();
+        return waits;
+    };
+    sent();
+    push->onRegisterdParseAccount("older", "bd");
+    CHECK_FALSE(sent());
+    push->onLoginComplete();
+    CHECK(sent());
+    push->onRegisterdAccount("fcm", "id", "");
+    CHECK_FALSE(sent());  // with the next login
+    push->onLoginComplete();
+    CHECK(sent());
+    CHECK(CCSafeObject<FCMTokenCommand>::adopt(new FCMTokenCommand("id|fcm"))->getData()->getString("parseRegisterId") == "id|fcm");
+}
+
+TEST_CASE("answers to push requests") {
+    Device device;
+    auto answer = [](const char* name, bool refused, bool withParams = true) {
+        Dictionary *reply = Dictionary::create(), *params = Dictionary::create();
+        reply->set("cmd", name);
+        if (refused) params->set("errorCode", "");
+        if (withParams) reply->setObject(params, "params");
+        return reply;
+    };
+    for (bool refused : {false, true}) {
+        auto setting = CCSafeObject<PushSettingCommand>::adopt(new PushSettingCommand(3, 1, 0));
+        int code = -1;
+        setting->setCallback(CallFunc::createWithObject([&](Ref* result) { code = dynamic_cast<NetResult*>(result)->getErrorCode(); }));
+        CHECK_FALSE(setting->onHandleRecieve(answer("parse.push.set", refused, false)));
+        CHECK(code == -1);
+        CHECK(setting->onHandleRecieve(answer("parse.push.set", refused)));
+        CHECK(code == (refused ? 24 : 0));
+    }
+    auto record = CCSafeObject<PushRecordCommand>::adopt(new PushRecordCommand("", "data"));
+    CHECK_FALSE(record->onHandleRecieve(answer("other", false)));
+    CHECK(device.taken().empty());
+    CHECK(record->onHandleRecieve(answer("push.record", false)));
+    CHECK(device.taken() == Calls{"Jni.clearPushCache()"});
 }
