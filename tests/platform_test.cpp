@@ -7,6 +7,7 @@
 #include "Ext/CrashController.h"
 #include "Ext/DebugHelper.h"
 #include "Ext/JsonConverters.h"
+#include "Ext/QJCommonUtils.h"
 #include "Ext/Utf8Utils.h"
 #include "Ext/cipherSettings.h"
 #include "Ext/ciphers.h"
@@ -443,4 +444,19 @@ TEST_CASE("answers to push requests") {
     CHECK(device.taken().empty());
     CHECK(record->onHandleRecieve(answer("push.record", false)));
     CHECK(device.taken() == Calls{"Jni.clearPushCache()"});
+}
+
+TEST_CASE("free speed-up times add up, and early alliance marches end with their stage") {
+    Device device;
+    GlobalData* data = GlobalData::shared();
+    data->freeSpeedUpTime = 300;
+    gameHooks().effectValue = [](int number) { return number == 222 ? 59.6f : number == 221 ? 0.5f : number == 232 ? 0.5f : 0.f; };
+    CHECK(QJCommonUtils::getBuildingFreeTime() == 359);
+    CHECK(QJCommonUtils::getScienceFreeTime() == 0);
+    CHECK(QJCommonUtils::getNewScienceFreeTime() == 1);
+    struct { int start; double now; bool allowed; } marches[] = {{-1, 0, true}, {600, 600000, false}, {600, 600001, true}, {1600000000, 1.6e12, false}};
+    for (auto [start, now, allowed] : marches) {
+        data->teamMarchStartTime = start;
+        CHECK(QJCommonUtils::checkAdvancedMassInUnionStage(now) == allowed);
+    }
 }
