@@ -278,8 +278,8 @@ std::string Driver::stats(const Words&, const std::string&) {
     std::ifstream("/proc/self/statm") >> pages >> resident;
     auto& textures = TextureCache::getInstance();
     constexpr double megabyte = 1 << 20;
-    return fmt::format("frame_ms={:.2f} draw_calls={} vertices={} nodes={} listeners={} objects={} textures={} texture_mb={:.1f} memory_mb={:.1f}",
-                       m_host.frameTime() * 1000, director->getRenderer().drawCalls(), director->getRenderer().vertexCount(), nodes,
+    return fmt::format("frame_ms={:.2f} slowest_ms={:.2f} draw_calls={} vertices={} nodes={} listeners={} objects={} textures={} texture_mb={:.1f} memory_mb={:.1f}",
+                       m_host.frameTime() * 1000, m_host.takeSlowest() * 1000, director->getRenderer().drawCalls(), director->getRenderer().vertexCount(), nodes,
                        EventDispatcher::getInstance().listenerCount(), liveObjects::count(), textures.count(), double(textures.bytes()) / megabyte,
                        double(resident) * double(sysconf(_SC_PAGESIZE)) / megabyte);
 }
@@ -312,6 +312,7 @@ std::string Driver::language(const Words& words, const std::string&) {
 std::string Driver::clock(const Words& words, const std::string&) {
     auto time = pairIn(words[0], ':');
     if (!time || time->x < 0 || time->x > 23 || time->y < 0 || time->y > 59) fail("not a time of day: " + words[0]);
+    if (!gameClock::usesSteps()) fail("time is real with --connect");
     m_host.setClock(int(time->x), int(time->y));
     if (m_host.isLaunched()) m_host.step();
     return {};

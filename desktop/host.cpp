@@ -10,9 +10,10 @@
 #include "engine/scene/director.h"
 #include "engine/scene/event.h"
 #include "engine/ui/text_input.h"
-#include <unistd.h>
+#include "java_standin.h"
 #include "server_hook.h"
 #include <SDL.h>
+#include <filesystem>
 #include <ctime>
 #include <unistd.h>
 
@@ -42,6 +43,8 @@ Host::Host(const Options& options, Application& application) : m_options(options
         m_ownsHome = options.headless && mkdtemp(fresh);
         m_options.home = m_ownsHome ? fresh : usualHome();
     }
+    // A relative path would be looked for among the packaged files.
+    for (std::string* folder : {&m_options.data, &m_options.home}) *folder = std::filesystem::absolute(*folder);
     FileUtils::makeFolder(m_options.home);
     FileUtils::getInstance().setRoots(withSlash(m_options.data), withSlash(m_options.home));
 
@@ -50,6 +53,8 @@ Host::Host(const Options& options, Application& application) : m_options(options
     if (options.headless && options.connect.empty()) gameClock::useSteps();
     if (auto lead = FileUtils::read(m_clockFile); lead && options.connect.empty())
         gameClock::setLead(toDouble({reinterpret_cast<const char*>(lead->data()), lead->size()}));
+
+    provideJavaPart();
 
     // No sound card: everything works, unheard.
     if (options.headless || SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) setenv("SDL_AUDIODRIVER", "dummy", 1);
@@ -65,7 +70,8 @@ Host::~Host() {
     if (m_hasServer) serverHook().stop();
     UserDefault::getInstance().flush();
     if (m_options.connect.empty() && gameClock::lead() > 1) FileUtils::write(m_clockFile, std::to_string(gameClock::lead()));
-    waitForWorkers();
+    // Workers may still write a file; nobody waits long for the network at the end.
+    for (int i = 0; i < 200 && workersAreBusy(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(10));
     director->setBackend(nullptr);
     if (m_ownsHome) FileUtils::remove(m_options.home);
 }
@@ -117,12 +123,14 @@ double Host::interval() const { return Director::getInstance()->getAnimationInte
 void Host::step(bool draw) {
     double start = gameClock::processorTime();
     if (gameClock::usesSteps()) gameClock::step(interval());
+    else if (m_options.headless) std::this_thread::sleep_for(std::chrono::duration<double>(interval()));  // with a server elsewhere, time is real
     if (m_hasServer) serverHook().step();
     if (m_background) return;  // the phone draws nothing then
     Director::getInstance()->mainLoop(interval(), draw);
     if (draw) {
         m_view->present();
         m_frameTime = gameClock::processorTime() - start;
+        m_slowest = std::max(m_slowest, m_frameTime);
     }
     if (gameClock::usesSteps()) letOthersWork();
 }

@@ -3,6 +3,7 @@
 #include "engine/host/application.h"
 #include "engine/host/view.h"
 #include <string>
+#include <utility>
 
 struct Options {
     std::string data, home, connect;  // connect: HOST:PORT of a game server that runs already
@@ -32,6 +33,7 @@ public:
     void setClock(int hour, int minute);        // goes on to that time of day
     void bePatient() { m_patience = 3; }        // real seconds to wait for workers, at the start of each command
     double frameTime() const { return m_frameTime; }  // real seconds of the last drawn frame
+    double takeSlowest() { return std::exchange(m_slowest, 0); }  // since the last call
 
 private:
     void letOthersWork();
@@ -40,5 +42,5 @@ private:
     std::unique_ptr<View> m_view;
     Application& m_application;
     bool m_launched = false, m_launchFailed = false, m_background = false, m_ownsHome = false, m_hasServer = false;
-    double m_frameTime = 0, m_patience = 3;
+    double m_frameTime = 0, m_slowest = 0, m_patience = 3;
 };

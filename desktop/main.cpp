@@ -4,6 +4,7 @@
 #include "server_hook.h"
 #include "window.h"
 #include <iostream>
+#include <malloc.h>
 
 static constexpr const char* usage = R"(usage: desktop [OPTION...]
   --headless           no window: commands on standard input, see "help" there
@@ -14,6 +15,8 @@ static constexpr const char* usage = R"(usage: desktop [OPTION...]
 )";
 
 int main(int count, char** words) {
+    // Large blocks are pictures on their way to the graphics card. Fixed, this makes their memory go back to the system afterwards.
+    mallopt(M_MMAP_THRESHOLD, 1 << 20);
     Options options;
     for (int i = 1; i < count; ++i) {
         std::string word = words[i];

@@ -1,6 +1,7 @@
 #include "test.h"
 #include "Ext/CCLoadSprite.h"
 #include "Ext/GUI/ClipNodes.h"
+#include "Ext/GUI/GainAnimations.h"
 #include "Ext/GUI/LineSprites.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/ParticleFireAni.h"
@@ -166,7 +167,7 @@ TEST_CASE("a frame animation ends with its last frame") {
     Data data;
     int ended = 0;
     for (bool remove : {true, false}) {
-        SpriteSheetAni* bang = SpriteSheetAni::create("bang", 2, remove, 0, 0.5f, 99);
+        CCSafeObject<SpriteSheetAni> bang = SpriteSheetAni::create("bang", 2, remove, 0, 0.5f, 99);
         bang->setCallback([&] { ++ended; });
         data.scene->addChild(bang);
         CHECK(bang->getAnimation()->frames.size() == 4);
@@ -261,4 +262,38 @@ TEST_CASE("sprite effects") {
         data.run(0.025);
         CHECK(data.recorder->drawCalls() == calls);
     }
+}
+
+TEST_CASE("gains reach the HUD one after another, and leave") {
+    Data data;
+    data.put("ccbi/Sacrifice.ccbi", "0 node - 0 0 0 0 0 0\n1 node m_dropNode10_1_1 0 0 0 0 0 0\n1 node m_dropNode10_2_1 50 0 0 0 0 0\n1 node m_dropNode10_10_1 90 0 0 0 0 0\n");
+    data.files.purgeCachedEntries();
+    auto hooks = uiHooks();
+    std::vector<int> bounced;
+    uiHooks().bounceIcon = [&](int type) { bounced.push_back(type); };
+    uiHooks().rewardIcon = [](int) { return std::string("bang0.png"); };
+    struct Row { int type, count; size_t flying; double life; };
+    for (const Row& row : {Row{1, 1, 1, 1}, {1, 2, 2, 1}, {1, 3, 3, 1}, {4, 10, 0, 0.5}, {77, 2, 2, 1}}) {
+        bounced.clear();
+        data.scene->addChild(DropSacrificeAnim::create(row.type, row.count, {300, 300}));
+        data.run(row.life - 0.1);
+        CHECK(data.scene->getChildrenCount() == 1);
+        data.run(0.2);
+        CHECK(data.scene->getChildrenCount() == 0);
+        CHECK(bounced == std::vector<int>(row.flying, row.type));
+    }
+
+    FlyCBuildView* gained = FlyCBuildView::create();  // without its layout
+    data.scene->addChild(gained);
+    gained->onShowInfo(120, 0);
+    data.run(1);
+    CHECK(gained->isVisible());
+    DropRdCCB* rain = DropRdCCB::create(4);
+    data.scene->addChild(rain);
+    data.run(2.9);
+    CHECK(rain->getChildrenCount() == 29);
+    data.run(0.2);
+    CHECK(data.scene->getChildrenCount() == 1);
+    for (auto [number, text] : std::map<long long, const char*>{{0, "0"}, {999, "999"}, {-1000, "-1,000"}, {1234567, "1,234,567"}, {-123, "-123"}}) CHECK(CC_CMDITOAL(number) == text);
+    uiHooks() = hooks;
 }

@@ -3,10 +3,12 @@
 #include "engine/base/log.h"
 #include "engine/base/random.h"
 #include "engine/base/values.h"
+#include "engine/fx/mesh.h"
 #include "engine/fx/particles.h"
 #include "engine/fx/tmx.h"
 #include "engine/gfx/renderer.h"
 #include "engine/host/zip.h"
+#include "engine/scene/action_manager.h"
 
 namespace {
 ParticleEffect spark() {
@@ -341,5 +343,49 @@ TEST_CASE("damaged tile maps give none") {
         AutoreleasePool::current().drain();
     }
     CHECK(read > 100);
+    setLogSink(nullptr);
+}
+
+// --- solid figures
+
+TEST_CASE("a model turns, hides its back and plays its clip") {
+    // A square that looks at the eye, on a bone that a clip lifts.
+    std::string text = R"({"bones": [{"name": "a", "at": [0, 0, 0]}, {"name": "b", "parent": "a", "at": [0, 1, 0]}],
+        "parts": [{"bone": "b", "points": [0,0,0, 1,0,0, 1,1,0, 0,1,0], "colors": [255,0,0, 255,0,0, 255,0,0, 255,0,0], "triangles": [0,1,2, 0,2,3]}]})";
+    OnScreen screen;
+    auto* node = autoreleased(new MeshNode());
+    REQUIRE(node->initWithModel(MeshModel::parse(text, "square")));
+    node->setScale(10);
+    screen.root->addChild(node);
+    CHECK(screen.drawn().indices.size() == 6);
+    CHECK(node->boundingBox() == Rect(0, 10, 10, 10));
+    node->setRotation3D({0, 60, 0});
+    CHECK(screen.drawn().indices.size() == 6);
+    CHECK(node->boundingBox().size.width == doctest::Approx(5));
+    node->setRotation3D({0, 180, 0});
+    CHECK(screen.drawn().indices.empty());
+
+    node->setRotation3D({});
+    MeshClip* clip = MeshClip::parse(R"({"length": 2, "tracks": {"a": [[0, 0,0,0, 0,0,0], [1, 0,0,90, 0,4,0], [2, 0,0,0, 0,0,0]]}})", "clip");
+    REQUIRE(clip);
+    node->runAction(PlayMeshClip::create(clip));
+    ActionManager::getInstance().update(0);
+    ActionManager::getInstance().update(1);
+    screen.drawn();
+    Rect turned = node->boundingBox();  // the square lies to the left now, 4 higher
+    CHECK(turned.getMinX() == doctest::Approx(-20));
+    CHECK(turned.getMinY() == doctest::Approx(40));
+}
+
+TEST_CASE("damaged models give none") {
+    setLogSink([](LogLevel, std::string_view) {});
+    std::string good = R"({"bones":[{"name":"a","at":[0,0,0]}],"parts":[{"bone":"a","points":[0,0,0,1,0,0,1,1,0],"colors":[1,2,3,1,2,3,1,2,3],"triangles":[0,1,2]}]})";
+    CHECK(MeshModel::parse(good, "good"));
+    for (auto [from, to] : std::map<std::string, std::string>{{"[0,1,2]", "[0,1,3]"}, {"[0,1,2]}", "[0,1]}"}, {"\"bone\":\"a\"", "\"bone\":\"b\""}, {"1,1,0]", "1,1]"}, {"[0,0,0]", "[1e99,0,0]"}}) {
+        CAPTURE(to);
+        CHECK(MeshModel::parse(replaceAll(good, from, to), "broken") == nullptr);
+    }
+    CHECK(MeshClip::parse(R"({"length": 0})", "broken") == nullptr);
+    CHECK(MeshClip::parse(R"({"length": 1, "tracks": {"a": []}})", "broken") == nullptr);
     setLogSink(nullptr);
 }

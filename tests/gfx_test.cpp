@@ -272,6 +272,29 @@ TEST_CASE("more quads than one call takes, and patches of a texture") {
     CHECK(canvas.at({{48, 10}, {52, 10}}) == "rg");
 }
 
+TEST_CASE("a picture without alpha finds it in its twin") {
+    auto write = [](const char* name, const File& left, const File& right) {
+        File file = joined(bytes("PKM 10"), big(0, 2), big(kWidth, 2), big(kHeight, 2), big(kWidth, 2), big(kHeight, 2), left, right);
+        FileUtils::write(std::string(BUILD_DIR "/") + name, file.data(), file.size());
+    };
+    const File white{0xFF, 0xFF, 0xFF, 0, 0, 0, 0, 0}, black{0, 0, 0, 0, 0xFF, 0xFF, 0, 0};
+    write("twin.pkm", white, white);
+    write("twin_alpha.pkm", white, black);
+    Canvas canvas;
+    canvas.scene->addChild(box(kRed, {0, 0, 64, 64}));
+    Sprite* sprite = Sprite::create(BUILD_DIR "/twin.pkm");
+    sprite->setPosition(32, 32);
+    sprite->setScale(4);
+    canvas.scene->addChild(sprite);
+    for (bool gray : {false, true}) {
+        sprite->setGray(gray);
+        canvas.draw();
+        CHECK(canvas.at({{20, 32}, {44, 32}}) == "wr");
+    }
+    TextureCache::getInstance().removeTexture(sprite->getTexture());
+    for (const char* name : {"/twin.pkm", "/twin_alpha.pkm"}) FileUtils::remove(std::string(BUILD_DIR) + name);
+}
+
 TEST_CASE("a file's texture comes back after a lost context") {
     const std::string path = BUILD_DIR "/lost.png";
     File file = png(kGreen);

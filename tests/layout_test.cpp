@@ -126,7 +126,7 @@ TEST_CASE("names bind to members and buttons; what lacks gets a stand-in") {
     }
     for (float x : {100, 300, 500}) stage.tap({x, 800});
     CHECK(window->calls == "plain sender whole ");
-    CHECK(layout.differences() == std::vector<std::string>{"test: no member m_missing", "test: m_wrong is no Scale9Sprite", "test: no member m_noBox",
+    CHECK(layout.differences(true) == std::vector<std::string>{"test: no member m_missing", "test: m_wrong is no Scale9Sprite", "test: no member m_noBox",
                                                            "test: no button calls onNobody", "test: nobody binds m_extra", "test: nobody answers onLost"});
 
     // Asked name by name, the same table answers.

@@ -1,6 +1,7 @@
 #include "test.h"
 #include "Ext/GUI/Bars.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/ToastView.h"
 #include "Ext/GUI/WindowKit.h"
 #include "Ext/GUI/uiHooks.h"
 #include "engine/host/files.h"
@@ -23,28 +24,20 @@ constexpr const char* rowText = R"(0 node - 0 0 640 100 0 0
 1 button m_useBtn 560 50 80 60 0.5 0.5 >onUseClick
 )";
 
-// Its layouts in a folder of their own, and a clock of the server's that tests set.
+// Its layouts in a folder of their own.
 struct Game : Stage {
     UiHooks before = uiHooks();
     std::string packaged = FileUtils::getInstance().getPackagedPath(), folder = BUILD_DIR "/window_test/";
-    double now = 1000;
     Game() {
         FileUtils::makeFolder(folder + "ccbi");
         FileUtils::write(folder + "ccbi/TestWindow.ccbi", std::string_view(windowText));
         FileUtils::write(folder + "ccbi/TestRow.ccbi", std::string_view(rowText));
         FileUtils::getInstance().setRoots(folder, FileUtils::getInstance().getWritablePath());
-        uiHooks().worldTime = [this] { return now; };
     }
     ~Game() {
         PopupViewController::getInstance()->forceClearAll(false);
         uiHooks() = before;
         FileUtils::getInstance().setRoots(packaged, FileUtils::getInstance().getWritablePath());
-    }
-    void wait(double seconds) {
-        for (int i = 0, frames = int(std::round(seconds / 0.025)); i < frames; ++i) {
-            now += 0.025;
-            run(0.025);
-        }
     }
 };
 
@@ -93,7 +86,7 @@ public:
         return guideNode(*this, table, name);
     }
     std::vector<std::string> names{"A", "B", "C", "D", "E", "F"};
-    double end = 1010;
+    double end = gameClock::wall() + 10;
     CCSafeObject<Node> m_buildBG, m_listNode, m_barNode, m_editNode;
     CCSafeObject<CCLabelVQ> m_timeLabel;
     CCSafeObject<ControlButton> m_upBtn, m_missing;
@@ -121,7 +114,7 @@ TEST_CASE("a window lives on screen, on the stack, and no longer than its close"
     size_t observers = CCSafeNotificationCenter::getInstance()->observerCount();
     CCSafeObject<TestWindow> window = TestWindow::create();
     openPanel(window);
-    game.wait(2.3);
+    game.run(2.3);
     CHECK(window->m_timeLabel->getString() == "00:00:08");
     postNotification("test.plain");
     postNotification("test.params", CCSafeObject<Ref>::adopt(new Integer(1)));  // not what it understands
@@ -136,7 +129,7 @@ TEST_CASE("a window lives on screen, on the stack, and no longer than its close"
     events.clear();
     openPanel(PopupBaseView::create());
     postNotification("test.plain");
-    game.wait(5);
+    game.run(5);
     CHECK(events == "");
     bool answered = false;
     auto answer = window->live([&] { answered = true; });
@@ -146,7 +139,7 @@ TEST_CASE("a window lives on screen, on the stack, and no longer than its close"
     PopupViewController::getInstance()->goBackPopupView();
     CHECK(window->m_timeLabel->getString() == "00:00:03");
     CHECK(window->m_list.cellAt(0)->name() == "Z");
-    game.wait(4);
+    game.run(4);
     CHECK(events == "shown done ");
 
     // A double tap acts once, and nothing reaches a closed window.
@@ -159,7 +152,7 @@ TEST_CASE("a window lives on screen, on the stack, and no longer than its close"
     answer();
     CHECK(events == "up ");
     CHECK(!answered);
-    game.wait(0.1);
+    game.run(0.1);
     CHECK(window->getReferenceCount() == 1);
     window = nullptr;
     CHECK(CCSafeNotificationCenter::getInstance()->observerCount() == observers);
@@ -185,13 +178,13 @@ TEST_CASE("timelines of a window tell their end once") {
     openDialog(window);
     int ended = 0;
     window->play("FadeOut", [&] { ++ended; });
-    game.wait(0.15);
+    game.run(0.15);
     CHECK(ended == 0);
-    game.wait(1);
+    game.run(1);
     CHECK(ended == 1);
     CHECK(window->m_upBtn->getOpacity() == 0);
     window->play("NoSuch", [&] { ++ended; });
-    game.wait(0.05);
+    game.run(0.05);
     CHECK(ended == 2);
     CHECK(window->getGuideNode("levelup") == window->m_upBtn);
     CHECK(window->getGuideNode("nowhere") == nullptr);
@@ -277,7 +270,7 @@ TEST_CASE("a spinner stops touches until the answer, 15 seconds at most") {
     game.tap({320, 600});
     CHECK(events == "shown ");
     CHECK(busy.isShown());
-    game.wait(15.1);
+    game.run(15.1);
     CHECK(!busy.isShown());
     busy.show(window);
     busy.hide();
@@ -302,4 +295,17 @@ TEST_CASE("a text scrolls only when it is too high") {
     label->setString("Short again");
     CHECK(!scrollText(area, label));
     CHECK(area->getChildrenCount() == 1);
+}
+
+TEST_CASE("an item's toast goes at the next tap, and keeps that tap") {
+    Game game;
+    events.clear();
+    CCSafeObject<TestWindow> window = TestWindow::create();
+    openDialog(window);
+    ToastView* toast = ToastView::create("200300", window->m_upBtn);
+    game.scene->addChild(toast, 2000);
+    game.tap({320, 600});
+    CHECK(events == "shown ");
+    game.tap({320, 600});
+    CHECK(events == "shown up ");
 }

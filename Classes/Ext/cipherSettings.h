@@ -6,6 +6,7 @@
 struct CipherSettings {
     std::string vector = "8071635249817260";             // 16 bytes; every message starts from it
     std::string specialText = "WnozEqtlkaEqtlWnozKvyPd5";  // its last 16 characters are a key
+    std::string packing = "fM7#wq2K";                       // 8 bytes, of packed data files
 };
 
 inline CipherSettings& cipherSettings() {

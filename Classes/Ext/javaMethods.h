@@ -96,6 +96,7 @@ inline constexpr JavaMethod rate{kClass, "rate", "()V"};
 }
 namespace helper {
 inline constexpr const char* kClass = "org/orlix/lib/OrlixHelper";
+inline constexpr JavaMethod getDPI{kClass, "getDPI", "()I"};
 inline constexpr JavaMethod getDeviceModel{kClass, "getDeviceModel", "()Ljava/lang/String;"};
 inline constexpr JavaMethod vibrate{kClass, "vibrate", "(I)V"};
 }

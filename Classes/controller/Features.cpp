@@ -56,6 +56,8 @@ void features::purgeForLogout() {
 
 void registerGameState();
 void registerNetwork();
+void registerUtilities();
+void registerToolkitWindows();
 
 // One line a feature, sorted.
 void registerFeatures() {
@@ -63,4 +65,6 @@ void registerFeatures() {
     if (std::exchange(done, true)) return;
     registerGameState();
     registerNetwork();
+    registerUtilities();
+    registerToolkitWindows();
 }

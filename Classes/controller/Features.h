@@ -32,7 +32,7 @@ struct InitRow {
 
 struct WindowRow {
     const char* name;
-    PopupBaseView* (*open)();               // with sample data; null: refused
+    PopupBaseView* (*open)();               // makes it with sample data and opens it; null: refused
 };
 
 struct LogoutRow {

@@ -1,5 +1,7 @@
 // GameController: the session, from a failed connect to the return from the background and the end of the game.
 #include "GameController.h"
+#include "AppLibHelper.h"
+#include "Ext/CCDevice.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/uiHooks.h"
@@ -101,7 +103,7 @@ bool GameController::followPush() {
 }
 
 void GameController::recordPushData() {
-    if (std::string payload = gameHooks().pushClickData(); !payload.empty()) gameHooks().recordPush(payload);
+    if (std::string payload = CCDevice::getPushClickData(); !payload.empty()) gameHooks().recordPush(payload);
 }
 
 void GameController::redoPushData(float) {
@@ -128,7 +130,8 @@ void GameController::doDelayFunc(float) {
     if (!gameHooks().chatReady()) return;
     Scheduler::getInstance().unschedule(this, &GameController::doDelayFunc);
     PlayerInfo& player = *data().playerInfo;
-    gameHooks().collectUserInfo(player.uid, player.name, std::to_string(player.level));
+    CCDevice::doPlatformCollectUserInfo(player.uid, player.name, std::to_string(player.level));
+    AppLibHelper::triggerEventLoginComplete(player.uid, player.name, player.level);
     addMidnightObserver(0);
     gameHooks().startChat();
 }
@@ -172,22 +175,19 @@ bool IsQuitGame() { return s_quitting; }
 void GameController::quitGame(Ref*) {
     if (gameHooks().isConnected()) gameHooks().disconnect();
     s_quitting = true;
-    gameHooks().finishGame();
+    CCDevice::finishGame();
     Director::getInstance()->end();
 }
 
-void GameController::clearCacheAndQuitGame(Ref*) {
-    gameHooks().clearGameCache();
-    quitGame();
-}
+void GameController::clearCacheAndQuitGame(Ref*) { quitGame(); }  // downloads are checked at each start: nothing to clear
 
-void GameController::platformQuit() { gameHooks().platformQuit(); }
+void GameController::platformQuit() { CCDevice::doPlatformQuit(); }
 void GameController::showFaq(Ref*) { gameHooks().logout(false); }
 
 // --- pages and reports
 
-void GameController::updateVersion(Ref*) { gameHooks().openPage(data().updateStoreUrl, data().updateDownloadUrl); }
-void GameController::goTurntoUrl(const std::string& url) { gameHooks().openPage(url, ""); }
+void GameController::updateVersion(Ref*) { CCDevice::updateVersion(data().updateStoreUrl, data().updateDownloadUrl); }
+void GameController::goTurntoUrl(const std::string& url) { CCDevice::updateVersion(url); }
 void GameController::gotoFaceBookLike() { if (!storePage.empty()) goTurntoUrl(storePage); }
 
 void GameController::sendURLRequest(const std::string& url) {

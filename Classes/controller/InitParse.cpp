@@ -1,4 +1,5 @@
 #include "InitParse.h"
+#include "AppLibHelper.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Features.h"
 #include "engine/base/clock.h"
@@ -90,7 +91,13 @@ private:
     int m_step = 0;
 };
 
-static void complete(const InitReply&) {
+static void complete(const InitReply& reply) {
+    if (g_isInLoadingScene && reply.has("first_login")) {
+        PlayerInfo& player = *GlobalData::shared()->playerInfo;
+        AppLibHelper::triggerEventCompletedRegistration(player.uid, player.name);
+        AppLibHelper::googleRemarketingReporter("completedRegistration", "");
+    }
+    if (g_isInLoadingScene && reply.has("two_days_login")) AppLibHelper::sendAdjustTrack("two_days_login");
     // Outside the loading screen the player is in the middle of the game: only what is shown gets fresh numbers.
     postNotification(g_isInLoadingScene ? "InitFinish" : "city_resources_update");
     if (Reading::current) GlobalData::shared()->loggedIn = GlobalData::shared()->initComplete = true;  // who heard it may have logged out

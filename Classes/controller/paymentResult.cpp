@@ -1,4 +1,5 @@
 #include "paymentResult.h"
+#include "AppLibHelper.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "RewardController.h"
@@ -99,9 +100,9 @@ int payParseData(Dictionary* result, bool report) {
     } else if (rewards) RewardController::getInstance()->retReward(rewards, true, false);
     else if (isFirst && !isGift) PopupViewController::getInstance()->removeAllPopupView();
 
-    if (report) paymentHooks().reportPurchase(result->getString("cost"), itemId, orderId);
+    if (report) AppLibHelper::triggerEventPurchase(result->getString("cost"), itemId, orderId, player.uid);
     for (const char* event : {"first_pay", "first_pay_today"})
-        if (result->has(event)) paymentHooks().track(event);
+        if (result->has(event)) AppLibHelper::sendAdjustTrack(event);
     if (result->has("repay_add")) paymentHooks().addRepayPoints(result->getInt("repay_add"));
     if (isGift) passGiftOn(itemId, name, *result);
     else if (!result->has("google_code")) thank(itemId, fromCountryEvent);

@@ -17,13 +17,10 @@ struct PaymentHooks {
     std::function<void(const std::string& orderId)> orderFailed = [](const std::string&) {};   // no longer pending
     std::function<bool()> redPacketPending = [] { return false; };
     std::function<bool()> refreshSevenDays = [] { return false; };                              // true: they waited for a purchase
-    std::function<void(const std::string& cost, const std::string& itemId, const std::string& orderId)> reportPurchase =
-        [](const std::string&, const std::string&, const std::string&) {};
     std::function<bool()> runSuccess = [] { return false; };                                    // what the buyer wanted to do next; false: nothing
     std::function<void(const std::string& receiver, const std::string& text)> sendMail = [](const std::string&, const std::string&) {};
     std::function<void()> sendRedPacket = [] {};
     std::function<void(const std::string& itemId)> showGiftReceivers = [](const std::string&) {};
     std::function<void(int gold)> showGold = [](int) {};
-    std::function<void(const std::string& event)> track = [](const std::string&) {};
 };
 PaymentHooks& paymentHooks();

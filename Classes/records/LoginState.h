@@ -1,5 +1,6 @@
 #pragma once
 // The running client: login, life cycle, build and device. A part of GlobalData.
+#include "Ext/BARandom.h"
 #include "engine/base/values.h"
 
 struct LoginState {
@@ -33,6 +34,7 @@ struct LoginState {
     bool sceneTransitionPending = false;
     float battleSpeed = 1;
     float randomScale = 1;
+    BARandom random;
     float guidePointX = 750, guidePointY = 400;
 
     std::string publishRegion;          // store channel

@@ -47,4 +47,5 @@ struct TableState {
     std::map<int, int> technologyTypeMap;                       // effect id, skill type
     std::map<std::string, int> pendingMailSaveMap;
     std::vector<std::string> languageList;
+    std::string newHeadPictures;                                // names of those that came lately
 };

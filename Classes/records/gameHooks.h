@@ -27,16 +27,6 @@ struct GameHooks {
     std::function<void()> sendInit = [] {};
     std::function<void(int port)> setPort = [](int) {};
 
-    // device and its Java part
-    std::function<void()> clearGameCache = [] {};
-    std::function<void(const std::string& uid, const std::string& name, const std::string& level)> collectUserInfo =
-        [](const std::string&, const std::string&, const std::string&) {};
-    std::function<void()> finishGame = [] {};
-    std::function<void(const std::string& page, const std::string& download)> openPage = [](const std::string&, const std::string&) {};
-    std::function<void()> platformQuit = [] {};
-    std::function<std::string()> pushClickData = [] { return std::string(); };  // of the notice that opened the game
-    std::function<void(float share)> screenBrightness = [](float) {};
-
     // features that the return from the background may open
     std::function<void(bool like)> openRating = [](bool) {};
     std::function<void()> pauseTowerDefense = [] {};              // when a battle runs without its scene

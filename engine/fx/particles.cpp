@@ -202,8 +202,11 @@ void ParticleSystemQuad::move(Particle& p, float seconds) const {
     p.turn += p.spin * seconds;
     int motion = int(m_settings.emitterType);
     if (motion == gravity) {
-        Vec2 out = p.place.normalized();
-        p.flight += (out * p.radial + Vec2(-out.y, out.x) * p.tangential + m_settings.gravity) * seconds;
+        p.flight += m_settings.gravity * seconds;
+        if (p.radial != 0 || p.tangential != 0) {
+            Vec2 out = p.place.normalized();
+            p.flight += (out * p.radial + Vec2(-out.y, out.x) * p.tangential) * seconds;
+        }
         p.place += p.flight * (seconds * m_settings.yCoordFlipped);
     } else if (motion == radius) {
         p.angle += p.turning * seconds;

@@ -122,10 +122,6 @@ public:
             case DrawCommand::stencilEnd:
                 glDisable(GL_STENCIL_TEST);
                 break;
-            case DrawCommand::custom:
-                command.run(list.spaces[command.space]);
-                forgetState();
-                break;
             }
         }
         useTarget(0);

@@ -92,7 +92,6 @@ void Renderer::triangles(const DrawState& state, std::span<const Vertex> vertice
 }
 
 void Renderer::clear(Color4F color) { command(DrawCommand::clear, {}).color = color; }
-void Renderer::custom(std::function<void(const Mat4&)> run) { command(DrawCommand::custom, {}).run = std::move(run); }
 
 void Renderer::pushClip(const Rect& rect) {
     m_clips.push_back(m_clip);

@@ -5,7 +5,6 @@
 #include "engine/gfx/blend.h"
 #include "engine/gfx/program.h"
 #include "engine/gfx/texture.h"
-#include <functional>
 #include <span>
 
 struct Vertex {
@@ -36,7 +35,7 @@ struct DrawState {
 };
 
 struct DrawCommand {
-    enum Kind : uint8_t { quads, triangles, stencilBegin, stencilContent, stencilEnd, clear, custom };
+    enum Kind : uint8_t { quads, triangles, stencilBegin, stencilContent, stencilEnd, clear };
     Kind kind = quads;
     BlendFunc blend = kBlendNormal;
     float globalZ = 0;
@@ -46,7 +45,6 @@ struct DrawCommand {
     CCSafeObject<Texture> texture;
     CCSafeObject<Program> program;
     std::shared_ptr<const Uniforms> uniforms;
-    std::function<void(const Mat4&)> run;  // of custom: calls GL itself
 };
 
 struct DrawList {
@@ -93,7 +91,6 @@ public:
     void quad(const DrawState& state, const Affine& t, const Rect& place, const Rect& part, uint32_t color);  // `part` from 0 to 1
     void triangles(const DrawState& state, std::span<const Vertex> vertices, std::span<const uint16_t> indices);
     void clear(Color4F color);
-    void custom(std::function<void(const Mat4&)> run);
 
     // Nested ones intersect. Window points.
     void pushClip(const Rect& rect);

@@ -1,6 +1,7 @@
 #include "audio.h"
 #include "engine/base/log.h"
 #include "engine/host/files.h"
+#include "engine/host/threads.h"
 #include <SDL.h>
 #include <SDL_mixer.h>
 
@@ -46,18 +47,30 @@ struct AudioEngine::State {
     bool musicOn = false, musicPaused = false;  // as asked for; true to it also without a device
     float musicVolume = 1, effectsVolume = 1;
 
-    Sound load(const std::string& file) {
-        auto known = effects.find(file);
-        if (known != effects.end()) return known->second;
+    static Sound read(const std::string& path) {
+        Sound sound(Mix_LoadWAV(path.c_str()), [](Mix_Chunk* chunk) { if (chunk) Mix_FreeChunk(chunk); });
+        if (!sound) logWarn("{}: {}", path, Mix_GetError());
+        return sound;
+    }
+    // "" when the effect is known already, or there is nothing to read.
+    std::string pathToRead(const std::string& file) {
+        if (effects.count(file)) return "";
         std::string path = FileUtils::getInstance().fullPathForFilename(file);
-        Sound sound;
-        if (path.empty()) {
-            logWarn("no sound {}", file);
-        } else if (device) {
-            sound = Sound(Mix_LoadWAV(path.c_str()), [](Mix_Chunk* chunk) { if (chunk) Mix_FreeChunk(chunk); });
-            if (!sound) logWarn("{}: {}", path, Mix_GetError());
-        }
-        return effects[file] = sound;
+        if (path.empty()) logWarn("no sound {}", file);
+        if (path.empty() || !device) effects[file] = nullptr;
+        return device ? path : "";
+    }
+    Sound load(const std::string& file) {
+        std::string path = pathToRead(file);
+        return path.empty() ? effects[file] : effects[file] = read(path);
+    }
+    // Reading one can take longer than a frame.
+    void preload(const std::string& file) {
+        std::string path = pathToRead(file);
+        if (path.empty()) return;
+        runOnWorker([this, file, path] {
+            runOnMainThread([this, file, sound = read(path)] { effects.try_emplace(file, sound); });
+        });
     }
     Channel* find(unsigned id) {
         for (auto& channel : channels)
@@ -158,7 +171,7 @@ void AudioEngine::stopAllEffects() {
 
 void AudioEngine::pauseAllEffects() { if (m_state->device) Mix_Pause(-1); }
 void AudioEngine::resumeAllEffects() { if (m_state->device) Mix_Resume(-1); }
-void AudioEngine::preloadEffect(const std::string& file) { m_state->load(file); }
+void AudioEngine::preloadEffect(const std::string& file) { m_state->preload(file); }
 void AudioEngine::unloadEffect(const std::string& file) { m_state->effects.erase(file); }
 
 void AudioEngine::setBackgroundMusicVolume(float volume) {
@@ -175,6 +188,7 @@ float AudioEngine::getBackgroundMusicVolume() const { return m_state->musicVolum
 float AudioEngine::getEffectsVolume() const { return m_state->effectsVolume; }
 void AudioEngine::end() {
     if (!m_state->device) return;
+    waitForWorkers();  // one may be reading a sound
     stopAllEffects();
     m_state->dropMusic();
     m_state->effects.clear();

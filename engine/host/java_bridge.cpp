@@ -243,7 +243,8 @@ JavaValue JavaBridge::callValue(const JavaMethod& method, std::vector<JavaValue>
     if (m_logCalls) {
         std::string list;
         for (auto& value : args) list += (list.empty() ? "" : ", ") + (method.secret ? "..." : textOf(value));
-        logInfo("java: {}({}){}", key, list, function ? "" : ", not there");
+        // Questions are many; what would have been done or sent is what counts.
+        logText(signature.result == "V" ? LogLevel::info : LogLevel::debug, fmt::format("java: {}({})", key, list));
     }
     return function ? converted(function(args), signature.result) : JavaValue();
 }

@@ -45,8 +45,9 @@ public:
     // The old way: the owner answers for each name by itself (see LayoutOwner).
     void bindTo(Ref* owner) const;
 
-    // What the tables bound so far and the layout don't have in common; empty when all is well.
-    std::vector<std::string> differences() const;
+    // What the tables bound so far and the layout don't have in common; empty when all is well. Members that no code reads need no
+    // row: they are told only when asked for.
+    std::vector<std::string> differences(bool unreadToo = false) const;
 
     // For the rows of binding tables.
     Node* memberFor(const char* name) const;  // null when the layout lacks it

@@ -1,5 +1,7 @@
 #include "LayoutView.h"
 #include "PopupBaseView.h"
+#include "YesNoDialog.h"
+#include "uiHooks.h"
 
 bool isClosing(Node* node) {
     for (; node; node = node->getParent())
@@ -34,4 +36,10 @@ void LayoutView::play(const std::string& timeline, std::function<void()> then) {
         if (auto after = then) after();
     }));
     m_timelines->runAnimationsForSequenceNamed(timeline);
+}
+
+void LayoutView::ask(const std::string& key, std::function<void()> yes) { askGold(key, 0, std::move(yes)); }
+
+void LayoutView::askGold(const std::string& key, int gold, std::function<void()> yes) {
+    YesNoDialog::open({.text = uiHooks().text(key), .gold = gold, .yes = CallFunc::create(live(std::move(yes)))});
 }

@@ -48,6 +48,10 @@ protected:
     void play(const std::string& timeline, std::function<void()> then = nullptr);
     template <class F> auto live(F callback) { return ::live(self(), std::move(callback)); }
 
+    // Questions and notes, by text key. `yes` runs only while this window lives.
+    void ask(const std::string& key, std::function<void()> yes);
+    void askGold(const std::string& key, int gold, std::function<void()> yes);
+
     virtual bool prepare() { return true; }            // before all else: the base's own `init`
     virtual void bindCommon(const Layout&) {}          // members that a base has in some layouts
     Node* self();

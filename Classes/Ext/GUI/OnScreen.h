@@ -2,6 +2,7 @@
 // What a window does while it is on screen: hears names, counts seconds. As members, made with `this`; nothing is tidied up by hand.
 #include "Ext/CCSafeNotificationCenter.h"
 #include "engine/scene/node.h"
+#include <fmt/format.h>
 
 class Label;
 

@@ -103,9 +103,9 @@ ParticleSystemQuad* ParticleController::createFightingParticle(const std::string
     return system;
 }
 
-void ParticleController::burst(Node* parent, const std::string& prefix, int count, const Vec2& position, bool autoRemove) {
+void ParticleController::burst(Node* parent, const std::string& prefix, int count, const Vec2& position, int z, bool autoRemove) {
     for (int i = 1; i <= count; ++i)
-        if (SelfParticle* system = createParticle(prefix + std::to_string(i), position, 0, nullptr, autoRemove)) parent->addChild(system);
+        if (SelfParticle* system = createParticle(prefix + std::to_string(i), position, 0, nullptr, autoRemove)) parent->addChild(system, z);
 }
 
 static CCSafeObject<ParticleDataManager>& dataManager() {

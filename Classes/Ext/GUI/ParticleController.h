@@ -34,7 +34,7 @@ public:
     static ParticleSystemQuad* createFightingParticle(const std::string& name, float duration, const Vec2& position, bool autoRemove);
 
     // Most effects are sets: "UIGlow_" with 3 adds UIGlow_1 to UIGlow_3.
-    static void burst(Node* parent, const std::string& prefix, int count, const Vec2& position = {}, bool autoRemove = true);
+    static void burst(Node* parent, const std::string& prefix, int count, const Vec2& position = {}, int z = 0, bool autoRemove = true);
 
 private:
     friend class SelfParticle;

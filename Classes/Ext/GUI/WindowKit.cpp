@@ -1,12 +1,18 @@
 #include "WindowKit.h"
 #include "Bars.h"
+#include "FlyHint.h"
 #include "PopupViewController.h"
 #include "WaitInterface.h"
+#include "YesNoDialog.h"
+#include "uiHooks.h"
 #include "engine/base/convert.h"
 #include "engine/ui/edit_box.h"
 
 int openPanel(PopupBaseView* view) { return PopupViewController::getInstance()->addPopupInView(view); }
 int openDialog(PopupBaseView* view, bool grows) { return PopupViewController::getInstance()->addPopupView(view, grows); }
+
+void tell(const std::string& key) { YesNoDialog::showYesDialog(uiHooks().text(key)); }
+void toast(const std::string& key) { flyHint("", "", uiHooks().text(key)); }
 
 Sprite* icon(Node* holder, const std::string& frame, float size) {
     holder->removeAllChildren();
@@ -63,12 +69,6 @@ bool Busy::isShown() const { return m_spinner.get() && m_spinner->getParent(); }
 
 // --- amounts
 
-static std::string withCommas(int amount) {
-    std::string text = std::to_string(amount);
-    for (int at = int(text.size()) - 3; at > (amount < 0); at -= 3) text.insert(at, ",");
-    return text;
-}
-
 static int typedNumber(const std::string& text) {
     std::string digits;
     std::copy_if(text.begin(), text.end(), std::back_inserter(digits), [](char c) { return c >= '0' && c <= '9'; });
@@ -78,7 +78,7 @@ static int typedNumber(const std::string& text) {
 class AmountPicker::Field : public EditBoxDelegate {
 public:
     explicit Field(AmountPicker& picker) : m_picker(picker) {}
-    void editBoxTextChanged(EditBox* box, const std::string& text) override { box->setText(text.empty() ? "" : withCommas(typedNumber(text))); }
+    void editBoxTextChanged(EditBox* box, const std::string& text) override { box->setText(text.empty() ? "" : uiHooks().numberText(typedNumber(text))); }
     void editBoxReturn(EditBox* box) override {
         m_picker.setAmount(typedNumber(box->getText()));
         m_picker.show();  // also when it was the amount already
@@ -152,6 +152,6 @@ void AmountPicker::setAmount(int amount) {
 void AmountPicker::show() {
     m_showing = true;
     if (m_slider) m_slider->setValue(float(m_amount));
-    if (m_edit) m_edit->setText(withCommas(m_amount));
+    if (m_edit) m_edit->setText(uiHooks().numberText(m_amount));
     m_showing = false;
 }

@@ -1,5 +1,38 @@
 #pragma once
 // All that a window's source needs: the base, lists, countdowns, dialogs, and the small moves that windows have in common.
+//
+//     class SuitView : public PopupBaseView {
+//     public:
+//         static SuitView* create() { return make<SuitView>(); }
+//         bool init() override {
+//             if (!load("SuitView", {common(26), equipIcons()})) return false;  // sheets, layout, binding, size
+//             m_list.make(m_listNode, {640, 230}, [this](int i) { openPanel(SuitDetail::create(m_suits[i])); });
+//             m_observers.on("msg_queue_remove", [this] { onShown(); });
+//             return true;
+//         }
+//         void onShown() override {  // each time it comes on screen
+//             setTitleName(uiHooks().text("77100020"));
+//             m_list.show(m_suits = visibleSuits());
+//             m_timeLeft.start(m_timeLabel, forgeEnd(), [this] { onShown(); });
+//         }
+//         void onStopClick() { ask("77100052", [] { stopForge(); }); }
+//     private:
+//         void bindLayout(const Layout& layout) override {
+//             using W = SuitView;
+//             static constexpr Binding<W> table[] = {
+//                 {"m_listNode", &W::m_listNode}, {"m_timeLabel", &W::m_timeLabel}, {"onStopClick", &W::onStopClick},
+//             };
+//             layout.bind(*this, table);
+//         }
+//         CCSafeObject<Node> m_listNode;
+//         CCSafeObject<CCLabelVQ> m_timeLabel;
+//         std::vector<CCSafeObject<Dictionary>> m_suits;
+//         ListOf<SuitCell> m_list;           // SuitCell: a CCTableViewTouchVQCell and LayoutView with setData(Dictionary*)
+//         Countdown m_timeLeft{this};
+//         Observers m_observers{this};
+//     };
+//
+// Fixed texts, places and pictures stand in the layout. A row in the feature's list of windows puts it under test.
 #include "ListOf.h"
 #include "OnScreen.h"
 #include "PopupBaseView.h"
@@ -9,6 +42,10 @@ class EditBox; class CCSliderBar;
 // --- opening. The view's id, or -1.
 int openPanel(PopupBaseView* view);                         // fills the screen; the panel below waits for its return
 int openDialog(PopupBaseView* view, bool grows = false);    // over everything, centred; grows from the last touch
+
+// --- a word to the player, by text key
+void tell(const std::string& key);   // a box with OK
+void toast(const std::string& key);  // a hint that goes by itself
 
 // --- pictures and texts
 // Empties the holder and shows a picture in its middle, as large as fits. Icon sheets are loaded when needed.

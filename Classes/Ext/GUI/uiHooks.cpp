@@ -9,9 +9,3 @@ UiHooks& uiHooks() {
     }();
     return hooks;
 }
-
-std::string secondsAsText(int seconds) {
-    constexpr int day = 86400;
-    std::string time = fmt::format("{:02}:{:02}:{:02}", seconds % day / 3600, seconds / 60 % 60, seconds % 60);
-    return seconds < day ? time : fmt::format("{}d {}", seconds / day, time);
-}

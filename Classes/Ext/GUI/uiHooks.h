@@ -1,6 +1,7 @@
 #pragma once
 // What the toolkit asks of features above it. Each function has a harmless default; the feature fills it in at start, so the toolkit
 // builds and is tested alone. Sorted by group and name.
+#include "Ext/utils/formatUtils.h"
 #include "engine/base/clock.h"
 #include "engine/base/geometry.h"
 #include "engine/fwd.h"
@@ -11,10 +12,17 @@ class PopupBaseView;
 
 constexpr int kPanelLevel = 2, kHudLevel = 3, kDialogLevel = 4, kHintLevel = 5;  // levels of the scene container
 
-std::string secondsAsText(int seconds);  // 00:24:10, with days from one on
-
 struct UiHooks {
+    // alliance
+    std::function<void()> openAllianceHome = [] {};
+
     // chat and mail screens of the Java part
+    std::function<bool()> isChatShowing = [] { return false; };  // it covers the game
+    std::function<bool()> isForumShowing = [] { return false; };
+    std::function<void()> leaveChat = [] {};
+    std::function<void(const std::string& icon, const std::string& title, const std::string& text, float seconds)> chatHint =
+        [](const std::string&, const std::string&, const std::string&, float) {};
+    std::function<void(int seconds)> setBanTime = [](int) {};   // of the player that the box asks about; -1: for good
     std::function<void()> disableChatInput = [] {};
     std::function<void()> goBackToMailList = [] {};
     std::function<void()> leaveChatDialog = [] {};          // a chat dialog no longer needs a way back
@@ -22,6 +30,8 @@ struct UiHooks {
 
     // HUD
     std::function<void()> endHud = [] {};
+    std::function<void(int resource)> bounceIcon = [](int) {};  // 0 wood, 1 stone, 2 iron, 3 food
+    std::function<Vec2(int resource)> iconPoint = [](int) { return Vec2(); };  // where it stands in the window
     std::function<Node*()> makeHud = []() -> Node* { return nullptr; };
     std::function<void(bool in)> moveHud = [](bool) {};     // its bars slide in or out
     std::function<void(bool)> showCloseButton = [](bool) {};
@@ -30,12 +40,34 @@ struct UiHooks {
     std::function<void(bool)> showTopBar = [](bool) {};
     std::function<void()> resetTalkPrompt = [] {};
 
+    // icons of hints and boxes
+    std::function<void(Node* holder, const std::string& url, float size)> showHeadPicture = [](Node*, const std::string&, float) {};  // a player's own
+    std::function<Node*(int number)> lotteryLabel = [](int) -> Node* { return nullptr; };
+    std::function<Node*(const std::string& icon)> soldierFigure = [](const std::string&) -> Node* { return nullptr; };
+    std::function<std::string(const std::string& id, const std::string& attribute)> record = [](const std::string&, const std::string&) { return std::string(); };  // of the configuration
+
+    // items
+    std::function<std::string(const std::string& id)> itemName = [](const std::string& id) { return id; };  // without its level
+    std::function<std::string(const std::string& id)> itemDescription = [](const std::string&) { return std::string(); };
+
+    // network
+    std::function<bool()> hasNetwork = [] { return true; };
+    std::function<bool()> isConnected = [] { return true; };
+
+    // prices
+    std::function<int(int seconds)> goldForTime = [](int) { return 0; };
+    std::function<int(int seconds)> goldForExploration = [](int) { return 0; };
+    std::function<int()> freeSeconds = [] { return 0; };        // the last ones of a job cost nothing
+    std::function<void()> openGoldStore = [] {};
+    std::function<bool()> hasGoldStore = [] { return true; };   // not in every store's edition
+
     // scenes
     std::function<void()> endBattle = [] {};                 // frees what a battle's replay loaded
     std::function<bool()> isDay = [] { return true; };
     std::function<void(const std::string&)> playSound = [](const std::string&) {};
     std::function<bool(Layer*)> zoomSceneAway = [](Layer*) { return false; };  // its viewport does it; false: it has none
     std::function<Node*(int)> levelNode;                     // where windows hang: the running scene, until the scene container fills it in
+    std::function<std::string(int reward)> rewardIcon = [](int) { return std::string(); };  // of the lottery
     std::function<void(const std::string& march)> removeArrows = [](const std::string&) {};
     // One arrow of a march that attacks a city: away from where its line meets the city by `from`, and where it lands there.
     std::function<void(const std::string& march, Vec2 from, Vec2 to)> shootArrow = [](const std::string&, Vec2, Vec2) {};
@@ -56,13 +88,15 @@ struct UiHooks {
 
     // texts
     std::function<std::string(const std::string& key)> text = [](const std::string& key) { return key; };
-    std::function<std::string(int seconds)> timeText = secondsAsText;  // of countdowns
+    std::function<std::string(long long)> numberText = CC_CMDITOAL;  // with thousands set apart
+    std::function<std::string(int seconds)> timeText = CC_SECTOA;  // of countdowns
     std::function<std::string()> textLanguage = [] { return std::string("en"); };  // as their files are named: "zh_CN"
 
     // troops
     std::function<bool(const std::string& armyId, int armyType)> isUnitLocked = [](const std::string&, int) { return false; };  // not researched yet
 
     // tutorial
+    std::function<void()> endGuide = [] {};                     // takes away its pointer and cover
     std::function<bool()> isInNewGuide = [] { return false; };
     std::function<bool()> isInTutorial = [] { return false; };
 };

@@ -1,5 +1,7 @@
 // "dataConfig": the server's rules and switches. A new one is a member in SwitchState.h and a row here.
 #include "sections.h"
+#include "Ext/CCDevice.h"
+#include "Ext/CrashController.h"
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
@@ -283,9 +285,13 @@ static void readConfig(G& data, const Dictionary& config) {
     }
     if (g_isInLoadingScene && config.has("game_brightness")) {
         data.gameBrightness = std::clamp(config.getInt("game_brightness"), 0, 100);
-        if (data.gameBrightness > 0) gameHooks().screenBrightness(data.gameBrightness / 100.f);
+        if (data.gameBrightness > 0) CCDevice::setBrightness(data.gameBrightness / 100.f);
     }
-    if (config.has("fabric_log")) UserDefault::getInstance().setBoolForKey("fabric_log", config.getInt("fabric_log") == 1);
+    if (config.has("fabric_log")) {
+        bool reports = config.getInt("fabric_log") == 1;
+        CrashController::setFabricFlag(reports);
+        UserDefault::getInstance().setBoolForKey("fabric_log", reports);
+    }
     data.chatShieldInfo.max = data.chatShieldMax;
     data.newLocalHeroSkillXml = usesNewHeroSkills(data);
     data.gameUiVisible = true;

@@ -1,0 +1,264 @@
+#include "FlyHint.h"
+#include "PopupViewController.h"
+#include "engine/base/convert.h"
+#include "engine/scene/actions.h"
+#include "engine/scene/clip.h"
+#include "engine/scene/director.h"
+#include "uiHooks.h"
+
+namespace {
+constexpr int kOnTop = 1000;
+constexpr float kPicture = 56.4f, kOpening = 0.2f;
+
+Size window() { return Director::getInstance()->getWinSize(); }
+float touchHeight() { return PopupViewController::getInstance()->getTouchPoint().y; }
+float keptOnScreen(float y, float down) { return y > window().height - 230 ? y - down : y; }
+
+struct FrameColour { std::string_view prefix; int frame; };  // 0 yellow, 1 red, 2 green
+constexpr FrameColour frameColours[] = {{"#FF0000", 1}, {"#FFFF00", 0}, {"#00FF00", 2}};
+
+int takeColour(std::string& text) {  // -1: none
+    for (const FrameColour& row : frameColours)
+        if (text.starts_with(row.prefix)) {
+            text.erase(0, row.prefix.size());
+            return row.frame;
+        }
+    return -1;
+}
+}
+
+// --- all kinds
+
+void HintBase::place(float y) {
+    setPosition(window().width / 2, y);
+    if (Node* level = uiHooks().levelNode(kHintLevel)) level->addChild(this, kOnTop);
+}
+
+void HintBase::openAndFold(FiniteTimeAction* meanwhile) {
+    setScaleY(0);
+    runAction(Sequence::create(EaseExponentialIn::create(ScaleTo::create(kOpening, 1, 1)), meanwhile, CallAction::create([this] { removeSelf(); })));
+}
+
+void HintBase::removeSelf() {
+    CCLoadSprite::clearLoadResourceNode(this);
+    removeFromParent();
+}
+
+Node* HintBase::makePicture(const std::string& icon, bool useDefault, int type) {
+    if (toInt(icon) == 106)
+        if (Node* label = uiHooks().lotteryLabel(106)) return label;
+    return CCLoadSprite::createSprite(icon, useDefault, type);
+}
+
+void HintBase::fit(Node* picture) {
+    Size size = picture->getContentSize();
+    if (size.width > 0 && size.height > 0) picture->setScale(std::min(kPicture / size.width, kPicture / size.height));
+}
+
+// --- the common one
+
+FlyHint* FlyHint::create(const std::string& icon, const std::string& title, const std::string& content, int kind, float time, float offset, bool useDefault,
+                         const std::string& headUrl) {
+    if (uiHooks().isChatShowing()) {
+        uiHooks().chatHint(icon, title, content, time);
+        return nullptr;
+    }
+    auto* hint = createNode<FlyHint>(icon, title, content, useDefault, headUrl);
+    hint->m_kind = kind;
+    hint->show(time, offset);
+    return hint;
+}
+
+void FlyHint::bindLayout(const Layout& layout) {
+    using W = FlyHint;
+    static constexpr Binding<W> table[] = {
+        {"m_titleText", &W::m_titleText}, {"m_contentText", &W::m_contentText}, {"m_picContainer", &W::m_picContainer}, {"m_greennode", &W::m_greennode},
+        {"m_rednode", &W::m_rednode},     {"m_yelnode", &W::m_yelnode},         {"m_flyHeadSpr", &W::m_flyHeadSpr},
+    };
+    layout.bind(*this, table);
+}
+
+bool FlyHint::init(const std::string& icon, const std::string& givenTitle, const std::string& givenContent, bool useDefault, const std::string& headUrl) {
+    CCLoadSprite::setLoadResourceNode(this);
+    if (!load("FlyHintCCB")) return false;
+    std::string title = givenTitle, content = givenContent;
+    int frame = takeColour(content);
+    if (frame < 0) frame = takeColour(title);
+    Node* frames[] = {m_yelnode, m_rednode, m_greennode};
+    for (int i = 0; i < 3; ++i) frames[i]->setVisible(i == std::max(frame, 0));
+    m_titleText->setString(title);
+    m_contentText->setString(content);
+    m_contentText->setPositionY(title.empty() ? 0 : -14);
+
+    m_flyHeadSpr->setVisible(!icon.empty() || !headUrl.empty());
+    if (!icon.empty()) {
+        bool boss = icon.find("1079") != icon.npos, equipment = icon.find("equip") != icon.npos;
+        if (boss) {
+            CCLoadSprite::autoDoResourceByCommonIndex(106, this);
+            m_contentText->setPosition(-30, 0);
+        }
+        if (equipment) CCLoadSprite::autoDoResourceEquipIcon(this);
+        Node* picture = makePicture(icon, useDefault || equipment, equipment ? 2 : 0);
+        if (boss) picture->setScale(0.6f);
+        else fit(picture);
+        m_picContainer->addChild(picture);
+    }
+    if (!headUrl.empty()) uiHooks().showHeadPicture(m_picContainer, headUrl, 60);
+    return true;
+}
+
+void FlyHint::show(float time, float offset) {
+    if (Node* level = uiHooks().levelNode(kHintLevel)) {
+        auto others = level->getChildren();
+        for (auto& child : others)
+            if (auto* other = dynamic_cast<FlyHint*>(child.get()); other && other->m_kind == m_kind) other->removeSelf();
+    }
+    place(keptOnScreen(touchHeight() + offset + 280, 560));
+    openAndFold(Sequence::create(DelayTime::create(time), EaseExponentialIn::create(ScaleTo::create(kOpening, 1, 0.1f))));
+}
+
+// --- the plainer one
+
+FlyHintNew* FlyHintNew::create(const std::string& icon, const std::string& title, const std::string& content, float time, bool useDefault, const std::string& headUrl) {
+    auto* hint = createNode<FlyHintNew>(icon, title, content, useDefault, headUrl);
+    hint->place(keptOnScreen(touchHeight() + 140, 280));
+    hint->openAndFold(Sequence::create(DelayTime::create(time), EaseExponentialIn::create(ScaleTo::create(kOpening, 1, 0.1f))));
+    return hint;
+}
+
+void FlyHintNew::bindLayout(const Layout& layout) {
+    using W = FlyHintNew;
+    static constexpr Binding<W> table[] = {{"m_titleText", &W::m_titleText}, {"m_contentText", &W::m_contentText}, {"m_picNode", &W::m_picNode}};
+    layout.bind(*this, table);
+}
+
+bool FlyHintNew::init(const std::string& icon, const std::string& title, const std::string& content, bool useDefault, const std::string& headUrl) {
+    CCLoadSprite::setLoadResourceNode(this);
+    if (!load("FlyHintNew")) return false;
+    m_titleText->setString(title);
+    m_contentText->setString(content);
+    m_contentText->setPositionY(title.empty() ? 0 : -14);
+    if (!icon.empty()) {
+        Node* picture = makePicture(icon, useDefault, 0);
+        fit(picture);
+        m_picNode->addChild(picture);
+    }
+    if (!headUrl.empty()) uiHooks().showHeadPicture(m_picNode, headUrl, 60);
+    return true;
+}
+
+// --- gains
+
+void FlyHint_new::static_FlyHint(const std::string& icon, const std::string&, const std::string&, const std::string& nameText, int count,
+                                 const std::string& configId, bool centred, int, float, float offset, bool centreOnScreen, float heightRatio, bool showTip) {
+    FlyHint_new* hint = create({.icon = icon, .nameText = nameText, .configId = configId, .count = count, .centred = centred, .offset = offset});
+    if (centreOnScreen) hint->setPosition(Vec2(window()) / 2);
+    else if (heightRatio > 0) hint->setPosition(window().width / 2, window().height * heightRatio);
+    if (showTip) hint->showTipNode();
+    else hint->hideTipNode();
+}
+
+FlyHint_new* FlyHint_new::create(const Gain& gain) {
+    if (Node* level = uiHooks().levelNode(kHintLevel)) {
+        auto others = level->getChildren();
+        for (auto& child : others)
+            if (auto* other = dynamic_cast<FlyHint_new*>(child.get())) other->removeSelf();
+    }
+    auto* hint = createNode<FlyHint_new>(gain);
+    float y = keptOnScreen(touchHeight() + gain.offset + 140, 280);
+    hint->place(gain.centred ? window().height / 2 : y / 2);
+    hint->openAndFold(Sequence::create(DelayTime::create(1), CallAction::create([hint] { hint->sweep(); }), DelayTime::create(0.25f)));
+    return hint;
+}
+
+void FlyHint_new::bindLayout(const Layout& layout) {
+    using W = FlyHint_new;
+    static constexpr Binding<W> table[] = {
+        {"m_titleText", &W::m_titleText},     {"m_contentText", &W::m_contentText}, {"m_contentText_num", &W::m_contentText_num},
+        {"m_labTip", &W::m_labTip},           {"m_tipNode", &W::m_tipNode},         {"m_picContainer", &W::m_picContainer},
+        {"m_greennode", &W::m_greennode},     {"m_rednode", &W::m_rednode},         {"m_yelnode", &W::m_yelnode},
+        {"m_bluenode", &W::m_bluenode},       {"m_orangenode", &W::m_orangenode},   {"m_light_red", &W::m_light_red},
+        {"m_light_green", &W::m_light_green}, {"m_light_blue", &W::m_light_blue},   {"m_light_orange", &W::m_light_orange},
+    };
+    layout.bind(*this, table);
+}
+
+bool FlyHint_new::init(const Gain& gain) {
+    CCLoadSprite::setLoadResourceNode(this);
+    if (!load("FlyHintNewCCB")) return false;
+    if (!gain.icon.empty()) makeFigure(gain);
+    m_contentText->setString(gain.nameText);
+    m_contentText->setLocalZOrder(100);
+    m_contentText_num->setString("+" + std::to_string(gain.count));
+    m_contentText_num->setLocalZOrder(101);
+    return true;
+}
+
+void FlyHint_new::makeFigure(const Gain& gain) {
+    int id = toInt(gain.configId);
+    bool item = id >= 108000 && id <= 108999;
+    Size clip = item ? Size(500, 500) : Size(500, 250);
+    if (item) {
+        CCLoadSprite::autoDoResourceByCommonIndex(106, this);
+        m_figure = makePicture(gain.icon, gain.useDefault, 0);
+        Size size = m_figure->getContentSize();
+        m_figure->setScale(500 / std::max({1.f, size.width, size.height}));
+        m_figure->setAnchorPoint({0, 0.2f});
+    } else {
+        m_figure = uiHooks().soldierFigure(uiHooks().record(gain.configId, "icon"));
+        if (m_figure) m_figure->setScale(0.8f);
+    }
+    if (!m_figure) return;
+
+    struct Look { const char* type; Node* frame; Sprite* light; Vec2 anchor, place; };
+    const Look looks[] = {
+        {"1", m_rednode, m_light_red, {0, 0.5f}, {200, -250}},
+        {"2", m_bluenode, m_light_blue, {0, 0.5f}, {200, -50}},
+        {"3", m_greennode, m_light_green, m_figure->getAnchorPoint(), {200, -250}},
+        {"4", m_orangenode, m_light_orange, {0, 0.2f}, {200, -150}},
+    };
+    std::string type = uiHooks().record(gain.configId, "icon_type");
+    for (const Look& look : looks) {
+        if (type != look.type) continue;
+        for (Node* frame : std::initializer_list<Node*>{m_yelnode, m_rednode, m_bluenode, m_greennode, m_orangenode}) frame->setVisible(frame == look.frame);
+        m_light = look.light;
+        m_figure->setAnchorPoint(look.anchor);
+        m_figure->setPosition(look.place);
+        if (type == "2") clip = {400, 400};
+    }
+    auto* window = ClipNode::create(clip);
+    window->addChild(m_figure);
+    m_picContainer->addChild(window);
+}
+
+void FlyHint_new::sweep() {
+    if (m_light) {
+        m_light->setVisible(true);
+        m_light->runAction(MoveTo::create(0.1f, Vec2(window().width, 0)));
+    }
+    if (m_figure) m_figure->runAction(FadeOut::create(0.2f));
+    for (Node* node : std::initializer_list<Node*>{m_contentText, m_contentText_num, m_greennode}) node->setVisible(false);
+}
+
+void FlyHint_new::showTipNode() {
+    m_tipNode->setVisible(true);
+    m_labTip->setString(uiHooks().text("170675"));
+}
+
+// --- for features
+
+FlyHint* flyHint(const std::string& icon, const std::string& title, const std::string& content, int kind, float time, float offset, const std::string& headUrl) {
+    FlyHint* hint = FlyHint::create(icon, title, content, kind, time, offset, false, headUrl);
+    if (hint) hint->setPosition(window().width * 0.5f, window().height * 0.8f);
+    return hint;
+}
+
+FlyHint* flyHintWithDefault(const std::string& icon, const std::string& title, const std::string& content, int kind, float time, float offset) {
+    return FlyHint::create(icon, title, content, kind, time, offset, true, "");
+}
+
+FlyHintNew* flyHintNew(const std::string& icon, const std::string& title, const std::string& content, float time, float heightRatio, const std::string& headUrl) {
+    FlyHintNew* hint = FlyHintNew::create(icon, title, content, time, false, headUrl);
+    if (heightRatio > 0) hint->setPosition(window().width * 0.5f, window().height * heightRatio);
+    return hint;
+}

@@ -1,0 +1,22 @@
+#include "ToastView.h"
+#include "uiHooks.h"
+
+void ToastView::bindLayout(const Layout& layout) {
+    using W = ToastView;
+    static constexpr Binding<W> table[] = {
+        {"m_detailName", &W::m_detailName}, {"m_detailLabel", &W::m_detailLabel}, {"m_detailTouch", &W::m_detailTouch},
+    };
+    layout.bind(*this, table);
+}
+
+bool ToastView::init(const std::string& itemId, Node*) {
+    if (!load("ToastView")) return false;
+    setNameAndDes(uiHooks().itemName(itemId), uiHooks().itemDescription(itemId));
+    setTouchEnabled(true);
+    return true;
+}
+
+void ToastView::setNameAndDes(const std::string& name, const std::string& description) {
+    m_detailName->setString(name);
+    m_detailLabel->setString(description);
+}

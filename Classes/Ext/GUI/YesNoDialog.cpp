@@ -1,0 +1,416 @@
+#include "YesNoDialog.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "PopupViewController.h"
+#include "WindowKit.h"
+#include "engine/base/clock.h"
+#include "engine/base/convert.h"
+#include "engine/scene/director.h"
+#include "touchTests.h"
+#include "uiHooks.h"
+
+namespace {
+constexpr float kBesideCancel = 140;  // to the left, when there are two buttons
+
+struct BanBox { const char* hours; int seconds; Vec2 marker; };
+constexpr BanBox banBoxes[] = {
+    {"1", 3600, {-207, 164}},
+    {"4", 14400, {60, 161}},
+    {"24", 86400, {-207, 98}},
+    {nullptr, -1, {60, 100}},  // for good
+};
+
+constexpr const char* priceIcons[] = {"ui_wood.png", "ui_stone.png", "ui_iron.png", "ui_food.png", "ui_money.png", "ui_gold.png",
+                                      "u_alliance_contributeicon01.png", "u_alliance_contributeicon02.png"};  // by price type
+
+std::string text(const char* key) { return uiHooks().text(key); }
+void run(CallFunc* call) { if (call) call->execute(); }
+
+// The box that waits for the chat screen to go; a later one takes its place.
+struct Postponed : Ref {
+    std::unique_ptr<Question> question;
+    static Postponed& one() {
+        static Postponed* only = new Postponed;
+        return *only;
+    }
+    void keep(const Question& next) {
+        question = std::make_unique<Question>(next);
+        Scheduler::getInstance().schedule(this, "resume", [this](float) {
+            auto kept = std::move(question);
+            if (kept && !uiHooks().isChatShowing()) YesNoDialog::open(*kept);
+        }, 0, 0, 0.01f);
+    }
+};
+}
+
+YesNoDialog* YesNoDialog::open(const Question& question) {
+    if (question.afterChat && uiHooks().isChatShowing()) {
+        if (uiHooks().isForumShowing()) return nullptr;
+        uiHooks().leaveChat();
+        Postponed::one().keep(question);
+        return nullptr;
+    }
+    auto* dialog = createNode<YesNoDialog>(question);
+    openDialog(dialog);
+    return dialog;
+}
+
+void YesNoDialog::bindLayout(const Layout& layout) {
+    using W = YesNoDialog;
+    static constexpr Binding<W> table[] = {
+        {"m_btnOk", &W::m_btnOk}, {"m_btnCancel", &W::m_btnCancel}, {"m_goldNum", &W::m_goldNum}, {"m_btnText", &W::m_btnText},
+        {"m_goldIcon", &W::m_goldIcon}, {"m_titleText", &W::m_titleText}, {"m_noticeNode", &W::m_noticeNode}, {"m_noticeBtn", &W::m_noticeBtn},
+        {"m_noticeSpr", &W::m_noticeSpr}, {"m_noticeLabel", &W::m_noticeLabel}, {"m_subNode", &W::m_subNode}, {"m_timeLabel", &W::m_timeLabel},
+        {"m_sprBG", &W::m_sprBG}, {"m_muteTimeNode", &W::m_muteTimeNode}, {"m_txt1", &W::m_txt1}, {"m_txt2", &W::m_txt2}, {"m_txt3", &W::m_txt3},
+        {"m_txt4", &W::m_txt4}, {"m_box1", &W::m_box1}, {"m_box2", &W::m_box2}, {"m_box3", &W::m_box3}, {"m_box4", &W::m_box4},
+        {"m_selectSpr", &W::m_selectSpr}, {"m_subLayer", &W::m_subLayer}, {"m_netNode", &W::m_netNode}, {"m_netNodeSub1", &W::m_netNodeSub1},
+        {"m_netNodeSub_red", &W::m_netNodeSub_red}, {"m_isConnect", &W::m_isConnect}, {"m_isConnect_red", &W::m_isConnect_red},
+        {"m_netServer", &W::m_netServer}, {"m_netServer_red", &W::m_netServer_red},
+        {"keyPressedBtnOk", &W::keypressedBtnOk}, {"keyPressedBtnCancel", &W::keypressedBtnCancel}, {"onClickNoticeBtn", &W::onClickNoticeBtn},
+    };
+    layout.bind(*this, table);
+}
+
+bool YesNoDialog::init(const Question& question) {
+    if (!load("YesNoDialog")) return false;
+    m_question = question;
+    const Question& q = m_question;
+    setContentSize(Director::getInstance()->getWinSize());
+
+    for (Node* node : std::initializer_list<Node*>{m_goldIcon, m_goldNum, m_btnText, m_btnCancel, m_muteTimeNode, m_noticeNode}) node->setVisible(false);
+    m_noticeLabel->setString(text("102109"));
+    m_timeLabel->setString("");
+    setNoButtonTitle(q.cancel.empty() ? text("cancel_btn_label") : q.cancel);
+    if (q.hasCancel) {
+        m_btnCancel->setVisible(true);
+        m_btnOk->setPositionX(m_btnOk->getPositionX() - kBesideCancel);
+    }
+
+    bool priced = q.gold > 0 || !q.price.empty() || q.pricePerTime;
+    setYesButtonTitle(priced || !q.caption.empty() ? "" : q.ok.empty() ? text("confirm") : q.ok);
+    m_btnText->setString(q.caption);
+    m_btnText->setVisible(!q.caption.empty());
+    if (priced) showPrice(q.gold > 0 ? std::to_string(q.gold) : q.price);
+
+    if (q.seconds > 0) m_end = gameClock::now() + q.seconds;
+    setMessage(q.text);
+    tick();
+    if (q.updateSeconds > 0) {
+        m_timeLabel->setFontSize(30);
+        m_end = gameClock::now() + q.updateSeconds;
+        m_timeLabel->setString(uiHooks().timeText(q.updateSeconds));
+    }
+    if (!q.hasButtons) m_btnOk->setVisible(false);
+    if (q.ticked) {
+        m_noticeNode->setVisible(true);
+        m_noticeSpr->setVisible(false);
+        onClickNoticeBtn();  // ticked at first
+    }
+    return true;
+}
+
+// --- what it shows
+
+void YesNoDialog::setMessage(const std::string& message) {
+    constexpr float width = 360;
+    if (m_message && m_message->getString() == message) return;
+    if (!m_message) {
+        m_message = CCLabelVQTTF::create(message, 24, {width, 0}, TextHAlignment::left);
+        m_message->setColor({255, 255, 255});
+    } else {
+        m_message->setString(message);
+    }
+    // Short ones hang below their node, others scroll in the layer.
+    float height = m_message->getContentSize().height;
+    if (m_message->getParent() && height == m_messageHeight) return;
+    m_messageHeight = height;
+    if (height > m_subLayer->getContentSize().height + 5) {
+        scrollText(m_subLayer, m_message);
+        return;
+    }
+    m_message->removeFromParentAndCleanup(false);
+    clearSubLayer();
+    m_message->setAnchorPoint({0, 1});
+    m_message->setPosition(0, 0);
+    m_subNode->addChild(m_message);
+}
+
+void YesNoDialog::showPrice(const std::string& price) {
+    const Question& q = m_question;
+    m_goldNum->setString(price);
+    m_goldNum->setVisible(true);
+    m_goldIcon->setVisible(!q.priceIcon.empty());
+    if (!q.priceIcon.empty() && q.priceIcon != "ui_gold.png") m_goldIcon->setSpriteFrame(CCLoadSprite::loadResource(q.priceIcon));
+    if (q.iconHeight > 0) m_goldIcon->setScale(q.iconHeight / std::max(1.f, m_goldIcon->getContentSize().height));
+    if (!m_btnText->isVisible()) showCancelButton2();
+}
+
+void YesNoDialog::showPriceOfTime(int seconds) {
+    const Question& q = m_question;
+    if (q.canBeFree && seconds <= uiHooks().freeSeconds()) {
+        if (!m_goldIcon->isVisible()) return;
+        m_goldNum->setString("");
+        m_goldIcon->setVisible(false);
+        m_btnText->setVisible(true);
+        m_btnText->setString(text("103672"));
+        m_btnText->setPositionY(m_btnText->getPositionY() - 14);
+        return;
+    }
+    int gold;
+    if (q.totalSeconds > 0 && q.totalGold > 0) gold = std::max(1, int(q.totalGold * (double(seconds) / q.totalSeconds) + 0.5));
+    else gold = q.queueType == 9 ? uiHooks().goldForExploration(seconds) : uiHooks().goldForTime(seconds);
+    m_goldNum->setString(std::to_string(gold));
+}
+
+int YesNoDialog::secondsLeft() const { return std::max(0, int(std::ceil(m_end - gameClock::now() - 1e-3))); }
+
+// Each second. The time shown is one second ahead of the price: the box closes before the job is done.
+void YesNoDialog::tick(float) {
+    const Question& q = m_question;
+    int left = secondsLeft();
+    if (q.updateSeconds > 0) return m_timeLabel->setString(uiHooks().timeText(left));
+    if (q.seconds <= 0) return;
+    if (q.pricePerTime) showPriceOfTime(left);
+    --left;
+    if (q.queueLines.size() == 3) {
+        setMessage(q.queueLines[0] + "\n" + q.queueLines[1] + " " + uiHooks().timeText(left + 1) + "\n" + q.queueLines[2]);
+    } else if (!q.timeKey.empty()) {
+        setMessage(replaceAll(text(q.timeKey.c_str()), "{0}", uiHooks().timeText(std::max(left, 0))));
+    } else {
+        std::string before = q.timePrefix.empty() ? text("108659") : q.timePrefix;
+        m_timeLabel->setString(before + (before.ends_with(':') ? " " : "") + uiHooks().timeText(std::max(left, 0)));
+    }
+    if (left <= 0 && getParent()) closeSelf();
+}
+
+void YesNoDialog::checkNet() {
+    m_netNode->setVisible(m_question.netCheck);
+    if (!m_question.netCheck) return;
+    auto light = [](Node* green, Node* red, bool good) {
+        green->setVisible(good);
+        red->setVisible(!good);
+    };
+    light(m_netNodeSub1, m_netNodeSub_red, uiHooks().hasNetwork());
+    light(m_isConnect, m_isConnect_red, uiHooks().isConnected());
+    light(m_netServer, m_netServer_red, true);
+}
+
+void YesNoDialog::onPingResult(Ref* object) {
+    auto* answer = dynamic_cast<String*>(object);
+    if (!answer) return;
+    const std::string& words = answer->str();  // "...min/avg/max;..."
+    size_t slash = words.rfind('/'), end = words.rfind(';');
+    if (slash == words.npos || end == words.npos || end <= slash) return;
+    setMessage(m_question.text + "(" + words.substr(slash + 1, end - slash - 1) + ")");
+}
+
+void YesNoDialog::showCancelButton() {
+    m_btnCancel->setVisible(true);
+    m_btnOk->setPositionX(-m_btnCancel->getPositionX());
+}
+
+void YesNoDialog::showCancelButton2() {
+    m_btnText->setVisible(false);
+    m_goldIcon->setPositionY(0);
+    m_goldNum->setPositionY(0);
+}
+
+void YesNoDialog::setYesButtonTitle(const std::string& title) { setButtonTitle(m_btnOk, title.c_str()); }
+void YesNoDialog::setNoButtonTitle(const std::string& title) { setButtonTitle(m_btnCancel, title.c_str()); }
+
+void YesNoDialog::setUpAutoClose() {
+    m_btnOk->setVisible(false);
+    m_btnCancel->setVisible(false);
+    scheduleOnce([this](float) { keypressedBtnOk(); }, 1.5f, "auto close");
+}
+
+Node* YesNoDialog::getGuideNode(const std::string& name) {
+    static constexpr GuideNode<YesNoDialog> table[] = {{"upOk", &YesNoDialog::m_btnOk}};
+    return guideNode(*this, table, name);
+}
+
+// --- how long to keep someone silent
+
+int YesNoDialog::getBannedTime(int box) { return box >= 0 && box < int(std::size(banBoxes)) ? banBoxes[box].seconds : 0; }
+
+void YesNoDialog::showMuteTimeNode() {
+    CCLabelVQ* captions[] = {m_txt1, m_txt2, m_txt3, m_txt4};
+    for (size_t i = 0; i < std::size(banBoxes); ++i) captions[i]->setString(banBoxes[i].hours ? banBoxes[i].hours + text("105591") : "∞");
+    m_muteTimeNode->setVisible(true);
+    m_selectSpr->setPosition(banBoxes[0].marker);
+    m_muteIndex = 0;
+}
+
+// --- taps
+
+void YesNoDialog::onTouchEnded(Touch* touch, Event*) {
+    // Who scrolls a long text wants to read it.
+    if (isClosingNow() || touch->getLocation().distance(touch->getStartLocation()) > 20) return;
+    if (!isTouchInside(m_sprBG, touch)) {
+        if (!m_shouldSave) closeSelf();
+        return;
+    }
+    if (!m_muteTimeNode->isVisible()) return keyPressedBtnClose();
+    Node* boxes[] = {m_box1, m_box2, m_box3, m_box4};
+    auto tapped = std::find_if(std::begin(boxes), std::end(boxes), [touch](Node* box) { return isTouchInside(box, touch); });
+    if (tapped == std::end(boxes)) return keyPressedBtnClose();
+    m_muteIndex = int(tapped - boxes);
+    m_selectSpr->setPosition(banBoxes[m_muteIndex].marker);
+    uiHooks().setBanTime(getBannedTime(m_muteIndex));
+}
+
+void YesNoDialog::closeAfterButton() {
+    if (m_question.opensAlliance || m_question.closesAll) {
+        PopupViewController::getInstance()->removeAllPopupView();
+        if (m_question.opensAlliance) uiHooks().openAllianceHome();
+    } else if (!m_shouldSave) {
+        closeSelf();
+    }
+}
+
+void YesNoDialog::keypressedBtnOk() {
+    CCSafeObject<YesNoDialog> kept(this);
+    CCSafeObject<CallFunc> yes = m_question.yes;
+    if (auto first = m_question.onOk) first();
+    if (yes) m_question.closed = nullptr;
+    closeAfterButton();
+    run(yes);
+}
+
+void YesNoDialog::keypressedBtnCancel() {
+    CCSafeObject<YesNoDialog> kept(this);
+    if (CCSafeObject<CallFunc> no = m_question.no) {
+        m_question.closed = nullptr;
+        run(no);
+    }
+    if (m_closeOnNoButton) closeSelf();
+    else if (m_disableWhenTouched) m_btnCancel->setEnabled(false);
+}
+
+void YesNoDialog::keyPressedBtnClose() {
+    CCSafeObject<YesNoDialog> kept(this);
+    CCSafeObject<CallFunc> closed = m_question.closed;
+    run(closed);
+    closeAfterButton();
+}
+
+void YesNoDialog::onClickNoticeBtn() {
+    CCSafeObject<CallFunc> ticked = m_question.ticked;
+    if (!ticked) return;
+    m_noticeSpr->setVisible(!m_noticeSpr->isVisible());
+    run(ticked);
+}
+
+// --- life
+
+void YesNoDialog::onEnter() {
+    PopupBaseView::onEnter();
+    uiHooks().endGuide();
+    schedule(&YesNoDialog::tick, 1);
+    setTouchEnabled(true);
+    if (!getParent()->getChildByTag(5000) && !getParent()->getChildByTag(5001)) setTag(5001);
+    checkNet();
+    if (m_question.netCheck) CCSafeNotificationCenter::getInstance()->addObserver(this, &YesNoDialog::onPingResult, "ping_result");
+}
+
+void YesNoDialog::onExit() {
+    unschedule(&YesNoDialog::tick);
+    setTouchEnabled(false);
+    m_question.yes = m_question.no = m_question.closed = m_question.ticked = nullptr;
+    CCSafeNotificationCenter::getInstance()->removeObserver(this, "ping_result");
+    PopupBaseView::onExit();
+}
+
+// --- the usual kinds
+
+YesNoDialog* YesNoDialog::show(const std::string& text, CallFunc* yes, int gold, bool, CallFunc* no, CallFunc* ticked, const char* caption, const char* icon) {
+    Question q{.text = text, .yes = yes, .no = no, .ticked = ticked};
+    if (gold > 0) {
+        q.gold = gold;
+    } else if (*caption) {
+        q.price = caption;
+        q.priceIcon = icon;
+        q.iconHeight = 48;
+    }
+    return open(q);
+}
+
+YesNoDialog* YesNoDialog::show(const std::string& text, std::function<void()> onOk, int gold, const char* okTitle) {
+    return open({.text = text, .ok = okTitle, .caption = gold > 0 ? okTitle : "", .gold = gold, .onOk = std::move(onOk)});
+}
+
+YesNoDialog* YesNoDialog::lotteryShow(const std::string& text, CallFunc* yes, int, bool centre, CallFunc* no, CallFunc* ticked, const char* caption, const char* icon) {
+    auto* dialog = open({.text = text, .price = caption, .priceIcon = icon, .iconHeight = 48, .yes = yes, .no = no, .ticked = ticked});
+    if (!centre) {
+        dialog->m_goldIcon->setPositionX(dialog->m_goldIcon->getPositionX() - 10);
+        return dialog;
+    }
+    dialog->m_goldNum->setAnchorPoint(kAnchorMiddle);
+    dialog->m_goldNum->setPositionX(0);
+    dialog->m_goldIcon->setPositionX(-dialog->m_goldNum->getContentSize().width * dialog->m_goldNum->getOriginScaleX() / 2 - 24);
+    return dialog;
+}
+
+YesNoDialog* YesNoDialog::showButtonAndGold(const std::string& text, CallFunc* yes, const char* caption, int gold, const char* timeText) {
+    auto* dialog = open({.text = text, .caption = caption, .gold = gold, .yes = yes});
+    dialog->m_timeLabel->setString(timeText);
+    return dialog;
+}
+
+YesNoDialog* YesNoDialog::showButtonAndPriceType(const std::string& text, CallFunc* yes, const char* caption, int priceType, int price) {
+    const char* icon = priceType >= 0 && priceType < int(std::size(priceIcons)) ? priceIcons[priceType] : "";
+    return open({.text = text, .caption = caption, .price = uiHooks().numberText(price), .priceIcon = icon, .iconHeight = 34, .yes = yes});
+}
+
+YesNoDialog* YesNoDialog::showTime(const std::string& text, CallFunc* yes, int seconds, const char* okTitle, bool checkFree, int totalSeconds, int totalGold, int queueType) {
+    return open({.text = text, .caption = okTitle, .yes = yes, .seconds = seconds, .pricePerTime = true, .canBeFree = checkFree,
+                 .totalSeconds = totalSeconds, .totalGold = totalGold, .queueType = queueType});
+}
+
+YesNoDialog* YesNoDialog::showTimeWithDes(const std::string& text, const char* prefix, int seconds) {
+    return open({.text = text, .seconds = seconds, .timePrefix = prefix});
+}
+
+YesNoDialog* YesNoDialog::showQueueConfirm(const std::string& title, CallFunc* yes, const char* name, const char* other, int seconds, int otherSeconds,
+                                           const char* caption, int gold) {
+    return open({.text = title, .caption = caption, .gold = gold, .yes = yes, .seconds = seconds,
+                 .queueLines = {title, name, std::string(other) + " " + uiHooks().timeText(otherSeconds)}});
+}
+
+YesNoDialog* YesNoDialog::showYesDialog(const std::string& text, bool, CallFunc* yes, bool) { return open({.text = text, .yes = yes, .afterChat = true}); }
+
+YesNoDialog* YesNoDialog::showYesDialogWithTime(const char* textKey, int seconds, CallFunc* yes) {
+    return open({.yes = yes, .seconds = seconds, .timeKey = textKey, .afterChat = true});
+}
+
+YesNoDialog* YesNoDialog::showVariableTitle(const std::string& text, CallFunc* yes, const char* okTitle, bool alsoOnClose, int updateSeconds, bool netCheck) {
+    return open({.text = text, .ok = okTitle, .yes = yes, .closed = alsoOnClose ? yes : nullptr, .updateSeconds = updateSeconds, .netCheck = netCheck, .afterChat = true});
+}
+
+YesNoDialog* YesNoDialog::marchAlertShow(const std::string& message, CallFunc* yes, CallFunc* no) {
+    return open({.text = message, .ok = text("77770156"), .hasCancel = true, .yes = yes, .no = no});
+}
+
+YesNoDialog* YesNoDialog::show2BtnsDiaLog(const std::string& text, CallFunc* yes, CallFunc* no, const char* okTitle, const char* cancelTitle, bool netCheck) {
+    return open({.text = text, .ok = okTitle, .cancel = cancelTitle, .hasCancel = true, .yes = yes, .no = no, .netCheck = netCheck});
+}
+
+YesNoDialog* YesNoDialog::showTipsDiaLog(const std::string& text) { return open({.text = text, .hasButtons = false}); }
+
+YesNoDialog* YesNoDialog::showAllianceConfirm(const std::string& text, const char* okTitle) {
+    if (uiHooks().isChatShowing()) {
+        uiHooks().chatHint("", "", text, 3);
+        return nullptr;
+    }
+    return open({.text = text, .ok = okTitle, .opensAlliance = true});
+}
+
+YesNoDialog* YesNoDialog::showConfirmCloseAllView(const std::string& text, const char* okTitle) {
+    return open({.text = text, .ok = okTitle, .closesAll = true, .afterChat = true});
+}
+
+YesNoDialog* YesNoDialog::showQuitDialog(CallFunc* yes) { return open({.text = text("dialog_message_exit_confirm"), .hasCancel = true, .yes = yes}); }
+
+YesNoDialog* YesNoDialog::gotoPayTips() {
+    if (!uiHooks().hasGoldStore()) return open({.text = text("E100001")});
+    return open({.text = text("104912"), .ok = text("101221"), .yes = CallFunc::create([] { uiHooks().openGoldStore(); })});
+}

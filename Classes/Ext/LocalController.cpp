@@ -1,0 +1,263 @@
+#include "LocalController.h"
+#include "CCDevice.h"
+#include "LocalTextController.h"
+#include "engine/base/log.h"
+#include "engine/host/files.h"
+#include "engine/host/plist.h"
+#include "engine/host/settings.h"
+#include "packedFile.h"
+#include "records/GlobalData.h"
+#include "utils/utilHooks.h"
+#include <rapidxml/rapidxml.hpp>
+
+struct CCRapidXMLParser::File {
+    std::string content;                                            // names and values lie in it
+    std::vector<std::pair<std::string_view, std::string_view>> attributes;  // of all records
+};
+
+struct CCRapidXMLParser::Record {
+    const File* file;
+    uint32_t first, count;                                          // attributes
+    std::string_view id;
+    mutable std::atomic<Dictionary*> dictionary{nullptr};
+
+    Record(const File* file, uint32_t first) : file(file), first(first), count(0) {}
+    ~Record() { if (Dictionary* made = dictionary.load()) made->release(); }
+};
+
+struct CCRapidXMLParser::Group {
+    std::string_view id;
+    std::vector<const Record*> records;
+    mutable std::atomic<Dictionary*> dictionary{nullptr};
+
+    explicit Group(std::string_view id) : id(id) {}
+    ~Group() { if (Dictionary* made = dictionary.load()) made->release(); }
+};
+
+CCRapidXMLParser::CCRapidXMLParser() = default;
+CCRapidXMLParser::~CCRapidXMLParser() = default;
+
+CCRapidXMLParser* CCRapidXMLParser::parseWithFile(const std::string& first, const std::string& second) {
+    CCRapidXMLParser* parser = autoreleased(new CCRapidXMLParser());
+    if (parser->initWithFile(first)) return parser;
+    if (first == second) return nullptr;
+    logWarn("{} is damaged, {} counts", first, second);
+    return parser->initWithFile(second) ? parser : nullptr;
+}
+
+bool CCRapidXMLParser::initWithFile(const std::string& path) {
+    auto content = readDataFile(path);
+    return content && parse(std::move(*content));
+}
+
+bool CCRapidXMLParser::parse(std::string content) {
+    if (!isXmlDepthSafe(content)) return false;
+    auto file = std::make_unique<File>();
+    file->content = std::move(content);
+    rapidxml::xml_document<> document;
+    try {
+        document.parse<rapidxml::parse_no_data_nodes | rapidxml::parse_no_string_terminators | rapidxml::parse_validate_closing_tags>(file->content.data());
+    } catch (const rapidxml::parse_error&) {
+        return false;
+    }
+    auto nameOf = [](auto* node) { return std::string_view(node->name(), node->name_size()); };
+    auto valueOf = [](auto* node) { return std::string_view(node->value(), node->value_size()); };
+    auto* root = document.first_node();
+    if (!root) return false;
+    auto* node = root->first_node();
+    if (node && nameOf(node) != "Group") return false;
+
+    for (; node; node = node->next_sibling()) {
+        if (nameOf(node) != "Group") continue;
+        auto* groupId = node->first_attribute();  // whatever it is called
+        Group& group = m_groups.emplace_back(groupId ? valueOf(groupId) : std::string_view());
+        m_groupById[group.id] = &group;
+        for (auto* item = node->first_node(); item; item = item->next_sibling()) {
+            Record& record = m_records.emplace_back(file.get(), uint32_t(file->attributes.size()));
+            bool hasId = false;
+            for (auto* attribute = item->first_attribute(); attribute; attribute = attribute->next_attribute()) {
+                file->attributes.emplace_back(nameOf(attribute), valueOf(attribute));
+                ++record.count;
+                if (nameOf(attribute) == "id") hasId = true, record.id = valueOf(attribute);
+            }
+            if (!hasId) {
+                file->attributes.resize(record.first);
+                m_records.pop_back();
+                continue;
+            }
+            m_byId[record.id] = &record;
+            group.records.push_back(&record);
+        }
+    }
+    m_files.push_back(std::move(file));
+    return true;
+}
+
+// Made once, by whoever comes first.
+template <class Source, class Fill> static Dictionary* once(const Source& source, std::mutex& mutex, Fill&& fill) {
+    if (Dictionary* made = source.dictionary.load(std::memory_order_acquire)) return made;
+    std::lock_guard lock(mutex);
+    if (Dictionary* made = source.dictionary.load()) return made;
+    auto* made = new Dictionary();
+    fill(*made);
+    source.dictionary.store(made, std::memory_order_release);
+    return made;
+}
+
+static void put(Dictionary& dictionary, std::string_view key, Ref* value) {
+    dictionary.setObject(value, key);
+    value->release();
+}
+
+Dictionary* CCRapidXMLParser::dictionaryOf(const Record& record) const {
+    return once(record, m_mutex, [&](Dictionary& made) {
+        for (uint32_t i = record.first; i < record.first + record.count; ++i) {
+            auto& [name, value] = record.file->attributes[i];
+            put(made, name, new String(std::string(value)));
+        }
+    });
+}
+
+Dictionary* CCRapidXMLParser::getObjectByKey(std::string_view id) const {
+    auto found = m_byId.find(id);
+    return found == m_byId.end() ? Dictionary::create() : dictionaryOf(*found->second);
+}
+
+Dictionary* CCRapidXMLParser::getGroupByKey(std::string_view id) const {
+    auto found = m_groupById.find(id);
+    if (found == m_groupById.end()) return Dictionary::create();
+    const Group& group = *found->second;
+    if (Dictionary* made = group.dictionary.load(std::memory_order_acquire)) return made;
+    for (const Record* record : group.records) dictionaryOf(*record);
+    return once(group, m_mutex, [&](Dictionary& made) {
+        for (const Record* record : group.records) made.setObject(record->dictionary.load(), record->id);
+    });
+}
+
+std::string CCRapidXMLParser::getProperty(std::string_view id, std::string_view key) const {
+    auto found = m_byId.find(id);
+    if (found == m_byId.end()) return "";
+    const Record& record = *found->second;
+    if (Dictionary* made = record.dictionary.load(std::memory_order_acquire)) return made->getString(key);
+    auto* attributes = record.file->attributes.data() + record.first;
+    for (uint32_t i = record.count; i-- > 0;)  // the last of a name counts
+        if (attributes[i].first == key) return std::string(attributes[i].second);
+    return "";
+}
+
+namespace {
+struct XmlFile {
+    int type;
+    const char* name;
+    bool droppedByReset;
+};
+constexpr XmlFile xmlFiles[] = {
+    {kXmlRandomEffect, "random_effect.xml", true},
+    {kXmlEventShow, "event_show.xml", true},
+    {kXmlDiscovery, "discovery.xml", true},
+    {kXmlMissile, "missile.xml", true},
+    {kXmlArmsDialog, "armsdialog.xml", true},
+    {kXmlPlayerGuide, "new_player_guide.xml", true},
+    {kXmlMergeShop, "merge_shop.xml", true},
+    {kXmlOneYear, "one_year.xml", true},
+    {kXmlExchangeCycle, "exchangecycle.xml", true},
+    {kXmlDebuff, "debuff.xml", true},
+    {kXmlScoreFix, "scoreFix.xml", true},
+    {kXmlFlexibleDownload, "flexible_downloadEX.xml", true},
+    {kXmlExplain, "explain.xml", true},
+    {kXmlGreatFortress, "great_fotress.xml", true},
+    {kXmlUnlockCityZone, "unlock_city_zone.xml", false},
+    {kXmlTowerStages, "map_101.xml", false},
+    {kXmlChapter, "chapter.xml", false},
+};
+
+std::string downloaded(const std::string& name) { return FileUtils::getInstance().getWritablePath() + name; }
+std::string packaged(const std::string& name) { return "localRelease/" + name; }
+}
+
+LocalController* LocalController::shared() {
+    static LocalController* controller = nullptr;  // until the process ends
+    if (!controller) {
+        controller = new LocalController();
+        controller->init();
+    }
+    return controller;
+}
+
+void LocalController::init() {
+    loadDatabase();
+    m_parsers.erase(kXmlEventShow);
+    m_parsers.erase(kXmlPlayerGuide);
+}
+
+void LocalController::loadDatabase() {
+    const std::string name = "database.local.xml";
+    auto& settings = UserDefault::getInstance();
+    std::string& label = GlobalData::shared()->downloadedXmlVersion;  // says which data is in use
+    label.clear();
+    CCSafeObject<CCRapidXMLParser> parser;
+    if (FileUtils::exists(downloaded(name))) {
+        label = settings.getStringForKey("current-version-code");
+        parser = CCSafeObject<CCRapidXMLParser>::adopt(new CCRapidXMLParser());
+        if (!parser->initWithFile(downloaded(name))) {
+            logWarn("{} is damaged, the packaged one counts", downloaded(name));
+            label = "xmlError&package&" + label;
+            parser = nullptr;
+        }
+    }
+    if (!parser) parser = CCRapidXMLParser::parseWithFile(packaged(name), packaged(name));
+    if (!parser) logError("{} can't be read", packaged(name));
+    if (label.empty()) label = settings.getStringForKey("current-app-version-code");
+    label += "|" + std::to_string(utilHooks().towerDataVersion());
+    m_parsers[kXmlMain] = parser ? parser : CCSafeObject<CCRapidXMLParser>::adopt(new CCRapidXMLParser());
+}
+
+CCRapidXMLParser* LocalController::DBXMLManager() { return m_parsers[kXmlMain]; }
+
+CCRapidXMLParser* LocalController::getRapidXMLParser(int type) {
+    if (auto known = m_parsers.find(type); known != m_parsers.end()) return known->second;
+    for (auto& file : xmlFiles)
+        if (file.type == type) loadLocalXmlFile(type, file.name);
+    auto loaded = m_parsers.find(type);
+    return loaded == m_parsers.end() ? nullptr : loaded->second.get();
+}
+
+void LocalController::loadLocalXmlFile(int type, const std::string& name) {
+    // This list of packs comes with the app's own local files.
+    std::string first = type == kXmlFlexibleDownload ? FileUtils::getInstance().fullPathForFilename("local/" + name) : downloaded(name);
+    if (!FileUtils::exists(first)) first = packaged(name);
+    CCSafeObject<CCRapidXMLParser>& parser = m_parsers[type];
+    if (parser) {
+        if (!parser->initWithFile(first)) logWarn("{} can't be read", first);
+        return;
+    }
+    parser = CCRapidXMLParser::parseWithFile(first, packaged(name));
+    if (!parser) logWarn("no configuration {}", name);
+}
+
+Dictionary* LocalController::getObjectByKey(std::string_view id, int type) {
+    CCRapidXMLParser* parser = getRapidXMLParser(type);
+    return parser ? parser->getObjectByKey(id) : Dictionary::create();
+}
+
+Dictionary* LocalController::getGroupByKey(std::string_view id, int type) {
+    CCRapidXMLParser* parser = getRapidXMLParser(type);
+    return parser ? parser->getGroupByKey(id) : Dictionary::create();
+}
+
+std::string LocalController::getProperty(std::string_view id, std::string_view key, int type) {
+    CCRapidXMLParser* parser = getRapidXMLParser(type);
+    return parser ? parser->getProperty(id, key) : "";
+}
+
+void LocalController::loadNewLocalHeroSkill() { loadLocalXmlFile(kXmlMain, "newLocalheroSkill.xml"); }
+
+void LocalController::resetAllXMlInfo() {
+    LocalTextController::shared()->initINIInfo();
+    for (auto& file : xmlFiles)
+        if (file.droppedByReset) m_parsers.erase(file.type);
+}
+
+void LocalController::purgeData() { m_parsers.clear(); }
+
+std::string LocalController::getCountry() { return CCDevice::getCountry(); }

@@ -1,0 +1,74 @@
+#include "deviceUtils.h"
+#include "Ext/CCDevice.h"
+#include "Ext/LocalController.h"
+#include "Ext/LocalTextController.h"
+#include "Ext/javaMethods.h"
+#include "configUtils.h"
+#include "engine/base/convert.h"
+#include "engine/host/settings.h"
+#include "engine/scene/director.h"
+#include "records/GlobalData.h"
+#include "textUtils.h"
+
+using namespace CCCommonUtils;
+
+static GlobalData& data() { return *GlobalData::shared(); }
+static bool readsChinese() { return LocalTextController::shared()->getLanguageFileName() == "zh_CN"; }
+static bool isMaster() { return data().playerInfo->gmFlag == 1; }
+
+bool CCCommonUtils::isAdriodPad() {
+    int dotsAnInch = JavaBridge::getInstance().call(java::helper::getDPI, 0);
+    Size pixels = Director::getInstance()->getFrameSize();
+    return dotsAnInch > 0 && Vec2(pixels).length() / dotsAnInch >= 7;
+}
+bool CCCommonUtils::isPad() { return data().hdLayout == 1 && isAdriodPad(); }
+float CCCommonUtils::getPadNodeRatio() { return isAdriodPad() ? 0.8f : 1; }
+
+std::string CCCommonUtils::getLanguage() {
+    std::string chosen = UserDefault::getInstance().getStringForKey("preferred-language");
+    return chosen.empty() ? LocalTextController::getLanguageFileNameBasedOnUserSystem() : chosen;
+}
+
+std::string CCCommonUtils::getLanguageFNByLocalSN(const std::string& code) {
+    constexpr int firstRecord = 9500;
+    std::string wanted = code;
+    for (auto* chinese : {"zh_CN", "zh-Hans", "zh_TW", "zh-Hant"})
+        if (code.find(chinese) != code.npos) wanted = "zh";
+    Dictionary* languages = LocalController::shared()->getGroupByKey("language");
+    for (int i = 0; i < int(languages->count()); ++i) {
+        Dictionary* row = castDict(languages->objectForKey(std::to_string(firstRecord + i)));
+        std::string part = row->getString("lang_ma");
+        if (!part.empty() && !row->getString("mark").empty() && wanted.find(part) != wanted.npos) return lang(row->getString("lang_id"));
+    }
+    return lang("115601");
+}
+
+bool CCCommonUtils::checkTaiWanFlag() { return checkIsOpenByKey("ban_tw_flag") || data().playerInfo->regCountry != "TW"; }
+
+std::string CCCommonUtils::changeChinaFlag(const std::string& code) {
+    if (checkIsOpenByKey("ban_tw_flag")) return "CN";
+    bool second = !checkTaiWanFlag() && code == "CN" && readsChinese() && data().functionOn5K4 == 1 && !isMaster();
+    return second ? "CN_2" : code;
+}
+
+std::string CCCommonUtils::changeHKToChinaFlag(const std::string& code) {
+    return checkTaiWanFlag() || (code == "HK" && readsChinese() && data().onOtherK1 == 1 && !isMaster()) ? "CN" : code;
+}
+
+std::string CCCommonUtils::getCountryIconByName(const std::string& code) {
+    if (code.empty()) return "UN.png";
+    std::string shown = code == "TW" && checkTaiWanFlag() ? "CN" : code == "HK" ? changeHKToChinaFlag(code) : code;
+    return changeChinaFlag(shown) + ".png";
+}
+
+bool CCCommonUtils::isShowFlagForChinese() {
+    bool chinese = data().playerInfo->regCountry == "CN" || readsChinese();
+    return !chinese || data().functionOn5K4 != 2 || isMaster();
+}
+
+bool CCCommonUtils::accountNeedBind() {
+    constexpr const char* accounts[] = {"facebookUserID", "FaceBook_Name", "googlePlayID", "googlePlayName", "OICQ_USERID", "OICQ_USERNAME", "WEIBO_USERID", "WEIBO_USERNAME"};
+    return std::all_of(std::begin(accounts), std::end(accounts), [](auto* key) { return UserDefault::getInstance().getStringForKey(key).empty(); });
+}
+
+void CCCommonUtils::onUploadPhoto(const std::string& uid, int a, int b) { CCDevice::onUploadPhoto(toInt(uid), a, b); }

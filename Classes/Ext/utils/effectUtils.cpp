@@ -1,0 +1,108 @@
+#include "effectUtils.h"
+#include "configUtils.h"
+#include "engine/base/convert.h"
+#include "records/GlobalData.h"
+#include "textUtils.h"
+#include "utilHooks.h"
+#include <cmath>
+
+using namespace CCCommonUtils;
+
+static GlobalData& data() { return *GlobalData::shared(); }
+template <class Map> static auto valueIn(const Map& map, const typename Map::key_type& key) {
+    auto found = map.find(key);
+    return found == map.end() ? typename Map::mapped_type() : found->second;
+}
+
+// Times of states are world seconds; -1 has no end.
+static float timedStates(int effect) {
+    auto found = data().statusEffectMap.find(effect);
+    if (found == data().statusEffectMap.end()) return 0;
+    int now = data().getWorldTime();
+    float sum = 0;
+    for (auto& state : found->second)
+        if (double end = valueIn(data().stateEndTimeMap, state.stateId); end == -1 || end > now) sum += state.effVal;
+    return sum;
+}
+
+float CCCommonUtils::getEffectValueByNum(int effect, bool) {
+    auto& sources = utilHooks();
+    float sum = timedStates(effect) + sources.generalEffect(effect) + sources.heroEffect(effect) + sources.equipmentEffect(effect);
+    sum += valueIn(data().effectMap, effect) + getVipEffectValueByNum(effect) + getOfficerValueByNum(effect) + getTerritoryEffectValueByNum(effect) +
+           getFacilitiesValueByNum(effect);
+    return data().playerInfo->isInAlliance() ? sum + sources.allianceScienceEffect(effect) : sum;
+}
+
+int CCCommonUtils::getVipEffectValueByNum(int effect) {
+    return data().getWorldTime() < data().playerInfo->vipEndTime ? valueIn(data().vipEffectMap, effect) : 0;
+}
+
+int CCCommonUtils::getOfficerValueByNum(int effect) {
+    const std::string& office = data().playerInfo->officer;
+    if (office.empty()) return 0;
+    std::vector<std::string> numbers = splitString(getPropById(office, "para1"), ";"), values = splitString(getPropById(office, "para2"), ";");
+    for (size_t i = 0; i < numbers.size() && numbers.size() == values.size(); ++i)
+        if (toInt(numbers[i]) == effect) return toInt(values[i]);
+    return 0;
+}
+
+float CCCommonUtils::getTerritoryEffectValueByNum(int effect) {
+    constexpr int needsNegativeEffects = 65;
+    if (data().territoryPositiveEffect <= 0 || (effect == needsNegativeEffects && data().territoryNegativeEffect == 0)) return 0;
+    float sum = 0;
+    for (auto& territory : data().territoryStatusList) sum += utilHooks().territoryEffect(territory.itemId, territory.level, effect);
+    return sum;
+}
+
+float CCCommonUtils::getFacilitiesValueByNum(int effect) {
+    float sum = 0;
+    for (auto& slot : data().playerInfo->facilityBuffs) {
+        if (slot.endTime * 100LL <= data().getWorldTime()) continue;
+        for (auto& entry : splitString(getPropById(std::to_string(slot.itemId), "effect"), "|")) {  // "effect;value;..."
+            std::vector<std::string> parts = splitString(entry, ";");
+            if (parts.size() != 3 || toInt(parts[0]) != effect) continue;
+            sum += toInt(parts[1]);
+            break;
+        }
+    }
+    return sum;
+}
+
+float CCCommonUtils::getPropertyValueFromOfficer(const std::string& effects, const std::string& heroId) {
+    auto hero = data().heroMap.find(data().playerInfo->uid + heroId);
+    if (hero == data().heroMap.end()) return 0;
+    float sum = 0;
+    for (auto& group : splitString(effects, "|")) {
+        std::optional<float> best;
+        for (auto& number : splitString(group, ";"))
+            if (number.find_first_not_of("0123456789") == number.npos) best = std::max(best.value_or(-100000), valueIn(hero->second.allEffects, toInt(number)));
+        sum += best.value_or(0);
+    }
+    return std::fabs(sum);
+}
+
+bool CCCommonUtils::hasSpeedEffect(int type) { return utilHooks().speedUpEnd(type) > data().getWorldTime() * 1000.0; }
+int CCCommonUtils::getSpeedEffectTime(int type) {
+    return hasSpeedEffect(type) ? int(utilHooks().speedUpEnd(type) / 1000 - data().getWorldTime()) : 0;
+}
+
+// Prices come from curves whose values the server sends; a missing value must not make a thing free.
+static int wholePrice(double gold) { return std::isfinite(gold) && gold < INT32_MAX ? std::max(1, int(gold)) : INT32_MAX; }
+
+int CCCommonUtils::getGoldByTime(int seconds) {
+    if (seconds <= 0) return 0;
+    auto& curve = data().cdGoldMap;
+    return wholePrice(seconds / (valueIn(curve, "k1") * std::pow(seconds / 3600., valueIn(curve, "k2") / 100.)));
+}
+
+int CCCommonUtils::getResGlodByType(int resourceType, int amount) {
+    constexpr int order[] = {2, 4, 3, 1};  // of the factors, by resource type
+    if (amount <= 0 || resourceType < 0 || resourceType > 3) return 0;
+    auto keyOf = [](int number) { return "k" + std::to_string(number); };
+    int step = 0;
+    while (step < 4 && amount > valueIn(data().resourceCostMap, keyOf(step + 1))) ++step;
+    auto& curve = step < 4 ? data().resourceNum1Map : data().resourceNum2Map;
+    auto part = [&](int number) { return double(valueIn(curve, keyOf(step % 4 * 3 + number))); };
+    double factor = valueIn(data().resourceNum3Map, keyOf(order[resourceType]));
+    return wholePrice(part(1) * std::pow(amount * factor, part(2)) + part(3));
+}

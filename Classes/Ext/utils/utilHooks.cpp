@@ -1,0 +1,6 @@
+#include "utilHooks.h"
+
+UtilHooks& utilHooks() {
+    static UtilHooks hooks;
+    return hooks;
+}

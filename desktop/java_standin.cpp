@@ -1,0 +1,71 @@
+#include "java_standin.h"
+#include "Ext/javaMethods.h"
+#include "engine/base/convert.h"
+#include "engine/host/files.h"
+#include <SDL.h>
+#include <filesystem>
+#include <malloc.h>
+#include <random>
+
+namespace {
+using Args = std::vector<JavaValue>;
+
+void answer(const JavaMethod& method, JavaFunction function) { JavaBridge::getInstance().provide(method.className, method.name, std::move(function)); }
+void answer(const JavaMethod& method, JavaValue value) {
+    answer(method, [value = std::move(value)](const Args&) { return value; });
+}
+
+// "zh_CN.UTF-8" taken apart.
+std::pair<std::string, std::string> languageAndCountry() {
+    const char* set = nullptr;
+    for (const char* name : {"LC_ALL", "LC_MESSAGES", "LANG"})
+        if (!set || !*set) set = std::getenv(name);
+    std::string text = set ? set : "";
+    text = text.substr(0, text.find('.'));
+    size_t line = text.find('_');
+    if (text.size() < 2 || text == "POSIX") return {"en", "US"};
+    return {text.substr(0, line), line == text.npos ? "US" : text.substr(line + 1)};
+}
+
+std::string freshId() {
+    std::random_device random;
+    std::string id;
+    for (int i = 0; i < 4; ++i) id += fmt::format("{:08x}", random());
+    return id;
+}
+}
+
+void provideJavaPart() {
+    auto [language, country] = languageAndCountry();
+    answer(java::device::getUid, freshId());  // the game keeps the first one in its folder
+    answer(java::device::getLanguage, language);
+    answer(java::device::getCountry, country);
+    answer(java::device::getChannel, std::string("desktop"));
+    answer(java::device::getVersionName, std::string("1.0.0"));
+    answer(java::device::getVersionCode, std::string("1"));
+    answer(java::device::getOSVersion, std::string("13"));
+    answer(java::device::getHandSetInfo, std::string("desktop"));
+    answer(java::helper::getDeviceModel, std::string("desktop"));
+    answer(java::services::getPublishRegion, std::string("market_global"));
+    answer(java::activity::getNetWorkType, 1);
+    answer(java::activity::isExternalStoragePermissionAvailable, true);
+    answer(java::activity::getDefaultBrightness, 1.);
+    answer(java::debug::getNativeHeapAllocatedSize, [](const Args&) -> JavaValue { return static_cast<long long>(mallinfo2().uordblks); });
+    answer(java::device::hasEnoughSpace, [](const Args& args) -> JavaValue {
+        std::error_code error;
+        auto space = std::filesystem::space(FileUtils::getInstance().getWritablePath(), error);
+        return !error && space.available >= uint64_t(std::max(0, std::get<int>(args[0])));
+    });
+
+    static std::string copied;  // what the game itself copied, for runs without a window
+    answer(java::device::clipboardSetText, [](const Args& args) -> JavaValue {
+        copied = std::get<std::string>(args[0]);
+        if (SDL_WasInit(SDL_INIT_VIDEO)) SDL_SetClipboardText(copied.c_str());
+        return {};
+    });
+    answer(java::device::clipboardGetText, [](const Args&) -> JavaValue {
+        std::unique_ptr<char, void (*)(void*)> text(SDL_WasInit(SDL_INIT_VIDEO) ? SDL_GetClipboardText() : nullptr, SDL_free);
+        return text && *text ? std::string(text.get()) : copied;
+    });
+    JavaBridge::getInstance().setLogCalls(true);
+}

@@ -1,0 +1,156 @@
+// One scene with a bit of everything, beside pictures of it that a person has looked at (tests/files/picture-*.png, half size).
+// When it has changed on purpose: look at the new ones, which a failing run leaves in the build folder, and copy them there.
+#include "test.h"
+#include "Classes/Ext/GUI/SpriteEffects.h"
+#include "engine/base/random.h"
+#include "engine/fx/particles.h"
+#include "engine/gfx/backend_gles.h"
+#include "engine/host/files.h"
+#include "engine/host/view.h"
+#include "engine/scene/clip.h"
+#include "engine/scene/director.h"
+#include "engine/scene/nine_slice.h"
+#include "engine/scene/progress.h"
+#include "engine/scene/render_texture.h"
+#include "engine/skeleton/skeleton_node.h"
+#include "engine/text/label.h"
+
+namespace {
+// A sheet with one frame of 48 x 48: a plate with a light edge, a notch in each corner and a red disc.
+const Rect kPlate{100, 60, 48, 48};
+Texture* art() {
+    auto pixels = std::make_shared<Pixels>(Pixels{256, 256, Pixels::rgba, std::vector<uint8_t>(256 * 256 * 4)});
+    for (int y = 0; y < 48; ++y)
+        for (int x = 0; x < 48; ++x) {
+            int edge = std::min({x, y, 47 - x, 47 - y}), corner = std::min(x, 47 - x) + std::min(y, 47 - y);
+            bool disc = std::hypot(x - 23.5f, y - 23.5f) < 12;
+            Color4B color = corner < 8 ? Color4B(0, 0, 0, 0) : edge < 3 ? Color4B(230, 220, 160) : disc ? Color4B(210, 60, 40) : Color4B(50, uint8_t(80 + 2 * y), 110);
+            std::memcpy(&pixels->bytes[(size_t(kPlate.origin.y + y) * 256 + size_t(kPlate.origin.x + x)) * 4], &color, 4);
+        }
+    return Texture::create(pixels);
+}
+
+template <class T> T* placed(T* node, float x, float y) {
+    node->setPosition(x, y);
+    return node;
+}
+
+void fillScene(Scene* scene, Size window) {
+    SpriteFrame* frame = SpriteFrame::createWithTexture(art(), kPlate);
+    scene->addChild(LayerGradient::create({70, 90, 80}, {20, 20, 40}));
+    float top = window.height;
+
+    auto* plate = Scale9Sprite::createWithSpriteFrame(frame, {10, 10, 28, 28});
+    plate->setPreferredSize({300, 120});
+    scene->addChild(placed(plate, 170, top - 80));
+    Sprite* gray = Sprite::createWithSpriteFrame(frame);
+    gray->setGray(true);
+    gray->setScale(2);
+    gray->setRotation(20);
+    scene->addChild(placed(gray, 400, top - 80));
+    auto* ring = ProgressTimer::create(Sprite::createWithSpriteFrame(frame));
+    ring->setPercentage(65);
+    ring->setScale(2);
+    scene->addChild(placed(ring, 550, top - 80));
+
+    // Only where both rectangles lie does the picture show.
+    auto* outer = ClipNode::create({150, 100});
+    auto* inner = ClipNode::create({150, 100});
+    Sprite* large = Sprite::createWithSpriteFrame(frame);
+    large->setScale(3);
+    outer->addChild(placed(inner, 50, 30));
+    inner->addChild(placed(large, 50, 50));
+    scene->addChild(placed(outer, 30, top - 270));
+
+    auto* cover = RenderTexture::create(200, 120);
+    cover->clear(0, 0, 0, 0.8f);
+    Sprite* hole = Sprite::createWithSpriteFrame(frame);
+    hole->setBlendFunc(kBlendCut);
+    hole->setScale(2);
+    cover->draw(placed(hole, 100, 60));
+    scene->addChild(placed(cover, 330, top - 220));
+
+    auto* wave = CCFlagWaveSprite::create(frame);
+    wave->setScale(2.5f);
+    scene->addChild(placed(wave, 540, top - 220));
+
+    Label* english = Label::createWithSystemFont("The gate holds. Behind it, eleven hundred survivors wait for the last convoy of the winter.", "", 24);
+    english->setDimensions(280, 0);
+    scene->addChild(placed(english, 160, top - 380));
+    Label* chinese = Label::createWithSystemFont("大门守住了。门后，一千一百名幸存者正在等待冬天的最后一支车队。", "", 24);
+    chinese->setDimensions(280, 0);
+    chinese->enableOutline({0, 0, 0}, 2);
+    scene->addChild(placed(chinese, 480, top - 380));
+
+    randomSource().seed(5);
+    ParticleEffect effect;
+    effect.count = 60;
+    auto& s = effect.settings;
+    s.duration = -1;
+    s.life = 1;
+    s.angle = 90;
+    s.angleVariance = 40;
+    s.speed = 160;
+    s.startSize = 30;
+    s.endSize = 4;
+    s.startColor = {1, 0.6f, 0.1f, 0.8f};
+    s.endColor = {1, 0, 0, 0};
+    s.blendSource = 770;
+    s.blendDestination = 1;
+    auto* fire = autoreleased(new ParticleSystemQuad());
+    fire->initWithEffect(effect);
+    fire->setTexture(Texture::white());
+    scene->addChild(placed(fire, 150, 150));
+    for (int i = 0; i < 40; ++i) fire->update(0.025f);
+
+    SkeletonAtlas* atlas = SkeletonAtlas::parse("page " SOURCE_DIR "/tests/files/page.png\narm 0 0 40 100\n", "atlas");
+    const char* figure = R"({"bones": [{"name": "root"}, {"name": "arm", "parent": "root", "x": 20}, {"name": "hand", "parent": "arm", "y": 90}],
+        "slots": [{"name": "a", "bone": "arm", "picture": "arm"}, {"name": "b", "bone": "hand", "picture": "arm", "color": [1, 0.5, 0.5, 1]}],
+        "skins": {"default": {"a": {"arm": {"y": 50}}, "b": {"arm": {"y": 50}}}},
+        "animations": {"wave": {"length": 1, "tracks": [{"bone": "hand", "set": "rotation", "keys": [[0, 0], [1, -120]]}]}}})";
+    auto* arm = SkeletonNode::create(SkeletonData::parse(figure, "figure", atlas));
+    arm->setAnimation(0, "wave", false);
+    arm->update(0.5f);
+    scene->addChild(placed(arm, 400, 60));
+}
+}
+
+TEST_CASE("the scene looks as it did") {
+    Director* director = Director::getInstance();
+    for (auto [width, height] : {std::pair{640, 852}, {640, 1136}, {768, 1024}}) {
+        std::string name = fmt::format("picture-{}x{}.png", width, height);
+        INFO(name);
+        auto view = View::openOffscreen(width, height);
+        REQUIRE(view);
+        auto backend = makeGlesBackend(width, height);
+        director->setFrameSize({float(width), float(height)});
+        Size window = director->getWinSize();
+        CCSafeObject<Scene> scene = Scene::create();
+        fillScene(scene, window);
+        Renderer renderer;
+        renderer.begin(window, Mat4::orthographic(window.width, window.height), 1.5f);
+        renderer.clear({0, 0, 0, 1});
+        scene->visit(renderer, Affine(), true);
+        renderer.finish(*backend);
+        auto picture = scaledDown(*backend->readScreen(), width / 2, height / 2);
+        scene = nullptr;
+        AutoreleasePool::current().drain();
+
+        auto known = decodeFile(std::string(SOURCE_DIR "/tests/files/") + name);
+        size_t different = picture->bytes.size();
+        if (known && known->bytes.size() == picture->bytes.size()) {
+            different = 0;
+            for (size_t i = 0; i < picture->bytes.size(); i += 4) {
+                int most = 0;
+                for (size_t c = i; c < i + 3; ++c) most = std::max(most, std::abs(picture->bytes[c] - known->bytes[c]));
+                different += most > 24;
+            }
+        }
+        CHECK(different * 100 < picture->bytes.size() / 4);  // one pixel in a hundred
+        if (different * 100 < picture->bytes.size() / 4) continue;
+        std::vector<uint8_t> png;
+        encodePng(*picture, png);
+        FileUtils::write(std::string(BUILD_DIR "/") + name, png.data(), png.size());
+    }
+    director->setFrameSize({640, 852});
+}
