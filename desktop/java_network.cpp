@@ -33,6 +33,8 @@ void provideClient(const std::string& className, const std::string& suffix, void
 }
 
 void provideJavaNetwork() {
+    UserDefault& settings = UserDefault::getInstance();
+    if (settings.getStringForKey("snc").empty()) settings.setBoolForKey("snc", true);
     static bool done = false;
     if (std::exchange(done, true)) return;
     provideClient("org/ostrel/VQ/Net", "", javaNet::onResponse);
@@ -43,6 +45,4 @@ void provideJavaNetwork() {
     });
     for (const char* question : {"isNetworkAvailable", "isWifiEnabled"})
         JavaBridge::getInstance().provide("org/ostrel/VQ/Jni", question, [](const Args&) -> JavaValue { return true; });
-    UserDefault& settings = UserDefault::getInstance();
-    if (settings.getStringForKey("snc").empty()) settings.setBoolForKey("snc", true);
 }
