@@ -2,9 +2,9 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Features.h"
 #include "GameController.h"
-#include "InitParse.h"
 #include "NetController.h"
 #include "RewardController.h"
+#include "commands/InitCommand.h"
 #include "engine/base/log.h"
 #include "netHooks.h"
 #include "records/GlobalData.h"
@@ -37,7 +37,7 @@ static void onInit(Dictionary* params) {
     gameHooks().loadingStep("2");
     postNotification("LoginInit");
     setNetStatus(6);
-    if (params && !data().loggedIn) InitParse::start(params);
+    if (params && !data().loggedIn) InitCommand::readInit(params);
 }
 
 static void askToQuit(const char* textKey, const char* buttonKey) {
