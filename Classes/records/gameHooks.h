@@ -77,6 +77,7 @@ struct GameHooks {
         [](const std::string&, const std::vector<std::string>&) { return std::string(); };
 
     // world
+    std::function<double()> worldClock = [] { return 0.; };       // milliseconds, as marches count
     struct Activity {
         double startTime = 0;                                      // UTC milliseconds
         int state = 0;                                             // 2: about to open, 3: open
