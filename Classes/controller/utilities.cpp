@@ -23,9 +23,6 @@ static void changeOf(const std::string& resource, int newAmount) {
 void registerUtilities() {
     GameHooks& game = gameHooks();
     game.amountChanges = changeOf;
-    game.ask = [](const std::string& text, const std::string& yes, const std::string& no, std::function<void()> onYes) {
-        YesNoDialog::show2BtnsDiaLog(text, CallFunc::create(std::move(onYes)), nullptr, yes.c_str(), no.c_str());
-    };
     game.checkVersion = checkVersion;
     game.configGroup = [](const std::string& name) { return LocalController::shared()->getGroupByKey(name); };
     game.configRecord = [](const std::string& id) { return LocalController::shared()->getObjectByKey(id); };
