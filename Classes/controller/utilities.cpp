@@ -1,7 +1,6 @@
 // Gives the records, the toolkit and the controllers the common helpers: texts, configuration, names, prices.
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/VQSkeleton.h"
-#include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/LocalController.h"
 #include "Ext/LocalTextController.h"
@@ -23,9 +22,6 @@ static void changeOf(const std::string& resource, int newAmount) {
 void registerUtilities() {
     GameHooks& game = gameHooks();
     game.amountChanges = changeOf;
-    game.ask = [](const std::string& text, const std::string& yes, const std::string& no, std::function<void()> onYes) {
-        YesNoDialog::show2BtnsDiaLog(text, CallFunc::create(std::move(onYes)), nullptr, yes.c_str(), no.c_str());
-    };
     game.checkVersion = checkVersion;
     game.configGroup = [](const std::string& name) { return LocalController::shared()->getGroupByKey(name); };
     game.configRecord = [](const std::string& id) { return LocalController::shared()->getObjectByKey(id); };
