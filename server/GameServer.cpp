@@ -59,13 +59,17 @@ void GameServer::step(double now) {
     m_now = now;
     for (auto& listener : m_tcp) listener->Update();
     for (auto& listener : m_udp) listener->Update(iclock());
-    if (std::floor(now) == m_settled) return;
-    m_settled = std::floor(now);
+    if (std::floor(now) != m_settled) settleAll();
+    for (Player* player : std::exchange(m_changed, {})) m_players.save(*player);
+}
+
+void GameServer::settleAll() {
+    m_settled = std::floor(m_now);
     for (auto& [id, session] : m_sessions) {
         if (!session->player) continue;
-        const std::vector<Message> pushes = settle(*session->player, now);
+        const std::vector<Message> pushes = settle(*session->player, m_now);
         if (pushes.empty()) continue;
-        m_players.save(*session->player);
+        if (!session->visitor) m_changed.insert(session->player);
         sendAll(*session, pushes);
     }
 }
@@ -171,14 +175,14 @@ void GameServer::logIn(Session& session, Player& player, Dictionary* reply) {
     }
     session.player = &player;
     settle(player, m_now);  // what it would push is in the init data
-    m_players.save(player);
+    m_changed.insert(&player);
     sendCall(session, "init", initData(player, m_now));
 }
 
 void GameServer::onCall(Session& session, const std::string& command, Dictionary& params) {
     if (!session.player) return;
     const Answer answer = handle(*session.player, command, params, m_now);
-    if (command != "time.heartbeat.check") m_players.save(*session.player);  // first: what was answered must last
+    if (!session.visitor && command != "time.heartbeat.check") m_changed.insert(session.player);
     sendCall(session, command, answer.reply);
     sendAll(session, answer.pushes);
 }

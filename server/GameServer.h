@@ -5,6 +5,7 @@
 #include "Ext/net/UDPListener.h"
 #include "Players.h"
 #include "TcpListener.h"
+#include <set>
 
 namespace server {
 
@@ -46,6 +47,7 @@ private:
         bool greeted = false, isWeb = false;
     };
     explicit GameServer(const Options& options) : m_options(options), m_players(options.players) {}
+    void settleAll();
     bool listen(int port);
     template <class Listener> void connect(Listener& listener, int index);
     void receive(Session& session, std::span<const uint8_t> bytes);
@@ -67,6 +69,7 @@ private:
     std::vector<std::unique_ptr<UDPListener>> m_udp;
     std::vector<std::unique_ptr<TcpListener>> m_tcp;
     std::map<std::pair<int, uint64_t>, std::unique_ptr<Session>> m_sessions;  // by listener and its id
+    std::set<Player*> m_changed;                      // written at the end of the step
     double m_now = 0, m_settled = 0;
 };
 

@@ -54,7 +54,6 @@ Player& Players::create(const std::string& device, double now) {
 }
 
 void Players::save(Player& player) {
-    if (player.isVisitor) return;
     if (!FileUtils::write(m_folder + "/" + player.uid + ".json", writeState(*player.state))) logError("server: player {} can't be saved", player.uid);
 }
 

@@ -92,7 +92,7 @@ std::string GameServer::serverList(const WebRequest& request) {
 
 // Only plain names below the folder.
 static bool isPlainPath(std::string_view path) {
-    for (std::string_view name : splitText(path.substr(1), "/")) {
+    for (std::string_view name : splitText(path.substr(std::min<size_t>(1, path.size())), "/")) {
         if (name.empty() || name[0] == '.') return false;
         for (char c : name)
             if (!std::isalnum(uint8_t(c)) && !std::strchr("._+-", c)) return false;
@@ -107,7 +107,7 @@ std::string GameServer::answerWeb(const WebRequest& request) {
     const bool isPackage = request.path.starts_with("/qj/lua/") || request.path.starts_with("/qh/config/");
     if (request.method == "GET" && isPackage && !m_options.files.empty() && isPlainPath(request.path))
         if (const auto file = FileUtils::read(m_options.files + request.path)) return response(200, {reinterpret_cast<const char*>(file->data()), file->size()});
-    logWarn("server: no page {}", request.path);
+    logWarn("server: no page {}", request.path.starts_with('/') && isPlainPath(request.path) ? request.path : "with such a name");
     return response(404);
 }
 

@@ -3,6 +3,7 @@
 #include "Ext/serviceSettings.h"
 #include "commands/InitCommand.h"
 #include "commands/LoginCommand.h"
+#include "commands/LogoutCommand.h"
 #include "controller/Features.h"
 #include "controller/GameController.h"
 #include "controller/NetController.h"
@@ -49,6 +50,7 @@ struct Line {
         forget();
         SceneController::getInstance()->currentSceneId = 1;
         gameHooks().text = [](const std::string& key, const std::vector<std::string>&) { return key; };
+        gameHooks().tell = [](const std::string&) {};
         netHooks().ask = [this](const std::string& text, const std::vector<DialogButton>& shown) { asked.push_back(text), buttons = shown; };
         netHooks().showBan = [this](const std::string& reason) { asked.push_back("ban " + reason); };
         open();
@@ -265,12 +267,59 @@ TEST_CASE("network: no answer within 30 s") {
     request = new Note("stat.tt");
     request->cancel();
     request->sendAndRelease();
+    bool initFailed = false;  // this one is asked for again
+    auto* init = new InitCommand;
+    init->setFailCallback(CallFunc::createWithObject([&](Ref*) { initFailed = true; }));
+    init->sendAndRelease();
     const auto server = std::move(line.server);  // deaf, but the line stays up for a while
     line.run(29.5);
     CHECK(Note::all.empty());
     line.run(6);
     CHECK(Note::all == std::vector<std::string>{"undo act.ls"});
     CHECK(code == NetResult::kNoReply);
+    CHECK_FALSE(initFailed);
+}
+
+TEST_CASE("network: in the background only the last payment is kept") {
+    Line line;
+    line.logIn();
+    data().inBackground = true;
+    const auto push = [&](const char* name, const char* params) { line.server->push(line.uid(), name, wireData(params)); };
+    push("push.pay", R"({"orderId": "1"})");
+    push("push.pay", R"({"orderId": "2"})");
+    push("push.elva.alert", "{}");
+    line.run(0.1);
+    REQUIRE(data().pendingPayPush);
+    CHECK(data().pendingPayPush->getDictionary("params")->getString("orderId") == "2");
+    CHECK(data().supportMessageFlag == 0);
+}
+
+TEST_CASE("network: what a logout leaves") {
+    Line line;
+    line.logIn();
+    data().publishRegion = "market_global";
+    data().platformUid = "p1";
+    const std::string uid = line.uid();
+    int failed = 0;
+    auto* request = new CommandBase("act.ls");
+    request->setFailCallback(CallFunc::create([&] { ++failed; }));
+    request->sendAndRelease();
+    auto* logout = new LogoutCommand(1);
+    int done = 0;
+    logout->setSuccessCallback(CallFunc::create([&] { ++done; }));
+    logout->sendAndRelease();
+    line.run(1);
+    CHECK(done == 1);
+    CHECK(line.uid() != uid);
+    CHECK_FALSE(data().loggedIn);
+    CHECK_FALSE(net().isConnected());
+    CHECK(data().publishRegion == "market_global");
+    CHECK(data().platformUid == "p1");
+    line.run(40);
+    CHECK_FALSE(net().isConnected());  // whoever logs out isn't logged in again behind their back
+    CHECK(failed == 0);
+    line.logIn();
+    CHECK(line.uid() == uid);
 }
 
 TEST_CASE("network: the server goes and comes back") {
