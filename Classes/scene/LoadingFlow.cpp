@@ -27,8 +27,10 @@
 #include "engine/scene/scheduler.h"
 #include "records/AccountStore.h"
 #include "records/GlobalData.h"
+#include "records/gameHooks.h"
 
 static GlobalData& data() { return *GlobalData::shared(); }
+static std::string text(const std::string& key, const std::vector<std::string>& arguments = {}) { return gameHooks().text(key, arguments); }
 static UserDefault& settings() { return UserDefault::getInstance(); }
 static Scheduler& scheduler() { return Scheduler::getInstance(); }
 static void note(const std::string& step) { GameController::getInstance()->setLoadingLog("LoadingScene", step); }
@@ -76,9 +78,9 @@ void LoadingFlow::start() {
         scheduler().schedule(this, &LoadingFlow::showLoading, 0, 0, 0.1f);
     };
     if (data().pushLaunchAction != "clearCache") return begin();
-    netHooks().ask(lang("139505"), {
-        {lang("101274"), [] { GameController::getInstance()->clearCacheAndQuitGame(); }},
-        {lang("108532"), here(begin)},
+    netHooks().ask(text("139505"), {
+        {text("101274"), [] { GameController::getInstance()->clearCacheAndQuitGame(); }},
+        {text("108532"), here(begin)},
     });
     data().pushLaunchAction.clear();
 }
@@ -114,7 +116,7 @@ void LoadingFlow::showNextTip(float) {
     if (m_tipIds.empty()) return;
     if (m_tipPool.empty()) m_tipPool = m_tipIds;
     const auto next = m_tipPool.begin() + data().getRand(0, int(m_tipPool.size()));
-    m_tip = lang(*next);
+    m_tip = text(*next);
     m_tipPool.erase(next);
     scheduler().schedule(this, &LoadingFlow::showNextTip, 0, 0, float(m_tipDelay));
 }
@@ -282,7 +284,7 @@ void LoadingFlow::doLoginInit(float) {
 
 void LoadingFlow::doLoginInitError(Ref*) {
     scheduler().unschedule(this, &LoadingFlow::doLoginInit);
-    netHooks().ask(lang("114141"), {{lang("confirm"), [] {}}});
+    netHooks().ask(text("114141"), {{text("confirm"), [] {}}});
     checkNetStep3(false);
 }
 
@@ -308,17 +310,17 @@ void LoadingFlow::stepLoading(float) {
     data().language = CCDevice::getLanguage();
     data().platform = "android";
     const std::string store = data().publishRegion == "market_global" ? "GOOGLE" : data().publishRegion;
-    const DialogButton update{lang("confirm"), here([this] { forceUpdate(); })};
+    const DialogButton update{text("confirm"), here([this] { forceUpdate(); })};
     if (data().updateType == 1) {
         const auto later = here([this] {
             data().updateType = 0;
             stepLoading();
         });
-        return netHooks().ask(lang("77779900", store), {update, {lang("cancel_btn_label"), later}});
+        return netHooks().ask(text("77779900", {store}), {update, {text("cancel_btn_label"), later}});
     }
     if (data().updateType == 2) {
         CCCommonUtils::recordStepForLoading("10");
-        return netHooks().ask(lang("77779900", store), {update});
+        return netHooks().ask(text("77779900", {store}), {update});
     }
     CCCommonUtils::recordStepByHttp("4", "");
     if (data().musicRecordSwitch) {
@@ -343,7 +345,7 @@ float LoadingFlow::progress() const {
 
 std::string LoadingFlow::stageText() const {
     const int percent = int(progress() * 100);
-    return lang(percent <= 15 ? "170629" : percent <= 60 ? "170630" : "170631") + " " + std::to_string(percent) + "%";
+    return text(percent <= 15 ? "170629" : percent <= 60 ? "170630" : "170631") + " " + std::to_string(percent) + "%";
 }
 
 std::string LoadingFlow::statusText() const {
@@ -428,7 +430,7 @@ void LoadingFlow::offerHelp() {
 
 void LoadingFlow::showFAQ(Ref*) {
     offerHelp();
-    if (!netHooks().isAsking()) netHooks().ask(lang("E100085"), {{lang("E100075"), here([this] { onGoToHelpShift(); })}});
+    if (!netHooks().isAsking()) netHooks().ask(text("E100085"), {{text("E100075"), here([this] { onGoToHelpShift(); })}});
 }
 
 void LoadingFlow::onGoToHelpShift() {

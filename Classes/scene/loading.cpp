@@ -18,22 +18,6 @@ constexpr SceneRow scenes[] = {
     {0, [](const SceneRequest&) -> Node* { return LoadingScene::create(); }, false, false, nullptr},
 };
 
-static void ask(const std::string& text, const std::vector<DialogButton>& buttons) {
-    Question question{.text = text, .mustAnswer = true};
-    if (!buttons.empty()) {
-        question.ok = buttons[0].title;
-        question.yes = CallFunc::create(buttons[0].action);
-    }
-    if (buttons.size() > 1) {
-        question.hasCancel = true;
-        question.cancel = buttons[1].title;
-        question.no = CallFunc::create(buttons[1].action);
-    }
-    YesNoDialog::open(question);
-}
-
-static bool isAsking() { return dynamic_cast<YesNoDialog*>(PopupViewController::getInstance()->getCurrentPopupView()); }
-
 static void beginAnew() {
     AccountStore::forgetPlayer();
     if (g_isInLoadingScene) postNotification("msg_onRelogin");
@@ -44,9 +28,9 @@ static void quit() { GameController::getInstance()->quitGame(); }
 
 // "TITLE|TEXT", or only a text.
 static void showAnnouncement(const std::string& message) {
-    if (isAsking()) return;
+    if (netHooks().isAsking()) return;
     const std::string text = message.empty() ? lang("E100069") : replaceAll(message, "|", "\n");
-    ask(text, {{lang("170828"), quit}, {lang("170829"), [] { CCCommonUtils::showSingleFAQ("8720"); }}});
+    netHooks().ask(text, {{lang("170828"), quit}, {lang("170829"), [] { CCCommonUtils::showSingleFAQ("8720"); }}});
 }
 
 // "4;END;LEVEL;NAME", the end in milliseconds, or a number that no clock will reach.
@@ -58,7 +42,7 @@ static void showBan(const std::string& reason) {
         text += "\n" + lang("170818") + std::string(parts[3]) + "\n" + lang("105298") + std::string(parts[2]);
     }
     text += "\n" + lang("108755") + serverIdOfZone(NetController::shared()->getZone());
-    ask(text, {{lang("105260"), quit}, {lang("105263"), beginAnew}});
+    netHooks().ask(text, {{lang("105260"), quit}, {lang("105263"), beginAnew}});
 }
 
 static void showTerms(const std::vector<std::string>& service, const std::vector<std::string>& privacy) {
@@ -66,14 +50,12 @@ static void showTerms(const std::vector<std::string>& service, const std::vector
         UserDefault::getInstance().setStringForKey("service_terms_check", "1");
         UserDefault::getInstance().flush();
     };
-    ask(fmt::format("{}", fmt::join(service, "\n")), {{lang("confirm"), [=] { ask(fmt::format("{}", fmt::join(privacy, "\n")), {{lang("confirm"), accept}}); }}});
+    netHooks().ask(fmt::format("{}", fmt::join(service, "\n")), {{lang("confirm"), [=] { netHooks().ask(fmt::format("{}", fmt::join(privacy, "\n")), {{lang("confirm"), accept}}); }}});
 }
 
 void registerLoading() {
     features::add(scenes);
     NetHooks& hooks = netHooks();
-    hooks.ask = ask;
-    hooks.isAsking = isAsking;
     hooks.showAnnouncement = showAnnouncement;
     hooks.showBan = showBan;
     hooks.showTerms = showTerms;

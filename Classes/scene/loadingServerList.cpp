@@ -15,9 +15,11 @@
 #include "engine/host/settings.h"
 #include "records/AccountStore.h"
 #include "records/GlobalData.h"
+#include "records/gameHooks.h"
 #include <openssl/evp.h>
 
 static GlobalData& data() { return *GlobalData::shared(); }
+static std::string text(const std::string& key, const std::vector<std::string>& arguments = {}) { return gameHooks().text(key, arguments); }
 static UserDefault& settings() { return UserDefault::getInstance(); }
 constexpr int kRetryTimes = 3;  // "CONNECT_TIMES" at which the list is asked for again: the server may have moved
 
@@ -90,14 +92,14 @@ void LoadingFlow::askToRetryList(int status) {
     CCDevice::sendTraceLogToHelpshift("loading", "call getserverlist.php fail[" + std::to_string(status) + "]");
     CCDevice::testNetworkAndSendToHelpshift(CCDevice::getDeviceUid(), CCTypeDefinition::getServerListIP());
     g_http_status = status;
-    netHooks().ask(lang("E100048"), {{lang("105248"), here([this] { sendCmdGetServerList(); })}});
+    netHooks().ask(text("E100048"), {{text("105248"), here([this] { sendCmdGetServerList(); })}});
 }
 
 // False when there is no server in it, as in the page of a hotel's network.
 bool LoadingFlow::useServer(const Value& reply) {
     const Value& server = reply["serverList"][size_t(0)];
     if (server["stop"].asString() == "1" || server["state"].asString() == "999") {
-        netHooks().ask(lang("E100069"), {{lang("confirm"), [] { GameController::getInstance()->quitGame(); }}});
+        netHooks().ask(text("E100069"), {{text("confirm"), [] { GameController::getInstance()->quitGame(); }}});
         return true;
     }
     Account account;

@@ -296,7 +296,7 @@ void YesNoDialog::keyPressedBtnClose() {
 bool YesNoDialog::onBackKey() {
     constexpr int kClosesByKey = 100001;
     if (m_question.mustAnswer) return true;
-    if (getTag() == kClosesByKey) keyPressedBtnClose();
+    if (getTag() == kClosesByKey || !m_question.hasCancel) keyPressedBtnClose();
     else keypressedBtnCancel();
     return true;
 }
