@@ -59,6 +59,7 @@ void registerGameState();
 void registerLoading();
 void registerLoadingRecords();
 void registerNetwork();
+void registerPlatform();
 void registerUtilities();
 void registerToolkitWindows();
 
@@ -71,6 +72,7 @@ void registerFeatures() {
     registerLoading();
     registerLoadingRecords();
     registerNetwork();
+    registerPlatform();
     registerUtilities();
     registerToolkitWindows();
 }
