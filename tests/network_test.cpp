@@ -353,6 +353,27 @@ TEST_CASE("network: the server goes and comes back") {
     }
 }
 
+TEST_CASE("network: while the server is down, the ports are tried in turn") {
+    Line line;
+    line.server = nullptr;
+    SceneController::getInstance()->currentSceneId = 0;
+    UserDefault::getInstance().setIntegerForKey("CONNECT_TIMES", 1);  // as the loading scene begins
+    const int port = line.port;
+    for (auto [name, value] : {std::pair{"gamePort", 1}, {"kcpPort", 2}, {"socketPort", port}}) service::set(name, std::to_string(value));
+    std::string attempts;  // port@seconds
+    const double start = gameClock::now();
+    auto observer = CCSafeObject<Ref>::adopt(new Ref);
+    CCSafeNotificationCenter::getInstance()->add(observer, [&](Ref*) {
+        if (g_sfs_status == 1) attempts += fmt::format(" {}@{:.0f}", g_sfs__serverPort == port ? 3 : g_sfs__serverPort, gameClock::now() - start);
+    }, "msg_net_current_status");
+    line.logIn();
+    line.run(25);
+    CHECK(attempts == " 1@0 2@5 3@10 1@16 2@21 3@26");
+    line.open();
+    line.run(6);
+    CHECK(data().loggedIn);
+}
+
 TEST_CASE("network: a quiet line stays up, and so does one in the background for a minute") {
     Line line;
     line.logIn();

@@ -1,7 +1,6 @@
 // Gives the records, the toolkit and the controllers the common helpers: texts, configuration, names, prices.
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/VQSkeleton.h"
-#include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/LocalController.h"
 #include "Ext/LocalTextController.h"
