@@ -101,7 +101,7 @@ TEST_CASE("gold prices of time and resources") {
     player.data->resourceNum3Map = {{"k1", 1}, {"k2", 2}, {"k3", 3}, {"k4", 4}};
     struct { int type, amount, gold; } costs[] = {{3, 0, 0}, {3, 100, 100}, {0, 100, 200}, {2, 100, 300}, {1, 100, 400}, {3, 101, 404}, {3, 10001, 100010}, {3, 200000, 20000007}, {9, 5, 0}, {3, INT32_MAX, INT32_MAX}};
     for (auto& cost : costs) {
-        INFO(cost.type << " " << cost.amount);
+        INFO(cost.type, " ", cost.amount);
         CHECK(getResGlodByType(cost.type, cost.amount) == cost.gold);
     }
 }
@@ -188,7 +188,7 @@ TEST_CASE("flags depend on where the player registered") {
         {"TW", "zh_CN", 1, 1, false, "TW", "HK", "CN", "DE"},
     };
     for (auto& c : cases) {
-        INFO(c.registered << " " << c.language << " " << c.gm << c.banned);
+        INFO(std::string(c.registered), " ", std::string(c.language), " ", c.gm, c.banned);
         info->regCountry = c.registered, info->gmFlag = c.gm;
         data->functionOn5K4 = c.k4, data->onOtherK1 = 1;
         data->serverSwitchMap["ban_tw_flag"] = c.banned ? "1" : "0";

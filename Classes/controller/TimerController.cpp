@@ -1,5 +1,4 @@
 #include "TimerController.h"
-#include "engine/base/clock.h"
 #include "engine/scene/scheduler.h"
 #include "records/GlobalData.h"
 #include "records/gameHooks.h"
@@ -17,11 +16,7 @@ static std::string nameOfWar(int id) {
     return "";
 }
 
-// UTC milliseconds, with the part of the second that getTimeStamp drops.
-static double serverNow() {
-    GlobalData& data = *GlobalData::shared();
-    return (data.serverBaseTime + gameClock::wall() - data.deviceBaseTime) * 1000;
-}
+static double serverNow() { return GlobalData::shared()->getExactTimeStamp() * 1000; }  // UTC milliseconds
 static void notice(const std::string& text) { gameHooks().systemNotice(serverNow() + 59000, text, 1); }
 
 TimerController* TimerController::getInstance() {

@@ -1,4 +1,5 @@
 // How the client state and its controllers plug in.
+#include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/uiHooks.h"
 #include "Features.h"
 #include "GameController.h"
@@ -6,6 +7,7 @@
 #include "TimerController.h"
 #include "init/sections.h"
 #include "records/GlobalData.h"
+#include "records/gameHooks.h"
 
 constexpr PushRow pushes[] = {
     {"world.effect.push", worldEffectPush},
@@ -30,5 +32,6 @@ void registerGameState() {
     uiHooks().initComplete = [] { return GlobalData::shared()->initComplete; };
     uiHooks().isQuitting = IsQuitGame;
     uiHooks().isTouchLocked = [] { return GlobalData::shared()->viewportScrollLocked; };
-    uiHooks().worldTime = []() -> double { return GlobalData::shared()->getWorldTime(); };
+    uiHooks().worldTime = [] { return GlobalData::shared()->getExactTimeStamp() + GlobalData::shared()->timeZone * 3600; };
+    gameHooks().systemNotice = [](double end, const std::string& text, int kind) { CCCommonUtils::flySystemUpdateHint(end, true, text, kind, ""); };
 }

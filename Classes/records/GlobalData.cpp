@@ -43,7 +43,8 @@ GlobalData* GlobalData::restart() {
     return shared();
 }
 
-int GlobalData::getTimeStamp() const { return toWholeInt(serverBaseTime + (std::floor(gameClock::wall()) - deviceBaseTime)); }
+double GlobalData::getExactTimeStamp() const { return serverBaseTime + (gameClock::wall() - deviceBaseTime); }
+int GlobalData::getTimeStamp() const { return toWholeInt(std::floor(getExactTimeStamp())); }
 int GlobalData::getWorldTime() const { return toWholeInt(getTimeStamp() + timeZone * 3600.0); }
 
 void GlobalData::setWorldTime(int utcSeconds, int zoneHours) {

@@ -24,6 +24,7 @@ public:
 
     int getTimeStamp() const;            // the server's UTC seconds
     int getWorldTime() const;            // the same plus its zone
+    double getExactTimeStamp() const;    // with parts of a second
     void setWorldTime(int utcSeconds, int zoneHours);
     int changeTime(double utcSeconds) const;         // to world seconds; 0 or less: 0
     double renewTime(double worldMilliseconds) const;  // back to UTC
