@@ -1,6 +1,6 @@
-#include "gallery.h"
+#include "GameApplication.h"
 
 Application* makeApplication() {
-    static Gallery* gallery = new Gallery;
-    return gallery;
+    static GameApplication* game = new GameApplication;
+    return game;
 }

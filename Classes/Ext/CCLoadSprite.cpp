@@ -119,10 +119,18 @@ bool CCLoadSprite::dynamicLoadResource(const std::string& name) {
     return true;
 }
 
+// Large pictures are files of their own.
+static SpriteFrame* wholePicture(const std::string& name) {
+    if (name.empty() || !FileUtils::getInstance().isFileExist(name)) return nullptr;
+    Texture* texture = TextureCache::getInstance().addImage(name);
+    return texture ? SpriteFrame::createWithTexture(texture, {{}, texture->getContentSize()}) : nullptr;
+}
+
 SpriteFrame* CCLoadSprite::loadResource(const std::string& name, int type) {
     if (SpriteFrame* frame = getSF(name)) return frame;
     if (dynamicLoadResource(name))
         if (SpriteFrame* frame = getSF(name)) return frame;
+    if (SpriteFrame* frame = wholePicture(name)) return frame;
     logDebug("no picture {}", name);
     if (type != 0)
         if (SpriteFrame* frame = getSF(getDefaultSpName(type))) return frame;

@@ -1,6 +1,7 @@
 #include "serviceSettings.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
+#include "engine/host/http.h"
 #include "engine/host/threads.h"
 #include "records/GlobalData.h"
 #include <map>
@@ -102,4 +103,12 @@ void service::useServer(const std::string& host, int port) {
 std::string service::address(const std::string& host, const std::string& port) {
     const std::string name = text(host);
     return name.empty() ? "" : "http://" + name + ":" + text(port);
+}
+
+std::string service::page(const std::string& host, const std::string& port, const std::string& path, const Query& query) {
+    std::string result = address(host, port);
+    if (result.empty()) return "";
+    result += path;
+    for (auto& [name, value] : query) result += (&name == &query[0].first ? "?" : "&") + std::string(name) + "=" + percentEncoded(value);
+    return result;
 }

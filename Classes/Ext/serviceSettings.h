@@ -2,6 +2,8 @@
 // Where the game's servers are, and what they share with the client. Whoever starts the game may set any of them: a test its ports, the
 // desktop program its own server.
 #include <string>
+#include <utility>
+#include <vector>
 
 namespace service {
 std::string text(const std::string& name);  // a host or a key; "": there is no such service, and whatever needs it is skipped
@@ -9,6 +11,9 @@ int port(const std::string& name);
 void set(const std::string& name, const std::string& value);  // for all store channels; the table in serviceSettings.cpp has the names
 void useServer(const std::string& host, int port);            // one server for everything, by this port unless it is 0 or the usual one
 std::string address(const std::string& host, const std::string& port);  // "http://HOST:PORT" of two names; "" without a host
+// A page there with its query, whose values may hold anything; "" without a host.
+using Query = std::vector<std::pair<const char*, std::string>>;
+std::string page(const std::string& host, const std::string& port, const std::string& path, const Query& query);
 }
 
 class CCTypeDefinition {

@@ -54,7 +54,10 @@ void features::purgeForLogout() {
     for (auto* row : tables().logouts) row->purge();
 }
 
+void registerCityStandIn();
 void registerGameState();
+void registerLoading();
+void registerLoadingRecords();
 void registerNetwork();
 void registerPlatform();
 void registerUtilities();
@@ -64,7 +67,10 @@ void registerToolkitWindows();
 void registerFeatures() {
     static bool done = false;
     if (std::exchange(done, true)) return;
+    registerCityStandIn();
     registerGameState();
+    registerLoading();
+    registerLoadingRecords();
     registerNetwork();
     registerPlatform();
     registerUtilities();

@@ -141,6 +141,7 @@ void NetController::checkSFSConnectTimeout(float) {
 
 void NetController::onConnection(Ref*) {
     GameController::getInstance()->setLoadingLog("NetController", "onConnection");
+    setIsChangingServer(false);
     m_failedAttempts = 0;
     Account account = AccountStore::load();
     if (account.zone != getZone()) {
@@ -219,19 +220,20 @@ void NetController::onConnectionLost(Ref*) {
     else handleLoss();
 }
 
-void NetController::askProbe() {
-    m_askProbe = false;
-    const std::string host = service::address("probeHost", "webPort");
-    if (host.empty()) return handleLoss();
+std::string NetController::probePage() {
     const Account account = AccountStore::load();
-    const std::pair<const char*, std::string> values[] = {
+    return service::page("probeHost", "webPort", "/gameservice/probe.php", {
         {"uuid", CCDevice::getDeviceUid()}, {"loginFlag", "1"}, {"country", data().fromCountry}, {"gameuid", account.uid},
         {"lang", uiHooks().textLanguage()}, {"serverId", account.serverId}, {"serverIp", account.ip},
-    };
-    std::string url = host + "/gameservice/probe.php";
-    for (auto& [name, value] : values) url += (&name == &values[0].first ? "?" : "&") + std::string(name) + "=" + percentEncoded(value);
+    });
+}
+
+void NetController::askProbe() {
+    m_askProbe = false;
+    const std::string page = probePage();
+    if (page.empty()) return handleLoss();
     auto* request = autoreleased(new HttpRequest);
-    request->setUrl(url);
+    request->setUrl(page);
     request->setRequestType(HttpRequest::Type::post);
     request->setTag("get_server_status");
     request->setConnectTimeout(10);

@@ -29,6 +29,7 @@ public:
     void checkGameConnection();
     void doJoinRoom();
     static void getRandomUUID(std::string& out);
+    static std::string probePage();                 // answers whether the servers are in maintenance; "" without such a service
 
     // Timers, notifications and dialog buttons.
     void onLoginFailed(Ref* result);

@@ -2,7 +2,9 @@
 #include "Ext/CCLoadSprite.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/uiHooks.h"
+#include "GameController.h"
 #include "engine/base/log.h"
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
@@ -83,6 +85,18 @@ void SceneController::gotoLoading(int) {
     doSceneInit({0}, false, true);
 }
 
+void SceneController::rebuild() {
+    if (!m_container || !getSceneLayer()) return;
+    m_container->setContentSize(Director::getInstance()->getWinSize());
+    for (int level = 0; level < kLevels; ++level) getLevelNode(level)->setContentSize(m_container->getContentSize());
+    postNotification("screen_changed");
+    if (currentSceneId == 0) return;  // it is in the middle of a login: it only draws itself anew
+    const int id = currentSceneId;
+    doLastSceneClear(id);
+    removeGUI();
+    doSceneInit({id}, false, true);
+}
+
 void SceneController::doLastSceneClear(int nextId) {
     if (GlobalData::shared()->pushLaunchAction.empty()) PopupViewController::getInstance()->forceClearAll(false);
     if (Layer* old = getSceneLayer()) {
@@ -149,4 +163,11 @@ void SceneContainer::keyBackClicked() {
     }
     const SceneRow* row = features::scene(scene);
     if (row && row->backKey) row->backKey();
+}
+
+void SceneController::askToQuit() {
+    const std::string& store = GlobalData::shared()->publishRegion;
+    GameController* game = GameController::getInstance();
+    if (store == "uc_ad" || store == "360") game->platformQuit();
+    else YesNoDialog::showQuitDialog(CallFunc::create([game] { game->quitGame(); }));
 }

@@ -17,6 +17,7 @@ public:
     // `worldArg` is the server for the world map, -1 the own one; `pointIndex` a tile there. A switch while another runs is ignored.
     void gotoScene(int id, bool save = false, bool cleanUp = true, int pointIndex = -1, int worldArg = -1, int extra = 0);
     void gotoLoading(int = 0);
+    void rebuild();                            // the scene anew: another language, or another size of the window
     bool isGotoSelf(int id) const { return id == currentSceneId; }
 
     // The two halves of a switch; the transition calls them behind its clouds.
@@ -31,6 +32,8 @@ public:
     void addGUI();
     void removeGUI();
     bool hasGui() const { return m_hasGui; }
+
+    static void askToQuit();                   // what the back key does in the city
 
     static int getSceneIdByTag(int tag) { return tag % 1000; }
     static bool shouldCleanUpSceneByTag(int tag) { return tag > 1999; }

@@ -8,7 +8,7 @@
 #include "netHooks.h"
 #include "records/gameHooks.h"
 
-// A single button is the only way on, so closing the box counts as pressing it.
+// There is no way on without an answer. Closing a box with a single button counts as pressing it.
 static void ask(const std::string& text, const std::vector<DialogButton>& buttons) {
     Question question;
     question.text = text;
@@ -17,6 +17,7 @@ static void ask(const std::string& text, const std::vector<DialogButton>& button
     if (buttons.size() == 1) {
         question.closed = question.yes;
     } else {
+        question.mustAnswer = true;
         question.hasCancel = true;
         question.cancel = buttons[1].title;
         question.no = CallFunc::create(buttons[1].action);

@@ -244,7 +244,7 @@ void YesNoDialog::showMuteTimeNode() {
 
 void YesNoDialog::onTouchEnded(Touch* touch, Event*) {
     // Who scrolls a long text wants to read it.
-    if (isClosingNow() || touch->getLocation().distance(touch->getStartLocation()) > 20) return;
+    if (isClosingNow() || m_question.mustAnswer || touch->getLocation().distance(touch->getStartLocation()) > 20) return;
     if (!isTouchInside(m_sprBG, touch)) {
         if (!m_shouldSave) closeSelf();
         return;
@@ -291,6 +291,14 @@ void YesNoDialog::keyPressedBtnClose() {
     CCSafeObject<CallFunc> closed = m_question.closed;
     run(closed);
     closeAfterButton();
+}
+
+bool YesNoDialog::onBackKey() {
+    constexpr int kClosesByKey = 100001;
+    if (m_question.mustAnswer) return true;
+    if (getTag() == kClosesByKey || !m_question.hasCancel) keyPressedBtnClose();
+    else keypressedBtnCancel();
+    return true;
 }
 
 void YesNoDialog::onClickNoticeBtn() {

@@ -34,6 +34,7 @@ struct Question {
     bool hasButtons = true, netCheck = false;
     bool closesAll = false, opensAlliance = false;  // on OK and close
     bool afterChat = false;               // waits until the chat screen is gone
+    bool mustAnswer = false;              // only its buttons close it
 };
 
 class YesNoDialog : public PopupBaseView {
@@ -95,6 +96,7 @@ public:
 
     void onEnter() override;
     void onExit() override;
+    bool onBackKey() override;            // as its cancel button; one that tells the player something first is closed
     bool onTouchBegan(Touch*, Event*) override { return true; }
     void onTouchEnded(Touch* touch, Event*) override;
 

@@ -63,6 +63,7 @@ struct UiHooks {
 
     // scenes
     std::function<void()> endBattle = [] {};                 // frees what a battle's replay loaded
+    std::function<Node*(const std::string& name)> findPlace = [](const std::string&) -> Node* { return nullptr; };  // a building by its id, a site as "site33"
     std::function<bool()> isDay = [] { return true; };
     std::function<void(const std::string&)> playSound = [](const std::string&) {};
     std::function<bool(Layer*)> zoomSceneAway = [](Layer*) { return false; };  // its viewport does it; false: it has none
@@ -99,6 +100,7 @@ struct UiHooks {
     std::function<void()> endGuide = [] {};                     // takes away its pointer and cover
     std::function<bool()> isInNewGuide = [] { return false; };
     std::function<bool()> isInTutorial = [] { return false; };
+    std::function<bool()> needsTutorial = [] { return false; };  // a new player, who first reads the comic
 };
 
 UiHooks& uiHooks();

@@ -1,0 +1,453 @@
+#include "LoadingFlow.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/CCDevice.h"
+#include "Ext/CCLoadSprite.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/CrashController.h"
+#include "Ext/GUI/uiHooks.h"
+#include "Ext/LocalController.h"
+#include "Ext/LocalTextController.h"
+#include "Ext/serviceSettings.h"
+#include "commands/InitCommand.h"
+#include "commands/LoginCommand.h"
+#include "controller/AppLibHelper.h"
+#include "controller/ECServiceNative.h"
+#include "controller/Features.h"
+#include "controller/GATrackingController.h"
+#include "controller/GameController.h"
+#include "controller/NetController.h"
+#include "controller/SceneController.h"
+#include "controller/SoundController.h"
+#include "controller/loadingRecords.h"
+#include "controller/netHooks.h"
+#include "engine/base/convert.h"
+#include "engine/host/http.h"
+#include "engine/host/settings.h"
+#include "engine/host/threads.h"
+#include "engine/scene/scheduler.h"
+#include "records/AccountStore.h"
+#include "records/GlobalData.h"
+#include "records/gameHooks.h"
+
+static GlobalData& data() { return *GlobalData::shared(); }
+static std::string text(const std::string& key, const std::vector<std::string>& arguments = {}) { return gameHooks().text(key, arguments); }
+static UserDefault& settings() { return UserDefault::getInstance(); }
+static Scheduler& scheduler() { return Scheduler::getInstance(); }
+static void note(const std::string& step) { GameController::getInstance()->setLoadingLog("LoadingScene", step); }
+static void trace(const char* what) { CCDevice::sendTraceLogToHelpshift("loading", what); }
+
+constexpr int kMostLogins = 5;                  // then the connection's dialogs take over
+constexpr int kCity = 1, kWorld = 11, kComic = 15;
+
+LoadingFlow::LoadingFlow() {
+    settings().setIntegerForKey("CONNECT_LOST", 1);
+    settings().setIntegerForKey("CONNECT_TIMES", 1);
+    settings().flush();
+}
+
+void LoadingFlow::start() {
+    m_running = true;
+    CCCommonUtils::recordStepForLoading("3");
+    g_http_status = -1;
+    g_retry_connect = 0;
+    settings().setBoolForKey("td_stageresult_view", false);
+    note("init");
+    using Handler = void (LoadingFlow::*)(Ref*);
+    static constexpr std::pair<const char*, Handler> observed[] = {
+        {"GameStart", &LoadingFlow::doLogin},
+        {"InitFinish", &LoadingFlow::loginInitFinsh},
+        {"LoginInitError", &LoadingFlow::doLoginInitError},
+        {"LoginSucess", &LoadingFlow::doResourceUpdate},
+        {"NConnected", &LoadingFlow::checkNetStep2Ok},
+        {"NetworkAvailable", &LoadingFlow::onNetworkAvailable},
+        {"loading_reload", &LoadingFlow::loadContinue},
+        {"msg_loading_init_progress", &LoadingFlow::loadingInitProgress},
+        {"msg_onRelogin", &LoadingFlow::onRelogin},
+        {"msg_show_loadings_fqa", &LoadingFlow::showFAQ},
+        {"onResponsed3rdPlatformLoading", &LoadingFlow::loadingGPLoginCallback},
+        {"sfs_connect_error", &LoadingFlow::checkNetStep2Error},
+    };
+    for (auto& [name, handler] : observed) CCSafeNotificationCenter::getInstance()->addObserver(this, handler, name);
+
+    const auto begin = [this] {
+        // No switches come from the web any more: these hold.
+        m_switchesApplied = true;
+        data().aiServiceSwitch = data().newAccountCache = true;
+        data().loadingGpLogin = data().forceGpLogin = g_useSmallLogin = false;
+        scheduler().schedule(this, &LoadingFlow::onEnterInit, 0, 0, 0.01f);
+        scheduler().schedule(this, &LoadingFlow::showLoading, 0, 0, 0.1f);
+    };
+    if (data().pushLaunchAction != "clearCache") return begin();
+    netHooks().ask(text("139505"), {
+        {text("101274"), [] { GameController::getInstance()->clearCacheAndQuitGame(); }},
+        {text("108532"), here(begin)},
+    });
+    data().pushLaunchAction.clear();
+}
+
+void LoadingFlow::stop() {
+    m_running = false;
+    if (m_login) m_login->cancel();
+    scheduler().unscheduleAllForTarget(this);
+    CCSafeNotificationCenter::getInstance()->removeAllObserver(this);
+}
+
+void LoadingFlow::onEnterInit(float) {
+    data().publishRegion = CCDevice::getPublishRegion();
+    data().platformUid.clear();
+    settings().setIntegerForKey("day_load_count", settings().getIntegerForKey("day_load_count") + 1);
+    settings().flush();
+
+    const int level = std::max(1, settings().getIntegerForKey("fun_build_main_level"));
+    for (auto& [id, record] : *LocalTextController::shared()->DBOtherXMLManager()->getGroupByKey("loadingTips")) {
+        const Dictionary* tips = CCCommonUtils::castDict(record);
+        const auto range = CCCommonUtils::splitString(tips->getString("level_range"), ";");
+        if (range.size() < 2 || level < toInt(range[0]) || level > toInt(range[1])) continue;
+        m_tipIds = CCCommonUtils::splitString(tips->getString("description"), ";");
+        if (const int delay = tips->getInt("delay_time")) m_tipDelay = delay;
+    }
+    showNextTip(0);
+    checkNetStep1();
+    scheduler().scheduleUpdate(this, 0, [this](float seconds) { update(seconds); });
+    runOnWorker(CCLoadSprite::prepareDozizedoResourceCacheWhenLoading);
+}
+
+void LoadingFlow::showNextTip(float) {
+    if (m_tipIds.empty()) return;
+    if (m_tipPool.empty()) m_tipPool = m_tipIds;
+    const auto next = m_tipPool.begin() + data().getRand(0, int(m_tipPool.size()));
+    m_tip = text(*next);
+    m_tipPool.erase(next);
+    scheduler().schedule(this, &LoadingFlow::showNextTip, 0, 0, float(m_tipDelay));
+}
+
+void LoadingFlow::showLoading(float) {
+    m_counting = true;
+    selectLogin();
+}
+
+// --- who plays
+
+bool LoadingFlow::waitingForLogin() { return (data().publishRegion == "360" || data().publishRegion == "cn_tencent") && data().platformUid.empty(); }
+bool LoadingFlow::showServiceTerms() { return data().isOnestore() && settings().getStringForKey("service_terms_check").empty(); }
+
+void LoadingFlow::selectLogin(float) {
+    note("selectLogin");
+    if (waitingForLogin() || showServiceTerms()) {
+        if (!std::exchange(m_waitingForTerms, true)) {
+            scheduler().schedule(this, &LoadingFlow::selectLogin, 0.5f);
+            if (showServiceTerms()) netHooks().showTerms(AppLibHelper::getServiceTerms(1), AppLibHelper::getServiceTerms(2));
+        }
+        if (waitingForLogin()) GamePublisher::doLogin();
+        return;
+    }
+    if (std::exchange(m_waitingForTerms, false)) scheduler().unschedule(this, &LoadingFlow::selectLogin);
+    GATrackingController::getInstance()->startTiming("System", "Loading", "LoadingTime");
+    const Account account = AccountStore::load();
+    if (account.uid.empty() && account.uuid.empty()) sendCmdGetServerList();
+    else postNotification("GameStart");
+}
+
+void LoadingFlow::onRelogin(Ref*) {
+    note("onRelogin");
+    selectLogin();
+}
+
+void LoadingFlow::loadContinue(Ref*) {
+    m_counting = true;
+    selectLogin();
+}
+
+// What the phone's own account service says; its names are kept for the login.
+void LoadingFlow::loadingGPLoginCallback(Ref* json) {
+    const auto* text = dynamic_cast<String*>(json);
+    const Value answer = Value::parse(text ? text->str() : "");
+    const auto keep = [](const std::string& name, const std::string& uid, bool notAgain) {
+        settings().setStringForKey("loadingGPName", name);
+        settings().setStringForKey("loadingGPUid", uid);
+        settings().setBoolForKey("notLoginGPAgain", notAgain);
+        settings().flush();
+    };
+    if (!answer) return keep("-1", "-1", false);
+    const std::string message = answer["msgId"].asString(), user = answer["userId"].asString();
+    if (message.empty() || message == "logout_sucess_gamecenter") return;
+    const bool google = message == "login_sucess_google", gameCenter = message == "login_sucess_gamecenter";
+    if (gameCenter && user.empty()) return;
+    data().googleLoginState = google || gameCenter;
+    if (google && user.empty()) return;
+    if (google) {
+        data().platformUid = user;
+        data().googleAccount = "google";
+    }
+    if (google) keep(answer["displayName"].asString(), user, false);
+    else if (gameCenter) keep(answer["userName"].asString(), user, true);
+    else keep("-1", "-1", message != "login_failed_google");
+}
+
+// --- is there a connection?
+
+void LoadingFlow::checkNetStep1() {
+    m_checks.network = RequestRoad::isConnectedToNetwork();
+    m_netCheckLog += m_checks.network ? "checkNetStep1 ok;" : "checkNetStep1 error;";
+}
+
+void LoadingFlow::checkNetStep2Ok(Ref*) {
+    checkNetStep1();
+    if (!NetController::shared()->isConnected()) return checkNetStep2Error(nullptr);
+    m_checks.socket = true;
+    m_netCheckLog += "checkNetStep2 ok;";
+}
+
+void LoadingFlow::checkNetStep2Error(Ref*) {
+    CCCommonUtils::recordStepForLoading("6");
+    CCSafeNotificationCenter::getInstance()->removeObserver(this, "sfs_connect_error");
+    if (NetController::shared()->isConnected()) return;
+    m_checks.socket = false;
+    m_netCheckLog += "checkNetStep2 error;begin onLoginTimeout;";
+    onLoginTimeout();
+}
+
+void LoadingFlow::checkNetStep3(bool reached) {
+    m_checks.server = reached;
+    m_netCheckLog += reached ? "checkNetStep3 ok" : "checkNetStep3 error";
+}
+
+void LoadingFlow::onLoginTimeout() {
+    CCCommonUtils::recordStepForLoading("7");
+    note("onLoginTimeout");
+    const std::string page = NetController::probePage();
+    if (page.empty()) return;
+    auto* request = autoreleased(new HttpRequest);
+    request->setUrl(page);
+    request->setRequestType(HttpRequest::Type::post);
+    request->setTag("get_server_status");
+    request->setConnectTimeout(10);
+    request->setResponseCallback(this, &LoadingFlow::onGetServerStatus);
+    HttpClient::getInstance().send(request);
+}
+
+void LoadingFlow::onGetServerStatus(HttpClient*, HttpResponse* response) {
+    if (!m_running) return;
+    note("onGetServerStatus");
+    if (!response->isSucceed()) return checkNetStep3(false);
+    m_httpStatus = response->getResponseCode();
+    const Value answer = Value::parse(response->getText());
+    const bool closed = answer["code"].asInt() != 0;
+    if (closed) {
+        CCCommonUtils::recordStepForLoading("8");
+        netHooks().showAnnouncement(answer["message"].asString());
+    }
+    checkNetStep3(answer && !closed);
+}
+
+// --- login and init data
+
+void LoadingFlow::doLogin(Ref*) {
+    note("doLogin");
+    CrashController::setUser(AccountStore::load().uid);
+    if (const std::string push = CCDevice::getPushTypeData(); !push.empty()) {
+        CCCommonUtils::recordPushNotify(push, "");
+        CCDevice::setPushTypeData("");
+    }
+    CCCommonUtils::recordStepForLoading("5");
+    data().loginSentFlag = true;
+    // Its failure would only start the next one.
+    if (m_login) m_login->cancel();
+    NetController::shared()->clearRequestQueue();
+    m_login = new LoginCommand;
+    if (m_useAccountInfo) m_login->setAccountInfo();
+    m_login->setDefaultUserName();
+    m_login->setFailCallback(CallFunc::create(here([this] { onConnectionLost(); })));
+    m_login->sendAndRelease();
+}
+
+void LoadingFlow::onConnectionLost() {
+    CCCommonUtils::recordStepForLoading("12");
+    note("onConnectionLost");
+    GameController::getInstance()->setLoginErrorLog("LoadingScene", "onConnectionLost");
+    if (settings().getIntegerForKey("CONNECT_TIMES") <= kMostLogins) doLogin();
+}
+
+// The server sends the init data by itself; only if they don't come are they asked for.
+void LoadingFlow::doResourceUpdate(Ref*) {
+    note("doResourceUpdate");
+    scheduler().schedule(this, &LoadingFlow::doLoginInit, 15);
+}
+
+void LoadingFlow::doLoginInit(float) {
+    if (data().loggedIn || data().initParseBusy) return scheduler().unschedule(this, &LoadingFlow::doLoginInit);
+    data().loginSendTime = data().getWorldTime();
+    CCCommonUtils::recordStepForLoading("3", 0, "loading");
+    note("doLoginInit");
+    (new InitCommand)->sendAndRelease();
+}
+
+void LoadingFlow::doLoginInitError(Ref*) {
+    scheduler().unschedule(this, &LoadingFlow::doLoginInit);
+    netHooks().ask(text("114141"), {{text("confirm"), [] {}}});
+    checkNetStep3(false);
+}
+
+void LoadingFlow::loginInitFinsh(Ref*) { scheduler().schedule(this, &LoadingFlow::stepLoading, 0, 0, 0.1f); }
+
+void LoadingFlow::loadingInitProgress(Ref* object) {
+    const auto* percent = dynamic_cast<Integer*>(object);
+    if (!percent) return;
+    if (!m_checks.server) checkNetStep3(true);
+    if (m_detailed) {
+        m_percent = float(percent->getValue() / 5 + 60);
+        onLoadingProgress();
+    } else {
+        m_counting = false;
+        m_countdown = int(30 - percent->getValue() / 100.f * 20);
+    }
+}
+
+void LoadingFlow::stepLoading(float) {
+    checkNetStep3(true);
+    note("stepLoading:serverTime:" + CCCommonUtils::timeStampToDate(data().getWorldTime()));
+    scheduler().unschedule(this, &LoadingFlow::doLoginInit);
+    data().language = CCDevice::getLanguage();
+    data().platform = "android";
+    const std::string store = data().publishRegion == "market_global" ? "GOOGLE" : data().publishRegion;
+    const DialogButton update{text("confirm"), here([this] { forceUpdate(); })};
+    if (data().updateType == 1) {
+        const auto later = here([this] {
+            data().updateType = 0;
+            stepLoading();
+        });
+        return netHooks().ask(text("77779900", {store}), {update, {text("cancel_btn_label"), later}});
+    }
+    if (data().updateType == 2) {
+        CCCommonUtils::recordStepForLoading("10");
+        return netHooks().ask(text("77779900", {store}), {update});
+    }
+    CCCommonUtils::recordStepByHttp("4", "");
+    if (data().musicRecordSwitch) {
+        if (!settings().getBoolForKey("isEffectOn", true)) CCCommonUtils::recordStepByHttp("9", "function");
+        if (!settings().getBoolForKey("isBGMusicOn", true)) CCCommonUtils::recordStepByHttp("10", "function");
+    }
+    m_entering = true;
+}
+
+void LoadingFlow::forceUpdate() {
+    const std::string& store = data().updateStoreUrl;
+    if (store.empty() || store == "null") GameController::getInstance()->quitGame();
+    else GameController::getInstance()->updateVersion();
+}
+
+// --- the bar
+
+float LoadingFlow::progress() const {
+    if (m_percent == kFinished) return 1;
+    return std::min(1.f, m_detailed ? m_percent / 100 : float(81 - m_countdown) / 80);
+}
+
+std::string LoadingFlow::stageText() const {
+    const int percent = int(progress() * 100);
+    return text(percent <= 15 ? "170629" : percent <= 60 ? "170630" : "170631") + " " + std::to_string(percent) + "%";
+}
+
+std::string LoadingFlow::statusText() const {
+    const size_t dot = g_sfs_serverIP.find('.');  // not the whole address
+    const std::string host = g_sfs_serverIP.size() <= 3 ? g_sfs_serverIP : g_sfs_serverIP.substr(dot == std::string::npos ? 3 : dot);
+    const std::string failure = g_http_status < 1 ? "" : std::to_string(g_http_status) + " ";
+    return fmt::format("S:({}{} {} {})", failure, host.empty() ? "0" : host, g_sfs__serverPort, g_sfs_status);
+}
+
+void LoadingFlow::update(float seconds) {
+    constexpr float kPatience = 10;
+    m_elapsed += seconds;
+    if (m_elapsed > kPatience) offerHelp();
+    setUpCustomerSupport();
+    if (m_counting) loadingAni();
+    onLoadingProgress();
+    if (m_entering) gotoMainScene();
+}
+
+void LoadingFlow::loadingAni() {
+    if (m_countdown == 80) {
+        SoundController::sharedSound()->playBGMusic("sfx_logo_loading");
+        m_detailed = m_httpStatus != 200 || data().loadingOptimizedSwitch;
+    }
+    if (m_countdown == 75 && (showServiceTerms() || waitingForLogin())) return;
+    if (m_countdown <= 30) m_counting = false;
+    else --m_countdown;
+}
+
+// Each part of the way ends where the next needs something that isn't there yet.
+void LoadingFlow::onLoadingProgress() {
+    if (m_percent == kFinished || !m_detailed) return;
+    const auto advance = [this](float by, float end, bool mayPass) {
+        m_percent += by;
+        if (m_percent > end && !mayPass) m_percent = end;
+    };
+    if (m_percent <= 10) advance(0.1f, 10, m_switchesApplied);
+    else if (m_percent <= 15) advance(5, 15, m_checks.network);
+    else if (m_percent <= 60) advance(5, 60, m_checks.socket && m_checks.server);
+    else if (m_percent >= 80) {
+        m_percent += 5;
+        if (m_percent > 105 && !data().initParseBusy) m_percent = kFinished;
+    }
+}
+
+// --- into the game
+
+void LoadingFlow::gotoMainScene() {
+    m_counting = false;
+    if (m_countdown > 1) {
+        m_countdown -= 5;
+        return;
+    }
+    if (!data().loggedIn || data().initParseBusy || (m_detailed && m_percent != kFinished)) return;
+    m_entering = false;
+    m_percent = kFinished;
+    CCCommonUtils::recordStep("5");
+    note("gotoMainScene");
+    showMainScene();
+    GATrackingController::getInstance()->endTiming("System", "Loading", "LoadingTime");
+}
+
+void LoadingFlow::showMainScene() {
+    const PlayerInfo& player = *data().playerInfo;
+    const bool hasBegun = player.level != 1 || player.exp != 0;
+    const bool followsNotice = data().functionOn8K9 && !uiHooks().isInTutorial() && hasBegun;
+    const bool moved = std::exchange(SceneController::getInstance()->crossServerSnapshot, nullptr);
+    int scene = kCity;
+    if (moved || (followsNotice && data().pushLaunchAction == "world_map")) scene = kWorld;
+    else if (uiHooks().needsTutorial() && !settings().getBoolForKey(player.uid + "firstTimeEnterGuideWorld")) scene = kComic;
+    if (followsNotice && (data().pushLaunchAction == "chat" || data().pushLaunchAction == "mail")) data().sceneTransitionPending = false;
+    SceneController::getInstance()->gotoScene(features::scene(scene) ? scene : kCity);
+}
+
+// --- help
+
+void LoadingFlow::offerHelp() {
+    if (std::exchange(m_needsHelp, true)) return;
+    const std::string server = AccountStore::load().ip;
+    CCDevice::testNetworkAndSendToHelpshift(CCDevice::getDeviceUid(), server.empty() ? CCTypeDefinition::getServerListIP() : server);
+}
+
+void LoadingFlow::showFAQ(Ref*) {
+    offerHelp();
+    if (!netHooks().isAsking()) netHooks().ask(text("E100085"), {{text("E100075"), here([this] { onGoToHelpShift(); })}});
+}
+
+void LoadingFlow::onGoToHelpShift() {
+    const NetController& net = *NetController::shared();
+    const GameController& game = *GameController::getInstance();
+    const std::string server = serverIdOfZone(net.getZone()), version = CCDevice::getVersionCode();
+    Value tags = Value::list();
+    for (const std::string& tag : {std::string("loading"), "s" + server, data().publishRegion == "market_global" ? "google" : data().publishRegion, version})
+        tags.add(tag);
+    Value metadata = Value::map();
+    metadata.set("hs-tags", tags);
+    metadata.set("VersionCode", version);
+    metadata.set("loadingLog", fmt::format("==sid:{}, ip:{}, port:{}, zoon:{}, ErrorLog:{}{}==new check net log:{}", server, net.getIp(), net.getPort(),
+                                           net.getZone(), game.getLoginErrorLog(), game.getLoadingLogString(), m_netCheckLog));
+    Value config = Value::map();
+    config.set("hs-custom-metadata", metadata);
+    data().supportViewOpened = true;
+    ECServiceNative::showSingleFAQ("109", config);
+    trace(fmt::format("time[{:.2f}s]", m_elapsed).c_str());
+}

@@ -1,0 +1,94 @@
+#include "LoadingScene.h"
+#include "Ext/CCDevice.h"
+#include "Ext/DebugHelper.h"
+#include "Ext/GUI/ParticleController.h"
+#include "engine/host/files.h"
+#include "engine/scene/director.h"
+#include "records/GlobalData.h"
+
+constexpr float kSparksEnd = 535;  // where the bar is nearly full, they go out
+
+bool LoadingScene::init() {
+    if (!Layer::init()) return false;
+    printDebugKeyInfo("LoadingScene", true);
+    ParticleController::initParticle();
+    GlobalData::shared()->startType = CCDevice::getStartType();
+    draw();
+    m_observers.on("screen_changed", [this] {
+        removeAllChildren();
+        draw();
+    });
+    return true;
+}
+
+void LoadingScene::bindLayout(const Layout& layout) {
+    using W = LoadingScene;
+    static constexpr Binding<W> table[] = {
+        {"m_progressClip", &W::m_progressClip}, {"m_progressEnd", &W::m_progressEnd}, {"m_percentLabel", &W::m_percentLabel},
+        {"m_tipsLabel", &W::m_tipsLabel}, {"m_versionLabel", &W::m_versionLabel}, {"m_statusLabel", &W::m_statusLabel},
+        {"m_helpLabel", &W::m_helpLabel}, {"m_helpBtn", &W::m_helpBtn}, {"onGoToHelpShift", &W::onGoToHelpShift},
+        {"m_netPanel", &W::m_netPanel}, {"m_wifi", &W::m_wifi}, {"m_wifiRed", &W::m_wifiRed}, {"m_arrow1", &W::m_arrow1},
+        {"m_arrow1Red", &W::m_arrow1Red}, {"m_internet", &W::m_internet}, {"m_internetRed", &W::m_internetRed}, {"m_arrow2", &W::m_arrow2},
+        {"m_arrow2Red", &W::m_arrow2Red}, {"m_server", &W::m_server}, {"m_serverRed", &W::m_serverRed},
+    };
+    layout.bind(*this, table);
+}
+
+void LoadingScene::draw() {
+    load("LoadingScene");
+    m_barWidth = m_progressClip->getContentSize().width;
+    m_versionLabel->setString(fmt::format("V {} ({})", CCDevice::getVersionName(), CCDevice::getVersionCode()));
+    for (int part = 1; part <= 3; ++part)
+        if (Node* sparks = ParticleController::createParticle("progress_particle" + std::to_string(part))) m_progressEnd->addChild(sparks);
+    m_platformLogo = nullptr;
+    if (FileUtils::getInstance().isFileExist("platform_logo.png")) {
+        m_platformLogo = Sprite::create("platform_logo.png");
+        m_platformLogo->setPosition(Vec2(getContentSize()) / 2);
+        addChild(m_platformLogo);
+    }
+    update(0);
+}
+
+void LoadingScene::update(float) {
+    const float width = m_barWidth * m_flow->progress();
+    m_progressClip->setContentSize({width, m_progressClip->getContentSize().height});
+    m_progressEnd->setPositionX(m_progressClip->getPositionX() + width);
+    if (width > kSparksEnd) m_progressEnd->removeAllChildren();
+    m_percentLabel->setString(m_flow->stageText());
+    m_tipsLabel->setString(m_flow->tip());
+    m_statusLabel->setString(m_flow->statusText());
+    m_helpLabel->setVisible(m_flow->needsHelp());
+    m_helpBtn->setVisible(m_flow->needsHelp());
+    if (m_platformLogo) m_platformLogo->setVisible(m_flow->showsLogo());
+    showChecks();
+}
+
+void LoadingScene::showChecks() {
+    m_netPanel->setVisible(m_flow->showsChecks());
+    const LoadingFlow::Checks& checks = m_flow->checks();
+    const struct { Node *good, *bad; bool passed; } rows[] = {
+        {m_wifi, m_wifiRed, checks.network},     {m_arrow1, m_arrow1Red, checks.network}, {m_internet, m_internetRed, checks.network},
+        {m_arrow2, m_arrow2Red, checks.socket}, {m_server, m_serverRed, checks.server},
+    };
+    for (auto& row : rows) {
+        row.good->setVisible(row.passed);
+        row.bad->setVisible(!row.passed);
+    }
+}
+
+void LoadingScene::onEnter() {
+    Layer::onEnter();
+    Director::getInstance()->setAnimationInterval(1 / 60.);
+    g_isInLoadingScene = true;
+    m_flow->start();
+    scheduleUpdate();
+}
+
+void LoadingScene::onExit() {
+    unscheduleUpdate();
+    m_flow->stop();
+    g_isInLoadingScene = false;
+    Director::getInstance()->setAnimationInterval(0.025);
+    printDebugKeyInfo("LoadingScene", false);
+    Layer::onExit();
+}

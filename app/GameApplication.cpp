@@ -1,0 +1,129 @@
+#include "GameApplication.h"
+#include "Ext/CCDevice.h"
+#include "Ext/CCLoadSprite.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/CrashController.h"
+#include "Ext/DebugHelper.h"
+#include "Ext/GUI/CCLabelVQ.h"
+#include "Ext/GUI/uiHooks.h"
+#include "Ext/LocalTextController.h"
+#include "Ext/serviceSettings.h"
+#include "Ext/utils/textUtils.h"
+#include "controller/GameController.h"
+#include "controller/NetController.h"
+#include "controller/SceneController.h"
+#include "controller/SoundController.h"
+#include "controller/loadingRecords.h"
+#include "engine/host/audio.h"
+#include "engine/host/files.h"
+#include "engine/host/settings.h"
+#include "engine/scene/director.h"
+#include "records/GlobalData.h"
+
+constexpr int kComeBackNotice = 987, kNoticeDelay = 60;
+constexpr int kShortAbsence = 59;  // seconds
+
+GameApplication::~GameApplication() { AudioEngine::getInstance().end(); }
+
+// What was downloaded hides what came with the app.
+static std::vector<std::string> searchPaths() {
+    const std::string writable = FileUtils::getInstance().getWritablePath();
+    return {
+        writable,
+        "Update/",
+        "Update/update_hirecamp/",
+        "Update/update_ccbi/",
+        "Update/update_script/",
+        writable + "update_hirecamp/",
+        writable + "update_ccbi/",
+        writable + "update_Dozizedo_34/",
+        writable + "update_Dozizedo_35/",
+        writable + "update_Dozizedo_36/",
+        writable + "update_Dozizedo_37/",
+        writable + "update_Dozizedo_38/",
+        writable + "update_script/",
+        "",
+        writable + "lua_v3/",
+        "lua_package/",
+    };
+}
+
+bool GameApplication::applicationDidFinishLaunching() {
+    registerFeatures();
+    printDebugKeyInfo("AppLaunching", true);
+    GlobalData& data = *GlobalData::shared();
+    data.publishRegion = CCDevice::getPublishRegion();
+    data.versionName = CCDevice::getVersionName();
+    UserDefault& settings = UserDefault::getInstance();
+    if (settings.getStringForKey("loading_key_record").empty()) {
+        std::string key;
+        NetController::getRandomUUID(key);
+        CCCommonUtils::saveDataToLocal("loading_key_record", key);
+    }
+    CCCommonUtils::recordStepForLoading("1");
+
+    Director* director = Director::getInstance();
+    director->setDesignWidth(640);
+    director->setAnimationInterval(0.025);
+    FileUtils::getInstance().setSearchPaths(searchPaths());
+    CrashController::setFabricFlag(settings.getBoolForKey("fabric_log"));
+    if (m_language.empty()) LocalTextController::shared()->initINIInfo();
+    else LocalTextController::shared()->setLanguage(m_language);
+    CCLabelVQ::initFont();
+    CCCommonUtils::recordStepForLoading("2");
+
+    CCLoadSprite::loadCommonResource();
+    GameController::getInstance();
+    director->runWithScene(SceneContainer::create());
+    SceneController::getInstance()->gotoLoading();
+    settings.setFloatForKey("System_Brightness_Val", -1);  // the phone's own, until the player chooses
+    return m_launched = true;
+}
+
+void GameApplication::applicationDidEnterBackground() {
+    printDebugKeyInfo("AppInWork", false);
+    Director::getInstance()->pause();
+    AudioEngine::getInstance().pauseBackgroundMusic();
+    AudioEngine::getInstance().pauseAllEffects();
+    GlobalData& data = *GlobalData::shared();
+    data.inBackground = true;
+    data.backgroundEnterTime = data.getWorldTime();
+    NetController::shared()->enterBackGround();
+    if (SceneController::getInstance()->currentSceneId != 0) CCDevice::pushNotice(kComeBackNotice, kNoticeDelay, "", "", "");
+}
+
+void GameApplication::applicationWillEnterForeground() {
+    printDebugKeyInfo("AppInWork", true);
+    CCDevice::cancelNotice(kComeBackNotice);
+    Director::getInstance()->resume();
+    if (UserDefault::getInstance().getBoolForKey("isBGMusicOn", true)) AudioEngine::getInstance().resumeBackgroundMusic();
+    AudioEngine::getInstance().resumeAllEffects();
+    GlobalData& data = *GlobalData::shared();
+    data.inBackground = false;
+    data.returnedToForeground = true;
+    NetController::shared()->enterForeGround();
+    if (data.getWorldTime() - data.backgroundEnterTime <= kShortAbsence) data.resumedWithinMinute = true;
+    postNotification("applicationWillEnterForeground");
+}
+
+// --- the host's wishes
+
+void GameApplication::setServer(const std::string& host, int port) { service::useServer(host, port); }
+
+void GameApplication::setLanguage(const std::string& code) {
+    m_language = code;
+    if (!m_launched) return;
+    LocalTextController::shared()->setLanguage(code);
+    CCLabelVQ::initFont();
+    SceneController::getInstance()->rebuild();
+}
+
+void GameApplication::screenChanged() { SceneController::getInstance()->rebuild(); }
+
+bool GameApplication::openView(const std::string& name) {
+    for (const WindowRow* row : features::windows())
+        if (name == row->name) return row->open() != nullptr;
+    return false;
+}
+
+Node* GameApplication::findPlace(const std::string& name) { return uiHooks().findPlace(name); }
