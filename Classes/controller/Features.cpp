@@ -54,6 +54,7 @@ void features::purgeForLogout() {
     for (auto* row : tables().logouts) row->purge();
 }
 
+void registerBuildings();
 void registerGameState();
 void registerNetwork();
 void registerUtilities();
@@ -63,6 +64,7 @@ void registerToolkitWindows();
 void registerFeatures() {
     static bool done = false;
     if (std::exchange(done, true)) return;
+    registerBuildings();
     registerGameState();
     registerNetwork();
     registerUtilities();
