@@ -14,6 +14,7 @@ struct Game : Stage {
     std::string packaged = FileUtils::getInstance().getPackagedPath();
     Game() {
         FileUtils::getInstance().setRoots(BUILD_DIR "/data/", FileUtils::getInstance().getWritablePath());
+        uiHooks().text = [](const std::string& key) { return key; };
     }
     ~Game() {
         PopupViewController::getInstance()->forceClearAll(false);

@@ -33,6 +33,7 @@ struct Game : Stage {
         FileUtils::write(folder + "ccbi/TestWindow.ccbi", std::string_view(windowText));
         FileUtils::write(folder + "ccbi/TestRow.ccbi", std::string_view(rowText));
         FileUtils::getInstance().setRoots(folder, FileUtils::getInstance().getWritablePath());
+        uiHooks().worldTime = gameClock::wall;
     }
     ~Game() {
         PopupViewController::getInstance()->forceClearAll(false);

@@ -57,6 +57,7 @@ void features::purgeForLogout() {
 void registerBuildings();
 void registerGameState();
 void registerNetwork();
+void registerPlatform();
 void registerUtilities();
 void registerToolkitWindows();
 
@@ -67,6 +68,7 @@ void registerFeatures() {
     registerBuildings();
     registerGameState();
     registerNetwork();
+    registerPlatform();
     registerUtilities();
     registerToolkitWindows();
 }

@@ -1,6 +1,7 @@
 // Gives the records, the toolkit and the controllers the common helpers: texts, configuration, names, prices.
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/VQSkeleton.h"
+#include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/LocalController.h"
 #include "Ext/LocalTextController.h"
@@ -8,6 +9,7 @@
 #include "Ext/utils/utilHooks.h"
 #include "GATrackingController.h"
 #include "engine/layout/layout.h"
+#include "netHooks.h"
 #include "records/gameHooks.h"
 
 using namespace CCCommonUtils;
@@ -48,6 +50,11 @@ void registerUtilities() {
     toolkit.text = [](const std::string& key) { return lang(key); };
     toolkit.textLanguage = [] { return LocalTextController::shared()->getLanguageFileName(); };
     layoutSettings().text = toolkit.text;
+
+    NetHooks& network = netHooks();
+    network.clearTexts = [] { LocalController::shared()->resetAllXMlInfo(); };
+    network.isSwitchedOn = checkIsOpenByKey;
+    network.reloadConfiguration = [] { LocalController::shared()->init(); };
 
     utilHooks().countChange = [](const std::string& category, const std::string& action, int value) { addGAEvent(category, action, value, "10001"); };
 }

@@ -11,7 +11,7 @@
 //             return true;
 //         }
 //         void onShown() override {  // each time it comes on screen
-//             setTitleName(uiHooks().text("77100020"));
+//             setTitleName(lang("77100020"));
 //             m_list.show(m_suits = visibleSuits());
 //             m_timeLeft.start(m_timeLabel, forgeEnd(), [this] { onShown(); });
 //         }
@@ -36,6 +36,8 @@
 #include "ListOf.h"
 #include "OnScreen.h"
 #include "PopupBaseView.h"
+#include "Ext/utils/formatUtils.h"
+#include "Ext/utils/textUtils.h"
 
 class EditBox; class CCSliderBar;
 

@@ -2,6 +2,7 @@
 #include "Ext/CCLoadSprite.h"
 #include "Ext/GUI/VQSkeleton.h"
 #include "Ext/LocalController.h"
+#include "Ext/serviceSettings.h"
 #include "configUtils.h"
 #include "engine/base/convert.h"
 #include "engine/host/files.h"
@@ -179,19 +180,15 @@ bool CCCommonUtils::isUseCustomPic(int pictureVersion) {
 }
 
 std::string CCCommonUtils::getCustomPicUrl(const std::string& uid, int pictureVersion) {
-    const std::string& server = data().isCafebazaar() ? pictureServers().cafebazaar : pictureServers().common;
+    std::string server = service::address("pictureHost", "picturePort");
     if (uid.empty() || server.empty()) return "";
-    std::string name = uid + "_" + std::to_string(pictureVersion), url = server + uid.substr(uid.size() - std::min<size_t>(uid.size(), 6)) + "/";
+    std::string name = uid + "_" + std::to_string(pictureVersion);
+    std::string url = server + (data().isCafebazaar() ? "/qj/img/" : "/qh/img/") + uid.substr(uid.size() - std::min<size_t>(uid.size(), 6)) + "/";
     unsigned char digest[EVP_MAX_MD_SIZE];
     unsigned length = 0;
     EVP_Digest(name.data(), name.size(), digest, &length, EVP_md5(), nullptr);
     for (unsigned i = 0; i < length; ++i) url += fmt::format("{:02x}", digest[i]);
     return url + ".jpg";
-}
-
-PictureServers& pictureServers() {
-    static PictureServers servers;
-    return servers;
 }
 
 std::pair<bool, std::string> CCCommonUtils::getCustomHeadPic(const std::string& uid, int pictureVersion) {
