@@ -10,6 +10,7 @@
 #include "engine/scene/director.h"
 #include "engine/scene/event.h"
 #include "engine/ui/text_input.h"
+#include "java_network.h"
 #include "java_standin.h"
 #include "server_hook.h"
 #include <SDL.h>
@@ -55,6 +56,7 @@ Host::Host(const Options& options, Application& application) : m_options(options
         gameClock::setLead(toDouble({reinterpret_cast<const char*>(lead->data()), lead->size()}));
 
     provideJavaPart();
+    provideJavaNetwork();
 
     // No sound card: everything works, unheard.
     if (options.headless || SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) setenv("SDL_AUDIODRIVER", "dummy", 1);

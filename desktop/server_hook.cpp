@@ -1,6 +1,59 @@
 #include "server_hook.h"
+#include "Ext/net/Connection.h"
+#include "Ext/serviceSettings.h"
+#include "engine/base/clock.h"
+#include "engine/base/log.h"
+#include "server/GameServer.h"
+#include <csignal>
+
+using server::GameServer;
+
+static std::unique_ptr<GameServer> running;
+static volatile std::sig_atomic_t stopped = 0;
+
+static std::unique_ptr<GameServer> open(const std::string& home, bool usualPorts) {
+    GameServer::Options options;
+    options.players = home + "/players";
+    options.files = home + "/packages";
+    if (!usualPorts) options.ports = {0};
+    return GameServer::start(options);
+}
+
+static int start(const std::string& home, bool usualPorts) {
+    running = open(home, usualPorts);
+    if (!running && usualPorts) running = open(home, false);  // another game has them
+    if (!running) return 0;
+    service::useServer("127.0.0.1", running->port());
+    return running->port();
+}
+
+static void step() {
+    running->step(gameClock::wall());
+    if (!gameClock::usesSteps()) return;
+    // Answers take no game time. Who never answers must not hold the game up either.
+    constexpr int kRounds = 50;
+    for (int i = 0; i < kRounds && (Connection::stepAll() | running->isSending()); ++i) running->step(gameClock::wall());
+}
+
+static void stop() { running = nullptr; }
+
+static int runAlone(const std::string& home) {
+    const auto server = open(home, true);
+    if (!server) {
+        logError("the game server's ports are taken: is another one running?");
+        return 1;
+    }
+    for (int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { stopped = 1; });
+    logInfo("the game server listens on port {}", server->port());
+    while (!stopped) {
+        server->wait(10);
+        server->step(gameClock::wall());
+        AutoreleasePool::current().drain();
+    }
+    return 0;
+}
 
 const ServerHook& serverHook() {
-    static const ServerHook hook;
+    static const ServerHook hook{start, step, stop, runAlone};
     return hook;
 }

@@ -7,6 +7,9 @@
 #include "engine/host/settings.h"
 #include "engine/host/threads.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/net/wireValues.h"
+#include "controller/NetController.h"
+#include "records/GlobalData.h"
 #include <dlfcn.h>
 #include <filesystem>
 #include <jni.h>
@@ -107,6 +110,36 @@ TEST_CASE("the library works inside a Java machine") {
         CHECK(java.call(takesMap, std::string(), JavaMap{map}) == "{meta={tags=[a, " + emoji + "]}}");
         CHECK(java.call(takesMap, std::string(), JavaMap{}) == "null");
         CHECK(java.call({kDevice, "thrown", "(Ljava/lang/Throwable;)Ljava/lang/String;"}, std::string(), "message") == "java.lang.NullPointerException: message");
+    }
+    {
+        INFO("requests and replies by Java's network client");
+        struct Request : CommandBase {
+            std::string& answer;
+            explicit Request(std::string& answer) : CommandBase("a.b"), answer(answer) {
+                setData(Dictionary::create());  // without the time
+                putParam("n", 5);
+                putParam("yes", true);
+                putParam("lost", 0.5);  // this client has no place for it
+                putParam("text", "caf\xC3\xA9");
+                putParam("list", Array::create({Integer::create(1), String::create("x")}));
+                auto* numbers = CCIntArray::create();
+                numbers->addObject(Integer::create(7));
+                putParam("ints", numbers);
+            }
+            void onReply(const Dictionary& params) override { answer = params.getArray("list")->getString(0); }
+        };
+        GlobalData::shared()->loggedIn = true;
+        std::string answer;
+        (new Request(answer))->sendAndRelease();
+        constexpr const char* kNet = "org/ostrel/VQ/Net";
+        CHECK(java.call({kNet, "sent", "()Ljava/lang/String;"}, std::string()) == "a.b{n=int:5 yes=bool:true text=caf\xC3\xA9 list=[1 x] ints=ints:[7]}");
+        const size_t before = liveObjects::count();
+        java.run({kNet, "answer", "(Ljava/lang/String;)V"}, "a.b");
+        CHECK(answer == "caf\xC3\xA9");
+        AutoreleasePool::current().drain();
+        CHECK(liveObjects::count() < before);
+        NetController::purgeShared();
+        GlobalData::purgeData();
     }
     {
         INFO("what throws, is missing or null gives the fallback, on any thread");

@@ -8,8 +8,12 @@ InitCommand::InitCommand() : CommandBase("login.init") {
 
 bool InitCommand::handleRecieve(Dictionary* reply) {
     if (g_isInLoadingScene && GlobalData::shared()->loggedIn) return true;  // the push was faster
-    InitParse::start(reply->getDictionary("params"));
+    readInit(reply->getDictionary("params"));
     return true;
+}
+
+void InitCommand::readInit(Dictionary* params) {
+    if (InitParse::start(params) && g_useSmallLogin) DataConfigCommand::skipDataConfigCommand();
 }
 
 LoginOtherCommand::LoginOtherCommand(const std::string& section) : CommandBase("login.other") {

@@ -2,11 +2,9 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Features.h"
 #include "GameController.h"
-#include "InitParse.h"
 #include "NetController.h"
 #include "RewardController.h"
 #include "commands/InitCommand.h"
-#include "commands/LogoutCommand.h"
 #include "engine/base/log.h"
 #include "netHooks.h"
 #include "records/GlobalData.h"
@@ -39,7 +37,7 @@ static void onInit(Dictionary* params) {
     gameHooks().loadingStep("2");
     postNotification("LoginInit");
     setNetStatus(6);
-    if (params && !data().loggedIn) InitParse::start(params);
+    if (params && !data().loggedIn) InitCommand::readInit(params);
 }
 
 static void askToQuit(const char* textKey, const char* buttonKey) {
@@ -121,17 +119,4 @@ constexpr PushRow pushes[] = {
     {"user.same", PushUserOff::handleResponse},
 };
 
-void registerNetwork() {
-    features::add(pushes);
-    GameHooks& hooks = gameHooks();
-    hooks.clearRequests = [] { NetController::shared()->clearRequestQueue(); };
-    hooks.connect = [] { NetController::shared()->connect(); };
-    hooks.countConnectError = [] { NetController::shared()->countConnectError(); };
-    hooks.disconnect = [] { NetController::shared()->disconnect(); };
-    hooks.handlePush = PushBase::handleResponse;
-    hooks.isConnected = [] { return NetController::shared()->isConnected(); };
-    hooks.logout = LogoutCommand::reloadNow;
-    hooks.port = [] { return NetController::shared()->getPort(); };
-    hooks.setPort = [](int port) { NetController::shared()->setPort(port); };
-    hooks.sendInit = [] { (new InitCommand)->sendAndRelease(); };
-}
+void registerNetworkPushes() { features::add(pushes); }

@@ -7,7 +7,7 @@
 class RequestRoad : public Ref {
 public:
     void send(CommandBase* request);
-    void handleRecieve(Dictionary* reply);         // to the oldest request that takes it, else it is a push
+    virtual void handleRecieve(Dictionary* reply); // to the oldest request that takes it, else it is a push
     void clearRequestQueue();                       // fails what waits unsent
     void forgetRequests() { m_pending.clear(), m_sent.clear(); }  // the old player's: nobody is there any more to hear of them
     void cancelForTarget(const Ref* target);        // its callbacks aren't called any more

@@ -69,8 +69,7 @@ static ServerMessage loginReply(const Dictionary& params) {
     return reply("login", body, banned ? ServerMessage::reply : ServerMessage::ended);
 }
 
-// Large parameters come compressed and enciphered, in one piece or several.
-static CCSafeObject<Dictionary> unwrapped(Dictionary* params) {
+CCSafeObject<Dictionary> unwrapped(Dictionary* params) {
     const auto bytesOf = [&](const std::string& key) { return params ? dynamic_cast<CCByteArray*>(params->objectForKey(key)) : nullptr; };
     if (auto* data = bytesOf("bindata")) return readSecretObject(data->bytes);
     if (auto* data = bytesOf("cdata")) return readSecretObject(data->bytes, Packing::zlib);

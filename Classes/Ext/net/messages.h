@@ -22,4 +22,7 @@ struct ServerMessage {
 };
 ServerMessage readMessage(std::span<const uint8_t> body);
 
+// Parameters as they were, whatever they travelled in: enciphered, compressed, in pieces.
+CCSafeObject<Dictionary> unwrapped(Dictionary* params);
+
 }  // namespace SNCHelper

@@ -4,6 +4,7 @@
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
 #include "engine/scene/scheduler.h"
+#include "records/AccountStore.h"
 #include "records/GlobalData.h"
 #include "records/gameHooks.h"
 
@@ -43,9 +44,10 @@ static void rememberAccounts(const Dictionary& user) {
         std::string value = user.getString(row.key);
         if (settings.getStringForKey(row.setting) != value) settings.setStringForKey(row.setting, value);
     }
-    settings.setStringForKey("account_uuid", user.getString("uuid"));
-    if (!player().uid.empty()) settings.setStringForKey("game_uid", player().uid);
-    settings.flush();
+    Account account = AccountStore::load();
+    account.uuid = user.getString("uuid");
+    if (!player().uid.empty()) account.uid = player().uid;
+    AccountStore::save(account);
 }
 
 static void readUser(const Dictionary& user) {

@@ -1,0 +1,88 @@
+// The game's client and its server, each on a thread of its own, over loopback in real time: a request and its reply, many of them, and an
+// init message of 1 MB from the server's dictionary to the client's.
+#include "commands/CommandBase.h"
+#include "controller/SimpleNetController.h"
+#include "engine/base/clock.h"
+#include "engine/host/files.h"
+#include "engine/host/threads.h"
+#include "server/GameServer.h"
+#include "tests/wireData.h"
+#include <algorithm>
+#include <atomic>
+#include <cstdio>
+#include <fstream>
+#include <thread>
+#include <unistd.h>
+
+static long residentKilobytes() {
+    long pages = 0, resident = 0;
+    std::ifstream("/proc/self/statm") >> pages >> resident;
+    return resident * (sysconf(_SC_PAGESIZE) / 1024);
+}
+
+int main() {
+    char folder[] = "/tmp/bench-network.XXXXXX";
+    if (!mkdtemp(folder)) return 1;
+    server::GameServer::Options options;
+    options.players = folder;
+    options.ports = {0};
+    const auto server = server::GameServer::start(options);
+    if (!server) return 1;
+    std::atomic<bool> stop{false}, pushInit{false};
+    std::thread serverThread([&] {
+        CCSafeObject<Dictionary> big = new Dictionary;
+        for (int i = 0; writeObject(*big).size() < 1'000'000; i += 20)
+            for (int j = 0; j < 20; ++j) big->setObject(wireFile(SOURCE_DIR "/tests/files/init.json"), "section" + std::to_string(i + j));
+        while (!stop) {
+            server->wait(5);
+            server->step(gameClock::wall());
+            if (pushInit.exchange(false)) server->push("1001", "big", big);
+            AutoreleasePool::current().drain();
+        }
+    });
+
+    int answers = 0, connections = 0;
+    SimpleNetController client(SimpleNetController::Transport::kcp, {[&](Dictionary*) { ++answers; }, [&] { ++connections; }, [] {}});
+    const auto until = [](const int& count, int wanted) {
+        const double start = gameClock::processorTime();
+        while (count < wanted && gameClock::processorTime() - start < 20) {
+            drainMainQueue();
+            AutoreleasePool::current().drain();
+            std::this_thread::sleep_for(std::chrono::microseconds(50));
+        }
+        return (gameClock::processorTime() - start) * 1000;
+    };
+    client.connect("127.0.0.1", server->port());
+    until(connections, 1);
+    client.login("", "", "MUV1", Dictionary::create());
+    until(answers, 2);  // the login's and the init push
+
+    std::vector<double> times;
+    for (int i = 0; i < 200; ++i) {
+        client.send("act.ls", nullptr);
+        times.push_back(until(answers, answers + 1));
+    }
+    std::sort(times.begin(), times.end());
+    printf("request and reply   %6.2f ms, one of a hundred %.2f ms\n", times[100], times[198]);
+
+    times.clear();
+    for (int i = 0; i < 9; ++i) {
+        pushInit = true;
+        times.push_back(until(answers, answers + 1));
+    }
+    std::sort(times.begin(), times.end());
+    printf("1 MB init message   %6.1f ms, up to 5 of them until the server looks\n", times[4]);
+
+    const long before = residentKilobytes();
+    const int goal = answers + 10'000;
+    double total = 0;
+    while (answers < goal) {
+        for (int i = 0; i < 50; ++i) client.send("act.ls", nullptr);
+        total += until(answers, answers + 50);
+    }
+    printf("10,000 requests     %6.0f ms, %ld kB more memory\n", total, residentKilobytes() - before);
+    client.disconnect();
+    stop = true;
+    serverThread.join();
+    FileUtils::remove(folder);
+}

@@ -1,0 +1,22 @@
+#pragma once
+// All players of this server, a file each: PLAYERS/1001.json.
+#include "handlers.h"
+#include <map>
+#include <memory>
+
+namespace server {
+
+class Players {
+public:
+    explicit Players(const std::string& folder);
+    Player* find(const std::string& uid);
+    Player* findDevice(const std::string& device);               // who last played there; null: nobody
+    Player& create(const std::string& device, double now);
+    void save(Player& player);
+
+private:
+    std::string m_folder;
+    std::map<std::string, std::unique_ptr<Player>> m_players;
+};
+
+}  // namespace server

@@ -1,0 +1,409 @@
+#include "test.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/serviceSettings.h"
+#include "commands/InitCommand.h"
+#include "commands/LoginCommand.h"
+#include "commands/LogoutCommand.h"
+#include "controller/Features.h"
+#include "controller/GameController.h"
+#include "controller/NetController.h"
+#include "controller/NetControllerAdvanced.h"
+#include "controller/SceneController.h"
+#include "controller/netHooks.h"
+#include "Ext/net/Connection.h"
+#include "desktop/java_network.h"
+#include "engine/host/files.h"
+#include "engine/host/http.h"
+#include "engine/host/settings.h"
+#include "engine/host/threads.h"
+#include "engine/scene/scheduler.h"
+#include "records/AccountStore.h"
+#include "records/GlobalData.h"
+#include "records/gameHooks.h"
+#include "server/GameServer.h"
+#include "stage.h"
+#include "wireData.h"
+
+using server::GameServer;
+
+namespace {
+GlobalData& data() { return *GlobalData::shared(); }
+NetController& net() { return *NetController::shared(); }
+
+// A client in its city, and the game server, on one clock.
+struct Line {
+    const std::string folder = BUILD_DIR "/network-test";
+    Stage stage;
+    GameHooks hooks = (registerFeatures(), gameHooks());
+    NetHooks netHooksBefore = netHooks();
+    std::unique_ptr<GameServer> server;
+    int port = 0;
+    std::vector<std::string> asked;        // texts of dialogs
+    std::vector<DialogButton> buttons;     // of the last one
+
+    explicit Line(bool native = true) {
+        FileUtils::remove(folder);
+        FileUtils::makeFolder(folder);
+        UserDefault::getInstance().open(folder + "/settings");
+        UserDefault::getInstance().setBoolForKey("snc", native);
+        provideJavaNetwork();
+        forget();
+        SceneController::getInstance()->currentSceneId = 1;
+        gameHooks().text = [](const std::string& key, const std::vector<std::string>&) { return key; };
+        gameHooks().tell = [](const std::string&) {};
+        netHooks().ask = [this](const std::string& text, const std::vector<DialogButton>& shown) { asked.push_back(text), buttons = shown; };
+        netHooks().showBan = [this](const std::string& reason) { asked.push_back("ban " + reason); };
+        open();
+        GameController::getInstance();
+    }
+    ~Line() {
+        net().disconnect();
+        forget();
+        HttpClient::getInstance().cancelAll();
+        SceneController::getInstance()->currentSceneId = 0;
+        gameHooks() = hooks;
+        netHooks() = netHooksBefore;
+    }
+    void forget() {
+        NetController::purgeShared();
+        NetControllerAdvanced::purgeShared();
+        GameController::purgeData();
+        GlobalData::purgeData();
+    }
+    void open() {
+        GameServer::Options options;
+        options.players = folder + "/players";
+        options.ports = {port};
+        server = GameServer::start(options);
+        REQUIRE(server);
+        port = server->port();
+        service::useServer("127.0.0.1", port);
+    }
+
+    // Both sides, and what travels between them takes no game time.
+    void run(double seconds) {
+        for (int i = 0, frames = int(std::round(seconds / Stage::kFrame)); i < frames; ++i) {
+            for (int round = 0; round < 50; ++round) {
+                if (server) server->step(gameClock::wall());
+                if (!(Connection::stepAll() | (server && server->isSending()))) break;
+            }
+            while (HttpClient::getInstance().pending() > 0) {
+                if (server) server->step(gameClock::wall());
+                drainMainQueue();
+            }
+            stage.run(Stage::kFrame);
+        }
+    }
+    void logIn() {
+        auto* login = new LoginCommand;
+        login->setDefaultUserName();
+        login->sendAndRelease();
+        run(1);
+    }
+    std::string uid() { return data().playerInfo->uid; }
+};
+
+struct Note : CommandBase {  // writes down what happens to it
+    static inline std::vector<std::string> all;
+    std::string tag;
+    explicit Note(const std::string& name, const std::string& tag = {}, CheckType check = CheckType(0), Dictionary* same = nullptr)
+        : CommandBase(name, check, same), tag(tag.empty() ? name : tag) {}
+    void onReply(const Dictionary&) override { all.push_back(tag); }
+    void undo() override { all.push_back("undo " + tag); }
+};
+}
+
+TEST_CASE("network: a new player logs in, and is the same one the next time") {
+    for (bool native : {true, false}) {
+        INFO(native);
+        Line line(native);
+        line.logIn();
+        REQUIRE(data().loggedIn);
+        const std::string uid = line.uid();
+        CHECK(uid == "1001");
+        CHECK(AccountStore::load().uid == uid);
+        CHECK(UserDefault::getInstance().getScrambledForKey("game_uid") == uid);
+        net().disconnect();
+        line.forget();
+        line.server = nullptr;  // its players are in files
+        line.open();
+        line.logIn();
+        CHECK(data().loggedIn);
+        CHECK(line.uid() == uid);
+    }
+}
+
+TEST_CASE("network: login answers") {
+    Line line;
+    line.logIn();
+    const Account mine = AccountStore::load();
+    int relogins = 0;
+    gameHooks().logout = [&](bool) { ++relogins; };
+    Dictionary& state = *line.server->players().find(mine.uid)->state;
+    const auto again = [&] {
+        net().disconnect();
+        line.asked.clear();
+        relogins = 0;
+        line.logIn();
+    };
+
+    const struct { const char *answer, *shown; int relogins; } cases[] = {
+        {"4;77;cheating", "ban 4;77;cheating", 0},
+        {"E004", "79001060", 0},
+        {"110093", "110093", 0},
+        {"E006", "E006", 0},
+        {"E008", "E008", 0},
+        {"something new", "something new", 0},
+        {"E002", "", 1},
+    };
+    for (auto& row : cases) {
+        INFO(row.answer);
+        AccountStore::save(mine);
+        state.set("_refused", row.answer);
+        again();
+        CHECK_FALSE(data().loggedIn);
+        CHECK(relogins == row.relogins);
+        CHECK(line.asked == (*row.shown ? std::vector<std::string>{row.shown} : std::vector<std::string>{}));
+    }
+    CHECK(AccountStore::load().uid.empty());
+    CHECK(UserDefault::getInstance().getScrambledForKey("game_uid").empty());
+
+    SUBCASE("a wrong secret: the account is forgotten") {
+        state.removeObjectForKey("_refused");
+        Account wrong = mine;
+        wrong.uuid = "guess";
+        AccountStore::save(wrong);
+        again();
+        CHECK(relogins == 1);
+        CHECK(AccountStore::load().uid.empty());
+    }
+    SUBCASE("back to the previous account") {
+        state.set("_refused", "E003");
+        AccountStore::save(mine);
+        Account previous{"77", "", "5", "10.0.0.5", "MUV5", 9933};
+        AccountStore::savePrevious(previous);
+        again();
+        CHECK(relogins == 1);
+        CHECK(AccountStore::load().uid == "77");
+        CHECK(net().getIp() == "10.0.0.5");
+        CHECK(AccountStore::loadPrevious().uid.empty());
+    }
+    SUBCASE("another server") {
+        state.removeObjectForKey("_refused");
+        state.setObject(wireData(R"({"ip": "10.0.0.7", "port": "8088", "zone": "MUV7", "uid": "1009"})"), "_server");
+        AccountStore::save(mine);
+        again();
+        CHECK(relogins == 1);
+        const Account account = AccountStore::load();
+        CHECK(account.serverId == "7");
+        CHECK(account.port == 8088);
+        CHECK(account.uid == "1009");
+        // One that can't be reached drops the player instead of storing half an address.
+        state.setObject(wireData(R"({"ip": "10.0.0.8", "port": "0", "zone": "MU", "uid": "1010"})"), "_server");
+        AccountStore::save(mine);
+        net().setIp("127.0.0.1");
+        again();
+        CHECK(AccountStore::load().uid.empty());
+        CHECK(AccountStore::load().ip == mine.ip);
+    }
+}
+
+TEST_CASE("network: replies find their requests, and the rest are pushes") {
+    Line line;
+    Note::all.clear();
+    int pushed = 0;
+    static int* count;
+    count = &pushed;
+    static constexpr PushRow rows[] = {{"test.push", [](Dictionary* params) { *count += params->getInt("n"); }}};
+    static bool once = (features::add(rows), true);
+    (void)once;
+    line.logIn();
+    (new Note("act.ls", "first"))->sendAndRelease();
+    (new Note("stat.tt"))->sendAndRelease();
+    (new Note("act.ls", "second"))->sendAndRelease();
+    (new Note("no.such.thing"))->sendAndRelease();
+    line.server->push(line.uid(), "test.push", wireData(R"({"n": "3"})"));
+    line.run(0.2);
+    CHECK(Note::all == std::vector<std::string>{"first", "stat.tt", "second", "undo no.such.thing"});
+    CHECK(pushed == 3);
+
+    data().initComplete = false;  // this one must not come between half-read data
+    line.server->push(line.uid(), "test.push", wireData(R"({"n": "3"})"));
+    line.run(0.2);
+    CHECK(pushed == 3);
+}
+
+TEST_CASE("network: a request like one that waits is not sent") {
+    Line line;
+    line.logIn();
+    const struct { const char* what; CheckType type; const char *first, *check; bool sent; } cases[] = {
+        {"anything goes", kSendAlways, R"({"a": "1"})", R"({"a": "1"})", true},
+        {"once a name", kOncePerName, R"({"a": "1"})", R"({"a": "2"})", false},
+        {"the same parameters", kOncePerParams, R"({"a": "1", "b": "2"})", R"({"a": "1"})", false},
+        {"another value", kOncePerParams, R"({"a": "1"})", R"({"a": "2"})", true},
+        {"a value that the older one lacks", kOncePerParams, R"({"b": "1"})", R"({"a": "1"})", true},
+        {"nothing to compare", kOncePerParams, R"({"a": "1"})", "", true},
+    };
+    for (auto& row : cases) {
+        INFO(row.what);
+        Note::all.clear();
+        auto* first = new Note("act.ls");
+        for (auto& [key, value] : *wireData(row.first)) first->putParam(std::string(key.view()), value);
+        first->sendAndRelease();
+        (new Note("act.ls", "", row.type, wireData(row.check)))->sendAndRelease();
+        line.run(0.2);
+        CHECK(Note::all.size() == 1u + row.sent);
+    }
+}
+
+TEST_CASE("network: no answer within 30 s") {
+    Line line;
+    line.logIn();
+    Note::all.clear();
+    int code = 0;
+    auto* request = new Note("act.ls");
+    request->setFailCallback(CallFunc::createWithObject([&](Ref* result) { code = dynamic_cast<NetResult*>(result)->getErrorCode(); }));
+    request->sendAndRelease();
+    request = new Note("stat.tt");
+    request->cancel();
+    request->sendAndRelease();
+    bool initFailed = false;  // this one is asked for again
+    auto* init = new InitCommand;
+    init->setFailCallback(CallFunc::createWithObject([&](Ref*) { initFailed = true; }));
+    init->sendAndRelease();
+    const auto server = std::move(line.server);  // deaf, but the line stays up for a while
+    line.run(29.5);
+    CHECK(Note::all.empty());
+    line.run(6);
+    CHECK(Note::all == std::vector<std::string>{"undo act.ls"});
+    CHECK(code == NetResult::kNoReply);
+    CHECK_FALSE(initFailed);
+}
+
+TEST_CASE("network: in the background only the last payment is kept") {
+    Line line;
+    line.logIn();
+    data().inBackground = true;
+    const auto push = [&](const char* name, const char* params) { line.server->push(line.uid(), name, wireData(params)); };
+    push("push.pay", R"({"orderId": "1"})");
+    push("push.pay", R"({"orderId": "2"})");
+    push("push.elva.alert", "{}");
+    line.run(0.1);
+    REQUIRE(data().pendingPayPush);
+    CHECK(data().pendingPayPush->getDictionary("params")->getString("orderId") == "2");
+    CHECK(data().supportMessageFlag == 0);
+}
+
+TEST_CASE("network: what a logout leaves") {
+    Line line;
+    line.logIn();
+    data().publishRegion = "market_global";
+    data().platformUid = "p1";
+    const std::string uid = line.uid();
+    int failed = 0;
+    auto* request = new CommandBase("act.ls");
+    request->setFailCallback(CallFunc::create([&] { ++failed; }));
+    request->sendAndRelease();
+    auto* logout = new LogoutCommand(1);
+    int done = 0;
+    logout->setSuccessCallback(CallFunc::create([&] { ++done; }));
+    logout->sendAndRelease();
+    line.run(1);
+    CHECK(done == 1);
+    CHECK(line.uid() != uid);
+    CHECK_FALSE(data().loggedIn);
+    CHECK_FALSE(net().isConnected());
+    CHECK(data().publishRegion == "market_global");
+    CHECK(data().platformUid == "p1");
+    line.run(40);
+    CHECK_FALSE(net().isConnected());  // whoever logs out isn't logged in again behind their back
+    CHECK(failed == 0);
+    line.logIn();
+    CHECK(line.uid() == uid);
+}
+
+TEST_CASE("network: the server goes and comes back") {
+    Line line;
+    line.logIn();
+    Note::all.clear();
+    line.server = nullptr;
+    (new Note("act.ls", "lost"))->sendAndRelease();
+    line.run(38);
+    CHECK(net().isConnected());
+    line.run(4);
+    CHECK_FALSE(net().isConnected());
+    CHECK(Note::all == std::vector<std::string>{"undo lost"});
+    for (const char* tag : {"a", "b", "c"}) (new Note("act.ls", tag))->sendAndRelease();
+
+    SUBCASE("in time") {
+        line.run(10);
+        line.open();
+        line.run(6);
+        CHECK(data().loggedIn);
+        line.run(2);
+        CHECK(Note::all == std::vector<std::string>{"undo lost", "a", "b", "c"});
+        line.run(30);
+        CHECK(line.asked.empty());
+    }
+    SUBCASE("too late: the player is asked") {
+        line.run(15);
+        CHECK(line.asked.empty());
+        line.run(6);
+        CHECK(line.asked == std::vector<std::string>{"E100048"});
+    }
+}
+
+TEST_CASE("network: a quiet line stays up, and so does one in the background for a minute") {
+    Line line;
+    line.logIn();
+    line.run(100);
+    CHECK(net().isConnected());
+    net().enterBackGround();
+    line.run(58);
+    CHECK(net().isConnected());
+    line.run(4);
+    CHECK_FALSE(net().isConnected());
+    CHECK(line.asked.empty());
+}
+
+TEST_CASE("network: visiting another kingdom") {
+    Line line;
+    line.logIn();
+    UserDefault& settings = UserDefault::getInstance();
+    settings.setScrambledForKey("na_uid", "cr_" + line.uid());
+    settings.setScrambledForKey("na_sid", "7");
+    NetControllerAdvanced& other = *NetControllerAdvanced::shared();
+    other.initConnectionList();
+    other.connect();
+    line.run(1);
+    CHECK(other.getIsLogin());
+    CHECK(net().isConnected());
+    CHECK(data().loggedIn);
+    Dictionary* push = wireData(R"({"cmd": "act.ls", "params": {}})");
+    other.handleRecieve(push);
+    CHECK(push->getDictionary("params")->getString("IsFromCrossObserver") == "1");
+    line.server->dropAll();
+    line.run(0.1);
+    CHECK_FALSE(other.getIsLogin());
+    line.run(2);
+    CHECK(other.getIsLogin());
+    other.disconnect();
+    line.run(10);
+    CHECK_FALSE(other.isConnected());
+}
+
+TEST_CASE("network: ports of proxies") {
+    Line line;
+    data().fromCountry = "CN";
+    NetControllerAdvanced& other = *NetControllerAdvanced::shared();
+    const struct { const char* zone; int port, real; } cases[] = {
+        {"MUV1", 9933, 10013}, {"MUV1", 8080, 10012}, {"MUV1", 80, 10011}, {"", 80, 10011},
+        {"MUV7999", 9933, 89993}, {"MUV8000", 9933, 50003}, {"MUV899999", 9933, 8969993}, {"MUV900000", 9933, 60003},
+    };
+    for (auto& row : cases) {
+        other.setZone(row.zone);
+        other.setPort(row.port);
+        CHECK(other.getRealPort(true) == row.real);
+        CHECK(other.getRealPort(false) == row.port);
+    }
+}
