@@ -9,18 +9,40 @@
 
 namespace server {
 
-extern const std::span<const HandlerRow> sessionHandlers;
-extern const std::span<const StartRow> sessionStart;
+extern const std::span<const HandlerRow> armyHandlers, cityHandlers, commanderHandlers, defenceHandlers, itemHandlers, queueHandlers, scienceHandlers,
+    sessionHandlers;
+extern const std::span<const SettleRow> queueSettle;
+extern const std::span<const StartRow> armyStart, cityStart, itemStart, queueStart, sessionStart;
+extern const std::span<const InitRow> armyInit, cityInit, commanderInit, defenceInit, queueInit, scienceInit;
 
 // One line a file, sorted.
 static const std::span<const HandlerRow> handlerLists[] = {
+    armyHandlers,
+    cityHandlers,
+    commanderHandlers,
+    defenceHandlers,
+    itemHandlers,
+    queueHandlers,
+    scienceHandlers,
     sessionHandlers,
 };
 static const std::span<const SettleRow> settleLists[] = {
-    {},
+    queueSettle,
 };
 static const std::span<const StartRow> startLists[] = {
     sessionStart,
+    armyStart,
+    cityStart,
+    itemStart,
+    queueStart,
+};
+static const std::span<const InitRow> initLists[] = {
+    armyInit,
+    cityInit,
+    commanderInit,
+    defenceInit,
+    queueInit,
+    scienceInit,
 };
 
 Answer handle(Player& player, const std::string& name, const Dictionary& params, double now) {
@@ -73,19 +95,26 @@ Ref* number(double value) {
 
 // --- data files
 
-static CCXMLParser& tables() {
-    static const CCSafeObject<CCXMLParser> parser = [] {
-        CCXMLParser* read = CCXMLParser::parseWithFile("server/server.xml");
-        return read ? read : CCXMLParser::parseWithString("<Database/>");
-    }();
-    return *parser;
-}
-Dictionary* configRecord(const std::string& id) { return tables().getObjectByKey(id); }
-Dictionary* configGroup(const std::string& name) { return tables().getGroupByKey(name); }
-
-static Dictionary* switches() {
-    static const CCSafeObject<Dictionary> all = readState(FileUtils::getInstance().getString("server/switches.json"));
+static std::span<const CCSafeObject<CCXMLParser>> tables() {
+    const auto read = [](const char* file) {
+        CCXMLParser* tables = CCXMLParser::parseWithFile(file);
+        return tables ? tables : CCXMLParser::parseWithString("<Database/>");
+    };
+    static const CCSafeObject<CCXMLParser> all[] = {read("server/server.xml"), read("localRelease/database.local.xml")};
     return all;
+}
+Dictionary* configRecord(const std::string& id) {
+    Dictionary* own = tables()[0]->getObjectByKey(id);
+    return own->count() ? own : tables()[1]->getObjectByKey(id);
+}
+Dictionary* configGroup(const std::string& name) {
+    Dictionary* own = tables()[0]->getGroupByKey(name);
+    return own->count() ? own : tables()[1]->getGroupByKey(name);
+}
+
+Dictionary& switches() {
+    static const CCSafeObject<Dictionary> all = readState(FileUtils::getInstance().getString("server/switches.json"));
+    return *all;
 }
 
 Dictionary* initData(Player& player, double now) {
@@ -94,7 +123,9 @@ Dictionary* initData(Player& player, double now) {
     init->set("db_utc_timestamp", 0);
     for (auto& [key, section] : *player.state)
         if (!key.view().starts_with('_')) init->setObject(section, key.view());
-    init->setObject(switches(), "dataConfig");
+    init->setObject(&switches(), "dataConfig");
+    for (auto& list : initLists)
+        for (auto& row : list) row.fill(player, now, *init);
     return init;
 }
 

@@ -49,6 +49,9 @@ struct SettleRow {                        // ends what is due: before each reque
 struct StartRow {                         // gives a new player what everybody begins with
     void (*start)(Player& player, double now);
 };
+struct InitRow {                         // adds to the init data what isn't kept but worked out
+    void (*fill)(Player& player, double now, Dictionary& init);
+};
 
 struct Answer {
     CCSafeObject<Dictionary> reply;
@@ -61,9 +64,10 @@ void start(Player& player, double now);
 Dictionary* refusal(const std::string& textKey);   // changes nothing, and the player reads that text
 Dictionary* initData(Player& player, double now);   // all that a client needs after a login
 
-// The data files, as tools/make-data writes them from data/config.
-Dictionary* configRecord(const std::string& id);
-Dictionary* configGroup(const std::string& name);    // records by id
+// The data files, as tools/make-data writes them from data/config: the server's own tables, then those that clients have too.
+Dictionary* configRecord(const std::string& id);    // an empty one when absent
+Dictionary* configGroup(const std::string& name);   // records by id
+Dictionary& switches();                             // what every client is told at login
 
 // Numbers beyond 32 bits, as times in milliseconds are, travel in their own kind.
 Ref* number(double value);

@@ -11,11 +11,15 @@ static Dictionary* nothing(Call&) { return Dictionary::create(); }
 static constexpr HandlerRow handlers[] = {
     {"achieve.ls", nothing},
     {"act.ls", nothing},
+    {"al.getWelcomeInfo", [](Call&) { return refusal("115299"); }},  // no alliance
     {"login.init", [](Call& call) { return initData(call.player, call.now); }},
     {"sevenday.info", nothing},
     {"show.status.item", nothing},
     {"stat.tt", nothing},
     {"time.heartbeat.check", nothing},
+    {"towerdefense.inPage", nothing},
+    {"towerdefense.outPage", nothing},
+    {"user.xml.ver.set", nothing},
 };
 extern const std::span<const HandlerRow> sessionHandlers = handlers;
 

@@ -55,6 +55,7 @@ void features::purgeForLogout() {
 }
 
 void registerCityStandIn();
+void registerBuildings();
 void registerGameState();
 void registerLoading();
 void registerLoadingRecords();
@@ -68,6 +69,7 @@ void registerFeatures() {
     static bool done = false;
     if (std::exchange(done, true)) return;
     registerCityStandIn();
+    registerBuildings();
     registerGameState();
     registerLoading();
     registerLoadingRecords();

@@ -8,6 +8,7 @@
 #include "GameController.h"
 #include "QueueController.h"
 #include "SceneController.h"
+#include "buildingSteps.h"
 #include "cityHooks.h"
 #include "cityNotices.h"
 #include "commands/CommandBase.h"
@@ -230,7 +231,7 @@ void FunBuildController::retDataFromServer(const Dictionary* init) {
         readServer(record, dict);
         cityHooks().checkNewGuide();
         const bool works = QueueController::getInstance()->getFinishTimeByKey(std::to_string(id)) > 0;
-        record.state = !works ? buildingState::idle : record.level == 0 ? buildingState::constructing : record.opType == 2 ? buildingState::demolishing : buildingState::upgrading;
+        record.state = works ? buildingSteps::working(record) : int(buildingState::idle);
     });
     updateAllOutPut();
     updateHavestPush();

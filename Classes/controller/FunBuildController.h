@@ -193,6 +193,11 @@ private:
     void readField(const Dictionary* field, bool atLogin);
     void readServer(FunBuildInfo& record, const Dictionary& dict);
     FunBuildInfo* firstOf(const std::function<bool(const FunBuildInfo&)>& fits) const;
+    static void setGold(const Dictionary& params, const char* key);
+    static bool canPay(const FunBuildInfo& costs, int gold);       // else the player is told why not
+    static void deduct(const FunBuildInfo& costs);
+    static int startTimer(const Dictionary& params, int id);
+    static FunBuildInfo* finishAtOnce(const Dictionary& params, int id, int state);
     void askAgain();                                               // while what is known may be wrong
     void reactToMainLevel(int level);
 

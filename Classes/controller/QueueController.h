@@ -4,6 +4,8 @@
 #include "engine/base/values.h"
 #include "records/QueueInfo.h"
 #include "records/queueTypes.h"
+#include <functional>
+#include <map>
 
 class WaitInterface;
 
@@ -57,12 +59,15 @@ public:
     int autoHavestMateTool(int qid, int buildingId);
 
     // --- requests. `itemId` "" with gold 0: a free speed-up; `kind` is for reports.
-    void startCCDQueue(int qid, const std::string& itemId, bool finishAfter, int gold, const std::string& mark, int kind, int count, CallFunc* callback = nullptr);
+    // `undo` puts back what the caller changed.
+    void startCCDQueue(int qid, const std::string& itemId, bool finishAfter, int gold, const std::string& mark, int kind, int count,
+                       CallFunc* callback = nullptr, std::function<void()> undo = {});
     void newStartCCDQueue(int qid, bool finishAfter, int = 0, const std::string& = "", int = 1, CallFunc* callback = nullptr);
     void startCancelQueue(int qid);
     void startOpenQueue(const std::string& uuid);
     void rentQueue(int qid, int seconds, bool withCheck);
     void updateHireRes();
+    void completeHiring(const std::string& queueUuid);
     void endCCDQueue(const Dictionary& params);
     void endFinishQueue(const Dictionary& params);
     void endCancelQueue(const Dictionary& params);
@@ -84,11 +89,16 @@ public:
 
 private:
     QueueController();
-    void noticeOf(const QueueInfo& queue, double end);
+    void speedUp(class CityRequest* request, int qid, bool finishAfter, CallFunc* callback, std::function<void()> undo);
+    void endJobOnTime(int qid);
+    void tellOnWorldMap(const QueueInfo& queue);
+    void tickHireCamp();
+    void notify(const QueueInfo& queue, int delay, const std::string& sound = "");
     void dropRentWait();
 
     std::map<std::string, int> m_finishedQueueUuids;               // item ids
     std::map<int, QueueInfo> m_notifiedBuildJobs;                  // whose end was told on the world map
+    int m_loads = 0;                                               // of the whole table: what a request changed before it is gone
     bool m_canRent = true;
     CCSafeObject<WaitInterface> m_rentWait;
 };

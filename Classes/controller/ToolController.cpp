@@ -62,6 +62,8 @@ int ToolController::takeLocally(int id, int count) {
     return taken;
 }
 
+void ToolController::giveBack(int id, int count) { addTool(id, getToolInfoById(id).getCNT() + count); }
+
 void ToolController::initToolData(const Dictionary& init) {
     for (const char* section : {"items", "partArray", "materialArray"})
         eachDictionary(init.getArray(section), [this](const Dictionary& item) {
@@ -92,4 +94,24 @@ std::string ToolController::pendingItems() const {
     std::string text;
     for (auto& [id, pending] : accPropMap) text += (text.empty() ? "" : "|") + id + ";" + std::to_string(pending.count);
     return text;
+}
+
+double ToolController::secondsOf(const PendingUses& uses) {
+    double seconds = 0;
+    for (auto& [id, pending] : uses) seconds += double(pending.count) * getInstance()->getToolInfoById(toInt(id)).getSpeedUpSeconds();
+    return seconds;
+}
+
+void ToolController::takeBack(const PendingUses& uses, int qid) {
+    GlobalData& data = *GlobalData::shared();
+    for (auto& [id, pending] : uses) {
+        const float price = getInstance()->getToolInfoById(toInt(id)).price;
+        if (pending.count > pending.bought) getInstance()->giveBack(toInt(id), pending.count - pending.bought);
+        if (pending.bought) data.playerInfo->gold += int(pending.bought * price);
+    }
+    cityHooks().amountsChanged();
+    auto queue = data.queueMap.find(qid);
+    if (queue == data.queueMap.end()) return;
+    queue->second.finishTime += secondsOf(uses);
+    queue->second.autoFinish = true;
 }

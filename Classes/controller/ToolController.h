@@ -17,19 +17,24 @@ public:
     void addTool(int id, int count, const std::string& uuid = "", double vanishTime = 0);  // `count` is the new total
     void pushAddTool(const Dictionary& item);
     int takeLocally(int id, int count);            // a request is about to use them; answers how many there were to take
+    void giveBack(int id, int count);              // that request failed
     void initToolData(const Dictionary& init);
 
     // Each tap on a speed-up cuts the queue at once; all of them go to the server in one request.
     struct PendingUse {
         int count = 0, bought = 0;                 // in all, and those paid with gold
     };
-    std::map<std::string, PendingUse> accPropMap;  // by item id
+    using PendingUses = std::map<std::string, PendingUse>;  // by item id
+    PendingUses accPropMap;
     double lastTapTime = 0;                        // world seconds
     bool useSpeedUp(int qid, int itemId, bool buy);  // false: nothing happened
     std::string pendingItems() const;              // as sent: "200201;3|200202;1"
+    double pendingSeconds() const { return secondsOf(accPropMap); }
+    static void takeBack(const PendingUses& uses, int qid);  // they weren't sent, or were refused
 
 private:
     ToolController();
+    static double secondsOf(const PendingUses& uses);
     std::map<int, ToolInfo> m_tools;
     ToolInfo m_none;
 };

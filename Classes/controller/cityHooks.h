@@ -4,10 +4,28 @@
 #include "engine/base/values.h"
 #include "engine/fwd.h"
 #include <functional>
+#include <optional>
 
 struct CityQuest {                 // one that isn't completed
     std::string id;
     int target = 0;                // building type
+};
+
+struct CityMarch {                 // one on the world map; times are milliseconds of its clock
+    int tag = 0;                   // counts all marches that were seen
+    int kind = 0, state = 0, target = 0, owner = 0;  // mType, sType, tType, oType
+    double start = 0, end = 0;     // st, et
+    double rallyStart = 0;         // tct
+    double digStart = 0, digEnd = 0;
+    double exploreStart = 0, exploreEnd = 0;
+    double crossEnd = 0;           // of a march to another server; 0: it stays here
+    int territory = 0;             // territoryStat
+    double territoryStart = 0, territoryEnd = 0;
+    int x = 0, y = 0;              // of the tile it goes to
+    int crossServer = 0, crossX = 0, crossY = 0;
+    std::string discoveryId;
+    std::string targetAlliance;    // tali
+    bool lost = false;
 };
 
 struct CityHooks {
@@ -21,6 +39,7 @@ struct CityHooks {
     std::function<void(int id)> buildingUpdated = [](int) {};
     std::function<void()> checkNewGuide = [] {};
     std::function<void()> needGuide = [] {};
+    std::function<void()> openDailyItems = [] {};                              // the main building rose
     std::function<void(const std::string& questId)> questProceeds = [](const std::string&) {};
     std::function<std::vector<CityQuest>()> quests = [] { return std::vector<CityQuest>(); };
     std::function<void(const std::string& step)> startGuide = [](const std::string&) {};
@@ -43,18 +62,25 @@ struct CityHooks {
     // ports
     std::function<double()> cargoRewardTime = [] { return 0.; };               // UTC seconds
 
+    // reports
+    std::function<void(int level)> reportMainLevel = [](int) {};               // the main building is about to reach it
+    std::function<void(int mainLevel, int kind, int gold)> reportSpeedUp = [](int, int, int) {};  // in steps of 50, at most 10
+
     // research
     std::function<void(int scienceId, const std::string& queueUuid)> finishResearch = [](int, const std::string&) {};
     std::function<void(int scienceId, double finishTime)> researchTime = [](int, double) {};  // 0: it stopped
-    std::function<void(const Dictionary& science, bool direct)> researchSpedUp = [](const Dictionary&, bool) {};
+    std::function<void(const Dictionary& science)> researchSpedUp = [](const Dictionary&) {};  // to its end
 
     // troops
+    std::function<void(const Dictionary& reply)> armyHired = [](const Dictionary&) {};
     std::function<void()> healingCancelled = [] {};
     std::function<void(double end)> healingTime = [](double) {};
     std::function<void(const std::string& id, const std::string& queueUuid, int building, bool flag)> finishForce =
         [](const std::string&, const std::string&, int, bool) {};
     std::function<void(const std::string& id, const std::string& queueUuid)> finishFort = [](const std::string&, const std::string&) {};
     std::function<void(const std::string& queueUuid)> finishHealing = [](const std::string&) {};
+    std::function<void(const Dictionary& reply)> hireShopCame = [](const Dictionary&) {};
+    std::function<void()> refreshHireShop = [] {};                             // asks for it: its free refresh is due
     std::function<double()> upKeep = [] { return 0.; };                        // food an hour
 
     // windows
@@ -65,6 +91,9 @@ struct CityHooks {
     std::function<void(const Dictionary& reply)> showChest = [](const Dictionary&) {};
 
     // world
+    std::function<std::optional<CityMarch>(const std::string& uuid)> march = [](const std::string&) { return std::optional<CityMarch>(); };
+    std::function<std::vector<CityMarch>()> marches = [] { return std::vector<CityMarch>(); };
+    std::function<bool(const Dictionary& push)> gatheringChanged = [](const Dictionary&) { return false; };  // false: no such march
     std::function<int()> marchCount = [] { return 0; };
     std::function<int()> maxMarchCount = [] { return 1; };
 };

@@ -1,4 +1,5 @@
 #include "VipUtil.h"
+#include "GlobalData.h"
 #include "gameHooks.h"
 
 int VipUtil::getVipLevel(long long points) {
@@ -8,4 +9,10 @@ int VipUtil::getVipLevel(long long points) {
     int level = int(needs.size());
     for (auto need = needs.rbegin(); need != needs.rend() && need->second > points; ++need) --level;
     return level;
+}
+
+int VipUtil::getCurVipValueByKey(const std::string& key) {
+    constexpr int kFirstRecord = 7000;
+    const int level = getVipLevel(GlobalData::shared()->playerInfo->vipScore);
+    return level < 1 ? 0 : gameHooks().configRecord(std::to_string(kFirstRecord - 1 + level))->getInt(key);
 }

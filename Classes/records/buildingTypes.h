@@ -24,6 +24,25 @@ constexpr const Producer* producer(int type) {  // null: it makes nothing
         if (row.type == type) return &row;
     return nullptr;
 }
+
+// Buildings with a bubble over them: that something is ready, or that nobody works.
+struct Bubble {
+    int type;
+    bool whileUpgrading;
+    bool boost;         // shows its production boost as well, whatever it does
+};
+constexpr Bubble bubbles[] = {
+    {kMain, true, false},     {kAllianceHall, true, false}, {kResearch, true, false}, {kHospital, true, false}, {412000, false, true},
+    {413000, false, true},    {414000, false, true},        {415000, false, true},    {kTraps, true, false},    {kInfantry, true, false},
+    {kVehicles, true, false}, {kShooters, true, false},     {kChariots, true, false}, {428000, true, false},    {kForge, true, false},
+    {kWorkshop, true, false}, {kFoodShop, true, false},     {461000, true, false},    {462000, true, false},    {kResourceStore, false, true},
+    {kMissiles, true, false}, {kRescue, false, false},      {kHireCamp, true, false},
+};
+constexpr const Bubble* bubble(int type) {
+    for (auto& row : bubbles)
+        if (row.type == type) return &row;
+    return nullptr;
+}
 }
 
 namespace buildingIds {

@@ -1,6 +1,7 @@
 #include "effectUtils.h"
 #include "configUtils.h"
 #include "engine/base/convert.h"
+#include "prices.h"
 #include "records/GlobalData.h"
 #include "textUtils.h"
 #include "utilHooks.h"
@@ -86,23 +87,13 @@ int CCCommonUtils::getSpeedEffectTime(int type) {
     return hasSpeedEffect(type) ? int(utilHooks().speedUpEnd(type) / 1000 - data().getWorldTime()) : 0;
 }
 
-// Prices come from curves whose values the server sends; a missing value must not make a thing free.
-static int wholePrice(double gold) { return std::isfinite(gold) && gold < INT32_MAX ? std::max(1, int(gold)) : INT32_MAX; }
-
-int CCCommonUtils::getGoldByTime(int seconds) {
-    if (seconds <= 0) return 0;
-    auto& curve = data().cdGoldMap;
-    return wholePrice(seconds / (valueIn(curve, "k1") * std::pow(seconds / 3600., valueIn(curve, "k2") / 100.)));
+static float curve(std::string_view name, int step) {
+    const std::string key = "k" + std::to_string(step);
+    if (name == "cd_gold") return valueIn(data().cdGoldMap, key);
+    if (name == "resource_cost") return valueIn(data().resourceCostMap, key);
+    if (name == "resource_num1") return valueIn(data().resourceNum1Map, key);
+    if (name == "resource_num2") return valueIn(data().resourceNum2Map, key);
+    return valueIn(data().resourceNum3Map, key);
 }
-
-int CCCommonUtils::getResGlodByType(int resourceType, int amount) {
-    constexpr int order[] = {2, 4, 3, 1};  // of the factors, by resource type
-    if (amount <= 0 || resourceType < 0 || resourceType > 3) return 0;
-    auto keyOf = [](int number) { return "k" + std::to_string(number); };
-    int step = 0;
-    while (step < 4 && amount > valueIn(data().resourceCostMap, keyOf(step + 1))) ++step;
-    auto& curve = step < 4 ? data().resourceNum1Map : data().resourceNum2Map;
-    auto part = [&](int number) { return double(valueIn(curve, keyOf(step % 4 * 3 + number))); };
-    double factor = valueIn(data().resourceNum3Map, keyOf(order[resourceType]));
-    return wholePrice(part(1) * std::pow(amount * factor, part(2)) + part(3));
-}
+int CCCommonUtils::getGoldByTime(int seconds) { return prices::ofTime(curve, seconds); }
+int CCCommonUtils::getResGlodByType(int resourceType, int amount) { return prices::ofResource(curve, resourceType, amount); }

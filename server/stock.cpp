@@ -1,0 +1,147 @@
+#include "stock.h"
+#include "Ext/utils/prices.h"
+#include "commander.h"
+#include "engine/base/convert.h"
+#include "science.h"
+#include <cmath>
+
+namespace server {
+
+// --- reading
+
+std::vector<Dictionary*> rows(Array& list) {
+    std::vector<Dictionary*> found;
+    for (auto& element : list)
+        if (auto* row = dynamic_cast<Dictionary*>(element.get())) found.push_back(row);
+    return found;
+}
+
+std::vector<std::pair<int, int>> pairs(const std::string& text) {
+    std::vector<std::pair<int, int>> found;
+    for (std::string_view entry : splitText(text, "|")) {
+        const auto parts = splitText(entry, ";");
+        if (parts.size() >= 2) found.emplace_back(toInt(parts[0]), toInt(parts[1]));
+    }
+    return found;
+}
+
+std::vector<std::pair<int, int>> startEntries(const char* id) {
+    const std::string what = configRecord(id)->getString("what");
+    return pairs(replaceAll(replaceAll(what, " ", "|"), "=", ";"));
+}
+
+int switchOf(const char* name, const char* member) {
+    if (!member) return switches().getInt(name);
+    const Dictionary* members = switches().getDictionary(name);
+    return members ? members->getInt(member) : 0;
+}
+
+double inMilliseconds(double now) { return std::floor(now) * 1000; }
+Dictionary* copyOf(const Dictionary& dictionary) { return autoreleased(new Dictionary(dictionary)); }
+
+// --- amounts
+
+constexpr long long kMost = INT_MAX;
+
+long long amountOf(Player& player, int resource) { return player.section("resource").getLong(resourceNames[resource]); }
+void addAmount(Player& player, int resource, double amount) {
+    const double sum = std::clamp(double(amountOf(player, resource)) + std::trunc(amount), 0., double(kMost));
+    player.section("resource").setObject(number(sum), resourceNames[resource]);
+}
+Dictionary* amounts(Player& player) { return copyOf(player.section("resource")); }
+
+int goldOf(Player& player) { return player.section("user").getInt("gold"); }
+void addGold(Player& player, long long gold) {
+    player.section("user").set("gold", int(std::clamp(goldOf(player) + gold, 0LL, kMost)));
+}
+
+// --- items
+
+static Dictionary* itemRow(Player& player, int item) {
+    for (Dictionary* row : rows(player.list("items")))
+        if (row->getInt("itemId") == item) return row;
+    return nullptr;
+}
+int itemCount(Player& player, int item) {
+    const Dictionary* row = itemRow(player, item);
+    return row ? row->getInt("count") : 0;
+}
+Dictionary* addItem(Player& player, int item, int count) {
+    Dictionary* row = itemRow(player, item);
+    if (!row) {
+        row = Dictionary::create();
+        row->set("itemId", item);
+        row->set("uuid", "item" + std::to_string(item));
+        player.list("items").addObject(row);
+    }
+    row->set("count", int(std::clamp(row->getInt("count") + (long long)count, 0LL, kMost)));
+    return copyOf(*row);  // a row without any stays: clients learn from it that none is left
+}
+int itemOfUuid(Player& player, const std::string& uuid) {
+    for (Dictionary* row : rows(player.list("items")))
+        if (row->getString("uuid") == uuid) return row->getInt("itemId");
+    return 0;
+}
+
+// --- prices
+
+Price::Price(const Dictionary& record, int times) {
+    for (size_t i = 0; i < resources.size(); ++i) resources[i] = std::max(0LL, record.getLong(resourceNames[i])) * times;
+    for (auto [item, count] : pairs(record.getString("item")))
+        if (count > 0) items[item] += count * times;
+}
+
+Dictionary* Price::toRecord() const {
+    Dictionary* record = Dictionary::create();
+    for (size_t i = 0; i < resources.size(); ++i) record->setObject(number(double(resources[i])), resourceNames[i]);
+    std::string text;
+    for (auto [item, count] : items) text += fmt::format("{}{};{}", text.empty() ? "" : "|", item, count);
+    record->set("item", text);
+    return record;
+}
+
+static float curve(const char* name, int step) {
+    const Dictionary* members = switches().getDictionary(name);
+    return members ? float(members->getDouble("k" + std::to_string(step))) : 0;
+}
+int goldForTime(int seconds) { return prices::ofTime(curve, seconds); }
+
+const char* pay(Player& player, const Price& price, bool buying, int gold) {
+    long long total = gold;
+    for (int i = 0; i < 4; ++i) {
+        const long long missing = price.resources[i] - amountOf(player, i);
+        if (missing > 0 && !buying) return "102197";
+        total += prices::ofResource(curve, i, int(std::clamp(missing, 0LL, kMost)));
+    }
+    for (auto [item, count] : price.items) {
+        const int missing = count - itemCount(player, item);
+        if (missing <= 0) continue;
+        const Dictionary* record = configRecord(std::to_string(item));
+        if (!buying || record->getBool("denyBuy") || record->getInt("price") <= 0) return "102198";
+        total += (long long)missing * record->getInt("price");
+    }
+    if (total > goldOf(player)) return "E100001";
+    addGold(player, -total);
+    for (int i = 0; i < 4; ++i) addAmount(player, i, -double(price.resources[i]));
+    for (auto [item, count] : price.items) addItem(player, item, -count);
+    return nullptr;
+}
+
+void giveBack(Player& player, const Price& price) {
+    for (int i = 0; i < 4; ++i) addAmount(player, i, double(price.resources[i]));
+    for (auto [item, count] : price.items) addItem(player, item, count);
+}
+
+// --- effects
+
+double effect(Player& player, int number, double now) {
+    double sum = scienceEffect(player, number) + vipEffect(player, number, now);
+    const Dictionary& ends = player.section("effectState");
+    for (Dictionary* state : rows(player.list("status")))
+        if (state->getInt("effNum") == number && ends.getDouble(state->getString("stateId")) > now * 1000) sum += state->getInt("effVal");
+    return sum;
+}
+
+int shortened(double seconds, double percent) { return int(seconds / (1 + std::max(percent, -99.) / 100)); }
+
+}  // namespace server
