@@ -1,4 +1,7 @@
 #include "gallery.h"
+#include "Ext/GUI/CCLabelVQ.h"
+#include "Ext/LocalTextController.h"
+#include "controller/Features.h"
 #include "engine/fx/particles.h"
 #include "engine/layout/layout.h"
 #include "engine/scene/actions.h"
@@ -156,6 +159,8 @@ void showGallery() {
 
 bool Gallery::applicationDidFinishLaunching() {
     Director::getInstance()->setAnimationInterval(0.025);
+    registerFeatures();  // texts
+    CCLabelVQ::initFont();
     for (const char* sheet : {"Common/Common_0.plist", "Common/Common_103.plist", "Common/Common_108.plist", "Common/Common_1000.plist", "ParticlePng/Particle.plist"})
         SpriteFrameCache::getInstance().addSpriteFramesWithFile(sheet);
     showGallery();
@@ -164,6 +169,10 @@ bool Gallery::applicationDidFinishLaunching() {
 
 void Gallery::applicationDidEnterBackground() { Director::getInstance()->pause(); }
 void Gallery::applicationWillEnterForeground() { Director::getInstance()->resume(); }
+void Gallery::setLanguage(const std::string& code) {
+    LocalTextController::shared()->setLanguage(code);
+    CCLabelVQ::initFont();
+}
 void Gallery::screenChanged() { showGallery(); }
 
 bool Gallery::openView(const std::string& name) {

@@ -7,6 +7,7 @@ public:
     bool applicationDidFinishLaunching() override;
     void applicationDidEnterBackground() override;
     void applicationWillEnterForeground() override;
+    void setLanguage(const std::string& code) override;
     void screenChanged() override;
     bool openView(const std::string& name) override;  // a layout with its empty members; the back key closes it
 };

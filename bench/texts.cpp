@@ -1,8 +1,10 @@
 // Texts and configuration beside other people's tables: above 1 is slower than they are.
+#include "Ext/CCCommonUtils.h"
 #include "Ext/LocalController.h"
 #include "Ext/LocalTextController.h"
 #include "engine/base/clock.h"
 #include "engine/base/contiguous_hash.h"
+#include "records/GlobalData.h"
 #include <algorithm>
 #include <cstdio>
 #include <pugixml.hpp>
@@ -93,4 +95,17 @@ int main() {
         sink = sum;
     });
     printf("%zu records\n", ours->count());
+
+    // Windows ask for bonuses each second.
+    GlobalData* data = GlobalData::shared();
+    data->setWorldTime(1600000000, 8);
+    for (int effect = 0; effect < 400; ++effect) {
+        data->effectMap[effect] = data->vipEffectMap[effect] = effect;
+        data->statusEffectMap[effect] = {{5, effect, effect}, {5, effect, effect + 1}};
+        data->stateEndTimeMap[effect] = -1;
+    }
+    double start = gameClock::processorTime(), sum = 0;
+    for (int i = 0; i < 100000; ++i) sum += CCCommonUtils::getEffectValueByNum(i % 500);
+    sink = size_t(sum);
+    printf("1,000 bonuses take %.3f frames of 25 ms\n", (gameClock::processorTime() - start) / 100 / 0.025);
 }

@@ -4,6 +4,7 @@
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/LocalController.h"
 #include "Ext/LocalTextController.h"
+#include "Ext/serviceSettings.h"
 #include "Ext/utils/utilHooks.h"
 #include "engine/host/files.h"
 #include "engine/host/java_bridge.h"
@@ -100,7 +101,7 @@ TEST_CASE("gold prices of time and resources") {
     player.data->resourceNum3Map = {{"k1", 1}, {"k2", 2}, {"k3", 3}, {"k4", 4}};
     struct { int type, amount, gold; } costs[] = {{3, 0, 0}, {3, 100, 100}, {0, 100, 200}, {2, 100, 300}, {1, 100, 400}, {3, 101, 404}, {3, 10001, 100010}, {3, 200000, 20000007}, {9, 5, 0}, {3, INT32_MAX, INT32_MAX}};
     for (auto& cost : costs) {
-        INFO(cost.type << " " << cost.amount);
+        INFO(cost.type, " ", cost.amount);
         CHECK(getResGlodByType(cost.type, cost.amount) == cost.gold);
     }
 }
@@ -166,14 +167,14 @@ TEST_CASE("the last chapter that may be opened") {
 
 TEST_CASE("players' own pictures") {
     Player player;
-    pictureServers().common = "http://pictures.test/qh/img/";
+    service::set("pictureHost", "pictures.test");
     CHECK(getCustomPicUrl("", 3) == "");
-    CHECK(getCustomPicUrl("7000123456", 3) == "http://pictures.test/qh/img/123456/65fd1d719c5e5f593b9a36e5189c6101.jpg");
-    CHECK(getCustomPicUrl("12345", 3).starts_with("http://pictures.test/qh/img/12345/"));
+    CHECK(getCustomPicUrl("7000123456", 3) == "http://pictures.test:80/qh/img/123456/65fd1d719c5e5f593b9a36e5189c6101.jpg");
+    CHECK(getCustomPicUrl("12345", 3).starts_with("http://pictures.test:80/qh/img/12345/"));
     CHECK_FALSE(isUseCustomPic(3));
     utilHooks().canUploadPictures = [] { return true; };
     CHECK((isUseCustomPic(3) && !isUseCustomPic(0) && !isUseCustomPic(1000000)));
-    pictureServers().common.clear();
+    service::set("pictureHost", "");
 }
 
 TEST_CASE("flags depend on where the player registered") {
@@ -187,7 +188,7 @@ TEST_CASE("flags depend on where the player registered") {
         {"TW", "zh_CN", 1, 1, false, "TW", "HK", "CN", "DE"},
     };
     for (auto& c : cases) {
-        INFO(c.registered << " " << c.language << " " << c.gm << c.banned);
+        INFO(std::string(c.registered), " ", std::string(c.language), " ", c.gm, c.banned);
         info->regCountry = c.registered, info->gmFlag = c.gm;
         data->functionOn5K4 = c.k4, data->onOtherK1 = 1;
         data->serverSwitchMap["ban_tw_flag"] = c.banned ? "1" : "0";
@@ -256,10 +257,13 @@ TEST_CASE("an item's icon shows its colour and what it holds") {
     Node* holder = Node::create();
     holder->setContentSize({100, 100});
     stage.scene->addChild(holder);
-    auto *name = CCLabelVQ::create(), *description = CCLabelVQ::create(), *count = CCLabelVQ::create();
+    CCSafeObject<CCLabelVQ> name = CCLabelVQ::create(), description = CCLabelVQ::create(), count = CCLabelVQ::create();
     createGoodsIcon(200, holder, {100, 100}, name, description, count);
     CHECK((name->getString() == "Fuel 10K" && description->getString() == "Fuel" && count->getString() == "1,234"));
+    stage.run(0.025);
     REQUIRE(holder->getChildrenCount() == 4);
+    CHECK(holder->getChildren()[0]->getPositionX() == 50);    // the background, below
+    CHECK(holder->getChildren()[1]->getPositionX() == 47.5f);  // the icon
     auto* amount = dynamic_cast<Label*>(holder->getChildren().back().get());
     REQUIRE(amount);
     CHECK(amount->getString() == "10.0K");

@@ -102,7 +102,7 @@ TEST_CASE("the language of the texts") {
         {"xx", "en", "", "en"},     {"en_GB", "en", "zh_CN", "zh_CN"},    {"zh_CN", "zh_CN", "de", "en"},
     };
     for (auto& c : cases) {
-        INFO(c.device << " " << c.chosen);
+        INFO(std::string(c.device), " ", std::string(c.chosen));
         JavaBridge::getInstance().provide("org/orlix/ext/Device", "getLanguage", [&](auto&) { return JavaValue(std::string(c.device)); });
         CCDevice::forgetAnswers();
         CHECK(LocalTextController::getLanguageFileNameBasedOnUserSystem() == c.mapped);

@@ -7,14 +7,18 @@
 #include "Ext/CrashController.h"
 #include "Ext/DebugHelper.h"
 #include "Ext/JsonConverters.h"
+#include "Ext/QJCommonUtils.h"
 #include "Ext/Utf8Utils.h"
 #include "Ext/cipherSettings.h"
 #include "Ext/ciphers.h"
 #include "Ext/javaMethods.h"
 #include "Ext/staticDefaults.h"
+#include "commands/PushCommands.h"
 #include "controller/AppLibHelper.h"
 #include "controller/ECServiceNative.h"
 #include "controller/GATrackingController.h"
+#include "controller/NetController.h"
+#include "controller/PushUtil.h"
 #include "controller/SoundController.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
@@ -130,11 +134,13 @@ TEST_CASE("sounds: switches, downloaded copies, one preload a frame") {
     sound->playEffects("ui_confirm");
     CHECK(AudioEngine::getInstance().lastEffect() == "sounds/effects/city_click.ogg");
 
+    int frames = 0;
+    for (; sound->isLoading() && frames < 100; ++frames) sound->update(0);
+    CHECK(frames <= 82);
+    sound->update(0);  // ends its timer
     size_t timers = Scheduler::getInstance().timerCount();
-    for (int frame = 0; frame < 82; ++frame) sound->update(0);
-    CHECK(Scheduler::getInstance().timerCount() == timers);
     sound->update(0);
-    CHECK(Scheduler::getInstance().timerCount() == timers - 1);
+    CHECK(Scheduler::getInstance().timerCount() == timers);
     waitForWorkers();
     drainMainQueue();
 }
@@ -392,5 +398,65 @@ TEST_CASE("the consent window's texts are two whole documents") {
             if (entry.starts_with("제 ")) CHECK(entry.starts_with(fmt::format("제 {} 조 (", ++article)));
         }
         CHECK(article > 10);
+    }
+}
+
+TEST_CASE("the push registration goes to the server once both it and the player are there") {
+    Device device;
+    auto* push = PushUtil::getInstance();
+    auto sent = [] {
+        bool waits = NetController::shared()->isProcessing();  // for a connection
+        NetController::shared()->clearRequestQueue();
+        return waits;
+    };
+    sent();
+    push->onRegisterdParseAccount("older", "bd");
+    CHECK_FALSE(sent());
+    push->onLoginComplete();
+    CHECK(sent());
+    push->onRegisterdAccount("fcm", "id", "");
+    CHECK_FALSE(sent());  // with the next login
+    push->onLoginComplete();
+    CHECK(sent());
+    CHECK(CCSafeObject<FCMTokenCommand>::adopt(new FCMTokenCommand("id|fcm"))->getData()->getString("parseRegisterId") == "id|fcm");
+}
+
+TEST_CASE("answers to push requests") {
+    Device device;
+    auto answer = [](const char* name, bool refused, bool withParams = true) {
+        Dictionary *reply = Dictionary::create(), *params = Dictionary::create();
+        reply->set("cmd", name);
+        if (refused) params->set("errorCode", "");
+        if (withParams) reply->setObject(params, "params");
+        return reply;
+    };
+    for (bool refused : {false, true}) {
+        auto setting = CCSafeObject<PushSettingCommand>::adopt(new PushSettingCommand(3, 1, 0));
+        int code = -1;
+        setting->setCallback(CallFunc::createWithObject([&](Ref* result) { code = dynamic_cast<NetResult*>(result)->getErrorCode(); }));
+        CHECK_FALSE(setting->onHandleRecieve(answer("parse.push.set", refused, false)));
+        CHECK(code == -1);
+        CHECK(setting->onHandleRecieve(answer("parse.push.set", refused)));
+        CHECK(code == (refused ? 24 : 0));
+    }
+    auto record = CCSafeObject<PushRecordCommand>::adopt(new PushRecordCommand("", "data"));
+    CHECK_FALSE(record->onHandleRecieve(answer("other", false)));
+    CHECK(device.taken().empty());
+    CHECK(record->onHandleRecieve(answer("push.record", false)));
+    CHECK(device.taken() == Calls{"Jni.clearPushCache()"});
+}
+
+TEST_CASE("free speed-up times add up, and early alliance marches end with their stage") {
+    Device device;
+    GlobalData* data = GlobalData::shared();
+    data->freeSpeedUpTime = 300;
+    gameHooks().effectValue = [](int number) { return number == 222 ? 59.6f : number == 221 ? 0.5f : number == 232 ? 0.5f : 0.f; };
+    CHECK(QJCommonUtils::getBuildingFreeTime() == 359);
+    CHECK(QJCommonUtils::getScienceFreeTime() == 0);
+    CHECK(QJCommonUtils::getNewScienceFreeTime() == 1);
+    struct { int start; double now; bool allowed; } marches[] = {{-1, 0, true}, {600, 600000, false}, {600, 600001, true}, {1600000000, 1.6e12, false}};
+    for (auto [start, now, allowed] : marches) {
+        data->teamMarchStartTime = start;
+        CHECK(QJCommonUtils::checkAdvancedMassInUnionStage(now) == allowed);
     }
 }

@@ -1,5 +1,6 @@
 #include "LocalController.h"
 #include "CCDevice.h"
+#include "DebugHelper.h"
 #include "LocalTextController.h"
 #include "engine/base/log.h"
 #include "engine/host/files.h"
@@ -10,18 +11,20 @@
 #include "utils/utilHooks.h"
 #include <rapidxml/rapidxml.hpp>
 
+template <class Part> static std::string_view nameOf(const Part* part) { return {part->name(), part->name_size()}; }
+template <class Part> static std::string_view valueOf(const Part* part) { return {part->value(), part->value_size()}; }
+
 struct CCRapidXMLParser::File {
-    std::string content;                                            // names and values lie in it
-    std::vector<std::pair<std::string_view, std::string_view>> attributes;  // of all records
+    std::string content;  // names and values lie in it
+    rapidxml::xml_document<> document;
 };
 
 struct CCRapidXMLParser::Record {
-    const File* file;
-    uint32_t first, count;                                          // attributes
+    const rapidxml::xml_node<>* element;
     std::string_view id;
     mutable std::atomic<Dictionary*> dictionary{nullptr};
 
-    Record(const File* file, uint32_t first) : file(file), first(first), count(0) {}
+    Record(const rapidxml::xml_node<>* element, std::string_view id) : element(element), id(id) {}
     ~Record() { if (Dictionary* made = dictionary.load()) made->release(); }
 };
 
@@ -50,19 +53,25 @@ bool CCRapidXMLParser::initWithFile(const std::string& path) {
     return content && parse(std::move(*content));
 }
 
+// The last of a name counts.
+static const rapidxml::xml_attribute<>* attributeOf(const rapidxml::xml_node<>* element, std::string_view name) {
+    const rapidxml::xml_attribute<>* found = nullptr;
+    for (auto* attribute = element->first_attribute(); attribute; attribute = attribute->next_attribute())
+        if (nameOf(attribute) == name) found = attribute;
+    return found;
+}
+
 bool CCRapidXMLParser::parse(std::string content) {
     if (!isXmlDepthSafe(content)) return false;
     auto file = std::make_unique<File>();
     file->content = std::move(content);
-    rapidxml::xml_document<> document;
+    file->document.set_allocator(std::malloc, std::free);  // `new` would fill it with zeroes
     try {
-        document.parse<rapidxml::parse_no_data_nodes | rapidxml::parse_no_string_terminators | rapidxml::parse_validate_closing_tags>(file->content.data());
+        file->document.parse<rapidxml::parse_no_data_nodes | rapidxml::parse_no_string_terminators | rapidxml::parse_validate_closing_tags>(file->content.data());
     } catch (const rapidxml::parse_error&) {
         return false;
     }
-    auto nameOf = [](auto* node) { return std::string_view(node->name(), node->name_size()); };
-    auto valueOf = [](auto* node) { return std::string_view(node->value(), node->value_size()); };
-    auto* root = document.first_node();
+    auto* root = file->document.first_node();
     if (!root) return false;
     auto* node = root->first_node();
     if (node && nameOf(node) != "Group") return false;
@@ -73,18 +82,9 @@ bool CCRapidXMLParser::parse(std::string content) {
         Group& group = m_groups.emplace_back(groupId ? valueOf(groupId) : std::string_view());
         m_groupById[group.id] = &group;
         for (auto* item = node->first_node(); item; item = item->next_sibling()) {
-            Record& record = m_records.emplace_back(file.get(), uint32_t(file->attributes.size()));
-            bool hasId = false;
-            for (auto* attribute = item->first_attribute(); attribute; attribute = attribute->next_attribute()) {
-                file->attributes.emplace_back(nameOf(attribute), valueOf(attribute));
-                ++record.count;
-                if (nameOf(attribute) == "id") hasId = true, record.id = valueOf(attribute);
-            }
-            if (!hasId) {
-                file->attributes.resize(record.first);
-                m_records.pop_back();
-                continue;
-            }
+            auto* id = attributeOf(item, "id");
+            if (!id) continue;
+            Record& record = m_records.emplace_back(item, valueOf(id));
             m_byId[record.id] = &record;
             group.records.push_back(&record);
         }
@@ -111,10 +111,8 @@ static void put(Dictionary& dictionary, std::string_view key, Ref* value) {
 
 Dictionary* CCRapidXMLParser::dictionaryOf(const Record& record) const {
     return once(record, m_mutex, [&](Dictionary& made) {
-        for (uint32_t i = record.first; i < record.first + record.count; ++i) {
-            auto& [name, value] = record.file->attributes[i];
-            put(made, name, new String(std::string(value)));
-        }
+        for (auto* attribute = record.element->first_attribute(); attribute; attribute = attribute->next_attribute())
+            put(made, nameOf(attribute), new String(std::string(valueOf(attribute))));
     });
 }
 
@@ -139,10 +137,8 @@ std::string CCRapidXMLParser::getProperty(std::string_view id, std::string_view 
     if (found == m_byId.end()) return "";
     const Record& record = *found->second;
     if (Dictionary* made = record.dictionary.load(std::memory_order_acquire)) return made->getString(key);
-    auto* attributes = record.file->attributes.data() + record.first;
-    for (uint32_t i = record.count; i-- > 0;)  // the last of a name counts
-        if (attributes[i].first == key) return std::string(attributes[i].second);
-    return "";
+    auto* attribute = attributeOf(record.element, key);
+    return attribute ? std::string(valueOf(attribute)) : "";
 }
 
 namespace {
@@ -170,6 +166,11 @@ constexpr XmlFile xmlFiles[] = {
     {kXmlTowerStages, "map_101.xml", false},
     {kXmlChapter, "chapter.xml", false},
 };
+
+const XmlFile* fileOf(int type) {
+    auto found = std::find_if(std::begin(xmlFiles), std::end(xmlFiles), [&](auto& file) { return file.type == type; });
+    return found == std::end(xmlFiles) ? nullptr : found;
+}
 
 std::string downloaded(const std::string& name) { return FileUtils::getInstance().getWritablePath() + name; }
 std::string packaged(const std::string& name) { return "localRelease/" + name; }
@@ -206,7 +207,7 @@ void LocalController::loadDatabase() {
         }
     }
     if (!parser) parser = CCRapidXMLParser::parseWithFile(packaged(name), packaged(name));
-    if (!parser) logError("{} can't be read", packaged(name));
+    if (!parser) printBackTraceTolog("Must init before use the XML!");
     if (label.empty()) label = settings.getStringForKey("current-app-version-code");
     label += "|" + std::to_string(utilHooks().towerDataVersion());
     m_parsers[kXmlMain] = parser ? parser : CCSafeObject<CCRapidXMLParser>::adopt(new CCRapidXMLParser());
@@ -216,13 +217,13 @@ CCRapidXMLParser* LocalController::DBXMLManager() { return m_parsers[kXmlMain]; 
 
 CCRapidXMLParser* LocalController::getRapidXMLParser(int type) {
     if (auto known = m_parsers.find(type); known != m_parsers.end()) return known->second;
-    for (auto& file : xmlFiles)
-        if (file.type == type) loadLocalXmlFile(type, file.name);
-    auto loaded = m_parsers.find(type);
-    return loaded == m_parsers.end() ? nullptr : loaded->second.get();
+    if (!fileOf(type)) return nullptr;
+    loadLocalXmlFile(type);
+    return m_parsers[type];
 }
 
-void LocalController::loadLocalXmlFile(int type, const std::string& name) {
+void LocalController::loadLocalXmlFile(int type, const char* fileName) {
+    std::string name = fileName ? fileName : fileOf(type)->name;
     // This list of packs comes with the app's own local files.
     std::string first = type == kXmlFlexibleDownload ? FileUtils::getInstance().fullPathForFilename("local/" + name) : downloaded(name);
     if (!FileUtils::exists(first)) first = packaged(name);

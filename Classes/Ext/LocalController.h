@@ -30,8 +30,9 @@ private:
     std::vector<std::unique_ptr<File>> m_files;
     std::deque<Record> m_records;
     std::deque<Group> m_groups;
-    std::unordered_map<std::string_view, const Record*> m_byId;
-    std::unordered_map<std::string_view, const Group*> m_groupById;
+    template <class T> using ById = contiguous_hash<chash_map_config_t<std::string_view, const T*, true>>;
+    ById<Record> m_byId;
+    ById<Group> m_groupById;
     mutable std::mutex m_mutex;  // of the dictionaries, made when first asked for
 };
 
@@ -52,13 +53,30 @@ public:
     Dictionary* getGroupByKey(std::string_view id, int type = kXmlMain);
     std::string getProperty(std::string_view id, std::string_view key, int type = kXmlMain);
 
-    void loadNewLocalHeroSkill();                // its records replace those of the main database
+    // Each reads its file at once; records that are there already are replaced.
+    void loadRandomEffect() { loadLocalXmlFile(kXmlRandomEffect); }
+    void initDiscoveryXml() { loadLocalXmlFile(kXmlDiscovery); }
+    void initMissileXml() { loadLocalXmlFile(kXmlMissile); }
+    void initIntroXml() { loadLocalXmlFile(kXmlArmsDialog); }
+    void initNewPlayerGuideXml() { loadLocalXmlFile(kXmlPlayerGuide); }
+    void initMergeshopXml() { loadLocalXmlFile(kXmlMergeShop); }
+    void initOneYearXml() { loadLocalXmlFile(kXmlOneYear); }
+    void initSevenDayXml() { loadLocalXmlFile(kXmlExchangeCycle); }
+    void initDebuffXml() { loadLocalXmlFile(kXmlDebuff); }
+    void initscoreFixXML() { loadLocalXmlFile(kXmlScoreFix); }
+    void initFlexDownXML() { loadLocalXmlFile(kXmlFlexibleDownload); }
+    void intiExplainXml() { loadLocalXmlFile(kXmlExplain); }
+    void initGreatLaunchCenterParserXml() { loadLocalXmlFile(kXmlGreatFortress); }
+    void initUnlockCityZoneParserXml() { loadLocalXmlFile(kXmlUnlockCityZone); }
+    void initVAZStageParseXml() { loadLocalXmlFile(kXmlTowerStages); }
+    void initChapterTaskParseXml() { loadLocalXmlFile(kXmlChapter); }
+    void loadNewLocalHeroSkill();                // into the main database
     void resetAllXMlInfo();                      // texts anew, and the smaller files when they are next asked for
     void purgeData();
     static std::string getCountry();
 
 private:
-    void loadLocalXmlFile(int type, const std::string& name);
+    void loadLocalXmlFile(int type, const char* name = nullptr);  // null: the type's own file
     void loadDatabase();
     std::unordered_map<int, CCSafeObject<CCRapidXMLParser>> m_parsers;  // null: could not be read
 };

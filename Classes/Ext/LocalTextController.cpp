@@ -1,5 +1,6 @@
 #include "LocalTextController.h"
 #include "CCDevice.h"
+#include "DebugHelper.h"
 #include "LocalController.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
@@ -18,10 +19,10 @@ constexpr const char* kDataVersionSetting = "current-version-code";
 // Texts hold line feeds as two characters.
 std::string withLineFeeds(std::string text) { return text.find('\\') == text.npos ? text : replaceAll(std::move(text), "\\n", "\n"); }
 
-CCSafeObject<CCINIParser> load(const std::string& downloaded, const std::string& packaged) {
+CCSafeObject<CCINIParser> load(const std::string& downloaded, const std::string& packaged, const char* complaint) {
     bool hasDownload = FileUtils::exists(downloaded);
     CCSafeObject<CCINIParser> table = CCINIParser::parseWithFile(hasDownload ? downloaded : packaged, packaged);
-    if (!table) logError("{} can't be read", packaged);
+    if (!table) printBackTraceTolog(complaint);
     return table ? table : CCSafeObject<CCINIParser>::adopt(new CCINIParser());
 }
 }
@@ -109,20 +110,23 @@ CCINIParser* LocalTextController::ConstantTextINIManager() {
 CCRapidXMLParser* LocalTextController::DBOtherXMLManager() {
     constexpr const char* file = "localRelease/database.other.xml";
     if (!m_other) m_other = CCRapidXMLParser::parseWithFile(file, file);
-    if (!m_other) m_other = CCSafeObject<CCRapidXMLParser>::adopt(new CCRapidXMLParser());
+    if (!m_other) {
+        printBackTraceTolog("Must init other DBXML before use the XML!");
+        m_other = CCSafeObject<CCRapidXMLParser>::adopt(new CCRapidXMLParser());
+    }
     return m_other;
 }
 
 void LocalTextController::initINIInfo() {
     std::string file = "text_" + getLanguageFileName() + ".ini";
-    m_texts = load(FileUtils::getInstance().getWritablePath() + file, "local/" + file);
+    m_texts = load(FileUtils::getInstance().getWritablePath() + file, "local/" + file, "Must init before use the INI!");
     layoutSettings().language = m_language.starts_with("zh") ? "zh" : "en";
 }
 
 void LocalTextController::initConstantINIInfo() {
     auto& pathOf = utilHooks().towerDataPath;
     std::string path = pathOf ? pathOf("constant.ini") : FileUtils::getInstance().getWritablePath() + "constant.ini";
-    m_constants = load(path, "local/constant.ini");
+    m_constants = load(path, "local/constant.ini", "Must init before use the constantINI!");
 }
 
 void LocalTextController::purgeData() { m_other = nullptr; }

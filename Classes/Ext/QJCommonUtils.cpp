@@ -20,3 +20,10 @@ std::string QJCommonUtils::getMissilePropById(const std::string& id, const std::
 }
 
 void Vibrator::vibrate(int milliseconds) { JavaBridge::getInstance().run(java::helper::vibrate, milliseconds); }
+
+std::vector<CCSafeObject<SpriteFrame>> CCCommonUtils::convertVector(const Array* frames) {
+    std::vector<CCSafeObject<SpriteFrame>> list;
+    for (size_t i = 0; frames && i < frames->count(); ++i)
+        if (auto* frame = dynamic_cast<SpriteFrame*>(frames->objectAtIndex(i))) list.emplace_back(frame);
+    return list;
+}

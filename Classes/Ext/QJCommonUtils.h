@@ -1,6 +1,6 @@
 #pragma once
-// Rules of merged servers, free speed-up times, and the phone's buzzer.
-#include <string>
+// Rules of merged servers, free speed-up times, the phone's buzzer, and lists of frames.
+#include "engine/gfx/sprite_frame.h"
 
 class QJCommonUtils {
 public:
@@ -18,3 +18,7 @@ class Vibrator {
 public:
     static void vibrate(int milliseconds);
 };
+
+namespace CCCommonUtils {
+std::vector<CCSafeObject<SpriteFrame>> convertVector(const Array* frames);  // for an animation; what is no frame is left out
+}

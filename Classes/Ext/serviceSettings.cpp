@@ -49,6 +49,11 @@ constexpr Row table[] = {
     {"contentRetryHost", kCafe, ""},
     {"contentRetryPort", "", "80"},
     {"contentRetryPort", kCafe, "8086"},
+    // players' own pictures
+    {"pictureHost", "", ""},
+    {"pictureHost", kCafe, ""},
+    {"picturePort", "", "80"},
+    {"picturePort", kCafe, "8087"},
     // what both ends know
     {"accountScrambleByte", "", "90"},
     {"codecKey", "", "qumbreltoxaphinyedsor"},

@@ -56,6 +56,7 @@ void features::purgeForLogout() {
 
 void registerGameState();
 void registerNetwork();
+void registerPlatform();
 void registerUtilities();
 void registerToolkitWindows();
 
@@ -65,6 +66,7 @@ void registerFeatures() {
     if (std::exchange(done, true)) return;
     registerGameState();
     registerNetwork();
+    registerPlatform();
     registerUtilities();
     registerToolkitWindows();
 }

@@ -4,6 +4,7 @@
 #include "Ext/CCDevice.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/uiHooks.h"
 #include "InitParse.h"
 #include "SceneController.h"
@@ -97,8 +98,13 @@ bool GameController::followPush() {
         if (action == "world_map" && scene != kWorldScene && scene != kLoadingScene) SceneController::getInstance()->gotoScene(kWorldScene);
     }
     if (!data().functionOn8K11 || action != "clearCache") return false;
-    auto text = [](const char* key) { return gameHooks().text(key, {}); };
-    gameHooks().ask(text("139505"), text("101274"), text("108532"), [] { GameController::getInstance()->clearCacheAndQuitGame(); });
+    Question question;
+    question.text = gameHooks().text("139505", {});
+    question.ok = gameHooks().text("101274", {});
+    question.cancel = gameHooks().text("108532", {});
+    question.hasCancel = true;
+    question.onOk = [] { GameController::getInstance()->clearCacheAndQuitGame(); };
+    YesNoDialog::open(question);
     return true;
 }
 

@@ -26,6 +26,7 @@ public:
     bool isMusicFileExistInWritePath(const std::string& name) const;
 
     void update(float seconds);  // the common effects are read one a frame after the start
+    bool isLoading() const { return !m_toLoad.empty(); }
     void end();
 
 private:

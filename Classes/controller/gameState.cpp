@@ -12,7 +12,7 @@ constexpr PushRow pushes[] = {
 };
 
 constexpr LogoutRow logouts[] = {
-    {100, GameController::purgeData},
+    {100, [] { GameController::purgeData(); GameController::getInstance(); }},  // it must hear of failed connects at once
     {100, ModController::purgeData},
     {100, TimerController::purgeData},
     {1000, [] { GlobalData::restart(); }},  // last: the others may still read it
@@ -26,6 +26,7 @@ void registerGameState() {
     features::add(initRows);
     features::add(logouts);
     features::add(pushes);
+    GameController::getInstance();
     uiHooks().initComplete = [] { return GlobalData::shared()->initComplete; };
     uiHooks().isQuitting = IsQuitGame;
     uiHooks().isTouchLocked = [] { return GlobalData::shared()->viewportScrollLocked; };

@@ -8,6 +8,7 @@
 #include "Ext/utils/utilHooks.h"
 #include "GATrackingController.h"
 #include "engine/layout/layout.h"
+#include "netHooks.h"
 #include "records/gameHooks.h"
 
 using namespace CCCommonUtils;
@@ -48,6 +49,11 @@ void registerUtilities() {
     toolkit.text = [](const std::string& key) { return lang(key); };
     toolkit.textLanguage = [] { return LocalTextController::shared()->getLanguageFileName(); };
     layoutSettings().text = toolkit.text;
+
+    NetHooks& network = netHooks();
+    network.clearTexts = [] { LocalController::shared()->resetAllXMlInfo(); };
+    network.isSwitchedOn = checkIsOpenByKey;
+    network.reloadConfiguration = [] { LocalController::shared()->init(); };
 
     utilHooks().countChange = [](const std::string& category, const std::string& action, int value) { addGAEvent(category, action, value, "10001"); };
 }

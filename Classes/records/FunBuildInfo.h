@@ -5,8 +5,40 @@
 #include <string>
 #include <vector>
 
+class Dictionary;
+
+// What a building is doing.
+namespace buildingState {
+enum : int {
+    idle = 0,
+    constructing = 3,
+    upgrading = 4,
+    constructed = 5,        // time is up; the next tick completes it
+    upgraded = 6,
+    placed = 8,             // here only: the city doesn't show it yet
+    refused = 9,            // the next tick removes it
+    upgradeUnknown = 10,    // the server knows of no such work: the next tick makes it idle
+    workUnknown = 11,
+    demolishing = 12,
+    demolished = 13,
+    constructionCancelled = 14,
+    upgradeCancelled = 15,
+};
+}
+
 class FunBuildInfo : public Ref {
 public:
+    FunBuildInfo() = default;
+    explicit FunBuildInfo(const Dictionary* config) { SetInfoFromXml(config); }
+    void SetInfoFromXml(const Dictionary* config);      // also forgets what the server said
+    void SetInfoFromServer(const Dictionary* dict);
+    bool isUnLock() const;
+    bool hasTimer() const { return state == 3 || state == 4 || state == 8 || state == 12; }
+    std::string getInfomationByLv(int level) const;
+    std::string toJson() const;
+    void readLevelInfo();                               // levelInfoValue of the current level
+    static bool stands(int type, int level);            // one of that type, at least at that level, and not under construction
+
     int buildKey = 0;              // building id
     std::string uuid;              // requests name the building by it
     std::string name;              // text key
@@ -18,7 +50,7 @@ public:
     std::string icon, pic;
     int pos = 0;
     int open = 0;
-    int state = 0;
+    int state = 0;                 // buildingState
     int opType = 0;                // 2: demolition
     int pendingConfirm = 0;        // a local completion failed; "build.info" re-reads it
     int level = 0;                 // 0: not built yet

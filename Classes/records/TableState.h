@@ -25,7 +25,8 @@ struct TableState {
     std::map<std::string, HeroInfo> heroMap;         // owner's uid + hero id
     std::map<std::string, GeneralInfo> generalMap;
     std::map<int, QueueInfo> queueMap;
-    std::map<int, FunBuildInfo> buildingMap;
+    std::map<int, FunBuildInfo> buildingMap;         // by building id, and so are the next
+    std::map<int, FunBuildInfo> nextLevelMap;        // what a building will be when its running work ends
     std::map<std::string, CCSafeObject<TrainInfo>> trainMap;
     std::map<std::string, CCSafeObject<MailInfo>> mailMap;
     std::map<std::string, CCSafeObject<Ref>> chatRoomMap;

@@ -52,8 +52,6 @@ struct GameHooks {
     std::function<std::string(long long number)> withCommas = [](long long number) { return std::to_string(number); };
 
     // notices
-    std::function<void(const std::string& text, const std::string& yes, const std::string& no, std::function<void()> onYes)> ask =
-        [](const std::string&, const std::string&, const std::string&, std::function<void()>) {};
     std::function<void(const std::string& text)> flyError = [](const std::string&) {};  // red, over the dialogs
     std::function<void(Array* entries)> flyResources = [](Array*) {};                     // over the world map, when it is shown
     std::function<void(const std::string& text)> hint = [](const std::string&) {};        // flies by
@@ -79,6 +77,7 @@ struct GameHooks {
         [](const std::string&, const std::vector<std::string>&) { return std::string(); };
 
     // world
+    std::function<double()> worldClock = [] { return 0.; };       // milliseconds, as marches count
     struct Activity {
         double startTime = 0;                                      // UTC milliseconds
         int state = 0;                                             // 2: about to open, 3: open

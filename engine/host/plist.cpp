@@ -4,10 +4,22 @@
 #include "engine/base/values.h"
 #include <rapidxml/rapidxml.hpp>
 
+// Finds the next of some letters, or the end. Large configurations pass through here, so it has to be quick.
+struct Letters {
+    bool among[256] = {};
+    constexpr Letters(std::string_view letters) {
+        for (char c : letters) among[uint8_t(c)] = true;
+    }
+    size_t find(std::string_view text, size_t at, bool wanted = true) const {
+        while (at < text.size() && among[uint8_t(text[at])] != wanted) ++at;
+        return at;
+    }
+};
+
 // Reads tags exactly as the parser does, or a ">" in a value would hide a level from the count. Where the parser gives up, so does
 // this: it never gets deeper than that.
 bool isXmlDepthSafe(std::string_view text, int levels) {
-    constexpr std::string_view blank = " \t\r\n";
+    static constexpr Letters blank(" \t\r\n"), nameEnd(" \t\r\n/>?"), attributeEnd(" \t\r\n/<>=?!");
     int depth = 0;
     size_t at = 0;
     auto skip = [&](std::string_view open, std::string_view close) {
@@ -16,7 +28,7 @@ bool isXmlDepthSafe(std::string_view text, int levels) {
         at = end == text.npos ? end : end + close.size();
         return true;
     };
-    auto skipBlank = [&] { at = std::min(text.find_first_not_of(blank, at), text.size()); };
+    auto skipBlank = [&] { at = blank.find(text, at, false); };
     auto is = [&](char c) { return at < text.size() && text[at] == c; };
     while (at < text.size() && (at = text.find('<', at)) < text.size()) {
         if (skip("<!--", "-->") || skip("<![CDATA[", "]]>") || skip("<?", "?>")) continue;
@@ -30,10 +42,10 @@ bool isXmlDepthSafe(std::string_view text, int levels) {
             --depth;
             continue;
         }
-        at = text.find_first_of(" \t\r\n/>?", at + 1);
-        if (at == text.npos) return true;
+        at = nameEnd.find(text, at + 1);
+        if (at == text.size()) return true;
         for (skipBlank(); at < text.size() && !is('/') && !is('>'); skipBlank()) {  // attributes
-            at = std::min(text.find_first_of(" \t\r\n/<>=?!", at), text.size());
+            at = attributeEnd.find(text, at);
             skipBlank();
             if (!is('=')) return true;
             ++at;

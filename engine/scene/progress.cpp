@@ -1,13 +1,5 @@
 #include "progress.h"
 
-namespace {
-// Reads how a sprite maps points of its content to its texture.
-struct Open : Sprite {
-    using Sprite::drawState;
-    using Sprite::fillCorners;
-};
-}
-
 ProgressTimer* ProgressTimer::create(Sprite* sprite) {
     auto* timer = autoreleased(new ProgressTimer());
     timer->setAnchorPoint(kAnchorMiddle);
@@ -35,7 +27,7 @@ static Vertex between(const Vertex* c, float x, float y) {
 
 void ProgressTimer::drawBar(Renderer& renderer, const Affine& transform) {
     Vertex corners[4];
-    auto* sprite = static_cast<Open*>(m_sprite.get());
+    Sprite* sprite = m_sprite;
     sprite->fillCorners(corners, transform, packColor(getDisplayedColor(), getDisplayedOpacity()));
     float shown = m_percentage / 100;
     auto span = [shown](float midpoint, float rate, float& from, float& to) {
@@ -55,7 +47,7 @@ void ProgressTimer::drawBar(Renderer& renderer, const Affine& transform) {
 
 void ProgressTimer::drawPie(Renderer& renderer, const Affine& transform) {
     Vertex corners[4];
-    auto* sprite = static_cast<Open*>(m_sprite.get());
+    Sprite* sprite = m_sprite;
     sprite->fillCorners(corners, transform, packColor(getDisplayedColor(), getDisplayedOpacity()));
 
     // A fan from the midpoint over the border, clockwise from the top.

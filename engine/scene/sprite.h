@@ -59,6 +59,7 @@ protected:
     bool m_rotated = false, m_flipX = false, m_flipY = false, m_gray = false, m_culling = true;
 
 private:
+    friend class ProgressTimer;  // shows a part of one
     struct Edges;
     void fill(Vertex* corners, const Edges& edges, uint32_t color) const;
 };

@@ -2,10 +2,12 @@
 #include "Ext/CCLoadSprite.h"
 #include "Ext/GUI/VQSkeleton.h"
 #include "Ext/LocalController.h"
+#include "Ext/serviceSettings.h"
 #include "configUtils.h"
 #include "engine/base/convert.h"
 #include "engine/host/files.h"
 #include "records/GlobalData.h"
+#include "records/queueTypes.h"
 #include "textUtils.h"
 #include "utilHooks.h"
 #include <openssl/evp.h>
@@ -49,43 +51,6 @@ std::optional<int> amountOf(int type) {
 void reportChange(int type, const char* category, int newAmount) {
     if (int now = *amountOf(type); now != newAmount) utilHooks().countChange(category, "Change", now - newAmount);
 }
-
-struct QueueType {
-    int type, rank;      // place in lists
-    const char* icon;
-    int building = 0;    // that has such a queue
-};
-constexpr QueueType queueTypes[] = {
-    {0, 1, "building_icon.png"},
-    {1, 4, "force_icon.png", 423000},
-    {2, 8, "fort_icon.png", 416000},
-    {3, 5, "hospital_icon.png", 411000},
-    {4, 6, "affairs_icon.png"},
-    {5, 2, "march_icon.png"},
-    {6, 3, "science_icon.png", 403000},
-    {7, 9, "affairs_icon.png"},
-    {8, 10, "force_icon.png", 424000},
-    {9, 11, "force_icon.png", 425000},
-    {10, 12, "force_icon.png", 426000},
-    {11, 13, "science_icon.png", 429000},
-    {12, 0, "science_icon.png", 430000},
-    {13, 15, ""},
-    {14, 0, "march_icon.png"},
-    {15, 0, "march_icon.png"},
-    {16, 0, "march_icon.png"},
-    {17, 0, "jijie.png"},
-    {18, 0, "march_icon.png"},
-    {19, 0, "tile_pop_icon23.png"},
-    {20, 0, "tile_pop_icon25.png"},
-    {21, 0, "tile_pop_icon24.png"},
-    {22, 0, "territory_destroy.png"},
-    {23, 0, "tile_pop_icon27.png"},
-    {25, 0, "tile_pop_icon29.png"},
-    {26, 0, "", 471000},
-    {27, 14, ""},
-    {28, 0, "", 470000},
-    {29, 0, "", 467000},
-};
 
 struct Quality {
     Color3B color, title;
@@ -148,21 +113,9 @@ void CCCommonUtils::resourceChange(const Dictionary* amounts) {
         if (amounts && amounts->has(key)) change(amounts->getInt(key));
 }
 
-int CCCommonUtils::getQueueTypeByBuildType(int buildingType) {
-    for (auto& row : queueTypes)
-        if (row.building && row.building == buildingType) return row.type;
-    return -1;
-}
-int CCCommonUtils::getQueueSortByType(int queueType) {
-    for (auto& row : queueTypes)
-        if (row.type == queueType) return row.rank;
-    return 0;
-}
-std::string CCCommonUtils::getQueueIconByType(int queueType) {
-    for (auto& row : queueTypes)
-        if (row.type == queueType) return row.icon;
-    return "";
-}
+int CCCommonUtils::getQueueTypeByBuildType(int buildingType) { return queueTypes::ofBuilding(buildingType); }
+int CCCommonUtils::getQueueSortByType(int queueType) { return queueTypes::of(queueType).rank; }
+std::string CCCommonUtils::getQueueIconByType(int queueType) { return queueTypes::of(queueType).icon; }
 
 Color3B CCCommonUtils::getItemColor(int quality) { return qualityOf(quality).color; }
 Color3B CCCommonUtils::getToolTitleByColor(int quality) { return qualityOf(quality).title; }
@@ -227,19 +180,15 @@ bool CCCommonUtils::isUseCustomPic(int pictureVersion) {
 }
 
 std::string CCCommonUtils::getCustomPicUrl(const std::string& uid, int pictureVersion) {
-    const std::string& server = data().isCafebazaar() ? pictureServers().cafebazaar : pictureServers().common;
+    std::string server = service::address("pictureHost", "picturePort");
     if (uid.empty() || server.empty()) return "";
-    std::string name = uid + "_" + std::to_string(pictureVersion), url = server + uid.substr(uid.size() - std::min<size_t>(uid.size(), 6)) + "/";
+    std::string name = uid + "_" + std::to_string(pictureVersion);
+    std::string url = server + (data().isCafebazaar() ? "/qj/img/" : "/qh/img/") + uid.substr(uid.size() - std::min<size_t>(uid.size(), 6)) + "/";
     unsigned char digest[EVP_MAX_MD_SIZE];
     unsigned length = 0;
     EVP_Digest(name.data(), name.size(), digest, &length, EVP_md5(), nullptr);
     for (unsigned i = 0; i < length; ++i) url += fmt::format("{:02x}", digest[i]);
     return url + ".jpg";
-}
-
-PictureServers& pictureServers() {
-    static PictureServers servers;
-    return servers;
 }
 
 std::pair<bool, std::string> CCCommonUtils::getCustomHeadPic(const std::string& uid, int pictureVersion) {

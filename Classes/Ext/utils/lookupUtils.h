@@ -5,12 +5,6 @@
 
 class GoldExchangeItem; class MonthCardInfo; class Sprite; class VQSkeletonAnimation;
 
-// Where players' own pictures are loaded from: "http://HOST/qh/img/". Empty: nowhere.
-struct PictureServers {
-    std::string common, cafebazaar;  // the second for the store channel of that name, with its port
-};
-PictureServers& pictureServers();
-
 namespace CCCommonUtils {
 // Resources: 0 wood, 1 stone, 2 iron, 3 food, 4 silver, 5 gold, 6 experience...
 std::string getResourceNameByType(int type);

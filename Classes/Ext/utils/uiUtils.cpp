@@ -263,7 +263,7 @@ void CCCommonUtils::createGoodsIcon(int itemId, Node* parent, const Size& size, 
     bool isPart = item->type == 7 || item->type == 9;  // their colours count from 1
     Sprite* back = CCLoadSprite::createSprite(getToolBgByColor(item->color - isPart));
     bool hasRoom = parent->getContentSize().width > 0 && parent->getContentSize().height > 0;
-    for (auto& [picture, z, middle] : {std::tuple(icon, 99, side / 2.f), std::tuple(back, 100, size.width / 2)}) {
+    for (auto& [picture, z, middle] : {std::tuple(back, 99, size.width / 2), std::tuple(icon, 100, side / 2.f)}) {
         setSpriteMaxSize(picture, side, true);
         picture->setAnchorPoint(kAnchorMiddle);
         if (hasRoom) picture->setPosition(middle, middle);

@@ -1,0 +1,6 @@
+#include "cityHooks.h"
+
+CityHooks& cityHooks() {
+    static CityHooks hooks;
+    return hooks;
+}

@@ -1,0 +1,72 @@
+#pragma once
+// What buildings and queues ask of features beside them. Each has a harmless default; whoever owns the thing fills it in at start.
+// Sorted by group and name.
+#include "engine/base/values.h"
+#include "engine/fwd.h"
+#include <functional>
+
+struct CityQuest {                 // one that isn't completed
+    std::string id;
+    int target = 0;                // building type
+};
+
+struct CityHooks {
+    // equipment and materials
+    std::function<void(const Dictionary& reply)> equipmentCancelled = [](const Dictionary&) {};
+    std::function<void(const std::string& queueUuid)> finishEquipment = [](const std::string&) {};
+    std::function<void(const std::string& queueUuid)> finishMaterial = [](const std::string&) {};
+    std::function<bool()> isEquipmentListOpen = [] { return false; };
+
+    // guide and quests
+    std::function<void(int id)> buildingUpdated = [](int) {};
+    std::function<void()> checkNewGuide = [] {};
+    std::function<void()> needGuide = [] {};
+    std::function<void(const std::string& questId)> questProceeds = [](const std::string&) {};
+    std::function<std::vector<CityQuest>()> quests = [] { return std::vector<CityQuest>(); };
+    std::function<void(const std::string& step)> startGuide = [](const std::string&) {};
+
+    // heroes
+    std::function<std::string(int attribute)> heroAttributeName = [](int) { return std::string(); };
+    std::function<double(const std::string& heroId, int level, int attribute, int quality)> heroAttribute =
+        [](const std::string&, int, int, int) { return 0.; };
+
+    // HUD
+    std::function<void()> amountsChanged = [] {};                              // gold has no notification of its own
+    std::function<void()> endMoveMode = [] {};
+    std::function<void(int level)> mainBuildingRose = [](int) {};              // bars, buttons and gifts that a level brings
+    std::function<Node*()> rentWaitParent = []() -> Node* { return nullptr; };
+
+    // missiles
+    std::function<void(const std::string& id, const std::string& queueUuid, int building)> collectMissile = [](const std::string&, const std::string&, int) {};
+    std::function<void(int building)> setMissileBuilding = [](int) {};
+
+    // ports
+    std::function<double()> cargoRewardTime = [] { return 0.; };               // UTC seconds
+
+    // research
+    std::function<void(int scienceId, const std::string& queueUuid)> finishResearch = [](int, const std::string&) {};
+    std::function<void(int scienceId, double finishTime)> researchTime = [](int, double) {};  // 0: it stopped
+    std::function<void(const Dictionary& science, bool direct)> researchSpedUp = [](const Dictionary&, bool) {};
+
+    // troops
+    std::function<void()> healingCancelled = [] {};
+    std::function<void(double end)> healingTime = [](double) {};
+    std::function<void(const std::string& id, const std::string& queueUuid, int building, bool flag)> finishForce =
+        [](const std::string&, const std::string&, int, bool) {};
+    std::function<void(const std::string& id, const std::string& queueUuid)> finishFort = [](const std::string&, const std::string&) {};
+    std::function<void(const std::string& queueUuid)> finishHealing = [](const std::string&) {};
+    std::function<double()> upKeep = [] { return 0.; };                        // food an hour
+
+    // windows
+    std::function<void(bool first)> askForRating = [](bool) {};
+    std::function<void()> askToBindAccount = [] {};
+    std::function<void()> confirmMove = [] {};                                 // two places are picked
+    std::function<void(const Dictionary& reply)> showGains = [](const Dictionary&) {};   // they fly by
+    std::function<void(const Dictionary& reply)> showChest = [](const Dictionary&) {};
+
+    // world
+    std::function<int()> marchCount = [] { return 0; };
+    std::function<int()> maxMarchCount = [] { return 1; };
+};
+
+CityHooks& cityHooks();
