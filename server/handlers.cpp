@@ -95,27 +95,34 @@ Ref* number(double value) {
 
 // --- data files
 
-static std::span<const CCSafeObject<CCXMLParser>> tables() {
-    const auto read = [](const char* file) {
-        CCXMLParser* tables = CCXMLParser::parseWithFile(file);
-        return tables ? tables : CCXMLParser::parseWithString("<Database/>");
-    };
-    static const CCSafeObject<CCXMLParser> all[] = {read("server/server.xml"), read("localRelease/database.local.xml")};
-    return all;
+struct Tables {
+    CCSafeObject<CCXMLParser> own, shared;
+    CCSafeObject<Dictionary> switches;
+};
+static CCXMLParser* parse(const char* file) {
+    CCXMLParser* tables = CCXMLParser::parseWithFile(file);
+    return tables ? tables : CCXMLParser::parseWithString("<Database/>");
 }
-Dictionary* configRecord(const std::string& id) {
-    Dictionary* own = tables()[0]->getObjectByKey(id);
-    return own->count() ? own : tables()[1]->getObjectByKey(id);
-}
-Dictionary* configGroup(const std::string& name) {
-    Dictionary* own = tables()[0]->getGroupByKey(name);
-    return own->count() ? own : tables()[1]->getGroupByKey(name);
+static const Tables& tables() {
+    static Tables tables;
+    static std::string root;
+    auto& files = FileUtils::getInstance();
+    if (!tables.own || root != files.getPackagedPath()) {
+        root = files.getPackagedPath();
+        tables = {parse("server/server.xml"), parse("localRelease/database.local.xml"), readState(files.getString("server/switches.json"))};
+    }
+    return tables;
 }
 
-Dictionary& switches() {
-    static const CCSafeObject<Dictionary> all = readState(FileUtils::getInstance().getString("server/switches.json"));
-    return *all;
+Dictionary* configRecord(const std::string& id) {
+    Dictionary* own = tables().own->getObjectByKey(id);
+    return own->count() ? own : tables().shared->getObjectByKey(id);
 }
+Dictionary* configGroup(const std::string& name) {
+    Dictionary* own = tables().own->getGroupByKey(name);
+    return own->count() ? own : tables().shared->getGroupByKey(name);
+}
+Dictionary& switches() { return *tables().switches; }
 
 Dictionary* initData(Player& player, double now) {
     Dictionary* init = Dictionary::create();
