@@ -107,7 +107,7 @@ bool Host::launch() {
         size_t colon = m_options.connect.rfind(':');
         m_application.setServer(m_options.connect.substr(0, colon), colon == std::string::npos ? 0 : toInt(m_options.connect.substr(colon + 1)));
     } else if (serverHook().start) {
-        int port = serverHook().start(m_options.home, !m_options.headless);
+        int port = serverHook().start(m_options);
         if (!port) return false;
         m_hasServer = true;
         m_application.setServer("127.0.0.1", port);

@@ -8,6 +8,7 @@
 struct Options {
     std::string data, home, connect;  // connect: HOST:PORT of a game server that runs already
     bool headless = false, serverOnly = false;
+    int sampleLevel = 0;              // above 0: a new player gets a grown city of this level
 };
 
 class Host {
@@ -22,6 +23,7 @@ public:
     bool isLaunched() const { return m_launched; }
     Application& application() { return m_application; }
     const std::string& home() const { return m_options.home; }
+    const Options& options() const { return m_options; }
     View& view() { return *m_view; }
 
     double interval() const;                    // seconds a frame

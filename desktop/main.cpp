@@ -11,6 +11,7 @@ static constexpr const char* usage = R"(usage: desktop [OPTION...]
   --connect HOST:PORT  joins a game server that runs already
   --server-only        only the game server
   --home DIR           keeps settings, downloads and the server's players in DIR
+  --sample LEVEL       a new player begins with a grown city of that level
   --data DIR           the game's data (usually beside the program)
 )";
 
@@ -23,6 +24,7 @@ int main(int count, char** words) {
         struct { const char* name; std::string* value; } values[] = {{"--connect", &options.connect}, {"--home", &options.home}, {"--data", &options.data}};
         auto known = std::find_if(std::begin(values), std::end(values), [&](auto& row) { return word == row.name && i + 1 < count; });
         if (known != std::end(values)) *known->value = words[++i];
+        else if (word == "--sample" && i + 1 < count) options.sampleLevel = std::atoi(words[++i]);
         else if (word == "--headless") options.headless = true;
         else if (word == "--server-only") options.serverOnly = true;
         else {
@@ -35,7 +37,7 @@ int main(int count, char** words) {
         return 1;
     }
     Host host(options, *makeApplication());
-    if (options.serverOnly) return serverHook().runAlone(host.home());
+    if (options.serverOnly) return serverHook().runAlone(host.options());
     if (options.headless) return Driver(host, std::cout).run(std::cin);
 
     if (!host.openScreen(640, 1136)) {

@@ -3,6 +3,7 @@
 #include "Ext/serviceSettings.h"
 #include "engine/base/clock.h"
 #include "engine/base/log.h"
+#include "host.h"
 #include "server/GameServer.h"
 #include <csignal>
 
@@ -11,17 +12,19 @@ using server::GameServer;
 static std::unique_ptr<GameServer> running;
 static volatile std::sig_atomic_t stopped = 0;
 
-static std::unique_ptr<GameServer> open(const std::string& home, bool usualPorts) {
+static std::unique_ptr<GameServer> open(const Options& wanted, bool usualPorts) {
     GameServer::Options options;
-    options.players = home + "/players";
-    options.files = home + "/packages";
+    options.players = wanted.home + "/players";
+    options.files = wanted.home + "/packages";
+    options.sampleLevel = wanted.sampleLevel;
     if (!usualPorts) options.ports = {0};
     return GameServer::start(options);
 }
 
-static int start(const std::string& home, bool usualPorts) {
-    running = open(home, usualPorts);
-    if (!running && usualPorts) running = open(home, false);  // another game has them
+static int start(const Options& options) {
+    const bool usualPorts = !options.headless;
+    running = open(options, usualPorts);
+    if (!running && usualPorts) running = open(options, false);  // another game has them
     if (!running) return 0;
     service::useServer("127.0.0.1", running->port());
     return running->port();
@@ -37,8 +40,8 @@ static void step() {
 
 static void stop() { running = nullptr; }
 
-static int runAlone(const std::string& home) {
-    const auto server = open(home, true);
+static int runAlone(const Options& options) {
+    const auto server = open(options, true);
     if (!server) {
         logError("the game server's ports are taken: is another one running?");
         return 1;
@@ -52,6 +55,8 @@ static int runAlone(const std::string& home) {
     }
     return 0;
 }
+
+GameServer* runningServer() { return running.get(); }
 
 const ServerHook& serverHook() {
     static const ServerHook hook{start, step, stop, runAlone};

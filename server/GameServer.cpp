@@ -160,6 +160,7 @@ void GameServer::onLogin(Session& session, const Dictionary& params) {
     if (!player || (!uid.empty() && device->getString("uuid") != player->uuid)) return refuse(session, "E001");
     if (const std::string reason = player->state->getString("_refused"); !reason.empty()) return refuse(session, reason);
     if (Dictionary* elsewhere = player->state->getDictionary("_server")) reply->setObject(elsewhere, "serverInfo");
+    if (onAccepted) onAccepted(*player, *device, *reply);
     logIn(session, *player, reply);
 }
 
@@ -181,7 +182,9 @@ void GameServer::logIn(Session& session, Player& player, Dictionary* reply) {
 
 void GameServer::onCall(Session& session, const std::string& command, Dictionary& params) {
     if (!session.player) return;
-    const Answer answer = handle(*session.player, command, params, m_now);
+    const std::optional<Answer> other = intercept ? intercept(command, params) : std::nullopt;
+    const Answer answer = other ? *other : handle(*session.player, command, params, m_now);
+    if (!answer.reply) return;
     if (!session.visitor && command != "time.heartbeat.check") m_changed.insert(session.player);
     sendCall(session, command, answer.reply);
     sendAll(session, answer.pushes);

@@ -5,6 +5,7 @@
 #include "Ext/net/UDPListener.h"
 #include "Players.h"
 #include "TcpListener.h"
+#include <optional>
 #include <set>
 
 namespace server {
@@ -22,6 +23,7 @@ public:
         std::string players;                          // folder
         std::string files;                            // folder of packages to download; "": none
         std::string zone = "MUV1";
+        int sampleLevel = 0;                          // above 0: new players get a grown city of this level
     };
     static std::unique_ptr<GameServer> start(const Options& options);  // null: a port is taken
     ~GameServer();
@@ -36,6 +38,10 @@ public:
     void dropAll();                                   // all clients, as before a maintenance
     Players& players() { return m_players; }
 
+    // For tests: sees each request before the rules do. An answer stands in for theirs; one without a reply is never sent.
+    std::function<std::optional<Answer>(const std::string& name, Dictionary& params)> intercept;
+    std::function<void(Player&, const Dictionary& device, Dictionary& reply)> onAccepted;  // a login, before its reply and init data go out
+
 private:
     struct Session {
         std::function<void(std::span<const uint8_t>)> write;
@@ -46,7 +52,7 @@ private:
         std::string web;                              // what came of a web request
         bool greeted = false, isWeb = false;
     };
-    explicit GameServer(const Options& options) : m_options(options), m_players(options.players) {}
+    explicit GameServer(const Options& options) : m_options(options), m_players(options.players, options.sampleLevel) {}
     void settleAll();
     bool listen(int port);
     template <class Listener> void connect(Listener& listener, int index);

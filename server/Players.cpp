@@ -1,4 +1,5 @@
 #include "Players.h"
+#include "city.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "engine/host/files.h"
@@ -10,7 +11,7 @@ namespace server {
 
 constexpr int kFirstUid = 1001;
 
-Players::Players(const std::string& folder) : m_folder(folder) {
+Players::Players(const std::string& folder, int sampleLevel) : m_folder(folder), m_sampleLevel(sampleLevel) {
     FileUtils::makeFolder(folder);
     std::error_code error;
     for (const auto& file : std::filesystem::directory_iterator(folder, error)) {
@@ -49,6 +50,7 @@ Player& Players::create(const std::string& device, double now) {
     if (Player* former = findDevice(device)) former->state->removeObjectForKey("_device");
     player->state->set("_device", device);
     start(*player, now);
+    if (m_sampleLevel > 0) growCity(*player, m_sampleLevel, now);
     save(*player);
     return *(m_players[player->uid] = std::move(player));
 }

@@ -8,7 +8,7 @@ namespace server {
 
 class Players {
 public:
-    explicit Players(const std::string& folder);
+    explicit Players(const std::string& folder, int sampleLevel = 0);
     Player* find(const std::string& uid);
     Player* findDevice(const std::string& device);               // who last played there; null: nobody
     Player& create(const std::string& device, double now);
@@ -16,6 +16,7 @@ public:
 
 private:
     std::string m_folder;
+    int m_sampleLevel;
     std::map<std::string, std::unique_ptr<Player>> m_players;
 };
 

@@ -393,14 +393,20 @@ static constexpr HandlerRow handlers[] = {
 };
 extern const std::span<const HandlerRow> cityHandlers = handlers;
 
-static void startCity(Player& player, double now) {
-    for (auto [pos, type] : startEntries("building")) {
-        Dictionary* building = newBuilding(type, pos);
-        building->set("level", 1);
-        if (mineOf(building->getInt("itemId"))) building->setObject(number(inMilliseconds(now)), "refreshTime");
-        if (building->getInt("itemId") == kWall) strengthen(player, levelRecord(*building).getInt("para2"));
-        addBuilding(player, *building);
+void placeBuilding(Player& player, int type, int pos, int level, double now) {
+    if (const Dictionary* old = buildingAt(player, pos)) {
+        if (old->getInt("itemId") == kWall) strengthen(player, -levelRecord(*old).getInt("para2"));
+        removeBuilding(player, old->getString("uuid"));
     }
+    Dictionary* building = newBuilding(type, pos);
+    building->set("level", level);
+    if (mineOf(type)) building->setObject(number(inMilliseconds(now)), "refreshTime");
+    if (type == kWall) strengthen(player, levelRecord(*building).getInt("para2"));
+    addBuilding(player, *building);
+}
+
+static void startCity(Player& player, double now) {
+    for (auto [pos, type] : startEntries("building")) placeBuilding(player, type, pos, 1, now);
 }
 static constexpr StartRow starts[] = {{startCity}};
 extern const std::span<const StartRow> cityStart = starts;

@@ -13,6 +13,10 @@ int levelSum(Player& player, int type, const char* field);           // of what 
 int buildingPower(Player& player);
 bool hasBuildings(Player& player, const std::string& needs);        // "400000;5|419000;4"
 Dictionary* buildingInfo(Player& player, const Dictionary& building);  // what clients are told of it
+void placeBuilding(Player& player, int type, int pos, int level, double now);  // in place of what stands there; no rule is asked
+
+// A city to look at and to test with: every kind of building that has a ground, all at this level, all land open, full stores.
+void growCity(Player& player, int level, double now);
 
 // The ends of a building job.
 Dictionary* buildingAfter(Player& player, const Dictionary& job);

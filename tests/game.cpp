@@ -1,0 +1,105 @@
+#include "game.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "commands/LogoutCommand.h"
+#include "controller/SceneController.h"
+#include "desktop/driver.h"
+#include "desktop/screen_names.h"
+#include "desktop/server_hook.h"
+#include "engine/base/clock.h"
+#include "engine/host/files.h"
+#include "records/GlobalData.h"
+#include "server/GameServer.h"
+#include "server/city.h"
+#include "test.h"
+#include <sstream>
+#include <unistd.h>
+
+constexpr const char* kUid = "1001";
+
+// Never ended: the game's controllers live as long as the process.
+static Host& host() {
+    static Host* const only = [] {
+        Options options;
+        options.headless = true;
+        options.data = BUILD_DIR "/data";
+        options.home = fmt::format("{}/test-homes/{}", BUILD_DIR, getpid());
+        FileUtils::remove(options.home);
+        std::atexit([] { FileUtils::remove(host().home()); });
+        return new Host(options, *makeApplication());
+    }();
+    return *only;
+}
+
+static void waitForCity(Game& game) {
+    for (int i = 0; i < 300 && SceneController::getInstance()->currentSceneId != 1; ++i) game.wait(0.1);
+    REQUIRE(SceneController::getInstance()->currentSceneId == 1);
+    game.wait(2);
+}
+
+Game::Game(const Start& start) {
+    play(std::string("screen ") + start.screen + "; clock 12:00");
+    if (!host().isLaunched()) waitForCity((wait(0.1), *this));
+
+    server::Player& me = player();
+    const std::string device = me.state->getString("_device");
+    me.state = Dictionary::create();
+    me.state->set("_device", device);
+    server::start(me, now());
+    if (start.level > 0) server::growCity(me, start.level, now());
+    if (start.prepare) start.prepare(me);
+
+    runningServer()->intercept = [this](const std::string& name, Dictionary& params) -> std::optional<server::Answer> {
+        m_sent[name].push_back(&params);
+        auto other = m_answers.extract(name);
+        if (!other) return std::nullopt;
+        return server::Answer{other.mapped()};
+    };
+    logInAgain();
+}
+
+Game::~Game() {
+    runningServer()->intercept = nullptr;
+    runningServer()->onAccepted = nullptr;
+    PopupViewController::getInstance()->removeAllPopupView();
+}
+
+void Game::logInAgain() {
+    LogoutCommand::reloadNow();
+    wait(0.1);
+    waitForCity(*this);
+}
+
+std::string Game::play(const std::string& commands) {
+    std::string lines = commands;
+    std::ranges::replace(lines, ';', '\n');
+    std::istringstream in(lines);
+    std::ostringstream out;
+    const int failed = Driver(host(), out).run(in);
+    INFO(commands, "\n", out.str());
+    REQUIRE(!failed);
+    return out.str();
+}
+
+void Game::wait(double seconds) { play(fmt::format("wait {}", seconds)); }
+
+Node* Game::find(const std::string& name) {
+    if (Node* place = host().application().findPlace(name)) return place;
+    const std::vector<Node*> found = findNodes(name);
+    return !found.empty() && isOnScreen(found[0]) ? found[0] : nullptr;
+}
+
+std::string Game::text(const std::string& name) {
+    Node* node = find(name);
+    INFO(name);
+    REQUIRE(node);
+    return textOf(node);
+}
+
+server::Player& Game::player() { return *runningServer()->players().find(kUid); }
+double Game::now() const { return gameClock::wall(); }
+void Game::answer(const std::string& request, Dictionary* reply) { m_answers[request] = reply; }
+
+void Game::push(const std::string& name, Dictionary* params) {
+    REQUIRE(runningServer()->push(kUid, name, params));
+    wait(0.1);
+}

@@ -1,0 +1,43 @@
+#pragma once
+// The whole game against its server, played by the driver's commands on a clock that moves only with them. The program lives once a
+// process; each `Game` logs in anew, as a player who has just begun.
+//
+//     Game game({.level = 6});                       // a grown city
+//     game.refuse("build.upgrade");
+//     game.play("tap 404000007; until FunBuildBtnsView; tap m_btn1");
+//     CHECK(game.sent("build.upgrade").size() == 1);
+#include "server/handlers.h"
+#include <functional>
+#include <map>
+
+class Node;
+
+class Game {
+public:
+    struct Start {
+        int level = 0;                                 // of a grown city; 0: a new player's
+        std::function<void(server::Player&)> prepare;  // changes what the server knows, before the login
+        const char* screen = "640x1136";
+    };
+    Game() : Game(Start()) {}
+    explicit Game(const Start& start);                 // ends in the city, at rest
+    ~Game();
+
+    std::string play(const std::string& commands);     // between ";"; the answers. One that fails ends the test.
+    void wait(double seconds);
+    Node* find(const std::string& name);               // on screen, as the driver names it; null: none
+    std::string text(const std::string& name);         // of the label that is on screen under this name
+    void logInAgain();                                 // as after quitting: the client forgets, the server doesn't
+
+    // --- the other end
+    server::Player& player();
+    double now() const;                                // UTC seconds
+    const std::vector<CCSafeObject<Dictionary>>& sent(const std::string& request) { return m_sent[request]; }  // the parameters of each
+    void answer(const std::string& request, Dictionary* reply);  // the next one gets this; null: no answer at all
+    void refuse(const std::string& request, const std::string& textKey = "E100085") { answer(request, server::refusal(textKey)); }
+    void push(const std::string& name, Dictionary* params);
+
+private:
+    std::map<std::string, std::vector<CCSafeObject<Dictionary>>> m_sent;
+    std::map<std::string, CCSafeObject<Dictionary>> m_answers;
+};
