@@ -60,24 +60,3 @@ public:
 private:
     CCSafeObject<KeyListener> m_keys;
 };
-
-// What the viewport tells the layer that it moves.
-class ITouchDelegate {
-public:
-    virtual ~ITouchDelegate() = default;
-    virtual bool onBeginScroll(const Vec2&) { return true; }
-    virtual void onStepScroll(const Vec2&, const Vec2&) {}
-    virtual void onEndScroll(const Vec2&) {}
-    virtual void onSingleTouchBegin(const Vec2&) {}
-    virtual void onSingleTouchEnd(const Vec2&) {}
-    virtual void onBeginZoom(const Vec2&, const Vec2&) {}
-    virtual void onStepZoom(const Vec2&, const Vec2&) {}
-    virtual void onSetScale(float) {}
-    virtual void onEndZoom(float) {}
-    virtual void autoMoveEnd() {}
-    virtual void onZoomLimit(bool, const Vec2&) {}
-    virtual void onSingleTouchBegin(Touch*) {}
-    virtual void onSingleTouchEnd(Touch*) {}
-    virtual bool onLeftEdge() { return false; }
-    virtual bool onRightEdge() { return false; }
-};

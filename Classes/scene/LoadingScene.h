@@ -5,7 +5,7 @@
 #include "LoadingFlow.h"
 #include "controller/SceneController.h"
 
-class LoadingScene : public Layer, public ITouchDelegate, public LayoutView {
+class LoadingScene : public Layer, public LayoutView {
 public:
     static LoadingScene* create() { return make<LoadingScene>(); }
     bool init() override;
