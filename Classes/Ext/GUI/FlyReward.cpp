@@ -5,6 +5,7 @@
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/uiUtils.h"
 #include "engine/base/convert.h"
+#include "engine/base/weak.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "records/gameHooks.h"
