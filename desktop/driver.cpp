@@ -179,6 +179,8 @@ void Driver::bringIntoSight(const std::string& name) {
         if (std::abs(way.x) <= reach.x && std::abs(way.y) <= reach.y) return;
         const Vec2 from = middle + Vec2(0, 10);
         play(Gesture({{from, from + Vec2(std::clamp(way.x, -300.f, 300.f), std::clamp(way.y, -300.f, 300.f))}}, 0.5, 0.15));
+        place = m_host.application().findPlace(name);
+        if (place && place->convertToWorldSpace(Vec2(place->getContentSize()) / 2) == before) return;  // the map ends, or is locked
     }
 }
 
