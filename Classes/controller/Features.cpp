@@ -61,6 +61,7 @@ void registerLoading();
 void registerLoadingRecords();
 void registerNetwork();
 void registerPlatform();
+void registerQueueWindows();
 void registerUtilities();
 void registerToolkitWindows();
 
@@ -75,6 +76,7 @@ void registerFeatures() {
     registerLoadingRecords();
     registerNetwork();
     registerPlatform();
+    registerQueueWindows();
     registerUtilities();
     registerToolkitWindows();
 }
