@@ -314,7 +314,6 @@ RequirementRow::Way RequirementRow::wayToBuilding() {
 }
 
 RequirementRow::Way RequirementRow::wayToQueue() {
-    constexpr int kSpeedsResearch = 6, kSpeedsBuilding = 7;
     if (m_context != kBuilding && m_context != kResearch) return nullptr;
     const QueueInfo* queue = queues()->getQueueInfoById(queues()->getMinTimeQidByType(m_context == kBuilding ? queueTypes::kBuilding : queueTypes::kResearch));
     const FunBuildInfo* building = !queue                 ? nullptr
@@ -324,7 +323,7 @@ RequirementRow::Way RequirementRow::wayToQueue() {
     return [this, id = building->buildKey, qid = queue->qid] {
         if (finishesFree()) return void(buildings()->costCD(id, "", 1, 0));
         if (m_context == kResearch) popups()->removeLastPopupView();
-        openPanel(AcceleratePropsView::create(m_context == kBuilding ? kSpeedsBuilding : kSpeedsResearch, id, qid));
+        openPanel(AcceleratePropsView::create(m_context == kBuilding ? AcceleratePropsView::kBuilding : AcceleratePropsView::kResearch, id, qid));
     };
 }
 

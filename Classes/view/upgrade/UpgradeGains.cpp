@@ -59,7 +59,7 @@ constexpr ValueRow valueRows[] = {
     {470000, "190033", 4, panel, percent},
 };
 
-struct Value {
+struct Amount {
     const char* title;
     std::string now;
     std::optional<std::string> next;
@@ -71,16 +71,16 @@ std::string part(std::string_view text, std::string_view separator, int index) {
     return index >= 0 && index < int(parts.size()) ? std::string(parts[index]) : "";
 }
 
-std::vector<Value> tableValues(const FunBuildInfo& building, Form form) {
+std::vector<Amount> tableValues(const FunBuildInfo& building, Form form) {
     const bool produces = producer(building.type);
     const FunBuildController& city = *FunBuildController::getInstance();
     const int opensAt[] = {0, city.getIronOpenLv(), city.getStoneOpenLv()};
-    std::vector<Value> values;
+    std::vector<Amount> values;
     bool whole = true;
     for (const ValueRow& line : valueRows) {
         if (line.type != (produces ? kAnyProducer : building.type) || !(line.form & form)) continue;
         auto para = building.paraTexts.find(line.para);
-        Value value{line.title, para == building.paraTexts.end() ? "" : para->second, part(building.nextLevelParas, ",", line.para - 1), line.style};
+        Amount value{line.title, para == building.paraTexts.end() ? "" : para->second, part(building.nextLevelParas, ",", line.para - 1), line.style};
         if (building.type == kFoodShop && line.para == 4) value.now = std::to_string(building.levelInfoValue);
         whole &= !value.now.empty() && !value.next->empty();
         if (city.getMainCityLv() >= opensAt[line.from]) values.push_back(value);
@@ -88,38 +88,38 @@ std::vector<Value> tableValues(const FunBuildInfo& building, Form form) {
     if (whole) return values;
     if (building.level > 0 && building.level < maxBuildLevel(building.type)) logWarn("building {} lacks values of its next level", building.type);
     if (form == row || !(produces || building.type == kSteelPlant)) return {};
-    for (Value& value : values) value.next.reset();  // what it makes now is still worth showing
+    for (Amount& value : values) value.next.reset();  // what it makes now is still worth showing
     return values;
 }
 
 // Its values stand in the table of all levels: "5,5;key,150;key,4|6,6;key,190;key,4".
-std::vector<Value> watchtowerValues(const FunBuildInfo& building) {
+std::vector<Amount> watchtowerValues(const FunBuildInfo& building) {
     const std::string now = part(building.information, "|", building.level), next = part(building.information, "|", building.level + 1);
     const bool known = splitText(now, ";").size() >= 3 && splitText(next, ";").size() >= 3;
     auto cell = [known](const std::string& line, int column) { return known ? part(part(line, ";", column), ",", 1) : ""; };
     return {{"102259", cell(now, 1), cell(next, 1)}, {"102260", cell(now, 2), cell(next, 2), percent}};
 }
 
-Value hours(const char* title, const std::string& secondsByLevel, int level) {
+Amount hours(const char* title, const std::string& secondsByLevel, int level) {
     const long long now = toInt(part(secondsByLevel, ";", level - 1));
     const std::string next = part(secondsByLevel, ";", level);
     const long long more = next.empty() ? 0 : (toInt(next) - now) / 3600;
     return {title, std::to_string(now / 3600), std::to_string(now / 3600 + more)};
 }
 
-std::vector<Value> valuesOf(const FunBuildInfo& building, Form form) {
+std::vector<Amount> valuesOf(const FunBuildInfo& building, Form form) {
     if (building.type == kWatchtower) return watchtowerValues(building);
     if (building.type == kPrison && form == panel)
         return {hours("78000103", building.prisonTime, building.level), hours("78000104", building.executableTime, building.level)};
-    std::vector<Value> values = tableValues(building, form);
+    std::vector<Amount> values = tableValues(building, form);
     if (building.type == kRescue) {  // two that change, or none
-        std::erase_if(values, [](const Value& value) { return toInt(value.now) == toInt(*value.next); });
+        std::erase_if(values, [](const Amount& value) { return toInt(value.now) == toInt(*value.next); });
         values.resize(values.size() < 2 ? 0 : 2);
     }
     return values;
 }
 
-bool changesInPercent(const Value& value) { return value.style == percent || value.style == percentChange; }
+bool changesInPercent(const Amount& value) { return value.style == percent || value.style == percentChange; }
 }
 
 std::string getDiffStr(const std::string& from, const std::string& to, bool percent) {
@@ -140,7 +140,7 @@ std::string getShortNumStr(const std::string& value, bool sign) {
 
 std::vector<Gain> panelGains(const FunBuildInfo& building) {
     std::vector<Gain> gains;
-    for (const Value& value : valuesOf(building, panel)) {
+    for (const Amount& value : valuesOf(building, panel)) {
         Gain& gain = gains.emplace_back(lang(value.title), getShortNumStr(value.now, false) + (value.style == percent ? "%" : ""));
         if (value.next) gain.change = getShortNumStr(getDiffStr(value.now, *value.next, false), true) + (changesInPercent(value) ? "%" : "");
     }
@@ -154,7 +154,7 @@ std::vector<Gain> rowGains(const FunBuildInfo& building) {
         return text[0] == '+' ? "+" + CC_CMDITOA(toLong(text.substr(1))) : CC_CMDITOA(toLong(text));
     };
     std::vector<Gain> gains;
-    for (const Value& value : valuesOf(building, row))
+    for (const Amount& value : valuesOf(building, row))
         gains.push_back({lang(value.title, ""), grouped(value.now) + (value.style == percent && !value.now.empty() ? "%" : ""),
                          grouped(getDiffStrWithSign(value.now, *value.next, changesInPercent(value), value.style != unsignedRow))});
     return gains;
