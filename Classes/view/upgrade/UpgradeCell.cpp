@@ -16,6 +16,7 @@
 #include "pending.h"
 #include "records/GlobalData.h"
 #include "upgradeHooks.h"
+#include "view/queue/AcceleratePropsView.h"
 
 using namespace CCCommonUtils;
 

@@ -1,5 +1,6 @@
 #include "UpgradeWindow.h"
 #include "Ext/CCCommonUtils.h"
+#include "Ext/GUI/ConfirmDialogView.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/touchTests.h"

@@ -1,7 +1,5 @@
 #pragma once
-// Stand-ins until the city, the diner and the dialog of missing resources are there.
-#include "Ext/GUI/YesNoDialog.h"
-#include "view/queue/AcceleratePropsView.h"
+// Stand-ins until the city and the diner are there.
 
 namespace {
 struct DozizedoBaseScene {
@@ -19,11 +17,5 @@ struct FoodShopController {
     static FoodShopController* getInstance() { static FoodShopController one; return &one; }
     bool isInState() { return false; }
     void setEndTime(double) {}
-};
-struct ConfirmDialogView : YesNoDialog {
-    static ConfirmDialogView* create(int, int, int, int, int, int gold, std::function<void()> yes, const std::string& text, const std::string&) {
-        return createNode<ConfirmDialogView>(Question{.text = text, .gold = gold, .yes = CallFunc::create(yes)});
-    }
-    void addExtraRes(int, int) {}
 };
 }
