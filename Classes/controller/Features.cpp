@@ -62,6 +62,7 @@ void registerLoadingRecords();
 void registerNetwork();
 void registerPlatform();
 void registerQueueWindows();
+void registerUpgrade();
 void registerUtilities();
 void registerToolkitWindows();
 
@@ -77,6 +78,7 @@ void registerFeatures() {
     registerNetwork();
     registerPlatform();
     registerQueueWindows();
+    registerUpgrade();
     registerUtilities();
     registerToolkitWindows();
 }
