@@ -61,6 +61,7 @@ void registerLoading();
 void registerNetwork();
 void registerPlatform();
 void registerQueueWindows();
+void registerUpgrade();
 void registerUtilities();
 void registerToolkitWindows();
 
@@ -75,6 +76,7 @@ void registerFeatures() {
     registerNetwork();
     registerPlatform();
     registerQueueWindows();
+    registerUpgrade();
     registerUtilities();
     registerToolkitWindows();
 }
