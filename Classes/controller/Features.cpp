@@ -56,7 +56,9 @@ void features::purgeForLogout() {
 
 void registerCityStandIn();
 void registerBuildings();
+void registerCommander();
 void registerGameState();
+void registerHud();
 void registerLoading();
 void registerLoadingRecords();
 void registerNetwork();
@@ -70,7 +72,9 @@ void registerFeatures() {
     if (std::exchange(done, true)) return;
     registerCityStandIn();
     registerBuildings();
+    registerCommander();
     registerGameState();
+    registerHud();
     registerLoading();
     registerLoadingRecords();
     registerNetwork();
