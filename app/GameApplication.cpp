@@ -82,6 +82,7 @@ bool GameApplication::applicationDidFinishLaunching() {
 
 void GameApplication::applicationDidEnterBackground() {
     printDebugKeyInfo("AppInWork", false);
+    postNotification("applicationDidEnterBackground");
     Director::getInstance()->pause();
     AudioEngine::getInstance().pauseBackgroundMusic();
     AudioEngine::getInstance().pauseAllEffects();

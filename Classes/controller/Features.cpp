@@ -63,6 +63,7 @@ void registerLoading();
 void registerLoadingRecords();
 void registerNetwork();
 void registerPlatform();
+void registerQueueWindows();
 void registerUtilities();
 void registerToolkitWindows();
 
@@ -79,6 +80,7 @@ void registerFeatures() {
     registerLoadingRecords();
     registerNetwork();
     registerPlatform();
+    registerQueueWindows();
     registerUtilities();
     registerToolkitWindows();
 }

@@ -87,6 +87,7 @@ public:
     void resetBuildHeroDate(const Dictionary& params);
     void pushBuildQueue(const Dictionary& next);                   // what a building will be
     void initSetUpBuildingInfo(const Dictionary& next);
+    static void setGold(const Dictionary& params, const char* key);  // when the reply has it
     bool dataLoaded = false;
 
     // --- work. `gold` is the price shown to the player; `payMissing`: it buys what is short, else it finishes the work at once.
@@ -193,7 +194,6 @@ private:
     void readField(const Dictionary* field, bool atLogin);
     void readServer(FunBuildInfo& record, const Dictionary& dict);
     FunBuildInfo* firstOf(const std::function<bool(const FunBuildInfo&)>& fits) const;
-    static void setGold(const Dictionary& params, const char* key);
     static bool canPay(const FunBuildInfo& costs, int gold);       // else the player is told why not
     static void deduct(const FunBuildInfo& costs);
     static int startTimer(const Dictionary& params, int id);

@@ -74,6 +74,8 @@ public:
     void endRentQueue(const Dictionary& params);
     void rentFailed();
 
+    bool hireCardMentioned = false;                                // the locked builder tells of it once a session
+
     // --- marches have a line among the queues
     int getMarchQueueQid(const std::string& uuid) const;           // 0: none
     void addMarchQueueInfo(const std::string& uuid);

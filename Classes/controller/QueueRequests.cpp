@@ -142,8 +142,8 @@ void QueueController::endCCDQueue(const Dictionary& params) {
     if (!queue || !params.has("qid")) return;
     queue->fillTimes(params);
     if (params.has("remainGold")) setGold(params.getInt("remainGold"));
-    if (queue->key.empty()) return;
     queue->autoFinish = true;
+    if (queue->key.empty()) return;
     if (params.getBool("finished")) return jobSpedToEnd(*queue, params);
 
     setEndOfJob(*queue);

@@ -63,9 +63,11 @@ static void findZone(Ref*, Dictionary*) {
 constexpr InitRow initRows[] = {
     {15, "user", readOpenTiles},
     {20, "dataConfig", readRules},
+    {20, "cdTimeArray", [](Ref* list, Dictionary*) { ToolController::getInstance()->initItemUseTimeData(list); }},
     {24, "", readQueues},
     {35, "", [](Ref*, Dictionary* init) { buildings()->retDataFromServer(init); }},
     {36, "items", readItems},
+    {36, "store", [](Ref*, Dictionary* init) { ToolController::getInstance()->initToolReward(*init); }},
     {44, "", scheduleNotices},
     {55, "stage_select_data", findZone},
 };
@@ -84,8 +86,12 @@ static void onGathering(Dictionary* push) {
 static void onItem(Dictionary* push) {
     if (push) ToolController::getInstance()->pushAddTool(*push);
 }
+static void onCoolDown(Dictionary* push) {
+    if (Dictionary* coolDown = push ? push->getDictionary("cdTimeBean") : nullptr) ToolController::getInstance()->setCoolDown(*coolDown);
+}
 
 constexpr PushRow pushes[] = {
+    {"push.cdTime.bean", onCoolDown},
     {"push.city.refresh", onCity},
     {"push.item.add", onItem},
     {"push.item.del", onItem},

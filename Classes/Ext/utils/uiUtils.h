@@ -22,7 +22,7 @@ void flyUiResText(const std::string& text, Node* parent, const Vec2& position, c
 
 // Buttons, in all states.
 void setButtonTitle(ControlButton* button, const char* title);
-inline void setButtonTitle(ControlButton* button, const std::string& title) { setButtonTitle(button, title.c_str()); }
+inline void setButtonTitle(ControlButton* button, const std::string& title) { CCCommonUtils::setButtonTitle(button, title.c_str()); }
 void setButtonTitleColor(ControlButton* button, const Color3B& color);
 void setButtonSprite(ControlButton* button, const char* frameName);
 

@@ -1,0 +1,277 @@
+#include "BuildQueueCell.h"
+#include "AcceleratePropsView.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/GUI/ParticleController.h"
+#include "Ext/GUI/VQSkeleton.h"
+#include "Ext/GUI/touchTests.h"
+#include "Ext/LocalController.h"
+#include "Ext/QJCommonUtils.h"
+#include "HireWorkerView.h"
+#include "controller/FunBuildController.h"
+#include "controller/GATrackingController.h"
+#include "controller/QueueController.h"
+#include "controller/SoundController.h"
+#include "controller/ToolController.h"
+#include "engine/base/convert.h"
+#include "engine/host/settings.h"
+#include "engine/scene/actions.h"
+#include "queueHooks.h"
+#include "records/GlobalData.h"
+#include "records/VipUtil.h"
+
+static GlobalData& data() { return *GlobalData::shared(); }
+static QueueController* queues() { return QueueController::getInstance(); }
+static std::vector<BuildQueueCell*> s_onScreen;
+
+constexpr const char* kUnfold = "SortQueuePosition";
+constexpr float kWorkLoopSeconds = 11;
+enum SpeedUpSwitch { kShowsBuilding, kOpensRing, kOpensWindow, kHasButton };  // what a tap on a working builder does
+
+BuildQueueCell::BuildQueueCell() = default;
+BuildQueueCell::~BuildQueueCell() { std::erase(s_onScreen, this); }
+
+void BuildQueueCell::bindLayout(const Layout& layout) {
+    using W = BuildQueueCell;
+    static constexpr Binding<W> table[] = {
+        {"m_Snode", &W::m_Snode},           {"m_iconNode", &W::m_iconNode},         {"m_touchNode", &W::m_touchNode}, {"m_particleNode", &W::m_particleNode},
+        {"m_timeLabel", &W::m_timeLabel},   {"m_btnSprite", &W::m_btnSprite},       {"m_btnText", &W::m_btnText},     {"m_info2Node", &W::m_info2Node},
+        {"m_hand2BG1", &W::m_hand2BG1},     {"m_hand2BG3", &W::m_hand2BG3},         {"m_hand2Label", &W::m_hand2Label}, {"m_hand3Label", &W::m_hand3Label},
+        {"m_info3Node", &W::m_info3Node},   {"m_vipInfoLabel", &W::m_vipInfoLabel}, {"m_touchInfo3", &W::m_touchInfo3},
+    };
+    layout.bind(*this, table);
+}
+
+bool BuildQueueCell::init(int qid) {
+    if (!load("BuildQueueCell")) return false;
+    setName("BuildQueueCell");
+    m_qid = qid;
+    m_vipInfoLabel->setString(lang(qid == kFirst ? "170333" : "170341"));
+    m_speedupSwitch = data().fourKindSpeedupSwitch;
+    m_btnSprite->setVisible(m_speedupSwitch == kHasButton);
+    m_btnText->setVisible(m_speedupSwitch == kHasButton);
+    m_figure = VQSkeletonAnimation::createWithFile(qid == kFirst ? "Spine/Dozizedo/BuildQueueCell1.json" : "Spine/Dozizedo/BuildQueueCell2.json",
+                                                   "Dozizedo/feiting.atlas");
+    m_Snode->addChild(m_figure, 1);
+    play("Lock");
+    m_figure->setAnimation(0, "lock", true);
+
+    m_observers.on("buil_queue_usevip", [this] {
+        if (m_qid != kFirst || !queueHooks().openVip) return;
+        showBubble(20);
+        CCCommonUtils::showLignt(m_touchInfo3, true, m_fireTags);
+    });
+    m_observers.on("build_guide_queue_info", [this] { onGuideShowVipInfo(); });
+    m_observers.on("msg_receive_help", [this](Integer* building) { onRevAllianceHelp(building->getValue()); });
+    onEnterFrame(0);
+    schedule(&BuildQueueCell::onEnterFrame);
+    setTouchClick(true);
+    setTouchEnabled(true);
+    return true;
+}
+
+void BuildQueueCell::onEnter() {
+    CCAniNode::onEnter();
+    s_onScreen.push_back(this);
+}
+
+void BuildQueueCell::onExit() {
+    std::erase(s_onScreen, this);
+    CCAniNode::onExit();
+}
+
+BuildQueueCell* BuildQueueCell::other() const {
+    for (BuildQueueCell* cell : s_onScreen)
+        if (cell->m_qid == (m_qid == kFirst ? kSecond : kFirst)) return cell;
+    return nullptr;
+}
+
+void BuildQueueCell::setQid(int qid) {
+    if (qid <= 0 || qid == QUEUE_NONE) return;
+    m_qid = qid;
+    m_iconNode->removeAllChildren();
+    const QueueInfo* queue = queues()->getQueueInfoById(qid);
+    if (!queue || !queue->hasJob()) return;
+    const std::string picture = CCCommonUtils::getPropById(std::to_string(buildingIds::typeOf(toInt(queue->key))), "pic");
+    icon(m_iconNode, picture + (data().cityArtSet ? "_" + std::to_string(data().cityArtSet) : "") + ".png", 55);
+}
+
+// --- following the queue
+
+void BuildQueueCell::onEnterFrame(float seconds) {
+    const QueueInfo* found = queues()->getQueueInfoById(m_qid);
+    if (!found) return;
+    const double now = data().getWorldTime();
+    const bool isRented = found->endTime != 0;
+    const int rentLeft = isRented ? int(found->endTime - now) : 0, freeTime = QJCommonUtils::getBuildingFreeTime();
+    m_leftTime = int(found->finishTime - now);
+
+    const State state = isRented && found->endTime <= now ? kLocked : m_leftTime < 1 ? kIdle : kWorking;
+    const bool free = state == kWorking && m_leftTime <= freeTime, wasLocked = m_currState == kLocked;
+    if (state != m_currState || free != m_isFree) become(state, free, rentLeft);
+    if (state == kLocked) return unfoldForLocked();
+
+    if (state == kWorking) {
+        showTime();
+        if (!free && m_leftTime <= freeTime + 120) addIntroTip();
+        if (!free && (m_animElapsed += seconds) >= kWorkLoopSeconds) become(kWorking, false, rentLeft);
+    }
+    const bool isMark = state == kIdle && rentLeft != m_lastRentLeft && (rentLeft == 86400 || rentLeft == 3600 || rentLeft == 600);
+    const bool isLonger = rentLeft > std::exchange(m_lastRentLeft, rentLeft);
+    if (isRented && (wasLocked || isLonger || isMark)) remindOfRent(*found, rentLeft);
+}
+
+void BuildQueueCell::become(State state, bool free, int rentLeft) {
+    static constexpr struct { const char *timeline, *animation; bool loops; } looks[] = {
+        {"Untitled", "unlock", true}, {"Uping", "uping", false}, {"Lock", "lock", true}, {"Free", "free", true},
+    };
+    const State old = std::exchange(m_currState, state);
+    m_isFree = free;
+    m_animElapsed = 0;
+    const auto& look = looks[free ? 3 : state];
+    play(look.timeline);
+    m_figure->setAnimation(0, look.animation, look.loops);
+    if (state != kWorking || free) removeIntroTip();
+    if (state == old) return;
+
+    m_firstSeen = kUnknown;
+    m_particleNode->removeAllChildren();
+    if (state == kLocked) ParticleController::burst(m_particleNode, "QueueGlow_", 2, {}, 0, false);
+    if (state == kIdle) m_lastRentLeft = rentLeft;
+    if (state == kWorking) {
+        setQid(m_qid);
+        m_showTime = m_leftTime;
+    }
+}
+
+// After a speed-up the countdown runs down to the true time: a tenth of the gap a frame, the last ten seconds one by one.
+void BuildQueueCell::showTime() {
+    const int gap = m_showTime - m_leftTime;
+    m_showTime -= gap > 10 ? gap / 10 : gap > 0 ? 1 : gap;
+    if (std::exchange(m_writtenTime, m_showTime) != m_showTime) m_timeLabel->setString(CC_SECTOA(m_showTime));
+}
+
+// The locked builder offers himself when the first one's state changes; in between the player may fold the column.
+void BuildQueueCell::unfoldForLocked() {
+    const BuildQueueCell* first = m_qid != kFirst && isRunning() ? other() : nullptr;
+    if (!first || std::exchange(m_firstSeen, first->m_currState) == first->m_currState) return;
+    if (m_firstSeen == kWorking) {
+        setVisible(true);
+        if (ToolController::getInstance()->isHaveToolByID(HireWorkerView::kHireCard) && !std::exchange(queues()->hireCardMentioned, true)) showBubble(10);
+    }
+    if (m_firstSeen == kIdle || m_firstSeen == kWorking) postNotification(kUnfold);
+}
+
+// "BuildQueueTime": hours of rent below which the next reminder is due; 0: none was shown yet, -1: there are no more.
+void BuildQueueCell::remindOfRent(const QueueInfo& queue, int rentLeft) {
+    UserDefault& settings = UserDefault::getInstance();
+    const double due = settings.getDoubleForKey("BuildQueueTime"), hours = (queue.endTime - data().getWorldTime()) / 3600;
+    const Dictionary* rule = LocalController::shared()->getGroupByKey("new_player_guide_settings", kXmlPlayerGuide)->getDictionary("second_worker");
+    if (!rule || (due != 0 && due < hours)) return;
+    const std::vector<std::string> marks = CCCommonUtils::splitString(rule->getString("k1"), ";");
+    const auto passed = std::ranges::find_if(marks, [hours](const std::string& mark) { return toDouble(mark) <= hours; });
+    settings.setDoubleForKey("BuildQueueTime", marks.end() - passed > 1 ? toDouble(passed[1]) : -1);
+    settings.flush();
+    if (passed != marks.end()) blinkRent(rentLeft, float(rule->getDouble("k2")));
+}
+
+void BuildQueueCell::blinkRent(int rentLeft, float seconds) {
+    m_hand3Label->setString(CC_SECTOA(rentLeft));
+    m_info2Node->setVisible(true);
+    for (Node* part : std::initializer_list<Node*>{m_hand2BG1, m_hand2BG3, m_hand2Label, m_hand3Label}) {
+        part->stopAllActions();
+        part->setOpacity(0);
+        part->runAction(Sequence::create(FadeIn::create(0.5f), DelayTime::create(seconds / 2), FadeOut::create(0.5f)));
+    }
+    if (m_qid != kSecond || !isRunning()) return;
+    setVisible(true);
+    postNotification(kUnfold);
+}
+
+// --- bubbles
+
+void BuildQueueCell::addIntroTip() {
+    if (m_introTip || !queueHooks().openVip || FunBuildController::getInstance()->getMainCityLv() <= 4) return;
+}
+
+void BuildQueueCell::removeIntroTip() {
+    if (CCSafeObject<Node> tip = std::exchange(m_introTip, nullptr)) tip->removeFromParent();
+}
+
+void BuildQueueCell::showBubble(float seconds) {
+    hideBubble();
+    m_info3Node->setVisible(true);
+    m_bubbleTimer.once(seconds, [this] { hideBubble(); });
+}
+
+void BuildQueueCell::hideBubble() {
+    CCCommonUtils::showLignt(m_touchInfo3, false, m_fireTags);
+    m_fireTags.clear();
+    m_info3Node->setVisible(false);
+}
+
+void BuildQueueCell::onGuideShowVipInfo() {
+    const std::string step = queueHooks().guideStep();
+    if (step.empty()) return;
+    if (const std::string key = CCCommonUtils::getPropById(step, "buildQueueDialog"); !key.empty()) m_vipInfoLabel->setString(lang(key));
+    showBubble(3);
+}
+
+void BuildQueueCell::onRevAllianceHelp(int building) {
+    const QueueInfo* queue = queues()->getQueueInfoById(m_qid);
+    if (!queue || !queue->hasJob() || toInt(queue->key) != building) return;
+    SoundController::sharedSound()->playEffects("ui_loteryrwd");
+    Node* sparks = Node::create();
+    sparks->setScale(0.45f);
+    ParticleController::burst(sparks, "MallBagUse_", 3);
+    sparks->runAction(Sequence::create(DelayTime::create(2), RemoveSelf::create()));
+    addChild(sparks);
+}
+
+// --- taps
+
+bool BuildQueueCell::hitsBubble(Touch* touch) { return m_info3Node->isVisible() && isTouchInside(m_touchInfo3, touch); }
+
+bool BuildQueueCell::onTouchBegan(Touch* touch, Event*) {
+    return isNodeVisible(this) && (isTouchInside(m_touchNode, touch) || hitsBubble(touch) || (m_btnSprite->isVisible() && isTouchInside(m_btnSprite, touch)));
+}
+
+// The HUD makes its cells anew at each notice of a queue: the popup may outlive this one.
+static void offerHire(int qid) {
+    if (CCCommonUtils::checkMonthCardStates(1, true)) return;
+    openDialog(HireWorkerView::create([qid] {
+        FunBuildController* buildings = FunBuildController::getInstance();
+        queues()->rentQueue(qid, buildings->buildingBase[FunBuildController::kRentSeconds], true);
+        queueHooks().reportHire(buildings->getMainCityLv(), data().playerInfo->level);
+    }));
+}
+
+void BuildQueueCell::onTouchEnded(Touch* touch, Event*) {
+    if (!isVisible()) return;
+    const CCSafeObject<BuildQueueCell> kept = this;
+    if (hitsBubble(touch)) {
+        hideBubble();
+        if (m_qid == kFirst && queueHooks().openVip) return queueHooks().openVip();
+    }
+    SoundController::sharedSound()->playEffects("city_building");
+    const QueueInfo* queue = queues()->getQueueInfoById(m_qid);
+    if (!queue) return;
+    GATrackingController::getInstance()->changeScreen(m_qid == kFirst ? "BuildQ1" : "BuildQ2");
+    if (m_currState == kLocked) return offerHire(m_qid);
+    if (m_currState == kWorking) return tapWorking(toInt(queue->key), touch);
+    if (m_lastRentLeft > 0) blinkRent(m_lastRentLeft, 3);
+    tapIdle();
+}
+
+void BuildQueueCell::tapWorking(int building, Touch* touch) {
+    const bool wantsWindow = m_speedupSwitch == kOpensWindow || (m_speedupSwitch == kHasButton && isTouchInside(m_btnSprite, touch));
+    if (wantsWindow && !m_isFree) openPanel(AcceleratePropsView::create(AcceleratePropsView::kBuilding, building, m_qid));
+    else queueHooks().showBuilding(building, m_speedupSwitch == kOpensRing && !m_isFree);
+    if (m_isFree) FunBuildController::getInstance()->costCD(building, "", 1, 0);
+}
+
+void BuildQueueCell::tapIdle() {
+    const BuildQueueCell* mate = other();
+    if (queueHooks().goToRecommendedQuest(mate && mate->m_currState == kWorking) || m_hintPause.isRunning()) return;
+    CCCommonUtils::flyHint("", "", lang("102295"));
+    m_hintPause.once(1.6f, [] {});
+}

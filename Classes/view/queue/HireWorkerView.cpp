@@ -1,0 +1,36 @@
+#include "HireWorkerView.h"
+#include "controller/FunBuildController.h"
+#include "controller/ToolController.h"
+
+void HireWorkerView::bindLayout(const Layout& layout) {
+    using W = HireWorkerView;
+    static constexpr Binding<W> table[] = {
+        {"m_sprBG", &W::m_sprBG},           {"m_labWorkTime", &W::m_labWorkTime},     {"m_labUseDiamondCost", &W::m_labUseDiamondCost},
+        {"m_btnUseCard", &W::m_btnUseCard}, {"m_btnUseDiamond", &W::m_btnUseDiamond}, {"onBtnUseDiamondClicked", &W::onBtnUseDiamondClicked},
+        {"onBtnUseCardClicked", &W::onBtnUseCardClicked},
+    };
+    layout.bind(*this, table);
+}
+
+bool HireWorkerView::init(std::function<void()> onRent) {
+    if (!load("HireWorker")) return false;
+    m_onRent = std::move(onRent);
+    const auto& rules = FunBuildController::getInstance()->buildingBase;
+    const int seconds = rules[FunBuildController::kRentSeconds];
+    m_labWorkTime->setString(seconds > 0 ? CC_ITOA((seconds + 3599) / 3600) + "H" : "48H");  // what gold buys, else the card
+    m_labUseDiamondCost->setString(CC_ITOA(rules[FunBuildController::kRentPrice]));
+    m_btnUseDiamond->setEnabled(seconds > 0);
+    closeOutside(m_sprBG);
+    m_observers.on("msg_refreash_tool_data", [this] { onUpdateInfo(); });
+    onUpdateInfo();
+    return true;
+}
+
+void HireWorkerView::onUpdateInfo() { m_btnUseCard->setEnabled(ToolController::getInstance()->isHaveToolByID(kHireCard)); }
+
+void HireWorkerView::onBtnUseDiamondClicked() {
+    closeSelf();
+    if (m_onRent) m_onRent();
+}
+
+void HireWorkerView::onBtnUseCardClicked() { ToolController::getInstance()->useTool(kHireCard, 1); }

@@ -1,0 +1,23 @@
+#pragma once
+// Offers the second builder: for gold, or for a card from the bag.
+#include "Ext/GUI/WindowKit.h"
+
+class HireWorkerView : public PopupBaseView {
+public:
+    static constexpr int kHireCard = 200101;
+    static HireWorkerView* create(std::function<void()> onRent) { return make<HireWorkerView>(std::move(onRent)); }
+    using PopupBaseView::init;
+    bool init(std::function<void()> onRent);
+
+private:
+    void bindLayout(const Layout& layout) override;
+    void onUpdateInfo();
+    void onBtnUseDiamondClicked();
+    void onBtnUseCardClicked();
+
+    std::function<void()> m_onRent;
+    CCSafeObject<Node> m_sprBG;
+    CCSafeObject<ControlButton> m_btnUseDiamond, m_btnUseCard;
+    CCSafeObject<CCLabelVQ> m_labUseDiamondCost, m_labWorkTime;
+    Observers m_observers{this};
+};

@@ -1,0 +1,25 @@
+// How the builders' windows plug in.
+#include "AcceleratePropsView.h"
+#include "HireWorkerView.h"
+#include "controller/Features.h"
+#include "controller/QueueController.h"
+#include "queueHooks.h"
+
+QueueHooks& queueHooks() {
+    static QueueHooks hooks;
+    return hooks;
+}
+
+static PopupBaseView* asDialog(PopupBaseView* view) { return openDialog(view) < 0 ? nullptr : view; }
+static PopupBaseView* asPanel(PopupBaseView* view) { return openPanel(view) < 0 ? nullptr : view; }
+
+constexpr WindowRow windows[] = {
+    {"AccelerateFreeTips", [] { return asDialog(AccelerateFreeTips::create()); }},
+    {"AcceleratePropsView", [] {
+         const int qid = QueueController::getInstance()->getMinTimeQidByType(queueTypes::kBuilding);
+         return asPanel(AcceleratePropsView::create(AcceleratePropsView::kBuilding, -1, qid));
+     }},
+    {"HireWorkerView", [] { return asDialog(HireWorkerView::create(nullptr)); }},
+};
+
+void registerQueueWindows() { features::add(windows); }
