@@ -2,10 +2,12 @@
 #include "controller/cityNotices.h"
 #include "engine/base/convert.h"
 #include "hudKit.h"
+#include "view/queue/BuildQueueCell.h"
+#include "view/queue/queueHooks.h"
 
 using namespace hud;
 
-constexpr int kBuilders = 2, kFirstBuilder = 1101, kSecondBuilder = 1102, kGathering = 14;
+constexpr int kBuilders = 2, kGathering = 14;
 constexpr float kTop = -190, kRowHeight = 59;
 
 void HudQueueBar::bind(const Layout& layout) {
@@ -34,7 +36,7 @@ void HudQueueBar::start() {
 
 // --- builders and researchers
 
-BuildQueueCell* HudQueueBar::buildCell(int) const { return nullptr; }
+BuildQueueCell* HudQueueBar::buildCell(int index) const { return static_cast<BuildQueueCell*>(m_slots[index].cell.get()); }
 
 void HudQueueBar::updateBuildState(bool shown, int) {
     QueueController* queues = QueueController::getInstance();
@@ -42,8 +44,8 @@ void HudQueueBar::updateBuildState(bool shown, int) {
     queues->getAllQidByTypeAll(queueTypes::kResearch, research);
     research.resize(2, QUEUE_NONE);
     const bool researches = shown && has<&H::makeResearchCell>() && FunBuildController::getInstance()->getBuildNumByType(buildingTypes::kResearch) > 0;
-    fill(0, shown ? kFirstBuilder : 0);
-    fill(1, shown && mainLevel() >= 3 && queues->getQueueInfoById(kSecondBuilder) ? kSecondBuilder : 0);
+    fill(0, shown ? BuildQueueCell::kFirst : 0);
+    fill(1, shown && mainLevel() >= 3 && queues->getQueueInfoById(BuildQueueCell::kSecond) ? BuildQueueCell::kSecond : 0);
     fill(2, researches ? research[0] : 0);
     fill(3, researches && data().monthlyCardSwitch ? research[1] : 0);
     SortQueuePosition();
@@ -56,7 +58,7 @@ void HudQueueBar::fill(int index, int qid) {
     if (slot.container) slot.container->removeFromParent();
     slot = {.qid = qid};
     m_placed.clear();
-    if (qid) slot.cell = index < kBuilders ? nullptr : hudHooks().makeResearchCell(qid);
+    if (qid) slot.cell = index < kBuilders ? BuildQueueCell::create(qid) : hudHooks().makeResearchCell(qid);
     if (!slot.cell) return;
     slot.container = Node::create();
     slot.container->setContentSize(m_openQueueNode->getContentSize());
@@ -108,7 +110,8 @@ void HudQueueBar::onQueueAnimation() {
 void HudQueueBar::onQueueWorkingNum() {
     int working = 0;
     for (int i = 0; i < int(m_slots.size()); ++i)
-        if (m_slots[i].cell) working += i < kBuilders ? 0 : hudHooks().isResearchCellWorking(m_slots[i].cell);
+        if (m_slots[i].cell)
+            working += i < kBuilders ? buildCell(i)->getCurrState() == BuildQueueCell::kWorking : hudHooks().isResearchCellWorking(m_slots[i].cell);
     const bool sleeps = m_folded && working == 0;
     m_queueWorkingLabel->setString(CC_ITOA(working));
     m_queueWorkingLabel->setVisible(working > 0);
@@ -121,7 +124,8 @@ void HudQueueBar::onQueueWorkingNum() {
 
 void HudQueueBar::onGoToBuilding() {
     QueueController* queues = QueueController::getInstance();
-    if (QueueInfo* first = queues->getQueueInfoById(queues->getMinTimeQidByType(queueTypes::kBuilding))) hudHooks().goToBuilding(toInt(first->key));
+    if (QueueInfo* first = queues->getQueueInfoById(queues->getMinTimeQidByType(queueTypes::kBuilding)))
+        queueHooks().showBuilding(toInt(first->key), false);
 }
 
 // --- marches

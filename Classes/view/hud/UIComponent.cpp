@@ -2,6 +2,7 @@
 #include "controller/loadingRecords.h"
 #include "hudKit.h"
 #include "records/AccountStore.h"
+#include "view/queue/queueHooks.h"
 
 using namespace hud;
 
@@ -15,7 +16,7 @@ Session& hud::session() {
     return current;
 }
 
-std::string hud::gameUid() { return AccountStore::load().gameUid; }
+std::string hud::gameUid() { return AccountStore::load().uid; }
 
 HudPart::HudPart(UIComponent& hud) : m_hud(hud), m_node(&hud) {}
 
@@ -104,4 +105,5 @@ void registerHud() {
     city.endMoveMode = onHud<&W::onCancelMoveBuild>;
     city.mainBuildingRose = [](int) { onHud<&W::refreshUIComponent>(true); };
     city.rentWaitParent = []() -> Node* { return s_instance ? s_instance->m_buildNode.get() : nullptr; };
+    queueHooks().returnButton = []() -> Node* { return s_instance ? s_instance->m_popupReturnBtn.get() : nullptr; };
 }

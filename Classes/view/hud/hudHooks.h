@@ -75,7 +75,6 @@ struct HudHooks {
     // city
     std::function<void()> hideCityArrows = [] {}, showCityFlag = [] {}, updateQuestArrow = [] {};
     std::function<void(int seconds)> setQuestArrowCountdown = [](int) {};
-    std::function<void(int building)> goToBuilding = [](int) {};
     std::function<void(bool locked)> lockCamera = [](bool) {};
     std::function<void(Vec2 from)> flyPower = [](Vec2) {};
     std::function<int()> missingIslandFiles = [] { return 0; };
