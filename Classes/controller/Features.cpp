@@ -56,7 +56,6 @@ void features::purgeForLogout() {
 
 void registerCityStandIn();
 void registerBuildings();
-void registerCommander();
 void registerGameState();
 void registerHud();
 void registerLoading();
@@ -73,7 +72,6 @@ void registerFeatures() {
     if (std::exchange(done, true)) return;
     registerCityStandIn();
     registerBuildings();
-    registerCommander();
     registerGameState();
     registerHud();
     registerLoading();

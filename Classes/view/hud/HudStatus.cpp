@@ -133,7 +133,7 @@ void HudStatus::updateResStatus() {
         store.amount = CCCommonUtils::getCurResourceByType(resource++);
         store.label->setString(CC_ITOA_K(store.amount));
     }
-    hudHooks().tellScripts(R"({"cmd":"update.res","data":""})");
+    uiHooks().scriptMessage(R"({"cmd":"update.res","data":""})");
 }
 
 void HudStatus::onCityResoureceUpdate(Ref* quiet) {

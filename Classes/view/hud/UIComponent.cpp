@@ -93,12 +93,12 @@ void registerHud() {
     UiHooks& ui = uiHooks();
     ui.bounceIcon = onHud<&W::playIconByType>;
     ui.endHud = UIComponent::purgeData;
+    ui.headNode = []() -> Node* { return s_instance ? s_instance->m_pic.get() : nullptr; };
     ui.iconPoint = [](int resource) { return s_instance ? s_instance->getIconWorldPoint(resource) : Vec2(); };
     ui.makeHud = UIComponent::build;
     ui.moveHud = onHud<&W::UIMove>;
     ui.showBars = [](PopupBaseView*) { onHud<&W::showBars>(); };
     ui.showCloseButton = onHud<&W::showCloseBtn>;
-    ui.showUserData = onHud<&W::setUserData>;
 
     CityHooks& city = cityHooks();
     city.amountsChanged = onHud<&W::updateResStatus>;

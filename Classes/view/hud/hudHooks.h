@@ -126,9 +126,6 @@ struct HudHooks {
     std::function<Node*(int qid)> makeResearchCell;
     std::function<bool(Node* cell)> isResearchCellWorking = [](Node*) { return false; };
 
-    // scripts
-    std::function<void(const std::string& json)> tellScripts = [](const std::string&) {};
-
     // store
     std::function<void()> openGoldStore, openStore, openVip;
     std::function<void(int resource)> openResourceItems;
