@@ -59,10 +59,10 @@ void registerBuildings();
 void registerGameState();
 void registerHud();
 void registerLoading();
-void registerLoadingRecords();
 void registerNetwork();
 void registerPlatform();
 void registerQueueWindows();
+void registerUpgrade();
 void registerUtilities();
 void registerToolkitWindows();
 
@@ -75,10 +75,10 @@ void registerFeatures() {
     registerGameState();
     registerHud();
     registerLoading();
-    registerLoadingRecords();
     registerNetwork();
     registerPlatform();
     registerQueueWindows();
+    registerUpgrade();
     registerUtilities();
     registerToolkitWindows();
 }
