@@ -126,6 +126,7 @@ void HudAlerts::onShowFrameEff() {
     constexpr int threats[] = {0, 4, 8, 9};
     m_frameEffNode->removeAllChildren();
     if (!std::ranges::count(threats, hudHooks().warningLevel())) return;
+    if (!std::exchange(m_hasFrameSheet, true)) CCLoadSprite::autoDoResourceByDozizedoIndex(28, m_node);
     Node* frame = CCLoadSprite::createScale9Sprite("Spine/Single/red_frame_test.png");
     frame->setName("redFrame");
     frame->setAnchorPoint(kAnchorMiddle);

@@ -34,5 +34,5 @@ private:
     CCSafeObject<CCLabelVQ> m_mailBtnTimes, m_storeNum, m_helpNumText, m_helpNumTxt;
     std::vector<const char*> m_odds;  // as shown
     Vec2 m_goodsHome;
-    bool m_marchComes = false;
+    bool m_marchComes = false, m_hasFrameSheet = false;
 };

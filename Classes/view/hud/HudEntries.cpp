@@ -79,6 +79,7 @@ void HudEntries::onUpdateKingScore() {
 
 void HudEntries::updateVeteranPlayerImport(int state) {
     if (state != 1) return m_icons->updateData(kVeteranIcon, state == 2);
+    CCLoadSprite::autoDoResourceByDozizedoIndex(28, m_node);
     HudEffects::flyToHud("tukou-1.png", m_rechargeInfoNode, [](UIComponent* hud) {
         if (hud) hud->eventIcons().updateData(kVeteranIcon, true);
     });
