@@ -1,0 +1,177 @@
+#include "CitySky.h"
+#include "Ext/GUI/LayoutView.h"
+#include "Ext/GUI/ParticleController.h"
+#include "Ext/GUI/uiHooks.h"
+#include "Ext/utils/uiUtils.h"
+#include "controller/SoundController.h"
+#include "engine/base/random.h"
+#include "engine/scene/actions.h"
+#include "engine/scene/director.h"
+#include "records/GlobalData.h"
+#include "sceneHooks.h"
+
+constexpr Vec2 kSunOnMap{3570, 2040};
+constexpr float kShowerSeconds = 60;
+
+constexpr struct Flight { Vec2 from, to; float seconds; } kDragon{{-220, 3200}, {4120, -200}, 35}, kFlocks[] = {
+    {{-60, 1100}, {2070, -141}, 25},
+    {{4439, 2041}, {1915, 3200}, 35},
+};
+
+static Size window() { return Director::getInstance()->getWinSize(); }
+
+static std::tm localTime(double utcSeconds) {
+    const std::time_t moment = std::time_t(utcSeconds);
+    std::tm parts{};
+    localtime_r(&moment, &parts);
+    return parts;
+}
+
+static Sprite* flyer(Node* parent, const char* frames, int count, Vec2 place) {
+    Sprite* sprite = Sprite::create();
+    CCCommonUtils::makeEffectSpr(sprite, frames, count, 0.07f);
+    sprite->setAnchorPoint(kAnchorMiddle);
+    sprite->setPosition(place);
+    parent->addChild(sprite);
+    return sprite;
+}
+
+// Seen only on its way: some flights end over the map.
+static void fly(Node* node, const Flight& flight) {
+    node->stopAllActions();
+    node->setPosition(flight.from);
+    node->setVisible(true);
+    node->setOpacity(0);
+    node->runAction(MoveTo::create(flight.seconds, flight.to));
+    node->runAction(Sequence::create(FadeIn::create(1), DelayTime::create(flight.seconds - 2), FadeOut::create(1), Hide::create()));
+}
+
+namespace {
+class EagleCCB : public CCAniNode, public LayoutView {
+public:
+    bool init() override { return load("Eagle"); }
+    void onEnter() override {
+        CCAniNode::onEnter();
+        onPlay();
+    }
+
+private:
+    void onPlay() {
+        play("Loop", [this] { m_rest.once(5.f * randomInt(0, 19), [this] { onPlay(); }); });
+    }
+    Timer m_rest{this};
+};
+}
+
+CitySky::CitySky(DozizedoScene& city) : CityPart(city) {
+    CCLoadSprite::autoDoResourceByCommonIndex(104, this);
+    ParticleController::initParticle();
+    for (CCSafeObject<Node>* layer : {&m_sun, &m_shower, &m_glass}) addChild(*layer = Node::create());
+    m_sun->setPosition(window().width + 50, window().height - 50);
+}
+
+void CitySky::onBuildingsUp() {
+    constexpr Vec2 crows[] = {{20, 20}, {20, -20}, {-20, -20}, {-20, 0}, {-20, 30}, {-30, -40}, {-50, -30}, {-70, 10}};
+    for (auto& flock : m_crows) (flock = m_city.addLayer(2011))->setVisible(false);
+    for (const Vec2& place : crows) {  // their frames are 0 to 10
+        flyer(m_crows[0], "crowSN_%d.png", 10, place);
+        flyer(m_crows[0], "crowShadow_%d.png", 10, place - Vec2(0, &place == crows ? 120 : 100));
+        flyer(m_crows[1], "crowSW_%d.png", 10, place);
+    }
+    m_dragon = m_city.addLayer(3011);
+    m_dragon->setVisible(false);
+    flyer(m_dragon, "Dragon_%d.png", 2, {})->setScale(2);
+    m_city.addToMovingLayer(createNode<EagleCCB>(), 3011);
+    if (sceneHooks().roll(10) <= 2) showRain();
+}
+
+bool CitySky::checkDayTime() {
+    const int hour = localTime(gameClock::wall()).tm_hour;
+    return hour >= 6 && hour <= 17;
+}
+
+void CitySky::checkCalendar() {
+    const int today = localTime(GlobalData::shared()->getTimeStamp()).tm_mday;
+    if (std::exchange(m_dayOfMonth, today) != today) sceneHooks().noteDayOfMonth(today);
+}
+
+void CitySky::onTick(int count) {
+    checkCalendar();
+    if (!checkDayTime()) {
+        m_sun->removeAllChildren();
+        m_sunTurns.stop();
+    }
+    if (count > 70 && count % 80 == 0) {
+        if (count % 160 == 0 && sceneHooks().roll(10) == 0 && !uiHooks().needsTutorial()) showRain();
+        else showSunshine();
+    }
+    if (count > 10 && count % 70 == 0) onDragonFly();
+    if (count > 10 && count % 30 == 0) onCrowOnFly();
+    showGlassEffect(GlobalData::shared()->cityFireTime > GlobalData::shared()->getExactTimeStamp() * 1000);
+}
+
+// --- weather
+
+void CitySky::showSunshine() {
+    if (!checkDayTime() || isRaining()) return;
+    m_sun->removeAllChildren();
+    for (int flare : {4, 1, 3, 5}) m_sun->addChild(ParticleController::createParticle(fmt::format("OpticalFlares_{}", flare)));
+    m_sunTurns.every(1.f / 24, [this] { setSunAngle(); });
+}
+
+void CitySky::setSunAngle() {
+    const Vec2 sun = m_city.onGetSceenPt(kSunOnMap.x, kSunOnMap.y);
+    const float half = window().width / 2;
+    const float now = std::atan2(sun.x - half, sun.y), most = std::atan2(kSunOnMap.x - half, window().height), least = std::atan2(half, kSunOnMap.y);
+    m_sun->setRotation((now - least) / (most - least) * 40 + 30);
+}
+
+void CitySky::showRain() {
+    if (isRaining()) return;
+    const Vec2 middle = Vec2(window()) / 2;
+    addChild(ParticleController::createFightingParticle("rain", kShowerSeconds, {middle.x - 50, window().height + 10}, true));
+    ParticleController::burst(m_shower, "Drop_", 3, middle, 0, false);
+    SoundController::sharedSound()->playEffects("ui_lightning_splash");
+    Sprite* lightning = CCLoadSprite::createSprite("shandian_1.png");
+    lightning->setPosition(middle - Vec2(50, 0));
+    lightning->setScale(std::min(5.f, window().height / lightning->getContentSize().height));
+    lightning->runAction(RepeatForever::create(Sequence::create(FadeIn::create(0), FadeOut::create(1), DelayTime::create(15))));
+    m_shower->addChild(lightning);
+    m_rainEnd.once(kShowerSeconds, [this] { m_shower->removeAllChildren(); });
+}
+
+void CitySky::showSnow() {
+    if (isRaining()) return;
+    addChild(ParticleController::createFightingParticle("Snow1", kShowerSeconds, {window().width / 2, window().height * 7 / 8}, true));
+    addChild(ParticleController::createFightingParticle("Snow2", kShowerSeconds, {window().width / 2, window().height / 4}, true));
+    m_rainEnd.once(kShowerSeconds, [] {});
+}
+
+// Panes over the corners of the screen, while the city suffers from a lost defence.
+void CitySky::showGlassEffect(bool shown) {
+    if (!shown) m_glass->removeAllChildren();
+    if (!shown || m_glass->getChildrenCount()) return;
+    const struct { const char* picture; Vec2 place; float angle; } panes[] = {
+        {"boli_shang_45.png", {170, window().height}, 45},
+        {"boli_xia_30.png", {-140, 300}, 30},
+    };
+    for (auto& row : panes) {
+        Sprite* pane = CCLoadSprite::createSprite(row.picture);
+        pane->setAnchorPoint({});
+        pane->setPosition(row.place);
+        pane->setRotation(row.angle);
+        pane->setFlippedX(true);
+        m_glass->addChild(pane);
+    }
+}
+
+// --- what flies
+
+void CitySky::onDragonFly() {
+    if (!uiHooks().needsTutorial()) fly(m_dragon, kDragon);
+}
+
+void CitySky::onCrowOnFly() {
+    for (int i = 0; i < 2; ++i)
+        if (!m_crows[i]->isVisible()) fly(m_crows[i], kFlocks[i]);  // a flock on its way isn't called back
+}

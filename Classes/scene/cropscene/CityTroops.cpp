@@ -1,0 +1,318 @@
+#include "CityTroops.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/GUI/SpriteEffects.h"
+#include "Ext/GUI/touchTests.h"
+#include "Ext/LocalController.h"
+#include "FunBuild.h"
+#include "citySites.h"
+#include "controller/FunBuildController.h"
+#include "controller/cityNotices.h"
+#include "engine/scene/actions.h"
+#include "engine/scene/director.h"
+#include "records/GlobalData.h"
+
+constexpr int kSquareSize = 360, kSquares = 15, kWalkTag = 1;
+
+static FunBuildController& buildings() { return *FunBuildController::getInstance(); }
+
+// The four kinds of soldiers, as "arm_1" of their records numbers them.
+constexpr struct Kind {
+    int camp;
+    const char* unit;
+    float scale;
+    Vec2 marchStep;
+    int perFigure;
+    Vec2 columnStep, rowStep, offset;
+} kinds[] = {
+    {buildingTypes::kInfantry, "a010_0", 0.7f, {20, 10}, 40, {30, -15}, {-30, -15}},
+    {buildingTypes::kVehicles, "a020_0", 0.7f, {40, 20}, 60, {30, -15}, {-50, -25}},
+    {buildingTypes::kShooters, "a030_1", 0.7f, {20, 10}, 40, {30, -15}, {-30, -15}},
+    {buildingTypes::kChariots, "zhanche_0", 0.6f, {40, 20}, 120, {20, -10}, {-30, -15}, {-20, 0}},
+};
+
+// Five rows of three.
+static Vec2 standingPoint(int place) {
+    const float row = place / 3, column = place % 3 * 60;
+    return {510 - 120 * row + 2 * column, 2400 - 60 * row - column};
+}
+
+// From the door of a site along the roads of "DozizedoCities_2" to the parade ground.
+static std::vector<Vec2> wayToParade(const FunBuild& camp) {
+    constexpr Vec2 east{2791, 2060}, south{2349, 1841}, west{1910, 2055};
+    static const std::map<int, std::vector<Vec2>> fromSite = {
+        {8, {{2930, 2128}, east, south, west}},
+        {9, {{2936, 1988}, east, south, west}},
+        {10, {{2520, 1757}, south, west}},
+        {13, {{1950, 1750}, {1616, 1915}}},
+    };
+    const auto known = fromSite.find(camp.getSite());
+    std::vector<Vec2> way = known != fromSite.end() ? known->second : std::vector{camp.corner()};
+    way.insert(way.end(), {{1291, 1750}, {700, 2046}});
+    return way;
+}
+
+// --- one figure
+
+CitySoldier* CitySoldier::create(const std::string& unit) {
+    auto* soldier = createNode<CitySoldier>();
+    soldier->m_unit = unit;
+    return soldier;
+}
+
+const char* CitySoldier::directionOf(Vec2 way) {
+    constexpr const char* names[] = {"E", "NE", "N", "NW", "W", "SW", "S", "SE"};
+    return names[int(toDegrees(std::atan2(way.y, way.x)) + 360 + 22.5f) / 45 % 8];
+}
+
+Animate* CitySoldier::turn(const std::string& direction, const char* action) {
+    m_direction = direction;
+    const bool east = direction.ends_with('E');
+    const std::string drawn = east ? direction.substr(0, direction.size() - 1) + "W" : direction;
+    std::vector<SpriteFrame*> frames;
+    while (SpriteFrame* frame = CCLoadSprite::getSF(fmt::format("{}_{}_{}_{}.png", m_unit, drawn, action, frames.size()))) frames.push_back(frame);
+    if (frames.empty()) frames.push_back(CCLoadSprite::getWhiteSpriteFrame());
+    stopActionByTag(kWalkTag);
+    setSpriteFrame(frames[0]);
+    setFlippedX(east);
+    return Animate::create(Animation::createWithSpriteFrames(frames, 0.1f));
+}
+
+void CitySoldier::stand(const std::string& direction) { turn(direction, "attack"); }
+void CitySoldier::walk(const std::string& direction) { runAction(RepeatForever::create(turn(direction, "move")))->setTag(kWalkTag); }
+
+void CitySoldier::attack() {
+    runAction(Sequence::create(turn(m_direction, "attack"), CallAction::create([this] { turn(m_direction, "attack"); })))->setTag(kWalkTag);
+}
+
+// --- a column
+
+MainCityArmy* MainCityArmy::create(DozizedoScene& city, int buildId) {
+    constexpr Vec2 formation[] = {{-1, 1}, {-1, 0}, {0, 1}, {-1, -1}, {0, 0}, {1, 1}, {0, -1}, {1, 0}, {1, -1}};
+    constexpr float kSpeed = 240;
+    const FunBuild* camp = city.getFunBuildByBuild(buildId);
+    if (!camp) return nullptr;
+    const Kind* kind = std::ranges::find(kinds, camp->getType(), &Kind::camp);
+    if (kind == std::end(kinds)) kind = kinds;
+    std::vector<Vec2> way = wayToParade(*camp);
+    if (const auto square = buildings().shownTroops.find(int(kind - kinds) + 1); square != buildings().shownTroops.end() && square->second < kSquares)
+        way.push_back(standingPoint(square->second));
+
+    auto* army = createNode<MainCityArmy>();
+    const auto trained = buildings().troopCounts.find(camp->getType());
+    const int count = std::clamp(trained == buildings().troopCounts.end() ? 0 : int(std::pow(std::max(trained->second, 0), 0.35)), 1, 52);
+    for (int i = 0; i < count; ++i) {
+        const Vec2 aside{formation[i % 9].x * kind->marchStep.x, formation[i % 9].y * kind->marchStep.y};
+        CitySoldier* soldier = CitySoldier::create(kind->unit);
+        soldier->setScale(kind->scale);
+        soldier->setPosition(way[0] + aside);
+        soldier->setVisible(false);
+        std::vector<FiniteTimeAction*> steps{DelayTime::create(i / 9 * 1.3f), Show::create()};
+        for (size_t leg = 1; leg < way.size(); ++leg) {
+            steps.push_back(CallAction::create([soldier, to = way[leg] - way[leg - 1]] { soldier->walk(CitySoldier::directionOf(to)); }));
+            steps.push_back(MoveTo::create(way[leg].distance(way[leg - 1]) / kSpeed, way[leg] + aside));
+        }
+        steps.insert(steps.end(), {FadeOut::create(0.5f), RemoveSelf::create()});
+        soldier->runAction(Sequence::create(steps));
+        city.getBatchNode()->addChild(soldier);
+        army->m_soldiers.emplace_back(soldier);
+    }
+    army->scheduleUpdate();
+    return army;
+}
+
+void MainCityArmy::update(float) {
+    std::erase_if(m_soldiers, [](auto& soldier) { return !soldier->getParent(); });
+    for (auto& soldier : m_soldiers) soldier->setLocalZOrder(depthOfWalker(soldier->getPositionY() - 20));
+    if (!m_soldiers.empty()) return;
+    postNotification("msg_troops_change");
+    removeFromParent();
+}
+
+void MainCityArmy::onExit() {
+    for (auto& soldier : std::exchange(m_soldiers, {})) soldier->removeFromParent();
+    Node::onExit();
+}
+
+// --- the parade ground
+
+CityTroops::CityTroops(DozizedoScene& city) : CityPart(city) {
+    for (const char* sheet : {"Battle/Battle_soldier.plist", "Battle/Battle_zombie.plist"}) CCLoadSprite::autoDoResourceByPath(sheet, this);
+    m_parade = city.addLayer(1999);
+    m_observers.on("msg_troops_change", [this] { refreshSoldiers(); });
+    city.onTap(TapRank::soldiers, [this](Touch* touch) { return playIntro(touch); });
+}
+
+std::vector<CityTroops::Square> CityTroops::squaresOf(const std::array<int, 4>& free) {
+    std::array<int, 4> squares;
+    int total = 0;
+    for (int i = 0; i < 4; ++i) total += squares[i] = std::max(free[i], 0) / kSquareSize + 1;
+    if (total > kSquares) {  // by shares; the largest takes what is left
+        int& largest = *std::ranges::max_element(squares);
+        int left = kSquares;
+        for (int& each : squares)
+            if (&each != &largest) left -= each = int(std::ceil(double(each) * kSquares / total - 0.5));
+        largest = left;
+    }
+    std::vector<Square> placed;
+    int place = 0;
+    for (int kind : {2, 1, 3, 4}) {
+        // The last kind stands apart where there is room.
+        for (int start : {6, 13})
+            if (kind == 4 && place > 0 && place < start && place != 6 && start + squares[3] <= kSquares && start - place < 7) place = start;
+        for (int left = free[kind - 1], i = 0; i < squares[kind - 1]; ++i, left -= kSquareSize) placed.push_back({kind, place++, std::clamp(left, 0, kSquareSize)});
+    }
+    return placed;
+}
+
+void CityTroops::refreshSoldiers() {
+    if (!m_city.areBuildingsUp()) return;
+    std::array<int, 4> free{};
+    for (auto& [id, army] : GlobalData::shared()->armyMap)
+        if (army.arm1 >= 1 && army.arm1 <= 4) free[army.arm1 - 1] = saturated(double(free[army.arm1 - 1]) + army.free);
+    m_parade->removeAllChildren();
+    buildings().shownTroops.clear();
+    for (const Square& square : squaresOf(free)) {
+        buildings().shownTroops[square.kind] = square.place;
+        if (square.soldiers < 1) continue;
+        const Kind& kind = kinds[square.kind - 1];
+        Node* group = Node::create();
+        group->setName("square");
+        group->setPosition(standingPoint(square.place));
+        m_parade->addChild(group, -int(group->getPositionY()), square.kind);
+        for (int i = 0; i * kind.perFigure < square.soldiers; ++i) {
+            CitySoldier* soldier = CitySoldier::create(kind.unit);
+            soldier->stand("SW");
+            soldier->setScale(kind.scale);
+            soldier->setPosition(kind.columnStep * float(i % 3) + kind.rowStep * float(i / 3) + kind.offset);
+            group->addChild(soldier, -int(soldier->getPositionY()));
+        }
+    }
+}
+
+// A square that is tapped presents arms, and says its next line where the configuration has some.
+bool CityTroops::playIntro(Touch* touch) {
+    for (auto& group : m_parade->getChildren()) {
+        if (!Rect({-70, -80}, {140, 120}).containsPoint(group->convertTouchToNodeSpace(touch))) continue;
+        for (auto& soldier : group->getChildren()) static_cast<CitySoldier*>(soldier.get())->attack();
+        for (auto& [id, entry] : *LocalController::shared()->getGroupByKey("armsdialog")) {
+            const Dictionary& lines = *CCCommonUtils::castDict(entry);
+            if (lines.getInt("army") != group->getTag()) continue;
+            int& said = m_linesSaid[group->getTag()];
+            if (lines.getString(fmt::format("dialogId{}", ++said)).empty()) said = 0;
+            CCCommonUtils::flyUiResText(lang(lines.getString(fmt::format("dialogId{}", said))), m_city.getTopLayer(), group->getPosition() + Vec2(0, 60),
+                                        {255, 255, 255}, kFloatBordered, 30);
+            m_forgetLines.once(float(lines.getInt("resetTime")), [this] { m_linesSaid.clear(); });
+            break;
+        }
+        break;
+    }
+    return false;  // the tap goes on
+}
+
+void CityTroops::onPlayMoveTroops(int buildId) {
+    if (MainCityArmy* army = MainCityArmy::create(m_city, buildId)) addChild(army);
+}
+
+// --- the tutorial's reinforcements: a banner, then fifteen soldiers march in
+
+static void tellGuide(const char* step) { postNotification(cityNotices::kGuideStep, String::create(step)); }
+
+static std::string ownCountry() { return CCCommonUtils::changeChinaFlag(GlobalData::shared()->playerInfo->countryFlag); }
+
+void CityTroops::showBackupTroopCartoon() {
+    Sprite* banner = CCLoadSprite::createSprite("backup_troop.png");
+    banner->setPosition(Vec2(Director::getInstance()->getWinSize()) / 2);
+    banner->setScale(1.28f);
+    banner->setOpacity(0);
+    addChild(banner);
+    const Vec2 flagPlace{392, banner->getContentSize().height / 2};
+    for (SpriteFrame* frame : {CCLoadSprite::loadNationalFlag(ownCountry(), banner), CCLoadSprite::getSF("flag_cover.png")}) {
+        if (!frame) continue;
+        Sprite* flag = CCCommonUtils::setSpriteMaxSize(Sprite::createWithSpriteFrame(frame), 76, true);
+        flag->setAnchorPoint({0, 0.5f});
+        flag->setPosition(flagPlace);
+        banner->addChild(flag);
+    }
+    auto look = CallAction::create([this] { m_city.onMoveToPos(2886, 894, kMoveCentre, 1, 0.7f, true, true); });
+    banner->runAction(Sequence::create(FadeIn::create(0.5f), look, DelayTime::create(2), FadeOut::create(0.5f), RemoveSelf::create()));
+    m_cartoon.once(3.1f, [this] {
+        showBackUpTroops();
+        moveColumn({2337, 1339}, 150, [this] {
+            for (auto& soldier : m_backup) soldier->stand("NW");
+            tellGuide("backup_troops");
+        });
+    });
+}
+
+void CityTroops::showBackUpTroops() {
+    if (!m_column) {
+        m_column = m_city.addLayer(2000);
+        for (int i = 0; i < 15; ++i) {
+            m_backup.emplace_back(CitySoldier::create(kinds[i < 3 ? 1 : i < 9 ? 0 : 2].unit));
+            m_column->addChild(m_backup.back());
+        }
+    }
+    m_column->setVisible(true);
+    turnColumn("NW", {2931, 1007});
+    CitySoldier* bearer = m_backup[1];
+    bearer->removeAllChildren();
+    Sprite* pole = CCLoadSprite::createSprite("flagpole.png");
+    pole->setAnchorPoint({0.5f, 0});
+    pole->setPosition(Vec2(bearer->getContentSize()) / 2);
+    bearer->addChild(pole);
+    if (SpriteFrame* frame = CCLoadSprite::loadNationalFlag(ownCountry(), m_column)) {
+        Sprite* flag = CCFlagWaveSprite::create(frame);
+        flag->setAnchorPoint({0, 1});
+        flag->setScale(0.5f);
+        flag->setPosition(pole->getPosition() + Vec2(0, pole->getContentSize().height));
+        bearer->addChild(flag);
+    }
+}
+
+void CityTroops::turnColumn(const std::string& direction, Vec2 place) {
+    const bool north = direction == "NW";
+    m_column->setPosition(place);
+    for (int i = 0; i < 15; ++i) {
+        const Vec2 row = north ? Vec2(55, -20) : Vec2(50, 25), file = north ? Vec2(35, 25) : Vec2(-30, 30);
+        m_backup[i]->setPosition(row * float(i / 3) + file * float(i % 3));
+        m_backup[i]->setLocalZOrder(-int(m_backup[i]->getPositionY()));
+        m_backup[i]->walk(direction);
+    }
+}
+
+void CityTroops::moveColumn(Vec2 target, float speed, std::function<void()> then) {
+    const float seconds = m_column->getPosition().distance(target) / speed;
+    m_column->stopAllActions();
+    m_column->runAction(Sequence::create(MoveTo::create(seconds, target), CallAction::create(std::move(then))));
+    m_city.onMoveToPos(target.x, target.y, kMoveCentre, seconds - 0.1f, 0.8f, true, true);
+}
+
+// Rank by rank through the gate.
+void CityTroops::troopsEnterCity() {
+    if (!m_column) showBackUpTroops();
+    turnColumn("NW", m_column->getPosition());
+    moveColumn({2032, 1448}, 100, [] {});
+    for (int i = 0; i < 15; ++i) m_backup[i]->runAction(Sequence::create(DelayTime::create(i / 3 * 0.5f), FadeOut::create(0.5f)));
+    m_cartoon.once(2.6f, [this] { troopsMoveTwo(); });
+}
+
+void CityTroops::troopsMoveTwo() {
+    turnColumn("SW", {1949, 1401});
+    for (auto& soldier : m_backup) soldier->runAction(FadeIn::create(0.3f));
+    auto arrived = [this] {
+        m_column->setVisible(false);
+        for (auto [id, count] : {std::pair("107000", 310), {"107100", 300}, {"107200", 300}})
+            if (ArmyInfo* army = GlobalData::shared()->getArmyInfo(id)) army->free = count;
+        postNotification("armyNumChange");
+        postNotification("msg_troops_change");
+    };
+    moveColumn({1300, 1094}, 200, [this, arrived] {
+        turnColumn("NW", {920, 1100});
+        tellGuide("backup_troops2");
+        postNotification("msg.guide.fix.bubble");
+        moveColumn({568, 1247}, 200, [this, arrived] {
+            turnColumn("SW", {552, 1213});
+            moveColumn({186, 772}, 200, arrived);
+        });
+    });
+}

@@ -1,0 +1,55 @@
+#pragma once
+// Soldiers in the city: squares on the parade ground, columns that march there from their camps, and the tutorial's reinforcements.
+#include "DozizedoScene.h"
+
+// One small figure. Its frames are named "a010_0_NW_move_3.png"; those to the east are mirrored.
+class CitySoldier : public Sprite {
+public:
+    static CitySoldier* create(const std::string& unit);
+    void stand(const std::string& direction);
+    void walk(const std::string& direction);
+    void attack();
+    static const char* directionOf(Vec2 way);
+
+private:
+    Animate* turn(const std::string& direction, const char* action);
+    std::string m_unit, m_direction;
+};
+
+// Leaves a camp in ranks of nine, and is gone when the last one has arrived.
+class MainCityArmy : public Node {
+public:
+    static MainCityArmy* create(DozizedoScene& city, int buildId);  // null: no such building
+    void update(float) override;
+    void onExit() override;
+
+private:
+    std::vector<CCSafeObject<CitySoldier>> m_soldiers;  // they hang among the buildings
+};
+
+class CityTroops : public CityPart {
+public:
+    explicit CityTroops(DozizedoScene& city);
+    void onBuildingsUp() override { refreshSoldiers(); }
+    void refreshSoldiers();
+    void onPlayMoveTroops(int buildId);
+
+    // How the free soldiers of kinds 1 to 4 share the parade ground.
+    struct Square { int kind, place, soldiers; };
+    static std::vector<Square> squaresOf(const std::array<int, 4>& free);
+
+    void showBackupTroopCartoon();
+    void troopsEnterCity();
+
+private:
+    bool playIntro(Touch* touch);
+    void showBackUpTroops();
+    void turnColumn(const std::string& direction, Vec2 place);
+    void moveColumn(Vec2 target, float speed, std::function<void()> then);
+    void troopsMoveTwo();
+
+    CCSafeObject<Node> m_parade, m_column;
+    std::vector<CCSafeObject<CitySoldier>> m_backup;
+    std::map<int, int> m_linesSaid;  // by kind
+    Timer m_cartoon{this}, m_forgetLines{this};
+};

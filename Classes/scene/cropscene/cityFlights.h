@@ -1,0 +1,23 @@
+#pragma once
+// What the city hands the player flies from where it was earned to its counter. Only a show: the amounts are booked elsewhere.
+#include "engine/base/values.h"
+#include "engine/scene/node.h"
+
+class DozizedoBaseScene;
+
+namespace cityFlights {
+void onFlyOutPutMouthCard(DozizedoBaseScene& city, Node* source, int gold, bool fromNode);
+void onFlyOutPutZombie(DozizedoBaseScene& city, Node* zombie, int rewardType, int amount);  // a mine's type; 406000: hundredths of gold
+void onFlyTDBattleReward(DozizedoBaseScene& city, const Dictionary& reply);
+void onAnimTDBattleReward(Node* layer, Vec2 point, const std::string& picture, int index);
+void flyOutPut(DozizedoBaseScene& city, int id, int kind, int direction);                   // 1 money, 2 wood, 3 iron; one piece hops away
+
+enum Gain { powerAndExp, powerOnly, expOnly };
+void onFlyTroopParticle(DozizedoBaseScene& city, Vec2 windowPoint, Gain gain);
+}
+
+// An item's icon on its way to the bag. Points count from the window's upper left corner.
+class ItemFlyCell : public Node {
+public:
+    static ItemFlyCell* create(Vec2 start, Vec2 target, const std::string& icon, Node* layer);
+};
