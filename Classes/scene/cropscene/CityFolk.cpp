@@ -116,7 +116,7 @@ private:
 }
 
 bool NpcTalkView::init(const std::string& text) {
-    if (!load("NpcTalkView", {general(100), general(1)})) return false;
+    if (!load("NpcTalkView", {general(100)})) return false;
     m_contentText->setString(text);
     for (auto [node, aside] : {std::pair(m_iconNode.get(), -300.f), {m_txtNode.get(), 300.f}}) {
         node->setPositionX(node->getPositionX() + aside);
@@ -195,7 +195,7 @@ void CityFolk::addAnimal() {
         Sprite* arrow = CCLoadSprite::createSprite("jian_3.png");
         arrow->setPosition(kArcher);
         arrow->setScale(0.6f);
-        arrow->setRotation(90 - toDegrees(std::atan2(way.y, way.x)));
+        arrow->setRotation(-toDegrees(std::atan2(way.y, way.x)));
         arrow->runAction(Sequence::create(JumpTo::create(seconds, target, 25, 1), FadeOut::create(0.2f), RemoveSelf::create()));
         m_city.getLabelLayer()->addChild(arrow);
         return true;

@@ -82,7 +82,7 @@ void CitySky::onBuildingsUp() {
     m_dragon->setVisible(false);
     flyer(m_dragon, "Dragon_%d.png", 2, {})->setScale(2);
     m_city.addToMovingLayer(createNode<EagleCCB>(), 3011);
-    if (sceneHooks().roll(10) <= 2) showRain();
+    if (randomInt(0, 9) <= 2) showRain();
 }
 
 bool CitySky::checkDayTime() {
@@ -102,7 +102,7 @@ void CitySky::onTick(int count) {
         m_sunTurns.stop();
     }
     if (count > 70 && count % 80 == 0) {
-        if (count % 160 == 0 && sceneHooks().roll(10) == 0 && !uiHooks().needsTutorial()) showRain();
+        if (count % 160 == 0 && randomInt(0, 9) == 0 && !uiHooks().needsTutorial()) showRain();
         else showSunshine();
     }
     if (count > 10 && count % 70 == 0) onDragonFly();

@@ -196,7 +196,6 @@ void DozizedoBaseScene::setTime(int, int, bool) {}
 void DozizedoBaseScene::updateUpIcon(int) {}
 void DozizedoBaseScene::showState(int) {}
 void DozizedoBaseScene::checkIncreasedStatus(int) {}
-void DozizedoBaseScene::onFlyOutPut(int, int, int) {}
 
 // --- rings
 

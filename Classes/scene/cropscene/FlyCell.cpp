@@ -17,6 +17,7 @@ constexpr Row rows[] = {
     {3,  "harvest_farm",    "Food",    "ui_food.png",  {200, -40}},
     {5,  "harvest_mithril", "Diamond", "ui_gold.png",  {-100, -50}},
     {15, "",                "WoodBox", "boxclose.png", {40, -110}},
+    {22, "harvest_mithril", "Food_Chip", "ui_chip.png", {40, -110}},
 };
 
 Sprite* makeSprite(std::string_view name, int frames) {
@@ -57,7 +58,7 @@ void FlyCell::onFlyCellDelete() {
     removeFromParent();
 }
 
-void flyIcons(Vec2 from, int resource, int count, float spacing) {
+void flyIcons(Vec2 from, int resource, int count, float spacing, float spread) {
     UIComponent* hud = UIComponent::getInstance();
     if (!hud) return;
     const Row* found = std::ranges::find(rows, resource, &Row::resource);
@@ -65,5 +66,6 @@ void flyIcons(Vec2 from, int resource, int count, float spacing) {
     if (*row.sound) uiHooks().playSound(row.sound);
     Vec2 to = hud->getIconPos(resource);
     if (to == Vec2()) to = row.target + Vec2(row.target.x < 0 ? hud->getContentSize().width : 0, 0);
-    for (int i = 0; i < count; ++i) hud->m_collectNode->addChild(FlyCell::create(from, to, resource, row.effect, 4, hud->m_flyLayer, i * spacing));
+    for (int i = 0; i < count; ++i)
+        hud->m_collectNode->addChild(FlyCell::create(from + Vec2(((count - i) % 3 - 1) * spread, 0), to, resource, row.effect, 4, hud->m_flyLayer, i * spacing));
 }

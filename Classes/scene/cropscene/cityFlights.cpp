@@ -1,5 +1,4 @@
 #include "cityFlights.h"
-#include "DozizedoBaseScene.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/ParticleController.h"
 #include "FlyCell.h"
@@ -7,6 +6,7 @@
 #include "controller/FunBuildController.h"
 #include "controller/GATrackingController.h"
 #include "controller/RewardController.h"
+#include "engine/base/convert.h"
 #include "engine/base/random.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
@@ -29,6 +29,7 @@ void DozizedoBaseScene::onFlyOutPut(int id, int amount, int resource) {
     FunBuild* actor = getFunBuildByBuild(id);
     UIComponent* hud = UIComponent::getInstance();
     if (!actor || !hud) return;
+    if (resource < 0) actor->onFlyOutPut();
     if (const auto* producer = buildingTypes::producer(actor->getType()); producer && resource < 0) resource = producer->resource < 0 ? kChips : producer->resource;
     if (resource >= 0 && resource < 4) GATrackingController::getInstance()->changeScreen(screens[resource]);
     hud->setCollectAction(true);
@@ -114,13 +115,12 @@ void cityFlights::flyOutPut(DozizedoBaseScene& city, int id, int kind, int direc
 
 // --- power and experience
 
-void DozizedoBaseScene::flyBall(int id, int mode) {
+void DozizedoScene::flyBall(int id) {
     using namespace cityFlights;
     const FunBuild* actor = getFunBuildByBuild(id);
     const FunBuildInfo* record = actor ? actor->info() : nullptr;
     if (!record) return;
     const Vec2 point = onGetSceenPt(actor->centre().x, actor->centre().y);
-    if (mode == 1) return onFlyTroopParticle(*this, point, powerOnly);
     postNotification("msg_collect_soldier_add_power");
     auto powerAt = [record](int level) { return record->powerByLevel.contains(level) ? record->powerByLevel.at(level) : 0; };
     const bool power = powerAt(record->level) > powerAt(record->level - 1), exp = record->prevExp > 0;
@@ -144,4 +144,26 @@ void cityFlights::onFlyTroopParticle(DozizedoBaseScene& city, Vec2 start, Gain g
     };
     if (gain != expOnly) send("zhandouli", hud ? hud->getPowerPos() : Vec2(), "msg.show.power.particle");
     if (gain != powerOnly) send("jingyan", hud ? hud->getExpPos() : Vec2(), "msg.show.exp.particle");
+}
+
+// --- gains that are told by name
+
+CityGains::CityGains(DozizedoScene& city) : CityPart(city) {
+    m_observers.on("qhTDKillZombie", [this](Dictionary* reply) { cityFlights::onFlyTDBattleReward(m_city, *reply); });
+    m_observers.on("msg_change_scence_and_show_harvest", [this] { showHarvestEffect(); });
+    m_observers.on("msg_science_power_add", [this] {
+        if (const FunBuild* institute = m_city.getFunBuildByBuild(FunBuildController::getInstance()->getMaxLvBuildByType(buildingTypes::kResearch)))
+            cityFlights::onFlyTroopParticle(m_city, m_city.onGetSceenPt(institute->centre().x, institute->centre().y), cityFlights::powerOnly);
+    });
+}
+
+void CityGains::onBuildingsUp() { m_harvest.once(0.7f, [this] { showHarvestEffect(); }); }
+
+void CityGains::showHarvestEffect() {
+    FunBuildController& buildings = *FunBuildController::getInstance();
+    const auto parts = CCCommonUtils::splitString(std::exchange(buildings.pendingHarvest, ""), "|");
+    if (parts.size() != 3) return;
+    m_city.onMoveToPos(float(toInt(parts[1])), float(toInt(parts[2])), kMoveCentre, 0.5f, 1, true);
+    buildings.addOutPut(toInt(parts[0]));
+    postNotification("msg_show_skill_harvest", String::create(parts[0]));
 }

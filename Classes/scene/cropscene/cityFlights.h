@@ -1,9 +1,17 @@
 #pragma once
 // What the city hands the player flies from where it was earned to its counter. Only a show: the amounts are booked elsewhere.
-#include "engine/base/values.h"
-#include "engine/scene/node.h"
+#include "DozizedoScene.h"
 
-class DozizedoBaseScene;
+// Hears of gains that come without a tap.
+class CityGains : public CityPart {
+public:
+    explicit CityGains(DozizedoScene& city);
+    void onBuildingsUp() override;
+
+private:
+    void showHarvestEffect();
+    Timer m_harvest{this};
+};
 
 namespace cityFlights {
 void onFlyOutPutMouthCard(DozizedoBaseScene& city, Node* source, int gold, bool fromNode);
