@@ -128,7 +128,7 @@ Dictionary* buildingInfo(Player& player, const Dictionary& building) {
     const Dictionary &level = levelRecord(building), &next = levelRecord(building, 1);
     Dictionary* info = copyOf(building);
     for (const char* key : {"time", "wood", "stone", "iron", "food"}) info->set(key, next.getInt(key));
-    for (const char* key : {"item", "building"}) info->set(key, next.getString(key));
+    for (const char* key : {"item", "building", "science"}) info->set(key, next.getString(key));
     info->set("exp", level.getInt("power"));
     info->set("destroy_time", tearingTime(building));
     int number = 0;
@@ -223,6 +223,28 @@ static Dictionary* boost(Call& call) {
     reply->setObject(building->objectForKey("effectTime"), "effectTime");
     reply->set("gold", goldOf(player));
     return reply;
+}
+
+// For its price in food the diner serves some hours; clients find the times among the player's states.
+static Dictionary* serve(Call& call) {
+    constexpr const char* kServing = "20150820";
+    Player& player = call.player;
+    const Dictionary* diner = buildingOfUuid(player, call.params.getString("uuid"));
+    if (!diner || diner->getInt("itemId") != kDiner || diner->getInt("level") < 1) return refusal(kUnknown);
+    if (queueOfBuilding(player, diner->getString("uuid"))) return refusal(kBusy);
+    Dictionary& states = player.section("effectState");
+    if (const Dictionary* last = states.getDictionary(kServing); last && last->getDouble("endTime") > call.now * 1000) return refusal("78000024");
+    const Dictionary& level = levelRecord(*diner);
+    Price price;
+    price.resources[3] = level.getInt("para3");
+    if (const char* why = pay(player, price)) return refusal(why);
+    Dictionary* serving = Dictionary::create();
+    serving->setObject(number(inMilliseconds(call.now)), "startTime");
+    serving->setObject(number(inMilliseconds(call.now) + level.getInt("para2") * 1000.), "endTime");
+    serving->set("currCost", level.getInt("para1"));
+    states.setObject(serving, kServing);
+    call.push("push.city.refresh", amounts(player));
+    return copyOf(*serving);
 }
 
 // --- building
@@ -383,6 +405,7 @@ void cancelBuilding(Player& player, const Dictionary& job) {
 
 static constexpr HandlerRow handlers[] = {
     {"build.collect", collect},
+    {"build.consume.food.upgrade", serve},
     {"build.create", create},
     {"build.destroy", tearDown},
     {"build.info", cityInfo},

@@ -56,6 +56,7 @@ void features::purgeForLogout() {
 
 void registerCityStandIn();
 void registerBuildings();
+void registerCityWindows();
 void registerGameState();
 void registerLoading();
 void registerLoadingRecords();
@@ -71,6 +72,7 @@ void registerFeatures() {
     if (std::exchange(done, true)) return;
     registerCityStandIn();
     registerBuildings();
+    registerCityWindows();
     registerGameState();
     registerLoading();
     registerLoadingRecords();

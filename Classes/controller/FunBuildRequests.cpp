@@ -30,7 +30,6 @@ enum PaidWith { kAmounts, kGoldAtOnce, kGoldForMissing };  // "gold" of a reques
 struct BuildingUndo {
     int id = 0;
     int loads = 0;                      // a login since then has brought everything anew
-    bool isNew = false;
     FunBuildInfo before;
     int qid = QUEUE_NONE;
     QueueInfo queue;
@@ -102,7 +101,10 @@ static BuildingUndo remember(const FunBuildInfo& record, int loads, int qid) {
 // The queue that was booked here may not be the one that the server took.
 static void freeBooking(const BuildingUndo& undo) {
     QueueInfo* queue = queues()->getQueueInfoById(undo.qid);
-    if (queue && queue->key == std::to_string(undo.id)) *queue = undo.queue;
+    if (!queue || queue->key != std::to_string(undo.id)) return;
+    const double rentEnd = queue->endTime;  // it may have been extended meanwhile
+    *queue = undo.queue;
+    queue->endTime = rentEnd;
 }
 
 void FunBuildController::workRefused(const BuildingUndo& undo) {
@@ -111,6 +113,7 @@ void FunBuildController::workRefused(const BuildingUndo& undo) {
     freeBooking(undo);
     if (FunBuildInfo* record = getFunbuildById(undo.id)) *record = undo.before;  // a new one stays at level 0 until the refresh
     postNotification(kQueueRemoved);
+    postNotification(kUpgraded);
     confirmLater(undo.id);
 }
 
@@ -144,7 +147,6 @@ bool FunBuildController::startOpenFunBuild(int type, int pos, int gold, bool pay
     record.pos = pos;
     const int seconds = getBuildTime(record);
     BuildingUndo undo = remember(record, m_loads, queues()->canMakeItemByType(queueTypes::kBuilding, seconds));
-    undo.isNew = true;
     if (!canPay(record, gold) || !takeItems(record.item, gold, undo.items)) return false;
 
     record.state = buildingState::placed;
@@ -270,6 +272,7 @@ void FunBuildController::endOpenFunBuild(const Dictionary& params, int gold, int
 void FunBuildController::endUpFunBuild(const Dictionary& params, int gold, int id) {
     if (gold == kGoldAtOnce && params.has("remainGold")) {
         finishAtOnce(params, id, buildingState::upgraded);
+        postNotification(kQueueRemoved);  // the builder that was booked isn't needed
         if (buildingIds::typeOf(id) != buildingTypes::kMain) return;
         data().playerInfo->baseBuildingLevel = params.getInt("level");
         postNotification("msg.other.initFinish");
@@ -344,7 +347,7 @@ int FunBuildController::NewcostCD(int id) {
         ToolController::takeBack(std::exchange(tools->accPropMap, {}), qid);
         return notSped();
     }
-    record->updateTime = end;
+    if (!finishNow) record->updateTime = end;  // else the city's tick would complete what the server may yet refuse
     queues()->newStartCCDQueue(qid, finishNow, 0, markOf(*record), 1, finishedWhenDue(id));
     if (m_needRefresh) {
         postNotification(kSpeedUpDone);
@@ -407,6 +410,25 @@ void FunBuildController::getDataFromServer() {
     request->silently()->send();
 }
 
+// A building in doubt was read anew: its state and its builder follow what the server says.
+static void followServer(FunBuildInfo& record) {
+    using namespace buildingState;
+    const int id = record.buildKey;
+    QueueInfo* queue = queues()->getQueueInfoById(queues()->getQueueQidByKey(std::to_string(id)));
+    if (record.updateTime == 0) {
+        record.state = record.level == 0 ? refused : record.state == upgrading ? upgradeUnknown : workUnknown;
+        buildings()->clearUpBuildingInfo(id);
+        if (queue) queues()->startFinishQueue(queue->qid, false);
+        return;
+    }
+    if (record.state != placed) record.state = buildingSteps::working(record);
+    if (record.state == demolishing) data().nextLevelMap[id].buildKey = id;
+    // Where the answer that told the queue is lost, one that is free is taken for it.
+    if (queue) queue->finishTime = record.updateTime;
+    else queues()->updateQueueInfo(queues()->canMakeItemByType(queueTypes::kBuilding, 0), record.updateTime, id);
+    postNotification(kCheckTime, Integer::create(id));
+}
+
 void FunBuildController::retSetData(const Dictionary& params) {
     m_needRefresh = false;
     setGold(params, "gold");
@@ -415,28 +437,14 @@ void FunBuildController::retSetData(const Dictionary& params) {
     if (!list) return GameController::getInstance()->removeWaitInterface();
 
     eachDictionary(list, [this](const Dictionary& dict) {
-        const int id = getBuildKey(dict.getInt("itemId"), dict.getInt("pos"));
-        FunBuildInfo* record = getFunbuildById(id);
+        FunBuildInfo* record = getFunbuildById(idOf(dict));
         if (!record || !record->pendingConfirm) return;
         record->pendingConfirm = 0;
         readServer(*record, dict);
-        using namespace buildingState;
-        const std::string key = std::to_string(id);
-        const int qid = queues()->getQueueQidByKey(key);
-        if (record->updateTime == 0) {
-            if (record->state == idle) record->state = workUnknown;
-            else if (record->state == constructing || record->state == placed) record->state = refused;
-            else if (record->state == upgrading) record->state = upgradeUnknown;
-            if (qid > 0) queues()->startFinishQueue(qid, false);
-        } else {
-            if (record->state == idle || record->state == workUnknown) record->state = record->level > 0 ? upgrading : constructing;
-            // The answer that told the queue is lost: one that is free is taken for it.
-            if (qid < 1) queues()->updateQueueInfo(queues()->canMakeItemByType(queueTypes::kBuilding, 0), record->updateTime, id);
-        }
+        followServer(*record);
     });
-    for (auto& [id, record] : data().buildingMap) {
-        const bool isNew = record.state == buildingState::placed || record.state == buildingState::constructing || record.level <= 1;
-        if (id <= 0 || !record.pendingConfirm || !isNew) continue;
+    for (auto& [id, record] : data().buildingMap) {  // never built, or torn down
+        if (!record.pendingConfirm) continue;
         record.level = 0;
         record.state = buildingState::refused;
     }
@@ -469,6 +477,11 @@ void FunBuildController::CancelMoveBuild() {
     postNotification(kMoveEnded);
 }
 
+void FunBuildController::endMoveMode() {
+    cityHooks().endMoveMode();
+    if (m_moveMode) CancelMoveBuild();
+}
+
 void FunBuildController::StartMoveBuild(int gold) {
     if (m_movePositions.size() < 2) return;
     auto request = CityRequest::make("build.move");
@@ -476,7 +489,8 @@ void FunBuildController::StartMoveBuild(int gold) {
     request->putParam("pos2", m_movePositions[1]);
     request->putParam("gold", gold);
     request->answered = [](const Dictionary& params) { buildings()->EndMoveBuild(params); };
-    request->send();
+    request->refused = [] { buildings()->CancelLastSetPos(); };  // the player may pick another place
+    request->withSpinner()->send();
 }
 
 // Two buildings change places, or one goes to an empty place. What they will be goes with them.
@@ -502,10 +516,10 @@ void FunBuildController::EndMoveBuild(const Dictionary& params) {
     const int newA = a >= 1 ? getBuildKey(buildingIds::typeOf(a), pos2) : 0, newB = b >= 1 ? getBuildKey(buildingIds::typeOf(b), pos1) : 0;
     QueueInfo *queueA = a >= 1 ? queues()->getQueueInfoById(queues()->getQueueQidByKey(std::to_string(a))) : nullptr;
     QueueInfo *queueB = b >= 1 ? queues()->getQueueInfoById(queues()->getQueueQidByKey(std::to_string(b))) : nullptr;
-    if (pos1 != pos2) {
-        exchange(data().buildingMap, a, b, newA, newB);
-        exchange(data().nextLevelMap, a, b, newA, newB);
-    }
+    auto isPlace = [](int pos) { return pos >= 0 && pos < buildingIds::kPlaces; };
+    if (pos1 == pos2 || !isPlace(pos1) || !isPlace(pos2)) return endMoveMode();
+    exchange(data().buildingMap, a, b, newA, newB);
+    exchange(data().nextLevelMap, a, b, newA, newB);
     if (queueA) queueA->key = std::to_string(newA);
     if (queueB) queueB->key = std::to_string(newB);
     for (int id : {newA, newB})
@@ -515,5 +529,5 @@ void FunBuildController::EndMoveBuild(const Dictionary& params) {
     const std::pair<const char*, int> parts[] = {{"oldBuild1", a}, {"oldBuild2", b}, {"newBuild1", newA}, {"newBuild2", newB}, {"pos1", pos1}, {"pos2", pos2}};
     for (auto& [key, number] : parts) moved->set(key, std::to_string(number));
     postNotification(kMoved, moved);
-    cityHooks().endMoveMode();
+    endMoveMode();
 }

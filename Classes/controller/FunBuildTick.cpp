@@ -105,6 +105,7 @@ bool FunBuildController::completeUpOrCreate(int id, bool isCreate) {
     record->silver = next->silver, record->wood = next->wood, record->stone = next->stone, record->food = next->food, record->iron = next->iron;
     record->item = next->item;
     record->building = next->building;
+    record->science = next->science;
     record->limitValue = next->limitValue;
     record->updateTime = 0;
     record->destroyTime = next->destroyTime;
