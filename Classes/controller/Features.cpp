@@ -63,6 +63,7 @@ void registerLoadingRecords();
 void registerNetwork();
 void registerPlatform();
 void registerQueueWindows();
+void registerUpgrade();
 void registerUtilities();
 void registerToolkitWindows();
 
@@ -79,6 +80,7 @@ void registerFeatures() {
     registerNetwork();
     registerPlatform();
     registerQueueWindows();
+    registerUpgrade();
     registerUtilities();
     registerToolkitWindows();
 }

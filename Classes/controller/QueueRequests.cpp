@@ -237,7 +237,7 @@ void QueueController::startOpenQueue(const std::string& uuid) {
     request->send();
 }
 
-void QueueController::rentQueue(int qid, int seconds, bool withCheck) {
+void QueueController::rentQueue(int qid, int seconds, bool withCheck, std::function<void()> answered) {
     const int unit = buildings()->buildingBase[FunBuildController::kRentSeconds], price = buildings()->buildingBase[FunBuildController::kRentPrice];
     if (!m_canRent || unit <= 0) return;  // the server rents nothing
     const long long units = (std::max(0, seconds) + (long long)unit - 1) / unit;
@@ -258,8 +258,16 @@ void QueueController::rentQueue(int qid, int seconds, bool withCheck) {
         request->setCheckType(kOncePerParams);
         request->setCheckDict(same);
     }
+<<<<<<< HEAD
     request->answered = [](const Dictionary& params) { getInstance()->endRentQueue(params); };
     request->refused = [] { getInstance()->endRentQueue(*Dictionary::create()); };  // who waits for the builder hears of it too
+=======
+    request->answered = [answered = std::move(answered)](const Dictionary& params) {
+        getInstance()->endRentQueue(params);
+        if (answered) answered();
+    };
+    request->refused = [] { getInstance()->rentFailed(); };
+>>>>>>> next
     m_canRent = false;
     request->send();
 }
