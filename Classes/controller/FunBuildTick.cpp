@@ -106,7 +106,6 @@ bool FunBuildController::completeUpOrCreate(int id, bool isCreate) {
     record->item = next->item;
     record->science = next->science;
     record->building = next->building;
-    record->science = next->science;
     record->limitValue = next->limitValue;
     record->updateTime = 0;
     record->destroyTime = next->destroyTime;

@@ -8,6 +8,7 @@
 #include "FunBuildController.h"
 #include "QueueController.h"
 #include "ToolController.h"
+#include "buildingFacts.h"
 #include "cityHooks.h"
 #include "cityNotices.h"
 #include "commands/CityRequest.h"
@@ -219,7 +220,7 @@ void QueueController::endCancelQueue(const Dictionary& params) {
         }
     }
     if (FunBuildInfo* record = buildings()->getFunbuildById(building))
-        CCCommonUtils::flyHint(record->pic + "_" + std::to_string(data().cityArtSet) + ".png", lang("102288"), lang(text), 1);
+        CCCommonUtils::flyHint(buildingPicture(record->type), lang("102288"), lang(text), 1);
     postNotification(kResources);
     startFinishQueue(qid, false);
 }
@@ -258,16 +259,11 @@ void QueueController::rentQueue(int qid, int seconds, bool withCheck, std::funct
         request->setCheckType(kOncePerParams);
         request->setCheckDict(same);
     }
-<<<<<<< HEAD
-    request->answered = [](const Dictionary& params) { getInstance()->endRentQueue(params); };
-    request->refused = [] { getInstance()->endRentQueue(*Dictionary::create()); };  // who waits for the builder hears of it too
-=======
     request->answered = [answered = std::move(answered)](const Dictionary& params) {
         getInstance()->endRentQueue(params);
         if (answered) answered();
     };
-    request->refused = [] { getInstance()->rentFailed(); };
->>>>>>> next
+    request->refused = [] { getInstance()->endRentQueue(*Dictionary::create()); };  // who waits for the builder hears of it too
     m_canRent = false;
     request->send();
 }

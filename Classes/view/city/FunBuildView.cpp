@@ -117,7 +117,7 @@ void FunBuildView::showFacts() {
         label->setPosition(Vec2(room) / 2);
         return m_infoList->addChild(label);
     }
-    const std::vector<BuildingFact> facts = buildingFacts(*record);
+    const std::vector<BuildingFact> facts = detailsOf(*record);
     const float height = facts.size() * BuildResCell::kHeight;
     ScrollView* list = ScrollView::create(room);
     list->setDirection(ScrollView::vertical);

@@ -3,6 +3,7 @@
 #include "Ext/QJCommonUtils.h"
 #include "controller/FoodShopController.h"
 #include "controller/FunBuildController.h"
+#include "controller/buildingFacts.h"
 #include "controller/cityHooks.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
@@ -18,11 +19,7 @@ static int para(Building b, int number) { return toInt(paraText(b, number)); }
 static std::string plus(double amount) { return "+" + CC_CMDITOA(saturated(amount)); }
 static std::string percent(const std::string& number) { return lang("102205", number); }
 
-std::string levelText(Building b) {
-    const GlobalData& data = *GlobalData::shared();
-    const int highest = b.type == buildingTypes::kMissiles ? data.playerMaxK6 : data.playerMaxK3;
-    return lang("102272", b.level) + (highest > 0 && b.level >= highest ? lang("102183") : "");
-}
+std::string levelText(Building b) { return lang("102272", b.level) + (b.level >= maxBuildLevel(b.type) ? lang("102183") : ""); }
 
 static BuildingFact figure(const char* name, long long value, std::string bonus = "", const char* help = nullptr) {
     return {lang(name), CC_CMDITOA(value), std::move(bonus), help};
@@ -162,7 +159,7 @@ constexpr struct { int type; Facts (*facts)(Building); } kinds[] = {
     {471000, nextUnits},
 };
 
-Facts buildingFacts(Building b) {
+Facts detailsOf(Building b) {
     for (auto& kind : kinds)
         if (kind.type == b.type) return kind.facts(b);
     return {};

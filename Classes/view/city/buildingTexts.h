@@ -18,5 +18,5 @@ struct BuildingFact {
     std::string icon = "science_icon.png";
     enum Tone { plain, good, bad } tone = plain;
 };
-std::vector<BuildingFact> buildingFacts(const FunBuildInfo& building);  // from the top
+std::vector<BuildingFact> detailsOf(const FunBuildInfo& building);  // from the top
 std::string buildingNote(int type);          // for those that have no figures to show; else ""

@@ -13,6 +13,7 @@
 #include "controller/QueueController.h"
 #include "controller/SoundController.h"
 #include "controller/ToolController.h"
+#include "controller/buildingFacts.h"
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
@@ -94,8 +95,7 @@ void BuildQueueCell::setQid(int qid) {
     m_iconNode->removeAllChildren();
     const QueueInfo* queue = queues()->getQueueInfoById(qid);
     if (!queue || !queue->hasJob()) return;
-    const std::string picture = CCCommonUtils::getPropById(std::to_string(buildingIds::typeOf(toInt(queue->key))), "pic");
-    icon(m_iconNode, picture + (data().cityArtSet ? "_" + std::to_string(data().cityArtSet) : "") + ".png", 55);
+    icon(m_iconNode, buildingPicture(buildingIds::typeOf(toInt(queue->key))), 55);
 }
 
 // --- following the queue
