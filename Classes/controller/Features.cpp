@@ -59,7 +59,6 @@ void registerBuildings();
 void registerCityWindows();
 void registerGameState();
 void registerLoading();
-void registerLoadingRecords();
 void registerNetwork();
 void registerPlatform();
 void registerQueueWindows();
@@ -76,7 +75,6 @@ void registerFeatures() {
     registerCityWindows();
     registerGameState();
     registerLoading();
-    registerLoadingRecords();
     registerNetwork();
     registerPlatform();
     registerQueueWindows();
