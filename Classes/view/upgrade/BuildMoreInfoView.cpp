@@ -95,9 +95,9 @@ bool BuildMoreInfoView::init(int buildingId, int level) {
 
     const float extra = std::floor(getExtendHeight()), tipHeight = tip.empty() ? 0 : 74;
     m_mainNode->setPositionY(m_mainNode->getPositionY() + std::floor(extra / 2));
-    m_listbg->setContentSize(m_listbg->getContentSize() + Size(0, extra));
+    m_listbg->setContentSize({m_listbg->getContentSize().width, m_listbg->getContentSize().height + extra});
     m_infoList->setPositionY(m_infoList->getPositionY() - extra);
-    m_infoList->setContentSize(m_infoList->getContentSize() + Size(0, extra - tipHeight));
+    m_infoList->setContentSize({m_infoList->getContentSize().width, m_infoList->getContentSize().height + extra - tipHeight});
 
     if (level >= 0) {
         const std::string type = std::to_string(buildingId), name = CCCommonUtils::getNameById(type);
