@@ -58,6 +58,7 @@ void registerCityScenes();
 void registerBuildings();
 void registerCityWindows();
 void registerGameState();
+void registerHud();
 void registerLoading();
 void registerNetwork();
 void registerPlatform();
@@ -74,6 +75,7 @@ void registerFeatures() {
     registerBuildings();
     registerCityWindows();
     registerGameState();
+    registerHud();
     registerLoading();
     registerNetwork();
     registerPlatform();
