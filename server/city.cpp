@@ -16,6 +16,7 @@ constexpr const char* kUnknown = "E100085";  // no client of ours asks for it
 struct Mine { int type, resource, effect; };
 constexpr Mine mines[] = {{413000, 0, 50}, {412000, 1, 51}, {414000, 2, 52}, {415000, 3, 53}, {kChipWorks, -1, 0}};
 constexpr int kStoreEffect = 132, kBuildingSpeed = 68;
+constexpr const char* kServing = "20150820";  // the diner's state
 constexpr int kChip = 200047, kMovingPermit = 200032;
 
 static const Mine* mineOf(int type) {
@@ -227,7 +228,6 @@ static Dictionary* boost(Call& call) {
 
 // For its price in food the diner serves some hours; clients find the times among the player's states.
 static Dictionary* serve(Call& call) {
-    constexpr const char* kServing = "20150820";
     Player& player = call.player;
     const Dictionary* diner = buildingOfUuid(player, call.params.getString("uuid"));
     if (!diner || diner->getInt("itemId") != kDiner || diner->getInt("level") < 1) return refusal(kUnknown);
@@ -309,6 +309,7 @@ static Dictionary* raise(Call& call, Dictionary& building) {
 
     const bool isNew = building.getInt("level") == 0;
     if (isNew) addBuilding(player, building);
+    if (building.getInt("itemId") == kDiner) player.section("effectState").removeObjectForKey(kServing);
     Dictionary* reply;
     if (way == 1) {
         complete(player, building, call.now, call.pushes);

@@ -17,6 +17,7 @@ public:
     int getCountDownTime() const;                // seconds
     double getStartTime() const { return m_startTime; }
     double getEndTime() const { return m_endTime; }
+    void setEndTime(double time) { m_endTime = time; }  // work on the building ends it early
     int getTimeLast() const { return int((m_endTime - m_startTime) / 1000); }
     int getFoodReduce() const { return isInState() ? m_foodReduce : 0; }  // an hour
 
