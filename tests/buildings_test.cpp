@@ -13,8 +13,9 @@ namespace {
 std::string belongings() {
     const ResourceInfo& stock = data().resourceInfo;
     std::string text = fmt::format("{} {} {} {} gold {} items {} {}\n", stock.wood, stock.food, stock.iron, stock.stone, gold(), held(kFiveMinutes), held(kOneHour));
-    for (auto& [id, record] : data().buildingMap) text += fmt::format("{}: level {} state {} until {}\n", id, record.level, record.state, record.updateTime);
-    for (auto& [qid, queue] : data().queueMap) text += fmt::format("queue {}: {} until {}\n", qid, queue.key, queue.finishTime);
+    for (auto& [id, record] : data().buildingMap) text += fmt::format("{}:{} {} {}, ", id, record.level, record.state, record.updateTime);
+    for (auto& [qid, queue] : data().queueMap)
+        if (queue.hasJob() || queue.finishTime) text += fmt::format("queue {}: {} until {}\n", qid, queue.key, queue.finishTime);
     return text;
 }
 
@@ -36,7 +37,7 @@ TEST_CASE("an upgrade takes its time less the bonus, and is told to the server o
     CHECK_FALSE(buildings().startUpFunBuild(kFarm));  // a second tap
 
     const double end = queue().finishTime;
-    game.wait(end - data().getExactTimeStamp() - 1);
+    game.skip(end - data().getExactTimeStamp() - 1);
     CHECK(building(kFarm).level == 5);
     game.wait(2.6);
     CHECK(building(kFarm).level == 6);
@@ -87,18 +88,20 @@ TEST_CASE("a refused or unanswered request leaves everything as it was") {
              tools().accPropMap.clear();
          }},
     };
+    Game game(farmCity([](server::Player& player) { setItems(player, kFiveMinutes, 5), setItems(player, kOneHour, 0); }));
     for (auto& each : cases)
         for (bool answered : {true, false}) {
             INFO(std::string(each.request), " ", &each - cases, answered ? " refused" : " unanswered");
-            Game game(farmCity([](server::Player& player) { setItems(player, kFiveMinutes, 5), setItems(player, kOneHour, 0); }));
-            if (each.whileUpgrading) upgrade(game);
+            if (each.whileUpgrading && !queue().hasJob()) upgrade(game);
+            game.forgetSent();
             const std::string before = belongings();
             game.answer(each.request, answered ? server::refusal("E100085") : nullptr);
             each.send();
-            game.wait(answered ? 1.5 : kTimeOut);
+            game.skip(answered ? 1.5 : kTimeOut);
             CHECK(game.sent(each.request).size() == 1);
             CHECK(belongings() == before);
             CHECK_FALSE(game.find("WaitInterface"));
+            closeWindows();
         }
 }
 
@@ -112,8 +115,9 @@ TEST_CASE("when only the answer was lost, the client finds out what the server d
         {"build.create", nullptr, [] { buildings().startOpenFunBuild(413000, kEmptySite); }},
         {"build.destroy", nullptr, [] { buildings().startDestroyBuild(kFarm); }},
         {"build.destroy", nullptr, [] { buildings().startDestroyBuild(kWell); }},
-        {"build.collect", [](Game& game) { game.wait(100); }, [] { buildings().startGetFunBuildProduct(kFarm); }},
+        {"build.collect", [](Game& game) { game.skip(100); }, [] { buildings().startGetFunBuildProduct(kFarm); }},
         {"queue.cancel", [](Game& game) { upgrade(game); }, [] { queues().startCancelQueue(kFirstBuilder); }},
+        {"queue.cancel", beginWell, [] { queues().startCancelQueue(kFirstBuilder); }},
         {"queue.ccd", beginWell, [] { buildings().costCD(413000000 + kEmptySite, "", 1, 500); }},
     };
     for (auto& each : cases) {
@@ -179,7 +183,7 @@ TEST_CASE("a mine fills by the clock, up to its store") {
         CHECK(buildings().getFullCostTime(kWell) == 1000 - each.output);
     }
     well.refreshTime = since;
-    game.wait(since + 500.3 - data().getExactTimeStamp());
+    game.skip(since + 500.3 - data().getExactTimeStamp());
 
     const int wood = data().resourceInfo.wood;
     game.refuse("build.collect");
@@ -228,8 +232,8 @@ TEST_CASE("work goes on while the player is away") {
     CHECK(building(kFarm).state == upgrading);
     CHECK(building(kWell).state == demolishing);
 
-    SUBCASE("and ends before the player's eyes") { game.wait(310); }
-    SUBCASE("and has ended on the return") { game.play("background; wait 900; foreground; wait 10"); }
+    SUBCASE("and ends before the player's eyes") { game.skip(310); }
+    SUBCASE("and has ended on the return") { game.play("background"), game.skip(900), game.play("foreground"), game.skip(10); }
     CHECK(building(kFarm).level == 6);
     CHECK_FALSE(buildings().getFunbuildById(kWell));
     checkAgreesWithServer(game);
@@ -246,7 +250,8 @@ TEST_CASE("a building that is moved while it grows ends on its new site") {
         buildings().OpenMoveBuild();
         buildings().SetMoveBuildPos(27);
         buildings().SetMoveBuildPos(each.site);
-        game.play("until MoveBuildView; tap m_okBtn; wait 32");
+        game.play("until MoveBuildView; tap m_okBtn");
+        game.skip(32);
         CHECK_FALSE(buildings().isMoveMode());
         CHECK(building(each.then).uuid == uuid);
         CHECK(building(each.then).level == 6);
@@ -317,7 +322,7 @@ TEST_CASE("the diner serves for its price, also across a login, until its time i
     game.logInAgain();
     CHECK(diner.isInState());
     CHECK_FALSE(diner.getUpdateTouchNode()->getParent()->getParent()->isVisible());
-    game.wait(120);
+    game.skip(120);
     CHECK(diner.getFoodReduce() == 0);
     CHECK(diner.getUpdateTouchNode()->getParent()->getParent()->isVisible());
 }

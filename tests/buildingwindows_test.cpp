@@ -98,11 +98,12 @@ TEST_CASE("the details cancel a job after two questions, unless it ends meanwhil
     game.play("tap m_instantBtn; wait 0.5; tap m_btnOk; wait 0.5");
     CHECK(game.find(lang("102195")));
     SUBCASE("in time") {
-        game.play("tap m_btnOk; wait 35");
+        game.play("tap m_btnOk");
+        game.skip(35);
         CHECK(building(kFarm).level == 5);
     }
     SUBCASE("too late, and the builder has another job by now") {
-        game.wait(31);
+        game.skip(31);
         upgrade(game, kOtherFarm);
         game.play("tap m_btnOk; wait 0.5");
         CHECK(game.sent("queue.cancel").empty());
@@ -180,7 +181,7 @@ TEST_CASE("a fire takes its points for good, and never more than there are") {
     CHECK(wall.game.text("m_timeDesc") == "29m left");
     const double begin = data().cityFireReceivedTime;
     CHECK(cityDefence(begin + 900'000) == 4850);
-    wall.game.wait(1900);
+    wall.game.skip(1900);
     CHECK(wall.game.text("m_defbarLabel") == "4,700/6,000");
     CHECK(wall.game.text("m_defMsgLabel") == lang("102341"));
 
@@ -194,7 +195,7 @@ TEST_CASE("a fire takes its points for good, and never more than there are") {
 TEST_CASE("the wall is repaired now and then, and gold ends the fire") {
     Wall wall;
     wall.setOnFire(7200);
-    wall.game.wait(61);
+    wall.game.skip(61);
     wall.show();
     const int before = gold();
     const Posts fires("msg_show_city_fire");
@@ -210,7 +211,8 @@ TEST_CASE("the wall is repaired now and then, and gold ends the fire") {
     wall.game.play("tap m_defBtn; wait 1.5; tap m_defBtn; wait 0.5");
     CHECK(wall.game.sent("world.user.rcd").size() == 1);
     CHECK(wall.game.text("m_defbarLabel") == "5,090/6,000");
-    wall.game.play("wait 1800; tap m_defBtn");
+    wall.game.skip(1800);
+    wall.game.play("tap m_defBtn");
     closeWindows();
     wall.game.wait(0.5);
     CHECK(data().cityDefValue == 5190);

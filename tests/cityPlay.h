@@ -16,7 +16,7 @@
 constexpr int kFarm = 415000027, kOtherFarm = 415000028, kWell = 413000023, kEmptySite = 29;
 constexpr int kFiveMinutes = 200200, kOneHour = 200202;  // speed-ups
 constexpr int kFirstBuilder = 1101, kSecondBuilder = 1102;
-constexpr double kTimeOut = 40;                          // by then a request without an answer is given up
+constexpr double kTimeOut = 38;                          // by then a request without an answer is given up
 
 inline GlobalData& data() { return *GlobalData::shared(); }
 inline FunBuildController& buildings() { return *FunBuildController::getInstance(); }
@@ -38,13 +38,17 @@ inline void closeWindows() { PopupViewController::getInstance()->removeAllPopupV
 // A value of the server's tables, for as long as this lives.
 class ServerRule {
 public:
-    ServerRule(int record, const char* key, const std::string& value) : m_record(server::configRecord(std::to_string(record))), m_key(key), m_old(m_record->getString(key)) {
+    ServerRule(int record, const char* key, const std::string& value) : m_record(find(record)), m_key(key), m_old(m_record->getString(key)) {
         m_record->set(key, value);
     }
     ServerRule(int record, const char* key, int value) : ServerRule(record, key, std::to_string(value)) {}
     ~ServerRule() { m_record->set(m_key, m_old); }
 
 private:
+    static Dictionary* find(int record) {
+        [[maybe_unused]] static const bool launched = (Game(), true);  // the tables are read with the first game
+        return server::configRecord(std::to_string(record));
+    }
     CCSafeObject<Dictionary> m_record;
     std::string m_key, m_old;
 };
@@ -87,7 +91,7 @@ inline void loseAnswer(Game& game, const std::string& request, const std::functi
     game.wait(0.2);
     REQUIRE(!game.sent(request).empty());
     REQUIRE(!server::handle(game.player(), request, *game.sent(request).back(), game.now()).reply->has("errorCode"));
-    game.wait(kTimeOut);
+    game.skip(kTimeOut);
 }
 
 class Posts {

@@ -54,7 +54,7 @@ TEST_CASE("a rented builder takes any job while his rent lasts") {
         CHECK(queue(kSecondBuilder).key == std::to_string(kOtherFarm));
     }
     SUBCASE("it is over") {
-        game.wait(101);
+        game.skip(101);
         CHECK(queues().canMakeItemByType(0, 3600) == QUEUE_NONE);
         upgrade(game, kOtherFarm);  // the windows ask first; the controller leaves it to the server
         CHECK(game.find(lang("E100009")));
@@ -76,7 +76,7 @@ TEST_CASE("a rent is paid in whole units, once, and can be tried again after a f
     game.answer("queue.rent", nullptr);
     queues().rentQueue(kSecondBuilder, usual, true);
     queues().rentQueue(kSecondBuilder, usual, true);
-    game.wait(kTimeOut);
+    game.skip(kTimeOut);
     CHECK(game.sent("queue.rent").size() == 1);
     CHECK_FALSE(game.find("WaitInterface"));
 
@@ -138,14 +138,16 @@ TEST_CASE("taps on a speed-up count at once, and go out together") {
     upgrade(game);
     openSpeedUps(game);
     const double end = queue().finishTime;
-    game.play("tap m_useBtn; wait 30; tap m_useBtn; tap m_useBtn; wait 0.2");
+    game.play("tap m_useBtn");
+    game.skip(30);
+    game.play("tap m_useBtn; tap m_useBtn; wait 0.2");
     CHECK(queue().finishTime == end - 900);
     CHECK(held(kFiveMinutes) == 1);
     CHECK(game.text("m_timeText") == CC_SECTOA(secondsLeft()));
-    game.wait(55);
+    game.skip(55);
     CHECK(game.sent("queue.ccd.m").empty());
 
-    SUBCASE("a minute after the last") { game.wait(7); }
+    SUBCASE("a minute after the last") { game.skip(7); }
     SUBCASE("when the window closes") { game.play("key back; wait 0.5"); }
     SUBCASE("when the player leaves the game") { game.play("background; wait 1; foreground; wait 1"); }
     REQUIRE(game.sent("queue.ccd.m").size() == 1);
@@ -258,7 +260,7 @@ TEST_CASE("a builder's countdown runs down to the new time, and his last minutes
 
     game.play(std::string(kTapFirstButton) + "; until AcceleratePropsView; key back; wait 0.5");
     const int before = gold();
-    game.wait(secondsLeft() - 302);
+    game.skip(secondsLeft() - 302);
     game.play(std::string(kTapFirst) + "; wait 3");
     CHECK(game.sent("queue.ccd").empty());
     game.play(std::string(kTapFirst) + "; wait 1");

@@ -12,6 +12,7 @@
 #include "cityNotices.h"
 #include "commands/CityRequest.h"
 #include "engine/base/convert.h"
+#include "engine/base/log.h"
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
 #include "records/fillRecord.h"
@@ -138,10 +139,14 @@ static CCSafeObject<CityRequest> buildCommand(const char* name, const std::strin
 // --- construction and upgrade
 
 bool FunBuildController::startOpenFunBuild(int type, int pos, int gold, bool payMissing) {
-    if (type < 1 || pos < 0 || pos >= buildingIds::kPlaces) return false;
+    if (type < 1 || type >= INT_MAX / buildingIds::kPlaces || pos < 0 || pos >= buildingIds::kPlaces) return false;
     const int id = getBuildKey(type, pos);
     if (getFunbuildById(id)) return false;  // it stands, or a request for it is on its way
     FunBuildInfo record(LocalController::shared()->getObjectByKey(std::to_string(type)));
+    if (record.type != type) {
+        logWarn("building {} isn't in the configuration", type);
+        return false;
+    }
     record.buildKey = id;
     record.type = type;
     record.pos = pos;
@@ -443,10 +448,9 @@ void FunBuildController::retSetData(const Dictionary& params) {
         readServer(*record, dict);
         followServer(*record);
     });
-    for (auto& [id, record] : data().buildingMap) {  // never built, or torn down
-        if (!record.pendingConfirm) continue;
-        record.level = 0;
-        record.state = buildingState::refused;
+    while (FunBuildInfo* gone = firstOf([](const FunBuildInfo& record) { return record.pendingConfirm; })) {  // never built, or torn down
+        gone->pendingConfirm = gone->level = gone->updateTime = 0;
+        followServer(*gone);
     }
     updateAllOutPut();
 }

@@ -171,6 +171,7 @@ void QueueController::startCancelQueue(int qid) {
     auto request = CityRequest::make("queue.cancel");
     request->putParam("uuid", queue->uuid);
     request->answered = [](const Dictionary& params) { getInstance()->endCancelQueue(params); };
+    if (queue->type == queueTypes::kBuilding) request->refused = [id = toInt(queue->key)] { buildings()->confirmLater(id); };  // it may have worked
     request->send();
 }
 
