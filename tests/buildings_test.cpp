@@ -143,6 +143,10 @@ TEST_CASE("of two requests under way, only the refused one is undone") {
     CHECK(queues().getQueueNumByType(0) == 1);
     CHECK(buildings().tiles[37].state == 2);
     CHECK(buildings().tiles[42].state == 1);
+
+    buildings().confirmLater(kFarm);  // its answer is older than the upgrade's
+    upgrade(game);
+    CHECK(building(kFarm).state == upgrading);
     checkAgreesWithServer(game);
 }
 

@@ -152,11 +152,11 @@ TEST_CASE("production adds up, and leads to its buildings") {
     game.wait(0.5);
     CHECK(game.find("11,250"));  // eight farms, one of them twice, and a quarter more
     CHECK(game.find(lang("102299", 8)));
-    game.play("tap m_info6Label; until MainCityMoreView");
+    game.play("tap m_moreBtn#2; until MainCityMoreView");
     CHECK(game.find("11,250/h"));
     CHECK(game.text("m_msg2Label4") == "1,250/h");
     CHECK(game.find("+500"));
-    game.play("key back; until MainCityView; tap m_info6Label; until MainCityMoreView; tap m_bg; wait 1");
+    game.play("key back; until MainCityView; tap m_info1Label; until MainCityMoreView; tap m_bg; wait 1");
     CHECK(PopupViewController::getInstance()->getCurrViewCount() == 0);
 }
 

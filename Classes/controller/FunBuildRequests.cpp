@@ -232,7 +232,11 @@ int FunBuildController::startTimer(const Dictionary& params, int id) {
     setGold(params, "remainGold");
     const std::string key = queues()->addQueueInfo(params);
     if (!key.empty()) id = toInt(key);
-    if (FunBuildInfo* record = buildings()->getFunbuildById(id)) storeValue(record->updateTime, params.objectForKey("updateTime"), worldSeconds);
+    if (FunBuildInfo* record = buildings()->getFunbuildById(id)) {
+        storeValue(record->updateTime, params.objectForKey("updateTime"), worldSeconds);
+        // An earlier "build.info" may have been answered in between, and knew of no work.
+        if (buildingSteps::atRest(record->state) && record->updateTime > data().getWorldTime()) record->state = buildingState::upgrading;
+    }
     postNotification(kCheckTime, Integer::create(id));
     return id;
 }

@@ -4,7 +4,6 @@
 #include "hudKit.h"
 #include "scene/cropscene/DozizedoBaseScene.h"
 #include "view/queue/BuildQueueCell.h"
-#include "view/queue/queueHooks.h"
 
 using namespace hud;
 
