@@ -3,6 +3,8 @@
 #include "commands/CityCommands.h"
 #include "controller/FogController.h"
 #include "controller/FoodShopController.h"
+#include "desktop/screen_names.h"
+#include "scene/cropscene/DozizedoBaseScene.h"
 #include "server/city.h"
 #include "wireData.h"
 
@@ -320,15 +322,18 @@ TEST_CASE("the diner serves for its price, also across a login, until its time i
     Game game({.level = 8});
     FoodShopController& diner = *FoodShopController::getInstance();
     const int food = data().resourceInfo.food, price = building(460000011).para3;
-    game.play("tap m_icon; wait 1");
+    DozizedoBaseScene::shown()->onMoveToBuildAndOpen(460000011, kMoveKeepScale, 0.25f, true);
+    game.wait(1);
+    const Rect button = rectangleOf(diner.getUpdateTouchNode());
+    game.play(fmt::format("tap {},{}; wait 1", button.getMidX(), button.getMidY()));
     CHECK(data().resourceInfo.food == food - price);
     CHECK(diner.getFoodReduce() == building(460000011).para1);
     game.logInAgain();
     CHECK(diner.isInState());
-    CHECK_FALSE(diner.getUpdateTouchNode()->getParent()->getParent()->isVisible());
+    CHECK_FALSE(diner.getUpdateTouchNode()->hasVisibleParents());
     game.skip(120);
     CHECK(diner.getFoodReduce() == 0);
-    CHECK(diner.getUpdateTouchNode()->getParent()->getParent()->isVisible());
+    CHECK(diner.getUpdateTouchNode()->hasVisibleParents());
 }
 
 TEST_CASE("opened fog is remembered once, by its whole name") {

@@ -152,7 +152,7 @@ TEST_CASE("production adds up, and leads to its buildings") {
     game.wait(0.5);
     CHECK(game.find("11,250"));  // eight farms, one of them twice, and a quarter more
     CHECK(game.find(lang("102299", 8)));
-    game.play("tap m_moreBtn#2; until MainCityMoreView");
+    game.play("tap m_moreBtn; until MainCityMoreView");
     CHECK(game.find("11,250/h"));
     CHECK(game.text("m_msg2Label4") == "1,250/h");
     CHECK(game.find("+500"));

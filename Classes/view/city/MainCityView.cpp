@@ -63,8 +63,9 @@ protected:
         return load(layout);
     }
     bool onTouchBegan(Touch* touch, Event*) override {
-        auto* list = dynamic_cast<ScrollView*>(getParent()->getParent());
-        return isTouchInside(this, touch) && list && isTouchInside(list->getParent(), touch);
+        Node* list = getParent();
+        while (list && !dynamic_cast<ScrollView*>(list)) list = list->getParent();
+        return isTouchInside(this, touch) && isTouchInside(list, touch);
     }
 };
 
