@@ -102,7 +102,7 @@ void UpgradeUnlockDetailView::showPicture(const std::string& id) {
         return void(icon(m_iconNode, unlockPicture(id), 170));
     }
     Node* soldier = CCCommonUtils::getIcoSoldierSpine(figure);
-    soldier->setPosition(0, -150);
+    soldier->setPosition(0, -125);
     soldier->setScale(0.5f);
     m_iconNode->addChild(soldier);
 }

@@ -20,7 +20,7 @@
 
 using namespace CCCommonUtils;
 
-constexpr Color3B kWhite{255, 255, 255}, kLacking{255, 0, 0}, kHelped{0, 255, 0};
+constexpr Color3B kWhite{255, 255, 255}, kLacking{255, 92, 72}, kHelped{0, 255, 0};  // pure red can't be read on the dark plate
 constexpr int kLastLevelsItem = 200048;
 constexpr int kResearchSite = 6;
 
