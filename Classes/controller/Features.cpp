@@ -58,7 +58,6 @@ void registerCityStandIn();
 void registerBuildings();
 void registerGameState();
 void registerLoading();
-void registerLoadingRecords();
 void registerNetwork();
 void registerPlatform();
 void registerQueueWindows();
@@ -74,7 +73,6 @@ void registerFeatures() {
     registerBuildings();
     registerGameState();
     registerLoading();
-    registerLoadingRecords();
     registerNetwork();
     registerPlatform();
     registerQueueWindows();
