@@ -7,10 +7,11 @@
 #include "controller/QueueController.h"
 #include "controller/ToolController.h"
 #include "desktop/screen_names.h"
+#include "engine/base/clock.h"
+#include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "game.h"
 #include "records/GlobalData.h"
-#include "scene/cropscene/DozizedoBaseScene.h"
 #include "server/city.h"
 #include "server/queues.h"
 #include "server/stock.h"
@@ -487,7 +488,10 @@ TEST_CASE("what doesn't exist has no button that works, and is logged") {
 
 TEST_CASE("a building's row leads to that building") {
     Game game({.level = 6, .prepare = [](server::Player& player) { server::placeBuilding(player, 423000, 10, 1, 0); }});
-    auto lacking = [](Node* window) { return *std::ranges::find(rowsOf(window), false, &RequirementRow::isMet); };
+    auto lacking = [](Node* window) {
+        const auto rows = rowsOf(window);
+        return *std::ranges::find(rows, false, &RequirementRow::isMet);
+    };
     auto* window = show(game, BuildUpgradeView::create(415000, 29));
     Dictionary* farm = Dictionary::create();
     farm->set("buildId", kFarm);
