@@ -49,6 +49,7 @@ void BuildListView::bindLayout(const Layout& layout) {
 bool BuildListView::init(int pos) {
     if (!ArcPopupBaseView::init(kSpotAbovePlate, 1) || !load("OptBuildView02", {common(11), common(17)})) return false;
     m_pos = pos;
+    hudRecord().resources = false;
     setModelLayerTouchCallback(live([this](Touch* touch) {
         if (touch->getLocation().distance(touch->getStartLocation()) <= 20 && !isTouchInside(m_upNode, touch)) onCloseView();
     }));
