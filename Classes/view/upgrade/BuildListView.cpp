@@ -12,7 +12,7 @@
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "engine/scene/actions.h"
-#include "pending.h"
+#include "scene/cropscene/DozizedoScene.h"
 #include "upgradeHooks.h"
 
 using CCCommonUtils::getPropById;
@@ -68,8 +68,8 @@ void BuildListView::onShown() {
 
 // Those that can be built come first. One site is kept for the vehicle factory, and it stands nowhere else.
 static std::vector<int> offeredTypes(int pos) {
-    DozizedoBaseScene* city = DozizedoBaseScene::shown();
-    const bool kept = city && city->getZhuDaoBuild() && pos == city->getCheBuildTileId();
+    auto* city = dynamic_cast<DozizedoScene*>(DozizedoBaseScene::shown());
+    const bool kept = city && pos == city->getCheBuildTileId();
     std::vector<int> types;
     for (const std::string& id : CCCommonUtils::splitString(buildings()->orderBuild(buildings()->getBuildByPos(pos)), ";")) {
         const int type = toInt(id), most = mostOf(type);
@@ -142,7 +142,7 @@ void BuildListView::showPreview() {
 }
 
 void BuildListView::showSite() {
-    if (DozizedoBaseScene* city = DozizedoBaseScene::shown()) city->onMoveToBuildAndOpen(m_pos, kSpotAbovePlate, 0.25f, false);
+    if (DozizedoBaseScene* city = DozizedoBaseScene::shown()) city->onMoveToBuildAndOpen(m_pos, kMoveAboveMenu, 0.25f, false);
 }
 
 void BuildListView::arcButtonClick() {

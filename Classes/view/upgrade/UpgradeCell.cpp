@@ -13,8 +13,8 @@
 #include "controller/buildingFacts.h"
 #include "controller/cityNotices.h"
 #include "engine/base/convert.h"
-#include "pending.h"
 #include "records/GlobalData.h"
+#include "scene/cropscene/DozizedoBaseScene.h"
 #include "upgradeHooks.h"
 #include "view/queue/AcceleratePropsView.h"
 
