@@ -61,6 +61,7 @@ bool BuildListView::init(int pos) {
 void BuildListView::onShown() {
     PopupViewController::getInstance()->cityBuildIndex = -1;  // afterwards the camera goes back to where it was
     if (std::exchange(m_wasShown, true)) showSite();
+    postNotification("back_Button_Normal");  // it stays in its place when the window opens
     m_initEnded = false;
     m_opening.once(0.5f, [this] { m_initEnded = true; });
     GATrackingController::getInstance()->changeScreen(isInnerBuilding() ? "BlockFnctnl" : "BlockRsrc");
