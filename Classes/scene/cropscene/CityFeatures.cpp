@@ -1,0 +1,350 @@
+#include "CityFeatures.h"
+#include "CityFolk.h"
+#include "CityGuide.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/CCDevice.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/SpriteEffects.h"
+#include "Ext/GUI/YesNoDialog.h"
+#include "Ext/GUI/touchTests.h"
+#include "Ext/GUI/uiHooks.h"
+#include "Ext/serviceSettings.h"
+#include "FunBuild.h"
+#include "citySites.h"
+#include "commands/smallCommands.h"
+#include "controller/ECServiceNative.h"
+#include "controller/FunBuildController.h"
+#include "controller/GATrackingController.h"
+#include "controller/GameController.h"
+#include "controller/SoundController.h"
+#include "controller/cityNotices.h"
+#include "controller/conversionTracking.h"
+#include "engine/host/settings.h"
+#include "engine/scene/actions.h"
+#include "engine/scene/director.h"
+#include "featureHooks.h"
+#include "records/GlobalData.h"
+#include "sceneHooks.h"
+#include "special/SpeBuild.h"
+#include "view/hud/UIComponent.h"
+#include "view/hud/hudHooks.h"
+
+constexpr float kPoleHeight = 200;
+
+static GlobalData& data() { return *GlobalData::shared(); }
+static UserDefault& settings() { return UserDefault::getInstance(); }
+static FunBuildController& buildings() { return *FunBuildController::getInstance(); }
+static void track(const char* screen) { GATrackingController::getInstance()->changeScreen(screen); }
+static void tellGuide(const char* step) { postNotification(cityNotices::kGuideStep, String::create(step)); }
+
+namespace {
+class SetCountryFlagCommand : public QuietCommand {
+public:
+    explicit SetCountryFlagCommand(const std::string& country) : QuietCommand("set.countryflag") {
+        putParam("flag", country);
+        m_notification = "ModifyNationalFlag";
+    }
+};
+
+class ScienceDataInitCommand : public QuietCommand {
+public:
+    ScienceDataInitCommand() : QuietCommand("science.data.init") {}
+    void onReply(const Dictionary& params) override { featureHooks().scienceLoaded(params); }
+};
+}
+
+CityFeatures::CityFeatures(DozizedoScene& city) : CityPart(city) {
+    m_plants = city.addLayer(2005);
+    m_flag = city.addLayer(2017);
+    m_skills = city.addLayer(3000);
+    listen();
+    takeTaps();
+}
+
+CityFeatures::~CityFeatures() = default;
+
+void CityFeatures::listen() {
+    m_observers.on("ModifyNationalFlag", [this] { showFlag(); });
+    m_observers.on("FBLikeResult", [this](Ref* result) {
+        if (auto* number = dynamic_cast<ValueObject*>(result)) onFBLikeResult(number->intValue());
+    });
+    m_observers.on("showBuildOutWall", [this] { showBuildOutWall(); });
+    m_observers.on("startTDBattle", [this](String* how) { startTDBattle(how->getString()); });
+    m_observers.on(cityNotices::kHeroMoved, [this](String* site) {
+        if (FunBuild* actor = m_city.getBuildNodeByPos(site->intValue()); actor && !actor->isSite()) featureHooks().changePlant(*actor);
+    });
+    m_observers.on("msg_foolactivity_open", [this] {
+        PopupViewController::getInstance()->removeAllPopupView();
+        if (featureHooks().isFoolsDay() && featureHooks().makeFoolBattle) m_city.part<CityGuide>().getBattleLayer()->addChild(featureHooks().makeFoolBattle());
+    });
+}
+
+void CityFeatures::takeTaps() {
+    m_city.onTap(TapRank::plants, [](Touch* touch) { return featureHooks().tapPlant(touch); });
+    m_city.onTap(TapRank::zombies, [](Touch* touch) { return featureHooks().tapZombie(touch); });
+    auto onArea = [this](TapRank rank, const char* name, std::function<bool()> act) {
+        if (Node* area = m_city.anchor(name)) m_city.onTap(rank, [area, act](Touch* touch) { return isTouchInside(area, touch) && act(); });
+    };
+    onArea(TapRank::people, "m_questNPC", [] {
+        if (!hudHooks().openQuests) return false;
+        hudHooks().openQuests();
+        tellGuide("UI_achievement");
+        track("CharacterQuest");
+        return true;
+    });
+    onArea(TapRank::people, "m_lingzhuNode", [this] { return featureHooks().openClones && (onLordClick(), true); });
+    for (const char* name : {"m_flagArea", "m_flagWaveArea"})
+        onArea(TapRank::flag, name, [] {
+            if (!hudHooks().openTroops || uiHooks().isInTutorial()) return false;
+            SoundController::sharedSound()->playEffects("city_details");
+            hudHooks().openTroops();
+            track("Nationalflag");
+            return true;
+        });
+    onArea(TapRank::signs, "m_testNode", [] { return featureHooks().openFriends && (featureHooks().openFriends(), true); });
+}
+
+void CityFeatures::onBuildingsUp() {
+    if (const Node* top = m_city.anchor("m_flagNode")) {
+        Sprite* pole = CCLoadSprite::createSprite("flagpole.png");
+        pole->setAnchorPoint({0.5f, 1});
+        pole->setScaleY(kPoleHeight / pole->getContentSize().height);
+        pole->setPosition(top->getPosition() + Vec2(0, 60));
+        m_city.getBatchNode()->addChild(pole, depthOfWalker(top->getPositionY() - kPoleHeight));
+    }
+    if (!m_city.isFreshStart() || !uiHooks().needsTutorial()) showFlag();
+    addHelpDesk();
+    askServer();
+    if (featureHooks().resumeGame()) startTDBattle("resetBattle");
+}
+
+void CityFeatures::askServer() {
+    auto* welcome = new GetWelcomeInfoCommand();
+    welcome->setSuccessCallback(CallFunc::createWithObject(live(this, [this](Ref* result) {
+        if (auto* reply = dynamic_cast<Dictionary*>(static_cast<NetResult*>(result)->getData()); reply && isRunning()) initAllianceMC(*reply);
+    })));
+    welcome->sendAndRelease();
+    if (!featureHooks().isScienceLoaded()) (new ScienceDataInitCommand())->sendAndRelease();
+    if (m_city.isFreshStart() && !uiHooks().needsTutorial()) (new QuietCommand("foolsday.activity.rq"))->sendAndRelease();
+    featureHooks().loadEvents();
+    featureHooks().loadFriends();
+    conversionTracking::recordGaid();
+    GameController::getInstance()->recordPushData();
+    if (uiHooks().needsTutorial())
+        m_rename.once(3, [] {
+            const std::string name = settings().getStringForKey("loadingGPName", "-1");
+            if (settings().getStringForKey("googleName", "-1") != "-1" || name == "-1") return;
+            auto* rename = new QuietCommand("user.modify.nickName.google");
+            rename->putParam("nickName", name);
+            rename->sendAndRelease();
+        });
+}
+
+void CityFeatures::onTick(int count) {
+    regainHealth();
+    if (count % 2 == 0 && m_desk && data().supportMessageFlag == 1) {
+        data().supportMessageFlag = 2;
+        m_desk->showElvaChat();
+    }
+}
+
+void CityFeatures::onExit() {
+    featureHooks().stopGame();
+    Node::onExit();
+}
+
+// --- the player's flag
+
+void CityFeatures::showFlag() {
+    hideFlag();
+    const Node* top = m_city.anchor("m_flagNode");
+    std::string& country = data().playerInfo->countryFlag;
+    if (country.empty()) {  // it is drawn when the server knows it too
+        country = settings().getStringForKey("TheNationalFlag");
+        if (country.empty()) country = CCDevice::getCountry();
+        if (!country.empty()) (new SetCountryFlagCommand(country))->sendAndRelease();
+    } else if (SpriteFrame* picture = top ? CCLoadSprite::loadNationalFlag(CCCommonUtils::changeChinaFlag(country), this) : nullptr) {
+        Sprite* flag = CCFlagWaveSprite::create(picture);
+        flag->setName("nationalFlag");
+        flag->setAnchorPoint({});
+        flag->setScale(60 / flag->getContentSize().height);
+        flag->setPosition(top->getPosition());
+        m_flag->addChild(flag);
+    }
+}
+
+void CityFeatures::raisingFlag() {
+    showFlag();
+    m_flag->stopAllActions();
+    m_flag->setPositionY(60 - kPoleHeight);
+    m_flag->runAction(Sequence::create(MoveTo::create(4, {}), CallAction::create([this] {
+        const Node* top = m_city.anchor("m_flagNode");
+        if (!uiHooks().isInTutorial()) return;
+        Node* shine = CCBLoadFile("FlagEffect", m_flag);
+        shine->setScale(1.5f);
+        if (top) shine->setPosition(top->getPosition());
+        shine->runAction(Sequence::create(DelayTime::create(1.5f), CallAction::create([] { tellGuide("raising_flag"); }), RemoveSelf::create()));
+    })));
+}
+
+void CityFeatures::moveToFlag() {
+    m_city.onMoveToPos(1545, 2948, kMoveCentre, 1, 0.6f, true, true);
+    m_flagStep.once(1.1f, [] { tellGuide("moveto_flag"); });
+}
+
+// --- the help desk
+
+static bool hasSupport() { return !service::text("supportDomain").empty(); }
+
+void CityFeatures::addHelpDesk() {
+    m_desk = SpeBuild::standOn(m_city, specialIds::kHelpDesk, m_city.anchor("m_questNPC"));
+    if (!m_desk) return;
+    m_offer = CCLabelVQ::create("", 20, {180, 0}, TextHAlignment::center);
+    m_offer->setName("helpOffer");
+    m_offer->setAnchorPoint(kAnchorMiddle);
+    m_offer->setColor({0, 0, 0});
+    if (Node* holder = m_desk->member("m_guideHelp")) holder->addChild(m_offer);
+    typeOffer(0);
+    m_city.onTap(TapRank::signs, [this](Touch* touch) {
+        for (Node* area : {m_desk->getGuideNode(), m_desk->member("m_tipsHelpBg"), m_city.anchor("m_desNode1")})
+            if (area && area->isVisible() && isTouchInside(area, touch)) return onElvaChatClick(), true;
+        return false;
+    });
+}
+
+// Letter by letter; the whole offer stands for two seconds, and comes again after ten.
+void CityFeatures::typeOffer(int letters) {
+    const std::string whole = lang("101230") + lang("101231"), typed = CCCommonUtils::subStrByUtf8(whole, 0, letters);
+    const bool shown = letters > 0 && hasSupport() && !uiHooks().isInNewGuide();
+    for (const char* name : {"m_tipsHelpBg", "m_tipsHelpBg2", "m_guideHelp"})
+        if (Node* piece = m_desk->member(name)) piece->setVisible(shown);
+    if (shown) m_offer->setString(typed);
+    if (typed == whole) m_typing.once(2, [this] { typeOffer(0); });
+    else m_typing.once(letters == 0 && !m_offer->getString().empty() ? 10 : 0.2f, [this, letters] { typeOffer(letters + 1); });
+}
+
+void CityFeatures::onElvaChatClick() {
+    SoundController::sharedSound()->playEffects("ui_confirm");
+    m_desk->timelines()->runAnimationsForSequenceNamed("Default");
+    m_desk->onElvaChatBtnClick();
+    data().supportMessageFlag = 0;
+    if (!hasSupport()) return toast("E100008");
+    auto openAliceBot = [] {
+        const PlayerInfo& player = *data().playerInfo;
+        data().supportViewOpened = true;
+        ECServiceNative::showElva(player.name, player.uid, player.serverId, data().parseRegisterId, "1", supportConfig(true));
+    };
+    auto openHelpShift = [] { CCCommonUtils::showHelpShiftFAQ(0); };
+    if (!data().aiServiceSwitch) openHelpShift();
+    else if (!featureHooks().isChatBotOn()) openAliceBot();
+    else YesNoDialog::show2BtnsDiaLog(lang("170140"), CallFunc::create(openAliceBot), CallFunc::create(openHelpShift), lang("170142").c_str(), lang("170141").c_str());
+    track("HnSBoard");
+}
+
+// --- people of other features
+
+void CityFeatures::initAllianceMC(const Dictionary& reply) {
+    constexpr struct { const char* post; Vec2 way; } beats[] = {{"m_PatrolsAlliance", {210, 60}}, {"m_PatrolsAlliance1", {280, -200}}, {"m_PatrolsAlliance2", {320, -200}}};
+    const Array* alliances = reply.getArray("allianceList");
+    if (data().playerInfo->isInAlliance() || reply.getInt("showType") != 2 || !alliances || !featureHooks().openAlliance) return;
+    CCLoadSprite::autoDoResourceByCommonIndex(111, this);
+    for (size_t i = 0; i < std::min(alliances->count(), std::size(beats)); ++i) {
+        const Node* post = m_city.anchor(beats[i].post);
+        const CCSafeObject<Dictionary> alliance = alliances->getDictionary(i);
+        if (!post || !alliance) continue;
+        Person* recruiter = m_city.part<CityFolk>().addPerson(post->getPosition(), {beats[i].way, -beats[i].way}, true);
+        recruiter->setName("recruiter");
+        recruiter->setPersonScale(0.8f);
+        if (Node* flag = featureHooks().allianceFlag ? featureHooks().allianceFlag(alliance->getString("icon")) : nullptr) {
+            flag->setPosition(10, 100);
+            flag->setScale(0.8f);
+            recruiter->addChild(flag, 1, 123);
+        }
+        m_city.onTap(TapRank::people, [recruiter, alliance](Touch* touch) {
+            if (!Rect({-50, -20}, {110, 170}).containsPoint(recruiter->convertTouchToNodeSpace(touch))) return false;
+            SoundController::sharedSound()->playEffects("ui_confirm");
+            featureHooks().openAlliance(*alliance);
+            return true;
+        });
+    }
+}
+
+void CityFeatures::onLordClick() {
+    if (!featureHooks().isLordAway()) track("CharacterCommander");
+    else if (const int lab = buildings().getMaxLvBuildByType(462000)) featureHooks().openClones(lab);
+    else YesNoDialog::open({.text = lang("78000240"), .yes = CallFunc::create(live(this, [this] { m_city.onYesGoToBuild(); }))});
+}
+
+void CityFeatures::onFBLikeResult(int result) {
+    if (result == 2) return;  // called off
+    toast(result == 0 ? "9000003" : "E100085");
+    if (result != 0) return;
+    settings().setStringForKey(data().playerInfo->uid + "fbLiked", "liked");
+    settings().flush();
+    (new QuietCommand("user.pray.like"))->sendAndRelease();
+}
+
+// --- tower defence
+
+void CityFeatures::onActorsChanged() {
+    for (FunBuild* actor : m_city.actors())
+        if (!actor->isSite() && std::exchange(m_planted[actor->getSite()], WeakObject<Node>(actor)).get() != actor) featureHooks().changePlant(*actor);
+}
+
+void CityFeatures::showPlantWaveTip(const std::string& text, bool animate, int style) {
+    if (!featureHooks().makeWaveTip) return;
+    if (m_waveTip) m_waveTip->removeFromParent();
+    addChild(m_waveTip = featureHooks().makeWaveTip(text, style), 10);
+    m_waveTip->setPosition(m_city.getContentSize().width / 2, m_city.getContentSize().height * 0.75f);
+    if (animate) {
+        m_waveTip->setScale(4);
+        m_waveTip->runAction(EaseOut::create(ScaleTo::create(0.5f, 1), 3));
+    }
+    m_waveTipTime.once(animate ? 2.5f : 2, [this] { m_waveTip->setVisible(false); });
+}
+
+void CityFeatures::startTDBattle(const std::string& how) {
+    if (const int stage = data().towerDefenseInfo.plantZombiesId; stage && (how == "pushBattle" || how == "resetBattle")) featureHooks().startGame(stage, how == "resetBattle");
+    updateHealth(0);
+    updateTDDestroyState();
+}
+
+void CityFeatures::updateHealth(int damage) {
+    if (UIComponent* hud = UIComponent::getInstance()) hud->updateHealth();
+    if (FunBuild* main = m_city.getFunBuildByBuild(buildingIds::kMain)) main->refreshHealthValue(damage);
+}
+
+// A city that the zombies have destroyed wins a point back every five minutes.
+void CityFeatures::regainHealth() {
+    QHTowerDefenseInfo& health = data().towerDefenseInfo;
+    if (health.healthValueState != 1 || health.lastHealthTime <= 0 || data().getTimeStamp() - health.lastHealthTime <= 300) return;
+    health.lastHealthTime = data().getTimeStamp();
+    health.healthValue = std::min(health.healthValue + 1, 100);
+    if (health.healthValue == 100) health.healthValueState = 0;
+    updateHealth(0);
+    updateTDDestroyState();
+}
+
+void CityFeatures::updateTDDestroyState() {
+    const bool destroyed = data().towerDefenseInfo.healthValueState == 1;
+    if (std::exchange(m_destroyed, destroyed) == destroyed) return;
+    if (UIComponent* hud = UIComponent::getInstance()) destroyed ? hud->onShowTDDestroyEff() : hud->onHideTDDestroyEff();
+    featureHooks().showPlantsDestroyed(destroyed);
+}
+
+// --- small things
+
+void CityFeatures::showBuildOutWall() {
+    for (FunBuild* actor : m_city.actors()) {
+        if (!citySites::isField(actor->getSite())) continue;
+        actor->showTileWithoutBuild();
+        if (const int type = actor->getType(); type == buildingTypes::kHospital || type == 413000 || type == 415000) actor->showSelf();
+    }
+}
+
+void CityFeatures::showAttention() {
+    if (!settings().getStringForKey("guideStep").empty()) return;
+    for (const FunBuild* actor : m_city.actors())
+        if (const FunBuildInfo* record = actor->info(); record && (record->state == buildingState::constructing || record->state == buildingState::upgrading))
+            return m_city.onMoveToPos(actor->centre().x, actor->centre().y, kMoveCentre, 0.25f, 1.35f, true);
+}

@@ -1,0 +1,343 @@
+#include "CityGuide.h"
+#include "CityAlarms.h"
+#include "CityFeatures.h"
+#include "CityTroops.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/CCDevice.h"
+#include "Ext/GUI/FlyHint.h"
+#include "Ext/GUI/ParticleController.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/uiHooks.h"
+#include "Ext/LocalController.h"
+#include "FunBuild.h"
+#include "controller/AppLibHelper.h"
+#include "controller/FunBuildController.h"
+#include "controller/SoundController.h"
+#include "controller/cityNotices.h"
+#include "engine/host/settings.h"
+#include "engine/scene/actions.h"
+#include "engine/scene/director.h"
+#include "featureHooks.h"
+#include "records/GlobalData.h"
+#include "sceneHooks.h"
+#include "special/CitySpecials.h"
+#include "view/hud/UIComponent.h"
+#include "view/hud/hudHooks.h"
+
+constexpr int kFirstBattleTag = 101988, kCargoBattleTag = 101989;
+
+static GlobalData& data() { return *GlobalData::shared(); }
+static UserDefault& settings() { return UserDefault::getInstance(); }
+static int mainLevel() { return FunBuildController::getInstance()->getMainCityLv(); }
+static bool isWindowOpen() { return PopupViewController::getInstance()->getCurrViewCount() > 0; }
+static void tellGuide(const char* step) { postNotification(cityNotices::kGuideStep, String::create(step)); }
+static SpeBuild* cargoOf(DozizedoScene& city) { return city.part<CitySpecials>().find(specialIds::kCargo); }
+
+CityGuide::CityGuide(DozizedoScene& city) : CityPart(city) {
+    m_battles = city.addLayer(2017);
+    m_fires = city.addLayer(2600);
+    m_observers.on("guide_end", [this] { guideEnd(); });
+    m_observers.on("msg_guide_immeditate_soldier", [this](String* id) { m_hint.once(1, [this, id = id->getString()] { flySoldierHint(id); }); });
+    m_observers.on("msg_show_quest_finger", [this] { showArrowOnQuest(false); });
+    m_observers.on("msg_show_quest_finger", [this](Integer* kind) { showArrowOnQuest(kind->getValue() == 10000); });
+    m_observers.on("showCargo", [this] { setCargoNodeVisible(true); });
+    m_observers.on("msg.new.time.rwd.end", [this](Dictionary* reply) {
+        if (reply->getString("errorCode").empty()) onCargoGetFinish();
+    });
+}
+
+void CityGuide::onBuildingsUp() {
+    initArrowOnQuest();
+    startGuide();
+    featureHooks().goToPendingQuest();
+}
+
+void CityGuide::onExit() {
+    if (isInCargoBattle) onCargoBattleFinish();
+    Node::onExit();
+}
+
+// --- beginning and end
+
+void CityGuide::startGuide() {
+    if (settings().getBoolForKey(data().playerInfo->uid + "skipGuide")) return;
+    if (data().cityPoint > 0) featureHooks().startGuide();
+    if (featureHooks().makeZombies && !uiHooks().isInNewGuide()) m_city.addToMovingLayer(featureHooks().makeZombies(), 2000);
+    if (!m_city.isFreshStart() || uiHooks().isInTutorial()) return;
+    if (const PopupBaseView* top = PopupViewController::getInstance()->getCurrentPopupView(); top && top->goesFirst()) return;
+
+    data().gotoType = CCDevice::getGotoType();
+    CCDevice::setGotoType("");
+    if (!data().gotoType.empty()) return m_city.showPopView(std::exchange(data().gotoType, ""));
+    constexpr std::string_view withoutEvents[] = {"common", "mol", "cafebazaar", "mycard"};
+    if (!std::ranges::count(withoutEvents, data().publishRegion) && mainLevel() >= 3 && !featureHooks().isGameRunning()) featureHooks().openFirstScreenEvent();
+}
+
+void CityGuide::guideEnd() {
+    if (data().appsflyerOpt == 2) CCDevice::initAppsFlyer();
+    AppLibHelper::tutorialCompleteAppsflyer(data().playerInfo->uid);
+    m_city.setGuideEnded(true);
+    m_justEnded.once(2, [this] { m_city.setGuideEnded(false); });
+    m_city.setUnMoveScence(false);
+    m_unlock.once(0.5f, [this] {
+        if (settings().getStringForKey("GuideLockClick") != "Lock") return;
+        settings().setStringForKey("GuideLockClick", "");
+        m_city.setUnMoveScence(false);
+    });
+    if (isInCargoBattle && isInFristCargoBattle) addCargoBattle(true, false);
+    if (Node* battle = m_battles->getChildByTag(kFirstBattleTag); std::exchange(isInStartFightGuide, false) && battle) featureHooks().battleGuideEnded(battle);
+}
+
+void CityGuide::flySoldierHint(const std::string& posted) {
+    const std::string id = posted == "107200" ? posted : "107000", name = id == "107200" ? lang("103520") : CCCommonUtils::getNameById(id);
+    FlyHint_new::static_FlyHint("ico" + id + ".png", lang("103673"), lang("103674", 1, name), name, 1, id, true, 0, 3, 10);
+}
+
+// --- cartoons
+
+std::span<const CityGuide::Cartoon> CityGuide::cartoons() {
+    using City = DozizedoScene&;
+    static constexpr Cartoon all[] = {
+        {"backup_troops", [](City city) { city.part<CityTroops>().showBackupTroopCartoon(); }, true},
+        {"backup_troops2", [](City city) { city.part<CityTroops>().troopsEnterCity(); }, true},
+        {"click_zombie", [](City city) {
+             if (const Node* zombie = featureHooks().guideZombie()) city.onMoveToPos(zombie->getPositionX(), zombie->getPositionY(), kMoveKeepScale, 1, 1, true, true);
+         }, false},
+        {"fengshou1", [](City city) { city.part<CityGuide>().makeCanPlayArrowPoint(); }, true},
+        {"get_cargo", [](City city) {
+             PopupViewController::getInstance()->removeAllPopupView();
+             city.onMoveToPos(2618, 1143, kMoveCentre, 1, 0.8f, true, true);
+         }, false},
+        {"moveto_flag", [](City city) { city.part<CityFeatures>().moveToFlag(); }, true},
+        {"moveto_radar", [](City city) { city.part<CityAlarms>().moveToWatchTowerCrash(); }, false},
+        {"play_battle", [](City city) {
+             city.onMoveToPos(data().guidePointX + 3482, data().guidePointY + 654, kMoveCentre, 0, 0.8f, true);
+             city.part<CityGuide>().onPlayBattle();
+         }, false},
+        {"play_battle_zombie", [](City city) { city.part<CityGuide>().onPlayBattle(); }, false},
+        {"play_paobing", [](City city) { city.onPlayMoveTroops(425000009); }, false},
+        {"play_paobing_moveCity", [](City city) { city.onPlayMoveTroops(423000010); }, false},
+        {"raising_flag", [](City city) { city.part<CityFeatures>().raisingFlag(); }, true},
+        {"remove_first_battle", [](City city) { city.part<CityGuide>().removeFirstBattle(); }, true},
+        {"shake", [](City city) { city.part<CityAlarms>().shake(2, 3); }, false},
+        {"shake_redCase", [](City city) {
+             city.part<CityAlarms>().shake(3, 4);
+             city.part<CityAlarms>().showBlinkRed(5);
+         }, false},
+        {"watch_sos", [](City city) { city.part<CityGuide>().watchSOS(); }, true},
+        {"zaobing1", [](City city) { city.part<CityGuide>().playArrowOnAvailableTroopBuilding(); }, true},
+    };
+    return all;
+}
+
+bool CityGuide::playCartoon(std::string_view name) {
+    for (const Cartoon& cartoon : cartoons())
+        if (name == cartoon.name) return cartoon.play(m_city), true;
+    return name == "hide_build";  // there is nothing to hide
+}
+
+void CityGuide::watchSOS() {
+    const Size window = Director::getInstance()->getWinSize();
+    Sprite* call = CCLoadSprite::createSprite("sos.png");
+    call->setPosition(window.width / 2, window.height - 220);
+    call->setOpacity(0);
+    call->runAction(Sequence::create(FadeIn::create(0.5f), DelayTime::create(2), FadeOut::create(0.5f), CallAction::create([] { tellGuide("watch_sos"); }),
+                                     RemoveSelf::create()));
+    m_city.getScreenNode()->addChild(call);
+}
+
+// --- the hand on the quest button
+
+void CityGuide::initArrowOnQuest() {
+    m_questHand = makeHand(1);
+    m_questHand->setName("questHand");
+    m_questHand->setPosition(100, 290);
+    m_questHand->setVisible(false);
+    m_city.getScreenNode()->addChild(m_questHand);
+    if (!featureHooks().wantsQuestArrow()) return;
+    if (const Dictionary* rules = LocalController::shared()->getGroupByKey("quest_notice")->getDictionary("7000001")) {
+        auto positive = [rules](const char* key, int otherwise) { return rules->getInt(key) > 0 ? rules->getInt(key) : otherwise; };
+        m_questTime = positive("base_time", 3), m_addedTime = positive("add_time", 2), m_limitLevel = positive("base_limit_level", 5);
+    }
+    m_questTick.every(1, [this] { updateArrowOnQuest(); });
+}
+
+static bool isPlayerBusy() {
+    const UIComponent* hud = UIComponent::getInstance();
+    return !hud || hud->isNewPlot() == 1 || isWindowOpen() || featureHooks().isGameRunning() || FunBuildController::getInstance()->isMoveMode();
+}
+
+static void frameQuest(bool shown) {
+    if (UIComponent* hud = UIComponent::getInstance()) hud->onQuestGuide(shown);
+    postNotification("msg_play_quest_rect", Integer::create(shown));
+}
+
+void CityGuide::showArrowOnQuest(bool forced) {
+    const UIComponent* hud = UIComponent::getInstance();
+    if (!m_questHand || m_questHand->isVisible() || mainLevel() >= 6) return;
+    if ((!forced && isPlayerBusy()) || !sceneHooks().guideStep().empty()) m_countdown = m_questTime;
+    else if (hud && hud->isQuestIconVisible() && hudHooks().recommendedQuest()) {
+        m_questHandShown = true;
+        m_questHand->setVisible(true);
+        frameQuest(true);
+    }
+}
+
+void CityGuide::hideArrowOnQuest() {
+    if (!m_questHand || !m_questHand->isVisible()) return;
+    m_countdown = m_questTime;
+    m_questHand->setVisible(false);
+    frameQuest(false);
+}
+
+void CityGuide::updateArrowOnQuest() {
+    const auto quest = hudHooks().recommendedQuest();
+    if (!quest) return hideArrowOnQuest();
+    const Dictionary* rule = LocalController::shared()->getGroupByKey("new_player_guide_settings")->getDictionary("mission_gesture_guide");
+    const bool insists = rule && std::ranges::count(CCCommonUtils::splitString(rule->getString("k1"), ";"), quest->id);
+    if (!isPlayerBusy() && !uiHooks().isInTutorial() && settings().getBoolForKey("TASK_TIPS_ON", true) && --m_countdown <= 0) {
+        if (m_city.getHand()->isVisible()) m_countdown = m_questTime;
+        else if (!uiHooks().isChatShowing()) showArrowOnQuest(false);
+    } else if (!insists) {
+        hideArrowOnQuest();
+    }
+}
+
+void CityGuide::updateQuestArrowTime() {
+    if (m_questHandShown) m_questTime = std::min(m_questTime + m_addedTime, 20.f);
+}
+
+void CityGuide::updateQuestArrowInfo() {
+    if (mainLevel() < m_limitLevel) return;
+    hideArrowOnQuest();
+    m_questTick.stop();
+    featureHooks().questArrowEnded();
+}
+
+// --- the hand that taps on buildings: twice on each point, in turn
+
+static std::vector<Vec2> tapPoints(DozizedoScene& city, int firstSite, int lastSite, std::initializer_list<int> types) {
+    std::vector<Vec2> points;
+    for (const FunBuild* actor : city.actors())
+        if (actor->getSite() >= firstSite && actor->getSite() <= lastSite && std::ranges::count(types, actor->getType()))
+            points.push_back(actor->centre() + Vec2(0, actor->getContentSize().height / 2 + 50));
+    return points;
+}
+
+void CityGuide::playArrowClick(const std::vector<Vec2>& points, float seconds, std::function<void()> over) {
+    m_clickOver = std::move(over);
+    m_clickTime.once(seconds, [this] { stopArrowClick(); });
+    m_city.hideFlyArrow();
+    if (points.empty()) return;
+    std::vector<FiniteTimeAction*> round;
+    for (const Vec2& point : points)
+        round.insert(round.end(), {Place::create(point), Repeat::create(Sequence::create(MoveBy::create(0.5f, {30, 50}), MoveBy::create(0.5f, {-30, -50})), 2)});
+    m_city.getHand()->setVisible(true);
+    m_city.getHand()->runAction(RepeatForever::create(Sequence::create(round)));
+}
+
+void CityGuide::stopArrowClick() {
+    m_clickTime.stop();
+    m_city.hideFlyArrow();
+    if (auto over = std::exchange(m_clickOver, nullptr)) over();
+}
+
+void CityGuide::makeCanPlayArrowPoint() {
+    const auto points = tapPoints(m_city, 17, 51, {413000, 415000});
+    const Vec2 look = points.empty() ? Vec2(2600, 728) : points[0];
+    m_city.onMoveToPos(look.x, look.y, kMoveCentre, 1, 0.7f, true, true);
+    playArrowClick(points, 2, [] { tellGuide("fengshou1"); });
+}
+
+void CityGuide::playArrowOnAvailableTroopBuilding() {
+    const auto points = tapPoints(m_city, 0, 16, {buildingTypes::kInfantry});
+    if (!points.empty()) m_city.onMoveToPos(points[0].x, points[0].y, kMoveCentre, 1, 0.7f, true, true);
+    playArrowClick(points, 10, nullptr);
+    tellGuide("zaobing1");
+}
+
+void CityGuide::playArrowOnWatchTower() {
+    m_city.onMoveToPos(1450, 2328, kMoveAboveMenu, 1, 0.7f, true, true);
+    playArrowClick(tapPoints(m_city, 0, 16, {417000}), 10, [] { settings().setStringForKey("onZombieGuide", ""); });
+}
+
+// --- battles
+
+bool CityGuide::blocksTaps() {
+    Node* battle = m_battles->getChildByTag(kFirstBattleTag);
+    return battle && !featureHooks().isBattleOver(battle);
+}
+
+void CityGuide::onPlayBattle() {
+    if (!featureHooks().makeFirstBattle) return;
+    if (UIComponent* hud = UIComponent::getInstance()) hud->setNewPlot(1);
+    isInStartFight = true;
+    m_battles->addChild(featureHooks().makeFirstBattle(), 0, kFirstBattleTag);
+    setCargoNodeVisible(false);
+}
+
+void CityGuide::removeFirstBattle() {
+    m_battles->removeAllChildren();
+    tellGuide("remove_first_battle");
+}
+
+void CityGuide::onFristBattleOver() {
+    isInStartFight = false;
+    data().viewportScrollLocked = false;
+    hudHooks().setGuideStep("14010100");
+}
+
+void CityGuide::onFirstBattleGuide(const std::string& step) {
+    isInStartFightGuide = true;
+    hudHooks().setGuideStep(step);
+}
+
+void CityGuide::addCargoBattle(bool first, bool jumpOver) {
+    if (!featureHooks().makeCargoBattle) return;
+    m_battles->removeChildByTag(kCargoBattleTag);
+    m_battles->addChild(featureHooks().makeCargoBattle(first, jumpOver), 0, kCargoBattleTag);
+    if (SpeBuild* cargo = cargoOf(m_city)) cargo->showParticalVisible(true);
+}
+
+void CityGuide::showCargoBattle(bool first, bool jumpOver) {
+    isJumpOverCargoClickGuide = false;
+    isInFristCargoBattle = first;
+    isInCargoBattle = true;
+    if (first) hudHooks().setGuideStep("6120300");
+    else addCargoBattle(false, jumpOver);
+}
+
+void CityGuide::onCargoBattleOver() {
+    const bool leadsOn = isInFristCargoBattle && !isJumpOverCargoClickGuide;
+    isInCargoBattle = false;
+    uiHooks().moveHud(true);
+    m_city.setUnMoveScence(leadsOn);
+    if (leadsOn) hudHooks().setGuideStep("6120399");
+    if (SpeBuild* cargo = cargoOf(m_city)) cargo->showParticalVisible(false);
+    SoundController::sharedSound()->playBGMusic("m_city");
+    SoundController::sharedSound()->stopAllEffects();
+}
+
+void CityGuide::onCargoBattleFinish() {
+    if (SpeBuild* cargo = cargoOf(m_city)) cargo->onAnimationPlayFinished();
+}
+
+void CityGuide::onCargoGetFinish() {
+    if (SpeBuild* cargo = cargoOf(m_city)) cargo->onGetRewardFinished();
+    if (std::exchange(isInFristCargoBattle, false)) hudHooks().setGuideStep("6120500");
+}
+
+void CityGuide::setCargoNodeVisible(bool visible) {
+    if (SpeBuild* cargo = cargoOf(m_city)) cargo->setAllBuildVisible(visible);
+}
+
+// The city as it was before the outbreak, burning.
+void CityGuide::onAddStartFightBuild() {
+    for (auto [site, type] : {std::pair(10, 401000), {8, 402000}, {11, 403000}, {9, 407000}, {13, 416000}, {14, 427000}, {15, 428000}}) m_city.showTmpBuild(site, type);
+    for (Vec2 place : {Vec2(1100, 1100), {770, 1300}, {1090, 1480}, {1860, 1970}}) ParticleController::burst(m_fires, "CityFire_", 4, place, 0, false);
+}
+
+void CityGuide::onRemoveStartFightBuild() {
+    for (int site = 8; site <= 15; ++site) m_city.hideTmpBuild(site);
+    m_fires->removeAllChildren();
+}

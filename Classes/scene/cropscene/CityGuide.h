@@ -1,0 +1,68 @@
+#pragma once
+// What the city does for the tutorial and for quests: hands that point, the steps' cartoons, battles played over the map. A step that ends
+// here posts "guide_index_change" with its name.
+#include "DozizedoScene.h"
+#include <span>
+
+class CityGuide : public CityPart {
+public:
+    explicit CityGuide(DozizedoScene& city);
+    void onBuildingsUp() override;
+    void onTouched() override { updateQuestArrowTime(); }
+    bool blocksTaps() override;
+    void onExit() override;
+
+    struct Cartoon {
+        const char* name;
+        void (*play)(DozizedoScene& city);
+        bool posts;  // its name, when it is over; else the tutorial goes on by its own clock
+    };
+    static std::span<const Cartoon> cartoons();
+    bool playCartoon(std::string_view name);  // false: not one of the city's
+    void startGuide();
+
+    // --- the hand on the quest button
+    void showArrowOnQuest(bool forced);
+    void hideArrowOnQuest();
+    void updateQuestArrowTime();
+    void updateQuestArrowInfo();
+    float getQuestArrowTime() const { return m_questTime; }
+    void setQuestArrowCountdown(float seconds) { m_countdown = seconds; }
+
+    // --- the hand that taps on buildings
+    void makeCanPlayArrowPoint();
+    void playArrowOnAvailableTroopBuilding();
+    void playArrowOnWatchTower();
+    void stopArrowClick();
+
+    // --- battles
+    bool isInStartFight = false, isInStartFightGuide = false, isInCargoBattle = false, isInFristCargoBattle = false, isJumpOverCargoClickGuide = false;
+    Node* getBattleLayer() const { return m_battles; }
+    void onPlayBattle();
+    void removeFirstBattle();
+    void onFristBattleOver();
+    void onFirstBattleGuide(const std::string& step);
+    void showCargoBattle(bool first, bool jumpOver);
+    void onCargoBattleOver();
+    void onCargoBattleFinish();
+    void setCargoNodeVisible(bool visible);
+    void onAddStartFightBuild();
+    void onRemoveStartFightBuild();
+    void watchSOS();
+
+private:
+    void guideEnd();
+    void onCargoGetFinish();
+    void addCargoBattle(bool first, bool jumpOver);
+    void flySoldierHint(const std::string& id);
+    void initArrowOnQuest();
+    void updateArrowOnQuest();
+    void playArrowClick(const std::vector<Vec2>& points, float seconds, std::function<void()> over);
+
+    CCSafeObject<Node> m_battles, m_fires, m_questHand;
+    float m_countdown = 10, m_questTime = 10, m_addedTime = 3;
+    int m_limitLevel = 5;
+    bool m_questHandShown = false;
+    std::function<void()> m_clickOver;
+    Timer m_questTick{this}, m_clickTime{this}, m_unlock{this}, m_justEnded{this}, m_hint{this};
+};
