@@ -110,7 +110,7 @@ bool Host::launch() {
         int port = serverHook().start(m_options);
         if (!port) return false;
         m_hasServer = true;
-        m_application.setServer("127.0.0.1", port);
+        m_application.setServer(m_options.listen, port);
     }
     if (!m_application.applicationDidFinishLaunching()) {
         logError("the game can't start");

@@ -15,6 +15,7 @@
 #include "desktop/server_hook.h"
 #include "engine/host/settings.h"
 #include "engine/scene/director.h"
+#include "engine/scene/stats_overlay.h"
 #include "game.h"
 #include "records/GlobalData.h"
 #include "records/gameHooks.h"
@@ -267,4 +268,13 @@ TEST_CASE("a game master changes the server, and only the next login says who it
     CHECK(logins[0].getString("serverId") == "7");
     CHECK(logins[0].getInt("gmLogin") == 1);
     CHECK(logins[1].getInt("gmLogin") == 0);
+}
+
+TEST_CASE("the statistics overlay counts the frames that are drawn") {
+    Game game;
+    for (int i = 0; i < 2; ++i) setDisplayStats(true);
+    for (int i = 0; i < 21; ++i) game.wait(0.1);  // each draws its last frame
+    CHECK(game.text("statistics").starts_with("10 fps"));
+    setDisplayStats(false);
+    CHECK_FALSE(game.find("statistics"));
 }
