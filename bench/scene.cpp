@@ -4,6 +4,8 @@
 #include "engine/scene/sprite.h"
 #include "engine/ui/table_view.h"
 #include "tests/stage.h"
+#include <algorithm>
+#include <fmt/format.h>
 
 static volatile size_t sink;
 
