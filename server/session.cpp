@@ -26,6 +26,7 @@ static constexpr HandlerRow handlers[] = {
     {"new_account", newAccount},
     {"push.record", nothing},
     {"record.fileLog", nothing},
+    {"newinvite.accept", nothing},
     {"sevenday.info", nothing},
     {"show.status.item", nothing},
     {"stat.log", nothing},
@@ -33,6 +34,7 @@ static constexpr HandlerRow handlers[] = {
     {"time.heartbeat.check", nothing},
     {"towerdefense.inPage", nothing},
     {"towerdefense.outPage", nothing},
+    {"towerdefense.remove.newState", nothing},
     {"user.clean.post", nothing},
     {"user.xml.ver.set", nothing},
 };
