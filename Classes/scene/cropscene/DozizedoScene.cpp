@@ -20,6 +20,7 @@
 #include "records/GlobalData.h"
 #include "records/gameHooks.h"
 #include "sceneHooks.h"
+#include "view/upgrade/BuildUpgradeView2.h"
 
 constexpr Size kMapSize{4698, 3798};
 constexpr int kNoCamera = 99999, kFlashTag = 987654;
@@ -330,6 +331,7 @@ bool DozizedoScene::isPointing() const { return m_hand->isVisible(); }
 void DozizedoScene::onOpenBuild(int id) {
     hideFlyArrow();
     const int type = buildingIds::typeOf(id);
+    if (type >= buildingTypes::kInfantry && type <= buildingTypes::kChariots) return void(openPanel(BuildUpgradeView2::create(id)));
     for (auto& [qid, queue] : data().queueMap)
         if (queue.itemId == type && queue.finishTime > data().getWorldTime()) return;
     Dictionary* wanted = Dictionary::create();
