@@ -307,8 +307,7 @@ void DozizedoScene::onMoveToBuildAndPlay(int idOrSite, bool keep, bool restoreSc
     if (!actor) return;
     if (uiHooks().isInTutorial() && sceneHooks().guideStep() != "6077000") m_clickId = idOrSite;
     DozizedoBaseScene::onMoveToBuildAndPlay(idOrSite, keep, restoreScale);
-    if (isPointing()) return;
-    pointAt(actor->centre() + Vec2(0, idOrSite == buildingIds::kMain ? 0 : actor->getContentSize().height / 2), keep);
+    if (!isPointing()) pointAt(actor->centre() + Vec2(0, idOrSite == buildingIds::kMain ? 0 : actor->getContentSize().height / 2), keep);
     if (open) onOpenBuild(idOrSite);
 }
 
