@@ -1,27 +1,16 @@
 #include "test.h"
-#include "Ext/CCSafeNotificationCenter.h"
-#include "Ext/GUI/PopupViewController.h"
 #include "Ext/QJCommonUtils.h"
-#include "controller/FunBuildController.h"
-#include "controller/QueueController.h"
-#include "controller/SceneController.h"
-#include "controller/ToolController.h"
+#include "cityPlay.h"
 #include "engine/host/settings.h"
-#include "game.h"
-#include "records/GlobalData.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "scene/cropscene/FunBuild.h"
 #include "scene/cropscene/FunBuildBtnsView.h"
 #include "scene/cropscene/FunBuildState.h"
 #include "server/city.h"
-#include "server/queues.h"
-#include "server/stock.h"
 
 namespace {
-constexpr int kCastle = 400000000, kInstitute = 403000006, kDepot = 404000007, kCamp = 423000010, kFarm = 415000033, kEmbassy = 402000014;
+constexpr int kCastle = 400000000, kInstitute = 403000006, kDepot = 404000007, kCamp = 423000010, kField = 415000033, kEmbassy = 402000014;
 
-GlobalData& data() { return *GlobalData::shared(); }
-FunBuildController& buildings() { return *FunBuildController::getInstance(); }
 DozizedoScene& city() { return *DozizedoScene::shown(); }
 FunBuildBtnsView& ring() { return DozizedoBaseScene::shown()->getBtnsView(); }
 
@@ -41,7 +30,7 @@ void tap(Game& game, int id) {
     game.play("tap " + pointOf(actor(id).touchArea()) + "; wait .7");
 }
 void closeWindows(Game& game) {
-    PopupViewController::getInstance()->removeAllPopupView();
+    ::closeWindows();
     game.wait(1);
 }
 
@@ -98,7 +87,7 @@ TEST_CASE("buildings: a tap opens the ring, the next closes it, a double tap act
     game.play("tap " + at + "; wait .7");
     CHECK(!ring().isVisible());
 
-    for (auto [id, button, window] : {std::tuple{kDepot, "m_btn1", "BuildUpgradeView2"}, {kFarm, "m_btn1", "BuildUpgradeView"}, {kDepot, "m_btn2", "FunBuildView"},
+    for (auto [id, button, window] : {std::tuple{kDepot, "m_btn1", "BuildUpgradeView2"}, {kField, "m_btn1", "BuildUpgradeView"}, {kDepot, "m_btn2", "FunBuildView"},
                                       {419000001, "m_btn3", "CityDefenseView"}}) {
         INFO(id, " ", button);
         tap(game, id);
@@ -114,7 +103,7 @@ TEST_CASE("buildings: the ring's buttons follow type, state and the features tha
     const Case cases[] = {
         {kCastle, 0, 0, "21", "214"},   {kCastle, 4, 0, "52", "524"},   {kEmbassy, 0, 0, "21", "21346"}, {kEmbassy, 4, 0, "25", "25346"},
         {kInstitute, 0, 0, "21", "213"}, {kInstitute, 0, 6, "25", "253"}, {kCamp, 0, 0, "21", "2143"},     {kCamp, 4, 0, "25", "245"},
-        {kCamp, 0, 1, "25", "2543"},    {kFarm, 0, 0, "3214", "3214"},  {kFarm, 12, 0, "25", "25"},      {411000019, 0, 3, "25", "25"},
+        {kCamp, 0, 1, "25", "2543"},    {kField, 0, 0, "3214", "3214"},  {kField, 12, 0, "25", "25"},      {411000019, 0, 3, "25", "25"},
         {429000054, 0, 11, "25", "2534"}, {460000011, 0, 0, "213", "213"}, {460000011, 4, 0, "25", "25"},
     };
     for (const Case& each : cases) {
@@ -165,44 +154,44 @@ TEST_CASE("buildings: from an empty site to a building, with one finish request 
 
 TEST_CASE("buildings: an upgrade's timer replaces the harvest bubble, and its last minutes are free") {
     Game game(kGrown);
-    buildings().getFunbuildById(kFarm)->refreshTime -= 5000;
+    buildings().getFunbuildById(kField)->refreshTime -= 5000;
     game.wait(1.1);
-    CHECK(signOf(kFarm) == FunBuildState::kResource);
-    CHECK(actor(kFarm).showsUpIcon());
-    REQUIRE(buildings().startUpFunBuild(kFarm));
+    CHECK(signOf(kField) == FunBuildState::kResource);
+    CHECK(actor(kField).showsUpIcon());
+    REQUIRE(buildings().startUpFunBuild(kField));
     game.wait(1.1);
-    CHECK(signOf(kFarm) == FunBuildState::kNone);
+    CHECK(signOf(kField) == FunBuildState::kNone);
     CHECK(!actor(kDepot).showsUpIcon());  // the builder is taken
-    tap(game, kFarm);
+    tap(game, kField);
     game.play("tap m_btn5; until AcceleratePropsView 2");
     closeWindows(game);
 
-    tap(game, kFarm);
-    game.skip(actor(kFarm).info()->updateTime - data().getWorldTime() - QJCommonUtils::getBuildingFreeTime() - 3);
-    CHECK((ring().isOpen() && signOf(kFarm) == FunBuildState::kNone));
+    tap(game, kField);
+    game.skip(actor(kField).info()->updateTime - data().getWorldTime() - QJCommonUtils::getBuildingFreeTime() - 3);
+    CHECK((ring().isOpen() && signOf(kField) == FunBuildState::kNone));
     game.wait(5);
     CHECK(!ring().isOpen());
-    const int gold = data().playerInfo->gold;
+    const int before = gold();
     game.play("tap m_freeBtn; wait 2");
-    CHECK(actor(kFarm).info()->level == 13);
-    CHECK(data().playerInfo->gold == gold);
+    CHECK(actor(kField).info()->level == 13);
+    CHECK(gold() == before);
     CHECK(data().playerInfo->buildingPower == server::buildingPower(game.player()));  // told by the server first, and not counted twice
 }
 
 TEST_CASE("buildings: gold ends work after a question, but without one while the tutorial holds the screen") {
-    for (bool held : {false, true}) {
+    for (bool holds : {false, true}) {
         Game game(kGrown);
         REQUIRE(buildings().startUpFunBuild(kDepot));
         game.wait(1);
-        const int gold = data().playerInfo->gold;
-        PopupViewController::getInstance()->setPushPopEnabled(!held);
+        const int before = gold();
+        AllFeatures features;
+        buildingHooks().guideHoldsScreen = [holds] { return holds; };
         tap(game, kDepot);
         ring().onBtn1Click();
-        PopupViewController::getInstance()->setPushPopEnabled(true);
-        if (!held) game.play("wait 1; tap m_btnOk");
+        if (!holds) game.play("wait 1; tap m_btnOk");
         game.wait(2);
         CHECK(actor(kDepot).info()->level == 13);
-        CHECK(data().playerInfo->gold < gold);
+        CHECK(gold() < before);
     }
 }
 
@@ -309,10 +298,10 @@ TEST_CASE("buildings: signs of the alliance, the prison and the altar") {
 
 TEST_CASE("buildings: in move mode two of one area swap, the other area is refused") {
     Game game(kGrown);
-    REQUIRE(buildings().startUpFunBuild(kFarm));
+    REQUIRE(buildings().startUpFunBuild(kField));
     game.wait(1);
     buildings().OpenMoveBuild();
-    for (int id : {29, kFarm, kDepot, kFarm, kCastle}) tap(game, id);  // only the second counts
+    for (int id : {29, kField, kDepot, kField, kCastle}) tap(game, id);  // only the second counts
     CHECK(buildings().getMovePositions() == std::vector{33});
     tap(game, 413000032);
     game.play("until MoveBuildView 2; wait .5; tap m_okBtn; wait 2");
@@ -325,24 +314,23 @@ TEST_CASE("buildings: in move mode two of one area swap, the other area is refus
 TEST_CASE("buildings: a boost glows until it ends; a refusal gives boost and item back") {
     constexpr int kItem = 200028;
     Game game({.level = 12, .prepare = [](server::Player& player) { server::addItem(player, kItem, 1); }});
-    auto held = [] { return ToolController::getInstance()->getToolInfoById(kItem).getCNT(); };
-    const int before = held();
+    const int before = held(kItem);
     game.refuse("building.addOutPut");
-    tap(game, kFarm);
-    CHECK(game.text("m_IncreasedGlodTxt") == actor(kFarm).info()->paraTexts[3]);
+    tap(game, kField);
+    CHECK(game.text("m_IncreasedGlodTxt") == actor(kField).info()->paraTexts[3]);
     game.play("tap m_btn5; wait 1");
     closeWindows(game);
-    CHECK((!actor(kFarm).isGlowing() && held() == before));
+    CHECK((!actor(kField).isGlowing() && held(kItem) == before));
 
-    tap(game, kFarm);
+    tap(game, kField);
     game.play("tap m_btn3; wait 1; tap m_btnOk; wait 1");
-    CHECK(actor(kFarm).isGlowing());
-    tap(game, kFarm);
+    CHECK(actor(kField).isGlowing());
+    tap(game, kField);
     CHECK(ring().getButtons() == "3214");
     CHECK(game.find("m_IncreasedTime")->getColor() == Color3B(255, 255, 255));
 
     // Also where the city's tick doesn't look.
-    for (int id : {kFarm, kCamp}) {
+    for (int id : {kField, kCamp}) {
         actor(id).info()->effectTime = data().getWorldTime() + 3;
         postNotification("msg_build_function_effect", Integer::create(id));
         CHECK(actor(id).isGlowing());
@@ -424,7 +412,7 @@ TEST_CASE("buildings: the radar's repair, the burning wall, and skills") {
     buildingHooks().takeTrapReward = features.before.takeTrapReward;
     CHECK(data().fortMap[trap].free == traps + 7);
 
-    look(kFarm);
+    look(kField);
     postNotification("msg_show_skill_harvest", String::create("3600"));
     game.play("until HarvestSkillAni 2; wait 6");
     CHECK(!game.find("HarvestSkillAni"));

@@ -24,7 +24,6 @@ public:
     bool pushPop(PopupBaseView* view, bool forceQueue = false);
     void showPushPop();
     void setPushPopEnabled(bool enabled) { m_pushPopEnabled = enabled; }  // the tutorial holds them back
-    bool isPushPopEnabled() const { return m_pushPopEnabled; }
 
     PopupBaseView* getPopupView(int id) const;
     PopupBaseView* getCurrentPopupView() const { return getPopupView(m_currentViewId); }

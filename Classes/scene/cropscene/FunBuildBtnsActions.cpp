@@ -1,7 +1,6 @@
 // What the ring's buttons do.
 #include "DozizedoBaseScene.h"
 #include "Ext/CCCommonUtils.h"
-#include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/QJCommonUtils.h"
 #include "FunBuildBtnsView.h"
@@ -130,8 +129,7 @@ void FunBuildBtnsView::finishForGold() {
     if (!job) return;
     const bool busy = m_phase == Phase::busy;
     if (busy) startGAScreen("AccDmd");
-    // While a step of the tutorial holds the screen, nothing may ask.
-    if (!PopupViewController::getInstance()->isPushPopEnabled() || priceOf(*job) < 1) return onCostGoldBack(m_buildId, m_qid);
+    if (buildingHooks().guideHoldsScreen() || priceOf(*job) < 1) return onCostGoldBack(m_buildId, m_qid);
     YesNoDialog::showTime(lang("102283"), CallFunc::create(live([this, id = m_buildId, qid = m_qid] { onCostGoldBack(id, qid); })), secondsLeft(*job),
                           lang("104903").c_str(), busy);
 }

@@ -43,6 +43,7 @@ struct BuildingHooks {
 
     // tutorial
     std::function<int()> guideTrainCount = [] { return 0; }, guideTrainSeconds = [] { return 0; };
+    std::function<bool()> guideHoldsScreen = [] { return false; };              // no dialog may open: gold is spent without asking
     std::function<bool()> wantsAllianceGuide = [] { return false; };
 };
 
