@@ -1,10 +1,13 @@
 #include "CCLoadSprite.h"
 #include "CCSafeNotificationCenter.h"
+#include "Ext/utils/deviceUtils.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "engine/host/files.h"
 #include "engine/host/plist.h"
 #include "engine/host/threads.h"
+#include "records/GlobalData.h"
+#include "records/PlayerInfo.h"
 
 ResourceUsedController* ResourceUsedController::getInstance() {
     static ResourceUsedController* instance = new ResourceUsedController;
@@ -172,6 +175,14 @@ Size CCLoadSprite::getSpriteSize(const char* format, int index, const std::strin
         for (auto& frame : sheet->frames)
             if (frame.name == frameName) return frame.originalSize;
     return {};
+}
+
+SpriteFrame* CCLoadSprite::loadNationalFlag(const std::string& code, Node* node) {
+    std::string country = code == "zh-Hant" ? "TW" : code == "zh-Hans" ? "CN" : code;
+    if (size_t line = country.find_first_of("_-"); line != country.npos && line > 0) country.erase(0, line + 1);
+    if (country == "TW" && CCCommonUtils::checkTaiWanFlag()) country = "CN";
+    for (int sheet : {108, 112}) autoDoResourceByCommonIndex(sheet, node);
+    return getSF(GlobalData::shared()->playerInfo->getCountryFlagPicName(country));
 }
 
 // --- scenes

@@ -238,6 +238,7 @@ void YesNoDialog::showMuteTimeNode() {
     m_muteTimeNode->setVisible(true);
     m_selectSpr->setPosition(banBoxes[0].marker);
     m_muteIndex = 0;
+    uiHooks().setBanTime(getBannedTime(0));  // OK may be the next tap
 }
 
 // --- taps
@@ -296,7 +297,7 @@ void YesNoDialog::keyPressedBtnClose() {
 bool YesNoDialog::onBackKey() {
     constexpr int kClosesByKey = 100001;
     if (m_question.mustAnswer) return true;
-    if (getTag() == kClosesByKey || !m_question.hasCancel) keyPressedBtnClose();
+    if (getTag() == kClosesByKey || !m_btnCancel->isVisible()) keyPressedBtnClose();
     else keypressedBtnCancel();
     return true;
 }
