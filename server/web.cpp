@@ -1,4 +1,5 @@
 // The web requests that a client makes before and beside the game: who plays on this device, is the server up, statistics, packages.
+#include "Ext/ciphers.h"
 #include "Ext/serviceSettings.h"
 #include "GameServer.h"
 #include "engine/base/convert.h"
@@ -7,7 +8,6 @@
 #include "engine/host/json.h"
 #include <cctype>
 #include <cstring>
-#include <openssl/evp.h>
 
 namespace server {
 
@@ -58,22 +58,13 @@ void GameServer::onWebData(Session& session, std::span<const uint8_t> bytes) {
     session.close();
 }
 
-static std::string md5(const std::string& text) {
-    unsigned char digest[EVP_MAX_MD_SIZE];
-    unsigned size = 0;
-    EVP_Digest(text.data(), text.size(), digest, &size, EVP_md5(), nullptr);
-    std::string hex = toHex(digest, size);
-    for (char& digit : hex) digit = char(std::tolower(digit));
-    return hex;
-}
-
 std::string GameServer::serverList(const WebRequest& request) {
     const auto value = [&](const char* name) {
         const auto found = request.query.find(name);
         return found == request.query.end() ? std::string() : found->second;
     };
     const std::string device = value("uuid");
-    if (value("sig") != md5(device + value("t") + value("accList") + service::text("listSalt"))) return response(403);
+    if (value("sig") != md5Hex(device + value("t") + value("accList") + service::text("listSalt"))) return response(403);
     Player* player = m_players.findDevice(device);
     if (!player) player = &m_players.create(device, m_now);
     Value server = Value::map();

@@ -58,10 +58,10 @@ void registerCityStandIn();
 void registerBuildings();
 void registerGameState();
 void registerLoading();
-void registerLoadingRecords();
 void registerNetwork();
 void registerPlatform();
 void registerQueueWindows();
+void registerUpgrade();
 void registerUtilities();
 void registerToolkitWindows();
 
@@ -73,10 +73,10 @@ void registerFeatures() {
     registerBuildings();
     registerGameState();
     registerLoading();
-    registerLoadingRecords();
     registerNetwork();
     registerPlatform();
     registerQueueWindows();
+    registerUpgrade();
     registerUtilities();
     registerToolkitWindows();
 }

@@ -2,6 +2,7 @@
 #include "Ext/CCLoadSprite.h"
 #include "Ext/GUI/VQSkeleton.h"
 #include "Ext/LocalController.h"
+#include "Ext/ciphers.h"
 #include "Ext/serviceSettings.h"
 #include "configUtils.h"
 #include "engine/base/convert.h"
@@ -10,7 +11,6 @@
 #include "records/queueTypes.h"
 #include "textUtils.h"
 #include "utilHooks.h"
-#include <openssl/evp.h>
 #include <optional>
 
 using namespace CCCommonUtils;
@@ -184,11 +184,7 @@ std::string CCCommonUtils::getCustomPicUrl(const std::string& uid, int pictureVe
     if (uid.empty() || server.empty()) return "";
     std::string name = uid + "_" + std::to_string(pictureVersion);
     std::string url = server + (data().isCafebazaar() ? "/qj/img/" : "/qh/img/") + uid.substr(uid.size() - std::min<size_t>(uid.size(), 6)) + "/";
-    unsigned char digest[EVP_MAX_MD_SIZE];
-    unsigned length = 0;
-    EVP_Digest(name.data(), name.size(), digest, &length, EVP_md5(), nullptr);
-    for (unsigned i = 0; i < length; ++i) url += fmt::format("{:02x}", digest[i]);
-    return url + ".jpg";
+    return url + md5Hex(name) + ".jpg";
 }
 
 std::pair<bool, std::string> CCCommonUtils::getCustomHeadPic(const std::string& uid, int pictureVersion) {

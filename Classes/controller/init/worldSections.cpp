@@ -1,4 +1,5 @@
 #include "sections.h"
+#include "Ext/utils/lookupUtils.h"
 #include "controller/RewardController.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
@@ -56,6 +57,7 @@ void sections::initStateSelectData(const InitReply& reply) {
             fillRecord(stage, stageFields, dict);
             if (stage.chapter < 100 || stage.chapter > 999) data().stageSelectMap[stage.chapter].emplace(stage.stage, stage);
         });
+        for (int difficulty = 0; difficulty < 3; ++difficulty) data().latestChapterMap[difficulty] = CCCommonUtils::getLatestChapter(difficulty);
     }
     std::string awarded = reply.data.getString("chapter_star_award");
     if (!awarded.empty())
