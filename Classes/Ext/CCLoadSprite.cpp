@@ -292,7 +292,12 @@ void CCLoadSprite::autoDoLoadResourceAsync(const char* format, CallFunc* callbac
     std::string path = sheetPath(format, index);
     ResourceUsedController::getInstance()->addRetainCount(path);  // the share that the node's end gives back
     node->addEndCallback([path] { doReleaseResource(path, true); });
-    doLoadResourceAsync(format, callback, index);
+    doLoadResourceAsync(format, CallFunc::createWithObject([path, callback = CCSafeObject<CallFunc>(callback)](Ref* texture) {
+        if (ResourceUsedController::getInstance()->countOf(path) == 0) doReleaseResource(path, false);  // the node went meanwhile
+        if (!callback) return;
+        callback->setObject(texture);
+        callback->execute();
+    }), index);
 }
 
 FrameSpriteLoader* FrameSpriteLoader::getInstance() {

@@ -90,7 +90,7 @@ constexpr WindowRow toolkitWindows[] = {
     {"Carousels", openCarousels},
     {"ConfirmDialogView", [] {
          auto* dialog = ConfirmDialogView::create(96500, 12400, 1200000, 800, 20, 1250, nullptr);
-         dialog->addExtraRes(40, 999999);
+         dialog->addExtraRes(40, 888888);
          return opened(dialog);
      }},
     {"HelpPopupView", [] {

@@ -113,7 +113,7 @@ std::string ExplainController::getTextID(const std::string& itemId) const {
 
 Sprite* ExplainController::addExplainNode(const std::string& itemId, CCLabelVQ* label, int maxSize) {
     if (!label || !label->getParent() || getTextID(itemId).empty()) return nullptr;
-    const Rect box = label->getBoundingBox();
+    const Rect box = label->boundingBox();
     Sprite* mark = CCLoadSprite::createSprite("explain.png");
     if (maxSize > 0) CCCommonUtils::setSpriteMaxSize(mark, maxSize, true);
     mark->setAnchorPoint({0, 0.5f});
