@@ -57,6 +57,7 @@ void features::purgeForLogout() {
 void registerCityStandIn();
 void registerBuildings();
 void registerGameState();
+void registerHud();
 void registerLoading();
 void registerNetwork();
 void registerPlatform();
@@ -72,6 +73,7 @@ void registerFeatures() {
     registerCityStandIn();
     registerBuildings();
     registerGameState();
+    registerHud();
     registerLoading();
     registerNetwork();
     registerPlatform();
