@@ -54,7 +54,7 @@ void features::purgeForLogout() {
     for (auto* row : tables().logouts) row->purge();
 }
 
-void registerCityStandIn();
+void registerCityScenes();
 void registerBuildings();
 void registerGameState();
 void registerHud();
@@ -70,7 +70,7 @@ void registerToolkitWindows();
 void registerFeatures() {
     static bool done = false;
     if (std::exchange(done, true)) return;
-    registerCityStandIn();
+    registerCityScenes();
     registerBuildings();
     registerGameState();
     registerHud();

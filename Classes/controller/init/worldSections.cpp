@@ -20,7 +20,8 @@ void sections::initWorld(const InitReply& reply) {
     data().cityFireTime = world->getDouble("ft");
     data().cityFireReceivedTime = data().getTimeStamp() * 1000.0;
     data().worldConfig.maxStamina = world->getInt("maxstamina", 100);
-    if (int point = world->getInt("point"); point > 0 && data().gridType == 0) {
+    data().cityPoint = world->getInt("point");
+    if (int point = data().cityPoint; point > 0 && data().gridType == 0) {
         constexpr int kWidth = 1201;
         auto isOutside = [](int place) { return place < 574 || place > 626; };
         if (isOutside((point - 1) % kWidth) || isOutside((point - 1) / kWidth)) data().gridType = 2;
