@@ -4,8 +4,10 @@
 #include "Ext/GUI/FlyHint.h"
 #include "Ext/GUI/FlyReward.h"
 #include "Ext/GUI/GainAnimations.h"
+#include "Ext/GUI/HFHeadImgNode.h"
 #include "Ext/GUI/HelpViews.h"
 #include "Ext/GUI/NoticeBanner.h"
+#include "Ext/GUI/SmallWidgets.h"
 #include "Ext/GUI/TipBubbles.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/ToastView.h"
@@ -79,7 +81,10 @@ template <class Item> static Array* carouselItems(const char* picture) {
 }
 
 static PopupBaseView* openCarousels() {
+    auto* heading = QJTotalTmpInfoCell::create(true);
+    heading->updateTitelText(lang("102163"));
     return shownTogether({
+        {heading, {10, 120}},
         {ArcScrollView::create(carouselItems<ArcInfo>("building_icon.png"), 2, 2, kBuildCells), {320, 700}},
         {ArmyScrollView::create(carouselItems<Army>("icon_bubing.png"), 2, 2, 423000000), {320, 400}},
     });
@@ -124,5 +129,6 @@ void registerToolkitWindows() {
     cityHooks().showGains = [](const Dictionary& reply) { FlyReward::create(&reply); };
     uiHooks().itemDescription = [](const std::string& id) { return lang(utilHooks().item(toInt(id)).value_or(ItemFacts()).descriptionKey); };
     uiHooks().showFaq = CCCommonUtils::showHelpShiftFAQSimple;
+    uiHooks().showHeadPicture = [](Node* holder, const std::string& url, float size) { HFHeadImgNode::create()->initHeadImgUrl2(holder, url, 1, size); };
     utilHooks().pictureCachePath = HFUrlImageCache::getCachePath;
 }

@@ -1,5 +1,4 @@
 #include "FlyHint.h"
-#include "HFHeadImgNode.h"
 #include "PopupViewController.h"
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
@@ -106,7 +105,7 @@ bool FlyHint::init(const std::string& icon, const std::string& givenTitle, const
         else fit(picture);
         m_picContainer->addChild(picture);
     }
-    HFHeadImgNode::create()->initHeadImgUrl2(m_picContainer, headUrl, 1, 60);
+    if (!headUrl.empty()) uiHooks().showHeadPicture(m_picContainer, headUrl, 60);
     return true;
 }
 
@@ -146,7 +145,7 @@ bool FlyHintNew::init(const std::string& icon, const std::string& title, const s
         fit(picture);
         m_picNode->addChild(picture);
     }
-    HFHeadImgNode::create()->initHeadImgUrl2(m_picNode, headUrl, 1, 60);
+    if (!headUrl.empty()) uiHooks().showHeadPicture(m_picNode, headUrl, 60);
     return true;
 }
 

@@ -55,6 +55,7 @@ struct UiHooks {
     std::function<void()> resetTalkPrompt = [] {};
 
     // icons of hints and boxes
+    std::function<void(Node* holder, const std::string& url, float size)> showHeadPicture = [](Node*, const std::string&, float) {};  // a player's own
     std::function<Node*(int number)> lotteryLabel = [](int) -> Node* { return nullptr; };
     std::function<Node*(const std::string& icon)> soldierFigure = [](const std::string&) -> Node* { return nullptr; };
     std::function<std::string(const std::string& id, const std::string& attribute)> record = [](const std::string&, const std::string&) { return std::string(); };  // of the configuration
