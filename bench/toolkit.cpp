@@ -9,9 +9,9 @@
 #include "tests/stage.h"
 
 static size_t allocations;
-void* operator new(size_t size) { return ++allocations, std::malloc(size); }
-void operator delete(void* memory) noexcept { std::free(memory); }
-void operator delete(void* memory, size_t) noexcept { std::free(memory); }
+[[gnu::noinline]] void* operator new(size_t size) { return ++allocations, std::malloc(size); }
+[[gnu::noinline]] void operator delete(void* memory) noexcept { std::free(memory); }
+[[gnu::noinline]] void operator delete(void* memory, size_t) noexcept { std::free(memory); }
 
 template <class Step> static void row(const char* what, int steps, Step step) {
     for (int i = 0; i < 20; ++i) step();
