@@ -21,10 +21,24 @@
 namespace {
 std::string withSlash(std::string folder) { return folder.ends_with('/') ? folder : folder + "/"; }
 
+struct NoView : View {
+    Size size;
+    Size getFrameSize() const override { return size; }
+    void resize(int width, int height) override { size = {float(width), float(height)}; }
+};
+
 std::string usualHome() {
     if (const char* data = std::getenv("XDG_DATA_HOME")) return withSlash(data) + "ferrowmark";
     const char* home = std::getenv("HOME");
     return withSlash(home ? home : "/tmp") + ".local/share/ferrowmark";
+}
+
+// A driver starts without a card too.
+bool hasSoundCard() {
+    if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) return false;
+    const bool found = SDL_GetNumAudioDevices(0) != 0;  // -1: it can't tell
+    SDL_QuitSubSystem(SDL_INIT_AUDIO);
+    return found;
 }
 
 std::string besideProgram() {
@@ -59,8 +73,7 @@ Host::Host(const Options& options, Application& application) : m_options(options
     provideJavaNetwork();
 
     // No sound card: everything works, unheard.
-    if (options.headless || SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) setenv("SDL_AUDIODRIVER", "dummy", 1);
-    else SDL_QuitSubSystem(SDL_INIT_AUDIO);
+    if (options.headless || options.serverOnly || !hasSoundCard()) setenv("SDL_AUDIODRIVER", "dummy", 1);
 }
 
 Host::~Host() {
@@ -82,6 +95,10 @@ bool Host::openScreen(int width, int height) {
     Director* director = Director::getInstance();
     if (m_view) {
         m_view->resize(width, height);
+    } else if (!m_options.pictures) {
+        m_view = std::make_unique<NoView>();
+        m_view->resize(width, height);
+        director->setBackend(std::make_unique<RecorderBackend>());
     } else {
         m_view = m_options.headless ? View::openOffscreen(width, height) : View::openWindow("Ferrowmark", width, height);
         if (!m_view) return false;
@@ -110,7 +127,7 @@ bool Host::launch() {
         int port = serverHook().start(m_options);
         if (!port) return false;
         m_hasServer = true;
-        m_application.setServer("127.0.0.1", port);
+        m_application.setServer(m_options.listen, port);
     }
     if (!m_application.applicationDidFinishLaunching()) {
         logError("the game can't start");

@@ -6,8 +6,10 @@
 #include "desktop/screen_names.h"
 #include "desktop/server_hook.h"
 #include "engine/base/clock.h"
+#include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "engine/host/files.h"
+#include "engine/scene/director.h"
 #include "records/GlobalData.h"
 #include "server/GameServer.h"
 #include "server/city.h"
@@ -23,6 +25,7 @@ static Host& host() {
         setLogLevel(LogLevel::warn);
         Options options;
         options.headless = true;
+        options.pictures = std::getenv("PICTURES");
         options.data = BUILD_DIR "/data";
         options.home = fmt::format("{}/test-homes/{}", BUILD_DIR, getpid());
         FileUtils::remove(options.home);
@@ -72,8 +75,11 @@ void Game::logInAgain() {
 }
 
 std::string Game::play(const std::string& commands) {
-    std::string lines = commands;
-    std::ranges::replace(lines, ';', '\n');
+    std::string lines;
+    for (std::string_view line : splitText(commands, ";")) {
+        if (host().options().pictures || line.find("shot ") == line.npos) lines.append(line) += '\n';
+        else logWarn("{}: only with PICTURES=1", line);
+    }
     std::istringstream in(lines);
     std::ostringstream out;
     const int failed = Driver(host(), out).run(in);
@@ -83,6 +89,15 @@ std::string Game::play(const std::string& commands) {
 }
 
 void Game::wait(double seconds) { play(fmt::format("wait {}", seconds)); }
+
+void Game::skip(double seconds) {
+    Director* director = Director::getInstance();
+    const double usual = director->getAnimationInterval();
+    director->setAnimationInterval(0.5);
+    for (; seconds >= 0.5; seconds -= 0.5) host().step(false);
+    director->setAnimationInterval(usual);
+    if (seconds > 0) wait(seconds);
+}
 
 Node* Game::find(const std::string& name) {
     if (Node* place = host().application().findPlace(name)) return place;

@@ -1,6 +1,7 @@
 #pragma once
 // The whole game against its server, played by the driver's commands on a clock that moves only with them. The program lives once a
-// process; each `Game` logs in anew, as a player who has just begun.
+// process; each `Game` logs in anew, as a player who has just begun. Nothing is painted, and "shot" is passed over, unless the
+// environment has PICTURES=1.
 //
 //     Game game({.level = 6});                       // a grown city
 //     game.refuse("build.upgrade");
@@ -25,6 +26,7 @@ public:
 
     std::string play(const std::string& commands);     // between ";"; the answers. One that fails ends the test.
     void wait(double seconds);
+    void skip(double seconds);                         // the same in frames of half a second: for timers, not for what moves
     Node* find(const std::string& name);               // on screen, as the driver names it; null: none
     std::string text(const std::string& name);         // of the label that is on screen under this name
     void logInAgain();                                 // as after quitting: the client forgets, the server doesn't

@@ -59,6 +59,7 @@ void CCLoadSprite::doReleaseResource(const std::string& path, bool counted) {
     if (path.empty() || (counted && ResourceUsedController::getInstance()->releaseCount(path) > 0)) return;
     SpriteFrameCache::getInstance().removeSpriteFramesFromFile(path);
     TextureCache::getInstance().removeUnusedTextures();
+    runOnMainThread([] { TextureCache::getInstance().removeUnusedTextures(); });  // a window's sprites outlive its end by a moment
 }
 
 void CCLoadSprite::autoDoResource(const std::string& path, bool load) {
