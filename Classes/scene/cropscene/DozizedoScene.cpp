@@ -20,6 +20,7 @@
 #include "records/GlobalData.h"
 #include "records/gameHooks.h"
 #include "sceneHooks.h"
+#include "view/hud/UIComponent.h"
 
 constexpr Size kMapSize{4698, 3798};
 constexpr int kNoCamera = 99999, kFlashTag = 987654;
@@ -364,7 +365,8 @@ void DozizedoScene::showPopView(const std::string& text) {
 bool DozizedoScene::onBeginScroll(const Vec2&) {
     m_buttonsBack.stop();
     showNames(true);
-    if (data().gameUiVisible) postNotification("msg_hide_gameui_button");
+    const UIComponent* hud = UIComponent::getInstance();
+    if (data().gameUiVisible && hud && !hud->getCollectAction()) postNotification("msg_hide_gameui_button");
     return true;
 }
 
@@ -383,6 +385,7 @@ void DozizedoScene::onSingleTouchBegin(Touch* touch) {
 
 void DozizedoScene::onSingleTouchEnd(Touch* touch) {
     showNames(false);
+    if (data().gameUiVisible) postNotification("msg_show_gameui_button");
     DozizedoBaseScene::onSingleTouchEnd(touch);
 }
 

@@ -47,7 +47,7 @@ void switchScene(W& hud, Touch*) {
 }
 void buyGold(W& hud, Touch*) { CCCommonUtils::recordStepByHttp("2", "function"), hud.onGoldBuyBtnClick(); }
 void openOffers(W&, Touch*) { hudHooks().openOffers(), CCCommonUtils::recordStepByHttp("1", "function"); }
-void openChapter(W&, Touch*) { hudHooks().lockCamera(true), hudHooks().openChapter(); }
+void openChapter(W&, Touch*) { lockCamera(true), hudHooks().openChapter(); }
 void swipeChat(W& hud, Touch* touch) { hud.onChatTouch(touch); }
 
 constexpr Area areas[] = {  // the first hit wins

@@ -2,8 +2,8 @@
 #include "controller/cityNotices.h"
 #include "engine/base/convert.h"
 #include "hudKit.h"
+#include "scene/cropscene/DozizedoBaseScene.h"
 #include "view/queue/BuildQueueCell.h"
-#include "view/queue/queueHooks.h"
 
 using namespace hud;
 
@@ -28,7 +28,7 @@ void HudQueueBar::bind(const Layout& layout) {
 
 void HudQueueBar::start() {
     using namespace cityNotices;
-    for (const char* name : {kQueueAdded, kQueueRemoved, kQueueRented}) m_observers.on(name, [this] { onCreateCropSceneUI(); });
+    for (const char* name : {kQueueAdded, kQueueRemoved, kQueueRented, "msgSceneChangeFinish"}) m_observers.on(name, [this] { onCreateCropSceneUI(); });
     for (const char* name : {"SortQueuePosition", kResearchHero}) m_observers.on(name, [this] { SortQueuePosition(); });
     m_observers.on(kMoveMode, [this] { onShowMoveBuild(); });
     onCreateCropSceneUI();
@@ -124,8 +124,8 @@ void HudQueueBar::onQueueWorkingNum() {
 
 void HudQueueBar::onGoToBuilding() {
     QueueController* queues = QueueController::getInstance();
-    if (QueueInfo* first = queues->getQueueInfoById(queues->getMinTimeQidByType(queueTypes::kBuilding)))
-        queueHooks().showBuilding(toInt(first->key), false);
+    const QueueInfo* first = queues->getQueueInfoById(queues->getMinTimeQidByType(queueTypes::kBuilding));
+    if (auto* city = DozizedoBaseScene::shown(); city && first) city->onMoveToBuildAndOpen(toInt(first->key), kMoveKeepScale, 0.25f, false);
 }
 
 // --- marches
