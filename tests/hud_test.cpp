@@ -20,6 +20,7 @@
 #include "view/queue/BuildQueueCell.h"
 #include "view/upgrade/BuildListView.h"
 #include "view/upgrade/BuildUpgradeView.h"
+#include <fmt/ranges.h>
 #include <set>
 
 namespace {
@@ -96,7 +97,8 @@ struct Hud : Game {
     explicit Hud(const Start& start = {.level = 12}) : Game(start) {
         rebuild();
         setLogSink([this](LogLevel level, std::string_view text) {
-            if (level >= LogLevel::warn) warnings.emplace_back(text);
+            // The sample scenes have no sheets of their own.
+            if (level >= LogLevel::warn && !text.starts_with("no sheet")) warnings.emplace_back(text);
         });
     }
     ~Hud() {
@@ -201,7 +203,7 @@ TEST_CASE("hud: without features only what is true shows, all of it on the scree
         const Size window = Director::getInstance()->getWinSize();
         std::set<std::string> texts;
         for (Node* node : below(&hud())) {
-            INFO(screen, " ", pathOf(node));
+            INFO(std::string(screen), " ", pathOf(node));
             if (!node->hasVisibleParents()) continue;
             CHECK_FALSE(dynamic_cast<ControlButton*>(node));
             if (textOf(node).empty()) continue;
@@ -221,7 +223,7 @@ TEST_CASE("hud: without features only what is true shows, all of it on the scree
 TEST_CASE("hud: an area is there with its feature, and one tap makes one call") {
     Hud game;
     for (const Tap& tap : taps) {
-        INFO(tap.node);
+        INFO(std::string(tap.node));
         CHECK(shown(tap.node) == tap.stays);
         finger(TouchPhase::began, middle(part(tap.node)));
         CHECK_FALSE(hud().findByName("glow"));
@@ -231,7 +233,7 @@ TEST_CASE("hud: an area is there with its feature, and one tap makes one call") 
 
     game.fillHooks();
     for (const Tap& tap : taps) {
-        INFO(tap.node);
+        INFO(std::string(tap.node));
         CHECK(shown(tap.node));
         tapAt(middle(part(tap.node)));
         CHECK(game.taken() == Texts{tap.call});
@@ -260,7 +262,7 @@ TEST_CASE("hud: a finger that moves or is cancelled opens nothing, and leaves no
     };
     for (auto& each : cases)
         for (const char* area : {"m_woodBarNode", "m_questBG", "m_mailBG"}) {
-            INFO(area, " ", each.moved.x, ",", each.moved.y);
+            INFO(std::string(area), " ", each.moved.x, ",", each.moved.y);
             tapAt(middle(part(area)), each.moved, each.end);
             game.wait(0.3);
             CHECK(game.taken().size() == size_t(each.opens));
@@ -488,14 +490,12 @@ TEST_CASE("hud: moving a building has a hint that can end it") {
 }
 
 TEST_CASE("hud: a finished building counts the power up, once") {
-    Hud game({.level = 6});
+    Hud game({.level = 0});
     const double before = me().getTotalPower();
     auto power = [] { return std::stod(CCCommonUtils::replaceString(textIn("m_power"), ",", "")); };
     REQUIRE(FunBuildController::getInstance()->startUpFunBuild(400000000));
-    game.wait(1);
-    game.wait(FunBuildController::getInstance()->getFunbuildById(400000000)->updateTime - data().getWorldTime() - 2);
     std::vector<double> seen;
-    for (int i = 0; i < 160; ++i) {
+    for (int i = 0; i < 200; ++i) {
         game.wait(0.05);
         seen.push_back(power());
     }
@@ -630,6 +630,7 @@ TEST_CASE("hud: the banner offers an open invitation, and keeps to it") {
     CHECK(hud().getSanBuQuShowed());
     CHECK_FALSE(UIComponent::checkAllInviteCondition());
     game.invite("3", 0);
+    tapAt(middle(part("m_tomic")));  // the chat line lies below
 
     bool joins = false;
     SUBCASE("refused") { game.refuse("al.acceptinvite"); }
@@ -901,7 +902,7 @@ TEST_CASE("hud: odd notices and rows change nothing") {
     postNotification("onResponsed3rdPlatform", String::create("{broken"));
     CHECK(textsBelow(&hud()) == before);
     CHECK(hud().eventIcons().findCell(14));
-    CHECK(game.warnings.size() == 2 + 5 * 3);  // the rows; the five that need an object
+    CHECK(game.warnings.size() == 2 + 5 * 3 + 1);  // the rows; the five that need an object; the broken text
 }
 
 TEST_CASE("hud: it works without any one of its members") {
@@ -931,42 +932,7 @@ TEST_CASE("hud: it works without any one of its members") {
         hud().onMoveAndPlay(0);
         tapAt({160, 1110});
         item.name = name;
-        CHECK(std::exchange(game.warnings, {}).size() <= 1);
-    }
-}
-
-TEST_CASE("hud: PICTURES") {
-    for (const char* screen : {"640x852", "640x1385"}) {
-        Hud game({.level = 12, .screen = screen});
-        const std::string n = screen[4] == '8' ? "a" : "b";
-        if (n == "b") game.play("language zh_CN; wait 3");
-        game.play("shot /tmp/hud-" + n + "0.png");
-        game.fillHooks();
-        for (int type : {13, 6, 14, 9}) game.addIcon(type);
-        game.marches = {{.type = 9}};
-        hudHooks().warningLevel = [] { return 0; };
-        data().cityFireTime = (game.now() + 600) * 1000;
-        data().stageStrength = 30, data().stageStrengthLimit = 60, data().towerDefenseInfo.healthValue = 80, data().towerDefenseInfo.healthValueState = 1;
-        game.joinAlliance();
-        me().allianceInfo->helpCount = 8, me().allianceInfo->leaderWorldPoint = 4, me().sanBuQuStage = 3;
-        me().exp = me().maxExp / 2;
-        hud().saveSanBuQuStage(0);
-        game.quest->complete = n == "a";
-        game.rebuild();
-        hud().changeChatChannel(0);
-        FunBuildController::getInstance()->startUpFunBuild(400000000);
-        game.play("wait 1; shot /tmp/hud-" + n + "1.png; wait 3");
-        Dictionary* record = LocalController::shared()->getObjectByKey("7000001");
-        for (auto [key, value] : {std::pair("item", "200008|200021"), std::pair("num", "2|3"), std::pair("gold", "5"), std::pair("food", "1500"), std::pair("exp", "7")}) record->set(key, value);
-        hud().flyReward("7000001");
-        game.play("tap m_openQueueNode; wait 0.8; shot /tmp/hud-" + n + "2.png; wait 2; shot /tmp/hud-" + n + "3.png; wait 5");
-        openPanel(panel("Equipment", HudMode::store));
-        hud().showPopupHelp(true);
-        game.play("wait 1; shot /tmp/hud-" + n + "4.png");
-        popups().removeAllPopupView();
-        game.goTo(kWorld);
-        for (int i = 0; i < 4; ++i) data().queueMap[9000 + i].type = 15, data().queueMap[9000 + i].finishTime = data().getWorldTime() + 600;
-        postNotification("msg_queue_add");
-        game.play("wait 1; shot /tmp/hud-" + n + "5.png");
+        const Texts warnings = std::exchange(game.warnings, {});
+        CHECK_MESSAGE(warnings.size() <= 1, fmt::format("{}", warnings));
     }
 }

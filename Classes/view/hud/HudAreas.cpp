@@ -52,6 +52,7 @@ void swipeChat(W& hud, Touch* touch) { hud.onChatTouch(touch); }
 
 constexpr Area areas[] = {  // the first hit wins
     // node,               kind,     leads somewhere,            does,                             screen,     mark
+    {"m_kuangbg",          kDisplay, always,                     [](W&, Touch*) {}},  // the banner hides quest and chat
     {"m_mailBG",           kMenu,    has<&H::openMail>,          run<&W::onMailClick>,             "Mail",     "m_mailclick"},
     {"m_vipNode",          kButton,  has<&H::openVip>,           run<&W::onVipBtnClick>,           "VIP"},
     {"m_woodBarNode",      kStore,   hasItems,                   openItems<0>,                     "Rsrcbar"},
