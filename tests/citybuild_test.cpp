@@ -133,8 +133,8 @@ TEST_CASE("buildings: the ring's buttons follow type, state and the features tha
 }
 
 TEST_CASE("buildings: from an empty site to a building, with one finish request and its power") {
+    ServerRule slow[] = {{410001, "time", 20}, {411001, "time", 20}, {412001, "time", 20}, {413001, "time", 20}, {414001, "time", 20}, {415001, "time", 20}};
     Game game(kGrown);
-    data().freeSpeedUpTime = 0;
     const double power = data().playerInfo->buildingPower;
     tap(game, 29);
     game.play("until BuildListView 2; wait 1; tap m_upBtn; until BuildUpgradeView 2; wait 1; tap m_upBtn; wait 1");
@@ -149,7 +149,7 @@ TEST_CASE("buildings: from an empty site to a building, with one finish request 
     CHECK(!actor(id).isUping());
     CHECK(!actor(id).getStateBubble());
     CHECK(game.sent("queue.finish").size() == 1);
-    CHECK(data().playerInfo->buildingPower == power + actor(id).info()->powerByLevel[1]);
+    CHECK(data().playerInfo->buildingPower == power + server::configRecord(std::to_string(id / 1000 + 1))->getInt("power"));
 }
 
 TEST_CASE("buildings: an upgrade's timer replaces the harvest bubble, and its last minutes are free") {
@@ -347,6 +347,8 @@ TEST_CASE("buildings: taps that can't act say why") {
     tap(game, 55);
     CHECK(!game.find("BuildListView"));
     closeWindows(game);
+    actor(418000002).info()->open = 5;
+    postNotification("MSG_REFRESH_BUILD", String::create("418000002"));
     tap(game, 418000002);
     game.play("until Show424000TipView 1");
     closeWindows(game);

@@ -105,7 +105,7 @@ void FunBuild::checkIncreasedStatus() {
     const auto* row = std::ranges::find(large, getType(), &std::pair<int, Vec2>::first);
     const Vec2 offset = row != std::end(large) ? row->second : Vec2();
     m_glow = Sprite::create();
-    CCCommonUtils::makeEffectSpr(m_glow, "Gain_%d.png", 16, 0.1f);
+    CCCommonUtils::makeEffectSpr(m_glow, "Gain_%d.png", 15, 0.1f);
     m_glow->setAnchorPoint({});
     m_glow->setScale(row != std::end(large) ? 2.5f : 2);
     m_glow->setOpacity(175);
@@ -141,11 +141,13 @@ void FunBuild::playFortSkillEffect() {
     addEffects(m_centerNode, "Light_", {1, 2}, {-10, 460});
     addEffects(m_centerNode, "CollectionOut_", {1, 2, 3}, {0, -30});
     addEffect(m_centerNode, "Harvest_10", {-5, -55});
-    Sprite* picture = CCLoadSprite::createSprite("ico" + reward[0] + ".png");
+    Node* holder = Node::create();
+    m_centerNode->addChild(holder, 2);
+    holder->runAction(Sequence::create(DelayTime::create(1.1f), RemoveSelf::create()));
+    Sprite* picture = icon(holder, CCCommonUtils::getIcon(reward[0]), 120);
     picture->setPosition({0, 350});
     picture->setOpacity(0);
-    m_centerNode->addChild(picture, 2);
-    picture->runAction(Sequence::create(DelayTime::create(0.15f), FadeIn::create(0.2f), MoveTo::create(0.4f, {0, 100}), FadeOut::create(0.25f), RemoveSelf::create()));
+    picture->runAction(Sequence::create(DelayTime::create(0.15f), FadeIn::create(0.2f), MoveTo::create(0.4f, {0, 100}), FadeOut::create(0.25f)));
     flyAmount(count, {130, 120}, 28);
 }
 

@@ -42,7 +42,7 @@ bool BuildCCB::init(Plot plot) {
     m_root->setPosition(kind.offset);
     for (const Cloud& cloud : kind.clouds) {
         Sprite* dust = Sprite::create();
-        CCCommonUtils::makeEffectSpr(dust, "gary_cloud_%d.png", 13, 0.07f);
+        CCCommonUtils::makeEffectSpr(dust, "gary_cloud_%d.png", 12, 0.07f);
         dust->setAnchorPoint({&cloud == kind.clouds.data() ? 1.f : 0.f, 0});
         dust->setFlippedX(cloud.flipped);
         dust->setPosition(cloud.place);
