@@ -196,6 +196,7 @@ TEST_CASE("the wall is repaired now and then, and gold ends the fire") {
     Wall wall;
     wall.setOnFire(7200);
     wall.game.skip(61);
+    CHECK(wall.game.find("m_fireGlow"));  // the HUD's alarm
     wall.show();
     const int before = gold();
     const Posts fires("msg_show_city_fire");
@@ -216,4 +217,5 @@ TEST_CASE("the wall is repaired now and then, and gold ends the fire") {
     closeWindows();
     wall.game.wait(0.5);
     CHECK(data().cityDefValue == 5190);
+    CHECK_FALSE(wall.game.find("m_fireGlow"));
 }
