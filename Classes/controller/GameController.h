@@ -47,6 +47,7 @@ public:
     void goTurntoUrl(const std::string& url);
     void gotoFaceBookLike();
     void sendURLRequest(const std::string& url);
+    void callJWApi(const std::string& query);
     void trackVisit();
     void trackUserLocale();
 
@@ -79,7 +80,6 @@ private:
     void closeLevelUpLayer();
     void doFlyText(Ref* text);
     void GetFacebookFriend(Ref* requests);
-    void callJWApi(const std::string& query);
 
     struct TimeObserver {
         WeakObject<Ref> target;
