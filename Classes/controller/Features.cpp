@@ -62,6 +62,7 @@ void registerLoading();
 void registerNetwork();
 void registerPlatform();
 void registerQueueWindows();
+void registerSpecialBuildings();
 void registerUpgrade();
 void registerUtilities();
 void registerToolkitWindows();
@@ -78,6 +79,7 @@ void registerFeatures() {
     registerNetwork();
     registerPlatform();
     registerQueueWindows();
+    registerSpecialBuildings();
     registerUpgrade();
     registerUtilities();
     registerToolkitWindows();

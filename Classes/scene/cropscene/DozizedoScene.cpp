@@ -20,6 +20,7 @@
 #include "records/GlobalData.h"
 #include "records/gameHooks.h"
 #include "sceneHooks.h"
+#include "special/CitySpecials.h"
 
 constexpr Size kMapSize{4698, 3798};
 constexpr int kNoCamera = 99999, kFlashTag = 987654;
@@ -339,7 +340,7 @@ void DozizedoScene::onOpenBuild(int id) {
 
 Node* DozizedoScene::getBuildById(int typeOrSite, bool lock) {
     FunBuild* actor = typeOrSite < kSites ? getBuildNodeByPos(typeOrSite) : getFunBuildByBuild(buildings().getMaxLvBuildByType(typeOrSite));
-    if (!actor) return nullptr;
+    if (!actor) return part<CitySpecials>().getBuildById(typeOrSite);
     if (typeOrSite < kSites && !actor->isSite()) {  // the step wanted to build there
         sceneHooks().clearGuideStep();
         return nullptr;

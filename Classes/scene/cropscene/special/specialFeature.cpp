@@ -19,6 +19,11 @@ SpecialHooks& specialHooks() {
 
 void openOrSayClosed(const std::function<void()>& opener) { opener ? opener() : toast("E100008"); }
 
+void DozizedoScene::closeRings() {
+    DozizedoBaseScene::closeRings();
+    part<CitySpecials>().closeRing();
+}
+
 bool DozizedoScene::onShowSpeBtnsView(float x, float y, int id) {
     DozizedoBaseScene::closeRings();
     return part<CitySpecials>().onShowSpeBtnsView({x, y}, id);
