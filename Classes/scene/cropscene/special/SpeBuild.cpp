@@ -178,6 +178,7 @@ void SpeBuild::setLock(bool locked, bool bounces) {
     if (m_lockSpr) m_lockSpr->removeFromParent();
     m_lockSpr = locked ? CCLoadSprite::createSprite("build_lock.png") : nullptr;
     if (!m_lockSpr) return;
+    m_lockSpr->setName("lock");
     m_lockSpr->setPosition(Vec2(getContentSize()) / 2 + Vec2(0, 30));
     m_effectNode->addChild(m_lockSpr, 2);
     auto jump = [](float up) { return Ease::create(MoveBy::create(0.5f, {0, up}), Curve::elasticIn); };
