@@ -8,6 +8,14 @@ namespace server {
 
 static Dictionary* nothing(Call&) { return Dictionary::create(); }
 
+// The old player stays, but this device no longer leads to it.
+static Dictionary* newAccount(Call& call) {
+    call.player.state->removeObjectForKey("_device");
+    Dictionary* reply = Dictionary::create();
+    reply->set("result", true);
+    return reply;
+}
+
 static constexpr HandlerRow handlers[] = {
     {"achieve.ls", nothing},
     {"act.ls", nothing},
@@ -15,6 +23,7 @@ static constexpr HandlerRow handlers[] = {
     {"bind.gaid", nothing},
     {"change.user.parseid", nothing},
     {"login.init", [](Call& call) { return initData(call.player, call.now); }},
+    {"new_account", newAccount},
     {"push.record", nothing},
     {"record.fileLog", nothing},
     {"newinvite.accept", nothing},
@@ -26,6 +35,7 @@ static constexpr HandlerRow handlers[] = {
     {"towerdefense.inPage", nothing},
     {"towerdefense.outPage", nothing},
     {"towerdefense.remove.newState", nothing},
+    {"user.clean.post", nothing},
     {"user.xml.ver.set", nothing},
 };
 extern const std::span<const HandlerRow> sessionHandlers = handlers;

@@ -56,6 +56,7 @@ void features::purgeForLogout() {
 
 void registerCityScenes();
 void registerBuildings();
+void registerCityWindows();
 void registerGameState();
 void registerHud();
 void registerLoading();
@@ -73,6 +74,7 @@ void registerFeatures() {
     if (std::exchange(done, true)) return;
     registerCityScenes();
     registerBuildings();
+    registerCityWindows();
     registerGameState();
     registerHud();
     registerLoading();

@@ -21,6 +21,7 @@
 #include "records/gameHooks.h"
 #include "sceneHooks.h"
 #include "special/CitySpecials.h"
+#include "view/upgrade/BuildUpgradeView2.h"
 
 constexpr Size kMapSize{4698, 3798};
 constexpr int kNoCamera = 99999, kFlashTag = 987654;
@@ -307,8 +308,7 @@ void DozizedoScene::onMoveToBuildAndPlay(int idOrSite, bool keep, bool restoreSc
     if (!actor) return;
     if (uiHooks().isInTutorial() && sceneHooks().guideStep() != "6077000") m_clickId = idOrSite;
     DozizedoBaseScene::onMoveToBuildAndPlay(idOrSite, keep, restoreScale);
-    if (isPointing()) return;
-    pointAt(actor->centre() + Vec2(0, idOrSite == buildingIds::kMain ? 0 : actor->getContentSize().height / 2), keep);
+    if (!isPointing()) pointAt(actor->centre() + Vec2(0, idOrSite == buildingIds::kMain ? 0 : actor->getContentSize().height / 2), keep);
     if (open) onOpenBuild(idOrSite);
 }
 
@@ -331,6 +331,7 @@ bool DozizedoScene::isPointing() const { return m_hand->isVisible(); }
 void DozizedoScene::onOpenBuild(int id) {
     hideFlyArrow();
     const int type = buildingIds::typeOf(id);
+    if (type >= buildingTypes::kInfantry && type <= buildingTypes::kChariots) return void(openPanel(BuildUpgradeView2::create(id)));
     for (auto& [qid, queue] : data().queueMap)
         if (queue.itemId == type && queue.finishTime > data().getWorldTime()) return;
     Dictionary* wanted = Dictionary::create();
