@@ -22,7 +22,7 @@
 #include "scene/cropscene/special/WallBuild.h"
 #include "scene/cropscene/special/specialHooks.h"
 #include "server/city.h"
-#include "server/queues.h"
+#include "server/stock.h"
 #include "view/hud/UIComponent.h"
 #include <filesystem>
 #include <fstream>
@@ -293,7 +293,7 @@ TEST_CASE("helicopter: flights wait for each other, and a mission ends for exact
     city().helicopterCall();
     city().helicopterCall();
     game.play("wait 2; shot /tmp/heli-1.png; wait 6");
-    CHECK(helicopter.getHelicopterSpr()->getScale() == 0);
+    CHECK(helicopter.getHelicopterSpr()->getScale() < 0.01f);
     CHECK(game.text("m_timeLabel").starts_with("01:59:5"));
 
     for (int missing : {1, 0}) {

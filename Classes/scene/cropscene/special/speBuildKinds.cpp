@@ -232,7 +232,7 @@ void SpeBuild::setUpMerchant() {
         timelines()->runAnimationsForSequenceNamed("1");
     }
     AllianceIntroTip* tip = AllianceIntroTip::createAutoAdjust(kTipAbove, lang("104935"), 300);
-    tip->setPositionY(40);
+    tip->setPositionY(80);
     tip->setAnimationAndPlay(120, 5);
     m_tipNode->addChild(tip);
     if (buildings().getMainCityLv() < kMerchantLevel) return;
