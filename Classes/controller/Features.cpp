@@ -63,6 +63,7 @@ void registerLoading();
 void registerNetwork();
 void registerPlatform();
 void registerQueueWindows();
+void registerSpecialBuildings();
 void registerUpgrade();
 void registerUtilities();
 void registerToolkitWindows();
@@ -80,6 +81,7 @@ void registerFeatures() {
     registerNetwork();
     registerPlatform();
     registerQueueWindows();
+    registerSpecialBuildings();
     registerUpgrade();
     registerUtilities();
     registerToolkitWindows();
