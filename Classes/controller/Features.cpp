@@ -64,6 +64,7 @@ void registerLoading();
 void registerNetwork();
 void registerPlatform();
 void registerQueueWindows();
+void registerSpecialBuildings();
 void registerUpgrade();
 void registerUtilities();
 void registerToolkitWindows();
@@ -82,6 +83,7 @@ void registerFeatures() {
     registerNetwork();
     registerPlatform();
     registerQueueWindows();
+    registerSpecialBuildings();
     registerUpgrade();
     registerUtilities();
     registerToolkitWindows();

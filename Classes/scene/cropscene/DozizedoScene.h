@@ -53,6 +53,7 @@ public:
     // --- leading the player somewhere
     void onMoveToBuild(int typeOrSite, bool highlight = false);
     void onMoveToBuildAndPlay(int idOrSite, bool keep, bool restoreScale = false, bool open = false) override;
+    void onOpenBuild(int id);  // the open upgrade window turns to it; a barracks opens its own
     void moveToPosQ(float x, float y, int kind, float duration, float scale, bool bound, bool force);  // behind a flash
     void pointAt(Vec2 point, bool keep);                     // the hand, for five seconds; `keep`: closing windows leave the camera there
     void hideFlyArrow();
@@ -65,6 +66,16 @@ public:
     Node* getBuildNameById(int type, const std::string& button, int hint = 0, bool flag = false);  // likewise, in its ring or bubble
     void showBuildBtns(int id) override;
     void showPopView(const std::string& text);               // "gift_12", "month"
+
+    // --- special buildings and land; `CitySpecials` and `CityLand` know more
+    bool onShowSpeBtnsView(float x, float y, int id);        // true: the ring opened; the same building again closes it
+    void onMoveToSpeBuildAndPlay(int id, bool keep);
+    void setShowSpeBuildNameLayer(bool shown);
+    void updateCityZone();
+    void onMoveWarCityZone(int clickId);
+    void unlockCityZoneReward(int blockId) override;
+    void helicopterCall();                                   // one more flight
+    void signboardCallBack();                                // to the island
 
     bool onBeginScroll(const Vec2&) override;
     void onEndScroll(const Vec2&) override;
@@ -79,7 +90,6 @@ private:
     void startCamera();
     void reportEntry();
     void onOpenNewBuild();
-    void onOpenBuild(int id);
     void showNames(bool shown);
 
     void onEnterFrame() override;
@@ -89,6 +99,7 @@ private:
     float scaleForBuilding(int idOrSite, int kind) const override;
     bool isPointing() const override;
     bool acceptsTap() override;
+    void closeRings() override;
 
     std::vector<CityPart*> m_parts;  // children
     CCSafeObject<Node> m_skinNode, m_skinLayer, m_namePlates;
