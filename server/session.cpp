@@ -16,17 +16,27 @@ static Dictionary* newAccount(Call& call) {
     return reply;
 }
 
+static Dictionary* setFlag(Call& call) {
+    const std::string country = call.params.getString("flag");
+    if (country.size() != 2 || !std::ranges::all_of(country, [](char letter) { return letter >= 'A' && letter <= 'Z'; })) return refusal("E100085");
+    call.player.section("user").set("countryflag", country);
+    return Dictionary::create();
+}
+
 static constexpr HandlerRow handlers[] = {
+    {"Branch.LinkData", nothing},
     {"achieve.ls", nothing},
     {"act.ls", nothing},
     {"al.getWelcomeInfo", [](Call&) { return refusal("115299"); }},  // no alliance
     {"bind.gaid", nothing},
     {"change.user.parseid", nothing},
+    {"foolsday.activity.rq", nothing},
     {"login.init", [](Call& call) { return initData(call.player, call.now); }},
     {"new_account", newAccount},
     {"push.record", nothing},
     {"record.fileLog", nothing},
     {"newinvite.accept", nothing},
+    {"set.countryflag", setFlag},
     {"sevenday.info", nothing},
     {"show.status.item", nothing},
     {"stat.log", nothing},

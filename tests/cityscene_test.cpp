@@ -100,9 +100,11 @@ TEST_CASE("city: free sites") {
 
 TEST_CASE("city: the actors follow what the server says is true") {
     Game game;
+    server::placeBuilding(game.player(), 413000, 33, 2, game.now());
     server::placeBuilding(game.player(), 415000, 20, 1, game.now());
     game.play("background; wait 20; foreground; wait 2");
     CHECK(city().getBuildNodeByPos(20)->getBuildId() == 415000020);
+    CHECK(city().getBuildNodeByPos(33)->getBuildId() == 413000033);
 }
 
 TEST_CASE("city: to the island and back tells the server each time, and leaves nothing behind") {

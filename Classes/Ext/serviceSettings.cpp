@@ -49,6 +49,15 @@ constexpr Row table[] = {
     {"supportAppId", "", "Orvane_platform_9b7c2f30-5ae1-47d8-b6f3-01d4a9e7c52b"},
     {"supportAppKey", "", "Orvane_app_7f1a09c3b6e2d85a4c70f19b3e6ad251"},
     {"supportDomain", "", ""},
+    // advertising networks that are told of an installation
+    {"displayAdHost", "", ""},
+    {"displayAdSource", "", ""},
+    {"displayAdTag", "", ""},
+    {"mobileAdAdvertiser", "", ""},
+    {"mobileAdApp", "", ""},
+    {"mobileAdHost", "", ""},
+    {"mobileAdKey", "", ""},
+    {"mobileAdSignKey", "", ""},
     // downloads
     {"buildHost", "", ""},
     {"contentHost", "", ""},

@@ -55,6 +55,7 @@ void features::purgeForLogout() {
 }
 
 void registerCityScenes();
+void registerBuildingJobs();
 void registerBuildings();
 void registerCityWindows();
 void registerGameState();
@@ -63,6 +64,7 @@ void registerLoading();
 void registerNetwork();
 void registerPlatform();
 void registerQueueWindows();
+void registerSpecialBuildings();
 void registerUpgrade();
 void registerUtilities();
 void registerToolkitWindows();
@@ -72,6 +74,7 @@ void registerFeatures() {
     static bool done = false;
     if (std::exchange(done, true)) return;
     registerCityScenes();
+    registerBuildingJobs();
     registerBuildings();
     registerCityWindows();
     registerGameState();
@@ -80,6 +83,7 @@ void registerFeatures() {
     registerNetwork();
     registerPlatform();
     registerQueueWindows();
+    registerSpecialBuildings();
     registerUpgrade();
     registerUtilities();
     registerToolkitWindows();

@@ -76,7 +76,7 @@ bool FunBuildController::startGetFunBuildProduct(int id) {
     FunBuildInfo* record = getFunbuildById(id);
     if (!record) return false;
     const Producer* producer = buildingTypes::producer(buildingIds::typeOf(id));
-    if (CityActors* city = CityActors::shown()) city->onFlyOutPut(id, getOutPut(id), producer ? producer->resource : -1);
+    if (CityActors* city = CityActors::shown()) city->onFlyOutPut(id, getOutPut(id), -1);
     if (uiHooks().isInNewGuide()) {  // the city isn't the server's yet
         if (producer && (producer->resource == 0 || producer->resource == 3)) {
             gain(producer->resource, 1000);

@@ -10,6 +10,7 @@
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/serviceSettings.h"
 #include "FunBuild.h"
+#include "buildingHooks.h"
 #include "citySites.h"
 #include "commands/smallCommands.h"
 #include "controller/ECServiceNative.h"
@@ -92,7 +93,7 @@ void CityFeatures::takeTaps() {
         track("CharacterQuest");
         return true;
     });
-    onArea(TapRank::people, "m_lingzhuNode", [this] { return featureHooks().openClones && (onLordClick(), true); });
+    onArea(TapRank::people, "m_lingzhuNode", [this] { return buildingHooks().openClone && (onLordClick(), true); });
     for (const char* name : {"m_flagArea", "m_flagWaveArea"})
         onArea(TapRank::flag, name, [] {
             if (!hudHooks().openTroops || uiHooks().isInTutorial()) return false;
@@ -271,7 +272,7 @@ void CityFeatures::initAllianceMC(const Dictionary& reply) {
 
 void CityFeatures::onLordClick() {
     if (!featureHooks().isLordAway()) track("CharacterCommander");
-    else if (const int lab = buildings().getMaxLvBuildByType(462000)) featureHooks().openClones(lab);
+    else if (const int lab = buildings().getMaxLvBuildByType(462000)) buildingHooks().openClone(lab);
     else YesNoDialog::open({.text = lang("78000240"), .yes = CallFunc::create(live(this, [this] { m_city.onYesGoToBuild(); }))});
 }
 

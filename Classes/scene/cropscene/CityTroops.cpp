@@ -10,6 +10,7 @@
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
+#include "records/cityPaths.h"
 
 constexpr int kSquareSize = 360, kSquares = 15, kWalkTag = 1;
 
@@ -29,27 +30,6 @@ constexpr struct Kind {
     {buildingTypes::kShooters, "a030_1", 0.7f, {20, 10}, 40, {30, -15}, {-30, -15}},
     {buildingTypes::kChariots, "zhanche_0", 0.6f, {40, 20}, 120, {20, -10}, {-30, -15}, {-20, 0}},
 };
-
-// Five rows of three.
-static Vec2 standingPoint(int place) {
-    const float row = place / 3, column = place % 3 * 60;
-    return {510 - 120 * row + 2 * column, 2400 - 60 * row - column};
-}
-
-// From the door of a site along the roads of "DozizedoCities_2" to the parade ground.
-static std::vector<Vec2> wayToParade(const FunBuild& camp) {
-    constexpr Vec2 east{2791, 2060}, south{2349, 1841}, west{1910, 2055};
-    static const std::map<int, std::vector<Vec2>> fromSite = {
-        {8, {{2930, 2128}, east, south, west}},
-        {9, {{2936, 1988}, east, south, west}},
-        {10, {{2520, 1757}, south, west}},
-        {13, {{1950, 1750}, {1616, 1915}}},
-    };
-    const auto known = fromSite.find(camp.getSite());
-    std::vector<Vec2> way = known != fromSite.end() ? known->second : std::vector{camp.corner()};
-    way.insert(way.end(), {{1291, 1750}, {700, 2046}});
-    return way;
-}
 
 // --- one figure
 
@@ -93,7 +73,8 @@ MainCityArmy* MainCityArmy::create(DozizedoScene& city, int buildId) {
     if (!camp) return nullptr;
     const Kind* kind = std::ranges::find(kinds, camp->getType(), &Kind::camp);
     if (kind == std::end(kinds)) kind = kinds;
-    std::vector<Vec2> way = wayToParade(*camp);
+    const CityPath* path = cityPath(camp->getSite());
+    std::vector<Vec2> way = path ? path->points : std::vector{camp->foot()};
     if (const auto square = buildings().shownTroops.find(int(kind - kinds) + 1); square != buildings().shownTroops.end() && square->second < kSquares)
         way.push_back(standingPoint(square->second));
 
@@ -209,8 +190,8 @@ bool CityTroops::playIntro(Touch* touch) {
     return false;  // the tap goes on
 }
 
-void CityTroops::onPlayMoveTroops(int buildId) {
-    if (MainCityArmy* army = MainCityArmy::create(m_city, buildId)) addChild(army);
+void DozizedoScene::onPlayMoveTroops(int id) {
+    if (MainCityArmy* army = MainCityArmy::create(*this, id)) addChild(army);
 }
 
 // --- the tutorial's reinforcements: a banner, then fifteen soldiers march in

@@ -32,7 +32,6 @@ public:
     explicit CityTroops(DozizedoScene& city);
     void onBuildingsUp() override { refreshSoldiers(); }
     void refreshSoldiers();
-    void onPlayMoveTroops(int buildId);
 
     // How the free soldiers of kinds 1 to 4 share the parade ground.
     struct Square { int kind, place, soldiers; };

@@ -20,6 +20,8 @@
 #include "records/GlobalData.h"
 #include "records/gameHooks.h"
 #include "sceneHooks.h"
+#include "special/CitySpecials.h"
+#include "view/hud/UIComponent.h"
 #include "view/upgrade/BuildUpgradeView2.h"
 
 constexpr Size kMapSize{4698, 3798};
@@ -37,6 +39,18 @@ static void tellServer(const char* command, const char* key = nullptr, const std
     request->sendAndRelease();
 }
 
+static Action* bobbing(int side) {
+    return RepeatForever::create(Sequence::create(MoveBy::create(0.5f, {30.f * side, 50}), MoveBy::create(0.5f, {-30.f * side, -50})));
+}
+
+Sprite* makeHand(int side) {
+    Sprite* hand = CCLoadSprite::createSprite("UI_hand.png");
+    hand->setAnchorPoint({0, 0.5f});
+    hand->setFlippedX(side < 0);
+    hand->runAction(bobbing(side));
+    return hand;
+}
+
 // --- coming and going
 
 bool DozizedoScene::init() {
@@ -50,9 +64,8 @@ bool DozizedoScene::init() {
     m_skinNode = addLayer(200);
     m_namePlates = addLayer(2998);
     m_namePlates->setVisible(false);
-    m_hand = CCLoadSprite::createSprite("UI_hand.png");
-    m_hand->setAnchorPoint({0, 0.5f});
-    m_hand->setVisible(false);
+    m_hand = makeHand(1);
+    hideFlyArrow();
     addToMovingLayer(m_hand, 2019);
     for (int i = 0; i < 3; ++i)  // houses in front of everything; not every style has them
         if (SpriteFrame* frame = CCLoadSprite::getSF(fmt::format("loufangzhedang_{}.png", i + 1))) {
@@ -169,8 +182,17 @@ void DozizedoScene::onExit() {
     buildings().cameraScale = getTouchLayerScale();
     buildings().cameraX = int(getTouchLayer()->getPositionX());
     buildings().cameraY = int(getTouchLayer()->getPositionY());
+    if (m_screenNode) m_screenNode->removeFromParent();
     DozizedoBaseScene::onExit();
 }
+
+Node* DozizedoScene::getScreenNode() {
+    constexpr int kTutorialLevel = 6;
+    if (!m_screenNode) SceneController::getInstance()->getLevelNode(kTutorialLevel)->addChild(m_screenNode = Node::create());
+    return m_screenNode;
+}
+
+bool DozizedoScene::isBattleOn() const { return std::ranges::any_of(m_parts, &CityPart::blocksTaps); }
 
 // --- sites
 
@@ -316,7 +338,7 @@ void DozizedoScene::pointAt(Vec2 point, bool keep) {
     m_hand->stopAllActions();
     m_hand->setPosition(point);
     m_hand->setVisible(true);
-    m_hand->runAction(RepeatForever::create(Sequence::create(MoveBy::create(0.5f, {30, 50}), MoveBy::create(0.5f, {-30, -50}))));
+    m_hand->runAction(bobbing(1));
     m_handTime.once(5, [this] { hideFlyArrow(); });
 }
 
@@ -340,7 +362,7 @@ void DozizedoScene::onOpenBuild(int id) {
 
 Node* DozizedoScene::getBuildById(int typeOrSite, bool lock) {
     FunBuild* actor = typeOrSite < kSites ? getBuildNodeByPos(typeOrSite) : getFunBuildByBuild(buildings().getMaxLvBuildByType(typeOrSite));
-    if (!actor) return nullptr;
+    if (!actor) return part<CitySpecials>().getBuildById(typeOrSite);
     if (typeOrSite < kSites && !actor->isSite()) {  // the step wanted to build there
         sceneHooks().clearGuideStep();
         return nullptr;
@@ -365,7 +387,8 @@ void DozizedoScene::showPopView(const std::string& text) {
 bool DozizedoScene::onBeginScroll(const Vec2&) {
     m_buttonsBack.stop();
     showNames(true);
-    if (data().gameUiVisible) postNotification("msg_hide_gameui_button");
+    const UIComponent* hud = UIComponent::getInstance();
+    if (data().gameUiVisible && hud && !hud->getCollectAction()) postNotification("msg_hide_gameui_button");
     return true;
 }
 
@@ -377,13 +400,14 @@ void DozizedoScene::onEndScroll(const Vec2&) {
 void DozizedoScene::onSingleTouchBegin(Touch* touch) {
     postNotification("msg_quest_vaz_cancel");
     for (CityPart* part : m_parts) part->onTouched();
-    if (std::ranges::any_of(m_parts, &CityPart::blocksTaps)) return sceneHooks().reportLostTap(kTapInBattle);
+    if (isBattleOn()) return sceneHooks().reportLostTap(kTapInBattle);
     DozizedoBaseScene::onSingleTouchBegin(touch);
     if (!isSiteTouched() || buildings().isMoveMode()) showNames(true);
 }
 
 void DozizedoScene::onSingleTouchEnd(Touch* touch) {
     showNames(false);
+    if (data().gameUiVisible) postNotification("msg_show_gameui_button");
     DozizedoBaseScene::onSingleTouchEnd(touch);
 }
 
@@ -392,7 +416,7 @@ bool DozizedoScene::acceptsTap() {
         sceneHooks().reportLostTap(kTapWhileLocked);
         return false;
     }
-    if (std::ranges::any_of(m_parts, &CityPart::blocksTaps)) return false;
+    if (isBattleOn()) return false;
     m_tapLock.once(0.5f, [] {});
     return true;
 }

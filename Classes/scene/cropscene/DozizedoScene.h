@@ -22,6 +22,8 @@ protected:
 };
 std::vector<CityPart*> makeCityParts(DozizedoScene& city);
 
+Sprite* makeHand(int side);  // that bobs to the right (1) or left (-1) of what it points at
+
 class DozizedoScene : public DozizedoBaseScene {
 public:
     static constexpr int kSites = 82;
@@ -38,6 +40,11 @@ public:
     }
     bool isFreshStart() const { return m_freshStart; }  // the first entry since the login, or a player who has done nothing yet
 
+    bool isBattleOn() const;                            // one is played over the map
+    Node* getScreenNode();                              // over HUD and windows, as long as the city is shown
+    void flyBall(int id) override;
+    void onPlayMoveTroops(int id) override;
+
     // --- sites
     std::string sitePicture(int) const override { return "build_tile.png"; }
     int getCheBuildTileId() const { return m_vehicleSite; }  // kept for the vehicle factory; below 0: none is
@@ -53,6 +60,7 @@ public:
     // --- leading the player somewhere
     void onMoveToBuild(int typeOrSite, bool highlight = false);
     void onMoveToBuildAndPlay(int idOrSite, bool keep, bool restoreScale = false, bool open = false) override;
+    void onOpenBuild(int id);  // the open upgrade window turns to it; a barracks opens its own
     void moveToPosQ(float x, float y, int kind, float duration, float scale, bool bound, bool force);  // behind a flash
     void pointAt(Vec2 point, bool keep);                     // the hand, for five seconds; `keep`: closing windows leave the camera there
     void hideFlyArrow();
@@ -62,7 +70,19 @@ public:
     int getClickId() const { return m_clickId; }
     void setClickId(int id) { m_clickId = id; }
     Node* getBuildById(int typeOrSite, bool lock);           // for the tutorial to point at
+    Node* getBuildNameById(int type, const std::string& button, int hint = 0, bool flag = false);  // likewise, in its ring or bubble
+    void showBuildBtns(int id) override;
     void showPopView(const std::string& text);               // "gift_12", "month"
+
+    // --- special buildings and land; `CitySpecials` and `CityLand` know more
+    bool onShowSpeBtnsView(float x, float y, int id);        // true: the ring opened; the same building again closes it
+    void onMoveToSpeBuildAndPlay(int id, bool keep);
+    void setShowSpeBuildNameLayer(bool shown);
+    void updateCityZone();
+    void onMoveWarCityZone(int clickId);
+    void unlockCityZoneReward(int blockId) override;
+    void helicopterCall();                                   // one more flight
+    void signboardCallBack();                                // to the island
 
     bool onBeginScroll(const Vec2&) override;
     void onEndScroll(const Vec2&) override;
@@ -77,7 +97,6 @@ private:
     void startCamera();
     void reportEntry();
     void onOpenNewBuild();
-    void onOpenBuild(int id);
     void showNames(bool shown);
 
     void onEnterFrame() override;
@@ -87,9 +106,10 @@ private:
     float scaleForBuilding(int idOrSite, int kind) const override;
     bool isPointing() const override;
     bool acceptsTap() override;
+    void closeRings() override;
 
     std::vector<CityPart*> m_parts;  // children
-    CCSafeObject<Node> m_skinNode, m_skinLayer, m_namePlates;
+    CCSafeObject<Node> m_skinNode, m_skinLayer, m_namePlates, m_screenNode;
     CCSafeObject<Sprite> m_hand;
     bool m_freshStart = false, m_guideJustEnded = false, m_zoomsIn = false;
     int m_vehicleSite = -1, m_clickId = -1, m_sheetsAwaited = 0;

@@ -1,7 +1,24 @@
-#include "DozizedoScene.h"
+#include "CityAlarms.h"
+#include "CityFeatures.h"
+#include "CityFolk.h"
+#include "CityGuide.h"
+#include "CitySky.h"
+#include "CityTroops.h"
+#include "cityFlights.h"
+#include "special/CityLand.h"
+#include "special/CitySpecials.h"
 
 // One line a part. Each is told of things in this order.
-std::vector<CityPart*> makeCityParts([[maybe_unused]] DozizedoScene& city) {
+std::vector<CityPart*> makeCityParts(DozizedoScene& city) {
     return {
+        autoreleased(new CitySpecials(city)),
+        autoreleased(new CityLand(city)),  // after the special buildings: zones hide some
+        autoreleased(new CityFolk(city)),
+        autoreleased(new CityTroops(city)),
+        autoreleased(new CitySky(city)),
+        autoreleased(new CityAlarms(city)),
+        autoreleased(new CityGains(city)),
+        autoreleased(new CityFeatures(city)),
+        autoreleased(new CityGuide(city)),  // last: the tutorial begins in a city that is whole
     };
 }

@@ -1,16 +1,29 @@
 // How the city on screen plugs in.
-#include "DozizedoScene.h"
+#include "CityAlarms.h"
+#include "CityFeatures.h"
+#include "CityFolk.h"
+#include "CityGuide.h"
+#include "CitySky.h"
 #include "DozizedoSceneEx.h"
 #include "Ext/GUI/uiHooks.h"
 #include "FunBuild.h"
+#include "cityFlights.h"
 #include "citySites.h"
 #include "controller/FunBuildController.h"
 #include "controller/SceneController.h"
 #include "engine/base/convert.h"
+#include "featureHooks.h"
 #include "sceneHooks.h"
+#include "special/CitySpecials.h"
+#include "view/hud/hudHooks.h"
 
 SceneHooks& sceneHooks() {
     static SceneHooks hooks;
+    return hooks;
+}
+
+FeatureHooks& featureHooks() {
+    static FeatureHooks hooks;
     return hooks;
 }
 
@@ -37,16 +50,47 @@ constexpr SceneRow scenes[] = {
     {DozizedoSceneEx::kSceneId, makeIsland, true, true, SceneController::askToQuit},
 };
 
-// "415000033", "site33"
+static Node* findSpecial(const DozizedoBaseScene& city, int id) {
+    if (auto* main = dynamic_cast<const DozizedoScene*>(&city)) return main->part<CitySpecials>().touchAreaOf(id);
+    const SpeBuild* sign = static_cast<const DozizedoSceneEx&>(city).getSignBoard();
+    return sign && sign->getItemId() == id ? sign->getGuideNode() : nullptr;
+}
+
+// "415000033", "site33"; a special building or land by its id, "9990015"
 static Node* findPlace(const std::string& name) {
     const DozizedoBaseScene* city = DozizedoBaseScene::shown();
     if (!city) return nullptr;
     FunBuild* actor = name.starts_with("site") ? city->getBuildNodeByPos(toInt(name.substr(4))) : city->getFunBuildByBuild(toInt(name));
-    return actor ? actor->touchArea() : nullptr;
+    return actor ? actor->touchArea() : findSpecial(*city, toInt(name));
+}
+
+constexpr WindowRow windows[] = {
+    {"NpcTalkView", []() -> PopupBaseView* {
+         auto* view = NpcTalkView::create(lang("500009604"));
+         return openDialog(view) < 0 ? nullptr : view;
+     }},
+};
+
+// A hook that acts while the main city is shown.
+template <class... Args> static auto inCity(void (*act)(DozizedoScene&, Args...)) {
+    return [act](Args... arguments) {
+        if (DozizedoScene* city = DozizedoScene::shown()) act(*city, arguments...);
+    };
 }
 
 void registerCityScenes() {
+    using City = DozizedoScene&;
     features::add(scenes);
+    features::add(windows);
+    hudHooks().flyPower = inCity(+[](City city, Vec2 from) { cityFlights::onFlyTroopParticle(city, from, cityFlights::powerOnly); });
+    hudHooks().hideCityArrows = inCity(+[](City city) {
+        city.part<CityGuide>().hideArrowOnQuest();
+        city.part<CityAlarms>().removeAlarmArrow(true);
+    });
+    hudHooks().setQuestArrowCountdown = inCity(+[](City city, int seconds) { city.part<CityGuide>().setQuestArrowCountdown(seconds); });
+    hudHooks().showCityFlag = inCity(+[](City city) { city.part<CityFeatures>().showFlag(); });
+    hudHooks().updateQuestArrow = inCity(+[](City city) { city.part<CityGuide>().updateQuestArrowInfo(); });
+    uiHooks().isDay = CitySky::checkDayTime;
     uiHooks().findPlace = findPlace;
     uiHooks().zoomSceneAway = [](Layer* scene) {
         auto* city = dynamic_cast<DozizedoBaseScene*>(scene);

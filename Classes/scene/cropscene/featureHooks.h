@@ -11,7 +11,7 @@ struct FeatureHooks {
     using Maker = std::function<Node*()>;
 
     // account and friends
-    std::function<void()> askToBindAccount, openFriends;
+    std::function<void()> openFriends;
     std::function<void()> loadFriends = [] {};
 
     // alliance
@@ -28,14 +28,12 @@ struct FeatureHooks {
     std::function<bool()> isChatBotOn = [] { return false; };
 
     // clones and the lord
-    std::function<void(int buildingId)> openClones;
     std::function<bool()> isLordAway = [] { return false; };       // captured, or worse
 
     // events
     std::function<void()> loadEvents = [] {};
     std::function<bool()> isFoolsDay = [] { return false; };
     std::function<void()> openFirstScreenEvent = [] {};            // from level 3 on, at the first entry
-    std::function<void()> showFoolCrash = [] {};
 
     // quests
     std::function<void()> goToPendingQuest = [] {};
@@ -48,7 +46,6 @@ struct FeatureHooks {
 
     // tower defence
     std::function<void(FunBuild& actor)> changePlant = [](FunBuild&) {};  // its building has another hero, or a new actor
-    std::function<void()> hidePlantRanges = [] {};
     std::function<bool()> isGameRunning = [] { return false; }, isStageRunning = [] { return false; };
     std::function<Node*(const std::string& text, int style)> makeWaveTip;
     std::function<void()> openAlarmTip;                            // for those who have never played it

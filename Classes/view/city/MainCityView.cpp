@@ -186,10 +186,11 @@ private:
         if (!isBoosted(mine)) return;
         m_valueLabel->setColor(m_lvLabel->getColor());
         Sprite* glow = CCLoadSprite::createSprite("Gain_1.png");
-        glow->setScale(2);
+        makeEffectSpr(glow, "Gain_%d.png", 15, 0.1f);
+        glow->setAnchorPoint(kAnchorMiddle);
+        glow->setScale(1.2f);
         glow->setOpacity(175);
         m_iconNode->addChild(glow);
-        makeEffectSpr(glow, "Gain_%d.png", 16, 0.1f);
     }
 
     void onTouchEnded(Touch*, Event*) override { goToBuilding(m_buildingId); }
@@ -242,6 +243,11 @@ private:
 void ProductionPanel::bindLayout(const Layout& layout) {
     static constexpr Binding<ProductionPanel> table[] = {{"m_infoList", &ProductionPanel::m_infoList}};
     layout.bind(*this, table);
+}
+
+double hourlyIncome(int resource) {
+    const Production made(resource);
+    return made.base + made.bonus();
 }
 
 bool ProductionPanel::initPanel(int buildingId) {

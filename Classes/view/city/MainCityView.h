@@ -2,6 +2,8 @@
 // What the city makes in an hour. Both are panels.
 #include "Ext/GUI/WindowKit.h"
 
+double hourlyIncome(int resource);  // with all bonuses, before anything is eaten
+
 // Rows from the top of the layout that both use.
 class ProductionPanel : public PopupBaseView {
 public:
