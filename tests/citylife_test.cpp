@@ -122,7 +122,7 @@ TEST_CASE("city: every cartoon of the tutorial ends with its post, and leaves th
     ui->isInTutorial = [] { return true; };
     std::vector<std::string> posts;
     Observers ears(&city());
-    ears.on("guide_index_change", [&](String* step) { posts.push_back(step->getString()); });
+    ears.on("guide_index_change", [&](String* step) { posts.push_back(std::string(step->getCString())); });
     for (const auto& cartoon : CityGuide::cartoons()) {
         INFO(cartoon.name);
         posts.clear();

@@ -192,7 +192,9 @@ void CityFolk::addAnimal() {
         if (!isTouchInside(area, touch)) return false;
         const Vec2 way = target - kArcher;
         const float seconds = std::max(0.2f, std::max(std::abs(way.x), std::abs(way.y)) / 400);
-        Sprite* arrow = CCLoadSprite::createSprite("jian_3.png");
+        Sprite* arrow = Sprite::create();
+        CCLoadSprite::autoDoResourceByWorldIndex(1, arrow);
+        arrow->setSpriteFrame(CCLoadSprite::loadResource("jian_3.png"));
         arrow->setPosition(kArcher);
         arrow->setScale(0.6f);
         arrow->setRotation(-toDegrees(std::atan2(way.y, way.x)));

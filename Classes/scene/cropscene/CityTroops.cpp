@@ -7,6 +7,7 @@
 #include "citySites.h"
 #include "controller/FunBuildController.h"
 #include "controller/cityNotices.h"
+#include "engine/base/convert.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"

@@ -116,7 +116,6 @@ void cityFlights::flyOutPut(DozizedoBaseScene& city, int id, int kind, int direc
 // --- power and experience
 
 void DozizedoScene::flyBall(int id) {
-    using namespace cityFlights;
     const FunBuild* actor = getFunBuildByBuild(id);
     const FunBuildInfo* record = actor ? actor->info() : nullptr;
     if (!record) return;
@@ -124,7 +123,7 @@ void DozizedoScene::flyBall(int id) {
     postNotification("msg_collect_soldier_add_power");
     auto powerAt = [record](int level) { return record->powerByLevel.contains(level) ? record->powerByLevel.at(level) : 0; };
     const bool power = powerAt(record->level) > powerAt(record->level - 1), exp = record->prevExp > 0;
-    onFlyTroopParticle(*this, point, power == exp ? powerAndExp : power ? powerOnly : expOnly);
+    cityFlights::onFlyTroopParticle(*this, point, power == exp ? cityFlights::powerAndExp : power ? cityFlights::powerOnly : cityFlights::expOnly);
 }
 
 void cityFlights::onFlyTroopParticle(DozizedoBaseScene& city, Vec2 start, Gain gain) {
