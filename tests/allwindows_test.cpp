@@ -32,6 +32,7 @@ TEST_CASE("every window opens and closes") {
             AutoreleasePool::current().drain();
         };
         for (const WindowRow* row : features::windows()) {
+            if (row->scripted) continue;  // see lua_test.cpp
             INFO(row->name, " ", data);
             differences.clear();
             visit(*row);  // caches fill up

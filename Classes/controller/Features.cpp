@@ -56,12 +56,14 @@ void features::purgeForLogout() {
 
 void registerCityStandIn();
 void registerBuildings();
+void registerDownloads();
 void registerGameState();
 void registerLoading();
 void registerLoadingRecords();
 void registerNetwork();
 void registerPlatform();
 void registerQueueWindows();
+void registerScripts();
 void registerUtilities();
 void registerToolkitWindows();
 
@@ -71,12 +73,14 @@ void registerFeatures() {
     if (std::exchange(done, true)) return;
     registerCityStandIn();
     registerBuildings();
+    registerDownloads();
     registerGameState();
     registerLoading();
     registerLoadingRecords();
     registerNetwork();
     registerPlatform();
     registerQueueWindows();
+    registerScripts();
     registerUtilities();
     registerToolkitWindows();
 }

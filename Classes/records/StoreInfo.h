@@ -27,6 +27,7 @@ public:
 
     GoldExchangeItem() = default;
     explicit GoldExchangeItem(Dictionary* dict);
+    std::string toString() const;      // for scripts: the values, each followed by ","
 };
 
 struct GoldPricesItem {

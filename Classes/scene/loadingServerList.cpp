@@ -10,13 +10,13 @@
 #include "controller/netHooks.h"
 #include "engine/base/clock.h"
 #include "engine/base/convert.h"
+#include "engine/host/download.h"
 #include "engine/host/http.h"
 #include "engine/host/json.h"
 #include "engine/host/settings.h"
 #include "records/AccountStore.h"
 #include "records/GlobalData.h"
 #include "records/gameHooks.h"
-#include <openssl/evp.h>
 
 static GlobalData& data() { return *GlobalData::shared(); }
 static std::string text(const std::string& key, const std::vector<std::string>& arguments = {}) { return gameHooks().text(key, arguments); }
@@ -27,15 +27,6 @@ constexpr int kRetryTimes = 3;  // "CONNECT_TIMES" at which the list is asked fo
 static std::string scrambled(std::string text) {
     for (char& c : text) c = char(c ^ service::port("accountScrambleByte"));
     return text;
-}
-
-static std::string md5(const std::string& text) {
-    unsigned char digest[EVP_MAX_MD_SIZE];
-    unsigned size = 0;
-    EVP_Digest(text.data(), text.size(), digest, &size, EVP_md5(), nullptr);
-    std::string hex;
-    for (unsigned i = 0; i < size; ++i) hex += fmt::format("{:02x}", digest[i]);
-    return hex;
 }
 
 void LoadingFlow::sendCmdGetServerList() {
@@ -63,7 +54,7 @@ void LoadingFlow::sendCmdGetServerList() {
         query.emplace_back("p2", channel);
         query.emplace_back("a2", data().installReferrer);
     }
-    query.emplace_back("sig", md5(device + time + accounts + service::text("listSalt")));
+    query.emplace_back("sig", md5Of(device + time + accounts + service::text("listSalt")));
     const std::string uid = AccountStore::load().uid;
     if (settings().getIntegerForKey("CONNECT_TIMES") == kRetryTimes && !uid.empty()) query.emplace_back("gameuid", uid);
 

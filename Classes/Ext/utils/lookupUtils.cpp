@@ -6,11 +6,11 @@
 #include "configUtils.h"
 #include "engine/base/convert.h"
 #include "engine/host/files.h"
+#include "engine/host/download.h"
 #include "records/GlobalData.h"
 #include "records/queueTypes.h"
 #include "textUtils.h"
 #include "utilHooks.h"
-#include <openssl/evp.h>
 #include <optional>
 
 using namespace CCCommonUtils;
@@ -184,11 +184,7 @@ std::string CCCommonUtils::getCustomPicUrl(const std::string& uid, int pictureVe
     if (uid.empty() || server.empty()) return "";
     std::string name = uid + "_" + std::to_string(pictureVersion);
     std::string url = server + (data().isCafebazaar() ? "/qj/img/" : "/qh/img/") + uid.substr(uid.size() - std::min<size_t>(uid.size(), 6)) + "/";
-    unsigned char digest[EVP_MAX_MD_SIZE];
-    unsigned length = 0;
-    EVP_Digest(name.data(), name.size(), digest, &length, EVP_md5(), nullptr);
-    for (unsigned i = 0; i < length; ++i) url += fmt::format("{:02x}", digest[i]);
-    return url + ".jpg";
+    return url + md5Of(name) + ".jpg";
 }
 
 std::pair<bool, std::string> CCCommonUtils::getCustomHeadPic(const std::string& uid, int pictureVersion) {

@@ -1,0 +1,18 @@
+#pragma once
+// Which version is installed, which one the server announces, and what is new, as a numbered outline.
+#include "Ext/GUI/WindowKit.h"
+
+class UpdateAnnouncePopUpView : public PopupBaseView {
+public:
+    static UpdateAnnouncePopUpView* create() { return make<UpdateAnnouncePopUpView>(); }
+    bool init() override;
+
+private:
+    void bindLayout(const Layout& layout) override;
+    void setContent();
+    void onUpdateBtnClick();
+
+    CCSafeObject<CCLabelVQ> m_title, m_updateText;
+    CCSafeObject<Node> m_container;
+    CCSafeObject<ControlButton> m_updateBtn;
+};
