@@ -128,7 +128,7 @@ Dictionary* buildingInfo(Player& player, const Dictionary& building) {
     const Dictionary &level = levelRecord(building), &next = levelRecord(building, 1);
     Dictionary* info = copyOf(building);
     for (const char* key : {"time", "wood", "stone", "iron", "food"}) info->set(key, next.getInt(key));
-    for (const char* key : {"item", "building"}) info->set(key, next.getString(key));
+    for (const char* key : {"item", "science", "building"}) info->set(key, next.getString(key));
     info->set("exp", level.getInt("power"));
     info->set("destroy_time", tearingTime(building));
     int number = 0;
@@ -276,6 +276,9 @@ static Dictionary* raise(Call& call, Dictionary& building) {
     if (way < 0 || way > 2) return refusal(kUnknown);
     if (next.count() == 0 || building.getInt("level") >= highestPossible(building.getInt("itemId")) || !hasBuildings(player, next.getString("building")))
         return refusal(kLocked);
+    const std::string sciences = next.getString("science");
+    for (std::string_view science : splitText(sciences, ";"))
+        if (!science.empty() && scienceLevel(player, toInt(science)) < 1) return refusal(kLocked);
     const int seconds = shortened(next.getInt("time"), effect(player, kBuildingSpeed, call.now));
     Dictionary* queue = way == 1 ? nullptr : freeQueue(player, kBuilding, call.now);
     if (way != 1 && !queue) return refusal("E100009");

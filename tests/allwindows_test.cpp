@@ -3,48 +3,70 @@
 #include "Ext/GUI/LayoutView.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "controller/Features.h"
-#include "engine/host/files.h"
-#include "stage.h"
+#include "game.h"
+#include <set>
 
-// Each window of the list: opened with its sample data, a second on screen, closed. It must leave nothing behind, and its binding
-// tables must agree with its layouts. Once more without any data: it still opens.
-TEST_CASE("every window opens and closes") {
-    registerFeatures();
-    REQUIRE(!features::windows().empty());
-    auto& files = FileUtils::getInstance();
-    std::string packaged = files.getPackagedPath();
-    for (std::string data : {BUILD_DIR "/data/", BUILD_DIR "/no data/"}) {
-        files.setRoots(data, files.getWritablePath());
-        Stage stage;
-        std::vector<std::string> differences;
-        LayoutView::onLoaded = [&](LayoutView*, const Layout& layout) {
-            auto found = layout.differences();
-            differences.insert(differences.end(), found.begin(), found.end());
-        };
-        auto visit = [&](const WindowRow& row) {
-            CCSafeObject<PopupBaseView> window = row.open();
-            REQUIRE(window);
-            stage.run(1);
-            PopupViewController::getInstance()->removeAllPopupView();
-            stage.run(0.5);
-            CHECK(window->getReferenceCount() == 1);
-            window = nullptr;
-            AutoreleasePool::current().drain();
-        };
-        for (const WindowRow* row : features::windows()) {
-            if (row->scripted) continue;  // see lua_test.cpp
-            INFO(row->name, " ", data);
-            differences.clear();
-            visit(*row);  // caches fill up
-            for (auto& line : differences) FAIL_CHECK(line);
-            size_t objects = liveObjects::count(), observers = CCSafeNotificationCenter::getInstance()->observerCount();
-            size_t timers = Scheduler::getInstance().timerCount();
-            visit(*row);
-            CHECK(liveObjects::count() == objects);
-            CHECK(CCSafeNotificationCenter::getInstance()->observerCount() == observers);
-            CHECK(Scheduler::getInstance().timerCount() == timers);
-        }
+namespace {
+// What a window could leave behind.
+struct Traces {
+    size_t objects = liveObjects::count();
+    size_t observers = CCSafeNotificationCenter::getInstance()->observerCount();
+    size_t timers = Scheduler::getInstance().timerCount();
+    size_t sheetShares = ResourceUsedController::getInstance()->shareCount();
+
+    bool within(const Traces& before) const {
+        return objects <= before.objects && observers <= before.observers && timers <= before.timers && sheetShares <= before.sheetShares;
     }
-    LayoutView::onLoaded = nullptr;
-    files.setRoots(packaged, files.getWritablePath());
+    std::string text() const { return fmt::format("{} objects, {} observers, {} timers, {} sheet shares", objects, observers, timers, sheetShares); }
+};
+
+void visit(Game& game, const WindowRow& row) {
+    CCSafeObject<PopupBaseView> window = row.open();
+    REQUIRE(window);
+    game.wait(1);
+    PopupViewController::getInstance()->removeAllPopupView();
+    game.wait(0.5);
+    CHECK(window->getReferenceCount() == 1);
+    window = nullptr;
+    game.forgetSent();
+    AutoreleasePool::current().drain();
+}
+
+// The city lives on meanwhile and caches fill up, so counts may rise once or twice. What a window leaves, it leaves every time.
+void checkLeavesNothing(Game& game, const WindowRow& row) {
+    std::string counts;
+    for (int round = 0; round < 8; ++round) {
+        const Traces before;
+        visit(game, row);
+        if (Traces().within(before)) return;
+        counts += "\n" + Traces().text();
+    }
+    FAIL_CHECK("more is left after each visit:", counts);
+}
+}
+
+// Each window of the list, in a grown city: opened with its sample data, a second on screen, closed.
+TEST_CASE("every window agrees with its layouts and leaves nothing behind") {
+    Game game({.level = 12});
+    REQUIRE(!features::windows().empty());
+    for (const WindowRow* row : features::windows()) {
+        INFO(std::string(row->name));
+        std::set<std::string> differences;
+        LayoutView::onLoaded = [&](LayoutView*, const Layout& layout) {
+            for (auto& line : layout.differences()) differences.insert(line);
+        };
+        checkLeavesNothing(game, *row);
+        LayoutView::onLoaded = nullptr;
+        for (auto& line : differences) FAIL_CHECK(line);
+    }
+}
+
+TEST_CASE("every window runs before its layouts are drawn") {
+    Game game({.level = 12});
+    for (const WindowRow* row : features::windows()) {
+        INFO(std::string(row->name));
+        const std::string usual = std::exchange(layoutFolder, "nowhere/");
+        checkLeavesNothing(game, *row);
+        layoutFolder = usual;
+    }
 }

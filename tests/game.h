@@ -33,6 +33,7 @@ public:
     server::Player& player();
     double now() const;                                // UTC seconds
     const std::vector<CCSafeObject<Dictionary>>& sent(const std::string& request) { return m_sent[request]; }  // the parameters of each
+    void forgetSent() { m_sent.clear(); }
     void answer(const std::string& request, Dictionary* reply);  // the next one gets this; null: no answer at all
     void refuse(const std::string& request, const std::string& textKey = "E100085") { answer(request, server::refusal(textKey)); }
     void push(const std::string& name, Dictionary* params);

@@ -31,6 +31,13 @@ int ResourceUsedController::countOf(const std::string& path) {
     return entry == m_counts.end() ? 0 : entry->second;
 }
 
+size_t ResourceUsedController::shareCount() {
+    std::lock_guard lock(m_mutex);
+    size_t sum = 0;
+    for (auto& [path, count] : m_counts) sum += count;
+    return sum;
+}
+
 void ResourceUsedController::releasePool() {
     std::lock_guard lock(m_mutex);
     m_counts.clear();

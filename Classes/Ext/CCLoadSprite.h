@@ -12,6 +12,7 @@ public:
     int addRetainCount(const std::string& path);  // the new count
     int releaseCount(const std::string& path);    // 0: nobody holds it
     int countOf(const std::string& path);
+    size_t shareCount();                          // of all sheets together
     void releasePool();
 
 private:

@@ -64,6 +64,7 @@ void registerNetwork();
 void registerPlatform();
 void registerQueueWindows();
 void registerScripts();
+void registerUpgrade();
 void registerUtilities();
 void registerToolkitWindows();
 
@@ -81,6 +82,7 @@ void registerFeatures() {
     registerPlatform();
     registerQueueWindows();
     registerScripts();
+    registerUpgrade();
     registerUtilities();
     registerToolkitWindows();
 }

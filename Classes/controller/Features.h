@@ -33,7 +33,6 @@ struct InitRow {
 struct WindowRow {
     const char* name;
     PopupBaseView* (*open)();               // makes it with sample data and opens it; null: refused
-    bool scripted = false;                  // a downloaded script makes it: only after a login
 };
 
 struct LogoutRow {

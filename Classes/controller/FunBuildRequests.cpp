@@ -111,6 +111,7 @@ void FunBuildController::workRefused(const BuildingUndo& undo) {
     freeBooking(undo);
     if (FunBuildInfo* record = getFunbuildById(undo.id)) *record = undo.before;  // a new one stays at level 0 until the refresh
     postNotification(kQueueRemoved);
+    postNotification(kUpgraded);
     confirmLater(undo.id);
 }
 

@@ -104,6 +104,7 @@ bool FunBuildController::completeUpOrCreate(int id, bool isCreate) {
     record->exp = next->exp;
     record->silver = next->silver, record->wood = next->wood, record->stone = next->stone, record->food = next->food, record->iron = next->iron;
     record->item = next->item;
+    record->science = next->science;
     record->building = next->building;
     record->limitValue = next->limitValue;
     record->updateTime = 0;

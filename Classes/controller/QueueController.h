@@ -65,7 +65,7 @@ public:
     void newStartCCDQueue(int qid, bool finishAfter, int = 0, const std::string& = "", int = 1, CallFunc* callback = nullptr);
     void startCancelQueue(int qid);
     void startOpenQueue(const std::string& uuid);
-    void rentQueue(int qid, int seconds, bool withCheck);
+    void rentQueue(int qid, int seconds, bool withCheck, std::function<void()> answered = {});  // once, after this very request
     void updateHireRes();
     void completeHiring(const std::string& queueUuid);
     void endCCDQueue(const Dictionary& params);

@@ -241,7 +241,7 @@ void QueueController::startOpenQueue(const std::string& uuid) {
     request->send();
 }
 
-void QueueController::rentQueue(int qid, int seconds, bool withCheck) {
+void QueueController::rentQueue(int qid, int seconds, bool withCheck, std::function<void()> answered) {
     const int unit = buildings()->buildingBase[FunBuildController::kRentSeconds], price = buildings()->buildingBase[FunBuildController::kRentPrice];
     if (!m_canRent || unit <= 0) return;  // the server rents nothing
     const int units = (std::max(0, seconds) + unit - 1) / unit;
@@ -262,7 +262,10 @@ void QueueController::rentQueue(int qid, int seconds, bool withCheck) {
         request->setCheckType(kOncePerParams);
         request->setCheckDict(same);
     }
-    request->answered = [](const Dictionary& params) { getInstance()->endRentQueue(params); };
+    request->answered = [answered = std::move(answered)](const Dictionary& params) {
+        getInstance()->endRentQueue(params);
+        if (answered) answered();
+    };
     request->refused = [] { getInstance()->rentFailed(); };
     m_canRent = false;
     request->send();

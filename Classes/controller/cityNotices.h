@@ -17,7 +17,7 @@ constexpr char kDayChanged[] = "msg_day_change";
 // buildings; Integer: the building's id, unless told otherwise
 constexpr char kTimeBar[] = "msg_show_time_bar";                   // work on a timer began
 constexpr char kCheckTime[] = "msg_check_time";                    // a reply set the timer
-constexpr char kUpgraded[] = "msg_refreash_build_upgrade";         // nothing
+constexpr char kUpgraded[] = "msg_refreash_build_upgrade";         // nothing; what an upgrade needs may have changed
 constexpr char kBoost[] = "msg_build_function_effect";             // the production boost began or ended
 constexpr char kMoveMode[] = "msg_move_build";                     // String: the place that was picked; "-1": the mode began
 constexpr char kMoveUndone[] = "msg_cancel_last_move_build";       // String: the place that was dropped

@@ -29,8 +29,8 @@ Layout readLayout(const std::string& name, Ref* owner, const std::string& folder
     prepareReader();
     std::string file = name.substr(0, name.find(".ccbi"));
     bool tablet = uiHooks().isPad();
-    if (tablet && FileUtils::getInstance().isFileExist("ccbi/" + file + "_hdpad.ccbi")) file += "_hdpad";
-    Layout layout = Layout::load(folder + "ccbi/" + file);
+    if (tablet && FileUtils::getInstance().isFileExist(layoutFolder + file + "_hdpad.ccbi")) file += "_hdpad";
+    Layout layout = Layout::load(folder + layoutFolder + file);
     layout.bindTo(owner);
     AnimationManager* timelines = layout.animations();
     if (const char* device = tablet ? "ipad" : "iphone"; timelines->hasSequence(device)) timelines->runAnimationsForSequenceNamed(device);

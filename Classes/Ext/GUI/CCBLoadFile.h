@@ -7,6 +7,8 @@ class CCLabelVQ; class CCLabelVQBMFont; class CCLabelVQTTF; class CCModelLayer; 
 // Binding tables of windows and cells (see layout.h).
 template <class W> using Binding = LayoutBinding<W, CCLabelVQ, CCLabelVQBMFont, CCLabelVQTTF, CCModelLayer, CCModelLayerColor>;
 
+inline std::string layoutFolder = "ccbi/";
+
 // Reads a layout and binds it to its owner, who may be null, and hands it the timelines. `folder`: "dresource/" for downloaded packs.
 Layout readLayout(const std::string& name, Ref* owner, const std::string& folder = "");
 

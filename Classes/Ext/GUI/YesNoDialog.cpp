@@ -380,8 +380,9 @@ YesNoDialog* YesNoDialog::showTimeWithDes(const std::string& text, const char* p
 
 YesNoDialog* YesNoDialog::showQueueConfirm(const std::string& title, CallFunc* yes, const char* name, const char* other, int seconds, int otherSeconds,
                                            const char* caption, int gold) {
-    return open({.text = title, .caption = caption, .gold = gold, .yes = yes, .seconds = seconds,
-                 .queueLines = {title, name, std::string(other) + " " + uiHooks().timeText(otherSeconds)}});
+    const std::string job = std::string(other) + " " + uiHooks().timeText(otherSeconds);
+    // With no time left nothing counts down, and the text stands as it is.
+    return open({.text = title + "\n" + job, .caption = caption, .gold = gold, .yes = yes, .seconds = seconds, .queueLines = {title, name, job}});
 }
 
 YesNoDialog* YesNoDialog::showYesDialog(const std::string& text, bool, CallFunc* yes, bool) { return open({.text = text, .yes = yes, .afterChat = true}); }

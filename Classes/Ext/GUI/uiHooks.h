@@ -10,7 +10,7 @@
 
 class PopupBaseView;
 
-constexpr int kPanelLevel = 2, kHudLevel = 3, kDialogLevel = 4, kHintLevel = 5;  // levels of the scene container
+constexpr int kPanelLevel = 2, kHudLevel = 3, kDialogLevel = 4, kHintLevel = 5, kTipLevel = 9;  // levels of the scene container
 
 struct UiHooks {
     // alliance
@@ -22,6 +22,9 @@ struct UiHooks {
     std::function<void()> leaveChat = [] {};
     std::function<void(const std::string& icon, const std::string& title, const std::string& text, float seconds)> chatHint =
         [](const std::string&, const std::string&, const std::string&, float) {};
+    std::function<void(int secondsLeft, bool countdown, bool atOnce, const std::string& text, const std::string& icon)> chatBanner =
+        [](int, bool, bool, const std::string&, const std::string&) {};
+    std::function<void()> openChat;                             // unset: banners of the chat take no taps
     std::function<void(int seconds)> setBanTime = [](int) {};   // of the player that the box asks about; -1: for good
     std::function<void()> disableChatInput = [] {};
     std::function<void()> goBackToMailList = [] {};
@@ -31,6 +34,7 @@ struct UiHooks {
     // HUD
     std::function<void()> endHud = [] {};
     std::function<void(int resource)> bounceIcon = [](int) {};  // 0 wood, 1 stone, 2 iron, 3 food
+    std::function<Node*()> headNode = []() -> Node* { return nullptr; };  // the player's picture: rewards fly there
     std::function<Vec2(int resource)> iconPoint = [](int) { return Vec2(); };  // where it stands in the window
     std::function<Node*()> makeHud = []() -> Node* { return nullptr; };
     std::function<void(bool in)> moveHud = [](bool) {};     // its bars slide in or out
@@ -72,6 +76,7 @@ struct UiHooks {
     std::function<void(const std::string& march)> removeArrows = [](const std::string&) {};
     // One arrow of a march that attacks a city: away from where its line meets the city by `from`, and where it lands there.
     std::function<void(const std::string& march, Vec2 from, Vec2 to)> shootArrow = [](const std::string&, Vec2, Vec2) {};
+    std::function<void()> showThrone;                        // on the world map, at 600,600; unset: banners of the kingdom take no taps
     std::function<void(const std::string& march)> showTroopInfo = [](const std::string&) {};
     std::function<Node*()> worldMapNode = []() -> Node* { return nullptr; };  // whose points marches are given in; null: not shown
     std::function<float()> padNodeRatio = [] { return 1.f; };  // tablets enlarge dialogs
@@ -86,6 +91,7 @@ struct UiHooks {
     // scripts; phases as in TouchPhase, from 0
     std::function<void(Node*, int phase, Touch*, Event*)> scriptTouch = [](Node*, int, Touch*, Event*) {};
     std::function<void(Node*, int key)> scriptKey = [](Node*, int) {};
+    std::function<void(const std::string& json)> scriptMessage = [](const std::string&) {};  // as if it came from the server
 
     // texts
     std::function<std::string(const std::string& key)> text = [](const std::string& key) { return key; };

@@ -1,0 +1,135 @@
+#include "FlyReward.h"
+#include "CCLabelVQ.h"
+#include "CCModelLayer.h"
+#include "Ext/CCLoadSprite.h"
+#include "Ext/utils/configUtils.h"
+#include "Ext/utils/uiUtils.h"
+#include "engine/base/convert.h"
+#include "engine/base/weak.h"
+#include "engine/scene/actions.h"
+#include "engine/scene/director.h"
+#include "records/gameHooks.h"
+#include "uiHooks.h"
+
+static Size window() { return Director::getInstance()->getWinSize(); }
+
+// In the window; its upper left corner while there is no HUD.
+static Vec2 headPoint() {
+    Node* head = uiHooks().headNode();
+    return head && head->getParent() ? head->getParent()->convertToWorldSpace(head->getPosition()) : Vec2(0, window().height);
+}
+
+// --- items
+
+static const Dictionary& itemOf(Ref* reward) { return *CCCommonUtils::castDict(CCCommonUtils::castDict(reward)->objectForKey("value")); }
+
+static int gainOf(const Dictionary& item) {
+    if (item.has("rewardAdd")) return item.getInt("rewardAdd");
+    for (const char* total : {"count", "countString"})
+        if (item.has(total)) return item.getInt(total) - gameHooks().itemCount(item.getInt("itemId"));
+    return 0;
+}
+
+bool FlyReward::init(const Dictionary* params) {
+    const Array* rewards = params ? params->getArray("reward") : nullptr;
+    if (!rewards || !rewards->count()) return true;
+    show(*rewards);
+    for (auto& reward : *rewards)
+        if (const Dictionary& item = itemOf(reward); item.has("count"))  // without it, the player would be left with none
+            gameHooks().setItemCount(item.getInt("itemId"), item.getInt("count"), item.getString("uuid"));
+    return true;
+}
+
+void FlyReward::show(const Array& rewards) {
+    postNotification("removeRewardAllHint");
+    Node* level = uiHooks().levelNode(kDialogLevel);
+    if (!level) return;
+    m_observers.on("removeRewardAllHint", [this] { removeSelf(); });
+    level->addChild(this, 1000);
+
+    Vec2 place(int(window().width / 2) - (rewards.count() > 1 ? 150 : 0), int(window().height / 2));
+    int shown = 0;
+    for (auto& reward : rewards) {
+        const int gain = gainOf(itemOf(reward));
+        if (gain < 1) break;
+        fly(itemOf(reward).getString("itemId"), gain, place + Vec2(300 * shown++, 0));
+    }
+    if (!shown) removeSelf();
+}
+
+// An item flies on by itself when a newer reward takes this one's place, so it holds its own icon sheet.
+void FlyReward::fly(const std::string& itemId, int gain, Vec2 place) {
+    Node* item = Node::create();
+    item->setName("flying reward");
+    CCLoadSprite::setLoadResourceNode(item);
+    Sprite* icon = CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSprite(CCCommonUtils::getIcon(itemId), true, 1), 90, true);
+    CCLoadSprite::clearLoadResourceNode(item);
+    icon->setAnchorPoint({0.5f, 0});
+    item->addChild(icon);
+    if (itemId != "200361") {
+        auto* label = CCLabelVQ::create("+ " + CC_ITOA(gain), 24);
+        label->setColor({0, 255, 0});
+        label->setAnchorPoint({0.5f, 0});
+        item->addChild(label);
+    }
+    item->setScale(0);
+    item->setPosition(place);
+    getParent()->addChild(item, 1);
+    uiHooks().playSound("ui_loteryrwd");
+
+    auto* away = Spawn::create(EaseBackIn::create(ScaleTo::create(0.5f, 0)), EaseBackIn::create(MoveTo::create(0.5f, getParent()->convertToNodeSpace(headPoint()))));
+    auto* arrive = CallAction::create([row = WeakObject<FlyReward>(this)] {
+        postNotification("msg_uicomponent_shake_head");
+        if (row.get()) row->removeSelf();
+    });
+    item->runAction(Sequence::create(EaseBackOut::create(ScaleTo::create(0.5f, 1)), DelayTime::create(0.5f), away, arrive, RemoveSelf::create()));
+}
+
+void FlyReward::removeSelf() {
+    retain();
+    autorelease();
+    removeFromParent();
+}
+
+// --- pictures
+
+constexpr int kDarkLayerTag = 90001;
+
+void FlyRewardPic::addFlyRewardAnim(const std::string& kind, const Vec2& start, const std::string& picture, float delay) {
+    Node* hud = uiHooks().levelNode(kHudLevel);
+    if (!hud) return;
+    if (!hud->getChildByTag(kDarkLayerTag)) {
+        auto* dark = CCModelLayerColor::create();
+        dark->setColor({0, 0, 0});
+        dark->setOpacity(200);
+        dark->setContentSize(window());
+        dark->setTag(kDarkLayerTag);
+        hud->addChild(dark, 10001);
+    }
+    hud->addChild(create(kind, start, picture, delay), 10002);
+}
+
+bool FlyRewardPic::init(const Vec2& start, const std::string& frame, float delay) {
+    CCLoadSprite::setLoadResourceNode(this);
+    Sprite* picture = CCLoadSprite::createSprite(frame);
+    CCLoadSprite::clearLoadResourceNode(this);
+    picture->setPosition(start);
+    addChild(picture);
+    auto bounce = [](float scale) { return ScaleTo::create(0.125f, scale); };
+    picture->runAction(Sequence::create(bounce(1.5f), bounce(1.2f), bounce(1.4f), bounce(1.2f), CallAction::create([=, this] { playFlyAnim(picture, delay); })));
+    picture->runAction(MoveBy::create(0.125f, {0, 100}));
+    return true;
+}
+
+void FlyRewardPic::playFlyAnim(Node* picture, float delay) {
+    if (Node* head = uiHooks().headNode())
+        head->runAction(Sequence::create(DelayTime::create(0.5f), ScaleTo::create(0.2f, 0.8f), ScaleTo::create(0.3f, 1.2f), ScaleTo::create(0.3f, 0.8f),
+                                         ScaleTo::create(0.2f, 1)));
+    auto* away = Spawn::create(MoveTo::create(0.5f, convertToNodeSpace(headPoint())), ScaleTo::create(0.5f, 0.1f));
+    picture->runAction(Sequence::create(DelayTime::create(delay), away, CallAction::create([this] { onFlyRewardDelete(); })));
+}
+
+void FlyRewardPic::onFlyRewardDelete() {
+    if (Node* dark = getParent() ? getParent()->getChildByTag(kDarkLayerTag) : nullptr) dark->removeFromParent();  // the first to arrive, for all
+    removeFromParent();
+}

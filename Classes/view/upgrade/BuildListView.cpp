@@ -1,0 +1,180 @@
+#include "BuildListView.h"
+#include "BuildUpgradeView.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/fireBorder.h"
+#include "Ext/GUI/touchTests.h"
+#include "Ext/LocalController.h"
+#include "controller/FunBuildController.h"
+#include "controller/GATrackingController.h"
+#include "controller/buildingFacts.h"
+#include "controller/cityNotices.h"
+#include "engine/base/convert.h"
+#include "engine/base/log.h"
+#include "engine/scene/actions.h"
+#include "pending.h"
+#include "upgradeHooks.h"
+
+using CCCommonUtils::getPropById;
+
+constexpr int kSpotAbovePlate = 5;
+
+constexpr struct IslandSite { int site, type; const char* switchName; } islandSites[] = {
+    {106, 467000, "zone1_missilelauncher_switch"},
+    {107, 471000, "mercenary_building_switch"},
+    {108, 468000, "zone1_antimissile_switch"},
+};
+
+static FunBuildController* buildings() { return FunBuildController::getInstance(); }
+static int mostOf(int type) { return toInt(getPropById(std::to_string(type), "num")); }  // 0: any number
+static void tellGuide(const std::string& what) { postNotification(cityNotices::kGuideStep, String::create("LI_" + what)); }
+
+static void popIn(Node* node, float height) {
+    node->stopAllActions();
+    node->setScaleX(0);
+    node->setScaleY(height);
+    node->runAction(EaseElasticIn::create(ScaleTo::create(0.3f, 1)));
+}
+
+void BuildListView::bindLayout(const Layout& layout) {
+    using W = BuildListView;
+    static constexpr Binding<W> table[] = {
+        {"m_upNode", &W::m_upNode}, {"m_titleLvNode", &W::m_titleLvNode}, {"m_titleLvBG", &W::m_titleLvBG}, {"m_nameLabel", &W::m_nameLabel},
+        {"m_numLabel", &W::m_numLabel}, {"m_desLabel", &W::m_desLabel}, {"m_lockLabel", &W::m_lockLabel}, {"m_arcNode", &W::m_arcNode},
+        {"m_btnNode1", &W::m_btnNode1}, {"m_upBtn", &W::m_upBtn}, {"onCreateOrUpClick", &W::onCreateOrUpClick},
+    };
+    layout.bind(*this, table);
+}
+
+bool BuildListView::init(int pos) {
+    if (!ArcPopupBaseView::init(kSpotAbovePlate, 1) || !load("OptBuildView02", {common(11), common(17)})) return false;
+    m_pos = pos;
+    setModelLayerTouchCallback(live([this](Touch* touch) {
+        if (touch->getLocation().distance(touch->getStartLocation()) <= 20 && !isTouchInside(m_upNode, touch)) onCloseView();
+    }));
+    popIn(m_btnNode1, 0);
+    updateInfo();
+    return true;
+}
+
+void BuildListView::onShown() {
+    PopupViewController::getInstance()->cityBuildIndex = -1;  // afterwards the camera goes back to where it was
+    if (std::exchange(m_wasShown, true)) showSite();
+    m_initEnded = false;
+    m_opening.once(0.5f, [this] { m_initEnded = true; });
+    GATrackingController::getInstance()->changeScreen(isInnerBuilding() ? "BlockFnctnl" : "BlockRsrc");
+}
+
+// Those that can be built come first. One site is kept for the vehicle factory, and it stands nowhere else.
+static std::vector<int> offeredTypes(int pos) {
+    DozizedoBaseScene* city = DozizedoBaseScene::shown();
+    const bool kept = city && city->getZhuDaoBuild() && pos == city->getCheBuildTileId();
+    std::vector<int> types;
+    for (const std::string& id : CCCommonUtils::splitString(buildings()->orderBuild(buildings()->getBuildByPos(pos)), ";")) {
+        const int type = toInt(id), most = mostOf(type);
+        if (getPropById(id, "name").empty()) logWarn("site {} offers {}, which isn't in the configuration", pos, id);
+        else if ((type == buildingTypes::kForge || kept == (type == buildingTypes::kVehicles)) && (most <= 0 || buildings()->getBuildNumByType(type) < most))
+            types.push_back(type);
+    }
+    return types;
+}
+
+void BuildListView::updateInfo() {
+    m_buildIds = offeredTypes(m_pos);
+    std::ranges::reverse(m_buildIds);
+    int first = int(m_buildIds.size()) - 1;
+    Array* items = Array::create();
+    for (int type : m_buildIds) {
+        const FunBuildInfo building(LocalController::shared()->getObjectByKey(std::to_string(type)));
+        auto* item = autoreleased(new ArcInfo);
+        item->index = int(items->count());
+        item->title = lang(building.name);
+        item->iconName = buildingPicture(type);
+        item->isGray = !building.isUnLock();
+        item->maxSize = 100;
+        items->addObject(item);
+        m_lockTexts.push_back(item->isGray ? missingBuildingsText(building.building) : "");
+        if (type == upgradeHooks().wantedType()) first = item->index;
+    }
+    m_arcView = ArcScrollView::create(items, 2, first, kBuildCells);
+    m_arcView->setCallback(this, &BuildListView::arcButtonClick);
+    m_arcNode->addChild(m_arcView);
+    m_upBtn->setEnabled(false);
+    m_titleLvBG->setVisible(false);
+    if (m_buildIds.empty()) logWarn("site {} has nothing to offer", m_pos);
+    else refeash(first);
+}
+
+bool BuildListView::isSwitchedOff() const {
+    return std::ranges::any_of(islandSites, [this](const IslandSite& row) {
+        return (row.site == m_pos || row.type == m_selectedId) && !CCCommonUtils::checkIsOpenByKey(row.switchName);
+    });
+}
+
+void BuildListView::refeash(int index) {
+    m_selectedId = m_buildIds[index];
+    const std::string id = std::to_string(m_selectedId);
+    const int most = mostOf(m_selectedId), built = buildings()->getBuildNumByType(m_selectedId);
+    const bool switchedOff = isSwitchedOff();
+    m_nameLabel->setString(CCCommonUtils::getNameById(id));
+    m_desLabel->setString(lang(getPropById(id, "destip")));
+    m_lockLabel->setString(switchedOff ? "" : m_lockTexts[index]);
+    m_titleLvBG->setVisible(most > 1);
+    m_numLabel->setString(most > 1 ? lang("102167", built, most) : "");
+    m_upBtn->setEnabled(!switchedOff && (most <= 1 || built < most));
+    fireBorder(m_upBtn, m_selectedId == buildingTypes::kShooters && upgradeHooks().guidedQuest() == "2200301");
+    showPreview();
+
+    popIn(m_titleLvNode, 1);
+    for (Node* node : std::initializer_list<Node*>{m_titleLvBG, m_nameLabel, m_desLabel, m_lockLabel, m_numLabel}) {
+        node->stopAllActions();
+        node->setOpacity(0);
+        node->runAction(FadeIn::create(0.5f));
+    }
+}
+
+void BuildListView::showPreview() {
+    DozizedoBaseScene* city = DozizedoBaseScene::shown();
+    if (!city) return;
+    city->hideTmpBuild(m_pos);
+    city->showTmpBuild(m_pos, m_selectedId);
+}
+
+void BuildListView::showSite() {
+    if (DozizedoBaseScene* city = DozizedoBaseScene::shown()) city->onMoveToBuildAndOpen(m_pos, kSpotAbovePlate, 0.25f, false);
+}
+
+void BuildListView::arcButtonClick() {
+    const int index = m_arcView->getSelectedIndex();
+    if (index < 0 || index >= int(m_buildIds.size())) return;
+    if (m_buildIds[index] != m_selectedId) refeash(index);
+    if (m_selectedId != m_guideTargetId) return;
+    play("Loop");
+    tellGuide(std::to_string(m_selectedId));
+}
+
+Node* BuildListView::getGuideNode(const std::string& name) {
+    if (name == "build") return m_upBtn;
+    if (!m_initEnded) return nullptr;
+    m_guideTargetId = toInt(name);
+    const int index = int(std::ranges::find(m_buildIds, m_guideTargetId) - m_buildIds.begin());
+    if (index == int(m_buildIds.size())) return nullptr;
+    if (m_selectedId != m_guideTargetId) {
+        m_arcView->setShowPos(index);
+        refeash(index);
+    }
+    tellGuide(std::to_string(m_selectedId));
+    return nullptr;
+}
+
+void BuildListView::onCreateOrUpClick() {
+    showSite();
+    openPanel(BuildUpgradeView::create(m_selectedId, m_pos));
+    tellGuide("build");
+}
+
+void BuildListView::onCloseView() {
+    postNotification("msg_main_scence_goback");
+    if (DozizedoBaseScene* city = DozizedoBaseScene::shown()) city->hideTmpBuild(m_pos);
+    closeSelf();
+}

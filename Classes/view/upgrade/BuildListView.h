@@ -1,0 +1,41 @@
+#pragma once
+// The menu over an empty site: the kinds of building that may stand there, to swipe through. The site shows the chosen one, and the
+// button opens its window.
+#include "Ext/GUI/Carousel.h"
+#include "Ext/GUI/WindowKit.h"
+
+class BuildListView : public ArcPopupBaseView {
+public:
+    static BuildListView* create(int pos) { return make<BuildListView>(pos); }
+    using PopupBaseView::init;
+    bool init(int pos);
+
+    // "build": the button. A type: the menu turns to it, and there is no node to point at.
+    Node* getGuideNode(const std::string& name);
+    int getSelectedType() const { return m_selectedId; }  // 0: there is nothing to offer
+
+    void onShown() override;
+    void onCreateOrUpClick();
+    void onCloseView();
+
+private:
+    void bindLayout(const Layout& layout) override;
+    void updateInfo();
+    void refeash(int index);
+    void arcButtonClick();
+    void showSite();
+    void showPreview();
+    bool isSwitchedOff() const;
+    bool isInnerBuilding() const { return m_pos < 17 || m_pos > 51; }
+
+    int m_pos = 0, m_selectedId = 0, m_guideTargetId = 0;
+    bool m_wasShown = false, m_initEnded = false;
+    std::vector<int> m_buildIds;           // in the arc's order: the last one stands leftmost
+    std::vector<std::string> m_lockTexts;  // empty for one that may be built
+    Timer m_opening{this};
+
+    CCSafeObject<ArcScrollView> m_arcView;
+    CCSafeObject<Node> m_btnNode1, m_arcNode, m_upNode, m_titleLvNode, m_titleLvBG;
+    CCSafeObject<CCLabelVQ> m_nameLabel, m_desLabel, m_lockLabel, m_numLabel;
+    CCSafeObject<ControlButton> m_upBtn;
+};

@@ -1,0 +1,117 @@
+#include "BuildUpgradeView.h"
+#include "Ext/GUI/fireBorder.h"
+#include "Ext/GUI/uiHooks.h"
+#include "Ext/utils/configUtils.h"
+#include "UpgradeCell.h"
+#include "UpgradeGains.h"
+#include "UpgradeUnlockCell.h"
+#include "upgradeHooks.h"
+
+constexpr struct Adviser { int type; const char *picture, *text, *sound = nullptr; } advisers[] = {
+    {400000, "guide_allie.png", "100175"},
+    {403000, "npc_kxj_big.png", "3040111"},
+    {410000, "guide_allie.png", "102058"},
+    {411000, "guide_allie.png", "102059"},
+    {417000, "guide_allie.png", "2000252"},
+    {419000, "Zane.png", "102042", "ui_click_levelup_Oliver"},
+};
+
+// Quests whose guide sets the main button on fire.
+constexpr struct GuidedQuest { std::string_view id; int type; bool builds; } guidedQuests[] = {
+    {"2200301", 425000, true},
+    {"2200602", 419000, false},
+    {"2300102", 400000, false},
+};
+
+void BuildUpgradeView::bindLayout(const Layout& layout) {
+    using W = BuildUpgradeView;
+    static constexpr Binding<W> table[] = {
+        {"m_kuang", &W::m_kuang}, {"m_unitLabel", &W::m_unitLabel},
+        {"npcNode", &W::npcNode}, {"m_npcDialogNode", &W::m_npcDialogNode}, {"m_npcDialogLable", &W::m_npcDialogLable},
+    };
+    UpgradeWindow::bindLayout(layout);
+    layout.bind(*this, table);
+
+    constexpr const char* names[][4] = {
+        {"m_para1Node", "m_para1Name", "m_para1Num", "m_next1Num"},   {"m_para2Node", "m_para2Name", "m_para2Num", "m_next2Num"},
+        {"m_para3Node", "m_para3Name", "m_para3Num", "m_next3Num"},   {"m_para4Node", "m_para4Name", "m_para4Num", "m_next4Num"},
+        {"m_node1", "m_output", "m_text1", "m_text2"},                {"m_node2", "m_capacity", "m_text11", "m_text22"},
+        {"m_node3", "m_capacity1", "m_labeltext31", "m_labeltext32"}, {"m_node4", "m_capacity2", "m_labeltext41", "m_labeltext42"},
+    };
+    for (int i = 0; i < 8; ++i) {
+        const Binding<GainNodes> parts[] = {
+            {names[i][0], &GainNodes::node}, {names[i][1], &GainNodes::title}, {names[i][2], &GainNodes::now}, {names[i][3], &GainNodes::change},
+        };
+        layout.bind(i < 4 ? m_rows[i] : m_panels[i - 4], parts);
+    }
+}
+
+bool BuildUpgradeView::init(int buildId, int pos) {
+    auto makeRow = [](const Need& need) -> RequirementRow* { return UpgradeCell::create(need.kind, need.id, need.amount, need.detail); };
+    return initWindow({"Upgrade", 55, ScienceRows::all, makeRow}, buildId, pos);
+}
+
+void BuildUpgradeView::npc() {
+    const std::string quest = upgradeHooks().guidedQuest();
+    fireBorder(m_upBtn, std::ranges::any_of(guidedQuests, [&](auto& row) { return row.id == quest && row.type == type() && row.builds == isNew(); }));
+
+    auto adviser = std::ranges::find(advisers, isNew() ? 0 : type(), &Adviser::type);
+    npcNode->removeAllChildren();
+    m_npcDialogNode->setVisible(adviser != std::end(advisers));
+    if (adviser == std::end(advisers)) return;
+    m_npcDialogLable->setString(lang(adviser->text));
+    npcNode->addChild(adviserPicture(adviser->picture));
+    if (adviser->sound) uiHooks().playSound(adviser->sound);
+}
+
+void BuildUpgradeView::updateParasInfo(const FunBuildInfo& building) {
+    const std::vector<Gain> none, rows = isNew() ? none : rowGains(building), panels = isNew() || !rows.empty() ? none : panelGains(building);
+    const std::vector<std::string> unlocks = nextUnlocks(building);
+    showGains(rows, panels);
+    showUnlocks(unlocks);
+    showUnit();
+    m_nextMsgLabel->setVisible(rows.empty() && panels.empty() && unlocks.empty());
+}
+
+void BuildUpgradeView::GainNodes::show(const Gain* gain) const {
+    node->setVisible(gain);
+    title->setString(gain ? gain->title : "");
+    now->setString(gain ? gain->now : "");
+    change->setString(gain ? gain->change : "");
+}
+
+// Rows gather about the middle of their area, panels share its width.
+void BuildUpgradeView::showGains(const std::vector<Gain>& rows, const std::vector<Gain>& panels) {
+    const float step = rows.size() > 3 ? 36 : 45;
+    for (size_t i = 0; i < m_rows.size(); ++i) {
+        m_rows[i].show(i < rows.size() ? &rows[i] : nullptr);
+        m_rows[i].node->setPositionY(23 + step * ((rows.size() - 1.f) / 2 - i));
+        m_panels[i].show(i < panels.size() ? &panels[i] : nullptr);
+        m_panels[i].node->setPositionX(getContentSize().width * (i + 1) / (panels.size() + 1));
+    }
+}
+
+void BuildUpgradeView::showUnlocks(const std::vector<std::string>& ids) {
+    constexpr float kCellWidth = 90;
+    const auto [width, height] = m_cellList->getContentSize();
+    const float gap = (width - ids.size() * kCellWidth) / (ids.size() + 1);
+    m_cellList->removeAllChildren();
+    for (size_t i = 0; i < ids.size(); ++i) {
+        Node* cell = UpgradeUnlockCell::create(ids[i]);
+        cell->setPosition((i + 1) * (gap + kCellWidth) - kCellWidth / 2, height / 2);
+        m_cellList->addChild(cell);
+    }
+}
+
+void BuildUpgradeView::showUnit() {
+    const bool opensOne = !m_soldierId.empty();
+    m_kuang->setVisible(opensOne);
+    m_nextLabel->setVisible(!opensOne);  // its hint names the level
+    m_nextLvLabel->setVisible(!opensOne);
+    m_iconNode->removeAllChildren();
+    m_unitLabel->setString(opensOne ? CCCommonUtils::getNameById(m_soldierId) : "");
+    if (!opensOne) return;
+    Sprite* picture = unitPicture(m_iconNode->getContentSize().width);
+    picture->setPosition(Vec2(m_iconNode->getContentSize()) / 2);
+    m_iconNode->addChild(picture);
+}

@@ -1,0 +1,108 @@
+#include "UnlockViews.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/GUI/VQSkeleton.h"
+#include "Ext/LocalController.h"
+#include "UpgradeNeeds.h"
+#include "controller/buildingFacts.h"
+#include "engine/base/convert.h"
+#include "engine/scene/director.h"
+#include "records/FunBuildInfo.h"
+
+using CCCommonUtils::getPropById;
+
+static bool among(const std::string& id, int first, int count) { return toInt(id) >= first && toInt(id) < first + count; }
+
+std::string unlockPicture(const std::string& id) {
+    if (among(id, 8600000, 1000)) return getPropById(id, "pic") + ".png";
+    if (!among(id, 107000, 3000)) return buildingPicture(toInt(id));
+    const std::string own = "ico" + id + ".png";  // traps have one picture for all their tiers
+    return CCLoadSprite::getSF(own) ? own : getPropById(id, "icon") + ".png";
+}
+
+// --- what is locked
+
+constexpr struct Sealed { int first, last; const char* layout; bool isBuilding; } sealedThings[] = {
+    {9992, 9996, "show9992TipDialog", false},
+    {418000, 418000, "show418000TipDialog", true},
+    {424000, 424000, "show424000TipDialog", true},
+    {429000, 429000, "show429000TipDialog", true},
+    {461000, 461000, "show461000TipDialog", true},
+    {9990008, 9990008, "show9990008TipDialog", false},
+    {9990010, 9990010, "show9990010TipDialog", false},
+    {9990012, 9990012, "show9990012TipDialog", false},
+};
+
+void Show424000TipView::bindLayout(const Layout& layout) {
+    using W = Show424000TipView;
+    static constexpr Binding<W> table[] = {{"m_sprBG", &W::m_sprBG}, {"m_lockLabel", &W::m_lockLabel}, {"m_desLabel", &W::m_desLabel}};
+    layout.bind(*this, table);
+}
+
+bool Show424000TipView::init(int id) {
+    auto thing = std::ranges::find_if(sealedThings, [id](const Sealed& row) { return id >= row.first && id <= row.last; });
+    if (thing == std::end(sealedThings)) {
+        PopupBaseView::init();
+        setContentSize(Director::getInstance()->getWinSize());
+        setModelLayerTouchCallback(live([this](Touch*) { closeSelf(); }));
+        return true;
+    }
+    if (!load(thing->layout, {common(11)})) return false;
+    closeOutside(m_sprBG);
+    if (thing->isBuilding) initInforBuilding(id);
+    else initInforNotBuilding(id);
+    return true;
+}
+
+void Show424000TipView::initInforBuilding(int type) {
+    const FunBuildInfo building(LocalController::shared()->getObjectByKey(std::to_string(type)));
+    m_desLabel->setString(lang(building.destip));
+    if (!building.isUnLock()) m_lockLabel->setString(missingBuildingsText(building.building));
+}
+
+void Show424000TipView::initInforNotBuilding(int id) {
+    const Dictionary* thing = Dictionary::create();
+    for (auto& [key, entry] : *LocalController::shared()->getGroupByKey("unlock_picture")) {
+        if (CCCommonUtils::castDict(entry)->getInt("building_id") != id) continue;
+        thing = CCCommonUtils::castDict(entry);
+        break;
+    }
+    m_desLabel->setString(lang(thing->getString("destip")));
+    m_lockLabel->setString(missingBuildingsText(thing->getString("building")));
+}
+
+// --- what a level opens
+
+void UpgradeUnlockDetailView::bindLayout(const Layout& layout) {
+    using W = UpgradeUnlockDetailView;
+    static constexpr Binding<W> table[] = {
+        {"m_iconNode", &W::m_iconNode}, {"m_touchNode", &W::m_touchNode}, {"m_bgNode", &W::m_bgNode},
+        {"m_nameLable", &W::m_nameLable}, {"m_desLable", &W::m_desLable},
+    };
+    layout.bind(*this, table);
+}
+
+bool UpgradeUnlockDetailView::init(const std::string& id, int mode) {
+    if (id.empty() || !load("UpgradeUnlockDetail", {common(14)})) return false;
+    if (mode == 1) CCLoadSprite::autoDoResourceByCommonIndex(106, this);
+    const Size window = Director::getInstance()->getWinSize();
+    m_bgNode->setPosition(window.width * 0.5f, window.height * 0.6f);
+    closeOutside(m_touchNode);
+    showPicture(id);
+    m_nameLable->setString(lang(getPropById(id, "name")));
+    m_desLable->setString(lang(getPropById(id, "description")));
+    return true;
+}
+
+void UpgradeUnlockDetailView::showPicture(const std::string& id) {
+    if (!among(id, 107000, 3000)) return void(icon(m_iconNode, unlockPicture(id), 250));
+    const std::string figure = getPropById(id, "icon");
+    if (among(id, 107900, 100) || !VQSkeletonDataManager::shared()->isSkeletonExist("Spine/Soldier/" + figure + ".json", "")) {
+        CCLoadSprite::autoDoResourceItemIcon(this);
+        CCLoadSprite::autoDoResourceByCommonIndex(110, this);
+        return void(icon(m_iconNode, unlockPicture(id), 170));
+    }
+    Node* soldier = CCCommonUtils::getIcoSoldierSpine(figure);
+    soldier->setPosition(0, -150);
+    soldier->setScale(0.5f);
+    m_iconNode->addChild(soldier);
+}

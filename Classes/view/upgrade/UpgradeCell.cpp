@@ -1,0 +1,365 @@
+#include "UpgradeCell.h"
+#include "BuildListView.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/GUI/ParticleController.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/SmallWidgets.h"
+#include "Ext/GUI/touchTests.h"
+#include "Ext/GUI/uiHooks.h"
+#include "Ext/QJCommonUtils.h"
+#include "controller/FunBuildController.h"
+#include "controller/QueueController.h"
+#include "controller/ToolController.h"
+#include "controller/buildingFacts.h"
+#include "controller/cityNotices.h"
+#include "engine/base/convert.h"
+#include "pending.h"
+#include "records/GlobalData.h"
+#include "upgradeHooks.h"
+#include "view/queue/AcceleratePropsView.h"
+
+using namespace CCCommonUtils;
+
+constexpr Color3B kWhite{255, 255, 255}, kLacking{255, 0, 0}, kHelped{0, 255, 0};
+constexpr int kLastLevelsItem = 200048;
+constexpr int kResearchSite = 6;
+
+static FunBuildController* buildings() { return FunBuildController::getInstance(); }
+static QueueController* queues() { return QueueController::getInstance(); }
+static PopupViewController* popups() { return PopupViewController::getInstance(); }
+
+static void placeAfter(CCLabelVQ* label, CCLabelVQ* before, float gap = 0) {
+    label->setPosition(before->getPosition() + Vec2(before->getContentSize().width * before->getOriginScaleX() + gap, 0));
+}
+
+struct RequirementRow::Kind {
+    int kind;
+    std::string (RequirementRow::*show)();
+    Way (RequirementRow::*way)() = nullptr;
+    const char* buttonText = "";
+    bool sparkles = false, ticks = false;
+    float iconSize = 40, detailIconSize = 40;
+};
+
+const RequirementRow::Kind& RequirementRow::kind() const {
+    using R = RequirementRow;
+    static constexpr Kind kinds[] = {
+        {Need::resource, &R::showResource, &R::wayToResource, "102153", true, true},
+        {Need::item, &R::showItem, &R::wayToItem, "102153", true},
+        {Need::building, &R::showBuilding, &R::wayToBuilding, "103658", false, false, 40, 60},
+        {Need::queue, &R::showQueue, &R::wayToQueue, "104903", false, true},
+        {Need::gain, &R::showGain},
+        {Need::scienceLevel, &R::showScienceLevel, &R::wayToScienceLevel, "103658", false, false, 60, 60},
+        {Need::science, &R::showScience, &R::wayToScience, "101270"},
+        {Need::scientist, &R::showScientist, nullptr, "", false, true},
+    };
+    static constexpr Kind unknown{-1, nullptr};
+    auto found = std::ranges::find(kinds, m_need.kind, &Kind::kind);
+    return found == std::end(kinds) || (m_newer && m_need.kind == Need::scientist) ? unknown : *found;
+}
+
+void RequirementRow::bindLayout(const Layout& layout) {
+    using W = RequirementRow;
+    static constexpr Binding<W> table[] = {
+        {"m_picNode", &W::m_picNode}, {"m_nameLabel", &W::m_nameLabel}, {"m_valueLabel", &W::m_valueLabel}, {"m_value2Label", &W::m_value2Label},
+        {"m_yesSprite", &W::m_yesSprite}, {"m_noSprite", &W::m_noSprite}, {"m_btn", &W::m_btn}, {"m_btnLabel", &W::m_btnLabel},
+        {"m_touchBtn", &W::m_touchBtn}, {"m_animNode", &W::m_animNode}, {"m_background", &W::m_background},
+    };
+    static constexpr Binding<W> itemHints[] = {{"m_getLabel", &W::m_getLabel}, {"m_getLabelTxt", &W::m_getLabelTxt}};
+    static constexpr Binding<W> scientist[] = {
+        {"m_oldNode", &W::m_oldNode}, {"m_scientistNode", &W::m_scientistNode}, {"m_timeLabel", &W::m_timeLabel}, {"m_value3Label", &W::m_value3Label},
+    };
+    layout.bind(*this, table);
+    if (layout.find("m_getLabel")) layout.bind(*this, itemHints);
+    if (layout.find("m_scientistNode")) layout.bind(*this, scientist);
+}
+
+bool RequirementRow::initRow(const std::string& layout, const Need& need) {
+    if (!load(layout)) return false;
+    m_need = need;
+    m_namePlace = m_nameLabel->getPosition();
+    m_valuePlace = m_valueLabel->getPosition();
+    m_noPlace = m_noSprite->getPosition();
+    if (m_scientistNode) {
+        m_scientistNode->setVisible(need.kind == Need::scientist);
+        m_oldNode->setVisible(need.kind != Need::scientist);
+    }
+    m_background->setVisible(m_newer);
+    setSwallowsTouches(false);  // a drag from the button still scrolls the list
+    setTouchEnabled(true);
+    refresh();
+    return true;
+}
+
+bool UpgradeCell::init(const Need& need, int context, const std::string& layout) {
+    m_context = context;
+    const bool scientistHelps = layout.empty() && need.id >= 0 && need.id <= 3 && context == kResearch && checkIsOpenByKey("activity_57025");
+    return initRow(need.kind == Need::scientist || scientistHelps ? "QJScienceUpCell" : layout.empty() ? "ResUpCell02" : layout, need);
+}
+
+bool UpgradeCellNew::init(const Need& need) {
+    m_newer = true;
+    m_shadesOdd = false;
+    return initRow("ResUpCell02New", need);
+}
+
+void RequirementRow::setTouchNode(Node* clipNode, int key) {
+    m_clipNode = clipNode;
+    m_key = key;
+}
+
+void RequirementRow::onEnter() {
+    CCVQTouchNode::onEnter();
+    if (std::exchange(m_wasShown, true)) refresh();
+    if (kind().ticks) m_timer.every(1, [this] { tick(); });
+}
+
+// --- what it shows
+
+void RequirementRow::refresh() {
+    m_need.met = ::isMet(m_need.kind, m_need.id, m_need.amount);
+    for (CCLabelVQ* label : {m_nameLabel.get(), m_valueLabel.get(), m_value2Label.get()}) {
+        label->setString("");
+        label->setColor(kWhite);
+    }
+    m_nameLabel->setPosition(m_namePlace);
+    m_valueLabel->setPosition(m_valuePlace);
+
+    const Kind& row = kind();
+    if (!row.show) m_valueLabel->setString("0");
+    const std::string frame = row.show ? (this->*row.show)() : "";
+    m_picNode->removeAllChildren();
+    if (!frame.empty() && (CCLoadSprite::getSF(frame) || CCLoadSprite::dynamicLoadResource(frame)))
+        icon(m_picNode, frame, m_need.detail ? row.detailIconSize : row.iconSize);
+
+    const bool lacks = !m_need.met && row.way;
+    if (lacks && m_need.kind != Need::resource) m_nameLabel->setColor(kLacking);
+    if (lacks) (m_need.kind == Need::resource && m_need.detail ? m_nameLabel : m_valueLabel)->setColor(kLacking);
+    m_yesSprite->setVisible(m_need.met);
+    m_noSprite->setVisible(!m_need.met && m_need.kind != Need::gain && !(row.show && m_need.kind == Need::scientist));
+    showButton();
+    showScientistBonus();
+}
+
+void RequirementRow::showButton() {
+    const Kind& row = kind();
+    const bool leads = !m_need.met && row.way && (this->*row.way)();
+    m_btn->setVisible(leads);
+    m_btnLabel->setString(leads ? lang(finishesFree() ? "115062" : row.buttonText) : "");
+    m_noSprite->setPosition(leads ? m_noPlace : m_yesSprite->getPosition());
+    setGetMoreEffect(leads && row.sparkles);
+}
+
+void RequirementRow::setGetMoreEffect(bool on) {
+    if (on == bool(m_sparks)) return;
+    m_animNode->removeAllChildren();
+    if (!on) return std::exchange(m_sparks, nullptr)->removeFromParent();
+    m_sparks = Node::create();
+    m_btn->addChild(m_sparks);
+    const auto [width, height] = m_btn->getContentSize();
+    const std::pair<const char*, Vec2> sparks[] = {
+        {"huodegengduo_1", {width / 2, height}}, {"huodegengduo_1", {width / 2, 0}}, {"huodegengduo_2", {0, height / 2}}, {"huodegengduo_2", {width, height / 2}},
+    };
+    for (auto& [name, place] : sparks)
+        if (Node* spark = ParticleController::createParticle(name, place)) m_sparks->addChild(spark);
+    m_animNode->addChild(ButtonLightEffect::create(m_btn->getContentSize(), kWhite, true, 2));
+    m_animNode->setVisible(false);
+}
+
+void RequirementRow::showScientistBonus() {
+    if (!m_value3Label) return;
+    const auto visit = m_need.kind == Need::scientist ? std::nullopt : upgradeHooks().scientist();
+    m_value3Label->setVisible(visit.has_value());
+    if (!visit) return;
+    m_valueLabel->setColor(kHelped);
+    m_value3Label->setString(getFormatValue(visit->bonus) + "%");
+}
+
+std::string RequirementRow::showResource() {
+    if (m_need.detail) m_nameLabel->setString(CC_CMDITOA(getCurResourceByType(m_need.id)));
+    m_valueLabel->setString((m_need.detail ? "/" : "") + CC_CMDITOA(m_need.amount));
+    placeAfter(m_valueLabel, m_nameLabel);
+    return getResourceIconByType(m_need.id);
+}
+
+std::string RequirementRow::showItem() {
+    const ToolInfo& item = ToolController::getInstance()->getToolInfoById(m_need.id);
+    const bool hints = m_getLabel && !m_need.met && m_need.id == kLastLevelsItem;
+    if (m_getLabel) {
+        for (auto [label, text] : {std::pair{m_getLabel.get(), "102148"}, {m_getLabelTxt.get(), "101065"}}) {
+            label->setVisible(hints);
+            label->setString(hints ? lang(text) : "");
+        }
+        placeAfter(m_getLabelTxt, m_getLabel, 10);
+    }
+    if (hints) m_nameLabel->setPositionY(m_namePlace.y + 8);
+    m_nameLabel->setString(item.getName());
+    m_valueLabel->setString(CC_CMDITOA(item.getCNT()));
+    m_value2Label->setString("/" + CC_CMDITOA(m_need.amount));
+    placeAfter(m_valueLabel, m_nameLabel, 10);
+    placeAfter(m_value2Label, m_valueLabel);
+    return item.icon.empty() ? "" : item.icon + ".png";
+}
+
+std::string RequirementRow::showBuilding() {
+    const int level = m_need.id % 1000, type = m_need.id - level;
+    m_nameLabel->setString(lang(getPropById(std::to_string(type), "name")) + " " + lang("102272", level));
+    return m_need.detail ? "build_icon.png" : buildingPicture(type);
+}
+
+std::string RequirementRow::showQueue() {
+    const QueueInfo* queue = queues()->getQueueInfoById(m_need.amount);
+    const FunBuildInfo* building = queue && queue->type == queueTypes::kBuilding ? buildings()->getFunbuildById(toInt(queue->key)) : nullptr;
+    if (building) m_nameLabel->setString(lang(building->level == 0 ? "102274" : "102273", lang(building->name)));
+    if (queue && queue->type == queueTypes::kResearch) m_nameLabel->setString(lang("102273", QueueController::getJobName(*queue)));
+    m_valueLabel->setString(CC_SECTOA(queueSecondsLeft()));
+    m_nameLabel->setFontSize(19);  // two lines
+    m_valueLabel->setFontSize(19);
+    m_nameLabel->setPosition(m_namePlace + Vec2(0, 10));
+    m_valueLabel->setPosition(m_namePlace - Vec2(0, 10));
+    return "icon_time.png";
+}
+
+std::string RequirementRow::showGain() {
+    m_nameLabel->setString("+" + CC_CMDITOA(m_need.amount));
+    return m_need.id == 9 ? "icon_combat.png" : m_need.id == 6 ? "icon_exp.png" : "";
+}
+
+std::string RequirementRow::showScienceLevel() {
+    m_nameLabel->setFontSize(16);
+    m_nameLabel->setDimensions(210, 0);
+    m_nameLabel->setString(lang("121989", getNameById(std::to_string(m_need.id)), m_need.amount));
+    return "book.png";
+}
+
+std::string RequirementRow::showScience() {
+    const std::string id = std::to_string(m_need.id);
+    if (!m_wasShown) CCLoadSprite::autoDoResourceScienceIcon(this);
+    m_nameLabel->setString(lang(getPropById(id, "name")));
+    m_valueLabel->setString(lang("102272", 1));
+    placeAfter(m_valueLabel, m_nameLabel, 10);
+    return getPropById(id, "icon") + ".png";
+}
+
+std::string RequirementRow::showScientist() {
+    const double left = upgradeHooks().scientist().value_or(ScientistVisit()).end - GlobalData::shared()->getWorldTime();
+    m_nameLabel->setString(lang("170808"));
+    if (m_timeLabel) m_timeLabel->setString(CC_SECTOA(saturated(std::max(0., left))));
+    return "u_act_crazyscientist_head.png";
+}
+
+int RequirementRow::queueSecondsLeft() const {
+    const QueueInfo* queue = queues()->getQueueInfoById(m_need.amount);
+    return queue ? int(std::clamp(queue->finishTime - GlobalData::shared()->getWorldTime(), 0., 1e9)) : 0;
+}
+
+bool RequirementRow::finishesFree() const {
+    return m_newer && m_need.kind == Need::queue && m_context == kBuilding && queueSecondsLeft() <= QJCommonUtils::getBuildingFreeTime();
+}
+
+void RequirementRow::tick() {
+    CCSafeObject<Node> kept = this;  // who hears of it may empty the list
+    const bool wasMet = m_need.met;
+    if (m_need.kind == Need::scientist) return void(showScientist());
+    if (m_need.kind == Need::resource) {
+        if (m_need.detail || wasMet != ::isMet(m_need.kind, m_need.id, m_need.amount)) refresh();
+        if (m_need.met == wasMet) return;
+    } else if (const int left = queueSecondsLeft(); left > 0) {
+        m_valueLabel->setString(CC_SECTOA(left));
+        return showButton();
+    } else {
+        removeFromParent();
+    }
+    postNotification(cityNotices::kUpgraded);
+}
+
+// --- where its button leads
+
+RequirementRow::Way RequirementRow::wayToResource() {
+    if (!upgradeHooks().getResource || (m_context != kBuilding && m_context != kResearch)) return nullptr;
+    return [this] {
+        auto& open = upgradeHooks().getResource;
+        if (m_key == 0) return open(m_need.id, m_createInfo, "ResBuildCreateView", [] {});
+        if (m_context == kBuilding) return open(m_need.id, std::to_string(m_key), "ResBuildUpView", [] {});
+        postNotification("_science_close");
+        open(m_need.id, std::to_string(m_key), "ResScienceUpView", [building = m_reopen.first, science = m_reopen.second] {
+            if (building && science && upgradeHooks().openSciencePopup) upgradeHooks().openSciencePopup(science, building);
+        });
+    };
+}
+
+RequirementRow::Way RequirementRow::wayToItem() {
+    if (m_need.detail || !upgradeHooks().buyItems) return nullptr;
+    return [this] { upgradeHooks().buyItems(m_need.id, m_need.amount); };
+}
+
+static bool isWorkedOn(int type) {
+    const double now = GlobalData::shared()->getWorldTime();
+    return std::ranges::any_of(GlobalData::shared()->queueMap, [&](auto& entry) { return entry.second.itemId == type && entry.second.finishTime > now; });
+}
+
+RequirementRow::Way RequirementRow::wayToBuilding() {
+    const int target = buildings()->getMaxLvBuildByType(m_need.id - m_need.id % 1000);
+    DozizedoBaseScene* city = DozizedoBaseScene::shown();
+    if (m_need.detail || target <= 0 || !city || !city->hasActor(target)) return nullptr;  // the island can't show the main city's
+    return [this, city, target] {
+        if (m_newer || !city->getZhuDaoBuild()) {
+            city->onMoveToBuildAndPlay(target, true, true, false);
+            return popups()->removeAllPopupView();
+        }
+        popups()->cityBuildIndex = target;
+        if (!isWorkedOn(buildingIds::typeOf(target))) return city->onMoveToBuildAndPlay(target, true, true, true);
+        popups()->removeAllPopupView();
+        city->onShowBuildBtnsView(target);
+    };
+}
+
+RequirementRow::Way RequirementRow::wayToQueue() {
+    if (m_context != kBuilding && m_context != kResearch) return nullptr;
+    const QueueInfo* queue = queues()->getQueueInfoById(queues()->getMinTimeQidByType(m_context == kBuilding ? queueTypes::kBuilding : queueTypes::kResearch));
+    const FunBuildInfo* building = !queue                 ? nullptr
+                                   : m_context == kBuilding ? buildings()->getFunbuildById(toInt(queue->key))
+                                                            : buildings()->getBuildingInforByItemID(buildingTypes::kResearch);
+    if (!building) return nullptr;
+    return [this, id = building->buildKey, qid = queue->qid] {
+        if (finishesFree()) return void(buildings()->costCD(id, "", 1, 0));
+        if (m_context == kResearch) popups()->removeLastPopupView();
+        openPanel(AcceleratePropsView::create(m_context == kBuilding ? AcceleratePropsView::kBuilding : AcceleratePropsView::kResearch, id, qid));
+    };
+}
+
+RequirementRow::Way RequirementRow::wayToScienceLevel() {
+    if (m_newer || !upgradeHooks().openScience) return nullptr;
+    return [this] {
+        postNotification("msg.go.scienceandtechnology", Integer::create(m_need.id));
+        popups()->removeLastPopupView();
+    };
+}
+
+RequirementRow::Way RequirementRow::wayToScience() {
+    if (!upgradeHooks().openScience) return nullptr;
+    if (buildings()->getBuildingInforByItemID(buildingTypes::kResearch))
+        return [id = m_need.id] { upgradeHooks().openScience(id, toInt(getPropById(std::to_string(id), "tab"))); };
+    DozizedoBaseScene* city = DozizedoBaseScene::shown();
+    if (!city || !city->getZhuDaoBuild()) return nullptr;
+    return [city] {  // the institute comes first
+        popups()->removeLastPopupView();
+        openPanel(BuildListView::create(kResearchSite));
+        city->onMoveToBuildAndPlay(kResearchSite, true, true, false);
+    };
+}
+
+bool RequirementRow::onTouchBegan(Touch* touch, Event*) {
+    Node* clip = m_clipNode.get();
+    if (!m_btn->isVisible() || !clip || !isTouchInside(clip, touch) || !isTouchInside(m_touchBtn, touch)) return false;
+    m_btn->setScale(1.1f);
+    uiHooks().playSound("ui_confirm");
+    return true;
+}
+
+void RequirementRow::onTouchEnded(Touch* touch, Event*) {
+    m_btn->setScale(1);
+    if (isClosing() || touch->getLocation().distance(touch->getStartLocation()) > 20) return;
+    CCSafeObject<Node> kept = this;
+    if (Way way = (this->*kind().way)()) way();
+}

@@ -1,0 +1,197 @@
+#include "UpgradeGains.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/LocalController.h"
+#include "controller/FunBuildController.h"
+#include "controller/buildingFacts.h"
+#include "engine/base/convert.h"
+#include "engine/base/log.h"
+
+using namespace buildingTypes;
+
+namespace {
+constexpr int kRadar = 417000, kWatchtower = 418000, kPrison = 461000;
+constexpr int kAnyProducer = 1;
+
+enum Form { panel = 1, row = 2, both = panel | row };
+enum Style { plain, percent, percentChange, unsignedRow };
+enum From { always, ironLevel, stoneLevel };  // of the headquarters
+
+// The value is the building's `para`; the next level's stands in "nextLevelParas" at para - 1.
+struct ValueRow {
+    int type;
+    const char* title;
+    int para;
+    Form form = both;
+    Style style = plain;
+    From from = always;
+};
+constexpr ValueRow valueRows[] = {
+    {kAnyProducer, "102122", 1},
+    {kAnyProducer, "info_panel_capacity", 2, panel},
+    {kAnyProducer, "102123", 2, row},
+    {401000, "102219", 1},
+    {401000, "102220", 2, both, unsignedRow},
+    {402000, "102218", 1},
+    {402000, "102221", 2},
+    {402000, "102258", 3},
+    {404000, "102209", 1},
+    {404000, "102211", 4},
+    {404000, "102210", 3, both, plain, ironLevel},
+    {404000, "102208", 2, both, plain, stoneLevel},
+    {407000, "102311", 1},
+    {409000, "102122", 1, panel},
+    {409000, "info_panel_capacity", 2, panel},
+    {410000, "102213", 1},
+    {410000, "102264", 2, both, percent},
+    {411000, "102186", 1},
+    {419000, "102185", 1},
+    {419000, "102206", 2},
+    {427000, "102228", 1},
+    {429000, "78000310", 1, panel, percentChange},
+    {460000, "78000011", 1, panel},
+    {460000, "78000025", 4, panel},
+    {460000, "78000008", 1, row},
+    {460000, "78000007", 2, row},
+    {460000, "78000009", 3, row},
+    {470000, "102215", 1, panel},
+    {470000, "190031", 2, panel, percent},
+    {470000, "190032", 3, panel, percent},
+    {470000, "190033", 4, panel, percent},
+};
+
+struct Amount {
+    const char* title;
+    std::string now;
+    std::optional<std::string> next;
+    Style style = plain;
+};
+
+std::string part(std::string_view text, std::string_view separator, int index) {
+    const auto parts = splitText(text, separator);
+    return index >= 0 && index < int(parts.size()) ? std::string(parts[index]) : "";
+}
+
+std::vector<Amount> tableValues(const FunBuildInfo& building, Form form) {
+    const bool produces = producer(building.type);
+    const FunBuildController& city = *FunBuildController::getInstance();
+    const int opensAt[] = {0, city.getIronOpenLv(), city.getStoneOpenLv()};
+    std::vector<Amount> values;
+    bool whole = true;
+    for (const ValueRow& line : valueRows) {
+        if (line.type != (produces ? kAnyProducer : building.type) || !(line.form & form)) continue;
+        auto para = building.paraTexts.find(line.para);
+        Amount value{line.title, para == building.paraTexts.end() ? "" : para->second, part(building.nextLevelParas, ",", line.para - 1), line.style};
+        if (building.type == kFoodShop && line.para == 4) value.now = std::to_string(building.levelInfoValue);
+        whole &= !value.now.empty() && !value.next->empty();
+        if (city.getMainCityLv() >= opensAt[line.from]) values.push_back(value);
+    }
+    if (whole) return values;
+    if (building.level > 0 && building.level < maxBuildLevel(building.type)) logWarn("building {} lacks values of its next level", building.type);
+    if (form == row || !(produces || building.type == kSteelPlant)) return {};
+    for (Amount& value : values) value.next.reset();  // what it makes now is still worth showing
+    return values;
+}
+
+// Its values stand in the table of all levels: "5,5;key,150;key,4|6,6;key,190;key,4".
+std::vector<Amount> watchtowerValues(const FunBuildInfo& building) {
+    const std::string now = part(building.information, "|", building.level), next = part(building.information, "|", building.level + 1);
+    const bool known = splitText(now, ";").size() >= 3 && splitText(next, ";").size() >= 3;
+    auto cell = [known](const std::string& line, int column) { return known ? part(part(line, ";", column), ",", 1) : ""; };
+    return {{"102259", cell(now, 1), cell(next, 1)}, {"102260", cell(now, 2), cell(next, 2), percent}};
+}
+
+Amount hours(const char* title, const std::string& secondsByLevel, int level) {
+    const long long now = toInt(part(secondsByLevel, ";", level - 1));
+    const std::string next = part(secondsByLevel, ";", level);
+    const long long more = next.empty() ? 0 : (toInt(next) - now) / 3600;
+    return {title, std::to_string(now / 3600), std::to_string(now / 3600 + more)};
+}
+
+std::vector<Amount> valuesOf(const FunBuildInfo& building, Form form) {
+    if (building.type == kWatchtower) return watchtowerValues(building);
+    if (building.type == kPrison && form == panel)
+        return {hours("78000103", building.prisonTime, building.level), hours("78000104", building.executableTime, building.level)};
+    std::vector<Amount> values = tableValues(building, form);
+    if (building.type == kRescue) {  // two that change, or none
+        std::erase_if(values, [](const Amount& value) { return toInt(value.now) == toInt(*value.next); });
+        values.resize(values.size() < 2 ? 0 : 2);
+    }
+    return values;
+}
+
+bool changesInPercent(const Amount& value) { return value.style == percent || value.style == percentChange; }
+}
+
+std::string getDiffStr(const std::string& from, const std::string& to, bool percent) {
+    return std::to_string((long long)toInt(to) - toInt(from)) + (percent ? "%" : "");
+}
+
+std::string getDiffStrWithSign(const std::string& from, const std::string& to, bool percent, bool sign) {
+    return (sign && toInt(to) >= toInt(from) ? "+" : "") + getDiffStr(from, to, percent);
+}
+
+std::string getShortNumStr(const std::string& value, bool sign) {
+    const double number = toDouble(value);
+    const std::string plus = sign && number >= 0 ? "+" : "";
+    if (number == 0) return plus + "0";
+    if (number < 1000) return plus + value;
+    return plus + (number < 1e6 ? std::to_string(int(number / 1000)) + "k" : CC_ITOA_K(saturated(number)));
+}
+
+std::vector<Gain> panelGains(const FunBuildInfo& building) {
+    std::vector<Gain> gains;
+    for (const Amount& value : valuesOf(building, panel)) {
+        Gain& gain = gains.emplace_back(lang(value.title), getShortNumStr(value.now, false) + (value.style == percent ? "%" : ""));
+        if (value.next) gain.change = getShortNumStr(getDiffStr(value.now, *value.next, false), true) + (changesInPercent(value) ? "%" : "");
+    }
+    return gains;
+}
+
+std::vector<Gain> rowGains(const FunBuildInfo& building) {
+    // "+12400" -> "+12,400"; what is no whole number stays as it came.
+    auto grouped = [](const std::string& text) {
+        if (text.empty() || text.find_first_not_of("+-0123456789") != text.npos) return text;
+        return text[0] == '+' ? "+" + CC_CMDITOA(toLong(text.substr(1))) : CC_CMDITOA(toLong(text));
+    };
+    std::vector<Gain> gains;
+    for (const Amount& value : valuesOf(building, row))
+        gains.push_back({lang(value.title, ""), grouped(value.now) + (value.style == percent && !value.now.empty() ? "%" : ""),
+                         grouped(getDiffStrWithSign(value.now, *value.next, changesInPercent(value), value.style != unsignedRow))});
+    return gains;
+}
+
+bool makesUnits(int type) { return type == kTraps || (type >= kInfantry && type <= kChariots); }
+
+std::optional<NextUnit> nextUnit(const FunBuildInfo& building) {
+    constexpr int kNever = 99999;
+    if (!makesUnits(building.type)) return std::nullopt;
+    for (const std::string& entry : CCCommonUtils::splitString(building.openArms, "|")) {
+        const auto parts = CCCommonUtils::splitString(entry, ";");
+        if (parts.size() < 2) {
+            logWarn("building {} opens \"{}\", which names no unit", building.type, entry);
+            continue;
+        }
+        const int level = toInt(parts[0]);
+        if (level <= building.level) continue;
+        const std::string name = parts.size() == 2 && level < kNever ? CCCommonUtils::getNameById(parts[1]) : "";
+        return NextUnit{parts[1], name.empty() ? "" : lang("102262", level, name)};
+    }
+    return std::nullopt;
+}
+
+std::vector<std::string> nextUnlocks(const FunBuildInfo& building) {
+    std::vector<std::string> ids;
+    if (building.type != kMain) return ids;
+    const Dictionary* opened = LocalController::shared()->getGroupByKey("unlock_information")->getDictionary(std::to_string(8500001 + building.level));
+    for (const char* key : {"building1", "building2", "building3", "building4"})
+        if (opened && !opened->getString(key).empty()) ids.push_back(opened->getString(key));
+    return ids;
+}
+
+std::string nextLevelHint(const FunBuildInfo& building) {
+    if (makesUnits(building.type)) return nextUnit(building).value_or(NextUnit()).hint;
+    if (building.type != kRadar) return lang(building.tip);
+    // The bare value says nothing: it gets the title of its column in the table of all levels.
+    const std::string title = lang(part(part(building.information, "|", 0), ";", 1)), value = building.getInfomationByLv(building.level + 1);
+    return title.empty() || value.empty() ? value : title + ": " + value;
+}
