@@ -10,6 +10,7 @@ static Dictionary* nothing(Call&) { return Dictionary::create(); }
 
 static constexpr HandlerRow handlers[] = {
     {"achieve.ls", nothing},
+    {"act.exchange", nothing},
     {"act.ls", nothing},
     {"al.getWelcomeInfo", [](Call&) { return refusal("115299"); }},  // no alliance
     {"login.init", [](Call& call) { return initData(call.player, call.now); }},

@@ -12,7 +12,7 @@
 #include "records/GlobalData.h"
 
 static GlobalData& data() { return *GlobalData::shared(); }
-static LuaController* scripts() { return LuaController::getInstance(); }
+static LuaController* host() { return LuaController::getInstance(); }
 
 static void readGold(const Dictionary& reply) {
     if (!reply.has("diamond")) return;
@@ -23,7 +23,7 @@ static void readGold(const Dictionary& reply) {
 
 void readHireShop(const Dictionary& shop) {
     data().hireArmyShop.parseInfo(shop);
-    scripts()->tellScripts("hire.army.refresh");
+    host()->tellScripts("hire.army.refresh");
 }
 
 void readHirePrices(const Dictionary& reply) {
@@ -50,10 +50,10 @@ void HireArmyCommand::onReply(const Dictionary& params) {
     if (const Dictionary* shop = params.getDictionary("hireArmyShop")) readHireShop(*shop);
     if (const Dictionary* cost = params.getDictionary("itemCost"))
         ToolController::getInstance()->takeLocally(cost->getInt("costItemId"), cost->getInt("costItemNum"));
-    scripts()->tellScripts("hire.army", "123");
+    host()->tellScripts("hire.army", "123");
 }
 
-void HireArmyCommand::undo() { scripts()->tellScripts("hire.army", "123"); }
+void HireArmyCommand::undo() { host()->tellScripts("hire.army", "123"); }
 
 void readHiredArmy(const Dictionary& reply) {
     if (reply.getInt("result") == 1 && reply.has("armyId")) {
@@ -69,5 +69,5 @@ void readHiredArmy(const Dictionary& reply) {
             FlyHint_new::static_FlyHint(CCCommonUtils::getIcon(id), lang("103673"), lang("103674", name), name, gain, id, overPopup, 0, 3, 0, false, 0,
                                         !overPopup && uiHooks().isInTutorial());
     }
-    scripts()->tellScripts("hire.army.complete", "");
+    host()->tellScripts("hire.army.complete", "");
 }

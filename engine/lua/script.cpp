@@ -20,6 +20,11 @@ static int addTrace(lua_State* L) {
     return 1;
 }
 
+static int isNull(lua_State* L) {
+    lua_pushboolean(L, !engine().objectAt(L, 1));
+    return 1;
+}
+
 static int print(lua_State* L) {
     const int count = lua_gettop(L);
     for (int i = 1; i <= count; ++i) {
@@ -60,7 +65,7 @@ ScriptEngine::ScriptEngine(lua_State* L) : m_state(L) {
     lua_setfield(L, -2, "loaders");
 
     lua_newtable(L);
-    lua_pushcfunction(L, [](lua_State* L) { return lua_pushboolean(L, !engine().objectAt(L, 1)), 1; });
+    lua_pushcfunction(L, isNull);
     lua_setfield(L, -2, "isNull");
     lua_setglobal(L, "cc");
     lua_settop(L, 0);

@@ -5,7 +5,7 @@
 #include "Ext/DebugHelper.h"
 #include "Ext/utils/textUtils.h"
 #include "LuaPackage.h"
-#include "commands/CommandBase.h"
+#include "commands/CityRequest.h"
 #include "commands/HireArmyCommands.h"
 #include "engine/base/convert.h"
 #include "engine/host/files.h"
@@ -256,8 +256,13 @@ void LuaController::sendMsg(const std::string& name, const std::string& json) {
         (new HireArmyRefreshCommand)->sendAndRelease();
     } else if (name == "user.armys") {
         constexpr int kHired = 8;
-        auto* request = new SimpleCommand("user.armys");
+        auto request = CityRequest::make("user.armys");
         request->putParam("type", kHired);
-        request->sendAndRelease();
+        request->putParam("isGuide", false);
+        request->answered = [](const Dictionary& params) {
+            luaHooks().readArmyCosts(params);
+            postNotification("msg.army.user.refresh");
+        };
+        request->send();
     }
 }

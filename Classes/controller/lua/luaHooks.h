@@ -14,9 +14,6 @@ struct LuaHooks {
     // chat
     std::function<bool()> isNoticeOpen = [] { return false; };
     std::function<int()> noticeShowTime = [] { return 5; };            // seconds
-    // The banner of a system notice, and how long it stays; null: none.
-    std::function<std::pair<Node*, float>(double countDown, bool isLogin, Text tip, int type, Text icon)> makeBanner =
-        [](double, bool, Text, int, Text) { return std::pair<Node*, float>(); };
 
     // events
     std::function<std::vector<ActivityEventObj*>()> events = [] { return std::vector<ActivityEventObj*>(); };
@@ -47,6 +44,7 @@ struct LuaHooks {
     std::function<void(int type, Text point)> openSkill = [](int, Text) {};
     std::function<void(Text, Text, Text)> openSkillTexts = [](Text, Text, Text) {};
     std::function<void(int kind, int buildingId, int qid)> openSpeedUps = [](int, int, int) {};
+    std::function<void(const Dictionary& reply)> readArmyCosts = [](const Dictionary&) {};
     std::function<std::string(int type, Text point)> skillJson = [](int, Text) { return std::string(); };
     std::function<int(int count, const ArmyInfo& army, Text heroId)> trainTime;   // empty: as long as the type's own time says
 };

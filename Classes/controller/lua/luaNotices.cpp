@@ -1,4 +1,5 @@
 // Notices over every scene, one after the other: the system's on a banner, those of the chat as a script draws them.
+#include "Ext/GUI/NoticeBanner.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/uiHooks.h"
 #include "LuaPackage.h"
@@ -64,11 +65,19 @@ double LuaController::showBanner(Dictionary& notice) {
     const double end = notice.getDouble("countDown");
     const int type = notice.getInt("type");
     if (type == kCountdown && data.changeTime(end / 1000) < data.getWorldTime()) return kDropped;
-    const auto [banner, seconds] = luaHooks().makeBanner(end, notice.getBool("isLogin"), notice.getString("tip"), type, notice.getString("icon"));
+    auto* banner = FlySystemUpdateHint::create(end, notice.getBool("isLogin"), notice.getString("tip"), type, notice.getString("icon"));
     if (!banner) return kDropped;
     const Size window = Director::getInstance()->getWinSize();
     banner->setPosition(window.width / 2, uiHooks().isPad() ? window.height * 0.9f : window.height - 210);
     m_noticeContainer->addChild(banner, 0, kOverScene);
+    const float seconds = 1 + banner->getRollTime();  // it opens with its first tick
+    // A countdown opens again as its end comes near: once it has rolled it makes room for others, and waits beside them.
+    if (type == kCountdown)
+        banner->scheduleOnce([banner, beside = m_noticeContainer->getParent()](float) {
+            const CCSafeObject<Node> kept = banner;
+            banner->removeFromParentAndCleanup(false);
+            beside->addChild(banner);
+        }, seconds - 0.1f, "aside");
     return seconds;
 }
 

@@ -6,6 +6,7 @@
 #include "Ext/utils/textUtils.h"
 #include "commands/RandomGiftCommands.h"
 #include "controller/LuaController.h"
+#include "controller/loadingRecords.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "luaHooks.h"
