@@ -55,6 +55,7 @@ bool GameApplication::applicationDidFinishLaunching() {
     GlobalData& data = *GlobalData::shared();
     data.publishRegion = CCDevice::getPublishRegion();
     data.versionName = CCDevice::getVersionName();
+    data.setStartType(CCDevice::getStartType());
     UserDefault& settings = UserDefault::getInstance();
     if (settings.getStringForKey("loading_key_record").empty()) {
         std::string key;
@@ -78,6 +79,7 @@ bool GameApplication::applicationDidFinishLaunching() {
     GameController::getInstance();
     director->runWithScene(SceneContainer::create());
     SceneController::getInstance()->gotoLoading();
+    resetContentView();
     settings.setFloatForKey("System_Brightness_Val", -1);  // the phone's own, until the player chooses
     return m_launched = true;
 }
@@ -107,6 +109,7 @@ void GameApplication::applicationWillEnterForeground() {
     NetController::shared()->enterForeGround();
     if (data.getWorldTime() - data.backgroundEnterTime <= kShortAbsence) data.resumedWithinMinute = true;
     postNotification("applicationWillEnterForeground");
+    resetContentView();
 }
 
 // --- the host's wishes

@@ -2,10 +2,10 @@
 // and tell whoever waits for it.
 #include "app/jni_natives.h"
 #include "Ext/CCSafeNotificationCenter.h"
-#include "commands/CommandBase.h"
+#include "commands/smallCommands.h"
 #include "controller/DeeplinkController.h"
 #include "controller/GameController.h"
-#include "controller/netHooks.h"
+#include "controller/PushUtil.h"
 #include "engine/host/settings.h"
 #include "records/AccountStore.h"
 #include "records/GlobalData.h"
@@ -30,7 +30,10 @@ STATE_FUNCTION(nativeSetFromCountry, fromCountry)
 STATE_FUNCTION(nativeSetGcmRegisterId, gcmRegisterId)
 STATE_FUNCTION(nativeSetGotoType, gotoType)
 STATE_FUNCTION(nativeSetIMEI, imei)
-STATE_FUNCTION(nativeSetStartType, startType)
+
+JAVA_FUNCTION(void, org_orlix_ext_Native_nativeSetStartType, jstring type) {
+    onGameThread([text = fromJavaText(env, type)] { data().setStartType(text); });
+}
 
 // --- registrations for pushes of the phone's system
 
@@ -38,7 +41,7 @@ STATE_FUNCTION(nativeSetStartType, startType)
     JAVA_FUNCTION(void, org_orlix_ext_Native_##name, jstring id) { \
         onGameThread([value = fromJavaText(env, id)] { \
             data().parseRegisterId = value; \
-            netHooks().registerPush(channel, value); \
+            PushUtil::getInstance()->onRegisterdAccount(channel, value, ""); \
         }); \
     }
 PUSH_FUNCTION(nativeSetParseRegisterId, "fcm")
@@ -78,16 +81,6 @@ JAVA_FUNCTION(void, org_orlix_ext_Native_quitGame) {
 }
 JAVA_FUNCTION(void, org_orlix_ext_Native_nativeAPPLink, jstring link) {
     onGameThread([text = fromJavaText(env, link)] { remember({{"fbAPPLink", text}}); });
-}
-
-namespace {
-class UserBindGaidCommand : public CommandBase {
-public:
-    explicit UserBindGaidCommand(const std::string& id) : CommandBase("bind.gaid") {
-        putParam("gaid", id);
-        m_errors = Errors::none;  // nothing that the player did
-    }
-};
 }
 
 // The city scene takes the advertising id. When it found none and has gone on, the server hears of the late one by itself.

@@ -23,6 +23,7 @@ private:
     static const std::vector<Command>& commands();
     std::string answer(const std::string& line);
     Node* node(const std::string& name);       // the one on screen that is meant; a failure when there is none
+    void bringIntoSight(const std::string& place);
     void play(class Gesture gesture);
     void wait(double seconds);
 

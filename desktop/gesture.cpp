@@ -10,9 +10,10 @@ Gesture Gesture::pinch(Vec2 middle, float factor, double seconds) {
 }
 
 bool Gesture::advance(double seconds) {
-    bool begins = m_elapsed < 0, ends = m_elapsed >= m_seconds;
-    m_elapsed = begins ? 0 : std::min(m_elapsed + seconds, m_seconds);
-    float progress = m_seconds > 0 ? float(m_elapsed / m_seconds) : 1;
+    bool begins = m_elapsed < 0, ends = m_elapsed >= m_seconds + m_rest;
+    m_elapsed = begins ? 0 : m_elapsed + seconds;
+    if (!begins && !ends && m_elapsed - seconds >= m_seconds) return true;
+    float progress = m_seconds > 0 ? float(std::min(m_elapsed / m_seconds, 1.)) : 1;
     std::vector<EventDispatcher::Finger> fingers;
     for (const Path& path : m_fingers) fingers.push_back({kFirstFinger + int(fingers.size()), begins ? path.from : path.from.lerp(path.to, progress)});
     EventDispatcher::getInstance().dispatchTouches(begins ? TouchPhase::began : ends ? TouchPhase::ended : TouchPhase::moved, fingers);

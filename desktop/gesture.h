@@ -6,7 +6,7 @@
 class Gesture {
 public:
     struct Path { Vec2 from, to; };
-    Gesture(std::vector<Path> fingers, double seconds) : m_fingers(std::move(fingers)), m_seconds(seconds) {}
+    Gesture(std::vector<Path> fingers, double seconds, double rest = 0) : m_fingers(std::move(fingers)), m_seconds(seconds), m_rest(rest) {}
     static Gesture pinch(Vec2 middle, float factor, double seconds);
 
     // Before each frame. False when all fingers are up.
@@ -14,5 +14,6 @@ public:
 
 private:
     std::vector<Path> m_fingers;
-    double m_seconds, m_elapsed = -1;  // below 0: not begun
+    double m_seconds, m_rest;  // moving, then lying still
+    double m_elapsed = -1;     // below 0: not begun
 };

@@ -127,7 +127,10 @@ void Host::step(bool draw) {
     if (gameClock::usesSteps()) gameClock::step(interval());
     else if (m_options.headless) std::this_thread::sleep_for(std::chrono::duration<double>(interval()));  // with a server elsewhere, time is real
     if (m_hasServer) serverHook().step();
-    if (m_background) return;  // the phone draws nothing then
+    if (m_background) {  // no frames and no timers, but the phone still hands over what comes in
+        drainMainQueue();
+        return AutoreleasePool::current().drain();
+    }
     Director::getInstance()->mainLoop(interval(), draw);
     if (draw) {
         m_view->present();

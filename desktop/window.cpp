@@ -83,8 +83,6 @@ int playInWindow(Host& host) {
         for (SDL_Event event; SDL_PollEvent(&event);) input.take(event);
         if (input.gesture && !input.gesture->advance(host.interval())) input.gesture.reset();
     };
-    SDL_StopTextInput();
-    TextInput::getInstance().onChange = [](bool open, const TextInputKind&) { open ? SDL_StartTextInput() : SDL_StopTextInput(); };
 
     // Fixed steps: a few to catch up after a slow frame, the rest is dropped. Only the last one is drawn.
     constexpr int most = 4;

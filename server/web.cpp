@@ -1,9 +1,9 @@
 // The web requests that a client makes before and beside the game: who plays on this device, is the server up, statistics, packages.
+#include "Ext/ciphers.h"
 #include "Ext/serviceSettings.h"
 #include "GameServer.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
-#include "engine/host/download.h"
 #include "engine/host/files.h"
 #include "engine/host/json.h"
 #include "stateFile.h"
@@ -65,7 +65,7 @@ std::string GameServer::serverList(const WebRequest& request) {
         return found == request.query.end() ? std::string() : found->second;
     };
     const std::string device = value("uuid");
-    if (value("sig") != md5Of(device + value("t") + value("accList") + service::text("listSalt"))) return response(403);
+    if (value("sig") != md5Hex(device + value("t") + value("accList") + service::text("listSalt"))) return response(403);
     Player* player = m_players.findDevice(device);
     if (!player) player = &m_players.create(device, m_now);
     Value server = Value::map();

@@ -6,6 +6,7 @@
 #include "desktop/screen_names.h"
 #include "desktop/server_hook.h"
 #include "engine/base/clock.h"
+#include "engine/base/log.h"
 #include "engine/host/files.h"
 #include "records/GlobalData.h"
 #include "server/GameServer.h"
@@ -19,6 +20,7 @@ constexpr const char* kUid = "1001";
 // Never ended: the game's controllers live as long as the process.
 static Host& host() {
     static Host* const only = [] {
+        setLogLevel(LogLevel::warn);
         Options options;
         options.headless = true;
         options.data = BUILD_DIR "/data";

@@ -95,6 +95,8 @@ TEST_CASE("the library works inside a Java machine") {
         constexpr JavaMethod set{kDevice, "clipboardSetText", "(Ljava/lang/String;)V"}, get{kDevice, "clipboardGetText", "()Ljava/lang/String;"};
         java.run(set, emoji);
         CHECK(java.call(get, std::string()) == emoji);
+        java.run({.className = kDevice, .name = "append", .signature = "(Ljava/lang/String;)V", .ofInstance = true}, "!");
+        CHECK(java.call(get, std::string()) == emoji + "!");
         java.run(set, "broken \xF0\x9F!");
         CHECK(java.call(get, std::string()) == "broken \xEF\xBF\xBD\xEF\xBF\xBD!");
         CHECK(java.call({kDevice, "mixed", "(ZIJFDLjava/lang/String;)Ljava/lang/String;"}, std::string(), true, -5, 1LL << 40, 0.5f, 0.25, "x") ==

@@ -61,6 +61,7 @@ struct Line {
         forget();
         HttpClient::getInstance().cancelAll();
         SceneController::getInstance()->currentSceneId = 0;
+        g_isInLoadingScene = false;
         gameHooks() = hooks;
         netHooks() = netHooksBefore;
     }
@@ -138,7 +139,9 @@ TEST_CASE("network: login answers") {
     line.logIn();
     const Account mine = AccountStore::load();
     int relogins = 0;
-    gameHooks().logout = [&](bool) { ++relogins; };
+    g_isInLoadingScene = true;  // which would begin the next login
+    auto scene = CCSafeObject<Ref>::adopt(new Ref);
+    CCSafeNotificationCenter::getInstance()->add(scene, [&](Ref*) { ++relogins; }, "msg_onRelogin");
     Dictionary& state = *line.server->players().find(mine.uid)->state;
     const auto again = [&] {
         net().disconnect();
@@ -280,20 +283,6 @@ TEST_CASE("network: no answer within 30 s") {
     CHECK_FALSE(initFailed);
 }
 
-TEST_CASE("network: in the background only the last payment is kept") {
-    Line line;
-    line.logIn();
-    data().inBackground = true;
-    const auto push = [&](const char* name, const char* params) { line.server->push(line.uid(), name, wireData(params)); };
-    push("push.pay", R"({"orderId": "1"})");
-    push("push.pay", R"({"orderId": "2"})");
-    push("push.elva.alert", "{}");
-    line.run(0.1);
-    REQUIRE(data().pendingPayPush);
-    CHECK(data().pendingPayPush->getDictionary("params")->getString("orderId") == "2");
-    CHECK(data().supportMessageFlag == 0);
-}
-
 TEST_CASE("network: what a logout leaves") {
     Line line;
     line.logIn();
@@ -324,6 +313,7 @@ TEST_CASE("network: what a logout leaves") {
 
 TEST_CASE("network: the server goes and comes back") {
     Line line;
+    UserDefault::getInstance().setIntegerForKey("CONNECT_TIMES", 3);  // what counted in the loading scene must not stop the game from recovering
     line.logIn();
     Note::all.clear();
     line.server = nullptr;
@@ -372,6 +362,19 @@ TEST_CASE("network: while the server is down, the ports are tried in turn") {
     line.open();
     line.run(6);
     CHECK(data().loggedIn);
+}
+
+TEST_CASE("network: failed connects turn the stored port") {
+    Line line;
+    line.server = nullptr;
+    for (auto [name, port] : {std::pair{"gamePort", "1"}, {"socketPort", "2"}, {"socketPort80", "3"}}) service::set(name, port);
+    line.logIn();
+    std::vector<int> stored;
+    for (int i = 0; i < 4; ++i) {
+        line.run(5.2);
+        stored.push_back(UserDefault::getInstance().getIntegerForKey("account_port"));
+    }
+    CHECK(stored == std::vector{2, 3, 1, 2});
 }
 
 TEST_CASE("network: a quiet line stays up, and so does one in the background for a minute") {

@@ -12,6 +12,7 @@
 #include "Ext/cipherSettings.h"
 #include "Ext/ciphers.h"
 #include "Ext/javaMethods.h"
+#include "Ext/serviceSettings.h"
 #include "Ext/staticDefaults.h"
 #include "commands/PushCommands.h"
 #include "controller/AppLibHelper.h"
@@ -213,7 +214,7 @@ TEST_CASE("support staff learn who asks") {
     data->publishRegion = "market_global";
     data->playerInfo->uid = "9 9";
     data->playerInfo->serverId = 4;
-    supportSettings().adminHost = "admin.local";
+    service::set("supportAdminHost", "admin.local");
     CHECK(supportConfig(false).toJson() == R"({"enableContactUs":"after_viewing_faqs","hs-custom-metadata":{"VersionCode":"31","hs-tags":["31"]}})");
     data->publishRegion = "mol";
     Value staff = supportConfig(true)["hs-custom-metadata"];

@@ -28,7 +28,7 @@ TEST_CASE("rewards set the new totals and are told with experience first") {
                                        {"type": 7, "value": {"itemId": 200101, "count": 3}}, {"type": 14, "value": {"itemId": 1000001, "count": 4}}, {"type": 99, "value": 1}]})")->getArray("r");
     CHECK(RewardController::getInstance()->getRewardCountInArrayByIndex(rewards, 3) == 1);  // three now, two before
     CHECK(GlobalData::shared()->resourceInfo.wood == 0);                                     // asking changes nothing
-    CHECK(RewardController::getInstance()->retReward(rewards, true, false) == "EXP + 50  Fuel + 1000  Fuel + 5  <200101> + 1  <1000001> + 1  ");
+    CHECK(RewardController::getInstance()->retReward(rewards, true, false) == "EXP + 50  Fuel + 1,000  Fuel + 5  <200101> + 1  <1000001> + 1  ");
     CHECK(GlobalData::shared()->resourceInfo.wood == 5100);
     CHECK(GlobalData::shared()->playerInfo->exp == 900);
     CHECK(texts.items[200101] == 3);

@@ -235,3 +235,20 @@ TEST_CASE("neighbours are drawn in one call, clips intersect") {
     stage.director->drawScene();
     CHECK(stage.recorder->last.clips.back() == Rect(50, 20, 50, 80));
 }
+
+TEST_CASE("a node that is asked where it is after a move is drawn at its new place") {
+    struct Witness : Node {
+        Vec2 drawnAt;
+        void draw(Renderer&, const Affine& transform) override { drawnAt = transform * Vec2(); }
+    };
+    Stage stage;
+    Node* map = Node::create();
+    auto* witness = createNode<Witness>();
+    map->addChild(witness);
+    stage.scene->addChild(map);
+    stage.run(0.05);
+    map->setPosition(30, 40);
+    CHECK(witness->convertToWorldSpace({}) == Vec2(30, 40));
+    stage.run(0.025);
+    CHECK(witness->drawnAt == Vec2(30, 40));
+}

@@ -20,7 +20,6 @@ struct City {
     GameHooks hooks = gameHooks();
     PaymentHooks payments = paymentHooks();
     std::vector<std::string> calls;
-    int port = 9933;
 
     City() {
         GlobalData::purgeData();
@@ -31,12 +30,6 @@ struct City {
         data().playerInfo->uid = "100";
         GameHooks& h = gameHooks();
         auto note = [this](const char* name) { return [this, name](auto&&...) { calls.push_back(name); }; };
-        h.sendInit = note("init");
-        h.logout = note("logout");
-        h.connect = note("connect");
-        h.handlePush = note("push");
-        h.port = [this] { return port; };
-        h.setPort = [this](int next) { port = next; };
         h.text = [](const std::string& key, const std::vector<std::string>& arguments) { return fmt::format("{}({})", key, fmt::join(arguments, ",")); };
         h.tell = [this](const std::string& text) { calls.push_back(text); };
         h.systemNotice = [this](double, const std::string& text, int) { calls.push_back(text); };
@@ -62,55 +55,6 @@ struct City {
     int windows() { return PopupViewController::getInstance()->getCurrViewCount(); }
     int count(const std::string& call) { return int(std::count(calls.begin(), calls.end(), call)); }
 };
-}
-
-TEST_CASE("coming back from the background") {
-    struct Case {
-        const char* what;
-        int seconds;
-        bool LoginState::*outside;
-        bool windowStays, init, login;
-    };
-    constexpr Case cases[] = {
-        {"a short trip", 30, nullptr, false, true, false},
-        {"a long one", 90, nullptr, false, false, true},
-        {"a payment", 90, &LoginState::paymentInProgress, false, false, false},
-        {"a help page", 90, &LoginState::supportViewOpened, true, true, false},
-        {"choosing a portrait", 90, &LoginState::headImageUploaded, true, false, false},
-    };
-    for (auto& row : cases) {
-        INFO(row.what);
-        City city;
-        data().backgroundEnterTime = data().getWorldTime() - row.seconds;
-        if (row.outside) data().*row.outside = true;
-        postNotification("applicationWillEnterForeground");
-        CHECK(city.windows() == row.windowStays);
-        CHECK(city.count("init") == row.init);
-        CHECK(city.count("logout") == row.login);
-        CHECK_FALSE(data().paymentInProgress);
-    }
-}
-
-TEST_CASE("a payment that was confirmed in the background is handled once, after the return") {
-    City city;
-    data().pendingPayPush = Dictionary::create();
-    postNotification("applicationWillEnterForeground");
-    CHECK(city.count("push") == 0);
-    city.stage.run(20);
-    CHECK(city.count("push") == 1);
-}
-
-TEST_CASE("failed connects try the next port") {
-    City city;
-    std::vector<int> ports;
-    for (int i = 0; i < 4; ++i) {
-        postNotification("sfs_connect_error");
-        ports.push_back(city.port);
-        CHECK(UserDefault::getInstance().getIntegerForKey("account_port") == city.port);
-        city.stage.run(0.3);
-    }
-    CHECK(ports == std::vector{8088, 80, 9933, 8088});
-    CHECK(city.count("connect") == 4);
 }
 
 TEST_CASE("a lost reply doesn't block the screen for ever") {

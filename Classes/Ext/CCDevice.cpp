@@ -148,3 +148,5 @@ void CCDevice::forgetAnswers() {
     std::lock_guard lock(mutex);
     answers.clear();
 }
+
+void resetContentView() { run(java::activity::SetContentView); }

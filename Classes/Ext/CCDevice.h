@@ -86,6 +86,8 @@ public:
     static void forgetAnswers();  // another device, for tests and the desktop
 };
 
+void resetContentView();  // the activity lays the game's picture over its whole window again
+
 extern std::string g_theBranchLinkData, g_theBranchLinkUrl;  // deep link that opened the app; invite link made on request
 extern int g_nFBLikeResult;                                    // -1: none yet
 

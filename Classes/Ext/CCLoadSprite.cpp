@@ -138,7 +138,8 @@ SpriteFrame* CCLoadSprite::loadResource(const std::string& name, int type) {
     if (dynamicLoadResource(name))
         if (SpriteFrame* frame = getSF(name)) return frame;
     if (SpriteFrame* frame = wholePicture(name)) return frame;
-    logDebug("no picture {}", name);
+    static std::set<std::string> told;
+    if (!name.empty() && told.insert(name).second) logWarn("no picture {}", name);
     if (type != 0)
         if (SpriteFrame* frame = getSF(getDefaultSpName(type))) return frame;
     return getWhiteSpriteFrame();

@@ -114,3 +114,10 @@ void AesEncryptor::Hex2Byte(const char* text, size_t size, uint8_t* out) {
     auto digit = [](char c) { return c >= '0' && c <= '9' ? c - '0' : c >= 'a' && c <= 'f' ? c - 'a' + 10 : c >= 'A' && c <= 'F' ? c - 'A' + 10 : -1; };
     for (size_t i = 0; i + 1 < size; i += 2) out[i / 2] = uint8_t(digit(text[i]) * 16 + digit(text[i + 1]));
 }
+
+std::string md5Hex(std::string_view bytes) {
+    unsigned char digest[EVP_MAX_MD_SIZE];
+    unsigned size = 0;
+    EVP_Digest(bytes.data(), bytes.size(), digest, &size, EVP_md5(), nullptr);
+    return fmt::format("{:02x}", fmt::join(digest, digest + size, ""));
+}

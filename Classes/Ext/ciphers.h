@@ -18,6 +18,8 @@ bool aes_decode_buf(const void* data, size_t size, const std::string& key, std::
 bool aes_decode_buf_with_uncompress(const void* data, size_t size, const std::string& key, std::vector<uint8_t>& out);  // false and nothing when damaged
 std::string getSpecString();
 
+std::string md5Hex(std::string_view bytes);  // 32 digits, lower case
+
 // Every block of 16 bytes on its own, in place.
 class AES {
 public:

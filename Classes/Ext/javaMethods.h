@@ -55,6 +55,8 @@ inline constexpr JavaMethod isMycardPermissionAvailable{kClass, "isMycardPermiss
 inline constexpr JavaMethod isLimitAdTrackingEnabled{kClass, "isLimitAdTrackingEnabled", "()Z"};
 inline constexpr JavaMethod getDefaultBrightness{kClass, "getDefaultBrightness", "()F"};
 inline constexpr JavaMethod setBrightness{kClass, "setBrightness", "(F)V"};
+inline constexpr JavaMethod SetContentView{kClass, "SetContentView", "()V"};
+inline constexpr JavaMethod removeWebView{.className = kClass, .name = "removeWebView", .signature = "()V", .ofInstance = true};
 inline constexpr JavaMethod logGameID{kClass, "logGameID", "(Ljava/lang/String;)V"};
 inline constexpr JavaMethod logToCrash{kClass, "logToCrash", "(Ljava/lang/String;)V"};
 inline constexpr JavaMethod logKeyValue{kClass, "logKeyValue", "(Ljava/lang/String;Ljava/lang/String;)V"};

@@ -28,6 +28,8 @@ constexpr Row table[] = {
     {"iranProxy", "", ""},
     {"serverDomain", "", ""},
     // web services
+    {"analyticsHost", "", ""},
+    {"analyticsPort", "", "80"},
     {"configPort", "", "8080"},
     {"feedbackHost", "", ""},
     {"feedbackHost", kCafe, ""},
@@ -36,10 +38,17 @@ constexpr Row table[] = {
     {"listHost", kCafe, kHere},
     {"probeHost", "", kHere},
     {"probeHost", kCafe, kHere},
+    {"speedTestPage", "", ""},
     {"statisticsHost", "", ""},
     {"statisticsHost", kCafe, ""},
     {"statisticsPort", "", "80"},
+    {"storePage", "", ""},
     {"webPort", "", "80"},
+    // customer support: the kit, and where its staff look players up
+    {"supportAdminHost", "", ""},
+    {"supportAppId", "", "Orvane_platform_9b7c2f30-5ae1-47d8-b6f3-01d4a9e7c52b"},
+    {"supportAppKey", "", "Orvane_app_7f1a09c3b6e2d85a4c70f19b3e6ad251"},
+    {"supportDomain", "", ""},
     // downloads
     {"buildHost", "", ""},
     {"buildPort", "", "8080"},

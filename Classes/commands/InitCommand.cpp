@@ -8,12 +8,8 @@ InitCommand::InitCommand() : CommandBase("login.init") {
 
 bool InitCommand::handleRecieve(Dictionary* reply) {
     if (g_isInLoadingScene && GlobalData::shared()->loggedIn) return true;  // the push was faster
-    readInit(reply->getDictionary("params"));
+    InitParse::start(reply->getDictionary("params"));
     return true;
-}
-
-void InitCommand::readInit(Dictionary* params) {
-    if (InitParse::start(params) && g_useSmallLogin) DataConfigCommand::skipDataConfigCommand();
 }
 
 LoginOtherCommand::LoginOtherCommand(const std::string& section) : CommandBase("login.other") {

@@ -6,7 +6,6 @@ class InitCommand : public CommandBase {
 public:
     InitCommand();
     bool handleRecieve(Dictionary* reply) override;
-    static void readInit(Dictionary* params);
 };
 
 // For players on small lines the init data leave out some sections, which come by these.

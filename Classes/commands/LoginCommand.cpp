@@ -1,12 +1,13 @@
 #include "LoginCommand.h"
 #include "Ext/CCDevice.h"
 #include "Ext/CCSafeNotificationCenter.h"
-#include "Ext/DebugHelper.h"
 #include "Ext/GUI/uiHooks.h"
+#include "LogoutCommand.h"
 #include "controller/ECServiceNative.h"
 #include "controller/GATrackingController.h"
 #include "controller/GameController.h"
 #include "controller/NetController.h"
+#include "controller/loadingRecords.h"
 #include "controller/netHooks.h"
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
@@ -20,11 +21,6 @@
 static GlobalData& data() { return *GlobalData::shared(); }
 static UserDefault& settings() { return UserDefault::getInstance(); }
 static std::string text(const std::string& key) { return gameHooks().text(key, {}); }
-
-void recordLoadingCommand(const char* name) {
-    g_durloading_commandlist += name;
-    printDebugKeyValue("LOADINGCOMMAND", g_durloading_commandlist);
-}
 
 static std::string secondsFromUtc() {
     const std::time_t now = std::time_t(gameClock::wall());
@@ -73,7 +69,7 @@ LoginCommand::LoginCommand(int, bool) : CommandBase("login") {
     putParam("lang", uiHooks().textLanguage());
     putParam("serverId", account.serverId);
     GATrackingController::getInstance()->initUserServer("S" + account.serverId);
-    putParam("gmLogin", int(netHooks().takeGmLogin()));
+    putParam("gmLogin", int(std::exchange(byGameMaster, false)));
     recordLoadingCommand("login;");
 }
 
@@ -89,14 +85,7 @@ static void loginAgain() {
     NetController::shared()->disconnect();
     // Only the loading scene listens. In the game the way to a new login leads through it.
     if (g_isInLoadingScene) postNotification("msg_onRelogin");
-    else gameHooks().logout(false);
-}
-
-static void moveTo(const Account& account) {
-    NetController& net = *NetController::shared();
-    net.setIp(account.ip);
-    net.setZone(account.zone);
-    net.setPort(account.port);
+    else LogoutCommand::reloadNow();
 }
 
 static void returnToPreviousAccount() {
@@ -106,7 +95,7 @@ static void returnToPreviousAccount() {
     account.uuid = AccountStore::load().uuid;
     account.serverId = serverIdOfZone(previous.zone);
     AccountStore::save(account);
-    moveTo(account);
+    NetController::shared()->setServer(account);
     AccountStore::clearPrevious();
 }
 
@@ -119,7 +108,7 @@ static void followServer(const Dictionary& info) {
     account.serverId = serverIdOfZone(account.zone);
     if (account.uid.empty() || !account.hasServer()) return AccountStore::forgetPlayer();
     AccountStore::save(account);
-    moveTo(account);
+    NetController::shared()->setServer(account);
 }
 
 void LoginCommand::refused(const std::string& error) {
@@ -153,7 +142,7 @@ static bool isListed(const std::string& error) {
 bool LoginCommand::handleRecieve(Dictionary* reply) {
     recordLoadingCommand("loginRec;");
     setNetStatus(5);
-    gameHooks().loadingStep("1");
+    recordLoginStep("1");
     Dictionary* params = reply->getDictionary("params");
     if (!params) return true;
     Scheduler::getInstance().unschedule(NetController::shared(), &NetController::checkSFSConnectTimeout);

@@ -9,6 +9,8 @@ public:
     void setAccountInfo();
     bool handleRecieve(Dictionary* reply) override;
 
+    static inline bool byGameMaster = false;  // the next login says so, once
+
     const std::string& getUsername() const { return m_username; }
     void setUsername(const std::string& name) { m_username = name; }
     const std::string& getPassword() const { return m_password; }

@@ -2,17 +2,17 @@
 #include "Ext/CCDevice.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/LocalController.h"
 #include "controller/Features.h"
 #include "controller/NetController.h"
 #include "controller/SceneController.h"
+#include "controller/loadingRecords.h"
 #include "controller/netHooks.h"
 #include "engine/host/settings.h"
 #include "engine/scene/scheduler.h"
 #include "records/AccountStore.h"
 #include "records/GlobalData.h"
 #include "records/gameHooks.h"
-
-void recordLoadingCommand(const char* name);
 
 static bool isLoading() { return SceneController::getInstance()->currentSceneId == 0; }
 
@@ -52,7 +52,7 @@ void LogoutCommand::doReload(float) {
     const CCSafeObject<GlobalData> old = GlobalData::shared();
     if (m_kind == 0) {
         SceneController::getInstance()->gotoLoading();
-        netHooks().clearTexts();
+        LocalController::shared()->resetAllXMlInfo();
     }
     SceneController::getInstance()->removeGUI();
     features::purgeForLogout();

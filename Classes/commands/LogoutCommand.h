@@ -20,8 +20,3 @@ public:
     NewACCCommand(int old, int step);
     bool handleRecieve(Dictionary* reply) override;
 };
-
-class FCMTokenCommand : public CommandBase {  // where pushes of the phone's system go
-public:
-    explicit FCMTokenCommand(const std::string& id) : CommandBase("change.user.parseid") { putParam("parseRegisterId", id); }
-};

@@ -5,7 +5,10 @@
 // Where the server finds this device: the registration and its service, "id|fcm".
 class FCMTokenCommand : public CommandBase {
 public:
-    explicit FCMTokenCommand(const std::string& registration) : CommandBase("change.user.parseid") { putParam("parseRegisterId", registration); }
+    explicit FCMTokenCommand(const std::string& registration) : CommandBase("change.user.parseid") {
+        putParam("parseRegisterId", registration);
+        m_errors = Errors::none;
+    }
 };
 
 // One of the player's switches.

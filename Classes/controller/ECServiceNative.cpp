@@ -1,6 +1,7 @@
 #include "ECServiceNative.h"
 #include "Ext/CCDevice.h"
 #include "Ext/javaMethods.h"
+#include "Ext/serviceSettings.h"
 #include "engine/host/http.h"
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
@@ -12,7 +13,8 @@ using namespace java::support;
 
 template <class... Args> static void run(const JavaMethod& method, Args&&... args) { JavaBridge::getInstance().run(method, std::forward<Args>(args)...); }
 
-static Value listOfTexts(const Value& list) {
+// Those of its texts that aren't empty; none for an empty list.
+static Value parseValueVectorToArrayElva(const Value& list) {
     if (list.size() == 0) return {};
     Value texts = Value::list();
     for (size_t i = 0; i < list.size(); ++i)
@@ -28,13 +30,13 @@ static JavaMap sent(const Value& config) {
         const Value& value = config[i];
         const std::string& key = config.keyAt(i);
         if (value.kind() == Kind::text && !value.asString().empty()) map.set(key, value);
-        if (value.kind() == Kind::list && key == "withTagsMatching") map.set(key, listOfTexts(value));
+        if (value.kind() == Kind::list && key == "withTagsMatching") map.set(key, parseValueVectorToArrayElva(value));
         if (value.kind() != Kind::map) continue;
         Value inner = Value::map();
         for (size_t j = 0; j < value.size(); ++j) {
             if (value.keyAt(j).empty()) continue;
             if (value[j].kind() == Kind::text) inner.set(value.keyAt(j), value[j]);
-            if (value[j].kind() == Kind::list) inner.set(value.keyAt(j), listOfTexts(value[j]));
+            if (value[j].kind() == Kind::list) inner.set(value.keyAt(j), parseValueVectorToArrayElva(value[j]));
         }
         map.set(key, inner);
     }
@@ -80,17 +82,13 @@ std::string ECServiceNative::getNotificationMessage() {
     return "";
 }
 
-SupportSettings& supportSettings() {
-    static SupportSettings settings;
-    return settings;
-}
-
 void setUpCustomerSupport() {
     static bool done = false;
     if (done || !GlobalData::shared()->aiServiceSwitch) return;
     done = true;
+    if (service::text("supportDomain").empty()) return;
     auto& local = UserDefault::getInstance();
-    ECServiceNative::init(supportSettings().appKey, supportSettings().domain, supportSettings().appId);
+    ECServiceNative::init(service::text("supportAppKey"), service::text("supportDomain"), service::text("supportAppId"));
     ECServiceNative::setUserId(local.getStringForKey("game_uid"));
     ECServiceNative::setName("Talvenport");
     ECServiceNative::setServerId(local.getIntegerForKey("server_id"));
@@ -111,7 +109,7 @@ Value supportConfig(bool forStaff) {
     Value metadata = Value::map();
     if (forStaff)
         metadata.set("GM", fmt::format("http://{}/vqadmin/admin/admincp.php?mod=user&act=userinfo&action=view&Gserver=s{}&useruid={}",
-                                       supportSettings().adminHost, player->serverId, percentEncoded(player->uid)));
+                                       service::text("supportAdminHost"), player->serverId, percentEncoded(player->uid)));
     metadata.set("VersionCode", version);
     metadata.set("hs-tags", tags);
     Value config = Value::map();

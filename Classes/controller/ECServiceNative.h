@@ -31,12 +31,6 @@ public:
     static std::string getNotificationMessage();  // asks the kit, which answers nothing: always ""
 };
 
-struct SupportSettings {
-    std::string appKey, domain, appId;  // of the kit
-    std::string adminHost;              // where support staff look players up
-};
-SupportSettings& supportSettings();
-
 void setUpCustomerSupport();            // once, when the server has the kit switched on
 
 // Help views, with what support staff need to recognise the player.

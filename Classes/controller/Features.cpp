@@ -54,12 +54,12 @@ void features::purgeForLogout() {
     for (auto* row : tables().logouts) row->purge();
 }
 
-void registerCityStandIn();
+void registerCityScenes();
 void registerBuildings();
 void registerDownloads();
 void registerGameState();
+void registerHud();
 void registerLoading();
-void registerLoadingRecords();
 void registerNetwork();
 void registerPlatform();
 void registerQueueWindows();
@@ -72,12 +72,12 @@ void registerToolkitWindows();
 void registerFeatures() {
     static bool done = false;
     if (std::exchange(done, true)) return;
-    registerCityStandIn();
+    registerCityScenes();
     registerBuildings();
     registerDownloads();
     registerGameState();
+    registerHud();
     registerLoading();
-    registerLoadingRecords();
     registerNetwork();
     registerPlatform();
     registerQueueWindows();

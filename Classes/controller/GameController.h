@@ -33,9 +33,15 @@ public:
     void enableQueryHistoryPurchase();
     static void delayPerformFunc();                               // chat and reports, a moment after the game has begun
 
+    // The level-up window may put this node on screen: a tap then sends its energy icon flying, and closes it.
+    void decorateLevelUp(Ref* step);                              // Integer 1 to 3: a burst; else taps count again
+    bool onTouchBegan(Touch*, Event*) override { return true; }
+    void onTouchEnded(Touch*, Event*) override;
+
     void quitGame(Ref* = nullptr);
     void clearCacheAndQuitGame(Ref* = nullptr);
     void platformQuit();
+    void platformCollectUserInfo(const std::string& uid, const std::string& name, const std::string& level);
     void showFaq(Ref* = nullptr);
 
     void updateConfiguration();                                   // fetches what the login announced; it counts from the next start
@@ -47,7 +53,6 @@ public:
     void sendURLRequest(const std::string& url);
     void trackVisit();
     void trackUserLocale();
-    std::string analyticsHost, storePage;                         // empty: nothing is sent or opened
 
     static long long millisecondNow();
     void setLoginErrorLog(const std::string& key, const std::string& value);
@@ -74,6 +79,8 @@ private:
     void doDelayFunc(float);
     void doUserLevelUp(Ref*);
     void delayLevelUp(Ref*);
+    void addEnergyForLevelUpFinish(float);
+    void closeLevelUpLayer();
     void doFlyText(Ref* text);
     void GetFacebookFriend(Ref* requests);
     void callJWApi(const std::string& query);

@@ -1,13 +1,21 @@
 // GameController: the session, from a failed connect to the return from the background and the end of the game.
 #include "GameController.h"
 #include "AppLibHelper.h"
+#include "Ext/CCCommonUtils.h"
 #include "Ext/CCDevice.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/uiHooks.h"
+#include "Ext/serviceSettings.h"
 #include "InitParse.h"
+#include "NetController.h"
+#include "PushBase.h"
 #include "SceneController.h"
+#include "commands/InitCommand.h"
+#include "commands/LogoutCommand.h"
+#include "commands/PushCommands.h"
+#include "commands/smallCommands.h"
 #include "engine/host/http.h"
 #include "engine/host/json.h"
 #include "engine/host/settings.h"
@@ -17,21 +25,20 @@
 #include "records/gameHooks.h"
 
 static GlobalData& data() { return *GlobalData::shared(); }
+static NetController& net() { return *NetController::shared(); }
 static bool s_quitting = false;
 
-constexpr int kLoadingScene = 0, kBattleScene = 2, kWorldScene = 11;
+constexpr int kLoadingScene = 0, kWorldScene = 11;
 
 // --- connection
 
 void GameController::onConnectError(Ref*) {
-    constexpr int kPorts[] = {9933, 8088, 80};
+    const int ports[] = {CCTypeDefinition::getServerPort(), CCTypeDefinition::getServerSocketPort(), CCTypeDefinition::getServerSocketPort_80()};
     setLoginErrorLog("GameController", "onConnectError");
-    gameHooks().disconnect();
-    int next = kPorts[0];
-    for (size_t i = 0; i + 1 < std::size(kPorts); ++i)
-        if (gameHooks().port() == kPorts[i]) next = kPorts[i + 1];
-    gameHooks().setPort(next);
-    gameHooks().countConnectError();
+    net().disconnect();
+    const int next = net().getPort() == ports[0] ? ports[1] : net().getPort() == ports[1] ? ports[2] : ports[0];
+    net().setPort(next);
+    net().countConnectError();
     UserDefault& settings = UserDefault::getInstance();
     settings.setIntegerForKey("account_port", next);
     settings.setIntegerForKey("CONNECT_TIMES", settings.getIntegerForKey("CONNECT_TIMES") + 1);
@@ -43,15 +50,15 @@ void GameController::onConnectError(Ref*) {
 
 void GameController::delayConnect(float) {
     ++m_reconnects;
-    gameHooks().connect();
+    net().connect();
 }
 
-void GameController::reConnect(Ref*) { gameHooks().connect(); }
+void GameController::reConnect(Ref*) { net().connect(); }
 void GameController::doCmdConnectionLost(Ref*) { InitParse::cancel(); }
 
 void GameController::doAppForegroundUpdate() {
-    gameHooks().clearRequests();
-    gameHooks().sendInit();
+    net().clearRequestQueue();
+    (new InitCommand)->sendAndRelease();
 }
 
 // --- back from the background
@@ -60,8 +67,11 @@ void GameController::doAppForegroundEvent(Ref*) {
     GlobalData& data = ::data();
     bool inTutorial = uiHooks().isInTutorial();
     if (!inTutorial && !data.supportViewOpened && !data.headImageUploaded) PopupViewController::getInstance()->removeAllPopupView();
-    if (data.rateTaskOpened && !data.rateTaskRewarded) gameHooks().openRating(false);
-    else if (data.likeTaskOpened && !data.likeTaskRewarded) gameHooks().openRating(true);
+    const bool rates = data.rateTaskOpened && !data.rateTaskRewarded, likes = data.likeTaskOpened && !data.likeTaskRewarded;
+    if (PopupBaseView* view = rates || likes ? gameHooks().makeRatingView(!rates) : nullptr) {
+        if (inTutorial) PopupViewController::getInstance()->pushPop(view, true);
+        else PopupViewController::getInstance()->addPopupView(view);
+    }
 
     constexpr int kSessionSeconds = 60;
     bool wasBusyOutside = data.supportViewOpened || data.paymentInProgress || data.headImageUploaded;
@@ -70,12 +80,11 @@ void GameController::doAppForegroundEvent(Ref*) {
             resumeSession();
             if (followPush()) return;
         }
-    } else gameHooks().logout(true);
+    } else LogoutCommand::reloadNow(true);
 
-    GlobalData& now = ::data();  // a logout began a new state, and a new controller
-    if (now.isGoogle() || now.isCafebazaar()) gameHooks().startBilling();
-    now.supportViewOpened = now.paymentInProgress = false;
-    if (now.pendingPayPush) Scheduler::getInstance().schedule(getInstance(), &GameController::redoPushData, 5, 1);
+    if (data.isGoogle() || data.isCafebazaar()) gameHooks().startBilling();
+    data.supportViewOpened = data.paymentInProgress = false;
+    if (data.pendingPayPush) Scheduler::getInstance().schedule(this, &GameController::redoPushData, 5, 1);
     UserDefault& settings = UserDefault::getInstance();
     if (settings.getBoolForKey("td_stageresult_view"))
         gameHooks().showStageResult(settings.getIntegerForKey("td_current_mapid"), settings.getBoolForKey("td_stage_result", true));
@@ -99,9 +108,9 @@ bool GameController::followPush() {
     }
     if (!data().functionOn8K11 || action != "clearCache") return false;
     Question question;
-    question.text = gameHooks().text("139505", {});
-    question.ok = gameHooks().text("101274", {});
-    question.cancel = gameHooks().text("108532", {});
+    question.text = lang("139505");
+    question.ok = lang("101274");
+    question.cancel = lang("108532");
     question.hasCancel = true;
     question.onOk = [] { GameController::getInstance()->clearCacheAndQuitGame(); };
     YesNoDialog::open(question);
@@ -109,11 +118,11 @@ bool GameController::followPush() {
 }
 
 void GameController::recordPushData() {
-    if (std::string payload = CCDevice::getPushClickData(); !payload.empty()) gameHooks().recordPush(payload);
+    if (std::string payload = CCDevice::getPushClickData(); !payload.empty()) (new PushRecordCommand("", payload))->sendAndRelease();
 }
 
 void GameController::redoPushData(float) {
-    if (CCSafeObject<Dictionary> push = std::exchange(data().pendingPayPush, nullptr)) gameHooks().handlePush(push);
+    if (CCSafeObject<Dictionary> push = std::exchange(data().pendingPayPush, nullptr)) PushBase::handleResponse(push);
 }
 
 // --- after the start
@@ -124,7 +133,7 @@ void GameController::enableQueryHistoryPurchase() {
 }
 
 void GameController::checkPurchaseInfoList(float) {
-    if (!gameHooks().isConnected()) return;
+    if (!net().isConnected()) return;
     Scheduler::getInstance().unschedule(this, &GameController::checkPurchaseInfoList);
     gameHooks().checkPurchases();
     m_purchaseQuery = false;
@@ -136,33 +145,18 @@ void GameController::doDelayFunc(float) {
     if (!gameHooks().chatReady()) return;
     Scheduler::getInstance().unschedule(this, &GameController::doDelayFunc);
     PlayerInfo& player = *data().playerInfo;
-    CCDevice::doPlatformCollectUserInfo(player.uid, player.name, std::to_string(player.level));
+    platformCollectUserInfo(player.uid, player.name, std::to_string(player.level));
     AppLibHelper::triggerEventLoginComplete(player.uid, player.name, player.level);
     addMidnightObserver(0);
     gameHooks().startChat();
 }
 
-// --- level-up
-
-void GameController::doUserLevelUp(Ref*) {
-    // After a battle: the replay is not interrupted.
-    CCSafeNotificationCenter::getInstance()->addObserver(this, &GameController::delayLevelUp, "scene_changed");
-    delayLevelUp(nullptr);
-}
-
-void GameController::delayLevelUp(Ref*) {
-    if (SceneController::getInstance()->currentSceneId == kBattleScene || gameHooks().isBattlePlaying()) return;
-    CCSafeNotificationCenter::getInstance()->removeObserver(this, "scene_changed");
-    PopupBaseView* view = gameHooks().makeLevelUpView();
-    if (!view) return;
-    PopupViewController& popups = *PopupViewController::getInstance();
-    if (uiHooks().isInTutorial()) gameHooks().showLevelUpInTutorial(view);
-    else if (popups.getCurrViewCount() > 0) popups.pushPop(view);
-    else popups.addPopupView(view);
-}
+// --- what others post
 
 void GameController::doFlyText(Ref* text) {
-    if (auto* string = dynamic_cast<String*>(text)) gameHooks().flyError(string->str());
+    auto* string = dynamic_cast<String*>(text);
+    Node* layer = SceneController::getInstance()->getCurrentLayerByLevel(kDialogLevel);
+    if (string && layer) CCCommonUtils::flyTextOnParent(string->str(), layer, Vec2(Director::getInstance()->getWinSize()) / 2, {255, 0, 0});
 }
 
 void GameController::GetFacebookFriend(Ref* requests) {
@@ -171,7 +165,7 @@ void GameController::GetFacebookFriend(Ref* requests) {
     if (auto* list = dynamic_cast<Array*>(requests)) {
         if (Dictionary* first = list->getDictionary(0)) inviter = first->getString("fromId");
     } else inviter = Value::parse(UserDefault::getInstance().getStringForKey("appRequestFriends"))[0]["from"]["id"].asString();
-    if (!inviter.empty()) gameHooks().confirmInvite(inviter);
+    if (!inviter.empty()) (new FBInviteConfirmCommand(inviter))->sendAndRelease();
 }
 
 // --- the end
@@ -179,7 +173,7 @@ void GameController::GetFacebookFriend(Ref* requests) {
 bool IsQuitGame() { return s_quitting; }
 
 void GameController::quitGame(Ref*) {
-    if (gameHooks().isConnected()) gameHooks().disconnect();
+    if (net().isConnected()) net().disconnect();
     s_quitting = true;
     CCDevice::finishGame();
     Director::getInstance()->end();
@@ -188,13 +182,18 @@ void GameController::quitGame(Ref*) {
 void GameController::clearCacheAndQuitGame(Ref*) { quitGame(); }  // downloads are checked at each start: nothing to clear
 
 void GameController::platformQuit() { CCDevice::doPlatformQuit(); }
-void GameController::showFaq(Ref*) { gameHooks().logout(false); }
+void GameController::platformCollectUserInfo(const std::string& uid, const std::string& name, const std::string& level) {
+    CCDevice::doPlatformCollectUserInfo(uid, name, level);
+}
+void GameController::showFaq(Ref*) { LogoutCommand::reloadNow(false); }
 
 // --- pages and reports
 
 void GameController::updateVersion(Ref*) { CCDevice::updateVersion(data().updateStoreUrl, data().updateDownloadUrl); }
 void GameController::goTurntoUrl(const std::string& url) { CCDevice::updateVersion(url); }
-void GameController::gotoFaceBookLike() { if (!storePage.empty()) goTurntoUrl(storePage); }
+void GameController::gotoFaceBookLike() {
+    if (const std::string page = service::text("storePage"); !page.empty()) goTurntoUrl(page);
+}
 
 void GameController::sendURLRequest(const std::string& url) {
     HttpRequest* request = autoreleased(new HttpRequest());
@@ -206,7 +205,8 @@ void GameController::sendURLRequest(const std::string& url) {
 }
 
 void GameController::callJWApi(const std::string& query) {
-    if (!analyticsHost.empty()) sendURLRequest(analyticsHost + "/v4/muv/" + percentEncoded(data().playerInfo->uid) + "?" + query);
+    const std::string host = service::address("analyticsHost", "analyticsPort");
+    if (!host.empty()) sendURLRequest(host + "/v4/muv/" + percentEncoded(data().playerInfo->uid) + "?" + query);
 }
 
 void GameController::trackVisit() {

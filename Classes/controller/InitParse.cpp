@@ -6,6 +6,7 @@
 #include "engine/host/settings.h"
 #include "engine/scene/scheduler.h"
 #include "init/sections.h"
+#include "loadingRecords.h"
 #include "records/GlobalData.h"
 #include "records/gameHooks.h"
 
@@ -92,6 +93,7 @@ private:
 };
 
 static void complete(const InitReply& reply) {
+    if (g_isInLoadingScene && (GlobalData::shared()->isGoogle() || GlobalData::shared()->isCafebazaar())) gameHooks().startBilling();
     if (g_isInLoadingScene && reply.has("first_login")) {
         PlayerInfo& player = *GlobalData::shared()->playerInfo;
         AppLibHelper::triggerEventCompletedRegistration(player.uid, player.name);
@@ -104,7 +106,7 @@ static void complete(const InitReply& reply) {
 }
 
 static void finish(const InitReply&) {
-    gameHooks().loadingStep("9");
+    CCCommonUtils::recordStepForLoading("9");
     GlobalData::shared()->initParseBusy = g_isInDataParsing = false;
 }
 
@@ -128,7 +130,7 @@ bool InitParse::start(Dictionary* params) {
         parseData(params);
         return true;
     }
-    g_durloading_commandlist += "Init;";
+    recordLoadingCommand("Init;");
     Reading::current = autoreleased(new Reading(params));
     Scheduler::getInstance().scheduleUpdate(Reading::current, 0, [reading = Reading::current.get()](float) { reading->run(0.008); });
     return true;

@@ -4,8 +4,10 @@
 #include "Ext/DebugHelper.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/uiHooks.h"
+#include "Ext/LocalController.h"
 #include "Ext/net/JavaNet.h"
 #include "Ext/serviceSettings.h"
+#include "Ext/utils/configUtils.h"
 #include "GameController.h"
 #include "InitParse.h"
 #include "PushBase.h"
@@ -67,9 +69,7 @@ NetController::NetController() {
         account.port = CCTypeDefinition::getServerPort();
         account.zone = CCTypeDefinition::getServerZone();
     }
-    setIp(account.ip);
-    setPort(account.port);
-    setZone(account.zone);
+    setServer(account);
     auto* bus = CCSafeNotificationCenter::getInstance();
     bus->addObserver(this, &NetController::onConnectionLost, "NConnectionLost");
     bus->addObserver(this, &NetController::onReLogin, "LoginKick");
@@ -78,6 +78,12 @@ NetController::NetController() {
 NetController::~NetController() = default;
 
 // --- the line
+
+void NetController::setServer(const Account& account) {
+    setIp(account.ip);
+    setPort(account.port);
+    setZone(account.zone);
+}
 
 bool NetController::isConnected() const { return isNative() ? SimpleNetController::shared()->isConnected() : JavaNet::main().isConnected(); }
 
@@ -95,7 +101,11 @@ void NetController::disconnect() {
 }
 
 void NetController::enterBackGround() { SimpleNetController::shared()->enterBackGround(); }
-void NetController::enterForeGround() { SimpleNetController::shared()->enterForeGround(); }
+void NetController::enterForeGround() {
+    SimpleNetController::shared()->enterForeGround();
+    // The line ends after a minute in the background, and a player who went to pay sends nothing that would bring it back.
+    if (m_wasUp && !isConnected() && !isInLoadingScene() && !getIsLogout()) handleLoss();
+}
 
 int NetController::getConnectTimes() const { return settings().getIntegerForKey("CONNECT_TIMES"); }
 std::string NetController::getIpByType() const { return AccountStore::load().ip; }
@@ -161,7 +171,7 @@ void NetController::onConnection(Ref*) {
 
 bool NetController::isLoggedIn() const { return data().loggedIn; }
 void NetController::noticeDelay() {
-    if (netHooks().isSwitchedOn("net_delay_tips")) gameHooks().tell(text("171522"));
+    if (CCCommonUtils::checkIsOpenByKey("net_delay_tips")) gameHooks().tell(text("171522"));
 }
 
 CommandBase* NetController::makeLogin() {
@@ -242,7 +252,7 @@ void NetController::askProbe() {
 }
 
 void NetController::onGetServerStatus(HttpClient*, HttpResponse* response) {
-    if (isReachToConnectTimes() || isConnected()) return;
+    if ((isInLoadingScene() && isReachToConnectTimes()) || isConnected()) return;  // the loading scene asks for the server list then
     // No answer says nothing about the game server: without a network there is none either.
     const Value answer = response && response->isSucceed() ? Value::parse(response->getText()) : Value();
     if (answer["code"].asInt()) netHooks().showAnnouncement(answer["message"].asString());
@@ -253,6 +263,7 @@ void NetController::handleLoss() {
     CCSafeNotificationCenter::getInstance()->removeObserver(this, "NConnected");
     failSent();
     const bool retriesHere = isInLoadingScene();
+    if (data().inBackground && !retriesHere) return;  // until the player is back
     // Attempts that fail are followed by others (GameController), but somebody must make the first.
     if (std::exchange(m_wasUp, false) && !retriesHere && !m_connecting && !getIsLogout()) doConnect();
     if (m_dialogShown || !mayDisturb() || m_reconnectChecks != 0) return;
@@ -333,7 +344,7 @@ void NetController::toggleAgent() {
     settings().setBoolForKey("agent", agent);
     settings().flush();
     data().agent = agent;
-    netHooks().reloadConfiguration();
+    LocalController::shared()->init();
     (new LogoutCommand(0))->sendAndRelease();
     PopupViewController::getInstance()->removeAllPopupView();
 }

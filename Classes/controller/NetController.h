@@ -5,12 +5,14 @@
 
 class HttpClient;
 class HttpResponse;
+struct Account;
 
 class NetController : public RequestRoad {
 public:
     static NetController* shared();
     static void purgeShared();
 
+    void setServer(const Account& account);          // for the next attempt
     bool isConnected() const override;
     void connect();                                  // unless it is up
     void doConnect(Ref* = nullptr) override;

@@ -2,10 +2,12 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Features.h"
 #include "GameController.h"
+#include "InitParse.h"
 #include "NetController.h"
 #include "RewardController.h"
-#include "commands/InitCommand.h"
 #include "engine/base/log.h"
+#include "init/sections.h"
+#include "loadingRecords.h"
 #include "netHooks.h"
 #include "records/GlobalData.h"
 #include "records/gameHooks.h"
@@ -34,10 +36,10 @@ void PushBase::onReceiveReward(Dictionary* params) {
 // --- the connection's own
 
 static void onInit(Dictionary* params) {
-    gameHooks().loadingStep("2");
+    recordLoginStep("2");
     postNotification("LoginInit");
     setNetStatus(6);
-    if (params && !data().loggedIn) InitCommand::readInit(params);
+    if (params && !data().loggedIn) InitParse::start(params);
 }
 
 static void askToQuit(const char* textKey, const char* buttonKey) {
@@ -84,17 +86,7 @@ static void onUpdateArmy(Dictionary* params) {
 static void onTerritoryStatus(Dictionary* params) {
     data().territoryPositiveEffect = params->getInt("territory_positive_effect", data().territoryPositiveEffect);
     data().territoryNegativeEffect = params->getInt("territory_negative_effect", data().territoryNegativeEffect);
-    Array* list = params->getArray("territory_status");
-    if (!list) return;
-    data().territoryStatusList.clear();
-    for (size_t i = 0; i < list->count(); ++i)
-        if (const Dictionary* status = list->getDictionary(i))
-            data().territoryStatusList.push_back({status->getString("itemId"), status->getBool("isPositive"), status->getInt("level")});
-}
-
-// Most mean nothing without parameters.
-template <void (*handle)(Dictionary*)> static void withParams(Dictionary* params) {
-    if (params) handle(params);
+    sections::initTerritoryStatus({*params});
 }
 
 constexpr PushRow pushes[] = {

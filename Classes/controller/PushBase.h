@@ -12,3 +12,8 @@ class PushUserOff {  // the same player logged in elsewhere
 public:
     static void handleResponse(Dictionary* params);
 };
+
+// For a row: most pushes mean nothing without parameters.
+template <void (*handle)(Dictionary*)> void withParams(Dictionary* params) {
+    if (params) handle(params);
+}

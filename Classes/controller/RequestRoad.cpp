@@ -5,8 +5,8 @@
 #include "PushBase.h"
 #include "engine/base/clock.h"
 #include "engine/scene/scheduler.h"
+#include "loadingRecords.h"
 #include "records/GlobalData.h"
-#include "records/gameHooks.h"
 
 constexpr long kPatience = 30;  // seconds for a reply
 constexpr float kCheckInterval = 5, kDrainInterval = 0.5f;
@@ -75,7 +75,7 @@ void RequestRoad::send(CommandBase* request) {
 
 void RequestRoad::recordFirstLogin() {
     if (std::exchange(m_loginRecorded, true)) return;
-    gameHooks().loadingStep("0");
+    recordLoginStep("0");
     GlobalData::shared()->loginSendTime = GlobalData::shared()->getWorldTime();
 }
 

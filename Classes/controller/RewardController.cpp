@@ -1,5 +1,6 @@
 #include "RewardController.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/utils/formatUtils.h"
 #include "engine/base/convert.h"
 #include "engine/scene/node.h"
 #include "records/GlobalData.h"
@@ -160,7 +161,7 @@ std::string RewardController::flyReward(Array* entries) const {
     for (size_t i = 0; entries && i + 2 < entries->count(); i += 3) {
         int type = entries->getInt(i), number = entries->getInt(i + 1);
         line += getNameByType(type, number);
-        if (type != kGeneral) line += " + " + gameHooks().withCommas(type == kGoods || type == kEquip ? entries->getInt(i + 2) : number);
+        if (type != kGeneral) line += " + " + CC_CMDITOAL(type == kGoods || type == kEquip ? entries->getInt(i + 2) : number);
         line += "  ";
     }
     return line;

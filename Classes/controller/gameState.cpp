@@ -1,33 +1,42 @@
 // How the client state and its controllers plug in.
+#include "AppLibHelper.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/uiHooks.h"
 #include "Features.h"
+#include "FunBuildController.h"
 #include "GameController.h"
 #include "ModController.h"
+#include "TestFeedBackController.h"
 #include "TimerController.h"
-#include "init/sections.h"
 #include "records/GlobalData.h"
 #include "records/gameHooks.h"
-
-constexpr PushRow pushes[] = {
-    {"world.effect.push", worldEffectPush},
-};
 
 constexpr LogoutRow logouts[] = {
     {100, [] { GameController::purgeData(); GameController::getInstance(); }},  // it must hear of failed connects at once
     {100, ModController::purgeData},
+    {100, TestFeedBackController::purge},
     {100, TimerController::purgeData},
+    {100, [] { GlobalData::shared()->clearStageInfo(); }},
     {1000, [] { GlobalData::restart(); }},  // last: the others may still read it
 };
 
+static void reportMainLevel(Ref*, Dictionary*) {
+    const int level = FunBuildController::getInstance()->getMainCityLv();
+    AppLibHelper::fbEventMainBuildingLevel(level);
+    AppLibHelper::updatePlatformScore(level);
+}
+
 constexpr InitRow initRows[] = {
+    {43, "", reportMainLevel},  // once the buildings are known
     {44, "", [](Ref*, Dictionary*) { TimerController::getInstance(); }},
 };
+
+void registerPlayerPushes();
 
 void registerGameState() {
     features::add(initRows);
     features::add(logouts);
-    features::add(pushes);
+    registerPlayerPushes();
     GameController::getInstance();
     uiHooks().initComplete = [] { return GlobalData::shared()->initComplete; };
     uiHooks().isQuitting = IsQuitGame;

@@ -1,11 +1,11 @@
 #include "loadingRecords.h"
 #include "Ext/CCDevice.h"
+#include "Ext/DebugHelper.h"
 #include "Ext/serviceSettings.h"
-#include "commands/CommandBase.h"
+#include "commands/smallCommands.h"
 #include "engine/host/http.h"
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
-#include "records/gameHooks.h"
 
 using service::Query;
 
@@ -58,12 +58,11 @@ void CCCommonUtils::recordPushNotify(const std::string& id, const std::string& t
 }
 
 namespace {
-class GuideRecordCommand : public CommandBase {
+class GuideRecordCommand : public QuietCommand {
 public:
-    GuideRecordCommand(const std::string& step, int type) : CommandBase("stat.tt") {
+    GuideRecordCommand(const std::string& step, int type) : QuietCommand("stat.tt") {
         putParam("id", step);
         if (type != -1) putParam("type", type);
-        m_errors = Errors::none;
     }
 };
 }
@@ -72,16 +71,14 @@ void CCCommonUtils::recordStep(const std::string& step, int type) {
     if (!step.empty()) (new GuideRecordCommand(step, type))->sendAndRelease();
 }
 
-// Steps of the login tell the seconds since the one before.
-static void recordLoginStep(const std::string& step) {
-    if (step == "9") return CCCommonUtils::recordStepForLoading(step);  // the end of the init data
+void recordLoginStep(const std::string& step) {
     GlobalData& data = *GlobalData::shared();
     const int now = data.getWorldTime();
     CCCommonUtils::recordStepForLoading(step, step == "0" ? 0 : now - data.loginSendTime, "loading");
     data.loginSendTime = now;
 }
 
-void registerLoadingRecords() {
-    gameHooks().loadingStep = recordLoginStep;
-    gameHooks().recordStep = CCCommonUtils::recordStep;
+void recordLoadingCommand(const char* name) {
+    g_durloading_commandlist += name;
+    printDebugKeyValue("LOADINGCOMMAND", g_durloading_commandlist);
 }

@@ -9,3 +9,6 @@ void recordStepByHttp(const std::string& index, const std::string& act);        
 void recordPushNotify(const std::string& id, const std::string& text);                    // a push notice opened the app
 void recordStep(const std::string& step, int type = -1);                                  // to the game server; -1: without a type
 }
+
+void recordLoginStep(const std::string& step);  // with the seconds since the one before
+void recordLoadingCommand(const char* name);    // a trail for crash reports

@@ -25,13 +25,9 @@ struct NetHooks {
 
     // a logout
     std::function<void()> forgetSocialLogin = [] {};
-    std::function<void()> clearTexts = [] {};                                            // configuration and texts are read anew
 
-    std::function<bool()> takeGmLogin = [] { return false; };                            // a game master ordered the last logout; once
-    std::function<bool(const std::string& key)> isSwitchedOn = [](const std::string&) { return false; };  // by the server's configuration
-    std::function<void(int point)> openMonsterAt = [](int) {};                           // on the world map
-    std::function<void(const std::string& channel, const std::string& id)> registerPush = [](const std::string&, const std::string&) {};  // of the phone's system
-    std::function<void()> reloadConfiguration = [] {};
+    // the world map
+    std::function<void(int point)> openMonsterAt = [](int) {};
 };
 
 NetHooks& netHooks();

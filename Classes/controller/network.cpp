@@ -1,12 +1,15 @@
 // How the connection plugs in.
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "Ext/GUI/uiHooks.h"
+#include "Ext/utils/utilHooks.h"
+#include "Features.h"
 #include "NetController.h"
-#include "PushBase.h"
+#include "NetControllerAdvanced.h"
 #include "commands/InitCommand.h"
-#include "commands/LogoutCommand.h"
+#include "commands/smallCommands.h"
 #include "netHooks.h"
-#include "records/gameHooks.h"
+#include "records/GlobalData.h"
 
 // There is no way on without an answer. Closing a box with a single button counts as pressing it.
 static void ask(const std::string& text, const std::vector<DialogButton>& buttons) {
@@ -25,21 +28,23 @@ static void ask(const std::string& text, const std::vector<DialogButton>& button
     YesNoDialog::open(question);
 }
 
+constexpr InitRow initRows[] = {
+    {45, "", [](Ref*, Dictionary*) { if (g_useSmallLogin) DataConfigCommand::skipDataConfigCommand(); }},
+};
+
+constexpr LogoutRow logouts[] = {
+    {100, [] { NetControllerAdvanced::purgeShared(); }},
+};
+
 void registerNetworkPushes();
 
 void registerNetwork() {
     registerNetworkPushes();
-    GameHooks& hooks = gameHooks();
-    hooks.clearRequests = [] { NetController::shared()->clearRequestQueue(); };
-    hooks.connect = [] { NetController::shared()->connect(); };
-    hooks.countConnectError = [] { NetController::shared()->countConnectError(); };
-    hooks.disconnect = [] { NetController::shared()->disconnect(); };
-    hooks.handlePush = PushBase::handleResponse;
-    hooks.isConnected = [] { return NetController::shared()->isConnected(); };
-    hooks.logout = LogoutCommand::reloadNow;
-    hooks.port = [] { return NetController::shared()->getPort(); };
-    hooks.setPort = [](int port) { NetController::shared()->setPort(port); };
-    hooks.sendInit = [] { (new InitCommand)->sendAndRelease(); };
+    features::add(initRows);
+    features::add(logouts);
+    uiHooks().hasNetwork = NetController::isConnectedToNetwork;
+    uiHooks().isConnected = [] { return NetController::shared()->isConnected(); };
+    utilHooks().serverLog = [](int type, const std::string& text) { (new QHLogCommand(type, text))->sendAndRelease(); };
 
     NetHooks& dialogs = netHooks();
     dialogs.ask = ask;

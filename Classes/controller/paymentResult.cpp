@@ -3,6 +3,7 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "RewardController.h"
+#include "loadingRecords.h"
 #include "records/GlobalData.h"
 #include "records/gameHooks.h"
 
@@ -43,7 +44,7 @@ static void thank(const std::string& itemId, bool fromCountryEvent) {
     if (data().redPacketSwitch && paymentHooks().redPacketPending()) {
         gameHooks().hint(text("E100076"));
         paymentHooks().sendRedPacket();
-    } else if (fromCountryEvent) gameHooks().recordStep(itemId, 1);
+    } else if (fromCountryEvent) CCCommonUtils::recordStep(itemId, 1);
     else if (!paymentHooks().runSuccess()) gameHooks().tell(text("E100076"));
 }
 

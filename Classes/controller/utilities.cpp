@@ -8,7 +8,6 @@
 #include "Ext/utils/utilHooks.h"
 #include "GATrackingController.h"
 #include "engine/layout/layout.h"
-#include "netHooks.h"
 #include "records/gameHooks.h"
 
 using namespace CCCommonUtils;
@@ -27,7 +26,6 @@ void registerUtilities() {
     game.configRecord = [](const std::string& id) { return LocalController::shared()->getObjectByKey(id); };
     game.customPicUrl = getCustomPicUrl;
     game.effectValue = [](int number) { return getEffectValueByNum(number); };
-    game.flyError = [](const std::string& text) { flyText(text); };
     game.hint = [](const std::string& text) { flyHint("", "", text); };
     game.iconOf = getIcon;
     game.isCustomPic = isUseCustomPic;
@@ -37,7 +35,6 @@ void registerUtilities() {
     game.resourceName = getResourceNameByType;
     game.tell = [](const std::string& text) { flyText(text); };
     game.text = langWith;
-    game.withCommas = CC_CMDITOAL;
 
     UiHooks& toolkit = uiHooks();
     toolkit.freeSeconds = QJCommonUtils::getBuildingFreeTime;
@@ -49,11 +46,6 @@ void registerUtilities() {
     toolkit.text = [](const std::string& key) { return lang(key); };
     toolkit.textLanguage = [] { return LocalTextController::shared()->getLanguageFileName(); };
     layoutSettings().text = toolkit.text;
-
-    NetHooks& network = netHooks();
-    network.clearTexts = [] { LocalController::shared()->resetAllXMlInfo(); };
-    network.isSwitchedOn = checkIsOpenByKey;
-    network.reloadConfiguration = [] { LocalController::shared()->init(); };
 
     utilHooks().countChange = [](const std::string& category, const std::string& action, int value) { addGAEvent(category, action, value, "10001"); };
 }

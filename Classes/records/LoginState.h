@@ -54,4 +54,10 @@ struct LoginState {
     std::string fbLikeUrl;
     int serverType = 0;                 // 2: merged
     int serverMax = 0;
+
+    // How the app was opened. A push notice that was tapped says where it leads.
+    void setStartType(const std::string& type) {
+        startType = type;
+        pushLaunchAction = type == "chat" || type == "mail" || type == "world_map" || type == "clearCache" ? type : "";
+    }
 };

@@ -30,6 +30,7 @@ struct WorldState {
     int cityDefValue = 0, cityDefInterval = 0;
     double cityFireTime = 0, cityFireReceivedTime = 0, lastCityDefTime = 0;  // milliseconds
     int gridType = 0;
+    int cityPoint = 0;  // its tile on the world map; 0 or less: it was destroyed
     int stageStrength = 0, stageStrengthLimit = 0;
     double lastStageStrengthTime = 0, stageStrengthReinstateTime = 0;
     float armyLoadMultiple = 0;

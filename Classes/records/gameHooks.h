@@ -13,24 +13,17 @@ struct GameHooks {
     std::function<void()> fetchChat = [] {};                      // after a short time in the background
     std::function<void()> startChat = [] {};
 
-    // connection
-    std::function<void()> clearRequests = [] {};
-    std::function<void()> connect = [] {};
-    std::function<void(const std::string& inviter)> confirmInvite = [](const std::string&) {};
-    std::function<void()> countConnectError = [] {};
-    std::function<void()> disconnect = [] {};
-    std::function<void(Dictionary* push)> handlePush = [](Dictionary*) {};
-    std::function<bool()> isConnected = [] { return false; };
-    std::function<void(bool loginAgain)> logout = [](bool) {};
-    std::function<int()> port = [] { return 0; };
-    std::function<void(const std::string& payload)> recordPush = [](const std::string&) {};
-    std::function<void()> sendInit = [] {};
-    std::function<void(int port)> setPort = [](int) {};
-
     // features that the return from the background may open
-    std::function<void(bool like)> openRating = [](bool) {};
+    std::function<PopupBaseView*(bool like)> makeRatingView = [](bool) -> PopupBaseView* { return nullptr; };
     std::function<void()> pauseTowerDefense = [] {};              // when a battle runs without its scene
     std::function<void(int map, bool won)> showStageResult = [](int, bool) {};
+
+    // generals
+    std::function<void(Dictionary* push)> updateGenerals = [](Dictionary*) {};  // "push.user.update"; the player has the new level and EXP
+
+    // HUD
+    std::function<void()> showFeedbackIcon = [] {};               // the player sent an opinion
+    std::function<void(bool powerCame)> showPlayer = [](bool) {};  // level, EXP or power changed
 
     // items and queues
     std::function<int(int itemId)> itemCount = [](int) { return 0; };
@@ -49,10 +42,8 @@ struct GameHooks {
     std::function<std::string(const std::string& id)> nameOf = [](const std::string&) { return std::string(); };
     std::function<std::string(int type)> resourceIcon = [](int) { return std::string(); };
     std::function<std::string(int type)> resourceName = [](int) { return std::string(); };
-    std::function<std::string(long long number)> withCommas = [](long long number) { return std::to_string(number); };
 
     // notices
-    std::function<void(const std::string& text)> flyError = [](const std::string&) {};  // red, over the dialogs
     std::function<void(Array* entries)> flyResources = [](Array*) {};                     // over the world map, when it is shown
     std::function<void(const std::string& text)> hint = [](const std::string&) {};        // flies by
     std::function<void(const std::string& text)> tell = [](const std::string&) {};        // a dialog with one button
@@ -60,8 +51,6 @@ struct GameHooks {
 
     // reports
     std::function<void(const std::string& resource, int newAmount)> amountChanges = [](const std::string&, int) {};  // before it is stored
-    std::function<void(const std::string& step)> loadingStep = [](const std::string&) {};
-    std::function<void(const std::string& step, int value)> recordStep = [](const std::string&, int) {};
 
     // store
     std::function<void()> checkPurchases = [] {};                 // asks for unfinished ones

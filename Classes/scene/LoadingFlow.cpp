@@ -215,29 +215,39 @@ void LoadingFlow::checkNetStep3(bool reached) {
 void LoadingFlow::onLoginTimeout() {
     CCCommonUtils::recordStepForLoading("7");
     note("onLoginTimeout");
-    const std::string page = NetController::probePage();
+    ask(NetController::probePage(), "get_server_status", 10, &LoadingFlow::onGetServerStatus);
+}
+
+void LoadingFlow::ask(const std::string& page, const char* tag, int seconds, void (LoadingFlow::*answer)(HttpClient*, HttpResponse*)) {
     if (page.empty()) return;
     auto* request = autoreleased(new HttpRequest);
     request->setUrl(page);
     request->setRequestType(HttpRequest::Type::post);
-    request->setTag("get_server_status");
-    request->setConnectTimeout(10);
-    request->setResponseCallback(this, &LoadingFlow::onGetServerStatus);
+    request->setTag(tag);
+    request->setConnectTimeout(seconds);
+    request->setResponseCallback(this, answer);
     HttpClient::getInstance().send(request);
 }
 
 void LoadingFlow::onGetServerStatus(HttpClient*, HttpResponse* response) {
     if (!m_running) return;
     note("onGetServerStatus");
-    if (!response->isSucceed()) return checkNetStep3(false);
-    m_httpStatus = response->getResponseCode();
-    const Value answer = Value::parse(response->getText());
+    if (response->isSucceed()) m_httpStatus = response->getResponseCode();
+    const Value answer = response->isSucceed() ? Value::parse(response->getText()) : Value();
     const bool closed = answer["code"].asInt() != 0;
     if (closed) {
         CCCommonUtils::recordStepForLoading("8");
         netHooks().showAnnouncement(answer["message"].asString());
     }
     checkNetStep3(answer && !closed);
+    // Is it our servers, or the player's line?
+    if (!m_checks.server) ask(service::text("speedTestPage"), "get_main_server_status", 30, &LoadingFlow::onSpeedTest);
+}
+
+void LoadingFlow::onSpeedTest(HttpClient*, HttpResponse* response) {
+    if (!m_running) return;
+    m_httpStatus = response->getResponseCode();
+    checkNetStep3(response->isSucceed());
 }
 
 // --- login and init data
@@ -418,6 +428,7 @@ void LoadingFlow::showMainScene() {
     else if (uiHooks().needsTutorial() && !settings().getBoolForKey(player.uid + "firstTimeEnterGuideWorld")) scene = kComic;
     if (followsNotice && (data().pushLaunchAction == "chat" || data().pushLaunchAction == "mail")) data().sceneTransitionPending = false;
     SceneController::getInstance()->gotoScene(features::scene(scene) ? scene : kCity);
+    data().pushLaunchAction.clear();
 }
 
 // --- help

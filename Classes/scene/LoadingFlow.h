@@ -56,7 +56,9 @@ private:
     void checkNetStep2Error(Ref*);
     void checkNetStep3(bool reached);
     void onLoginTimeout();
+    void ask(const std::string& page, const char* tag, int seconds, void (LoadingFlow::*answer)(HttpClient*, HttpResponse*));  // "": nobody
     void onGetServerStatus(HttpClient*, HttpResponse* response);
+    void onSpeedTest(HttpClient*, HttpResponse* response);
 
     // login and init data
     void doLogin(Ref* = nullptr);

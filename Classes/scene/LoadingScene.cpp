@@ -12,7 +12,6 @@ bool LoadingScene::init() {
     if (!Layer::init()) return false;
     printDebugKeyInfo("LoadingScene", true);
     ParticleController::initParticle();
-    GlobalData::shared()->startType = CCDevice::getStartType();
     draw();
     m_observers.on("screen_changed", [this] {
         removeAllChildren();
@@ -26,6 +25,7 @@ void LoadingScene::bindLayout(const Layout& layout) {
     static constexpr Binding<W> table[] = {
         {"m_progressClip", &W::m_progressClip}, {"m_progressEnd", &W::m_progressEnd}, {"m_percentLabel", &W::m_percentLabel},
         {"m_tipsLabel", &W::m_tipsLabel}, {"m_versionLabel", &W::m_versionLabel}, {"m_statusLabel", &W::m_statusLabel},
+        {"m_adviceLabel", &W::m_adviceLabel},
         {"m_helpLabel", &W::m_helpLabel}, {"m_helpBtn", &W::m_helpBtn}, {"onGoToHelpShift", &W::onGoToHelpShift},
         {"m_netPanel", &W::m_netPanel}, {"m_wifi", &W::m_wifi}, {"m_wifiRed", &W::m_wifiRed}, {"m_arrow1", &W::m_arrow1},
         {"m_arrow1Red", &W::m_arrow1Red}, {"m_internet", &W::m_internet}, {"m_internetRed", &W::m_internetRed}, {"m_arrow2", &W::m_arrow2},
@@ -38,6 +38,7 @@ void LoadingScene::draw() {
     load("LoadingScene");
     m_barWidth = m_progressClip->getContentSize().width;
     m_versionLabel->setString(fmt::format("V {} ({})", CCDevice::getVersionName(), CCDevice::getVersionCode()));
+    m_adviceLabel->setVisible(GlobalData::shared()->publishRegion == "common");  // that store asks for it
     for (int part = 1; part <= 3; ++part)
         if (Node* sparks = ParticleController::createParticle("progress_particle" + std::to_string(part))) m_progressEnd->addChild(sparks);
     m_platformLogo = nullptr;

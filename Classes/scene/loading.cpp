@@ -4,6 +4,7 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "LoadingScene.h"
+#include "commands/LogoutCommand.h"
 #include "controller/ECServiceNative.h"
 #include "controller/GameController.h"
 #include "controller/NetController.h"
@@ -12,7 +13,6 @@
 #include "engine/host/settings.h"
 #include "records/AccountStore.h"
 #include "records/GlobalData.h"
-#include "records/gameHooks.h"
 
 constexpr SceneRow scenes[] = {
     {0, [](const SceneRequest&) -> Node* { return LoadingScene::create(); }, false, false, nullptr},
@@ -21,7 +21,7 @@ constexpr SceneRow scenes[] = {
 static void beginAnew() {
     AccountStore::forgetPlayer();
     if (g_isInLoadingScene) postNotification("msg_onRelogin");
-    else gameHooks().logout(false);
+    else LogoutCommand::reloadNow();
 }
 
 static void quit() { GameController::getInstance()->quitGame(); }

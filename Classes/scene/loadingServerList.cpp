@@ -1,6 +1,7 @@
 // LoadingFlow: a device without an account asks which server it plays on, and as whom.
 #include "Ext/CCDevice.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/ciphers.h"
 #include "Ext/serviceSettings.h"
 #include "Ext/utils/textUtils.h"
 #include "LoadingFlow.h"
@@ -10,7 +11,6 @@
 #include "controller/netHooks.h"
 #include "engine/base/clock.h"
 #include "engine/base/convert.h"
-#include "engine/host/download.h"
 #include "engine/host/http.h"
 #include "engine/host/json.h"
 #include "engine/host/settings.h"
@@ -54,7 +54,7 @@ void LoadingFlow::sendCmdGetServerList() {
         query.emplace_back("p2", channel);
         query.emplace_back("a2", data().installReferrer);
     }
-    query.emplace_back("sig", md5Of(device + time + accounts + service::text("listSalt")));
+    query.emplace_back("sig", md5Hex(device + time + accounts + service::text("listSalt")));
     const std::string uid = AccountStore::load().uid;
     if (settings().getIntegerForKey("CONNECT_TIMES") == kRetryTimes && !uid.empty()) query.emplace_back("gameuid", uid);
 
@@ -106,9 +106,7 @@ bool LoadingFlow::useServer(const Value& reply) {
     rememberAccount(reply["target"].asString());
 
     NetController& net = *NetController::shared();
-    net.setIp(account.ip);
-    net.setPort(account.port);
-    net.setZone(account.zone);
+    net.setServer(account);
     net.setServerId(toInt(account.serverId));
     postNotification("GameStart");
     return true;

@@ -5,23 +5,14 @@
 #include "engine/host/zip.h"
 #include <fmt/format.h>
 #include <openssl/evp.h>
-#include <span>
 
 using Outcome = Download::Outcome;
 using Job = std::shared_ptr<Download>;
 
 static constexpr int kConnectLimit = 10;  // seconds
 
-static std::string hexOf(std::span<const unsigned char> digest) { return fmt::format("{:02x}", fmt::join(digest, "")); }
-
-std::string md5Of(std::string_view bytes) {
-    unsigned char digest[EVP_MAX_MD_SIZE];
-    unsigned size = 0;
-    EVP_Digest(bytes.data(), bytes.size(), digest, &size, EVP_md5(), nullptr);
-    return hexOf({digest, size});
-}
-
-std::string md5OfFile(const std::string& path) {
+// Read in pieces; "" when it can't be.
+static std::string md5OfFile(const std::string& path) {
     std::unique_ptr<FILE, int (*)(FILE*)> file(std::fopen(path.c_str(), "rb"), std::fclose);
     std::unique_ptr<EVP_MD_CTX, void (*)(EVP_MD_CTX*)> sum(EVP_MD_CTX_new(), EVP_MD_CTX_free);
     if (!file || !EVP_DigestInit(sum.get(), EVP_md5())) return "";
@@ -29,7 +20,7 @@ std::string md5OfFile(const std::string& path) {
     while (const size_t got = std::fread(block, 1, sizeof block, file.get())) EVP_DigestUpdate(sum.get(), block, got);
     unsigned size = 0;
     EVP_DigestFinal(sum.get(), block, &size);
-    return std::ferror(file.get()) ? "" : hexOf({block, size});
+    return std::ferror(file.get()) ? "" : fmt::format("{:02x}", fmt::join(block, block + size, ""));
 }
 
 int percentOf(size_t got, size_t total) { return total ? int(std::min(got, total) * 100 / total) : 0; }

@@ -27,6 +27,3 @@ int percentOf(size_t got, size_t total);  // 0 without a total
 
 // Letters, digits, "_" and "-": a name from outside that may become part of a path or an address.
 bool isPlainName(std::string_view name);
-
-std::string md5Of(std::string_view bytes);
-std::string md5OfFile(const std::string& path);  // read in pieces; "" when it can't be

@@ -7,7 +7,7 @@
 
 struct JavaBridge::Found {
     jclass type;
-    jmethodID id;
+    jmethodID id, getInstance;
 };
 
 namespace {
@@ -208,9 +208,12 @@ const JavaBridge::Found* JavaBridge::find(const JavaMethod& method) {
     auto* env = static_cast<JNIEnv*>(this->env());
     Found* found = nullptr;
     if (jclass type = classOf(env, method.className)) {
-        jmethodID id = env->GetStaticMethodID(type, method.name, method.signature);
+        jmethodID id = nullptr, getInstance = nullptr;
+        if (method.ofInstance) getInstance = env->GetStaticMethodID(type, "getInstance", ("()L" + replaceAll(method.className, ".", "/") + ";").c_str());
+        else id = env->GetStaticMethodID(type, method.name, method.signature);
+        if (getInstance) id = env->GetMethodID(type, method.name, method.signature);
         if (env->ExceptionCheck()) env->ExceptionClear();
-        if (id) found = new Found{static_cast<jclass>(env->NewGlobalRef(type)), id};  // kept as long as the Java machine
+        if (id) found = new Found{static_cast<jclass>(env->NewGlobalRef(type)), id, getInstance};  // kept as long as the Java machine
     }
     if (!found) logWarn("no Java method {}", key);
     std::lock_guard lock(m_mutex);
@@ -232,7 +235,7 @@ bool JavaBridge::has(const JavaMethod& method) {
 
 JavaValue JavaBridge::callValue(const JavaMethod& method, std::vector<JavaValue> args) {
     Signature signature(method.signature);
-    assert(signature.parameters.size() == args.size());
+    assert(signature.parameters.size() == args.size() && (!method.ofInstance || signature.result == "V"));
     if (m_vm) return callJava(method, args);
     JavaFunction function;
     std::string key = keyOf(method.className, method.name);
@@ -265,7 +268,10 @@ JavaValue JavaBridge::callJava(const JavaMethod& method, const std::vector<JavaV
         jclass type = found->type;
         const jvalue* list = values.data();
         switch (signature.result[0]) {
-        case 'V': env->CallStaticVoidMethodA(type, found->id, list); break;
+        case 'V':
+            if (!found->getInstance) env->CallStaticVoidMethodA(type, found->id, list);
+            else if (jobject self = env->CallStaticObjectMethod(type, found->getInstance); !env->ExceptionCheck() && self) env->CallVoidMethodA(self, found->id, list);
+            break;
         case 'Z': result = env->CallStaticBooleanMethodA(type, found->id, list) != 0; break;
         case 'I': result = int(env->CallStaticIntMethodA(type, found->id, list)); break;
         case 'J': result = static_cast<long long>(env->CallStaticLongMethodA(type, found->id, list)); break;

@@ -13,6 +13,7 @@
 struct JavaMethod {
     const char *className, *name, *signature;  // "org/game/Device", "getUid", "()Ljava/lang/String;"; "." in class names is taken too
     bool secret = false;                              // its arguments are never logged
+    bool ofInstance = false;                          // not static: of what the class's `getInstance` answers. Without a result.
 };
 struct JavaMap {
     Value value;  // a map becomes a java/util/HashMap of texts, maps and lists; anything else null

@@ -44,6 +44,7 @@ float Node::getPositionZ() const { return m_turned ? m_rare->z : 0; }
 
 void Node::updateToParent() const {
     m_placeChanged = false;
+    m_worldChanged = true;  // somebody may ask before the next drawing does
     Affine& t = m_toParent;
     if (!m_shapeChanged) {
         // Only moved.

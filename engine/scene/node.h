@@ -188,7 +188,7 @@ private:
     // In the order of use: thousands of nodes are gone through in each frame, and memory is what that waits for.
     mutable bool m_placeChanged = true;  // m_toParent is old
     mutable bool m_shapeChanged = true;  // all of it, not only where it stands
-    bool m_worldChanged = true;          // m_toWorld is old
+    mutable bool m_worldChanged = true;  // m_toWorld is old
     bool m_visible = true, m_turned = false, m_ignoreAnchor = false, m_childrenSorted = true, m_running = false;
     float m_rotation = 0;
     Vec2 m_position, m_anchor;

@@ -20,6 +20,7 @@ public:
             if (auto* fitting = dynamic_cast<decltype(argumentOf(&F::operator()))>(object)) callback(fitting);
         });
     }
+    void onAny(const std::string& name, std::function<void(Ref*)> callback) { hear(name, std::move(callback)); }  // with an object or without
 
 private:
     template <class F, class R, class T> static T* argumentOf(R (F::*)(T*) const);

@@ -181,9 +181,10 @@ float PopupBaseView::getExtendHeight() { return window().height - 852; }
 float PopupBaseView::getBGHeight() { return window().height - 78; }
 void PopupBaseView::changeBGHeight(Node* node) { node->setContentSize({node->getContentSize().width, getBGHeight()}); }
 void PopupBaseView::changeBGMaxHeight(Node* node) { node->setContentSize({node->getContentSize().width, window().height}); }
-void PopupBaseView::setTitleName(const std::string& title) { uiHooks().showTitle(title); }
-void PopupBaseView::showTopBar() { PopupViewController::getInstance()->showTopBar(); }
-void PopupBaseView::hideTopBar() { PopupViewController::getInstance()->hideTopBar(); }
+void PopupBaseView::showBars() { PopupViewController::getInstance()->showBars(); }
+void PopupBaseView::setTitleName(const std::string& title) { m_hudRecord.title = title, showBars(); }
+void PopupBaseView::showTopBar() { m_hudRecord.topBar = true, showBars(); }
+void PopupBaseView::hideTopBar() { m_hudRecord.topBar = false, showBars(); }
 
 // --- the spotlight
 

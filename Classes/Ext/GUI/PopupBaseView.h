@@ -7,9 +7,24 @@
 #include "LayoutView.h"
 #include "engine/scene/sprite.h"
 #include "engine/ui/control_button.h"
+#include <optional>
 
-// What the HUD shows around a panel. Kept with the view, so that one that comes back from the stack has it again.
-enum class HudMode { panel = 0, arc = 1, mail = 3, store = 4, plain = 5, sacrifice = 6, merchant = 7, repay = 8, accelerate = 9, zones = 10, alternative = 100 };
+enum class HudMode {
+    panel = 0, arc = 1, overlay = 2, mail = 3, store = 4, plain = 5, sacrifice = 6, merchant = 7, repay = 8, accelerate = 9, zones = 10, alternative = 100
+};
+
+// What the HUD shows around a view. It lives and returns with its view, so nothing is switched off at the end.
+struct HudRecord {
+    std::optional<HudMode> mode;    // none: a panel's `hudMode`; a dialog leaves the bars as they are
+    std::string title;
+    bool topBar = true, back = true, help = false, close = false;
+    bool titleName = false;         // also in a mode that has none
+    std::optional<bool> resources;  // the stores without the rest of the player's panel; none: as the mode says
+    std::optional<bool> gold;
+    bool popupPlaces = false;       // the stores stand where they leave room for the back button
+    int equipButton = 0;            // 1: materials, 2: sets
+    float backY = 0;                // 0: as the mode says
+};
 
 class PopupBaseView : public CCAniNode, public LayoutView {
 public:
@@ -73,6 +88,9 @@ public:
     void changeBGHeight(Node* node);
     void changeBGMaxHeight(Node* node);
 
+    // The HUD's bars. Write into the record in `init`; after a later change, call `showBars`.
+    HudRecord& hudRecord() { return m_hudRecord; }
+    void showBars();
     void setTitleName(const std::string& title);
     void showTopBar();
     void hideTopBar();
@@ -109,6 +127,7 @@ private:
     CCSafeObject<CCLabelVQ> m_commonTopTitleLable;
     CCSafeObject<ControlButton> m_commonTopHelpBtn, m_commonTopCloseBtn;
     std::function<void()> m_cancelPending;
+    HudRecord m_hudRecord;
 };
 
 // Darkens the screen but for a round spot, where the city's building shows through.

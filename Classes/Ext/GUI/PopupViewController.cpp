@@ -52,6 +52,7 @@ int PopupViewController::addPopupView(PopupBaseView* view, bool useAnimation, bo
     view->setUseAnimation(useAnimation);
     int id = open(view, false);
     uiHooks().levelNode(kDialogLevel)->addChild(view);
+    if (view->hudRecord().mode) showBars();
     Vec2 from = useAnimation ? getTouchPoint() : Vec2(-1, -1);
     view->addToLayer(int(from.x), int(from.y));
     postNotification("popup_view_in");
@@ -60,7 +61,6 @@ int PopupViewController::addPopupView(PopupBaseView* view, bool useAnimation, bo
 }
 
 void PopupViewController::placePanel(PopupBaseView* view, bool alignTop) {
-    uiHooks().showBars(view);
     if (!alignTop) return;
     float height = Director::getInstance()->getWinSize().height;
     view->setAnchorPoint({0, 1});
@@ -74,8 +74,9 @@ int PopupViewController::addPopupInView(PopupBaseView* view, bool alignTop, bool
     finishSlide();
     addGoBackStack();
     placePanel(view, alignTop);
-    if (std::exchange(m_topBarHidden, false)) uiHooks().showTopBar(false);
+    if (std::exchange(m_topBarHidden, false)) view->hudRecord().topBar = false;
     int id = open(view, true);
+    showBars();
     view->setUseAnimation(false);
     uiHooks().levelNode(kPanelLevel)->addChild(view);
     view->addToLayer(-1, -1);
@@ -90,6 +91,7 @@ int PopupViewController::addPopupInViewWithAnim(PopupBaseView* view, bool alignT
     PopupBaseView* previous = getCurrentPopupView();
     placePanel(view, alignTop);
     int id = open(view, true);
+    showBars();
     view->setUseAnimation(false);
     view->setOpenAnimation(true);
     uiHooks().levelNode(kPanelLevel)->addChild(view);
@@ -129,7 +131,6 @@ int PopupViewController::goBackPopupView(PopupBaseView*) {
     if (m_goBackViews.empty() || panelBelow) {
         if (!current) return -1;
         removePopupView(current, true, current->getIsSystemMail() && uiHooks().newMailList());
-        uiHooks().showCloseButton(false);
         return -1;
     }
     View back = m_goBackViews.back();
@@ -140,8 +141,8 @@ int PopupViewController::goBackPopupView(PopupBaseView*) {
     if (current) removePopupView(current, true, false);
     if (m_goBackViews.empty() || m_goBackViews.back().get() != back.get()) return -1;  // an observer went elsewhere
     m_goBackViews.pop_back();
-    uiHooks().showBars(back);
     int id = open(back, true);
+    showBars();
     back->setUseAnimation(false);
     uiHooks().levelNode(kPanelLevel)->addChild(back);
     return id;
@@ -149,7 +150,8 @@ int PopupViewController::goBackPopupView(PopupBaseView*) {
 
 void PopupViewController::slideBack(PopupBaseView* current, PopupBaseView* back) {
     m_slide.running = true;
-    uiHooks().showBars(back);
+    m_slide.returning = back;
+    showBars();
     uiHooks().levelNode(kPanelLevel)->addChild(back);
     back->setReturnPlayAnim();
     current->setLocalZOrder(1);
@@ -187,6 +189,7 @@ void PopupViewController::removePopupView(PopupBaseView* view, bool notifySceneC
         view->doWhenClose();
         view->removeFromLayer(false, systemMail);
         findCurrent();
+        showBars();
         if (m_openViews.empty() && notifySceneChange && !systemMail) postNotification("scene_changed");
     }
     std::erase_if(m_goBackViews, [view](auto& stacked) { return stacked.get() == view; });
@@ -199,7 +202,7 @@ void PopupViewController::removePopupView(PopupBaseView* view, bool notifySceneC
 }
 
 void PopupViewController::backToScene() {
-    uiHooks().showBars(nullptr);
+    showBars();
     if (m_openViews.empty()) showPushPop();  // unless an observer has just opened one
 }
 
@@ -223,7 +226,6 @@ void PopupViewController::removeAllPopupView() {
     for (auto& view : stacked) close(view);
     for (const char* name : {"popup_view_out", "scene_changed", "msg_main_scence_remove_tmpbuild", "msg_main_scence_goback"}) postNotification(name);
     backToScene();
-    uiHooks().showCloseButton(false);
 }
 
 void PopupViewController::forceClearAll(bool postNotices) {
@@ -238,6 +240,7 @@ void PopupViewController::forceClearAll(bool postNotices) {
         view->ForceClear(postNotices);
     }
     for (auto& view : stacked) view->ForceClear(postNotices);
+    showBars();
     if (postNotices)
         for (const char* name : {"popup_view_out", "scene_changed", "msg_main_scence_remove_tmpbuild", "msg_main_scence_goback"}) postNotification(name);
 }
@@ -262,9 +265,20 @@ void PopupViewController::showPushPop() {
 
 // --- the rest
 
+PopupBaseView* PopupViewController::getShownView() const { return m_slide.returning ? m_slide.returning.get() : getCurrentPopupView(); }
+
+PopupBaseView* PopupViewController::getBarsView() const {
+    if (m_slide.returning) return m_slide.returning;
+    for (auto entry = m_openViews.rbegin(); entry != m_openViews.rend(); ++entry)
+        if (entry->second->getInFlag() || entry->second->hudRecord().mode) return entry->second;
+    return nullptr;
+}
+
+void PopupViewController::showBars() const { uiHooks().showBars(getBarsView()); }
+
 void PopupViewController::showTopBar() {
     m_topBarHidden = false;
-    uiHooks().showTopBar(true);
+    if (PopupBaseView* view = getBarsView()) view->showTopBar();
 }
 
 std::string PopupViewController::getStackInfo() const {

@@ -35,6 +35,9 @@ public:
 
     Vec2 getTouchPoint() const { return m_touchSprite->touchPoint; }
     void setTouchPos(Vec2 point) { m_touchSprite->touchPoint = point; }
+    PopupBaseView* getShownView() const;  // the current one; while it slides away, the one that returns
+    PopupBaseView* getBarsView() const;   // the topmost that has a say about the HUD's bars; null: the scene has
+    void showBars() const;
     void showTopBar();
     void hideTopBar() { m_topBarHidden = true; }
 
@@ -58,6 +61,7 @@ private:
     struct Slide {
         bool running = false;
         std::function<void()> end;
+        View returning;
         std::vector<View> closeAfter;  // asked to close while it ran
     };
 

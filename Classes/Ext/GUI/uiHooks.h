@@ -40,8 +40,6 @@ struct UiHooks {
     std::function<void(bool in)> moveHud = [](bool) {};     // its bars slide in or out
     std::function<void(bool)> showCloseButton = [](bool) {};
     std::function<void(PopupBaseView*)> showBars = [](PopupBaseView*) {};  // those that the panel on screen wants; null: the scene's
-    std::function<void(const std::string&)> showTitle = [](const std::string&) {};
-    std::function<void(bool)> showTopBar = [](bool) {};
     std::function<void()> resetTalkPrompt = [] {};
 
     // icons of hints and boxes

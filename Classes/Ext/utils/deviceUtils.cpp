@@ -29,8 +29,11 @@ std::string CCCommonUtils::getLanguage() {
     return chosen.empty() ? LocalTextController::getLanguageFileNameBasedOnUserSystem() : chosen;
 }
 
-std::string CCCommonUtils::getLanguageFNByLocalSN(const std::string& code) {
+std::string CCCommonUtils::getLanguageFNByLocalSN(const std::string& code) { return lang(getLanguageId(code)); }
+
+std::string CCCommonUtils::getLanguageId(const std::string& code) {
     constexpr int firstRecord = 9500;
+    constexpr const char* kOther = "115601";
     std::string wanted = code;
     for (auto* chinese : {"zh_CN", "zh-Hans", "zh_TW", "zh-Hant"})
         if (code.find(chinese) != code.npos) wanted = "zh";
@@ -38,9 +41,9 @@ std::string CCCommonUtils::getLanguageFNByLocalSN(const std::string& code) {
     for (int i = 0; i < int(languages->count()); ++i) {
         Dictionary* row = castDict(languages->objectForKey(std::to_string(firstRecord + i)));
         std::string part = row->getString("lang_ma");
-        if (!part.empty() && !row->getString("mark").empty() && wanted.find(part) != wanted.npos) return lang(row->getString("lang_id"));
+        if (!part.empty() && !row->getString("mark").empty() && wanted.find(part) != wanted.npos) return row->getString("lang_id", kOther);
     }
-    return lang("115601");
+    return kOther;
 }
 
 bool CCCommonUtils::checkTaiWanFlag() { return checkIsOpenByKey("ban_tw_flag") || data().playerInfo->regCountry != "TW"; }

@@ -11,6 +11,7 @@ inline bool isIosAndroidPad() { return false; }
 
 std::string getLanguage();                     // as the player chose it, else the device's
 std::string getLanguageFNByLocalSN(const std::string& code);  // a language's name, to show
+std::string getLanguageId(const std::string& code);           // the key of that name; servers know languages by it
 
 // Which flag a country code shows depends on where the player registered.
 bool checkTaiWanFlag();                        // "TW" shows the flag of "CN"

@@ -2,11 +2,11 @@
 #include "Ext/CCLoadSprite.h"
 #include "Ext/GUI/VQSkeleton.h"
 #include "Ext/LocalController.h"
+#include "Ext/ciphers.h"
 #include "Ext/serviceSettings.h"
 #include "configUtils.h"
 #include "engine/base/convert.h"
 #include "engine/host/files.h"
-#include "engine/host/download.h"
 #include "records/GlobalData.h"
 #include "records/queueTypes.h"
 #include "textUtils.h"
@@ -184,7 +184,7 @@ std::string CCCommonUtils::getCustomPicUrl(const std::string& uid, int pictureVe
     if (uid.empty() || server.empty()) return "";
     std::string name = uid + "_" + std::to_string(pictureVersion);
     std::string url = server + (data().isCafebazaar() ? "/qj/img/" : "/qh/img/") + uid.substr(uid.size() - std::min<size_t>(uid.size(), 6)) + "/";
-    return url + md5Of(name) + ".jpg";
+    return url + md5Hex(name) + ".jpg";
 }
 
 std::pair<bool, std::string> CCCommonUtils::getCustomHeadPic(const std::string& uid, int pictureVersion) {

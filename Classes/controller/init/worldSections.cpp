@@ -1,4 +1,5 @@
 #include "sections.h"
+#include "Ext/utils/lookupUtils.h"
 #include "controller/RewardController.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
@@ -19,7 +20,8 @@ void sections::initWorld(const InitReply& reply) {
     data().cityFireTime = world->getDouble("ft");
     data().cityFireReceivedTime = data().getTimeStamp() * 1000.0;
     data().worldConfig.maxStamina = world->getInt("maxstamina", 100);
-    if (int point = world->getInt("point"); point > 0 && data().gridType == 0) {
+    data().cityPoint = world->getInt("point");
+    if (int point = data().cityPoint; point > 0 && data().gridType == 0) {
         constexpr int kWidth = 1201;
         auto isOutside = [](int place) { return place < 574 || place > 626; };
         if (isOutside((point - 1) % kWidth) || isOutside((point - 1) / kWidth)) data().gridType = 2;
@@ -56,6 +58,7 @@ void sections::initStateSelectData(const InitReply& reply) {
             fillRecord(stage, stageFields, dict);
             if (stage.chapter < 100 || stage.chapter > 999) data().stageSelectMap[stage.chapter].emplace(stage.stage, stage);
         });
+        for (int difficulty = 0; difficulty < 3; ++difficulty) data().latestChapterMap[difficulty] = CCCommonUtils::getLatestChapter(difficulty);
     }
     std::string awarded = reply.data.getString("chapter_star_award");
     if (!awarded.empty())

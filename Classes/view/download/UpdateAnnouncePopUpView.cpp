@@ -1,6 +1,9 @@
 #include "UpdateAnnouncePopUpView.h"
+#include "Ext/GUI/uiHooks.h"
+#include "Ext/utils/timeUtils.h"
 #include "Ext/utils/uiUtils.h"
 #include "controller/GameController.h"
+#include "engine/host/settings.h"
 #include "engine/ui/scroll_view.h"
 #include "records/GlobalData.h"
 #include "records/gameHooks.h"
@@ -16,6 +19,18 @@ constexpr RowStyle rowStyles[] = {  // by level; the first is for any other
     {{239, 202, 136}, 24, 100, 160, 16},
     {{239, 202, 136}, 24, 0, 0, 0},
 };
+
+void UpdateAnnouncePopUpView::showUpdateAnnounce() {
+    const GlobalData& data = *GlobalData::shared();
+    if (data.serverVersion.empty() || uiHooks().isInTutorial()) return;
+    UserDefault& settings = UserDefault::getInstance();
+    const std::string today = CCCommonUtils::timeStampToYMD(data.getTimeStamp()), before = settings.getStringForKey("firstOpenAfterUpdate1");
+    const bool isDue = data.serverVersion == data.versionName ? !before.empty() && before != data.versionName : settings.getStringForKey("Time") != today;
+    settings.setStringForKey("Time", today);
+    settings.setStringForKey("firstOpenAfterUpdate1", data.versionName);
+    settings.flush();
+    if (isDue) openDialog(create());
+}
 
 void UpdateAnnouncePopUpView::bindLayout(const Layout& layout) {
     using W = UpdateAnnouncePopUpView;

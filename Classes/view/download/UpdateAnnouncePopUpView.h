@@ -5,6 +5,7 @@
 class UpdateAnnouncePopUpView : public PopupBaseView {
 public:
     static UpdateAnnouncePopUpView* create() { return make<UpdateAnnouncePopUpView>(); }
+    static void showUpdateAnnounce();  // once after the app was updated, and once a day while the server names another version
     bool init() override;
 
 private:

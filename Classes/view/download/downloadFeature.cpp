@@ -5,6 +5,7 @@
 #include "controller/Features.h"
 #include "controller/LuaController.h"
 #include "controller/netHooks.h"
+#include "view/hud/hudHooks.h"
 
 static PopupBaseView* opened(PopupBaseView* view) {
     openDialog(view);
@@ -24,6 +25,8 @@ void registerDownloads() {
         DynamicResourceController::getInstance()->initDownLoadData(reply);
     };
     auto* areas = DynamicResourceFuDaoController::getInstance();
+    hudHooks().missingIslandFiles = [areas] { return areas->getNeedDownLoadFileNume(kIslandPacks); };
+    hudHooks().downloadIsland = [areas] { areas->onCheckResReady(kIslandPacks); };
     areas->openPopup = [](DownLoadType type) { openDialog(UpdatePopUp::create(-1, 0, type)); };
     areas->onProgress = [](float percent, double total, double received) {
         if (auto* popup = dynamic_cast<UpdatePopUp*>(PopupViewController::getInstance()->getCurrentPopupView())) popup->onUpdateState(percent, total, received);

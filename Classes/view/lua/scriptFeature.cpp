@@ -11,6 +11,7 @@
 #include "controller/cityHooks.h"
 #include "controller/lua/luaHooks.h"
 #include "records/GlobalData.h"
+#include "view/hud/UIComponent.h"
 #include "view/queue/AcceleratePropsView.h"
 
 static LuaController* scripts() { return LuaController::getInstance(); }
@@ -88,6 +89,9 @@ void registerScripts() {
     cityHooks().hireShopCame = readHirePrices;
     cityHooks().refreshHireShop = [] { (new HireArmyRefreshCommand)->sendAndRelease(); };
     luaHooks().openSpeedUps = [](int kind, int building, int qid) { openPanel(AcceleratePropsView::create(kind, building, qid)); };
+    luaHooks().showResourceBar = [](bool show) {
+        if (UIComponent* hud = UIComponent::getInstance()) show ? hud->showResources() : hud->hideResources();
+    };
     uiHooks().scriptMessage = [](const std::string& json) { scripts()->recvLuaNetMessage(json); };
     utilHooks().systemBanner = [](double end, bool atOnce, const std::string& text, int type, const std::string& icon) {
         scripts()->addSystemUpdate(end, atOnce, text, type, icon);

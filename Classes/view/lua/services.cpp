@@ -90,7 +90,8 @@ static void addIcon(Node* node, const std::string& id, Label* name, bool isEquip
     if (!node) return;
     const int number = toInt(id);
     const bool isResource = !isEquipment && number <= kLastResource;
-    if (name) name->setString(isResource ? getResourceNameByType(number) : getNameById(id));
+    const ToolInfo& item = ToolController::getInstance()->getToolInfoById(number);
+    if (name) name->setString(isResource ? getResourceNameByType(number) : item.itemId ? item.getName() : getNameById(id));
     if (!isResource && !isEquipment) return CCCommonUtils::createGoodsIcon(number, node, Size(groundSize, groundSize));
     const std::string quality = getPropById(id, "color");
     const std::string ground = getToolBgByColor(isResource ? 2 : quality.empty() ? 1 : toInt(quality) - 1);

@@ -6,6 +6,8 @@ import java.util.HashMap;
 public class Device {
     static String clipboard = "";
 
+    static Device getInstance() { return new Device(); }
+    void append(String text) { clipboard += text; }
     static String clipboardGetText() { return clipboard; }
     static void clipboardSetText(String text) { clipboard = text; }
     static String getUid() { throw new IllegalStateException("no id \ud83d\ude00"); }

@@ -1,0 +1,146 @@
+// The server's news of the player and of what GlobalData keeps for all features.
+#include "AppLibHelper.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/uiHooks.h"
+#include "Ext/javaMethods.h"
+#include "Features.h"
+#include "PushBase.h"
+#include "init/sections.h"
+#include "paymentResult.h"
+#include "records/GlobalData.h"
+#include "records/gameHooks.h"
+
+static GlobalData& data() { return *GlobalData::shared(); }
+static PlayerInfo& player() { return *data().playerInfo; }
+
+// --- the player
+
+static void onPlayerInfo(Dictionary* params) {
+    player().updateInfo(*params);
+    gameHooks().showPlayer(true);
+}
+
+static void reachLevel(int level, const Dictionary& params) {
+    Dictionary* gifts = Dictionary::create();
+    if (params.has("gift_AP")) {
+        data().energy = int(std::min<long long>((long long)data().energy + params.getInt("gift_AP"), data().physicalK1));
+        gifts->set("gift2", params.getInt("gift_AP"));
+    }
+    if (params.has("has_gift")) gifts->set("has_gift", true);
+    player().level = level;
+    if (level <= 1) return;
+    constexpr long long kLevelRecords = 100099;
+    if (CCCommonUtils::getPropById(std::to_string(kLevelRecords + level), "level_item").empty()) ++data().levelUpReward;
+    else postNotification("PlayerLevelup", gifts);
+}
+
+static void onUserUpdate(Dictionary* params) {
+    if (const int level = params->getInt("level", player().level); level != player().level) reachLevel(level, *params);
+    storeValue(player().exp, params->objectForKey("exp"));
+    storeValue(player().maxExp, params->objectForKey("maxExp"));
+    gameHooks().updateGenerals(params);
+    gameHooks().showPlayer(false);
+    data().resourceInfo.setResourceData(params->getDictionary("cityResource"));
+    if (player().level > 15) AppLibHelper::googleRemarketingReporter("achievedLevel", std::to_string(player().level));
+}
+
+static void onPicture(Dictionary* params) {
+    constexpr int kRejected = 3000000;  // versions above say that the picture didn't pass
+    if (params->getString("uid") != player().uid || !storeValue(player().picVer, params->objectForKey("picVer"))) return;
+    const bool rejected = player().picVer > kRejected, shown = !rejected && player().isUseCustomPic();
+    if (rejected) CCCommonUtils::flyHint("", "", lang("4100005"));
+    if (rejected || shown) postNotification("msg_change_player_pic");
+    if (shown) postNotification("MSG_UPLOADIMAGE_BACK");
+}
+
+static void onEnergy(Dictionary* params) {
+    storeValue(data().energy, params->objectForKey("energy"));
+    storeValue(data().nextEnergyRecoverTime, params->objectForKey("nextEnergyRecoverTime"));
+    postNotification("city_energy_update");
+}
+
+static void onRatingWish(Dictionary*) {
+    PopupBaseView* view = uiHooks().isInTutorial() ? nullptr : gameHooks().makeRatingView(false);
+    if (!view) return;
+    PopupViewController& popups = *PopupViewController::getInstance();
+    if (popups.getCurrViewCount() > 0) popups.pushPop(view);
+    else popups.addPopupView(view);
+}
+
+// --- the city and its soldiers
+
+static void onAttacked(Dictionary* params) {
+    if (!params->has("cityDefValue") || !params->has("ft")) return;
+    data().cityDefValue = params->getInt("cityDefValue");
+    data().cityFireTime = params->getDouble("ft");
+    data().cityFireReceivedTime = data().getTimeStamp() * 1000.0;
+    postNotification("msg_show_city_fire");
+}
+
+static void onUpkeep(Dictionary* params) {
+    if (storeValue(data().resourceInfo.food, params->objectForKey("food"))) postNotification("city_resources_update");
+}
+
+template <bool isArmy> static void onUnlocked(Dictionary* params) {
+    const std::string id = params->getString("id");
+    if (id.empty()) return;
+    ArmyInfo& unit = (isArmy ? data().armyMap : data().fortMap)[id] = ArmyInfo(*params);
+    unit.isArmy = isArmy;
+}
+
+static void onWounded(Dictionary* params) {
+    eachDictionary(params->getArray("hospital"), [](const Dictionary& entry) {
+        const std::string id = entry.getString("id");
+        if (id.empty()) return;
+        auto [wounded, fresh] = data().treatMap.try_emplace(id);
+        wounded->second.armyId = id;
+        wounded->second.dead = entry.getInt("dead");
+        if (fresh) wounded->second.heal = entry.getInt("heal");
+    });
+}
+
+// --- the store
+
+static void onPaid(Dictionary* params) {
+    if (params->has("buy_gold_pack")) {
+        payParseData(params, true);
+        JavaBridge::getInstance().run(java::activity::removeWebView);
+    } else if (storeValue(player().gold, params->objectForKey("gold"))) {
+        paymentHooks().showGold(player().gold);
+        postNotification("city_resources_update");
+    }
+    postNotification("pay_return");
+}
+
+static void onPackages(Dictionary* params) {
+    eachDictionary(params->getArray("exchange"), [](Dictionary& entry) {
+        auto package = CCSafeObject<GoldExchangeItem>::adopt(new GoldExchangeItem(&entry));
+        data().goldExchangeMap[package->id] = package;
+    });
+    postNotification("GoldExchange.Change");
+    postNotification("pay_return");
+}
+
+constexpr PushRow pushes[] = {
+    {"army.food", withParams<onUpkeep>},
+    {"army.open", withParams<onUnlocked<true>>},
+    {"exchange.new", withParams<onPackages>},
+    {"fort.open", withParams<onUnlocked<false>>},
+    {"hospital.receive", withParams<onWounded>},
+    {"lord.recover.energy", withParams<onEnergy>},
+    {"player.info", withParams<onPlayerInfo>},
+    {"push.facilities.buff.info", withParams<[](Dictionary* params) { sections::initFacilities({*params}); }>},
+    {"push.hire.army.shop", withParams<[](Dictionary* params) { data().hireArmyShop.parseInfo(*params); }>},
+    {"push.pay", withParams<onPaid>},
+    {"push.pcounter", [](Dictionary*) {}},
+    {"push.picVer.update", withParams<onPicture>},
+    {"push.popup.5star", withParams<onRatingWish>},
+    {"push.user.update", withParams<onUserUpdate>},
+    {"push.vipstore.active.point", withParams<[](Dictionary* params) { storeValue(player().vipActivePoint, params->objectForKey("activepoint")); }>},
+    {"push.world.injured", withParams<onAttacked>},
+    {"world.effect.push", worldEffectPush},
+};
+
+void registerPlayerPushes() { features::add(pushes); }

@@ -1,0 +1,252 @@
+// The map, the actors on its sites, and who gets a tap.
+#include "DozizedoBaseScene.h"
+#include "Ext/GUI/CCBLoadFile.h"
+#include "Ext/utils/deviceUtils.h"
+#include "FunBuild.h"
+#include "controller/FunBuildController.h"
+#include "controller/SceneController.h"
+#include "controller/cityNotices.h"
+#include "engine/base/convert.h"
+#include "engine/base/log.h"
+#include "records/GlobalData.h"
+#include "sceneHooks.h"
+
+constexpr int kMapTag = 123321;
+
+static GlobalData& data() { return *GlobalData::shared(); }
+static FunBuildController& buildings() { return *FunBuildController::getInstance(); }
+
+DozizedoBaseScene* DozizedoBaseScene::shown() { return dynamic_cast<DozizedoBaseScene*>(SceneController::getInstance()->getSceneLayer()); }
+
+bool DozizedoBaseScene::isTablet() { return CCCommonUtils::isAdriodPad(); }
+
+// --- the map
+
+bool DozizedoBaseScene::init(const Settings& settings) {
+    if (!Layer::init()) return false;
+    m_settings = settings;
+    m_touchLayer = Layer::create();
+    m_touchLayer->setContentSize(settings.size);
+    m_touchLayer->setAnchorPoint({});
+    addChild(m_touchLayer, 0, kMapTag);
+    m_layout = readLayout(settings.layout, nullptr);
+    addToMovingLayer(m_layout.root(), 90);
+    m_batchNode = addLayer(100);
+    m_overlayNode = addLayer(2002);
+    m_plateNode = addLayer(2004);
+    m_labelLayer = addLayer(2006);
+    m_topLayer = addLayer(2008);
+    m_buttonLayer = addLayer(2018);
+    for (int i = 0; i < settings.sites; ++i) m_sites.push_back(anchor(fmt::format("m_node{}", i)));
+    if (m_layout.find(fmt::format("m_node{}", settings.sites))) logWarn("{}: Node citys could not more than m_nodeCity!", settings.layout);
+
+    m_viewport = HFViewport::create();
+    m_viewport->setViewPortTarget(m_touchLayer);
+    m_viewport->setSceneSize(int(settings.size.width), int(settings.size.height));
+    m_viewport->setWorldBound({{}, settings.size});
+    m_viewport->touchDelegate = this;
+    const float fills = m_viewport->getMinZoom();
+    m_viewport->setZoomLimitationMin(isTablet() ? std::max(fills, 0.35f) : fills < 0.4f ? 0.5f : fills);
+    m_viewport->setZoomLimitationMax(isTablet() ? 0.7f : 1.5f);
+    m_touchLayer->setScale(std::max(fills, isTablet() ? 0.4f : settings.startScale));
+    addChild(m_viewport, -1);  // behind the map: bubbles and rings hear a finger first
+
+    m_observers.on("msg_main_scence_goback", [this] { onGoBackOldPos(); });
+    m_observers.on("msg_main_scence_savePos", [this] { onSaveCurPos(); });
+    m_observers.on("msg_main_scence_remove_tmpbuild", [this] { hideTmpBuild(m_previewSite); });
+    m_observers.on("MSG_REFRESH_BUILD", [this](String* id) { onUpgradeNewBuild(id->intValue()); });
+    m_observers.on("msg.other.initFinish", [this] { refreshInit(); });
+    m_observers.on(cityNotices::kMoved, [this](Dictionary* move) { onFinishMoveBuild(*move); });
+    return true;
+}
+
+Node* DozizedoBaseScene::addLayer(int z) {
+    Node* layer = Node::create();
+    addToMovingLayer(layer, z);
+    return layer;
+}
+
+Node* DozizedoBaseScene::anchor(std::string_view name) const {
+    Node* node = m_layout.find(name);
+    if (!node) logWarn("{} has no {}", m_settings.layout, name);
+    return node;
+}
+
+void DozizedoBaseScene::onEnter() {
+    Layer::onEnter();
+    m_tick.every(0.5f, [this] {
+        if (data().loggedIn && !data().initParseBusy && m_buildingsUp) onEnterFrame();
+    });
+}
+
+void DozizedoBaseScene::onExit() {
+    m_buildingsUp = false;
+    for (FunBuild* actor : actors()) {
+        actor->onBuildDelete();
+        actor->removeFromParent();
+    }
+    Layer::onExit();
+}
+
+void DozizedoBaseScene::onEnterFrame() {
+    ++m_ticks;
+    buildings().refreshBuildState(*this);
+    followRecords();
+}
+
+// --- actors
+
+Node* DozizedoBaseScene::getSiteNode(int site) const {
+    site -= m_settings.firstSite;
+    return site >= 0 && site < m_settings.sites ? m_sites[site].get() : nullptr;
+}
+
+FunBuild* DozizedoBaseScene::getBuildNodeByPos(int site) const {
+    Node* node = getSiteNode(site);
+    return node ? static_cast<FunBuild*>(node->getChildByTag(site)) : nullptr;
+}
+
+FunBuild* DozizedoBaseScene::getFunBuildByBuild(int id) const {
+    FunBuild* actor = id > 1000 ? getBuildNodeByPos(buildingIds::placeOf(id)) : nullptr;
+    return actor && actor->getBuildId() == id ? actor : nullptr;
+}
+
+std::vector<FunBuild*> DozizedoBaseScene::actors() const {
+    std::vector<FunBuild*> all;
+    for (int i = 0; i < m_settings.sites; ++i)
+        if (FunBuild* actor = getBuildNodeByPos(m_settings.firstSite + i)) all.push_back(actor);
+    return all;
+}
+
+void DozizedoBaseScene::putActor(int site, int id) {
+    Node* node = getSiteNode(site);
+    if (!node) return;
+    if (FunBuild* old = getBuildNodeByPos(site)) {
+        old->onBuildDelete();
+        old->retainRemoveFromParent();  // it may be the one that asked
+    }
+    FunBuild* actor = FunBuild::create(*this, id && buildings().getFunbuildById(id) ? id : site);
+    node->setContentSize(actor->getContentSize());
+    node->addChild(actor, 0, site);
+    actor->setNamePos(node->getPosition(), zOf(node));
+    if (m_buildingsUp) onActorsChanged();
+}
+
+void DozizedoBaseScene::onUpdateInfo() {
+    for (auto& [id, record] : data().buildingMap) {
+        const int site = buildingIds::placeOf(id);
+        if ((site < buildingIds::kIsland) != getZhuDaoBuild()) continue;
+        if (!getSiteNode(site) || getBuildNodeByPos(site)) logWarn("building {} has no free site", id);
+        else putActor(site, id);
+    }
+    for (int site = m_settings.firstSite; site < m_settings.firstSite + m_settings.sites; ++site)
+        if (!getBuildNodeByPos(site)) putActor(site, 0);
+    m_buildingsUp = true;
+    onActorsChanged();
+}
+
+// A new login or the repair after a refusal replaces the records without a word to the actors.
+void DozizedoBaseScene::followRecords() {
+    for (FunBuild* actor : actors())
+        if (actor->isOutdated()) putActor(actor->getSite(), actor->getBuildId());
+    for (auto& [id, record] : data().buildingMap) {
+        FunBuild* actor = getBuildNodeByPos(buildingIds::placeOf(id));
+        if (actor && actor->isSite() && record.state != buildingState::placed) putActor(actor->getSite(), id);
+    }
+}
+
+void DozizedoBaseScene::onUpgradeNewBuild(int id) {
+    if (m_buildingsUp && buildings().getFunbuildById(id)) putActor(buildingIds::placeOf(id), id);
+}
+
+void DozizedoBaseScene::onCreateErrorBuild(int id) {
+    if (hasActor(id)) putActor(buildingIds::placeOf(id), 0);
+}
+
+void DozizedoBaseScene::onOpenBuildEnd(int id) {
+    if (!hasActor(id)) onCreateBuild(id);
+}
+
+void DozizedoBaseScene::refreshInit() {
+    for (auto& [qid, queue] : data().queueMap)
+        if (queue.finishTime > 0) onUpgradeNewBuild(toInt(queue.key));
+}
+
+void DozizedoBaseScene::onFinishMoveBuild(const Dictionary& move) {
+    if (!m_buildingsUp || !move.has("pos1") || !move.has("pos2")) return;
+    putActor(move.getInt("pos2"), move.getInt("newBuild1"));
+    putActor(move.getInt("pos1"), move.getInt("newBuild2"));
+}
+
+void DozizedoBaseScene::showTmpBuild(int site, int type) {
+    m_previewSite = site;
+    if (FunBuild* actor = getBuildNodeByPos(site)) actor->showTmpBuild(type);
+}
+
+void DozizedoBaseScene::hideTmpBuild(int site) {
+    if (FunBuild* actor = getBuildNodeByPos(site)) actor->hideTmpBuild();
+}
+
+void DozizedoBaseScene::stopShadow(int id) {
+    if (FunBuild* actor = getFunBuildByBuild(id)) actor->stopShadow();
+}
+
+void DozizedoBaseScene::onResetBuild(int) {}
+void DozizedoBaseScene::setTime(int, int, bool) {}
+void DozizedoBaseScene::updateUpIcon(int) {}
+void DozizedoBaseScene::showState(int) {}
+void DozizedoBaseScene::checkIncreasedStatus(int) {}
+void DozizedoBaseScene::onFlyOutPut(int, int, int) {}
+
+// --- rings
+
+void DozizedoBaseScene::showBuildBtns(int) {}
+void DozizedoBaseScene::onShowBtnsView(float, float, int) {}
+void DozizedoBaseScene::closeRings() {}
+
+void DozizedoBaseScene::onShowBuildBtnsView(int idOrSite) {
+    FunBuild* actor = idOrSite > 0 ? actorOf(idOrSite) : nullptr;
+    if (!actor || actor->isSite()) return;
+    m_lastTarget = actor->centre();
+    onShowBtnsView(m_lastTarget.x, m_lastTarget.y, actor->getBuildId());
+}
+
+// --- fingers
+
+void DozizedoBaseScene::onSingleTouchBegin(Touch* touch) {
+    if (m_deaf) return;
+    sceneHooks().hideLoginPrompt();
+    if (FunBuild* before = getBuildNodeByPos(m_touchedSite)) {
+        before->setWhite();
+        before->stopShadow();
+    }
+    FunBuild* front = nullptr;  // where two overlap, the one that is seen
+    for (FunBuild* actor : actors())
+        if (actor->onTouchBegan(touch, nullptr) && (!front || actor->corner().y <= front->corner().y)) front = actor;
+    m_touchedSite = front ? front->getSite() : -1;
+    if (!front || buildings().isMoveMode()) onResetLastBuildId();
+}
+
+bool DozizedoBaseScene::offerTap(Touch* touch, TapRank from, TapRank to) {
+    for (auto taker = m_tapTakers.lower_bound(from); taker != m_tapTakers.upper_bound(to); ++taker)
+        if (taker->second(touch)) return true;
+    return false;
+}
+
+void DozizedoBaseScene::onSingleTouchEnd(Touch* touch) {
+    CCSafeObject<Node> kept = this;  // a tap may lead to another scene
+    if (m_deaf || !m_buildingsUp || !acceptsTap() || offerTap(touch, TapRank::plants, TapRank::zombies)) return;
+    closeRings();
+    if (offerTap(touch, TapRank::people, TapRank::talk)) return onResetLastBuildId();
+    if (FunBuild* actor = getBuildNodeByPos(m_touchedSite)) {
+        // The second tap on a building has only closed its ring.
+        m_lastTapped = m_lastTapped == m_touchedSite ? -1 : m_touchedSite;
+        if (m_lastTapped < 0 || m_tapPause.isRunning()) return;
+        m_tapPause.once(0.2f, [] {});
+        actor->onTouchEnded(touch, nullptr);
+    } else if (!buildings().isMoveMode() && !offerTap(touch, TapRank::land, TapRank::signs)) {
+        onTapOnGround(touch);
+    }
+}
+
+void DozizedoBaseScene::onTapOnGround(Touch*) {}

@@ -1,0 +1,400 @@
+#include "DozizedoScene.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/CCDevice.h"
+#include "Ext/DebugHelper.h"
+#include "Ext/GUI/uiHooks.h"
+#include "FunBuild.h"
+#include "citySites.h"
+#include "commands/CommandBase.h"
+#include "controller/FunBuildController.h"
+#include "controller/GameController.h"
+#include "controller/PushUtil.h"
+#include "controller/SceneController.h"
+#include "controller/SoundController.h"
+#include "controller/cityNotices.h"
+#include "controller/netHooks.h"
+#include "engine/base/convert.h"
+#include "engine/host/settings.h"
+#include "engine/scene/actions.h"
+#include "engine/scene/director.h"
+#include "records/GlobalData.h"
+#include "records/gameHooks.h"
+#include "sceneHooks.h"
+#include "view/download/UpdateAnnouncePopUpView.h"
+
+constexpr Size kMapSize{4698, 3798};
+constexpr int kNoCamera = 99999, kFlashTag = 987654;
+constexpr int kTapWhileLocked = 5, kTapInBattle = 7;  // as the tutorial's reports count
+
+static GlobalData& data() { return *GlobalData::shared(); }
+static FunBuildController& buildings() { return *FunBuildController::getInstance(); }
+static Size window() { return Director::getInstance()->getWinSize(); }
+static void note(const char* step) { GameController::getInstance()->setLoadingLog("DozizedoScene", step); }
+
+static void tellServer(const char* command, const char* key = nullptr, const std::string& value = "") {
+    CommandBase* request = CommandBase::create(command);
+    if (key) request->putParam(key, value);
+    request->sendAndRelease();
+}
+
+// --- coming and going
+
+bool DozizedoScene::init() {
+    for (int sheet : {36, 200}) CCLoadSprite::autoDoResourceByCommonIndex(sheet, this);
+    const int style = data().cityArtSet;
+    if (!DozizedoBaseScene::init({style ? fmt::format("DozizedoCities_{}", style) : "DozizedoCities", kMapSize, 0, kSites, 0.5f, 70})) return false;
+    SceneController::getInstance()->setPreSceneId(1);
+    printDebugKeyInfo("DozizedoScene", true);
+    note("init");
+
+    m_skinNode = addLayer(200);
+    m_namePlates = addLayer(2998);
+    m_namePlates->setVisible(false);
+    m_hand = CCLoadSprite::createSprite("UI_hand.png");
+    m_hand->setAnchorPoint({0, 0.5f});
+    m_hand->setVisible(false);
+    addToMovingLayer(m_hand, 2019);
+    for (int i = 0; i < 3; ++i)  // houses in front of everything; not every style has them
+        if (SpriteFrame* frame = CCLoadSprite::getSF(fmt::format("loufangzhedang_{}.png", i + 1))) {
+            Sprite* houses = Sprite::createWithSpriteFrame(frame);
+            houses->setAnchorPoint({});
+            houses->setPositionX(2046.f * i);
+            addToMovingLayer(houses, 2001);
+        }
+    placeMap();
+
+    m_observers.on(cityNotices::kMainUpgraded, [this] { onOpenNewBuild(); });
+    m_observers.on("msg_move_to_position", [this](Dictionary* to) {
+        onMoveToPos(float(to->getDouble("x")), float(to->getDouble("y")), kMoveCentre, float(to->getDouble("time")), float(to->getDouble("scale")), true);
+    });
+    m_observers.on("msg_visibel_dozizedo_scene", [this](Bool* visible) { setVisible(visible->getValue()); });
+
+    m_parts = makeCityParts(*this);
+    for (CityPart* part : m_parts) addChild(part, 1);
+    if (data().cityPoint <= 0) sceneHooks().showDestroyedCity();
+    return true;
+}
+
+void DozizedoScene::placeMap() {
+    const bool beginner = data().playerInfo->level == 1 && data().playerInfo->exp == 0;
+    m_freshStart = beginner || buildings().cameraX == kNoCamera;
+    const bool showsPort = sceneHooks().portRewardReady() && !uiHooks().isInTutorial() && !beginner;
+    Vec2 position{showsPort ? -1547.f : -1050.f, window().height - kMapSize.height};
+    if (!m_freshStart && !showsPort) position = Vec2(buildings().cameraX, buildings().cameraY);
+    moveLayer(position, getTouchLayerScale(), 0, true);
+    if (!m_freshStart) return;
+
+    UserDefault& settings = UserDefault::getInstance();
+    settings.setStringForKey("hideQuestGuide", uiHooks().needsTutorial() ? "hideQuest" : "");
+    if (uiHooks().needsTutorial()) CCLoadSprite::autoDoResourceByDozizedoIndex(32, this);
+    else settings.setStringForKey("onFixWatchTower", "");
+}
+
+void DozizedoScene::onEnter() {
+    DozizedoBaseScene::onEnter();
+    for (int sheet : {2, 8}) {
+        ++m_sheetsAwaited;
+        auto loaded = CallFunc::create(live(this, [this] {
+            if (--m_sheetsAwaited == 0 && isRunning()) buildingCallBack();
+        }));
+        CCLoadSprite::autoDoLoadResourceAsync("Dozizedo/Dozizedo_%d.plist", loaded, data().cityArtSet * 10 + sheet, this);
+    }
+    CCLoadSprite::giveupDozizedoResourceCacheWhenLoading();
+    if (!uiHooks().needsTutorial()) SoundController::sharedSound()->playBGMusic("m_city");
+    if (data().levelUpReward != -1 && data().levelUpReward < data().playerInfo->level) postNotification("PlayerLevelup");
+    reportEntry();
+    if (!data().updateCheckStarted) scheduleOnce([](float) { GameController::getInstance()->updateConfiguration(); }, 3, "downloadXML");
+    scheduleOnce([](float) { UpdateAnnouncePopUpView::showUpdateAnnounce(); }, 1, "showUpdateAnnounce");
+}
+
+void DozizedoScene::reportEntry() {
+    constexpr size_t kLongestLink = 250;
+    UserDefault& settings = UserDefault::getInstance();
+    std::string& link = g_theBranchLinkData;
+    if (link.empty()) link = settings.getStringForKey("BranchLinkData");
+    if (link.size() > kLongestLink) {
+        link.clear();
+        settings.setStringForKey("BranchLinkData", "");
+        settings.flush();
+    }
+    // Earlier versions marked a used link under its bare text.
+    if (!link.empty() && settings.getStringForKey(usedLinkKey(link)).empty() && settings.getStringForKey(link) != "OK")
+        tellServer("Branch.LinkData", "data", link);
+
+    const int mode = data().appsflyerOpt, level = buildings().getMainCityLv();
+    if (mode == 1 || (mode == 2 && !uiHooks().needsTutorial()) || (mode == 3 && level > 1) || (mode == 4 && level > 4)) CCDevice::initAppsFlyer();
+
+    if (buildings().cameraX == kNoCamera) {
+        sceneHooks().setBanList(CCCommonUtils::getPropById("4200000", "banlist"));
+        PushUtil::getInstance()->onLoginComplete();
+        tellServer("user.xml.ver.set", "version", data().xmlVersion);
+    }
+    tellServer("towerdefense.inPage");
+}
+
+void DozizedoScene::buildingCallBack() {
+    note("buildingCallBack");
+    if (areBuildingsUp()) return;
+    if (!data().loggedIn || data().initParseBusy) return scheduleOnce([this](float) { buildingCallBack(); }, 0.5f, "buildings");
+    onUpdateInfo();
+    startCamera();
+    for (CityPart* part : m_parts) part->onBuildingsUp();
+    onEnterFrame();
+    onOpenNewBuild();
+    gameHooks().checkPurchases();
+    if (hasActor(buildings().buildingToOpen)) {
+        setUnMoveScence(false);
+        onMoveToBuildAndOpen(std::exchange(buildings().buildingToOpen, 0), kMoveAndOpen, 0.25f, true);
+    }
+}
+
+void DozizedoScene::startCamera() {
+    const Node* lord = anchor("m_lingzhuNode");
+    Vec2 target = (lord ? lord->getPosition() : Vec2(kMapSize) / 2) + (isTablet() ? Vec2(50, 20) : Vec2(120, -130));
+    float duration = 0.5f;
+    if (!std::exchange(buildings().cameraPlaced, true)) {
+        if (!data().startType.empty()) return;  // a notice opened the app, and leads on
+        if (uiHooks().needsTutorial()) target = {1475, 1875}, duration = 0;
+        target += Vec2(-200, 500);
+    }
+    onMoveToPos(target.x, target.y, kMoveCentre, duration, isTablet() ? 0.45f : 0.5f, true);
+}
+
+void DozizedoScene::onEnterFrame() {
+    DozizedoBaseScene::onEnterFrame();
+    for (CityPart* part : m_parts) part->onTick(m_ticks);
+}
+
+void DozizedoScene::onExit() {
+    printDebugKeyInfo("DozizedoScene", false);
+    if (data().loggedIn) tellServer("towerdefense.outPage");
+    buildings().cameraScale = getTouchLayerScale();
+    buildings().cameraX = int(getTouchLayer()->getPositionX());
+    buildings().cameraY = int(getTouchLayer()->getPositionY());
+    DozizedoBaseScene::onExit();
+}
+
+// --- sites
+
+void DozizedoScene::onActorsChanged() {
+    constexpr int kUsualSite = 8;
+    m_vehicleSite = -1;
+    if (buildings().getBuildNumByType(buildingTypes::kVehicles) > 0) m_vehicleSite = -2;
+    else if (FunBuild* usual = getBuildNodeByPos(kUsualSite); usual && usual->isSite()) m_vehicleSite = kUsualSite;
+    else
+        for (FunBuild* actor : actors())
+            if (const int site = actor->getSite(); m_vehicleSite < 0 && actor->isSite() && citySites::isInner(site) && site != 7 && !sceneHooks().isGuideSite(site))
+                m_vehicleSite = site;
+    m_namePlates->removeAllChildren();  // made when they are next seen
+    if (m_namePlates->isVisible()) showNames(true);
+    for (CityPart* part : m_parts) part->onActorsChanged();
+}
+
+void DozizedoScene::onOpenNewBuild() {
+    for (FunBuild* actor : actors()) actor->onOpenLock();
+}
+
+int DozizedoScene::findCanBuildTile(int preferredSite, const std::string& type) const {
+    if (preferredSite >= kSites) return -1;
+    if (FunBuild* preferred = getBuildNodeByPos(preferredSite); preferred && preferred->isSite()) return preferredSite;
+    for (FunBuild* actor : actors()) {
+        const int site = actor->getSite();
+        if (!actor->isSite() || !citySites::isOpen(site) || citySites::zoneState(site) == 1) continue;
+        const auto allowed = CCCommonUtils::splitString(buildings().getBuildByPos(site), ";");
+        if (type.empty() || std::ranges::count(allowed, type)) return site;
+    }
+    return -1;
+}
+
+int DozizedoScene::findCanBuildTileInInnerCity(int site) const {
+    const FunBuild* actor = getBuildNodeByPos(site);
+    return actor && actor->isSite() && site != 7 && site != m_vehicleSite && !citySites::isField(site) && citySites::isOpen(site) ? site : -1;
+}
+
+void DozizedoScene::showNames(bool shown) {
+    m_namePlates->setVisible(shown);
+    for (CityPart* part : m_parts) part->onNamesShown(shown);
+    if (!shown || m_namePlates->getChildrenCount()) return;
+    for (FunBuild* actor : actors()) {
+        if (!actor->info()) continue;
+        const Vec2 place = actor->corner() + Vec2(actor->getContentSize().width / 2, 0);
+        Scale9Sprite* plate = CCLoadSprite::createScale9Sprite("UI_biaotikuang.png");
+        plate->setInsets(10, 10, 0, 0);
+        plate->setPreferredSize({180, 30});
+        plate->setPosition(place);
+        m_namePlates->addChild(plate, 0);
+        CCLabelVQ* name = CCLabelVQ::create(lang(actor->info()->name), 22);
+        name->setAnchorPoint(kAnchorMiddle);
+        name->setMaxScaleXByWidth(170);
+        name->setPosition(place);
+        m_namePlates->addChild(name, 1);
+    }
+}
+
+// --- the castle's skin
+
+Node* DozizedoScene::createCustomBatchLayer(const std::string& sheet) {
+    if (m_skinLayer && m_skinLayer->getName() != sheet) removeCustomBatchLayer();
+    if (!m_skinLayer) {
+        m_skinLayer = Node::create();
+        m_skinLayer->setName(sheet);
+        CCLoadSprite::autoDoResourceByPath("dresource/" + sheet + ".plist", m_skinLayer);
+        m_skinNode->addChild(m_skinLayer);
+    }
+    m_skinLayer->removeAllChildren();
+    return m_skinLayer;
+}
+
+void DozizedoScene::removeCustomBatchLayer() {
+    if (m_skinLayer) m_skinLayer->removeFromParent();
+    m_skinLayer = nullptr;
+}
+
+// --- leading the player somewhere
+
+float DozizedoScene::scaleForBuilding(int idOrSite, int kind) const {
+    const float scale = kind != kMoveTop ? DozizedoBaseScene::scaleForBuilding(idOrSite, kind) : CCCommonUtils::isPad() ? 0.7f : 0.5f;
+    return isTablet() ? scale * 0.7f : scale;
+}
+
+void DozizedoScene::onArrived() {
+    removeChildByTag(kFlashTag);
+    if (std::exchange(m_zoomsIn, false)) onMoveToPos(m_lastTarget.x, m_lastTarget.y, kMoveCentre, 0.5f, 1.2f, true, true);
+}
+
+void DozizedoScene::moveToPosQ(float x, float y, int kind, float duration, float scale, bool bound, bool force) {
+    const Vec2 from = getTouchLayer()->getPosition();
+    const float fromScale = getTouchLayerScale();
+    if (duration > 0 && !force && !isCanMove()) return;
+    const bool guided = std::exchange(m_guideJustEnded, false);
+    onMoveToPos(x, y, kind, 0, guided ? 0.8f : scale, bound);
+    m_guideJustEnded = guided;
+    if (duration <= 0) return;
+
+    Node* map = getTouchLayer();
+    map->runAction(Spawn::create(Sequence::create(DelayTime::create(0.3f * duration), MoveTo::create(0.05f * duration, map->getPosition())),
+                                 ScaleTo::create(duration, map->getScale())));
+    map->setPosition(from);
+    map->setScale(fromScale);
+    removeChildByTag(kFlashTag);
+    LayerColor* flash = LayerColor::create({0, 0, 0, 0});
+    addChild(flash, 10000, kFlashTag);
+    auto turnRed = CallAction::create([flash] {
+        flash->setColor({255, 0, 0});
+        flash->setOpacity(0);
+    });
+    flash->runAction(Sequence::create(FadeIn::create(0.3f * duration), DelayTime::create(0.05f * duration), turnRed, FadeTo::create(0.4f * duration, 160),
+                                      FadeOut::create(0.25f * duration)));
+    lockWhileMoving(duration + 0.1f, force);
+}
+
+void DozizedoScene::onMoveToBuild(int typeOrSite, bool highlight) {
+    if (typeOrSite == 1) typeOrSite = 0;
+    FunBuild* actor = typeOrSite < kSites ? getBuildNodeByPos(typeOrSite) : getFunBuildByBuild(buildings().getMaxLvBuildByType(typeOrSite));
+    if (!actor) return;
+    if (uiHooks().isInTutorial() && sceneHooks().guideStep() != "6077000") m_clickId = typeOrSite;
+    float scale = getTouchLayerScale();
+    if (!uiHooks().needsTutorial() && buildings().getMainCityLv() > 1 && typeOrSite != 6 && typeOrSite != buildingTypes::kResearch) {
+        const bool camp = typeOrSite == buildingTypes::kInfantry || typeOrSite == buildingTypes::kVehicles;
+        scale = typeOrSite == buildingTypes::kMain ? 0.8f : highlight && camp && isTablet() ? 0.75f : 1;
+        if (isTablet()) scale *= 0.7f;
+    }
+    moveLayer(Vec2(window()) / 2 - actor->centre() * scale, scale, 1, true);
+    m_camera.saved = false;
+    if (typeOrSite != 417000 && sceneHooks().guideStep() != "4010104") actor->playShadow();
+}
+
+void DozizedoScene::onMoveToBuildAndPlay(int idOrSite, bool keep, bool restoreScale, bool open) {
+    FunBuild* actor = actorOf(idOrSite);
+    if (!actor) return;
+    if (uiHooks().isInTutorial() && sceneHooks().guideStep() != "6077000") m_clickId = idOrSite;
+    DozizedoBaseScene::onMoveToBuildAndPlay(idOrSite, keep, restoreScale);
+    if (isPointing()) return;
+    pointAt(actor->centre() + Vec2(0, idOrSite == buildingIds::kMain ? 0 : actor->getContentSize().height / 2), keep);
+    if (open) onOpenBuild(idOrSite);
+}
+
+void DozizedoScene::pointAt(Vec2 point, bool keep) {
+    m_keepPointing = keep;
+    m_hand->stopAllActions();
+    m_hand->setPosition(point);
+    m_hand->setVisible(true);
+    m_hand->runAction(RepeatForever::create(Sequence::create(MoveBy::create(0.5f, {30, 50}), MoveBy::create(0.5f, {-30, -50}))));
+    m_handTime.once(5, [this] { hideFlyArrow(); });
+}
+
+void DozizedoScene::hideFlyArrow() {
+    m_hand->stopAllActions();
+    m_hand->setVisible(false);
+}
+
+bool DozizedoScene::isPointing() const { return m_hand->isVisible(); }
+
+void DozizedoScene::onOpenBuild(int id) {
+    hideFlyArrow();
+    const int type = buildingIds::typeOf(id);
+    for (auto& [qid, queue] : data().queueMap)
+        if (queue.itemId == type && queue.finishTime > data().getWorldTime()) return;
+    Dictionary* wanted = Dictionary::create();
+    wanted->set("buildId", id);
+    postNotification("msg_refresh_build_list_view", wanted);
+}
+
+Node* DozizedoScene::getBuildById(int typeOrSite, bool lock) {
+    FunBuild* actor = typeOrSite < kSites ? getBuildNodeByPos(typeOrSite) : getFunBuildByBuild(buildings().getMaxLvBuildByType(typeOrSite));
+    if (!actor) return nullptr;
+    if (typeOrSite < kSites && !actor->isSite()) {  // the step wanted to build there
+        sceneHooks().clearGuideStep();
+        return nullptr;
+    }
+    if (lock) setUnMoveScence(true);
+    return actor->touchArea();
+}
+
+void DozizedoScene::showPopView(const std::string& text) {
+    constexpr int kMonthCardState = 503219;
+    const auto parts = CCCommonUtils::splitString(text, "_");
+    if (parts.size() == 2 && parts[0] == "gift" && sceneHooks().openGiftOffer) sceneHooks().openGiftOffer(toInt(parts[1]));
+    if (text != "month" || !sceneHooks().openMonthCards) return;
+    const auto state = data().stateEndTimeMap.find(kMonthCardState);
+    if (state != data().stateEndTimeMap.end() && data().changeTime(state->second) > data().getWorldTime()) return;
+    sceneHooks().openMonthCards();
+    if (!sceneHooks().ownsMonthCard("9007")) postNotification("GoldExchange.Change", Integer::create(2));
+}
+
+// --- fingers
+
+bool DozizedoScene::onBeginScroll(const Vec2&) {
+    m_buttonsBack.stop();
+    showNames(true);
+    if (data().gameUiVisible) postNotification("msg_hide_gameui_button");
+    return true;
+}
+
+void DozizedoScene::onEndScroll(const Vec2&) {
+    showNames(false);
+    if (data().gameUiVisible) m_buttonsBack.once(0.5f, [] { postNotification("msg_show_gameui_button"); });
+}
+
+void DozizedoScene::onSingleTouchBegin(Touch* touch) {
+    postNotification("msg_quest_vaz_cancel");
+    for (CityPart* part : m_parts) part->onTouched();
+    if (std::ranges::any_of(m_parts, &CityPart::blocksTaps)) return sceneHooks().reportLostTap(kTapInBattle);
+    DozizedoBaseScene::onSingleTouchBegin(touch);
+    if (!isSiteTouched() || buildings().isMoveMode()) showNames(true);
+}
+
+void DozizedoScene::onSingleTouchEnd(Touch* touch) {
+    showNames(false);
+    DozizedoBaseScene::onSingleTouchEnd(touch);
+}
+
+bool DozizedoScene::acceptsTap() {
+    if (m_tapLock.isRunning() && !UserDefault::getInstance().getBoolForKey(data().playerInfo->uid + "skipGuide")) {
+        sceneHooks().reportLostTap(kTapWhileLocked);
+        return false;
+    }
+    if (std::ranges::any_of(m_parts, &CityPart::blocksTaps)) return false;
+    m_tapLock.once(0.5f, [] {});
+    return true;
+}

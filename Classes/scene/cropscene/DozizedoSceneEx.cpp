@@ -1,0 +1,51 @@
+#include "DozizedoSceneEx.h"
+#include "Ext/CCLoadSprite.h"
+#include "controller/FunBuildController.h"
+#include "controller/SceneController.h"
+#include "controller/SoundController.h"
+
+constexpr Vec2 kMiddle{2100, 1650};
+
+constexpr struct { int first, last, type; } islandSites[] = {
+    {100, 105, buildingTypes::kResourceStore},
+    {106, 106, buildingTypes::kMissiles},
+    {107, 107, buildingTypes::kHireCamp},
+    {108, 108, 468000},
+    {110, 110, buildingTypes::kRescue},
+};
+
+int DozizedoSceneEx::typeOfSite(int site) {
+    for (auto& row : islandSites)
+        if (site >= row.first && site <= row.last) return row.type;
+    return 0;
+}
+
+std::string DozizedoSceneEx::sitePicture(int site) const { return typeOfSite(site) ? fmt::format("pic{}_2.png", typeOfSite(site)) : "fudao_lock.png"; }
+
+bool DozizedoSceneEx::init() {
+    for (int sheet : {36, 200}) CCLoadSprite::autoDoResourceByCommonIndex(sheet, this);
+    CCLoadSprite::autoDoResourceByDozizedoIndex(28, this);
+    if (!DozizedoBaseScene::init({"DozizedoIsland_2", {3780, 3124}, buildingIds::kIsland, 20, 0.68f, 90})) return false;
+    SceneController::getInstance()->setPreSceneId(kSceneId);
+    onMoveToPos(kMiddle.x, kMiddle.y, kMoveCentre, 0, isTablet() ? 0.45f : 0.68f, true);
+    if (Node* harbour = anchor("m_frame")) {
+        Sprite* picture = CCLoadSprite::createSprite("fudao_008.png");
+        picture->setAnchorPoint({});
+        picture->setPosition(harbour->getPosition());
+        getTopLayer()->addChild(picture, -1);
+    }
+    SoundController::sharedSound()->playBGMusic("m_city");
+    SoundController::sharedSound()->stopAllEffects();
+    return true;
+}
+
+void DozizedoSceneEx::onEnter() {
+    DozizedoBaseScene::onEnter();
+    onUpdateInfo();
+    FunBuildController::getInstance()->cameraPlaced = true;
+    if (int& wanted = FunBuildController::getInstance()->buildingToOpen; hasActor(wanted)) onMoveToBuildAndOpen(std::exchange(wanted, 0), kMoveAndOpen, 0.25f, true);
+}
+
+void DozizedoSceneEx::signboardCallBack() {
+    if (!std::exchange(m_leaving, true)) SceneController::getInstance()->gotoScene(1);
+}

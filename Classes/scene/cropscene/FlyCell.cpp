@@ -1,0 +1,56 @@
+#include "FlyCell.h"
+#include "Ext/GUI/uiHooks.h"
+#include "Ext/utils/uiUtils.h"
+#include "engine/scene/actions.h"
+#include "view/hud/UIComponent.h"
+
+FlyCell* FlyCell::create(Vec2 from, Vec2 to, int type, const std::string& name, int frames, Node* parent, float delay) {
+    auto* cell = createNode<FlyCell>();
+    cell->m_type = type;
+    Sprite* sprite = cell->m_sprite = Sprite::create();
+    Node* sheetHolder = CCLoadSprite::getLoadResourceNode();
+    CCLoadSprite::setLoadResourceNode(cell);
+    CCCommonUtils::makeEffectSpr(sprite, name + "_%d.png", frames, 0.07f);
+    CCLoadSprite::setLoadResourceNode(sheetHolder);
+    sprite->setPosition(from);
+    sprite->setScale(0.9f);
+    sprite->setOpacity(0);
+    parent->addChild(sprite);
+
+    // Those that follow each other bend to alternating sides, ever wider.
+    const int place = int(delay * 5 + 0.001f);
+    const Vec2 bend = from + Vec2(place % 2 ? 20 * place : -20 * place, 0);
+    auto landed = live(cell, [cell] { cell->onFlyCellDelete(); });
+    sprite->runAction(Sequence::create(DelayTime::create(delay), FadeIn::create(0), BezierTo::create(from.distance(to) / 500, {bend, to, to}),
+                                       CallAction::create(std::function<void()>(landed)), RemoveSelf::create()));
+    return cell;
+}
+
+void FlyCell::onFlyCellDelete() {
+    if (UIComponent* hud = UIComponent::getInstance()) {
+        hud->setCollectAction(false);
+        hud->playIconByType(m_type);
+    }
+    m_sprite->removeFromParent();
+    removeFromParent();
+}
+
+void flyIcons(Vec2 from, int resource, int count, float spacing) {
+    struct Row { int resource; const char *sound, *effect; Vec2 target; };  // the target while its counter is hidden; x below 0: from the right
+    constexpr Row rows[] = {
+        {0, "harvest_wood", "Wood", {100, -40}},
+        {1, "harvest_mithril", "Stone", {420, -40}},
+        {2, "harvest_iron", "Iron", {300, -40}},
+        {3, "harvest_farm", "Food", {200, -40}},
+        {5, "harvest_mithril", "Diamond", {-100, -50}},
+        {15, "", "WoodBox", {40, -110}},
+    };
+    UIComponent* hud = UIComponent::getInstance();
+    if (!hud) return;
+    const Row* found = std::ranges::find(rows, resource, &Row::resource);
+    const Row row = found != std::end(rows) ? *found : Row{resource, "", "Food", {}};
+    if (*row.sound) uiHooks().playSound(row.sound);
+    Vec2 to = hud->getIconPos(resource);
+    if (to == Vec2()) to = row.target + Vec2(row.target.x < 0 ? hud->getContentSize().width : 0, 0);
+    for (int i = 0; i < count; ++i) hud->m_collectNode->addChild(FlyCell::create(from, to, resource, row.effect, 4, hud->m_flyLayer, i * spacing));
+}

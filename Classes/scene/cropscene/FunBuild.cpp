@@ -1,0 +1,263 @@
+// What a building or a site looks like, and how it gets onto the map.
+#include "FunBuild.h"
+#include "DozizedoScene.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/GUI/touchTests.h"
+#include "Ext/GUI/uiHooks.h"
+#include "citySites.h"
+#include "controller/FunBuildController.h"
+#include "controller/cityNotices.h"
+#include "engine/host/settings.h"
+#include "engine/scene/actions.h"
+#include "records/GlobalData.h"
+#include "sceneHooks.h"
+
+using namespace buildingTypes;
+
+constexpr int kNoArt = 408000, kFarm = 415000, kOilWell = 413000, kDepot = 404000;
+constexpr int kLastInnerSite = 55, kDecorationTag = 88, kPlainCastle = 100, kShadowTag = 1;
+constexpr Vec2 kInnerMiddle{150, 80}, kFieldMiddle{93, 56};
+
+static FunBuildController& buildings() { return *FunBuildController::getInstance(); }
+
+static std::string layoutOf(const std::string& pic) { return fmt::format("{}_{}_1", pic, GlobalData::shared()->cityArtSet); }
+
+// The figure that stands in for a type's picture; null for most.
+static VQSkeletonAnimation* skeletonOf(const std::string& pic) {
+    if (pic.size() < 3) return nullptr;
+    const std::string name = "spine" + pic.substr(3), file = "Spine/Building/" + name + "_1.json", atlas = "Building/" + name + "_1.atlas";
+    if (!VQSkeletonDataManager::shared()->isSkeletonExist(file, atlas)) return nullptr;
+    auto* skeleton = VQSkeletonAnimation::createWithFile(file, atlas);
+    skeleton->setAnimation(0, name == "spine416000" ? "animation" : "default", true);
+    return skeleton;
+}
+
+FunBuild* FunBuild::create(DozizedoBaseScene& city, int idOrSite) {
+    FunBuild* actor = autoreleased(new FunBuild(city, idOrSite));
+    if (actor->isSite()) actor->initSite();
+    else if (actor->getType() != kNoArt) actor->initBuilding();
+    return actor;
+}
+
+FunBuildInfo* FunBuild::info() const { return isSite() ? nullptr : buildings().getFunbuildById(m_buildId); }
+std::string FunBuild::getUUID() const { return info() ? info()->uuid : ""; }
+bool FunBuild::isOutdated() const { return !isSite() && (!info() || (m_layoutNode && info()->level != m_level)); }
+int FunBuild::getCurPos() const { return getSite() > 5 && (!isSite() || getSite() <= kLastInnerSite) ? getSite() : -1; }
+Node* FunBuild::touchArea() const { return m_tileSpr ? m_tileSpr.get() : m_touchNode.get(); }
+Node* FunBuild::picture() const { return m_spine ? static_cast<Node*>(m_spine) : m_spr ? m_spr.get() : m_tileSpr.get(); }
+
+void FunBuild::setNamePos(Vec2 corner, int z) {
+    m_corner = corner;
+    m_zOrder = z;
+    if (!m_tileSpr && !m_layoutNode) return;
+    m_upNode = put(Node::create(), m_city.getLabelLayer(), {}, 0);
+    m_centerNode = put(Node::create(), m_city.getLabelLayer(), Vec2(getContentSize()) / 2, 0);
+
+    const bool inner = citySites::isInner(getSite());
+    m_tileFrame = put(CCLoadSprite::createSprite("Tile_frame.png"), m_city.getBatchNode(), inner ? kInnerMiddle : kFieldMiddle, kGroundDepth + 1);
+    m_tileFrame->setScale(inner ? 1.3f : 1);
+    m_tileFrame->setVisible(false);
+    if (isSite()) placeSite();
+    else placeBuilding();
+}
+
+void FunBuild::onBuildDelete() {
+    hideTmpBuild();
+    for (auto& node : std::exchange(m_sprites, {})) node->removeFromParent();
+    if (auto* city = dynamic_cast<DozizedoScene*>(&m_city); city && getType() == kMain) city->removeCustomBatchLayer();
+}
+
+void FunBuild::addFunBuildNode(Node* node) { put(node, m_city.getTopLayer(), {getContentSize().width / 2, 0}, m_zOrder); }
+
+bool FunBuild::onTouchBegan(Touch* touch, Event*) {
+    if (isSite()) return m_tileSpr->isVisible() && isTouchInside(m_tileSpr, touch);
+    return m_touchNode && info() && !info()->goldWait && isTouchInside(m_touchNode, touch);
+}
+
+void FunBuild::onTouchEnded(Touch*, Event*) { playShadow(); }
+
+// --- an empty site
+
+void FunBuild::initSite() {
+    m_tileSpr = CCLoadSprite::createSprite(m_city.sitePicture(getSite()));
+    m_tileSpr->setScale(citySites::isInner(getSite()) ? 1 : 0.6f);
+    setContentSize(citySites::isInner(getSite()) ? Size(300, 160) : m_tileSpr->boundingBox().size);
+    showTileWithoutBuild();
+    if (getSite() == 42 && citySites::isOpen(getSite())) postNotification("msg_weiqiang_is_visiable");
+    if (uiHooks().needsTutorial() && citySites::isField(getSite()) && (getSite() < 32 || getSite() > 36)) m_tileSpr->setVisible(false);
+    m_observers.on(cityNotices::kTileOpened, [this] { unLockTile(-1); });
+    m_observers.on(cityNotices::kTileOpened, [this](Integer* site) { unLockTile(site->getValue()); });
+}
+
+void FunBuild::placeSite() {
+    m_depth = cityDepth(m_zOrder, int(getContentSize().height / 2));
+    put(m_tileSpr.get(), m_city.getBatchNode(), Vec2(getContentSize()) / 2, kGroundDepth);
+    if (!m_city.getZhuDaoBuild()) m_tileSpr->setOpacity(150);  // the picture of what may be built there
+}
+
+void FunBuild::showTileWithoutBuild() {
+    if (!m_tileSpr) return;
+    const int zone = citySites::zoneState(getSite());
+    m_tileSpr->setVisible(zone ? zone == 2 : citySites::isOpen(getSite()) || getSite() == kLastInnerSite || !m_city.getZhuDaoBuild());
+}
+
+void FunBuild::unLockTile(int site) {
+    const bool named = site == getSite();
+    const int zone = citySites::zoneState(getSite());
+    if (zone == 1) return m_tileSpr->setVisible(false);
+    if (!named && (zone != 2 || m_tileSpr->isVisible())) return;
+    m_tileSpr->setVisible(true);
+    m_tileSpr->setOpacity(0);
+    m_tileSpr->runAction(FadeIn::create(named ? 0.3f : 1));
+}
+
+// The picture of a type as it would stand here.
+void FunBuild::showTmpBuild(int type) {
+    hideTmpBuild();
+    const std::string pic = CCCommonUtils::getPropById(std::to_string(type), "pic");
+    if (pic.empty()) return;
+    const Layout layout = readLayout(layoutOf(pic), nullptr);
+    m_preview = layout.root();
+    for (const char* mark : {"m_lvBG", "m_arrSpr", "m_bloodNode"})
+        if (Node* node = layout.find(mark)) node->setVisible(false);
+    if (Node* skeleton = skeletonOf(pic)) {
+        m_preview->addChild(skeleton);
+        if (Node* sprite = layout.find("m_spr")) sprite->setVisible(false);
+    }
+    m_preview->setName("preview");
+    m_preview->setPosition(m_corner);
+    m_city.getBatchNode()->addChild(m_preview, depth(10));
+}
+
+void FunBuild::hideTmpBuild() {
+    if (m_preview) m_preview->removeFromParent();
+    m_preview = nullptr;
+}
+
+// --- a building
+
+void FunBuild::bindLayout(const Layout& layout) {
+    using W = FunBuild;
+    static constexpr Binding<W> table[] = {
+        {"m_arrSpr", &W::m_arrSpr},     {"m_fireNode", &W::m_fireNode}, {"m_heroNode", &W::m_heroNode},   {"m_lvBG", &W::m_lvBG},
+        {"m_lvNode", &W::m_lvNode},     {"m_spr", &W::m_spr},           {"m_touchNode", &W::m_touchNode},
+    };
+    static constexpr Binding<W> castle[] = {{"m_bloodNode", &W::m_bloodNode}};
+    static constexpr Binding<W> gate[] = {{"m_door", &W::m_door}};
+    layout.bind(*this, table);
+    if (getType() == kMain) layout.bind(*this, castle);
+    if (getType() == kWall) layout.bind(*this, gate);
+
+    m_layoutNode = layout.root();
+    if (Node* edge = layout.find("m_edge1")) edge->setVisible(buildings().currentBlockId > buildings().zoneMaxCount);
+    if (Node* decoration = layout.find("m_cityDecoration")) decoration->setVisible(false);
+    if (Node* seasonal = m_layoutNode->getChildByTag(kDecorationTag))
+        seasonal->setVisible(CCCommonUtils::checkIsOpenByKey("halloween_decoration_switch") && !uiHooks().isInTutorial());
+}
+
+void FunBuild::initBuilding() {
+    const FunBuildInfo& record = *info();
+    m_level = record.level;
+    if (getType() == kMain) UserDefault::getInstance().setIntegerForKey("FUN_BUILD_MAIN", m_level);
+    load(layoutOf(record.pic));
+    const Rect area = m_touchNode->boundingBox();
+    setContentSize({std::floor(2 * area.origin.x + area.size.width), std::floor(2 * area.origin.y + area.size.height)});
+    m_arrSpr->setVisible(false);
+    if (m_bloodNode) m_bloodNode->setVisible(false);
+
+    m_lvLabel = CCLabelVQBMFont::create(std::to_string(std::max(m_level, 1)), "Arial_Bold.fnt");
+    m_lvLabel->setFontSize(m_lvBG->boundingBox().size.width * 0.4f);
+    m_lvLabel->setAnchorPoint(kAnchorMiddle);
+    m_lvLabel->setSkewY(22.5f);
+    if (record.open > buildings().getMainCityLv() && getType() != kMain) m_lockSpr = CCLoadSprite::createSprite("build_lock.png");
+    const bool gateHidden = m_door && uiHooks().isInTutorial();
+    if (gateHidden) m_door->setVisible(false);
+    showLevel(!m_lockSpr && !gateHidden);
+
+    if ((m_spine = skeletonOf(record.pic))) {
+        m_spr->setVisible(false);
+        if (producer(getType())) runBuildSpine("growth");
+    }
+    for (const char* timeline : {"Default Timeline", getType() == kOilWell ? "animation" : ""})
+        if (timelines()->hasSequence(timeline)) timelines()->runAnimationsForSequenceNamed(timeline);
+
+    if (getType() == kMain)
+        m_observers.on("MSG_TMP_SKIN_CHANGE", [this](String* goods) {
+            const std::string skin = goods->intValue() == kPlainCastle ? "" : sceneHooks().skinOfGoods(goods->intValue());
+            if (!skin.empty() || goods->intValue() == kPlainCastle) showSkin(skin);
+        });
+}
+
+void FunBuild::placeBuilding() {
+    m_depth = getType() == kFarm ? kCropsDepth : cityDepth(m_zOrder, int(getContentSize().height / 2));
+    if (m_spine) put(m_spine.get(), m_city.getBatchNode(), {}, depth(9));
+    put(m_layoutNode.get(), m_city.getBatchNode(), {}, depth(10));
+
+    // Plates lie over all buildings, each kind together: between them they would cost two draw calls a building.
+    put(m_lvBG.get(), m_city.getPlateNode(), m_lvBG->getPosition(), 0);
+    put(m_arrSpr.get(), m_city.getPlateNode(), m_arrSpr->getPosition(), 1);
+    put(m_lvLabel.get(), m_city.getPlateNode(), m_lvNode->getPosition(), 2);
+    if (m_lockSpr) put(m_lockSpr.get(), m_city.getOverlayNode(), Vec2(getContentSize()) / 2, 0);
+    if (getType() == kMain) showSkin(sceneHooks().castleSkin());
+}
+
+void FunBuild::showLevel(bool shown) {
+    m_lvLabel->setVisible(shown);
+    m_lvBG->setVisible(shown);
+}
+
+void FunBuild::showSkin(const std::string& skin) {
+    auto& city = static_cast<DozizedoScene&>(m_city);
+    m_spr->setVisible(skin.empty());
+    if (skin.empty()) return city.removeCustomBatchLayer();
+    Node* layer = city.createCustomBatchLayer(skin);
+    Sprite* castle = CCLoadSprite::createSpriteWithDefault(skin + ".png", "pic400000_2.png");
+    castle->setPosition(m_corner + Vec2(272, 237));
+    layer->addChild(castle);
+}
+
+void FunBuild::runBuildSpine(const std::string& animation) {
+    if (m_spine) m_spine->setAnimation(0, animation, true);
+}
+
+// --- the lock of a building that the main building doesn't allow yet
+
+void FunBuild::onOpenLock() {
+    if (!m_lockSpr || m_lockCanOpen || !info() || buildings().getMainCityLv() < info()->open) return;
+    m_lockCanOpen = true;
+    auto jump = [](float up) { return Ease::create(MoveBy::create(0.5f, {0, up}), Curve::elasticIn); };
+    m_lockSpr->runAction(RepeatForever::create(Sequence::create(jump(10), jump(-10))));
+}
+
+void FunBuild::playOpenLock() {
+    if (!m_lockSpr) return;
+    m_lockCanOpen = false;
+    m_lockSpr->removeFromParent();
+    m_lockSpr = nullptr;
+    showLevel(true);
+}
+
+// --- tints. The pieces of the wall follow its gate.
+
+void FunBuild::tint(Color3B color, const char* wallNotice) {
+    if (Node* node = picture()) {
+        node->stopActionByTag(kShadowTag);
+        node->setColor(color);
+    }
+    if (m_buildId == buildingIds::kWall) postNotification(wallNotice);
+}
+
+void FunBuild::setGary() { tint({166, 166, 166}, "msg_set_gary"); }
+void FunBuild::setWhite() { tint({255, 255, 255}, "msg_set_white"); }
+
+void FunBuild::playShadow() {
+    if (!picture() || getType() == 428000) return;
+    if (getType() == kDepot && timelines()->hasSequence("animation")) return timelines()->runAnimationsForSequenceNamed("animation");
+    tint({255, 255, 255}, "msg_play_shadow");
+    picture()->runAction(RepeatForever::create(Sequence::create(TintTo::create(0.5f, 166, 166, 166), TintTo::create(0.5f, 255, 255, 255))))->setTag(kShadowTag);
+}
+
+void FunBuild::stopShadow() {
+    tint({255, 255, 255}, "msg_stop_shadow");
+    if ((getType() == kDepot || getType() == 427000) && timelines()->hasSequence("Default Timeline")) timelines()->runAnimationsForSequenceNamed("Default Timeline");
+}

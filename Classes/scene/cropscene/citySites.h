@@ -1,0 +1,14 @@
+#pragma once
+// The numbered sites of the city, and what is drawn in front of what.
+
+namespace citySites {
+constexpr bool isField(int site) { return site >= 17 && site <= 51; }
+constexpr bool isInner(int site) { return (site >= 6 && site <= 16) || (site >= 52 && site <= 55); }
+bool isOpen(int site);    // its land is the player's
+int zoneState(int site);  // while the city is opened by zones: 2 won, 1 not yet; else 0
+}
+
+// Of everything that stands in the shared node of buildings: lower on the map is in front. `z` is that of its site, `centreY` the height
+// of its middle above the site's corner, `n` counts its pieces from the back.
+constexpr int cityDepth(int z, int centreY, int n = 0) { return (z - centreY) * 1000 + n; }
+constexpr int kGroundDepth = 0, kCropsDepth = 10;  // what lies flat is behind all that stands

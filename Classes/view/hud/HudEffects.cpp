@@ -1,0 +1,211 @@
+#include "Ext/GUI/GainAnimations.h"
+#include "engine/base/convert.h"
+#include "engine/scene/director.h"
+#include "hudKit.h"
+#include "scene/cropscene/FlyCell.h"
+
+using namespace hud;
+
+namespace {
+constexpr int kExp = 6, kItem = 7, kBox = 15;
+
+struct Reward {
+    int kind;  // a resource, or one of the above
+    std::string icon;
+    long long amount;
+};
+using Rewards = std::vector<Reward>;
+
+struct RewardKind {
+    int kind;
+    const char *icon, *questKey;  // the attribute of a quest's record
+};
+constexpr RewardKind rewardKinds[] = {  // in the order in which they are shown, after the items
+    {5, "ui_gold_big.png", "gold"}, {3, "ui_food_max.png", "food"}, {0, "ui_wood_max.png", "wood"},
+    {kExp, "item785.png", "exp"},   {2, "ui_iron_max.png", ""},     {1, "ui_stone_max.png", ""},
+};
+
+void addItems(Rewards& rewards, const std::string& idList, const std::string& countList) {
+    const auto ids = CCCommonUtils::splitString(idList, "|"), counts = CCCommonUtils::splitString(countList, "|");
+    for (size_t i = 0; i < std::min(ids.size(), counts.size()); ++i) rewards.push_back({kBox, CCCommonUtils::getIcon(ids[i]), toInt(counts[i])});
+}
+
+Rewards rewardsOfQuest(const std::string& id) {
+    Rewards rewards;
+    addItems(rewards, CCCommonUtils::getPropById(id, "item"), CCCommonUtils::getPropById(id, "num"));
+    for (const RewardKind& row : rewardKinds)
+        if (const int amount = toInt(CCCommonUtils::getPropById(id, row.questKey)); amount > 0) rewards.push_back({row.kind, row.icon, amount});
+    return rewards;
+}
+
+// Of a list as the server sends it: "type" and "value".
+Rewards rewardsOfList(const Array* list) {
+    Rewards rewards;
+    auto each = [list](int type, auto take) {
+        for (size_t i = 0; list && i < list->count(); ++i)
+            if (const Dictionary* entry = list->getDictionary(i); entry && entry->getInt("type", -1) == type) take(*entry);
+    };
+    each(kItem, [&](const Dictionary& entry) {
+        if (const Dictionary* items = entry.getDictionary("value")) addItems(rewards, items->getString("itemId"), items->getString("rewardAdd"));
+    });
+    for (const RewardKind& row : rewardKinds) each(row.kind, [&](const Dictionary& entry) { rewards.push_back({row.kind, row.icon, entry.getInt("value")}); });
+    return rewards;
+}
+
+// Rewards pop up in rows of four, then go to the player's head, or fall apart into a fly-out.
+void popUp(W& hud, const Rewards& rewards, float bottom, float scale, const std::function<bool(int kind)>& goesToHead) {
+    const Size window = hud.getContentSize();
+    const int count = int(rewards.size());
+    for (int i = 0; i < count; ++i) {
+        const Reward& reward = rewards[i];
+        const int inRow = std::min(4, count - i / 4 * 4);
+        const Vec2 place(window.width / 2 + std::floor(155 * (i % 4 - (inRow - 1) / 2.f)), bottom - window.height + 140 * (i / 4));
+
+        Sprite* plate = CCLoadSprite::createSprite("main_ui/heidi2.png");
+        auto* amount = CCLabelVQBMFont::create(CC_ITOA_K(reward.amount), "pve_fnt_boss.fnt");
+        amount->setAnchorPoint(kAnchorMiddle);
+        amount->setScale(0.7f);
+        amount->setPosition(plate->getContentSize().width / 2, 10);
+        plate->addChild(amount, 1);
+        ParticleController::burst(plate, "rewarditems_", 3, Vec2(plate->getContentSize()) / 2);
+        plate->setPosition(place);
+        plate->setScale(0);
+        plate->runAction(Sequence::create(ScaleTo::create(0.1f, 1.2f * scale), DelayTime::create(1), ScaleTo::create(0.1f, 0), RemoveSelf::create()));
+        hud.m_collectNode->addChild(plate);
+
+        Sprite* icon = CCLoadSprite::createSprite(reward.icon);
+        FiniteTimeAction* leave = Spawn::create(MoveTo::create(0.5f, {40, -110}), ScaleTo::create(0.8f, 0));
+        if (!goesToHead(reward.kind)) leave = Sequence::create(ScaleTo::create(0.2f, 0), CallAction::create([&hud, kind = reward.kind] { hud.onFlyOutPut(kind); }));
+        icon->setPosition(place + Vec2(0, 50));
+        icon->setScale(0);
+        icon->runAction(Sequence::create(ScaleTo::create(0.15f, 1.5f * scale), ScaleTo::create(0.15f, scale), DelayTime::create(1), leave, RemoveSelf::create()));
+        hud.m_collectNode->addChild(icon);
+    }
+}
+
+Node* addNode(Node* parent) {
+    Node* node = Node::create();
+    parent->addChild(node);
+    return node;
+}
+
+void removeAfter(Node* node, float seconds) { node->runAction(Sequence::create(DelayTime::create(seconds), RemoveSelf::create())); }
+
+void burstAt(Node* holder, const char* effect, int count) {
+    Node* node = addNode(holder);
+    ParticleController::burst(node, effect, count);
+    removeAfter(node, 0.5f);
+}
+}
+
+HudEffects::HudEffects(UIComponent& hud) : HudPart(hud) {}
+HudEffects::~HudEffects() = default;
+
+void HudEffects::bind(const Layout& layout) {
+    using P = HudEffects;
+    static constexpr Binding<W> table[] = {
+        {"m_collectNode", &P::m_collectNode}, {"m_bagCollectNode", &P::m_bagCollectNode}, {"m_tdDestroyEffNode", &P::m_tdDestroyEffNode},
+    };
+    layout.bind(m_hud, table);
+}
+
+void HudEffects::start() {
+    ParticleController::initParticle();
+    m_flyLayer = addNode(m_collectNode);
+    m_bagFlyLayer = addNode(m_bagCollectNode);
+    m_clickEffLayer = addNode(m_node);
+    m_observers.on("msg.show.power.particle", [this] { burstAt(m_hud.m_powerParticleNode, "Collection_fig_", 5); });
+    m_observers.on("msg.show.exp.particle", [this] { burstAt(m_hud.m_expParticleNode, "Collection_exp_", 2); });
+}
+
+// --- gains
+
+void HudEffects::showFlyCBView(int exp, int power) {
+    m_hud.expectPower(power);
+    if (!m_flyCBView) {
+        m_flyCBView = FlyCBuildView::create();
+        m_flyCBView->setPosition(Vec2(m_node->getContentSize()) / 2);
+        m_node->addChild(m_flyCBView);
+    }
+    m_flyCBView->onShowInfo(exp, power);
+}
+
+void HudEffects::showCreateSoldierPowerAni(int power) {
+    showFlyCBView(0, power);
+    if (sceneId() == kCity) hudHooks().flyPower(Vec2(m_node->getContentSize()) / 2);
+}
+
+void HudEffects::flyReward(const std::string& questId) {
+    const Rewards rewards = rewardsOfQuest(questId);
+    const bool withItems = std::ranges::count(rewards, kBox, &Reward::kind) > 0;
+    const float ratio = CCCommonUtils::getPadNodeRatio();
+    popUp(m_hud, rewards, 400, ratio * ratio, [withItems](int kind) { return !withItems || kind == kExp; });
+}
+
+void HudEffects::flyHelicopterReward() {
+    popUp(m_hud, rewardsOfList(hudHooks().explorationRewards()), 350, 1, [](int kind) { return kind == kBox || kind == kExp; });
+}
+
+void HudEffects::flyPrisonReward() {
+    Vec2 place(m_node->getContentSize().width / 2, 350 - m_node->getContentSize().height);
+    for (const Reward& reward : rewardsOfList(hudHooks().errandRewards())) {
+        if (reward.kind == kExp || reward.kind == 1 || reward.kind == 2) continue;
+        CCCommonUtils::flyUiResText(fmt::format("+{}", reward.amount), m_collectNode, place, {0, 255, 0}, kFloatBordered, 30);
+        place.y += 34;  // or they would cover each other
+        onFlyOutPut(reward.kind);
+    }
+}
+
+void HudEffects::onFlyOutPut(int resource) { flyIcons({m_node->getContentSize().width / 2, 350 - m_node->getContentSize().height}, resource, 10); }
+
+// --- a new entry introduces itself
+
+// It hangs in the running scene and outlives this HUD, should a battle begin meanwhile.
+void HudEffects::flyToHud(const std::string& icon, Node* landing, std::function<void(UIComponent*)> then, float darkAfter) {
+    if (sceneId() == kCity) hudHooks().showCityFlag();
+    Director* director = Director::getInstance();
+    Node* dark = LayerColor::create({0, 0, 0, 140});
+    dark->setName("flight");
+    director->getRunningScene()->addChild(dark, 9999);
+
+    Node* holder = addNode(dark);
+    dark->setCascadeOpacityEnabled(false);
+    Sprite* picture = CCLoadSprite::createSprite(icon);
+    picture->setScale(1.2f);
+    holder->addChild(picture, 2);
+    ParticleController::burst(holder, "MallBagUse_", 3);
+    holder->setPosition(Vec2(director->getWinSize()) / 2);
+    holder->setScale(0);
+    auto land = [dark, then = std::move(then)] {
+        then(UIComponent::getInstance());
+        removeAfter(dark, 0);
+    };
+    holder->runAction(Sequence::create(EaseBackOut::create(Spawn::create(ScaleTo::create(0.5f, 1.3f), MoveBy::create(0.5f, {0, 170}))), DelayTime::create(1.5f),
+                                       EaseBackIn::create(Spawn::create(ScaleTo::create(0.5f, 0), MoveTo::create(0.5f, worldPoint(landing)))),
+                                       DelayTime::create(darkAfter), CallAction::create(std::function<void()>(land))));
+}
+
+void HudEffects::flyScienceAni() {
+    flyToHud(CCCommonUtils::getIcon("794100"), m_hud.m_buildNode, [](UIComponent*) {
+        postNotification("build_guide_queue_info");
+        tellGuide("fly_science_icon");
+    }, 1.5f);
+}
+
+// --- glows
+
+Node* HudEffects::createLightSprite(Node* parent, const Vec2& position) {
+    Node* glow = addNode(parent);
+    glow->setName("glow");
+    ParticleController::burst(glow, "UIGlow_", 3, position, 0, false);
+    return glow;
+}
+
+void HudEffects::showClickEff(const Vec2& position) { removeAfter(createLightSprite(m_clickEffLayer, position), 0.2f); }
+
+void HudEffects::onShowTDDestroyEff() { call(hudHooks().showDestroyedBuildings); }
+
+void HudEffects::onHideTDDestroyEff() {
+    m_tdDestroyEffNode->stopAllActions();
+    m_tdDestroyEffNode->removeAllChildren();
+}

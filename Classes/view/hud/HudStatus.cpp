@@ -1,0 +1,291 @@
+#include "Ext/CCDevice.h"
+#include "UIComponentGold.h"
+#include "commands/HudCommands.h"
+#include "engine/scene/progress.h"
+#include "hudKit.h"
+#include "records/VipUtil.h"
+
+using namespace hud;
+
+namespace {
+struct StoreRow {
+    const char *bar, *icon, *label, *background, *popupPlace;
+    int building;                          // that makes it
+    int (FunBuildController::*openLevel)() const = nullptr;
+};
+constexpr StoreRow storeRows[] = {  // by resource
+    {"m_woodBarNode",  "m_woodIcon",  "m_wood",  "m_woodbg",  "m_woodPos",  413000},
+    {"m_stoneBarNode", "m_stoneIcon", "m_stone", "m_stonebg", "m_stonePos", 412000, &FunBuildController::getStoneOpenLv},
+    {"m_ironBarNode",  "m_ironIcon",  "m_iron",  "m_ironbg",  "m_ironPos",  414000, &FunBuildController::getIronOpenLv},
+    {"m_foodBarNode",  "m_foodIcon",  "m_food",  "m_foodbg",  "m_foodPos",  415000},
+};
+constexpr int kGold = 5, kUnderlineTag = 110;
+constexpr float kPowerFont = 24, kCountingFont = 30;
+
+// Goods wait in the buildings that make them: when all of those are full, nothing more comes.
+bool isFull(int buildingType) {
+    bool any = false;
+    for (auto& [id, building] : data().buildingMap) {
+        if (buildingIds::typeOf(id) != buildingType) continue;
+        if (!FunBuildController::getInstance()->isFullOutPut(id)) return false;
+        any = true;
+    }
+    return any;
+}
+
+// Only a quarter of each ring shows, from the bottom up.
+float ringPercent(double has, double most) { return 50 + 25 * float(most > 0 ? std::clamp(has / most, 0., 1.) : 0); }
+
+ProgressTimer* addRing(Node* holder, const char* frame) {
+    auto* ring = ProgressTimer::create(CCLoadSprite::createSprite(frame));
+    holder->addChild(ring);
+    return ring;
+}
+
+// For players who stay away: after two days, and each day from then on.
+void setReturnReminders() {
+    constexpr int kFirstId = 20151020, kDay = 86400;
+    const bool settled = mainLevel() > 3;
+    auto remind = [](int id, int days, const char* text, const char* type) {
+        CCDevice::cancelNotice(id);
+        CCDevice::pushNotice(id, days * kDay, lang(text), "0", type);
+    };
+    remind(kFirstId, 2, settled ? "77770110" : "77770100", settled ? "24" : "23");
+    for (int days = 3; days < 30; ++days) remind(kFirstId + days, days, days <= 6 ? "77770120" : "77770130", days <= 6 ? "25" : "26");
+}
+}
+
+HudStatus::HudStatus(UIComponent& hud) : HudPart(hud) {}
+HudStatus::~HudStatus() = default;
+
+void HudStatus::bind(const Layout& layout) {
+    using P = HudStatus;
+    static constexpr Binding<W> table[] = {
+        {"m_pic", &P::m_pic},                       {"m_level", &P::m_level},
+        {"m_expNode", &P::m_expNode},               {"m_stamineNode", &P::m_stamineNode},
+        {"m_power", &P::m_power},                   {"m_pFlagL", &P::m_pFlagL},
+        {"m_powerParticleNode", &P::m_powerParticleNode}, {"m_expParticleNode", &P::m_expParticleNode},
+        {"m_sprVip", &P::m_sprVip},                 {"m_vipText", &P::m_vipText},
+        {"m_healthTxt", &P::m_healthTxt},           {"m_healthSpr", &P::m_healthSpr},
+        {"m_heathProgressNode", &P::m_heathProgressNode},
+        {"m_stageStrength", &P::m_stageStrength},   {"m_stageStrengthVal", &P::m_stageStrengthVal},
+        {"m_nodeGoldIcon", &P::m_nodeGoldIcon},     {"m_bagPos", &P::m_bagPos},
+        {"m_serverNode", &P::m_serverNode},         {"m_serverIdText", &P::m_serverIdText},
+        {"m_findIcon", &P::m_findIcon},             {"m_newFavoriteIcon", &P::m_newFavoriteIcon},
+        {"m_xCoordLabel", &P::m_xCoordLabel},       {"m_xCoordText", &P::m_xCoordText},
+        {"m_yCoordLabel", &P::m_yCoordLabel},       {"m_yCoordText", &P::m_yCoordText},
+        {"m_zCoordLabel", &P::m_zCoordLabel},       {"m_zCoordText", &P::m_zCoordText},
+    };
+    layout.bind(m_hud, table);
+    for (size_t i = 0; i < m_stores.size(); ++i) {
+        const StoreRow& row = storeRows[i];
+        Node* bar = member(layout, row.bar);
+        m_stores[i] = {bar, member(layout, row.icon), member(layout, row.background), member(layout, row.popupPlace),
+                       member<CCLabelVQ>(layout, row.label), bar->getPosition()};
+    }
+}
+
+void HudStatus::start() {
+    m_flyTextNode = Node::create();
+    m_flyTextNode->setPositionY(m_node->getContentSize().height - 40);
+    m_node->addChild(m_flyTextNode);
+    m_gold = UIComponentGold::create(player().gold);
+    m_nodeGoldIcon->addChild(m_gold);
+    m_expRing = addRing(m_expNode, "GameUI_Exp_Bar.png");
+    m_staminaRing = addRing(m_stamineNode, "GameUI_Stamine_Bar.png");
+    m_staminaRing->setReverseDirection(true);
+    m_healthRing = addRing(m_heathProgressNode, "icon_health_bg.png");
+    m_xCoordLabel->setString("X:");
+    m_yCoordLabel->setString("Y:");
+    m_zCoordLabel->setString("K:");
+    if (!session().begun) setReturnReminders();
+
+    m_isEndPower = true;
+    setUserData();
+    updateResStatus();
+    onUpdateStamine();
+    updateHealth();
+    refreshVIPStatus();
+    onChangePic();
+    setSerchCoordState();
+    setFavoriteIconVisible(false);
+
+    m_observers.onAny("city_resources_update", [this](Ref* quiet) { onCityResoureceUpdate(quiet); });
+    m_observers.on("msg_collect_soldier_add_power", [this] { playAddPowerAni(); });
+    m_observers.on("msg_currentStamine", [this] { onUpdateStamine(); });
+    m_observers.on("notice_update_strength", [this] { updateStageStrength(); });
+    m_observers.on("vip.refresh", [this] { refreshVIPStatus(); });
+    for (const char* name : {"msg_change_player_pic", "msg_leader_state_changed"}) m_observers.on(name, [this] { onChangePic(); });
+    m_observers.on("msg_uicomponent_shake_head", [this] { m_pic->runAction(Sequence::create(ScaleTo::create(0.2f, 1.2f), ScaleTo::create(0.3f, 1))); });
+}
+
+// --- stores and gold
+
+void HudStatus::updateGold(int gold) {
+    player().gold = gold;
+    if (UIComponent* hud = UIComponent::getInstance()) hud->updateResStatus();
+}
+
+void HudStatus::updateResStatus() {
+    showLevel();
+    m_gold->setGoldValue(player().gold);
+    for (int resource = 0; Store& store : m_stores) {
+        store.amount = CCCommonUtils::getCurResourceByType(resource++);
+        store.label->setString(CC_ITOA_K(store.amount));
+    }
+    uiHooks().scriptMessage(R"({"cmd":"update.res","data":""})");
+}
+
+void HudStatus::onCityResoureceUpdate(Ref* quiet) {
+    if (dynamic_cast<Bool*>(quiet)) return updateResStatus();
+    for (size_t i = 0; i < m_stores.size(); ++i) {
+        Store& store = m_stores[i];
+        const long long change = (long long)CCCommonUtils::getCurResourceByType(int(i)) - store.amount;
+        const bool full = change == 0 && isFull(storeRows[i].building);
+        const bool news = !std::exchange(store.toldFull, full) && full;
+        if ((change == 0 && !news) || !store.bar->hasVisibleParents()) continue;
+        const std::string text = change == 0 ? lang("102286") : fmt::format("{:+}", change);
+        CCCommonUtils::flyUiResText(text, m_flyTextNode, {store.bar->getPositionX() + 30, 0}, change < 0 ? Color3B{255, 0, 0} : Color3B{0, 255, 0},
+                                    change < 0 ? kFloatSinking : kFloatBordered, 20);
+    }
+    updateResStatus();
+}
+
+void HudStatus::showStores(bool atPopupPlaces) {
+    for (size_t i = 0; i < m_stores.size(); ++i) {
+        Store& store = m_stores[i];
+        const auto openLevel = storeRows[i].openLevel;
+        store.bar->setVisible(!openLevel || mainLevel() >= (FunBuildController::getInstance()->*openLevel)());
+        store.bar->setPosition(atPopupPlaces ? store.popupPlace->getPosition() : store.home);
+        store.background->setVisible(!atPopupPlaces);
+        if (Node* underline = store.bar->getChildByTag(kUnderlineTag)) underline->setVisible(!atPopupPlaces);
+    }
+}
+
+// --- where things fly to
+
+Node* HudStatus::iconOf(int resource) const {
+    return resource == kGold ? m_nodeGoldIcon.get() : resource >= 0 && resource < int(m_stores.size()) ? m_stores[resource].icon.get() : nullptr;
+}
+
+Vec2 HudStatus::pointOf(Node* node) const {
+    return node && node->getParent() && node->hasVisibleParents() ? worldPoint(node) - Vec2(0, m_node->getContentSize().height) : Vec2();
+}
+
+Vec2 HudStatus::getIconPos(int resource) const { return pointOf(iconOf(resource)); }
+Vec2 HudStatus::getIconWorldPoint(int resource) const { return iconOf(resource) ? worldPoint(iconOf(resource)) : Vec2(); }
+Vec2 HudStatus::getHeadPicWorldPoint() const { return worldPoint(m_pic); }
+
+void HudStatus::playIconByType(int resource) {
+    if (resource < 0 || resource >= int(m_stores.size())) return;
+    m_stores[resource].icon->runAction(Sequence::create(ScaleTo::create(0.1f, 0.8f), ScaleTo::create(0.1f, 1)));
+}
+
+// --- the player
+
+void HudStatus::showLevel() {
+    const int highest = data().playerMaxK1;
+    m_level->setString(highest > 0 && player().level >= highest ? lang("102183") : CC_ITOA(player().level));
+}
+
+void HudStatus::setUserData() {
+    showLevel();
+    const double total = player().getTotalPower();
+    if (std::exchange(m_isEndPower, false) || total <= m_shownPower) {
+        m_powerTimer.stop();
+        showPower(total);
+    } else playAddPowerAni();
+
+    const auto [exp, maxExp] = hudHooks().lordExperience().value_or(std::pair(player().exp, player().maxExp));
+    m_expRing->setPercentage(ringPercent(exp, maxExp));
+    updateStageStrength();
+    if (player().exp > player().maxExp && session().levelRequests < 4) {  // the level lags behind
+        ++session().levelRequests;
+        (new UserLevelCommand)->sendAndRelease();
+    }
+}
+
+void HudStatus::showPower(double power) {
+    m_shownPower = power;
+    m_power->setString(CC_CMDITOAL((long long)power));
+    m_power->setFontSize(getIsPlayingPowerAni() ? kCountingFont : kPowerFont);
+}
+
+void HudStatus::playAddPowerAni() {
+    const double total = player().getTotalPower();
+    if (getIsPlayingPowerAni()) return;
+    if (total <= m_shownPower) return showPower(total);
+    if (m_shownPower < 1 && m_powerGain > 0) m_shownPower = std::max(1., total - m_powerGain);
+    const double gain = total - m_shownPower;
+    const int pulses = int(std::clamp(std::ceil(gain / 2), 1., 9.));
+    m_powerStep = std::max(1., std::floor(gain / (2 * pulses)));
+    m_powerTicks = 0;
+    m_pFlagL->stopAllActions();
+    m_pFlagL->runAction(Sequence::create(DelayTime::create(0.05f),
+                                         Repeat::create(Sequence::create(ScaleTo::create(0.1f, 0.85f, 1), ScaleTo::create(0.1f, 1)), pulses)));
+    m_powerTimer.every(0.05f, [this] { playPowerAni(); });
+}
+
+void HudStatus::playPowerAni() {
+    const double total = player().getTotalPower();  // it may change meanwhile
+    if (++m_powerTicks < 10 && m_shownPower + m_powerStep < total && !m_isEndPower) return showPower(m_shownPower + m_powerStep);
+    m_powerTimer.stop();
+    m_isEndPower = false;
+    m_powerGain = 0;
+    showPower(total);
+}
+
+void HudStatus::onUpdateStamine() {
+    m_staminaRing->stopAllActions();
+    m_staminaRing->runAction(ProgressFromTo::create(0.1f, m_staminaRing->getPercentage(), ringPercent(hudHooks().stamina(), data().worldConfig.maxStamina)));
+}
+
+void HudStatus::updateStageStrength() {
+    const int has = data().stageStrength, most = data().stageStrengthLimit;
+    m_stageStrength->setScaleX(most > 0 ? std::clamp(float(has) / most, 0.f, 1.f) : 0);
+    m_stageStrengthVal->setString(most > 0 ? fmt::format("{}/{}", has, most) : "");
+}
+
+void HudStatus::updateHealth() {
+    const QHTowerDefenseInfo& defence = data().towerDefenseInfo;
+    m_healthTxt->setString(CC_ITOA(defence.healthValue));
+    m_healthRing->setPercentage(float(defence.healthValue));
+    m_healthSpr->setVisible(defence.healthValueState == 1);
+}
+
+void HudStatus::refreshVIPStatus() {
+    const int left = player().vipEndTime - data().getWorldTime();
+    FunBuildController::getInstance()->checkFreeTime(true);
+    m_vipText->setString(lang("103001", VipUtil::getVipLevel(player().vipScore)));
+    m_vipText->setColor(left < 1 ? Color3B{200, 200, 200} : Color3B{253, 208, 43});
+    CCCommonUtils::setSpriteGray(m_sprVip, left < 1);
+    m_vipTimer.stop();
+    if (left >= 1) m_vipTimer.once(float(left) + 2, [this] { refreshVIPStatus(); });
+}
+
+void HudStatus::onChangePic() {
+    if (SpriteFrame* frame = CCLoadSprite::loadResource(player().getPic()); frame != CCLoadSprite::getWhiteSpriteFrame()) {
+        m_pic->removeAllChildren();
+        m_pic->addChild(Sprite::createWithSpriteFrame(frame));
+    }
+    if (player().isUseCustomPic()) uiHooks().showHeadPicture(m_pic, player().getCustomPicUrl(), 100);
+}
+
+// --- on the map
+
+void HudStatus::setServerText(int serverId) {
+    const std::string name = hudHooks().serverName(serverId);
+    m_serverIdText->setString(lang("108762", name.empty() ? CC_ITOA(serverId) : name));
+}
+
+void HudStatus::setSerchCoordState() {
+    const bool abroad = !player().isInSelfServer() && !hudHooks().isAtLaunchCentre();
+    m_xCoordLabel->setPositionX(abroad ? -5 : -81);
+    m_xCoordText->setPositionX(abroad ? 16 : -55);
+    m_yCoordLabel->setPositionX(abroad ? 62 : -5);
+    m_yCoordText->setPositionX(abroad ? 86 : 16);
+    m_zCoordLabel->setVisible(abroad);
+    m_zCoordText->setVisible(abroad);
+    m_serverNode->setVisible(abroad);
+    m_findIcon->setPositionX((abroad ? m_zCoordLabel : m_xCoordLabel)->getPositionX() - 50);
+}

@@ -1,0 +1,178 @@
+#pragma once
+// What the HUD asks of the features that it leads to; each fills its own in at start. A function without a default is empty until then,
+// and the button, icon or area that needs it is not there. Sorted by group and name.
+#include "engine/base/geometry.h"
+#include "engine/fwd.h"
+#include <functional>
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+struct HudMarch {                   // on its way to the city
+    int type = 0;                   // 0 troops, 9 zombies, 13 a missile...
+    double arrival = 0;             // world seconds
+    bool ally = false, ignored = false;
+    double zombiePower = 0;
+};
+
+struct HudChatLine {
+    std::string uid, name, tag, pic, text;
+    int vip = 0, picVer = 0;
+    bool pinned = false;
+};
+
+struct HudQuest {
+    std::string id, name, nameKey;
+    bool complete = false;          // its reward waits
+    int showType = 0, target = 0, progress = 0;
+};
+
+struct HudChapter {
+    std::string id, progress;       // "3/5"
+    bool hasNext = true;
+};
+
+struct HudEvent {
+    std::string id;
+    double start = 0, end = 0;      // world seconds
+    bool endHandled = false;
+};
+
+struct HudIcon {                    // a type of the list of event icons
+    std::function<Node*()> make;
+    std::function<void()> tap;
+    std::function<bool()> isOn = [] { return true; };
+    std::function<bool()> isListed = [] { return true; };  // at first; later `updateData` tells
+    std::function<bool()> bounces = [] { return false; };
+    float height = 120;
+};
+
+struct HudHooks {
+    // account
+    std::function<void()> openAchievements, openSettings, openSuggestions;
+    std::function<void()> openTestFeedback;
+    std::function<double()> testFeedbackEnd = [] { return 0.; };  // UTC seconds
+    std::function<bool()> hasTestFeedback = [] { return false; };
+
+    // alliance
+    std::function<void()> openAlliance, openAllianceHelp;
+    std::function<int()> allianceBadgeCount = [] { return 0; };   // with the requests for help
+    std::function<void(const Dictionary& reply)> invitationAccepted = [](const Dictionary&) {};
+
+    // chat; channels: 0 country, 2 alliance
+    std::function<void(int channel)> openChat;
+    std::function<std::optional<HudChatLine>(int channel)> lastChatLine = [](int) { return std::optional<HudChatLine>(); };    // of the game's lists
+    std::function<std::optional<HudChatLine>(int channel)> lastModuleLine = [](int) { return std::optional<HudChatLine>(); };  // of the Java part
+    std::function<bool()> usesChatModule = [] { return false; };
+    std::function<bool()> isChatConnecting = [] { return false; };
+    std::function<void(int channel)> selectChannel = [](int) {};
+    std::function<void(const std::string& text)> sendAllianceChat = [](const std::string&) {};
+    std::function<bool()> wantsChatGuide = [] { return false; };
+    std::function<void(Node* at)> showChatGuide = [](Node*) {};
+    std::function<void()> countChatGuide = [] {}, stopChatGuide = [] {};
+
+    // city
+    std::function<void()> hideCityArrows = [] {}, showCityFlag = [] {}, updateQuestArrow = [] {};
+    std::function<void(int seconds)> setQuestArrowCountdown = [](int) {};
+    std::function<void(bool locked)> lockCamera = [](bool) {};
+    std::function<void(Vec2 from)> flyPower = [](Vec2) {};
+    std::function<int()> missingIslandFiles = [] { return 0; };
+    std::function<void()> downloadIsland = [] {};
+
+    // city views
+    std::function<Node*()> makeOverview;
+    std::function<void()> openStatus;
+
+    // equipment
+    std::function<void()> openMaterials;
+    std::function<void(int forge)> openEquipmentSets;
+    std::function<int()> lastForge = [] { return 0; };
+
+    // events and payments
+    std::map<int, HudIcon> icons;                                 // by type
+    std::function<Node*(int kind)> makeGoldBox;
+    std::function<Node*()> makeClockIcon;
+    std::function<void()> openHalloween, openOffers;
+    std::function<std::optional<HudEvent>(int type)> event = [](int) { return std::optional<HudEvent>(); };  // the first of that type
+    std::function<void(int kind, int seconds, const HudEvent&)> showScoreNotice = [](int, int, const HudEvent&) {};  // 1: it begins, 2: it ends
+    std::function<void(const std::string& id)> scoreEventEnded = [](const std::string&) {};  // marks it as handled
+    std::function<bool()> isMergeEventOn = [] { return false; };
+    std::function<bool()> showsMonthCard = [] { return false; };
+    std::function<void(Dictionary* push)> leaveCrossServer = [](Dictionary*) {};  // null: the one that waits
+
+    // heroes and the lord
+    std::function<void()> openHeroes, openProfile, openSkills;
+    std::function<bool()> canImproveHero = [] { return false; };
+    std::function<std::optional<std::pair<int, int>>()> lordExperience = [] { return std::optional<std::pair<int, int>>(); };  // has, needs
+
+    // mail and reports
+    std::function<void()> openMail, openMonsterReport, writeMail;
+    std::function<int()> unreadMails;                             // empty: those of the folders
+    std::function<void(bool on)> setMailDeleteMode = [](bool) {}; // also clears the selection
+    std::function<void(const std::string& uid, int save)> saveMail = [](const std::string&, int) {};
+
+    // quests
+    std::function<void()> openQuests, openChapter;
+    std::function<std::optional<HudQuest>()> recommendedQuest = [] { return std::optional<HudQuest>(); };
+    std::function<int()> completedQuests = [] { return 0; };
+    std::function<std::optional<HudChapter>()> chapter = [] { return std::optional<HudChapter>(); };  // none: chapters are off
+    std::function<void(const std::string& id)> claimQuest = [](const std::string&) {}, goToQuest = [](const std::string&) {};
+    std::function<std::string(Ref* posted)> claimedQuest = [](Ref*) { return std::string(); };  // the id of what "questStateUpdate" carries
+    std::function<Array*()> errandRewards = []() -> Array* { return nullptr; };
+    std::function<void(std::function<void()> then)> playTaskAnimation = [](std::function<void()> then) { then(); };
+
+    // research
+    std::function<Node*(int qid)> makeResearchCell;
+    std::function<bool(Node* cell)> isResearchCellWorking = [](Node*) { return false; };
+
+    // store
+    std::function<void()> openGoldStore, openStore, openVip;
+    std::function<void(int resource)> openResourceItems;
+    std::function<void(int itemId)> openGuideProp;
+    std::function<int()> newGoods = [] { return 0; };
+
+    // tower defence
+    std::function<void()> openHealth, showDestroyedBuildings;
+    std::function<bool()> isDefenceRunning = [] { return false; };
+    std::function<bool()> showNewestZombie = [] { return false; };  // false: there is none
+
+    // troops
+    std::function<void()> openTroops;
+
+    // tutorial
+    std::function<void()> openNewUserHelp;
+    std::function<Node*()> makeStartScene;
+    std::function<std::string()> guideStep = [] { return std::string(); };
+    std::function<void(const std::string& step)> setGuideStep = [](const std::string&) {};
+    std::function<void()> nextGuideStep = [] {};
+    std::function<bool()> hasStepsLeft = [] { return false; };
+    std::function<bool(const std::string& step)> startFortGuide = [](const std::string&) { return false; };
+    std::function<void(bool)> setInQuestGuide = [](bool) {};
+    std::function<std::optional<std::string>()> monsterGuideCartoon = [] { return std::optional<std::string>(); };  // none: that guide doesn't run
+    std::function<bool()> offersRenaming = [] { return false; };   // it is switched on, and was never used
+    std::function<int()> renameStep = [] { return 0; };
+    std::function<void(int)> setRenameStep = [](int) {};
+
+    // world
+    std::function<void()> openFavorites, openMiniMap, openMoveTo;
+    std::function<void(bool zombies)> openWatchtower;
+    std::function<Node*(const std::string& key, int qid, int type)> makeMarchRow;
+    std::function<std::vector<HudMarch>()> incomingMarches = [] { return std::vector<HudMarch>(); };
+    std::function<int()> warningLevel = [] { return -1; };         // 0 is already an attack
+    std::function<int()> stamina = [] { return 0; };
+    std::function<std::string(int server)> serverName = [](int) { return std::string(); };
+    std::function<bool()> isAtLaunchCentre = [] { return false; };
+    std::function<bool()> isMiniMapShown = [] { return false; };
+    std::function<bool(Touch*)> mapTakesTouch = [](Touch*) { return false; };
+    std::function<bool()> takeFirstVisitReset = [] { return false; };
+    std::function<void(int point)> goToTile = [](int) {};          // from any scene
+    std::function<void()> leaveWorld = [] {};
+
+    // zombies
+    std::function<Node*()> makeMusicZombie;
+    std::function<Array*()> explorationRewards = []() -> Array* { return nullptr; };
+    std::function<void()> flyZombieWarning = [] {};
+};
+
+HudHooks& hudHooks();
