@@ -21,6 +21,12 @@
 namespace {
 std::string withSlash(std::string folder) { return folder.ends_with('/') ? folder : folder + "/"; }
 
+struct NoView : View {
+    Size size;
+    Size getFrameSize() const override { return size; }
+    void resize(int width, int height) override { size = {float(width), float(height)}; }
+};
+
 std::string usualHome() {
     if (const char* data = std::getenv("XDG_DATA_HOME")) return withSlash(data) + "ferrowmark";
     const char* home = std::getenv("HOME");
@@ -82,6 +88,10 @@ bool Host::openScreen(int width, int height) {
     Director* director = Director::getInstance();
     if (m_view) {
         m_view->resize(width, height);
+    } else if (!m_options.pictures) {
+        m_view = std::make_unique<NoView>();
+        m_view->resize(width, height);
+        director->setBackend(std::make_unique<RecorderBackend>());
     } else {
         m_view = m_options.headless ? View::openOffscreen(width, height) : View::openWindow("Ferrowmark", width, height);
         if (!m_view) return false;

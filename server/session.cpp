@@ -18,6 +18,7 @@ static constexpr HandlerRow handlers[] = {
     {"login.init", [](Call& call) { return initData(call.player, call.now); }},
     {"push.record", nothing},
     {"record.fileLog", nothing},
+    {"newinvite.accept", nothing},
     {"sevenday.info", nothing},
     {"show.status.item", nothing},
     {"stat.log", nothing},
@@ -25,6 +26,7 @@ static constexpr HandlerRow handlers[] = {
     {"time.heartbeat.check", nothing},
     {"towerdefense.inPage", nothing},
     {"towerdefense.outPage", nothing},
+    {"towerdefense.remove.newState", nothing},
     {"user.xml.ver.set", nothing},
 };
 extern const std::span<const HandlerRow> sessionHandlers = handlers;

@@ -6,6 +6,7 @@
 #include "desktop/screen_names.h"
 #include "desktop/server_hook.h"
 #include "engine/base/clock.h"
+#include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "engine/host/files.h"
 #include "records/GlobalData.h"
@@ -23,6 +24,7 @@ static Host& host() {
         setLogLevel(LogLevel::warn);
         Options options;
         options.headless = true;
+        options.pictures = std::getenv("PICTURES");
         options.data = BUILD_DIR "/data";
         options.home = fmt::format("{}/test-homes/{}", BUILD_DIR, getpid());
         FileUtils::remove(options.home);
@@ -73,8 +75,11 @@ void Game::logInAgain() {
 }
 
 std::string Game::play(const std::string& commands) {
-    std::string lines = commands;
-    std::ranges::replace(lines, ';', '\n');
+    std::string lines;
+    for (std::string_view line : splitText(commands, ";")) {
+        if (host().options().pictures || line.find("shot ") == line.npos) lines.append(line) += '\n';
+        else logWarn("{}: only with PICTURES=1", line);
+    }
     std::istringstream in(lines);
     std::ostringstream out;
     const int failed = Driver(host(), out).run(in);

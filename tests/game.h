@@ -1,6 +1,7 @@
 #pragma once
 // The whole game against its server, played by the driver's commands on a clock that moves only with them. The program lives once a
-// process; each `Game` logs in anew, as a player who has just begun.
+// process; each `Game` logs in anew, as a player who has just begun. Nothing is painted, and "shot" is passed over, unless the
+// environment has PICTURES=1.
 //
 //     Game game({.level = 6});                       // a grown city
 //     game.refuse("build.upgrade");

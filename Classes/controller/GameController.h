@@ -51,6 +51,7 @@ public:
     void goTurntoUrl(const std::string& url);
     void gotoFaceBookLike();
     void sendURLRequest(const std::string& url);
+    void callJWApi(const std::string& query);
     void trackVisit();
     void trackUserLocale();
 
@@ -83,7 +84,6 @@ private:
     void closeLevelUpLayer();
     void doFlyText(Ref* text);
     void GetFacebookFriend(Ref* requests);
-    void callJWApi(const std::string& query);
 
     struct TimeObserver {
         WeakObject<Ref> target;

@@ -4,16 +4,38 @@
 #include "engine/scene/actions.h"
 #include "view/hud/UIComponent.h"
 
+namespace {
+struct Row {
+    int resource;
+    const char *sound, *effect, *still;  // the still picture: where no sheet has the effect's frames
+    Vec2 target;                         // while its counter is hidden; x below 0: from the right
+};
+constexpr Row rows[] = {
+    {0,  "harvest_wood",    "Wood",    "ui_wood.png",  {100, -40}},
+    {1,  "harvest_mithril", "Stone",   "ui_stone.png", {420, -40}},
+    {2,  "harvest_iron",    "Iron",    "ui_iron.png",  {300, -40}},
+    {3,  "harvest_farm",    "Food",    "ui_food.png",  {200, -40}},
+    {5,  "harvest_mithril", "Diamond", "ui_gold.png",  {-100, -50}},
+    {15, "",                "WoodBox", "boxclose.png", {40, -110}},
+};
+
+Sprite* makeSprite(std::string_view name, int frames) {
+    const Row* row = std::ranges::find(rows, name, [](const Row& each) { return std::string_view(each.effect); });
+    const std::string effect(name);
+    if (row != std::end(rows) && !CCLoadSprite::getSF(effect + "_1.png")) return CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSprite(row->still), 48);
+    Sprite* sprite = Sprite::create();
+    CCCommonUtils::makeEffectSpr(sprite, effect + "_%d.png", frames, 0.07f);
+    sprite->setAnchorPoint(kAnchorMiddle);
+    sprite->setScale(0.9f);
+    return sprite;
+}
+}
+
 FlyCell* FlyCell::create(Vec2 from, Vec2 to, int type, const std::string& name, int frames, Node* parent, float delay) {
     auto* cell = createNode<FlyCell>();
     cell->m_type = type;
-    Sprite* sprite = cell->m_sprite = Sprite::create();
-    Node* sheetHolder = CCLoadSprite::getLoadResourceNode();
-    CCLoadSprite::setLoadResourceNode(cell);
-    CCCommonUtils::makeEffectSpr(sprite, name + "_%d.png", frames, 0.07f);
-    CCLoadSprite::setLoadResourceNode(sheetHolder);
+    Sprite* sprite = cell->m_sprite = makeSprite(name, frames);
     sprite->setPosition(from);
-    sprite->setScale(0.9f);
     sprite->setOpacity(0);
     parent->addChild(sprite);
 
@@ -36,19 +58,10 @@ void FlyCell::onFlyCellDelete() {
 }
 
 void flyIcons(Vec2 from, int resource, int count, float spacing) {
-    struct Row { int resource; const char *sound, *effect; Vec2 target; };  // the target while its counter is hidden; x below 0: from the right
-    constexpr Row rows[] = {
-        {0, "harvest_wood", "Wood", {100, -40}},
-        {1, "harvest_mithril", "Stone", {420, -40}},
-        {2, "harvest_iron", "Iron", {300, -40}},
-        {3, "harvest_farm", "Food", {200, -40}},
-        {5, "harvest_mithril", "Diamond", {-100, -50}},
-        {15, "", "WoodBox", {40, -110}},
-    };
     UIComponent* hud = UIComponent::getInstance();
     if (!hud) return;
     const Row* found = std::ranges::find(rows, resource, &Row::resource);
-    const Row row = found != std::end(rows) ? *found : Row{resource, "", "Food", {}};
+    const Row row = found != std::end(rows) ? *found : Row{resource, "", "Food", "", {}};
     if (*row.sound) uiHooks().playSound(row.sound);
     Vec2 to = hud->getIconPos(resource);
     if (to == Vec2()) to = row.target + Vec2(row.target.x < 0 ? hud->getContentSize().width : 0, 0);

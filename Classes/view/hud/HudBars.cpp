@@ -127,6 +127,7 @@ void HudBars::showBars() {
     if (record.gold) m_goldNewNode->setVisible(*record.gold);
     showTitleBar(record);
     m_hud.showStores(record.popupPlaces);
+    m_hud.showAreas();
 }
 
 void HudBars::showTitleBar(const HudRecord& record) {

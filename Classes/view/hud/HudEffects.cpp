@@ -56,6 +56,7 @@ Rewards rewardsOfList(const Array* list) {
 void popUp(W& hud, const Rewards& rewards, float bottom, float scale, const std::function<bool(int kind)>& goesToHead) {
     const Size window = hud.getContentSize();
     const int count = int(rewards.size());
+    if (std::ranges::count(rewards, kBox, &Reward::kind)) CCLoadSprite::autoDoResourceItemIcon(&hud);
     for (int i = 0; i < count; ++i) {
         const Reward& reward = rewards[i];
         const int inRow = std::min(4, count - i / 4 * 4);
@@ -186,6 +187,7 @@ void HudEffects::flyToHud(const std::string& icon, Node* landing, std::function<
 }
 
 void HudEffects::flyScienceAni() {
+    CCLoadSprite::autoDoResourceScienceIcon(m_node);
     flyToHud(CCCommonUtils::getIcon("794100"), m_hud.m_buildNode, [](UIComponent*) {
         postNotification("build_guide_queue_info");
         tellGuide("fly_science_icon");

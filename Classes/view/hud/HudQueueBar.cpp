@@ -149,7 +149,7 @@ void HudQueueBar::showMarches() {
         }
         ++count;
     }
-    m_hasQueueType14 = gathers;
+    if (gathers != std::exchange(m_hasQueueType14, gathers) && m_hud.getIsInit()) m_hud.onQuestStateUpdate();
 
     const int rows = m_allMarches ? count : std::min(count, 2);
     m_cdBG->setVisible(count > 0);

@@ -1,7 +1,11 @@
+#include "commands/HudCommands.h"
+#include "controller/ECServiceNative.h"
+#include "controller/GameController.h"
 #include "controller/cityHooks.h"
 #include "controller/loadingRecords.h"
 #include "hudKit.h"
 #include "records/AccountStore.h"
+#include "records/gameHooks.h"
 #include "view/queue/queueHooks.h"
 
 using namespace hud;
@@ -39,31 +43,65 @@ void UIComponent::purgeData() {
     if (UIComponent* old = std::exchange(s_instance, nullptr)) old->autorelease();  // its own button may have begun the battle
 }
 
-UIComponent::UIComponent() : HudBars(*this), HudStatus(*this), HudEffects(*this), HudQueueBar(*this) {}
+UIComponent::UIComponent()
+    : HudAlerts(*this), HudAreas(*this), HudBars(*this), HudChatLine(*this), HudEffects(*this), HudEntries(*this), HudGuide(*this), HudInvites(*this),
+      HudQuestLine(*this), HudQueueBar(*this), HudStatus(*this) {}
 
 void UIComponent::bindLayout(const Layout& layout) {
+    HudAlerts::bind(layout);
+    HudAreas::bind(layout);
     HudBars::bind(layout);
-    HudStatus::bind(layout);
+    HudChatLine::bind(layout);
     HudEffects::bind(layout);
+    HudEntries::bind(layout);
+    HudGuide::bind(layout);
+    HudInvites::bind(layout);
+    HudQuestLine::bind(layout);
     HudQueueBar::bind(layout);
+    HudStatus::bind(layout);
 }
 
 bool UIComponent::init() {
     Layer::init();
     setName("UIComponent");
     load("gameUI", {common(36)});
+    // Observers of one name hear it in this order: the others count on the bars.
+    HudBars::start();
+    HudAreas::start();
     HudStatus::start();
     HudEffects::start();
     HudQueueBar::start();
-    HudBars::start();
+    HudAlerts::start();
+    HudInvites::start();
+    HudQuestLine::start();
+    HudChatLine::start();
+    HudEntries::start();
+    HudGuide::start();
     m_observers.on("msg.other.initFinish", [this] { refreshInit(); });
+    m_tick.every(1, [this] { onEnterFrame(); });
+    setTouchEnabled(true);
+    if (mainLevel() <= 2) settings().setBoolForKey("key_fort_zombie", false);
     session().begun = m_isInit = true;
     return true;
 }
 
-void UIComponent::onEnter() {
+// What waited for the player to arrive in the game. A request that went out clears its mark.
+static void finishArrival() {
     CCCommonUtils::recordStepForLoading("11");
+    GameController::delayPerformFunc();
+    if (CCCommonUtils::checkIsOpenByKey("new_invite") && !data().newInvite.empty())
+        (new DeepLinkCommand(std::exchange(data().newInvite, "")))->sendAndRelease();
+    if (mainLevel() > 1 && std::exchange(data().towerDefenseInfo.isNewState, false)) (new QHTDRemoveNewStateCommand)->sendAndRelease();
+    if (player().getPayLevel() > 2 || player().gmFlag == 1) {
+        ECServiceNative::setUserId(player().uid);
+        ECServiceNative::registerDeviceToken(data().gcmRegisterId, true);
+    }
+    if (!ECServiceNative::getNotificationMessage().empty() && CCCommonUtils::checkIsOpenByKey("Information_notification")) data().supportMessageFlag = 1;
+}
+
+void UIComponent::onEnter() {
     Layer::onEnter();
+    finishArrival();
 }
 
 void UIComponent::refreshUIComponent(bool force) {
@@ -71,10 +109,30 @@ void UIComponent::refreshUIComponent(bool force) {
 }
 
 void UIComponent::refreshInit() {
+    showBars();
     updateResStatus();
     setUserData();
+    onQuestStateUpdate();
+    updateMailNum();
+    updateAllianceInvites();
+    updateHelpData();
     onCreateCropSceneUI();
-    showBars();
+}
+
+void UIComponent::onEnterFrame() {
+    updateTime();
+    onQueueWorkingNum();
+    checkChat();
+    if (++m_talkOpenTicks > 6) {
+        m_talkOpenTicks = 0;
+        postNotification("msg.talk.open");
+    }
+    onUpdateKingScore();
+    askForLeaderPoint();
+    checkHelpHint();
+    onUpdateSingleScore();
+    checkBanner();
+    checkZombieAttack();
 }
 
 // --- how it plugs in
@@ -97,8 +155,12 @@ void registerHud() {
     ui.iconPoint = [](int resource) { return s_instance ? s_instance->getIconWorldPoint(resource) : Vec2(); };
     ui.makeHud = UIComponent::build;
     ui.moveHud = onHud<&W::UIMove>;
+    ui.resetTalkPrompt = onHud<&W::resetTalkPrompt>;
     ui.showBars = [](PopupBaseView*) { onHud<&W::showBars>(); };
     ui.showCloseButton = onHud<&W::showCloseBtn>;
+
+    gameHooks().showFeedbackIcon = onHud<&W::setTestFBFlame>;
+    gameHooks().showPlayer = [](bool) { onHud<&W::setUserData>(); };  // a higher total counts up, whoever brought it
 
     CityHooks& city = cityHooks();
     city.amountsChanged = onHud<&W::updateResStatus>;

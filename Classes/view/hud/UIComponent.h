@@ -4,13 +4,22 @@
 // Only the scene switch builds it, and a battle or the loading screen has none:
 //     if (auto* hud = UIComponent::getInstance()) hud->showFlyCBView(exp, power);
 // Windows need no HUD to say what they want of its bars: see PopupBaseView::hudRecord.
+#include "HudAlerts.h"
+#include "HudAreas.h"
 #include "HudBars.h"
+#include "HudChatLine.h"
 #include "HudEffects.h"
+#include "HudEntries.h"
+#include "HudGuide.h"
+#include "HudInvites.h"
+#include "HudQuestLine.h"
 #include "HudQueueBar.h"
 #include "HudStatus.h"
 #include "engine/scene/scene.h"
 
-class UIComponent : public Layer, public LayoutView, public HudBars, public HudStatus, public HudEffects, public HudQueueBar {
+class UIComponent : public Layer, public LayoutView,
+                    public HudAlerts, public HudAreas, public HudBars, public HudChatLine, public HudEffects, public HudEntries, public HudGuide,
+                    public HudInvites, public HudQuestLine, public HudQueueBar, public HudStatus {
 public:
     static UIComponent* getInstance();  // null while there is none
     static bool IsInstanceExist() { return getInstance(); }
@@ -22,15 +31,19 @@ public:
     void onEnter() override;
     bool getIsInit() const { return m_isInit; }
     void refreshUIComponent(bool force);
+    void resetTalkPrompt() { m_talkOpenTicks = 0; }  // people in the city talk after seven quiet seconds
 
-    void setCanTouch(bool can) { m_canTouch = can; }
-    bool isCanTouch() const { return m_canTouch; }
-    void hideGoogleLogin(float) {}
+    bool onTouchBegan(Touch* touch, Event*) override { return press(touch); }
+    void onTouchEnded(Touch* touch, Event*) override { lift(touch, false); }
+    void onTouchCancelled(Touch* touch, Event*) override { lift(touch, true); }
 
 private:
     void bindLayout(const Layout& layout) override;
     void refreshInit();
+    void onEnterFrame();
 
-    bool m_isInit = false, m_canTouch = true;
+    bool m_isInit = false;
+    int m_talkOpenTicks = 0;
+    Timer m_tick{this};
     Observers m_observers{this};
 };

@@ -16,7 +16,7 @@ struct HudMarch {                   // on its way to the city
     double zombiePower = 0;
 };
 
-struct HudChatLine {
+struct HudMessage {
     std::string uid, name, tag, pic, text;
     int vip = 0, picVer = 0;
     bool pinned = false;
@@ -50,10 +50,7 @@ struct HudIcon {                    // a type of the list of event icons
 
 struct HudHooks {
     // account
-    std::function<void()> openAchievements, openSettings, openSuggestions;
-    std::function<void()> openTestFeedback;
-    std::function<double()> testFeedbackEnd = [] { return 0.; };  // UTC seconds
-    std::function<bool()> hasTestFeedback = [] { return false; };
+    std::function<void()> openSettings;
 
     // alliance
     std::function<void()> openAlliance, openAllianceHelp;
@@ -62,8 +59,8 @@ struct HudHooks {
 
     // chat; channels: 0 country, 2 alliance
     std::function<void(int channel)> openChat;
-    std::function<std::optional<HudChatLine>(int channel)> lastChatLine = [](int) { return std::optional<HudChatLine>(); };    // of the game's lists
-    std::function<std::optional<HudChatLine>(int channel)> lastModuleLine = [](int) { return std::optional<HudChatLine>(); };  // of the Java part
+    std::function<std::optional<HudMessage>(int channel)> lastChatMessage = [](int) { return std::optional<HudMessage>(); };    // of the game's lists
+    std::function<std::optional<HudMessage>(int channel)> lastModuleMessage = [](int) { return std::optional<HudMessage>(); };  // of the Java part
     std::function<bool()> usesChatModule = [] { return false; };
     std::function<bool()> isChatConnecting = [] { return false; };
     std::function<void(int channel)> selectChannel = [](int) {};

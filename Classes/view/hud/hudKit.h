@@ -53,7 +53,7 @@ struct Session {
     int levelRequests = 0;
     int storyPlot = 0;
     double leaderAskedAt = 0;  // world seconds
-    bool iconsFolded = false, crazyScientist = false;
+    bool iconsFolded = false, crazyScientist = false, googleSigned = false;
 };
 Session& session();
 }

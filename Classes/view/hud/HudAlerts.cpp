@@ -1,0 +1,190 @@
+#include "hudKit.h"
+
+using namespace hud;
+
+constexpr int kTroops = 0, kZombies = 9;  // types of marches
+
+static bool isHostile(const HudMarch& march) {
+    constexpr int hostile[] = {kTroops, 1, 2, 4, 6, 8, kZombies, 13};
+    return std::ranges::count(hostile, march.type) && !(march.type == kTroops && march.ally);
+}
+
+static bool guidesThroughZombies() {
+    const auto marches = hudHooks().incomingMarches();
+    return !marches.empty() && marches[0].type == kZombies && !settings().getStringForKey("zombieGuide").empty();
+}
+
+static void showCount(Node* badge, Label* label, int count) {
+    badge->setVisible(count > 0);
+    label->setString(count > 99 ? "99+" : CC_ITOA(count));
+}
+
+void HudAlerts::bind(const Layout& layout) {
+    using P = HudAlerts;
+    static constexpr Binding<W> table[] = {
+        {"m_watchNode", &P::m_watchNode},             {"m_watchGlow", &P::m_watchGlow},
+        {"m_greenWatchNode", &P::m_greenWatchNode},   {"m_showAttack", &P::m_showAttack},
+        {"m_fireNode", &P::m_fireNode},               {"m_fireGlow", &P::m_fireGlow},
+        {"m_reportNode", &P::m_reportNode},           {"m_frameEffNode", &P::m_frameEffNode},
+        {"m_allianceHelpAll", &P::m_allianceHelpAll}, {"m_helpNumText", &P::m_helpNumText},
+        {"m_mailBGNode3", &P::m_mailBGNode3},         {"m_mailBtnTimes", &P::m_mailBtnTimes},
+        {"m_bagBGNode3", &P::m_bagBGNode3},           {"m_storeNum", &P::m_storeNum},
+        {"m_helpNumNode", &P::m_helpNumNode},         {"m_helpNumTxt", &P::m_helpNumTxt},
+        {"m_alliance", &P::m_alliance},               {"m_alliance1", &P::m_alliance1},
+        {"m_qtipNode", &P::m_qtipNode},
+    };
+    layout.bind(m_hud, table);
+}
+
+void HudAlerts::start() {
+    m_goodsHome = m_bagBGNode3->getPosition();
+    m_reportNode->setVisible(false);
+    // Each runs now, and whenever one of its names is posted.
+    auto follow = [this](std::initializer_list<const char*> names, auto show) {
+        for (const char* name : names) m_observers.on(name, show);
+        show();
+    };
+    follow({"msg_show_city_fire", "scene_changed", "enemy_info_change"}, [this] { updateTime(); });
+    follow({"enemy_info_change"}, [this] { onShowFrameEff(); });
+    follow({"mailListChange", "mailsaveListChange", "mailListDelete", "mailContentRead"}, [this] { updateMailNum(); });
+    follow({"msg_alliance_apply_change", "msg_alliance_help_num_change", "msg_change_alliance_military_num"}, [this] { updateHelpData(); });
+    follow({"msg.has.new.good"}, [this] { refreshGoodsStatus(); });
+    follow({"hero_add_node_tip"}, [this] { m_qtipNode->setVisible(hudHooks().canImproveHero()); });
+    m_observers.on("mailMonster_List_Change", [this] { updateReportNode(); });
+}
+
+// --- alarms
+
+void HudAlerts::showNode(bool show, Node* alarm) {
+    alarm->setVisible(show);
+    float y = CCCommonUtils::isPad() ? 354 : 337;
+    for (Node* each : {m_allianceHelpAll, m_watchNode, m_greenWatchNode, m_fireNode, m_reportNode})
+        if (each->isVisible()) each->setPositionY(std::exchange(y, y + 80));
+}
+
+void HudAlerts::updateTime() {
+    checkCityFire();
+    checkWatchInfo();
+}
+
+void HudAlerts::checkCityFire() {
+    const bool burns = sceneId() == kCity && data().getExactTimeStamp() * 1000 < data().cityFireTime;
+    showNode(burns, m_fireNode);
+    if (!burns) m_fireGlow->removeAllChildren();
+    else if (!m_fireGlow->getChildrenCount()) ParticleController::burst(m_fireGlow, "CombustionUI_", 2, {-320, 0}, 0, false);
+}
+
+void HudAlerts::checkWatchInfo() {
+    bool red = false;
+    m_marchComes = false;
+    std::vector<const char*> odds;
+    if (sceneId() == kCity || sceneId() == kWorld) {
+        for (const HudMarch& march : hudHooks().incomingMarches()) {
+            if (march.ignored) continue;
+            m_marchComes = true;
+            red |= isHostile(march);
+            if (march.type != kZombies) continue;
+            const double army = player().getArmyPower();
+            odds.push_back(army > 1.2 * march.zombiePower ? "icon_green.png" : army < march.zombiePower ? "icon_red.png" : "icon_yellow.png");
+        }
+        if (m_marchComes) postNotification("msg_show_fire_build");
+        else if (hudHooks().isDefenceRunning() && m_hud.m_mainControlNode->isVisible()) red = true;
+        else postNotification("msg_unshow_fire_build");
+    }
+    showNode(red, m_watchNode);
+    showNode(m_marchComes && !red, m_greenWatchNode);
+    showZombieOdds(odds);
+    if (!red) m_watchGlow->removeAllChildren();
+    else if (!m_watchGlow->getChildrenCount())
+        if (Node* glow = ParticleController::createParticle("Watchtower", {10, 0})) m_watchGlow->addChild(glow);
+}
+
+void HudAlerts::showZombieOdds(const std::vector<const char*>& icons) {
+    if (icons == m_odds) return;
+    m_odds = icons;
+    m_showAttack->removeAllChildren();
+    for (const char* name : icons) {
+        Sprite* icon = CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSprite(name), 41, true);
+        icon->setPositionX(-44.f * m_showAttack->getChildrenCount());
+        m_showAttack->addChild(icon);
+    }
+}
+
+// Whoever announces the zombies arms the warning; it comes once, in their last ten seconds.
+void HudAlerts::checkZombieAttack() {
+    for (const HudMarch& march : hudHooks().incomingMarches()) {
+        if (march.type != kZombies) continue;
+        const double left = march.arrival - data().getWorldTime();
+        const bool warns = left >= 1 && left <= 10 && settings().getStringForKey("ZombieAttack") == "1";
+        settings().setStringForKey("ZombieAttackWin", warns ? "1" : "0");
+        if (warns || left < 1) settings().setStringForKey("ZombieAttack", "0");
+        if (warns) hudHooks().flyZombieWarning();
+    }
+}
+
+void HudAlerts::onShowFrameEff() {
+    constexpr int threats[] = {0, 4, 8, 9};
+    m_frameEffNode->removeAllChildren();
+    if (!std::ranges::count(threats, hudHooks().warningLevel())) return;
+    if (!std::exchange(m_hasFrameSheet, true)) CCLoadSprite::autoDoResourceByDozizedoIndex(28, m_node);
+    Node* frame = CCLoadSprite::createScale9Sprite("Spine/Single/red_frame_test.png");
+    frame->setName("redFrame");
+    frame->setAnchorPoint(kAnchorMiddle);
+    frame->setScale(20);
+    frame->setContentSize({m_node->getContentSize().width / 20, m_node->getContentSize().height / 20});
+    frame->setOpacity(0);
+    frame->runAction(RepeatForever::create(Sequence::create(FadeTo::create(1, 200), FadeTo::create(1, 0))));
+    m_frameEffNode->addChild(frame);
+}
+
+void HudAlerts::calmZombieAlarm() {
+    if (guidesThroughZombies()) m_frameEffNode->removeAllChildren();
+}
+
+void HudAlerts::onWatchClick() {
+    calmZombieAlarm();
+    if (m_marchComes || !hudHooks().isDefenceRunning() || sceneId() != kCity) return call(hudHooks().openWatchtower, guidesThroughZombies());
+    if (!hudHooks().showNewestZombie()) hint(lang("191002"));
+    tellGuide("UI_watchNode");
+}
+
+void HudAlerts::updateReportNode() {
+    const auto cartoon = hudHooks().monsterGuideCartoon();
+    if (!has<&H::openMonsterReport>() || m_reportNode->isVisible() || (cartoon && *cartoon != "mailMonster_List_Change")) return;
+    showNode(true, m_reportNode);
+    m_reportNode->setPositionX(m_reportNode->getPositionX() + 200);
+    m_reportNode->runAction(MoveBy::create(1, {-200, 0}));
+}
+
+// --- numbers on buttons
+
+void HudAlerts::updateMailNum() {
+    const MailCountObj& unread = data().mailCount;
+    const int inFolders = unread.saveR + unread.sysR + unread.perR + unread.studioR + unread.fightR + unread.modR;
+    showCount(m_mailBGNode3, m_mailBtnTimes, has<&H::unreadMails>() ? hudHooks().unreadMails() : inFolders);
+}
+
+void HudAlerts::updateHelpData() {
+    const bool member = player().isInAlliance();
+    const int requests = member ? player().allianceInfo->helpCount : 0;
+    showNode(requests > 0 && has<&H::openAllianceHelp>(), m_allianceHelpAll);
+    m_helpNumText->setString(CC_ITOA(requests));
+    showCount(m_helpNumNode, m_helpNumTxt, member ? hudHooks().allianceBadgeCount() - requests : 0);
+    updateAllianceStatus();
+}
+
+void HudAlerts::updateAllianceStatus() {
+    m_alliance->setVisible(player().isInAlliance());
+    m_alliance1->setVisible(!player().isInAlliance());
+}
+
+void HudAlerts::refreshGoodsStatus() {
+    m_bagBGNode3->stopAllActions();
+    m_bagBGNode3->setPosition(m_goodsHome);
+    showCount(m_bagBGNode3, m_storeNum, hudHooks().newGoods());
+    if (!m_bagBGNode3->isVisible()) return;
+    auto hop = [this](float by) {
+        return Sequence::create(EaseExponentialIn::create(MoveTo::create(0.2f, m_goodsHome + Vec2(0, by))), MoveTo::create(0.2f, m_goodsHome));
+    };
+    m_bagBGNode3->runAction(RepeatForever::create(Sequence::create(Repeat::create(Sequence::create(hop(3), hop(-3)), 3), DelayTime::create(5))));
+}

@@ -1,0 +1,191 @@
+#include "Ext/CCDevice.h"
+#include "Ext/GUI/TipsView.h"
+#include "Ext/GUI/WindowKit.h"
+#include "UIComponentView.h"
+#include "controller/GameController.h"
+#include "controller/TestFeedBackController.h"
+#include "engine/host/json.h"
+#include "engine/scene/director.h"
+#include "hudKit.h"
+
+using namespace hud;
+
+constexpr int kScientistIcon = 3, kCrossServerIcon = 8, kVeteranIcon = 10;
+constexpr int kScoreEvent = 12, kCrossServerEvent = 14;
+constexpr const char *kStartShown = "singleScore_isShowPop_start", *kEndShown = "singleScore_isShowPop_end";
+
+static void addInMiddle(Node* holder, Node* node) {
+    if (!node) return;
+    node->setAnchorPoint(kAnchorMiddle);
+    node->setPosition(Vec2(holder->getContentSize()) / 2);
+    holder->addChild(node);
+}
+
+HudEntries::HudEntries(UIComponent& hud) : HudPart(hud) {}
+HudEntries::~HudEntries() = default;
+
+void HudEntries::bind(const Layout& layout) {
+    using P = HudEntries;
+    static constexpr Binding<W> table[] = {
+        {"m_rechargeInfoNode", &P::m_rechargeInfoNode}, {"m_ArrowNode", &P::m_ArrowNode},         {"onArrowClick", &P::onArrowClickNode},
+        {"m_rechargeNode", &P::m_rechargeNode},         {"m_clockNode", &P::m_clockNode},         {"m_overNode", &P::m_overNode},
+        {"m_musicZombie", &P::m_musicZombie},           {"m_google_signIn", &P::m_google_signIn}, {"m_google_label1", &P::m_google_label1},
+        {"m_googleSubNode", &P::m_googleSubNode},       {"m_googleJiantou", &P::m_googleJiantou}, {"m_testFeedBackIcon", &P::m_testFeedBackIcon},
+    };
+    layout.bind(m_hud, table);
+}
+
+void HudEntries::start() {
+    if (!session().begun)
+        for (const char* key : {kStartShown, kEndShown}) settings().setBoolForKey(key, false);
+    m_icons = UIComponentView::create(m_rechargeInfoNode, m_ArrowNode);
+    setCrazyScientistShow(session().crazyScientist);
+    m_icons->updateData(kCrossServerIcon, false);
+    onUpdateKingScore();
+    resetGoldActivityBox(nullptr);
+    if (has<&H::makeClockIcon>()) addInMiddle(m_clockNode, hudHooks().makeClockIcon());
+    if (has<&H::makeMusicZombie>()) addInMiddle(m_musicZombie, hudHooks().makeMusicZombie());
+    showOverview();
+
+    m_observers.on("scene_changed", [this] { showOverview(), onUpdateKingScore(); });
+    m_observers.onAny("GoldExchange.Change", [this](Ref* kind) { resetGoldActivityBox(kind); });
+    m_observers.on("Veteran_Player_Import", [this](Integer* state) { updateVeteranPlayerImport(state->getValue()); });
+    m_observers.on("msg_halloween_arrive", [] { call(hudHooks().openHalloween); });
+    m_observers.on("leave_ckf_server", [](Dictionary* push) { hudHooks().leaveCrossServer(push); });
+    m_observers.on("onResponsed3rdPlatform", [this](String* json) { onGoogleLoginCallBack(json->str()); });
+    m_observers.on("TESTFEEDBACK_OPEN", [this] { setTestFBFlame(); });
+    m_observers.on("MFBFeedDialogResult", [this] {
+        m_shareTip.once(0.1f, [] {
+            hint(lang("105552"));
+            GameController::getInstance()->callJWApi("action=fbShare");
+        });
+    });
+}
+
+// --- event icons
+
+void HudEntries::onArrowClickNode() { m_icons->setShowIndex(); }
+
+void HudEntries::setCrazyScientistShow(bool show) {
+    session().crazyScientist = show;
+    m_icons->updateData(kScientistIcon, show && CCCommonUtils::checkIsOpenByKey("activity_57025"));
+}
+
+void HudEntries::onUpdateKingScore() {
+    if (uiHooks().isInNewGuide() || sceneId() != kCity || isWindowOpen()) return;
+    const auto event = hudHooks().event(kCrossServerEvent);
+    m_icons->updateData(kCrossServerIcon, event && event->start < data().getWorldTime() && data().getWorldTime() < event->end);
+}
+
+void HudEntries::updateVeteranPlayerImport(int state) {
+    if (state != 1) return m_icons->updateData(kVeteranIcon, state == 2);
+    CCLoadSprite::autoDoResourceByDozizedoIndex(28, m_node);
+    HudEffects::flyToHud("tukou-1.png", m_rechargeInfoNode, [](UIComponent* hud) {
+        if (hud) hud->eventIcons().updateData(kVeteranIcon, true);
+    });
+}
+
+// Once shortly before the event begins, and once before it ends.
+void HudEntries::onUpdateSingleScore() {
+    const int least = std::max(data().eventPopK3 ? data().eventPopK3 : 6, data().heroActivityBuildingLevel);
+    const auto event = hudHooks().event(kScoreEvent);
+    if (!event || uiHooks().isInNewGuide() || sceneId() == kWorld || mainLevel() < least) return;
+    const double now = data().getWorldTime();
+    if (now < event->end) {
+        const bool waits = now < event->start;
+        const char* shown = waits ? kStartShown : kEndShown;
+        if (now == event->start || settings().getBoolForKey(shown) || (waits ? event->start : event->end) - now >= data().eventPopK2 * 60) return;
+        hudHooks().showScoreNotice(waits ? 1 : 2, data().eventPopK1, *event);
+        settings().setBoolForKey(shown, true);
+    } else if (!event->endHandled) {
+        hudHooks().scoreEventEnded(event->id);
+        for (const char* key : {kStartShown, kEndShown}) settings().setBoolForKey(key, false);
+    } else return;
+    settings().flush();
+}
+
+// --- offers
+
+static bool hasOffer() {
+    for (auto& [id, offer] : data().goldExchangeMap) {
+        if (offer->type == "3" && !offer->bought && offer->popup_image != "close" && offer->end > data().getWorldTime()) return true;
+        if (offer->type == "5" && hudHooks().showsMonthCard() && CCCommonUtils::getMonthCardInfo(id) && !CCCommonUtils::canRewardMonthCard(id)) return true;
+    }
+    return false;
+}
+
+void HudEntries::resetGoldActivityBox(Ref* kind) {
+    auto* wanted = dynamic_cast<Integer*>(kind);
+    if (wanted && wanted->getValue() == 1 && m_boxKind == 2) return;
+    m_boxKind = wanted && wanted->getValue() == 2 ? 2 : m_boxKind == 0;
+    if (auto old = std::exchange(m_goldBox, nullptr)) old->removeFromParent();
+    const bool sells = data().publishRegion != "common" && !data().isMol() && !data().isCafebazaar() && !data().isMycard();
+    if (sells && has<&H::makeGoldBox>() && hasOffer()) m_goldBox = hudHooks().makeGoldBox(m_boxKind);
+    addInMiddle(m_rechargeNode, m_goldBox);
+    m_rechargeNode->setVisible(m_goldBox);
+}
+
+static std::string tipsOfOffer(const std::string& itemId) {
+    auto found = data().goldExchangeMap.find(itemId);
+    std::string tips;
+    if (found != data().goldExchangeMap.end())
+        for (const std::string& key : CCCommonUtils::splitString(found->second->description, ";")) tips += (tips.empty() ? "-" : "\n-") + lang(key);
+    return tips;
+}
+
+void HudEntries::createButtonGoldExchange(const std::string& itemId, Node* parent) {
+    if (!parent || tipsOfOffer(itemId).empty()) return;
+    CCLoadSprite::autoDoResourceByCommonIndex(14, parent);
+    auto* button = ControlButton::create(CCLoadSprite::createScale9Sprite("btn_info.png"));
+    button->setPreferredSize({62, 61});
+    button->setPosition(Vec2(Director::getInstance()->getWinSize()) - Vec2(80, 150));
+    button->addHandler(ControlEvent::touchUpInside, [itemId](Ref*, ControlEvent) {
+        if (const std::string tips = tipsOfOffer(itemId); !tips.empty()) openDialog(TipsView::create(tips, TextHAlignment::left, true));
+    }, button);
+    parent->addChild(button);
+}
+
+// --- the rest
+
+void HudEntries::leaveCKFconfirm() { hudHooks().leaveCrossServer(nullptr); }
+
+void HudEntries::showOverview() {
+    if (sceneId() != kCity || mainLevel() <= 1) return m_overNode->removeAllChildren();
+    if (!has<&H::makeOverview>() || m_overNode->getChildrenCount() || !CCCommonUtils::checkIsOpenByKey("overview_switch") || uiHooks().isInTutorial()) return;
+    Node* overview = hudHooks().makeOverview();
+    if (!overview) return;
+    const bool newLook = CCCommonUtils::checkIsOpenByKey("new_game_ui");
+    if (Node* handle = overview->findByName("m_openBtn"); handle && newLook) handle->setRotation(0);
+    overview->setPositionX(-overview->getContentSize().width - (newLook ? 8 : 0));
+    m_overNode->addChild(overview);
+}
+
+void HudEntries::changeGoogleSignState() {
+    const bool signedIn = session().googleSigned || CCDevice::isConnected_Platform(0);
+    m_google_label1->setString(lang(signedIn ? "7801003" : "7801002"));
+    m_google_signIn->setVisible(!signedIn);
+}
+
+void HudEntries::onGoogleLoginCallBack(const std::string& json) {
+    const std::string result = Value::parse(json)["msgId"].asString();
+    if (result.empty()) return;
+    session().googleSigned = result == "login_sucess_google";
+    changeGoogleSignState();
+}
+
+void HudEntries::showGoogleLogin() {
+    changeGoogleSignState();
+    m_googleSubNode->setScale(0.01f);
+    m_googleSubNode->runAction(ScaleTo::create(0.3f, 1));
+    m_googleJiantou->setFlippedX(false);
+}
+
+void HudEntries::hideGoogleLogin(float seconds) {
+    if (m_googleSubNode->getScale() != 1) return;
+    m_googleSubNode->runAction(ScaleTo::create(seconds, 0.01f));
+    m_googleJiantou->setFlippedX(true);
+}
+
+void HudEntries::setTestFBFlame() {
+    CCLoadSprite::setTexture(m_testFeedBackIcon, TestFeedBackController::shared()->getHasAtLeastOne() ? "testFBIcon_h.png" : "testFBIcon_g.png");
+}

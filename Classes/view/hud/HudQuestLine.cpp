@@ -1,0 +1,186 @@
+#include "Ext/GUI/RollingText.h"
+#include "hudKit.h"
+
+using namespace hud;
+
+void HudQuestLine::bind(const Layout& layout) {
+    using P = HudQuestLine;
+    static constexpr Binding<W> table[] = {
+        {"m_questIcon", &P::m_questIcon},         {"m_telepIcon", &P::m_telepIcon},           {"m_bigKuang", &P::m_bigKuang},
+        {"m_questTipBG", &P::m_questTipBG},       {"m_questTipNum", &P::m_questTipNum},       {"m_canGet", &P::m_canGet},
+        {"m_questNameNode", &P::m_questNameNode}, {"m_questAnimNode", &P::m_questAnimNode},   {"m_claimGlow", &P::m_claimGlow},
+        {"m_questGotoBg", &P::m_questGotoBg},     {"m_questReceiveBg", &P::m_questReceiveBg},
+    };
+    layout.bind(m_hud, table);
+}
+
+void HudQuestLine::start() {
+    m_observers.onAny("questStateUpdate", [this](Ref* claimed) { onQuestStateUpdate(claimed); });
+    m_observers.on("questNumChange", [this] { onQuestStateUpdate(); });
+    m_observers.on("msg_play_quest_rect", [this] { m_canGet->setVisible(false); });
+    onQuestStateUpdate();
+}
+
+// --- what it shows
+
+void HudQuestLine::onQuestStateUpdate(Ref* claimed) {
+    if (!has<&H::openQuests>()) return;
+    const auto before = std::exchange(m_recommendQuest, hudHooks().recommendedQuest());
+    const auto& quest = m_recommendQuest;
+    const bool complete = quest && quest->complete, chapters = hudHooks().chapter().has_value();
+    if (!quest || complete) hudHooks().setInQuestGuide(false);
+
+    m_questNameNode->removeAllChildren();
+    addLine(lineText(), {212, 230, 225}, complete ? 13 : 0);
+    if (complete) addLine(lang("105036"), {0, 206, 0}, -13);
+    showButtons(complete);
+    m_questGotoBg->setVisible(!complete && (quest || chapters));
+    if (quest) pointToQuest();
+
+    const int count = hudHooks().completedQuests();
+    m_questTipBG->setVisible(count != 0);
+    m_questTipNum->setString(count ? CC_ITOA(count) : "");
+    if ((complete || count) && data().gameUiVisible) m_hud.showGameUIButton();
+
+    if (before && (!quest || quest->id != before->id) && !chapters) {
+        m_questAnimNode->removeAllChildren();
+        ParticleController::burst(m_questAnimNode, "Capacity_", 4);
+    } else if (const std::string id = claimed ? hudHooks().claimedQuest(claimed) : ""; !id.empty()) m_hud.flyReward(id);
+}
+
+std::string HudQuestLine::lineText() const {
+    const auto chapter = hudHooks().chapter();
+    if (chapter) {
+        const Dictionary* record = CCCommonUtils::getDictionaryData("chapter", chapter->id.empty() ? "1" : chapter->id, 39);
+        if (record->count() && !chapter->hasNext) return lang("83000003", record->getString("base_lv"));
+        if (record->count()) return lang(record->getString("name")) + "(" + chapter->progress + ")";
+    }
+    if (!m_recommendQuest) return chapter ? "" : lang("171520");
+    const HudQuest& quest = *m_recommendQuest;
+    if (quest.showType >= 1 && quest.showType <= 3) return lang(quest.nameKey, quest.target, quest.progress, quest.target);
+    if (quest.showType != 4) return quest.name;
+    return lang(quest.nameKey, quest.target) + (m_hud.isGathering() && !quest.complete ? " " + lang("77775138") : "");
+}
+
+void HudQuestLine::addLine(const std::string& text, Color3B color, float y) {
+    Array* texts = Array::create();
+    texts->addObject(String::create(text));
+    Node* line = RollingText::create(texts, 250, color, -1, true);
+    line->setPositionY(y);
+    m_questNameNode->addChild(line);
+}
+
+void HudQuestLine::showButtons(bool complete) {
+    m_canGet->setVisible(complete);
+    m_questReceiveBg->setVisible(complete);
+    if (!complete) m_claimGlow->removeAllChildren();
+    else if (!m_claimGlow->getChildrenCount()) ParticleController::burst(m_claimGlow, "quest_receive", 2, {}, 0, false);
+}
+
+// The city's hand shows once for each quest and state; for some quests always, and over windows too.
+void HudQuestLine::pointToQuest() {
+    const HudQuest& quest = *m_recommendQuest;
+    if (const std::string key = quest.id + (quest.complete ? "1" : "0"); !settings().getBoolForKey(key)) {
+        if (sceneId() == kCity) hudHooks().setQuestArrowCountdown(-1000);
+        settings().setBoolForKey(key, true);
+        postNotification("msg_show_quest_finger");
+    }
+    const std::string always = CCCommonUtils::getDictionaryData("new_player_guide_settings", "mission_gesture_guide", 6)->getString("k1");
+    if (std::ranges::count(CCCommonUtils::splitString(always, ";"), quest.id)) postNotification("msg_show_quest_finger", Integer::create(10000));
+    m_hud.resetTalkPrompt();
+}
+
+bool HudQuestLine::isQuestNeedGuide() const {
+    constexpr std::string_view guided[] = {"2200102", "2200301", "2200602", "2201102", "2203101", "2300102", "2300103", "2300104", "2403001"};
+    return m_recommendQuest && std::ranges::count(guided, m_recommendQuest->id);
+}
+
+void HudQuestLine::onQuestGuide(bool show) {
+    CCCommonUtils::showLignt(m_questGotoBg, false, m_fireTags);
+    if (show && mainLevel() <= 3) CCCommonUtils::showLignt(m_questGotoBg, true, m_fireTags);
+}
+
+void HudQuestLine::hideQuestRect() {
+    m_hud.resetTalkPrompt();
+    onQuestGuide(false);
+}
+
+// --- taps
+
+void HudQuestLine::showQuest() {
+    confirmSound();
+    call(hudHooks().openQuests);
+    tellGuide("UI_achievement");
+}
+
+void HudQuestLine::pressQuestButtons(bool down) {
+    for (Node* button : {m_questGotoBg, m_questReceiveBg}) {
+        button->stopAllActions();
+        button->setScale(down ? 1.1f : 1);
+    }
+}
+
+void HudQuestLine::onQuestBtnClick() {
+    for (Node* button : {m_questGotoBg, m_questReceiveBg}) button->runAction(Sequence::create(ScaleTo::create(0.1f, 0.8f), ScaleTo::create(0.05f, 1)));
+    if (!m_recommendQuest || !m_recommendQuest->complete) {
+        onClickTarget();
+        return reportScreen("Quest");
+    }
+    const std::string id = m_recommendQuest->id;
+    hudHooks().claimQuest(id);  // the reward flies when the reply has come
+    tellGuide("AC_reward");
+    hudHooks().setInQuestGuide(false);
+    if (id == "2100101" && uiHooks().isInTutorial()) popups().removeAllPopupView();
+    reportScreen("QuestGetrwrds");
+}
+
+void HudQuestLine::onClickTarget() {
+    const bool chapters = hudHooks().chapter().has_value();
+    popups().cityBuildIndex = -1;
+    hudHooks().updateQuestArrow();
+    if (m_recommendQuest) {
+        const std::string id = m_recommendQuest->id;
+        tellGuide("UI_target");
+        if (id == "2200901" && hudHooks().startFortGuide("8160310")) return;
+        hudHooks().setInQuestGuide(isQuestNeedGuide());
+        hideQuestRect();
+        if (id == "2100801") hudHooks().setGuideStep("50000800");
+        if (!chapters) hudHooks().goToQuest(id);
+    } else if (chapters) hudHooks().lockCamera(false);
+    if (chapters) call(hudHooks().openChapter);
+}
+
+// --- the telephone brings the icon
+
+void HudQuestLine::hideQuest() {
+    if (settings().getStringForKey("hideQuestGuide") == "hideQuest") m_questIcon->setVisible(false);
+}
+
+void HudQuestLine::telephoneShowAni() {
+    auto fly = [] {
+        UIComponent* hud = UIComponent::getInstance();
+        if (hud) HudEffects::flyToHud("icon_moblephone.png", hud->m_telepIcon, [](UIComponent* landed) {
+            settings().setStringForKey("hideQuestGuide", "");
+            if (landed) landed->showQuestAni();
+            else tellGuide("quest_ani");  // the tutorial waits for it
+        });
+    };
+    if (!hudHooks().chapter() && data().taskPhone) hudHooks().playTaskAnimation(fly);
+    else fly();
+}
+
+void HudQuestLine::showQuestAni() {
+    m_questIcon->setVisible(true);
+    if (data().shortenEnforceGuide) return showQuestAniEnd();
+    for (Node* part : {m_canGet.get(), m_questTipBG.get(), static_cast<Node*>(m_questTipNum), m_bigKuang.get()}) {
+        part->setOpacity(0);
+        part->setScaleX(0);
+        part->runAction(Spawn::create(ScaleTo::create(0.5f, 1), FadeIn::create(0.5f)));
+    }
+    m_node->runAction(Sequence::create(DelayTime::create(0.5f), CallAction::create([this] { showQuestAniEnd(); })));
+}
+
+void HudQuestLine::showQuestAniEnd() {
+    settings().setBoolForKey(player().uid + "finishedGuide", true);
+    tellGuide("quest_ani");
+}

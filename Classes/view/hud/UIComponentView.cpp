@@ -1,0 +1,153 @@
+#include "UIComponentView.h"
+#include "Ext/GUI/touchTests.h"
+#include "engine/base/convert.h"
+#include "engine/base/log.h"
+#include "engine/ui/scroll_view.h"
+#include "hudKit.h"
+#include <set>
+
+using namespace hud;
+
+constexpr float kWidth = 120;
+constexpr int kLastType = 14, kOffer = 1, kHeroSale = 2, kRepay = 5, kGuideTip = 9, kStages = 11;
+
+// --- one icon
+
+bool UIComponentCell::init(int type, Node* window) {
+    const HudIcon& row = hudHooks().icons.at(type);
+    m_type = type;
+    m_window = window;
+    m_icon = row.make();
+    if (!m_icon) return false;
+    setContentSize({kWidth, row.height});
+    addChild(m_icon);
+    m_iconHome = m_icon->getPosition();
+    setSwallowsTouches(false);  // the list scrolls by the same finger
+    setTouchEnabled(true);
+    refreshGuideTipIcon();
+    m_observers.on("refresh_guide_tip_icon", [this] { refreshGuideTipIcon(); });
+    return true;
+}
+
+void UIComponentCell::refreshGuideTipIcon() {
+    constexpr int kBounceTag = 10001;
+    m_icon->stopActionByTag(kBounceTag);
+    m_icon->setPosition(m_iconHome);
+    if (!hudHooks().icons.at(m_type).bounces()) return;
+    std::vector<FiniteTimeAction*> steps;
+    for (float by : {5, -10, 10, -10, 10, -5}) steps.push_back(MoveBy::create(0.2f, {0, by}));
+    steps.push_back(DelayTime::create(5));
+    m_icon->runAction(RepeatForever::create(Sequence::create(steps)))->setTag(kBounceTag);
+}
+
+bool UIComponentCell::onTouchBegan(Touch* touch, Event*) {
+    return hasVisibleParents() && !isWindowOpen() && isTouchInside(this, touch) && isTouchInside(m_window, touch);
+}
+
+void UIComponentCell::onTouchEnded(Touch* touch, Event*) {
+    if (std::abs(touch->getLocation().y - touch->getStartLocation().y) <= 20 && isTouchInside(this, touch)) call(hudHooks().icons.at(m_type).tap);
+}
+
+// --- the list
+
+bool UIComponentView::init(Node* holder, Node* arrow) {
+    m_holder = holder;
+    m_arrow = arrow;
+    m_maxHeight = holder->getContentSize().height;
+    holder->addChild(this);
+    updateHeroSaleIconStatues();
+    m_observers.on("scene_changed", [this] { resetTypeList(); });
+    for (auto [name, type] : {std::pair("GoldExchange.Change.rand", kOffer), std::pair("repay.info.init", kRepay)})
+        m_observers.on(name, [this, type = type] {
+            m_listed.erase(type);  // its feature knows
+            resetTypeList();
+        });
+    return true;
+}
+
+bool UIComponentView::isListed(int type) const {
+    auto row = hudHooks().icons.find(type);
+    if (row == hudHooks().icons.end() || !row->second.make || !row->second.isOn()) return false;
+    if (type == 4 || type == 7 || (sceneId() == kWorld && (type == kGuideTip || type == kStages))) return false;
+    if (type == kHeroSale && (!m_heroSale || mainLevel() < data().heroEntry)) return false;
+    auto told = m_listed.find(type);
+    return told != m_listed.end() ? told->second : row->second.isListed();
+}
+
+void UIComponentView::updateData(int type, bool listed) {
+    const bool before = isListed(type);
+    m_listed[type] = listed;
+    if (isListed(type) != before) resetTypeList();
+}
+
+void UIComponentView::resetTypeList() {
+    int topType = 0;
+    std::map<std::pair<int, int>, int> types;  // by order and id
+    for (auto& [id, entry] : *CCCommonUtils::getDictionaryData("btn_on", 0)) {
+        const Dictionary& item = *CCCommonUtils::castDict(entry);
+        const int type = item.getInt("type");
+        if (static std::set<int> told; (type < 1 || type > kLastType) && told.insert(type).second) logWarn("btn_on: no icon of type {}", type);
+        if (!isListed(type)) continue;
+        if (item.getInt("top") == 1) topType = type;
+        else types[{item.getInt("order"), item.getInt("id")}] = type;
+    }
+
+    removeAllChildren();
+    m_cells.clear();
+    ScrollView* list = ScrollView::create();
+    UIComponentCell* top = topType ? UIComponentCell::create(topType, m_holder) : nullptr;
+    float length = 0;
+    for (auto entry = types.rbegin(); entry != types.rend(); ++entry)
+        if (UIComponentCell* cell = UIComponentCell::create(entry->second, list)) {
+            cell->setPositionY(std::exchange(length, length + cell->getContentSize().height));
+            list->addChild(cell);
+            m_cells.emplace_back(cell);
+        }
+    const float topHeight = top ? top->getContentSize().height : 0, height = std::min(m_maxHeight, length + topHeight);
+    m_holder->setContentSize({kWidth, height});
+    list->setDirection(ScrollView::vertical);
+    list->setViewSize({kWidth, height - topHeight});
+    list->setContentSize({kWidth, length});
+    list->setContentOffset(list->minContainerOffset());
+    if (length > 0) addChild(list);
+    if (top) {
+        top->setPositionY(height - topHeight);
+        addChild(top);
+        m_cells.emplace_back(top);
+    }
+    m_needsArrow = m_cells.size() > 3;
+    showArrow();
+}
+
+void UIComponentView::showArrow() {
+    bool& folded = session().iconsFolded;
+    if (!m_needsArrow) folded = false;
+    m_holder->setVisible(!folded && !m_cells.empty());
+    m_arrow->setVisible(m_needsArrow);
+    m_arrow->setPositionY(m_holder->getPositionY() - (folded ? 30 : m_holder->getContentSize().height + 20));
+    m_arrow->setRotation(folded ? 0 : 180);
+}
+
+void UIComponentView::setShowIndex() {
+    session().iconsFolded = !session().iconsFolded;
+    showArrow();
+}
+
+UIComponentCell* UIComponentView::findCell(int type) const {
+    auto found = std::ranges::find(m_cells, type, [](auto& cell) { return cell->getType(); });
+    return found != m_cells.end() ? found->get() : nullptr;
+}
+
+// A hero is on sale here that the player doesn't have. The offer shows for a limited time.
+void UIComponentView::updateHeroSaleIconStatues() {
+    m_heroSale = false;
+    if (hudHooks().icons.contains(kHeroSale))
+        for (auto& [key, entry] : *CCCommonUtils::getDictionaryData("hero", 0)) {
+            const Dictionary& hero = *CCCommonUtils::castDict(entry);
+            const std::string id = hero.getString("id");
+            m_heroSale |= id != "240030" && hero.getInt("onsale") > 0 && !CCCommonUtils::isRecruitAdjutant(id) && CCCommonUtils::isOnlineServerId(hero.getString("online"));
+        }
+    const int seconds = toInt(CCCommonUtils::getPropById("240504", "Duration_time"));
+    if (m_heroSale && seconds > 0 && !m_heroSaleEnd.isRunning()) m_heroSaleEnd.once(float(seconds), [this] { updateData(kHeroSale, false); });
+    resetTypeList();
+}
