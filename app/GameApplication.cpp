@@ -108,6 +108,7 @@ void GameApplication::applicationWillEnterForeground() {
     data.returnedToForeground = true;
     NetController::shared()->enterForeGround();
     if (data.getWorldTime() - data.backgroundEnterTime <= kShortAbsence) data.resumedWithinMinute = true;
+    postNotification("event_come_to_foreground");
     postNotification("applicationWillEnterForeground");
     resetContentView();
 }

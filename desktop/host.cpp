@@ -33,6 +33,14 @@ std::string usualHome() {
     return withSlash(home ? home : "/tmp") + ".local/share/ferrowmark";
 }
 
+// A driver starts without a card too.
+bool hasSoundCard() {
+    if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) return false;
+    const bool found = SDL_GetNumAudioDevices(0) != 0;  // -1: it can't tell
+    SDL_QuitSubSystem(SDL_INIT_AUDIO);
+    return found;
+}
+
 std::string besideProgram() {
     char path[4096];
     ssize_t length = readlink("/proc/self/exe", path, sizeof path);
@@ -65,8 +73,7 @@ Host::Host(const Options& options, Application& application) : m_options(options
     provideJavaNetwork();
 
     // No sound card: everything works, unheard.
-    if (options.headless || SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) setenv("SDL_AUDIODRIVER", "dummy", 1);
-    else SDL_QuitSubSystem(SDL_INIT_AUDIO);
+    if (options.headless || options.serverOnly || !hasSoundCard()) setenv("SDL_AUDIODRIVER", "dummy", 1);
 }
 
 Host::~Host() {
@@ -120,7 +127,7 @@ bool Host::launch() {
         int port = serverHook().start(m_options);
         if (!port) return false;
         m_hasServer = true;
-        m_application.setServer("127.0.0.1", port);
+        m_application.setServer(m_options.listen, port);
     }
     if (!m_application.applicationDidFinishLaunching()) {
         logError("the game can't start");

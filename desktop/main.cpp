@@ -10,6 +10,7 @@ static constexpr const char* usage = R"(usage: desktop [OPTION...]
   --headless           no window: commands on standard input, see "help" there
   --connect HOST:PORT  joins a game server that runs already
   --server-only        only the game server
+  --listen ADDRESS     lets the game server be reached at that address of this machine, not at 127.0.0.1
   --home DIR           keeps settings, downloads and the server's players in DIR
   --sample LEVEL       a new player begins with a grown city of that level
   --data DIR           the game's data (usually beside the program)
@@ -21,7 +22,8 @@ int main(int count, char** words) {
     Options options;
     for (int i = 1; i < count; ++i) {
         std::string word = words[i];
-        struct { const char* name; std::string* value; } values[] = {{"--connect", &options.connect}, {"--home", &options.home}, {"--data", &options.data}};
+        struct { const char* name; std::string* value; } values[] = {
+            {"--connect", &options.connect}, {"--data", &options.data}, {"--home", &options.home}, {"--listen", &options.listen}};
         auto known = std::find_if(std::begin(values), std::end(values), [&](auto& row) { return word == row.name && i + 1 < count; });
         if (known != std::end(values)) *known->value = words[++i];
         else if (word == "--sample" && i + 1 < count) options.sampleLevel = std::atoi(words[++i]);

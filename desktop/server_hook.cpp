@@ -1,6 +1,5 @@
 #include "server_hook.h"
 #include "Ext/net/Connection.h"
-#include "Ext/serviceSettings.h"
 #include "engine/base/clock.h"
 #include "engine/base/log.h"
 #include "host.h"
@@ -14,6 +13,7 @@ static volatile std::sig_atomic_t stopped = 0;
 
 static std::unique_ptr<GameServer> open(const Options& wanted, bool usualPorts) {
     GameServer::Options options;
+    options.address = wanted.listen;
     options.players = wanted.home + "/players";
     options.files = wanted.home + "/packages";
     options.sampleLevel = wanted.sampleLevel;
@@ -26,7 +26,6 @@ static int start(const Options& options) {
     running = open(options, usualPorts);
     if (!running && usualPorts) running = open(options, false);  // another game has them
     if (!running) return 0;
-    service::useServer("127.0.0.1", running->port());
     return running->port();
 }
 
@@ -43,7 +42,7 @@ static void stop() { running = nullptr; }
 static int runAlone(const Options& options) {
     const auto server = open(options, true);
     if (!server) {
-        logError("the game server's ports are taken: is another one running?");
+        logError("the game server's ports at {} can't be had: is another one running?", options.listen);
         return 1;
     }
     for (int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { stopped = 1; });

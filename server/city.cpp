@@ -16,6 +16,7 @@ constexpr const char* kUnknown = "E100085";  // no client of ours asks for it
 struct Mine { int type, resource, effect; };
 constexpr Mine mines[] = {{413000, 0, 50}, {412000, 1, 51}, {414000, 2, 52}, {415000, 3, 53}, {kChipWorks, -1, 0}};
 constexpr int kStoreEffect = 132, kBuildingSpeed = 68;
+constexpr const char* kServing = "20150820";  // the diner's state
 constexpr int kChip = 200047, kMovingPermit = 200032;
 
 static const Mine* mineOf(int type) {
@@ -225,6 +226,27 @@ static Dictionary* boost(Call& call) {
     return reply;
 }
 
+// For its price in food the diner serves some hours; clients find the times among the player's states.
+static Dictionary* serve(Call& call) {
+    Player& player = call.player;
+    const Dictionary* diner = buildingOfUuid(player, call.params.getString("uuid"));
+    if (!diner || diner->getInt("itemId") != kDiner || diner->getInt("level") < 1) return refusal(kUnknown);
+    if (queueOfBuilding(player, diner->getString("uuid"))) return refusal(kBusy);
+    Dictionary& states = player.section("effectState");
+    if (const Dictionary* last = states.getDictionary(kServing); last && last->getDouble("endTime") > call.now * 1000) return refusal("78000024");
+    const Dictionary& level = levelRecord(*diner);
+    Price price;
+    price.resources[3] = level.getInt("para3");
+    if (const char* why = pay(player, price)) return refusal(why);
+    Dictionary* serving = Dictionary::create();
+    serving->setObject(number(inMilliseconds(call.now)), "startTime");
+    serving->setObject(number(inMilliseconds(call.now) + level.getInt("para2") * 1000.), "endTime");
+    serving->set("currCost", level.getInt("para1"));
+    states.setObject(serving, kServing);
+    call.push("push.city.refresh", amounts(player));
+    return copyOf(*serving);
+}
+
 // --- building
 
 static int highestPossible(int type) {
@@ -287,6 +309,7 @@ static Dictionary* raise(Call& call, Dictionary& building) {
 
     const bool isNew = building.getInt("level") == 0;
     if (isNew) addBuilding(player, building);
+    if (building.getInt("itemId") == kDiner) player.section("effectState").removeObjectForKey(kServing);
     Dictionary* reply;
     if (way == 1) {
         complete(player, building, call.now, call.pushes);
@@ -386,6 +409,7 @@ void cancelBuilding(Player& player, const Dictionary& job) {
 
 static constexpr HandlerRow handlers[] = {
     {"build.collect", collect},
+    {"build.consume.food.upgrade", serve},
     {"build.create", create},
     {"build.destroy", tearDown},
     {"build.info", cityInfo},

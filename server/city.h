@@ -5,8 +5,7 @@
 
 namespace server {
 
-enum BuildingType { kHeadquarters = 400000, kInstitute = 403000, kSoldierCamp = 410000, kHospital = 411000, kTrapWorks = 416000, kWall = 419000, kChipWorks = 464000, kSilo = 467000,
-                    kRescueStation = 470000, kHireCamp = 471000 };
+enum BuildingType { kHeadquarters = 400000, kInstitute = 403000, kSoldierCamp = 410000, kHospital = 411000, kTrapWorks = 416000, kWall = 419000, kDiner = 460000, kChipWorks = 464000, kSilo = 467000 };
 
 Dictionary* buildingOfUuid(Player& player, const std::string& uuid);
 int highestLevel(Player& player, int type);                          // 0: none stands

@@ -11,6 +11,7 @@
 
 namespace server {
 
+constexpr int kHireCamp = 471000;
 constexpr int kRenewal = 8 * 3600, kDay = 86400;
 constexpr int kEarly = 5;  // seconds: clients ask by themselves when their countdown ends, and that must cost nothing
 constexpr int kFirstOfKind[] = {107000, 107100, 107200, 107300};

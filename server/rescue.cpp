@@ -10,6 +10,8 @@
 
 namespace server {
 
+constexpr int kRescueStation = 470000;
+
 static void add(Dictionary& counts, const std::string& id, int count) {
     if (const int sum = counts.getInt(id) + count; sum > 0) counts.set(id, sum);
     else counts.removeObjectForKey(id);

@@ -8,6 +8,14 @@ namespace server {
 
 static Dictionary* nothing(Call&) { return Dictionary::create(); }
 
+// The old player stays, but this device no longer leads to it.
+static Dictionary* newAccount(Call& call) {
+    call.player.state->removeObjectForKey("_device");
+    Dictionary* reply = Dictionary::create();
+    reply->set("result", true);
+    return reply;
+}
+
 static constexpr HandlerRow handlers[] = {
     {"achieve.ls", nothing},
     {"act.exchange", nothing},
@@ -16,6 +24,7 @@ static constexpr HandlerRow handlers[] = {
     {"bind.gaid", nothing},
     {"change.user.parseid", nothing},
     {"login.init", [](Call& call) { return initData(call.player, call.now); }},
+    {"new_account", newAccount},
     {"push.record", nothing},
     {"record.fileLog", nothing},
     {"newinvite.accept", nothing},
@@ -27,6 +36,7 @@ static constexpr HandlerRow handlers[] = {
     {"towerdefense.inPage", nothing},
     {"towerdefense.outPage", nothing},
     {"towerdefense.remove.newState", nothing},
+    {"user.clean.post", nothing},
     {"user.xml.ver.set", nothing},
 };
 extern const std::span<const HandlerRow> sessionHandlers = handlers;

@@ -2,6 +2,8 @@
 #include "Ext/net/messages.h"
 #include "Ext/net/Packet.h"
 #include "engine/base/convert.h"
+#include "engine/host/threads.h"
+#include "stage.h"
 #include "wireData.h"
 #include <random>
 
@@ -185,4 +187,30 @@ TEST_CASE("messages: parameters in pieces") {
     call->setObject(params, "p");
     const Bytes packet = messagePacket(kExtension, kExtensionCall, call);
     CHECK(shown(readMessage(std::span(packet).subspan(3)).content) == "{cmd:x params:{text:some text}}");
+}
+
+TEST_CASE("codec: a large message is read on a worker while frames go on, and arrives in order") {
+    Stage stage;
+    std::vector<std::string> keys;
+    std::vector<uint8_t> bytes;
+    {
+        Dictionary message;
+        for (int i = 0; i < 20000; ++i) message.set(keys.emplace_back(std::to_string(i * 7919 % 20011)), std::string(100, 'x'));
+        bytes = writeObject(message);
+    }
+    stage.run(Stage::kFrame);
+    const size_t before = liveObjects::count();
+    CCSafeObject<Dictionary> arrived;
+    runOnWorker([&] { runOnMainThread([&arrived, read = readObject(bytes)] { arrived = read; }); });
+    for (bool busy = true; busy;) {
+        busy = workersAreBusy();
+        stage.scene->removeAllChildren();
+        stage.scene->addChild(Node::create());
+        stage.run(Stage::kFrame);
+    }
+    REQUIRE(arrived);
+    CHECK(arrived->allKeys() == keys);
+    arrived = nullptr;
+    stage.scene->removeAllChildren();
+    CHECK(liveObjects::count() == before);
 }

@@ -333,7 +333,7 @@ TEST_CASE("damaged tile maps give none") {
     std::string good = mapWith("<data encoding=\"base64\" compression=\"zlib\">" + base64(deflateBytes(bytes.data(), 24)) + "</data>");
     std::mt19937 random(5);
     int read = 0;
-    for (int i = 0; i < 5000; ++i) {
+    for (int i = 0; i < 10000; ++i) {
         std::string text = good;
         for (int k = random() % 3; k >= 0; --k) text[random() % text.size()] = char(random());
         TMXMapInfo* map = TMXMapInfo::parse(text, "mutated");

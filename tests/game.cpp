@@ -9,6 +9,7 @@
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "engine/host/files.h"
+#include "engine/scene/director.h"
 #include "records/GlobalData.h"
 #include "server/GameServer.h"
 #include "server/city.h"
@@ -89,6 +90,15 @@ std::string Game::play(const std::string& commands) {
 }
 
 void Game::wait(double seconds) { play(fmt::format("wait {}", seconds)); }
+
+void Game::skip(double seconds) {
+    Director* director = Director::getInstance();
+    const double usual = director->getAnimationInterval();
+    director->setAnimationInterval(0.5);
+    for (; seconds >= 0.5; seconds -= 0.5) host().step(false);
+    director->setAnimationInterval(usual);
+    if (seconds > 0) wait(seconds);
+}
 
 Node* Game::find(const std::string& name) {
     if (Node* place = host().application().findPlace(name)) return place;

@@ -1,6 +1,7 @@
 #include "test.h"
 #include "engine/base/log.h"
 #include "engine/base/values.h"
+#include "engine/gfx/sprite_frame.h"
 #include "engine/host/audio.h"
 #include "engine/host/files.h"
 #include "engine/host/http.h"
@@ -10,6 +11,7 @@
 #include "engine/host/threads.h"
 #include "engine/host/zip.h"
 #include "makeZip.h"
+#include "engine/skeleton/skeleton_data.h"
 #include <arpa/inet.h>
 #include <filesystem>
 #include <random>
@@ -372,6 +374,7 @@ TEST_CASE("damaged files give one line and what is left, never more") {
     std::string goodSettings = textOf(path);
     makeZip(path, {{"one.txt", std::string(5000, 'a')}, {"sub/two.txt", "two"}});
     std::string goodZip = textOf(path);
+    CCSafeObject<Texture> page = TextureCache::getInstance().addImage(SOURCE_DIR "/tests/files/page.png");
 
     struct Kind {
         const char* name;
@@ -394,6 +397,18 @@ TEST_CASE("damaged files give one line and what is left, never more") {
         {"plist", R"(<?xml version="1.0"?><!DOCTYPE plist PUBLIC "-//x" "y"><plist version="1.0"><dict><key>a</key><array><string>x&amp;</string>)"
                   R"(<integer>3</integer><true/></array><key>b</key><dict><key>c</key><real>1.5</real></dict></dict></plist>)",
          [](const std::string& text) { dictionaryFromPlist(text, "test"); AutoreleasePool::current().drain(); }},
+        {"sheet", R"(<plist><dict><key>frames</key><dict><key>a.png</key><dict><key>frame</key><string>{{2,4},{30,20}}</string><key>rotated</key><true/>)"
+                  R"(<key>sourceSize</key><string>{32,24}</string></dict></dict></dict></plist>)", [&](const std::string& text) {
+            setLogSink([](LogLevel, std::string_view) {});  // a line for the list, and one for the sheet
+            SpriteFrameCache frames;
+            if (auto sheet = SpriteFrameCache::parseSheet(text, "test")) frames.addSpriteFrames("test", *sheet, page);
+            if (SpriteFrame* frame = frames.getSpriteFrameByName("a.png")) CHECK(Rect(0, 0, 100, 100).containsPoint(frame->getRect().origin));
+            AutoreleasePool::current().drain();
+        }},
+        {"atlas", "arm 0 0 10 20\nred hat 50 20 10 20\n", [](const std::string& text) {
+            SkeletonAtlas::parse("page " SOURCE_DIR "/tests/files/page.png\n" + text, "test");
+            AutoreleasePool::current().drain();
+        }},
         {"zip", goodZip, [&](const std::string& text) {
             FileUtils::write(path, text);
             unzip(path, [&](const ZipEntry&) { return folder / "out/x"; });

@@ -233,7 +233,7 @@ TEST_CASE("damaged layouts give a log line at most") {
     std::string whole = std::string(windowText) + "timeline In 1 loop\ntrack m_icon scale 0:1 out 1:2\ntrack m_icon frame 0:20x20.png 1:40x20.png\n";
     auto& random = randomSource();
     random.seed(7);
-    for (int round = 0; round < 3000; ++round) {
+    for (int round = 0; round < 10000; ++round) {
         std::string text = whole;
         for (int i = 0; i < 4; ++i) {
             size_t at = random() % text.size();

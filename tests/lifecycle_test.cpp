@@ -6,6 +6,7 @@
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/javaMethods.h"
 #include "Ext/utils/textUtils.h"
+#include "commands/LogoutCommand.h"
 #include "commands/smallCommands.h"
 #include "controller/FunBuildController.h"
 #include "controller/GameController.h"
@@ -15,6 +16,7 @@
 #include "desktop/server_hook.h"
 #include "engine/host/settings.h"
 #include "engine/scene/director.h"
+#include "engine/scene/stats_overlay.h"
 #include "game.h"
 #include "records/GlobalData.h"
 #include "records/gameHooks.h"
@@ -57,8 +59,8 @@ TEST_CASE("coming back from the background") {
         {"a payment", 30, &LoginState::paymentInProgress, false, 0, 0},
         {"a help page", 30, &LoginState::supportViewOpened, true, 1, 0},
         {"choosing a portrait", 30, &LoginState::headImageUploaded, true, 0, 0},
-        {"a long payment", 90, &LoginState::paymentInProgress, false, 0, 1},
-        {"a long read of the help: the line is gone, the window isn't", 90, &LoginState::supportViewOpened, true, 1, 1},
+        {"a long payment", 62, &LoginState::paymentInProgress, false, 0, 1},
+        {"a long read of the help: the line is gone, the window isn't", 62, &LoginState::supportViewOpened, true, 1, 1},
     };
     for (auto& row : cases) {
         INFO(std::string(row.what));
@@ -189,6 +191,50 @@ TEST_CASE("a login that is refused in the city leads back through the loading sc
     CHECK(data().loggedIn);
 }
 
+TEST_CASE("a new account keeps nothing of the old player") {
+    Game game({.level = 6});
+    const Account old = AccountStore::load();
+    const std::string device = game.player().state->getString("_device");
+    (new NewACCCommand(0, 2))->sendAndRelease();
+    game.play("until LoadingScene 2; wait 5");
+    CHECK(SceneController::getInstance()->currentSceneId == 1);
+    CHECK(player().uid != old.uid);
+    CHECK(AccountStore::load().uid == player().uid);
+    CHECK(FunBuildController::getInstance()->getMainCityLv() == 1);
+    AccountStore::save(old);  // for the tests after this one
+    game.player().state->set("_device", device);
+}
+
+TEST_CASE("scenes change behind the clouds, one switch at a time, and the back key closes windows first") {
+    static constexpr SceneRow others[] = {
+        {11, [](const SceneRequest&) -> Node* { return LayerColor::create({40, 90, 40, 255}); }, true, true, nullptr},
+        {14, [](const SceneRequest&) -> Node* { return Layer::create(); }, false, true, nullptr},
+    };
+    features::add(others);
+    Game game;
+    SceneController& scenes = *SceneController::getInstance();
+    Heard changed("scene_changed");
+    scenes.gotoScene(7);  // there is none: it must not block the next
+    scenes.gotoScene(11);
+    scenes.gotoScene(14);
+    game.wait(0.1);
+    CHECK(scenes.currentSceneId == 1);
+    game.wait(3);
+    CHECK(scenes.currentSceneId == 11);
+    scenes.gotoScene(1);
+    game.wait(3);
+    CHECK(scenes.currentSceneId == 1);
+    CHECK(changed.times == 2);
+    CHECK_FALSE(Director::getInstance()->getRunningScene()->getChildByTag(3479));
+
+    PopupViewController::getInstance()->addPopupView(plainWindow());
+    game.play("wait 1; key back; wait 1");
+    CHECK(windows() == 0);
+    game.play("key back; until YesNoDialog 1; wait 1; key back; wait 1");
+    CHECK(windows() == 0);
+    CHECK_FALSE(IsQuitGame());
+}
+
 TEST_CASE("opinions: the topics are read once, and what wasn't saved is sent again") {
     Game game;
     auto* feedback = TestFeedBackController::shared();
@@ -267,4 +313,13 @@ TEST_CASE("a game master changes the server, and only the next login says who it
     CHECK(logins[0].getString("serverId") == "7");
     CHECK(logins[0].getInt("gmLogin") == 1);
     CHECK(logins[1].getInt("gmLogin") == 0);
+}
+
+TEST_CASE("the statistics overlay counts the frames that are drawn") {
+    Game game;
+    for (int i = 0; i < 2; ++i) setDisplayStats(true);
+    for (int i = 0; i < 21; ++i) game.wait(0.1);  // each draws its last frame
+    CHECK(game.text("statistics").starts_with("10 fps"));
+    setDisplayStats(false);
+    CHECK_FALSE(game.find("statistics"));
 }

@@ -318,6 +318,13 @@ TEST_CASE("JSON to the game's values and back") {
     auto* converter = CCJSONConverter::sharedConverter();
     const char* text = R"({"n":2.5,"t":"x","b":true,"z":null,"l":[{"k":"v"}]})";
     CHECK(converter->strFrom(converter->dictionaryFrom(text)) == text);
+    const std::string file = BUILD_DIR "/dictionary-test.json";
+    Dictionary* read = Dictionary::create();
+    CHECK(convertCCDictToFile(file, converter->dictionaryFrom(text)));
+    CHECK(convertFileToCCDict(file, read));
+    CHECK(converter->strFrom(read) == text);
+    FileUtils::remove(file);
+    CHECK_FALSE(convertFileToCCDict(file, read));
     CHECK(converter->dictionaryFrom("[1]")->count() == 0);
     CHECK(dynamic_cast<String*>(CCJSONConverter::getJsonObj_IOS(2.6))->str() == "3");
     auto* skeleton = dynamic_cast<Dictionary*>(CCJson::JSONObjectWithString(R"({"n":16777217,"z":null})"));

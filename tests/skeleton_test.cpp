@@ -164,7 +164,7 @@ TEST_CASE("damaged figures and atlases give none") {
     std::mt19937 random(7);
     std::string whole = figure;
     int shown = 0;
-    for (int i = 0; i < 2000; ++i) {
+    for (int i = 0; i < 10000; ++i) {
         std::string text = whole;
         for (int k = random() % 3; k >= 0; --k) text[random() % text.size()] = "0123456789-.e\"{}[],: nx"[random() % 23];
         if (i % 10 == 0) text.resize(random() % text.size());

@@ -128,7 +128,7 @@ TEST_CASE("letters keep their pictures when their page grows") {
 TEST_CASE("damaged fonts are refused or read as far as they make sense") {
     std::string good = FileUtils::getInstance().getString(plainFont("plain.fnt"));
     std::mt19937 random(7);
-    for (int i = 0; i < 3000; ++i) {
+    for (int i = 0; i < 10000; ++i) {
         std::string text = good.substr(0, random() % good.size());
         for (int n = 0; n < 12 && !text.empty(); ++n) text[random() % text.size()] = "0123456789-= \"\n\xff"[random() % 16];
         BitmapFont font;

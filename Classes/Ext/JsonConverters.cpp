@@ -1,6 +1,7 @@
 #include "JsonConverters.h"
 #include "DebugHelper.h"
 #include "engine/base/convert.h"
+#include "engine/host/files.h"
 #include <climits>
 
 using Kind = Value::Kind;
@@ -109,4 +110,15 @@ Value CCJSONConverter::getObjJson(Ref* object, bool& known) {
 
 Ref* CCJson::JSONObjectWithString(const std::string& text) {
     return toObject(Value::parse(text), [](double number) -> Ref* { return Float::create(float(number)); }, nothing);
+}
+
+bool convertCCDictToFile(const std::string& path, Dictionary* dictionary) {
+    return FileUtils::write(path, CCJSONConverter::sharedConverter()->strFrom(dictionary));
+}
+
+bool convertFileToCCDict(const std::string& path, Dictionary* dictionary) {
+    const auto bytes = FileUtils::read(path);
+    if (!bytes) return false;
+    for (auto& [key, value] : *CCJSONConverter::sharedConverter()->dictionaryFrom({bytes->begin(), bytes->end()})) dictionary->setObject(value, key.view());
+    return true;
 }

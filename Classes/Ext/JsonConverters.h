@@ -36,3 +36,7 @@ class CCJson {
 public:
     static Ref* JSONObjectWithString(const std::string& text);
 };
+
+// A dictionary as a JSON file, by its full path. Reading adds to what is there.
+bool convertCCDictToFile(const std::string& path, Dictionary* dictionary);
+bool convertFileToCCDict(const std::string& path, Dictionary* dictionary);

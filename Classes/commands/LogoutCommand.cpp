@@ -3,6 +3,7 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/LocalController.h"
+#include "Ext/LocalTextController.h"
 #include "controller/Features.h"
 #include "controller/NetController.h"
 #include "controller/SceneController.h"
@@ -53,6 +54,7 @@ void LogoutCommand::doReload(float) {
     if (m_kind == 0) {
         SceneController::getInstance()->gotoLoading();
         LocalController::shared()->resetAllXMlInfo();
+        LocalTextController::shared()->initConstantINIInfo();
     }
     SceneController::getInstance()->removeGUI();
     features::purgeForLogout();

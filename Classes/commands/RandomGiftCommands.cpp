@@ -1,6 +1,7 @@
 #include "RandomGiftCommands.h"
 #include "controller/LuaController.h"
 #include "records/StoreInfo.h"
+#include "records/scriptTexts.h"
 
 bool readRandomGift(const Dictionary& gift) {
     Dictionary* offer = gift.getDictionary("toExchange");
@@ -18,5 +19,5 @@ void GetRandPackage::onReply(const Dictionary& params) {
     if (!readRandomGift(params)) return;
     LuaController* scripts = LuaController::getInstance();
     const GoldExchangeItem& item = *scripts->getRandItem();
-    scripts->refreshRandView(item.toString(), scripts->checkResValid(item.popup_image, item.md5_v3, item.type));
+    scripts->refreshRandView(toString(item), scripts->checkResValid(item.popup_image, item.md5_v3, item.type));
 }

@@ -57,6 +57,7 @@ void features::purgeForLogout() {
 void registerCityScenes();
 void registerBuildings();
 void registerDownloads();
+void registerCityWindows();
 void registerGameState();
 void registerHud();
 void registerLoading();
@@ -75,6 +76,7 @@ void registerFeatures() {
     registerCityScenes();
     registerBuildings();
     registerDownloads();
+    registerCityWindows();
     registerGameState();
     registerHud();
     registerLoading();

@@ -189,8 +189,7 @@ void FunBuildController::readServer(FunBuildInfo& record, const Dictionary& dict
     if (Dictionary* next = dict.getDictionary("nextLevelInfo")) initSetUpBuildingInfo(*next);
 }
 
-// The building of a server's dictionary; 0 and a line in the log when it can't be one.
-static int idOf(const Dictionary& dict) {
+int FunBuildController::idOf(const Dictionary& dict) {
     const int type = dict.getInt("itemId"), pos = dict.getInt("pos");
     if (type > 0 && type < INT_MAX / buildingIds::kPlaces && pos >= 0 && pos < buildingIds::kPlaces) return buildingIds::of(type, pos);
     logWarn("building {} at place {} is skipped", type, pos);
@@ -217,7 +216,8 @@ void FunBuildController::retDataFromServer(const Dictionary* init) {
     if (!buildings) return GameController::getInstance()->removeWaitInterface();
     ++m_loads;
     readField(init, true);
-    eachDictionary(buildings, [this](const Dictionary& dict) {
+    std::set<int> standing;
+    eachDictionary(buildings, [&](const Dictionary& dict) {
         if (dict.getInt("itemId") == buildingTypes::kWorkshop) return;
         const int id = idOf(dict);
         if (!id) return;
@@ -225,6 +225,7 @@ void FunBuildController::retDataFromServer(const Dictionary* init) {
         if (!config->count()) return logWarn("building {} isn't in the configuration", buildingIds::typeOf(id));
         if (buildingIds::typeOf(id) == buildingTypes::kMissiles) cityHooks().setMissileBuilding(id);
 
+        standing.insert(id);
         FunBuildInfo& record = data().buildingMap[id];
         record.SetInfoFromXml(config);
         record.buildKey = id;
@@ -233,6 +234,7 @@ void FunBuildController::retDataFromServer(const Dictionary* init) {
         const bool works = QueueController::getInstance()->getFinishTimeByKey(std::to_string(id)) > 0;
         record.state = works ? buildingSteps::working(record) : int(buildingState::idle);
     });
+    std::erase_if(data().buildingMap, [&](auto& entry) { return !standing.contains(entry.first); });  // torn down or moved while the game was away
     updateAllOutPut();
     updateHavestPush();
     postNotification("_msg_transition_finished");

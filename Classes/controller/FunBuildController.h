@@ -111,6 +111,7 @@ public:
     void SetMoveBuildPos(int pos);
     void CancelLastSetPos();
     void CancelMoveBuild();
+    void endMoveMode();                                            // the same, and the HUD's bar goes
     void StartMoveBuild(int gold);
     void EndMoveBuild(const Dictionary& params);
     bool isMoveMode() const { return m_moveMode; }
@@ -192,6 +193,7 @@ public:
 private:
     FunBuildController();
     void readConfiguration();
+    static int idOf(const Dictionary& building);                   // 0, and a line in the log, when it can't be one
     void readField(const Dictionary* field, bool atLogin);
     void readServer(FunBuildInfo& record, const Dictionary& dict);
     FunBuildInfo* firstOf(const std::function<bool(const FunBuildInfo&)>& fits) const;

@@ -36,7 +36,7 @@ int FunBuildController::getMaxOutPut(int id) const {
     FunBuildInfo* record = getFunbuildById(id);
     if (!record || !buildingTypes::producer(buildingIds::typeOf(id))) return 0;
     constexpr int kStorage = 132;
-    return int(record->para2 * (CCCommonUtils::getEffectValueByNum(kStorage) / 100 + 1));
+    return std::max(0, int(record->para2 * (CCCommonUtils::getEffectValueByNum(kStorage) / 100 + 1)));
 }
 
 int FunBuildController::getOutPut(int id) const {
@@ -95,6 +95,7 @@ bool FunBuildController::startGetFunBuildProduct(int id) {
     };
     request->refused = [id, before, now] {
         if (FunBuildInfo* again = getInstance()->getFunbuildById(id); again && again->refreshTime == now) again->refreshTime = before;
+        getInstance()->confirmLater(id);  // without an answer it may have worked
     };
     request->send();
     askAgain();
@@ -110,7 +111,7 @@ void FunBuildController::endGetFunBuildProduct(const Dictionary& params) {
 
 void FunBuildController::refreshResTime(const Dictionary& params) {
     eachDictionary(params.getArray("refreshBuildings"), [this](const Dictionary& dict) {
-        FunBuildInfo* record = getFunbuildById(getBuildKey(dict.getInt("itemId"), dict.getInt("pos")));
+        FunBuildInfo* record = getFunbuildById(idOf(dict));
         if (record) storeValue(record->refreshTime, dict.objectForKey("refreshTime"), worldSeconds);
     });
     updateHavestPush();

@@ -12,6 +12,7 @@
 #include "cityNotices.h"
 #include "commands/CityRequest.h"
 #include "engine/base/convert.h"
+#include "engine/base/log.h"
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
 #include "records/fillRecord.h"
@@ -30,7 +31,6 @@ enum PaidWith { kAmounts, kGoldAtOnce, kGoldForMissing };  // "gold" of a reques
 struct BuildingUndo {
     int id = 0;
     int loads = 0;                      // a login since then has brought everything anew
-    bool isNew = false;
     FunBuildInfo before;
     int qid = QUEUE_NONE;
     QueueInfo queue;
@@ -102,7 +102,10 @@ static BuildingUndo remember(const FunBuildInfo& record, int loads, int qid) {
 // The queue that was booked here may not be the one that the server took.
 static void freeBooking(const BuildingUndo& undo) {
     QueueInfo* queue = queues()->getQueueInfoById(undo.qid);
-    if (queue && queue->key == std::to_string(undo.id)) *queue = undo.queue;
+    if (!queue || queue->key != std::to_string(undo.id)) return;
+    const double rentEnd = queue->endTime;  // it may have been extended meanwhile
+    *queue = undo.queue;
+    queue->endTime = rentEnd;
 }
 
 void FunBuildController::workRefused(const BuildingUndo& undo) {
@@ -136,16 +139,19 @@ static CCSafeObject<CityRequest> buildCommand(const char* name, const std::strin
 // --- construction and upgrade
 
 bool FunBuildController::startOpenFunBuild(int type, int pos, int gold, bool payMissing) {
-    if (type < 1 || pos < 0 || pos >= buildingIds::kPlaces) return false;
+    if (type < 1 || type >= INT_MAX / buildingIds::kPlaces || pos < 0 || pos >= buildingIds::kPlaces) return false;
     const int id = getBuildKey(type, pos);
     if (getFunbuildById(id)) return false;  // it stands, or a request for it is on its way
     FunBuildInfo record(LocalController::shared()->getObjectByKey(std::to_string(type)));
+    if (record.type != type) {
+        logWarn("building {} isn't in the configuration", type);
+        return false;
+    }
     record.buildKey = id;
     record.type = type;
     record.pos = pos;
     const int seconds = getBuildTime(record);
     BuildingUndo undo = remember(record, m_loads, queues()->canMakeItemByType(queueTypes::kBuilding, seconds));
-    undo.isNew = true;
     if (!canPay(record, gold) || !takeItems(record.item, gold, undo.items)) return false;
 
     record.state = buildingState::placed;
@@ -226,7 +232,11 @@ int FunBuildController::startTimer(const Dictionary& params, int id) {
     setGold(params, "remainGold");
     const std::string key = queues()->addQueueInfo(params);
     if (!key.empty()) id = toInt(key);
-    if (FunBuildInfo* record = buildings()->getFunbuildById(id)) storeValue(record->updateTime, params.objectForKey("updateTime"), worldSeconds);
+    if (FunBuildInfo* record = buildings()->getFunbuildById(id)) {
+        storeValue(record->updateTime, params.objectForKey("updateTime"), worldSeconds);
+        // An earlier "build.info" may have been answered in between, and knew of no work.
+        if (buildingSteps::atRest(record->state) && record->updateTime > data().getWorldTime()) record->state = buildingState::upgrading;
+    }
     postNotification(kCheckTime, Integer::create(id));
     return id;
 }
@@ -271,6 +281,7 @@ void FunBuildController::endOpenFunBuild(const Dictionary& params, int gold, int
 void FunBuildController::endUpFunBuild(const Dictionary& params, int gold, int id) {
     if (gold == kGoldAtOnce && params.has("remainGold")) {
         finishAtOnce(params, id, buildingState::upgraded);
+        postNotification(kQueueRemoved);  // the builder that was booked isn't needed
         if (buildingIds::typeOf(id) != buildingTypes::kMain) return;
         data().playerInfo->baseBuildingLevel = params.getInt("level");
         postNotification("msg.other.initFinish");
@@ -345,7 +356,7 @@ int FunBuildController::NewcostCD(int id) {
         ToolController::takeBack(std::exchange(tools->accPropMap, {}), qid);
         return notSped();
     }
-    record->updateTime = end;
+    if (!finishNow) record->updateTime = end;  // else the city's tick would complete what the server may yet refuse
     queues()->newStartCCDQueue(qid, finishNow, 0, markOf(*record), 1, finishedWhenDue(id));
     if (m_needRefresh) {
         postNotification(kSpeedUpDone);
@@ -408,6 +419,25 @@ void FunBuildController::getDataFromServer() {
     request->silently()->send();
 }
 
+// A building in doubt was read anew: its state and its builder follow what the server says.
+static void followServer(FunBuildInfo& record) {
+    using namespace buildingState;
+    const int id = record.buildKey;
+    QueueInfo* queue = queues()->getQueueInfoById(queues()->getQueueQidByKey(std::to_string(id)));
+    if (record.updateTime == 0) {
+        record.state = record.level == 0 ? refused : record.state == upgrading ? upgradeUnknown : workUnknown;
+        buildings()->clearUpBuildingInfo(id);
+        if (queue) queues()->startFinishQueue(queue->qid, false);
+        return;
+    }
+    if (record.state != placed) record.state = buildingSteps::working(record);
+    if (record.state == demolishing) data().nextLevelMap[id].buildKey = id;
+    // Where the answer that told the queue is lost, one that is free is taken for it.
+    if (queue) queue->finishTime = record.updateTime;
+    else queues()->updateQueueInfo(queues()->canMakeItemByType(queueTypes::kBuilding, 0), record.updateTime, id);
+    postNotification(kCheckTime, Integer::create(id));
+}
+
 void FunBuildController::retSetData(const Dictionary& params) {
     m_needRefresh = false;
     setGold(params, "gold");
@@ -416,30 +446,15 @@ void FunBuildController::retSetData(const Dictionary& params) {
     if (!list) return GameController::getInstance()->removeWaitInterface();
 
     eachDictionary(list, [this](const Dictionary& dict) {
-        const int id = getBuildKey(dict.getInt("itemId"), dict.getInt("pos"));
-        FunBuildInfo* record = getFunbuildById(id);
+        FunBuildInfo* record = getFunbuildById(idOf(dict));
         if (!record || !record->pendingConfirm) return;
         record->pendingConfirm = 0;
         readServer(*record, dict);
-        using namespace buildingState;
-        const std::string key = std::to_string(id);
-        const int qid = queues()->getQueueQidByKey(key);
-        if (record->updateTime == 0) {
-            if (record->state == idle) record->state = workUnknown;
-            else if (record->state == constructing || record->state == placed) record->state = refused;
-            else if (record->state == upgrading) record->state = upgradeUnknown;
-            if (qid > 0) queues()->startFinishQueue(qid, false);
-        } else {
-            if (record->state == idle || record->state == workUnknown) record->state = record->level > 0 ? upgrading : constructing;
-            // The answer that told the queue is lost: one that is free is taken for it.
-            if (qid < 1) queues()->updateQueueInfo(queues()->canMakeItemByType(queueTypes::kBuilding, 0), record->updateTime, id);
-        }
+        followServer(*record);
     });
-    for (auto& [id, record] : data().buildingMap) {
-        const bool isNew = record.state == buildingState::placed || record.state == buildingState::constructing || record.level <= 1;
-        if (id <= 0 || !record.pendingConfirm || !isNew) continue;
-        record.level = 0;
-        record.state = buildingState::refused;
+    while (FunBuildInfo* gone = firstOf([](const FunBuildInfo& record) { return record.pendingConfirm; })) {  // never built, or torn down
+        gone->pendingConfirm = gone->level = gone->updateTime = 0;
+        followServer(*gone);
     }
     updateAllOutPut();
 }
@@ -470,6 +485,11 @@ void FunBuildController::CancelMoveBuild() {
     postNotification(kMoveEnded);
 }
 
+void FunBuildController::endMoveMode() {
+    cityHooks().endMoveMode();
+    if (m_moveMode) CancelMoveBuild();
+}
+
 void FunBuildController::StartMoveBuild(int gold) {
     if (m_movePositions.size() < 2) return;
     auto request = CityRequest::make("build.move");
@@ -477,7 +497,8 @@ void FunBuildController::StartMoveBuild(int gold) {
     request->putParam("pos2", m_movePositions[1]);
     request->putParam("gold", gold);
     request->answered = [](const Dictionary& params) { buildings()->EndMoveBuild(params); };
-    request->send();
+    request->refused = [] { buildings()->CancelLastSetPos(); };  // the player may pick another place
+    request->withSpinner()->send();
 }
 
 // Two buildings change places, or one goes to an empty place. What they will be goes with them.
@@ -503,10 +524,10 @@ void FunBuildController::EndMoveBuild(const Dictionary& params) {
     const int newA = a >= 1 ? getBuildKey(buildingIds::typeOf(a), pos2) : 0, newB = b >= 1 ? getBuildKey(buildingIds::typeOf(b), pos1) : 0;
     QueueInfo *queueA = a >= 1 ? queues()->getQueueInfoById(queues()->getQueueQidByKey(std::to_string(a))) : nullptr;
     QueueInfo *queueB = b >= 1 ? queues()->getQueueInfoById(queues()->getQueueQidByKey(std::to_string(b))) : nullptr;
-    if (pos1 != pos2) {
-        exchange(data().buildingMap, a, b, newA, newB);
-        exchange(data().nextLevelMap, a, b, newA, newB);
-    }
+    auto isPlace = [](int pos) { return pos >= 0 && pos < buildingIds::kPlaces; };
+    if (pos1 == pos2 || !isPlace(pos1) || !isPlace(pos2)) return endMoveMode();
+    exchange(data().buildingMap, a, b, newA, newB);
+    exchange(data().nextLevelMap, a, b, newA, newB);
     if (queueA) queueA->key = std::to_string(newA);
     if (queueB) queueB->key = std::to_string(newB);
     for (int id : {newA, newB})
@@ -516,5 +537,5 @@ void FunBuildController::EndMoveBuild(const Dictionary& params) {
     const std::pair<const char*, int> parts[] = {{"oldBuild1", a}, {"oldBuild2", b}, {"newBuild1", newA}, {"newBuild2", newB}, {"pos1", pos1}, {"pos2", pos2}};
     for (auto& [key, number] : parts) moved->set(key, std::to_string(number));
     postNotification(kMoved, moved);
-    cityHooks().endMoveMode();
+    endMoveMode();
 }

@@ -32,17 +32,7 @@ GameController::GameController() {
     bus->addObserver(this, &GameController::onConnectError, "sfs_connect_error");
     bus->addObserver(this, &GameController::GetFacebookFriend, "FB_app_request_FriendsList");
 }
-GameController::~GameController() {
-    if (m_updateManager) m_updateManager->setDelegate(nullptr);
-}
-
-void GameController::updateConfiguration() {
-    GlobalData::shared()->updateCheckStarted = true;
-    if (m_updateManager) return;
-    m_updateManager = CCSafeObject<UpdateManager>::adopt(new UpdateManager);
-    m_updateManager->setDelegate(this);
-    m_updateManager->update();
-}
+GameController::~GameController() = default;
 
 void GameController::addTimeObserver(int type, Ref* target, std::function<void(int)> tick, std::function<void()> finish) {
     if (!target || timeObserverExisted(type, target)) return;

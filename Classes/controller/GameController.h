@@ -3,13 +3,12 @@
 // background, level-ups, quitting, and the logs of login and loading.
 #include "Ext/GUI/CCVQTouchNode.h"
 #include "Ext/GUI/WaitInterface.h"
-#include "UpdateManager.h"
 #include "engine/base/weak.h"
 #include <map>
 
 enum TimeStampType { TIMESTAMP_EVERY_SECOND = 0, TIMESTAMP_MIDNIGHT = 1 };
 
-class GameController : public CCVQTouchNode, public UpdateManagerDelegateProtocol {
+class GameController : public CCVQTouchNode {
 public:
     static GameController* getInstance();
     static void purgeData();
@@ -44,9 +43,6 @@ public:
     void platformCollectUserInfo(const std::string& uid, const std::string& name, const std::string& level);
     void showFaq(Ref* = nullptr);
 
-    void updateConfiguration();                                   // fetches what the login announced; it counts from the next start
-    void onError(UpdateManager::UMErrorCode) override { m_updateManager = nullptr; }
-    void onSuccess() override { m_updateManager = nullptr; }
     void updateVersion(Ref* = nullptr);
     void goTurntoUrl(const std::string& url);
     void gotoFaceBookLike();
@@ -92,7 +88,6 @@ private:
     };
     std::multimap<int, std::shared_ptr<TimeObserver>> m_timeObservers;  // within a type in order of registration
     CCSafeObject<WaitInterface> m_wait;
-    CCSafeObject<UpdateManager> m_updateManager;
     bool m_purchaseQuery = false;
     int m_urlRequests = 0, m_reconnects = 0;
     std::string m_loginErrorLog, m_loadingLog;

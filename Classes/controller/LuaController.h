@@ -44,7 +44,7 @@ public:
     Dictionary* getCMDParams(const std::string& name) const { return m_replies->getDictionary(name); }
     void sendMsg(const std::string& name, const std::string& json);
 
-    // --- offers. `offer` is the text of GoldExchangeItem::toString; `downloaded` false: the scripts that came with the app.
+    // --- offers. `offer` is its text, as in scriptTexts.h; `downloaded` false: the scripts that came with the app.
     void showExchangeSale(Node* node, const std::string& offer, const std::string& a, const std::string& b, const std::string& c);
     Rect createExchangeAdvCell(Node* node, const std::string& offer, bool);  // where its buy button is
     void updateExchangeAdvCell(Node* node, const std::string& offer);

@@ -8,6 +8,7 @@
 #include "FunBuildController.h"
 #include "QueueController.h"
 #include "ToolController.h"
+#include "buildingFacts.h"
 #include "cityHooks.h"
 #include "cityNotices.h"
 #include "commands/CityRequest.h"
@@ -19,12 +20,6 @@ using namespace cityNotices;
 
 static GlobalData& data() { return *GlobalData::shared(); }
 static FunBuildController* buildings() { return FunBuildController::getInstance(); }
-
-static void setGold(int gold) {
-    CCCommonUtils::goldChange(gold);
-    data().playerInfo->gold = gold;
-    cityHooks().amountsChanged();
-}
 
 // --- speed-ups
 
@@ -92,8 +87,6 @@ void QueueController::newStartCCDQueue(int qid, bool finishAfter, int, const std
 static void jobSpedToEnd(QueueInfo& queue, const Dictionary& params) {
     const QueueInfo before = queue;
     const QueueType& type = queueTypes::of(before.type);
-    CCDevice::cancelNotice(before.qid);
-    queue.finishTime = queue.startTime = 0;
     if (type.end == QueueEnd::waits || type.end == QueueEnd::forging) {  // the player collects it
         postNotification(kQueueRemoved);
         if (before.type == queueTypes::kForging || before.type == queueTypes::kSynthesis)
@@ -105,6 +98,7 @@ static void jobSpedToEnd(QueueInfo& queue, const Dictionary& params) {
         case queueTypes::kBuilding: {
             const int id = toInt(before.key);
             if (FunBuildInfo* record = buildings()->getFunbuildById(id)) record->updateTime = data().getWorldTime();
+            postNotification(kQueueRemoved, Integer::create(before.qid));
             postNotification(kGuideStep, String::create("BU_" + std::to_string(buildingIds::typeOf(id)) + "_cd"));
             break;
         }
@@ -141,8 +135,12 @@ void QueueController::endCCDQueue(const Dictionary& params) {
     QueueInfo* queue = getQueueInfoById(params.getInt("qid") + getQID(params.getInt("type")));
     if (!queue || !params.has("qid")) return;
     queue->fillTimes(params);
-    if (params.has("remainGold")) setGold(params.getInt("remainGold"));
+    FunBuildController::setGold(params, "remainGold");
     queue->autoFinish = true;
+    if (params.getBool("finished")) {
+        CCDevice::cancelNotice(queue->qid);
+        queue->finishTime = queue->startTime = 0;
+    }
     if (queue->key.empty()) return;
     if (params.getBool("finished")) return jobSpedToEnd(*queue, params);
 
@@ -173,6 +171,7 @@ void QueueController::startCancelQueue(int qid) {
     auto request = CityRequest::make("queue.cancel");
     request->putParam("uuid", queue->uuid);
     request->answered = [](const Dictionary& params) { getInstance()->endCancelQueue(params); };
+    if (queue->type == queueTypes::kBuilding) request->refused = [id = toInt(queue->key)] { buildings()->confirmLater(id); };  // it may have worked
     request->send();
 }
 
@@ -203,13 +202,12 @@ static std::pair<int, std::string> stopJob(const QueueInfo& queue, const Diction
 }
 
 void QueueController::endCancelQueue(const Dictionary& params) {
+    const Dictionary* named = params.getDictionary("queue");
+    const int qid = named ? named->getInt("qid") + getQID(named->getInt("type")) : QUEUE_NONE;
+    QueueInfo* queue = getQueueInfoById(qid);
+    if (!queue) return;
     eachDictionary(params.getArray("goods"), [](const Dictionary& item) { ToolController::getInstance()->pushAddTool(item); });
-    int building = 0, qid = 0;
-    std::string text;
-    if (Dictionary* dict = params.getDictionary("queue")) {
-        qid = dict->getInt("qid") + getQID(dict->getInt("type"));
-        if (QueueInfo* queue = getQueueInfoById(qid)) std::tie(building, text) = stopJob(QueueInfo(*queue), params);
-    }
+    const auto [building, text] = stopJob(QueueInfo(*queue), params);
     if (Dictionary* amounts = params.getDictionary("resource")) {
         ResourceInfo& stock = data().resourceInfo;
         const std::tuple<const char*, int&, int> parts[] = {{"food", stock.food, 3}, {"wood", stock.wood, 0}, {"stone", stock.stone, 1}, {"iron", stock.iron, 2}};
@@ -223,7 +221,7 @@ void QueueController::endCancelQueue(const Dictionary& params) {
         }
     }
     if (FunBuildInfo* record = buildings()->getFunbuildById(building))
-        CCCommonUtils::flyHint(record->pic + "_" + std::to_string(data().cityArtSet) + ".png", lang("102288"), lang(text), 1);
+        CCCommonUtils::flyHint(buildingPicture(record->type), lang("102288"), lang(text), 1);
     postNotification(kResources);
     startFinishQueue(qid, false);
 }
@@ -244,7 +242,7 @@ void QueueController::startOpenQueue(const std::string& uuid) {
 void QueueController::rentQueue(int qid, int seconds, bool withCheck, std::function<void()> answered) {
     const int unit = buildings()->buildingBase[FunBuildController::kRentSeconds], price = buildings()->buildingBase[FunBuildController::kRentPrice];
     if (!m_canRent || unit <= 0) return;  // the server rents nothing
-    const int units = (std::max(0, seconds) + unit - 1) / unit;
+    const long long units = (std::max(0, seconds) + (long long)unit - 1) / unit;
     if (data().playerInfo->gold < units * price) {
         YesNoDialog::gotoPayTips();
         return;
@@ -255,7 +253,7 @@ void QueueController::rentQueue(int qid, int seconds, bool withCheck, std::funct
 
     auto request = CityRequest::make("queue.rent");
     request->putParam("qUUID", queue->uuid);
-    request->putParam("rentTime", units * unit);
+    request->putParam("rentTime", int(std::min<long long>(units * unit, INT_MAX)));
     if (withCheck) {
         Dictionary* same = Dictionary::create();
         same->set("qUUID", queue->uuid);
@@ -266,7 +264,7 @@ void QueueController::rentQueue(int qid, int seconds, bool withCheck, std::funct
         getInstance()->endRentQueue(params);
         if (answered) answered();
     };
-    request->refused = [] { getInstance()->rentFailed(); };
+    request->refused = [] { getInstance()->endRentQueue(*Dictionary::create()); };  // who waits for the builder hears of it too
     m_canRent = false;
     request->send();
 }
@@ -282,7 +280,7 @@ void QueueController::dropRentWait() {
 
 void QueueController::endRentQueue(const Dictionary& params) {
     rentFailed();
-    if (params.has("gold")) setGold(params.getInt("gold"));
+    FunBuildController::setGold(params, "gold");
     if (Dictionary* queue = params.getDictionary("queue"); queue && !queue->has("errorCode")) openQueue(*queue);
     postNotification(kQueueRented);
 }

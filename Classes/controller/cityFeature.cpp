@@ -2,6 +2,7 @@
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/utils/utilHooks.h"
 #include "Features.h"
+#include "FoodShopController.h"
 #include "FunBuildController.h"
 #include "QueueController.h"
 #include "ToolController.h"
@@ -49,7 +50,9 @@ static void readQueues(Ref*, Dictionary* init) {
 static void readItems(Ref*, Dictionary* init) { ToolController::getInstance()->initToolData(*init); }
 
 // These wait for a login that is complete, and buildings are read before.
-static void scheduleNotices(Ref*, Dictionary*) {
+static void scheduleNotices(Ref*, Dictionary* init) {
+    const Dictionary* states = init->getDictionary("effectState");
+    if (const Dictionary* serving = states ? states->getDictionary("20150820") : nullptr) FoodShopController::getInstance()->initData(*serving);
     buildings()->updateAllOutPut();
     buildings()->updateHavestPush();
 }
@@ -100,6 +103,7 @@ constexpr PushRow pushes[] = {
 };
 
 constexpr LogoutRow logouts[] = {
+    {100, [] { FoodShopController::getInstance()->clearFoodShop(); }},
     {100, FunBuildController::purgeData},
     {100, QueueController::purgeData},
     {100, ToolController::purgeData},
@@ -112,6 +116,7 @@ void registerBuildings() {
 
     gameHooks().itemCount = [](int id) { return ToolController::getInstance()->getToolInfoById(id).getCNT(); };
     gameHooks().setItemCount = [](int id, int count, const std::string& uuid) { ToolController::getInstance()->addTool(id, count, uuid); };
+    gameHooks().worldClock = [] { return data().getExactTimeStamp() * 1000; };
     gameHooks().openQueue = [](Dictionary* queue) { queues()->openQueue(*queue); };
     uiHooks().itemName = [](const std::string& id) { return ToolController::getInstance()->getToolInfoById(toInt(id)).getNameWithoutLv(); };
     utilHooks().item = [](int id) {

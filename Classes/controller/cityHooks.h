@@ -29,6 +29,10 @@ struct CityMarch {                 // one on the world map; times are millisecon
 };
 
 struct CityHooks {
+    // diner
+    std::function<Node*(Node* building)> addFoodShopNode = [](Node*) -> Node* { return nullptr; };  // its button and countdown
+    std::function<Node*(Node* mark)> foodShopButton = [](Node*) -> Node* { return nullptr; };
+
     // equipment and materials
     std::function<void(const Dictionary& reply)> equipmentCancelled = [](const Dictionary&) {};
     std::function<void(const std::string& queueUuid)> finishEquipment = [](const std::string&) {};

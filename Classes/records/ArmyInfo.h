@@ -26,7 +26,6 @@ public:
     explicit ArmyInfo(const Dictionary& dict);
     void setArmyInfo(const Dictionary& dict);
     void setFinishiTime(const Dictionary& dict);
-    std::string toJson() const;       // for scripts
 };
 
 class TrainInfo : public Ref {  // a drill place for a general

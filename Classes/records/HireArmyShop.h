@@ -19,7 +19,6 @@ public:
     std::vector<HireArmyShopItem> items;
 
     void parseInfo(const Dictionary& shop);
-    std::string toJson() const;  // for scripts
     int getHireArmyCount() const;
     void setStateByArmyId(const std::string& configId, bool state);
     int getRefreshTimes() const { return refreshTimes; }

@@ -27,7 +27,6 @@ public:
 
     GoldExchangeItem() = default;
     explicit GoldExchangeItem(Dictionary* dict);
-    std::string toString() const;      // for scripts: the values, each followed by ","
 };
 
 struct GoldPricesItem {

@@ -1,4 +1,4 @@
-// Records as scripts read them. Names and order are what the servers' scripts rely on.
+#include "scriptTexts.h"
 #include "ArmyInfo.h"
 #include "HireArmyShop.h"
 #include "StoreInfo.h"
@@ -13,33 +13,33 @@ static Value mapOf(std::initializer_list<std::pair<const char*, Value>> entries)
     return map;
 }
 
-std::string GoldExchangeItem::toString() const {
-    const auto drawn = splitText(random_item, ",");
-    return fmt::format("{},{},{},{},{},{},{},{},{},{},{},{},{},{},{:d},{},{:.0f},{:d},{},{},{},{},{},{},{},{},{},{},{},", id, type, gold_doller, dollar,
-                       name_doller, gift, item, percent, oldPrice, name, product_id, start, end, time, bought, popup, price, saleBought, popup_image,
-                       equipment, condition_popup, is_show, description, platform, show_type, amount, random_show, drawn.size() > 1 ? drawn[0] : "",
-                       giftData);
+std::string toString(const GoldExchangeItem& o) {
+    const auto drawn = splitText(o.random_item, ",");
+    return fmt::format("{},{},{},{},{},{},{},{},{},{},{},{},{},{},{:d},{},{:.0f},{:d},{},{},{},{},{},{},{},{},{},{},{},", o.id, o.type, o.gold_doller,
+                       o.dollar, o.name_doller, o.gift, o.item, o.percent, o.oldPrice, o.name, o.product_id, o.start, o.end, o.time, o.bought, o.popup,
+                       o.price, o.saleBought, o.popup_image, o.equipment, o.condition_popup, o.is_show, o.description, o.platform, o.show_type,
+                       o.amount, o.random_show, drawn.size() > 1 ? drawn[0] : "", o.giftData);
 }
 
-std::string HireArmyShop::toJson() const {
+std::string toJson(const HireArmyShop& shop) {
     Value offers = Value::list();
-    for (const HireArmyShopItem& item : items)
+    for (const HireArmyShopItem& item : shop.items)
         offers.add(mapOf({{"configId", item.configId}, {"armyId", item.armyId}, {"num", item.num}, {"state", int(item.state)}}));
-    return mapOf({{"items", offers}, {"refreshTimes", refreshTimes}, {"refreshGold", refreshGold}, {"gridNum", gridNum},
-                  {"nextFreeReFresh", nextFreeReFresh}}).toJson();
+    return mapOf({{"items", offers}, {"refreshTimes", shop.refreshTimes}, {"refreshGold", shop.refreshGold}, {"gridNum", shop.gridNum},
+                  {"nextFreeReFresh", shop.nextFreeReFresh}}).toJson();
 }
 
-std::string ArmyInfo::toJson() const {
-    const std::string id = std::to_string(toInt(armyId));
+std::string toJson(const ArmyInfo& a) {
+    const std::string id = std::to_string(toInt(a.armyId));
     const CCSafeObject<Dictionary> config = gameHooks().configRecord(id);
     Value all = mapOf({
-        {"range", range},         {"armyId", armyId},     {"healSilver", healSilver}, {"healRes", healRes}, {"healTime", healTime},
-        {"time", time},           {"free", free},         {"upkeep", upkeep},         {"defen", defen},     {"move", move},
-        {"attack", attack},       {"defence", defence},   {"pve", pve},               {"wood", wood},       {"food", food},
-        {"silver", silver},       {"iron", iron},         {"stone", stone},           {"level", armyLevel}, {"armyLevel", armyLevel},
-        {"load", load},           {"power", power},       {"speed", speed},           {"item", item},       {"finishTime", finishTime},
-        {"train", train},         {"isArmy", isArmy},     {"march", march},           {"health", health},   {"unlockLevel", unlockLevel},
-        {"weight", load},         {"realItemId", id},     {"name", gameHooks().nameOf(id)},
+        {"range", a.range},   {"armyId", a.armyId},   {"healSilver", a.healSilver}, {"healRes", a.healRes}, {"healTime", a.healTime},
+        {"time", a.time},     {"free", a.free},       {"upkeep", a.upkeep},         {"defen", a.defen},     {"move", a.move},
+        {"attack", a.attack}, {"defence", a.defence}, {"pve", a.pve},               {"wood", a.wood},       {"food", a.food},
+        {"silver", a.silver}, {"iron", a.iron},       {"stone", a.stone},           {"level", a.armyLevel}, {"armyLevel", a.armyLevel},
+        {"load", a.load},     {"power", a.power},     {"speed", a.speed},           {"item", a.item},       {"finishTime", a.finishTime},
+        {"train", a.train},   {"isArmy", a.isArmy},   {"march", a.march},           {"health", a.health},   {"unlockLevel", a.unlockLevel},
+        {"weight", a.load},   {"realItemId", id},     {"name", gameHooks().nameOf(id)},
         {"icon", config->getString("icon") + ".png"},     {"headIcon", "ico" + id + "_small.png"},
         {"des", gameHooks().text(config->getString("description"), {})},
     });

@@ -1,4 +1,5 @@
 #include "Carousel.h"
+#include "CCBLoadFile.h"
 #include "Ext/CCLoadSprite.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "ParticleController.h"
@@ -197,7 +198,7 @@ class ArcScrollCell : public CarouselCell {
 public:
     bool init(ArcInfo* info, CELL_KINDS kind) {
         index = info->index;
-        Layout layout = Layout::load(kind == kSkinCells ? "ArcScrollCellNew1" : "ArcScrollCellNew");
+        Layout layout = readLayout(kind == kSkinCells ? "ArcScrollCellNew1" : "ArcScrollCellNew", nullptr);
         using W = ArcScrollCell;
         static constexpr LayoutBinding<W> table[] = {{"m_button", &W::m_button}, {"m_iconNode", &W::m_iconNode}, {"m_select", &W::m_select}};
         layout.bind(*this, table);
@@ -233,7 +234,7 @@ public:
         index = army->index;
         m_isFort = isFort;
         if (isFort) CCLoadSprite::autoDoResourceByCommonIndex(110, this);
-        Layout layout = Layout::load(isFort ? "ArcScrollCellFort" : "ArcScrollCellArmy");
+        Layout layout = readLayout(isFort ? "ArcScrollCellFort" : "ArcScrollCellArmy", nullptr);
         using W = ArmyScrollCell;
         static constexpr LayoutBinding<W> table[] = {{"m_buttonNode", &W::m_buttonNode}, {"m_iconNode", &W::m_iconNode}, {"m_kuang", &W::m_kuang},
                                                      {"m_LvSpr", &W::m_LvSpr}, {"m_selectedNode", &W::m_selectedNode}};

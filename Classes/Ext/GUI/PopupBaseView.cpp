@@ -202,12 +202,17 @@ void ArcPopupBaseView::showArcModel(int spotType, float spotScale) {
     auto* cover = RenderTexture::create(int(size.width), int(size.height));
     cover->setPosition(Vec2(size) / 2);
     Vec2 spot = spotType == 1 || spotType == 3 ? Vec2(0.31f, 0.63f) : spotType == 5 ? Vec2(0.5f, 0.6f) : spotType == 2 ? Vec2(0.5f, 0.5f) : Vec2(0.31f, 0.55f);
-    Sprite* circle = CCLoadSprite::createSprite("Circle_1.png");
-    circle->setScale(size.height / 200 * spotScale);
-    circle->setBlendFunc(kBlendCut);
-    circle->setPosition(size.width * spot.x, size.height * spot.y);
     cover->clear(0, 0, 0, 1);
-    cover->draw(circle);
+    // The picture is a plain disc: a few of them, each smaller and cutting deeper, give the spot its soft edge.
+    constexpr int kRings = 16;
+    for (int ring = kRings; ring > 0; --ring) {
+        Sprite* circle = CCLoadSprite::createSprite("Circle_1.png");
+        circle->setBlendFunc(kBlendCut);
+        circle->setPosition(size.width * spot.x, size.height * spot.y);
+        circle->setScale(size.height / 200 * spotScale * (0.34f + 0.2f * ring / kRings));
+        circle->setOpacity(uint8_t(255 / ring));
+        cover->draw(circle);
+    }
     addChild(cover);
     m_spotlight = cover;
     setContentSize(size);

@@ -1,4 +1,5 @@
 #include "sections.h"
+#include "Ext/utils/configUtils.h"
 #include "engine/base/convert.h"
 #include "engine/base/random.h"
 #include "engine/host/settings.h"
@@ -6,10 +7,6 @@
 #include "records/gameHooks.h"
 
 static GlobalData& data() { return *GlobalData::shared(); }
-static bool isOpen(const char* key) {
-    auto found = data().serverSwitchMap.find(key);
-    return found != data().serverSwitchMap.end() && found->second == "1";
-}
 
 void sections::initPray(const InitReply& reply) {
     if (Dictionary* prayers = reply.dict("pray")) data().sacrificeInfo.parse(*prayers);
@@ -90,7 +87,7 @@ void sections::initExchange(const InitReply& reply) {
         data().exchangeParseTime = data().getWorldTime();
         Dictionary* config = reply.dict("dataConfig");
         Dictionary* rule = config ? config->getDictionary("random_exchange_1") : nullptr;
-        if (rule && isOpen("random_exchange")) chooseOffer(*rule);
+        if (rule && CCCommonUtils::checkIsOpenByKey("random_exchange")) chooseOffer(*rule);
     }
     if (data().goldPricesList.empty())
         eachDictionary(reply.array("goldprices"), [](Dictionary& dict) { fillRecord(data().goldPricesList.emplace_back(), priceFields, dict); });

@@ -11,6 +11,7 @@
 #include "controller/PushUtil.h"
 #include "controller/SceneController.h"
 #include "controller/SoundController.h"
+#include "controller/UpdateManager.h"
 #include "controller/cityNotices.h"
 #include "controller/netHooks.h"
 #include "engine/base/convert.h"
@@ -21,6 +22,7 @@
 #include "records/gameHooks.h"
 #include "sceneHooks.h"
 #include "view/download/UpdateAnnouncePopUpView.h"
+#include "view/upgrade/BuildUpgradeView2.h"
 
 constexpr Size kMapSize{4698, 3798};
 constexpr int kNoCamera = 99999, kFlashTag = 987654;
@@ -90,6 +92,12 @@ void DozizedoScene::placeMap() {
     else settings.setStringForKey("onFixWatchTower", "");
 }
 
+// What the login has announced; it counts from the next start. The manager lives as long as it works.
+static void downloadXML(float) {
+    data().updateCheckStarted = true;
+    CCSafeObject<UpdateManager>::adopt(new UpdateManager)->update();
+}
+
 void DozizedoScene::onEnter() {
     DozizedoBaseScene::onEnter();
     for (int sheet : {2, 8}) {
@@ -103,7 +111,7 @@ void DozizedoScene::onEnter() {
     if (!uiHooks().needsTutorial()) SoundController::sharedSound()->playBGMusic("m_city");
     if (data().levelUpReward != -1 && data().levelUpReward < data().playerInfo->level) postNotification("PlayerLevelup");
     reportEntry();
-    if (!data().updateCheckStarted) scheduleOnce([](float) { GameController::getInstance()->updateConfiguration(); }, 3, "downloadXML");
+    if (!data().updateCheckStarted) scheduleOnce(downloadXML, 3, "downloadXML");
     scheduleOnce([](float) { UpdateAnnouncePopUpView::showUpdateAnnounce(); }, 1, "showUpdateAnnounce");
 }
 
@@ -309,8 +317,7 @@ void DozizedoScene::onMoveToBuildAndPlay(int idOrSite, bool keep, bool restoreSc
     if (!actor) return;
     if (uiHooks().isInTutorial() && sceneHooks().guideStep() != "6077000") m_clickId = idOrSite;
     DozizedoBaseScene::onMoveToBuildAndPlay(idOrSite, keep, restoreScale);
-    if (isPointing()) return;
-    pointAt(actor->centre() + Vec2(0, idOrSite == buildingIds::kMain ? 0 : actor->getContentSize().height / 2), keep);
+    if (!isPointing()) pointAt(actor->centre() + Vec2(0, idOrSite == buildingIds::kMain ? 0 : actor->getContentSize().height / 2), keep);
     if (open) onOpenBuild(idOrSite);
 }
 
@@ -333,6 +340,7 @@ bool DozizedoScene::isPointing() const { return m_hand->isVisible(); }
 void DozizedoScene::onOpenBuild(int id) {
     hideFlyArrow();
     const int type = buildingIds::typeOf(id);
+    if (type >= buildingTypes::kInfantry && type <= buildingTypes::kChariots) return void(openPanel(BuildUpgradeView2::create(id)));
     for (auto& [qid, queue] : data().queueMap)
         if (queue.itemId == type && queue.finishTime > data().getWorldTime()) return;
     Dictionary* wanted = Dictionary::create();

@@ -5,6 +5,7 @@
 #include "Ext/GUI/touchTests.h"
 #include "Ext/GUI/uiHooks.h"
 #include "citySites.h"
+#include "controller/FoodShopController.h"
 #include "controller/FunBuildController.h"
 #include "controller/cityNotices.h"
 #include "engine/host/settings.h"
@@ -59,6 +60,7 @@ void FunBuild::setNamePos(Vec2 corner, int z) {
     m_tileFrame->setVisible(false);
     if (isSite()) placeSite();
     else placeBuilding();
+    if (getType() == kFoodShop) FoodShopController::getInstance()->setFoodShopBuild(this);
 }
 
 void FunBuild::onBuildDelete() {

@@ -2,8 +2,8 @@
 #include "controller/cityNotices.h"
 #include "engine/base/convert.h"
 #include "hudKit.h"
+#include "scene/cropscene/DozizedoBaseScene.h"
 #include "view/queue/BuildQueueCell.h"
-#include "view/queue/queueHooks.h"
 
 using namespace hud;
 
@@ -124,8 +124,8 @@ void HudQueueBar::onQueueWorkingNum() {
 
 void HudQueueBar::onGoToBuilding() {
     QueueController* queues = QueueController::getInstance();
-    if (QueueInfo* first = queues->getQueueInfoById(queues->getMinTimeQidByType(queueTypes::kBuilding)))
-        queueHooks().showBuilding(toInt(first->key), false);
+    QueueInfo* first = queues->getQueueInfoById(queues->getMinTimeQidByType(queueTypes::kBuilding));
+    if (DozizedoBaseScene* city = DozizedoBaseScene::shown(); city && first) city->onMoveToBuildAndOpen(toInt(first->key), kMoveKeepScale, 0.25f, true);
 }
 
 // --- marches

@@ -27,6 +27,7 @@
 #include "engine/lua/binder.h"
 #include "records/ActivityEventObj.h"
 #include "records/GlobalData.h"
+#include "records/scriptTexts.h"
 #include "services.h"
 #include "view/upgrade/UnlockViews.h"
 
@@ -136,7 +137,7 @@ static void bindTroops(ScriptEngine& scripts) {
         {"getArmyInfoByArmyID", S::getArmyInfoByArmyID},
         {"getBuildingInforByItemID", S::getBuildingInforByItemID},
         {"getDiamondImm", &L::getDiamondImm},
-        {"getHireArmyShopData", [] { return data().hireArmyShop.toJson(); }},
+        {"getHireArmyShopData", [] { return toJson(data().hireArmyShop); }},
         {"getHireQueueInfo", S::getHireQueueInfo},
         {"getResData", S::getResData},
         {"getRescueINfoData", [] { return RescueController::getInstance()->toJson(); }},
@@ -152,7 +153,7 @@ static void bindTroops(ScriptEngine& scripts) {
 }
 
 static void bindWindows(ScriptEngine& scripts) {
-    const auto setTitle = [](Text title) { uiHooks().showTitle(title); };
+    const auto setTitle = [](Text title) { if (PopupBaseView* top = popups()->getCurrentPopupView()) top->setTitleName(title); };
     bindClass<L>(scripts, {"LuaController"}, {
         {"ShowResourceBar", [](bool show) { luaHooks().showResourceBar(show); }},
         {"addPopupInView", [](Node* node) { if (unopened(node)) openPanel(window(node)); }},
@@ -276,6 +277,7 @@ static void bindOthers(ScriptEngine& scripts) {
         {"closeOutside", [](PopupBaseView& view, Node& plate) { view.closeOutside(&plate); }},
         {"closeSelf", &PopupBaseView::closeSelf},
         {"onShown", [](PopupBaseView& view, ScriptFunction heard) { ScriptEngine::getInstance()->setHandler(&view, ScriptEngine::shown, heard); }},
+        {"setTitleName", &PopupBaseView::setTitleName},
     });
     bindClass<void>(scripts, {"cc.Layout"}, {{"load", [](Text name) { return CCBLoadFile(name.c_str()); }}});  // members are found by their names
 }

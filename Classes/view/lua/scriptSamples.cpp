@@ -7,6 +7,7 @@
 #include "engine/scene/director.h"
 #include "records/ActivityEventObj.h"
 #include "records/GlobalData.h"
+#include "records/scriptTexts.h"
 
 constexpr int kTwoDays = 2 * 86400;
 
@@ -83,12 +84,12 @@ static Node* place(Node* page, float x, float y, Node* node = Node::create()) {
 
 static void fillOffer(Node* page) {
     const GoldExchangeItem offer = sampleOffer("3", "7");
-    if (scripts()->checkResValid(offer.popup_image, offer.md5_v3, offer.type)) scripts()->showExchangeSale(page, offer.toString(), "false", "false", "");
+    if (scripts()->checkResValid(offer.popup_image, offer.md5_v3, offer.type)) scripts()->showExchangeSale(page, toString(offer), "false", "false", "");
 }
 
 static void fillGift(Node* page) {
     const GoldExchangeItem gift = sampleOffer("10", "rand");
-    scripts()->showGoldRandView(page, gift.toString(), scripts()->checkResValid(gift.popup_image, gift.md5_v3, gift.type));
+    scripts()->showGoldRandView(page, toString(gift), scripts()->checkResValid(gift.popup_image, gift.md5_v3, gift.type));
 }
 
 static void fillEvent(Node* page) {
@@ -99,11 +100,11 @@ static void fillEvent(Node* page) {
 static void fillCells(Node* page) {
     const GoldExchangeItem offer = sampleOffer("3", "7");
     if (!scripts()->checkResValid(offer.popup_image, offer.md5_v3, offer.type) || !scripts()->checkActLuaValid(sampleEvent())) return;
-    scripts()->createExchangeAdvCell(place(page, 20, 560), offer.toString(), false);
+    scripts()->createExchangeAdvCell(place(page, 20, 560), toString(offer), false);
     place(page, 20, 350, scripts()->createActivityAdCell(sampleEvent()));
     place(page, 20, 150, scripts()->createActivityRwdView(sampleEvent()));
-    scripts()->createExchangeIcon(place(page, 160, 80), offer.toString());
-    scripts()->createExchangeRandIcon(place(page, 320, 80), sampleOffer("10", "rand").toString(), false);
+    scripts()->createExchangeIcon(place(page, 160, 80), toString(offer));
+    scripts()->createExchangeRandIcon(place(page, 320, 80), toString(sampleOffer("10", "rand")), false);
     place(page, 480, 80, scripts()->createActivityListCellSprite(sampleEvent()));
 }
 

@@ -19,6 +19,7 @@
 #include "engine/lua/script.h"
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
+#include "records/scriptTexts.h"
 
 using namespace CCCommonUtils;
 
@@ -66,7 +67,7 @@ std::string scriptServices::getHireQueueInfo() {
 
 std::string scriptServices::getArmyInfoByArmyID(Text id) {
     const auto army = data().armyMap.find(id);
-    return army == data().armyMap.end() ? "" : army->second.toJson();
+    return army == data().armyMap.end() ? "" : toJson(army->second);
 }
 
 std::string scriptServices::getBuildingInforByItemID(int type) {

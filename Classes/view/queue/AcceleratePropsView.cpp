@@ -103,7 +103,10 @@ void AcceleratePropsCell::showItem(const ToolInfo& item) {
     for (auto [number, label] : {std::pair(1, m_showTime1.get()), std::pair(2, m_showTime2.get())}) {  // its size, as "8" and "h"
         const auto part = item.para1Map.find(number);
         label->setString(part == item.para1Map.end() ? "" : part->second);
-        label->setColor(CCCommonUtils::getToolTitleByColor(item.color));
+    }
+    if (!item.para1Map.empty()) {  // the picture steps back, so that the size can be read on it
+        for (auto& picture : m_picNode->getChildren()) picture->setColor({110, 110, 110});
+        m_nameLabel->setString(item.getName() + "  " + CC_SECTOA(item.getSpeedUpSeconds()));
     }
     m_inBtnGoldNum->setString(CC_CMDITOA(int(item.price)));
     m_buyBtn->setEnabled(item.isForSale());

@@ -2,6 +2,7 @@
 #include "AcceleratePropsView.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/ParticleController.h"
+#include "Ext/GUI/TipBubbles.h"
 #include "Ext/GUI/VQSkeleton.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/LocalController.h"
@@ -12,12 +13,15 @@
 #include "controller/QueueController.h"
 #include "controller/SoundController.h"
 #include "controller/ToolController.h"
+#include "controller/buildingFacts.h"
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "queueHooks.h"
 #include "records/GlobalData.h"
 #include "records/VipUtil.h"
+#include "scene/cropscene/DozizedoBaseScene.h"
+#include "scene/cropscene/sceneHooks.h"
 
 static GlobalData& data() { return *GlobalData::shared(); }
 static QueueController* queues() { return QueueController::getInstance(); }
@@ -91,8 +95,7 @@ void BuildQueueCell::setQid(int qid) {
     m_iconNode->removeAllChildren();
     const QueueInfo* queue = queues()->getQueueInfoById(qid);
     if (!queue || !queue->hasJob()) return;
-    const std::string picture = CCCommonUtils::getPropById(std::to_string(buildingIds::typeOf(toInt(queue->key))), "pic");
-    icon(m_iconNode, picture + (data().cityArtSet ? "_" + std::to_string(data().cityArtSet) : "") + ".png", 55);
+    icon(m_iconNode, buildingPicture(buildingIds::typeOf(toInt(queue->key))), 55);
 }
 
 // --- following the queue
@@ -191,6 +194,13 @@ void BuildQueueCell::blinkRent(int rentLeft, float seconds) {
 
 void BuildQueueCell::addIntroTip() {
     if (m_introTip || !queueHooks().openVip || FunBuildController::getInstance()->getMainCityLv() <= 4) return;
+    const PlayerInfo& player = *data().playerInfo;
+    const bool isVip = player.vipEndTime > data().getWorldTime();
+    if (isVip && (player.vipScore <= 0 || VipUtil::getVipLevel(player.vipScore) > 9)) return;
+    AllianceIntroTip* tip = AllianceIntroTip::createAutoAdjust(kTipRight, lang(isVip ? "170350" : "103046"), 360);
+    tip->setPositionX(60);
+    addChild(m_introTip = tip);
+    tip->setAnimationAndPlay(40, 5);
 }
 
 void BuildQueueCell::removeIntroTip() {
@@ -210,7 +220,7 @@ void BuildQueueCell::hideBubble() {
 }
 
 void BuildQueueCell::onGuideShowVipInfo() {
-    const std::string step = queueHooks().guideStep();
+    const std::string step = sceneHooks().guideStep();
     if (step.empty()) return;
     if (const std::string key = CCCommonUtils::getPropById(step, "buildQueueDialog"); !key.empty()) m_vipInfoLabel->setString(lang(key));
     showBubble(3);
@@ -263,9 +273,10 @@ void BuildQueueCell::onTouchEnded(Touch* touch, Event*) {
 }
 
 void BuildQueueCell::tapWorking(int building, Touch* touch) {
+    DozizedoBaseScene* city = DozizedoBaseScene::shown();
     const bool wantsWindow = m_speedupSwitch == kOpensWindow || (m_speedupSwitch == kHasButton && isTouchInside(m_btnSprite, touch));
     if (wantsWindow && !m_isFree) openPanel(AcceleratePropsView::create(AcceleratePropsView::kBuilding, building, m_qid));
-    else queueHooks().showBuilding(building, m_speedupSwitch == kOpensRing && !m_isFree);
+    else if (city) city->onMoveToBuildAndOpen(building, m_speedupSwitch == kOpensRing && !m_isFree ? kMoveAndOpen : kMoveKeepScale, 0.25f, true);
     if (m_isFree) FunBuildController::getInstance()->costCD(building, "", 1, 0);
 }
 

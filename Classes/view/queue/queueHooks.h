@@ -3,22 +3,17 @@
 // what would lead to it isn't shown. Sorted by group and name.
 #include "engine/fwd.h"
 #include <functional>
-#include <string>
 
 struct QueueHooks {
     // alliance
     std::function<void()> offerAlliance;                                       // to a player who is in none
     std::function<float()> territoryDebuff = [] { return 0.f; };               // percent that a fire burns faster
 
-    // city
-    std::function<bool(int building, bool openRing)> showBuilding = [](int, bool) { return false; };  // false: no city is on screen
-
     // HUD
     std::function<Node*()> returnButton = []() -> Node* { return nullptr; };   // for the tutorial to point to
 
-    // quests and tutorial
+    // quests
     std::function<bool(bool otherBuilderWorks)> goToRecommendedQuest = [](bool) { return false; };    // false: there is none
-    std::function<std::string()> guideStep = [] { return std::string(); };     // "": none runs
 
     // reports
     std::function<void(int mainLevel, int playerLevel)> reportHire = [](int, int) {};

@@ -12,7 +12,7 @@
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "engine/scene/actions.h"
-#include "pending.h"
+#include "scene/cropscene/DozizedoScene.h"
 #include "upgradeHooks.h"
 
 using CCCommonUtils::getPropById;
@@ -49,6 +49,7 @@ void BuildListView::bindLayout(const Layout& layout) {
 bool BuildListView::init(int pos) {
     if (!ArcPopupBaseView::init(kSpotAbovePlate, 1) || !load("OptBuildView02", {common(11), common(17)})) return false;
     m_pos = pos;
+    hudRecord().resources = false;
     setModelLayerTouchCallback(live([this](Touch* touch) {
         if (touch->getLocation().distance(touch->getStartLocation()) <= 20 && !isTouchInside(m_upNode, touch)) onCloseView();
     }));
@@ -60,6 +61,7 @@ bool BuildListView::init(int pos) {
 void BuildListView::onShown() {
     PopupViewController::getInstance()->cityBuildIndex = -1;  // afterwards the camera goes back to where it was
     if (std::exchange(m_wasShown, true)) showSite();
+    postNotification("back_Button_Normal");  // it stays in its place when the window opens
     m_initEnded = false;
     m_opening.once(0.5f, [this] { m_initEnded = true; });
     GATrackingController::getInstance()->changeScreen(isInnerBuilding() ? "BlockFnctnl" : "BlockRsrc");
@@ -67,8 +69,8 @@ void BuildListView::onShown() {
 
 // Those that can be built come first. One site is kept for the vehicle factory, and it stands nowhere else.
 static std::vector<int> offeredTypes(int pos) {
-    DozizedoBaseScene* city = DozizedoBaseScene::shown();
-    const bool kept = city && city->getZhuDaoBuild() && pos == city->getCheBuildTileId();
+    auto* city = dynamic_cast<DozizedoScene*>(DozizedoBaseScene::shown());
+    const bool kept = city && pos == city->getCheBuildTileId();
     std::vector<int> types;
     for (const std::string& id : CCCommonUtils::splitString(buildings()->orderBuild(buildings()->getBuildByPos(pos)), ";")) {
         const int type = toInt(id), most = mostOf(type);
@@ -141,7 +143,7 @@ void BuildListView::showPreview() {
 }
 
 void BuildListView::showSite() {
-    if (DozizedoBaseScene* city = DozizedoBaseScene::shown()) city->onMoveToBuildAndOpen(m_pos, kSpotAbovePlate, 0.25f, false);
+    if (DozizedoBaseScene* city = DozizedoBaseScene::shown()) city->onMoveToBuildAndOpen(m_pos, kMoveAboveMenu, 0.25f, false);
 }
 
 void BuildListView::arcButtonClick() {

@@ -46,7 +46,7 @@ bool Show424000TipView::init(int id) {
         setModelLayerTouchCallback(live([this](Touch*) { closeSelf(); }));
         return true;
     }
-    if (!load(thing->layout, {common(11)})) return false;
+    if (!load(thing->layout, {common(11), dozizedo(22), dozizedo(28)})) return false;
     closeOutside(m_sprBG);
     if (thing->isBuilding) initInforBuilding(id);
     else initInforNotBuilding(id);
@@ -82,7 +82,7 @@ void UpgradeUnlockDetailView::bindLayout(const Layout& layout) {
 }
 
 bool UpgradeUnlockDetailView::init(const std::string& id, int mode) {
-    if (id.empty() || !load("UpgradeUnlockDetail", {common(14)})) return false;
+    if (id.empty() || !load("UpgradeUnlockDetail", {common(14), dozizedo(14), dozizedo(22), dozizedo(28)})) return false;
     if (mode == 1) CCLoadSprite::autoDoResourceByCommonIndex(106, this);
     const Size window = Director::getInstance()->getWinSize();
     m_bgNode->setPosition(window.width * 0.5f, window.height * 0.6f);
@@ -102,7 +102,7 @@ void UpgradeUnlockDetailView::showPicture(const std::string& id) {
         return void(icon(m_iconNode, unlockPicture(id), 170));
     }
     Node* soldier = CCCommonUtils::getIcoSoldierSpine(figure);
-    soldier->setPosition(0, -150);
+    soldier->setPosition(0, -125);
     soldier->setScale(0.5f);
     m_iconNode->addChild(soldier);
 }

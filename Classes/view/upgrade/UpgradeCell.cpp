@@ -13,14 +13,14 @@
 #include "controller/buildingFacts.h"
 #include "controller/cityNotices.h"
 #include "engine/base/convert.h"
-#include "pending.h"
 #include "records/GlobalData.h"
+#include "scene/cropscene/DozizedoBaseScene.h"
 #include "upgradeHooks.h"
 #include "view/queue/AcceleratePropsView.h"
 
 using namespace CCCommonUtils;
 
-constexpr Color3B kWhite{255, 255, 255}, kLacking{255, 0, 0}, kHelped{0, 255, 0};
+constexpr Color3B kWhite{255, 255, 255}, kLacking{255, 92, 72}, kHelped{0, 255, 0};  // pure red can't be read on the dark plate
 constexpr int kLastLevelsItem = 200048;
 constexpr int kResearchSite = 6;
 

@@ -13,7 +13,7 @@ constexpr int kRadar = 417000, kWatchtower = 418000, kPrison = 461000;
 constexpr int kAnyProducer = 1;
 
 enum Form { panel = 1, row = 2, both = panel | row };
-enum Style { plain, percent, percentChange, unsignedRow };
+enum Style { plain, percent, percentChange, unsignedRow, inHours };
 enum From { always, ironLevel, stoneLevel };  // of the headquarters
 
 // The value is the building's `para`; the next level's stands in "nextLevelParas" at para - 1.
@@ -104,7 +104,7 @@ Amount hours(const char* title, const std::string& secondsByLevel, int level) {
     const long long now = toInt(part(secondsByLevel, ";", level - 1));
     const std::string next = part(secondsByLevel, ";", level);
     const long long more = next.empty() ? 0 : (toInt(next) - now) / 3600;
-    return {title, std::to_string(now / 3600), std::to_string(now / 3600 + more)};
+    return {title, std::to_string(now / 3600), std::to_string(now / 3600 + more), inHours};
 }
 
 std::vector<Amount> valuesOf(const FunBuildInfo& building, Form form) {
@@ -143,6 +143,7 @@ std::vector<Gain> panelGains(const FunBuildInfo& building) {
     for (const Amount& value : valuesOf(building, panel)) {
         Gain& gain = gains.emplace_back(lang(value.title), getShortNumStr(value.now, false) + (value.style == percent ? "%" : ""));
         if (value.next) gain.change = getShortNumStr(getDiffStr(value.now, *value.next, false), true) + (changesInPercent(value) ? "%" : "");
+        if (value.style == inHours) gain.now = lang("500000003", gain.now);
     }
     return gains;
 }
@@ -190,8 +191,5 @@ std::vector<std::string> nextUnlocks(const FunBuildInfo& building) {
 
 std::string nextLevelHint(const FunBuildInfo& building) {
     if (makesUnits(building.type)) return nextUnit(building).value_or(NextUnit()).hint;
-    if (building.type != kRadar) return lang(building.tip);
-    // The bare value says nothing: it gets the title of its column in the table of all levels.
-    const std::string title = lang(part(part(building.information, "|", 0), ";", 1)), value = building.getInfomationByLv(building.level + 1);
-    return title.empty() || value.empty() ? value : title + ": " + value;
+    return building.type == kRadar ? building.getInfomationByLv(building.level + 1) : lang(building.tip);
 }

@@ -46,6 +46,9 @@ bool UpgradeWindow::initWindow(const Style& style, int buildId, int pos) {
     m_style = style;
     m_buildId = buildId;
     m_pos = pos;
+    hudRecord().resources = false;  // the rows tell of them
+    hudRecord().gold = true;
+    hudRecord().popupPlaces = true;
     m_scrollView = ScrollView::create(m_infoList->getContentSize());
     m_scrollView->setDirection(ScrollView::vertical);
     m_scrollView->setDelegate(this);

@@ -27,11 +27,10 @@ end
 function panels.page(name, title, build)
     forgetClosed()
     return panels.make(name, function(members, view)
-        L:setTitleName(ui.text(title))
         if ScriptPanels[view] then return ScriptPanels[view]() end
         ScriptPanels[view] = build(members)
         ui.every(members.root, 0.5, ScriptPanels[view])
-    end)
+    end):setTitleName(ui.text(title))
 end
 
 -- Answers how many windows have heard it.

@@ -1,0 +1,185 @@
+#include "FunBuildView.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/TipsView.h"
+#include "MoveBuildView.h"
+#include "buildingTexts.h"
+#include "controller/FunBuildController.h"
+#include "controller/QueueController.h"
+#include "controller/ToolController.h"
+#include "engine/scene/actions.h"
+#include "records/GlobalData.h"
+#include "view/upgrade/BuildMoreInfoView.h"
+
+static QueueController* queues() { return QueueController::getInstance(); }
+
+namespace {
+class BuildResCell : public Node, public LayoutView {
+public:
+    static constexpr float kHeight = 52;
+    static BuildResCell* create(const BuildingFact& fact) { return make<BuildResCell>(fact); }
+    using Node::init;
+    bool init(const BuildingFact& fact) {
+        if (!load("ResCell02")) return false;
+        m_help = fact.help;
+        m_helpBtn->setVisible(fact.help);
+        icon(m_picNode, fact.icon, 40);
+        m_nameLabel->setString(fact.name);
+        m_nameLabel->setMaxScaleXByWidth(fact.value.empty() ? 530 : 250);
+        m_valueLabel->setString(fact.value);
+        if (fact.tone != BuildingFact::plain) m_valueLabel->setColor(fact.tone == BuildingFact::good ? kGoodColor : kBadColor);
+        m_addLabel->setString(fact.bonus);
+        m_addLabel->setPositionX(m_valueLabel->boundingBox().getMaxX() + 6);
+        return true;
+    }
+
+private:
+    void bindLayout(const Layout& layout) override {
+        using W = BuildResCell;
+        static constexpr Binding<W> table[] = {
+            {"m_picNode", &W::m_picNode},   {"m_nameLabel", &W::m_nameLabel}, {"m_valueLabel", &W::m_valueLabel},
+            {"m_addLabel", &W::m_addLabel}, {"m_helpBtn", &W::m_helpBtn},     {"onHelpBtnClick", &W::onHelpBtnClick},
+        };
+        layout.bind(*this, table);
+    }
+    void onHelpBtnClick() { openDialog(TipsView::create(lang(m_help))); }
+
+    const char* m_help = nullptr;
+    CCSafeObject<Node> m_picNode, m_helpBtn;
+    CCSafeObject<CCLabelVQ> m_nameLabel, m_valueLabel, m_addLabel;
+};
+
+struct CancelTexts {
+    const char *button, *question, *tooLate;
+};
+CancelTexts cancelTexts(const QueueInfo& queue, const FunBuildInfo& building) {
+    constexpr int kTraps = 2;
+    if (queue.type == queueTypes::kBuilding) return building.level == 0 ? CancelTexts{"135002", "135007", "103679"} : CancelTexts{"135000", "135005", "103679"};
+    if (queue.type == queueTypes::kResearch) return {"135003", "135008", "102289"};
+    if (queue.type == queueTypes::kHealing) return {"135004", "135009", "103677"};
+    if (queue.type == kTraps) return {"135002", "135007", "103675"};
+    return {"135001", "135006", queueTypes::trains(queue.type) ? "103673" : ""};
+}
+
+// The building's own job, else what it makes. At the institute research comes first.
+const QueueInfo* jobOf(const FunBuildInfo& building) {
+    constexpr int keepTheirJobs[] = {buildingTypes::kForge, buildingTypes::kWorkshop, buildingTypes::kRescue};
+    const QueueInfo* own = queues()->getQueueInfoById(queues()->getQueueQidByKey(std::to_string(building.buildKey)));
+    if (std::ranges::count(keepTheirJobs, building.type)) return own;
+    const QueueInfo* making = queues()->getQueueInfoById(queues()->getMinTimeQidByType(queueTypes::ofBuilding(building.type)));
+    if (making && !making->isBusy(GlobalData::shared()->getWorldTime())) making = nullptr;
+    return making && (!own || building.type == buildingTypes::kResearch) ? making : own;
+}
+}
+
+void FunBuildView::bindLayout(const Layout& layout) {
+    using W = FunBuildView;
+    static constexpr Binding<W> table[] = {
+        {"m_mainNode", &W::m_mainNode},     {"m_infoList", &W::m_infoList},         {"m_moreNode", &W::m_moreNode},         {"m_destroyNode", &W::m_destroyNode},
+        {"m_instantBtn", &W::m_instantBtn}, {"m_btnMsgLabel", &W::m_btnMsgLabel},   {"m_lvLabel", &W::m_lvLabel},           {"m_nameLabel", &W::m_nameLabel},
+        {"m_titleLabel", &W::m_titleLabel}, {"m_nextMsgLabel", &W::m_nextMsgLabel}, {"m_requestLabel", &W::m_requestLabel}, {"m_upBtnMsgLabel", &W::m_upBtnMsgLabel},
+        {"onMoreClick", &W::onMoreClick},   {"onDestroyClick", &W::onDestroyClick},
+    };
+    layout.bind(*this, table);
+}
+
+const FunBuildInfo* FunBuildView::building() const { return FunBuildController::getInstance()->getFunbuildById(m_buildingId); }
+
+bool FunBuildView::init(int buildingId) {
+    if (!ArcPopupBaseView::init(5, 1) || !load("ResBuildView02", {common(11)})) return false;
+    m_buildingId = buildingId;
+    m_upBtnMsgLabel->setString(lang("102105"));
+    m_titleLabel->setString(lang("170636"));
+    showAction();
+    const FunBuildInfo* record = building();
+    m_moreNode->setVisible(record);
+    if (!record) return true;
+    m_nameLabel->setString(lang(record->name));
+    m_lvLabel->setString(levelText(*record));
+    m_nextMsgLabel->setString(lang(record->description));
+    if (record->type == 404000) m_requestLabel->setString(lang("102497"));
+    showFacts();
+    if (record->type == buildingTypes::kFoodShop) m_tick.every(1, [this] { showFacts(); });
+    m_mainNode->setCascadeOpacityEnabled(true);
+    m_mainNode->setOpacity(0);
+    m_mainNode->runAction(FadeIn::create(0.5f));
+    return true;
+}
+
+void FunBuildView::showFacts() {
+    const FunBuildInfo* record = building();
+    if (!record) return;
+    const Size room = m_infoList->getContentSize();
+    m_infoList->removeAllChildren();
+    if (const std::string note = buildingNote(record->type); !note.empty()) {
+        CCLabelVQ* label = CCLabelVQ::create(note, 24, {480, 0}, TextHAlignment::center);
+        label->setAnchorPoint(kAnchorMiddle);
+        label->setPosition(Vec2(room) / 2);
+        return m_infoList->addChild(label);
+    }
+    const std::vector<BuildingFact> facts = detailsOf(*record);
+    const float height = facts.size() * BuildResCell::kHeight;
+    ScrollView* list = ScrollView::create(room);
+    list->setDirection(ScrollView::vertical);
+    list->setContentSize({room.width, height});
+    for (size_t i = 0; i < facts.size(); ++i) {
+        BuildResCell* cell = BuildResCell::create(facts[i]);
+        cell->setPositionY(height - (i + 0.5f) * BuildResCell::kHeight);
+        list->addChild(cell);
+    }
+    list->setContentOffset({0, room.height - height});
+    list->setTouchEnabled(height > room.height);
+    m_infoList->addChild(list);
+}
+
+void FunBuildView::showAction() {
+    const FunBuildInfo* record = building();
+    const QueueInfo* job = record ? jobOf(*record) : nullptr;
+    const bool isIdle = record && record->state == buildingState::idle;
+    if (!record || record->type == buildingTypes::kHireCamp) m_action = Action::none;
+    else if (job && job->isBusy(GlobalData::shared()->getWorldTime())) m_action = Action::cancel;
+    else if (record->num > 1 && record->type != buildingTypes::kResourceStore) m_action = Action::demolish;
+    else if (record->type == buildingTypes::kMain && isIdle && ToolController::getInstance()->getToolInfoById(MoveBuildView::kPermit).price > 0) m_action = Action::move;
+    else m_action = Action::none;
+
+    m_cancelQid = job ? job->qid : QUEUE_NONE;
+    m_cancelKey = job ? job->key : "";
+    m_destroyNode->setVisible(m_action != Action::none);
+    m_moreNode->setPositionX(m_action == Action::none ? 0 : 150);
+    m_instantBtn->setEnabled(m_action != Action::demolish || isIdle);
+    if (m_action == Action::move) CCCommonUtils::setButtonSprite(m_instantBtn, "btn_blue.png");
+    m_btnMsgLabel->setString(lang(m_action == Action::cancel ? cancelTexts(*job, *record).button : m_action == Action::move ? "104082" : "102121"));
+}
+
+// The job may end between two taps; then the player is told, and the button becomes what fits now.
+bool FunBuildView::isStillWorking() {
+    const QueueInfo* job = queues()->getQueueInfoById(m_cancelQid);
+    if (job && job->key == m_cancelKey && job->isBusy(GlobalData::shared()->getWorldTime())) return true;
+    if (const char* hint = job && building() ? cancelTexts(*job, *building()).tooLate : ""; *hint) CCCommonUtils::flyHint("", "", lang(hint), 1);
+    showAction();
+    return false;
+}
+
+void FunBuildView::askToCancel() {
+    if (!isStillWorking()) return;
+    ask(cancelTexts(*queues()->getQueueInfoById(m_cancelQid), *building()).question, [this] {
+        if (isStillWorking()) ask("102195", [this] {
+            if (!isStillWorking()) return;
+            queues()->startCancelQueue(m_cancelQid);
+            closeSelf();
+        });
+    });
+}
+
+void FunBuildView::onDestroyClick() {
+    if (!building()) return;
+    if (m_action == Action::cancel) askToCancel();
+    else if (m_action == Action::move) {
+        PopupViewController::getInstance()->removeAllPopupView();
+        FunBuildController::getInstance()->OpenMoveBuild();
+    } else ask("102182", [this] {
+        if (FunBuildController::getInstance()->startDestroyBuild(m_buildingId)) PopupViewController::getInstance()->removeAllPopupView();
+    });
+}
+
+void FunBuildView::onMoreClick() { openDialog(BuildMoreInfoView::create(m_buildingId)); }

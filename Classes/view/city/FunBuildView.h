@@ -1,0 +1,34 @@
+#pragma once
+// What a building is and gives, below the building itself. One button shows all its levels; the other stops its work, tears it down or,
+// at the headquarters, begins to move buildings. A panel.
+#include "Ext/GUI/WindowKit.h"
+
+class FunBuildInfo;
+
+class FunBuildView : public ArcPopupBaseView {
+public:
+    static FunBuildView* create(int buildingId) { return make<FunBuildView>(buildingId); }
+    using ArcPopupBaseView::init;
+    bool init(int buildingId);
+
+private:
+    enum class Action { none, cancel, demolish, move };
+    void bindLayout(const Layout& layout) override;
+    const FunBuildInfo* building() const;
+    void showFacts();
+    void showAction();
+    bool isStillWorking();
+    void askToCancel();
+    void onDestroyClick();
+    void onMoreClick();
+
+    int m_buildingId = 0;
+    int m_cancelQid = 0;                     // of the job that the button stops
+    std::string m_cancelKey;
+    Action m_action = Action::none;
+
+    CCSafeObject<Node> m_mainNode, m_infoList, m_moreNode, m_destroyNode;
+    CCSafeObject<ControlButton> m_instantBtn;
+    CCSafeObject<CCLabelVQ> m_btnMsgLabel, m_upBtnMsgLabel, m_lvLabel, m_nameLabel, m_nextMsgLabel, m_requestLabel, m_titleLabel;
+    Timer m_tick{this};
+};

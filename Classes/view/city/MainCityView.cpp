@@ -1,0 +1,289 @@
+#include "MainCityView.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/touchTests.h"
+#include "Ext/utils/utilHooks.h"
+#include "buildingTexts.h"
+#include "controller/FunBuildController.h"
+#include "controller/cityHooks.h"
+#include "controller/cityNotices.h"
+#include "engine/base/convert.h"
+#include "records/GlobalData.h"
+#include "scene/cropscene/DozizedoBaseScene.h"
+#include <ranges>
+
+using namespace CCCommonUtils;
+using Text = CCSafeObject<CCLabelVQ>;
+
+static FunBuildController* buildings() { return FunBuildController::getInstance(); }
+static std::string perHour(double amount) { return CC_CMDITOA(saturated(amount)) + "/h"; }
+static void putAfter(Node* label, Node* first, float gap = 4) { label->setPositionX(first->boundingBox().getMaxX() + gap); }
+static void putBefore(Node* label, Node* last) { label->setPositionX(last->boundingBox().getMinX() - 4 - label->boundingBox().size.width); }
+
+static void goToBuilding(int id) {
+    DozizedoBaseScene* city = DozizedoBaseScene::shown();
+    if (!city || !city->hasActor(id)) return;
+    city->onMoveToBuildAndPlay(id, true);
+    PopupViewController::getInstance()->removeAllPopupView();
+}
+
+namespace {
+int hourlyOf(const FunBuildInfo& mine) { return mine.paraTexts.contains(1) ? toInt(mine.paraTexts.at(1)) : 0; }
+bool isBoosted(const FunBuildInfo& mine) { return mine.effectTime - GlobalData::shared()->getWorldTime() >= 1; }
+
+// Of one resource, by the hour.
+struct Production {
+    explicit Production(int resource) {
+        for (auto& row : buildingTypes::producers)
+            if (row.resource == resource && resource >= 0) producer = row;
+        if (!producer.type) return;
+        base = buildings()->getHourlyOutPut(resource);
+        percent = getEffectValueByNum(producer.effect);
+        for (auto& [id, record] : GlobalData::shared()->buildingMap) {
+            if (record.type != producer.type) continue;
+            mines.push_back(&record);
+            if (isBoosted(record)) boost += std::floor(hourlyOf(record) * (100 + percent) / 100);
+        }
+        std::ranges::stable_sort(mines, std::greater(), &FunBuildInfo::level);
+    }
+    double bonus() const { return std::trunc(boost + base * percent / 100); }
+
+    buildingTypes::Producer producer{};
+    double base = 0, percent = 0, boost = 0;
+    std::vector<const FunBuildInfo*> mines;  // the highest first
+};
+
+// A row that answers a tap and lets a drag go to its list.
+class TappedRow : public CCVQTouchNode, public LayoutView {
+protected:
+    bool loadRow(const char* layout) {
+        setSwallowsTouches(false);
+        setTouchClick(true);
+        setTouchEnabled(true);
+        return load(layout);
+    }
+    bool onTouchBegan(Touch* touch, Event*) override {
+        Node* list = getParent();
+        while (list && !dynamic_cast<ScrollView*>(list)) list = list->getParent();
+        return isTouchInside(this, touch) && isTouchInside(list, touch);
+    }
+};
+
+class ResInfoCell : public TappedRow {
+public:
+    static ResInfoCell* create(int resource, int buildingId) { return make<ResInfoCell>(resource, buildingId); }
+    using TappedRow::init;
+    bool init(int resource, int buildingId) {
+        if (!loadRow("ResInfoCell")) return false;
+        m_resource = resource;
+        m_buildingId = buildingId;
+        icon(m_iconNode, getResourceIconByType(resource), 80);
+        m_info1TitleLabel->setString(lang("102134", getResourceNameByType(resource)));
+        m_lockNameLabel->setString(getResourceNameByType(resource));
+        m_observers.on(cityNotices::kResources, [this] { updateInfo(); });
+        updateInfo();
+        return true;
+    }
+
+private:
+    void bindLayout(const Layout& layout) override {
+        using W = ResInfoCell;
+        static constexpr Binding<W> table[] = {
+            {"m_iconNode", &W::m_iconNode},     {"m_info1Node", &W::m_info1Node},   {"m_info2Node", &W::m_info2Node},   {"m_info3Node", &W::m_info3Node},
+            {"m_info1Label", &W::m_info1Label}, {"m_info3Label", &W::m_info3Label}, {"m_info4Label", &W::m_info4Label}, {"m_info5Label", &W::m_info5Label},
+            {"m_info6Label", &W::m_info6Label}, {"m_info7Label", &W::m_info7Label}, {"m_lockNode", &W::m_lockNode},     {"m_moreBtn", &W::m_moreBtn},
+            {"m_info1TitleLabel", &W::m_info1TitleLabel}, {"m_lockNameLabel", &W::m_lockNameLabel}, {"m_lockInfoLabel", &W::m_lockInfoLabel},
+            {"onClickMoreBtn", &W::onClickMoreBtn},
+        };
+        layout.bind(*this, table);
+    }
+
+    void updateInfo() {
+        constexpr int kStone = 1, kIron = 2, kFood = 3;
+        const int opens = m_resource == kStone ? buildings()->getStoneOpenLv() : m_resource == kIron ? buildings()->getIronOpenLv() : 0;
+        const bool isOpen = buildings()->getMainCityLv() >= opens;
+        m_lockNode->setVisible(!isOpen);
+        m_lockInfoLabel->setString(lang("102299", opens));
+        m_info1Node->setVisible(isOpen);
+        m_moreBtn->setVisible(isOpen);
+
+        auto show = [](CCLabelVQ* figure, CCLabelVQ* unit, double amount) {
+            figure->setString(CC_CMDITOA(saturated(amount)));
+            unit->setString("/h");
+            putAfter(unit, figure);
+        };
+        const Production made(m_resource);
+        const double income = made.base + made.bonus(), upKeep = cityHooks().upKeep();
+        show(m_info1Label, m_info3Label, income);
+        if (m_resource != kFood) return;
+        show(m_info4Label, m_info5Label, upKeep);
+        show(m_info6Label, m_info7Label, income - upKeep);
+        m_info6Label->setColor(income < upKeep ? kBadColor : kGoodColor);
+        m_info1Node->setPositionY(15);
+        m_info2Node->setVisible(true);
+        m_info3Node->setVisible(true);
+    }
+
+    void onTouchEnded(Touch* touch, Event*) override {
+        const int diner = buildings()->getMaxLvBuildByType(buildingTypes::kFoodShop);
+        if (diner && m_info2Node->isVisible() && isTouchInside(m_info4Label, touch)) goToBuilding(diner);
+        else if (!m_lockNode->isVisible()) onClickMoreBtn();
+    }
+    void onClickMoreBtn() { openPanel(MainCityMoreView::create(m_buildingId, m_resource)); }
+
+    int m_resource = 0, m_buildingId = 0;
+    CCSafeObject<Node> m_iconNode, m_info1Node, m_info2Node, m_info3Node, m_lockNode, m_moreBtn;
+    Text m_info1TitleLabel, m_info1Label, m_info3Label, m_info4Label, m_info5Label, m_info6Label, m_info7Label, m_lockNameLabel, m_lockInfoLabel;
+    Observers m_observers{this};
+};
+
+class TmpBuildCell : public TappedRow {
+public:
+    static TmpBuildCell* create(const FunBuildInfo& mine, double percent) { return make<TmpBuildCell>(mine, percent); }
+    using TappedRow::init;
+    bool init(const FunBuildInfo& mine, double percent) {
+        if (!loadRow("TmpBuildCell")) return false;
+        m_buildingId = mine.buildKey;
+        m_iconNode->addChild(CCLoadSprite::createSprite(mine.pic + "_circle.png"));
+        const bool grows = mine.state != buildingState::idle && mine.state != buildingState::demolishing;
+        m_upNode->setVisible(grows);
+        m_normalNode->setVisible(!grows);
+        if (grows) showGrowth(mine);
+        else showOutput(mine, percent);
+        return true;
+    }
+
+private:
+    void bindLayout(const Layout& layout) override {
+        using W = TmpBuildCell;
+        static constexpr Binding<W> table[] = {
+            {"m_normalNode", &W::m_normalNode}, {"m_upNode", &W::m_upNode},           {"m_iconNode", &W::m_iconNode},           {"m_lvLabel", &W::m_lvLabel},
+            {"m_valueLabel", &W::m_valueLabel}, {"m_addHLabel", &W::m_addHLabel},     {"m_valueAddLabel", &W::m_valueAddLabel}, {"m_curLvLabel", &W::m_curLvLabel},
+            {"m_nextLvLabel", &W::m_nextLvLabel}, {"m_curValueLabel", &W::m_curValueLabel}, {"m_nextValueLabel", &W::m_nextValueLabel},
+        };
+        layout.bind(*this, table);
+    }
+
+    void showGrowth(const FunBuildInfo& mine) {
+        const std::vector<std::string> next = splitString(mine.nextLevelParas, ",");
+        m_curLvLabel->setString(lang("102272", mine.level));
+        m_nextLvLabel->setString("->" + lang("102272", mine.level + 1));
+        m_curValueLabel->setString(CC_CMDITOA(hourlyOf(mine)));
+        m_nextValueLabel->setString(next.empty() ? "" : "->" + CC_CMDITOA(toInt(next[0])));
+        Sprite* arrow = setSpriteMaxSize(CCLoadSprite::createSprite("icon_build_up_2.png"), 60);
+        arrow->setPositionX(-70);
+        m_iconNode->addChild(arrow);
+    }
+
+    void showOutput(const FunBuildInfo& mine, double percent) {
+        const long long hourly = hourlyOf(mine) * (isBoosted(mine) ? 2LL : 1), bonus = saturated(hourly * percent / 100);
+        m_lvLabel->setString(lang("102272", mine.level));
+        m_valueLabel->setString(CC_CMDITOA(hourly));
+        m_valueAddLabel->setString(bonus > 0 ? "+" + CC_CMDITOA(bonus) : "");
+        m_addHLabel->setString("/h");
+        putBefore(m_valueAddLabel, m_addHLabel);
+        putBefore(m_valueLabel, m_valueAddLabel);
+        if (!isBoosted(mine)) return;
+        m_valueLabel->setColor(m_lvLabel->getColor());
+        Sprite* glow = CCLoadSprite::createSprite("Gain_1.png");
+        glow->setScale(2);
+        glow->setOpacity(175);
+        m_iconNode->addChild(glow);
+        makeEffectSpr(glow, "Gain_%d.png", 16, 0.1f);
+    }
+
+    void onTouchEnded(Touch*, Event*) override { goToBuilding(m_buildingId); }
+
+    int m_buildingId = 0;
+    CCSafeObject<Node> m_normalNode, m_upNode, m_iconNode;
+    Text m_lvLabel, m_valueLabel, m_valueAddLabel, m_addHLabel, m_curLvLabel, m_nextLvLabel, m_curValueLabel, m_nextValueLabel;
+};
+
+// The sum, and its parts.
+class TmpBuildUpCell : public Node, public LayoutView {
+public:
+    static TmpBuildUpCell* create(const Production& made) { return make<TmpBuildUpCell>(made); }
+    using Node::init;
+    bool init(const Production& made) {
+        if (!load("TmpBuildUpCell")) return false;
+        const int resource = made.producer.resource;
+        if (Node* holder = m_layout.find("m_iconNode")) icon(holder, "touming_" + getResourceIconByType(resource), 96);
+        label("m_nameLabel", lang("102134", getResourceNameByType(resource)));
+        label("m_valueLabel", perHour(made.base + made.bonus()));
+        putAfter(label("m_LabelNum1", perHour(made.base)), label("m_Label1", lang("102304")), 10);
+        putAfter(label("m_LabelNum2", perHour(made.bonus())), label("m_Label2", lang("102190")), 10);
+
+        const double vip = getVipEffectValueByNum(made.producer.effect), skills = utilHooks().generalEffect(made.producer.effect);
+        const std::pair<const char*, double> sources[] = {
+            {"102189", made.base * vip / 100}, {"102175", made.base * (made.percent - vip - skills) / 100}, {"500000014", made.base * skills / 100}, {"102300", made.boost},
+        };
+        int row = 0;
+        for (auto [name, amount] : sources) {
+            const std::string number = std::to_string(++row);
+            label("m_msg1Label" + number, lang(name));
+            label("m_msg2Label" + number, perHour(amount));
+            if (Node* bar = m_layout.find("m_bar" + number)) bar->setScaleX(made.bonus() > 0 ? float(std::clamp(amount / made.bonus(), 0., 1.)) : 0);
+        }
+        return true;
+    }
+
+private:
+    void bindLayout(const Layout& layout) override { m_layout = layout; }
+    CCLabelVQ* label(const std::string& name, const std::string& text) {
+        CCLabelVQ* found = dynamic_cast<CCLabelVQ*>(m_layout.find(name));
+        if (!found) found = CCLabelVQ::create();
+        found->setString(text);
+        return found;
+    }
+    Layout m_layout;
+};
+}
+
+void ProductionPanel::bindLayout(const Layout& layout) {
+    static constexpr Binding<ProductionPanel> table[] = {{"m_infoList", &ProductionPanel::m_infoList}};
+    layout.bind(*this, table);
+}
+
+bool ProductionPanel::initPanel(int buildingId) {
+    m_buildingId = buildingId;
+    buildings()->updateAllOutPut();
+    return load("MainCityMoreView", {common(18)});
+}
+
+void ProductionPanel::onShown() {
+    const FunBuildInfo* record = buildings()->getFunbuildById(m_buildingId);
+    setTitleName(record ? lang(record->name) + " " + levelText(*record) : "");
+}
+
+void ProductionPanel::showRows(const std::vector<Node*>& rows) {
+    const Size room = m_infoList->getContentSize();
+    ScrollView* list = ScrollView::create(room);
+    list->setDirection(ScrollView::vertical);
+    float height = 0;
+    for (Node* row : rows | std::views::reverse) {
+        row->setPosition((room.width - row->getContentSize().width) / 2, height);
+        height += row->getContentSize().height;
+        list->addChild(row);
+    }
+    list->setContentSize({room.width, height});
+    list->setContentOffset({0, room.height - height});
+    list->setTouchEnabled(height > room.height);
+    m_infoList->addChild(list);
+}
+
+bool MainCityView::init(int buildingId) {
+    if (!initPanel(buildingId)) return false;
+    std::vector<Node*> rows;
+    for (int resource : {0, 3, 2, 1}) rows.push_back(ResInfoCell::create(resource, buildingId));
+    showRows(rows);
+    return true;
+}
+
+bool MainCityMoreView::init(int buildingId, int resource) {
+    if (!initPanel(buildingId)) return false;
+    const Production made(resource);
+    std::vector<Node*> rows{TmpBuildUpCell::create(made)};
+    for (const FunBuildInfo* mine : made.mines) rows.push_back(TmpBuildCell::create(*mine, made.percent));
+    showRows(rows);
+    return true;
+}

@@ -1,0 +1,34 @@
+#pragma once
+// What the city makes in an hour. Both are panels.
+#include "Ext/GUI/WindowKit.h"
+
+// Rows from the top of the layout that both use.
+class ProductionPanel : public PopupBaseView {
+public:
+    void onShown() override;
+
+protected:
+    bool initPanel(int buildingId);
+    void showRows(const std::vector<Node*>& rows);
+    int m_buildingId = 0;
+
+private:
+    void bindLayout(const Layout& layout) override;
+    CCSafeObject<Node> m_infoList;
+};
+
+// A row for each resource.
+class MainCityView : public ProductionPanel {
+public:
+    static MainCityView* create(int buildingId) { return make<MainCityView>(buildingId); }
+    using PopupBaseView::init;
+    bool init(int buildingId);
+};
+
+// One resource: where the bonus comes from, and each building that makes it.
+class MainCityMoreView : public ProductionPanel {
+public:
+    static MainCityMoreView* create(int buildingId, int resource) { return make<MainCityMoreView>(buildingId, resource); }
+    using PopupBaseView::init;
+    bool init(int buildingId, int resource);
+};

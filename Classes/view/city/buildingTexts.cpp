@@ -1,0 +1,173 @@
+#include "buildingTexts.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/QJCommonUtils.h"
+#include "controller/FoodShopController.h"
+#include "controller/FunBuildController.h"
+#include "controller/buildingFacts.h"
+#include "controller/cityHooks.h"
+#include "engine/base/convert.h"
+#include "records/GlobalData.h"
+
+using namespace CCCommonUtils;
+using Building = const FunBuildInfo&;
+using Facts = std::vector<BuildingFact>;
+
+static FunBuildController* buildings() { return FunBuildController::getInstance(); }
+static float effect(int number) { return getEffectValueByNum(number); }
+static std::string paraText(Building b, int number) { return b.paraTexts.contains(number) ? b.paraTexts.at(number) : "0"; }
+static int para(Building b, int number) { return toInt(paraText(b, number)); }
+static std::string plus(double amount) { return "+" + CC_CMDITOA(saturated(amount)); }
+static std::string percent(const std::string& number) { return lang("102205", number); }
+
+std::string levelText(Building b) { return lang("102272", b.level) + (b.level >= maxBuildLevel(b.type) ? lang("102183") : ""); }
+
+static BuildingFact figure(const char* name, long long value, std::string bonus = "", const char* help = nullptr) {
+    return {lang(name), CC_CMDITOA(value), std::move(bonus), help};
+}
+static BuildingFact of(int resource, BuildingFact fact) {
+    fact.icon = getResourceIconByType(resource);
+    return fact;
+}
+
+// Of all buildings of a type together.
+static int capacity(int type) {
+    int sum = 0;
+    for (auto& [id, building] : GlobalData::shared()->buildingMap)
+        if (building.type == type) sum += para(building, 1);
+    return sum;
+}
+
+// Cells of a row of "information"; row 0 is the header.
+static std::vector<std::string> cells(Building b, int row) {
+    const std::vector<std::string> rows = splitString(b.information, "|");
+    return row >= 0 && row < int(rows.size()) ? splitString(rows[row], ";") : std::vector<std::string>();
+}
+
+static Facts depot(Building b) {
+    const int level = buildings()->getMainCityLv();
+    const struct { int resource, para, opens; } kept[] = {{0, 1, 0}, {3, 4, 0}, {2, 3, buildings()->getIronOpenLv()}, {1, 2, buildings()->getStoneOpenLv()}};
+    Facts facts;
+    for (auto& row : kept) {
+        const double amount = para(b, row.para), more = (amount + int(effect(72))) * (100. + effect(38)) / 100 - amount;
+        if (level >= row.opens) facts.push_back(of(row.resource, {getResourceNameByType(row.resource), CC_CMDITOA(int(amount)), plus(more)}));
+    }
+    return facts;
+}
+
+static Facts tower(Building b) {
+    const std::vector<std::string> values = cells(b, b.level);
+    auto value = [&](size_t cell) {
+        const auto parts = splitString(cell < values.size() ? values[cell] : "", ",");
+        return parts.size() == 2 ? lang(parts[0], CC_CMDITOA(toInt(parts[1]))) : "";
+    };
+    return {{lang("102259"), value(1), "", nullptr, "attack_icon.png"}, {lang("102260"), value(2), "", nullptr, "attack_icon.png"}};
+}
+
+static Facts mine(Building b) {
+    const auto* producer = buildingTypes::producer(b.type);
+    const int resource = b.type == buildingTypes::kSteelPlant ? 4 : producer->resource < 0 ? 22 : producer->resource;
+    const long long times = b.effectTime > GlobalData::shared()->getWorldTime() ? 2 : 1;
+    const long long hourly = times * para(b, 1), more = producer && producer->effect ? saturated(hourly * double(effect(producer->effect)) / 100) : 0;
+    const long long store = para(b, 2);  // a boost fills it sooner, but makes it no larger
+    return {of(resource, figure("102122", hourly, more > 0 ? plus(more) : "")), of(resource, figure("102123", store, plus(store * double(effect(132)) / 100), "102111"))};
+}
+
+static Facts hospital(Building b) {
+    const int beds = capacity(b.type), more = int(beds + effect(73));
+    const int all = int(int(more * (100. + effect(57)) / 100) * (100. + effect(29)) / 100);
+    return {figure("102215", para(b, 1)), figure("102217", beds, plus(all - beds), "102165")};
+}
+
+static Facts logistics(Building b) {
+    const int marchSize = int((buildings()->getBaseMarchSize() + para(b, 1) + effect(56)) * (100. + effect(8)) / 100);
+    return {figure("102228", para(b, 1), plus(marchSize - para(b, 1)))};
+}
+
+static Facts rescue(Building b) {
+    auto share = [&](const char* name, int number, int bonus) {
+        return BuildingFact{lang(name), percent(paraText(b, number)), "+" + percent(format("%.f", effect(bonus))), "102166"};
+    };
+    const int places = para(b, 1);
+    return {figure("102215", places, plus(int((places + effect(254)) * (effect(254) / 100 + 1)) - places)), share("190031", 2, 256), share("190032", 3, 257),
+            share("190033", 4, 258)};
+}
+
+static Facts diner(Building b) {
+    const FoodShopController* shop = FoodShopController::getInstance();
+    const int upKeep = int(cityHooks().upKeep());
+    BuildingFact eaten = of(3, figure("78000003", upKeep));
+    eaten.tone = shop->isInState() ? BuildingFact::good : BuildingFact::bad;
+    const BuildingFact state = shop->isInState() ? BuildingFact{lang("78000004"), CC_SECTOA(shop->getCountDownTime())} : figure("78000005", std::max(0, upKeep - b.para1));
+    return {eaten, of(3, state), of(3, figure("78000025", b.levelInfoValue))};
+}
+
+// What the nearest level that opens something opens: "open_arms" is "4;107001|7;107002,107102".
+static Facts nextUnits(Building b) {
+    Facts facts;
+    int nearest = b.type == buildingTypes::kHireCamp ? INT_MAX : 31;
+    for (auto& entry : splitString(b.openArms, "|")) {
+        const auto parts = splitString(entry, ";");
+        if (parts.size() != 2 || toInt(parts[0]) <= b.level || toInt(parts[0]) >= nearest) continue;
+        nearest = toInt(parts[0]);
+        facts.clear();
+        for (auto& id : splitString(parts[1], ",")) {
+            const std::string name = b.type == buildingTypes::kMissiles ? lang(QJCommonUtils::getMissilePropById(id, "name")) : getNameById(id);
+            if (!name.empty()) facts.push_back({lang("102262", nearest, name)});
+        }
+    }
+    return facts;
+}
+
+static Facts wishes(Building b) {
+    const std::vector<std::string> names = cells(b, 0), values = cells(b, b.level);
+    if (names.size() < 6 || values.size() < 6) return {};
+    constexpr int resources[] = {0, 3, 2, 1};
+    Facts facts;
+    for (int cell = 1; cell <= 5; ++cell) {
+        const auto parts = splitString(values[cell], ",");
+        const BuildingFact fact = figure(names[cell].c_str(), parts.size() > 1 ? toInt(parts[1]) : 0);
+        facts.push_back(cell < 5 ? of(resources[cell - 1], fact) : fact);
+    }
+    return facts;
+}
+
+constexpr struct { int type; Facts (*facts)(Building); } kinds[] = {
+    {401000, [](Building b) -> Facts {
+         return {figure("102219", para(b, 1), plus(effect(140))), {lang("102220"), percent(paraText(b, 2)), "-" + CC_CMDITOA(int(effect(139))) + "%", "102166"}};
+     }},
+    {402000, [](Building b) -> Facts {
+         return {figure("102218", para(b, 1)), figure("102221", para(b, 2), plus(effect(142) + effect(504) * 0.01 * para(b, 2))),
+                 figure("102258", para(b, 3), plus(effect(141)))};
+     }},
+    {404000, depot},
+    {407000, [](Building b) -> Facts { return {figure("102311", para(b, 1), plus(effect(144)))}; }},
+    {409000, mine},
+    {410000, [](Building b) -> Facts { return {figure("102213", para(b, 1)), figure("102214", capacity(b.type), "", "102181")}; }},
+    {411000, hospital},
+    {412000, mine}, {413000, mine}, {414000, mine}, {415000, mine},
+    {416000, nextUnits},
+    {418000, tower},
+    {419000, [](Building b) -> Facts { return {figure("102223", para(b, 1), plus(effect(88))), figure("102206", para(b, 2), plus(effect(125)))}; }},
+    {423000, nextUnits}, {424000, nextUnits}, {425000, nextUnits}, {426000, nextUnits},
+    {427000, logistics},
+    {428000, wishes},
+    {429000, [](Building b) -> Facts { return {{lang("78000310"), percent(CC_ITOA(b.para1))}}; }},
+    {460000, diner},
+    {464000, mine},
+    {467000, nextUnits},
+    {470000, rescue},
+    {471000, nextUnits},
+};
+
+Facts detailsOf(Building b) {
+    for (auto& kind : kinds)
+        if (kind.type == b.type) return kind.facts(b);
+    return {};
+}
+
+std::string buildingNote(int type) {
+    constexpr std::pair<int, const char*> notes[] = {{400000, "102025"}, {403000, "102078"}, {405000, "108648"}, {417000, "102255"}, {462000, "78000201"}};
+    for (auto [which, key] : notes)
+        if (which == type) return lang(key);
+    return std::ranges::any_of(kinds, [type](auto& kind) { return kind.type == type; }) ? "" : lang("78000106");
+}

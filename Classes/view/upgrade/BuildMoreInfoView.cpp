@@ -1,0 +1,130 @@
+#include "BuildMoreInfoView.h"
+#include "Ext/CCCommonUtils.h"
+#include "controller/FunBuildController.h"
+#include "engine/base/convert.h"
+#include "view/city/buildingTexts.h"
+
+using CCCommonUtils::splitString;
+
+LevelTable readLevelTable(const std::string& information) {
+    auto textOf = [](const std::string& line) {
+        const std::vector<std::string> parts = splitString(line, ",");
+        if (parts.empty() || parts.size() > 3) return std::string();
+        std::vector<std::string> numbers;
+        for (size_t i = 1; i < parts.size(); ++i) numbers.push_back(CC_CMDITOA(toInt(parts[i])));
+        return langWith(parts[0], numbers);
+    };
+    LevelTable table;
+    for (auto& row : splitString(information, "|")) {
+        table.emplace_back();
+        for (auto& cell : splitString(row, ";")) {
+            table.back().emplace_back();
+            for (auto& line : splitString(cell, "*")) table.back().back().push_back(textOf(line));
+        }
+    }
+    return table;
+}
+
+namespace {
+// Hangs rows below each other from its origin: plates behind, all texts in front, so that each kind is drawn in one go.
+struct TableDrawing {
+    static constexpr float kFirstColumn = 100;
+    float width;
+    Node* node = Node::create();
+    float height = 0;
+
+    Node* plate(const char* frame, Vec2 topLeft, Size size) {
+        Scale9Sprite* sprite = CCLoadSprite::createScale9Sprite(frame);
+        sprite->setContentSize(size);
+        sprite->setAnchorPoint({0, 1});
+        sprite->setPosition(topLeft);
+        node->addChild(sprite, 0);
+        return sprite;
+    }
+
+    CCLabelVQ* text(const std::string& line, float fontSize, Vec2 topLeft, float boxWidth, TextHAlignment align) {
+        CCLabelVQ* label = CCLabelVQ::create(line, fontSize, {boxWidth, 0}, align);
+        label->setAnchorPoint({0, 1});
+        label->setPosition(topLeft);
+        node->addChild(label, 1);
+        return label;
+    }
+
+    void addRow(const LevelTable::value_type& cells, int number, bool isMarked) {
+        const float first = cells.size() > 1 ? kFirstColumn : width, column = cells.size() > 1 ? std::floor((width - first) / (cells.size() - 1)) : 0;
+        auto leftOf = [&](size_t cell) { return cell ? first + (cell - 1) * column : 0; };
+        float rowHeight = 0;
+        for (size_t cell = 0; cell < cells.size(); ++cell) {
+            float down = 0;
+            for (const std::string& line : cells[cell]) {
+                const Vec2 place(leftOf(cell) + (cell ? 8 : 0), -height - down - 18);
+                CCLabelVQ* label = text(line, 20, place, cell ? column - 14 : first, cell ? TextHAlignment::left : TextHAlignment::center);
+                if (cell && number) label->setColor({201, 214, 167});
+                down += std::floor(label->boundingBox().size.height) + 35;
+            }
+            rowHeight = std::max(rowHeight, down);
+        }
+        const Vec2 corner(0, -height);
+        plate(number % 2 ? "list_cell_bg1.png" : "list_cell_bg2.png", corner, {width, rowHeight});
+        if (isMarked) {
+            Node* mark = plate("dangqian.png", corner, {width, rowHeight});
+            mark->setOpacity(150);
+            mark->setName("current level");
+        }
+        for (size_t cell = 1; cell < cells.size(); ++cell) plate("UI_hengtiao.png", corner + Vec2(leftOf(cell), 0), {rowHeight, 2})->setRotation(90);
+        height += rowHeight;
+    }
+};
+}
+
+void BuildMoreInfoView::bindLayout(const Layout& layout) {
+    using W = BuildMoreInfoView;
+    static constexpr Binding<W> table[] = {
+        {"m_infoList", &W::m_infoList},   {"m_mainNode", &W::m_mainNode},   {"m_listbg", &W::m_listbg},         {"m_tabdecoration", &W::m_tabdecoration},
+        {"m_titleText", &W::m_titleText}, {"m_titletips", &W::m_titletips}, {"onCloseClick", &W::onCloseClick},
+    };
+    layout.bind(*this, table);
+}
+
+bool BuildMoreInfoView::init(int buildingId, int level) {
+    if (!load("BuildMoreInfoView")) return false;
+    const FunBuildInfo* record = FunBuildController::getInstance()->getFunbuildById(buildingId);
+    const std::string tip = record ? lang(record->description) : "";
+    m_titletips->setString(tip);
+    m_tabdecoration->setVisible(!tip.empty());
+
+    const float extra = std::floor(getExtendHeight()), tipHeight = tip.empty() ? 0 : 74;
+    m_mainNode->setPositionY(m_mainNode->getPositionY() + std::floor(extra / 2));
+    m_listbg->setContentSize({m_listbg->getContentSize().width, m_listbg->getContentSize().height + extra});
+    m_infoList->setPositionY(m_infoList->getPositionY() - extra);
+    m_infoList->setContentSize({m_infoList->getContentSize().width, m_infoList->getContentSize().height + extra - tipHeight});
+
+    if (level >= 0) {
+        const std::string type = std::to_string(buildingId), name = CCCommonUtils::getNameById(type);
+        m_titleText->setString(name);
+        showTable(name, CCCommonUtils::getPropById(type, "information"), -1);
+    } else if (record) {
+        m_titleText->setString(lang(record->name) + " " + levelText(*record));
+        showTable(lang(record->name), record->information, record->level);
+    }
+    return true;
+}
+
+void BuildMoreInfoView::showTable(const std::string& name, const std::string& information, int markedRow) {
+    const Size room = m_infoList->getContentSize();
+    TableDrawing drawing{std::floor(room.width)};
+    drawing.text(name + " " + lang("102191"), 26, {0, -6}, room.width, TextHAlignment::center)->setColor({228, 228, 228});
+    drawing.height = 46;
+    int number = 0;
+    for (auto& cells : readLevelTable(information)) {
+        drawing.addRow(cells, number, number > 0 && number == markedRow);
+        ++number;
+    }
+    ScrollView* list = ScrollView::create(room);
+    list->setDirection(ScrollView::vertical);
+    list->setContentSize({room.width, drawing.height});
+    drawing.node->setPositionY(drawing.height);
+    list->addChild(drawing.node);
+    list->setContentOffset({0, room.height - drawing.height});
+    m_infoList->addChild(list);
+}

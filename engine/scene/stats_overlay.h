@@ -1,0 +1,3 @@
+#pragma once
+// Frames a second, draw calls and corners, in the lower left corner above everything.
+void setDisplayStats(bool shown);
