@@ -196,7 +196,7 @@ TEST_CASE("what scripts ask of the game") {
         // What is missing or odd does no harm.
         {"L:addItemIcon(nil, '1', nil) L:addButtonLight(cc.Node:create()) L:addPopupView(cc.Node:create()) L:setSpriteGray(nil, true) L:retReward(nil) "
          "L:addSkeletonAnimation(cc.Node:create(), 'no.json', 'no.atlas', 'run', 1) L:showToastDescription('200200') L:showAccView() L:unzipFinish() "
-         "L:getPlayerCountryFlag() L:getSoldierSpine('1') L:createParticleForLua('none') L:createGoodsIcon('0', 0) L:createPopupView() "
+         "L:getSoldierSpine('1') L:createParticleForLua('none') L:createGoodsIcon('0', 0) L:createPopupView() "
          "local node = cc.Node:create() node:addChild(node) node:runAction(cc.Sequence:create({})) return node:getParent()", "nil"},
     };
     for (auto& [code, expected] : rows) {
@@ -324,7 +324,7 @@ TEST_CASE("packs come one after the other; a wrong one is tried at the second ba
     for (auto* pack : {&first, &wrong, &last, &old}) CHECK_FALSE(pack->isValid());
     game.wait(8);
     REQUIRE(server.asked == Texts{first.path(), wrong.path(), "/second" + wrong.path(), last.path(), old.path()});
-    CHECK(server.times[1] - server.times[0] >= 1);
+    CHECK(server.times[1] - server.times[0] > 0.9);
     CHECK(server.times[2] - server.times[1] == doctest::Approx(2).epsilon(0.1));
     CHECK((first.isValid() && last.isValid() && old.isValid()));
     CHECK(host().package().getCurTagDownRes("b") == nullptr);

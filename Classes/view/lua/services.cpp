@@ -7,7 +7,6 @@
 #include "Ext/GUI/VQSkeleton.h"
 #include "Ext/GUI/WindowKit.h"
 #include "Ext/utils/configUtils.h"
-#include "Ext/utils/deviceUtils.h"
 #include "Ext/utils/lookupUtils.h"
 #include "Ext/utils/uiUtils.h"
 #include "controller/FunBuildController.h"
@@ -123,10 +122,11 @@ void scriptServices::addSkeletonAnimation(Node* node, Text json, Text atlas, Tex
 }
 
 Sprite* scriptServices::getPlayerCountryFlag(Node*) {
-    const std::string picture = getCountryIconByName(data().playerInfo->countryFlag);
-    SpriteFrame* frame = CCLoadSprite::loadNationalFlag(picture.substr(0, picture.rfind('.')), CCLoadSprite::getLoadResourceNode());
+    Node* sheetHolder = Node::create();
+    SpriteFrame* frame = CCLoadSprite::loadNationalFlag(data().playerInfo->countryFlag, sheetHolder);
     Sprite* flag = frame ? CCFlagWaveSprite::create(frame) : nullptr;
     if (!flag) return nullptr;
+    flag->addChild(sheetHolder);
     flag->setAnchorPoint({0, 0});
     flag->setScale(0.5f);
     return flag;
