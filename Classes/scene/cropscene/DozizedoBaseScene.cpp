@@ -10,6 +10,7 @@
 #include "engine/base/log.h"
 #include "records/GlobalData.h"
 #include "sceneHooks.h"
+#include "view/hud/UIComponent.h"
 
 constexpr int kMapTag = 123321;
 
@@ -249,4 +250,6 @@ void DozizedoBaseScene::onSingleTouchEnd(Touch* touch) {
     }
 }
 
-void DozizedoBaseScene::onTapOnGround(Touch*) {}
+void DozizedoBaseScene::onTapOnGround(Touch* touch) {
+    if (UIComponent* hud = UIComponent::getInstance()) hud->showClickEff(touch->getLocation());
+}

@@ -22,6 +22,7 @@
 #include "records/gameHooks.h"
 #include "sceneHooks.h"
 #include "view/download/UpdateAnnouncePopUpView.h"
+#include "view/hud/UIComponent.h"
 #include "view/upgrade/BuildUpgradeView2.h"
 
 constexpr Size kMapSize{4698, 3798};
@@ -375,7 +376,8 @@ void DozizedoScene::showPopView(const std::string& text) {
 bool DozizedoScene::onBeginScroll(const Vec2&) {
     m_buttonsBack.stop();
     showNames(true);
-    if (data().gameUiVisible) postNotification("msg_hide_gameui_button");
+    const UIComponent* hud = UIComponent::getInstance();
+    if (data().gameUiVisible && hud && !hud->getCollectAction()) postNotification("msg_hide_gameui_button");
     return true;
 }
 
@@ -394,6 +396,7 @@ void DozizedoScene::onSingleTouchBegin(Touch* touch) {
 
 void DozizedoScene::onSingleTouchEnd(Touch* touch) {
     showNames(false);
+    if (data().gameUiVisible) postNotification("msg_show_gameui_button");
     DozizedoBaseScene::onSingleTouchEnd(touch);
 }
 

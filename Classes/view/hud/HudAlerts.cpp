@@ -130,8 +130,9 @@ void HudAlerts::onShowFrameEff() {
     Node* frame = CCLoadSprite::createScale9Sprite("Spine/Single/red_frame_test.png");
     frame->setName("redFrame");
     frame->setAnchorPoint(kAnchorMiddle);
-    frame->setScale(20);
-    frame->setContentSize({m_node->getContentSize().width / 20, m_node->getContentSize().height / 20});
+    constexpr float kBlur = 7, kMargin = 4;  // a small picture, enlarged until it is soft; its clear margin lies off the screen
+    frame->setScale(kBlur);
+    frame->setContentSize({m_node->getContentSize().width / kBlur + kMargin, m_node->getContentSize().height / kBlur + kMargin});
     frame->setOpacity(0);
     frame->runAction(RepeatForever::create(Sequence::create(FadeTo::create(1, 200), FadeTo::create(1, 0))));
     m_frameEffNode->addChild(frame);

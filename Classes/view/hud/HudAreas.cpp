@@ -47,11 +47,12 @@ void switchScene(W& hud, Touch*) {
 }
 void buyGold(W& hud, Touch*) { CCCommonUtils::recordStepByHttp("2", "function"), hud.onGoldBuyBtnClick(); }
 void openOffers(W&, Touch*) { hudHooks().openOffers(), CCCommonUtils::recordStepByHttp("1", "function"); }
-void openChapter(W&, Touch*) { hudHooks().lockCamera(true), hudHooks().openChapter(); }
+void openChapter(W&, Touch*) { lockCamera(true), hudHooks().openChapter(); }
 void swipeChat(W& hud, Touch* touch) { hud.onChatTouch(touch); }
 
 constexpr Area areas[] = {  // the first hit wins
     // node,               kind,     leads somewhere,            does,                             screen,     mark
+    {"m_kuangbg",          kDisplay, always,                     [](W&, Touch*) {}},  // the banner hides quest and chat
     {"m_mailBG",           kMenu,    has<&H::openMail>,          run<&W::onMailClick>,             "Mail",     "m_mailclick"},
     {"m_vipNode",          kButton,  has<&H::openVip>,           run<&W::onVipBtnClick>,           "VIP"},
     {"m_woodBarNode",      kStore,   hasItems,                   openItems<0>,                     "Rsrcbar"},

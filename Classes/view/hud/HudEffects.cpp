@@ -69,6 +69,7 @@ void popUp(W& hud, const Rewards& rewards, float bottom, float scale, const std:
         amount->setPosition(plate->getContentSize().width / 2, 10);
         plate->addChild(amount, 1);
         ParticleController::burst(plate, "rewarditems_", 3, Vec2(plate->getContentSize()) / 2);
+        plate->setAnchorPoint({0.5f, 0.2f});
         plate->setPosition(place);
         plate->setScale(0);
         plate->runAction(Sequence::create(ScaleTo::create(0.1f, 1.2f * scale), DelayTime::create(1), ScaleTo::create(0.1f, 0), RemoveSelf::create()));

@@ -49,10 +49,10 @@ void HudEntries::start() {
 
     m_observers.on("scene_changed", [this] { showOverview(), onUpdateKingScore(); });
     m_observers.onAny("GoldExchange.Change", [this](Ref* kind) { resetGoldActivityBox(kind); });
-    m_observers.on("Veteran_Player_Import", [this](Integer* state) { updateVeteranPlayerImport(state->getValue()); });
+    observe<Integer>(m_observers, "Veteran_Player_Import", [this](Integer* state) { updateVeteranPlayerImport(state->getValue()); });
     m_observers.on("msg_halloween_arrive", [] { call(hudHooks().openHalloween); });
-    m_observers.on("leave_ckf_server", [](Dictionary* push) { hudHooks().leaveCrossServer(push); });
-    m_observers.on("onResponsed3rdPlatform", [this](String* json) { onGoogleLoginCallBack(json->str()); });
+    observe<Dictionary>(m_observers, "leave_ckf_server", [](Dictionary* push) { hudHooks().leaveCrossServer(push); });
+    observe<String>(m_observers, "onResponsed3rdPlatform", [this](String* json) { onGoogleLoginCallBack(json->str()); });
     m_observers.on("TESTFEEDBACK_OPEN", [this] { setTestFBFlame(); });
     m_observers.on("MFBFeedDialogResult", [this] {
         m_shareTip.once(0.1f, [] {

@@ -56,8 +56,8 @@ void HudGuide::bind(const Layout& layout) {
 void HudGuide::start() {
     m_newuserHelpNode->setPositionY(m_node->getContentSize().height / 2 - 200);
     m_observers.onAny("msg_guide_startscene_first", [this](Ref* covered) { playGuideStartScene_One(dynamic_cast<Node*>(covered)); });
-    m_observers.on("show_guide_video", [this](String* file) { showVideo(file->str()); });
-    m_observers.on("guide.prop.use", [](Integer* item) { call(hudHooks().openGuideProp, item->getValue()); });
+    observe<String>(m_observers, "show_guide_video", [this](String* file) { showVideo(file->str()); });
+    observe<Integer>(m_observers, "guide.prop.use", [](Integer* item) { call(hudHooks().openGuideProp, item->getValue()); });
 }
 
 // --- pointing

@@ -19,6 +19,7 @@ void HudQuestLine::start() {
     m_observers.on("questNumChange", [this] { onQuestStateUpdate(); });
     m_observers.on("msg_play_quest_rect", [this] { m_canGet->setVisible(false); });
     onQuestStateUpdate();
+    hideQuest();
 }
 
 // --- what it shows
@@ -146,7 +147,7 @@ void HudQuestLine::onClickTarget() {
         hideQuestRect();
         if (id == "2100801") hudHooks().setGuideStep("50000800");
         if (!chapters) hudHooks().goToQuest(id);
-    } else if (chapters) hudHooks().lockCamera(false);
+    } else if (chapters) lockCamera(false);
     if (chapters) call(hudHooks().openChapter);
 }
 

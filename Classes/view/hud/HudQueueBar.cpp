@@ -1,3 +1,4 @@
+#include "Ext/GUI/CCModelLayer.h"
 #include "controller/QueueController.h"
 #include "controller/cityNotices.h"
 #include "engine/base/convert.h"
@@ -7,7 +8,7 @@
 
 using namespace hud;
 
-constexpr int kBuilders = 2, kGathering = 14;
+constexpr int kBuilders = 2, kGathering = 14, kCoverTag = 100;
 constexpr float kTop = -190, kRowHeight = 59;
 
 void HudQueueBar::bind(const Layout& layout) {
@@ -28,7 +29,7 @@ void HudQueueBar::bind(const Layout& layout) {
 
 void HudQueueBar::start() {
     using namespace cityNotices;
-    for (const char* name : {kQueueAdded, kQueueRemoved, kQueueRented}) m_observers.on(name, [this] { onCreateCropSceneUI(); });
+    for (const char* name : {kQueueAdded, kQueueRemoved, kQueueRented, "msgSceneChangeFinish"}) m_observers.on(name, [this] { onCreateCropSceneUI(); });
     for (const char* name : {"SortQueuePosition", kResearchHero}) m_observers.on(name, [this] { SortQueuePosition(); });
     m_observers.on(kMoveMode, [this] { onShowMoveBuild(); });
     onCreateCropSceneUI();
@@ -79,7 +80,6 @@ std::vector<Node*> HudQueueBar::column() const {
 void HudQueueBar::SortQueuePosition() {
     if (std::vector<Node*> nodes = column(); nodes != m_placed) {
         m_placed = nodes;
-        m_folding.stop();
         for (int row = 0; Node* node : nodes) {
             node->stopAllActions();
             node->setPosition(0, kTop - (m_folded ? 0 : row++ * m_openQueueNode->getContentSize().height));
@@ -91,7 +91,7 @@ void HudQueueBar::SortQueuePosition() {
 }
 
 void HudQueueBar::onQueueAnimation() {
-    if (m_folding.isRunning()) return;
+    if (m_queues->getChildByTag(kCoverTag)) return;
     m_folded = !m_folded;
     const std::vector<Node*> nodes = m_placed = column();
     for (int row = 0; Node* node : nodes) {
@@ -102,11 +102,18 @@ void HudQueueBar::onQueueAnimation() {
         else node->runAction(Sequence::create(DelayTime::create(wait), MoveTo::create(seconds, {0, kTop}), node == m_openQueueNode ? Show::create() : Hide::create()));
         ++row;
     }
-    m_folding.once(0.1f * nodes.size(), [] {});
+    // Cells pass under the finger that has just tapped the handle.
+    const Size cell = m_openQueueNode->getContentSize();
+    auto* cover = CCModelLayer::create();
+    cover->setRestraintTouchInside(true);
+    cover->setContentSize({cell.width, cell.height * nodes.size()});
+    cover->setPosition(0, kTop - cell.height * (nodes.size() - 1));
+    cover->runAction(Sequence::create(DelayTime::create(0.1f * nodes.size()), RemoveSelf::create()));
+    m_queues->addChild(cover, 1, kCoverTag);
     onQueueWorkingNum();
 }
 
-// Folded, the handle tells how many are at work, or that all sleep.
+// The handle tells how many are at work; folded, also that all sleep.
 void HudQueueBar::onQueueWorkingNum() {
     int working = 0;
     for (int i = 0; i < int(m_slots.size()); ++i)
@@ -117,6 +124,7 @@ void HudQueueBar::onQueueWorkingNum() {
     m_queueWorkingLabel->setVisible(working > 0);
     m_queueWorkingBg->setVisible(m_folded && working > 0);
     m_queueUpArrow->setVisible(!m_folded);
+    m_queueUpArrow->setPositionX(working > 0 ? m_queueWorkingBg->getPositionX() : m_queueDownArrow->getPositionX());
     m_queueDownArrow->setVisible(m_folded);
     if (!sleeps) m_queueSleepNode->removeAllChildren();
     else if (!m_queueSleepNode->getChildrenCount()) CCBLoadFile("QueueSleep", m_queueSleepNode);
@@ -124,8 +132,8 @@ void HudQueueBar::onQueueWorkingNum() {
 
 void HudQueueBar::onGoToBuilding() {
     QueueController* queues = QueueController::getInstance();
-    QueueInfo* first = queues->getQueueInfoById(queues->getMinTimeQidByType(queueTypes::kBuilding));
-    if (DozizedoBaseScene* city = DozizedoBaseScene::shown(); city && first) city->onMoveToBuildAndOpen(toInt(first->key), kMoveKeepScale, 0.25f, true);
+    const QueueInfo* first = queues->getQueueInfoById(queues->getMinTimeQidByType(queueTypes::kBuilding));
+    if (auto* city = DozizedoBaseScene::shown(); city && first) city->onMoveToBuildAndOpen(toInt(first->key), kMoveKeepScale, 0.25f, false);
 }
 
 // --- marches

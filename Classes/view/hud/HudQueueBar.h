@@ -36,7 +36,6 @@ private:
     BuildQueueCell* buildCell(int index) const;
     void fill(int index, int qid);
     std::vector<Node*> column() const;
-    void showHandle();
     void showMarches();
     void onCDExpansion();
     void onShowMoveBuild();
@@ -47,5 +46,4 @@ private:
     CCSafeObject<Node> m_queueCell, m_cdBG, m_expansionNode, m_sprExpansion, m_sprPack, m_MoveBuildMsgNode;
     CCSafeObject<CCLabelVQ> m_queueWorkingLabel, m_lbExpansion, m_moveBuildLabel;
     bool m_folded = false, m_allMarches = false, m_hasQueueType14 = false;
-    Timer m_folding{m_node};
 };

@@ -6,6 +6,8 @@
 #include "hudKit.h"
 #include "records/AccountStore.h"
 #include "records/gameHooks.h"
+#include "scene/cropscene/DozizedoBaseScene.h"
+#include "scene/cropscene/sceneHooks.h"
 #include "view/queue/queueHooks.h"
 
 using namespace hud;
@@ -21,6 +23,10 @@ Session& hud::session() {
 }
 
 std::string hud::gameUid() { return AccountStore::load().uid; }
+
+void hud::lockCamera(bool locked) {
+    if (auto* city = DozizedoBaseScene::shown()) city->setUnMoveScence(locked);
+}
 
 HudPart::HudPart(UIComponent& hud) : m_hud(hud), m_node(&hud) {}
 
@@ -167,5 +173,6 @@ void registerHud() {
     city.endMoveMode = onHud<&W::onCancelMoveBuild>;
     city.mainBuildingRose = [](int) { onHud<&W::refreshUIComponent>(true); };
     city.rentWaitParent = []() -> Node* { return s_instance ? s_instance->m_buildNode.get() : nullptr; };
+    sceneHooks().hideLoginPrompt = [] { onHud<&W::hideGoogleLogin>(0.f); };
     queueHooks().returnButton = []() -> Node* { return s_instance ? s_instance->m_popupReturnBtn.get() : nullptr; };
 }

@@ -1,7 +1,6 @@
 #include "UIComponentView.h"
 #include "Ext/GUI/touchTests.h"
 #include "engine/base/convert.h"
-#include "engine/base/log.h"
 #include "engine/ui/scroll_view.h"
 #include "hudKit.h"
 #include <set>

@@ -72,7 +72,6 @@ struct HudHooks {
     // city
     std::function<void()> hideCityArrows = [] {}, showCityFlag = [] {}, updateQuestArrow = [] {};
     std::function<void(int seconds)> setQuestArrowCountdown = [](int) {};
-    std::function<void(bool locked)> lockCamera = [](bool) {};
     std::function<void(Vec2 from)> flyPower = [](Vec2) {};
     std::function<int()> missingIslandFiles = [] { return 0; };
     std::function<void()> downloadIsland = [] {};
@@ -140,7 +139,6 @@ struct HudHooks {
     // tutorial
     std::function<void()> openNewUserHelp;
     std::function<Node*()> makeStartScene;
-    std::function<std::string()> guideStep = [] { return std::string(); };
     std::function<void(const std::string& step)> setGuideStep = [](const std::string&) {};
     std::function<void()> nextGuideStep = [] {};
     std::function<bool()> hasStepsLeft = [] { return false; };

@@ -8,6 +8,7 @@
 #include "controller/FunBuildController.h"
 #include "controller/GATrackingController.h"
 #include "controller/SceneController.h"
+#include "engine/base/log.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "hudHooks.h"
@@ -45,6 +46,15 @@ template <class T = Node> T* member(const Layout& layout, const char* name) {
 
 inline Vec2 worldPoint(Node* node) { return node->convertToWorldSpace(Vec2(node->getContentSize()) / 2); }  // of its middle
 
+// For a notice that is useless without its object.
+template <class T> void observe(Observers& observers, const char* name, std::function<void(T*)> callback) {
+    observers.onAny(name, [name, callback = std::move(callback)](Ref* object) {
+        if (auto* fitting = dynamic_cast<T*>(object)) callback(fitting);
+        else logWarn("{} came without what it should carry", name);
+    });
+}
+
+void lockCamera(bool locked);
 std::string gameUid();  // of the account on this device
 
 // What outlives the HUD, which is built anew after each battle. It ends with the logout.
