@@ -7,6 +7,7 @@
 #include "Ext/GUI/CCLabelVQ.h"
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/LocalTextController.h"
+#include "Ext/javaHost.h"
 #include "Ext/serviceSettings.h"
 #include "Ext/utils/textUtils.h"
 #include "controller/GameController.h"
@@ -51,6 +52,7 @@ static std::vector<std::string> searchPaths() {
 
 bool GameApplication::applicationDidFinishLaunching() {
     registerFeatures();
+    FileUtils::getInstance().setDeviceRoots(getSDCardDirectoryJNI(), getAndroidRoodDataDirectoryJNI());
     printDebugKeyInfo("AppLaunching", true);
     GlobalData& data = *GlobalData::shared();
     data.publishRegion = CCDevice::getPublishRegion();

@@ -12,11 +12,10 @@
 #include "engine/host/zip.h"
 #include "makeZip.h"
 #include "engine/skeleton/skeleton_data.h"
-#include <arpa/inet.h>
+#include "webServer.h"
 #include <filesystem>
 #include <random>
 #include <sys/resource.h>
-#include <sys/socket.h>
 #include <unistd.h>
 
 namespace {
@@ -176,50 +175,6 @@ TEST_CASE("compressed bytes: both kinds, cut off, and too many") {
 }
 
 namespace {
-// Answers each request with its own text, by path.
-struct WebServer {
-    int socket = ::socket(AF_INET, SOCK_STREAM, 0), port = 0;
-    std::thread thread;
-    WebServer() {
-        sockaddr_in address{};
-        address.sin_family = AF_INET;
-        address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-        bind(socket, reinterpret_cast<sockaddr*>(&address), sizeof address);
-        listen(socket, 16);
-        socklen_t size = sizeof address;
-        getsockname(socket, reinterpret_cast<sockaddr*>(&address), &size);
-        port = ntohs(address.sin_port);
-        thread = std::thread([this] {
-            for (int client; (client = accept(socket, nullptr, nullptr)) >= 0; close(client)) serve(client);
-        });
-    }
-    ~WebServer() {
-        shutdown(socket, SHUT_RDWR);
-        thread.join();
-        close(socket);
-    }
-    std::string operator()(const std::string& path) const { return "http://127.0.0.1:" + std::to_string(port) + path; }
-
-    static void serve(int client) {
-        std::string request;
-        char block[4096];
-        auto complete = [&] {
-            size_t head = request.find("\r\n\r\n"), length = request.find("Content-Length: ");
-            return head != request.npos && request.size() >= head + 4 + (length < head ? std::stoul(request.substr(length + 16)) : 0);
-        };
-        while (!complete()) {
-            ssize_t got = recv(client, block, sizeof block, 0);
-            if (got <= 0) return;
-            request.append(block, got);
-        }
-        std::string body = request, status = "200 OK";
-        if (request.starts_with("GET /missing")) status = "404 Not Found";
-        std::string answer = "HTTP/1.1 " + status + "\r\nConnection: close\r\nContent-Length: ";
-        answer += std::to_string(request.starts_with("GET /cut") ? body.size() + 10 : body.size()) + "\r\n\r\n" + body;
-        send(client, answer.data(), answer.size(), MSG_NOSIGNAL);
-    }
-};
-
 struct Answer { int calls = 0; bool good = false; long status = -1; std::string text, error; bool main = false; };
 
 CCSafeObject<HttpRequest> request(const std::string& url, Answer& answer) {

@@ -7,6 +7,7 @@
 #include "engine/host/settings.h"
 #include "engine/host/threads.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/javaHost.h"
 #include "Ext/net/wireValues.h"
 #include "controller/NetController.h"
 #include "records/GlobalData.h"
@@ -112,6 +113,16 @@ TEST_CASE("the library works inside a Java machine") {
         CHECK(java.call(takesMap, std::string(), JavaMap{map}) == "{meta={tags=[a, " + emoji + "]}}");
         CHECK(java.call(takesMap, std::string(), JavaMap{}) == "null");
         CHECK(java.call({kDevice, "thrown", "(Ljava/lang/Throwable;)Ljava/lang/String;"}, std::string(), "message") == "java.lang.NullPointerException: message");
+    }
+    {
+        INFO("Java runs work on its own thread, however often it hands the number back");
+        int runs = 0;
+        CCSafeObject<Listener> listener = CCSafeObject<Listener>::adopt(new Listener);
+        CCSafeNotificationCenter::getInstance()->addObserver(listener.get(), &Listener::hear, "msg_native_on_pause_in_app");
+        runOnBackThread([&] { runs += !isMainThread(); });
+        CHECK(runs == 1);
+        drainMainQueue();
+        CHECK(listener->onMain);
     }
     {
         INFO("requests and replies by Java's network client");

@@ -1,6 +1,8 @@
 // One scene with a bit of everything, beside pictures of it that a person has looked at (tests/files/picture-*.png, half size).
 // When it has changed on purpose: look at the new ones, which a failing run leaves in the build folder, and copy them there.
 #include "test.h"
+#include "Classes/Ext/GUI/ClipNodes.h"
+#include "Classes/Ext/GUI/LineSprites.h"
 #include "Classes/Ext/GUI/SpriteEffects.h"
 #include "engine/base/random.h"
 #include "engine/fx/particles.h"
@@ -113,44 +115,91 @@ void fillScene(Scene* scene, Size window) {
     arm->update(0.5f);
     scene->addChild(placed(arm, 400, 60));
 }
+
+// The toolkit's sprites that change their picture, and its lines.
+void fillEffects(Scene* scene, Size) {
+    const std::string file = BUILD_DIR "/picture-plate.png";
+    std::vector<uint8_t> png;
+    auto plate = std::make_shared<Pixels>(Pixels{64, 64, Pixels::rgba, std::vector<uint8_t>(64 * 64 * 4)});
+    const auto sheet = art()->pixels;
+    for (size_t y = 0; y < 48; ++y) std::memcpy(&plate->bytes[((y + 8) * 64 + 8) * 4], &sheet->bytes[((60 + y) * 256 + 100) * 4], 48 * 4);
+    encodePng(*plate, png);
+    FileUtils::write(file, png.data(), png.size());
+    SpriteFrame* frame = SpriteFrame::createWithTexture(art(), kPlate);
+    scene->addChild(LayerColor::create({40, 50, 45, 255}));
+
+    auto* blurred = SpriteBlur::create(file);
+    blurred->setBlurSize(3);
+    auto* faded = CCGradientSprite::create(file);
+    faded->setColor({255, 255, 255, 255}, {255, 255, 255, 0}, {1, 0});
+    auto* filtered = FilterSprite::create(file);
+    filtered->setParam({}, 0.2f, 1.3f, 0.4f);
+    auto* half = CCClipSprite::createWithSpriteFrame(frame);
+    half->setProgressDirection(CCClipSprite::fromLeft);
+    half->setProgressX(0.5f);
+    auto clipped = [&](Node* clip) {
+        Sprite* large = Sprite::createWithSpriteFrame(frame);
+        large->setScale(1.5f);
+        clip->addChild(large);
+        return clip;
+    };
+    Node* sprites[] = {CCGraySprite::create(file), blurred, faded, filtered, CCCloudWaveSprite::create(file), half,
+                       clipped(ClippingNodeExt::createCircle({50, 50}, {})), clipped(ClippingNodeExt::createRect({30, 30}, {}))};
+    for (int i = 0; Node* sprite : sprites) {
+        sprite->setScale(2.2f);
+        scene->addChild(placed(sprite, 85 + i % 4 * 155, 740 - i / 4 * 170));
+        ++i;
+    }
+
+    Node* lines = CCLineBatchedLayer::create();
+    scene->addChild(lines);
+    for (Node* line : std::initializer_list<Node*>{CCPathSprite::create({40, 400}, {600, 340}, file, 40), CCLineSprite::create(frame, {40, 280}, {600, 220}, kNotSet, 40),
+                                                   CCLineSprite::create(frame, {600, 100}, {40, 140}, 30, 40, true)}) {
+        lines->addChild(line);
+        line->update(0.5f);
+    }
+}
+
+void compare(const std::string& name, int width, int height, void (*fill)(Scene*, Size)) {
+    Director* director = Director::getInstance();
+    INFO(name);
+    auto view = View::openOffscreen(width, height);
+    REQUIRE(view);
+    auto backend = makeGlesBackend(width, height);
+    director->setFrameSize({float(width), float(height)});
+    Size window = director->getWinSize();
+    CCSafeObject<Scene> scene = Scene::create();
+    fill(scene, window);
+    Renderer renderer;
+    renderer.begin(window, Mat4::orthographic(window.width, window.height), 1.5f);
+    renderer.clear({0, 0, 0, 1});
+    scene->visit(renderer, Affine(), true);
+    renderer.finish(*backend);
+    auto picture = scaledDown(*backend->readScreen(), width / 2, height / 2);
+    scene = nullptr;
+    director->setFrameSize({640, 852});
+    AutoreleasePool::current().drain();
+
+    auto known = decodeFile(std::string(SOURCE_DIR "/tests/files/") + name);
+    size_t different = picture->bytes.size();
+    if (known && known->bytes.size() == picture->bytes.size()) {
+        different = 0;
+        for (size_t i = 0; i < picture->bytes.size(); i += 4) {
+            int most = 0;
+            for (size_t c = i; c < i + 3; ++c) most = std::max(most, std::abs(picture->bytes[c] - known->bytes[c]));
+            different += most > 24;
+        }
+    }
+    CHECK(different * 100 < picture->bytes.size() / 4);  // one pixel in a hundred
+    if (different * 100 < picture->bytes.size() / 4) return;
+    std::vector<uint8_t> png;
+    encodePng(*picture, png);
+    FileUtils::write(std::string(BUILD_DIR "/") + name, png.data(), png.size());
+}
 }
 
 TEST_CASE("the scene looks as it did") {
-    Director* director = Director::getInstance();
-    for (auto [width, height] : {std::pair{640, 852}, {640, 1136}, {768, 1024}}) {
-        std::string name = fmt::format("picture-{}x{}.png", width, height);
-        INFO(name);
-        auto view = View::openOffscreen(width, height);
-        REQUIRE(view);
-        auto backend = makeGlesBackend(width, height);
-        director->setFrameSize({float(width), float(height)});
-        Size window = director->getWinSize();
-        CCSafeObject<Scene> scene = Scene::create();
-        fillScene(scene, window);
-        Renderer renderer;
-        renderer.begin(window, Mat4::orthographic(window.width, window.height), 1.5f);
-        renderer.clear({0, 0, 0, 1});
-        scene->visit(renderer, Affine(), true);
-        renderer.finish(*backend);
-        auto picture = scaledDown(*backend->readScreen(), width / 2, height / 2);
-        scene = nullptr;
-        AutoreleasePool::current().drain();
-
-        auto known = decodeFile(std::string(SOURCE_DIR "/tests/files/") + name);
-        size_t different = picture->bytes.size();
-        if (known && known->bytes.size() == picture->bytes.size()) {
-            different = 0;
-            for (size_t i = 0; i < picture->bytes.size(); i += 4) {
-                int most = 0;
-                for (size_t c = i; c < i + 3; ++c) most = std::max(most, std::abs(picture->bytes[c] - known->bytes[c]));
-                different += most > 24;
-            }
-        }
-        CHECK(different * 100 < picture->bytes.size() / 4);  // one pixel in a hundred
-        if (different * 100 < picture->bytes.size() / 4) continue;
-        std::vector<uint8_t> png;
-        encodePng(*picture, png);
-        FileUtils::write(std::string(BUILD_DIR "/") + name, png.data(), png.size());
-    }
-    director->setFrameSize({640, 852});
+    for (auto [width, height] : {std::pair{640, 852}, {640, 1136}, {768, 1024}}) compare(fmt::format("picture-{}x{}.png", width, height), width, height, fillScene);
 }
+
+TEST_CASE("the toolkit's effects look as they did") { compare("picture-effects.png", 640, 852, fillEffects); }

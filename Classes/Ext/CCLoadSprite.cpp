@@ -1,10 +1,13 @@
 #include "CCLoadSprite.h"
 #include "CCSafeNotificationCenter.h"
+#include "Ext/utils/deviceUtils.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "engine/host/files.h"
 #include "engine/host/plist.h"
 #include "engine/host/threads.h"
+#include "records/GlobalData.h"
+#include "records/PlayerInfo.h"
 
 ResourceUsedController* ResourceUsedController::getInstance() {
     static ResourceUsedController* instance = new ResourceUsedController;
@@ -56,6 +59,7 @@ void CCLoadSprite::doReleaseResource(const std::string& path, bool counted) {
     if (path.empty() || (counted && ResourceUsedController::getInstance()->releaseCount(path) > 0)) return;
     SpriteFrameCache::getInstance().removeSpriteFramesFromFile(path);
     TextureCache::getInstance().removeUnusedTextures();
+    runOnMainThread([] { TextureCache::getInstance().removeUnusedTextures(); });  // a window's sprites outlive its end by a moment
 }
 
 void CCLoadSprite::autoDoResource(const std::string& path, bool load) {
@@ -175,6 +179,14 @@ Size CCLoadSprite::getSpriteSize(const char* format, int index, const std::strin
     return {};
 }
 
+SpriteFrame* CCLoadSprite::loadNationalFlag(const std::string& code, Node* node) {
+    std::string country = code == "zh-Hant" ? "TW" : code == "zh-Hans" ? "CN" : code;
+    if (size_t line = country.find_first_of("_-"); line != country.npos && line > 0) country.erase(0, line + 1);
+    if (country == "TW" && CCCommonUtils::checkTaiWanFlag()) country = "CN";
+    for (int sheet : {108, 112}) autoDoResourceByCommonIndex(sheet, node);
+    return getSF(GlobalData::shared()->playerInfo->getCountryFlagPicName(country));
+}
+
 // --- scenes
 
 namespace {
@@ -282,7 +294,12 @@ void CCLoadSprite::autoDoLoadResourceAsync(const char* format, CallFunc* callbac
     std::string path = sheetPath(format, index);
     ResourceUsedController::getInstance()->addRetainCount(path);  // the share that the node's end gives back
     node->addEndCallback([path] { doReleaseResource(path, true); });
-    doLoadResourceAsync(format, callback, index);
+    doLoadResourceAsync(format, CallFunc::createWithObject([path, callback = CCSafeObject<CallFunc>(callback)](Ref* texture) {
+        if (ResourceUsedController::getInstance()->countOf(path) == 0) doReleaseResource(path, false);  // the node went meanwhile
+        if (!callback) return;
+        callback->setObject(texture);
+        callback->execute();
+    }), index);
 }
 
 FrameSpriteLoader* FrameSpriteLoader::getInstance() {

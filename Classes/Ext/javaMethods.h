@@ -1,5 +1,5 @@
 #pragma once
-// Every static method of the app's Java part that the game calls. A namespace a class; a row a method, named as in Java (overloads with
+// Every method of the app's Java part that the game calls. A namespace a class; a row a method, named as in Java (overloads with
 // an ending of their own). The last "true": the arguments hold a key or token and are never logged.
 #include "engine/host/java_bridge.h"
 
@@ -61,6 +61,8 @@ inline constexpr JavaMethod logGameID{kClass, "logGameID", "(Ljava/lang/String;)
 inline constexpr JavaMethod logToCrash{kClass, "logToCrash", "(Ljava/lang/String;)V"};
 inline constexpr JavaMethod logKeyValue{kClass, "logKeyValue", "(Ljava/lang/String;Ljava/lang/String;)V"};
 inline constexpr JavaMethod logException{kClass, "logToCrash", "(Ljava/lang/Throwable;)V"};
+inline constexpr JavaMethod displayWebView{.className = kClass, .name = "displayWebView", .signature = "(IIII)V", .ofInstance = true};
+inline constexpr JavaMethod updateURL{.className = kClass, .name = "updateURL", .signature = "(Ljava/lang/String;)V", .secret = true, .ofInstance = true};
 }
 namespace notices {
 inline constexpr const char* kClass = "org/ostrel/VQ/Jni";
@@ -101,6 +103,14 @@ inline constexpr const char* kClass = "org/orlix/lib/OrlixHelper";
 inline constexpr JavaMethod getDPI{kClass, "getDPI", "()I"};
 inline constexpr JavaMethod getDeviceModel{kClass, "getDeviceModel", "()Ljava/lang/String;"};
 inline constexpr JavaMethod vibrate{kClass, "vibrate", "(I)V"};
+inline constexpr JavaMethod getAndroidRootDataPath{kClass, "getAndroidRootDataPath", "()Ljava/lang/String;"};
+inline constexpr JavaMethod getBatteryState{kClass, "getBatteryState", "()Ljava/lang/String;"};
+inline constexpr JavaMethod getSDCardPath{kClass, "getSDCardPath", "()Ljava/lang/String;"};
+}
+namespace renderer {
+inline constexpr const char* kClass = "org/orlix/lib/OrlixRenderer";
+inline constexpr JavaMethod doBackWork{kClass, "doBackWork", "(J)V"};
+inline constexpr JavaMethod doGLWork{kClass, "doGLWork", "(J)V"};
 }
 namespace bitmap {
 inline constexpr const char* kClass = "org/orlix/lib/OrlixBitmap";

@@ -10,7 +10,7 @@
 GlobalData* GlobalData::m_sharedInstance = nullptr;
 bool GlobalData::s_isGooglePlayAvailable = false;
 std::atomic<bool> g_isInDataParsing{false};
-bool g_isInLoadingScene = false;
+std::atomic<bool> g_isInLoadingScene{false};
 bool g_useSmallLogin = false;
 std::string g_durloading_commandlist;
 

@@ -72,6 +72,6 @@ private:
 };
 
 extern std::atomic<bool> g_isInDataParsing;  // the Java part asks for it, from its own threads
-extern bool g_isInLoadingScene;
+extern std::atomic<bool> g_isInLoadingScene;
 extern bool g_useSmallLogin;                  // configuration comes in requests of its own
 extern std::string g_durloading_commandlist;  // what came during loading, for reports

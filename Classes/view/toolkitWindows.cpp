@@ -1,23 +1,111 @@
 // The toolkit's own windows in the list of all windows, with sample data.
+#include "Ext/GUI/Carousel.h"
 #include "Ext/GUI/ConfirmDialogView.h"
+#include "Ext/GUI/FlyHint.h"
 #include "Ext/GUI/FlyReward.h"
+#include "Ext/GUI/GainAnimations.h"
+#include "Ext/GUI/HFHeadImgNode.h"
+#include "Ext/GUI/HelpViews.h"
+#include "Ext/GUI/NoticeBanner.h"
+#include "Ext/GUI/SmallWidgets.h"
+#include "Ext/GUI/TipBubbles.h"
 #include "Ext/GUI/TipsView.h"
+#include "Ext/GUI/ToastView.h"
+#include "Ext/GUI/WebImages.h"
 #include "Ext/GUI/WindowKit.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/uiHooks.h"
+#include "Ext/utils/utilHooks.h"
+#include "controller/ECServiceNative.h"
 #include "controller/Features.h"
 #include "controller/cityHooks.h"
+#include "engine/base/convert.h"
+#include "engine/scene/director.h"
+#include "records/GlobalData.h"
 
 static std::string sampleText() { return uiHooks().text("77100052"); }
 
 static PopupBaseView* opened(PopupBaseView* dialog) { return openDialog(dialog) < 0 ? nullptr : dialog; }
 
+// What is no window itself, side by side in an empty one.
+static PopupBaseView* shownTogether(std::initializer_list<std::pair<Node*, Vec2>> things) {
+    auto* window = createNode<PopupBaseView>();
+    window->setContentSize(Director::getInstance()->getWinSize());
+    for (auto [node, place] : things) {
+        if (!node) continue;
+        CCSafeObject<Node> kept = node;
+        node->removeFromParentAndCleanup(false);
+        node->setPosition(place);
+        window->addChild(node);
+    }
+    return opened(window);
+}
+
+static PopupBaseView* openBubbles() {
+    auto bubble = [](int side, const char* key, float width) { return AllianceIntroTip::createAutoAdjust(side, lang(key), width); };
+    auto* box = CCAutoTipsNode::create();
+    box->setContent("[color=ff0b89ff]+12%[/color] " + lang("102163"));
+    box->show({});
+    return shownTogether({
+        {bubble(kTipAbove, "104935", 300), {170, 680}}, {bubble(kTipBelow, "102163", 0), {500, 780}},
+        {bubble(kTipRight, "170350", 360), {40, 560}},  {bubble(kTipLeft, "171000", 360), {600, 420}},
+        {AllianceIntroTip::create(true, {-8, 56}, lang("107085")), {40, 200}},
+        {box, {500, 260}}, {ToastView::create("200201", nullptr), {130, 20}},
+    });
+}
+
+static PopupBaseView* openHints() {
+    auto* gains = FlyCBuildView::create();
+    gains->onShowInfo(1200, 12840);
+    const double soon = GlobalData::shared()->getExactTimeStamp() * 1000 + 400000;
+    return shownTogether({
+        {FlySystemUpdateHint::create(soon, true, "", kHintServerUpdate, ""), {320, 740}},
+        {flyHint("building_icon.png", lang("102163"), "#00FF00" + sampleText()), {320, 630}},
+        {flyHintNew("guide_messenger_icon.png", lang("102163"), sampleText()), {320, 510}},
+        {FlyHint_new::create({.icon = "soldier", .nameText = lang("102163"), .configId = "107000", .count = 1200}), {320, 300}},
+        {gains, {320, 100}},
+    });
+}
+
+template <class Item> static Array* carouselItems(const char* picture) {
+    Array* items = Array::create();
+    for (int i = 0; i < 6; ++i) {
+        auto* item = autoreleased(new Item);
+        item->index = i;
+        item->iconName = picture;
+        item->isGray = i == 4;
+        if constexpr (requires { item->armyId; }) item->armyId = std::to_string(107000 + i);
+        items->addObject(item);
+    }
+    return items;
+}
+
+static PopupBaseView* openCarousels() {
+    auto* heading = QJTotalTmpInfoCell::create(true);
+    heading->updateTitelText(lang("102163"));
+    return shownTogether({
+        {heading, {10, 120}},
+        {ArcScrollView::create(carouselItems<ArcInfo>("building_icon.png"), 2, 2, kBuildCells), {320, 700}},
+        {ArmyScrollView::create(carouselItems<Army>("icon_bubing.png"), 2, 2, 423000000), {320, 400}},
+    });
+}
+
 constexpr WindowRow toolkitWindows[] = {
+    {"Bubbles", openBubbles},
+    {"Carousels", openCarousels},
     {"ConfirmDialogView", [] {
          auto* dialog = ConfirmDialogView::create(96500, 12400, 1200000, 800, 20, 1250, nullptr);
-         dialog->addExtraRes(40, 999999);
+         dialog->addExtraRes(40, 888888);
          return opened(dialog);
      }},
+    {"HelpPopupView", [] {
+         auto* page = HelpPopupView::create();
+         page->show({{1000, "102104", "building_icon", true}, {1002, "102131", "icon_bubing", true}, {1003, "102163", "science_icon", false}},
+                    {{1005, "170650", "quest_icon_1", true, true}});
+         return opened(page);
+     }},
+    {"HelpView", [] { return opened(HelpView::create()); }},
+    {"Hints", openHints},
     {"TipsGuideView", [] { return opened(TipsGuideView::create(lang("108784"))); }},
     {"TipsNewView", [] { return opened(TipsNewView::create(lang("170650"), lang("108629"))); }},
     {"TipsView", [] { return opened(TipsView::create(lang("108784"))); }},
@@ -33,7 +121,14 @@ constexpr WindowRow toolkitWindows[] = {
     {"YesNoDialog.two", []() -> PopupBaseView* { return YesNoDialog::marchAlertShow(sampleText(), nullptr, nullptr); }},
 };
 
+constexpr LogoutRow logouts[] = {{100, ExplainController::purgeData}};
+
 void registerToolkitWindows() {
+    features::add(logouts);
     features::add(toolkitWindows);
     cityHooks().showGains = [](const Dictionary& reply) { FlyReward::create(&reply); };
+    uiHooks().itemDescription = [](const std::string& id) { return lang(utilHooks().item(toInt(id)).value_or(ItemFacts()).descriptionKey); };
+    uiHooks().showFaq = CCCommonUtils::showHelpShiftFAQSimple;
+    uiHooks().showHeadPicture = [](Node* holder, const std::string& url, float size) { HFHeadImgNode::create()->initHeadImgUrl2(holder, url, 1, size); };
+    utilHooks().pictureCachePath = HFUrlImageCache::getCachePath;
 }

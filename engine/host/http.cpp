@@ -16,23 +16,29 @@ struct HttpClient::Work {
     std::weak_ptr<int> round;
     std::string url, body, path;
     std::vector<std::string> headers;
-    bool post = false;
+    HttpRequest::Type type = HttpRequest::Type::get;
+    HttpRequest::Options options;
     int connectTimeout = 0;
     std::function<void(size_t, size_t)> onProgress;
 
     CURL* handle = nullptr;
     curl_slist* headerList = nullptr;
+    curl_mime* form = nullptr;
     FILE* file = nullptr;
     char curlError[CURL_ERROR_SIZE] = {};
     std::vector<char> data;
     long status = 0;
     bool succeeded = false;
-    std::string error;
+    std::string answerHeaders, error;
 
     static size_t onData(char* bytes, size_t, size_t size, void* self) {
         auto* work = static_cast<Work*>(self);
         if (work->file) return std::fwrite(bytes, 1, size, work->file);
         work->data.insert(work->data.end(), bytes, bytes + size);
+        return size;
+    }
+    static size_t onHeader(char* bytes, size_t, size_t size, void* self) {
+        static_cast<Work*>(self)->answerHeaders.append(bytes, size);
         return size;
     }
     static int onStep(void* self, curl_off_t total, curl_off_t got, curl_off_t, curl_off_t) {
@@ -42,7 +48,23 @@ struct HttpClient::Work {
         return 0;
     }
 
+    curl_mime* makeForm() {
+        form = curl_mime_init(handle);
+        curl_mimepart* part = curl_mime_addpart(form);
+        curl_mime_name(part, "file");
+        curl_mime_filedata(part, options.uploadFile.c_str());
+        if (body.empty()) return form;
+        part = curl_mime_addpart(form);
+        curl_mime_name(part, "data");
+        curl_mime_data(part, body.data(), body.size());
+        return form;
+    }
+
     bool begin() {
+        if (!options.uploadFile.empty() && !FileUtils::exists(options.uploadFile)) {
+            error = "can't read " + options.uploadFile;
+            return false;
+        }
         if (!path.empty() && !(file = std::fopen((path + ".new").c_str(), "wb"))) {
             error = "can't write " + path;
             return false;
@@ -65,7 +87,17 @@ struct HttpClient::Work {
         set(CURLOPT_XFERINFOFUNCTION, onStep);
         set(CURLOPT_XFERINFODATA, this);
         set(CURLOPT_PRIVATE, this);
-        if (post) {
+        set(CURLOPT_HEADERFUNCTION, onHeader);
+        set(CURLOPT_HEADERDATA, this);
+        set(CURLOPT_TIMEOUT, long(options.timeout));
+        set(CURLOPT_FORBID_REUSE, long(!options.keepConnection));
+        if (options.onlyIPv4) set(CURLOPT_IPRESOLVE, long(CURL_IPRESOLVE_V4));
+        if (options.acceptPacked) set(CURLOPT_ACCEPT_ENCODING, "");
+        using enum HttpRequest::Type;
+        if (type == put || type == remove) set(CURLOPT_CUSTOMREQUEST, type == put ? "PUT" : "DELETE");
+        if (type == post && !options.uploadFile.empty()) {
+            set(CURLOPT_MIMEPOST, makeForm());
+        } else if (type == post || type == put) {
             set(CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(body.size()));
             set(CURLOPT_POSTFIELDS, body.data());
         }
@@ -82,6 +114,7 @@ struct HttpClient::Work {
         else if (!succeeded) error = "status " + std::to_string(status);
         curl_easy_cleanup(handle);
         curl_slist_free_all(headerList);
+        curl_mime_free(form);
         if (!file) return;
         std::string temporary = path + ".new";
         bool written = std::fclose(file) == 0;
@@ -168,7 +201,8 @@ void HttpClient::send(HttpRequest* request) {
     assert(isMainThread());
     auto* work = new Work{request, m_round};
     work->url = request->getUrl();
-    work->post = request->getRequestType() == HttpRequest::Type::post;
+    work->type = request->getRequestType();
+    work->options = request->options;
     work->body = request->getRequestData();
     work->headers = request->getHeaders();
     work->path = request->getFile();
@@ -186,6 +220,7 @@ void HttpClient::finish(Work* done) {
     response->succeeded = work->succeeded;
     response->status = work->status;
     response->data = std::move(work->data);
+    response->headers = std::move(work->answerHeaders);
     response->error = std::move(work->error);
     if (auto& callback = work->request->getCallback()) callback(this, response);
 }

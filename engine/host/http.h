@@ -9,7 +9,7 @@
 
 class HttpRequest : public Ref {
 public:
-    enum class Type { get, post };
+    enum class Type { get, post, put, remove };
     void setUrl(std::string url) { m_url = std::move(url); }
     const std::string& getUrl() const { return m_url; }
     void setRequestType(Type type) { m_type = type; }
@@ -27,6 +27,11 @@ public:
     void setFile(std::string path) { m_file = std::move(path); }          // the body goes there instead of into memory
     const std::string& getFile() const { return m_file; }
     std::function<void(size_t got, size_t total)> onProgress;             // on the worker
+    struct Options {
+        std::string uploadFile;  // a POST sends a form: this as "file", the body as "data"
+        int timeout = 0;         // seconds for the whole transfer; 0: as long as bytes come
+        bool onlyIPv4 = false, acceptPacked = false, keepConnection = true;
+    } options;
 
     using Callback = std::function<void(HttpClient*, HttpResponse*)>;
     void setResponseCallback(Callback callback) { m_callback = std::move(callback); }
@@ -56,7 +61,7 @@ public:
     bool succeeded = false;
     long status = 0;
     std::vector<char> data;
-    std::string error;
+    std::string headers, error;
 
 private:
     CCSafeObject<HttpRequest> m_request;

@@ -85,13 +85,27 @@ FrameLock& FrameLock::getInstance() {
     return *lock;
 }
 
+static thread_local int frameLockDepth;
+
 void FrameLock::lock() {
+    if (frameLockDepth++ > 0) return;
     std::unique_lock lock(m_mutex);
     uint64_t mine = m_next++;
     m_changed.wait(lock, [&] { return m_serving == mine; });
 }
 
+bool FrameLock::try_lock() {
+    if (frameLockDepth == 0) {
+        std::lock_guard lock(m_mutex);
+        if (m_next != m_serving) return false;
+        ++m_next;
+    }
+    ++frameLockDepth;
+    return true;
+}
+
 void FrameLock::unlock() {
+    if (frameLockDepth == 0 || --frameLockDepth > 0) return;
     std::lock_guard lock(m_mutex);
     ++m_serving;
     m_changed.notify_all();

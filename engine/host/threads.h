@@ -14,12 +14,13 @@ bool workersAreBusy();                                // tasks wait or run
 void waitForWorkers();                                // until all tasks given so far are done; tests and the end of the program
 
 // Held by the main loop from input to the end of the frame, never while it sleeps. Threads of the Java part take it to see a
-// steady state; it is handed over in the order of asking.
+// steady state; it is handed over in the order of asking, and whoever holds it may take it again.
 class FrameLock {
 public:
     static FrameLock& getInstance();
     void lock();
-    void unlock();
+    bool try_lock();
+    void unlock();  // nothing on a thread that doesn't hold it
 
 private:
     std::mutex m_mutex;

@@ -41,6 +41,8 @@ void HintBase::openAndFold(FiniteTimeAction* meanwhile) {
 
 void HintBase::removeSelf() {
     CCLoadSprite::clearLoadResourceNode(this);
+    retain();
+    autorelease();  // its own observer or action may have asked
     removeFromParent();
 }
 
@@ -159,11 +161,7 @@ void FlyHint_new::static_FlyHint(const std::string& icon, const std::string&, co
 }
 
 FlyHint_new* FlyHint_new::create(const Gain& gain) {
-    if (Node* level = uiHooks().levelNode(kHintLevel)) {
-        auto others = level->getChildren();
-        for (auto& child : others)
-            if (auto* other = dynamic_cast<FlyHint_new*>(child.get())) other->removeSelf();
-    }
+    postNotification("removeAllHint");
     auto* hint = createNode<FlyHint_new>(gain);
     float y = keptOnScreen(touchHeight() + gain.offset + 140, 280);
     hint->place(gain.centred ? window().height / 2 : y / 2);
@@ -186,6 +184,7 @@ void FlyHint_new::bindLayout(const Layout& layout) {
 bool FlyHint_new::init(const Gain& gain) {
     CCLoadSprite::setLoadResourceNode(this);
     if (!load("FlyHintNewCCB")) return false;
+    m_observers.on("removeAllHint", [this] { removeSelf(); });
     if (!gain.icon.empty()) makeFigure(gain);
     m_contentText->setString(gain.nameText);
     m_contentText->setLocalZOrder(100);

@@ -2,6 +2,7 @@
 // Banners that report a result or an error: they open, stay a few seconds and fold away. Above windows and HUD; they take no touches.
 #include "CCLabelVQ.h"
 #include "LayoutView.h"
+#include "OnScreen.h"
 
 // What the three kinds share.
 class HintBase : public Node, public LayoutView {
@@ -74,6 +75,7 @@ private:
     CCSafeObject<Node> m_picContainer, m_greennode, m_rednode, m_yelnode, m_bluenode, m_orangenode, m_tipNode, m_figure;
     CCSafeObject<Sprite> m_light_red, m_light_green, m_light_blue, m_light_orange;
     Sprite* m_light = nullptr;  // of the frame's colour
+    Observers m_observers{this};
 };
 
 // As features call them. They stand at 80 % of the window's height.

@@ -16,6 +16,14 @@ constexpr float kEdge = 10;        // left and right of the text
 constexpr float kCorner = 13;      // of the background, which keeps its shape
 constexpr uint8_t kHintOpacity = 150;
 
+// What has to rise for the keyboard while popups are open: the dialogs, when the field is in one.
+Node* popupsOf(Node* field) {
+    Node* dialogs = uiHooks().levelNode(kDialogLevel);
+    for (Node* node = field; node; node = node->getParent())
+        if (node == dialogs) return dialogs;
+    return uiHooks().levelNode(kPanelLevel);
+}
+
 Node* makeCursor(float height) {
     auto* cursor = LayerColor::create(kBoneColor, 4, height);
     cursor->runAction(RepeatForever::create(Sequence::create(FadeIn::create(0.1f), DelayTime::create(0.6f), FadeOut::create(0.1f), DelayTime::create(0.4f))));
@@ -175,7 +183,7 @@ void InputFieldMultiLine::openIME() {
     m_editing = true;
     layOut();
     if (!m_field->attachWithIME() || !m_moveFlag) return;
-    Node* node = PopupViewController::getInstance()->getCurrViewCount() > 0 ? uiHooks().levelNode(kPanelLevel) : Director::getInstance()->getRunningScene();
+    Node* node = PopupViewController::getInstance()->getCurrViewCount() > 0 ? popupsOf(this) : Director::getInstance()->getRunningScene();
     if (node && node->getPositionY() == 0) lift(m_extraHeight == -1 ? Director::getInstance()->getWinSize().height / 2 - 30 : float(m_extraHeight));
 }
 
@@ -201,7 +209,7 @@ void InputFieldMultiLine::keyboardWillShow(KeyboardInfo& info) {
 void InputFieldMultiLine::lift(float by) {
     if (!m_lifted) {
         m_liftedPopups = PopupViewController::getInstance()->getCurrViewCount() > 0;
-        m_lifted = m_liftedPopups ? uiHooks().levelNode(kPanelLevel) : Director::getInstance()->getRunningScene();
+        m_lifted = m_liftedPopups ? popupsOf(this) : Director::getInstance()->getRunningScene();
         if (!m_lifted) return;
         if (m_liftedPopups) postNotification("InputFieldMultiLine.open");
     }

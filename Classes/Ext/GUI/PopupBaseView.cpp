@@ -1,6 +1,7 @@
 #include "PopupBaseView.h"
 #include "Ext/CCLoadSprite.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/DebugHelper.h"
 #include "PopupViewController.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
@@ -19,11 +20,13 @@ static std::string className(const Ref* object) {
 PopupBaseView::PopupBaseView() = default;
 
 PopupBaseView::~PopupBaseView() {
+    if (!getName().empty() && !uiHooks().isQuitting()) printDebugBaseViewKeyInfo(getName(), false);
     if (!uiHooks().isQuitting()) postNotification("msg_popup_close_event", CCSafeObject<Integer>::adopt(new Integer(m_viewID)));
 }
 
 bool PopupBaseView::init() {
     if (getName().empty()) setName(className(this));
+    printDebugBaseViewKeyInfo(getName(), true);
     m_modelLayer = CCModelLayerColor::create();
     m_modelLayer->setColor({0, 0, 0});
     m_modelLayer->setOpacity(uint8_t(m_modelOpacity));
@@ -199,6 +202,14 @@ void ArcPopupBaseView::BackBtnClick() { PopupViewController::getInstance()->goBa
 void ArcPopupBaseView::showArcModel(int spotType, float spotScale) {
     setModelLayerOpacity(0);
     Size size = window();
+    if (hasBackButton()) {
+        auto* back = ControlButton::create(CCLoadSprite::createScale9Sprite("btn_back.png"));
+        back->setName("m_backBtn");
+        back->setPreferredSize({65, 66});
+        back->setPosition(41, size.height - 35);  // where the HUD has its own on other panels
+        back->addHandler(ControlEvent::touchUpInside, live([this](Ref*, ControlEvent) { BackBtnClick(); }));
+        addChild(back, 100);
+    }
     auto* cover = RenderTexture::create(int(size.width), int(size.height));
     cover->setPosition(Vec2(size) / 2);
     Vec2 spot = spotType == 1 || spotType == 3 ? Vec2(0.31f, 0.63f) : spotType == 5 ? Vec2(0.5f, 0.6f) : spotType == 2 ? Vec2(0.5f, 0.5f) : Vec2(0.31f, 0.55f);

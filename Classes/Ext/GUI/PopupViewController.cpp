@@ -65,7 +65,7 @@ void PopupViewController::placePanel(PopupBaseView* view, bool alignTop) {
     float height = Director::getInstance()->getWinSize().height;
     view->setAnchorPoint({0, 1});
     view->setPosition(0, height);
-    view->setModelLayerPosition(view->hudMode() == HudMode::arc ? Vec2() : Vec2(0, 852 - height));
+    view->setModelLayerPosition({0, view->getContentSize().height - height});  // the window's corner
 }
 
 int PopupViewController::addPopupInView(PopupBaseView* view, bool alignTop, bool, bool) {
@@ -100,11 +100,13 @@ int PopupViewController::addPopupInViewWithAnim(PopupBaseView* view, bool alignT
 
     // The covered panel gives way to the left, then waits on the stack.
     m_slide.running = true;
-    m_slide.end = [this, covered = View(previous)] {
+    CCSafeObject<Action> away = Sequence::create(EaseSineOut::create(MoveBy::create(0.3f, {-100, 0})), CallAction::create([this] { finishSlide(); }));
+    m_slide.end = [this, away, covered = View(previous)] {
+        covered->stopAction(away);
+        covered->setPositionX(0);  // where it returns to, whichever way
         if (isOpen(covered)) stack(covered);
     };
-    auto away = EaseSineOut::create(MoveBy::create(0.3f, {-100, 0}));
-    previous->runAction(Sequence::create(away, CallAction::create([this] { finishSlide(); })));
+    previous->runAction(away);
     return id;
 }
 
@@ -285,4 +287,11 @@ std::string PopupViewController::getStackInfo() const {
     std::string text;
     for (auto& [id, view] : m_openViews) text += fmt::format("View ID : {}, View Type : {}\n", id, view->getName());
     return text;
+}
+
+void PopupViewController::setScreenPlanByAnimation(AnimationManager* timelines, bool useIphone4) {
+    const Size window = Director::getInstance()->getWinSize();
+    const double shape = window.height / window.width;
+    const char* name = shape > 1.33 && shape < 1.49 ? "ipad" : useIphone4 && shape >= 1.49 && shape < 1.77 ? "iphone4" : "iphone5";
+    if (timelines && timelines->hasSequence(name)) timelines->runAnimationsForSequenceNamed(name);
 }

@@ -41,6 +41,9 @@ public:
     void showTopBar();
     void hideTopBar() { m_topBarHidden = true; }
 
+    // Runs the timeline that a layout has for the window's shape: "ipad", "iphone4" or "iphone5".
+    static void setScreenPlanByAnimation(AnimationManager* timelines, bool useIphone4);
+
     int cityBuildIndex = -1;  // parked here by the city while its camera moves for a popup
 
 private:

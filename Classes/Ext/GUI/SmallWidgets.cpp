@@ -1,4 +1,5 @@
 #include "SmallWidgets.h"
+#include "CCBLoadFile.h"
 #include "Ext/CCLoadSprite.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "engine/scene/actions.h"
@@ -99,7 +100,7 @@ void MailPaperList::setData_2(float height) {
 
 bool QJTotalTmpInfoCell::init(bool loadLayout) {
     if (!loadLayout) return true;
-    Layout layout = Layout::load("QJTotalTmpInfoCell");
+    Layout layout = readLayout("QJTotalTmpInfoCell", nullptr);
     bindLayout(layout);
     addChild(layout.root());
     setContentSize(layout.root()->getContentSize());

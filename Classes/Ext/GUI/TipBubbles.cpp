@@ -67,7 +67,7 @@ bool AllianceIntroTip::init(bool arrowTurned, const Vec2& arrowPosition, const s
 AllianceIntroTip* AllianceIntroTip::createAutoAdjust(int direction, const std::string& text, float width, float arrowOffset) {
     auto* tip = createNode<AllianceIntroTip>();
     tip->m_direction = std::clamp<int>(direction, kTipAbove, kTipRight);
-    tip->m_tip = CCLabelVQ::create(text);
+    tip->m_tip = CCLabelVQ::create(text, "Arial_Bold.fnt");  // no border: it would drown the brown letters
     tip->initAutoAdjust(width, arrowOffset);
     return tip;
 }
@@ -85,7 +85,7 @@ void AllianceIntroTip::initAutoAdjust(float width, float arrowOffset) {
     if (width < 1) m_tip->setAlignment(TextHAlignment::center);
     else m_tip->setDimensions(width - 30, 0);
     const Size text = m_tip->getContentSize();
-    m_bg->setContentSize(width < 1 ? Size(text.width + kMargin, text.height + kMargin) : Size(width, text.height + 20));
+    m_bg->setContentSize(width < 1 ? Size(text.width + kMargin, text.height + kMargin) : Size(width, std::max(text.height + 20, 60.f)));
     m_arrow->setPosition(m_direction >= kTipLeft ? Vec2(0, arrowOffset) : Vec2(arrowOffset, 0));
     autoAjustLayout();
     m_autoAdjusted = true;

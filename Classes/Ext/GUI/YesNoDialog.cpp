@@ -119,7 +119,8 @@ void YesNoDialog::setMessage(const std::string& message) {
     } else {
         m_message->setString(message);
     }
-    // Short ones hang below their node, others scroll in the layer.
+    m_message->setAlignment(m_message->getLineCount() > 1 ? TextHAlignment::left : TextHAlignment::center);
+    // Short ones stand in the middle of the room below their node, others scroll in the layer.
     float height = m_message->getContentSize().height;
     if (m_message->getParent() && height == m_messageHeight) return;
     m_messageHeight = height;
@@ -130,7 +131,7 @@ void YesNoDialog::setMessage(const std::string& message) {
     m_message->removeFromParentAndCleanup(false);
     clearSubLayer();
     m_message->setAnchorPoint({0, 1});
-    m_message->setPosition(0, 0);
+    m_message->setPosition(0, m_muteTimeNode->isVisible() ? 0 : std::min(0.f, std::round((height - m_subLayer->getContentSize().height) / 2)));
     m_subNode->addChild(m_message);
 }
 
@@ -236,8 +237,10 @@ void YesNoDialog::showMuteTimeNode() {
     CCLabelVQ* captions[] = {m_txt1, m_txt2, m_txt3, m_txt4};
     for (size_t i = 0; i < std::size(banBoxes); ++i) captions[i]->setString(banBoxes[i].hours ? banBoxes[i].hours + text("105591") : "∞");
     m_muteTimeNode->setVisible(true);
+    if (m_message->getParent() == m_subNode) m_message->setPositionY(0);  // above the boxes
     m_selectSpr->setPosition(banBoxes[0].marker);
     m_muteIndex = 0;
+    uiHooks().setBanTime(getBannedTime(0));  // OK may be the next tap
 }
 
 // --- taps
@@ -296,7 +299,7 @@ void YesNoDialog::keyPressedBtnClose() {
 bool YesNoDialog::onBackKey() {
     constexpr int kClosesByKey = 100001;
     if (m_question.mustAnswer) return true;
-    if (getTag() == kClosesByKey || !m_question.hasCancel) keyPressedBtnClose();
+    if (getTag() == kClosesByKey || !m_btnCancel->isVisible()) keyPressedBtnClose();
     else keypressedBtnCancel();
     return true;
 }

@@ -12,6 +12,12 @@ class PopupBaseView;
 
 constexpr int kPanelLevel = 2, kHudLevel = 3, kDialogLevel = 4, kHintLevel = 5, kTipLevel = 9;  // levels of the scene container
 
+struct HelpItem {  // something that a new player could do next
+    int id = 0;
+    std::string nameKey, icon;  // the picture without ".png"
+    bool enabled = false, first = false;
+};
+
 struct UiHooks {
     // alliance
     std::function<void()> openAllianceHome = [] {};
@@ -30,6 +36,12 @@ struct UiHooks {
     std::function<void()> goBackToMailList = [] {};
     std::function<void()> leaveChatDialog = [] {};          // a chat dialog no longer needs a way back
     std::function<bool()> newMailList = [] { return false; };
+
+    // help
+    std::function<void()> callSupport;                          // unset: the help page has no such button
+    std::function<void(int id)> goToHelpItem = [](int) {};      // refuses one that isn't enabled
+    std::function<std::vector<HelpItem>(int list)> helpItems = [](int) { return std::vector<HelpItem>(); };  // 1 or 2, as things stand now
+    std::function<void()> showFaq = [] {};
 
     // HUD
     std::function<void()> endHud = [] {};
@@ -61,7 +73,7 @@ struct UiHooks {
     std::function<int(int seconds)> goldForExploration = [](int) { return 0; };
     std::function<int()> freeSeconds = [] { return 0; };        // the last ones of a job cost nothing
     std::function<void()> openGoldStore = [] {};
-    std::function<bool()> hasGoldStore = [] { return true; };   // not in every store's edition
+    std::function<bool()> hasGoldStore = [] { return false; };  // false: who lacks gold is only told so
 
     // scenes
     std::function<void()> endBattle = [] {};                 // frees what a battle's replay loaded

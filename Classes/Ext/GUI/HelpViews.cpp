@@ -1,0 +1,137 @@
+#include "HelpViews.h"
+#include "CCWebView.h"
+#include "Ext/LocalController.h"
+#include "Ext/utils/configUtils.h"
+#include "Ext/utils/uiUtils.h"
+#include "touchTests.h"
+#include "uiHooks.h"
+
+void HelpBoxInfoCell::bindLayout(const Layout& layout) {
+    using W = HelpBoxInfoCell;
+    static constexpr Binding<W> table[] = {{"m_icon", &W::m_icon}, {"m_first", &W::m_first}, {"m_bg", &W::m_bg}, {"m_name_label", &W::m_name_label}};
+    layout.bind(*this, table);
+}
+
+bool HelpBoxInfoCell::init(const HelpItem& item) {
+    if (!load("DailyHelpCell")) return false;
+    setTag(item.id);
+    m_first->setVisible(item.first);
+    m_name_label->setString(uiHooks().text(item.nameKey));
+    Sprite* icon = CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSprite(item.icon + ".png"), 125, true);
+    m_icon->addChild(icon, 1);
+    if (!item.enabled)
+        for (Node* part : std::initializer_list<Node*>{icon, m_name_label, m_bg}) part->setColor({88, 88, 88});
+    setTouchEnabled(true);
+    return true;
+}
+
+bool HelpBoxInfoCell::onTouchBegan(Touch* touch, Event*) { return isTouchInside(m_bg, touch); }
+
+void HelpBoxInfoCell::onTouchEnded(Touch* touch, Event*) {
+    if (!isClosing() && isTouchInside(m_bg, touch)) uiHooks().goToHelpItem(getTag());
+}
+
+// --- what to do next
+
+void HelpPopupView::bindLayout(const Layout& layout) {
+    using W = HelpPopupView;
+    static constexpr Binding<W> table[] = {
+        {"m_node1", &W::m_node1}, {"m_node2", &W::m_node2}, {"m_node3", &W::m_node3}, {"m_node4", &W::m_node4}, {"m_node5", &W::m_node5},
+        {"m_HelpClick", &W::m_HelpClick}, {"m_ContactClick", &W::m_ContactClick},
+        {"onHelpClick", &W::onHelpClick}, {"onCallServiceClick", &W::onCallServiceClick}, {"onCloseClick", &W::closeSelf},
+    };
+    layout.bind(*this, table);
+}
+
+bool HelpPopupView::init() {
+    if (!load("DailyHelpView", {common(15)})) return false;
+    show(uiHooks().helpItems(1), uiHooks().helpItems(2));
+    if (!uiHooks().callSupport) {
+        m_ContactClick->setVisible(false);
+        m_HelpClick->setPositionX((m_HelpClick->getPositionX() + m_ContactClick->getPositionX()) / 2);
+    }
+    setModelLayerTouchCallback(live([this](Touch*) { closeSelf(); }));
+    return true;
+}
+
+void HelpPopupView::show(const std::vector<HelpItem>& firstList, const std::vector<HelpItem>& secondList) {
+    auto fill = [](std::initializer_list<Node*> holders, const std::vector<HelpItem>& items) {
+        auto item = items.begin();
+        for (Node* holder : holders) {
+            holder->removeAllChildren();
+            if (item != items.end()) holder->addChild(HelpBoxInfoCell::create(*item++));
+        }
+    };
+    fill({m_node1, m_node3, m_node4, m_node5}, firstList);
+    fill({m_node2}, secondList);
+}
+
+void HelpPopupView::onHelpClick() { uiHooks().showFaq(); }
+void HelpPopupView::onCallServiceClick() { uiHooks().callSupport(); }
+
+// --- a long page
+
+void HelpView::bindLayout(const Layout& layout) {
+    static constexpr Binding<HelpView> table[] = {{"m_infoList", &HelpView::m_infoList}, {"onCloseClick", &HelpView::closeSelf}};
+    layout.bind(*this, table);
+}
+
+bool HelpView::init() {
+    if (!load("HelpView")) return false;
+    m_webView = CCWebView::create({}, m_infoList->getContentSize(), m_infoList);
+    return true;
+}
+
+// --- question marks
+
+constexpr int kLabelAreaTag = 1;
+
+static ExplainController* explainer;
+
+ExplainController* ExplainController::getInstance() {
+    if (!explainer) (explainer = new ExplainController)->init();
+    return explainer;
+}
+
+void ExplainController::purgeData() {
+    if (explainer) std::exchange(explainer, nullptr)->release();
+}
+
+void ExplainController::init() {
+    clearExplainList();
+    for (int file : {kXmlExplain, kXmlMain})
+        for (auto& [key, object] : *CCCommonUtils::castDict(LocalController::shared()->getGroupByKey("explain", file))) {
+            const Dictionary* record = CCCommonUtils::castDict(object);
+            m_textKeys.emplace(record->getString("id"), record->getString("description"));
+        }
+}
+
+std::string ExplainController::getTextID(const std::string& itemId) const {
+    auto found = m_textKeys.find(itemId);
+    return itemId.empty() || found == m_textKeys.end() ? "" : found->second;
+}
+
+Sprite* ExplainController::addExplainNode(const std::string& itemId, CCLabelVQ* label, int maxSize) {
+    if (!label || !label->getParent() || getTextID(itemId).empty()) return nullptr;
+    const Rect box = label->boundingBox();
+    Sprite* mark = CCLoadSprite::createSprite("explain.png");
+    if (maxSize > 0) CCCommonUtils::setSpriteMaxSize(mark, maxSize, true);
+    mark->setAnchorPoint({0, 0.5f});
+    mark->setPosition(box.origin + Vec2(box.size.width, box.size.height / 2));
+    label->getParent()->addChild(mark);
+
+    Node* area = Node::create();
+    area->setPosition(box.origin);
+    area->setContentSize(box.size);
+    label->getParent()->addChild(area, 0, kLabelAreaTag);
+    return mark;
+}
+
+bool ExplainController::onTouchExplainNode(const std::string& itemId, Node* mark, Touch* touch, bool show) {
+    const std::string key = getTextID(itemId);
+    if (!mark || !touch || key.empty()) return false;
+    Node* area = mark->getParent() ? mark->getParent()->getChildByTag(kLabelAreaTag) : nullptr;
+    if (!isTouchInside(mark, touch) && !(area && isTouchInside(area, touch))) return false;
+    if (show) CCCommonUtils::flyHint("explain.png", "", "#FF0000" + uiHooks().text(key));
+    return true;
+}

@@ -1,0 +1,57 @@
+#pragma once
+// Pictures from the web. They are decoded and stored in the background; every callback comes on the main thread.
+#include "engine/base/values.h"
+#include "engine/scene/sprite.h"
+
+class HFUrlImage : public Ref {
+public:
+    enum State { idle, downloading, decoded, failed };
+    static HFUrlImage* create() { return autoreleased(new HFUrlImage); }
+    void startLoadImageAsync(const std::string& url, CallFunc* callback);  // it gets this image, decoded or failed; an earlier load is forgotten
+    const std::string& getImageUrl() const { return m_url; }
+    State getImageLoadStat() const { return m_state; }
+    const std::shared_ptr<Pixels>& getPixels() const { return m_pixels; }  // null until decoded
+    Texture* getTexture();                                                 // likewise
+
+private:
+    void finish(int load, std::shared_ptr<Pixels> pixels);
+    std::string m_url;
+    State m_state = idle;
+    int m_load = 0;
+    std::shared_ptr<Pixels> m_pixels;
+    CCSafeObject<Texture> m_texture;
+    CCSafeObject<CallFunc> m_callback;
+};
+
+// Keeps them as files for three days. All who ask for an address meanwhile wait for one download.
+class HFUrlImageCache : public Ref {
+public:
+    static HFUrlImageCache* shared();
+    static void purge();
+    static std::string getCachePath(const std::string& url);
+    static bool isCacheExpired(const std::string& path);  // or missing
+    static bool isHeadImgExist(const std::string& path);
+
+    // The callback gets the file's path as a String, or null; at once when the file is fresh or the address empty.
+    void loadImageAsync(const std::string& url, CallFunc* callback);
+    void downHeadImage(const std::string& url);                       // for later
+    void cancelImageLoad(const std::string& url, const Ref* target);  // its first callback; the download goes on
+
+private:
+    void store(HFUrlImage* image);
+    void answer(const std::string& url, const std::string& path);
+    std::map<std::string, std::vector<CCSafeObject<CallFunc>>> m_waiting;  // by the addresses on their way
+};
+
+// Shows one, without the files.
+class LoadWebImg : public Sprite {
+public:
+    static LoadWebImg* create() { return createNode<LoadWebImg>(); }
+    void setLoadURL(const std::string& url);
+    float getWidth() const { return m_width; }
+    void setWidth(float side) { m_width = side; }  // of the square that it is fitted into; 0: as it comes
+
+private:
+    CCSafeObject<HFUrlImage> m_image = HFUrlImage::create();
+    float m_width = 0;
+};

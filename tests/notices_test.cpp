@@ -1,0 +1,274 @@
+// Tips, bubbles, banners, flying rewards and help, in the running game.
+#include "test.h"
+#include "Ext/GUI/ConfirmDialogView.h"
+#include "Ext/GUI/FlyHint.h"
+#include "Ext/GUI/FlyReward.h"
+#include "Ext/GUI/HelpViews.h"
+#include "Ext/GUI/NoticeBanner.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/TipBubbles.h"
+#include "Ext/GUI/TipsView.h"
+#include "Ext/GUI/WindowKit.h"
+#include "Ext/GUI/uiHooks.h"
+#include "controller/cityHooks.h"
+#include "game.h"
+#include "records/gameHooks.h"
+
+namespace {
+struct City : Game {
+    UiHooks hooks = uiHooks();
+    Node* top = uiHooks().levelNode(8);
+    ~City() {
+        top->removeAllChildren();
+        uiHooks() = hooks;
+    }
+    void tapAt(Vec2 point) {
+        for (TouchPhase phase : {TouchPhase::began, TouchPhase::ended}) EventDispatcher::getInstance().dispatchTouches(phase, {{1, point}});
+        wait(0.1);
+    }
+    static int windows() { return PopupViewController::getInstance()->getCurrViewCount(); }
+};
+
+template <class T> std::vector<T*> allBelow(Node* node) {
+    std::vector<T*> found;
+    for (auto& child : node->getChildren()) {
+        if (auto* fitting = dynamic_cast<T*>(child.get())) found.push_back(fitting);
+        std::ranges::copy(allBelow<T>(child), std::back_inserter(found));
+    }
+    return found;
+}
+
+std::string textsBelow(Node* node) {
+    std::string texts;
+    for (Label* label : allBelow<Label>(node)) texts += label->getString() + ";";
+    return texts;
+}
+
+Vec2 middleOf(Node* node) { return node->convertToWorldSpace(Vec2(node->getContentSize()) / 2); }
+
+Dictionary* reward(std::initializer_list<std::pair<int, int>> totals) {
+    Array* list = Array::create();
+    for (auto [id, count] : totals) {
+        Dictionary *entry = Dictionary::create(), *value = Dictionary::create();
+        value->set("itemId", id);
+        value->set("count", count);
+        entry->setObject(value, "value");
+        list->addObject(entry);
+    }
+    Dictionary* reply = Dictionary::create();
+    reply->setObject(list, "reward");
+    return reply;
+}
+}
+
+TEST_CASE("missing resources: only what lacks is listed, and a yes counts once") {
+    City city;
+    std::string log;
+    uiHooks().scriptMessage = [&](const std::string& json) { log += json; };
+    auto open = [&] {
+        auto* dialog = ConfirmDialogView::create(0, 1500, -3, 0, 20, 7, [&] { log += "buy "; });
+        dialog->addExtraRes(0, 4);
+        dialog->luaTag = "hire";
+        openDialog(dialog);
+        return dialog;
+    };
+    open();
+    CHECK(textsBelow(city.find("m_resNode")) == "1.5K;20;4;");
+    city.tapAt(middleOf(city.find("m_tipTxt")));
+    CHECK(city.windows() == 1);
+    city.tapAt({320, 100});
+    CHECK(city.windows() == 0);
+    CHECK(log == "");
+
+    const Vec2 ok = middleOf(open()->findByName("m_btnOk"));
+    city.tapAt(ok);
+    CHECK(log == R"(buy {"cmd":"hire.lack.res"})");
+    CHECK(city.windows() == 0);
+}
+
+TEST_CASE("tips hold their text, and close at a tap beside it") {
+    City city;
+    std::string many;
+    for (int i = 0; i < 80; ++i) many += "word ";
+    struct Row { CCSafeObject<PopupBaseView> tip; bool closesOnText; };
+    const Row rows[] = {
+        {TipsView::create(many), false}, {TipsNewView::create("title", many), false}, {TipsVipView::create("title", "text"), false}, {TipsGuideView::create("text"), true},
+    };
+    for (const Row& row : rows) {
+        INFO(row.tip->getName());
+        openDialog(row.tip);
+        Node *text = row.tip->findByName("m_msgLabel"), *plate = row.tip->findByName("m_buildBG");
+        CHECK(plate->getContentSize().height >= dynamic_cast<Label*>(text)->getTextSize().height + 39);
+        city.tapAt(middleOf(text));
+        CHECK(city.windows() == !row.closesOnText);
+        if (city.windows()) city.tapAt({320, 100});
+        CHECK(city.windows() == 0);
+    }
+}
+
+TEST_CASE("a box of text opens on the side where it fits, and may go by itself") {
+    City city;
+    struct Row { Vec2 point; const char* text; Vec2 anchor; float x; };  // the box's corner that stands at x and the point's height
+    const std::string wide(90, 'W'), half(22, 'W');
+    const Row rows[] = {
+        {{600, 500}, "tip", {1, 0}, 600}, {{10, 10}, "tip", {0, 0}, 10},          {{630, 1130}, "tip", {1, 1}, 630},
+        {{10, 1130}, "tip", {0, 1}, 10},  {{330, 500}, half.c_str(), {1, 0}, 638}, {{400, 500}, wide.c_str(), {0, 0}, 2},
+    };
+    for (const Row& row : rows) {
+        CCSafeObject<CCAutoTipsNode> tip = CCAutoTipsNode::create();
+        tip->setContent(row.text);
+        tip->setIsAutoHide(true);
+        REQUIRE(tip->show(row.point));
+        Node* box = allBelow<LayerColor>(tip)[0];
+        const Vec2 corner = box->convertToWorldSpace({box->getContentSize().width * row.anchor.x, box->getContentSize().height * row.anchor.y});
+        CHECK(corner.distance({row.x, row.point.y}) < 0.1f);
+        city.wait(2.1);
+        CHECK(!tip->getParent());
+    }
+}
+
+TEST_CASE("a bubble comes and goes, and changes its text only while nobody sees it") {
+    City city;
+    auto* tip = AllianceIntroTip::createAutoAdjust(kTipRight, "", 360);
+    city.top->addChild(tip);
+    tip->setAutoChangeText({}, 2, 1);
+    tip->setAutoChangeText({"170350", "103046"}, 2, 1);
+    Label* label = allBelow<Label>(tip)[0];
+    std::set<std::string> texts;
+    int seen = 0;
+    for (int step = 0; step < 360; ++step) {
+        const std::string before = label->getString();
+        city.wait(0.1);
+        if (label->getString() != before) CHECK(label->getOpacity() == 0);
+        texts.insert(label->getString());
+        seen += label->getOpacity() > 127;
+    }
+    CHECK(texts.size() == 2);
+    CHECK(std::abs(seen - 130) <= 10);  // 1.3 of every 3.6 seconds
+    tip->playAnimationOnetime(1);
+    city.wait(3.7);
+    CHECK(label->getOpacity() == 0);
+}
+
+TEST_CASE("collected items fly until the first without a gain; the bag gets them all") {
+    City city;
+    Node* level = uiHooks().levelNode(kDialogLevel);
+    gameHooks().setItemCount(200201, 2, "");
+    gameHooks().setItemCount(200202, 9, "");
+    cityHooks().showGains(*reward({{200201, 5}, {200202, 9}, {200203, 4}}));
+    CHECK(textsBelow(level) == "+ 3;");
+    CHECK(gameHooks().itemCount(200201) == 5);
+    CHECK(gameHooks().itemCount(200203) == 4);
+
+    // A newer row takes its place; the item flies on and arrives.
+    int arrived = 0;
+    Observers ears(city.top);
+    ears.on("msg_uicomponent_shake_head", [&] { ++arrived; });
+    city.wait(0.5);
+    FlyReward::create(reward({{200201, 6}}));
+    FlyReward::create(reward({{200201, 6}}));
+    city.wait(1.7);
+    CHECK(arrived == 2);
+    CHECK(level->getChildrenCount() == 0);
+}
+
+TEST_CASE("the first flying picture to arrive takes the dark away") {
+    City city;
+    Node* hud = uiHooks().levelNode(kHudLevel);
+    const size_t before = hud->getChildrenCount();
+    for (float delay : {0.f, 1.f}) FlyRewardPic::addFlyRewardAnim("goods", {300, 300}, "ui_gold.png", delay);
+    CHECK(hud->getChildrenCount() == before + 3);
+    city.wait(1.2);
+    CHECK(hud->getChildrenCount() == before + 1);
+    city.wait(1);
+    CHECK(hud->getChildrenCount() == before);
+}
+
+TEST_CASE("a server update's banner opens at its marks, also after a pause, and goes at the end") {
+    City city;
+    CCSafeObject<FlySystemUpdateHint> banner = FlySystemUpdateHint::create((city.now() + 310) * 1000, false, "", kHintServerUpdate, "");
+    city.top->addChild(banner);
+    city.wait(8);
+    CHECK(banner->getScaleY() == 0);
+    city.wait(4.5);
+    CHECK(banner->getScaleY() == 1);
+    CHECK(textsBelow(banner) == lang("105324", 5) + ";");
+    city.wait(banner->getRollTime());
+    CHECK(banner->getScaleY() == 0);
+
+    gameClock::step(290 - banner->getRollTime() - 30);
+    city.wait(1.5);
+    CHECK(banner->getScaleY() == 1);
+    gameClock::step(40);
+    city.wait(1.1);
+    CHECK(!banner->getParent());
+}
+
+TEST_CASE("a banner takes taps only when they lead somewhere") {
+    City city;
+    std::string log;
+    auto tap = [&](int kind) {
+        auto* banner = FlySystemUpdateHint::create((city.now() + 60) * 1000, true, "news", kind, "");
+        banner->setPosition(320, 700);
+        city.top->addChild(banner);
+        CHECK(city.top->getChildrenCount() == 1);
+        openDialog(TipsGuideView::create("closes at any tap"));
+        city.wait(1.5);
+        city.tapAt({320, 700});
+        log += city.windows() ? "open, " : "closed, ";
+        PopupViewController::getInstance()->removeAllPopupView();
+    };
+    tap(kHintChat);
+    uiHooks().openChat = [&] { log += "chat "; };
+    uiHooks().showThrone = [&] { log += "throne "; };
+    for (int kind : {kHintChat, kHintKingdom, kHintCommon}) tap(kind);
+    CHECK(log == "closed, chat open, throne closed, closed, ");
+}
+
+TEST_CASE("the help page shows as many entries as there are, and a tap leads to one") {
+    City city;
+    std::vector<int> wanted;
+    uiHooks().goToHelpItem = [&](int id) { wanted.push_back(id); };
+    const std::vector<HelpItem> first{{1000, "102104", "building_icon", true}, {1002, "102104", "building_icon", false}}, second{{1005}, {1006}};
+    uiHooks().helpItems = [&](int list) { return list == 1 ? first : second; };
+    auto* page = HelpPopupView::create();
+    openDialog(page);
+    for (const char* holder : {"m_node1", "m_node2", "m_node3"}) city.tapAt(middleOf(page->findByName(holder)));
+    CHECK(wanted == std::vector{1000, 1005, 1002});
+    CHECK_FALSE(city.find("m_ContactClick"));
+    city.tapAt(middleOf(page->findByName("m_node4")));
+    CHECK(city.windows() == 0);
+}
+
+TEST_CASE("a question mark explains its word") {
+    City city;
+    auto* word = CCLabelVQ::create("Upkeep");
+    word->setPosition(200, 500);
+    city.top->addChild(word);
+    ExplainController* explainer = ExplainController::getInstance();
+    CHECK(!explainer->addExplainNode("102104", word));
+    Sprite* mark = explainer->addExplainNode("103459", word, 24);
+    REQUIRE(mark);
+    CHECK(mark->boundingBox().getMinX() == doctest::Approx(word->boundingBox().getMaxX()));
+
+    std::vector<bool> hits;
+    CCSafeObject<TouchListener> finger = TouchListener::create();
+    finger->setSwallowTouches(true);
+    finger->onTouchBegan = [&](Touch* touch, Event*) { return hits.push_back(explainer->onTouchExplainNode("103459", mark, touch, true)), true; };
+    EventDispatcher::getInstance().addEventListenerWithSceneGraphPriority(finger, word);
+    for (Vec2 point : {Vec2(200, 600), middleOf(word), middleOf(mark)}) city.tapAt(point);
+    CHECK(hits == std::vector{false, true, true});
+    const auto hints = allBelow<FlyHint>(uiHooks().levelNode(kHintLevel));
+    REQUIRE(hints.size() == 1);
+    CHECK(hints[0]->content().size() > 10);
+    CHECK(hints[0]->content() == lang("600103459"));
+}
+
+TEST_CASE("a spotlight panel has its own way back") {
+    City city;
+    ArcPopupBaseView* panel = ArcPopupBaseView::create();
+    panel->init(2, 1);
+    openPanel(panel);
+    city.play("tap m_backBtn; wait 0.1");
+    CHECK(city.windows() == 0);
+}
