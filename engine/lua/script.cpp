@@ -134,6 +134,15 @@ ScriptAnswer ScriptEngine::runString(const std::string& text) {
 
 // --- calls of scripts
 
+// A stack that has run over may leave no room for the handler: then the function that was called is all that is known.
+static void logFault(lua_State* L, std::string text, int function) {
+    lua_Debug called;
+    lua_pushvalue(L, function);
+    if (text.find("stack traceback") == text.npos && lua_isfunction(L, -1) && lua_getinfo(L, ">S", &called))
+        text += fmt::format("\nstack traceback:\n\t...\n\tin function <{}:{}>", called.short_src, called.linedefined);
+    logError("script: {}", text);
+}
+
 ScriptAnswer ScriptEngine::call(const char* global, std::span<const ScriptValue> arguments) {
     pushGlobal(m_state, global);
     return run(arguments);
@@ -154,16 +163,16 @@ ScriptAnswer ScriptEngine::run(std::span<const ScriptValue> arguments) {
         lua_pop(L, 1);
         lua_pushcfunction(L, addTrace);
     }
-    lua_insert(L, bottom);
+    lua_pushvalue(L, bottom);  // function, handler, function
     for (const ScriptValue& argument : arguments) push(L, argument);
     ++m_depth;
-    answer.succeeded = lua_pcall(L, int(arguments.size()), int(answer.numbers.size()), bottom) == 0;
+    answer.succeeded = lua_pcall(L, int(arguments.size()), int(answer.numbers.size()), bottom + 1) == 0;
     --m_depth;
     if (answer.succeeded) {
-        answer.object = objectAt(L, bottom + 1);
-        for (size_t i = 0; i < answer.numbers.size(); ++i) answer.numbers[i] = lua_tonumber(L, bottom + 1 + int(i));
+        answer.object = objectAt(L, bottom + 2);
+        for (size_t i = 0; i < answer.numbers.size(); ++i) answer.numbers[i] = lua_tonumber(L, bottom + 2 + int(i));
     } else if (lua_isstring(L, -1)) {  // a handler that answers nothing has told it its own way
-        logError("script: {}", lua_tostring(L, -1));
+        logFault(L, lua_tostring(L, -1), bottom);
     }
     lua_settop(L, bottom - 1);
     return answer;
