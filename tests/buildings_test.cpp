@@ -200,7 +200,7 @@ TEST_CASE("a mine fills by the clock, up to its store") {
     buildings().startGetFunBuildProduct(kWell);
     game.wait(0.2);
     CHECK(buildings().getOutPut(kWell) == 0);
-    CHECK(data().resourceInfo.wood == wood + 500);
+    CHECK(std::set{500, 501}.contains(data().resourceInfo.wood - wood));  // the server's second may have turned
 
     building(kWell).para1 = 0;
     CHECK(buildings().getFullCostTime(kWell) == 0);

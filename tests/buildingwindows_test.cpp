@@ -196,9 +196,10 @@ TEST_CASE("the wall is repaired now and then, and gold ends the fire") {
     Wall wall;
     wall.setOnFire(7200);
     wall.game.skip(61);
+    const auto hudAlarms = [] { return findNodes("m_fireGlow").at(0)->getChildrenCount() > 0; };
+    CHECK(hudAlarms());
     wall.show();
     const int before = gold();
-    const Posts fires("msg_show_city_fire");
     wall.game.refuse("buy.citydef");
     wall.game.play("tap m_fufeiBtn; wait 0.3; tap m_btnOk; wait 0.3; key back; wait 0.3");
     CHECK(wall.game.text("m_defMsgLabel") == lang("102332"));
@@ -206,7 +207,7 @@ TEST_CASE("the wall is repaired now and then, and gold ends the fire") {
     CHECK(wall.game.text("m_defMsgLabel") == lang("102341"));
     CHECK(wall.game.text("m_defbarLabel") == "4,990/6,000");
     CHECK(gold() == before - 50);
-    CHECK(fires.count == 1);
+    CHECK_FALSE(hudAlarms());
 
     wall.game.play("tap m_defBtn; wait 1.5; tap m_defBtn; wait 0.5");
     CHECK(wall.game.sent("world.user.rcd").size() == 1);

@@ -309,7 +309,7 @@ TEST_CASE("the locked builder is hired for gold or for a card") {
         CHECK(gold() == before);
     }
     CHECK(builders.second->getCurrState() == BuildQueueCell::kIdle);
-    CHECK(game.text("m_hand3Label").starts_with("2d"));
+    CHECK(std::set{CC_SECTOA(172800), CC_SECTOA(172799)}.contains(game.text("m_hand3Label")));
     CHECK(UserDefault::getInstance().getDoubleForKey("BuildQueueTime") == 12);  // the next reminder
 }
 

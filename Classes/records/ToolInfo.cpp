@@ -90,3 +90,12 @@ ToolRewardInfo::ToolRewardInfo(const Dictionary& reward) : type(reward.getInt("t
     if (type != 7) num = reward.getInt("value");
     else if (const Dictionary* item = reward.getDictionary("value")) id = item->getInt("id"), num = item->getInt("num");
 }
+
+void ShopItemInfo::parse(const Dictionary& dict) {
+    using S = ShopItemInfo;
+    static constexpr Field<S> fields[] = {
+        {"itemId", &S::itemId}, {"effect1", &S::effect1},      {"bought", &S::bought},      {"star", &S::star},
+        {"value1", &S::value1}, {"price_sell", &S::priceSell}, {"price_buy", &S::priceBuy},
+    };
+    fillRecord(*this, fields, dict);
+}

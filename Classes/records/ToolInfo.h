@@ -56,3 +56,10 @@ struct ToolRewardInfo {
     int id = 0;                             // of an item, which is type 7
     int num = 0;
 };
+
+// An item that a shop offers with an effect of its own.
+struct ShopItemInfo : Ref {
+    void parse(const Dictionary& dict);
+    std::string itemId, effect1;
+    int bought = 0, star = 0, value1 = 0, priceSell = 0, priceBuy = 0;
+};

@@ -57,3 +57,11 @@ void CityZone::fill(const Dictionary& record) {
     for (auto entry : splitText(army, "|"))
         if (auto parts = splitText(entry, ";"); parts.size() > 1) armyTotal += toInt(parts[1]);
 }
+
+void QJAddResInfo::parse(const Dictionary& dict) {
+    using R = QJAddResInfo;
+    static constexpr Field<R> fields[] = {
+        {"type", &R::type}, {"level", &R::level}, {"buildNum", &R::buildNum}, {"buildNumLimit", &R::buildNumLimit}, {"costStone", &R::costStone},
+    };
+    fillRecord(*this, fields, dict);
+}

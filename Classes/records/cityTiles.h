@@ -54,3 +54,10 @@ struct CityZoneExternal {
     int id = 0, zone = 0;
     std::string build;
 };
+
+struct QJAddResInfo : Ref {    // a kind of resource building that an alliance may add to its territory
+    static QJAddResInfo* create() { return autoreleased(new QJAddResInfo()); }
+    int type = 0, level = 0, buildNum = 0, buildNumLimit = 0, costStone = 0;
+
+    void parse(const Dictionary& dict);
+};

@@ -186,10 +186,11 @@ private:
         if (!isBoosted(mine)) return;
         m_valueLabel->setColor(m_lvLabel->getColor());
         Sprite* glow = CCLoadSprite::createSprite("Gain_1.png");
-        glow->setScale(2);
+        makeEffectSpr(glow, "Gain_%d.png", 15, 0.1f);
+        glow->setAnchorPoint(kAnchorMiddle);
+        glow->setScale(1.2f);
         glow->setOpacity(175);
         m_iconNode->addChild(glow);
-        makeEffectSpr(glow, "Gain_%d.png", 16, 0.1f);
     }
 
     void onTouchEnded(Touch*, Event*) override { goToBuilding(m_buildingId); }

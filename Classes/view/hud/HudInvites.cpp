@@ -13,7 +13,10 @@ constexpr const char *kLastTime = "last_alliance_invite_time", *kCount = "last_a
 constexpr Vec2 kAway{-130, 5}, kOut{-250, 5};
 
 static int& stage() { return player().sanBuQuStage; }
-static int rule(const char* key, int absent) { return CCCommonUtils::getDictionaryData("new_player_guide_settings", "alliance_invite_setting", 6)->getInt(key, absent); }
+
+static int rule(const char* key, int absent) {
+    return CCCommonUtils::getDictionaryData("new_player_guide_settings", "alliance_invite_setting", 6)->getInt(key, absent);
+}
 
 static MailInfo* openInvitation(const std::string& uid) {
     auto found = data().mailMap.find(uid);

@@ -99,7 +99,8 @@ void HudQueueBar::onQueueAnimation() {
         node->stopAllActions();
         node->setVisible(true);
         if (!m_folded) node->runAction(EaseBackOut::create(MoveTo::create(seconds, {0, kTop - row * m_openQueueNode->getContentSize().height})));
-        else node->runAction(Sequence::create(DelayTime::create(wait), MoveTo::create(seconds, {0, kTop}), node == m_openQueueNode ? Show::create() : Hide::create()));
+        else node->runAction(Sequence::create(DelayTime::create(wait), MoveTo::create(seconds, {0, kTop}),
+                                              node == m_openQueueNode ? Show::create() : Hide::create()));
         ++row;
     }
     // Cells pass under the finger that has just tapped the handle.

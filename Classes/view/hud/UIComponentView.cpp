@@ -144,7 +144,8 @@ void UIComponentView::updateHeroSaleIconStatues() {
         for (auto& [key, entry] : *CCCommonUtils::getDictionaryData("hero", 0)) {
             const Dictionary& hero = *CCCommonUtils::castDict(entry);
             const std::string id = hero.getString("id");
-            m_heroSale |= id != "240030" && hero.getInt("onsale") > 0 && !CCCommonUtils::isRecruitAdjutant(id) && CCCommonUtils::isOnlineServerId(hero.getString("online"));
+            m_heroSale |= id != "240030" && hero.getInt("onsale") > 0 && !CCCommonUtils::isRecruitAdjutant(id) &&
+                          CCCommonUtils::isOnlineServerId(hero.getString("online"));
         }
     const int seconds = toInt(CCCommonUtils::getPropById("240504", "Duration_time"));
     if (m_heroSale && seconds > 0 && !m_heroSaleEnd.isRunning()) m_heroSaleEnd.once(float(seconds), [this] { updateData(kHeroSale, false); });

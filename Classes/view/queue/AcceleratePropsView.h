@@ -30,7 +30,7 @@ private:
     QueueInfo* queue() const;
     int secondsLeft() const;
     int freeSeconds() const;
-    bool isFreeNow() const { return freeSeconds() > 0 && secondsLeft() <= freeSeconds(); }
+    bool isFreeNow() const { return secondsLeft() > 0 && secondsLeft() <= freeSeconds(); }
     void reloadView();
     void showTime();
     void tick();
