@@ -196,7 +196,7 @@ TEST_CASE("what scripts ask of the game") {
         // What is missing or odd does no harm.
         {"L:addItemIcon(nil, '1', nil) L:addButtonLight(cc.Node:create()) L:addPopupView(cc.Node:create()) L:setSpriteGray(nil, true) L:retReward(nil) "
          "L:addSkeletonAnimation(cc.Node:create(), 'no.json', 'no.atlas', 'run', 1) L:showToastDescription('200200') L:showAccView() L:unzipFinish() "
-         "L:getSoldierSpine('1') L:createParticleForLua('none') L:createGoodsIcon('0', 0) L:createPopupView() "
+         "L:getPlayerCountryFlag() L:getSoldierSpine('1') L:createParticleForLua('none') L:createGoodsIcon('0', 0) L:createPopupView() "
          "local node = cc.Node:create() node:addChild(node) node:runAction(cc.Sequence:create({})) return node:getParent()", "nil"},
     };
     for (auto& [code, expected] : rows) {
