@@ -65,6 +65,7 @@ void registerNetwork();
 void registerPlatform();
 void registerQueueWindows();
 void registerScripts();
+void registerSpecialBuildings();
 void registerUpgrade();
 void registerUtilities();
 void registerToolkitWindows();
@@ -84,6 +85,7 @@ void registerFeatures() {
     registerPlatform();
     registerQueueWindows();
     registerScripts();
+    registerSpecialBuildings();
     registerUpgrade();
     registerUtilities();
     registerToolkitWindows();

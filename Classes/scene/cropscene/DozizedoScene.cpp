@@ -21,6 +21,7 @@
 #include "records/GlobalData.h"
 #include "records/gameHooks.h"
 #include "sceneHooks.h"
+#include "special/CitySpecials.h"
 #include "view/download/UpdateAnnouncePopUpView.h"
 #include "view/hud/UIComponent.h"
 #include "view/upgrade/BuildUpgradeView2.h"
@@ -351,7 +352,7 @@ void DozizedoScene::onOpenBuild(int id) {
 
 Node* DozizedoScene::getBuildById(int typeOrSite, bool lock) {
     FunBuild* actor = typeOrSite < kSites ? getBuildNodeByPos(typeOrSite) : getFunBuildByBuild(buildings().getMaxLvBuildByType(typeOrSite));
-    if (!actor) return nullptr;
+    if (!actor) return part<CitySpecials>().getBuildById(typeOrSite);
     if (typeOrSite < kSites && !actor->isSite()) {  // the step wanted to build there
         sceneHooks().clearGuideStep();
         return nullptr;

@@ -64,6 +64,16 @@ public:
     Node* getBuildById(int typeOrSite, bool lock);           // for the tutorial to point at
     void showPopView(const std::string& text);               // "gift_12", "month"
 
+    // --- special buildings and land; `CitySpecials` and `CityLand` know more
+    bool onShowSpeBtnsView(float x, float y, int id);        // true: the ring opened; the same building again closes it
+    void onMoveToSpeBuildAndPlay(int id, bool keep);
+    void setShowSpeBuildNameLayer(bool shown);
+    void updateCityZone();
+    void onMoveWarCityZone(int clickId);
+    void unlockCityZoneReward(int blockId) override;
+    void helicopterCall();                                   // one more flight
+    void signboardCallBack();                                // to the island
+
     bool onBeginScroll(const Vec2&) override;
     void onEndScroll(const Vec2&) override;
     using DozizedoBaseScene::onSingleTouchBegin, DozizedoBaseScene::onSingleTouchEnd;
@@ -87,6 +97,7 @@ private:
     float scaleForBuilding(int idOrSite, int kind) const override;
     bool isPointing() const override;
     bool acceptsTap() override;
+    void closeRings() override;
 
     std::vector<CityPart*> m_parts;  // children
     CCSafeObject<Node> m_skinNode, m_skinLayer, m_namePlates;

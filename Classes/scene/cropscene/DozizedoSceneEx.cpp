@@ -3,6 +3,7 @@
 #include "controller/FunBuildController.h"
 #include "controller/SceneController.h"
 #include "controller/SoundController.h"
+#include "special/SpeBuild.h"
 
 constexpr Vec2 kMiddle{2100, 1650};
 
@@ -34,6 +35,8 @@ bool DozizedoSceneEx::init() {
         picture->setPosition(harbour->getPosition());
         getTopLayer()->addChild(picture, -1);
     }
+    m_signBoard = SpeBuild::standOn(*this, specialIds::kSignToCity, anchor("m_billboardNode"));
+    onTap(TapRank::signs, [this](Touch* touch) { return m_signBoard && m_signBoard->takeTap(touch); });
     SoundController::sharedSound()->playBGMusic("m_city");
     SoundController::sharedSound()->stopAllEffects();
     return true;

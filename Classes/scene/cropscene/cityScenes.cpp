@@ -8,6 +8,7 @@
 #include "controller/SceneController.h"
 #include "engine/base/convert.h"
 #include "sceneHooks.h"
+#include "special/CitySpecials.h"
 
 SceneHooks& sceneHooks() {
     static SceneHooks hooks;
@@ -37,12 +38,18 @@ constexpr SceneRow scenes[] = {
     {DozizedoSceneEx::kSceneId, makeIsland, true, true, SceneController::askToQuit},
 };
 
-// "415000033", "site33"
+static Node* findSpecial(const DozizedoBaseScene& city, int id) {
+    if (auto* main = dynamic_cast<const DozizedoScene*>(&city)) return main->part<CitySpecials>().touchAreaOf(id);
+    const SpeBuild* sign = static_cast<const DozizedoSceneEx&>(city).getSignBoard();
+    return sign && sign->getItemId() == id ? sign->getGuideNode() : nullptr;
+}
+
+// "415000033", "site33"; a special building or land by its id, "9990015"
 static Node* findPlace(const std::string& name) {
     const DozizedoBaseScene* city = DozizedoBaseScene::shown();
     if (!city) return nullptr;
     FunBuild* actor = name.starts_with("site") ? city->getBuildNodeByPos(toInt(name.substr(4))) : city->getFunBuildByBuild(toInt(name));
-    return actor ? actor->touchArea() : nullptr;
+    return actor ? actor->touchArea() : findSpecial(*city, toInt(name));
 }
 
 void registerCityScenes() {

@@ -1,0 +1,245 @@
+#include "RescueHelicopter.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/touchTests.h"
+#include "Ext/GUI/uiHooks.h"
+#include "SpeBuild.h"
+#include "controller/FunBuildController.h"
+#include "controller/GATrackingController.h"
+#include "controller/QueueController.h"
+#include "controller/cityNotices.h"
+#include "engine/scene/actions.h"
+#include "records/GlobalData.h"
+#include "scene/cropscene/DozizedoScene.h"
+#include "scene/cropscene/citySites.h"
+#include "specialHooks.h"
+#include "view/hud/hudHooks.h"
+#include "view/upgrade/UnlockViews.h"
+
+constexpr int kOpenLevel = 4, kRewardTaken = 2;
+constexpr Vec2 kParked{0, 40}, kHovering{0, 300}, kFarAway{1770, 863};
+
+static GlobalData& data() { return *GlobalData::shared(); }
+static bool isAllowed() { return FunBuildController::getInstance()->getMainCityLv() >= kOpenLevel; }
+static const QueueInfo* missionQueue() { return QueueController::getInstance()->getQueueInfoById(mission::queueId()); }
+
+int mission::queueId() { return QueueController::getQID(queueTypes::kHelicopter) + 1; }
+int mission::secondsLeft() { return missionQueue() ? int(std::max(0., missionQueue()->finishTime - data().getWorldTime())) : 0; }
+
+// --- the bar and the bubble
+
+void RescueHelicopterState::bindLayout(const Layout& layout) {
+    using W = RescueHelicopterState;
+    static constexpr Binding<W> table[] = {
+        {"m_upNode", &W::m_upNode},           {"m_timeLabel", &W::m_timeLabel},       {"m_bar", &W::m_bar},
+        {"m_bar2", &W::m_bar2},               {"m_msgLabel", &W::m_msgLabel},         {"m_iconNode", &W::m_iconNode},
+        {"m_resHeliNode", &W::m_resHeliNode}, {"m_heliIconNode", &W::m_heliIconNode}, {"m_jiuyuanLabel", &W::m_jiuyuanLabel},
+        {"onHeliBtnClick", &W::onHeliBtnClick},
+    };
+    layout.bind(*this, table);
+}
+
+bool RescueHelicopterState::init() {
+    if (!load("BuildStateView")) return false;
+    m_upNode->setVisible(false);
+    m_msgLabel->setString(lang("77775034"));
+    m_iconNode->addChild(CCLoadSprite::createSprite("icon_soskuang.png"));
+    m_heliIconNode->addChild(CCLoadSprite::createSprite("icon_explorequest.png"));
+    m_observers.on(cityNotices::kSpeedUpDone, [] { specialHooks().scheduleReturnNotice(); });
+    return true;
+}
+
+void RescueHelicopterState::showProgressBar(bool visible) {
+    m_upNode->setVisible(visible);
+    if (!visible) return m_tick.stop();
+    showTime();
+    m_tick.every(1, [this] {
+        showTime();
+        if (mission::secondsLeft() == 0) onTimeUp();
+    });
+}
+
+void RescueHelicopterState::showTime() {
+    const double total = missionQueue() ? std::max(1., missionQueue()->finishTime - missionQueue()->startTime) : 1;
+    m_timeLabel->setString(CC_SECTOA(mission::secondsLeft()));
+    for (Node* bar : {m_bar.get(), m_bar2.get()}) bar->setScaleX(float(1 - std::min(1., mission::secondsLeft() / total)));
+}
+
+void RescueHelicopterState::showGetBubble(bool visible) {
+    m_resHeliNode->setVisible(visible);
+    m_jiuyuanLabel->setVisible(visible);
+    CCCommonUtils::buildingBubbleAni(m_resHeliNode, 0, 5);
+}
+
+// --- on the pad
+
+// The pad lies on the ground; what flies is over all buildings.
+void RescueHelicopter::setNamePos(Vec2 middle) {
+    setPosition(middle);
+    m_city.getTopLayer()->addChild(this);
+    Node* pad = readLayout("RescueHelicopter", nullptr).root();
+    pad->setPosition(middle - Vec2(200, 100));
+    m_city.getBatchNode()->addChild(pad, kGroundDepth);
+
+    m_horn = CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSprite("icon_haojiao.png"), 120);
+    m_horn->setPositionY(-90);
+    addChild(m_horn);
+    createHelicopter();
+    m_state = RescueHelicopterState::create();
+    m_state->setPosition(-10, -110);
+    m_state->onGet = [this] { helicopterGetCall(); };
+    m_state->onTimeUp = [this] { helicopterFlyBack(); };
+    addChild(m_state, 2);
+    m_observers.on("msg_secondday_reward_success", [this] { secondRewardCallback(); });
+    m_observers.on("request_init_rescue_infor", [this] {
+        if (!m_busy) checkHelicopterStatus();
+    });
+}
+
+void RescueHelicopter::createHelicopter() {
+    if (m_helicopter || data().receiveStat != kRewardTaken) return;
+    CCLoadSprite::autoDoResourceByDozizedoIndex(14, this);  // its dust
+    m_helicopter = CCLoadSprite::createSprite("helicopter_jingzhi.png");
+    m_helicopter->setPosition(kParked);
+    addChild(m_helicopter);
+}
+
+void RescueHelicopter::checkHelicopterStatus() {
+    if (!isAllowed()) return;
+    if (mission::secondsLeft() == 0) return m_away ? helicopterFlyBack() : showState(true);
+    m_away = true;
+    showState(false);
+    if (!m_helicopter) return;
+    m_helicopter->setScale(0);
+    m_helicopter->setPosition(kFarAway);
+}
+
+void RescueHelicopter::showState(bool back) {
+    m_state->showProgressBar(!back);
+    m_state->showGetBubble(back && isAllowed() && specialHooks().openMissions);
+}
+
+// --- flights
+
+void RescueHelicopter::addFlyCount() {
+    if (m_flyCount++ > 0) return;
+    m_launches.every(1, [this] {
+        if (m_flyCount < 1) m_launches.stop();
+        else launch();
+    });
+}
+
+void RescueHelicopter::spinRotor(const char* heading) {
+    std::vector<SpriteFrame*> frames;
+    for (int i : {1, 2}) frames.push_back(CCLoadSprite::loadResource(fmt::format("helicopter_{}_{}.png", heading, i)));
+    m_helicopter->stopAllActions();
+    m_helicopter->runAction(RepeatForever::create(Animate::create(Animation::createWithSpriteFrames(frames, 0.07f))));
+}
+
+void RescueHelicopter::raiseDust(float scale) {
+    std::vector<SpriteFrame*> frames;
+    for (int i = 0; i <= 5; ++i) frames.push_back(CCLoadSprite::loadResource(fmt::format("flydust_{}.png", i)));
+    Sprite* dust = Sprite::createWithSpriteFrame(frames[0]);
+    dust->setScale(scale);
+    dust->runAction(Sequence::create(Animate::create(Animation::createWithSpriteFrames(frames, 0.1f, 4)), RemoveSelf::create()));
+    addChild(dust, 1);
+}
+
+void RescueHelicopter::fly(FiniteTimeAction* way, void (RescueHelicopter::*then)()) {
+    m_helicopter->runAction(Sequence::create(way, CallAction::create([this, then] { (this->*then)(); })));
+}
+
+static FiniteTimeAction* glide(float wait, Vec2 to, float scale, Curve curve) {
+    return Sequence::create(DelayTime::create(wait), Ease::create(Spawn::create(MoveTo::create(2, to), ScaleTo::create(2, scale)), curve, 0.9f));
+}
+
+void RescueHelicopter::launch() {
+    if (m_away || m_busy) return;
+    m_flyCount = std::max(0, m_flyCount - 1);
+    m_away = true;
+    showState(false);
+    if (uiHooks().isInTutorial()) hudHooks().nextGuideStep();
+    if (!m_helicopter) return helicopterDisappear();
+    m_busy = true;
+    spinRotor("SW");
+    fly(glide(1, kHovering, 1.5f, Curve::out), &RescueHelicopter::helicopterGoTurn);
+    raiseDust(4);
+}
+
+void RescueHelicopter::helicopterGoTurn() {
+    spinRotor("NE");
+    fly(Sequence::create(DelayTime::create(0.3f), Spawn::create(MoveTo::create(3, kFarAway), ScaleTo::create(2, 0))), &RescueHelicopter::helicopterDisappear);
+}
+
+void RescueHelicopter::helicopterDisappear() {
+    m_busy = false;
+    m_city.setUnMoveScence(false);
+}
+
+// A mission that is over before the take-off is lets that end first: its end frees the camera.
+void RescueHelicopter::helicopterFlyBack() {
+    if (!m_away || m_busy) return;
+    m_state->showProgressBar(false);
+    m_busy = true;
+    m_return.once(2, [this] { helicopterReturn(); });
+}
+
+void RescueHelicopter::helicopterReturn() {
+    if (!m_helicopter) return helicopterLanded();
+    spinRotor("SW");
+    fly(Spawn::create(MoveTo::create(0.1f, kHovering), ScaleTo::create(2, 1.5f)), &RescueHelicopter::prepareToLand);
+}
+
+void RescueHelicopter::prepareToLand() {
+    fly(glide(0.5f, kParked, 1, Curve::in), &RescueHelicopter::helicopterLanded);
+    raiseDust(2);
+}
+
+void RescueHelicopter::helicopterLanded() {
+    m_away = m_busy = false;
+    showState(true);
+    if (!m_helicopter) return;
+    m_helicopter->stopAllActions();
+    m_helicopter->setSpriteFrame(CCLoadSprite::loadResource("helicopter_jingzhi.png"));
+}
+
+void RescueHelicopter::secondRewardCallback() {
+    m_city.onMoveToPos(getPositionX(), getPositionY(), kMoveCentre, 1, 1, true);
+    if (m_helicopter) return;
+    createHelicopter();
+    if (!m_helicopter) return;
+    m_helicopter->setScale(0);
+    m_away = m_busy = true;
+    helicopterReturn();
+}
+
+// --- taps
+
+bool RescueHelicopter::takeTap(Touch* touch) {
+    const Rect pad{-130, -50, 260, 130};
+    const bool hit = pad.containsPoint(convertTouchToNodeSpace(touch)) || isTouchInside(m_horn, touch) || (m_helicopter && !m_away && isTouchInside(m_helicopter, touch));
+    if (!hit || PopupViewController::getInstance()->getCurrentPopupView()) return false;
+    if (m_state->isHeliBubbleVisible()) {
+        helicopterGetCall();
+        return true;
+    }
+    m_tap.once(0.1f, [this] { onClickThis(); });
+    if (uiHooks().isInTutorial() && !uiHooks().isInNewGuide()) hudHooks().nextGuideStep();
+    return true;
+}
+
+void RescueHelicopter::onClickThis() {
+    if (!isAllowed()) {
+        openDialog(Show424000TipView::create(specialIds::kHelicopter));
+        CCCommonUtils::addGAEvent("GaEventRescued", "dhb_1level4", "");
+    } else if (!m_busy) {
+        uiHooks().playSound("city_building");
+        m_city.onShowSpeBtnsView(getPositionX(), getPositionY(), specialIds::kHelicopter);
+    }
+    CCCommonUtils::addGAEvent("GaEventRescued", "dhb_4level", "");
+}
+
+void RescueHelicopter::helicopterGetCall() {
+    if (data().receiveStat == kRewardTaken && data().helicopterSwitch) openOrSayClosed(specialHooks().openMissions);
+    else CCCommonUtils::flyText(lang("77100000"));
+}

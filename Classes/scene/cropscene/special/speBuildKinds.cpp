@@ -1,0 +1,445 @@
+// The kinds of special buildings: what each shows, and what a tap on it does.
+#include "CitySpecials.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/GUI/ParticleController.h"
+#include "Ext/GUI/TipBubbles.h"
+#include "Ext/GUI/VQSkeleton.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/uiHooks.h"
+#include "SpeBuild.h"
+#include "controller/Features.h"
+#include "controller/FunBuildController.h"
+#include "controller/GATrackingController.h"
+#include "controller/SceneController.h"
+#include "controller/cityHooks.h"
+#include "engine/base/convert.h"
+#include "engine/host/settings.h"
+#include "records/GlobalData.h"
+#include "scene/cropscene/DozizedoSceneEx.h"
+#include "specialHooks.h"
+#include "view/city/TileOpenView.h"
+#include "view/hud/hudHooks.h"
+#include "view/upgrade/UnlockViews.h"
+
+using namespace specialIds;
+using namespace CCCommonUtils;
+
+constexpr int kMerchantLevel = 6, kFirstZonesEnd = 10002, kStageMapScene = 14;
+constexpr char kShipCard[] = "9006", kNewSevenDays[] = "new_sevenday_gift_switch2";
+
+static GlobalData& data() { return *GlobalData::shared(); }
+static FunBuildController& buildings() { return *FunBuildController::getInstance(); }
+static SpecialHooks& hooks() { return specialHooks(); }
+static void sound(const char* name) { uiHooks().playSound(name); }
+static void showTip(int id) { openDialog(Show424000TipView::create(id)); }
+
+struct SpeBuild::Kind {
+    int id;
+    const char *layout, *name;  // name: a text key
+    void (SpeBuild::*setUp)();
+    void (SpeBuild::*tap)();
+};
+
+const SpeBuild::Kind& SpeBuild::kind() const {
+    using B = SpeBuild;
+    static constexpr Kind land{0, nullptr, nullptr, &B::setUpLand, &B::tapLand};
+    static constexpr Kind kinds[] = {
+        {kFlag,         "military_flag",     nullptr,  &B::setUpFlag,     &B::tapFlag},
+        {kTalents,      "pichd_2",           "133000", &B::setUpTalents,  &B::tapTalents},
+        {kMine,         "piclongdong_2",     nullptr,  &B::setUpMine,     &B::tapMine},
+        {kHelpDesk,     "Mail",              nullptr,  &B::setUpHelpDesk, nullptr},
+        {kTavern,       "picjiuguan_2",      nullptr,  &B::setUpTavern,   &B::tapTavern},
+        {kTree,         "ChristmasTree",     nullptr,  nullptr,           nullptr},
+        {kClosedSite,   "CityBuild_Open",    nullptr,  nullptr,           &B::tapClosedSite},
+        {kMerchant,     "picMerchante",      "133178", &B::setUpMerchant, &B::tapMerchant},
+        {kShip,         "pichuochuan",       "170067", &B::setUpShip,     &B::tapShip},
+        {kLottery,      "piclotteryBuild_2", "170089", &B::setUpLottery,  &B::tapLottery},
+        {kCargo,        "picCargo",          nullptr,  &B::setUpCargo,    &B::tapCargo},
+        {kHeroHall,     "pichero_2",         "102605", &B::setUpHeroHall, &B::tapHeroHall},
+        {kSignToIsland, "SignBoardItem",     nullptr,  nullptr,           &B::tapSignToIsland},
+        {kSignToCity,   "SignBoardItem_Lua", nullptr,  nullptr,           &B::tapSignToCity},
+        {kLastLine,     "picVAZEntrance_2",  "190900", &B::setUpLastLine, &B::tapLastLine},
+    };
+    const Kind* found = std::ranges::find(kinds, m_itemId, &Kind::id);
+    return found == std::end(kinds) ? land : *found;
+}
+
+std::string SpeBuild::layoutName() const {
+    if (kind().layout) return kind().layout;
+    const int picture = m_itemId == 9992 ? 2 : m_itemId == 9993 ? 1 : isLand(m_itemId) ? m_itemId - 9991 : 1;
+    return fmt::format("wasteland_{}_{}{}", data().cityArtSet, picture, m_unlockable ? "_2" : "");
+}
+
+void SpeBuild::setUpKind() {
+    if (auto* name = dynamic_cast<Label*>(member("m_tipsName")); name && kind().name) name->setString(lang(kind().name));
+    if (kind().setUp) (this->*kind().setUp)();
+}
+
+void SpeBuild::onClickThis() {
+    if (kind().tap) (this->*kind().tap)();
+}
+
+// --- land that is still to be opened
+
+void SpeBuild::setUpLand() {
+    constexpr int kBurning = 9992;
+    setLock(true, m_unlockable);
+    if (m_unlockable) addParticles("Collection_Loop_", {3, 4}, {155, 110});
+    if (m_itemId != kBurning) return;
+    for (Vec2 place : {Vec2(95, 95), Vec2(215, 85)}) addParticles("RuinsFire_", {3, 4, 5}, place);
+    addParticles("RuinsFire_", {6, 7}, {155, 130});
+}
+
+void SpeBuild::tapLand() {
+    sound("ui_confirm");
+    const auto land = buildings().bigTiles.find(m_itemId);
+    if (land == buildings().bigTiles.end()) return;
+    if (buildings().getMainCityLv() < land->second.lv) return showTip(m_itemId);
+    postNotification("msg_main_scence_savePos");
+    const Vec2 target = m_corner + (member("m_signNode") ? member("m_signNode")->getPosition() : Vec2()) - Vec2(getContentSize().width / 2, 0);
+    m_city.onMoveToPos(target.x, target.y, kMoveAboveMenu, 0.25f, 0.8f, true);
+    openPanel(TileOpenView::create(m_itemId));
+    GATrackingController::getInstance()->changeScreen("Unlockarea");
+}
+
+void SpeBuild::tapClosedSite() {
+    sound("city_building");
+    toast("119000");
+}
+
+// --- signboards
+
+void SpeBuild::tapSignToIsland() {
+    if (auto* city = dynamic_cast<DozizedoScene*>(&m_city)) city->signboardCallBack();
+}
+
+void SpeBuild::tapSignToCity() {
+    if (auto* island = dynamic_cast<DozizedoSceneEx*>(&m_city)) island->signboardCallBack();
+}
+
+// --- the flag
+
+void SpeBuild::setUpFlag() {
+    addParticles("ArmyFlag_", {1}, {0, 20});
+    addParticles("ArmyFlag_", {2, 3}, {0, 250});
+}
+
+void SpeBuild::tapFlag() {
+    sound("city_details");
+    openOrSayClosed(hudHooks().openTroops);
+}
+
+// --- turret talents
+
+void SpeBuild::setUpTalents() {
+    auto* rays = VQSkeletonAnimation::createWithFile("Spine/Dozizedo/TowerTalentAnim.json", "Dozizedo/Dozizedo_30.atlas");
+    rays->setAnimation(0, "animation", true);
+    rays->setPosition(150, 90);
+    m_effectNode->addChild(rays, 1);
+    addParticles("Collection_Loop_", {3, 4}, {90, 80});
+
+    auto updateTreeTipsCard = [this] { show("m_treeTipsNode", hooks().openTowerTalents && hooks().canLearnTalent()); };
+    updateTreeTipsCard();
+    m_observers.on("updateTreeTipsCard", updateTreeTipsCard);
+    cycleTip(15, [this] {
+        const std::string text = hooks().activityTip();
+        m_tipNode->removeAllChildren();
+        if (text.empty()) return false;
+        Node* tip = AllianceIntroTip::createAutoAdjust(kTipAbove, text, 210);
+        tip->setPositionY(100);
+        m_tipNode->addChild(tip);
+        return true;
+    });
+}
+
+void SpeBuild::tapTalents() {
+    sound("city_building");
+    openOrSayClosed(hooks().openTowerTalents);
+}
+
+// --- the gold mine: only staff see its state
+
+void SpeBuild::setUpMine() {
+    CCLabelVQ* name = CCLabelVQ::create(lang("107000"), 24);
+    name->setColor({255, 198, 0});
+    name->setAnchorPoint(kAnchorMiddle);
+    name->setPositionY(-100);
+    m_tipNode->addChild(name);
+    addParticles("Collection_Loop_", {3, 4}, {180, 170});
+    if (data().playerInfo->gmFlag == 1) m_check.every(1, [this] { checkMine(); });
+}
+
+void SpeBuild::checkMine() {
+    const bool bound = !UserDefault::getInstance().getStringForKey("facebookUserID").empty();
+    setLock(!bound);
+    if (bound && hooks().openFriendsMine && hooks().isMineFull()) addEffectPop("ui_gold.png", hooks().openFriendsMine);
+    else removeSpeBuildState();
+}
+
+void SpeBuild::tapMine() { sound("city_building"); }
+
+// --- the help desk
+
+void SpeBuild::setUpHelpDesk() {
+    if (data().supportMessageFlag > 0) showElvaChat();
+}
+
+void SpeBuild::showElvaChat() {
+    show("m_elvaChatNode", true);
+    if (Node* letter = member("m_elvaChatNode")) buildingBubbleAni(letter, 0, 5);
+}
+
+void SpeBuild::onElvaChatBtnClick() { show("m_elvaChatNode", false); }
+
+// --- the tavern: the city has its place, but doesn't show it
+
+void SpeBuild::setUpTavern() {
+    setAllBuildVisible(false);
+    addParticles("BaoZangGlow_", {1, 2}, {180, 105});
+    dailyQuestCallBack();
+    m_observers.on("DAILYQEUST_REWARD", [this] { dailyQuestCallBack(); });
+    cycleTip(30, [] { return hooks().wantsDailyTip(); });
+}
+
+void SpeBuild::dailyQuestCallBack() {
+    const LotteryState lottery = hooks().lottery();
+    const bool playedToday = lottery.updateTime >= data().nextDayTime - 86400 && lottery.updateTime < data().nextDayTime;
+    const bool wheel = lottery.openForTavern && data().publishRegion != "common" && !playedToday;
+    if (!wheel && !hooks().areDailyTasksOn()) return;
+    Scale9Sprite* frame = CCLoadSprite::createScale9Sprite("feedback_head.png");
+    frame->setInsets(30, 30, 30, 30);
+    frame->setPreferredSize({100, 100});
+    Sprite* picture = CCLoadSprite::createSprite(wheel ? "icon_roulette_s.png" : "item302.png");
+    picture->setScale(wheel ? 1 : 0.8f);
+    m_tipNode->removeAllChildren();
+    for (auto [part, place] : {std::pair<Node*, Vec2>{frame, {0, 110}}, {CCLoadSprite::createSprite("feedback_head1.png"), {20, 60}}, {picture, {0, 110}}}) {
+        part->setPosition(place);
+        m_tipNode->addChild(part);
+    }
+    m_tipNode->setVisible(false);
+    m_tipSeconds = 30;
+}
+
+void SpeBuild::tapTavern() { showBoxBuildBtnsView(); }
+
+// --- the trader
+
+void SpeBuild::setUpMerchant() {
+    if (uiHooks().needsTutorial()) return setAllBuildVisible(false);
+    if (!hooks().openMerchant) return;
+    if (!hooks().isMerchantAway()) {
+        hooks().merchantArrived();
+        timelines()->runAnimationsForSequenceNamed("1");
+    }
+    AllianceIntroTip* tip = AllianceIntroTip::createAutoAdjust(kTipAbove, lang("104935"), 300);
+    tip->setPositionY(80);
+    tip->setAnimationAndPlay(120, 5);
+    m_tipNode->addChild(tip);
+    if (buildings().getMainCityLv() < kMerchantLevel) return;
+    for (Vec2 place : {Vec2(215, 45), Vec2(245, 55), Vec2(265, 65)}) addParticles("BaoZangGlow_", {1, 2}, place);
+    for (Vec2 place : {Vec2(110, 75), Vec2(125, 70), Vec2(140, 63), Vec2(150, 57)}) addParticles("BaoZangGlow_", {3}, place);
+    addParticles("BaoZangGlow_", {4}, {170, 120});
+    addParticles("BaoZangGlow_", {5}, {186, 123});
+}
+
+void SpeBuild::tapMerchant() {
+    sound("city_building");
+    if (hooks().isMerchantAway()) return toast("104940");
+    sound("ui_confirm");
+    if (uiHooks().needsTutorial()) return;
+    if (buildings().getMainCityLv() < kMerchantLevel) showTip(kMerchant);
+    else openOrSayClosed(hooks().openMerchant);
+}
+
+// --- the supply ship
+
+void SpeBuild::setUpShip() {
+    for (const char* name : {"monthcard_pop", "pay_return"}) m_observers.on(name, [this] { addMonthCardPop(); });
+    m_observers.on("sevenday_pop", [this] { addSevendayPop(); });
+    addMonthCardPop();
+    addSevendayPop();
+    if (isBuyMonthCard(kShipCard) || !data().firstLoginToday || !hooks().isFirstLoginPopPending()) addParticles("yuekagoumaihou_", {1}, {100, 100});
+    m_tipNode->setVisible(false);
+    m_tipNode->setScale(1.3f);
+    m_check.every(1, [this] { showBuffTime(); });
+}
+
+constexpr char kMonthCardIcon[] = "icon_month_card.png";
+
+// Despite its name, `canRewardMonthCard` tells that today's reward has been taken.
+void SpeBuild::addMonthCardPop() {
+    if (!isBuyMonthCard(kShipCard) || canRewardMonthCard(kShipCard)) return;
+    addEffectPop(kMonthCardIcon, [this] {
+        rewardMonthCard(kShipCard);
+        hooks().endFirstLoginPop();
+        removeSpeBuildState();
+        addSevendayPop();
+    });
+}
+
+static std::string buffIcon(int id) { return getPropById(std::to_string(id), "icon") + ".png"; }
+
+void SpeBuild::addSevendayPop() {
+    if (!data().sevenDayOpen || !m_buildVisible || !hooks().openSevenDays) return;
+    const SevenDayState days = hooks().sevenDays();
+    switch (days.pop) {
+    case SevenDayState::buffToChoose: addEffectPop("icon_sevenday_buff.png", hooks().openSevenDays); break;
+    case SevenDayState::gifts: addEffectPop(checkIsOpenByKey(kNewSevenDays) ? "icon_sevenday_lott.png" : "icon_sevenday.png", hooks().openSevenDays); break;
+    case SevenDayState::buff: setSpriteScaleSize(addEffectPop(buffIcon(days.buffId), hooks().openSevenDays), 56); break;
+    case SevenDayState::none:
+        if (m_popIcon != kMonthCardIcon) removeSpeBuildState();
+    }
+}
+
+void SpeBuild::showBuffTime() {
+    const SevenDayState days = hooks().sevenDays();
+    const int left = int(days.buffEnd - data().getWorldTime());
+    m_tipNode->removeAllChildren();
+    m_tipNode->setVisible(left > 0 && days.buffId > 0 && checkIsOpenByKey(kNewSevenDays));
+    if (!m_tipNode->isVisible()) return;
+    CCLabelVQ* time = CCLabelVQ::create(CC_SECTOA(left), 20);
+    time->setName("buffTime");
+    time->setAnchorPoint(kAnchorMiddle);
+    Scale9Sprite* plate = CCLoadSprite::createScale9Sprite("label_bg_1.png");
+    plate->setPreferredSize({time->boundingBox().size.width + 50, time->boundingBox().size.height + 10});
+    Sprite* buff = setSpriteMaxSize(CCLoadSprite::createSpriteWithDefault(buffIcon(days.buffId), "no_iconFlag.png"), 35, true);
+    for (auto [part, x] : {std::pair<Node*, float>{plate, 0}, {time, 0}, {CCLoadSprite::createSprite("icon_shengji.png"), -80}, {buff, -80}}) {
+        part->setPosition(x, -80);
+        m_tipNode->addChild(part);
+    }
+}
+
+void SpeBuild::tapShip() { showBoxBuildBtnsView(); }
+
+// --- the lucky draw
+
+static bool isLotteryAllowed(const LotteryState& lottery) { return hooks().openLottery && lottery.open && buildings().getMainCityLv() >= lottery.mainLevel; }
+
+void SpeBuild::setUpLottery() {
+    setLock(!isLotteryAllowed(hooks().lottery()) || hooks().lottery().inGuide);
+    updateLockAni();
+    addPracticeIconTip();
+    m_observers.on("practice_tip", [this] { addPracticeIconTip(); });
+    m_check.every(1.5f, [this] { timelines()->runAnimationsForSequenceNamed("2"); });
+}
+
+// Once it is allowed, the lock jumps until the player has been there.
+void SpeBuild::updateLockAni() {
+    if (m_lockSpr && isLotteryAllowed(hooks().lottery())) setLock(hooks().lottery().rewardsUnseen, true);
+}
+
+void SpeBuild::addPracticeIconTip() {
+    const LotteryState lottery = hooks().lottery();
+    if (isLotteryAllowed(lottery) && !lottery.inGuide && data().resourceInfo.diamond > 100) addEffectPop("icon_practice.png", [this] { showLotteryAct(); });
+    else removeSpeBuildState();
+}
+
+void SpeBuild::showLotteryAct() {
+    const LotteryState lottery = hooks().lottery();
+    if (!hooks().openLottery) return openOrSayClosed(nullptr);
+    if (!lottery.runs) return toast("170249");
+    if (!lottery.open) return toast("170108");
+    if (buildings().getMainCityLv() < lottery.mainLevel) return showTip(kLottery);
+    setLock(false);
+    hooks().openLottery(lottery.turnedCards > 0);
+}
+
+void SpeBuild::tapLottery() {
+    if (!uiHooks().isInNewGuide()) showLotteryAct();
+}
+
+// --- the cargo
+
+constexpr char kCargoClicked[] = "SPE_BUILD_CARGO_CLICK_PLAY", kCargoSeen[] = "SPE_BUILD_CARGO_isHaveClickPlay";
+
+static void remember(const char* key, bool value) {
+    UserDefault::getInstance().setBoolForKey(key, value);
+    UserDefault::getInstance().flush();
+}
+
+void SpeBuild::setUpCargo() {
+    checkCargo();
+    m_check.every(1, [this] { checkCargo(); });
+}
+
+void SpeBuild::checkCargo() {
+    if (hooks().openCargoBattle && cityHooks().cargoRewardTime() >= 1) addEffectPop("icon_cargo_play.png", [this] { tapCargo(); });
+    else removeSpeBuildState();
+}
+
+void SpeBuild::tapCargo() {
+    sound("city_building");
+    checkCargo();
+    if (!hooks().openCargoBattle || getRewardBtn()) openOrSayClosed(hooks().openCargoBattle);
+}
+
+void SpeBuild::showParticalVisible(bool shown) {
+    if (m_glowNode) m_glowNode->removeFromParent();
+    m_glowNode = shown && m_itemId == kCargo ? Node::create() : nullptr;
+    if (!m_glowNode) return;
+    m_effectNode->addChild(m_glowNode, 1);
+    constexpr struct { int first, last; Vec2 place; } glows[] = {{1, 4, {90, 90}}, {5, 6, {58, 36}}, {5, 6, {130, 68}}};
+    for (auto& glow : glows)
+        for (int i = glow.first; i <= glow.last; ++i)
+            if (Node* particle = ParticleController::createParticle(fmt::format("DailyLogGlow_{}", i), glow.place)) m_glowNode->addChild(particle);
+}
+
+bool SpeBuild::getIsClickPlay() const { return m_itemId != kCargo || UserDefault::getInstance().getBoolForKey(kCargoClicked); }
+bool SpeBuild::getIsHaveClickPlay() const { return m_itemId == kCargo && UserDefault::getInstance().getBoolForKey(kCargoSeen); }
+
+void SpeBuild::setIsClickPlay(bool clicked) {
+    if (m_itemId == kCargo) remember(kCargoClicked, clicked);
+}
+
+void SpeBuild::onAnimationPlayFinished() {
+    if (!getIsClickPlay() && !std::exchange(m_playAnimationFinish, true)) remember(kCargoSeen, true);
+}
+
+// --- the hero hall
+
+// The picture changes while the layout's timeline has faded it out.
+void SpeBuild::setUpHeroHall() {
+    CCLoadSprite::autoDoResourceOfficerResource(this);
+    CCLoadSprite::autoDoResourceByCommonIndex(100, this);
+    reloadHreoIcon();
+    for (const char* name : {"change_hero", "RELOADHEROICON"}) m_observers.on(name, [this] { reloadHreoIcon(); });
+    m_check.once(2.1333334f, [this] {
+        reloadHreoIcon();
+        m_check.every(7.6666665f, [this] { reloadHreoIcon(); });
+    });
+}
+
+void SpeBuild::reloadHreoIcon() {
+    auto* picture = dynamic_cast<Sprite*>(member("m_heroIcon"));
+    const std::string hero = hooks().randomHeroId();
+    if (!picture || hero.empty()) return;
+    const Size room = picture->boundingBox().size;
+    SpriteFrame* own = CCLoadSprite::getSF(getPropById(hero, "pic") + "_ban.png");
+    picture->setSpriteFrame(own ? own : CCLoadSprite::loadResource("default_ban.png"));
+    setSpriteScaleSize(picture, int(std::lround(std::max(room.width, room.height))));
+}
+
+void SpeBuild::tapHeroHall() {
+    if (buildings().currentZoneOrder <= kFirstZonesEnd) toast("190969");
+    else if (buildings().getMainCityLv() < data().heroEntry) flyHint("", "", lang("77775116", data().heroEntry));
+    else showBoxBuildBtnsView();
+}
+
+// --- the last line, where tower battles begin
+
+void SpeBuild::setUpLastLine() {
+    for (Vec2 place : {Vec2(90, 70), Vec2(210, 70)}) addParticles("PVZentrance0", {1, 2}, place);
+    show("m_powerVAZNode", data().stageStrength >= 100 && data().tdSwitch && buildings().currentZoneOrder > kFirstZonesEnd + 1);
+    m_observers.on("msg_vaz_entrance_particle", [this](String* text) {
+        const auto parts = splitString(text->getCString(), ";");
+        if (parts.size() == 2 && toInt(parts[0]) == kLastLine) show("m_powerVAZNode", toInt(parts[1]) != 0);
+    });
+}
+
+void SpeBuild::tapLastLine() {
+    if (buildings().currentZoneOrder <= kFirstZonesEnd) return toast("190969");
+    if (!data().tdSwitch || !features::scene(kStageMapScene)) return openOrSayClosed(nullptr);
+    PopupViewController::getInstance()->removeAllPopupView();
+    hooks().forgetChosenStage();
+    SceneController::getInstance()->gotoScene(kStageMapScene);
+}

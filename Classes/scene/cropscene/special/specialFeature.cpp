@@ -1,0 +1,65 @@
+// How the special buildings and the land plug in, and what other features ask the city about them.
+#include "CityLand.h"
+#include "CitySpecials.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/GUI/uiHooks.h"
+#include "RescueHelicopter.h"
+#include "controller/Features.h"
+#include "controller/FunBuildController.h"
+#include "controller/SceneController.h"
+#include "scene/cropscene/DozizedoSceneEx.h"
+#include "scene/cropscene/sceneHooks.h"
+#include "specialHooks.h"
+#include "view/city/TileOpenView.h"
+
+SpecialHooks& specialHooks() {
+    static SpecialHooks hooks;
+    return hooks;
+}
+
+void openOrSayClosed(const std::function<void()>& opener) { opener ? opener() : toast("E100008"); }
+
+void DozizedoScene::closeRings() {
+    DozizedoBaseScene::closeRings();
+    part<CitySpecials>().closeRing();
+}
+
+bool DozizedoScene::onShowSpeBtnsView(float x, float y, int id) {
+    DozizedoBaseScene::closeRings();
+    return part<CitySpecials>().onShowSpeBtnsView({x, y}, id);
+}
+
+void DozizedoScene::onMoveToSpeBuildAndPlay(int id, bool keep) { part<CitySpecials>().onMoveToSpeBuildAndPlay(id, keep); }
+void DozizedoScene::setShowSpeBuildNameLayer(bool shown) { part<CitySpecials>().onNamesShown(shown); }
+void DozizedoScene::updateCityZone() { part<CityLand>().updateCityZone(); }
+void DozizedoScene::onMoveWarCityZone(int clickId) { part<CityLand>().onMoveWarCityZone(clickId); }
+
+void DozizedoScene::unlockCityZoneReward(int blockId) {
+    if (CityZoneBuild* building = part<CityLand>().zoneBuilding(blockId)) building->unlockCityZoneReward();
+}
+
+void DozizedoScene::helicopterCall() {
+    RescueHelicopter* helicopter = part<CitySpecials>().helicopter();
+    if (!helicopter) return;
+    helicopter->addFlyCount();
+    helicopter->launch();
+}
+
+void DozizedoScene::signboardCallBack() {
+    const FunBuildController& buildings = *FunBuildController::getInstance();
+    if (buildings.getMainCityLv() < buildings.getFuDaoOpenLv()) CCCommonUtils::flyHint("", "", lang("102118", buildings.getFuDaoOpenLv()));
+    else SceneController::getInstance()->gotoScene(DozizedoSceneEx::kSceneId);
+}
+
+constexpr WindowRow windows[] = {
+    {"TileOpenView", []() -> PopupBaseView* {
+         PopupBaseView* view = TileOpenView::create(9994);
+         return openPanel(view), view;
+     }},
+};
+
+void registerSpecialBuildings() {
+    features::add(windows);
+    sceneHooks().ownsMonthCard = [](const std::string& card) { return CCCommonUtils::isBuyMonthCard(card); };
+    uiHooks().goldForExploration = [](int seconds) { return int(std::ceil(specialHooks().missionPriceFactor() * CCCommonUtils::getGoldByTime(seconds))); };
+}

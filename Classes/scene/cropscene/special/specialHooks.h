@@ -1,0 +1,74 @@
+#pragma once
+// What the special buildings ask of the features that they are the doors to; each fills its own in at start. While an opener is empty,
+// its building says that it isn't open, and has no bubble or ring button for it. Sorted by group and name.
+#include <functional>
+#include <string>
+
+struct LotteryState {
+    bool runs = false;       // the server holds it today
+    bool open = false;       // to this player
+    int mainLevel = 0;       // that it needs
+    int turnedCards = 0;
+    bool inGuide = false;    // he hasn't played yet
+    bool rewardsUnseen = false;
+    bool openForTavern = false;
+    double updateTime = 0;   // world seconds
+};
+
+struct SevenDayState {
+    enum Pop { none, buffToChoose, gifts, buff };
+    Pop pop = none;
+    int buffId = 0;
+    double buffEnd = 0;      // world seconds
+};
+
+struct SpecialHooks {
+    // check-in and the first seven days
+    std::function<void()> openCheckIn, openSevenDays, openCargoBattle;
+    std::function<void(const std::string& scienceIds)> openScienceGuide;
+    std::function<bool()> hasCheckedIn = [] { return false; };
+    std::function<SevenDayState()> sevenDays = [] { return SevenDayState(); };
+
+    // events
+    std::function<void()> openAprilFool, openDailyTasks, openFriendsMine;
+    std::function<std::string()> activityTip = [] { return std::string(); };
+    std::function<bool()> isAprilFoolOn = [] { return false; };
+    std::function<bool()> areDailyTasksOn = [] { return false; }, hasDailyReward = [] { return false; }, wantsDailyTip = [] { return false; };
+    std::function<bool()> isMineFull = [] { return false; };                   // all miners are there, and their time is over
+
+    // helicopter
+    std::function<void()> openMissions;
+    std::function<double()> missionPriceFactor = [] { return 1.; };
+    std::function<void()> scheduleReturnNotice = [] {};
+
+    // heroes
+    std::function<void()> openHeroList, openGenerals, openSkills, openTowerTalents;
+    std::function<bool()> canLearnTalent = [] { return false; };
+    std::function<std::string()> randomHeroId = [] { return std::string(); };  // "": he has none
+
+    // lottery
+    std::function<void(bool atRewards)> openLottery;
+    std::function<LotteryState()> lottery = [] { return LotteryState(); };
+
+    // rankings
+    std::function<void()> openHatredRank;
+
+    // store
+    std::function<void()> openMerchant;
+    std::function<bool()> isMerchantAway = [] { return false; };
+    std::function<void()> merchantArrived = [] {};
+    std::function<bool()> isFirstLoginPopPending = [] { return false; };
+    std::function<void()> endFirstLoginPop = [] {}, scheduleMonthCardNotice = [] {};
+
+    // tower defence
+    std::function<void()> forgetChosenStage = [] {};                           // its map opens where the player has come to
+
+    // zones; `other`: the player touched another zone than the one that is next
+    std::function<void(bool other)> openZone;
+    std::function<void(int kind, bool other)> openZoneTip = [](int, bool) {};  // 1: before a fight, 2: after the last one of a block
+    std::function<void()> openZoneResult = [] {}, openZoneUnlocked = [] {};
+};
+
+SpecialHooks& specialHooks();
+
+void openOrSayClosed(const std::function<void()>& opener);
