@@ -3,8 +3,10 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/fireBorder.h"
 #include "Ext/LocalController.h"
+#include "controller/FoodShopController.h"
 #include "controller/FunBuildController.h"
 #include "controller/QueueController.h"
+#include "controller/SceneController.h"
 #include "controller/ToolController.h"
 #include "desktop/screen_names.h"
 #include "engine/base/clock.h"
@@ -12,6 +14,8 @@
 #include "engine/base/log.h"
 #include "game.h"
 #include "records/GlobalData.h"
+#include "scene/cropscene/DozizedoBaseScene.h"
+#include "scene/cropscene/FunBuild.h"
 #include "server/city.h"
 #include "server/queues.h"
 #include "server/stock.h"
@@ -229,6 +233,15 @@ TEST_CASE("the list and the time") {
     CHECK(!window->getGuideNode(404000));
 }
 
+TEST_CASE("a long list starts where something is lacking") {
+    Game game({.level = 25, .screen = "640x852"});
+    auto rows = rowsOf(show(game, BuildUpgradeView::create(kMain)));
+    CHECK(isOnScreen((*std::ranges::find(rows, false, &RequirementRow::isMet))->findByName("m_valueLabel")));
+    CHECK(!isOnScreen(rows.back()));
+    game.play("drag 200,110 200,10 0.3; drag 200,280 200,10 0.3; drag 200,280 200,10 0.3; wait 1");
+    CHECK(isOnScreen(rows.back()));
+}
+
 TEST_CASE("gold buys what is missing") {
     for (const Kind& kind : bothWindows) {
         INFO(std::string(kind.name));
@@ -389,7 +402,7 @@ TEST_CASE("the rent ends under the open window") {
     auto offer = [&](UpgradeWindow* window, const std::string& job) {
         show(game, window);
         game.wait(20);
-        game.play("tap m_upBtn; until (7 d) 1; until " + job + " 1");
+        game.play("tap m_upBtn; until by 7d? 1; until " + job + " 1");
         CHECK(textIn(game.find("YesNoDialog"), "m_goldNum") == "100");
     };
 
@@ -428,6 +441,20 @@ TEST_CASE("both buttons warn before the beginner's shield ends") {
         }
         CHECK(game.sent("build.upgrade").size() == 1);
     }
+}
+
+TEST_CASE("the diner warns once that work ends its serving") {
+    Game game(grown(8));
+    FoodShopController* diner = FoodShopController::getInstance();
+    diner->useFood(building(460000011).uuid);
+    game.wait(1);
+    REQUIRE(diner->isInState());
+    show(game, BuildUpgradeView2::create(460000011));
+    game.play("tap m_instantBtn; until The Diner stops 1; tap m_btnCancel; wait 0.3");
+    CHECK(diner->isInState());
+    game.play("tap m_upBtn; wait 1");
+    CHECK(game.sent("build.upgrade").size() == 1);
+    CHECK(!diner->isInState());
 }
 
 TEST_CASE("every building at its lowest and highest levels, with full, short and no data") {

@@ -53,6 +53,7 @@ public:
     // --- leading the player somewhere
     void onMoveToBuild(int typeOrSite, bool highlight = false);
     void onMoveToBuildAndPlay(int idOrSite, bool keep, bool restoreScale = false, bool open = false) override;
+    void onOpenBuild(int id);  // the open upgrade window turns to it; a barracks opens its own
     void moveToPosQ(float x, float y, int kind, float duration, float scale, bool bound, bool force);  // behind a flash
     void pointAt(Vec2 point, bool keep);                     // the hand, for five seconds; `keep`: closing windows leave the camera there
     void hideFlyArrow();
@@ -87,7 +88,6 @@ private:
     void startCamera();
     void reportEntry();
     void onOpenNewBuild();
-    void onOpenBuild(int id);
     void showNames(bool shown);
 
     void onEnterFrame() override;

@@ -20,6 +20,7 @@ public:
 
 private:
     void bindLayout(const Layout& layout) override;
+    bool hasBackButton() const override { return false; }  // the HUD shows its own
     void updateInfo();
     void refeash(int index);
     void arcButtonClick();

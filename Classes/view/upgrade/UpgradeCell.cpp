@@ -4,6 +4,7 @@
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/SmallWidgets.h"
+#include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/QJCommonUtils.h"
@@ -14,7 +15,7 @@
 #include "controller/cityNotices.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
-#include "scene/cropscene/DozizedoBaseScene.h"
+#include "scene/cropscene/DozizedoScene.h"
 #include "upgradeHooks.h"
 #include "view/queue/AcceleratePropsView.h"
 
@@ -184,7 +185,7 @@ std::string RequirementRow::showResource() {
 
 std::string RequirementRow::showItem() {
     const ToolInfo& item = ToolController::getInstance()->getToolInfoById(m_need.id);
-    const bool hints = m_getLabel && !m_need.met && m_need.id == kLastLevelsItem;
+    const bool hints = m_getLabel && !m_need.met && m_need.id == kLastLevelsItem && upgradeHooks().buyItems;  // they point to the store
     if (m_getLabel) {
         for (auto [label, text] : {std::pair{m_getLabel.get(), "102148"}, {m_getLabelTxt.get(), "101065"}}) {
             label->setVisible(hints);
@@ -303,15 +304,33 @@ RequirementRow::Way RequirementRow::wayToBuilding() {
     DozizedoBaseScene* city = DozizedoBaseScene::shown();
     if (m_need.detail || target <= 0 || !city || !city->hasActor(target)) return nullptr;  // the island can't show the main city's
     return [this, city, target] {
-        if (m_newer || !city->getZhuDaoBuild()) {
+        auto* mainCity = dynamic_cast<DozizedoScene*>(city);
+        if (m_newer || !mainCity) {
             city->onMoveToBuildAndPlay(target, true, true, false);
             return popups()->removeAllPopupView();
         }
         popups()->cityBuildIndex = target;
-        if (!isWorkedOn(buildingIds::typeOf(target))) return city->onMoveToBuildAndPlay(target, true, true, true);
-        popups()->removeAllPopupView();
-        city->onShowBuildBtnsView(target);
+        if (isWorkedOn(buildingIds::typeOf(target))) {
+            popups()->removeAllPopupView();
+            return city->onShowBuildBtnsView(target);
+        }
+        city->onMoveToBuildAndOpen(target, kMoveAboveMenu, 0.25f, false);  // the middle of the screen is behind the plate
+        mainCity->onOpenBuild(target);
     };
+}
+
+bool finishFirstJob(int queueType) {
+    const QueueInfo* queue = queues()->getQueueInfoById(queues()->getMinTimeQidByType(queueType));
+    if (!queue) return false;
+    const int left = int(queue->finishTime - GlobalData::shared()->getWorldTime()), gold = getGoldByTime(left);
+    if (queueType == queueTypes::kBuilding) return buildings()->costCD(toInt(queue->key), "", 1, left <= QJCommonUtils::getBuildingFreeTime() ? 0 : gold);
+    if (isLackOfGold(gold)) return YesNoDialog::gotoPayTips(), false;
+    queues()->startCCDQueue(queue->qid, "", false, gold, "", 1, 1);
+    return true;
+}
+
+void RequirementRow::spdCallBack() {
+    if (m_context == kBuilding ? finishFirstJob(queueTypes::kBuilding) : m_context == kResearch && finishFirstJob(queueTypes::kResearch)) retainRemoveFromParent();
 }
 
 RequirementRow::Way RequirementRow::wayToQueue() {
@@ -322,7 +341,7 @@ RequirementRow::Way RequirementRow::wayToQueue() {
                                                             : buildings()->getBuildingInforByItemID(buildingTypes::kResearch);
     if (!building) return nullptr;
     return [this, id = building->buildKey, qid = queue->qid] {
-        if (finishesFree()) return void(buildings()->costCD(id, "", 1, 0));
+        if (finishesFree()) return void(finishFirstJob(queueTypes::kBuilding));
         if (m_context == kResearch) popups()->removeLastPopupView();
         openPanel(AcceleratePropsView::create(m_context == kBuilding ? AcceleratePropsView::kBuilding : AcceleratePropsView::kResearch, id, qid));
     };

@@ -5,6 +5,8 @@
 #include "UpgradeNeeds.h"
 #include "engine/scene/nine_slice.h"
 
+bool finishFirstJob(int queueType);  // of builders or research, for its price in gold; false: nothing was sent
+
 class RequirementRow : public CCVQTouchNode, public LayoutView {
 public:
     enum Context { kBuilding = 0, kResearch = 1 };  // the kind of window that lists it
@@ -17,6 +19,8 @@ public:
     void setButtonLight(bool on) { m_animNode->setVisible(on); }
     void setCreateBuildInfo(int type, int pos) { m_createInfo = fmt::format("{}|{}", type, pos); }
     void setReopen(int buildingId, int scienceId) { m_reopen = {buildingId, scienceId}; }  // the research popup returns after the store
+
+    void spdCallBack();  // gold ends the job that is done first, and the row goes
 
     void onEnter() override;
     bool onTouchBegan(Touch* touch, Event*) override;

@@ -10,6 +10,7 @@
 #include "UpgradeCell.h"
 #include "UpgradeGains.h"
 #include "controller/CityActors.h"
+#include "controller/FoodShopController.h"
 #include "controller/FunBuildController.h"
 #include "controller/QueueController.h"
 #include "controller/buildingFacts.h"
@@ -17,9 +18,10 @@
 #include "engine/base/log.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
-#include "pending.h"
 #include "records/GlobalData.h"
 #include "upgradeHooks.h"
+#include "view/queue/queueHooks.h"
+#include <cfloat>
 
 constexpr int kSpotAbovePlate = 5;
 constexpr int kStaysOpenFrom = 6;  // level of the headquarters; newcomers are to see what they bought
@@ -136,7 +138,7 @@ void UpgradeWindow::showButtons(bool upgrade, bool instant) {
 void UpgradeWindow::showRows() {
     m_scrollView->getContainer()->removeAllChildren();
     neededAmounts().clear();
-    float y = 25;
+    float y = 25, highestLacking = FLT_MAX;
     int number = 0;
     for (const Need& need : m_needs.rows) {
         if (need.kind == Need::resource) neededAmounts()[need.id] = need.amount;
@@ -145,12 +147,15 @@ void UpgradeWindow::showRows() {
         row->setPosition(30, y);
         row->setTouchNode(m_infoList, m_buildId);
         m_scrollView->addChild(row);
+        if (!need.met) highestLacking = y;
         y += m_style.rowHeight;
     }
     const auto [width, room] = m_infoList->getContentSize();
     const float height = y - 23;
     m_scrollView->setContentSize({width, height});
-    m_scrollView->setContentOffset({0, room - height});
+    // It starts at its top, unless all that is in sight there is met and something further down isn't.
+    const float top = room - height;
+    m_scrollView->setContentOffset({0, top < 0 ? std::clamp(m_style.rowHeight / 2 - highestLacking, top, 0.f) : top});
     m_scrollView->setTouchEnabled(height >= room - 20);
     checkButtonLight();
 }
@@ -234,6 +239,13 @@ bool UpgradeWindow::offerRent() {
                                   lang("102174").c_str(), offer->gold);
     return true;
 }
+
+void UpgradeWindow::onYesOpen() {
+    queues()->rentQueue(kSecondBuilder, buildings()->buildingBase[FunBuildController::kRentSeconds], true);
+    queueHooks().reportHire(buildings()->getMainCityLv(), GlobalData::shared()->playerInfo->level);
+}
+
+void UpgradeWindow::onGotoSpdView() { finishFirstJob(queueTypes::kBuilding); }
 
 void UpgradeWindow::onOkUp() {
     UpgradeNeeds needs = needsNow();

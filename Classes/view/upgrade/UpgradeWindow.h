@@ -17,6 +17,8 @@ public:
 
     void onCreateOrUpClick();
     void onInstantClick();
+    void onYesOpen();      // hires the second builder for one unit of time
+    void onGotoSpdView();  // gold ends the job of the builder who is done first
 
     void onShown() override;
     bool onTouchBegan(Touch* touch, Event*) override;
@@ -31,6 +33,7 @@ protected:
     };
     bool initWindow(const Style& style, int buildId, int pos);
     void bindLayout(const Layout& layout) override;
+    bool hasBackButton() const override { return false; }  // the HUD shows its own
     virtual void updateParasInfo(const FunBuildInfo& building) = 0;  // what the next level brings
     virtual void npc() = 0;                                          // the adviser
 
