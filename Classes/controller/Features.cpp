@@ -55,6 +55,7 @@ void features::purgeForLogout() {
 }
 
 void registerCityScenes();
+void registerBuildingJobs();
 void registerBuildings();
 void registerDownloads();
 void registerCityWindows();
@@ -75,6 +76,7 @@ void registerFeatures() {
     static bool done = false;
     if (std::exchange(done, true)) return;
     registerCityScenes();
+    registerBuildingJobs();
     registerBuildings();
     registerDownloads();
     registerCityWindows();
