@@ -55,6 +55,7 @@ void features::purgeForLogout() {
 }
 
 void registerCityScenes();
+void registerBuildingJobs();
 void registerBuildings();
 void registerCityWindows();
 void registerGameState();
@@ -73,6 +74,7 @@ void registerFeatures() {
     static bool done = false;
     if (std::exchange(done, true)) return;
     registerCityScenes();
+    registerBuildingJobs();
     registerBuildings();
     registerCityWindows();
     registerGameState();

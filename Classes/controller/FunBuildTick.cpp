@@ -12,6 +12,7 @@
 #include "cityNotices.h"
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
+#include "records/gameHooks.h"
 
 using namespace cityNotices;
 using namespace buildingState;
@@ -81,6 +82,18 @@ void FunBuildController::refreshBuildState(CityActors& city) {
     }
 }
 
+// The server may have told the new power already: it never grows beyond what all buildings give.
+static void bookPower(const FunBuildInfo& risen) {
+    double all = 0;
+    for (auto& [id, record] : data().buildingMap)
+        for (auto [level, power] : record.powerByLevel) all += level <= record.level ? power : 0;
+    const auto gain = risen.powerByLevel.find(risen.level);
+    double& power = data().playerInfo->buildingPower;
+    if (gain == risen.powerByLevel.end() || power >= all) return;
+    power = std::min(all, power + gain->second);
+    gameHooks().showPlayer(true);
+}
+
 bool FunBuildController::completeUpOrCreate(int id, bool isCreate) {
     FunBuildInfo *record = getFunbuildById(id), *next = getUpFunbuildById(id, true);
     if (!record) return false;
@@ -119,6 +132,7 @@ bool FunBuildController::completeUpOrCreate(int id, bool isCreate) {
         if (producer->resource >= 0) updateHavestPush();
     }
     const int level = record->level;
+    bookPower(*record);
     updateDataAboutBuild(id);
     if (type == buildingTypes::kMain) {
         UserDefault& settings = UserDefault::getInstance();

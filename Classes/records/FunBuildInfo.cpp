@@ -42,7 +42,8 @@ void FunBuildInfo::SetInfoFromXml(const Dictionary* config) {
     fillRecord(*this, configFields, *config);
     fillRecord(*this, sharedFields, *config);
     int sum = 0, at = 0;
-    for (auto part : splitText(config->getString("power"), ";")) {  // all levels so far; the map has each level's own
+    const std::string powers = config->getString("power");  // all levels so far; the map has each level's own
+    for (auto part : splitText(powers, ";")) {
         if (part.empty()) continue;
         int upTo = toInt(part);
         powerByLevel[++at] = std::max(0, upTo - sum);

@@ -3,6 +3,7 @@
 #include "Ext/GUI/CCBLoadFile.h"
 #include "Ext/utils/deviceUtils.h"
 #include "FunBuild.h"
+#include "FunBuildBtnsView.h"
 #include "controller/FunBuildController.h"
 #include "controller/SceneController.h"
 #include "controller/cityNotices.h"
@@ -16,6 +17,9 @@ constexpr int kMapTag = 123321;
 
 static GlobalData& data() { return *GlobalData::shared(); }
 static FunBuildController& buildings() { return *FunBuildController::getInstance(); }
+
+DozizedoBaseScene::DozizedoBaseScene() = default;
+DozizedoBaseScene::~DozizedoBaseScene() = default;
 
 DozizedoBaseScene* DozizedoBaseScene::shown() { return dynamic_cast<DozizedoBaseScene*>(SceneController::getInstance()->getSceneLayer()); }
 
@@ -177,6 +181,7 @@ void DozizedoBaseScene::onFinishMoveBuild(const Dictionary& move) {
     if (!m_buildingsUp || !move.has("pos1") || !move.has("pos2")) return;
     putActor(move.getInt("pos2"), move.getInt("newBuild1"));
     putActor(move.getInt("pos1"), move.getInt("newBuild2"));
+    for (const char* moved : {"newBuild1", "newBuild2"}) tell(move.getInt(moved), &FunBuild::onChangeEnd);
 }
 
 void DozizedoBaseScene::showTmpBuild(int site, int type) {
@@ -192,25 +197,9 @@ void DozizedoBaseScene::stopShadow(int id) {
     if (FunBuild* actor = getFunBuildByBuild(id)) actor->stopShadow();
 }
 
-void DozizedoBaseScene::onResetBuild(int) {}
-void DozizedoBaseScene::setTime(int, int, bool) {}
-void DozizedoBaseScene::updateUpIcon(int) {}
-void DozizedoBaseScene::showState(int) {}
-void DozizedoBaseScene::checkIncreasedStatus(int) {}
 void DozizedoBaseScene::onFlyOutPut(int, int, int) {}
 
-// --- rings
-
-void DozizedoBaseScene::showBuildBtns(int) {}
-void DozizedoBaseScene::onShowBtnsView(float, float, int) {}
-void DozizedoBaseScene::closeRings() {}
-
-void DozizedoBaseScene::onShowBuildBtnsView(int idOrSite) {
-    FunBuild* actor = idOrSite > 0 ? actorOf(idOrSite) : nullptr;
-    if (!actor || actor->isSite()) return;
-    m_lastTarget = actor->centre();
-    onShowBtnsView(m_lastTarget.x, m_lastTarget.y, actor->getBuildId());
-}
+void DozizedoBaseScene::closeRings() { hideBtnsView(); }
 
 // --- fingers
 

@@ -6,7 +6,7 @@
 #include "controller/CityActors.h"
 #include "engine/layout/layout.h"
 
-class FunBuild;
+class FunBuild; class FunBuildBtnsView;
 
 // Where on the screen a camera move puts its point.
 enum MoveKind {
@@ -22,6 +22,8 @@ class DozizedoBaseScene : public Layer, public ITouchDelegate, public CityActors
 public:
     static DozizedoBaseScene* shown();  // null: no city is on screen
 
+    DozizedoBaseScene();
+    ~DozizedoBaseScene() override;
     void onEnter() override;
     void onExit() override;
 
@@ -53,14 +55,22 @@ public:
     void onResetLastBuildId() { m_lastTapped = -1; }
 
     // --- rings
-    void onShowBtnsView(float x, float y, int id);
+    FunBuildBtnsView& getBtnsView();
+    bool onShowBtnsView(float x, float y, int id);                // false: it stays closed
     void onShowBuildBtnsView(int idOrSite);
+
+    // --- what buildings set off in the city around them
+    virtual void flyBall(int /*id*/) {}                           // its new power flies to the HUD
+    virtual void onFlyTroopParticle(int /*screenX*/, int /*screenY*/, int /*kind*/) {}
+    virtual void onPlayMoveTroops(int /*id*/) {}                  // soldiers march out of it
+    virtual void showAlarmLight() {}
 
     // --- camera. An animated move locks it until it has arrived, and is dropped while it is locked, unless forced.
     void onMoveToPos(float x, float y, int kind, float duration, float scale, bool bound, bool force = false);
     void onMoveToPosDir(float x, float y, float screenX, float screenY, float duration, bool bound);
     void onMoveToBuildAndOpen(int idOrSite, int kind, float duration, bool bound);
     virtual void onMoveToBuildAndPlay(int idOrSite, bool keep, bool restoreScale = false, bool open = false);
+    void lookAt(int idOrSite, int kind);                          // for a window; the camera comes back when it closes
     void setUnMoveScence(bool locked);
     bool isCanMove() const { return !m_viewport->moveLocked; }
     Vec2 onGetSceenPt(float x, float y) const { return m_touchLayer->getPosition() + Vec2(x, y) * getTouchLayerScale(); }
@@ -133,12 +143,15 @@ private:
     void onFinishMoveBuild(const Dictionary& move);
     void refreshInit();
     void followRecords();
+    void tell(int id, void (FunBuild::*what)());
+    void hideBtnsView();
 
     Settings m_settings;
     Layout m_layout;
     CCSafeObject<Layer> m_touchLayer;
     CCSafeObject<HFViewport> m_viewport;
     CCSafeObject<Node> m_batchNode, m_overlayNode, m_plateNode, m_labelLayer, m_topLayer, m_buttonLayer;
+    CCSafeObject<FunBuildBtnsView> m_btnsView;
     std::vector<CCSafeObject<Node>> m_sites;                      // null: the layout lacks it
     std::multimap<TapRank, std::function<bool(Touch*)>> m_tapTakers;
     bool m_buildingsUp = false, m_held = false, m_deaf = false;

@@ -63,6 +63,8 @@ public:
     int getClickId() const { return m_clickId; }
     void setClickId(int id) { m_clickId = id; }
     Node* getBuildById(int typeOrSite, bool lock);           // for the tutorial to point at
+    Node* getBuildNameById(int type, const std::string& button, int hint = 0, bool flag = false);  // likewise, in its ring or bubble
+    void showBuildBtns(int id) override;
     void showPopView(const std::string& text);               // "gift_12", "month"
 
     // --- special buildings and land; `CitySpecials` and `CityLand` know more

@@ -2,8 +2,10 @@
 #include "FunBuild.h"
 #include "DozizedoScene.h"
 #include "Ext/CCCommonUtils.h"
-#include "Ext/GUI/touchTests.h"
 #include "Ext/GUI/uiHooks.h"
+#include "FunBuildState.h"
+#include "buildingHooks.h"
+#include "buildingParts.h"
 #include "citySites.h"
 #include "controller/FoodShopController.h"
 #include "controller/FunBuildController.h"
@@ -11,11 +13,11 @@
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
+#include "records/queueTypes.h"
 #include "sceneHooks.h"
 
 using namespace buildingTypes;
 
-constexpr int kNoArt = 408000, kFarm = 415000, kOilWell = 413000, kDepot = 404000;
 constexpr int kLastInnerSite = 55, kDecorationTag = 88, kPlainCastle = 100, kShadowTag = 1;
 constexpr Vec2 kInnerMiddle{150, 80}, kFieldMiddle{93, 56};
 
@@ -33,6 +35,9 @@ static VQSkeletonAnimation* skeletonOf(const std::string& pic) {
     return skeleton;
 }
 
+FunBuild::FunBuild(DozizedoBaseScene& city, int idOrSite) : m_city(city), m_buildId(idOrSite) {}
+FunBuild::~FunBuild() = default;
+
 FunBuild* FunBuild::create(DozizedoBaseScene& city, int idOrSite) {
     FunBuild* actor = autoreleased(new FunBuild(city, idOrSite));
     if (actor->isSite()) actor->initSite();
@@ -44,6 +49,7 @@ FunBuildInfo* FunBuild::info() const { return isSite() ? nullptr : buildings().g
 std::string FunBuild::getUUID() const { return info() ? info()->uuid : ""; }
 bool FunBuild::isOutdated() const { return !isSite() && (!info() || (m_layoutNode && info()->level != m_level)); }
 int FunBuild::getCurPos() const { return getSite() > 5 && (!isSite() || getSite() <= kLastInnerSite) ? getSite() : -1; }
+int FunBuild::standingDepth(int n) const { return cityDepth(m_zOrder, int(getContentSize().height / 2), n); }
 Node* FunBuild::touchArea() const { return m_tileSpr ? m_tileSpr.get() : m_touchNode.get(); }
 Node* FunBuild::picture() const { return m_spine ? static_cast<Node*>(m_spine) : m_spr ? m_spr.get() : m_tileSpr.get(); }
 
@@ -60,23 +66,61 @@ void FunBuild::setNamePos(Vec2 corner, int z) {
     m_tileFrame->setVisible(false);
     if (isSite()) placeSite();
     else placeBuilding();
+    listen();
     if (getType() == kFoodShop) FoodShopController::getInstance()->setFoodShopBuild(this);
 }
 
 void FunBuild::onBuildDelete() {
     hideTmpBuild();
+    changeBg();
+    removeFunBuildState();
+    if (m_glow) m_glow->removeFromParent();
+    if (!isSite()) buildingHooks().removePlant(m_buildId);
     for (auto& node : std::exchange(m_sprites, {})) node->removeFromParent();
     if (auto* city = dynamic_cast<DozizedoScene*>(&m_city); city && getType() == kMain) city->removeCustomBatchLayer();
 }
 
 void FunBuild::addFunBuildNode(Node* node) { put(node, m_city.getTopLayer(), {getContentSize().width / 2, 0}, m_zOrder); }
 
-bool FunBuild::onTouchBegan(Touch* touch, Event*) {
-    if (isSite()) return m_tileSpr->isVisible() && isTouchInside(m_tileSpr, touch);
-    return m_touchNode && info() && !info()->goldWait && isTouchInside(m_touchNode, touch);
+// What it hears. Notices about one building carry its id.
+void FunBuild::listen() {
+    using namespace cityNotices;
+    auto onOwn = [this](const char* notice, void (FunBuild::*then)()) {
+        m_observers.on(notice, [this, then](Integer* id) {
+            if (id->getValue() == m_buildId) (this->*then)();
+        });
+    };
+    m_observers.on(kMoveMode, [this](String* site) { onMoveBuild(site->intValue()); });
+    m_observers.on(kMoveUndone, [this](String* site) { onCancelLastMoveBuild(site->intValue()); });
+    m_observers.on(kMoveEnded, [this] { onCancelMoveBuild(); });
+    if (isSite()) return;
+    onOwn(kTimeBar, &FunBuild::setTime);
+    onOwn(kBoost, &FunBuild::checkIncreasedStatus);
+    m_observers.on("msg_play_build_shadow", [this](String* id) {
+        if (id->intValue() == m_buildId) pulse({107, 205, 26});
+    });
+    m_observers.on("msg_stop_build_shadow", [this](String* id) {
+        if (id->intValue() == m_buildId) stopShadow();
+    });
+    if (queueTypes::ofBuilding(getType()) > 0) {
+        onOwn(kCollected, &FunBuild::onRemoveBuildState);
+        onOwn("MSG_USE_SKILL_RECRUIT_ARMY", &FunBuild::onPlayParticle);
+        m_observers.on(kTroopsReady, [this](String* text) { quickProduceTroop(text->str()); });
+    }
+    if (producer(getType())) m_observers.on("msg_show_skill_harvest", [this](String* seconds) { showHarvestAni(seconds->intValue()); });
+    if (getType() == kHospital) m_observers.on("msg.guide.cure", [this] { onGuideCure(); });
+    if (getType() == kInfantry) m_observers.on("msg.guide.train", [this](Integer* which) { onGuideTrain(which->getValue()); });
+    if (getType() == kWall) m_ownTick.every(1, [this] { showWallPop(); });
+    if (getType() == kTraps) {
+        m_observers.on("msg_show_fort_skill_effect", [this] { playFortSkillEffect(); });
+        m_ownTick.once(0.45f, [this] { playFortSkillEffect(); });
+    }
+    if (getType() == kRadar) {
+        m_observers.on("msg.guide.fix.bubble", [this] { showFixBubble(); });
+        m_observers.on("msg_guide_warning_light", [this] { afterWatchTowerFixed(true); });
+        m_observers.on("msg_auto_fix_watch_tower", [this] { afterWatchTowerFixed(false); });
+    }
 }
-
-void FunBuild::onTouchEnded(Touch*, Event*) { playShadow(); }
 
 // --- an empty site
 
@@ -92,7 +136,7 @@ void FunBuild::initSite() {
 }
 
 void FunBuild::placeSite() {
-    m_depth = cityDepth(m_zOrder, int(getContentSize().height / 2));
+    m_depth = standingDepth(0);
     put(m_tileSpr.get(), m_city.getBatchNode(), Vec2(getContentSize()) / 2, kGroundDepth);
     if (!m_city.getZhuDaoBuild()) m_tileSpr->setOpacity(150);  // the picture of what may be built there
 }
@@ -144,7 +188,7 @@ void FunBuild::bindLayout(const Layout& layout) {
         {"m_arrSpr", &W::m_arrSpr},     {"m_fireNode", &W::m_fireNode}, {"m_heroNode", &W::m_heroNode},   {"m_lvBG", &W::m_lvBG},
         {"m_lvNode", &W::m_lvNode},     {"m_spr", &W::m_spr},           {"m_touchNode", &W::m_touchNode},
     };
-    static constexpr Binding<W> castle[] = {{"m_bloodNode", &W::m_bloodNode}};
+    static constexpr Binding<W> castle[] = {{"m_bloodNode", &W::m_bloodNode}, {"m_progress", &W::m_progress}, {"m_progressValue", &W::m_progressValue}};
     static constexpr Binding<W> gate[] = {{"m_door", &W::m_door}};
     layout.bind(*this, table);
     if (getType() == kMain) layout.bind(*this, castle);
@@ -165,7 +209,7 @@ void FunBuild::initBuilding() {
     const Rect area = m_touchNode->boundingBox();
     setContentSize({std::floor(2 * area.origin.x + area.size.width), std::floor(2 * area.origin.y + area.size.height)});
     m_arrSpr->setVisible(false);
-    if (m_bloodNode) m_bloodNode->setVisible(false);
+    refreshHealthValue(0);
 
     m_lvLabel = CCLabelVQBMFont::create(std::to_string(std::max(m_level, 1)), "Arial_Bold.fnt");
     m_lvLabel->setFontSize(m_lvBG->boundingBox().size.width * 0.4f);
@@ -174,14 +218,14 @@ void FunBuild::initBuilding() {
     if (record.open > buildings().getMainCityLv() && getType() != kMain) m_lockSpr = CCLoadSprite::createSprite("build_lock.png");
     const bool gateHidden = m_door && uiHooks().isInTutorial();
     if (gateHidden) m_door->setVisible(false);
-    showLevel(!m_lockSpr && !gateHidden);
+    showLevel(!m_lockSpr && !gateHidden && getType() != kWorkshop);
 
     if ((m_spine = skeletonOf(record.pic))) {
         m_spr->setVisible(false);
         if (producer(getType())) runBuildSpine("growth");
     }
-    for (const char* timeline : {"Default Timeline", getType() == kOilWell ? "animation" : ""})
-        if (timelines()->hasSequence(timeline)) timelines()->runAnimationsForSequenceNamed(timeline);
+    playTimeline("Default Timeline");
+    if (getType() == kOilWell) playTimeline("animation");
 
     if (getType() == kMain)
         m_observers.on("MSG_TMP_SKIN_CHANGE", [this](String* goods) {
@@ -191,7 +235,7 @@ void FunBuild::initBuilding() {
 }
 
 void FunBuild::placeBuilding() {
-    m_depth = getType() == kFarm ? kCropsDepth : cityDepth(m_zOrder, int(getContentSize().height / 2));
+    m_depth = getType() == kFarm ? kCropsDepth : standingDepth(0);
     if (m_spine) put(m_spine.get(), m_city.getBatchNode(), {}, depth(9));
     put(m_layoutNode.get(), m_city.getBatchNode(), {}, depth(10));
 
@@ -200,17 +244,40 @@ void FunBuild::placeBuilding() {
     put(m_arrSpr.get(), m_city.getPlateNode(), m_arrSpr->getPosition(), 1);
     put(m_lvLabel.get(), m_city.getPlateNode(), m_lvNode->getPosition(), 2);
     if (m_lockSpr) put(m_lockSpr.get(), m_city.getOverlayNode(), Vec2(getContentSize()) / 2, 0);
+    if (m_bloodNode) put(m_bloodNode.get(), m_city.getLabelLayer(), m_bloodNode->getPosition(), 1);
+    m_particles = put(Node::create(), m_city.getLabelLayer(), {}, 0);
+    m_speParticles = put(Node::create(), m_city.getLabelLayer(), {}, 0);
+    drowEffectSpr();
+    createTips();
+    if (getType() == kMissiles && std::ranges::any_of(GlobalData::shared()->missileMap, [](auto& entry) { return entry.second.num > 0; })) setMissileReady(1);
     if (getType() == kMain) showSkin(sceneHooks().castleSkin());
+    setTime();
+    if (getType() == kPrison || getType() == kClone) buildingHooks().heroBuildingPlaced(m_buildId);
+}
+
+void FunBuild::showSelf() {
+    if (!m_layoutNode) return;
+    for (Node* piece : std::initializer_list<Node*>{this, m_layoutNode, m_touchNode, m_upNode}) piece->setVisible(true);
+    for (Node* piece : std::initializer_list<Node*>{picture(), m_arrSpr, m_lvBG, m_lvLabel, m_tileFrame}) piece->setOpacity(255);
+    onCancelMoveBuild();
+    showLevel(!m_lockSpr);
+    if (getType() == kMain) showSkin(sceneHooks().castleSkin());
+    else picture()->setVisible(true);
+    canShowState();
 }
 
 void FunBuild::showLevel(bool shown) {
-    m_lvLabel->setVisible(shown);
+    m_lvLabel->setVisible(shown && m_work == Work::none);
     m_lvBG->setVisible(shown);
 }
 
 void FunBuild::showSkin(const std::string& skin) {
     auto& city = static_cast<DozizedoScene&>(m_city);
     m_spr->setVisible(skin.empty());
+    if (m_upCCB) {  // it stands in front of either
+        changeBg();
+        showUping();
+    }
     if (skin.empty()) return city.removeCustomBatchLayer();
     Node* layer = city.createCustomBatchLayer(skin);
     Sprite* castle = CCLoadSprite::createSpriteWithDefault(skin + ".png", "pic400000_2.png");
@@ -253,13 +320,18 @@ void FunBuild::setGary() { tint({166, 166, 166}, "msg_set_gary"); }
 void FunBuild::setWhite() { tint({255, 255, 255}, "msg_set_white"); }
 
 void FunBuild::playShadow() {
-    if (!picture() || getType() == 428000) return;
+    if (!picture() || getType() == kAltar) return;
     if (getType() == kDepot && timelines()->hasSequence("animation")) return timelines()->runAnimationsForSequenceNamed("animation");
     tint({255, 255, 255}, "msg_play_shadow");
-    picture()->runAction(RepeatForever::create(Sequence::create(TintTo::create(0.5f, 166, 166, 166), TintTo::create(0.5f, 255, 255, 255))))->setTag(kShadowTag);
+    pulse({166, 166, 166});
+}
+
+void FunBuild::pulse(Color3B color) {
+    picture()->stopActionByTag(kShadowTag);
+    picture()->runAction(RepeatForever::create(Sequence::create(TintTo::create(0.5f, color), TintTo::create(0.5f, 255, 255, 255))))->setTag(kShadowTag);
 }
 
 void FunBuild::stopShadow() {
     tint({255, 255, 255}, "msg_stop_shadow");
-    if ((getType() == kDepot || getType() == 427000) && timelines()->hasSequence("Default Timeline")) timelines()->runAnimationsForSequenceNamed("Default Timeline");
+    if (getType() == kDepot || getType() == kLogistics) playTimeline("Default Timeline");
 }

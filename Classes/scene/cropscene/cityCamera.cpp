@@ -96,8 +96,9 @@ void DozizedoBaseScene::onMoveToBuildAndOpen(int idOrSite, int kind, float durat
     const Vec2 target = actor->centre() - Vec2(0, idOrSite > 1000 ? m_settings.lift : 0);
     onMoveToPos(target.x, target.y, kind, duration, scaleForBuilding(idOrSite, kind), bound);
     if (kind != kMoveAndOpen || actor->isSite()) return;
-    const float y = actor->getType() == buildingTypes::kMissiles ? actor->corner().y : target.y;
-    m_ringDelay.once(duration, [this, x = target.x, y, id = actor->getBuildId()] { onShowBtnsView(x, y, id); });
+    m_ringDelay.once(duration, [this, id = actor->getBuildId()] {
+        if (PopupViewController::getInstance()->getCurrViewCount() == 0) onShowBuildBtnsView(id);
+    });
 }
 
 void DozizedoBaseScene::onMoveToBuildAndPlay(int idOrSite, bool keep, bool restoreScale, bool) {

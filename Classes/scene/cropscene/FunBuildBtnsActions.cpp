@@ -1,0 +1,244 @@
+// What the ring's buttons do.
+#include "DozizedoBaseScene.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/GUI/YesNoDialog.h"
+#include "Ext/QJCommonUtils.h"
+#include "FunBuildBtnsView.h"
+#include "buildingParts.h"
+#include "commands/CityCommands.h"
+#include "controller/FoodShopController.h"
+#include "controller/FunBuildController.h"
+#include "controller/GATrackingController.h"
+#include "controller/LuaController.h"
+#include "controller/QueueController.h"
+#include "controller/ToolController.h"
+#include "controller/buildingFacts.h"
+#include "controller/cityNotices.h"
+#include "engine/base/convert.h"
+#include "records/GlobalData.h"
+#include "view/city/FunBuildView.h"
+#include "view/city/MainCityView.h"
+#include "view/queue/AcceleratePropsView.h"
+#include "view/upgrade/BuildUpgradeView.h"
+#include "view/upgrade/BuildUpgradeView2.h"
+#include "view/upgrade/CityDefenseView.h"
+
+using namespace buildingTypes;
+using CCCommonUtils::flyText;
+
+static GlobalData& data() { return *GlobalData::shared(); }
+static FunBuildController& buildings() { return *FunBuildController::getInstance(); }
+static QueueController& queues() { return *QueueController::getInstance(); }
+static void report(const std::string& screen) { GATrackingController::getInstance()->changeScreen(screen); }
+
+template <auto hook> static bool filled() { return bool(buildingHooks().*hook); }
+static bool hasSkins() { return data().skinChangeSwitch && buildingHooks().openSkins; }
+
+const FunBuildBtnsView::Function* FunBuildBtnsView::function(char key) const {
+    using H = BuildingHooks;
+    using W = FunBuildBtnsView;
+    constexpr auto trains = filled<&H::openTraining>;
+    static constexpr Function rows[] = {  // an empty icon: that of the building's resource
+        {kMain, '3', "affairs_icon.png", "102281", nullptr, &W::openCity, nullptr, "Base_Cityinfo"},
+        {kMain, '4', "tile_pop_icon20.png", "102282", nullptr, nullptr, &H::openCityBuffs, "Base_Citybuff"},
+        {kMain, '6', "icon_decorate.png", "101482", hasSkins, &W::changeSkin, nullptr},
+        {kTrade, '3', "alliances_trade.png", "102280", nullptr, nullptr, &H::openMarket, "Mrkt_Trade"},
+        {kAllianceHall, '3', "alliances_help.png", "108541", nullptr, nullptr, &H::openAllianceHelp, "Embsy_Help"},
+        {kAllianceHall, '4', "allianceYuanYun.png", "115151", nullptr, nullptr, &H::openReinforcements, "Embsy_Reinfrcmnt"},
+        {kAllianceHall, '6', "allianceGongzi.png", "5000105", filled<&H::openAllianceSign>, &W::showRewards, nullptr},
+        {kResearch, '3', "science_icon.png", "102275", nullptr, nullptr, &H::openResearch, "Insttt_Reserch", "science"},
+        {kWarHall, '3', "allianceWar.png", "115190", nullptr, nullptr, &H::openAllianceWar, "HQ_AllncBtl"},
+        {kHospital, '3', "icon_treatment.png", "102147", filled<&H::openHospital>, &W::heal, nullptr, "Hospital_Heal"},
+        {kFarm, '3', "icon_jiasu.png", "102293", nullptr, &W::offerBoost, nullptr},
+        {kFarm, '4', "", "102292", nullptr, &W::collect, nullptr},
+        {kTraps, '3', "icon_trap.png", "102277", trains, &W::train, nullptr, "", "soldier"},
+        {kRadar, '3', "icon_junshixiangqing.png", "102278", nullptr, nullptr, &H::openWatchtower, "Radar_Militaryinfo"},
+        {kWall, '3', "cityDef_icon.png", "102140", nullptr, &W::openDefence, nullptr, "Walls_Defend"},
+        {kInfantry, '3', "shangBing.png", "102276", trains, &W::train, nullptr, "", "soldier"},
+        {kInfantry, '4', "soldierTransform.png", "109100", filled<&H::openTransformation>, &W::transform, nullptr},
+        {kAltar, '3', "icon_sacrifice.png", "102328", filled<&H::openPrayer>, &W::pray, nullptr, "Asstcntr_Wish"},
+        {kForge, '3', "icon_forging01.png", "77100014", nullptr, nullptr, &H::openForge, "", "forge"},
+        {kForge, '4', "glft003.png", "77100045", nullptr, nullptr, &H::openMaterialStore},
+        {kFoodShop, '3', "icon_shitang.png", "78000002", nullptr, &W::serveFood, nullptr, "Caf_Serve"},
+        {kPrison, '3', "icon_prison.png", "78000102", nullptr, nullptr, &H::openPrison, "Prison_Check"},
+        {kClone, '3', "icon_cloneNormal.png", "78000219", nullptr, nullptr, &H::openClone},
+        {kMissiles, '3', "2_missileIcon.png", "109500", nullptr, nullptr, &H::openMissiles},
+        {kRescue, '3', "icon_jiasu.png", "102293", nullptr, &W::offerBoost, nullptr},
+        {kRescue, '4', "rescue_icon.png", "102147", nullptr, &W::showRescue, nullptr},
+        {kHireCamp, '3', "hireArmy_AllSoldier.png", "171046", nullptr, &W::showHireView, nullptr},
+        {kHireCamp, '4', "hireArmy_Hire.png", "171047", nullptr, &W::showAllHired, nullptr},
+    };
+    const int family = producer(type()) ? kFarm : type() >= kInfantry && type() <= kChariots ? kInfantry : type();
+    for (const Function& row : rows)
+        if (row.type == family && row.key == key) return (row.opener ? bool(buildingHooks().*row.opener) : !row.exists || row.exists()) ? &row : nullptr;
+    return nullptr;
+}
+
+void FunBuildBtnsView::startGAScreen(const char* suffix) const {
+    const std::string prefix = buildingRow(type()).prefix;
+    if (!prefix.empty()) report(type() == kShooters && suffix == std::string_view("AccItm") ? "ShtrCamp_UgpAccItm" : prefix + "_" + suffix);
+}
+
+void FunBuildBtnsView::press(char key) {
+    if (!isOpen()) return;
+    if (const char guided = std::exchange(m_guideButton, 0); guided && guided != 'h' && key >= '1' && key <= '5') key = guided;
+    onHideShadow(true);
+    if (!info() || phase() != m_phase) return;  // the ring was a moment behind
+
+    if (key == '1') {
+        m_phase == Phase::idle ? upgrade() : finishForGold();
+    } else if (key == '2') {
+        startGAScreen("Detail");
+        m_city->lookAt(m_buildId, kMoveAboveMenu);
+        openPanel(FunBuildView::create(m_buildId));
+        postGuideStep("BU", type(), "detail");
+    } else if (key == '5' || (key == '4' && m_qid2 != QUEUE_NONE)) {
+        useItem(key == '5' ? m_qid : m_qid2);
+    } else if (key == 'h') {
+        m_city->lookAt(m_buildId, kMoveAboveMenu);
+        buildingHooks().openStationed(m_buildId);
+        postGuideStep("BU", type(), "stationed");
+    } else if (key == 'm') {
+        m_city->lookAt(m_buildId, kMoveCentre);
+        buildingHooks().openSynthesis(m_buildId);
+    } else if (const Function* row = function(key)) {
+        if (*row->screen) report(row->screen);
+        row->act ? (this->*row->act)() : (buildingHooks().*row->opener)(m_buildId);
+        if (*row->guideStep) postGuideStep("BU", type(), row->guideStep);
+    }
+}
+
+// --- upgrades and speed-ups
+
+void FunBuildBtnsView::upgrade() {
+    startGAScreen("Upgrade");
+    if (info()->level >= maxBuildLevel(type())) return void(YesNoDialog::showYesDialog(lang("102103")));
+    m_city->lookAt(m_buildId, kMoveAboveMenu);
+    if (BuildUpgradeView2::isFor(type())) openPanel(BuildUpgradeView2::create(m_buildId));
+    else openPanel(BuildUpgradeView::create(m_buildId));
+    postGuideStep("BU", type(), "up");
+}
+
+static int secondsLeft(const QueueInfo& job) { return int(job.finishTime - data().getWorldTime()); }
+static int priceOf(const QueueInfo& job) {
+    return job.type == queueTypes::kBuilding && secondsLeft(job) <= QJCommonUtils::getBuildingFreeTime() ? 0 : CCCommonUtils::getGoldByTime(secondsLeft(job));
+}
+
+void FunBuildBtnsView::finishForGold() {
+    const QueueInfo* job = queues().getQueueInfoById(m_qid);
+    if (!job) return;
+    const bool busy = m_phase == Phase::busy;
+    if (busy) startGAScreen("AccDmd");
+    if (buildingHooks().guideHoldsScreen() || priceOf(*job) < 1) return onCostGoldBack(m_buildId, m_qid);
+    YesNoDialog::showTime(lang("102283"), CallFunc::create(live([this, id = m_buildId, qid = m_qid] { onCostGoldBack(id, qid); })), secondsLeft(*job),
+                          lang("104903").c_str(), busy);
+}
+
+void FunBuildBtnsView::onCostGoldBack(int buildId, int qid) {
+    const QueueInfo* job = queues().getQueueInfoById(qid);
+    if (!job || !job->isBusy(data().getWorldTime())) return;
+    const int gold = priceOf(*job);
+    if (job->type == queueTypes::kBuilding) buildings().costCD(buildId, "", 1, gold);
+    else if (CCCommonUtils::isLackOfGold(gold)) YesNoDialog::gotoPayTips();
+    else queues().startCCDQueue(qid, "", false, gold, "", 1, 1);
+}
+
+int FunBuildBtnsView::getSPDTypeByBuildingState() const {
+    using enum AcceleratePropsView::Kind;
+    constexpr std::pair<int, int> kinds[] = {
+        {buildingTypes::kResearch, AcceleratePropsView::kResearch}, {kHospital, kHealing}, {buildingTypes::kTraps, AcceleratePropsView::kTraps},
+        {kInfantry, kTraining}, {kVehicles, kTraining}, {kShooters, kTraining}, {kChariots, kTraining}, {kHireCamp, kTraining},
+        {kForge, kForging}, {buildingTypes::kMissiles, AcceleratePropsView::kMissiles},
+    };
+    if (info()->hasTimer()) return kBuilding;
+    const auto* row = std::ranges::find(kinds, type(), &std::pair<int, int>::first);
+    return info()->state == buildingState::idle && row != std::end(kinds) ? row->second : 0;
+}
+
+// --- boosts. They show at once; the request puts back what it must.
+
+static void boost(int buildId, const std::string& itemUuid) {
+    FunBuildInfo* record = buildings().getFunbuildById(buildId);
+    if (!record) return;
+    record->effectTime = data().getWorldTime() + 86399;
+    (new BuildingAddOutPutCommand(record->uuid, buildId, itemUuid))->sendAndRelease();
+    postNotification(cityNotices::kBoost, Integer::create(buildId));
+}
+
+void FunBuildBtnsView::useItem(int qid) {
+    if (m_phase != Phase::idle) {
+        if (queues().getQueueInfoById(qid)) openPanel(AcceleratePropsView::create(getSPDTypeByBuildingState(), m_buildId, qid));
+        return startGAScreen("AccItm");
+    }
+    ToolController* tools = ToolController::getInstance();
+    const ToolInfo item = tools->getToolInfoById(m_toolItemId);
+    if (boostLeft() > 0 || tools->takeLocally(m_toolItemId, 1) == 0) return;
+    boost(m_buildId, item.uuid);
+    CCCommonUtils::flyHintWithDefault(CCCommonUtils::getIcon(std::to_string(m_toolItemId)), "", lang("104909", item.getName()));
+    startGAScreen("BoostItm");
+}
+
+void FunBuildBtnsView::offerBoost() {
+    startGAScreen("BoostDmd");
+    if (boostLeft() > 0) return;
+    const BoostRow& row = *boostRow(type());
+    const auto listed = info()->paraTexts.find(row.pricePara);
+    const int price = listed != info()->paraTexts.end() ? toInt(listed->second) : 0;
+    auto yes = CallFunc::create([id = m_buildId, price] { CCCommonUtils::isLackOfGold(price) ? void(YesNoDialog::gotoPayTips()) : boost(id, ""); });
+    YesNoDialog::showButtonAndGold(type() == kRescue ? lang("190043") : lang("102294", CCCommonUtils::getResourceNameByType(row.resource)), yes, lang("confirm").c_str(), price);
+}
+
+// --- what the buildings are for
+
+void FunBuildBtnsView::collect() {
+    buildings().startGetFunBuildProduct(m_buildId);
+    startGAScreen("Collect");
+}
+
+void FunBuildBtnsView::openCity() { openPanel(MainCityView::create(m_buildId)); }
+void FunBuildBtnsView::openDefence() { openPanel(CityDefenseView::create(buildingIds::kMain)); }
+void FunBuildBtnsView::changeSkin() { buildingHooks().openSkins(m_buildId); }
+void FunBuildBtnsView::showRewards() { openAllianceRewards(m_buildId); }
+void FunBuildBtnsView::showRescue() { openRescue(); }
+
+void FunBuildBtnsView::serveFood() {
+    if (FoodShopController::getInstance()->isInState()) return flyText(lang("78000024"));
+    FoodShopController::getInstance()->useFood(info()->uuid);
+    postGuideStep("BU", type(), "soldier");
+}
+
+void FunBuildBtnsView::heal() {
+    const bool treats = queues().getQueueNumByType(queueTypes::kHealing) > 0 && buildingHooks().openHealing;
+    (treats ? buildingHooks().openHealing : buildingHooks().openHospital)(m_buildId);
+}
+
+void FunBuildBtnsView::train() {
+    const auto [hint, flag] = std::exchange(m_trainingHints, {});
+    buildingHooks().openTraining(m_buildId, hint, flag);
+}
+
+void FunBuildBtnsView::transform() {
+    constexpr int kinds[] = {1, 3, 2, 4};  // from the infantry on
+    const int needed = buildingHooks().transformationLevel();
+    if (buildings().getMainCityLv() < needed) CCCommonUtils::flyHint("", "", lang("109101", std::to_string(needed)));
+    else buildingHooks().openTransformation(kinds[(type() - kInfantry) / 1000]);
+}
+
+void FunBuildBtnsView::pray() {
+    m_city->lookAt(m_buildId, kMoveCentre);
+    buildingHooks().openPrayer(m_buildId);
+}
+
+static void openScripted(Node* view) {
+    if (auto* panel = dynamic_cast<PopupBaseView*>(view)) openPanel(panel);
+}
+
+void FunBuildBtnsView::showHireView() {
+    if (!data().mercenaryBuildingSwitch) flyText(lang("171086"));
+    openScripted(LuaController::getInstance()->showHireArmyView());
+}
+
+void FunBuildBtnsView::showAllHired() {
+    if (data().mercenaryBuildingSwitch) openScripted(LuaController::getInstance()->showAllHireSoldiers());
+    else flyText(lang("171086"));
+}

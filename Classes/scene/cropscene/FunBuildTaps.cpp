@@ -1,0 +1,172 @@
+// What a tap on a building or a site does, also while buildings are being moved.
+#include "DozizedoScene.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/GUI/YesNoDialog.h"
+#include "Ext/GUI/touchTests.h"
+#include "Ext/GUI/uiHooks.h"
+#include "Ext/LocalController.h"
+#include "FunBuild.h"
+#include "FunBuildState.h"
+#include "buildingHooks.h"
+#include "buildingParts.h"
+#include "citySites.h"
+#include "controller/FunBuildController.h"
+#include "controller/GATrackingController.h"
+#include "controller/buildingJobs.h"
+#include "engine/base/convert.h"
+#include "engine/scene/actions.h"
+#include "engine/scene/director.h"
+#include "records/GlobalData.h"
+#include "sceneHooks.h"
+#include "view/upgrade/BuildListView.h"
+#include "view/upgrade/UnlockViews.h"
+
+using namespace buildingTypes;
+
+constexpr Color3B kFrameFree{0, 255, 0}, kFramePicked{255, 0, 0};
+
+static GlobalData& data() { return *GlobalData::shared(); }
+static FunBuildController& buildings() { return *FunBuildController::getInstance(); }
+static bool inOneArea(int a, int b) { return (citySites::isField(a) && citySites::isField(b)) || (citySites::isInner(a) && citySites::isInner(b)); }
+
+bool FunBuild::onTouchBegan(Touch* touch, Event*) {
+    if (isSite()) return m_tileSpr->isVisible() && isTouchInside(m_tileSpr, touch);
+    return m_touchNode && info() && !info()->goldWait && isTouchInside(m_touchNode, touch);
+}
+
+void FunBuild::onTouchEnded(Touch*, Event*) {
+    constexpr int kLateSite = 55;
+    if (m_tap.isRunning() || m_tapPause.isRunning()) return;
+    const int site = getCurPos();
+    if (site == kLateSite && !citySites::isOpen(site)) {
+        m_city.onResetLastBuildId();
+        return CCCommonUtils::flyText(lang("102604"));
+    }
+    if (buildings().isMoveMode()) {
+        const std::vector<int>& picked = buildings().getMovePositions();
+        if (picked.empty() ? !isSite() && inOneArea(site, site) : picked.size() == 1 && site != picked[0] && inOneArea(site, picked[0])) buildings().SetMoveBuildPos(site);
+        return;
+    }
+    setGary();
+    m_tap.once(0.1f, [this] { onClickThis(false); });
+}
+
+void FunBuild::onClickThis(bool scripted) {
+    CCSafeObject<FunBuild> kept = this;
+    setWhite();
+    if (auto* city = dynamic_cast<DozizedoScene*>(&m_city)) city->hideFlyArrow();
+    m_tapPause.once(0.2f, [] {});
+    const bool ringOpened = isSite() ? (tapSite(), false) : info() && tapBuilding(scripted);
+    if (!ringOpened) m_city.onResetLastBuildId();  // so the next tap has none to close
+}
+
+void FunBuild::tapSite() {
+    const int site = getSite();
+    const auto* city = dynamic_cast<DozizedoScene*>(&m_city);
+    const bool forVehicles = city && city->getCheBuildTileId() == site;
+    if (forVehicles && !FunBuildInfo(LocalController::shared()->getObjectByKey(std::to_string(kVehicles))).isUnLock()) {
+        openDialog(Show424000TipView::create(kVehicles));
+        return GATrackingController::getInstance()->sendEvent("click", "vehicle factory");
+    }
+    const auto types = CCCommonUtils::splitString(buildings().getBuildByPos(site), ";");
+    const bool offers = std::ranges::any_of(types, [&](const std::string& type) {
+        const int most = toInt(CCCommonUtils::getPropById(type, "num"));
+        return toInt(type) > 0 && (toInt(type) == kVehicles) == forVehicles && (most <= 0 || buildings().getBuildNumByType(toInt(type)) < most);
+    });
+    if (!offers) return CCCommonUtils::flyHint("", "", lang("E100008"));
+    if (const int zone = citySites::zoneState(site); zone ? zone != 2 : !citySites::isOpen(site)) return;
+
+    m_city.lookAt(site, kMoveAboveMenu);
+    uiHooks().playSound("city_click");
+    openPanel(BuildListView::create(site));
+    postGuideStep("MC", site);
+    if (site == 10 && uiHooks().isInNewGuide()) postNotification("hide_outwall_soldier");
+}
+
+static bool isSwitchedOff(int type) {
+    return (type == kMissiles && !CCCommonUtils::checkIsOpenByKey("zone1_missilelauncher_switch")) || (type == kHireCamp && !data().mercenaryBuildingSwitch) ||
+           (type == kAntiMissile && !CCCommonUtils::checkIsOpenByKey("zone1_antimissile_switch"));
+}
+
+// Answers whether the ring opened.
+bool FunBuild::tapBuilding(bool scripted) {
+    bool ringOpened = false;
+    if (getType() == kNoArt) {
+        CCCommonUtils::flyText(lang("E100008"));
+    } else if (isSwitchedOff(getType())) {
+        YesNoDialog::showYesDialog(lang("E100008"));
+    } else if (m_lockSpr) {
+        if (getType() == kTower) GATrackingController::getInstance()->changeScreen("Tower");
+        if (m_lockCanOpen) playOpenLock();
+        else openDialog(Show424000TipView::create(getType()));
+    } else {
+        if (CCSafeObject<FunBuildState> bubble = m_stateBubble; bubble && bubble->isCanClick()) {
+            if (!scripted) bubble->ClickState();
+        } else {
+            collectTraining(m_buildId);
+            ringOpened = openRing();
+        }
+        if (!scripted && !ringOpened) m_city.setUnMoveScence(false);
+        postGuideStep("MC", getType());
+    }
+    return ringOpened;
+}
+
+Vec2 FunBuild::IsNeedMove(Vec2 point, float scale) {
+    const Size window = Director::getInstance()->getWinSize();
+    auto within = [](float value, float low, float high, float size) { return low > high ? size / 2 : std::clamp(value, low, high); };
+    return {within(point.x, 228 * scale, window.width - 228 * scale, window.width), within(point.y, 164 * scale + 150, window.height - 150, window.height)};
+}
+
+bool FunBuild::openRing() {
+    constexpr int kTrapLevel = 4;
+    const Vec2 onScreen = m_city.onGetSceenPt(foot().x, foot().y), room = IsNeedMove(onScreen, m_city.getTouchLayerScale());
+    if (room != onScreen) m_city.onMoveToPosDir(foot().x, foot().y, room.x, room.y, 0.25f, true);
+    if (!info() || info()->goldWait) return false;
+
+    const std::string step = sceneHooks().guideStep();
+    if (step.empty() || CCCommonUtils::getPropById(step, "lag").empty()) {
+        if (getType() == kTraps && data().playerInfo->level < kTrapLevel) {
+            CCCommonUtils::flyHint("", "", lang("192386", std::to_string(kTrapLevel)));
+        } else {
+            playShadow();
+            buildingHooks().showPlantRange(m_buildId);
+            return m_city.onShowBtnsView(foot().x, foot().y + (getType() == kMain ? 100 : 0), m_buildId);
+        }
+    }
+    playShadow();
+    return false;
+}
+
+// --- moving: frames on the ground show what can be picked
+
+void FunBuild::onMoveBuild(int pickedSite) {
+    const int site = getCurPos();
+    if (!m_tileFrame || !inOneArea(site, site) || (isSite() && !m_tileSpr->isVisible())) return;
+    auto pulse = [&](float innerLarge, float innerSmall) {
+        const bool inner = citySites::isInner(site);
+        onCancelMoveBuild();
+        m_tileFrame->setColor(kFrameFree);
+        m_tileFrame->setVisible(true);
+        m_tileFrame->runAction(RepeatForever::create(Sequence::create(ScaleTo::create(0.5f, inner ? innerLarge : 1.15f), ScaleTo::create(0.5f, inner ? innerSmall : 1))));
+    };
+    const size_t picked = buildings().getMovePositions().size();
+    if (picked == 0 && !isSite()) pulse(2.3f, 2);
+    else if (pickedSite == site) m_tileFrame->setColor(kFramePicked);
+    else if (picked == 1 && !inOneArea(site, pickedSite)) onCancelMoveBuild();
+    else if (picked == 1 && isSite()) pulse(1.5f, 1.3f);
+}
+
+void FunBuild::onCancelMoveBuild() {
+    if (!m_tileFrame) return;
+    m_tileFrame->stopAllActions();
+    m_tileFrame->setVisible(false);
+}
+
+void FunBuild::onCancelLastMoveBuild(int site) {
+    if (m_tileFrame && site == getCurPos()) m_tileFrame->setColor(kFrameFree);
+}
+
+void FunBuild::onChangeEnd() {
+    if (m_layoutNode) addEffects(m_centerNode, "yidong_", {3, 4, 5, 6});
+}

@@ -1,0 +1,52 @@
+#pragma once
+// What the city's buildings, their rings and bubbles ask of the features that they lead to; each fills its own in at start. A function
+// without a default is empty until then, and the button or bubble that needs it is not there. Sorted by group and name.
+#include <functional>
+#include <string>
+
+struct BuildingHooks {
+    using Opener = std::function<void(int buildId)>;  // of a window
+
+    // alliance
+    Opener openAllianceHelp, openAllianceWar, openJoinAlliance, openMarket, openReinforcements;
+    std::function<void(int tab)> openAllianceSign;
+    std::function<void(int qid)> callHelp;
+    std::function<void()> helpAll;
+
+    // equipment
+    Opener openForge, openMaterialStore, openSynthesis;
+
+    // heroes and prisoners
+    Opener openClone, openPrison, openStationed;
+    std::function<bool()> hasPrisoner = [] { return false; };                   // somebody else's hero
+    std::function<void(int buildId)> heroBuildingPlaced = [](int) {};           // the prison or the clone building has a new actor
+    std::function<std::string()> takeTrapReward = [] { return std::string(); };  // "trap id|count" of a skill; answers it once
+
+    // reports
+    std::function<void(int level)> reportCastleLevel = [](int) {};
+
+    // research
+    Opener openResearch;
+
+    // skins and store
+    Opener openCityBuffs, openPrayer, openSkins;
+
+    // tower defence
+    std::function<void(int buildId)> removePlant = [](int) {}, showPlantRange = [](int) {};
+    std::function<void()> hidePlantRange = [] {};
+
+    // troops
+    Opener openHealing, openHospital, openMissiles, openWatchtower;             // the first while wounded are treated
+    std::function<void(int buildId, int hint, bool flag)> openTraining;         // soldiers or traps; the tutorial gives the hints
+    std::function<void(int kind)> openTransformation;
+    std::function<int()> transformationLevel = [] { return 0; };                // of the main building
+
+    // tutorial
+    std::function<int()> guideTrainCount = [] { return 0; }, guideTrainSeconds = [] { return 0; };
+    std::function<bool()> guideHoldsScreen = [] { return false; };              // no dialog may open: gold is spent without asking
+    std::function<bool()> wantsAllianceGuide = [] { return false; };
+};
+
+BuildingHooks& buildingHooks();
+void openAllianceRewards(int buildId);  // on the first tab that has one; without an alliance, the list to join
+void openRescue();

@@ -1,0 +1,112 @@
+#include "buildingParts.h"
+#include "Ext/GUI/ParticleController.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/WindowKit.h"
+#include "Ext/GUI/touchTests.h"
+#include "Ext/GUI/uiHooks.h"
+#include "Ext/utils/uiUtils.h"
+#include "controller/cityNotices.h"
+#include "engine/scene/actions.h"
+#include "records/GlobalData.h"
+
+ParticleSystemQuad* addEffect(Node* parent, const std::string& name, Vec2 place) {
+    SelfParticle* effect = ParticleController::createParticle(name, place, 0, nullptr, true);
+    if (!effect) return nullptr;
+    effect->setPositionType(ParticleSystemQuad::grouped);
+    parent->addChild(effect, effect->getBlendFunc() == kBlendNormal ? 0 : 1);  // those of one blend are drawn together
+    return effect;
+}
+
+std::vector<ParticleSystemQuad*> addEffects(Node* parent, const std::string& prefix, std::initializer_list<int> numbers, Vec2 place) {
+    std::vector<ParticleSystemQuad*> added;
+    for (int number : numbers)
+        if (auto* effect = addEffect(parent, prefix + std::to_string(number), place)) added.push_back(effect);
+    return added;
+}
+
+void postGuideStep(const char* group, int number, const char* what) {
+    postNotification(cityNotices::kGuideStep, String::create(fmt::format("{}_{}{}{}", group, number, *what ? "_" : "", what)));
+}
+
+// --- scaffolding
+
+bool BuildCCB::init(Plot plot) {
+    struct Cloud { Vec2 place; bool flipped = false; };  // the first one lies to the left of its place
+    static const struct { const char* layout; Vec2 offset; std::vector<Cloud> clouds; } kinds[] = {
+        {"CityBuild_S", {-20, 70}, {{{30, -80}}, {{-10, -80}, true}, {{-190, -40}}, {{40, -60}, true}}},
+        {"CityBuild_N", {-20, 50}, {{{-20, -60}}, {{-10, -70}, true}}},
+        {"CityBuild_L", {0, 90}, {{{-50, -70}}, {{-90, -90}, true}, {{0, -50}, true}, {{100, 0}, true}, {{200, 50}, true}, {{-270, -30}}, {{-350, 10}}}},
+    };
+    const auto& kind = kinds[int(plot)];
+    if (!load(kind.layout)) return false;
+    m_root->setPosition(kind.offset);
+    for (const Cloud& cloud : kind.clouds) {
+        Sprite* dust = Sprite::create();
+        CCCommonUtils::makeEffectSpr(dust, "gary_cloud_%d.png", 12, 0.07f);
+        dust->setAnchorPoint({&cloud == kind.clouds.data() ? 1.f : 0.f, 0});
+        dust->setFlippedX(cloud.flipped);
+        dust->setPosition(cloud.place);
+        addChild(dust);
+    }
+    return true;
+}
+
+void BuildCCB::setNamePos(Vec2 foot, Node* backLayer, int backZ, Node* frontLayer, int frontZ) {
+    m_moved.assign(m_root->getChildren().begin(), m_root->getChildren().end());
+    for (auto& half : m_moved) {
+        half->removeFromParentAndCleanup(false);
+        half->setPosition(foot + m_root->getPosition() + half->getPosition());
+        if (&half == m_moved.data()) backLayer->addChild(half, backZ);
+        else frontLayer->addChild(half, frontZ);
+    }
+}
+
+void BuildCCB::onBuildDelete() {
+    for (auto& half : std::exchange(m_moved, {})) half->removeFromParent();
+    removeFromParent();
+}
+
+// --- a tip
+
+void MakeItemTip::bindLayout(const Layout& layout) {
+    using W = MakeItemTip;
+    static constexpr Binding<W> table[] = {{"m_picNode", &W::m_picNode}, {"m_touchNode", &W::m_touchNode}, {"m_upEffectNode", &W::m_upEffectNode}};
+    layout.bind(*this, table);
+}
+
+bool MakeItemTip::init(std::function<bool()> isDue, std::function<void()> action, const std::string& picture, float interval) {
+    if (!load("MakeItemTip")) return false;
+    m_action = std::move(action);
+    icon(m_picNode, picture, 90);
+    CCCommonUtils::buildingBubbleAni(m_upEffectNode, 0, 5);
+    setVisible(isDue());
+    m_poll.every(interval, [this, isDue] { setVisible(isDue()); });
+    setTouchEnabled(true);
+    return true;
+}
+
+bool MakeItemTip::onTouchBegan(Touch* touch, Event*) {
+    m_touchY = touch->getLocation().y;
+    return isNodeVisible(this) && PopupViewController::getInstance()->getCurrViewCount() == 0 && isTouchInside(m_touchNode, touch);
+}
+
+void MakeItemTip::onTouchEnded(Touch* touch, Event*) {
+    if (std::abs(touch->getLocation().y - m_touchY) <= 20 && isTouchInside(m_touchNode, touch)) m_action();
+}
+
+// --- a harvest
+
+bool HarvestSkillAni::init(int resource) {
+    static constexpr struct { const char *layout, *sound; } kinds[] = {
+        {"HarvestWood", "harvest_wood"}, {"HarvestStone", "harvest_mithril"}, {"HarvestIron", "harvest_iron"}, {"HarvestFood", "harvest_farm"},
+    };
+    if (resource < 0 || resource >= std::ssize(kinds) || !load(kinds[resource].layout)) return false;
+    setVisible(false);
+    m_start.once(float(GlobalData::shared()->getRand(0, 2)), [this, sound = kinds[resource].sound] {
+        setVisible(true);
+        play("Harvest", [this] { removeFromParent(); });
+        runAction(Repeat::create(Sequence::create(CallAction::create([sound] { uiHooks().playSound(sound); }), DelayTime::create(0.2f)), 8));
+        addEffects(this, "Harvest_", {1, 2, 3, 4, 5, 6, 7, 8, 9, 10});
+    });
+    return true;
+}
