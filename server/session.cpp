@@ -18,6 +18,7 @@ static Dictionary* newAccount(Call& call) {
 
 static constexpr HandlerRow handlers[] = {
     {"achieve.ls", nothing},
+    {"act.exchange", nothing},
     {"act.ls", nothing},
     {"al.getWelcomeInfo", [](Call&) { return refusal("115299"); }},  // no alliance
     {"bind.gaid", nothing},
