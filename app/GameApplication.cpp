@@ -11,6 +11,7 @@
 #include "Ext/serviceSettings.h"
 #include "Ext/utils/textUtils.h"
 #include "controller/GameController.h"
+#include "controller/LuaController.h"
 #include "controller/NetController.h"
 #include "controller/SceneController.h"
 #include "controller/SoundController.h"
@@ -76,6 +77,7 @@ bool GameApplication::applicationDidFinishLaunching() {
     CCCommonUtils::recordStepForLoading("2");
 
     CCLoadSprite::loadCommonResource();
+    LuaController::getInstance()->initLua();
     GameController::getInstance();
     director->runWithScene(SceneContainer::create());
     SceneController::getInstance()->gotoLoading();

@@ -160,6 +160,7 @@ void GameServer::onLogin(Session& session, const Dictionary& params) {
     if (!player || (!uid.empty() && device->getString("uuid") != player->uuid)) return refuse(session, "E001");
     if (const std::string reason = player->state->getString("_refused"); !reason.empty()) return refuse(session, reason);
     if (Dictionary* elsewhere = player->state->getDictionary("_server")) reply->setObject(elsewhere, "serverInfo");
+    namePackages(*reply);
     if (onAccepted) onAccepted(*player, *device, *reply);
     logIn(session, *player, reply);
 }

@@ -40,6 +40,7 @@ public:
 
     // For tests: sees each request before the rules do. An answer stands in for theirs; one without a reply is never sent.
     std::function<std::optional<Answer>(const std::string& name, Dictionary& params)> intercept;
+    std::function<std::optional<std::string>(const WebRequest&)> interceptWeb;  // likewise; the answer is all that goes out, head included
     std::function<void(Player&, const Dictionary& device, Dictionary& reply)> onAccepted;  // a login, before its reply and init data go out
 
 private:
@@ -69,6 +70,8 @@ private:
     void onWebData(Session& session, std::span<const uint8_t> bytes);
     std::string answerWeb(const WebRequest& request);
     std::string serverList(const WebRequest& request);
+    std::optional<std::string> packageFile(const std::string& path) const;
+    void namePackages(Dictionary& reply) const;       // in the reply to a login: the fields of "login.json" among the packages
 
     Options m_options;
     Players m_players;

@@ -26,6 +26,11 @@ static void add(Player& player, const char* where, const std::string& unit, int 
     player.section(where).set(unit, int(std::clamp((long long)countIn(player, where, unit) + count, 0LL, (long long)INT_MAX)));
 }
 
+int addUnits(Player& player, const std::string& unit, int count) {
+    add(player, "_units", unit, count);
+    return countIn(player, "_units", unit);
+}
+
 template <class Take> static void eachKind(bool traps, Take take) {
     for (auto& [id, entry] : *configGroup("arms"))
         if (auto* unit = static_cast<Dictionary*>(entry); isTrap(*unit) == traps) take(std::string(id.view()), *unit);

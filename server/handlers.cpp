@@ -11,6 +11,8 @@ namespace server {
 
 extern const std::span<const HandlerRow> armyHandlers, cityHandlers, commanderHandlers, defenceHandlers, itemHandlers, queueHandlers, scienceHandlers,
     sessionHandlers;
+extern const std::span<const HandlerRow> hireHandlers, rescueHandlers;
+extern const std::span<const InitRow> hireInit, rescueInit;
 extern const std::span<const SettleRow> queueSettle;
 extern const std::span<const StartRow> armyStart, cityStart, itemStart, queueStart, sessionStart;
 extern const std::span<const InitRow> armyInit, cityInit, commanderInit, defenceInit, queueInit, scienceInit;
@@ -21,8 +23,10 @@ static const std::span<const HandlerRow> handlerLists[] = {
     cityHandlers,
     commanderHandlers,
     defenceHandlers,
+    hireHandlers,
     itemHandlers,
     queueHandlers,
+    rescueHandlers,
     scienceHandlers,
     sessionHandlers,
 };
@@ -41,7 +45,9 @@ static const std::span<const InitRow> initLists[] = {
     cityInit,
     commanderInit,
     defenceInit,
+    hireInit,
     queueInit,
+    rescueInit,
     scienceInit,
 };
 

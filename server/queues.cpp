@@ -26,6 +26,8 @@ constexpr Work works[] = {
     {kVehicles, 3, unitsInWork},
     {kGunners, 3, unitsInWork},
     {kZombies, 3, unitsInWork},
+    {kHiring, 3, unitsInWork},
+    {kRescuing, 0, unitsInWork, finishRescue},
 };
 static const Work* workOf(const Dictionary& queue) {
     for (auto& work : works)

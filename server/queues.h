@@ -5,7 +5,7 @@
 
 namespace server {
 
-enum QueueType { kBuilding = 0, kInfantry = 1, kTraps = 2, kHealing = 3, kResearch = 6, kVehicles = 8, kGunners = 9, kZombies = 10 };
+enum QueueType { kBuilding = 0, kInfantry = 1, kTraps = 2, kHealing = 3, kResearch = 6, kVehicles = 8, kGunners = 9, kZombies = 10, kHiring = 26, kRescuing = 28 };
 
 Dictionary* freeQueue(Player& player, int type, double now);        // null: all are busy
 Dictionary* queueOfUuid(Player& player, const std::string& uuid);

@@ -26,6 +26,7 @@ static Dictionary* setFlag(Call& call) {
 static constexpr HandlerRow handlers[] = {
     {"Branch.LinkData", nothing},
     {"achieve.ls", nothing},
+    {"act.exchange", nothing},
     {"act.ls", nothing},
     {"al.getWelcomeInfo", [](Call&) { return refusal("115299"); }},  // no alliance
     {"bind.gaid", nothing},

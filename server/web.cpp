@@ -6,6 +6,7 @@
 #include "engine/base/log.h"
 #include "engine/host/files.h"
 #include "engine/host/json.h"
+#include "stateFile.h"
 #include <cctype>
 #include <cstring>
 
@@ -91,13 +92,28 @@ static bool isPlainPath(std::string_view path) {
     return true;
 }
 
+// What was put into the server's own folder hides what came with the game.
+std::optional<std::string> GameServer::packageFile(const std::string& path) const {
+    if (m_options.files.empty()) return std::nullopt;
+    for (const std::string& folder : {m_options.files, FileUtils::getInstance().getPackagedPath() + "server/packages"})
+        if (const auto file = FileUtils::read(folder + path)) return std::string(file->begin(), file->end());
+    return std::nullopt;
+}
+
+void GameServer::namePackages(Dictionary& reply) const {
+    if (const CCSafeObject<Dictionary> fields = readState(packageFile("/login.json").value_or("{}")))
+        for (auto& [key, value] : *fields) reply.setObject(value, key.view());
+}
+
 std::string GameServer::answerWeb(const WebRequest& request) {
+    if (const auto other = interceptWeb ? interceptWeb(request) : std::nullopt) return *other;
     if (request.path == "/gameservice/getserverlist.php") return serverList(request);
     if (request.path == "/gameservice/probe.php") return response(200, R"({"code":0})");
     if (request.path == "/gameservice/opengame.php" || request.path == "/messagefeedback.do") return response(200);
-    const bool isPackage = request.path.starts_with("/qj/lua/") || request.path.starts_with("/qh/config/");
-    if (request.method == "GET" && isPackage && !m_options.files.empty() && isPlainPath(request.path))
-        if (const auto file = FileUtils::read(m_options.files + request.path)) return response(200, {reinterpret_cast<const char*>(file->data()), file->size()});
+    const std::string path = replaceAll(request.path, "//", "/");  // clients ask for packs of scripts so
+    const bool isPackage = path.starts_with("/qj/lua/") || path.starts_with("/qh/lua/") || path.starts_with("/qh/config/");
+    if (request.method == "GET" && isPackage && isPlainPath(path))
+        if (const auto file = packageFile(path)) return response(200, *file);
     logWarn("server: no page {}", request.path.starts_with('/') && isPlainPath(request.path) ? request.path : "with such a name");
     return response(404);
 }

@@ -64,6 +64,7 @@ Game::Game(const Start& start) {
 
 Game::~Game() {
     runningServer()->intercept = nullptr;
+    runningServer()->interceptWeb = nullptr;
     runningServer()->onAccepted = nullptr;
     PopupViewController::getInstance()->removeAllPopupView();
 }

@@ -10,10 +10,10 @@
 #include "engine/host/settings.h"
 #include "engine/host/threads.h"
 #include "engine/host/zip.h"
+#include "makeZip.h"
 #include "engine/skeleton/skeleton_data.h"
 #include "webServer.h"
 #include <filesystem>
-#include <minizip/zip.h>
 #include <random>
 #include <sys/resource.h>
 #include <unistd.h>
@@ -38,16 +38,6 @@ struct LogCounter {
 std::string textOf(const std::string& path) {
     auto data = FileUtils::read(path);
     return data ? std::string(data->begin(), data->end()) : "(no file)";
-}
-
-void makeZip(const std::string& path, const std::vector<std::pair<std::string, std::string>>& files) {
-    zipFile archive = zipOpen(path.c_str(), APPEND_STATUS_CREATE);
-    for (auto& [name, text] : files) {
-        zipOpenNewFileInZip(archive, name.c_str(), nullptr, nullptr, 0, nullptr, 0, nullptr, Z_DEFLATED, 6);
-        zipWriteInFileInZip(archive, text.data(), unsigned(text.size()));
-        zipCloseFileInZip(archive);
-    }
-    zipClose(archive, nullptr);
 }
 }
 

@@ -60,6 +60,7 @@ constexpr Row table[] = {
     {"mobileAdSignKey", "", ""},
     // downloads
     {"buildHost", "", ""},
+    {"buildPort", "", "8080"},
     {"contentHost", "", ""},
     {"contentHost", kCafe, ""},
     {"contentPort", "", "80"},
@@ -68,6 +69,10 @@ constexpr Row table[] = {
     {"contentRetryHost", kCafe, ""},
     {"contentRetryPort", "", "80"},
     {"contentRetryPort", kCafe, "8086"},
+    // scripts: the package, its packs, and their second try; each as "https://HOST"
+    {"scriptBase", "", ""},
+    {"scriptPackBase", "", ""},
+    {"scriptPackRetryBase", "", ""},
     // players' own pictures
     {"pictureHost", "", ""},
     {"pictureHost", kCafe, ""},
@@ -101,6 +106,11 @@ std::string service::text(const std::string& name) {
     return general ? general->value : "";
 }
 
+std::string service::usual(const std::string& name) {
+    const auto row = std::ranges::find_if(table, [&](const Row& row) { return name == row.name && !*row.region; });
+    return row == std::end(table) ? "" : row->value;
+}
+
 int service::port(const std::string& name) { return toInt(text(name)); }
 
 void service::set(const std::string& name, const std::string& value) {
@@ -114,6 +124,7 @@ void service::useServer(const std::string& host, int port) {
     constexpr int kUsualPort = 9933;
     const std::string web = std::to_string(port ? port : kUsualPort);
     for (const char* name : {"webPort", "configPort", "statisticsPort", "feedbackPort", "contentPort", "contentRetryPort"}) set(name, web);
+    for (const char* name : {"scriptBase", "scriptPackBase", "scriptPackRetryBase"}) set(name, "http://" + host + ":" + web);
     if (port && port != kUsualPort)
         for (const char* name : {"gamePort", "socketPort", "socketPort80", "kcpPort"}) set(name, web);
 }

@@ -7,6 +7,7 @@
 
 namespace service {
 std::string text(const std::string& name);  // a host or a key; "": there is no such service, and whatever needs it is skipped
+std::string usual(const std::string& name);  // as it comes with the app, outside the regions that have their own
 int port(const std::string& name);
 void set(const std::string& name, const std::string& value);  // for all store channels; the table in serviceSettings.cpp has the names
 void useServer(const std::string& host, int port);            // one server for everything, by this port unless it is 0 or the usual one

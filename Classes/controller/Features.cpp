@@ -57,6 +57,7 @@ void features::purgeForLogout() {
 void registerCityScenes();
 void registerBuildingJobs();
 void registerBuildings();
+void registerDownloads();
 void registerCityWindows();
 void registerGameState();
 void registerHud();
@@ -64,6 +65,7 @@ void registerLoading();
 void registerNetwork();
 void registerPlatform();
 void registerQueueWindows();
+void registerScripts();
 void registerSpecialBuildings();
 void registerUpgrade();
 void registerUtilities();
@@ -76,6 +78,7 @@ void registerFeatures() {
     registerCityScenes();
     registerBuildingJobs();
     registerBuildings();
+    registerDownloads();
     registerCityWindows();
     registerGameState();
     registerHud();
@@ -83,6 +86,7 @@ void registerFeatures() {
     registerNetwork();
     registerPlatform();
     registerQueueWindows();
+    registerScripts();
     registerSpecialBuildings();
     registerUpgrade();
     registerUtilities();

@@ -4,6 +4,7 @@
 // false or 0, and the caller shows its own view. The sources are in lua/; what scripts may call stands in view/lua/bindings.cpp.
 #include "engine/base/geometry.h"
 #include "engine/base/values.h"
+#include "engine/base/weak.h"
 #include <deque>
 #include <memory>
 
@@ -43,7 +44,7 @@ public:
     Dictionary* getCMDParams(const std::string& name) const { return m_replies->getDictionary(name); }
     void sendMsg(const std::string& name, const std::string& json);
 
-    // --- offers. `offer` is the text of GoldExchangeItem::toString; `downloaded` false: the scripts that came with the app.
+    // --- offers. `offer` is its text, as in scriptTexts.h; `downloaded` false: the scripts that came with the app.
     void showExchangeSale(Node* node, const std::string& offer, const std::string& a, const std::string& b, const std::string& c);
     Rect createExchangeAdvCell(Node* node, const std::string& offer, bool);  // where its buy button is
     void updateExchangeAdvCell(Node* node, const std::string& offer);
@@ -119,14 +120,15 @@ private:
     bool createChatNotice(Dictionary& notice);   // false: it was dropped
     double showBanner(Dictionary& notice);       // these two answer how long it stays; below 0: dropped
     double showScriptNotice(Dictionary& notice);
+    double drawChatNotice(Dictionary& notice);
 
-    struct Frames;
     std::unique_ptr<LuaPackage> m_package;
-    std::shared_ptr<Frames> m_frames;
+    WeakObject<Node> m_saleView, m_advCellContainer, m_advCell, m_iconContainer;  // the last that a script was to fill
     std::string m_startClientVersion;
     bool m_initialised = false, m_searchPathAdded = false, m_paying = false;
     CCSafeObject<Dictionary> m_replies;
-    CCSafeObject<Ref> m_randItem, m_markedItem, m_noticeContainer;
+    CCSafeObject<GoldExchangeItem> m_randItem, m_markedItem;
+    CCSafeObject<Node> m_noticeContainer;
     std::deque<CCSafeObject<Dictionary>> m_notices;
     std::vector<ExchangeGiftStruct> m_gifts;
 };

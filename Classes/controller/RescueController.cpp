@@ -58,6 +58,16 @@ void RescueController::initRescueList(const Dictionary& info) {
     m_totalArmyNum = int(std::clamp<long long>(total, 0, INT_MAX));
 }
 
+void RescueController::readNews(const Dictionary& params) {
+    if (const Dictionary* queue = params.getDictionary("queue")) {
+        QueueController* queues = QueueController::getInstance();
+        queues->addQueueInfo(*queue);
+        QueueInfo* known = queues->getQueueInfoById(queue->getInt("qid") + QueueController::getQID(queue->getInt("type")));
+        if (known && known->finishTime == 0) known->key.clear();  // stopped
+    }
+    if (const Dictionary* info = params.getDictionary("rescueCenterInfo")) initRescueList(*info);
+}
+
 std::string RescueController::toJson() {
     std::vector<const RescueInfo*> sorted;
     for (auto& [id, entry] : m_entries) sorted.push_back(&entry);
@@ -117,10 +127,8 @@ void RescueController::toSendCommand(int operation) {
     }
     request->answered = [=, this](const Dictionary& params) {
         endWait();
-        const Dictionary* info = params.getDictionary("rescueCenterInfo");
-        if (operation == kCollect || !info) return;  // the soldiers come with a push
-        if (const Dictionary* queue = params.getDictionary("queue")) QueueController::getInstance()->addQueueInfo(*queue);
-        initRescueList(*info);
+        if (operation == kCollect || !params.has("rescueCenterInfo")) return;  // the soldiers come with a push
+        readNews(params);
         LuaController::getInstance()->tellScripts(operations[operation], "");
     };
     request->refused = [=, this] {

@@ -19,6 +19,7 @@ public:
     static void purgeData();
 
     void initRescueList(const Dictionary& info);
+    void readNews(const Dictionary& params);  // of a reply or a push: its queue and its list
     std::string toJson();
     int getCanCollectNum() const;
     void toSendCommand(int operation);  // 0 starts with those selected, 1 stops, 2 collects

@@ -1,4 +1,5 @@
 #include "SceneController.h"
+#include "DynamicResourceController.h"
 #include "Ext/CCLoadSprite.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
@@ -12,7 +13,7 @@
 
 constexpr int kLevels = 12;
 constexpr int kHudTag = 2006;
-constexpr int kBattle = 2, kFirstBattle = 12;
+constexpr int kBattle = 2, kFirstBattle = 12, kIsland = 13;
 
 SceneController* SceneController::getInstance() {
     static SceneController* instance = new SceneController;
@@ -65,6 +66,7 @@ void SceneController::gotoScene(int id, bool save, bool cleanUp, int pointIndex,
     if (!battle && isGotoSelf(id)) return;
     const SceneRow* row = features::scene(id);
     if (!row) return logWarn("no scene {}", id);
+    if (id == kIsland && !DynamicResourceFuDaoController::getInstance()->onCheckResReady(kIslandPacks)) return;  // its window leads there
     if (battle && pointIndex == 1) {
         doLastSceneClear(id);
         doSceneInit({id}, save, cleanUp);

@@ -132,7 +132,6 @@ constexpr PushRow pushes[] = {
     {"lord.recover.energy", withParams<onEnergy>},
     {"player.info", withParams<onPlayerInfo>},
     {"push.facilities.buff.info", withParams<[](Dictionary* params) { sections::initFacilities({*params}); }>},
-    {"push.hire.army.shop", withParams<[](Dictionary* params) { data().hireArmyShop.parseInfo(*params); }>},
     {"push.pay", withParams<onPaid>},
     {"push.pcounter", [](Dictionary*) {}},
     {"push.picVer.update", withParams<onPicture>},

@@ -4,12 +4,12 @@
 #include <minizip/unzip.h>
 #include <zlib.h>
 
-static constexpr size_t kBlock = 8192;
+static constexpr size_t kBlock = 8192, kLongestName = 512;
 using Archive = std::unique_ptr<void, int (*)(unzFile)>;
 
 // A name that would leave the folder it is unpacked to.
 static bool isHostile(std::string_view name) {
-    if (name.empty() || name[0] == '/' || (name.size() > 1 && name[1] == ':')) return true;
+    if (name.empty() || name.size() >= kLongestName || name[0] == '/' || (name.size() > 1 && name[1] == ':')) return true;
     if (name.find('\\') != name.npos || name.find('\0') != name.npos) return true;
     for (std::string_view part : splitText(name, "/"))
         if (part == "..") return true;

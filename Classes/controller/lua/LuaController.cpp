@@ -1,25 +1,268 @@
+// The host: its start, the checks of the package, every call into the scripts, and their requests.
 #include "controller/LuaController.h"
+#include "Ext/CCDevice.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/DebugHelper.h"
+#include "Ext/utils/textUtils.h"
+#include "LuaPackage.h"
+#include "commands/CityRequest.h"
+#include "commands/HireArmyCommands.h"
+#include "engine/base/convert.h"
+#include "engine/host/files.h"
+#include "engine/host/json.h"
+#include "engine/layout/layout_file.h"
+#include "engine/lua/script.h"
+#include "engine/scene/node.h"
+#include "luaHooks.h"
+#include "records/ActivityEventObj.h"
+#include "records/GlobalData.h"
+#include "records/gameHooks.h"
 
-class LuaPackage {};
+constexpr const char *kUpdateScript = "update_script/Main.lua", *kPackagedRoot = "lua_package";
 
-LuaController::LuaController() = default;
-LuaController::~LuaController() = default;
+LuaHooks& luaHooks() {
+    static LuaHooks* hooks = new LuaHooks;
+    return *hooks;
+}
 
 LuaController* LuaController::getInstance() {
     static LuaController* instance = new LuaController;
     return instance;
 }
 
-// No package is installed.
-bool LuaController::isLuaOpen() const { return false; }
-bool LuaController::canTranslate() { return false; }
-bool LuaController::checkResValid(const std::string&, const std::string&, const std::string&) { return false; }
-int LuaController::recvLuaNetMessage(const std::string&) { return 0; }
-int LuaController::tellScripts(const std::string&) { return 0; }
-int LuaController::tellScripts(const std::string&, const std::string&) { return 0; }
-Node* LuaController::showHireArmyView() { return nullptr; }
-Node* LuaController::showAllHireSoldiers() { return nullptr; }
-Node* LuaController::showRescueView() { return nullptr; }
-Node* LuaController::addSoldierInfoView() { return nullptr; }
-void LuaController::addChatNotice(Dictionary*) {}
-void LuaController::addSystemUpdate(double, bool, const std::string&, int, const std::string&) {}
+LuaController::LuaController() : m_replies(Dictionary::create()) {
+    m_package = std::make_unique<LuaPackage>(LuaPackage::Surroundings{
+        .writable = FileUtils::getInstance().getWritablePath(),
+        .fetch = download,
+        .later = [this, count = 0](float seconds, std::function<void()> step) mutable {
+            Scheduler::getInstance().schedule(this, fmt::format("step {}", ++count), [step](float) { step(); }, 0, 0, seconds);
+        },
+        .hasSpace = CCDevice::hasEnoughSpace,
+        .filesChanged = [this] {
+            LayoutFile::forgetAll();
+            if (m_initialised) ScriptEngine::getInstance()->forgetModules();
+        },
+        .installed = [this] { changeUI(); },
+    });
+    m_startClientVersion = m_package->clientVersion();
+    auto* bus = CCSafeNotificationCenter::getInstance();
+    bus->addObserver(this, &LuaController::ChatNoticeInView, "popup_view_in");
+    bus->addObserver(this, &LuaController::ChatNoticeInSceen, "popup_view_out");
+}
+
+LuaController::~LuaController() = default;
+
+bool LuaController::initLua() {
+    if (m_initialised) return true;
+    ScriptEngine* scripts = ScriptEngine::getInstance();
+    if (!scripts) return false;
+    registerEngineClasses(*scripts);
+    registerScriptBindings(*scripts);
+    return m_initialised = true;
+}
+
+void LuaController::forgetPlayer() {
+    clearChatNotice();
+    m_replies->removeAllObjects();
+    m_randItem = m_markedItem = nullptr;
+    m_gifts.clear();
+    m_paying = false;
+}
+
+// --- the package
+
+void LuaController::readLogin(const Dictionary& reply) {
+    m_package->serverVersion = reply.getString("luaVersion_v3");
+    m_package->packageMd5 = reply.getString("luaCode_v3");
+    m_package->packageSize = reply.getInt("luaSize", m_package->packageSize);
+    m_package->unzipSize = reply.getInt("luazipSize", m_package->unzipSize);
+    if (isLuaOpen()) m_package->checkPackage();  // so that it is there when the first window wants it
+}
+
+bool LuaController::isLuaOpen() const { return m_package->isOpen(); }
+std::string LuaController::getLuaPath() const { return m_package->root(); }
+
+bool LuaController::canTranslate() {
+    std::vector<int> version;
+    for (std::string_view part : splitText(m_package->serverVersion, ".")) version.push_back(toInt(part));
+    return initLua() && m_package->isCurrent() && !m_package->isBusy() && version.size() == 3 && version >= std::vector{1, 0, 53};
+}
+
+void LuaController::addLuaPath() {
+    if (!initLua() || std::exchange(m_searchPathAdded, true)) return;
+    ScriptEngine::getInstance()->addSearchPath(getLuaPath() + "/");
+    ScriptEngine::getInstance()->addSearchPath("lua_package/");
+    FileUtils::getInstance().addSearchPath(getLuaPath());
+}
+
+bool LuaController::checkLuaValid(const std::string& type, const std::string& md5, const std::string& kind) {
+    return initLua() && m_package->checkLuaValid(type, md5, kind);
+}
+bool LuaController::checkResValid(const std::string& type, const std::string& md5, const std::string& kind) {
+    return initLua() && m_package->checkResValid(type, md5, kind);
+}
+bool LuaController::checkActLuaValid(ActivityEventObj* event) {
+    if (!event || event->type != ActivityEventObj::kScripted || !initLua()) return false;
+    const std::string sheet = "resources/activity_" + event->id;
+    return m_package->checkFiles({"ccbi/Activity" + event->id + "AdLuaCell.ccbi", sheet + ".plist", sheet + ".pvr.ccz"});
+}
+void LuaController::pushResItemToVec(const std::string& name, const std::string& md5, const std::string& kind) {
+    m_package->pushResItemToVec(name, md5, kind);
+}
+
+void LuaController::changeUI(float) {
+    postNotification("GoldExchange.Change", Integer::create(1));
+    postNotification("GoldExchange.Change.rand", Integer::create(1));
+}
+
+// --- calls into the scripts
+
+enum class Script { update, package, packaged };
+
+// All three share one table of globals, so each call runs its own file first.
+static ScriptAnswer callScript(Script script, const char* global, std::initializer_list<ScriptValue> arguments = {}) {
+    LuaController& host = *LuaController::getInstance();
+    if (!host.initLua()) return {};
+    if (script != Script::update) host.addLuaPath();
+    ScriptEngine& scripts = *ScriptEngine::getInstance();
+    const bool before = std::exchange(DebugHelper_Disalbe_addBackTraceFlag, true);
+    scripts.runFile(script == Script::update ? kUpdateScript : script == Script::package ? host.getLuaFile() : "lua_package/main.lua");
+    const ScriptAnswer answer = scripts.call(global, arguments);
+    DebugHelper_Disalbe_addBackTraceFlag = before;
+    return answer;
+}
+
+static Node* nodeOf(const ScriptAnswer& answer) { return dynamic_cast<Node*>(answer.object); }
+static bool hasUpdateScript() { return LuaController::getInstance()->isLuaOpen() && FileUtils::getInstance().isFileExist(kUpdateScript); }
+
+static Node* troopWindow(const char* global) {
+    if (hasUpdateScript()) return nodeOf(callScript(Script::update, global));
+    LuaController& host = *LuaController::getInstance();
+    if (host.isLuaOpen()) host.package().checkPackage();
+    gameHooks().hint(lang(host.package().isBusy() ? "88400001" : "88400002"));
+    return nullptr;
+}
+Node* LuaController::addSoldierInfoView() { return troopWindow("addSoldierInfoView"); }
+Node* LuaController::showAllHireSoldiers() { return troopWindow("showAllHireSoldiers"); }
+Node* LuaController::showHireArmyView() { return troopWindow("showHireArmyView"); }
+Node* LuaController::showRescueView() { return troopWindow("showRescueView"); }
+
+int LuaController::recvLuaNetMessage(const std::string& json) {
+    if (!hasUpdateScript()) return 0;
+    return int(std::clamp<long long>(saturated(callScript(Script::update, "recvNetMessage", {json}).numbers[0]), INT_MIN, INT_MAX));
+}
+
+void LuaController::showExchangeSale(Node* node, const std::string& offer, const std::string& a, const std::string& b, const std::string& c) {
+    if (!node) return;
+    m_saleView = node;
+    callScript(Script::package, "showGoldExchangeView", {getLuaPath(), offer, a, b, c});
+}
+
+Rect LuaController::createExchangeAdvCell(Node* node, const std::string& offer, bool) {
+    if (!node) return {};
+    m_advCellContainer = node;
+    const bool isFirstPackage = m_startClientVersion == "1.0.1";  // it knows no buy button
+    const ScriptAnswer answer = callScript(Script::package, isFirstPackage ? "createGoldExchangeAdvCell" : "createGoldExchangeAdvCell1", {getLuaPath(), offer});
+    if (isFirstPackage || !answer.succeeded) return {};
+    const auto [x, y, width, height] = answer.numbers;
+    return {float(x), float(y - 25), float(width * 0.85), float(height * 0.85)};
+}
+
+void LuaController::updateExchangeAdvCell(Node* node, const std::string& offer) {
+    if (!node) return;
+    m_advCell = node;
+    callScript(Script::package, "updateGoldExchangeAdvCell", {offer});
+}
+
+void LuaController::createExchangeIcon(Node* node, const std::string& offer) {
+    if (!node) return;
+    m_iconContainer = node;
+    callScript(Script::package, "createGoldExchangeIcon", {getLuaPath(), offer});
+}
+
+static void callForGift(const char* global, const std::string& offer, bool downloaded) {
+    callScript(downloaded ? Script::package : Script::packaged, global, {downloaded ? LuaController::getInstance()->getLuaPath() : kPackagedRoot, offer});
+}
+void LuaController::showGoldRandView(Node* node, const std::string& offer, bool downloaded) {
+    if (!node) return;
+    m_saleView = node;
+    callForGift("showGoldRandView", offer, downloaded);
+}
+void LuaController::refreshRandView(const std::string& offer, bool downloaded) { callForGift("refreshRandView", offer, downloaded); }
+void LuaController::createExchangeRandIcon(Node* node, const std::string& offer, bool downloaded) {
+    if (!node) return;
+    m_iconContainer = node;
+    callForGift("createExchangeRandIcon", offer, downloaded);
+}
+
+Node* LuaController::getSaleViewContainer() const { return m_saleView.get(); }
+Node* LuaController::getAdvCellContainer() const { return m_advCellContainer.get(); }
+Node* LuaController::getAdvCell() const { return m_advCell.get(); }
+Node* LuaController::getIconContainer() const { return m_iconContainer.get(); }
+
+static Node* callForEvent(const char* global, ActivityEventObj* event) {
+    return event ? nodeOf(callScript(Script::package, global, {LuaController::getInstance()->getLuaPath(), TextTable{event->toDic()}})) : nullptr;
+}
+Node* LuaController::createActivityView(ActivityEventObj* event) { return callForEvent("createActivityView", event); }
+Node* LuaController::createActivityRwdView(ActivityEventObj* event) { return callForEvent("createActivityRwdView", event); }
+Node* LuaController::createActivityAdCell(ActivityEventObj* event) { return callForEvent("createActivityAdCell", event); }
+Node* LuaController::createActivityListCellSprite(ActivityEventObj* event) { return callForEvent("createActivityListCellSprite", event); }
+
+double LuaController::drawChatNotice(Dictionary& notice) {
+    return callScript(Script::package, "addChatNotice", {TextTable{&notice}, getLuaPath(), double(luaHooks().noticeShowTime())}).numbers[0];
+}
+
+// --- messages
+
+static std::string message(std::initializer_list<std::pair<const char*, std::string>> entries) {
+    Value map = Value::map();
+    for (auto& [key, text] : entries) map.set(key, text);
+    return map.toJson();
+}
+int LuaController::tellScripts(const std::string& cmd) { return recvLuaNetMessage(message({{"cmd", cmd}})); }
+int LuaController::tellScripts(const std::string& cmd, const std::string& data) { return recvLuaNetMessage(message({{"cmd", cmd}, {"data", data}})); }
+
+// Its reply is kept for the script to fetch, a refusal too.
+class LuaCommand : public CommandBase {
+public:
+    LuaCommand(const std::string& name, Dictionary* request) : CommandBase(name), m_request(request ? request : Dictionary::create()) {
+        for (auto& [key, value] : *m_request)
+            if (!key.view().empty()) putParam(std::string(key.view()), value);
+    }
+    bool handleRecieve(Dictionary* reply) override {
+        Dictionary* params = reply->getDictionary("params");
+        if (!params) return false;
+        params->setObject(m_request, "infoDic");
+        params->set("addingTime", std::to_string(GlobalData::shared()->getTimeStamp()));
+        LuaController::getInstance()->backCMD(getCommand(), params);
+        return true;
+    }
+
+private:
+    CCSafeObject<Dictionary> m_request;
+};
+
+void LuaController::sendCMD(const std::string& name, Dictionary* params) { (new LuaCommand(name, params))->sendAndRelease(); }
+
+void LuaController::backCMD(const std::string& name, Dictionary* reply) {
+    if (reply) m_replies->setObject(reply, name);
+}
+
+void LuaController::sendMsg(const std::string& name, const std::string& json) {
+    if (name == "hire.army") {
+        const Value order = Value::parse(json);
+        if (order.kind() == Value::Kind::map) (new HireArmyCommand(order["itemId"].asString(), order["use"].asBool(), order["goldRes"].asBool()))->sendAndRelease();
+    } else if (name == "hire.army.refresh") {
+        (new HireArmyRefreshCommand)->sendAndRelease();
+    } else if (name == "user.armys") {
+        constexpr int kHired = 8;
+        auto request = CityRequest::make("user.armys");
+        request->putParam("type", kHired);
+        request->putParam("isGuide", false);
+        request->answered = [](const Dictionary& params) {
+            luaHooks().readArmyCosts(params);
+            postNotification("msg.army.user.refresh");
+        };
+        request->send();
+    }
+}

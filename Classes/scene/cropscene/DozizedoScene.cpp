@@ -11,6 +11,7 @@
 #include "controller/PushUtil.h"
 #include "controller/SceneController.h"
 #include "controller/SoundController.h"
+#include "controller/UpdateManager.h"
 #include "controller/cityNotices.h"
 #include "controller/netHooks.h"
 #include "engine/base/convert.h"
@@ -21,6 +22,7 @@
 #include "records/gameHooks.h"
 #include "sceneHooks.h"
 #include "special/CitySpecials.h"
+#include "view/download/UpdateAnnouncePopUpView.h"
 #include "view/hud/UIComponent.h"
 #include "view/upgrade/BuildUpgradeView2.h"
 
@@ -103,6 +105,12 @@ void DozizedoScene::placeMap() {
     else settings.setStringForKey("onFixWatchTower", "");
 }
 
+// What the login has announced; it counts from the next start. The manager lives as long as it works.
+static void downloadXML(float) {
+    data().updateCheckStarted = true;
+    CCSafeObject<UpdateManager>::adopt(new UpdateManager)->update();
+}
+
 void DozizedoScene::onEnter() {
     DozizedoBaseScene::onEnter();
     for (int sheet : {2, 8}) {
@@ -116,6 +124,8 @@ void DozizedoScene::onEnter() {
     if (!uiHooks().needsTutorial()) SoundController::sharedSound()->playBGMusic("m_city");
     if (data().levelUpReward != -1 && data().levelUpReward < data().playerInfo->level) postNotification("PlayerLevelup");
     reportEntry();
+    if (!data().updateCheckStarted) scheduleOnce(downloadXML, 3, "downloadXML");
+    scheduleOnce([](float) { UpdateAnnouncePopUpView::showUpdateAnnounce(); }, 1, "showUpdateAnnounce");
 }
 
 void DozizedoScene::reportEntry() {

@@ -1,0 +1,133 @@
+// Notices over every scene, one after the other: the system's on a banner, those of the chat as a script draws them.
+#include "Ext/GUI/NoticeBanner.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/uiHooks.h"
+#include "LuaPackage.h"
+#include "controller/LuaController.h"
+#include "controller/SceneController.h"
+#include "engine/scene/actions.h"
+#include "engine/scene/director.h"
+#include "luaHooks.h"
+#include "records/GlobalData.h"
+
+constexpr int kOverScene = 99999, kOverPopup = 99998, kTouchStop = 99997;  // tags in the container
+constexpr int kNoticeLevel = 8, kCountdown = 0;
+constexpr double kDropped = -1;
+
+static bool isAnyPopupOpen() {
+    const auto* popups = PopupViewController::getInstance();
+    return popups->getCurrViewCount() + popups->getGoBackViewCount() > 0;
+}
+
+Node* LuaController::getChatNoticeContainer() {
+    if (m_noticeContainer && m_noticeContainer->isRunning()) return m_noticeContainer;
+    m_noticeContainer = Node::create();
+    if (Layer* top = SceneController::getInstance()->getCurrentLayerByLevel(kNoticeLevel)) top->addChild(m_noticeContainer, kOverScene);
+    return m_noticeContainer;
+}
+
+bool LuaController::isNoticeShowing() const {
+    return m_noticeContainer && m_noticeContainer->isRunning() && m_noticeContainer->getChildByTag(kOverScene);
+}
+
+void LuaController::addChatNotice(Dictionary* notice) {
+    if (!notice || !luaHooks().isNoticeOpen() || uiHooks().isInTutorial()) return;
+    if (isNoticeShowing() || uiHooks().isChatShowing()) m_notices.emplace_back(notice);
+    else createChatNotice(*notice);
+}
+
+void LuaController::addSystemUpdate(double countDown, bool isLogin, const std::string& tip, int type, const std::string& icon) {
+    if (uiHooks().isInTutorial()) return;
+    Dictionary* notice = Dictionary::create();
+    notice->set("hintType", "SystemUpdate");
+    notice->set("countDown", countDown);
+    notice->set("isLogin", isLogin);
+    notice->set("tip", tip);
+    notice->set("type", type);
+    notice->set("icon", icon);
+    if (type != kCountdown && isNoticeShowing()) m_notices.emplace_back(notice);
+    else if (!createChatNotice(*notice)) changeChatNotice();
+}
+
+// In place of whatever is shown.
+bool LuaController::createChatNotice(Dictionary& notice) {
+    const CCSafeObject<Node> container = getChatNoticeContainer();
+    container->removeAllChildren();
+    container->stopAllActions();
+    const double seconds = notice.getString("hintType") == "SystemUpdate" ? showBanner(notice) : showScriptNotice(notice);
+    if (seconds == kDropped) return false;
+    container->runAction(Sequence::create(DelayTime::create(float(seconds)), CallAction::create([this] { changeChatNotice(); })));
+    return true;
+}
+
+double LuaController::showBanner(Dictionary& notice) {
+    const GlobalData& data = *GlobalData::shared();
+    const double end = notice.getDouble("countDown");
+    const int type = notice.getInt("type");
+    if (type == kCountdown && data.changeTime(end / 1000) < data.getWorldTime()) return kDropped;
+    auto* banner = FlySystemUpdateHint::create(end, notice.getBool("isLogin"), notice.getString("tip"), type, notice.getString("icon"));
+    if (!banner) return kDropped;
+    const Size window = Director::getInstance()->getWinSize();
+    banner->setPosition(window.width / 2, uiHooks().isPad() ? window.height * 0.9f : window.height - 210);
+    m_noticeContainer->addChild(banner, 0, kOverScene);
+    const float seconds = 1 + banner->getRollTime();  // it opens with its first tick
+    // A countdown opens again as its end comes near: once it has rolled it makes room for others, and waits beside them.
+    if (type == kCountdown)
+        banner->scheduleOnce([banner, beside = m_noticeContainer->getParent()](float) {
+            const CCSafeObject<Node> kept = banner;
+            banner->removeFromParentAndCleanup(false);
+            beside->addChild(banner);
+        }, seconds - 0.1f, "aside");
+    return seconds;
+}
+
+double LuaController::showScriptNotice(Dictionary& notice) {
+    if (!initLua() || !m_package->checkNoticeFiles()) return kDropped;
+    CCModelLayer* stop = CCModelLayer::create();
+    stop->setContentSize({Director::getInstance()->getWinSize().width, 80});
+    stop->setRestraintTouchInside(true);
+    m_noticeContainer->addChild(stop, 0, kTouchStop);
+    const double seconds = drawChatNotice(notice);
+    showSceneNotice(!isAnyPopupOpen());
+    return seconds > 0 ? seconds : 0;
+}
+
+void LuaController::changeChatNotice(Ref*) {
+    if (m_noticeContainer) {
+        m_noticeContainer->removeAllChildren();
+        m_noticeContainer->stopAllActions();
+    }
+    while (!m_notices.empty()) {
+        const CCSafeObject<Dictionary> next = m_notices.front();
+        m_notices.pop_front();
+        if (createChatNotice(*next)) return;
+    }
+}
+
+void LuaController::closeChatNotice(Ref*) {
+    if (!m_noticeContainer) return;
+    m_noticeContainer->removeAllChildren();
+    if (m_notices.empty()) m_noticeContainer->stopAllActions();  // otherwise the next one comes at its time
+}
+
+void LuaController::clearChatNotice() {
+    if (const CCSafeObject<Node> container = std::exchange(m_noticeContainer, nullptr)) {
+        container->stopAllActions();
+        container->removeFromParent();
+    }
+    m_notices.clear();
+}
+
+void LuaController::showSceneNotice(bool inScene) {
+    if (!m_noticeContainer) return;
+    Node *overScene = m_noticeContainer->getChildByTag(kOverScene), *overPopup = m_noticeContainer->getChildByTag(kOverPopup);
+    Node* stop = m_noticeContainer->getChildByTag(kTouchStop);
+    if (!overScene || !overPopup || !stop) return;
+    overScene->setVisible(inScene);
+    overPopup->setVisible(!inScene);
+    stop->setPosition((inScene ? overScene : overPopup)->getPosition());
+}
+
+void LuaController::ChatNoticeInSceen(Ref*) {
+    if (!isAnyPopupOpen()) showSceneNotice(true);
+}

@@ -1,0 +1,131 @@
+// What the scripts' offers and events do when they are tapped, and what they need to have kept.
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/YesNoDialog.h"
+#include "Ext/GUI/uiHooks.h"
+#include "Ext/utils/textUtils.h"
+#include "commands/RandomGiftCommands.h"
+#include "controller/LuaController.h"
+#include "controller/loadingRecords.h"
+#include "engine/base/convert.h"
+#include "engine/base/log.h"
+#include "luaHooks.h"
+#include "records/ActivityEventObj.h"
+#include "records/GlobalData.h"
+#include "records/gameHooks.h"
+
+constexpr const char* kSource = "GoldExchangePopupView";
+
+static GlobalData& data() { return *GlobalData::shared(); }
+
+static GoldExchangeItem* offerOnSale(const std::string& id) {
+    const auto found = data().goldExchangeMap.find(id);
+    GoldExchangeItem* offer = found == data().goldExchangeMap.end() ? nullptr : found->second.get();
+    return offer && !offer->bought && offer->popup_image != "close" && offer->end > data().getWorldTime() ? offer : nullptr;
+}
+
+static bool canPay(bool hasStore) {
+    if (!hasStore) gameHooks().hint(lang("88400002"));
+    return hasStore;
+}
+
+// --- buying
+
+void LuaController::callPayment(const std::string& id, const std::string&, const std::string&) {
+    logDebug("LuaController->callPayment_1");
+    GoldExchangeItem* offer = offerOnSale(id);
+    logDebug("{}", offer ? "LuaController->callPayment_3" : "LuaController->callPayment_2");
+    if (offer && canPay(bool(luaHooks().pay))) luaHooks().pay(*offer, kSource);
+}
+
+void LuaController::onBtnFree(const std::string& id) {
+    CCCommonUtils::recordStepByHttp("11", "function");
+    if (GoldExchangeItem* offer = offerOnSale(id)) luaHooks().openInviteForPackage(*offer);
+}
+
+int LuaController::getGoldExchangeDataByType(int a, int b) const { return int(data().getGoldExchangeDataByType(a, b).size()); }
+Node* LuaController::addGoldExchangeViewByType(int a, int b) { return luaHooks().makeOfferList(a, b); }
+void LuaController::showDetailPopUpView(const std::string& id) { luaHooks().openHeroOffer(id); }
+
+void LuaController::showDetailPopup(const std::string& id) {
+    luaHooks().openOfferItems(toInt(id));
+    postNotification("goldexchange.advertising.stop.scroll");
+}
+
+// --- gifts to friends
+
+constexpr int kRepeatedGift = 2, kSingleGift = 3;
+
+void LuaController::callPaymentToFriend(const std::string& id, const std::string& receiverUid, const std::string& receiverName) {
+    GoldExchangeItem* offer = offerOnSale(id);
+    if (offer && canSendExchange(id, receiverUid, receiverName, kSingleGift) && canPay(bool(luaHooks().payForFriend)))
+        luaHooks().payForFriend(*offer, receiverUid);
+}
+
+static auto giftTo(std::vector<ExchangeGiftStruct>& gifts, const std::string& receiverUid, const std::string& id) {
+    return std::ranges::find_if(gifts, [&](const ExchangeGiftStruct& gift) { return gift.exchangeId == id && gift.receiverId == receiverUid; });
+}
+
+bool LuaController::canSendExchange(const std::string& id, const std::string& receiverUid, const std::string& receiverName, int type, bool showDialog) {
+    if (id.empty() || receiverUid.empty() || receiverName.empty()) return false;
+    if (type == 0) {
+        const auto offer = data().goldExchangeMap.find(id);
+        if (offer == data().goldExchangeMap.end()) return false;
+        type = toInt(offer->second->type);
+    }
+    const auto gift = giftTo(m_gifts, receiverUid, id);
+    if (gift == m_gifts.end()) return true;
+    const bool blocks = type == kSingleGift || (type == kRepeatedGift && data().changeTime(gift->sendTime) > data().getWorldTime());
+    if (blocks && showDialog) YesNoDialog::show(lang("101009", receiverName));
+    return !blocks;
+}
+
+void LuaController::initExchangeGiftInfo(Array* gifts) {
+    m_gifts.clear();
+    eachDictionary(gifts, [this](Dictionary& gift) {
+        m_gifts.push_back({gift.getString("exchangeId"), gift.getString("receiverId"), gift.getString("uid"), gift.getDouble("sendTime") / 1000});
+    });
+}
+
+void LuaController::updateExchangeGiftInfo(const std::string& receiverUid, const std::string& id, double sendTime) {
+    if (const auto gift = giftTo(m_gifts, receiverUid, id); gift != m_gifts.end()) gift->sendTime = sendTime;
+    else m_gifts.push_back({id, receiverUid, data().playerInfo->uid, sendTime});
+}
+
+void LuaController::toSelectUser(const std::string& itemId, bool closeAll, int backTo) {
+    if (closeAll) PopupViewController::getInstance()->removeAllPopupView();
+    luaHooks().pickReceiver(itemId, backTo);
+}
+
+void LuaController::backToExchange(int type) {
+    if (type == 1) luaHooks().openRechargeEvent();
+    else if (type == 2) uiHooks().openGoldStore();
+}
+
+// --- the random gift
+
+void LuaController::updateRandItem(GoldExchangeItem* item) { m_randItem = item; }
+GoldExchangeItem* LuaController::getRandItem() const { return m_randItem; }
+GoldExchangeItem* LuaController::getMarkedItem() const { return m_markedItem; }
+void LuaController::setMarkedItem(GoldExchangeItem* item) { m_markedItem = item; }
+void LuaController::getRandPackage() { (new GetRandPackage)->sendAndRelease(); }
+
+void LuaController::callPayRandRackage() {
+    if (!m_randItem || !canPay(bool(luaHooks().pay))) return;
+    m_paying = true;
+    luaHooks().pay(*m_randItem, kSource);
+}
+
+// --- events
+
+void LuaController::showActRwdViewByActId(const std::string& id) { luaHooks().openEventRewards(id); }
+
+void LuaController::getActExcData() {
+    std::vector<std::string> ids;
+    for (const ActivityEventObj* event : luaHooks().events())
+        if (event->type == ActivityEventObj::kScripted && (event->exchange == "1" || event->exchange == "2")) ids.push_back(event->id);
+    if (ids.empty()) return;
+    Dictionary* params = Dictionary::create();
+    params->set("ids", fmt::format("{}", fmt::join(ids, "|")));
+    sendCMD("act.exchange", params);
+}

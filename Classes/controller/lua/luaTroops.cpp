@@ -1,0 +1,64 @@
+// What the scripts' windows of the hire camp and the rescue station ask for.
+#include "Ext/GUI/YesNoDialog.h"
+#include "Ext/utils/effectUtils.h"
+#include "Ext/utils/lookupUtils.h"
+#include "commands/HireArmyCommands.h"
+#include "controller/FunBuildController.h"
+#include "controller/GameController.h"
+#include "controller/LuaController.h"
+#include "controller/QueueController.h"
+#include "controller/RescueController.h"
+#include "engine/base/convert.h"
+#include "engine/host/json.h"
+#include "luaHooks.h"
+#include "records/GlobalData.h"
+
+static int campId() {
+    const FunBuildInfo* camp = FunBuildController::getInstance()->getBuildingInforByItemID(buildingTypes::kHireCamp);
+    return camp ? camp->buildKey : 0;
+}
+
+static int fitted(double number) { return int(std::clamp<long long>(saturated(number), 0, INT_MAX)); }
+
+void LuaController::showButtonAndGold(const std::string& text, const std::string& buttonText, int gold, const std::string& extraText,
+                                      const std::string& kind, const std::string& json, bool direct) {
+    CallFunc* action = nullptr;
+    if (kind == "HireArmy")
+        action = CallFunc::create([id = Value::parse(json)["ItemId"].asString()] { (new HireArmyCommand(id, true, false))->sendAndRelease(); });
+    else if (kind == "hire.army.refresh") action = CallFunc::create([] { (new HireArmyRefreshCommand)->sendAndRelease(); });
+    if (direct && kind == "hire.army.refresh") action->execute();
+    else YesNoDialog::showButtonAndGold(text, action, buttonText.c_str(), gold, extraText.c_str());
+}
+
+int LuaController::getDiamondImm(const std::string& armyId, int count) const {
+    constexpr int kCheaper = 167;
+    const auto found = GlobalData::shared()->armyMap.find(armyId);
+    if (found == GlobalData::shared()->armyMap.end()) return 0;
+    const ArmyInfo& army = found->second;
+    const std::string hero = FunBuildController::getInstance()->getHeroIDByBuildId(campId());
+    const double share = luaHooks().isHeroAtHome(hero) ? std::max(0.2, 1 - CCCommonUtils::getEffectValueByNumAndHeroId(kCheaper, hero) / 100.) : 1;
+    const std::array<int, 4> costs = luaHooks().armyCosts(armyId).value_or(std::array{army.wood, army.stone, army.iron, army.food});
+    double gold = CCCommonUtils::getGoldByTime(luaHooks().trainTime ? luaHooks().trainTime(count, army, hero) : fitted(double(army.time) * count));
+    for (int type = 0; type < 4; ++type)
+        if (const int missing = fitted(double(costs[type]) * count * share) - std::max(0, CCCommonUtils::getCurResourceByType(type)); missing > 0)
+            gold += CCCommonUtils::getResGlodByType(type, missing);
+    return fitted(gold);
+}
+
+void LuaController::showAccView() {
+    constexpr int kTraining = 3;
+    if (const int qid = QueueController::getInstance()->getHireArmyStateData()->getInt("qid")) showAcceleratePropsView(kTraining, campId(), qid);
+}
+void LuaController::showAcceleratePropsView(int kind, int buildingId, int qid) { luaHooks().openSpeedUps(kind, buildingId, qid); }
+
+void LuaController::RescueCommand(int operation) {
+    constexpr int kCollect = 2;
+    if (operation != kCollect) GameController::getInstance()->showWaitInterface();
+    RescueController::getInstance()->toSendCommand(operation);
+}
+
+void LuaController::addArmyToRescue(const std::string& armyId, int operation) {
+    std::vector<std::string>& selected = RescueController::getInstance()->selectedArmyIds;
+    if (operation == 0) std::erase(selected, armyId);
+    else if (operation == 1 && std::ranges::count(selected, armyId) == 0) selected.push_back(armyId);
+}

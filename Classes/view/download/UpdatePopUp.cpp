@@ -1,0 +1,87 @@
+#include "UpdatePopUp.h"
+#include "controller/SceneController.h"
+
+static DynamicResourceFuDaoController* packs() { return DynamicResourceFuDaoController::getInstance(); }
+
+void UpdatePopUp::bindLayout(const Layout& layout) {
+    using W = UpdatePopUp;
+    static constexpr Binding<W> table[] = {
+        {"m_CompleteNode", &W::m_CompleteNode},     {"m_CompleteText1", &W::m_CompleteText1}, {"m_CompleteText2", &W::m_CompleteText2},
+        {"m_Loading", &W::m_Loading},               {"m_LoadingNode", &W::m_LoadingNode},     {"m_Progress", &W::m_Progress},
+        {"m_ProgressNode", &W::m_ProgressNode},     {"m_Title", &W::m_Title},                 {"m_UnCompleteNode", &W::m_UnCompleteNode},
+        {"m_infobtnTxt", &W::m_infobtnTxt},         {"m_showSpr", &W::m_showSpr},
+        {"onAccelerateClick", &W::onCloseClick},    {"onCloseClick", &W::onCloseClick},
+    };
+    layout.bind(*this, table);
+}
+
+static CCLabelVQ* smallLabel(Node* parent, const char* name, const std::string& text) {
+    CCLabelVQ* label = CCLabelVQ::create(text, 18);
+    label->setName(name);
+    label->setAnchorPoint(kAnchorMiddle);
+    parent->addChild(label);
+    return label;
+}
+
+bool UpdatePopUp::init(int targetIndex, int, DownLoadType type, std::function<bool()> onDone) {
+    m_targetIndex = targetIndex;
+    m_downloadType = type;
+    m_onDone = std::move(onDone);
+    const bool isLaunchCentre = type == kLaunchCentrePacks;
+    if (isLaunchCentre) CCLoadSprite::autoDoResourceByCommonIndex(16, this);
+    if (!load("UpdatePopUp", {common(15)})) return false;
+    m_fileCount = packs()->getNeedDownLoadFileNume(type);
+    m_Title->setString(lang(isLaunchCentre ? "171738" : "190000"));
+    m_Loading->setString(lang("190003"));
+    m_showSpr->setVisible(isLaunchCentre);
+    m_percentLabel = smallLabel(m_ProgressNode, "m_percentLabel", lang("190003"));
+    m_sizeLabel = smallLabel(m_LoadingNode, "m_sizeLabel", "");
+    m_CompleteText1->setString(lang("190006"));
+    m_CompleteText2->setString(lang("190007"));
+    m_infobtnTxt->setString(lang("190008"));
+    m_CompleteNode->setVisible(false);
+    m_UnCompleteNode->setVisible(false);
+    m_observers.on("msg.dynamic_FD.download.finish", [this] { onUpdateFinish(); });
+    m_watch.every(0.5f, [this] { watchQueue(); });
+    return true;
+}
+
+void UpdatePopUp::onUpdateState(float percent, double totalBytes, double receivedBytes) {
+    if (percent == std::exchange(m_lastPercent, percent)) return;
+    m_CompleteNode->setVisible(false);
+    m_UnCompleteNode->setVisible(true);
+    m_Loading->setString(lang("190003"));
+    m_percentLabel->setString(fmt::format("{:.2f}%", percent));
+    m_Progress->setScaleX(percent / 100);
+    const auto megabytes = [](double bytes) { return std::max(bytes, 0.) / (1 << 20); };
+    const int fileIndex = std::max(1, std::min(m_fileCount - packs()->getLastNum() + 1, m_fileCount));
+    m_sizeLabel->setString(fmt::format("{:.2f}MB/{:.2f}MB ({}/{})", megabytes(receivedBytes), megabytes(totalBytes), fileIndex, m_fileCount));
+}
+
+void UpdatePopUp::onUpdateFinish() {
+    m_lastPercent = 0;  // a small pack is all there with its first report
+    if (packs()->getNeedDownLoadFileNume(m_downloadType) > 0) return;
+    m_CompleteNode->setVisible(true);
+    m_UnCompleteNode->setVisible(false);
+    m_Progress->setScaleX(1);
+    m_percentLabel->setString(lang("190002"));
+}
+
+// Nobody tells of a pack that was given up.
+void UpdatePopUp::watchQueue() {
+    if (packs()->isDownLoading()) return;
+    if (packs()->getNeedDownLoadFileNume(m_downloadType) == 0) return onUpdateFinish();
+    m_UnCompleteNode->setVisible(true);
+    m_Loading->setString(lang("88400003"));
+    m_Progress->setScaleX(0);
+    m_percentLabel->setString("");
+    m_sizeLabel->setString("");
+}
+
+void UpdatePopUp::onCloseClick() {
+    constexpr int kIslandScene = 13;
+    closeSelf();
+    if (packs()->getNeedDownLoadFileNume(m_downloadType) > 0) return;
+    if (m_targetIndex == -1 && m_downloadType == kIslandPacks) SceneController::getInstance()->gotoScene(kIslandScene);
+    if (m_onDone) m_onDone();
+}

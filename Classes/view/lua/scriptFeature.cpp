@@ -1,0 +1,101 @@
+// How the scripts, the hire camp and the rescue station plug in.
+#include "Ext/GUI/uiHooks.h"
+#include "Ext/utils/configUtils.h"
+#include "Ext/utils/utilHooks.h"
+#include "commands/HireArmyCommands.h"
+#include "commands/RandomGiftCommands.h"
+#include "controller/Features.h"
+#include "controller/LuaController.h"
+#include "controller/RescueController.h"
+#include "controller/RouteController.h"
+#include "controller/cityHooks.h"
+#include "controller/lua/luaHooks.h"
+#include "records/GlobalData.h"
+#include "view/hud/UIComponent.h"
+#include "view/queue/AcceleratePropsView.h"
+
+static LuaController* scripts() { return LuaController::getInstance(); }
+static RescueController* rescue() { return RescueController::getInstance(); }
+
+// --- sections of the init reply
+
+static void readOffers(Ref*, Dictionary* init) {
+    if (!GlobalData::shared()->exchangeLoaded)
+        eachDictionary(init->getArray("exchange"), [](Dictionary& dict) {
+            const auto offer = CCSafeObject<GoldExchangeItem>::adopt(new GoldExchangeItem(&dict));
+            if (offer->type == "10") scripts()->pushResItemToVec(offer->popup_image, offer->md5_v3, offer->type);
+            else if (offer->amount != 0) scripts()->setMarkedItem(GlobalData::shared()->goldExchangeMap[offer->id]);
+        });
+    if (const Dictionary* gift = init->getDictionary("randomGift"); gift && CCCommonUtils::checkIsOpenByKey("random_gift_switch")) readRandomGift(*gift);
+    scripts()->initExchangeGiftInfo(init->getArray("exchange_gift"));
+}
+
+constexpr InitRow initRows[] = {
+    {33, "rescueCenterInfo", [](Ref* section, Dictionary*) { rescue()->initRescueList(*CCCommonUtils::castDict(section)); }},
+    {34, "", readOffers},
+    {51, "hireArmyShop", [](Ref*, Dictionary*) { scripts()->tellScripts("hire.army.refresh"); }},
+};
+
+// --- pushes
+
+constexpr PushRow pushes[] = {
+    {"push.hire.army.shop", [](Dictionary* push) { if (push) readHireShop(*push); }},
+    {"push.random.gift", [](Dictionary* push) {
+         if (push) readRandomGift(*push);
+         scripts()->setIsPaying(false);
+     }},
+    {"push.rescuecenter.collect", [](Dictionary* push) {
+         if (!push) return;
+         rescue()->getPushArmy(*push);
+         rescue()->readNews(*push);
+         rescue()->collectRequested = false;
+     }},
+    {"push.rescuecenter.modify", [](Dictionary* push) {
+         if (!push) return;
+         rescue()->readNews(*push);
+         if (push->getInt("type") == 0) rescue()->showFinishState = true;
+     }},
+};
+
+constexpr LogoutRow logouts[] = {
+    {100, [] { scripts()->forgetPlayer(); }},
+    {100, RescueController::purgeData},
+};
+
+// --- windows
+
+static PopupBaseView* panel(Node* made) {
+    auto* view = dynamic_cast<PopupBaseView*>(made);
+    if (view) openPanel(view);
+    return view;
+}
+
+constexpr WindowRow windows[] = {
+    {"AllHireSoldiersView", [] { return panel(scripts()->showAllHireSoldiers()); }},
+    {"HireArmyView", [] { return panel(scripts()->showHireArmyView()); }},
+    {"RescueView", [] { return panel(scripts()->showRescueView()); }},
+};
+
+void registerScriptSamples();
+
+void registerScripts() {
+    features::add(initRows);
+    features::add(logouts);
+    features::add(pushes);
+    features::add(windows);
+    registerScriptSamples();
+
+    cityHooks().armyHired = readHiredArmy;
+    cityHooks().hireShopCame = readHirePrices;
+    cityHooks().refreshHireShop = [] { (new HireArmyRefreshCommand)->sendAndRelease(); };
+    luaHooks().openSpeedUps = [](int kind, int building, int qid) { openPanel(AcceleratePropsView::create(kind, building, qid)); };
+    luaHooks().showResourceBar = [](bool show) {
+        if (UIComponent* hud = UIComponent::getInstance()) show ? hud->showResources() : hud->hideResources();
+    };
+    uiHooks().scriptMessage = [](const std::string& json) { scripts()->recvLuaNetMessage(json); };
+    utilHooks().systemBanner = [](double end, bool atOnce, const std::string& text, int type, const std::string& icon) {
+        scripts()->addSystemUpdate(end, atOnce, text, type, icon);
+    };
+    // The items answer no question yet, but scripts may ask.
+    RouteController::getInst()->ToRegister({"ToolController", [](const std::string&, const std::string&) { return std::string(); }});
+}

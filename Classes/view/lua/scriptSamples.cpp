@@ -1,0 +1,118 @@
+// The scripts' offers and events in the list of all windows, each in a bare frame and with sample data.
+#include "Ext/GUI/WindowKit.h"
+#include "controller/Features.h"
+#include "controller/LuaController.h"
+#include "engine/host/files.h"
+#include "engine/host/json.h"
+#include "engine/scene/director.h"
+#include "records/ActivityEventObj.h"
+#include "records/GlobalData.h"
+#include "records/scriptTexts.h"
+
+constexpr int kTwoDays = 2 * 86400;
+
+static LuaController* scripts() { return LuaController::getInstance(); }
+
+namespace {
+// Asks for its content again when a package or a pack has come, as the store's windows do.
+class ScriptFrame : public PopupBaseView {
+public:
+    using Fill = void (*)(Node* page);
+    static PopupBaseView* open(Fill fill) {
+        auto* frame = make<ScriptFrame>(fill);
+        openPanel(frame);
+        return frame;
+    }
+    using PopupBaseView::init;
+    bool init(Fill fill) {
+        if (!prepare()) return false;
+        setContentSize(Director::getInstance()->getWinSize());
+        addChild(m_page = Node::create());
+        m_fill = fill;
+        m_observers.on("GoldExchange.Change", [this] { onShown(); });
+        return true;
+    }
+    void onShown() override {
+        setTitleName(lang("88400060"));
+        m_page->removeAllChildren();
+        m_fill(m_page);
+        if (m_page->getChildrenCount() > 0) return;
+        CCLabelVQ* waiting = CCLabelVQ::create(lang("88400001"));
+        waiting->setAnchorPoint(kAnchorMiddle);
+        waiting->setPosition(Vec2(getContentSize()) / 2);
+        m_page->addChild(waiting);
+    }
+
+private:
+    Fill m_fill = nullptr;
+    Node* m_page = nullptr;
+    Observers m_observers{this};
+};
+}
+
+static GoldExchangeItem sampleOffer(const char* type, const char* picture) {
+    GoldExchangeItem offer;
+    offer.id = "9001";
+    offer.type = type;
+    offer.popup_image = picture;
+    offer.md5_v3 = Value::parse(FileUtils::getInstance().getString("server/packages/packs.json"))[picture].asString();
+    offer.name = "88400061";
+    offer.gold_doller = "2400";
+    offer.dollar = "4.99";
+    offer.percent = "480";
+    offer.item = "200200;10|200201;4|200048;20|200101;1";
+    offer.end = GlobalData::shared()->getWorldTime() + kTwoDays;
+    return offer;
+}
+
+static ActivityEventObj* sampleEvent() {
+    ActivityEventObj* event = ActivityEventObj::create();
+    event->id = "57100";
+    event->type = ActivityEventObj::kScripted;
+    event->name = lang("88400070");
+    event->desc = "88400071";
+    event->endTime = GlobalData::shared()->getWorldTime() + kTwoDays;
+    return event;
+}
+
+static Node* place(Node* page, float x, float y, Node* node = Node::create()) {
+    if (!node) return nullptr;
+    node->setPosition(x, y);
+    page->addChild(node);
+    return node;
+}
+
+static void fillOffer(Node* page) {
+    const GoldExchangeItem offer = sampleOffer("3", "7");
+    if (scripts()->checkResValid(offer.popup_image, offer.md5_v3, offer.type)) scripts()->showExchangeSale(page, toString(offer), "false", "false", "");
+}
+
+static void fillGift(Node* page) {
+    const GoldExchangeItem gift = sampleOffer("10", "rand");
+    scripts()->showGoldRandView(page, toString(gift), scripts()->checkResValid(gift.popup_image, gift.md5_v3, gift.type));
+}
+
+static void fillEvent(Node* page) {
+    if (scripts()->checkActLuaValid(sampleEvent())) place(page, 0, 0, scripts()->createActivityView(sampleEvent()));
+}
+
+// What other windows show in their lists and boxes.
+static void fillCells(Node* page) {
+    const GoldExchangeItem offer = sampleOffer("3", "7");
+    if (!scripts()->checkResValid(offer.popup_image, offer.md5_v3, offer.type) || !scripts()->checkActLuaValid(sampleEvent())) return;
+    scripts()->createExchangeAdvCell(place(page, 20, 560), toString(offer), false);
+    place(page, 20, 350, scripts()->createActivityAdCell(sampleEvent()));
+    place(page, 20, 150, scripts()->createActivityRwdView(sampleEvent()));
+    scripts()->createExchangeIcon(place(page, 160, 80), toString(offer));
+    scripts()->createExchangeRandIcon(place(page, 320, 80), toString(sampleOffer("10", "rand")), false);
+    place(page, 480, 80, scripts()->createActivityListCellSprite(sampleEvent()));
+}
+
+constexpr WindowRow samples[] = {
+    {"script.cells", [] { return ScriptFrame::open(fillCells); }},
+    {"script.event", [] { return ScriptFrame::open(fillEvent); }},
+    {"script.gift", [] { return ScriptFrame::open(fillGift); }},
+    {"script.offer", [] { return ScriptFrame::open(fillOffer); }},
+};
+
+void registerScriptSamples() { features::add(samples); }

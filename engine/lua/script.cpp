@@ -1,0 +1,318 @@
+#include "script.h"
+#include "engine/base/convert.h"
+#include "engine/base/log.h"
+#include "engine/host/files.h"
+#include <lua.hpp>
+#include <sys/stat.h>
+
+// Scripts call native code that calls scripts. Lua watches its own stack only.
+static constexpr int kDeepest = 40;
+
+static ScriptEngine& engine() { return *ScriptEngine::getInstance(); }
+
+static void pushGlobal(lua_State* L, const char* name) {
+    lua_pushstring(L, name);
+    lua_rawget(L, LUA_GLOBALSINDEX);  // a script's guard against unknown names must not raise an error out here
+}
+
+static int addTrace(lua_State* L) {
+    luaL_traceback(L, L, lua_isstring(L, 1) ? lua_tostring(L, 1) : "an error without a text", 1);
+    return 1;
+}
+
+static int isNull(lua_State* L) {
+    lua_pushboolean(L, !engine().objectAt(L, 1));
+    return 1;
+}
+
+static int print(lua_State* L) {
+    const int count = lua_gettop(L);
+    for (int i = 1; i <= count; ++i) {
+        lua_pushstring(L, i > 1 ? " " : "");
+        lua_getglobal(L, "tostring");
+        lua_pushvalue(L, i);
+        lua_call(L, 1, 1);
+        lua_concat(L, i > 1 ? 3 : 2);
+    }
+    logInfo("script: {}", count ? lua_tostring(L, -1) : "");
+    return 0;
+}
+
+ScriptEngine* ScriptEngine::getInstance() {
+    static ScriptEngine* instance = nullptr;  // never ended: objects tell it of their end until the process is gone
+    if (!instance)
+        if (lua_State* L = luaL_newstate()) instance = new ScriptEngine(L);
+    return instance;
+}
+
+ScriptEngine::ScriptEngine(lua_State* L) : m_state(L) {
+    luaL_openlibs(L);
+    lua_register(L, "print", print);
+    Ref::onDestroyed[Ref::scripts] = [](Ref* object) { engine().forget(object); };
+
+    // Modules are the game's files, never those of the machine.
+    lua_getglobal(L, "package");
+    lua_newtable(L);
+    lua_getfield(L, -2, "loaders");
+    lua_rawgeti(L, -1, 1);
+    lua_rawseti(L, -3, 1);
+    lua_pop(L, 1);
+    lua_pushcfunction(L, [](lua_State* L) {
+        luaL_checkstring(L, 1);
+        return engine().loadModule(L) == LUA_ERRSYNTAX ? lua_error(L) : 1;
+    });
+    lua_rawseti(L, -2, 2);
+    lua_setfield(L, -2, "loaders");
+
+    lua_newtable(L);
+    lua_pushcfunction(L, isNull);
+    lua_setfield(L, -2, "isNull");
+    lua_setglobal(L, "cc");
+    lua_settop(L, 0);
+}
+
+// --- files
+
+// Leaves the chunk, or what is wrong with it.
+static int compile(lua_State* L, const std::string& path) {
+    const auto bytes = FileUtils::read(path);
+    if (!bytes) return lua_pushstring(L, bytes.failure().what.c_str()), LUA_ERRFILE;
+    return luaL_loadbuffer(L, reinterpret_cast<const char*>(bytes->data()), bytes->size(), ("@" + path).c_str());
+}
+
+int ScriptEngine::loadModule(lua_State* L) {
+    const std::string name = lua_tostring(L, 1), file = replaceAll(name, ".", "/") + ".lua";
+    std::string path;
+    for (const std::string& folder : m_folders)
+        if (path.empty()) path = FileUtils::getInstance().fullPathForFilename(folder + file);
+    if (path.empty()) path = FileUtils::getInstance().fullPathForFilename(file);
+    if (path.empty()) return lua_pushfstring(L, "\n\tno file %s", file.c_str()), LUA_ERRFILE;
+    m_modules.insert(name);
+    return compile(L, path);
+}
+
+void ScriptEngine::forgetModules() {
+    lua_getfield(m_state, LUA_REGISTRYINDEX, "_LOADED");
+    for (const std::string& name : std::exchange(m_modules, {})) {
+        lua_pushstring(m_state, name.c_str());
+        lua_pushnil(m_state);
+        lua_rawset(m_state, -3);
+    }
+    lua_pop(m_state, 1);
+    for (auto& [path, chunk] : std::exchange(m_chunks, {})) luaL_unref(m_state, LUA_REGISTRYINDEX, chunk.slot);
+}
+
+bool ScriptEngine::runFile(const std::string& name) {
+    lua_State* L = m_state;
+    const std::string path = FileUtils::getInstance().fullPathForFilename(name);
+    struct stat file;
+    if (m_depth == kDeepest) return false;  // the call that follows tells of it
+    if (path.empty() || stat(path.c_str(), &file) != 0 || !lua_checkstack(L, 2)) return false;
+    const long long time = file.st_mtim.tv_sec * 1'000'000'000LL + file.st_mtim.tv_nsec;
+    Chunk& chunk = m_chunks.try_emplace(path, Chunk{.slot = LUA_NOREF}).first->second;
+    if (chunk.size != file.st_size || chunk.time != time) {
+        luaL_unref(L, LUA_REGISTRYINDEX, chunk.slot);
+        chunk = {file.st_size, time, LUA_NOREF};
+        if (compile(L, path) == 0) {
+            chunk.slot = luaL_ref(L, LUA_REGISTRYINDEX);
+        } else {
+            logError("script: {}", lua_tostring(L, -1));
+            lua_pop(L, 1);
+        }
+    }
+    if (chunk.slot == LUA_NOREF) return false;
+    lua_rawgeti(L, LUA_REGISTRYINDEX, chunk.slot);
+    return run({}).succeeded;
+}
+
+ScriptAnswer ScriptEngine::runString(const std::string& text) {
+    if (luaL_loadbuffer(m_state, text.data(), text.size(), "=text") == 0) return run({});
+    logError("script: {}", lua_tostring(m_state, -1));
+    lua_pop(m_state, 1);
+    return {};
+}
+
+// --- calls of scripts
+
+// A stack that has run over may leave no room for the handler: then the function that was called is all that is known.
+static void logFault(lua_State* L, std::string text, int function) {
+    lua_Debug called;
+    lua_pushvalue(L, function);
+    if (text.find("stack traceback") == text.npos && lua_isfunction(L, -1) && lua_getinfo(L, ">S", &called))
+        text += fmt::format("\nstack traceback:\n\t...\n\tin function <{}:{}>", called.short_src, called.linedefined);
+    logError("script: {}", text);
+}
+
+ScriptAnswer ScriptEngine::call(const char* global, std::span<const ScriptValue> arguments) {
+    pushGlobal(m_state, global);
+    return run(arguments);
+}
+
+ScriptAnswer ScriptEngine::run(std::span<const ScriptValue> arguments) {
+    lua_State* L = m_state;
+    const int bottom = lua_gettop(L);
+    ScriptAnswer answer;
+    if (m_depth == kDeepest || !lua_checkstack(L, int(arguments.size()) + 8)) {
+        luaL_traceback(L, L, "scripts and native code call each other without end", 0);
+        logError("script: {}", lua_tostring(L, -1));
+        lua_settop(L, bottom - 1);
+        return answer;
+    }
+    pushGlobal(L, "__G__TRACKBACK__");
+    if (!lua_isfunction(L, -1)) {
+        lua_pop(L, 1);
+        lua_pushcfunction(L, addTrace);
+    }
+    lua_pushvalue(L, bottom);  // function, handler, function
+    for (const ScriptValue& argument : arguments) push(L, argument);
+    ++m_depth;
+    answer.succeeded = lua_pcall(L, int(arguments.size()), int(answer.numbers.size()), bottom + 1) == 0;
+    --m_depth;
+    if (answer.succeeded) {
+        answer.object = objectAt(L, bottom + 2);
+        for (size_t i = 0; i < answer.numbers.size(); ++i) answer.numbers[i] = lua_tonumber(L, bottom + 2 + int(i));
+    } else if (lua_isstring(L, -1)) {  // a handler that answers nothing has told it its own way
+        logFault(L, lua_tostring(L, -1), bottom);
+    }
+    lua_settop(L, bottom - 1);
+    return answer;
+}
+
+ScriptFunction::ScriptFunction(lua_State* L, int index) {
+    lua_pushvalue(L, index);
+    m_slot = std::shared_ptr<const int>(new int(luaL_ref(L, LUA_REGISTRYINDEX)), [](const int* slot) {
+        luaL_unref(engine().state(), LUA_REGISTRYINDEX, *slot);
+        delete slot;
+    });
+}
+
+ScriptAnswer ScriptFunction::operator()(std::initializer_list<ScriptValue> arguments) const {
+    if (!m_slot) return {};
+    lua_rawgeti(engine().state(), LUA_REGISTRYINDEX, *m_slot);
+    return engine().run(arguments);
+}
+
+// --- values
+
+void ScriptEngine::push(lua_State* L, const ScriptValue& value) {
+    if (auto* flag = std::get_if<bool>(&value)) return lua_pushboolean(L, *flag);
+    if (auto* number = std::get_if<double>(&value)) return lua_pushnumber(L, *number);
+    if (auto* text = std::get_if<std::string>(&value)) return lua_pushlstring(L, text->data(), text->size());
+    if (auto* object = std::get_if<Ref*>(&value); object && *object) return pushObject(L, *object);
+    auto* table = std::get_if<TextTable>(&value);
+    if (!table) return lua_pushnil(L);
+    lua_newtable(L);
+    for (auto& [key, entry] : *table->dictionary) {
+        auto* text = dynamic_cast<String*>(entry);
+        if (!text || key.view().empty()) continue;
+        lua_pushlstring(L, key.view().data(), key.view().size());
+        lua_pushlstring(L, text->getCString(), text->length());
+        lua_rawset(L, -3);
+    }
+}
+
+// Of the most special class that it belongs to.
+int ScriptEngine::metatableOf(Ref* object) {
+    auto [known, fresh] = m_metatables.try_emplace(typeid(*object), LUA_REFNIL);
+    if (!fresh) return known->second;
+    int deepest = -1;
+    for (auto& [name, type] : m_classes)
+        if (type.depth > deepest && type.about.has && type.about.has(object)) {
+            deepest = type.depth;
+            known->second = type.metatable;
+        }
+    return known->second;
+}
+
+void ScriptEngine::pushObject(lua_State* L, Ref* object) {
+    if (auto known = m_objects.find(object); known != m_objects.end() && known->second.box) return lua_rawgeti(L, LUA_REGISTRYINDEX, known->second.slot);
+    auto** box = static_cast<Ref**>(lua_newuserdata(L, sizeof(Ref*)));
+    *box = object;
+    lua_rawgeti(L, LUA_REGISTRYINDEX, metatableOf(object));
+    lua_setmetatable(L, -2);
+    lua_pushvalue(L, -1);
+    Known& known = m_objects[object];
+    known.box = box;
+    known.slot = luaL_ref(L, LUA_REGISTRYINDEX);
+    object->watch(Ref::scripts);
+}
+
+Ref* ScriptEngine::objectAt(lua_State* L, int index) const {
+    if (lua_type(L, index) != LUA_TUSERDATA || lua_objlen(L, index) != sizeof(Ref*)) return nullptr;
+    auto** box = static_cast<Ref**>(lua_touserdata(L, index));
+    const auto known = m_objects.find(*box);  // Lua has userdata of its own
+    return known != m_objects.end() && known->second.box == box ? *box : nullptr;
+}
+
+void ScriptEngine::forget(Ref* object) {
+    const auto known = m_objects.extract(object);
+    if (!known || !known.mapped().box) return;
+    *known.mapped().box = nullptr;
+    luaL_unref(m_state, LUA_REGISTRYINDEX, known.mapped().slot);
+}
+
+void ScriptEngine::setHandler(Ref* object, Handler kind, ScriptFunction function) {
+    m_objects[object].handlers[kind] = std::move(function);
+    object->watch(Ref::scripts);
+}
+
+ScriptFunction ScriptEngine::handler(Ref* object, Handler kind) const {
+    const auto known = m_objects.find(object);
+    return known == m_objects.end() ? ScriptFunction() : known->second.handlers[kind];
+}
+
+// --- calls by scripts
+
+// Errors are raised here alone, where nothing waits for its destructor.
+int ScriptEngine::enter(lua_State* L) {
+    const Site& site = *static_cast<const Site*>(lua_touserdata(L, lua_upvalueindex(1)));
+    const ScriptCall& call = site.call;
+    const int given = lua_gettop(L) - 1, least = call.arguments - int(call.defaults.size());
+    if (given < least || given > call.arguments + call.ignored)
+        return luaL_error(L, "%s has wrong number of arguments: %d, was expecting %d\n ", site.label.c_str(), given, least);
+    for (int i = given; i < call.arguments; ++i) engine().push(L, call.defaults[i - least]);
+    const int results = call.run(L, site.only ? site.only : engine().objectAt(L, 1));
+    if (results < 0) return luaL_error(L, "invalid arguments in function '%s': #%d is of a wrong type, or is gone", site.label.c_str(), -results);
+    if (results == 0) lua_pushvalue(L, 1);
+    return 1;
+}
+
+void ScriptEngine::define(const ScriptClass& type, std::vector<ScriptCall> calls) {
+    lua_State* L = m_state;
+    const int top = lua_gettop(L);
+    const bool isOurs = type.type.starts_with("cc.");
+    const std::string name = type.type.substr(isOurs ? 3 : 0);
+    const auto indexing = [L](int table) {  // leaves a metatable that looks there
+        lua_newtable(L);
+        lua_rawgeti(L, LUA_REGISTRYINDEX, table);
+        lua_setfield(L, -2, "__index");
+    };
+    auto [found, fresh] = m_classes.try_emplace(type.type, Class{type, 0, 0, 0});
+    Class& defined = found->second;
+    if (fresh) {
+        lua_newtable(L);
+        if (!type.base.empty()) {
+            const Class& base = m_classes.at(type.base);
+            defined.depth = base.depth + 1;
+            indexing(base.table);
+            lua_setmetatable(L, -2);
+        }
+        lua_getglobal(L, isOurs && !type.global ? "cc" : "_G");
+        lua_pushvalue(L, -2);
+        lua_setfield(L, -2, name.c_str());
+        lua_pop(L, 1);
+        defined.table = luaL_ref(L, LUA_REGISTRYINDEX);
+        indexing(defined.table);
+        defined.metatable = luaL_ref(L, LUA_REGISTRYINDEX);
+        m_metatables.clear();
+    }
+    lua_rawgeti(L, LUA_REGISTRYINDEX, defined.table);
+    for (ScriptCall& call : calls) {
+        Site& site = m_sites.emplace_back(Site{std::move(call), "", defined.about.only});
+        site.label = name + ":" + site.call.name;
+        lua_pushlightuserdata(L, &site);
+        lua_pushcclosure(L, enter, 1);
+        lua_setfield(L, -2, site.call.name);
+    }
+    lua_settop(L, top);
+}
