@@ -8,9 +8,11 @@
 #include "engine/base/clock.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
+#include "engine/base/random.h"
 #include "engine/host/files.h"
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
+#include "scene/cropscene/CityFolk.h"
 #include "server/GameServer.h"
 #include "server/city.h"
 #include "test.h"
@@ -59,6 +61,7 @@ Game::Game(const Start& start) {
         if (!other) return std::nullopt;
         return server::Answer{other.mapped()};
     };
+    randomSource().seed(1);
     logInAgain();
 }
 
@@ -95,7 +98,10 @@ void Game::skip(double seconds) {
     Director* director = Director::getInstance();
     const double usual = director->getAnimationInterval();
     director->setAnimationInterval(0.5);
-    for (; seconds >= 0.5; seconds -= 0.5) host().step(false);
+    for (; seconds >= 0.5; seconds -= 0.5) {
+        if (DozizedoScene* city = DozizedoScene::shown()) city->part<CityFolk>().reSetTalkTime();  // or advice would cover the city
+        host().step(false);
+    }
     director->setAnimationInterval(usual);
     if (seconds > 0) wait(seconds);
 }

@@ -106,7 +106,8 @@ void CityAlarms::showMissileEffect() {
     if (!states.contains(kPoisoned) || states.at(kPoisoned) == 0) return;
     m_missileHit = false;
     const Vec2 edges[] = {{window().width / 2, 0}, {0, window().height / 2}, {window().width, window().height / 2}};
-    for (int i = 0; i < 3; ++i) m_gas->addChild(ParticleController::createParticle(fmt::format("chouqidanpingmu_{}", i + 1), edges[i]));
+    for (int i = 0; i < 3; ++i)
+        if (Node* cloud = ParticleController::createParticle(fmt::format("chouqidanpingmu_{}", i + 1), edges[i])) m_gas->addChild(cloud);
     m_gasTime.once(15, [this] { m_gas->removeAllChildren(); });
 }
 

@@ -70,7 +70,7 @@ void CityFeatures::listen() {
         if (auto* number = dynamic_cast<ValueObject*>(result)) onFBLikeResult(number->intValue());
     });
     m_observers.on("showBuildOutWall", [this] { showBuildOutWall(); });
-    m_observers.on("startTDBattle", [this](String* how) { startTDBattle(std::string(how->getCString())); });
+    m_observers.on("startTDBattle", [this](String* how) { startTDBattle(how->str()); });
     m_observers.on(cityNotices::kHeroMoved, [this](String* site) {
         if (FunBuild* actor = m_city.getBuildNodeByPos(site->intValue()); actor && !actor->isSite()) featureHooks().changePlant(*actor);
     });

@@ -37,7 +37,7 @@ CityGuide::CityGuide(DozizedoScene& city) : CityPart(city) {
     m_battles = city.addLayer(2017);
     m_fires = city.addLayer(2600);
     m_observers.on("guide_end", [this] { guideEnd(); });
-    m_observers.on("msg_guide_immeditate_soldier", [this](String* id) { m_hint.once(1, [this, id = std::string(id->getCString())] { flySoldierHint(id); }); });
+    m_observers.on("msg_guide_immeditate_soldier", [this](String* id) { m_hint.once(1, [this, id = id->str()] { flySoldierHint(id); }); });
     m_observers.on("msg_show_quest_finger", [this] { showArrowOnQuest(false); });
     m_observers.on("msg_show_quest_finger", [this](Integer* kind) { showArrowOnQuest(kind->getValue() == 10000); });
     m_observers.on("showCargo", [this] { setCargoNodeVisible(true); });

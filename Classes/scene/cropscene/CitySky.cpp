@@ -20,6 +20,10 @@ constexpr struct Flight { Vec2 from, to; float seconds; } kDragon{{-220, 3200}, 
 
 static Size window() { return Director::getInstance()->getWinSize(); }
 
+static void addEffect(Node* parent, Node* effect) {
+    if (effect) parent->addChild(effect);
+}
+
 static std::tm localTime(double utcSeconds) {
     const std::time_t moment = std::time_t(utcSeconds);
     std::tm parts{};
@@ -115,7 +119,7 @@ void CitySky::onTick(int count) {
 void CitySky::showSunshine() {
     if (!checkDayTime() || isRaining()) return;
     m_sun->removeAllChildren();
-    for (int flare : {4, 1, 3, 5}) m_sun->addChild(ParticleController::createParticle(fmt::format("OpticalFlares_{}", flare)));
+    for (int flare : {4, 1, 3, 5}) addEffect(m_sun, ParticleController::createParticle(fmt::format("OpticalFlares_{}", flare)));
     m_sunTurns.every(1.f / 24, [this] { setSunAngle(); });
 }
 
@@ -129,7 +133,7 @@ void CitySky::setSunAngle() {
 void CitySky::showRain() {
     if (isRaining()) return;
     const Vec2 middle = Vec2(window()) / 2;
-    addChild(ParticleController::createFightingParticle("rain", kShowerSeconds, {middle.x - 50, window().height + 10}, true));
+    addEffect(this, ParticleController::createFightingParticle("rain", kShowerSeconds, {middle.x - 50, window().height + 10}, true));
     ParticleController::burst(m_shower, "Drop_", 3, middle, 0, false);
     SoundController::sharedSound()->playEffects("ui_lightning_splash");
     Sprite* lightning = CCLoadSprite::createSprite("shandian_1.png");
@@ -142,8 +146,8 @@ void CitySky::showRain() {
 
 void CitySky::showSnow() {
     if (isRaining()) return;
-    addChild(ParticleController::createFightingParticle("Snow1", kShowerSeconds, {window().width / 2, window().height * 7 / 8}, true));
-    addChild(ParticleController::createFightingParticle("Snow2", kShowerSeconds, {window().width / 2, window().height / 4}, true));
+    addEffect(this, ParticleController::createFightingParticle("Snow1", kShowerSeconds, {window().width / 2, window().height * 7 / 8}, true));
+    addEffect(this, ParticleController::createFightingParticle("Snow2", kShowerSeconds, {window().width / 2, window().height / 4}, true));
     m_rainEnd.once(kShowerSeconds, [] {});
 }
 

@@ -58,11 +58,11 @@ Animate* CitySoldier::turn(const std::string& direction, const char* action) {
     return Animate::create(Animation::createWithSpriteFrames(frames, 0.1f));
 }
 
-void CitySoldier::stand(const std::string& direction) { turn(direction, "attack"); }
+void CitySoldier::stand(const std::string& direction) { turn(direction, "move"); }
 void CitySoldier::walk(const std::string& direction) { runAction(RepeatForever::create(turn(direction, "move")))->setTag(kWalkTag); }
 
 void CitySoldier::attack() {
-    runAction(Sequence::create(turn(m_direction, "attack"), CallAction::create([this] { turn(m_direction, "attack"); })))->setTag(kWalkTag);
+    runAction(Sequence::create(turn(m_direction, "attack"), CallAction::create([this] { turn(m_direction, "move"); })))->setTag(kWalkTag);
 }
 
 // --- a column

@@ -36,7 +36,7 @@ static Size window() { return Director::getInstance()->getWinSize(); }
 static void note(const char* step) { GameController::getInstance()->setLoadingLog("DozizedoScene", step); }
 
 static void tellServer(const char* command, const char* key = nullptr, const std::string& value = "") {
-    CommandBase* request = CommandBase::create(command);
+    auto* request = new SimpleCommand(command);
     if (key) request->putParam(key, value);
     request->sendAndRelease();
 }

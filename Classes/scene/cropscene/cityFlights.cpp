@@ -132,6 +132,7 @@ void cityFlights::onFlyTroopParticle(DozizedoBaseScene& city, Vec2 start, Gain g
         const Vec2 target = Vec2(0, window().height) + (inHud == Vec2() ? Vec2(320, -80) : inHud), way = target - start;
         for (int i = 0; i < 4; ++i) {
             SelfParticle* spark = ParticleController::createParticle(effect, start, 0, nullptr, true);
+            if (!spark) return postNotification(arrival);
             spark->setRotation(-toDegrees(std::atan2(way.y, way.x)));
             city.addChild(spark, 2);
             auto tell = CallAction::create([last = i == 3, arrival] {
