@@ -101,7 +101,6 @@ std::optional<std::string> GameServer::packageFile(const std::string& path) cons
 }
 
 void GameServer::namePackages(Dictionary& reply) const {
-    reply.setObject(Array::create(), "update");  // without a list, even an empty one, clients never enter the island
     if (const CCSafeObject<Dictionary> fields = readState(packageFile("/login.json").value_or("{}")))
         for (auto& [key, value] : *fields) reply.setObject(value, key.view());
 }
