@@ -5,6 +5,7 @@
 #include "contentServer.h"
 #include "controller/LuaController.h"
 #include "controller/RescueController.h"
+#include "controller/SceneController.h"
 #include "controller/lua/LuaPackage.h"
 #include "controller/lua/luaHooks.h"
 #include "engine/base/convert.h"
@@ -444,6 +445,14 @@ TEST_CASE("who may be given a package") {
 }
 
 // --- the hire camp and the rescue station
+
+TEST_CASE("the rings of the hire camp and the rescue station open the scripts' windows") {
+    ScriptedGame game;
+    SceneController::getInstance()->gotoScene(13);
+    game.wait(4);
+    for (auto [building, button, window] : {std::tuple(471000107, 3, "HireArmyView"), {471000107, 4, "AllHireSoldiersView"}, {470000110, 4, "RescueView"}})
+        game.play(fmt::format("tap {0}; until m_btn{1} 2; wait 1; tap m_btn{1}; until {2} 2; wait 0.5; key back; wait 2", building, button, window));
+}
 
 TEST_CASE("mercenaries: hired at once for the gold that was shown, or with time, and new offers") {
     ScriptedGame game;

@@ -537,6 +537,23 @@ TEST_CASE("a building's row leads to that building") {
     CHECK(openWindows() == 0);
 }
 
+TEST_CASE("on the island nothing leads to the main city, and the menu returns to its site") {
+    Game game({.level = 20});
+    SceneController::getInstance()->gotoScene(13);
+    game.wait(5);
+    REQUIRE(!DozizedoBaseScene::shown()->getZhuDaoBuild());
+    Node* row = rowsOf(show(game, BuildUpgradeView::create(464000100))).back();
+    CHECK(textIn(row, "m_nameLabel") == "Headquarters Lv. 21");
+    CHECK(!hasButton(row));
+
+    game.play("key back; wait 1; tap site103; until BuildListView 2; wait 1");
+    const Vec2 camera = DozizedoBaseScene::shown()->getTouchLayer()->getPosition();
+    game.play("tap m_upBtn; wait 1");
+    DozizedoBaseScene::shown()->getTouchLayer()->setPosition(camera + Vec2(100, 0));
+    game.play("key back; wait 1");
+    CHECK(DozizedoBaseScene::shown()->getTouchLayer()->getPosition().distance(camera) < 1);
+}
+
 TEST_CASE("a row has a button only where a feature gives it a way") {
     Game game(grown(6));
     Kept hooks{upgradeHooks()};
@@ -663,4 +680,70 @@ TEST_CASE("the menu offers what may stand on its site") {
         data().serverSwitchMap["zone1_missilelauncher_switch"] = open ? "1" : "0";
         CHECK(isOn(BuildListView::create(106), "m_upBtn") == open);
     }
+}
+
+TEST_CASE("the menu is swiped, and a tap beside it leaves all as it was") {
+    Game game;
+    DozizedoBaseScene& scene = *DozizedoBaseScene::shown();
+    const float scale = scene.getTouchLayerScale();
+    game.play("tap site34; until BuildListView 2; wait 1");
+    auto* menu = static_cast<BuildListView*>(game.find("BuildListView"));
+    CHECK(game.text("m_nameLabel") == "Oil well");
+    auto previewed = [&] { return static_cast<Sprite*>(findNodes("preview").at(0)->findByName("m_spr"))->getSpriteFrame(); };
+    const SpriteFrame* oilWell = previewed();
+    const std::string description = game.text("m_desLabel");
+
+    game.play("drag 320,100 194,100 0.5; wait 1");
+    CHECK(menu->getSelectedType() == 415000);
+    CHECK(game.text("m_desLabel") != description);
+    CHECK(previewed() != oilWell);
+    CHECK(game.text("m_lockLabel") == "");
+    game.play("drag 320,100 194,100 0.5; wait 1");
+    CHECK(game.text("m_lockLabel") == "Needs: Headquarters Lv. 2");
+
+    game.play("tap m_desLabel; drag 100,900 400,800 0.3; drag 320,350 320,800 0.3; wait 0.5");
+    REQUIRE(openWindows() == 1);
+    game.play("tap 500,900; wait 1");
+    CHECK(openWindows() == 0);
+    CHECK(findNodes("preview").empty());
+    CHECK(scene.getTouchLayerScale() == scale);
+}
+
+// --- the whole of it
+
+TEST_CASE("a newcomer builds a farm, raises the headquarters, collects, and comes back") {
+    constexpr int kNewFarm = 415000034;
+    Game game;
+    game.play("tap site34; until BuildListView 2; wait 1; drag 320,100 194,100 0.5; wait 1; tap m_upBtn; until BuildUpgradeView 1; wait 0.6");
+    game.play("tap m_popupReturnBtn; until BuildListView 1; wait 0.6");
+    CHECK(game.text("m_nameLabel") == "Farm");
+    game.play("tap m_upBtn; until BuildUpgradeView 1; wait 0.6; tap m_upBtn; wait 0.3");
+    CHECK(openWindows() == 0);
+    CHECK(game.sent("build.create").size() == 1);
+    game.wait(3);
+    CHECK(building(kNewFarm).level == 1);
+
+    game.play("tap 400000000; until FunBuildBtnsView 2; wait 0.5; tap m_btn1; until BuildUpgradeView 1; wait 0.6; tap m_upBtn; wait 1");
+    CHECK(building(kMain).state == buildingState::upgrading);
+    const double end = building(kMain).updateTime;
+    game.play("tap BuildQueueCell; wait 1");
+    CHECK(game.sent("queue.ccd").size() == 1);
+    CHECK(city().getMainCityLv() == 2);
+    CHECK(data().getWorldTime() < end);
+
+    const int wood = 20000 - cost(415001, "wood") - cost(400002, "wood"), food = data().resourceInfo.food;
+    gameClock::step(3600);
+    game.play("wait 2; tap 415000034; wait 2");
+    CHECK(game.sent("build.collect").size() >= 1);
+    const int collected = data().resourceInfo.food;
+    CHECK(collected > food + 600);
+
+    game.logInAgain();
+    CHECK(city().getMainCityLv() == 2);
+    CHECK(building(kNewFarm).level == 1);
+    CHECK(game.find("415000034"));
+    CHECK(data().resourceInfo.wood == wood);
+    CHECK(data().resourceInfo.food == doctest::Approx(collected).epsilon(0.001));
+    CHECK(data().playerInfo->gold == 500);
+    CHECK(QueueController::getInstance()->getQueueNumByType(queueTypes::kBuilding) == 0);
 }

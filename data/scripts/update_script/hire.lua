@@ -34,7 +34,7 @@ end
 
 local function hireAtOnce(offer)
     if not isFree() then return end
-    L:showButtonAndGold(ui.text("88400015", ui.number(offer.num), offer.army.name), ui.text("171047"), L:getDiamondImm(offer.armyId, offer.num), "",
+    L:showButtonAndGold(ui.text("88400015", ui.number(offer.num), offer.army.name), ui.text("171046"), L:getDiamondImm(offer.armyId, offer.num), "",
                         "HireArmy", string.format('{"ItemId":"%s"}', offer.configId), false)
 end
 

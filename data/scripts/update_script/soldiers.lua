@@ -32,7 +32,7 @@ local function forHire()
 end
 
 function soldiers.list()
-    return panels.page("AllHireSoldiersView", "171046", function(page)
+    return panels.page("AllHireSoldiersView", "171047", function(page)
         local all = forHire()
         local rows = ui.list(page.m_infoList, "AllHireSoldiersCell", all)
         for i, row in ipairs(rows) do
