@@ -4,6 +4,7 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/utils/utilHooks.h"
+#include "controller/DynamicResourceController.h"
 #include "controller/FunBuildController.h"
 #include "controller/SceneController.h"
 #include "controller/cityDefence.h"
@@ -155,6 +156,15 @@ TEST_CASE("signboards: to the island from level 20, and back") {
         CHECK(DozizedoScene::shown());
     }
     Game game({.level = 20});
+    Dictionary *login = Dictionary::create(), *pack = Dictionary::create();
+    pack->set("type", int(kIslandPacks)), pack->set("Name", "update_island");
+    login->setObject(Array::create(), "update");
+    login->getArray("update")->addObject(pack);
+    DynamicResourceFuDaoController::getInstance()->setDic(login);
+    game.play("tap 9990015; until UpdatePopUp; wait 2");  // a pack is missing
+    CHECK(DozizedoScene::shown());
+
+    game.logInAgain();
     game.play("tap 9990015; wait 4; shot /tmp/island.png");
     auto* island = dynamic_cast<DozizedoSceneEx*>(DozizedoBaseScene::shown());
     REQUIRE(island);

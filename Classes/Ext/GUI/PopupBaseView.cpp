@@ -203,6 +203,7 @@ void ArcPopupBaseView::showArcModel(int spotType, float spotScale) {
     setModelLayerOpacity(0);
     Size size = window();
     if (hasBackButton()) {
+        hudRecord().backY = -35;  // when the HUD shows its own too, one lies on the other
         auto* back = ControlButton::create(CCLoadSprite::createScale9Sprite("btn_back.png"));
         back->setName("m_backBtn");
         back->setPreferredSize({65, 66});

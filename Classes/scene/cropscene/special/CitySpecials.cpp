@@ -8,6 +8,7 @@
 #include "controller/FunBuildController.h"
 #include "controller/cityNotices.h"
 #include "records/GlobalData.h"
+#include "scene/cropscene/FunBuildBtnsView.h"
 #include "scene/cropscene/citySites.h"
 #include "specialHooks.h"
 
@@ -128,6 +129,11 @@ bool CitySpecials::takeTapOnSigns(Touch* touch) {
 void CitySpecials::closeRing() {
     if (m_ring->isShown()) m_justClosed.once(0.3f, [] {});
     m_ring->onHide();
+}
+
+// A building's ring can also open without a tap.
+void CitySpecials::onTick(int) {
+    if (m_ring->isShown() && m_city.getBtnsView().isOpen()) m_ring->onHide();
 }
 
 bool CitySpecials::onShowSpeBtnsView(Vec2 point, int id) {

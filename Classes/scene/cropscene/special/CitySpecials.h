@@ -11,6 +11,7 @@ public:
     ~CitySpecials() override;
     void onBuildingsUp() override;
     void onNamesShown(bool shown) override;
+    void onTick(int) override;
 
     SpeBuild* find(int id) const;                 // also land; null: it doesn't stand here
     Node* touchAreaOf(int id) const;              // also of the helicopter and the month card

@@ -4,6 +4,7 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/uiHooks.h"
 #include "RescueHelicopter.h"
+#include "controller/DynamicResourceController.h"
 #include "controller/Features.h"
 #include "controller/FunBuildController.h"
 #include "controller/SceneController.h"
@@ -48,7 +49,7 @@ void DozizedoScene::helicopterCall() {
 void DozizedoScene::signboardCallBack() {
     const FunBuildController& buildings = *FunBuildController::getInstance();
     if (buildings.getMainCityLv() < buildings.getFuDaoOpenLv()) CCCommonUtils::flyHint("", "", lang("102118", buildings.getFuDaoOpenLv()));
-    else SceneController::getInstance()->gotoScene(DozizedoSceneEx::kSceneId);
+    else if (DynamicResourceFuDaoController::getInstance()->onCheckResReady(kIslandPacks)) SceneController::getInstance()->gotoScene(DozizedoSceneEx::kSceneId);
 }
 
 constexpr WindowRow windows[] = {
