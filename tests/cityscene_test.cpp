@@ -18,7 +18,7 @@ static DozizedoScene& city() {
 
 static void goTo(Game& game, int scene) {
     SceneController::getInstance()->gotoScene(scene);
-    game.wait(3);
+    game.skip(4);
     REQUIRE(SceneController::getInstance()->currentSceneId == scene);
 }
 
@@ -154,8 +154,12 @@ TEST_CASE("city: more buildings take no more draw calls") {
         }});
         city().onMoveToPos(3400, 1550, kMoveCentre, 0, 0.5f, true);
         for (auto& child : city().getTouchLayer()->getChildren()) child->setVisible(child == city().getBatchNode() || child == city().getPlateNode());
+        for (auto& child : city().getChildren()) child->setVisible(child == city().getTouchLayer());
+        game.find("UIComponent")->setVisible(false);
         game.wait(0.05);
         return static_cast<RecorderBackend*>(Director::getInstance()->getBackend())->drawCalls();
     };
-    CHECK(calls(15) == calls(4));
+    const int few = calls(4);
+    CHECK(few < 20);  // with the special buildings around
+    CHECK(calls(15) == few);
 }
