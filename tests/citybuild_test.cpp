@@ -2,11 +2,13 @@
 #include "Ext/QJCommonUtils.h"
 #include "cityPlay.h"
 #include "controller/SceneController.h"
+#include "desktop/server_hook.h"
 #include "engine/host/settings.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "scene/cropscene/FunBuild.h"
 #include "scene/cropscene/FunBuildBtnsView.h"
 #include "scene/cropscene/FunBuildState.h"
+#include "server/GameServer.h"
 #include "server/city.h"
 
 namespace {
@@ -393,6 +395,10 @@ TEST_CASE("buildings: ring, bubble and scaffolding outlive no record") {
     REQUIRE(buildings().startUpFunBuild(kDepot));
     game.wait(1);
     tap(game, kDepot);
+    runningServer()->dropAll();
+    game.wait(12);
+    REQUIRE(data().loggedIn);
+    CHECK((actor(kDepot).isUping() && actor(kDepot).getStateBubble()));
     game.play("background; wait 100; foreground; wait 5");
     CHECK((actor(kDepot).isUping() && actor(kDepot).getStateBubble()));
 

@@ -343,6 +343,14 @@ void CityFeatures::showBuildOutWall() {
     }
 }
 
+void CityFeatures::callForZombie() { (new QuietCommand("get.zombie"))->sendAndRelease(); }
+
+void CityFeatures::onFoolGetFinish() {
+    SoundController::sharedSound()->playBGMusic("m_city");
+    SoundController::sharedSound()->stopAllEffects();
+    featureHooks().showFoolCrash();
+}
+
 void CityFeatures::showAttention() {
     if (!settings().getStringForKey("guideStep").empty()) return;
     for (const FunBuild* actor : m_city.actors())

@@ -26,6 +26,8 @@ public:
     void updateHealth(int damage);
     void updateTDDestroyState();
 
+    static void callForZombie();
+    static void onFoolGetFinish();
     void showAttention();        // the camera goes to what is being built
 
 private:
