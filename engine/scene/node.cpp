@@ -294,7 +294,8 @@ void Node::visitChildren(Renderer& renderer, const Affine& transform, bool moved
     for (size_t i = 0; i < m_children.size(); ++i) {
         if (i + 12 < m_children.size()) {
             const char* later = reinterpret_cast<const char*>(m_children[i + 12].get());
-            for (size_t line : {0, 64, 128, 192, 256}) __builtin_prefetch(later + line);
+#pragma GCC unroll 8
+            for (size_t line = 0; line < sizeof(Node) + 128; line += 64) __builtin_prefetch(later + line);  // with the fields of a sprite
             if (const Node* next = m_children[i + 2]; next->m_placeChanged && next->m_visible) next->updateToParent();
         }
         Node* child = m_children[i];
