@@ -11,6 +11,7 @@
 
 namespace {
 size_t flyingIcons() { return UIComponent::getInstance()->m_flyLayer->getChildrenCount(); }
+std::string foodInHud() { return textOf(UIComponent::getInstance()->findByName("m_food")); }
 std::pair<int, int> foodAndWood() { return {data().resourceInfo.food, data().resourceInfo.wood}; }
 }
 
@@ -35,6 +36,7 @@ TEST_CASE("a cancelled upgrade gives all back, and it flies only while the city 
         queues().startCancelQueue(kFirstBuilder);
         game.wait(0.3);
         CHECK(flyingIcons() == 0);
+        SceneController::getInstance()->gotoScene(1);
     }
     game.wait(5);
     CHECK(flyingIcons() == 0);
@@ -46,12 +48,12 @@ TEST_CASE("a cancelled upgrade gives all back, and it flies only while the city 
 TEST_CASE("a full farm is emptied into the HUD's figure") {
     constexpr int kNewFarm = 415000034;
     Game game({.prepare = [](server::Player& player) { server::placeBuilding(player, 415000, 34, 1, 0); }});
-    REQUIRE(game.text("m_food") == "20.0K");
+    REQUIRE(foodInHud() == "20.0K");
     REQUIRE(buildings().getOutPut(kNewFarm) == 7000);
     game.play(fmt::format("tap {}; wait .3", kNewFarm));
     CHECK(flyingIcons() > 0);
     game.wait(5);
-    CHECK(game.text("m_food") == "27.0K");
+    CHECK(foodInHud() == "27.0K");
     CHECK(buildings().getOutPut(kNewFarm) < 5);
 }
 
