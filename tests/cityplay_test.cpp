@@ -47,7 +47,7 @@ TEST_CASE("a cancelled upgrade gives all back, and it flies only while the city 
 
 TEST_CASE("a full farm is emptied into the HUD's figure") {
     constexpr int kNewFarm = 415000034;
-    Game game({.prepare = [](server::Player& player) { server::placeBuilding(player, 415000, 34, 1, 0); }});
+    Game game({.prepare = [](server::Player& player) { server::placeBuilding(player, 415000, 34, 1, 1); }});  // untouched for ages
     REQUIRE(foodInHud() == "20.0K");
     REQUIRE(buildings().getOutPut(kNewFarm) == 7000);
     game.play(fmt::format("tap {}; wait .3", kNewFarm));
