@@ -203,15 +203,17 @@ static Dictionary* collect(Call& call) {
 
 // A day's boost, for an item or the price of the building's level.
 static Dictionary* boost(Call& call) {
-    constexpr std::pair<int, int> boostItems[] = {{413000, 200027}, {415000, 200028}, {414000, 200029}, {412000, 200030}, {kChipWorks, 200033}};
+    constexpr int kRescue = 470000;
+    constexpr std::pair<int, int> boostItems[] = {{413000, 200027}, {415000, 200028}, {414000, 200029}, {412000, 200030}, {kChipWorks, 200033}, {kRescue, 200049}};
     Player& player = call.player;
     Dictionary* building = buildingOfUuid(player, call.params.getString("uuid"));
-    if (!building || !mineOf(building->getInt("itemId")) || building->getInt("level") < 1) return refusal(kUnknown);
+    const bool rescues = building && building->getInt("itemId") == kRescue;
+    if (!building || (!rescues && !mineOf(building->getInt("itemId"))) || building->getInt("level") < 1) return refusal(kUnknown);
     if (building->getDouble("effectTime") > call.now * 1000) return refusal(kBusy);
     Price price;
     int gold = 0;
     if (const std::string goods = call.params.getString("goods"); goods.empty()) {
-        gold = levelRecord(*building).getInt("para3");
+        gold = levelRecord(*building).getInt(rescues ? "para5" : "para3");
     } else {
         for (auto [type, item] : boostItems)
             if (type == building->getInt("itemId") && item == itemOfUuid(player, goods)) price.items[item] = 1;

@@ -3,6 +3,7 @@
 #include "army.h"
 #include "city.h"
 #include "commander.h"
+#include "engine/base/clock.h"
 #include "engine/base/convert.h"
 #include "queues.h"
 #include "stock.h"
@@ -39,6 +40,13 @@ static void bringBack(Player& player, const Dictionary& job, double end, double 
     });
 }
 
+// Percent. A rescue that begins during a boost keeps its speed to the end.
+static int boost(Player& player) {
+    for (Dictionary* building : rows(player.list("building")))
+        if (building->getInt("itemId") == kRescueStation && building->getDouble("effectTime") > gameClock::wall() * 1000) return switchOf("building_base", "k7");
+    return 0;
+}
+
 static Dictionary* stationInfo(Player& player) {
     const Dictionary &queue = station(player), &lost = player.section("_lost"), &rescued = player.section("_rescued");
     std::map<std::string, Dictionary*> kinds;
@@ -48,7 +56,7 @@ static Dictionary* stationInfo(Player& player) {
             kind->set("armyId", id);
             kind->set("armyNum", lost.getInt(id) + rescued.getInt(id));
             kind->set("pauseNum", rescued.getInt(id));
-            const double speed = 1 + levelSum(player, kRescueStation, "para2") / 100.;
+            const double speed = 1 + (levelSum(player, kRescueStation, "para2") + boost(player)) / 100.;
             kind->set("singleTime", int(std::ceil(configRecord(id)->getDouble("time") / 2 / speed)) * 1000);
             kind->set("type", 0);
         }

@@ -1,6 +1,7 @@
 #include "test.h"
 #include "Ext/QJCommonUtils.h"
 #include "cityPlay.h"
+#include "controller/SceneController.h"
 #include "engine/host/settings.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "scene/cropscene/FunBuild.h"
@@ -365,6 +366,26 @@ TEST_CASE("buildings: taps that can't act say why") {
     game.wait(1);
     tap(game, kCastle);
     game.play("tap m_btn1; until YesNoDialog 1");
+}
+
+TEST_CASE("buildings: on the island, sites and buildings answer as far as they are switched on") {
+    Game game({.level = 22});
+    SceneController::getInstance()->gotoScene(13);
+    game.wait(3);
+    tap(game, 103);
+    game.play("until BuildListView 1");
+    closeWindows(game);
+    data().mercenaryBuildingSwitch = false;
+    tap(game, 471000107);
+    game.play("until YesNoDialog 1");
+    closeWindows(game);
+    data().mercenaryBuildingSwitch = true;
+    tap(game, 471000107);
+    CHECK(ring().getButtons() == "2134");
+    tap(game, 470000110);
+    game.play("tap m_btn3; wait 1; tap m_btnOk; wait 1");
+    tap(game, 470000110);
+    CHECK(ring().getButtons() == "214");
 }
 
 TEST_CASE("buildings: ring, bubble and scaffolding outlive no record") {

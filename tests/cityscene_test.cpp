@@ -2,6 +2,7 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "controller/FunBuildController.h"
 #include "controller/SceneController.h"
+#include "engine/base/clock.h"
 #include "engine/scene/director.h"
 #include "game.h"
 #include "records/GlobalData.h"
@@ -17,7 +18,7 @@ static DozizedoScene& city() {
 
 static void goTo(Game& game, int scene) {
     SceneController::getInstance()->gotoScene(scene);
-    game.wait(3);
+    game.skip(4);
     REQUIRE(SceneController::getInstance()->currentSceneId == scene);
 }
 
@@ -118,11 +119,47 @@ TEST_CASE("city: to the island and back tells the server each time, and leaves n
         CHECK(DozizedoBaseScene::shown()->hasActor(467000106));
         goTo(game, 1);
     };
+    auto census = [&] {
+        game.forgetSent();
+        return std::array{liveObjects::count(), CCSafeNotificationCenter::getInstance()->observerCount(), Scheduler::getInstance().timerCount(),
+                          size_t(ResourceUsedController::getInstance()->countOf("Dozizedo/Dozizedo_22.plist"))};
+    };
     there();
-    const size_t observers = CCSafeNotificationCenter::getInstance()->observerCount();
-    for (int i = 0; i < 3; ++i) there();
-    CHECK(CCSafeNotificationCenter::getInstance()->observerCount() == observers);
     CHECK(game.sent("user.xml.ver.set").size() == 1);
-    CHECK(game.sent("towerdefense.inPage").size() == 5);
-    CHECK(game.sent("towerdefense.outPage").size() == 4);
+    CHECK(game.sent("towerdefense.inPage").size() == 2);
+    CHECK(game.sent("towerdefense.outPage").size() == 1);
+    const auto before = census();
+    for (int i = 0; i < 50; ++i) there();
+    const auto after = census();
+    for (size_t i = 0; i < after.size(); ++i) CHECK_MESSAGE(after[i] < before[i] + 50, i);  // the weather differs; a leak grows with each trip
+}
+
+TEST_CASE("city: a player who leaves before the pictures are there leaves nothing to be built") {
+    Game game;
+    goTo(game, 13);
+    SceneController* scenes = SceneController::getInstance();
+    scenes->doLastSceneClear(1);
+    scenes->doSceneInit({1}, false, true);
+    const CCSafeObject<DozizedoScene> left = &city();
+    scenes->doLastSceneClear(13);
+    scenes->doSceneInit({13}, false, true);
+    game.wait(2);
+    CHECK(left->actors().empty());
+}
+
+TEST_CASE("city: more buildings take no more draw calls") {
+    auto calls = [](int farms) {
+        Game game({.prepare = [farms](server::Player& player) {
+            for (int i = 0; i < farms; ++i) server::placeBuilding(player, i % 2 ? 414000 : i % 4 ? 415000 : 411000, 17 + i, 1, gameClock::wall());
+        }});
+        city().onMoveToPos(3400, 1550, kMoveCentre, 0, 0.5f, true);
+        for (auto& child : city().getTouchLayer()->getChildren()) child->setVisible(child == city().getBatchNode() || child == city().getPlateNode());
+        for (auto& child : city().getChildren()) child->setVisible(child == city().getTouchLayer());
+        game.find("UIComponent")->setVisible(false);
+        game.wait(0.05);
+        return static_cast<RecorderBackend*>(Director::getInstance()->getBackend())->drawCalls();
+    };
+    const int few = calls(4);
+    CHECK(few < 20);  // with the special buildings around
+    CHECK(calls(15) == few);
 }

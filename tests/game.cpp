@@ -47,6 +47,10 @@ Game::Game(const Start& start) {
     play(std::string("screen ") + start.screen + "; clock 12:00");
     if (!host().isLaunched()) waitForCity((wait(0.1), *this));
 
+    gameClock::setLead(gameClock::lead() + std::ceil(now()) - now());  // seconds turn in the same frames in every run
+    LogoutCommand::reloadNow();
+    wait(0.05);  // the player before has had his last word
+
     server::Player& me = player();
     const std::string device = me.state->getString("_device");
     me.state = Dictionary::create();
@@ -62,7 +66,7 @@ Game::Game(const Start& start) {
         return server::Answer{other.mapped()};
     };
     randomSource().seed(1);
-    logInAgain();
+    waitForCity(*this);
 }
 
 Game::~Game() {

@@ -520,10 +520,11 @@ TEST_CASE("rescue: the chosen come back over time, each once") {
         return data().armyMap[id].free;
     };
     game.play("open RescueView; wait 0.5; tap m_chooseBtn; tap m_startBtn; until m_stopBtn 1; wait 20");  // not the first of the list
-    const int back = RescueController::getInstance()->getCanCollectNum();
-    CHECK((back > 0 && back < 6));
+    const int waiting = RescueController::getInstance()->getCanCollectNum();
+    CHECK((waiting > 0 && waiting < 5));
     game.play("tap m_collectBtn; wait 0.3");
-    CHECK(atHome("107101") == back);
+    const int back = atHome("107101");
+    CHECK((back == waiting || back == waiting + 1));  // one may arrive during the tap
     game.play("until m_startBtn 60; wait 10");
     CHECK(RescueController::getInstance()->showFinishState);
     CHECK(game.text("m_collectLabel") == fmt::format("Collect {}", 11 - back));

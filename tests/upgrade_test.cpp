@@ -228,7 +228,7 @@ TEST_CASE("the list and the time") {
     CHECK(textIn(window, "m_inBtnGoldNum") == CC_CMDITOA(getGoldByTime(800)));
     CHECK(neededAmounts().at(kFood) == cost(415015, "food"));
     CHECK(game.find("m_para1Node"));
-    CHECK(!game.find("m_node1"));
+    CHECK(!window->findByName("m_node1")->hasVisibleParents());
     CHECK(window->getGuideNode(415000) == window->findByName("m_upBtn"));
     CHECK(!window->getGuideNode(404000));
 }

@@ -54,11 +54,11 @@ void features::purgeForLogout() {
     for (auto* row : tables().logouts) row->purge();
 }
 
-void registerCityScenes();
 void registerBuildingJobs();
 void registerBuildings();
-void registerDownloads();
+void registerCityScenes();
 void registerCityWindows();
+void registerDownloads();
 void registerGameState();
 void registerHud();
 void registerLoading();
@@ -67,19 +67,19 @@ void registerPlatform();
 void registerQueueWindows();
 void registerScripts();
 void registerSpecialBuildings();
+void registerToolkitWindows();
 void registerUpgrade();
 void registerUtilities();
-void registerToolkitWindows();
 
 // One line a feature, sorted.
 void registerFeatures() {
     static bool done = false;
     if (std::exchange(done, true)) return;
-    registerCityScenes();
     registerBuildingJobs();
     registerBuildings();
-    registerDownloads();
+    registerCityScenes();
     registerCityWindows();
+    registerDownloads();
     registerGameState();
     registerHud();
     registerLoading();
@@ -88,7 +88,7 @@ void registerFeatures() {
     registerQueueWindows();
     registerScripts();
     registerSpecialBuildings();
+    registerToolkitWindows();
     registerUpgrade();
     registerUtilities();
-    registerToolkitWindows();
 }

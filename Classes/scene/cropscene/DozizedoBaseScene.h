@@ -64,7 +64,6 @@ public:
     virtual void flyBall(int /*id*/) {}                           // its new power flies to the HUD
     virtual void onFlyTroopParticle(int /*screenX*/, int /*screenY*/, int /*kind*/) {}
     virtual void onPlayMoveTroops(int /*id*/) {}                  // soldiers march out of it
-    virtual void showAlarmLight() {}
 
     // --- camera. An animated move locks it until it has arrived, and is dropped while it is locked, unless forced.
     void onMoveToPos(float x, float y, int kind, float duration, float scale, bool bound, bool force = false);

@@ -1,5 +1,5 @@
 // A building's particles, glows and flying numbers, and what only single types do.
-#include "DozizedoBaseScene.h"
+#include "CityAlarms.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/uiHooks.h"
@@ -208,7 +208,7 @@ void FunBuild::afterWatchTowerFixed(bool alarm) {
     if (m_pop) m_pop->setVisible(false);
     if (m_radarZombies) m_radarZombies->setVisible(false);
     UserDefault::getInstance().setStringForKey(kRadarSetting, "");
-    if (alarm) m_city.showAlarmLight();
+    if (auto* city = dynamic_cast<DozizedoScene*>(&m_city); city && alarm) city->part<CityAlarms>().showAlarmLight();
 }
 
 // --- the wall, while it burns
@@ -234,6 +234,7 @@ void FunBuild::setMissileReady(int state) {
     if (!silo) return;
     m_spr->removeChildByTag(kMissileTag);
     m_spr->addChild(silo, 0, kMissileTag);
+    m_spr->setCascadeOpacityEnabled(false);
     m_spr->setOpacity(0);
     silo->setAnimation(0, animations[state], false);
 }

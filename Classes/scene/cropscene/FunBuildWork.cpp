@@ -84,8 +84,8 @@ void FunBuild::onPlayUpEnd() {
     m_centerNode->addChild(party);
     if (plot == Plot::castle)
         for (Vec2 place : {Vec2(-140, 130), Vec2(0, 300), Vec2(100, 150)}) addEffects(party, "Fireworks_", {1, 2, 3, 4}, place);
-    addEffects(party, plot == Plot::field ? "CollectionOut03_" : plot == Plot::castle ? "CollectionOut02_" : "CollectionOut01_", {1, 2, 4, 5, 6, 7},
-               {0, plot == Plot::castle ? -100.f : 0.f});
+    const char* burst = plot == Plot::field ? "CollectionOut03_" : plot == Plot::castle ? "CollectionOut02_" : "CollectionOut01_";
+    for (Node* effect : addEffects(party, burst, {1, 2, 4, 5, 6, 7}, {0, plot == Plot::castle ? -100.f : 0.f})) effect->setScale(2);
     party->runAction(Sequence::create(DelayTime::create(4), RemoveSelf::create()));
 
     // The controller frees the queue right after this; work that was paid for has none.
