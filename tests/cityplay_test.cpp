@@ -68,6 +68,16 @@ TEST_CASE("the site stays in sight above the window that builds on it") {
     }
 }
 
+TEST_CASE("two buildings of the inner city swap, though each was built on a site of its own") {
+    Game game({.level = 8});
+    buildings().OpenMoveBuild();
+    game.play("wait 1; tap 404000007; wait 1; tap 423000010; until MoveBuildView 2; wait .5; tap m_okBtn; wait 2");
+    CHECK(!buildings().isMoveMode());
+    game.logInAgain();
+    CHECK(buildings().getFunbuildById(404000010));
+    CHECK(buildings().getFunbuildById(423000007));
+}
+
 TEST_CASE("the back key ends the moving of buildings before it asks to quit") {
     Game game({.level = 7});
     buildings().OpenMoveBuild();
