@@ -9,6 +9,7 @@
 #include <cstdio>
 #include <google/protobuf/struct.pb.h>
 #include <google/protobuf/util/json_util.h>
+#include <malloc.h>
 #include <rapidjson/document.h>
 #include <rapidjson/writer.h>
 
@@ -25,6 +26,9 @@ template <class Work> static double measure(Work work) {
 }
 
 int main() {
+    // Else what ran before decides who has to ask the system for memory again in each round, which can take longer than the work.
+    mallopt(M_TRIM_THRESHOLD, 256 << 20);
+    mallopt(M_MMAP_THRESHOLD, 32 << 20);
     // As the server writes it, the section of a city over and over until it is a megabyte.
     std::stringstream file;
     file << std::ifstream(SOURCE_DIR "/tests/files/init.json").rdbuf();

@@ -362,13 +362,18 @@ static Dictionary* tearDown(Call& call) {
     return reply;
 }
 
-// Two buildings change places, or one goes to an empty site.
+static bool isInner(int pos) { return (pos >= 6 && pos <= 16) || (pos >= 52 && pos <= 55); }
+
+// Two buildings change places, or one goes to an empty site. Any two of the inner city may swap; an empty site takes only what can be
+// built on it, for it may be the one place of something else.
 static Dictionary* move(Call& call) {
     Player& player = call.player;
     const int pos1 = call.params.getInt("pos1", -1), pos2 = call.params.getInt("pos2", -1);
     Dictionary *first = buildingAt(player, pos1), *second = buildingAt(player, pos2);
     if (pos1 == pos2 || (!first && !second)) return refusal(kUnknown);
-    if ((first && !canStand(player, first->getInt("itemId"), pos2)) || (second && !canStand(player, second->getInt("itemId"), pos1))) return refusal(kLocked);
+    auto mayGo = [&](const Dictionary* building, int pos) { return !building || canStand(player, building->getInt("itemId"), pos); };
+    const bool innerSwap = first && second && isInner(pos1) && isInner(pos2);
+    if (!innerSwap && !(mayGo(first, pos2) && mayGo(second, pos1))) return refusal(kLocked);
     Price price;
     price.items[kMovingPermit] = 1;
     if (const char* why = pay(player, price, call.params.getInt("gold") > 0)) return refusal(why);

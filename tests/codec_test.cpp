@@ -214,3 +214,20 @@ TEST_CASE("codec: a large message is read on a worker while frames go on, and ar
     stage.scene->removeAllChildren();
     CHECK(liveObjects::count() == before);
 }
+
+TEST_CASE("codec: a value kept from a large message outlives it, and the rest of the memory goes back") {
+    Stage stage;
+    Dictionary message;
+    for (int i = 0; i < 2000; ++i) message.setObject(wireData(fmt::format(R"({{"id": "{}"}})", i)), std::to_string(i));
+    const auto blocksAfterAWhile = [&] { return stage.run(10), valueMemory::blockCount(); };
+    const size_t before = blocksAfterAWhile();
+
+    CCSafeObject<Dictionary> kept = readObject(writeObject(message))->getDictionary("1234");
+    message.removeObjectForKey("0");
+    CHECK(readObject(writeObject(message))->count() == 1999);  // takes the blocks that the first has left
+    CHECK(blocksAfterAWhile() <= before + 2);
+    for (int i = 0; i < 50; ++i) kept->set(std::to_string(i), i);
+    CHECK(kept->getInt("id") == 1234);
+    kept = nullptr;
+    CHECK(blocksAfterAWhile() == before);
+}

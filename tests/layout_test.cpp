@@ -227,10 +227,57 @@ track box color 0:#102030
     CHECK(box->getColor() == Color3B{0x10, 0x20, 0x30});
 }
 
+TEST_CASE("timelines call their owner's handlers") {
+    struct Owner : Node, LayoutOwner {
+        std::string calls;
+        std::function<void()> atBang = [] {};
+        Ref* sender = nullptr;
+        void onStart() { calls += "start "; }
+        void onFlash(Ref* member) { calls += "flash ", sender = member; }
+        void onBang() { calls += "bang ", atBang(); }
+        void bindLayout(const Layout& layout) override {
+            static constexpr LayoutBinding<Owner> table[] = {{"onStart", &Owner::onStart}, {"onFlash", &Owner::onFlash}, {"onBang", &Owner::onBang}};
+            layout.bind(*this, table);
+        }
+    };
+    constexpr const char* text = R"(0 node - 0 0 640 852 0 0
+1 node gun 0 0 1 1 0 0
+1 node sky 0 0 1 1 0 0
+timeline Shot 1 auto loop
+track gun call 0:onStart .5:onBang 1.02:onBang
+track sky call .2:onFlash .4:onNobody 1:onFlash
+timeline Quiet 1
+)";
+    struct Row { const char* what; std::vector<double> frames; void (*atBang)(const Layout&); const char* calls; };
+    const Row rows[] = {
+        {"each once, when due", {.1, .2, .1}, nullptr, "start flash "},
+        {"a long frame, then the next round", {1.1, .05}, nullptr, "start flash bang flash end start "},
+        {"stopped", {1, 1}, [](const Layout& l) { l.animations()->stop(); }, "start flash bang "},
+        {"another begins", {1, .5}, [](const Layout& l) { l.animations()->runAnimationsForSequenceNamed("Quiet"); }, "start flash bang "},
+        {"closed", {1, 1}, [](const Layout& l) { l.root()->removeFromParent(); }, "start flash bang "},
+    };
+    Settings settings;
+    for (const Row& row : rows) {
+        INFO(row.what);
+        Stage stage;
+        const CCSafeObject<Owner> owner = createNode<Owner>();
+        const Layout layout = fromText(text);
+        layout.bindTo(owner);
+        CHECK(layout.differences() == std::vector<std::string>{"test: nobody answers onNobody"});
+        if (row.atBang) owner->atBang = [&] { row.atBang(layout); };
+        layout.animations()->setAnimationCompletedCallback([&] { owner->calls += "end "; });
+        stage.scene->addChild(layout.root());
+        for (double seconds : row.frames) stage.director->step(seconds);
+        CHECK(owner->calls == row.calls);
+        CHECK(owner->sender == layout.find("sky"));
+    }
+}
+
 TEST_CASE("damaged layouts give a log line at most") {
     Settings settings;
     Stage stage;
-    std::string whole = std::string(windowText) + "timeline In 1 loop\ntrack m_icon scale 0:1 out 1:2\ntrack m_icon frame 0:20x20.png 1:40x20.png\n";
+    std::string whole = std::string(windowText) + "timeline In 1 loop\ntrack m_icon scale 0:1 out 1:2\ntrack m_icon frame 0:20x20.png 1:40x20.png\n"
+                                                  "track m_icon call 0:onClose .5:onClose\n";
     auto& random = randomSource();
     random.seed(7);
     for (int round = 0; round < 10000; ++round) {

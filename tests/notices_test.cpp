@@ -172,6 +172,19 @@ TEST_CASE("collected items fly until the first without a gain; the bag gets them
     CHECK(level->getChildrenCount() == 0);
 }
 
+TEST_CASE("every item of a reward is on the screen, clear of its neighbour") {
+    City city;
+    for (int item = 200200; item <= 200204; ++item) gameHooks().setItemCount(item, 0, "");
+    FlyReward::create(reward({{200200, 1}, {200201, 1}, {200202, 1}, {200203, 1}, {200204, 1}}));
+    std::vector<float> places;
+    for (auto& child : uiHooks().levelNode(kDialogLevel)->getChildren())
+        if (child->getName() == "flying reward") places.push_back(child->getPositionX());
+    REQUIRE(places.size() == 5);
+    CHECK(places.front() >= 45);
+    CHECK(places.back() <= 640 - 45);
+    CHECK(places[1] - places[0] >= 90);
+}
+
 TEST_CASE("the first flying picture to arrive takes the dark away") {
     City city;
     Node* hud = uiHooks().levelNode(kHudLevel);

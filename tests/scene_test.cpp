@@ -85,6 +85,12 @@ TEST_CASE("timers survive what their callbacks do") {
     std::thread([&] { scheduler.resumeTarget(first); }).join();  // taken in with the next frame
     scheduler.update(0.1f);
     CHECK(added == 10);
+
+    scheduler.pauseTarget(first);
+    std::jthread other([&] { scheduler.resumeTarget(first); });  // and while frames go on
+    for (auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20); added == 10 && std::chrono::steady_clock::now() < end;)
+        scheduler.update(0.1f);
+    CHECK(added == 11);
 }
 
 TEST_CASE("curves go through their points") {

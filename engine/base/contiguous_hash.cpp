@@ -16,6 +16,7 @@ static bool isPrime(uint32_t odd) {
 }
 
 uint32_t get_prime_(uint32_t n) {
+    if (n <= prime_array[0]) return prime_array[0];  // most maps are that small
     const uint32_t* entry = std::lower_bound(std::begin(prime_array), std::end(prime_array), n);
     if (entry != std::end(prime_array)) return *entry;
     for (uint32_t candidate = n | 1; candidate != 0xFFFFFFFF; candidate += 2)

@@ -131,12 +131,13 @@ public:
 
     // Adds a default value for a missing key; the reference doesn't survive the next insertion.
     mapped_type& operator[](const key_type& key) requires Config::unique_keys {
+        const uint32_t hash = hash_(key);
         if (m_root.used_count != 0) {
-            uint32_t found = find_value_(key);
+            uint32_t found = find_value_(key, hash);
             if (found != m_root.used_count) return m_root.values[found].second;
         }
         check_grow_();
-        return m_root.values[insert_new_(hash_(key), key, mapped_type())].second;
+        return m_root.values[insert_new_(hash, key, mapped_type())].second;
     }
 
     std::pair<iterator, bool> insert(value_type value) {
@@ -273,7 +274,7 @@ private:
         count = get_prime_(count);
         if (count > 0xFFFFFFFD) count = 0xFFFFFFFE;
         if (count > 0x3FFFFFFF) throw std::bad_alloc();
-        auto* buckets = new int32_t[count];
+        auto* buckets = AllocOf<int32_t>().allocate(count);
         std::memset(buckets, 0xFF, sizeof(int32_t) * count);
         int32_t* old = m_root.buckets;
         uint32_t oldCount = m_root.bucket_count;
@@ -290,7 +291,7 @@ private:
                     slot = next;
                 }
         }
-        delete[] old;
+        if (old) AllocOf<int32_t>().deallocate(old, oldCount);
     }
 
     void realloc_(uint32_t count) {
@@ -301,7 +302,8 @@ private:
         uint64_t capacity = std::min<uint64_t>(bytes / sizeof(value_type), 0xFFFFFFFE);
 
         // Freed slots exist only after a copy reserved room; otherwise all old slots are live here.
-        std::unique_ptr<node_t[]> nodes(new node_t[capacity]);
+        auto giveBack = [capacity](node_t* unused) { AllocOf<node_t>().deallocate(unused, capacity); };
+        std::unique_ptr<node_t, decltype(giveBack)> nodes(AllocOf<node_t>().allocate(capacity), giveBack);
         std::memset(static_cast<void*>(nodes.get()), 0xFF, sizeof(node_t) * capacity);
         auto* values = Alloc().allocate(capacity);
         if (m_root.capacity) std::memcpy(static_cast<void*>(nodes.get()), m_root.nodes, sizeof(node_t) * m_root.capacity);
@@ -312,7 +314,7 @@ private:
             }
         if (m_root.capacity) {
             Alloc().deallocate(m_root.values, m_root.capacity);
-            delete[] m_root.nodes;
+            AllocOf<node_t>().deallocate(m_root.nodes, m_root.capacity);
         }
         m_root.nodes = nodes.release();
         m_root.values = values;
@@ -336,12 +338,14 @@ private:
 
     void dealloc_all_() {
         destroy_values_();
-        delete[] m_root.buckets;
-        delete[] m_root.nodes;
-        if (m_root.capacity) Alloc().deallocate(m_root.values, m_root.capacity);
+        if (m_root.buckets) AllocOf<int32_t>().deallocate(m_root.buckets, m_root.bucket_count);
+        if (!m_root.capacity) return;
+        AllocOf<node_t>().deallocate(m_root.nodes, m_root.capacity);
+        Alloc().deallocate(m_root.values, m_root.capacity);
     }
 
     using Alloc = typename Config::allocator_type;
+    template <class T> using AllocOf = typename std::allocator_traits<Alloc>::template rebind_alloc<T>;
     root_t m_root;
 };
 

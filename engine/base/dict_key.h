@@ -12,7 +12,7 @@ struct DictKey {
     DictKey(std::string_view text) : m_kind(kText), m_length(uint32_t(text.size())) { copyText(text.data()); }
     DictKey(const std::string& text) : DictKey(std::string_view(text)) {}
     explicit DictKey(int32_t number) : m_kind(kInt), m_length(sizeof number) { std::memcpy(m_room, &number, sizeof number); }
-    DictKey(const DictKey& other) : m_kind(other.m_kind == kBorrowedText ? kText : other.m_kind), m_length(other.m_length) {
+    DictKey(const DictKey& other) : m_kind(other.m_kind == kBorrowedText ? uint32_t(kText) : other.m_kind), m_length(other.m_length) {
         if (isText()) copyText(other.data());
         else std::memcpy(m_room, other.m_room, m_length);
     }
@@ -64,7 +64,6 @@ private:
     }
     char* pointer() const { char* p; std::memcpy(&p, m_room, sizeof p); return p; }
 
-    uint32_t m_kind : 2;
-    uint32_t m_length : 30;
+    uint32_t m_kind, m_length;  // no bit fields: writing those in parts stalls the processor, and a map's entry has the room anyway
     char m_room[kInlineLength + 1] = {};
 };

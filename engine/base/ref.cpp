@@ -51,7 +51,10 @@ Ref::~Ref() {
 
 void Ref::release() {
     if (auto* trace = onCounted.load(std::memory_order_relaxed)) trace(this, false);
-    uint32_t before = m_references.fetch_sub(1, std::memory_order_acq_rel);
+    // The only holder has nobody to agree with.
+    uint32_t before = m_references.load(std::memory_order_acquire);
+    if (before == 1) m_references.store(0, std::memory_order_relaxed);
+    else before = m_references.fetch_sub(1, std::memory_order_acq_rel);
     assert(before > 0);
     if (before == 1) delete this;
 }

@@ -80,6 +80,10 @@ void Dictionary::set(DictKey key, Ref* object) {
     if (old) old->release();
 }
 
+void Dictionary::adoptObject(Ref* object, std::string_view key) {
+    if (Ref* old = std::exchange(m_map[DictKey::borrowed(key)], object)) old->release();
+}
+
 void Dictionary::removeAllObjects() {
     Map old;
     std::swap(old, m_map);

@@ -6,6 +6,7 @@
 #include "engine/base/dict_key.h"
 #include "engine/base/ref.h"
 #include "engine/base/safe_object.h"
+#include "engine/base/value_memory.h"
 
 class ValueObject : public Ref {
 public:
@@ -16,10 +17,11 @@ public:
     virtual bool boolValue() const { return longValue() != 0; }
 };
 
-class String : public ValueObject {
+class String : public ValueObject, public valueMemory::User {
 public:
     static String* create(std::string text) { return autoreleased(new String(std::move(text))); }
     explicit String(std::string text = {}) : m_text(std::move(text)) {}
+    String(const char* text, size_t length) : m_text(text, length) {}
     const char* getCString() const { return m_text.c_str(); }
     const std::string& str() const { return m_text; }
     std::string getText() const override { return m_text; }
@@ -79,7 +81,7 @@ public:
     float getValue() const { return float(Double::getValue()); }
 };
 
-class Array : public Ref {
+class Array : public Ref, public valueMemory::User {
 public:
     static Array* create() { return autoreleased(new Array()); }
     static Array* create(std::initializer_list<Ref*> objects);
@@ -88,6 +90,7 @@ public:
     void reserve(size_t count) { m_objects.reserve(count); }
     Ref* objectAtIndex(size_t index) const { return index < m_objects.size() ? m_objects[index].get() : nullptr; }
     void addObject(Ref* object) { if (object) m_objects.emplace_back(object); }
+    void adoptObject(Ref* object) { m_objects.push_back(CCSafeObject<Ref>::adopt(object)); }  // with the reference that `new` gave
     void insertObject(Ref* object, size_t index);
     void removeObject(Ref* object);
     void removeObjectAtIndex(size_t index);
@@ -110,9 +113,10 @@ private:
     std::vector<CCSafeObject<Ref>> m_objects;
 };
 
-class Dictionary : public Ref {
+class Dictionary : public Ref, public valueMemory::User {
 public:
-    using Map = contiguous_hash<chash_map_config_t<DictKey, Ref*, true, DictKey::hasher>>;
+    using Map = contiguous_hash<chash_map_config_t<DictKey, Ref*, true, DictKey::hasher, std::equal_to<DictKey>,
+                                                   valueMemory::Allocator<std::pair<const DictKey, Ref*>>>>;
 
     static Dictionary* create() { return autoreleased(new Dictionary()); }
     Dictionary() = default;
@@ -126,6 +130,7 @@ public:
     Ref* objectForKey(int key) const { return found(m_map.find(DictKey(key))); }
     void setObject(Ref* object, std::string_view key) { set(DictKey(key), object); }  // null removes the key
     void setObject(Ref* object, int key) { set(DictKey(key), object); }
+    void adoptObject(Ref* object, std::string_view key);  // with the reference that `new` gave
     void removeObjectForKey(std::string_view key) { set(DictKey::borrowed(key), nullptr); }
     void removeAllObjects();
     void reserve(size_t count) { m_map.reserve(uint32_t(count)); }

@@ -38,6 +38,20 @@ Layout Layout::load(const std::string& path) {
     return build(LayoutFile::load(file, layoutSettings().language), path);
 }
 
+static std::set<std::string> calledByTimelines(const LayoutFile& file) {
+    std::set<std::string> names;
+    for (const LayoutTimeline& timeline : file.timelines)
+        for (const LayoutTrack& track : timeline.tracks)
+            if (track.motion == LayoutTrack::call)
+                for (const LayoutTrack::Key& key : track.keys) names.insert(key.name);
+    return names;
+}
+
+static TimelineHandler forTimeline(ControlHandler handler) {
+    if (!handler) return nullptr;
+    return [handler = std::move(handler)](Ref* member) { handler(member, ControlEvent::touchUpInside); };
+}
+
 Layout Layout::build(std::shared_ptr<const LayoutFile> file, const std::string& name) {
     Layout layout;
     Built& built = *layout.m_built;
@@ -59,6 +73,7 @@ Layout Layout::build(std::shared_ptr<const LayoutFile> file, const std::string& 
             if (!item.handler.empty())
                 if (auto* control = dynamic_cast<Control*>(nodes[i].get())) built.buttons.push_back({item.handler, control, false});
         }
+        for (const std::string& handler : calledByTimelines(*file)) built.buttons.push_back({handler, nullptr, false});
     }
     built.animations = CCSafeObject<AnimationManager>::adopt(new AnimationManager(file, built.root, std::move(moving)));
     built.root->addEndCallback([kept = built.animations] {});
@@ -112,7 +127,8 @@ void Layout::handle(const char* name, const void* owner, ControlHandler handler)
         if (button.bound) continue;  // a window's own table comes before its base's
         button.bound = true;
         if (m_built->single) m_built->asked = handler;
-        else button.control->addHandler(ControlEvent::touchUpInside, handler, owner);
+        else if (button.control) button.control->addHandler(ControlEvent::touchUpInside, handler, owner);
+        else m_built->animations->setHandler(name, forTimeline(handler));
     }
     if (!found && !m_built->single && m_built->file) m_built->faults.push_back(fmt::format("{}: no button calls {}", m_built->name, name));
 }
@@ -121,9 +137,22 @@ void Layout::bindTo(Ref* owner) const {
     if (auto* withTable = dynamic_cast<LayoutOwner*>(owner)) return withTable->bindLayout(*this);
     if (auto* assigner = dynamic_cast<CCBMemberVariableAssigner*>(owner))
         for (Member& member : m_built->members) member.bound = assigner->onAssignCCBMemberVariable(owner, member.name.c_str(), member.node);
-    if (auto* resolver = dynamic_cast<CCBSelectorResolver*>(owner))
-        for (Button& button : m_built->buttons)
-            if (ControlHandler handler = resolver->onResolveCCBCCControlSelector(owner, button.handler.c_str())) handle(button.handler.c_str(), owner, handler);
+    auto* resolver = dynamic_cast<CCBSelectorResolver*>(owner);
+    if (!resolver) return;
+    for (Button& button : m_built->buttons) {
+        const char* name = button.handler.c_str();
+        if (button.bound) continue;
+        if (button.control) {
+            ControlHandler handler = resolver->onResolveCCBCCControlSelector(owner, name);
+            if (!handler) continue;
+            button.control->addHandler(ControlEvent::touchUpInside, handler, owner);
+        } else {
+            TimelineHandler handler = resolver->onResolveCCBCCCallFuncSelector(owner, name);
+            if (!handler) continue;
+            m_built->animations->setHandler(name, handler);
+        }
+        button.bound = true;
+    }
 }
 
 std::vector<std::string> Layout::differences(bool unreadToo) const {
@@ -147,4 +176,8 @@ ControlHandler LayoutOwner::onResolveCCBCCControlSelector(Ref* target, const cha
     Layout layout = Layout::ofHandler(name);
     bindLayout(layout);
     return layout.asked();
+}
+
+TimelineHandler LayoutOwner::onResolveCCBCCCallFuncSelector(Ref* target, const char* name) {
+    return forTimeline(LayoutOwner::onResolveCCBCCControlSelector(target, name));
 }

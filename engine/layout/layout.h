@@ -59,7 +59,7 @@ public:
 
 private:
     struct Member { std::string name; CCSafeObject<Node> node; bool bound, moves; };  // moves: in a timeline
-    struct Button { std::string handler; CCSafeObject<Control> control; bool bound; };
+    struct Button { std::string handler; CCSafeObject<Control> control; bool bound; };  // no control: timelines call it
     struct Built {
         std::string name;
         std::shared_ptr<const LayoutFile> file;
@@ -82,7 +82,7 @@ template <class T> T* layoutStandIn() {
 
 class Sprite; class Scale9Sprite; class Label; class ClipNode; class ControlButton; class ControlSlider; class EditBox;
 
-// A row of a binding table: a name with a member that holds a node, or with a function that a button calls.
+// A row of a binding table: a name with a member that holds a node, or with a function that a button or a timeline calls.
 // `More` are node classes that a game adds to the engine's.
 template <class W, class... More> class LayoutBinding {
 public:
@@ -141,6 +141,7 @@ class CCBSelectorResolver {
 public:
     virtual ~CCBSelectorResolver() = default;
     virtual ControlHandler onResolveCCBCCControlSelector(Ref* target, const char* name) = 0;  // empty: unknown
+    virtual TimelineHandler onResolveCCBCCCallFuncSelector(Ref*, const char*) { return nullptr; }
 };
 
 // An owner with a table; whoever asks it name by name is answered from the same table.
@@ -149,4 +150,5 @@ public:
     virtual void bindLayout(const Layout&) {}
     bool onAssignCCBMemberVariable(Ref* target, const char* name, Node* node) override;
     ControlHandler onResolveCCBCCControlSelector(Ref* target, const char* name) override;
+    TimelineHandler onResolveCCBCCCallFuncSelector(Ref* target, const char* name) override;
 };

@@ -63,7 +63,7 @@ constexpr FlagWord flagWords[] = {
     {"top", LayoutItem::top}, {"bottom", LayoutItem::bottom},
 };
 
-constexpr std::string_view motions[] = {"move", "scale", "turn", "fade", "color", "show", "frame"};  // in the order of Motion
+constexpr std::string_view motions[] = {"move", "scale", "turn", "fade", "color", "show", "frame", "call"};  // in the order of Motion
 
 // The words of a line; a space within quotes belongs to its word.
 void split(std::string_view line, std::vector<std::string_view>& words) {
@@ -191,12 +191,14 @@ private:
     }
 
     static void readValue(LayoutTrack::Motion motion, std::string_view text, LayoutTrack::Key& key) {
-        if (motion == LayoutTrack::frame) key.frame = text;
-        if (motion == LayoutTrack::frame || motion == LayoutTrack::show) key.step = true;
-        if (motion == LayoutTrack::color) {
+        const bool named = motion == LayoutTrack::frame || motion == LayoutTrack::call;
+        if (named || motion == LayoutTrack::show) key.step = true;
+        if (named) {
+            key.name = text;
+        } else if (motion == LayoutTrack::color) {
             Color3B c = colour(text);
             key.value = {float(c.r), float(c.g), float(c.b)};
-        } else if (motion != LayoutTrack::frame) {
+        } else {
             Vec2 values = pair(text);
             key.value = {values.x, values.y, 0};
         }

@@ -34,11 +34,11 @@ struct LayoutItem {
 };
 
 struct LayoutTrack {
-    enum Motion : uint8_t { move, scale, turn, fade, color, show, frame };
+    enum Motion : uint8_t { move, scale, turn, fade, color, show, frame, call };
     struct Key {
         float time;
         std::array<float, 3> value{};
-        std::string frame;
+        std::string name;             // of a frame, or of the handler to call
         Curve curve = Curve::linear;  // to the next key
         bool step = false;            // or it stays until then
     };

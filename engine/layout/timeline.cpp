@@ -48,7 +48,7 @@ void AnimationManager::step(float seconds) {
     const LayoutTimeline& timeline = *m_running;
     m_time += seconds;
     apply();
-    if (m_time + kTimeTolerance < timeline.seconds) return;
+    if (!makeCalls() || m_time + kTimeTolerance < timeline.seconds) return;
     uint64_t starts = m_starts;
     completed(timeline.name);
     if (m_starts != starts || m_running != &timeline) return;
@@ -58,6 +58,30 @@ void AnimationManager::step(float seconds) {
     }
     m_time = timeline.seconds > 0 ? std::fmod(m_time, timeline.seconds) : 0;
     m_reached.assign(timeline.tracks.size(), -1);
+}
+
+// All that are due, in order of time, however long the frame was.
+bool AnimationManager::makeCalls() {
+    const LayoutTimeline& timeline = *m_running;
+    const uint64_t starts = m_starts;
+    const double until = std::min<double>(m_time, timeline.seconds) + kTimeTolerance;
+    for (;;) {
+        const LayoutTrack::Key* due = nullptr;
+        size_t dueTrack = 0;
+        for (size_t i = 0; i < timeline.tracks.size(); ++i) {
+            const LayoutTrack& track = timeline.tracks[i];
+            const size_t next = size_t(m_reached[i] + 1);
+            if (track.motion != LayoutTrack::call || next == track.keys.size() || track.keys[next].time > until) continue;
+            if (due && due->time <= track.keys[next].time) continue;
+            due = &track.keys[next];
+            dueTrack = i;
+        }
+        if (!due) return true;
+        ++m_reached[dueTrack];
+        if (auto found = m_handlers.find(due->name); found != m_handlers.end()) found->second(m_members[timeline.tracks[dueTrack].item].node.get());
+        const Node* root = m_root.get();
+        if (m_starts != starts || !m_running || !root || !root->isRunning()) return false;
+    }
 }
 
 void AnimationManager::completed(std::string name) {
@@ -79,13 +103,16 @@ static void set(Node& node, const AnimationManager::Member& member, LayoutTrack:
         case LayoutTrack::color: return node.setColor({byte(value[0]), byte(value[1]), byte(value[2])});
         case LayoutTrack::show: return node.setVisible(value[0] != 0);
         case LayoutTrack::frame:
-            if (auto* sprite = dynamic_cast<Sprite*>(&node)) sprite->setSpriteFrame(layoutSettings().findFrame(key.frame));
+            if (auto* sprite = dynamic_cast<Sprite*>(&node)) sprite->setSpriteFrame(layoutSettings().findFrame(key.name));
+            return;
+        case LayoutTrack::call: return;
     }
 }
 
 void AnimationManager::apply() {
     for (size_t i = 0; i < m_running->tracks.size(); ++i) {
         const LayoutTrack& track = m_running->tracks[i];
+        if (track.motion == LayoutTrack::call) continue;
         const auto& keys = track.keys;
         int& reached = m_reached[i];
         int last = int(keys.size()) - 1, at = std::max(reached, 0);

@@ -4,6 +4,8 @@
 #include "engine/layout/layout_file.h"
 #include "engine/scene/node.h"
 
+using TimelineHandler = std::function<void(Ref* member)>;
+
 class AnimationManager : public Ref {
 public:
     // What a timeline moves: the node, and what its values are relative to.
@@ -28,6 +30,9 @@ public:
     }
     void setAnimationCompletedCallback(std::nullptr_t, std::nullptr_t) { m_completed = nullptr; }
 
+    // For the keys of `call` tracks with that name. They are called from the frame, never from the start of a timeline.
+    void setHandler(const std::string& name, TimelineHandler handler) { m_handlers[name] = std::move(handler); }
+
     bool hasSequence(const std::string& name) const { return find(name); }
     std::string getRunningSequenceName() const { return m_running ? m_running->name : ""; }
     const std::string& getLastCompletedSequenceName() const { return m_lastCompleted; }
@@ -37,6 +42,7 @@ private:
     void start(const LayoutTimeline& timeline);
     void step(float seconds);
     void apply();
+    bool makeCalls();  // false: a handler has ended the timeline, or taken it off the screen
     void completed(std::string name);
 
     std::shared_ptr<const LayoutFile> m_file;
@@ -45,7 +51,8 @@ private:
     const LayoutTimeline* m_running = nullptr;
     uint64_t m_starts = 0;            // tells whether a callback began another
     double m_time = 0;
-    std::vector<int> m_reached;       // of each track: the last key that has been set
+    std::vector<int> m_reached;       // of each track: the last key that has been set or called
     std::string m_lastCompleted;
     std::function<void()> m_completed;
+    std::map<std::string, TimelineHandler> m_handlers;
 };

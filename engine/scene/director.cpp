@@ -1,4 +1,5 @@
 #include "director.h"
+#include "engine/base/value_memory.h"
 #include "engine/host/threads.h"
 #include "engine/scene/action_manager.h"
 
@@ -76,5 +77,6 @@ void Director::mainLoop(double seconds, bool draw) {
     if (draw && m_backend) drawScene();
     drainMainQueue();
     AutoreleasePool::current().drain();
+    valueMemory::shrink();
     FrameLock::getInstance().unlock();
 }

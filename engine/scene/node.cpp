@@ -290,16 +290,30 @@ void Node::scheduleUpdate(int priority) {
 
 void Node::visitChildren(Renderer& renderer, const Affine& transform, bool moved, bool below) {
     // Nodes lie anywhere in memory: the next ones are asked for while this one is drawn.
+    // And the sines of the next are worked out early, so that its drawing needn't wait for them.
     for (size_t i = 0; i < m_children.size(); ++i) {
-        if (i + 2 < m_children.size())
-            for (size_t line = 0; line < sizeof(Node); line += 64) __builtin_prefetch(reinterpret_cast<const char*>(m_children[i + 2].get()) + line);
+        if (i + 12 < m_children.size()) {
+            const char* later = reinterpret_cast<const char*>(m_children[i + 12].get());
+#pragma GCC unroll 8
+            for (size_t line = 0; line < sizeof(Node) + 128; line += 64) __builtin_prefetch(later + line);  // with the fields of a sprite
+            if (const Node* next = m_children[i + 2]; next->m_placeChanged && next->m_visible) next->updateToParent();
+        }
         Node* child = m_children[i];
         if ((child->m_z < 0) == below) child->visit(renderer, transform, moved);
     }
 }
 
-// Once for each node and frame: the rare cases stand apart to keep this short.
+// Once for each node and frame. Most are plain leaves, which need no call but the last.
 void Node::visit(Renderer& renderer, const Affine& parent, bool moved) {
+    if (m_placeChanged || !m_visible || m_turned || !m_children.empty() || m_globalZ != 0) return visitAnyhow(renderer, parent, moved);
+    if (moved || m_worldChanged) {
+        m_toWorld = parent * m_toParent;
+        m_worldChanged = false;
+    }
+    draw(renderer, m_toWorld);
+}
+
+[[gnu::noinline]] void Node::visitAnyhow(Renderer& renderer, const Affine& parent, bool moved) {
     if (!m_visible) {
         m_worldChanged |= moved;  // its ancestors may have moved by the time it shows again
         return;

@@ -181,6 +181,7 @@ private:
     void updateToParent() const;
     Mat4 turnedToParent() const;
     void visitTurned(Renderer& renderer, const Affine& parent);
+    void visitAnyhow(Renderer& renderer, const Affine& parent, bool moved);
     void drawSelf(Renderer& renderer, const Affine& transform);
     void turn();
     void refreshShown();
@@ -190,15 +191,15 @@ private:
     mutable bool m_shapeChanged = true;  // all of it, not only where it stands
     mutable bool m_worldChanged = true;  // m_toWorld is old
     bool m_visible = true, m_turned = false, m_ignoreAnchor = false, m_childrenSorted = true, m_running = false;
+    int m_z = 0;
+    float m_globalZ = 0;
+    mutable Affine m_toParent;
+    Affine m_toWorld;
+    std::vector<CCSafeObject<Node>> m_children;
     float m_rotation = 0;
     Vec2 m_position, m_anchor;
     Size m_size;
     float m_scaleX = 1, m_scaleY = 1, m_skewX = 0, m_skewY = 0;
-    mutable Affine m_toParent;
-    Affine m_toWorld;
-    std::vector<CCSafeObject<Node>> m_children;
-    int m_z = 0;
-    float m_globalZ = 0;
     Color3B m_color, m_shownColor;
     uint8_t m_opacity = 255, m_shownOpacity = 255;
     bool m_cascadeOpacity = true, m_cascadeColor = false, m_hasListeners = false;

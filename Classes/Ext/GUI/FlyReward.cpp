@@ -47,14 +47,17 @@ void FlyReward::show(const Array& rewards) {
     m_observers.on("removeRewardAllHint", [this] { removeSelf(); });
     level->addChild(this, 1000);
 
-    Vec2 place(int(window().width / 2) - (rewards.count() > 1 ? 150 : 0), int(window().height / 2));
-    int shown = 0;
+    std::vector<const Dictionary*> items;
     for (auto& reward : rewards) {
-        const int gain = gainOf(itemOf(reward));
-        if (gain < 1) break;
-        fly(itemOf(reward).getString("itemId"), gain, place + Vec2(300 * shown++, 0));
+        if (gainOf(itemOf(reward)) < 1) break;
+        items.push_back(&itemOf(reward));
     }
-    if (!shown) removeSelf();
+    if (items.empty()) return removeSelf();
+
+    // In a row about the middle; many move closer together.
+    const float step = std::min(300.f, window().width / items.size());
+    for (size_t i = 0; i < items.size(); ++i)
+        fly(items[i]->getString("itemId"), gainOf(*items[i]), Vec2(window()) / 2 + Vec2(step * (i - (items.size() - 1) / 2.f), 0));
 }
 
 // An item flies on by itself when a newer reward takes this one's place, so it holds its own icon sheet.

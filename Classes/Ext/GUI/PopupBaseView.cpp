@@ -226,6 +226,7 @@ void ArcPopupBaseView::showArcModel(int spotType, float spotScale) {
         cover->draw(circle);
     }
     addChild(cover);
+    cover->setName("spotlight");
     m_spotlight = cover;
     setContentSize(size);
     if (spotType == 3) {

@@ -21,7 +21,7 @@ void fireBorder(Node* node, bool lit) {
         flames->setPosVar(spread);
         fire->addChild(flames);
     };
-    for (const char* name : {"ShowFire_1", "ShowFire_2"})
+    for (const char* name : {"ShowFire_1", "ShowFire_2", "ShowFire_3"})
         for (float y : {box.getMinY(), box.getMaxY()}) burn(name, {box.getMidX(), y - 3}, {box.size.width / 2, 0});
     for (const char* name : {"ShowFireUp_1", "ShowFireUp_2"})
         for (float x : {box.getMinX(), box.getMaxX()}) burn(name, {x, box.getMidY()}, {0, box.size.height / 2});

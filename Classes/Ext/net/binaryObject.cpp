@@ -5,6 +5,7 @@
 #include <bit>
 #include <charconv>
 #include <cstring>
+#include <optional>
 #include <typeinfo>
 
 namespace {
@@ -15,6 +16,7 @@ enum Type : uint8_t {
 
 constexpr int kDeepest = 64;
 constexpr size_t kMostEntries = 32767, kLongestText = 32768, kLongestKey = 65535;
+constexpr size_t kLargeMessage = 16 * 1024;  // from here on its values fill several blocks
 
 // --- writing
 
@@ -171,7 +173,7 @@ private:
     }
     std::string_view textView() {
         const size_t size = number<uint16_t>();
-        if (!has(size)) return {};
+        if (!has(size)) return "";
         m_at += size;
         return {reinterpret_cast<const char*>(m_at) - size, size};
     }
@@ -192,10 +194,13 @@ private:
     Ref* truth() { return new String(number<uint8_t>() == 1 ? "1" : "0"); }
     template <class T> Ref* integer() {
         char digits[24];
-        return new String({digits, std::to_chars(digits, std::end(digits), number<T>()).ptr});
+        return new String(digits, size_t(std::to_chars(digits, std::end(digits), number<T>()).ptr - digits));
     }
     template <class T, class Bits> Ref* real() { return new String(fmt::format("{:f}", std::bit_cast<T>(number<Bits>()))); }
-    Ref* text() { return new String(std::string(textView())); }
+    Ref* text() {
+        const std::string_view text = textView();
+        return new String(text.data(), text.size());
+    }
     Ref* bytes() {
         const int32_t size = number<int32_t>();
         if (size < 0 || !has(size)) return nullptr;
@@ -207,9 +212,8 @@ private:
         const int entries = count();
         list->reserve(roomFor(entries));
         for (int left = entries; left > 0 && !m_damaged; --left) {
-            auto element = CCSafeObject<Ref>::adopt((this->*read)());
-            if (!element) m_damaged = true;
-            list->addObject(element);
+            if (Ref* element = (this->*read)()) list->adoptObject(element);
+            else m_damaged = true;
         }
         return sound(list);
     }
@@ -219,9 +223,8 @@ private:
         dictionary->reserve(roomFor(entries));
         for (int left = entries; left > 0 && !m_damaged; --left) {
             const std::string_view key = textView();
-            auto entry = CCSafeObject<Ref>::adopt(value());
-            if (!entry) m_damaged = true;
-            dictionary->setObject(entry, key);
+            if (Ref* entry = value()) dictionary->adoptObject(entry, key);
+            else m_damaged = true;
         }
         return sound(dictionary);
     }
@@ -271,7 +274,11 @@ std::vector<uint8_t> writeObject(const Dictionary& dictionary) {
     return writer.take();
 }
 
-CCSafeObject<Dictionary> readObject(std::span<const uint8_t> bytes) { return CCSafeObject<Dictionary>::adopt(Reader(bytes).top()); }
+CCSafeObject<Dictionary> readObject(std::span<const uint8_t> bytes) {
+    std::optional<valueMemory::Batch> batch;
+    if (bytes.size() >= kLargeMessage) batch.emplace();
+    return CCSafeObject<Dictionary>::adopt(Reader(bytes).top());
+}
 
 std::vector<uint8_t> writeSecretObject(const Dictionary& dictionary, Packing packing, const std::string& key) {
     const std::vector<uint8_t> plain = writeObject(dictionary);

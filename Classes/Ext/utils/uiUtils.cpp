@@ -4,6 +4,7 @@
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/SpriteEffects.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "Ext/GUI/fireBorder.h"
 #include "Ext/GUI/uiHooks.h"
 #include "configUtils.h"
 #include "engine/base/convert.h"
@@ -181,29 +182,7 @@ ControlButton* CCCommonUtils::addEffectPop(Node* parent, const std::string& pict
     return button;
 }
 
-void CCCommonUtils::showLignt(Node* node, bool show, std::vector<int>& tags) {
-    Node* parent = node->getParent();
-    if (!parent) return;
-    if (!show) {
-        for (int tag : tags) parent->removeChildByTag(tag);
-        return;
-    }
-    tags.clear();
-    Rect box = node->boundingBox();
-    auto burn = [&](const std::string& name, Vec2 spread, Vec2 place) {
-        SelfParticle* fire = ParticleController::createParticle(name, {}, 0, nullptr, true);
-        if (!fire) return;  // effects are switched off
-        fire->setPosVar(spread);
-        fire->setPosition(place);
-        parent->addChild(fire);
-        fire->setTag(int(tags.size()));
-        tags.push_back(fire->getTag());
-    };
-    for (int i = 1; i <= 3; ++i)
-        for (float y : {box.getMinY(), box.getMaxY()}) burn("ShowFire_" + std::to_string(i), {box.size.width / 2, 0}, {box.getMidX(), y - 3});
-    for (int i = 1; i <= 2; ++i)
-        for (float x : {box.getMinX(), box.getMaxX()}) burn("ShowFireUp_" + std::to_string(i), {0, box.size.height / 2}, {x, box.getMidY()});
-}
+void CCCommonUtils::showLignt(Node* node, bool show, std::vector<int>&) { fireBorder(node, show); }
 
 FilterSprite* CCCommonUtils::addFilterSprite(const std::string& frameName, const Color3B& color, float brightness, float contrast, float saturation) {
     auto* sprite = FilterSprite::createWithSpriteFrameName(frameName);

@@ -13,6 +13,7 @@ enum MoveKind {
     kMoveAside = 0, kMoveUpperLeft = 1, kMoveCentre = 2, kMoveKeepScale = 4, kMoveAboveMenu = 5, kMoveAboveMenu2 = 6,
     kMoveAndOpen = 7,  // keeps the scale too; a building then opens its ring
     kMoveTop = 8, kMoveBelowTop = 9, kMoveRight = 10,
+    kMoveAbovePlate = 11,  // of the window that builds and upgrades, which is higher than the menus
 };
 
 // Who is asked about a tap, in this order. Those behind the buildings aren't asked while buildings are being moved.

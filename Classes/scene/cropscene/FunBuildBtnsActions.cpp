@@ -113,7 +113,7 @@ void FunBuildBtnsView::press(char key) {
 void FunBuildBtnsView::upgrade() {
     startGAScreen("Upgrade");
     if (info()->level >= maxBuildLevel(type())) return void(YesNoDialog::showYesDialog(lang("102103")));
-    m_city->lookAt(m_buildId, kMoveAboveMenu);
+    m_city->lookAt(m_buildId, BuildUpgradeView2::isFor(type()) ? kMoveAboveMenu : kMoveAbovePlate);
     if (BuildUpgradeView2::isFor(type())) openPanel(BuildUpgradeView2::create(m_buildId));
     else openPanel(BuildUpgradeView::create(m_buildId));
     postGuideStep("BU", type(), "up");

@@ -5,6 +5,7 @@
 #include "FunBuild.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
+#include "view/upgrade/BuildUpgradeView.h"
 
 static Size window() { return Director::getInstance()->getWinSize(); }
 
@@ -20,6 +21,7 @@ constexpr struct MoveRow {
     {kMoveKeepScale, 0.5f, 0.5f, 0, true},
     {kMoveAboveMenu, 0.5f, 0.6f},
     {kMoveAboveMenu2, 0.5f, 0.6f},
+    {kMoveAbovePlate, 0.5f, 0},
     {kMoveAndOpen, 0.5f, 0.5f, 0, true},
     {kMoveTop, 0.5f, 0.73f, 230.04f},
     {kMoveBelowTop, 0.45f, 0.5f, 426},
@@ -29,7 +31,8 @@ constexpr struct MoveRow {
 void DozizedoBaseScene::onMoveToPos(float x, float y, int kind, float duration, float scale, bool bound, bool force) {
     const MoveRow* row = std::ranges::find(moveKinds, kind, &MoveRow::kind);
     if (row == std::end(moveKinds)) row = moveKinds;
-    const float height = row->belowTop && !CCCommonUtils::isPad() ? window().height - row->belowTop : row->y * window().height;
+    float height = row->belowTop && !CCCommonUtils::isPad() ? window().height - row->belowTop : row->y * window().height;
+    if (kind == kMoveAbovePlate) height = BuildUpgradeView::spotHeight();
     if (row->keepsScale) scale = getTouchLayerScale();
     moveMap({x, y}, {row->x * window().width, height}, duration, scaleOfMove(scale), bound || (row->keepsScale && y >= 1000), force);
 }

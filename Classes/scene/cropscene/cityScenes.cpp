@@ -44,10 +44,16 @@ int citySites::zoneState(int site) {
 static Node* makeCity(const SceneRequest&) { return DozizedoScene::create(); }
 static Node* makeIsland(const SceneRequest&) { return DozizedoSceneEx::create(); }
 
+static void backKey() {
+    FunBuildController& buildings = *FunBuildController::getInstance();
+    if (buildings.isMoveMode()) buildings.endMoveMode();
+    else SceneController::askToQuit();
+}
+
 constexpr SceneRow scenes[] = {
-    {1, makeCity, true, true, SceneController::askToQuit},
-    {10, makeCity, true, true, SceneController::askToQuit},
-    {DozizedoSceneEx::kSceneId, makeIsland, true, true, SceneController::askToQuit},
+    {1, makeCity, true, true, backKey},
+    {10, makeCity, true, true, backKey},
+    {DozizedoSceneEx::kSceneId, makeIsland, true, true, backKey},
 };
 
 static Node* findSpecial(const DozizedoBaseScene& city, int id) {

@@ -1,5 +1,6 @@
 #include "Ext/GUI/TipBubbles.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "Ext/GUI/fireBorder.h"
 #include "UIComponentView.h"
 #include "controller/ECServiceNative.h"
 #include "controller/QueueController.h"
@@ -89,12 +90,8 @@ void HudGuide::onMoveAndPlay(int button) {
 }
 
 void HudGuide::hideFlyArrow() { m_gudieHand->removeAllChildren(); }
-void HudGuide::hideReturnGuide() { CCCommonUtils::showLignt(m_hud.m_popupReturnBtn, false, m_returnFire); }
-
-void HudGuide::showReturnGuide() {
-    hideReturnGuide();
-    CCCommonUtils::showLignt(m_hud.m_popupReturnBtn, true, m_returnFire);
-}
+void HudGuide::hideReturnGuide() { fireBorder(m_hud.m_popupReturnBtn, false); }
+void HudGuide::showReturnGuide() { fireBorder(m_hud.m_popupReturnBtn); }
 
 // --- the story
 

@@ -35,5 +35,4 @@ private:
 
     std::map<std::string_view, CCSafeObject<Node>> m_targets;  // by the layout's names
     CCSafeObject<Node> m_gudieHand, m_helpHint;
-    std::vector<int> m_returnFire;
 };

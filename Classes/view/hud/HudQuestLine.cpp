@@ -1,4 +1,5 @@
 #include "Ext/GUI/RollingText.h"
+#include "Ext/GUI/fireBorder.h"
 #include "hudKit.h"
 
 using namespace hud;
@@ -96,10 +97,7 @@ bool HudQuestLine::isQuestNeedGuide() const {
     return m_recommendQuest && std::ranges::count(guided, m_recommendQuest->id);
 }
 
-void HudQuestLine::onQuestGuide(bool show) {
-    CCCommonUtils::showLignt(m_questGotoBg, false, m_fireTags);
-    if (show && mainLevel() <= 3) CCCommonUtils::showLignt(m_questGotoBg, true, m_fireTags);
-}
+void HudQuestLine::onQuestGuide(bool show) { fireBorder(m_questGotoBg, show && mainLevel() <= 3); }
 
 void HudQuestLine::hideQuestRect() {
     m_hud.resetTalkPrompt();

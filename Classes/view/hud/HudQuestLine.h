@@ -38,5 +38,4 @@ private:
     CCSafeObject<Node> m_questGotoBg, m_questReceiveBg, m_claimGlow;
     CCSafeObject<CCLabelVQ> m_questTipNum;
     std::optional<HudQuest> m_recommendQuest;
-    std::vector<int> m_fireTags;
 };

@@ -4,6 +4,7 @@
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/TipBubbles.h"
 #include "Ext/GUI/VQSkeleton.h"
+#include "Ext/GUI/fireBorder.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/LocalController.h"
 #include "Ext/QJCommonUtils.h"
@@ -62,7 +63,7 @@ bool BuildQueueCell::init(int qid) {
     m_observers.on("buil_queue_usevip", [this] {
         if (m_qid != kFirst || !queueHooks().openVip) return;
         showBubble(20);
-        CCCommonUtils::showLignt(m_touchInfo3, true, m_fireTags);
+        fireBorder(m_touchInfo3);
     });
     m_observers.on("build_guide_queue_info", [this] { onGuideShowVipInfo(); });
     m_observers.on("msg_receive_help", [this](Integer* building) { onRevAllianceHelp(building->getValue()); });
@@ -214,8 +215,7 @@ void BuildQueueCell::showBubble(float seconds) {
 }
 
 void BuildQueueCell::hideBubble() {
-    CCCommonUtils::showLignt(m_touchInfo3, false, m_fireTags);
-    m_fireTags.clear();
+    fireBorder(m_touchInfo3, false);
     m_info3Node->setVisible(false);
 }
 

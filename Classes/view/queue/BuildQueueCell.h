@@ -55,7 +55,6 @@ private:
     int m_leftTime = 0, m_showTime = 0, m_writtenTime = -1;
     int m_lastRentLeft = 0;
     float m_animElapsed = 0;
-    std::vector<int> m_fireTags;
 
     CCSafeObject<Node> m_Snode, m_iconNode, m_touchNode, m_particleNode, m_info2Node, m_info3Node, m_touchInfo3, m_hand2BG1, m_hand2BG3, m_btnSprite, m_introTip;
     CCSafeObject<CCLabelVQ> m_timeLabel, m_hand2Label, m_hand3Label, m_vipInfoLabel, m_btnText;

@@ -60,7 +60,7 @@ bool BuildListView::init(int pos) {
 
 void BuildListView::onShown() {
     PopupViewController::getInstance()->cityBuildIndex = -1;  // afterwards the camera goes back to where it was
-    if (std::exchange(m_wasShown, true)) showSite();
+    if (std::exchange(m_wasShown, true)) showSite(kMoveAboveMenu);
     postNotification("back_Button_Normal");  // it stays in its place when the window opens
     m_initEnded = false;
     m_opening.once(0.5f, [this] { m_initEnded = true; });
@@ -142,8 +142,8 @@ void BuildListView::showPreview() {
     city->showTmpBuild(m_pos, m_selectedId);
 }
 
-void BuildListView::showSite() {
-    if (DozizedoBaseScene* city = DozizedoBaseScene::shown()) city->onMoveToBuildAndOpen(m_pos, kMoveAboveMenu, 0.25f, false);
+void BuildListView::showSite(int moveKind) {
+    if (DozizedoBaseScene* city = DozizedoBaseScene::shown()) city->onMoveToBuildAndOpen(m_pos, moveKind, 0.25f, false);
 }
 
 void BuildListView::arcButtonClick() {
@@ -170,7 +170,7 @@ Node* BuildListView::getGuideNode(const std::string& name) {
 }
 
 void BuildListView::onCreateOrUpClick() {
-    showSite();
+    showSite(kMoveAbovePlate);
     openPanel(BuildUpgradeView::create(m_selectedId, m_pos));
     tellGuide("build");
 }

@@ -24,7 +24,7 @@ private:
     void updateInfo();
     void refeash(int index);
     void arcButtonClick();
-    void showSite();
+    void showSite(int moveKind);
     void showPreview();
     bool isSwitchedOff() const;
     bool isInnerBuilding() const { return m_pos < 17 || m_pos > 51; }

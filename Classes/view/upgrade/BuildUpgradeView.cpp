@@ -5,7 +5,10 @@
 #include "UpgradeCell.h"
 #include "UpgradeGains.h"
 #include "UpgradeUnlockCell.h"
+#include "engine/scene/director.h"
 #include "upgradeHooks.h"
+
+constexpr float kUsualSpot = 0.6f;  // of the screen's height
 
 constexpr struct Adviser { int type; const char *picture, *text, *sound = nullptr; } advisers[] = {
     {400000, "guide_allie.png", "100175"},
@@ -48,7 +51,15 @@ void BuildUpgradeView::bindLayout(const Layout& layout) {
 
 bool BuildUpgradeView::init(int buildId, int pos) {
     auto makeRow = [](const Need& need) -> RequirementRow* { return UpgradeCell::create(need.kind, need.id, need.amount, need.detail); };
-    return initWindow({"Upgrade", 55, ScienceRows::all, makeRow}, buildId, pos);
+    if (!initWindow({"Upgrade", 55, ScienceRows::all, makeRow}, buildId, pos)) return false;
+    const float height = getContentSize().height;
+    getChildByName("spotlight")->setPositionY(height / 2 + spotHeight() - kUsualSpot * height);  // the plate hides what this leaves bare
+    return true;
+}
+
+float BuildUpgradeView::spotHeight() {
+    const float height = Director::getInstance()->getWinSize().height, plate = height / 3 + 266;  // as in the layout
+    return std::max(kUsualSpot * height, plate + 100);
 }
 
 void BuildUpgradeView::npc() {

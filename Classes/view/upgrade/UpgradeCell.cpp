@@ -314,7 +314,9 @@ RequirementRow::Way RequirementRow::wayToBuilding() {
             popups()->removeAllPopupView();
             return city->onShowBuildBtnsView(target);
         }
-        city->onMoveToBuildAndOpen(target, kMoveAboveMenu, 0.25f, false);  // the middle of the screen is behind the plate
+        const int type = buildingIds::typeOf(target);
+        const bool hasOwnWindow = type >= buildingTypes::kInfantry && type <= buildingTypes::kChariots;  // for the others this one turns
+        city->onMoveToBuildAndOpen(target, hasOwnWindow ? kMoveAboveMenu : kMoveAbovePlate, 0.25f, false);
         mainCity->onOpenBuild(target);
     };
 }
