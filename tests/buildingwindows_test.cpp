@@ -25,6 +25,7 @@ struct Wall : ServerRule {
     Wall() : ServerRule(419007, "para2", 6000) {}
     Game game{farmCity([](server::Player& player) { player.section("world").set("cityDefValue", 5000), player.section("world").set("gridType", 2); })};
     void setOnFire(int seconds) {
+        game.wait(std::ceil(game.now()) - game.now() + 0.1);  // so the news arrives within the same second
         std::vector<server::Message> pushes;
         server::injure(game.player(), 0, seconds, game.now(), pushes);
         game.push(pushes[0].name, pushes[0].params);

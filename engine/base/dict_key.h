@@ -59,7 +59,7 @@ private:
             room = new char[m_length + 1];
             std::memcpy(m_room, &room, sizeof room);
         }
-        std::memcpy(room, text, m_length);
+        if (m_length) std::memcpy(room, text, m_length);
         room[m_length] = 0;
     }
     char* pointer() const { char* p; std::memcpy(&p, m_room, sizeof p); return p; }

@@ -29,6 +29,7 @@ constexpr int kFirstBattleTag = 101988, kCargoBattleTag = 101989;
 static GlobalData& data() { return *GlobalData::shared(); }
 static UserDefault& settings() { return UserDefault::getInstance(); }
 static int mainLevel() { return FunBuildController::getInstance()->getMainCityLv(); }
+static int highest(int type) { return FunBuildController::getInstance()->getMaxLvBuildByType(type); }
 static bool isWindowOpen() { return PopupViewController::getInstance()->getCurrViewCount() > 0; }
 static void tellGuide(const char* step) { postNotification(cityNotices::kGuideStep, String::create(step)); }
 static SpeBuild* cargoOf(DozizedoScene& city) { return city.part<CitySpecials>().find(specialIds::kCargo); }
@@ -115,8 +116,8 @@ std::span<const CityGuide::Cartoon> CityGuide::cartoons() {
              city.part<CityGuide>().onPlayBattle();
          }, false},
         {"play_battle_zombie", [](City city) { city.part<CityGuide>().onPlayBattle(); }, false},
-        {"play_paobing", [](City city) { city.onPlayMoveTroops(425000009); }, false},
-        {"play_paobing_moveCity", [](City city) { city.onPlayMoveTroops(423000010); }, false},
+        {"play_paobing", [](City city) { city.onPlayMoveTroops(highest(buildingTypes::kShooters)); }, false},
+        {"play_paobing_moveCity", [](City city) { city.onPlayMoveTroops(highest(buildingTypes::kInfantry)); }, false},
         {"raising_flag", [](City city) { city.part<CityFeatures>().raisingFlag(); }, true},
         {"remove_first_battle", [](City city) { city.part<CityGuide>().removeFirstBattle(); }, true},
         {"shake", [](City city) { city.part<CityAlarms>().shake(2, 3); }, false},
