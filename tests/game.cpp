@@ -47,7 +47,7 @@ Game::Game(const Start& start) {
     play(std::string("screen ") + start.screen + "; clock 12:00");
     if (!host().isLaunched()) waitForCity((wait(0.1), *this));
 
-    gameClock::setLead(gameClock::lead() + std::ceil(now()) - now());  // seconds turn in the same frames in every run
+    gameClock::setLead(gameClock::lead() + std::ceil(now()) - now() + 0.01);  // seconds turn in the same frames in every run
     LogoutCommand::reloadNow();
     wait(0.05);  // the player before has had his last word
 

@@ -22,3 +22,12 @@ TEST_CASE("a new player has nothing of the one before") {
     CHECK(FunBuildController::getInstance()->getBuildIdByPos(6) == 0);
     CHECK(GlobalData::shared()->playerInfo->gold == 500);
 }
+
+TEST_CASE("the clock goes to the time of day that is asked for, however much game time has passed") {
+    Game game;
+    game.skip(1000);
+    game.play("clock 18:00");
+    const std::time_t now = std::time_t(game.now());
+    const std::tm local = *std::localtime(&now);
+    CHECK(local.tm_hour * 60 + local.tm_min == 18 * 60);
+}

@@ -28,4 +28,4 @@ void gameClock::step(double seconds) {
 }
 
 double gameClock::lead() { return wall() - read(CLOCK_REALTIME); }
-void gameClock::setLead(double seconds) { ahead = seconds; }
+void gameClock::setLead(double seconds) { ahead = stepped ? seconds + read(CLOCK_REALTIME) - stepWall : seconds; }
