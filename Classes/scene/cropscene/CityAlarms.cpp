@@ -2,7 +2,6 @@
 #include "Ext/GUI/ParticleController.h"
 #include "FunBuild.h"
 #include "controller/FunBuildController.h"
-#include "controller/cityNotices.h"
 #include "engine/base/random.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
@@ -58,7 +57,7 @@ void CityAlarms::showAlarmLight() {
 
 void CityAlarms::alarmLightFlyEnd() {
     for (const char* key : {"zombieGuide", "onZombieGuide"}) settings().setStringForKey(key, "11970300");
-    postNotification(cityNotices::kGuideStep, String::create("fixRadar"));
+    tellGuide("fixRadar");
 }
 
 void CityAlarms::initAlarmArrow() {

@@ -36,7 +36,6 @@ static GlobalData& data() { return *GlobalData::shared(); }
 static UserDefault& settings() { return UserDefault::getInstance(); }
 static FunBuildController& buildings() { return *FunBuildController::getInstance(); }
 static void track(const char* screen) { GATrackingController::getInstance()->changeScreen(screen); }
-static void tellGuide(const char* step) { postNotification(cityNotices::kGuideStep, String::create(step)); }
 
 namespace {
 class SetCountryFlagCommand : public QuietCommand {

@@ -13,7 +13,6 @@
 #include "controller/AppLibHelper.h"
 #include "controller/FunBuildController.h"
 #include "controller/SoundController.h"
-#include "controller/cityNotices.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
@@ -31,7 +30,6 @@ static UserDefault& settings() { return UserDefault::getInstance(); }
 static int mainLevel() { return FunBuildController::getInstance()->getMainCityLv(); }
 static int highest(int type) { return FunBuildController::getInstance()->getMaxLvBuildByType(type); }
 static bool isWindowOpen() { return PopupViewController::getInstance()->getCurrViewCount() > 0; }
-static void tellGuide(const char* step) { postNotification(cityNotices::kGuideStep, String::create(step)); }
 static SpeBuild* cargoOf(DozizedoScene& city) { return city.part<CitySpecials>().find(specialIds::kCargo); }
 
 CityGuide::CityGuide(DozizedoScene& city) : CityPart(city) {

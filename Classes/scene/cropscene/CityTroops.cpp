@@ -6,14 +6,13 @@
 #include "FunBuild.h"
 #include "citySites.h"
 #include "controller/FunBuildController.h"
-#include "controller/cityNotices.h"
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
 #include "records/cityPaths.h"
 
-constexpr int kSquareSize = 360, kSquares = 15, kWalkTag = 1;
+constexpr int kSquareSize = 360, kWalkTag = 1;
 
 static FunBuildController& buildings() { return *FunBuildController::getInstance(); }
 
@@ -76,7 +75,7 @@ MainCityArmy* MainCityArmy::create(DozizedoScene& city, int buildId) {
     if (kind == std::end(kinds)) kind = kinds;
     const CityPath* path = cityPath(camp->getSite());
     std::vector<Vec2> way = path ? path->points : std::vector{camp->foot()};
-    if (const auto square = buildings().shownTroops.find(int(kind - kinds) + 1); square != buildings().shownTroops.end() && square->second < kSquares)
+    if (const auto square = buildings().shownTroops.find(int(kind - kinds) + 1); square != buildings().shownTroops.end() && square->second < kStandingPoints)
         way.push_back(standingPoint(square->second));
 
     auto* army = createNode<MainCityArmy>();
@@ -128,11 +127,11 @@ std::vector<CityTroops::Square> CityTroops::squaresOf(const std::array<int, 4>& 
     std::array<int, 4> squares;
     int total = 0;
     for (int i = 0; i < 4; ++i) total += squares[i] = std::max(free[i], 0) / kSquareSize + 1;
-    if (total > kSquares) {  // by shares; the largest takes what is left
+    if (total > kStandingPoints) {  // by shares; the largest takes what is left
         int& largest = *std::ranges::max_element(squares);
-        int left = kSquares;
+        int left = kStandingPoints;
         for (int& each : squares)
-            if (&each != &largest) left -= each = int(std::ceil(double(each) * kSquares / total - 0.5));
+            if (&each != &largest) left -= each = int(std::ceil(double(each) * kStandingPoints / total - 0.5));
         largest = left;
     }
     std::vector<Square> placed;
@@ -140,7 +139,7 @@ std::vector<CityTroops::Square> CityTroops::squaresOf(const std::array<int, 4>& 
     for (int kind : {2, 1, 3, 4}) {
         // The last kind stands apart where there is room.
         for (int start : {6, 13})
-            if (kind == 4 && place > 0 && place < start && place != 6 && start + squares[3] <= kSquares && start - place < 7) place = start;
+            if (kind == 4 && place > 0 && place < start && place != 6 && start + squares[3] <= kStandingPoints && start - place < 7) place = start;
         for (int left = free[kind - 1], i = 0; i < squares[kind - 1]; ++i, left -= kSquareSize) placed.push_back({kind, place++, std::clamp(left, 0, kSquareSize)});
     }
     return placed;
@@ -196,8 +195,6 @@ void DozizedoScene::onPlayMoveTroops(int id) {
 }
 
 // --- the tutorial's reinforcements: a banner, then fifteen soldiers march in
-
-static void tellGuide(const char* step) { postNotification(cityNotices::kGuideStep, String::create(step)); }
 
 static std::string ownCountry() { return CCCommonUtils::changeChinaFlag(GlobalData::shared()->playerInfo->countryFlag); }
 
