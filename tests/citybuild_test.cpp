@@ -417,10 +417,18 @@ TEST_CASE("buildings: the radar's repair, the burning wall, and skills") {
     postNotification("msg.guide.fix.bubble");
     CHECK(!actor(417000005).getFixRadarBubble());
     UserDefault::getInstance().setStringForKey("onFixWatchTower", "watchTowerUnFixed");
+    auto isWreck = [] {
+        const auto* picture = static_cast<Sprite*>(actor(417000005).touchArea()->getParent()->findByName("m_spr"));
+        return picture->getSpriteFrame() == CCLoadSprite::getSF("pic417000_2_crash.png");
+    };
+    CHECK(!isWreck());
+    city().onUpgradeNewBuild(417000005);
+    CHECK(isWreck());
     postNotification("msg.guide.fix.bubble");
     look(417000005);
     game.play("tap " + pointOf(actor(417000005).getFixRadarBubble()) + "; wait 3.5");
     CHECK(UserDefault::getInstance().getStringForKey("onFixWatchTower") == "");
+    CHECK(!isWreck());
 
     data().cityFireTime = (game.now() + 5) * 1000;
     look(419000001);

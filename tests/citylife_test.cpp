@@ -136,6 +136,12 @@ TEST_CASE("city: every cartoon of the tutorial ends with its post, and leaves th
     CHECK(!city().part<CityGuide>().playCartoon("no such one"));
 
     posts.clear();
+    city().part<CityGuide>().playCartoon("fengshou1");
+    city().onFlyOutPut(415000033, 100, -1);  // the player has done what the hand shows
+    CHECK(posts == std::vector<std::string>{"fengshou1"});
+    CHECK(!city().getHand()->isVisible());
+
+    posts.clear();
     city().part<CityAlarms>().showAlarmLight();
     game.wait(3.2);
     CHECK(posts == std::vector<std::string>{"fixRadar"});

@@ -250,6 +250,7 @@ void FunBuild::placeBuilding() {
     drowEffectSpr();
     createTips();
     if (getType() == kMissiles && std::ranges::any_of(GlobalData::shared()->missileMap, [](auto& entry) { return entry.second.num > 0; })) setMissileReady(1);
+    if (getType() == 417000) showWatchTowerCrash();
     if (getType() == kMain) showSkin(sceneHooks().castleSkin());
     setTime();
     if (getType() == kPrison || getType() == kClone) buildingHooks().heroBuildingPlaced(m_buildId);

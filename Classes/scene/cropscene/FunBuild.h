@@ -119,6 +119,7 @@ private:
     void flyAmount(int amount, Vec2 from, int fontSize);
     void showHarvestAni(int seconds);
     void playFortSkillEffect();
+    void showWatchTowerCrash();           // wrecked or whole, as the tutorial has left the radar
     void showFixBubble();
     void showFixEffect();
     void radarZombiesFly();

@@ -160,8 +160,16 @@ constexpr struct { const char* frame; Vec2 share, place; float turn; Vec2 flight
     {"radar_zombie3.png", {0.5f, 1}, {100, -130}, 0, {300, 80}, 1.3f},
 };
 
+static bool isRadarWrecked() { return UserDefault::getInstance().getStringForKey(kRadarSetting) == "watchTowerUnFixed"; }
+
+void FunBuild::showWatchTowerCrash() {
+    m_spr->setSpriteFrame(CCLoadSprite::loadResource(isRadarWrecked() ? "pic417000_2_crash.png" : "pic417000_2.png"));
+    if (Node* light = m_layoutNode->findByName("m_radarAni")) light->setVisible(!isRadarWrecked());
+}
+
 void FunBuild::showFixBubble() {
-    if (m_radarZombies || UserDefault::getInstance().getStringForKey(kRadarSetting) != "watchTowerUnFixed") return;
+    if (m_radarZombies || !isRadarWrecked()) return;
+    showWatchTowerCrash();
     const Size size = m_spr->getContentSize();
     m_pop = put(Node::create(), m_city.getTopLayer(), {size.width / 4 + 54, size.height * 0.8f}, m_zOrder);
     CCCommonUtils::addEffectPop(m_pop, "xiufu.png")->addHandler(ControlEvent::touchUpInside, [this](Ref*, ControlEvent) { showFixEffect(); });
@@ -208,6 +216,7 @@ void FunBuild::afterWatchTowerFixed(bool alarm) {
     if (m_pop) m_pop->setVisible(false);
     if (m_radarZombies) m_radarZombies->setVisible(false);
     UserDefault::getInstance().setStringForKey(kRadarSetting, "");
+    showWatchTowerCrash();
     if (auto* city = dynamic_cast<DozizedoScene*>(&m_city); city && alarm) city->part<CityAlarms>().showAlarmLight();
 }
 

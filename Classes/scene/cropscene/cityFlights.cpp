@@ -1,4 +1,5 @@
 #include "cityFlights.h"
+#include "CityGuide.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/ParticleController.h"
 #include "FlyCell.h"
@@ -29,6 +30,7 @@ void DozizedoBaseScene::onFlyOutPut(int id, int amount, int resource) {
     FunBuild* actor = getFunBuildByBuild(id);
     UIComponent* hud = UIComponent::getInstance();
     if (!actor || !hud) return;
+    if (auto* city = dynamic_cast<DozizedoScene*>(this); city && city->getHand()->isVisible()) city->part<CityGuide>().stopArrowClick();
     if (resource < 0) actor->onFlyOutPut();
     if (const auto* producer = buildingTypes::producer(actor->getType()); producer && resource < 0) resource = producer->resource < 0 ? kChips : producer->resource;
     if (resource >= 0 && resource < 4) GATrackingController::getInstance()->changeScreen(screens[resource]);
