@@ -10,8 +10,10 @@
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/WindowKit.h"
 #include "Ext/GUI/uiHooks.h"
+#include "commands/CommandBase.h"
 #include "controller/cityHooks.h"
 #include "game.h"
+#include "records/GlobalData.h"
 #include "records/gameHooks.h"
 
 namespace {
@@ -103,6 +105,25 @@ TEST_CASE("tips hold their text, and close at a tap beside it") {
         CHECK(city.windows() == !row.closesOnText);
         if (city.windows()) city.tapAt({320, 100});
         CHECK(city.windows() == 0);
+    }
+}
+
+TEST_CASE("a tip that is too long for the screen scrolls, from its first line") {
+    City city;
+    std::string many;
+    for (int i = 0; i < 600; ++i) many += "word ";
+    const CCSafeObject<PopupBaseView> tips[] = {TipsView::create(many), TipsNewView::create("title", many), TipsVipView::create("title", many)};
+    for (auto& tip : tips) {
+        INFO(tip->getName());
+        openDialog(tip);
+        Node *text = tip->findByName("m_msgLabel"), *plate = tip->findByName("m_buildBG");
+        auto topOf = [](Node* node) { return node->convertToWorldSpace({0, node->getContentSize().height}).y; };
+        const float start = topOf(text);
+        CHECK(start < topOf(plate));
+        CHECK(topOf(plate) < 1136 - 60);
+        city.play("drag 320,560 320,700 0.5; wait 0.5");
+        CHECK(topOf(text) > start + 100);
+        tip->closeSelf();
     }
 }
 
@@ -284,4 +305,77 @@ TEST_CASE("a spotlight panel has its own way back") {
     openPanel(panel);
     city.play("tap m_backBtn; wait 0.1");
     CHECK(city.windows() == 0);
+}
+
+TEST_CASE("the back key does nothing during a slide, and a new account finds no window waiting") {
+    City city;
+    auto* popups = PopupViewController::getInstance();
+    openPanel(createNode<PopupBaseView>());
+    CCSafeObject<PopupBaseView> sliding = createNode<PopupBaseView>();
+    popups->addPopupInViewWithAnim(sliding);
+    city.play("key back; wait 0.5");
+    CHECK(popups->getCurrentPopupView() == sliding);
+
+    popups->pushPop(TipsView::create("for the old player"));
+    city.logInAgain();
+    popups->showPushPop();
+    CHECK(city.windows() == 0);
+}
+
+TEST_CASE("a request's spinner stands until the reply, the refusal, or the end of the wait") {
+    City city;
+    Node* button = Node::create();
+    city.top->addChild(button);
+    struct Row { CCSafeObject<Dictionary> answer; bool late; };
+    for (const Row& row : {Row{Dictionary::create(), false}, Row{server::refusal("E100085"), false}, Row{nullptr, true}}) {
+        city.answer("test.buy", row.answer);
+        auto request = CCSafeObject<CommandBase>::adopt(new CommandBase("test.buy"));
+        request->busy(button)->send();
+        CHECK(button->getChildrenCount() == 1);
+        city.wait(1);
+        CHECK(button->getChildrenCount() == row.late);
+        if (row.late) city.skip(15);
+        CHECK(button->getChildrenCount() == 0);
+    }
+}
+
+TEST_CASE("an icon takes the place of the last, finds its sheet and fits") {
+    City city;
+    PopupBaseView* window = TipsView::create("");
+    openDialog(window);
+    Node* holder = Node::create();
+    holder->setContentSize({100, 100});
+    window->addChild(holder);
+    for (auto [frame, shown] : {std::pair{"item200047.png", "item200047.png"}, {"no such.png", "no_iconFlag.png"}}) {
+        Sprite* picture = icon(holder, frame, 60);
+        CHECK(holder->getChildrenCount() == 1);
+        REQUIRE(CCLoadSprite::getSF(shown));
+        CHECK(picture->getSpriteFrame() == CCLoadSprite::getSF(shown));
+        CHECK(std::max(picture->boundingBox().size.width, picture->boundingBox().size.height) == doctest::Approx(60));
+        CHECK(picture->getPosition() == Vec2(50, 50));
+    }
+}
+
+TEST_CASE("there is one hint of new troops, wholly on the screen, and it goes by itself") {
+    City city;
+    Node* level = uiHooks().levelNode(kHintLevel);
+    PopupViewController::getInstance()->setTouchPos({300, 0});
+    for (int count : {5, 120}) FlyHint_new::static_FlyHint("ico107000.png", "", "", "Militia", count, "107000", false, 1, 3, 0, false, 0, true);
+    const auto hints = allBelow<FlyHint_new>(level);
+    REQUIRE(hints.size() == 1);
+    CHECK(hints[0]->getPositionY() >= 102);
+    city.wait(0.5);
+    CHECK(city.text("m_contentText_num") == "+120");
+    CHECK(city.text("m_labTip") == lang("170675"));
+    city.wait(1.1);
+    CHECK(allBelow<FlyHint_new>(level).empty());
+}
+
+TEST_CASE("special troops are grey until their research is done") {
+    City city;
+    GlobalData::shared()->specialArmsK2 = "107009,5001";
+    CHECK(!uiHooks().isUnitLocked("107000", 0));
+    CHECK(uiHooks().isUnitLocked("107009", 31));
+    GlobalData::shared()->scienceInfo.scienceMap[5001].level = 1;
+    CHECK(!uiHooks().isUnitLocked("107009", 31));
 }

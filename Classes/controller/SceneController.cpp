@@ -157,6 +157,7 @@ void SceneContainer::keyBackClicked() {
     int scene = SceneController::getInstance()->currentSceneId;
     if (scene == 0) return;
     auto* popups = PopupViewController::getInstance();
+    if (popups->isAnimating()) return;
     if (PopupBaseView* top = popups->getCurrentPopupView()) {
         if (top->onBackKey()) return;  // a question answers "cancel", a field lowers its keyboard
         if (popups->getCurrViewCount() > 1) popups->removePopupView(top, true, false);

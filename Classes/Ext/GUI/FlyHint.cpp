@@ -9,6 +9,7 @@
 namespace {
 constexpr int kOnTop = 1000;
 constexpr float kPicture = 56.4f, kOpening = 0.2f;
+constexpr float kBand = 108, kGainBand = 208;  // heights of a hint and of the one for troops
 
 Size window() { return Director::getInstance()->getWinSize(); }
 float touchHeight() { return PopupViewController::getInstance()->getTouchPoint().y; }
@@ -84,8 +85,7 @@ bool FlyHint::init(const std::string& icon, const std::string& givenTitle, const
     CCLoadSprite::setLoadResourceNode(this);
     if (!load("FlyHintCCB")) return false;
     std::string title = givenTitle, content = givenContent;
-    int frame = takeColour(content);
-    if (frame < 0) frame = takeColour(title);
+    const int ofTitle = takeColour(title), ofContent = takeColour(content), frame = ofContent < 0 ? ofTitle : ofContent;
     Node* frames[] = {m_yelnode, m_rednode, m_greennode};
     for (int i = 0; i < 3; ++i) frames[i]->setVisible(i == std::max(frame, 0));
     m_titleText->setString(title);
@@ -164,7 +164,7 @@ FlyHint_new* FlyHint_new::create(const Gain& gain) {
     postNotification("removeAllHint");
     auto* hint = createNode<FlyHint_new>(gain);
     float y = keptOnScreen(touchHeight() + gain.offset + 140, 280);
-    hint->place(gain.centred ? window().height / 2 : y / 2);
+    hint->place(gain.centred ? window().height / 2 : std::max(y / 2, kGainBand / 2));
     hint->openAndFold(Sequence::create(DelayTime::create(1), CallAction::create([hint] { hint->sweep(); }), DelayTime::create(0.25f)));
     return hint;
 }
@@ -248,7 +248,12 @@ void FlyHint_new::showTipNode() {
 
 FlyHint* flyHint(const std::string& icon, const std::string& title, const std::string& content, int kind, float time, float offset, const std::string& headUrl) {
     FlyHint* hint = FlyHint::create(icon, title, content, kind, time, offset, false, headUrl);
-    if (hint) hint->setPosition(window().width * 0.5f, window().height * 0.8f);
+    if (!hint || !hint->getParent()) return hint;
+    // Below those of other kinds: one on top of another, neither could be read.
+    float y = window().height * 0.8f;
+    auto inTheWay = [&](auto& other) { return other.get() != hint && dynamic_cast<FlyHint*>(other.get()) && std::abs(other->getPositionY() - y) < kBand - 1; };
+    while (y > 2 * kBand && std::ranges::any_of(hint->getParent()->getChildren(), inTheWay)) y -= kBand;
+    hint->setPositionY(y);
     return hint;
 }
 

@@ -78,7 +78,7 @@ private:
     Observers m_observers{this};
 };
 
-// As features call them. They stand at 80 % of the window's height.
+// As features call them. The first stands at 80 % of the window's height.
 FlyHint* flyHint(const std::string& icon, const std::string& title, const std::string& content, int kind = 0, float time = 3, float offset = 0,
                  const std::string& headUrl = "");
 FlyHint* flyHintWithDefault(const std::string& icon, const std::string& title, const std::string& content, int kind = 0, float time = 3, float offset = 0);

@@ -123,6 +123,7 @@ Sprite* ExplainController::addExplainNode(const std::string& itemId, CCLabelVQ* 
     Node* area = Node::create();
     area->setPosition(box.origin);
     area->setContentSize(box.size);
+    area->setName("explained " + itemId);  // one parent may hold several
     label->getParent()->addChild(area, 0, kLabelAreaTag);
     return mark;
 }
@@ -130,7 +131,7 @@ Sprite* ExplainController::addExplainNode(const std::string& itemId, CCLabelVQ* 
 bool ExplainController::onTouchExplainNode(const std::string& itemId, Node* mark, Touch* touch, bool show) {
     const std::string key = getTextID(itemId);
     if (!mark || !touch || key.empty()) return false;
-    Node* area = mark->getParent() ? mark->getParent()->getChildByTag(kLabelAreaTag) : nullptr;
+    Node* area = mark->getParent() ? mark->getParent()->getChildByName("explained " + itemId) : nullptr;
     if (!isTouchInside(mark, touch) && !(area && isTouchInside(area, touch))) return false;
     if (show) CCCommonUtils::flyHint("explain.png", "", "#FF0000" + uiHooks().text(key));
     return true;
