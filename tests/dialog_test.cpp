@@ -104,7 +104,7 @@ TEST_CASE("what the kinds of box show on their button, about its middle") {
         {D::showTime("?", nullptr, 100, "Now", true, 0, 0, 9), "", "Now", "200"},
     };
     for (const Row& row : rows) {
-        INFO(&row - rows);
+        CAPTURE(int(&row - rows));
         auto* button = dynamic_cast<ControlButton*>(row.box->findByName("m_btnOk"));
         CHECK(button->getTitleForState(ControlState::normal) == row.title);
         CHECK(game.textOf(row.box, "m_btnText") == row.caption);

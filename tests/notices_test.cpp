@@ -8,10 +8,12 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/TipBubbles.h"
 #include "Ext/GUI/TipsView.h"
+#include "Ext/GUI/WaitInterface.h"
 #include "Ext/GUI/WindowKit.h"
 #include "Ext/GUI/uiHooks.h"
 #include "commands/CommandBase.h"
 #include "controller/cityHooks.h"
+#include "engine/scene/render_texture.h"
 #include "game.h"
 #include "records/GlobalData.h"
 #include "records/gameHooks.h"
@@ -101,6 +103,7 @@ TEST_CASE("tips hold their text, and close at a tap beside it") {
         openDialog(row.tip);
         Node *text = row.tip->findByName("m_msgLabel"), *plate = row.tip->findByName("m_buildBG");
         CHECK(plate->getContentSize().height >= dynamic_cast<Label*>(text)->getTextSize().height + 39);
+        CHECK(dynamic_cast<Label*>(text)->getString() != "title");
         city.tapAt(middleOf(text));
         CHECK(city.windows() == !row.closesOnText);
         if (city.windows()) city.tapAt({320, 100});
@@ -270,6 +273,9 @@ TEST_CASE("the help page shows as many entries as there are, and a tap leads to 
     for (const char* holder : {"m_node1", "m_node2", "m_node3"}) city.tapAt(middleOf(page->findByName(holder)));
     CHECK(wanted == std::vector{1000, 1005, 1002});
     CHECK_FALSE(city.find("m_ContactClick"));
+    page->show({{1}, {2}, {3}, {4}, {5}}, {});
+    for (auto [holder, id] : {std::pair{"m_node1", 1}, {"m_node3", 2}, {"m_node4", 3}, {"m_node5", 4}}) CHECK(page->findByName(holder)->getChildByTag(id));
+    page->show(first, second);
     city.tapAt(middleOf(page->findByName("m_node4")));
     CHECK(city.windows() == 0);
 }
@@ -280,6 +286,10 @@ TEST_CASE("a question mark explains its word") {
     word->setPosition(200, 500);
     city.top->addChild(word);
     ExplainController* explainer = ExplainController::getInstance();
+    auto* neighbour = CCLabelVQ::create("Load");  // in the same parent, with a mark of its own
+    neighbour->setPosition(200, 600);
+    city.top->addChild(neighbour);
+    REQUIRE(explainer->addExplainNode("103460", neighbour));
     CHECK(!explainer->addExplainNode("102104", word));
     Sprite* mark = explainer->addExplainNode("103459", word, 24);
     REQUIRE(mark);
@@ -290,7 +300,7 @@ TEST_CASE("a question mark explains its word") {
     finger->setSwallowTouches(true);
     finger->onTouchBegan = [&](Touch* touch, Event*) { return hits.push_back(explainer->onTouchExplainNode("103459", mark, touch, true)), true; };
     EventDispatcher::getInstance().addEventListenerWithSceneGraphPriority(finger, word);
-    for (Vec2 point : {Vec2(200, 600), middleOf(word), middleOf(mark)}) city.tapAt(point);
+    for (Vec2 point : {middleOf(neighbour), middleOf(word), middleOf(mark)}) city.tapAt(point);
     CHECK(hits == std::vector{false, true, true});
     const auto hints = allBelow<FlyHint>(uiHooks().levelNode(kHintLevel));
     REQUIRE(hints.size() == 1);
@@ -298,13 +308,31 @@ TEST_CASE("a question mark explains its word") {
     CHECK(hints[0]->content() == lang("600103459"));
 }
 
-TEST_CASE("a spotlight panel has its own way back") {
+TEST_CASE("a spotlight panel darkens by its kind, and has its own way back") {
     City city;
-    ArcPopupBaseView* panel = ArcPopupBaseView::create();
-    panel->init(2, 1);
-    openPanel(panel);
-    city.play("tap m_backBtn; wait 0.1");
-    CHECK(city.windows() == 0);
+    struct Row { int kind, atOnce, later; };
+    for (Row row : {Row{2, 0, 200}, Row{3, 230, 230}}) {
+        ArcPopupBaseView* panel = ArcPopupBaseView::create();
+        panel->init(row.kind, 1);
+        openPanel(panel);
+        Node* dark = allBelow<RenderTexture>(panel)[0]->getSprite();
+        CHECK(dark->getOpacity() == row.atOnce);
+        city.wait(0.3);
+        CHECK(dark->getOpacity() == row.later);
+        city.play("tap m_backBtn; wait 0.1");
+        CHECK(city.windows() == 0);
+    }
+}
+
+TEST_CASE("the spinner turns once in half a second, without a stop") {
+    City city;
+    Node* wheel = WaitInterface::show(city.top, {320, 500}, {100, 100}, -1, 0)->findByName("wheel");
+    city.wait(0.1);
+    for (int step = 0; step < 12; ++step) {
+        const float before = wheel->getRotation();
+        city.wait(0.1);
+        CHECK(std::fmod(wheel->getRotation() - before + 360, 360) == doctest::Approx(72).epsilon(0.02));
+    }
 }
 
 TEST_CASE("the back key does nothing during a slide, and a new account finds no window waiting") {
@@ -366,16 +394,24 @@ TEST_CASE("there is one hint of new troops, wholly on the screen, and it goes by
     CHECK(hints[0]->getPositionY() >= 102);
     city.wait(0.5);
     CHECK(city.text("m_contentText_num") == "+120");
+    const Rect figure = hints[0]->findByName("m_picContainer")->getChildren().front()->boundingBox();
+    CHECK(figure.getMinY() > -102);  // from boots to helmet
+    CHECK(figure.getMaxY() < 102);
+    CHECK(figure.size.height > 150);
     CHECK(city.text("m_labTip") == lang("170675"));
     city.wait(1.1);
     CHECK(allBelow<FlyHint_new>(level).empty());
 }
 
-TEST_CASE("special troops are grey until their research is done") {
+TEST_CASE("special and elite troops are grey until their research is done") {
     City city;
-    GlobalData::shared()->specialArmsK2 = "107009,5001";
-    CHECK(!uiHooks().isUnitLocked("107000", 0));
-    CHECK(uiHooks().isUnitLocked("107009", 31));
-    GlobalData::shared()->scienceInfo.scienceMap[5001].level = 1;
-    CHECK(!uiHooks().isUnitLocked("107009", 31));
+    auto learn = [](int science) { GlobalData::shared()->scienceInfo.scienceMap[science].level = 1; };
+    GlobalData::shared()->specialArmsK2 = "107001,5001";
+    CHECK(!uiHooks().isUnitLocked("107001", 0));
+    CHECK(uiHooks().isUnitLocked("107001", 31));
+    CHECK(uiHooks().isUnitLocked("107009", 0));
+    learn(5001);
+    learn(std::stoi(uiHooks().record("107009", "science")));
+    CHECK(!uiHooks().isUnitLocked("107001", 31));
+    CHECK(!uiHooks().isUnitLocked("107009", 0));
 }

@@ -33,7 +33,7 @@ constexpr const char* rowText = R"(0 node - 0 0 640 100 0 0
 1 button m_useBtn 560 50 80 60 0.5 0.5 >onUseClick
 )";
 constexpr const char* headingText = R"(0 node - 0 0 640 60 0 0
-1 nine m_titleBG 0 0 640 60 0 0
+1 nine m_titleBG 0 0 640 60 0 0 plate.png
 )";
 
 // Its layouts in a folder of their own.
@@ -296,6 +296,12 @@ TEST_CASE("lists: grids, and rows that differ, hide or grow with the screen") {
     CHECK(!rows.cellAt(5));
     rows.scrollTo(5, false);
     CHECK(topOf(rows.cellAt(5)) == 400);
+
+    rows.make(game.area(), {200, 400}, [&](int i) { tapped = i; }, {.horizontal = true});
+    rows.show(numbers(10));
+    rows.scrollTo(5, false);
+    game.tap({250, 200});
+    CHECK(tapped == 6);
 }
 
 TEST_CASE("each pull past a list's end asks for more once, whatever became of the last") {
@@ -331,8 +337,7 @@ TEST_CASE("groups: a tap on a heading opens it and closes the other; a drag or a
     Game game;
     ListOf<Group> list, another;
     list.make(game.area(), {640, 60}, nullptr, {.openLengthOf = [](int) { return 200.f; }});
-    another.make(Node::create(), {640, 60}, nullptr, {.openLengthOf = [](int) { return 200.f; }});
-    game.scene->addChild(CCSafeObject<Node>(another.table()->getParent()));
+    another.make(game.area(), {640, 60}, nullptr, {.openLengthOf = [](int) { return 200.f; }});
     another.table()->setPositionY(450);
     for (auto* each : {&list, &another}) each->show(numbers(12));
 
@@ -380,7 +385,7 @@ TEST_CASE("an amount is the same on slider, buttons and field") {
     field->setText("");
     for (const char* key : {"9", "x", "9", "9", "9"}) field->textInserted(key);
     CHECK(field->getText() == "5,000");
-    CHECK(told == std::vector<int>{1, 1500, 2500, 1, 9, 99, 999, 5000});  // before the keyboard has gone
+    CHECK(told == std::vector<int>{1, 1500, 2500, 9, 99, 999, 5000});  // before the keyboard has gone
     field->closeKeyboard();
 
     picker.setRange(100, 123456789);

@@ -65,11 +65,13 @@ static PopupBaseView* openBubbles() {
 }
 
 static Node* gainOf(const std::string& id) {
-    return FlyHint_new::create({.icon = CCCommonUtils::getIcon(id), .nameText = CCCommonUtils::getNameById(id), .configId = id, .count = 1200});
+    Node* hint = FlyHint_new::create({.icon = CCCommonUtils::getIcon(id), .nameText = CCCommonUtils::getNameById(id), .configId = id, .count = 1200});
+    hint->removeFromParentAndCleanup(false);  // or the next would take its place
+    return hint;
 }
 
 static PopupBaseView* openGains() {
-    return shownTogether({{gainOf("107109"), {320, 720}}, {gainOf("107204"), {320, 510}}, {gainOf("107302"), {320, 300}}, {gainOf("107900"), {320, 90}}});
+    return shownTogether({{gainOf("107109"), {320, 740}}, {gainOf("107204"), {320, 530}}, {gainOf("107302"), {320, 320}}, {gainOf("108100"), {320, 110}}});
 }
 
 static PopupBaseView* openRewards() {
@@ -132,7 +134,8 @@ static PopupBaseView* openHints() {
         {FlySystemUpdateHint::create(soon, true, "", kHintServerUpdate, ""), {320, 740}},
         {flyHint("building_icon.png", lang("102163"), "#00FF00" + sampleText()), {320, 630}},
         {flyHintNew("guide_messenger_icon.png", lang("102163"), sampleText()), {320, 510}},
-        {gainOf("107000"), {320, 260}},
+        {FlyRollingText::create(sampleText(), 320, 24, {245, 233, 215}, 200, 0, "item200047.png"), {320, 420}},
+        {gainOf("107000"), {320, 280}},
         {gains, {320, 100}},
     });
 }
@@ -154,9 +157,10 @@ static PopupBaseView* openCarousels() {
     auto* heading = QJTotalTmpInfoCell::create(true);
     heading->updateTitelText(lang("102163"));
     return shownTogether({
-        {heading, {10, 120}},
+        {heading, {10, 20}},
+        {ArmyScrollView::create(carouselItems<Army>("icon_xianjing.png"), 2, 2, 416000000), {320, 170}},
         {ArcScrollView::create(carouselItems<ArcInfo>("building_icon.png"), 2, 2, kBuildCells), {320, 700}},
-        {ArmyScrollView::create(carouselItems<Army>("icon_bubing.png"), 2, 2, 423000000), {320, 400}},
+        {ArmyScrollView::create(carouselItems<Army>("ico107000.png"), 2, 2, 423000000), {320, 400}},
     });
 }
 

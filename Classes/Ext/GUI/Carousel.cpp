@@ -262,7 +262,7 @@ public:
         m_plate->setPosition(Vec2(m_kuang->getContentSize()) / 2);
         m_kuang->addChild(m_plate);
         std::string frame = army->iconName;
-        if (isFort && frame.size() > 9) frame.insert(9, "_small");
+        if (const std::string small = std::string(frame).insert(std::min<size_t>(9, frame.size()), "_small"); isFort && CCLoadSprite::getSF(small)) frame = small;
         m_iconNode->addChild(makeIcon(*army, frame, 120, army->isGray || uiHooks().isUnitLocked(army->armyId, army->armyType), this), 1000);
         addGlow(m_iconNode, {});
         return true;

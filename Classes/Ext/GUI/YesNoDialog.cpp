@@ -100,6 +100,7 @@ bool YesNoDialog::init(const Question& question) {
         m_noticeSpr->setVisible(false);
         onClickNoticeBtn();  // ticked at first
     }
+    centreMessage();
     return true;
 }
 
@@ -114,8 +115,7 @@ void YesNoDialog::setMessage(const std::string& message) {
     } else {
         m_message->setString(message);
     }
-    m_message->setAlignment(m_message->getLineCount() > 1 ? TextHAlignment::left : TextHAlignment::center);
-    // Short ones stand in the middle of the room below their node, others scroll in the layer.
+    m_message->setAlignment(m_message->getLineCount() > 4 ? TextHAlignment::left : TextHAlignment::center);
     float height = m_message->getContentSize().height;
     if (m_message->getParent() && height == m_messageHeight) return;
     m_messageHeight = height;
@@ -126,8 +126,16 @@ void YesNoDialog::setMessage(const std::string& message) {
     m_message->removeFromParentAndCleanup(false);
     clearSubLayer();
     m_message->setAnchorPoint({0, 1});
-    m_message->setPosition(0, m_muteTimeNode->isVisible() ? 0 : std::min(0.f, std::round((height - m_subLayer->getContentSize().height) / 2)));
     m_subNode->addChild(m_message);
+    centreMessage();
+}
+
+// One that needn't scroll stands in the middle of the room between its node and the first thing below.
+void YesNoDialog::centreMessage() {
+    if (!m_message || m_message->getParent() != m_subNode) return;
+    const bool middleTaken = !m_timeLabel->getString().empty() || m_question.ticked || m_question.netCheck;
+    const float room = m_muteTimeNode->isVisible() ? 90 : middleTaken ? 170 : m_question.hasButtons ? 230 : 316;
+    m_message->setPosition(0, std::min(0.f, std::round((m_messageHeight - room) / 2)));
 }
 
 void YesNoDialog::showPrice(const std::string& price) {
@@ -251,7 +259,7 @@ void YesNoDialog::showMuteTimeNode() {
     CCLabelVQ* captions[] = {m_txt1, m_txt2, m_txt3, m_txt4};
     for (size_t i = 0; i < std::size(banBoxes); ++i) captions[i]->setString(banBoxes[i].hours ? banBoxes[i].hours + text("105591") : "∞");
     m_muteTimeNode->setVisible(true);
-    if (m_message->getParent() == m_subNode) m_message->setPositionY(0);  // above the boxes
+    centreMessage();
     m_selectSpr->setPosition(banBoxes[0].marker);
     m_muteIndex = 0;
     uiHooks().setBanTime(getBannedTime(0));  // OK may be the next tap
@@ -370,6 +378,7 @@ YesNoDialog* YesNoDialog::lotteryShow(const std::string& text, CallFunc* yes, in
 YesNoDialog* YesNoDialog::showButtonAndGold(const std::string& text, CallFunc* yes, const char* caption, int gold, const char* timeText) {
     auto* dialog = open({.text = text, .caption = caption, .price = std::to_string(gold), .yes = yes});
     dialog->m_timeLabel->setString(timeText);
+    dialog->centreMessage();
     return dialog;
 }
 

@@ -111,6 +111,7 @@ public:
 private:
     void bindLayout(const Layout& layout) override;
     void setMessage(const std::string& text);
+    void centreMessage();
     void showPrice(const std::string& price);
     void showPriceOfTime(int seconds);
     void arrangeOk();
