@@ -83,6 +83,7 @@ void SceneController::gotoScene(int id, bool save, bool cleanUp, int pointIndex,
 }
 
 void SceneController::gotoLoading(int) {
+    SceneTransition::abandon();  // it would build its scene without a player, or keep the loading screen from leaving
     if (currentSceneId != 0) doLastSceneClear(0);
     doSceneInit({0}, false, true);
 }
