@@ -289,7 +289,7 @@ TEST_CASE("a question mark explains its word") {
     auto* neighbour = CCLabelVQ::create("Load");  // in the same parent, with a mark of its own
     neighbour->setPosition(200, 600);
     city.top->addChild(neighbour);
-    REQUIRE(explainer->addExplainNode("103460", neighbour));
+    REQUIRE(explainer->addExplainNode("103459", neighbour));
     CHECK(!explainer->addExplainNode("102104", word));
     Sprite* mark = explainer->addExplainNode("103459", word, 24);
     REQUIRE(mark);

@@ -297,6 +297,7 @@ TEST_CASE("lists: grids, and rows that differ, hide or grow with the screen") {
     rows.scrollTo(5, false);
     CHECK(topOf(rows.cellAt(5)) == 400);
 
+    grid.table()->setVisible(false);
     rows.make(game.area(), {200, 400}, [&](int i) { tapped = i; }, {.horizontal = true});
     rows.show(numbers(10));
     rows.scrollTo(5, false);
@@ -346,9 +347,9 @@ TEST_CASE("groups: a tap on a heading opens it and closes the other; a drag or a
     CHECK(list.cellAt(1)->open);
     CHECK(topOf(list.cellAt(2)) == 140);
     CHECK(another.openGroup() == -1);
-    game.tap({300, 50});  // too low for all it holds
-    CHECK(list.openGroup() == 3);
-    CHECK(topOf(list.cellAt(3)) == 400);
+    game.tap({300, 10});  // too low for all it holds
+    CHECK(list.openGroup() == 4);
+    CHECK(topOf(list.cellAt(4)) == 400);
     game.tap({300, 370});
     CHECK(list.openGroup() == -1);
 
