@@ -201,6 +201,17 @@ TEST_CASE("boxes that do more: a tick, lamps, closing all, answering by themselv
     CHECK(!top());
 }
 
+TEST_CASE("who lacks gold is led to the store only where there is one") {
+    Game game;
+    for (bool store : {false, true}) {
+        bool opened = false;
+        uiHooks().hasGoldStore = [=] { return store; };
+        uiHooks().openGoldStore = [&] { opened = true; };
+        game.tapOn(YesNoDialog::gotoPayTips(), "m_btnOk");
+        CHECK(opened == store);
+    }
+}
+
 TEST_CASE("a long message scrolls, and a drag doesn't close it") {
     Game game;
     std::string text;

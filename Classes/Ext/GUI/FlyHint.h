@@ -6,10 +6,12 @@
 
 // What the three kinds share.
 class HintBase : public Node, public LayoutView {
+public:
+    void removeSelf();                                               // before its time
+
 protected:
     void place(float y);                                             // on the level of hints, in the middle
     void openAndFold(FiniteTimeAction* meanwhile);                   // then it goes
-    void removeSelf();
     Node* makePicture(const std::string& icon, bool useDefault, int type);
     static void fit(Node* picture);                                  // into the frame
 };
