@@ -170,12 +170,14 @@ void HFViewport::shakeViewport(float strength, float duration) {
 void HFViewport::changeSceneZoom() {
     if (!viewPortTarget) return;
     Vec2 position = viewPortTarget->getPosition();
-    float scale = viewPortTarget->getScale(), small = std::max(scale - 0.2f, 0.05f);
+    // No further than the map fills the window: the clouds come later.
+    float scale = viewPortTarget->getScale(), small = std::max(scale - 0.2f, std::min(scale, getMinZoom()));
     WSZoomCenter = toParent(windowMiddle());
     NSZoomCenter = viewPortTarget->convertToNodeSpace(windowMiddle());
     scrollTo(position * (small / scale), nullptr, false);
     applyZoom(small);
     Vec2 end = viewPortTarget->getPosition();
+    boundPos(end);
     viewPortTarget->setPosition(position);
     viewPortTarget->setScale(scale);
     viewPortTarget->runAction(Spawn::create(MoveTo::create(0.2f, end), ScaleTo::create(0.2f, small)));
