@@ -152,8 +152,10 @@ TEST_CASE("the ground has no edge, wherever the camera stands") {
         CHECK(ground.tiles() == 2 * 592);
         CHECK(ground.recorder->drawCalls() == 1);
     }
-    Ground ground("ground.tmx", 40, {0, 5});
-    CHECK(ground.shownAt({-1, 5}) == 540);  // that of 39,5
+    Ground ground("tiny.tmx", 8, {0, 5});
+    CHECK(ground.shownAt({-1, 5}) == 508);  // that of 7,5
+    ground.map->getLayer("tile")->setTileGID(3, {7, 5});
+    CHECK(ground.shownAt({-1, 5}) == 3);
 }
 
 TEST_CASE("a move reads only the tiles that enter, and shows what a new map would") {

@@ -54,7 +54,7 @@ private:
     bool m_streamed = true;
     int m_wrapSize = 0, m_centreX = 0, m_centreY = 0;
     Vec2 m_offset;
-    std::vector<Slot> m_ring{kRing * kRing};
+    std::vector<Slot> m_ring = std::vector<Slot>(kRing * kRing);
     std::unordered_map<uint32_t, CCSafeObject<Sprite>> m_pictures;  // by number; each is drawn wherever that number lies
     std::map<int, uint32_t> m_overrides;                            // changed tiles by place in the array
     size_t m_tilesRead = 0;
