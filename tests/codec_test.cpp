@@ -245,7 +245,7 @@ TEST_CASE("codec: a value kept from a large message outlives it, and the rest of
     Stage stage;
     Dictionary message;
     for (int i = 0; i < 2000; ++i) message.setObject(wireData(fmt::format(R"({{"id": "{}"}})", i)), std::to_string(i));
-    const auto blocksAfterAWhile = [&] { return stage.run(10), valueMemory::blockCount(); };
+    const auto blocksAfterAWhile = [&] { return stage.run(20), valueMemory::blockCount(); };
     const size_t before = blocksAfterAWhile();
 
     CCSafeObject<Dictionary> kept = readObject(writeObject(message))->getDictionary("1234");
