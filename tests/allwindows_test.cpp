@@ -62,8 +62,10 @@ void checkLeavesNothing(Game& game, const WindowRow& row) {
 TEST_CASE("every window agrees with its layouts and leaves nothing behind") {
     Game game({.level = 12});
     REQUIRE(!features::windows().empty());
+    std::set<std::string> names;
     for (const WindowRow* row : features::windows()) {
         INFO(std::string(row->name));
+        CHECK(names.insert(row->name).second);  // else `open` reaches only one of them
         std::set<std::string> differences;
         LayoutView::onLoaded = [&](LayoutView*, const Layout& layout) {
             for (auto& line : layout.differences()) differences.insert(line);

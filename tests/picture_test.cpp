@@ -1,6 +1,9 @@
 // One scene with a bit of everything, beside pictures of it that a person has looked at (tests/files/picture-*.png, half size).
 // When it has changed on purpose: look at the new ones, which a failing run leaves in the build folder, and copy them there.
 #include "test.h"
+#include "game.h"
+#include "Classes/Ext/GUI/HelpViews.h"
+#include "Classes/Ext/GUI/TipsView.h"
 #include "Classes/Ext/GUI/BAMovieClip.h"
 #include "Classes/Ext/GUI/ClipNodes.h"
 #include "Classes/Ext/GUI/GainAnimations.h"
@@ -252,4 +255,19 @@ TEST_CASE("figures, arrow, light and parachute look as they did") {
     files.setRoots(BUILD_DIR "/data/", files.getWritablePath());
     compare("picture-moving.png", 640, 852, fillMoving);
     files.setRoots(packaged, files.getWritablePath());
+}
+
+TEST_CASE("help page, guide's tip and check box look as they did") {
+    Game game({.screen = "640x852"});  // for its layouts, sheets and texts
+    compare("picture-help.png", 640, 852, [](Scene* scene, Size) { scene->addChild(HelpView::create()); });
+    compare("picture-tip.png", 640, 852, [](Scene* scene, Size window) {
+        Node* tip = TipsGuideView::create("Soldiers who come back wounded wait in the hospital. Heal them before the next attack.");
+        tip->setAnchorPoint(kAnchorMiddle);
+        scene->addChild(placed(tip, window.width / 2, window.height / 2 + 150));
+        for (bool selected : {false, true}) {
+            Node* box = CheckBox::create(selected, "bgKuang_3.png");
+            box->setScale(2.4f);
+            scene->addChild(placed(box, selected ? 480 : 160, 200));
+        }
+    });
 }

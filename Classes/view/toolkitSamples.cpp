@@ -110,7 +110,7 @@ template <class T> T* put(Node* parent, T* node, Vec2 place) {
     return node;
 }
 
-PopupBaseView* openGains() {
+PopupBaseView* openDrops() {
     PopupBaseView* view = emptyWindow();
     view->setModelLayerOpacity(0);
     put(view, DropRdCCB::create(0), {});
@@ -144,8 +144,8 @@ PopupBaseView* openFigures() {
 }
 
 constexpr WindowRow samples[] = {
+    {"Drops", openDrops},
     {"Figures", openFigures},
-    {"Gains", openGains},
     {"Ground", [] { return opened(createNode<GroundSample>(Vec2(640, 606))); }},
     {"Ground.border", [] { return opened(createNode<GroundSample>(Vec2(1200, 600))); }},
 };
