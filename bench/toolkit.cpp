@@ -64,10 +64,12 @@ int main() {
         ListOf<RichRow> list;
         list.make(area, {640, 80});
         list.show(texts);
-        row("1,000 rich rows scroll by 20 points a frame", 2000, [&] {
+        auto scroll = [&] {
             list.table()->setContentOffset(list.table()->getContentOffset() + Vec2(0, 20));
             frame();
-        });
+        };
+        row("1,000 rich rows scroll by 20 points a frame", 2000, scroll);
+        row("    further on, the cells' buffers have grown", 1800, scroll);
         fmt::print("    {} cells were made in all\n", RichRow::made);
     }
     area->removeAllChildren();
