@@ -99,8 +99,11 @@ int main() {
         }
         float step = 0;
         row("the ground moves by a tile, 4 layers of 592", measure([&] {
-            for (VQTMXLayer* layer : layers) layer->setupTilesByCoordinate({100 + std::fmod(step += 0.25f, 50.f), 100}, {});
+            for (VQTMXLayer* layer : layers) layer->setupTilesByCoordinate({step, 100}, {});
+            step += 1;
             screen.frame();
         }), flat);
+        fmt::print("    {} tiles of a layer are read at each move\n", (layers[0]->tilesRead() - 592) / size_t(step - 1));
+        row("the same ground at rest", measure([&] { screen.frame(); }), flat);
     }
 }

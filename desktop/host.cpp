@@ -1,4 +1,5 @@
 #include "host.h"
+#include "Ext/serviceSettings.h"
 #include "engine/base/clock.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
@@ -41,6 +42,14 @@ bool hasSoundCard() {
     return found;
 }
 
+void setServices(const std::vector<std::string>& settings) {
+    for (const std::string& setting : settings) {
+        const size_t equals = setting.find('=');
+        service::text(setting.substr(0, equals));  // warns of a name that doesn't exist
+        service::set(setting.substr(0, equals), setting.substr(equals + 1));
+    }
+}
+
 std::string besideProgram() {
     char path[4096];
     ssize_t length = readlink("/proc/self/exe", path, sizeof path);
@@ -69,6 +78,7 @@ Host::Host(const Options& options, Application& application) : m_options(options
     if (auto lead = FileUtils::read(m_clockFile); lead && options.connect.empty())
         gameClock::setLead(toDouble({reinterpret_cast<const char*>(lead->data()), lead->size()}));
 
+    setServices(options.services);
     provideJavaPart();
     provideJavaNetwork();
 
@@ -129,6 +139,7 @@ bool Host::launch() {
         m_hasServer = true;
         m_application.setServer(m_options.listen, port);
     }
+    setServices(m_options.services);  // again: they hold over what follows from the server's address
     if (!m_application.applicationDidFinishLaunching()) {
         logError("the game can't start");
         return false;

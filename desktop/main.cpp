@@ -3,12 +3,14 @@
 #include "engine/base/log.h"
 #include "server_hook.h"
 #include "window.h"
+#include <cstring>
 #include <iostream>
 #include <malloc.h>
 
 static constexpr const char* usage = R"(usage: desktop [OPTION...]
   --headless           no window: commands on standard input, see "help" there
   --connect HOST:PORT  joins a game server that runs already
+  --set NAME=VALUE     another host, port or key, as in webPort=80; Classes/Ext/serviceSettings.cpp has the names
   --server-only        only the game server
   --listen ADDRESS     lets the game server be reached at that address of this machine, not at 127.0.0.1
   --home DIR           keeps settings, downloads and the server's players in DIR
@@ -27,6 +29,7 @@ int main(int count, char** words) {
         auto known = std::find_if(std::begin(values), std::end(values), [&](auto& row) { return word == row.name && i + 1 < count; });
         if (known != std::end(values)) *known->value = words[++i];
         else if (word == "--sample" && i + 1 < count) options.sampleLevel = std::atoi(words[++i]);
+        else if (word == "--set" && i + 1 < count && std::strchr(words[i + 1], '=')) options.services.push_back(words[++i]);
         else if (word == "--headless") options.headless = true;
         else if (word == "--server-only") options.serverOnly = true;
         else {

@@ -1,4 +1,6 @@
 #include "screen_names.h"
+#include "Ext/GUI/PopupBaseView.h"
+#include "Ext/GUI/PopupViewController.h"
 #include "engine/scene/clip.h"
 #include "engine/scene/director.h"
 #include "engine/text/label.h"
@@ -66,6 +68,12 @@ std::vector<Node*> findNodes(const std::string& name) {
     };
     search([&](Node* node) { return node->getName() == name || classOf(node) == name || textOf(node) == name; });
     if (found.empty()) search([&](Node* node) { return textOf(node).find(name) != std::string::npos; });
+    // What is seen comes first, and of that what is in the window in front.
+    const Node* window = PopupViewController::getInstance()->getCurrentPopupView();
+    std::stable_partition(found.begin(), found.end(), [window](const Node* node) {
+        while (node && node != window) node = node->getParent();
+        return node != nullptr;
+    });
     std::stable_partition(found.begin(), found.end(), isOnScreen);
     return found;
 }

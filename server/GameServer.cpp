@@ -102,8 +102,8 @@ void GameServer::sendAll(Session& session, const std::vector<Message>& pushes) {
 
 void GameServer::receive(Session& session, std::span<const uint8_t> bytes) {
     // Packets begin with a byte above 127, web requests with a letter.
-    if (!session.greeted && !session.isWeb && bytes[0] < 0x80) session.isWeb = true;
-    if (session.isWeb) onWebData(session, bytes);
+    if (!session.isWeb.has_value()) session.isWeb = bytes[0] < 0x80;
+    if (*session.isWeb) onWebData(session, bytes);
     else if (!session.reader.read(bytes)) session.close();
 }
 
@@ -140,7 +140,7 @@ void GameServer::refuse(Session& session, const std::string& reason) {
 }
 
 void GameServer::onLogin(Session& session, const Dictionary& params) {
-    const Dictionary* device = params.getDictionary("p");
+    CCSafeObject<Dictionary> device = unwrapped(params.getDictionary("p"));
     if (!device) device = Dictionary::create();
     const std::string name = params.getString("un"), visitor = "cr_";
     Dictionary* reply = Dictionary::create();
@@ -156,8 +156,10 @@ void GameServer::onLogin(Session& session, const Dictionary& params) {
         return send(session, kSystem, kLogin, answer);
     }
     const std::string uid = name.empty() ? device->getString("gameUid") : name;
-    Player* player = uid.empty() ? &m_players.create(device->getString("deviceId"), m_now) : m_players.find(uid);
-    if (!player || (!uid.empty() && device->getString("uuid") != player->uuid)) return refuse(session, "E001");
+    // A newcomer has no secret yet, and may name the number that it would get anyway.
+    const bool isNew = uid.empty() || (uid == m_players.nextUid() && device->getString("uuid").empty());
+    Player* player = isNew ? &m_players.create(device->getString("deviceId"), m_now) : m_players.find(uid);
+    if (!player || (!isNew && device->getString("uuid") != player->uuid)) return refuse(session, "E001");
     if (const std::string reason = player->state->getString("_refused"); !reason.empty()) return refuse(session, reason);
     if (Dictionary* elsewhere = player->state->getDictionary("_server")) reply->setObject(elsewhere, "serverInfo");
     namePackages(*reply);

@@ -51,7 +51,8 @@ private:
         Player* player = nullptr;                     // null: not logged in
         std::unique_ptr<Player> visitor;              // of another kingdom
         std::string web;                              // what came of a web request
-        bool greeted = false, isWeb = false;
+        std::optional<bool> isWeb;                    // its first byte tells
+        bool greeted = false;
     };
     explicit GameServer(const Options& options) : m_options(options), m_players(options.players, options.sampleLevel) {}
     void settleAll();

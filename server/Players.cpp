@@ -38,13 +38,17 @@ Player* Players::findDevice(const std::string& device) {
     return nullptr;
 }
 
-Player& Players::create(const std::string& device, double now) {
+std::string Players::nextUid() const {
     int uid = kFirstUid;
     for (auto& [known, player] : m_players) uid = std::max(uid, toInt(known) + 1);
     // A damaged file keeps its number, in case somebody can mend it.
     while (FileUtils::exists(m_folder + "/" + std::to_string(uid) + ".json")) ++uid;
+    return std::to_string(uid);
+}
+
+Player& Players::create(const std::string& device, double now) {
     auto player = std::make_unique<Player>();
-    player->uid = std::to_string(uid);
+    player->uid = nextUid();
     std::random_device random;
     for (int i = 0; i < 4; ++i) player->uuid += fmt::format("{:08x}", random());
     if (Player* former = findDevice(device)) former->state->removeObjectForKey("_device");

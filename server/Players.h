@@ -12,6 +12,7 @@ public:
     Player* find(const std::string& uid);
     Player* findDevice(const std::string& device);               // who last played there; null: nobody
     Player& create(const std::string& device, double now);
+    std::string nextUid() const;                                 // the one that `create` gives
     void save(Player& player);
 
 private:

@@ -42,7 +42,8 @@ void TcpListener::Update() {
         const bool here = receive(id);
         const auto peer = m_peers.find(id);
         if (peer == m_peers.end()) continue;
-        if (here && flush(peer->second) && !(peer->second.closing && peer->second.unsent.empty())) continue;
+        // Who has only finished talking still gets the answer.
+        if (flush(peer->second) && here && !(peer->second.closing && peer->second.unsent.empty())) continue;
         const bool told = !peer->second.closing;
         drop(id);
         if (told && onClosed) onClosed(id);

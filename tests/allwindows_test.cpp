@@ -4,7 +4,9 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "controller/Features.h"
+#include "controller/SceneController.h"
 #include "engine/host/files.h"
+#include "engine/scene/action_manager.h"
 #include "game.h"
 #include <set>
 
@@ -16,9 +18,7 @@ struct Traces {
     size_t timers = Scheduler::getInstance().timerCount();
     size_t sheetShares = ResourceUsedController::getInstance()->shareCount();
 
-    bool within(const Traces& before) const {
-        return objects <= before.objects && observers <= before.observers && timers <= before.timers && sheetShares <= before.sheetShares;
-    }
+    bool operator==(const Traces&) const = default;
     std::string text() const { return fmt::format("{} objects, {} observers, {} timers, {} sheet shares", objects, observers, timers, sheetShares); }
 };
 
@@ -34,16 +34,27 @@ void visit(Game& game, const WindowRow& row) {
     AutoreleasePool::current().drain();
 }
 
-// The city lives on meanwhile and caches fill up, so counts may rise once or twice. What a window leaves, it leaves every time.
+// Its people, weather and bubbles come and go, and would hide what a window leaves.
+void freeze(Node* node) {
+    Scheduler::getInstance().pauseTarget(node);
+    ActionManager::getInstance().pauseTarget(node);
+    for (auto& child : node->getChildren()) freeze(child);
+}
+
+// Caches fill up, so counts may rise once or twice. What a window leaves, it leaves every time.
 void checkLeavesNothing(Game& game, const WindowRow& row) {
     std::string counts;
-    for (int round = 0; round < 8; ++round) {
+    for (int round = 0, unchanged = 0; unchanged < 2; ++round) {
+        if (round == 10) {
+            FAIL_CHECK("more is left after each visit:", counts);
+            return;
+        }
+        freeze(SceneController::getInstance()->getSceneLayer());
         const Traces before;
         visit(game, row);
-        if (Traces().within(before)) return;
+        unchanged = Traces() == before ? unchanged + 1 : 0;
         counts += "\n" + Traces().text();
     }
-    FAIL_CHECK("more is left after each visit:", counts);
 }
 }
 

@@ -86,3 +86,30 @@ TEST_CASE("the back key ends the moving of buildings before it asks to quit") {
     CHECK(!game.find("YesNoDialog"));
     game.play("key back; until YesNoDialog 1");
 }
+
+TEST_CASE("the back key closes a ring first, and leads from the island to the city") {
+    Game game({.level = 25});
+    game.play("tap 400000000; until FunBuildBtnsView 1; wait 1; key back; wait 1");
+    CHECK(!game.find("FunBuildBtnsView"));
+    CHECK(!game.find("YesNoDialog"));
+    game.play("tap 400000000; until m_btn2 1");
+    SceneController::getInstance()->gotoScene(13);
+    game.play("until DozizedoSceneEx 2; wait 2; key back; until DozizedoScene 2");
+}
+
+TEST_CASE("the ring of a building at the screen's edge is seen whole") {
+    Game game({.level = 12});
+    DozizedoBaseScene& city = *DozizedoBaseScene::shown();
+    const Vec2 foot = city.getFunBuildByBuild(kFarm)->foot();
+    for (const Vec2 place : {Vec2(40, 600), Vec2(600, 600), Vec2(320, 140)}) {
+        city.onMoveToPosDir(foot.x, foot.y, place.x, place.y, 0, false);
+        city.onShowBuildBtnsView(kFarm);
+        game.wait(0.5);
+        for (const char* name : {"m_btn1", "m_btn2", "m_btn3"}) {
+            INFO(place.x, " ", std::string(name));
+            REQUIRE(game.find(name));
+            const Rect box = rectangleOf(game.find(name));
+            CHECK((box.origin.x >= 0 && box.origin.x + box.size.width <= 640 && box.origin.y >= 100));
+        }
+    }
+}

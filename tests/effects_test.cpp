@@ -1,19 +1,27 @@
 #include "test.h"
 #include "Ext/CCLoadSprite.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/BAMovieClip.h"
 #include "Ext/GUI/ClipNodes.h"
 #include "Ext/GUI/GainAnimations.h"
 #include "Ext/GUI/LineSprites.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/ParticleFireAni.h"
 #include "Ext/GUI/SkeletonActors.h"
+#include "Ext/GUI/SmallWidgets.h"
 #include "Ext/GUI/SpriteEffects.h"
 #include "Ext/GUI/SpriteSheetAni.h"
 #include "Ext/GUI/uiHooks.h"
+#include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "engine/host/files.h"
 #include "stage.h"
 
 namespace {
+const std::string kAtlas = "page " SOURCE_DIR "/tests/files/page.png\nbody 0 0 10 20\n";
+const std::string kFigure = R"({"bones": [{"name": "root"}], "slots": [{"name": "body", "bone": "root", "picture": "body"}],
+    "skins": {"default": {"body": {"body": {}}}}, "animations": {"yd_1": {"length": 0.5}, "gj_1": {"length": 4}, "SW_standby": {"length": 2}}})";
+
 // A folder of game data with one particle effect of 0.1 + 0.2 s, one figure, and a few frames.
 struct Data : Stage {
     FileUtils& files = FileUtils::getInstance();
@@ -24,9 +32,8 @@ struct Data : Stage {
         setLogSink([this](LogLevel, std::string_view line) { logged.emplace_back(line); });
         put("particlelist/spark.plist", R"(<plist><dict><key>duration</key><real>0.1</real><key>maxParticles</key><integer>10</integer>
             <key>particleLifespan</key><real>0.2</real><key>startParticleSize</key><real>5</real><key>textureFileName</key><string>dot.png</string></dict></plist>)");
-        put("World/World_3.atlas", "page " SOURCE_DIR "/tests/files/page.png\nbody 0 0 10 20\n");
-        put("Spine/World/knight.json", R"({"bones": [{"name": "root"}], "slots": [{"name": "body", "bone": "root", "picture": "body"}],
-            "skins": {"default": {"body": {"body": {}}}}, "animations": {"yd_1": {"length": 0.5}, "gj_1": {"length": 4}}})");
+        put("World/World_3.atlas", kAtlas);
+        put("Spine/World/knight.json", kFigure);
         files.setRoots(folder, files.getWritablePath());
         files.purgeCachedEntries();
         for (int i = 0; i < 4; ++i)
@@ -46,6 +53,7 @@ struct Data : Stage {
     void put(const std::string& name, std::string_view text) {
         files.makeFolder((folder + name).substr(0, (folder + name).rfind('/') + 1));
         REQUIRE(FileUtils::write(folder + name, text));
+        files.purgeCachedEntries();
     }
     int linesAbout(std::string_view word) const {
         return int(std::count_if(logged.begin(), logged.end(), [&](const std::string& line) { return line.find(word) != line.npos; }));
@@ -59,38 +67,54 @@ TEST_CASE("effects of a pool come back as new, where they are asked for") {
     data.scene->addChild(first);
     first->setScale(3);
     first->setTag(9);
+    first->setLocalZOrder(4);
     first->setPosVar({50, 0});
     data.run(0.5);
     CHECK(first->getParent() == nullptr);
     CHECK(ParticleController::parkedCount("spark") == 1);
-    for (int i = 0; i < 20; ++i) {
+    const size_t objects = liveObjects::count();
+    for (int i = 0; i < 1000; ++i) {
         SelfParticle* next = ParticleController::createParticleInPool("spark", {float(i), 0}, 0, nullptr, true);
         CHECK(next == first);
         CHECK(next->getPosition() == Vec2(float(i), 0));
         CHECK(next->getScale() == 1);
         CHECK(next->getTag() == -1);
+        CHECK(next->getLocalZOrder() == 0);
         CHECK(next->getSettings().positionVariance == Vec2());
         data.scene->addChild(next);
         data.run(0.1);
-        CHECK(next->getParticleCount() > 0);
+        REQUIRE(next->getParticleCount() > 0);
+        const auto& corners = data.recorder->last.vertices;
+        CHECK((corners[0].x + corners[3].x) / 2 == doctest::Approx(i));
         data.run(0.4);
         CHECK(data.scene->getChildrenCount() == 0);
     }
-    ParticleController::createParticleInPool("spark");
-    CHECK(ParticleController::createParticleInPool("spark") != first);  // that one is taken
+    CHECK(liveObjects::count() == objects);
+
+    for (int i = 0; i < 600; ++i) data.scene->addChild(ParticleController::createParticleInPool("spark", {}, 0, nullptr, true));
+    data.run(0.5);
+    CHECK(data.scene->getChildrenCount() == 0);
+    CHECK(ParticleController::parkedCount("spark") == 512);
 }
 
-TEST_CASE("a missing effect is empty, and said once") {
+TEST_CASE("a missing or damaged effect is empty, and said once") {
     Data data;
-    for (int i = 0; i < 3; ++i) {
-        SelfParticle* none = ParticleController::createParticle("nothing", {}, 0, nullptr, true);
-        REQUIRE(none);
-        data.scene->addChild(none);
+    data.put("particlelist/cut.plist", data.files.getString("particlelist/spark.plist").substr(0, 90));
+    data.put("particlelist/nonsense.plist", "\x78\x9c\xff\xfe");
+    for (std::string name : {"nothing", "cut", "nonsense"}) {
+        CAPTURE(name);
+        data.logged.clear();
+        for (int i = 0; i < 3; ++i) {
+            SelfParticle* none = ParticleController::createParticle(name, {}, 0, nullptr, true);
+            REQUIRE(none);
+            data.scene->addChild(none);
+        }
+        data.run(0.05);
+        CHECK(data.scene->getChildrenCount() == 0);
+        CHECK(data.linesAbout(name + ".plist") == 1);
+        CHECK(data.logged.size() == 1);
+        CHECK(ParticleController::createFightingParticle(name, 1, {}, true) == nullptr);
     }
-    data.run(0.05);
-    CHECK(data.scene->getChildrenCount() == 0);
-    CHECK(data.linesAbout("nothing.plist") == 1);
-    CHECK(ParticleController::createFightingParticle("nothing", 1, {}, true) == nullptr);
 }
 
 TEST_CASE("the camp fire rests a moment between taps") {
@@ -125,6 +149,84 @@ TEST_CASE("skeleton files are read once, and figures outlive a purge") {
     data.run(0.1);
     CHECK(data.recorder->last.vertices.size() == 4);
     CHECK(VQSkeletonDataManager::shared()->getSkeletonData("Spine/World/knight.json", "World/World_3.atlas", 1) != knight);
+}
+
+TEST_CASE("a figure whose files are missing or damaged shows nothing, is said once, and comes when they do") {
+    struct Row { const char* file; std::optional<std::string> text; };
+    const Row rows[] = {
+        {"World/World_3.atlas", {}},      {"World/World_3.atlas", kAtlas.substr(0, kAtlas.size() - 4)}, {"World/World_3.atlas", "\xff\x01"},
+        {"Spine/World/knight.json", {}}, {"Spine/World/knight.json", kFigure.substr(0, 70)},           {"Spine/World/knight.json", "[1, 2]"},
+    };
+    for (const Row& row : rows) {
+        INFO(std::string(row.file), ": ", row.text.value_or("missing"));
+        Data data;
+        const std::string good = data.files.getString(row.file);
+        if (row.text) data.put(row.file, *row.text);
+        else FileUtils::remove(data.folder + row.file);
+        data.files.purgeCachedEntries();
+        data.logged.clear();
+        for (int i = 0; i < 3; ++i) {
+            auto* figure = VQSkeletonAnimation::createWithFile("Spine/World/knight.json", "World/World_3.atlas");
+            data.scene->addChild(figure);
+            CHECK(figure->setAnimation(0, "gj_1", true) == nullptr);
+        }
+        CCSafeObject<VQHeiqishiNode> knight = VQHeiqishiNode::create("m1");
+        CHECK(knight->setSpineState("knight", 17, 1, true) == nullptr);
+        data.run(0.1);
+        CHECK(data.recorder->drawCalls() == 0);
+        CHECK(data.logged.size() == 1);
+        CHECK(data.linesAbout(row.file) == 1);
+        data.put(row.file, good);
+        CHECK(knight->setSpineState("knight", 17, 1, true));
+    }
+}
+
+TEST_CASE("a battle's unit shows one direction, and counts the rounds of that one") {
+    Data data;
+    VQSkNode* unit = VQSkNode::create();
+    data.scene->addChild(unit);
+    CHECK(unit->setSpineState("guard", "yd_1", "W", true) == nullptr);
+    for (const char* direction : {"N", "NW", "S", "SW", "W"}) {
+        data.put(VQSkNode::getJson("guard", direction), kFigure);
+        data.put(VQSkNode::getAtlas("guard", direction), kAtlas);
+    }
+    int calls = 0;
+    auto count = [&] { return CallFunc::create([&] { ++calls; }); };
+    REQUIRE(unit->setSpineState("guard", "yd_1", "W", true, count(), 9));
+    unit->ShowSkByDirection("N");
+    unit->ShowSkByDirection("E");  // isn't drawn
+    unit->playSkAnimation("gj_1", false, count(), 1);
+    data.run(3.9);
+    CHECK(calls == 0);
+    CHECK(unit->getSkNode("N")->isVisible());
+    CHECK(data.recorder->last.vertices.size() == 4);
+    data.run(0.2);
+    CHECK(calls == 1);
+}
+
+TEST_CASE("a leader is mirrored for the east, and the daily box reports each time") {
+    Data data;
+    data.put("World/World_7.atlas", kAtlas);
+    QJArmyLeaderNode* leader = QJArmyLeaderNode::create("m1");
+    for (auto [direction, mirror] : {std::pair(1, 1), {3, -1}}) {
+        VQSkeletonAnimation* figure = leader->setSpineState("knight", "no such skin", direction, true);
+        REQUIRE(figure);
+        CHECK(figure->getCurrent(0)->getName() == "SW_standby");
+        CHECK(figure->getScaleX() == mirror);
+    }
+
+    data.put("Dozizedo/Dozizedo_30.atlas", kAtlas);
+    data.put("Spine/Dozizedo/DailyactiveViewCell.json", replaceAll(kFigure, "gj_1", "animation"));
+    VQDailyActiveNode* box = VQDailyActiveNode::create();
+    data.scene->addChild(box);
+    int calls = 0;
+    for (int round : {1, 2}) {
+        box->setSpineState("", 0, false, round == 1 ? CallFunc::create([&] { ++calls; }) : nullptr, 1);
+        data.run(1.45);
+        CHECK(calls == round - 1);
+        data.run(0.1);
+        CHECK(calls == round);
+    }
 }
 
 TEST_CASE("a march's figure plays one round a second and reports once") {
@@ -178,6 +280,76 @@ TEST_CASE("a frame animation ends with its last frame") {
         CHECK((bang->getParent() == nullptr) == remove);
     }
     CHECK(ended == 2);
+
+    SpriteSheetAni* endless = SpriteSheetAni::create("bang", 1000000000, true, 0, 0.5f, 99);
+    SpriteSheetAni* empty = SpriteSheetAni::create("nothing", 1, true, 0, 0.5f, 99);
+    empty->setCallback([&] { ++ended; });
+    for (SpriteSheetAni* each : {endless, empty}) {
+        data.scene->addChild(each);
+        each->play(0.5f);
+    }
+    data.run(0.5 + 6 * 0.15 + 0.075);
+    CHECK(endless->getSpriteFrame() == CCLoadSprite::getSF("bang2.png"));
+    CHECK(ended == 3);
+}
+
+TEST_CASE("only the number's place in a frame's name is filled") {
+    const std::map<std::string, std::string> rows{
+        {"a_%d.png", "a_7.png"}, {"a_%03d.png", "a_007.png"}, {"%s%n_guard_%d.png", "%s%n_guard_7.png"}, {"%d_%d", "7_%d"}, {"%99999d", "%99999d"}, {"100%", "100%"},
+    };
+    for (auto& [pattern, name] : rows) CHECK(numbered(pattern, 7) == name);
+}
+
+TEST_CASE("the pointing arrow bobs at its side of the target") {
+    Data data;
+    for (const char* name : {"guide_arrow_new.png", "suofang.png"}) SpriteFrameCache::getInstance().addSpriteFrame(CCLoadSprite::getSF("bang0.png"), name);
+    ArrowAni* pointer = ArrowAni::create();
+    data.scene->addChild(pointer);
+    Node *pulse = pointer->getChildren()[0], *arrow = pointer->getChildren()[1];
+    struct Row { int width, direction; Vec2 start, turn; bool pulses; };
+    const Row rows[] = {
+        {0, 0, {250, 230}, {250, 280}, true}, {300, 2, {350, 470}, {350, 420}, false}, {0, 3, {350, 350}, {400, 350}, true}, {0, 4, {150, 350}, {100, 350}, true},
+    };
+    for (const Row& row : rows) {
+        CAPTURE(row.direction);
+        pointer->play({200, 300}, row.width, 0, row.direction);
+        CHECK(arrow->getPosition() == row.start);
+        CHECK(pulse->isVisible() == row.pulses);
+        data.run(0.5);
+        CHECK(arrow->getPosition().distance(row.turn) < 3);
+    }
+    pointer->stop();
+    const Vec2 stopped = arrow->getPosition();
+    const float size = pulse->getScale();
+    data.run(0.2);
+    CHECK(arrow->getPosition() == stopped);
+    CHECK(pulse->getScale() != size);
+    pointer->play({}, 0, 0, 5);
+    CHECK_FALSE(arrow->isVisible());
+}
+
+TEST_CASE("a long line shows only near its ends, and a strip only on screen") {
+    Data data;
+    SpriteFrame* frame = CCLoadSprite::getSF("bang0.png");  // 100 wide: a quad for each 50
+    struct Row { float length; size_t quad; uint32_t opacity; };
+    for (Row row : {Row{800, 8, 255}, {1000, 0, 255}, {1000, 3, 127}, {1000, 10, 0}, {1000, 17, 127}}) {
+        CCLineSprite* line = CCLineSprite::create(frame, {}, {row.length, 0}, kNotSet, kNotSet, true);
+        data.scene->addChild(line);
+        data.run(0.025);
+        CHECK((data.recorder->last.vertices[row.quad * 4].color >> 24) == row.opacity);
+        line->removeFromParent();
+    }
+
+    data.put("footprintsingle.png", data.files.getString(SOURCE_DIR "/tests/files/page.png"));
+    auto* strip = CCLineBatchedSpriteCell::create(40, 20, {0, 0, 100, 20});
+    REQUIRE(strip);
+    data.scene->addChild(strip);
+    for (auto [x, shown] : {std::pair(700, false), {680, true}, {-60, false}, {300, true}}) {
+        strip->setPosition(float(x), 100);
+        strip->update(0.15625f);
+        CHECK(strip->isVisible() == shown);
+    }
+    CHECK(strip->getTextureRect().origin.x == -10);  // a period and a quarter
 }
 
 TEST_CASE("a march line shows what the screen shows of it") {
@@ -232,6 +404,19 @@ TEST_CASE("clips show their part, within those around them") {
     }
 }
 
+TEST_CASE("the light on a button stays inside the list around it") {
+    Data data;
+    CCClipNode* list = CCClipNode::create(640, 100);
+    ButtonLightEffect* light = ButtonLightEffect::create({216, 45});
+    light->setPosition(300, 100);
+    list->addChild(light);
+    data.scene->addChild(list);
+    data.run(0.375);
+    auto& drawn = data.recorder->last;
+    REQUIRE(data.recorder->drawCalls() == 1);
+    CHECK(drawn.clips[drawn.commands.back().clip] == Rect(200, 70, 200, 30));
+}
+
 TEST_CASE("sprite effects") {
     Data data;
     SpriteFrame* frame = CCLoadSprite::getSF("bang0.png");
@@ -272,6 +457,11 @@ TEST_CASE("gains reach the HUD one after another, and leave") {
     std::vector<int> bounced;
     uiHooks().bounceIcon = [&](int type) { bounced.push_back(type); };
     uiHooks().rewardIcon = [](int) { return std::string("bang0.png"); };
+    struct Listener : Ref {
+        int ends = 0;
+        void hear(Ref*) { ++ends; }
+    } listener;
+    CCSafeNotificationCenter::getInstance()->addObserver(&listener, &Listener::hear, "msg_shoot_end_callback");
     struct Row { int type, count; size_t flying; double life; };
     for (const Row& row : {Row{1, 1, 1, 1}, {1, 2, 2, 1}, {1, 3, 3, 1}, {4, 10, 0, 0.5}, {77, 2, 2, 1}}) {
         bounced.clear();
@@ -282,6 +472,23 @@ TEST_CASE("gains reach the HUD one after another, and leave") {
         CHECK(data.scene->getChildrenCount() == 0);
         CHECK(bounced == std::vector<int>(row.flying, row.type));
     }
+    CHECK(listener.ends == 5);
+
+    std::string sounds;
+    uiHooks().playSound = [&](const std::string& sound) { sounds += sound + " "; };
+    uiHooks().iconPoint = [](int) { return Vec2(500, 800); };
+    data.put("ccbi/SacrificeParachute.ccbi", "0 node - 0 0 0 0 0 0\n1 node m_mainNode 0 0 0 0 0 0\n");
+    bounced.clear();
+    ParachuteAnim* parachute = ParachuteAnim::create(3);
+    parachute->setPosition(100, 100);
+    data.scene->addChild(parachute);
+    data.run(0.45);
+    REQUIRE(parachute->findByName("m_mainNode"));
+    CHECK(parachute->findByName("m_mainNode")->getChildren().back()->getPosition() == Vec2(400, 700));
+    data.run(0.25);
+    CHECK(data.scene->getChildrenCount() == 0);
+    CHECK(bounced == std::vector{3});
+    CHECK(sounds == "harvest_farm ");
 
     FlyCBuildView* gained = FlyCBuildView::create();  // without its layout
     data.scene->addChild(gained);

@@ -176,8 +176,8 @@ TEST_CASE("an ended effect removes itself, and can begin again") {
 TEST_CASE("the binary record") {
     struct Row { const char* name; float type, flip; float flipped, startRadius, endRadiusVariance, speed; };
     const Row rows[] = {
-        {"", 0, -1, 1, 10.7f, 0, 100}, {"", 1, 1.9f, 1, 10.7f, 0, 100},
-        {"fire", 1, 0, 1, 10, 0, 100}, {"fire", 7, 2, 2, 0, 0, 0},
+        {"", 0, -1, 1, 0, 0, 100}, {"", 1, 1.9f, 1, 10.7f, 0, 0},
+        {"fire", 1, 0, 1, 10, 0, 0}, {"fire", 7, 2, 2, 0, 0, 0},
     };
     for (const Row& row : rows) {
         CAPTURE(row.type);
@@ -207,6 +207,13 @@ TEST_CASE("damaged effects give none") {
     Bytes good = record("fire", 0);
     CHECK_FALSE(ParticleEffect::fromRecord(record("", 0, 1, "b.png", 0)));
     CHECK_FALSE(ParticleEffect::fromRecord(record("", 0, 1, "b.png", NAN)));
+    CHECK_FALSE(ParticleEffect::fromRecord(record(std::string(512, 'n'), 0)));
+    for (float count : {0.f, 10001.f, INFINITY}) {
+        Bytes bytes = good;
+        std::memcpy(&bytes[4], &count, 4);
+        CHECK_FALSE(ParticleEffect::fromRecord(bytes));
+        CHECK(ParticleEffect::fromRecord(bytes, 30).value().count == 30);  // the caller's number counts instead
+    }
     for (size_t size = 0; size < good.size(); ++size) CHECK_FALSE(ParticleEffect::fromRecord({good.data(), size}));
     std::mt19937 random(3);
     int read = 0;

@@ -873,6 +873,11 @@ TEST_CASE("hud: its buttons make way only in a large city") {
         CHECK(game.find("m_mailBG"));
     }
     CHECK(prompts == 10);
+
+    GlobalData::shared()->gameUiVisible = true;
+    postNotification("msg_hide_gameui_button");
+    openPanel(panel("Any"));
+    CHECK(hud().getShowGameUI());
 }
 
 TEST_CASE("hud: a quiet second and notices without news make nothing new") {

@@ -1,5 +1,6 @@
 // The whole game from its launch on: background and foreground, pushes, logins that fail in the city, and the small requests.
 #include "test.h"
+#include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
@@ -128,6 +129,21 @@ TEST_CASE("pushes keep the client's records current, and empty ones harm nothing
         {"fort.open", R"({"id": "107909", "free": 4})", [] { return double(data().fortMap["107909"].free + data().fortMap["107909"].isArmy); }, 4},
         {"hospital.receive", R"({"hospital": [{"id": "7", "dead": 5, "heal": 2}, {"id": "7", "dead": 9}]})",
          [] { return data().treatMap["7"].dead * 10. + data().treatMap["7"].heal; }, 92},
+        {"army.info", R"({"soldiers": [{"id": "107009", "free": 5, "march": 2}, {"id": "8", "free": 1}]})",
+         [] { return data().armyMap["107009"].free * 10. + data().armyMap["107009"].march + 100 * data().armyMap.count("8"); }, 52},
+        {"army.info.airborne.add", R"({"soldiers": [{"id": "107000", "free": 900, "add": 50}]})", [] { return double(data().armyMap["107000"].free); }, 900},
+        {"army.up", R"({"fort": [{"id": "107909", "attack": 61}]})", [] { return double(data().fortMap["107909"].attack); }, 61},
+        {"push.new.hero", R"({"userList": [{"heroUid": "5", "heroId": "240001"}, {"heroUid": "6", "heroId": "240001"}, {"heroUid": "6"}]})",
+         [] { return double(data().heroMap.count("5240001") + data().heroMap.count("6240001") + data().heroMap.count("6240030")); }, 3},
+        {"stageStrength.removeHero", R"({"removeHeroId": ["240001"]})",
+         [] { return double(data().heroMap.count("5240001") + data().heroMap.count("6240001")); }, 1},
+        {"push.leader.autofree", R"({"userUids": ["6"], "heroIds": []})", [] { return double(data().heroMap.count("6240030")); }, 0},
+        {"push.al.leader.trans", R"({"alliance": {"learderUid": "1001"}})", [] { return double(player().allianceInfo->rank); }, 5},
+        {"push.al.apply", R"({"u": "somebody"})", [] { return double(player().allianceInfo->applyCount); }, 1},
+        {"push.alliance.num", R"({"t": 0, "n": 4})", [] { return double(player().allianceInfo->militaryNum); }, 4},
+        {"status.push", R"({"effectState": {"500100": 2000000000000, "startTime": 1}, "status": [{"effNum": 68, "effVal": 25, "stateId": 500100}]})",
+         [] { return double(CCCommonUtils::getEffectValueByNum(68)); }, 25},
+        {"status.push", R"({"oldStatus": 500100})", [] { return double(CCCommonUtils::getEffectValueByNum(68)); }, 0},
         {"lord.recover.energy", R"({"energy": 44})", [] { return double(data().energy); }, 44},
         {"push.picVer.update", R"({"uid": "1001", "picVer": 7})", [] { return double(player().picVer); }, 7},
         {"push.picVer.update", R"({"uid": "somebody", "picVer": 8})", [] { return double(player().picVer); }, 7},
@@ -189,6 +205,17 @@ TEST_CASE("a login that is refused in the city leads back through the loading sc
     game.play("tap m_btnOk; until LoadingScene 2; wait 5");
     CHECK(SceneController::getInstance()->currentSceneId == 1);
     CHECK(data().loggedIn);
+}
+
+TEST_CASE("logged in elsewhere: the game stands still behind a dialog that stays") {
+    Game game;
+    Logins logins;
+    game.push("push.user.off", wireData("{}"));
+    game.play("wait 1; tap 20,300; key back");
+    CHECK(Director::getInstance()->isPaused());
+    game.play("background; wait 5; foreground; wait 5");
+    CHECK(game.find(lang("E100083")));
+    CHECK(logins.empty());
 }
 
 TEST_CASE("a new account keeps nothing of the old player") {

@@ -4,6 +4,7 @@
 #include "Ext/GUI/BAMovieClip.h"
 #include "Ext/GUI/Bars.h"
 #include "Ext/GUI/Carousel.h"
+#include "Ext/GUI/CCModelLayer.h"
 #include "Ext/GUI/CCMultiColTableView.h"
 #include "Ext/GUI/CCQJScrollView.h"
 #include "Ext/GUI/SmallWidgets.h"
@@ -58,6 +59,27 @@ TEST_CASE("a grid shows its items in rows and tells which was tapped") {
     table->reloadData();
     for (int offset = 0; offset > -24000; offset -= 70) table->setContentOffset({0, table->minContainerOffset().y - float(offset)});
     CHECK(grid.made <= 20);  // 4 rows in sight, and one on its way
+}
+
+TEST_CASE("a list that has shrunk since its last reload asks for no row that is gone, and tells of none") {
+    Stage stage;
+    struct Rows : TableViewDataSource, TableViewDelegate {
+        int count = 20, highest = -1;
+        int numberOfCellsInTableView(TableView*) override { return count; }
+        Size cellSizeForTable(TableView*) override { return {640, 100}; }
+        TableViewCell* tableCellAtIndex(TableView*, int index) override { return highest = std::max(highest, index), TableViewCell::create(); }
+        void tableCellTouched(TableView*, TableViewCell* cell) override { highest = cell->getIdx(); }
+    } rows;
+    auto* table = TableView::create(&rows, {640, 400});
+    table->setDelegate(&rows);
+    stage.scene->addChild(table);
+    table->reloadData();
+    rows.count = 2;
+    rows.highest = -1;
+    stage.tap({300, 50});
+    table->setContentOffset({});
+    CHECK(rows.highest == -1);
+    CHECK(!table->cellAtIndex(19));
 }
 
 TEST_CASE("rows grow with the screen, all or some") {
@@ -124,6 +146,35 @@ TEST_CASE("a carousel rests with one item in the middle, and that is the chosen 
     stage.tap({300, 180});  // too soon after the last
     CHECK(owner->chosen == std::vector<int>{1, 1});
 
+    // Above the strip a drag turns it too, and the window behind gets its taps; on the strip it gets none.
+    int behind = 0;
+    std::vector<bool> fingers;
+    auto* ground = CCModelLayerColor::create();
+    ground->setTouchFunction([&](Touch*) { ++behind; });
+    stage.scene->addChild(ground, -1);
+    owner->arc->onFinger = [&](bool) { fingers.push_back(owner->arc->isTouching()); };
+    owner->chosen.clear();
+    for (auto [from, to] : {std::pair{Vec2(100, 400), Vec2(100, 400)}, {{300, 400}, {350, 400}}, {{320, 180}, {320, 180}}}) {
+        stage.run(0.5);
+        stage.drag(from, to, 0.5);
+    }
+    CHECK(owner->chosen == std::vector<int>{2, 2});
+    CHECK(behind == 2);
+    CHECK(fingers == std::vector{true, false, true, false, true, false});
+
+    // A fixed row never moves, and any of its cells can be tapped.
+    owner->arc->removeFromParent();
+    items = Array::create();
+    for (int i = 0; i < 3; ++i) items->addObject(autoreleased(new ArcInfo())), static_cast<ArcInfo*>(items->objectAtIndex(i))->index = i;
+    owner->arc = ArcScrollView::create(items, 1, 1, kBuildCells);
+    owner->arc->setPosition(320, 200);
+    owner->arc->setCallback(owner.get(), &Owner::onChoice);
+    stage.scene->addChild(owner->arc);
+    owner->chosen.clear();
+    stage.drag({200, 180}, {400, 180}, 0.5);
+    stage.tap({190, 180});
+    CHECK(owner->chosen == std::vector<int>{2});
+
     // Soldiers: a tap reaches two cells, but never past the last one.
     auto* army = Array::create();
     for (int i = 0; i < 4; ++i) {
@@ -175,6 +226,62 @@ TEST_CASE("stars light up one after another") {
         stage.run(1);
         CHECK(lit() == row.lit);
     }
+
+    // The one that blinks goes on when its row or panel comes back.
+    CCSafeObject<CCStarBar> blinking = CCStarBar::createStarBar(1, false);
+    stage.scene->addChild(blinking);
+    blinking->setProgress(1, 1, false);
+    stage.run(1);
+    blinking->removeFromParentAndCleanup(false);
+    stage.scene->addChild(blinking);
+    stage.run(0.1);
+    CHECK(blinking->getChildren().back()->getChildren().front()->getOpacity() > 200);
+}
+
+TEST_CASE("a progress bar shows so much of its fills, as high as the lower one") {
+    Stage stage;
+    Node *fill = LayerColor::create({255, 0, 0}, 200, 20), *second = LayerColor::create({0, 255, 0}, 200, 14), *ground = LayerColor::create({0, 0, 0}, 210, 30);
+    auto* bar = CCProgressBar::create(fill, second, ground, {200, 20});
+    bar->setBarOff(5, 5);
+    stage.scene->addChild(bar);
+    stage.run(0.05);
+    bar->setData(fill, second, ground, {150, 20});  // with the same parts, which only it holds
+    struct Row { float width; Vec2 point; bool shown; };
+    for (Row row : {Row{0, {6, 6}, false}, Row{-5, {3, 6}, false}, Row{50, {54, 18}, true}, Row{50, {56, 18}, false}, Row{50, {54, 20}, false},
+                    Row{999, {154, 6}, true}, Row{999, {156, 6}, false}}) {
+        bar->changeProgressBar(row.width);
+        CHECK(isClippedAway(fill, row.point) != row.shown);
+        CHECK(!isClippedAway(ground, row.point));
+    }
+}
+
+TEST_CASE("a report's paper hangs down from its top, in both styles") {
+    Stage stage;
+    struct Row { float height; bool second; Rect sheet; };
+    for (const Row& row : {Row{300, false, {-320, -300, 640, 300}}, Row{300, true, {-310, -334, 620, 300}}, Row{10, true, {}}}) {
+        auto* paper = MailPaperList::create(row.height, row.second);
+        row.second ? paper->setData_2(row.height) : paper->setData(row.height);  // filled again, as rows are
+        CHECK(paper->getPaperSize() == row.sheet.size);
+        REQUIRE(paper->getChildrenCount() == (row.height >= 20));
+        if (row.height >= 20) CHECK(paper->getChildren().front()->boundingBox() == row.sheet);
+    }
+}
+
+TEST_CASE("a button's light sweeps across it, and again after its pause") {
+    Stage stage;
+    auto lightOf = [&](bool atOnce, float pause) {
+        Node* effect = ButtonLightEffect::create({216, 60}, {}, atOnce, pause);
+        stage.scene->addChild(effect);
+        return effect->getChildren().front()->getChildren().front().get();
+    };
+    Node *running = lightOf(true, 1), *late = lightOf(false, 1), *never = lightOf(false, 0);
+    stage.run(0.6);
+    CHECK(running->getPositionX() == 200);
+    CHECK(late->getPositionX() == -200);
+    stage.run(1.1);
+    CHECK(running->getPositionX() < 100);
+    CHECK(late->getPositionX() == 200);
+    CHECK(never->getPositionX() == -200);
 }
 
 TEST_CASE("a tick box that may not be ticked can still be cleared") {
@@ -194,6 +301,8 @@ TEST_CASE("circles meet rectangles") {
     for (const Row& row : {Row{{-5, -5, 10, 10}, true}, Row{{-50, -50, 100, 100}, true}, Row{{10, -3, 5, 6}, true}, Row{{11, -3, 5, 6}, false},
                            Row{{8, 8, 5, 5}, false}, Row{{-2, 9, 4, 30}, true}})
         CHECK(Circle({0, 0}, 10.9f).intersectsRect(row.rect) == row.meets);
+    CHECK(Circle({0.9f, 0}, 10.9f).intersectsCircle({15.8f, 0}, 5));
+    CHECK(!Circle({0.9f, 0}, 10.9f).intersectsCircle({16, 0}, 5));
 }
 
 TEST_CASE("a movie clip plays its frames and stops at the last") {

@@ -110,13 +110,15 @@ TEST_CASE("loading: from the first picture into the city, and again") {
     Phone phone;
     phone.open();
     phone.start();
-    float last = 0;
+    float last = phone.flow->progress();
+    CHECK(last == doctest::Approx(0.05));
     CHECK(phone.run(10, [&] {
         CHECK(phone.flow->progress() >= last);
         last = phone.flow->progress();
     }) < 3);
     CHECK(last == 1);
     CHECK(phone.hasAskedForServers());
+    CHECK(g_retry_connect == 1);
     const std::string uid = data().playerInfo->uid;
     REQUIRE(!uid.empty());
 
@@ -163,6 +165,7 @@ TEST_CASE("loading: a server that is down is tried at its ports in turn, and fou
         if (!phone.flow->needsHelp()) helpAt = seconds;
     });
     CHECK(helpAt == doctest::Approx(10).epsilon(0.01));
+    CHECK(service::usual("gamePort") + " " + service::usual("kcpPort") + " " + service::usual("socketPort") == "9933 8099 8088");
     const std::vector<int> order{port, 1, 2, port};
     REQUIRE(attempts.size() == order.size());
     for (size_t i = 0; i < order.size(); ++i) {
@@ -172,6 +175,35 @@ TEST_CASE("loading: a server that is down is tried at its ports in turn, and fou
     phone.open(port);
     phone.run(30);
     CHECK(SceneController::getInstance()->currentSceneId == 1);
+}
+
+TEST_CASE("loading: when the servers don't answer, a page elsewhere tells whether the player's line is to blame") {
+    const struct { const char *probe, *elsewhere; size_t tests; bool reached; } cases[] = {
+        {"HTTP/1.1 200 OK\r\n\r\n{\"code\":0}", "", 0, true},
+        {"HTTP/1.1 200 OK\r\n\r\n<html>", "HTTP/1.1 200 OK\r\n\r\n", 1, true},
+        {"\x80\x01 no web server at all", "HTTP/1.1 502 Bad Gateway\r\n\r\n", 1, false},
+    };
+    Phone phone;
+    phone.open();
+    phone.start();
+    phone.run(10);
+    for (const char* port : {"gamePort", "kcpPort", "socketPort"}) service::set(port, "1");
+    service::set("speedTestPage", service::address("listHost", "webPort") + "/speed");
+    for (auto& row : cases) {
+        INFO(row.probe);
+        std::vector<std::string> methods;
+        phone.server->interceptWeb = [&](const server::WebRequest& request) -> std::optional<std::string> {
+            if (request.path != "/speed") return row.probe;
+            methods.push_back(request.method);
+            return row.elsewhere;
+        };
+        phone.start();
+        phone.run(6);
+        CHECK(methods == std::vector<std::string>(row.tests, "GET"));
+        CHECK(phone.flow->checks().server == row.reached);
+        phone.server->interceptWeb = nullptr;
+    }
+    service::set("speedTestPage", "");
 }
 
 TEST_CASE("loading: server lists that lead nowhere") {

@@ -234,6 +234,12 @@ TEST_CASE("network: replies find their requests, and the rest are pushes") {
     line.server->push(line.uid(), "test.push", wireData(R"({"n": "3"})"));
     line.run(0.2);
     CHECK(pushed == 3);
+    line.server->push(line.uid(), "stageStrength.limit", wireData(R"({"strengthLimt": 80})"));
+    line.server->push(line.uid(), "plantscience.reinstateTime", wireData(R"({"reinstateTime": 300})"));
+    line.run(0.2);
+    CHECK(data().stageStrengthLimit == 80);
+    CHECK(data().stageStrengthReinstateTime == 300);
+    for (const char* early : {"init", "init.error"}) CHECK(features::push(early)->beforeInit);
 }
 
 TEST_CASE("network: a request like one that waits is not sent") {
@@ -274,20 +280,31 @@ TEST_CASE("network: no answer within 30 s") {
     auto* init = new InitCommand;
     init->setFailCallback(CallFunc::createWithObject([&](Ref*) { initFailed = true; }));
     init->sendAndRelease();
-    const auto server = std::move(line.server);  // deaf, but the line stays up for a while
+    int inits = 0;
+    line.server->intercept = [&](const std::string& name, Dictionary&) -> std::optional<server::Answer> {
+        inits += name == "login.init";
+        return name == "time.heartbeat.check" ? std::nullopt : std::optional(server::Answer());  // deaf to all else
+    };
     line.run(29.5);
+    CHECK(inits == 1);
     CHECK(Note::all.empty());
     line.run(6);
     CHECK(Note::all == std::vector<std::string>{"undo act.ls"});
     CHECK(code == NetResult::kNoReply);
     CHECK_FALSE(initFailed);
+    CHECK(inits == 2);
 }
 
 TEST_CASE("network: what a logout leaves") {
     Line line;
     line.logIn();
-    data().publishRegion = "market_global";
-    data().platformUid = "p1";
+    const auto kept = [] {
+        GlobalData& d = data();
+        return std::tie(d.publishRegion, d.platformUid, d.versionName, d.gcmRegisterId, d.fromCountry, d.selectedServerId, d.cityArtSet, d.loginSentFlag);
+    };
+    const std::tuple values{"market_global", "p1", "1.2", "token", "NZ", 7, 3, true};
+    kept() = values;
+    data().energy = 17;
     const std::string uid = line.uid();
     int failed = 0;
     auto* request = new CommandBase("act.ls");
@@ -302,8 +319,9 @@ TEST_CASE("network: what a logout leaves") {
     CHECK(line.uid() != uid);
     CHECK_FALSE(data().loggedIn);
     CHECK_FALSE(net().isConnected());
-    CHECK(data().publishRegion == "market_global");
-    CHECK(data().platformUid == "p1");
+    CHECK((kept() == values));
+    CHECK(data().energy == 0);
+    CHECK(data().buildingMap.empty());
     line.run(40);
     CHECK_FALSE(net().isConnected());  // whoever logs out isn't logged in again behind their back
     CHECK(failed == 0);
@@ -317,9 +335,9 @@ TEST_CASE("network: the server goes and comes back") {
     line.logIn();
     Note::all.clear();
     line.server = nullptr;
-    (new Note("act.ls", "lost"))->sendAndRelease();
     line.run(38);
     CHECK(net().isConnected());
+    (new Note("act.ls", "lost"))->sendAndRelease();  // long before its own time is up
     line.run(4);
     CHECK_FALSE(net().isConnected());
     CHECK(Note::all == std::vector<std::string>{"undo lost"});
@@ -328,9 +346,16 @@ TEST_CASE("network: the server goes and comes back") {
     SUBCASE("in time") {
         line.run(10);
         line.open();
+        std::vector<double> times;
+        line.server->intercept = [&](const std::string& name, Dictionary&) -> std::optional<server::Answer> {
+            if (name == "act.ls") times.push_back(gameClock::now());
+            return std::nullopt;
+        };
         line.run(6);
         CHECK(data().loggedIn);
         line.run(2);
+        REQUIRE(times.size() == 3);
+        for (size_t i : {1, 2}) CHECK(times[i] - times[i - 1] == doctest::Approx(0.5).epsilon(0.05));
         CHECK(Note::all == std::vector<std::string>{"undo lost", "a", "b", "c"});
         line.run(30);
         CHECK(line.asked.empty());
@@ -403,9 +428,18 @@ TEST_CASE("network: visiting another kingdom") {
     CHECK(other.getIsLogin());
     CHECK(net().isConnected());
     CHECK(data().loggedIn);
-    Dictionary* push = wireData(R"({"cmd": "act.ls", "params": {}})");
-    other.handleRecieve(push);
-    CHECK(push->getDictionary("params")->getString("IsFromCrossObserver") == "1");
+    std::vector<std::string> marks;
+    auto ear = CCSafeObject<Ref>::adopt(new Ref);
+    CCSafeNotificationCenter::getInstance()->add(ear, [&](Ref* params) {
+        marks.push_back(static_cast<Dictionary*>(params)->getString("IsFromCrossObserver"));
+    }, "leave_ckf_server");
+    line.server->intercept = [](const std::string&, Dictionary&) { return server::Answer{Dictionary::create(), {{"push.leave.ckf", Dictionary::create()}}}; };
+    for (RequestRoad* road : std::initializer_list<RequestRoad*>{&other, &net()}) {
+        road->send(autoreleased(new CommandBase("act.ls")));
+        line.run(0.2);
+    }
+    line.server->intercept = nullptr;
+    CHECK(marks == std::vector<std::string>{"1", ""});
     line.server->dropAll();
     line.run(0.1);
     CHECK_FALSE(other.getIsLogin());

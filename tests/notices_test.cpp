@@ -8,10 +8,14 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/TipBubbles.h"
 #include "Ext/GUI/TipsView.h"
+#include "Ext/GUI/WaitInterface.h"
 #include "Ext/GUI/WindowKit.h"
 #include "Ext/GUI/uiHooks.h"
+#include "commands/CommandBase.h"
 #include "controller/cityHooks.h"
+#include "engine/scene/render_texture.h"
 #include "game.h"
+#include "records/GlobalData.h"
 #include "records/gameHooks.h"
 
 namespace {
@@ -99,10 +103,30 @@ TEST_CASE("tips hold their text, and close at a tap beside it") {
         openDialog(row.tip);
         Node *text = row.tip->findByName("m_msgLabel"), *plate = row.tip->findByName("m_buildBG");
         CHECK(plate->getContentSize().height >= dynamic_cast<Label*>(text)->getTextSize().height + 39);
+        CHECK(dynamic_cast<Label*>(text)->getString() != "title");
         city.tapAt(middleOf(text));
         CHECK(city.windows() == !row.closesOnText);
         if (city.windows()) city.tapAt({320, 100});
         CHECK(city.windows() == 0);
+    }
+}
+
+TEST_CASE("a tip that is too long for the screen scrolls, from its first line") {
+    City city;
+    std::string many;
+    for (int i = 0; i < 600; ++i) many += "word ";
+    const CCSafeObject<PopupBaseView> tips[] = {TipsView::create(many), TipsNewView::create("title", many), TipsVipView::create("title", many)};
+    for (auto& tip : tips) {
+        INFO(tip->getName());
+        openDialog(tip);
+        Node *text = tip->findByName("m_msgLabel"), *plate = tip->findByName("m_buildBG");
+        auto topOf = [](Node* node) { return node->convertToWorldSpace({0, node->getContentSize().height}).y; };
+        const float start = topOf(text);
+        CHECK(start < topOf(plate));
+        CHECK(topOf(plate) < 1136 - 60);
+        city.play("drag 320,560 320,700 0.5; wait 0.5");
+        CHECK(topOf(text) > start + 100);
+        tip->closeSelf();
     }
 }
 
@@ -249,6 +273,9 @@ TEST_CASE("the help page shows as many entries as there are, and a tap leads to 
     for (const char* holder : {"m_node1", "m_node2", "m_node3"}) city.tapAt(middleOf(page->findByName(holder)));
     CHECK(wanted == std::vector{1000, 1005, 1002});
     CHECK_FALSE(city.find("m_ContactClick"));
+    page->show({{1}, {2}, {3}, {4}, {5}}, {});
+    for (auto [holder, id] : {std::pair{"m_node1", 1}, {"m_node3", 2}, {"m_node4", 3}, {"m_node5", 4}}) CHECK(page->findByName(holder)->getChildByTag(id));
+    page->show(first, second);
     city.tapAt(middleOf(page->findByName("m_node4")));
     CHECK(city.windows() == 0);
 }
@@ -259,6 +286,10 @@ TEST_CASE("a question mark explains its word") {
     word->setPosition(200, 500);
     city.top->addChild(word);
     ExplainController* explainer = ExplainController::getInstance();
+    auto* neighbour = CCLabelVQ::create("Load");  // in the same parent, with a mark of its own
+    neighbour->setPosition(200, 600);
+    city.top->addChild(neighbour);
+    REQUIRE(explainer->addExplainNode("103459", neighbour));
     CHECK(!explainer->addExplainNode("102104", word));
     Sprite* mark = explainer->addExplainNode("103459", word, 24);
     REQUIRE(mark);
@@ -269,7 +300,7 @@ TEST_CASE("a question mark explains its word") {
     finger->setSwallowTouches(true);
     finger->onTouchBegan = [&](Touch* touch, Event*) { return hits.push_back(explainer->onTouchExplainNode("103459", mark, touch, true)), true; };
     EventDispatcher::getInstance().addEventListenerWithSceneGraphPriority(finger, word);
-    for (Vec2 point : {Vec2(200, 600), middleOf(word), middleOf(mark)}) city.tapAt(point);
+    for (Vec2 point : {middleOf(neighbour), middleOf(word), middleOf(mark)}) city.tapAt(point);
     CHECK(hits == std::vector{false, true, true});
     const auto hints = allBelow<FlyHint>(uiHooks().levelNode(kHintLevel));
     REQUIRE(hints.size() == 1);
@@ -277,11 +308,110 @@ TEST_CASE("a question mark explains its word") {
     CHECK(hints[0]->content() == lang("600103459"));
 }
 
-TEST_CASE("a spotlight panel has its own way back") {
+TEST_CASE("a spotlight panel darkens by its kind, and has its own way back") {
     City city;
-    ArcPopupBaseView* panel = ArcPopupBaseView::create();
-    panel->init(2, 1);
-    openPanel(panel);
-    city.play("tap m_backBtn; wait 0.1");
+    struct Row { int kind, atOnce, later; };
+    for (Row row : {Row{2, 0, 200}, Row{3, 230, 230}}) {
+        ArcPopupBaseView* panel = ArcPopupBaseView::create();
+        panel->init(row.kind, 1);
+        openPanel(panel);
+        Node* dark = allBelow<RenderTexture>(panel)[0]->getSprite();
+        CHECK(dark->getOpacity() == row.atOnce);
+        city.wait(0.3);
+        CHECK(dark->getOpacity() == row.later);
+        city.play("tap m_backBtn; wait 0.1");
+        CHECK(city.windows() == 0);
+    }
+}
+
+TEST_CASE("the spinner turns once in half a second, without a stop") {
+    City city;
+    Node* wheel = WaitInterface::show(city.top, {320, 500}, {100, 100}, -1, 0)->findByName("wheel");
+    city.wait(0.1);
+    for (int step = 0; step < 12; ++step) {
+        const float before = wheel->getRotation();
+        city.wait(0.1);
+        CHECK(std::fmod(wheel->getRotation() - before + 360, 360) == doctest::Approx(72).epsilon(0.02));
+    }
+}
+
+TEST_CASE("the back key does nothing during a slide, and a new account finds no window waiting") {
+    City city;
+    auto* popups = PopupViewController::getInstance();
+    openPanel(createNode<PopupBaseView>());
+    CCSafeObject<PopupBaseView> sliding = createNode<PopupBaseView>();
+    popups->addPopupInViewWithAnim(sliding);
+    city.play("key back; wait 0.5");
+    CHECK(popups->getCurrentPopupView() == sliding);
+
+    popups->pushPop(TipsView::create("for the old player"));
+    city.logInAgain();
+    popups->showPushPop();
     CHECK(city.windows() == 0);
+}
+
+TEST_CASE("a request's spinner stands until the reply, the refusal, or the end of the wait") {
+    City city;
+    Node* button = Node::create();
+    city.top->addChild(button);
+    struct Row { CCSafeObject<Dictionary> answer; bool late; };
+    for (const Row& row : {Row{Dictionary::create(), false}, Row{server::refusal("E100085"), false}, Row{nullptr, true}}) {
+        city.answer("test.buy", row.answer);
+        auto request = CCSafeObject<CommandBase>::adopt(new CommandBase("test.buy"));
+        request->busy(button)->send();
+        CHECK(button->getChildrenCount() == 1);
+        city.wait(1);
+        CHECK(button->getChildrenCount() == row.late);
+        if (row.late) city.skip(15);
+        CHECK(button->getChildrenCount() == 0);
+    }
+}
+
+TEST_CASE("an icon takes the place of the last, finds its sheet and fits") {
+    City city;
+    PopupBaseView* window = TipsView::create("");
+    openDialog(window);
+    Node* holder = Node::create();
+    holder->setContentSize({100, 100});
+    window->addChild(holder);
+    for (auto [frame, shown] : {std::pair{"item200047.png", "item200047.png"}, {"no such.png", "no_iconFlag.png"}}) {
+        Sprite* picture = icon(holder, frame, 60);
+        CHECK(holder->getChildrenCount() == 1);
+        REQUIRE(CCLoadSprite::getSF(shown));
+        CHECK(picture->getSpriteFrame() == CCLoadSprite::getSF(shown));
+        CHECK(std::max(picture->boundingBox().size.width, picture->boundingBox().size.height) == doctest::Approx(60));
+        CHECK(picture->getPosition() == Vec2(50, 50));
+    }
+}
+
+TEST_CASE("there is one hint of new troops, wholly on the screen, and it goes by itself") {
+    City city;
+    Node* level = uiHooks().levelNode(kHintLevel);
+    PopupViewController::getInstance()->setTouchPos({300, 0});
+    for (int count : {5, 120}) FlyHint_new::static_FlyHint("ico107000.png", "", "", "Militia", count, "107000", false, 1, 3, 0, false, 0, true);
+    const auto hints = allBelow<FlyHint_new>(level);
+    REQUIRE(hints.size() == 1);
+    CHECK(hints[0]->getPositionY() >= 102);
+    city.wait(0.5);
+    CHECK(city.text("m_contentText_num") == "+120");
+    const Rect figure = hints[0]->findByName("m_picContainer")->getChildren().front()->boundingBox();
+    CHECK(figure.getMinY() > -102);  // from boots to helmet
+    CHECK(figure.getMaxY() < 102);
+    CHECK(figure.size.height > 150);
+    CHECK(city.text("m_labTip") == lang("170675"));
+    city.wait(1.1);
+    CHECK(allBelow<FlyHint_new>(level).empty());
+}
+
+TEST_CASE("special and elite troops are grey until their research is done") {
+    City city;
+    auto learn = [](int science) { GlobalData::shared()->scienceInfo.scienceMap[science].level = 1; };
+    GlobalData::shared()->specialArmsK2 = "107001,5001";
+    CHECK(!uiHooks().isUnitLocked("107001", 0));
+    CHECK(uiHooks().isUnitLocked("107001", 31));
+    CHECK(uiHooks().isUnitLocked("107009", 0));
+    learn(5001);
+    learn(std::stoi(uiHooks().record("107009", "science")));
+    CHECK(!uiHooks().isUnitLocked("107001", 31));
+    CHECK(!uiHooks().isUnitLocked("107009", 0));
 }

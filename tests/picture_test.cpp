@@ -1,14 +1,20 @@
 // One scene with a bit of everything, beside pictures of it that a person has looked at (tests/files/picture-*.png, half size).
 // When it has changed on purpose: look at the new ones, which a failing run leaves in the build folder, and copy them there.
 #include "test.h"
+#include "Classes/Ext/GUI/BAMovieClip.h"
 #include "Classes/Ext/GUI/ClipNodes.h"
+#include "Classes/Ext/GUI/GainAnimations.h"
 #include "Classes/Ext/GUI/LineSprites.h"
+#include "Classes/Ext/GUI/SkeletonActors.h"
+#include "Classes/Ext/GUI/SmallWidgets.h"
 #include "Classes/Ext/GUI/SpriteEffects.h"
+#include "Classes/Ext/GUI/SpriteSheetAni.h"
 #include "engine/base/random.h"
 #include "engine/fx/particles.h"
 #include "engine/gfx/backend_gles.h"
 #include "engine/host/files.h"
 #include "engine/host/view.h"
+#include "engine/scene/action_manager.h"
 #include "engine/scene/clip.h"
 #include "engine/scene/director.h"
 #include "engine/scene/nine_slice.h"
@@ -160,6 +166,41 @@ void fillEffects(Scene* scene, Size) {
     }
 }
 
+// What moves, at one moment, with the game's own pictures. Each is large, so that a fault of one is more than a test lets pass.
+void fillMoving(Scene* scene, Size) {
+    auto& frames = SpriteFrameCache::getInstance();
+    for (const char* sheet : {"Common/Common_0", "Common/Common_1000", "Dozizedo/Dozizedo_28", "Dozizedo/Dozizedo_14", "Battle/Battle_soldier", "Battle/Battle_zombie"})
+        frames.addSpriteFramesWithFile(sheet + std::string(".plist"));
+    scene->addChild(LayerColor::create({40, 50, 45, 255}));
+    auto add = [&](Node* node, float x, float y, float scale) {
+        node->setScale(scale);
+        scene->addChild(placed(node, x, y));
+    };
+    auto run = [](int frames) {
+        for (int i = 0; i < frames; ++i) {
+            ActionManager::getInstance().update(0.025f);
+            Scheduler::getInstance().update(0.025f);
+        }
+    };
+    scene->onEnter();
+    add(ParachuteAnim::create(0), 530, 400, 1.5f);
+    run(34);
+    VQSkNode* unit = VQSkNode::create();
+    unit->setSpineState("a010", "attack", "N", true);
+    unit->ShowSkByDirection("SW");
+    unit->playSkAnimation("move", true);
+    add(unit, 260, 820, 4);
+    SpriteSheetAni* film = SpriteSheetAni::create("a010_0_W_die_", 1, false, 0, 0.5f, 99);
+    film->play();
+    add(film, 300, 760, 4.5f);
+    ArrowAni* arrow = ArrowAni::create();
+    arrow->play({}, 100, 100, 4);
+    add(arrow, 220, 400, 1.7f);
+    add(ButtonLightEffect::create({216, 80}), 260, 270, 2.2f);
+    add(CCLineBatchedSpriteCell::create(10, 16, {0, 0, 144, 32}), 320, 90, 4);
+    run(12);
+}
+
 void compare(const std::string& name, int width, int height, void (*fill)(Scene*, Size)) {
     Director* director = Director::getInstance();
     INFO(name);
@@ -176,6 +217,7 @@ void compare(const std::string& name, int width, int height, void (*fill)(Scene*
     scene->visit(renderer, Affine(), true);
     renderer.finish(*backend);
     auto picture = scaledDown(*backend->readScreen(), width / 2, height / 2);
+    if (scene->isRunning()) scene->onExit();
     scene = nullptr;
     director->setFrameSize({640, 852});
     AutoreleasePool::current().drain();
@@ -203,3 +245,11 @@ TEST_CASE("the scene looks as it did") {
 }
 
 TEST_CASE("the toolkit's effects look as they did") { compare("picture-effects.png", 640, 852, fillEffects); }
+
+TEST_CASE("figures, arrow, light and parachute look as they did") {
+    auto& files = FileUtils::getInstance();
+    const std::string packaged = files.getPackagedPath();
+    files.setRoots(BUILD_DIR "/data/", files.getWritablePath());
+    compare("picture-moving.png", 640, 852, fillMoving);
+    files.setRoots(packaged, files.getWritablePath());
+}

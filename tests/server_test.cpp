@@ -1,6 +1,8 @@
 #include "test.h"
 #include "Ext/net/Connection.h"
 #include "Ext/net/iclock.h"
+#include "controller/NetController.h"
+#include "controller/SimpleNetController.h"
 #include "engine/base/clock.h"
 #include "engine/base/convert.h"
 #include "engine/host/files.h"
@@ -79,15 +81,19 @@ TEST_CASE("server: a foreign client, byte for byte") {
     const int socket = s.dial(SOCK_STREAM);
     const char* heartbeat = "80003C120003000163020100016103000D00017012000300016308001474696D652E6865617274626561742E636865636B00017204FFFFFFFF000170120000";
     CHECK(s.talkHex(socket, heartbeat) == "");  // before the handshake nothing is answered
-    CHECK(s.talkHex(socket, kHandshake) == kHandshakeReply);
+    CHECK(s.talkHex(socket, std::string_view(kHandshake).substr(0, 2)) == "");  // TCP may cut it anywhere
+    CHECK(s.talkHex(socket, kHandshake + 2) == kHandshakeReply);
     CHECK(s.talkHex(socket, heartbeat) == "");  // nor is a request before the login
-    // Player 1001 isn't there yet.
-    CHECK(s.talkHex(socket, "80004712000300016302000001610300010001701200040002756E0800043130303100027A6E0800044D55563100027077080000000170120001000767616D6555696408000431303031") ==
-          "80002812000300016302000001610300010001701200020002656303000200026570100001000445303031");
-    // Nobody in particular: a new player, whose data follow at once.
-    const std::string login = s.talkHex(socket, "80002F12000300016302000001610300010001701200040002756E08000000027A6E08000000027077080000000170120000");
-    CHECK(login.starts_with("80001A120003000163020000016103000100017012000100017012000080"));
-    CHECK(login.find(toHex("init", 4)) != login.npos);
+    // The first player by its number, and nobody in particular: new players, whose data follow at once.
+    const char* as1001 =
+        "80004712000300016302000001610300010001701200040002756E0800043130303100027A6E0800044D55563100027077080000000170120001000767616D6555696408000431303031";
+    for (const char* newcomer : {as1001, "80002F12000300016302000001610300010001701200040002756E08000000027A6E08000000027077080000000170120000"}) {
+        const std::string login = s.talkHex(socket, newcomer);
+        CHECK(login.starts_with("80001A120003000163020000016103000100017012000100017012000080"));
+        CHECK(login.find(toHex("init", 4)) != login.npos);
+    }
+    // From now on 1001 has a secret.
+    CHECK(s.talkHex(socket, as1001) == "80002812000300016302000001610300010001701200020002656303000200026570100001000445303031");
     CHECK(s.talkHex(socket, heartbeat) == "800034120003000163020100016103000D00017012000200016308001474696D652E6865617274626561742E636865636B000170120000");
     CHECK(s.talkHex(socket, "8000141200030001630200000161030002000170120000") == "80001F120003000163020000016103000200017012000100027A6E0800044D555631");
     close(socket);
@@ -106,6 +112,13 @@ TEST_CASE("server: web requests") {
     CHECK(s.page(list + "08425b02397c83c629f8d2f28c1567d7") == answer);  // the same player
     CHECK(s.page(list + "00000000000000000000000000000000").starts_with("HTTP/1.1 403"));
     CHECK(s.page("/gameservice/probe.php?uuid=x").ends_with("{\"code\":0}"));
+
+    const int socket = s.dial(SOCK_STREAM);  // of a client that says that it has no more to say
+    const std::string_view request = "POST /gameservice/probe.php HTTP/1.0\r\n\r\n";
+    send(socket, request.data(), request.size(), MSG_NOSIGNAL);
+    shutdown(socket, SHUT_WR);
+    CHECK(s.talk(socket, "").starts_with("HTTP/1.1 200"));
+    close(socket);
 
     FileUtils::makeFolder(s.folder + "/packages/qh/config/1.0");
     FileUtils::write(s.folder + "/packages/qh/config/1.0/config_7.zip", "zip");
@@ -166,4 +179,28 @@ TEST_CASE("connection: a server that talks rubbish") {
         Connection::stepAll();
     }
     close(listener);
+}
+
+TEST_CASE("connection: a server that asks for enciphered requests gets the heartbeat so too") {
+    gameClock::useSteps();
+    const int port = Server().server->port();  // a free one
+    const auto foreign = TcpListener::Listen("127.0.0.1", port);
+    REQUIRE(foreign);
+    std::string heard;
+    foreign->onData = [&](TcpListener::Id id, std::span<const uint8_t> bytes) {
+        if (heard.empty()) foreign->Write(id, fromHex(fmt::format("{}80001A1200030001630200000161030001000170120001000170120000", kHandshakeReply)));
+        heard.append(bytes.begin(), bytes.end());
+    };
+    SimpleNetController client(Connection::Transport::tcp, {[](Dictionary*) { g_is_force_merge = true; }, [] {}, [] {}});
+    client.connect("127.0.0.1", port);
+    for (int second = 0; second < 20; ++second) {
+        gameClock::step(1);
+        Connection::stepAll();
+        foreign->Update();
+        drainMainQueue();
+    }
+    g_is_force_merge = false;
+    CHECK(heard.find("time.heartbeat.check") != heard.npos);
+    CHECK(heard.find("bindata") != heard.npos);
+    CHECK(heard.find("clientTime") == heard.npos);
 }

@@ -48,7 +48,12 @@ struct Window : PopupBaseView {
         openDialog(window);
         return window;
     }
-    bool init() override { return load("WaitInterface", {common(6)}); }
+    using LayoutView::make;
+    bool init() override {
+        addChild(holder);
+        return load("WaitInterface", {common(6)});
+    }
+    Node* holder = Node::create();
 };
 }
 
@@ -67,6 +72,31 @@ TEST_CASE("a sheet stays until the last of its windows has closed") {
     data.run(0.1);
     CHECK_FALSE(CCLoadSprite::getSF(frame));
     CHECK_FALSE(texture);
+}
+
+TEST_CASE("200 windows with their sheets leave no object, texture or listener behind") {
+    Data data;
+    auto visit = [&](int round) {
+        Window* window = Window::make<Window>();
+        round % 2 ? openPanel(window) : openDialog(window, round % 4);
+        for (const char* frame : {"plate.png", "item1.png"}) REQUIRE(icon(window->holder, frame, 50)->getContentSize().width == 20);
+        data.run(0.2);
+        if (round % 10 == 9) PopupViewController::getInstance()->removeAllPopupView();  // with those that were stacked meanwhile
+        else if (round % 2 == 0) window->closeSelf();
+        data.run(0.2);
+    };
+    auto census = [] {
+        return std::array{liveObjects::count(), TextureCache::getInstance().count(), EventDispatcher::getInstance().listenerCount(),
+                          ResourceUsedController::getInstance()->shareCount(), Scheduler::getInstance().timerCount()};
+    };
+    visit(9);  // what is made once
+    const auto before = census();
+    liveObjects::recordTypes(true);
+    for (int round = 0; round < 200; ++round) visit(round);
+    for (auto& [type, count] : liveObjects::byType()) FAIL_CHECK(count, " of ", type);
+    liveObjects::recordTypes(false);
+    CHECK(census() == before);
+    CHECK_FALSE(data.isLoaded(kSheet));
 }
 
 TEST_CASE("after a toast, the window below still gets its item icons") {

@@ -49,11 +49,14 @@ TEST_CASE("a finger taps, drags or throws") {
     const Row rows[] = {
         {{14, 14}, 0, "tap ", false},
         {{0, 15}, 0.1, "drag rest ", false},     // rested before it was lifted
-        {{-200, 0}, 0.1, "drag rest ", false},
+        {{-15, 0}, 0.1, "drag rest ", false},
+        {{-200, 0}, 0.080, "drag rest ", false},
+        {{-200, 0}, 0.079, "drag rest ", true},
         {{-200, 0}, 0, "drag rest ", true},
     };
     for (const Row& row : rows) {
         CAPTURE(row.way.x);
+        CAPTURE(row.hold);
         CameraStage stage;
         stage.finger(TouchPhase::began, {400, 400});
         for (int i = 1; i <= 5; ++i) {
@@ -61,7 +64,7 @@ TEST_CASE("a finger taps, drags or throws") {
             stage.finger(TouchPhase::moved, Vec2(400, 400) + row.way * (float(i) / 5));
         }
         Vec2 dragged = stage.map->getPosition();
-        stage.run(row.hold);
+        gameClock::step(row.hold);
         stage.finger(TouchPhase::ended, Vec2(400, 400) + row.way);
         stage.run(5);
         CHECK(stage.log == row.log);
@@ -105,12 +108,34 @@ TEST_CASE("a pinch keeps its middle and settles") {
     }
     CameraStage stage;
     stage.pinch({200, 400}, {200, 400}, 2);  // both on one point
-    CHECK(std::isfinite(stage.map->getScale()));
+    CHECK(stage.map->getScale() >= 0.5f);
+    CHECK(std::isfinite(stage.map->getPosition().length()));
     auto guide = std::exchange(uiHooks().isInNewGuide, [] { return true; });
     float scale = stage.map->getScale();
     stage.pinch({200, 400}, {400, 400}, 1.2f);
     CHECK(stage.map->getScale() == scale);
     uiHooks().isInNewGuide = guide;
+}
+
+TEST_CASE("fingers that come late, are too many or end unheard don't upset the camera") {
+    CameraStage stage;
+    SUBCASE("a pinch after a drag begins where the fingers are") {
+        stage.finger(TouchPhase::began, {100, 400}, 1);
+        stage.finger(TouchPhase::moved, {300, 400}, 1);
+        stage.finger(TouchPhase::began, {500, 400}, 2);
+        stage.finger(TouchPhase::began, {50, 50}, 3);
+        stage.finger(TouchPhase::moved, {520, 400}, 2);
+        CHECK(stage.map->getScale() == doctest::Approx(1.1));
+    }
+    SUBCASE("a finger that lifts while touches are locked is gone") {
+        stage.finger(TouchPhase::began, {100, 400}, 1);
+        auto locked = std::exchange(uiHooks().isTouchLocked, [] { return true; });
+        stage.finger(TouchPhase::ended, {100, 400}, 1);
+        uiHooks().isTouchLocked = locked;
+        stage.finger(TouchPhase::began, {300, 400}, 2);
+        stage.finger(TouchPhase::ended, {300, 400}, 2);
+        CHECK(stage.log == "tap ");
+    }
 }
 
 TEST_CASE("a leaning map zooms about the finger as well") {

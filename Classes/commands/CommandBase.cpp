@@ -1,6 +1,7 @@
 #include "CommandBase.h"
 #include "Ext/CCDevice.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/WindowKit.h"
 #include "controller/GameController.h"
 #include "controller/NetController.h"
 #include "controller/netHooks.h"
@@ -17,6 +18,12 @@ CommandBase::CommandBase(const std::string& name, CheckType check, Dictionary* c
 }
 
 CommandBase* CommandBase::create(const std::string& name, bool removeSpinner) { return new CommandImpl(name, removeSpinner); }
+
+CommandBase* CommandBase::busy(Node* over) {
+    m_busy = std::make_shared<Busy>();
+    m_busy->show(over);
+    return this;
+}
 
 void CommandBase::send() {
     if (m_spinner) {
@@ -49,7 +56,10 @@ static void run(CCSafeObject<CallFunc>& callback, Ref* result) {
     once->execute();
 }
 
-void CommandBase::callSuccess(Ref* result) { run(m_success, result); }
+void CommandBase::callSuccess(Ref* result) {
+    m_busy = nullptr;
+    run(m_success, result);
+}
 
 void CommandBase::callFail(Ref* result) {
     if (m_cancelled) return;
@@ -59,6 +69,7 @@ void CommandBase::callFail(Ref* result) {
 }
 
 void CommandBase::endSpinner() {
+    m_busy = nullptr;
     if (std::exchange(m_spinnerShown, false)) GameController::getInstance()->removeWaitInterface();
 }
 

@@ -14,6 +14,9 @@
 //
 // Texts of errors, the spinner, time-outs, duplicates and waiting for a connection are the frame's business.
 #include "NetResult.h"
+#include <memory>
+
+class Busy;
 
 enum CheckType {  // while one like it waits for its reply, a request is dropped
     kSendAlways = 0,
@@ -40,6 +43,7 @@ public:
     void putParam(const std::string& key, bool value) { m_data->set(key, value); }
     void putParam(const std::string& key, double value) { m_data->set(key, value); }
 
+    CommandBase* busy(Node* over);                           // a spinner on this node alone, until the reply or refusal
     virtual void send();
     void sendAndRelease();                                    // gives up the reference that `new` gave
     void cancel();                                            // its answer is dropped
@@ -81,6 +85,7 @@ private:
 
     std::string m_command;
     CCSafeObject<Dictionary> m_data, m_checkDict;
+    std::shared_ptr<Busy> m_busy;
     CheckType m_checkType;
     CCSafeObject<CallFunc> m_success, m_fail;
     long m_sentAt = 0;

@@ -67,6 +67,7 @@ void registerPlatform();
 void registerQueueWindows();
 void registerScripts();
 void registerSpecialBuildings();
+void registerToolkitSamples();
 void registerToolkitWindows();
 void registerUpgrade();
 void registerUtilities();
@@ -88,6 +89,7 @@ void registerFeatures() {
     registerQueueWindows();
     registerScripts();
     registerSpecialBuildings();
+    registerToolkitSamples();
     registerToolkitWindows();
     registerUpgrade();
     registerUtilities();

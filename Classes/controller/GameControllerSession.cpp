@@ -66,7 +66,9 @@ void GameController::doAppForegroundUpdate() {
 void GameController::doAppForegroundEvent(Ref*) {
     GlobalData& data = ::data();
     bool inTutorial = uiHooks().isInTutorial();
-    if (!inTutorial && !data.supportViewOpened && !data.headImageUploaded) PopupViewController::getInstance()->removeAllPopupView();
+    // While loading, and when the server has ended the session, a dialog is the only way on.
+    const bool needsAnswer = SceneController::getInstance()->currentSceneId == kLoadingScene || net().getIsLogout();
+    if (!inTutorial && !needsAnswer && !data.supportViewOpened && !data.headImageUploaded) PopupViewController::getInstance()->removeAllPopupView();
     const bool rates = data.rateTaskOpened && !data.rateTaskRewarded, likes = data.likeTaskOpened && !data.likeTaskRewarded;
     if (PopupBaseView* view = rates || likes ? gameHooks().makeRatingView(!rates) : nullptr) {
         if (inTutorial) PopupViewController::getInstance()->pushPop(view, true);

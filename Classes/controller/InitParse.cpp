@@ -122,7 +122,7 @@ void Reading::run(double seconds) {
     } while (current == this && (m_step > 44 || gameClock::processorTime() < end));
 }
 
-bool InitParse::start(Dictionary* params) {
+bool InitParse::start(Dictionary* params, const char* trace) {
     GlobalData& data = *GlobalData::shared();
     bool isEmpty = !params || !params->count() || (params->count() == 1 && params->has("success"));
     if (isEmpty || !params->getString("errorCode").empty() || data.initParseBusy) return false;
@@ -130,7 +130,7 @@ bool InitParse::start(Dictionary* params) {
         parseData(params);
         return true;
     }
-    recordLoadingCommand("Init;");
+    recordLoadingCommand(trace);
     Reading::current = autoreleased(new Reading(params));
     Scheduler::getInstance().scheduleUpdate(Reading::current, 0, [reading = Reading::current.get()](float) { reading->run(0.008); });
     return true;

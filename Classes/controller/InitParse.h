@@ -8,7 +8,8 @@ class InitParse {
 public:
     static constexpr int kSteps = 58;
 
-    static bool start(Dictionary* params);         // of the reply; raises initParseBusy itself. False: refused, or another one is being read
+    // Raises initParseBusy itself. False: refused, or another one is being read. `trace` tells crash reports which way the data came.
+    static bool start(Dictionary* params, const char* trace = "Init;");
     static void cancel();                          // the connection was lost, or the state goes away
     static void parseSecDataInit(Dictionary* params);  // one of several partial replies
 

@@ -123,7 +123,10 @@ void NetControllerAdvanced::onLoginFinish(Ref*) {
     if (!m_pending.empty()) drainSoon();
 }
 
-void NetControllerAdvanced::doJoinRoom() { JavaNet::advanced().joinRoom(GlobalData::shared()->playerInfo->roomName); }
+void NetControllerAdvanced::doJoinRoom() {
+    const PlayerInfo& player = *GlobalData::shared()->playerInfo;
+    JavaNet::advanced().joinRoom(player.roomName.empty() ? std::to_string(player.country) : player.roomName);
+}
 
 // --- requests
 

@@ -6,6 +6,8 @@
 #include "NetController.h"
 #include "RewardController.h"
 #include "engine/base/log.h"
+#include "engine/scene/director.h"
+#include "engine/scene/scheduler.h"
 #include "init/sections.h"
 #include "loadingRecords.h"
 #include "netHooks.h"
@@ -39,22 +41,24 @@ static void onInit(Dictionary* params) {
     recordLoginStep("2");
     postNotification("LoginInit");
     setNetStatus(6);
-    if (params && !data().loggedIn) InitParse::start(params);
+    if (params && !data().loggedIn) InitParse::start(params, "PushInit;");
 }
 
 static void askToQuit(const char* textKey, const char* buttonKey) {
+    NetController::shared()->setIsLogout(true);  // no login behind the dialog: two devices would push each other out for ever
     netHooks().ask(text(textKey), {{text(buttonKey), [] { GameController::getInstance()->quitGame(); }}});
 }
 
-void PushUserOff::handleResponse(Dictionary*) {
-    NetController::shared()->setIsLogout(true);  // or the two would push each other out for ever
-    askToQuit("E100083", "confirm");
+// The game stands still behind the dialog, once that has faded in.
+static void logOff(const char* textKey, const char* buttonKey) {
+    askToQuit(textKey, buttonKey);
+    const auto pause = [](float) {
+        if (NetController::shared()->getIsLogout() && netHooks().isAsking()) Director::getInstance()->pause();
+    };
+    Scheduler::getInstance().schedule(NetController::shared(), "logged off", pause, 0, 0, 0.5f);
 }
 
-static void onUserGmOff(Dictionary*) {
-    NetController::shared()->setIsLogout(true);
-    askToQuit("E100048", "105248");
-}
+void PushUserOff::handleResponse(Dictionary*) { logOff("E100083", "confirm"); }
 
 static void onServerToStop(Dictionary* params) {
     const double time = params->getDouble("time");  // UTC milliseconds
@@ -83,9 +87,13 @@ static void onUpdateArmy(Dictionary* params) {
     postNotification("armyNumChange");
 }
 
-static void onTerritoryStatus(Dictionary* params) {
+static void onTerritoryEffects(Dictionary* params) {
     data().territoryPositiveEffect = params->getInt("territory_positive_effect", data().territoryPositiveEffect);
     data().territoryNegativeEffect = params->getInt("territory_negative_effect", data().territoryNegativeEffect);
+}
+
+static void onTerritoryStatus(Dictionary* params) {
+    onTerritoryEffects(params);
     sections::initTerritoryStatus({*params});
 }
 
@@ -102,10 +110,11 @@ constexpr PushRow pushes[] = {
     {"push.server.stop", withParams<onServerStop>},
     {"push.server.tostop", withParams<onServerToStop>},
     {"push.status.give", withParams<[](Dictionary* params) { gameHooks().tell(text("79011074", {params->getString("name")})); }>},
+    {"push.t.effect.status", withParams<onTerritoryEffects>},
     {"push.territory.status.update", withParams<onTerritoryStatus>},
     {"push.update.army", withParams<onUpdateArmy>},
     {"push.update.delCity", withParams<[](Dictionary* params) { data().cityDefValue -= params->getInt("delCityDef"); }>},
-    {"push.user.gm.off", onUserGmOff},
+    {"push.user.gm.off", [](Dictionary*) { logOff("E100048", "105248"); }},
     {"push.user.off", PushUserOff::handleResponse},
     {"stageStrength.limit", withParams<[](Dictionary* params) { data().stageStrengthLimit = params->getInt("strengthLimt"); }>, true},
     {"user.same", PushUserOff::handleResponse},

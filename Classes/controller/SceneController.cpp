@@ -83,6 +83,7 @@ void SceneController::gotoScene(int id, bool save, bool cleanUp, int pointIndex,
 }
 
 void SceneController::gotoLoading(int) {
+    SceneTransition::abandon();  // it would build its scene without a player, or keep the loading screen from leaving
     if (currentSceneId != 0) doLastSceneClear(0);
     doSceneInit({0}, false, true);
 }
@@ -157,6 +158,7 @@ void SceneContainer::keyBackClicked() {
     int scene = SceneController::getInstance()->currentSceneId;
     if (scene == 0) return;
     auto* popups = PopupViewController::getInstance();
+    if (popups->isAnimating()) return;
     if (PopupBaseView* top = popups->getCurrentPopupView()) {
         if (top->onBackKey()) return;  // a question answers "cancel", a field lowers its keyboard
         if (popups->getCurrViewCount() > 1) popups->removePopupView(top, true, false);

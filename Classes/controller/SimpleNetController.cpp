@@ -23,7 +23,10 @@ void SimpleNetController::connect(const std::string& host, int port) {
             m_connected = true;
             m_events.connected();
         },
-        [this](Dictionary* reply) { m_events.received(reply); },
+        [this](Dictionary* reply) {
+            m_events.received(reply);
+            prepareHeartbeat();  // the login's reply and the init data change what it says
+        },
         [this](bool lost) {
             disconnect();
             if (lost) m_events.lost();
@@ -65,9 +68,14 @@ void SimpleNetController::send(const std::string& command, Dictionary* params) {
 void SimpleNetController::doLogout() { transmit(SNCHelper::logoutPacket()); }
 
 void SimpleNetController::transmit(std::vector<uint8_t> packet) {
+    prepareHeartbeat();
+    if (m_connection) m_connection->send(std::move(packet));
+}
+
+void SimpleNetController::prepareHeartbeat() {
     if (!m_connection) return;
     m_connection->setWorldTimeLead(int(GlobalData::shared()->getWorldTime() - gameClock::wall()));
-    m_connection->send(std::move(packet));
+    m_connection->setSecret(g_is_force_merge);
 }
 
 int SimpleNetController::pingServer(const std::string& host, int port) {

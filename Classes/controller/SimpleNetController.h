@@ -33,6 +33,7 @@ public:
 
 private:
     void transmit(std::vector<uint8_t> packet);
+    void prepareHeartbeat();
     Transport m_transport;
     Events m_events;
     std::shared_ptr<Connection> m_connection;

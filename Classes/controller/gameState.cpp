@@ -31,11 +31,15 @@ constexpr InitRow initRows[] = {
     {44, "", [](Ref*, Dictionary*) { TimerController::getInstance(); }},
 };
 
+void registerAlliancePushes();
+void registerArmyPushes();
 void registerPlayerPushes();
 
 void registerGameState() {
     features::add(initRows);
     features::add(logouts);
+    registerAlliancePushes();
+    registerArmyPushes();
     registerPlayerPushes();
     GameController::getInstance();
     uiHooks().initComplete = [] { return GlobalData::shared()->initComplete; };

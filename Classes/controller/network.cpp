@@ -11,16 +11,14 @@
 #include "netHooks.h"
 #include "records/GlobalData.h"
 
-// There is no way on without an answer. Closing a box with a single button counts as pressing it.
+// There is no way on without an answer, so only its buttons close it.
 static void ask(const std::string& text, const std::vector<DialogButton>& buttons) {
     Question question;
     question.text = text;
     question.ok = buttons[0].title;
     question.yes = CallFunc::create(buttons[0].action);
-    if (buttons.size() == 1) {
-        question.closed = question.yes;
-    } else {
-        question.mustAnswer = true;
+    question.mustAnswer = true;
+    if (buttons.size() > 1) {
         question.hasCancel = true;
         question.cancel = buttons[1].title;
         question.no = CallFunc::create(buttons[1].action);

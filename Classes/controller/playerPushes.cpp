@@ -7,6 +7,8 @@
 #include "Ext/javaMethods.h"
 #include "Features.h"
 #include "PushBase.h"
+#include "engine/base/convert.h"
+#include "engine/host/settings.h"
 #include "init/sections.h"
 #include "paymentResult.h"
 #include "records/GlobalData.h"
@@ -69,6 +71,31 @@ static void onRatingWish(Dictionary*) {
     else popups.addPopupView(view);
 }
 
+static void onResearchComplete(Dictionary* params) {
+    const std::string power = CCCommonUtils::getPropById(params->getString("id"), "maxPower");
+    if (power.empty()) return;
+    player().maxPower = toDouble(power);
+    postNotification("msg_collect_soldier_add_power");
+}
+
+static void onMailConfirmed(Dictionary*) {
+    UserDefault::getInstance().setIntegerForKey("email_Confirm", 1);
+    UserDefault::getInstance().flush();
+    postNotification("UserBindOK");
+}
+
+// A banner for everybody. An argument is a value ("v") or the key of a text ("c").
+static void onNotice(Dictionary* params) {
+    std::vector<std::string> arguments;
+    eachDictionary(params->getArray("para"), [&](const Dictionary& entry) {
+        const std::string kind = entry.getString("t"), value = entry.getString("v");
+        arguments.push_back(kind == "v" ? value : kind == "c" ? lang(value) : "");
+    });
+    const std::string key = params->getString("msgId");
+    const std::string text = key.empty() ? "" : arguments.empty() ? lang(key) : CCCommonUtils::getMessageInfo(key, arguments);
+    if (!text.empty()) gameHooks().systemNotice((data().getTimeStamp() + 60.) * 1000, text, 2);
+}
+
 // --- the city and its soldiers
 
 static void onAttacked(Dictionary* params) {
@@ -77,6 +104,26 @@ static void onAttacked(Dictionary* params) {
     data().cityFireTime = params->getDouble("ft");
     data().cityFireReceivedTime = data().getTimeStamp() * 1000.0;
     postNotification("msg_show_city_fire");
+}
+
+// States that items begin and end: boosts, shields, a missile's fallout.
+static void onStates(Dictionary* params) {
+    if (auto old = data().stateEndTimeMap.find(params->getInt("oldStatus")); old != data().stateEndTimeMap.end()) old->second = 0;
+    if (const Dictionary* states = params->getDictionary("effectState")) {
+        for (const std::string& id : states->allKeys()) {
+            const double end = states->getDouble(id);
+            if (id != "startTime") data().stateEndTimeMap[toInt(id)] = end > 0 ? data().changeTime(std::trunc(end / 1000)) : end;
+        }
+        if (states->has("500901")) postNotification("msg_missile_hit");
+        if (states->has("500009")) player().protectEndTime = 0;
+    }
+    eachDictionary(params->getArray("status"), [](const Dictionary& entry) {
+        const stateEffect effect{entry.getInt("effVal"), entry.getInt("effNum"), entry.getInt("stateId")};
+        std::vector<stateEffect>& known = data().statusEffectMap[effect.effNum];
+        if (known.empty()) known.push_back(effect);
+        else known.front() = effect;
+    });
+    postNotification("msg.item.status.time.change", Integer::create(100));
 }
 
 static void onUpkeep(Dictionary* params) {
@@ -123,6 +170,18 @@ static void onPackages(Dictionary* params) {
     postNotification("pay_return");
 }
 
+static void onFirstPurchases(Dictionary* params) {
+    if (storeValue(data().freshRechargeTotal, params->objectForKey("freshRechargeTotal"))) postNotification("MSG_FRESH_RECHARGE_TOTAL_CHANGED");
+}
+
+static void onMonthCard(Dictionary* params) {
+    const auto card = data().monthCardMap.find(params->getString("itemId"));
+    if (card == data().monthCardMap.end()) return;
+    card->second->setServerInfo(*params);
+    gameHooks().tell(lang("100930"));
+    UserDefault::getInstance().setDoubleForKey("BuildQueueTime", 0);  // the second builder's reminders begin anew
+}
+
 constexpr PushRow pushes[] = {
     {"army.food", withParams<onUpkeep>},
     {"army.open", withParams<onUnlocked<true>>},
@@ -131,14 +190,20 @@ constexpr PushRow pushes[] = {
     {"hospital.receive", withParams<onWounded>},
     {"lord.recover.energy", withParams<onEnergy>},
     {"player.info", withParams<onPlayerInfo>},
+    {"push.bs", withParams<onMailConfirmed>},
+    {"push.common.notice", withParams<onNotice>},
     {"push.facilities.buff.info", withParams<[](Dictionary* params) { sections::initFacilities({*params}); }>},
+    {"push.fresh.recharge", withParams<onFirstPurchases>},
+    {"push.month.card", withParams<onMonthCard>},
     {"push.pay", withParams<onPaid>},
     {"push.pcounter", [](Dictionary*) {}},
     {"push.picVer.update", withParams<onPicture>},
     {"push.popup.5star", withParams<onRatingWish>},
+    {"push.science.group.max", withParams<onResearchComplete>},
     {"push.user.update", withParams<onUserUpdate>},
     {"push.vipstore.active.point", withParams<[](Dictionary* params) { storeValue(player().vipActivePoint, params->objectForKey("activepoint")); }>},
     {"push.world.injured", withParams<onAttacked>},
+    {"status.push", withParams<onStates>},
     {"world.effect.push", worldEffectPush},
 };
 

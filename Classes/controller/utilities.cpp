@@ -7,7 +7,9 @@
 #include "Ext/QJCommonUtils.h"
 #include "Ext/utils/utilHooks.h"
 #include "GATrackingController.h"
+#include "engine/base/convert.h"
 #include "engine/layout/layout.h"
+#include "records/GlobalData.h"
 #include "records/gameHooks.h"
 
 using namespace CCCommonUtils;
@@ -16,6 +18,16 @@ static void changeOf(const std::string& resource, int newAmount) {
     static const std::map<std::string, void (*)(int)> changes = {
         {"food", foodChange}, {"gold", goldChange}, {"iron", ironChange}, {"stone", stoneChange}, {"wood", woodChange}};
     if (auto found = changes.find(resource); found != changes.end()) found->second(newAmount);
+}
+
+// Special troops, and all whose record names a research, wait for it.
+static bool isUnitLocked(const std::string& armyId, int armyType) {
+    constexpr int kSpecialTroops = 31;
+    if (armyType == kSpecialTroops && !getSolderIsLock(armyId)) return true;
+    const std::string needed = getPropById(armyId, "science");
+    const auto& known = GlobalData::shared()->scienceInfo.scienceMap;
+    const auto science = known.find(toInt(needed));
+    return !needed.empty() && (science == known.end() || science->second.level < 1);
 }
 
 void registerUtilities() {
@@ -40,6 +52,7 @@ void registerUtilities() {
     toolkit.freeSeconds = QJCommonUtils::getBuildingFreeTime;
     toolkit.goldForTime = getGoldByTime;
     toolkit.isPad = isPad;
+    toolkit.isUnitLocked = isUnitLocked;
     toolkit.padNodeRatio = getPadNodeRatio;
     toolkit.record = getPropById;
     toolkit.soldierFigure = [](const std::string& icon) -> Node* { return getIcoSoldierSpine(icon); };

@@ -72,6 +72,9 @@ void LoadingFlow::start() {
     const auto begin = [this] {
         // No switches come from the web any more: these hold.
         m_switchesApplied = true;
+        note("getHttpGlobeSwitchCallback");
+        trace("call funcon.php fail[0]");
+        CCDevice::testNetworkAndSendToHelpshift(CCDevice::getDeviceUid(), CCTypeDefinition::getServerListIP());
         data().aiServiceSwitch = data().newAccountCache = true;
         data().loadingGpLogin = data().forceGpLogin = g_useSmallLogin = false;
         scheduler().schedule(this, &LoadingFlow::onEnterInit, 0, 0, 0.01f);
@@ -222,7 +225,7 @@ void LoadingFlow::ask(const std::string& page, const char* tag, int seconds, voi
     if (page.empty()) return;
     auto* request = autoreleased(new HttpRequest);
     request->setUrl(page);
-    request->setRequestType(HttpRequest::Type::post);
+    if (answer != &LoadingFlow::onSpeedTest) request->setRequestType(HttpRequest::Type::post);  // a stranger's page may refuse that
     request->setTag(tag);
     request->setConnectTimeout(seconds);
     request->setResponseCallback(this, answer);
@@ -342,8 +345,9 @@ void LoadingFlow::stepLoading(float) {
 
 void LoadingFlow::forceUpdate() {
     const std::string& store = data().updateStoreUrl;
-    if (store.empty() || store == "null") GameController::getInstance()->quitGame();
-    else GameController::getInstance()->updateVersion();
+    if (store.empty() || store == "null") return GameController::getInstance()->quitGame();
+    GameController::getInstance()->updateVersion();
+    scheduler().schedule(this, &LoadingFlow::stepLoading, 0, 0, 1);  // who comes back from the store without it is asked again
 }
 
 // --- the bar
@@ -441,7 +445,8 @@ void LoadingFlow::offerHelp() {
 
 void LoadingFlow::showFAQ(Ref*) {
     offerHelp();
-    if (!netHooks().isAsking()) netHooks().ask(text("E100085"), {{text("E100075"), here([this] { onGoToHelpShift(); })}});
+    if (netHooks().isAsking()) return;
+    netHooks().ask(text("E100085"), {{text("E100075"), here([this] { onGoToHelpShift(); })}, {text("cancel_btn_label"), [] {}}});
 }
 
 void LoadingFlow::onGoToHelpShift() {

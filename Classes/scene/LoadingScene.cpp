@@ -8,6 +8,28 @@
 
 constexpr float kSparksEnd = 535;  // where the bar is nearly full, they go out
 
+static std::vector<LoadingScene*> s_alive;  // a second one means that the first has leaked
+
+static void reportOddity(const char* key, const char* what) {
+    printDebugKeyInfo(key, true);
+    printBackTraceTolog(what);
+}
+
+LoadingScene::LoadingScene() {
+    s_alive.push_back(this);
+    if (s_alive.size() > 1) {
+        printDebugKeyInfo("LoadingSceneOOM", true);
+        printRefDebugInfo(s_alive.front());
+    }
+    printDebugKeyValue("LOADINGCOMMAND", g_durloading_commandlist);
+}
+
+LoadingScene::~LoadingScene() {
+    std::erase(s_alive, this);
+    if (g_isInDataParsing) reportOddity("LoadingError3", "LoadingScene Should Not Destruct!");
+    printDebugKeyInfo("LoadingScene", false);
+}
+
 bool LoadingScene::init() {
     if (!Layer::init()) return false;
     printDebugKeyInfo("LoadingScene", true);
@@ -25,7 +47,7 @@ void LoadingScene::bindLayout(const Layout& layout) {
     static constexpr Binding<W> table[] = {
         {"m_progressClip", &W::m_progressClip}, {"m_progressEnd", &W::m_progressEnd}, {"m_percentLabel", &W::m_percentLabel},
         {"m_tipsLabel", &W::m_tipsLabel}, {"m_versionLabel", &W::m_versionLabel}, {"m_statusLabel", &W::m_statusLabel},
-        {"m_adviceLabel", &W::m_adviceLabel},
+        {"m_adviceNode", &W::m_adviceNode},
         {"m_helpLabel", &W::m_helpLabel}, {"m_helpBtn", &W::m_helpBtn}, {"onGoToHelpShift", &W::onGoToHelpShift},
         {"m_netPanel", &W::m_netPanel}, {"m_wifi", &W::m_wifi}, {"m_wifiRed", &W::m_wifiRed}, {"m_arrow1", &W::m_arrow1},
         {"m_arrow1Red", &W::m_arrow1Red}, {"m_internet", &W::m_internet}, {"m_internetRed", &W::m_internetRed}, {"m_arrow2", &W::m_arrow2},
@@ -38,7 +60,7 @@ void LoadingScene::draw() {
     load("LoadingScene");
     m_barWidth = m_progressClip->getContentSize().width;
     m_versionLabel->setString(fmt::format("V {} ({})", CCDevice::getVersionName(), CCDevice::getVersionCode()));
-    m_adviceLabel->setVisible(GlobalData::shared()->publishRegion == "common");  // that store asks for it
+    m_adviceNode->setVisible(GlobalData::shared()->publishRegion == "common");  // that store asks for it
     for (int part = 1; part <= 3; ++part)
         if (Node* sparks = ParticleController::createParticle("progress_particle" + std::to_string(part))) m_progressEnd->addChild(sparks);
     m_platformLogo = nullptr;
@@ -90,6 +112,6 @@ void LoadingScene::onExit() {
     m_flow->stop();
     g_isInLoadingScene = false;
     Director::getInstance()->setAnimationInterval(0.025);
-    printDebugKeyInfo("LoadingScene", false);
+    if (GlobalData::shared()->initParseBusy) reportOddity("LoadingError2", "LoadingScene Should Not Removed!");
     Layer::onExit();
 }

@@ -28,6 +28,11 @@ SceneTransition* SceneTransition::createTransition(const SceneRequest& request, 
     return transition;
 }
 
+void SceneTransition::abandon() {
+    Scene* running = Director::getInstance()->getRunningScene();
+    if (auto* transition = running ? static_cast<SceneTransition*>(running->getChildByTag(kTag)) : nullptr) transition->retainRemoveFromParent();
+}
+
 void SceneTransition::onEnter() {
     CCAniNode::onEnter();
     CCSafeNotificationCenter::getInstance()->addObserver(this, &SceneTransition::handleFinishMsg, "msgSceneChangeFinish");

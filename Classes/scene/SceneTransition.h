@@ -7,6 +7,7 @@ class SceneTransition : public CCAniNode {
 public:
     // Null while another one runs.
     static SceneTransition* createTransition(const SceneRequest& request, bool save, bool cleanUp, bool animated, int extra);
+    static void abandon();  // the one that runs, if any
     void start();
     void onEnter() override;
     void onExit() override;

@@ -42,6 +42,7 @@ static void showBan(const std::string& reason) {
         text += "\n" + lang("170818") + std::string(parts[3]) + "\n" + lang("105298") + std::string(parts[2]);
     }
     text += "\n" + lang("108755") + serverIdOfZone(NetController::shared()->getZone());
+    if (!g_isInLoadingScene) NetController::shared()->setIsLogout(true);  // the city behind it is dead
     netHooks().ask(text, {{lang("105260"), quit}, {lang("105263"), beginAnew}});
 }
 

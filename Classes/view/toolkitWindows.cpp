@@ -1,4 +1,5 @@
 // The toolkit's own windows in the list of all windows, with sample data.
+#include "Ext/GUI/Bars.h"
 #include "Ext/GUI/CCEditText.h"
 #include "Ext/GUI/CCFloatingText.h"
 #include "Ext/GUI/CCRichText.h"
@@ -12,15 +13,18 @@
 #include "Ext/GUI/InputFieldMultiLine.h"
 #include "Ext/GUI/LabelType.h"
 #include "Ext/GUI/NoticeBanner.h"
+#include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/RollingText.h"
 #include "Ext/GUI/SmallWidgets.h"
 #include "Ext/GUI/TipBubbles.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/ToastView.h"
+#include "Ext/GUI/WaitInterface.h"
 #include "Ext/GUI/WebImages.h"
 #include "Ext/GUI/WindowKit.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/uiHooks.h"
+#include "Ext/utils/configUtils.h"
 #include "Ext/utils/utilHooks.h"
 #include "controller/ECServiceNative.h"
 #include "controller/Features.h"
@@ -31,6 +35,12 @@
 #include "records/GlobalData.h"
 
 static std::string sampleText() { return uiHooks().text("77100052"); }
+
+static std::string longText() {
+    std::string text;
+    for (int i = 0; i < 8; ++i) text += lang("108629") + "\n";
+    return text;
+}
 
 static PopupBaseView* opened(PopupBaseView* dialog) { return openDialog(dialog) < 0 ? nullptr : dialog; }
 
@@ -61,6 +71,68 @@ static PopupBaseView* openBubbles() {
     });
 }
 
+static Node* gainOf(const std::string& id) {
+    Node* hint = FlyHint_new::create({.icon = CCCommonUtils::getIcon(id), .nameText = CCCommonUtils::getNameById(id), .configId = id, .count = 1200});
+    hint->removeFromParentAndCleanup(false);  // or the next would take its place
+    return hint;
+}
+
+static PopupBaseView* openGains() {
+    return shownTogether({{gainOf("107109"), {320, 740}}, {gainOf("107204"), {320, 530}}, {gainOf("107302"), {320, 320}}, {gainOf("108100"), {320, 110}}});
+}
+
+static PopupBaseView* openRewards() {
+    Dictionary* reply = Dictionary::create();
+    Array* list = Array::create();
+    for (int item : {200200, 200201, 200300}) {
+        Dictionary *entry = Dictionary::create(), *value = Dictionary::create();
+        value->set("itemId", item);
+        value->set("rewardAdd", item % 1000);
+        entry->setObject(value, "value");
+        list->addObject(entry);
+    }
+    reply->setObject(list, "reward");
+    PopupBaseView* window = shownTogether({});
+    window->setModelLayerOpacity(0);
+    FlyReward::create(reply);
+    FlyRewardPic::addFlyRewardAnim("goods", {320, 200}, "ui_gold.png", 0);
+    return window;
+}
+
+namespace {
+struct SampleAmount : Node {
+    bool init() override {
+        Node *bar = Node::create(), *field = Node::create();
+        bar->setContentSize({360, 40});
+        field->setContentSize({150, 44});
+        field->setPosition(400, -2);
+        for (Node* part : {bar, field}) addChild(part);
+        picker.make({bar, field}, nullptr);
+        picker.setRange(1, 2500000);
+        picker.setAmount(1250000);
+        return true;
+    }
+    AmountPicker picker;
+};
+}
+
+static PopupBaseView* openControls() {
+    Node* sheets = Node::create();
+    CCLoadSprite::autoDoResourceByCommonIndex(6, sheets);
+    auto* stars = CCStarBar::createStarBar(5, true);
+    stars->setProgress(3, 1, false);
+    Sprite* fill = CCLoadSprite::createSprite("huadongtiao2.png");
+    auto* track = CCLoadSprite::createScale9Sprite("progress_bg.png");
+    track->setPreferredSize({fill->getContentSize().width + 8, fill->getContentSize().height + 8});
+    auto* progress = CCProgressBar::create(fill, nullptr, track, fill->getContentSize());
+    progress->setBarOff(4, 4);
+    progress->changeProgressBar(fill->getContentSize().width * 0.6f);
+    return shownTogether({
+        {sheets, {}}, {createNode<SampleAmount>(), {40, 700}}, {stars, {180, 600}}, {CheckBox::create(true, "bgKuang_3.png"), {520, 620}}, {progress, {40, 530}},
+        {WaitInterface::show(sheets, {}, {140, 140}, 64, 0), {520, 490}}, {MailPaperList::create(200), {320, 400}}, {MailPaperList::create(100, true), {320, 200}},
+    });
+}
+
 static PopupBaseView* openHints() {
     auto* gains = FlyCBuildView::create();
     gains->onShowInfo(1200, 12840);
@@ -69,7 +141,8 @@ static PopupBaseView* openHints() {
         {FlySystemUpdateHint::create(soon, true, "", kHintServerUpdate, ""), {320, 740}},
         {flyHint("building_icon.png", lang("102163"), "#00FF00" + sampleText()), {320, 630}},
         {flyHintNew("guide_messenger_icon.png", lang("102163"), sampleText()), {320, 510}},
-        {FlyHint_new::create({.icon = "soldier", .nameText = lang("102163"), .configId = "107000", .count = 1200}), {320, 300}},
+        {FlyRollingText::create(sampleText(), 320, 24, {245, 233, 215}, 200, 0, "item200047.png"), {320, 420}},
+        {gainOf("107000"), {320, 280}},
         {gains, {320, 100}},
     });
 }
@@ -118,9 +191,10 @@ static PopupBaseView* openCarousels() {
     auto* heading = QJTotalTmpInfoCell::create(true);
     heading->updateTitelText(lang("102163"));
     return shownTogether({
-        {heading, {10, 120}},
+        {heading, {10, 20}},
+        {ArmyScrollView::create(carouselItems<Army>("icon_xianjing.png"), 2, 2, 416000000), {320, 170}},
         {ArcScrollView::create(carouselItems<ArcInfo>("building_icon.png"), 2, 2, kBuildCells), {320, 700}},
-        {ArmyScrollView::create(carouselItems<Army>("icon_bubing.png"), 2, 2, 423000000), {320, 400}},
+        {ArmyScrollView::create(carouselItems<Army>("ico107000.png"), 2, 2, 423000000), {320, 400}},
     });
 }
 
@@ -132,7 +206,9 @@ constexpr WindowRow toolkitWindows[] = {
          dialog->addExtraRes(40, 888888);
          return opened(dialog);
      }},
+    {"Controls", openControls},
     {"Fields", openFields},
+    {"Gains", openGains},
     {"HelpPopupView", [] {
          auto* page = HelpPopupView::create();
          page->show({{1000, "102104", "building_icon", true}, {1002, "102131", "icon_bubing", true}, {1003, "102163", "science_icon", false}},
@@ -141,23 +217,33 @@ constexpr WindowRow toolkitWindows[] = {
      }},
     {"HelpView", [] { return opened(HelpView::create()); }},
     {"Hints", openHints},
+    {"Rewards", openRewards},
     {"Texts", openTexts},
     {"TipsGuideView", [] { return opened(TipsGuideView::create(lang("108784"))); }},
     {"TipsNewView", [] { return opened(TipsNewView::create(lang("170650"), lang("108629"))); }},
+    {"TipsNewView.long", [] { return opened(TipsNewView::create(lang("170650"), longText(), TextHAlignment::left)); }},
     {"TipsView", [] { return opened(TipsView::create(lang("108784"))); }},
+    {"TipsView.long", [] { return opened(TipsView::create(longText())); }},
     {"TipsVipView", [] { return opened(TipsVipView::create(lang("170650"), lang("108629"))); }},
     {"YesNoDialog", []() -> PopupBaseView* { return YesNoDialog::show(sampleText()); }},
     {"YesNoDialog.gold", []() -> PopupBaseView* { return YesNoDialog::show(sampleText(), nullptr, 1250); }},
+    {"YesNoDialog.long", []() -> PopupBaseView* { return YesNoDialog::show(longText(), nullptr, 0, false, nullptr, CallFunc::create([] {})); }},
+    {"YesNoDialog.lottery", []() -> PopupBaseView* { return YesNoDialog::lotteryShow(sampleText(), nullptr, 0, true, nullptr, nullptr, "x 500", "ui_food.png"); }},
     {"YesNoDialog.mute", []() -> PopupBaseView* {
          auto* dialog = YesNoDialog::show(sampleText());
          dialog->showMuteTimeNode();
          return dialog;
      }},
+    {"YesNoDialog.net", []() -> PopupBaseView* { return YesNoDialog::showVariableTitle(sampleText(), nullptr, "", false, 90, true); }},
+    {"YesNoDialog.queue", []() -> PopupBaseView* {
+         const std::string job = lang("102104");
+         return YesNoDialog::showQueueConfirm(sampleText(), nullptr, job.c_str(), job.c_str(), 500, 90000, lang("104903").c_str(), 12500);
+     }},
     {"YesNoDialog.time", []() -> PopupBaseView* { return YesNoDialog::showTime(sampleText(), nullptr, 5000, uiHooks().text("104903").c_str(), false, 10000, 300); }},
     {"YesNoDialog.two", []() -> PopupBaseView* { return YesNoDialog::marchAlertShow(sampleText(), nullptr, nullptr); }},
 };
 
-constexpr LogoutRow logouts[] = {{100, ExplainController::purgeData}};
+constexpr LogoutRow logouts[] = {{100, ExplainController::purgeData}, {100, [] { PopupViewController::getInstance()->clearPushPop(); }}};
 
 void registerToolkitWindows() {
     features::add(logouts);

@@ -21,7 +21,7 @@ static constexpr const char* names[] = {
     "tangentialAcceleration", "tangentialAccelVariance", "rotationIsDir",
     "maxRadius", "maxRadiusVariance", "minRadius", "minRadiusVariance", "rotatePerSecond", "rotatePerSecondVariance",
     "particleLifespan", "particleLifespanVariance"};
-static constexpr size_t kNumbers = std::size(names), kMotionless = 35, kTail = 50;  // only the first and the last are in a record without motion
+static constexpr size_t kNumbers = std::size(names), kMotionless = 35, kRadius = 44, kTail = 50;  // only the first and the last are in a record without motion
 using Numbers = std::array<float, kNumbers>;
 
 static std::optional<ParticleEffect> checked(const Numbers& numbers, double count, std::string texture) {
@@ -34,6 +34,8 @@ static std::optional<ParticleEffect> checked(const Numbers& numbers, double coun
     effect.texture = std::move(texture);
     s.yCoordFlipped = s.yCoordFlipped < 1 ? 1 : std::trunc(s.yCoordFlipped);
     s.endRadiusVariance = std::max(s.endRadiusVariance, 0.f);
+    for (float* code : {&s.blendSource, &s.blendDestination}) *code = std::clamp(*code, 0.f, 65535.f);  // read as whole numbers
+    s.emitterType = std::clamp(s.emitterType, -1.f, 2.f);
     return effect;
 }
 
@@ -43,7 +45,7 @@ std::optional<ParticleEffect> ParticleEffect::fromDictionary(const Dictionary& d
     return checked(numbers, dictionary.getDouble("maxParticles"), dictionary.getString("textureFileName"));
 }
 
-std::optional<ParticleEffect> ParticleEffect::fromRecord(std::span<const uint8_t> record) {
+std::optional<ParticleEffect> ParticleEffect::fromRecord(std::span<const uint8_t> record, int count) {
     bool good = true;
     auto take = [&](void* to, size_t size) {
         if (size > record.size()) {
@@ -69,11 +71,14 @@ std::optional<ParticleEffect> ParticleEffect::fromRecord(std::span<const uint8_t
     int type = std::abs(numbers[kMotionless - 1]) < 1000 ? int(numbers[kMotionless - 1]) : -1;
     numbers[kMotionless - 1] = float(type);
     if (type == ParticleSystemQuad::gravity || type == ParticleSystemQuad::radius) take(&numbers[kMotionless], (kTail - kMotionless) * 4);
+    // Both motions stand there; only its own counts.
+    if (type == ParticleSystemQuad::gravity) std::fill(&numbers[kRadius], &numbers[kTail], 0.f);
+    else std::fill(&numbers[kMotionless], &numbers[kRadius], 0.f);
     take(&numbers[kTail], (kNumbers - kTail) * 4);
     uint16_t length = 0;
     take(&length, sizeof length);
     std::string texture = text(length);
-    auto effect = good ? checked(numbers, head[1], std::move(texture)) : std::nullopt;
+    auto effect = good ? checked(numbers, count > 0 ? float(std::min(count, 10000)) : head[1], std::move(texture)) : std::nullopt;
     if (effect && named)
         for (float* whole : {&effect->settings.startRadius, &effect->settings.endRadius, &effect->settings.rotatePerSecond}) *whole = std::trunc(*whole);
     return effect;
@@ -88,6 +93,7 @@ std::optional<ParticleEffect> ParticleEffect::load(const std::string& file) {
     std::optional<ParticleEffect> effect;
     if (auto record = inflateBytes(data->data(), data->size())) {
         effect = fromRecord(*record);
+        if (effect && effect->texture.empty()) effect.reset();
     } else {
         Dictionary* dictionary = dictionaryFromPlist({reinterpret_cast<const char*>(data->data()), data->size()}, file.c_str());
         if (!dictionary) return {};  // logged there
@@ -130,10 +136,8 @@ bool ParticleSystemQuad::initWithEffect(const ParticleEffect& effect, const std:
 }
 
 std::string ParticleSystemQuad::initWithData(std::span<const uint8_t> data, const std::string& directory, int count) {
-    auto effect = ParticleEffect::fromRecord(data);
-    if (!effect) return "";
-    if (count > 0) effect->count = std::min(count, 10000);
-    if (!initWithEffect(*effect, directory)) return "";
+    auto effect = ParticleEffect::fromRecord(data, count);
+    if (!effect || !initWithEffect(*effect, directory)) return "";
     return texturePath(effect->texture, directory);
 }
 

@@ -33,7 +33,7 @@ struct ParticleEffect {
 
     // Null when damaged; these log nothing.
     static std::optional<ParticleEffect> fromDictionary(const Dictionary& dictionary);
-    static std::optional<ParticleEffect> fromRecord(std::span<const uint8_t> record);
+    static std::optional<ParticleEffect> fromRecord(std::span<const uint8_t> record, int count = 0);  // above 0: in place of the record's
     // A compressed record or a property list; null and one log line when missing or damaged.
     static std::optional<ParticleEffect> load(const std::string& file);
 };

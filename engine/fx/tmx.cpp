@@ -185,12 +185,8 @@ Affine TMXMapInfo::turn(uint32_t flags, Size size) {
 }
 
 const TMXMapInfo::Tileset* TMXMapInfo::tilesetFor(const Layer& layer) const {
-    for (size_t i = layer.tiles.size(); i-- > 0;) {
-        uint32_t gid = layer.tiles[i] & ~kFlags;
-        if (gid == 0) continue;
-        for (size_t k = tilesets.size(); k-- > 0;)
-            if (tilesets[k].firstGid <= gid) return &tilesets[k];
-    }
+    for (size_t k = tilesets.size(); k-- > 0;)
+        if (std::ranges::any_of(layer.tiles, [&](uint32_t tile) { return (tile & ~kFlags) >= tilesets[k].firstGid; })) return &tilesets[k];
     return nullptr;
 }
 

@@ -59,7 +59,7 @@ public:
     // The lower left corner of a tile, which may lie outside the layer.
     static Vec2 positionOf(Orientation orientation, Size tile, int width, int height, int x, int y);
     static Affine turn(uint32_t flags, Size size);  // within the tile's place
-    const Tileset* tilesetFor(const Layer& layer) const;  // by the layer's last tile; null for an empty one
+    const Tileset* tilesetFor(const Layer& layer) const;  // by the layer's highest number; null for an empty one
 };
 
 class TMXLayer : public Node {

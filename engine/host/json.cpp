@@ -182,7 +182,7 @@ struct Builder : rapidjson::BaseReaderHandler<rapidjson::UTF8<>, Builder> {
 };
 }
 
-Value Value::parse(std::string_view json) {
+Value Value::parse(std::string_view json, std::string* fault) {
     if (json.starts_with("\xEF\xBB\xBF")) json.remove_prefix(3);
     if (json.empty()) return {};  // an empty answer is no damage
     std::string text(json);
@@ -191,7 +191,9 @@ Value Value::parse(std::string_view json) {
     Builder builder;
     auto result = reader.Parse<rapidjson::kParseIterativeFlag | rapidjson::kParseFullPrecisionFlag>(stream, builder);
     if (!result.IsError() && stream.Tell() == text.size()) return std::move(builder.root);
-    logWarn("damaged JSON at byte {}: {}", stream.Tell(), result.IsError() ? rapidjson::GetParseError_En(result.Code()) : "more text after its end");
+    std::string what = fmt::format("damaged JSON at byte {}: {}", stream.Tell(), result.IsError() ? rapidjson::GetParseError_En(result.Code()) : "more text after its end");
+    if (fault) *fault = what;
+    else logWarn("{}", what);
     return {};
 }
 

@@ -17,7 +17,7 @@ public:
     Value(std::string value);
     static Value list();
     static Value map();
-    static Value parse(std::string_view json);  // none when damaged
+    static Value parse(std::string_view json, std::string* fault = nullptr);  // none when damaged; what is wrong goes there, else to the log
 
     Kind kind() const { return m_kind; }
     bool isNull() const { return m_kind == Kind::none; }

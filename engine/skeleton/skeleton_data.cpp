@@ -261,11 +261,12 @@ SkeletonData* SkeletonData::parse(std::string_view json, const std::string& file
     auto* data = autoreleased(new SkeletonData());
     data->m_scale = scale;
     data->m_file = file;
+    std::string fault;
     try {
-        SkeletonReader{*data, atlas, {}, {}, {}}.read(Value::parse(json));
+        SkeletonReader{*data, atlas, {}, {}, {}}.read(Value::parse(json, &fault));
         return data;
     } catch (const SkeletonReader::Damaged& damage) {
-        logWarn("{}: damaged skeleton: {}", file, damage.what);
+        logWarn("{}: damaged skeleton: {}", file, fault.empty() ? std::string(damage.what) : fault);
         return nullptr;
     }
 }

@@ -88,7 +88,7 @@ void TableView::fill() {
         if (m_ends[index] <= startOf(index)) continue;  // a row of no size
         auto place = std::lower_bound(m_shown.begin(), m_shown.end(), index, [](const Row& row, int index) { return row.index < index; });
         if (place != m_shown.end() && place->index == index) continue;
-        Row row{index, m_source->tableCellAtIndex(this, index)};
+        Row row{index, sourceHas(index) ? m_source->tableCellAtIndex(this, index) : nullptr};
         if (row.cell) {
             put(row);
             row.cell->setContentSize(tableCellSizeForIndex(index));
@@ -166,5 +166,5 @@ void TableView::onTouchEnded(Touch* touch, Event* event) {
     bool tap = m_touches.size() == 1 && m_touches[0] == touch && !m_touchMoved && !m_caught && holdsTouch(touch);
     CCSafeObject<TableViewCell> cell = tap ? cellAtIndex(indexAt(getContainer()->convertTouchToNodeSpace(touch))) : nullptr;
     ScrollView::onTouchEnded(touch, event);
-    if (cell && m_delegate) m_delegate->tableCellTouched(this, cell);
+    if (cell && m_delegate && sourceHas(cell->getIdx())) m_delegate->tableCellTouched(this, cell);
 }

@@ -62,6 +62,7 @@ private:
     struct Row { int index; CCSafeObject<TableViewCell> cell; };  // the source may have no cell for it
     float lengthOf(Size size) const { return getDirection() == horizontal ? size.width : size.height; }
     float startOf(int index) const { return index > 0 ? m_ends[index - 1] : 0; }
+    bool sourceHas(int index) { return m_source && index < m_source->numberOfCellsInTableView(this); }  // it may have shrunk since the last reload
     float viewStart();               // how far the list's start has left the view
     void setViewStart(float points);
     void put(const Row& row);

@@ -2,10 +2,13 @@
 #include "Ext/CCLoadSprite.h"
 
 std::string numbered(std::string_view pattern, int number) {
-    size_t at = pattern.find('%'), end = pattern.find('d', at);
-    if (at == pattern.npos || end == pattern.npos) return std::string(pattern);
-    int digits = end > at + 1 ? std::clamp(std::atoi(std::string(pattern.substr(at + 1, end - at - 1)).c_str()), 0, 9) : 0;
-    return fmt::format("{}{:0{}}{}", pattern.substr(0, at), number, digits, pattern.substr(end + 1));
+    for (size_t at = pattern.find('%'); at != pattern.npos; at = pattern.find('%', at + 1)) {
+        size_t end = pattern.find_first_not_of("0123456789", at + 1);
+        if (end == pattern.npos || pattern[end] != 'd' || end > at + 3) continue;  // a sign of the name
+        int digits = std::min(std::atoi(std::string(pattern.substr(at + 1, end - at - 1)).c_str()), 9);
+        return fmt::format("{}{:0{}}{}", pattern.substr(0, at), number, digits, pattern.substr(end + 1));
+    }
+    return std::string(pattern);
 }
 
 void BAMovieClip::setAnimFrames(const std::vector<std::string>& names) {

@@ -12,8 +12,10 @@ CCProgressBar* CCProgressBar::create(Node* fill, Node* secondFill, Node* backgro
 }
 
 void CCProgressBar::setData(Node* fill, Node* secondFill, Node* background, Size size) {
+    const CCSafeObject<Node> kept[] = {fill, secondFill, background};  // they may be the former ones
+    if (!m_window) m_window = ClipNode::create();
+    m_window->removeAllChildren();
     removeAllChildren();
-    m_window = ClipNode::create();
     m_whole = {size.width, 0};
     addChild(m_window, 2, 2);
     if (fill) {
@@ -89,9 +91,10 @@ CCStarBar* CCStarBar::createStarBar(int count, bool centred) {
 void CCStarBar::setProgress(int stars, int value, bool full) {
     m_full = full;
     if (stars < 1 || (stars == 1 && value == 0)) return;
+    stars = std::min(stars, int(m_lit.size()));
     bool first = m_current == 0, another = stars != m_current;
     if (!another && !(stars == int(m_lit.size()) && float(value) != m_value && full)) return;
-    m_current = std::min(stars, int(m_lit.size()));
+    m_current = stars;
     m_value = float(value);
     if (first) setInitAnim();
     else setOneStarUpAnim();
@@ -116,6 +119,11 @@ void CCStarBar::setOneStarUpAnim() {
     m_holders[star]->setVisible(true);
     ParticleController::burst(m_holders[star]->getChildByTag(kEffects), "UIGlow_", 2, kStarMiddle);
     m_lit[star]->runAction(Sequence::create(ScaleTo::create(0.2f, 1.2f), ScaleTo::create(0.2f, 1), CallAction::create([this] { setInitAnim(); })));
+}
+
+void CCStarBar::onEnter() {
+    Node::onEnter();
+    if (m_current) setInitAnim();  // it may have left while its star was faded out
 }
 
 void CCStarBar::onExit() {

@@ -37,6 +37,7 @@ public:
     void setProgress(int stars, int value, bool full);
     int getStars() const { return m_current; }
     bool isLit(int star) const { return m_holders[star]->isVisible(); }
+    void onEnter() override;
     void onExit() override;
 
 private:

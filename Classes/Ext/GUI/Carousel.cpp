@@ -1,7 +1,9 @@
 #include "Carousel.h"
 #include "CCBLoadFile.h"
+#include "CCModelLayer.h"
 #include "Ext/CCLoadSprite.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/utils/lookupUtils.h"
 #include "ParticleController.h"
 #include "engine/base/clock.h"
 #include "engine/scene/actions.h"
@@ -14,6 +16,7 @@ constexpr float kStepDistance = 30;     // a drag so far brings the next cell, h
 constexpr float kFlickDistance = 40, kFlickSpeed = 600, kFlickLimit = 150;
 constexpr float kFlickReach = 0.75f;    // how far the row goes on, as a part of the drag
 constexpr float kSnapSeconds = 0.1f;
+constexpr float kDragHeight = 760;      // a drag across the large picture above the strip turns it too
 constexpr const char* kCellClick = "msg_arc_cell_click";
 
 // --- the row
@@ -24,7 +27,6 @@ ScrollTableView* ScrollTableView::create(Size viewSize, float cellWidth, int cel
     view->m_cellCount = cellCount;
     view->setDirection(horizontal);
     view->setClippingToBounds(false);
-    view->setSwallowsTouches(true);
     return view;
 }
 
@@ -50,12 +52,17 @@ void ScrollTableView::moveTo(int index) {
 bool ScrollTableView::onTouchBegan(Touch* touch, Event* event) {
     if (!holdsTouch(touch) || !hasVisibleParents()) return false;
     double now = gameClock::now();
-    if (now - m_lastTouch < kTouchPause) return true;  // taken all the same: it isn't meant for what lies behind
+    if (now - m_lastTouch < kTouchPause) return false;
     m_lastTouch = now;
     getContainer()->stopAllActions();
     m_idle = false;
     ScrollView::onTouchBegan(touch, event);
+    if (onFinger) onFinger(true);
     return true;
+}
+
+void ScrollTableView::onTouchMoved(Touch* touch, Event* event) {
+    if (!fixed) ScrollView::onTouchMoved(touch, event);
 }
 
 void ScrollTableView::onTouchEnded(Touch* touch, Event* event) {
@@ -64,10 +71,11 @@ void ScrollTableView::onTouchEnded(Touch* touch, Event* event) {
     ScrollView::onTouchEnded(touch, event);
     stopMoving();
     if (!m_touches.empty()) return;
+    if (onFinger) onFinger(false);
     if (!moved) {
         if (getContentOffset().x != offsetOf(m_centreIndex)) return moveTo(m_centreIndex);  // it caught the row on its way
         m_idle = true;
-        if (onTap) onTap(convertTouchToNodeSpace(touch).x - getViewSize().width / 2);
+        if (onTap && touch->getLocation().distance(touch->getStartLocation()) <= 20) onTap(convertTouchToNodeSpace(touch) - Vec2(getViewSize().width / 2, 0));
         return;
     }
     float way = touch->getLocation().x - touch->getStartLocation().x;
@@ -80,7 +88,9 @@ void ScrollTableView::onTouchEnded(Touch* touch, Event* event) {
 void ScrollTableView::onTouchCancelled(Touch* touch, Event* event) {
     ScrollView::onTouchCancelled(touch, event);
     stopMoving();
-    if (m_touches.empty() && !m_idle) moveTo(m_centreIndex);
+    if (!m_touches.empty()) return;
+    if (onFinger) onFinger(false);
+    if (!m_idle) moveTo(m_centreIndex);
 }
 
 void ScrollTableView::onExit() {
@@ -95,15 +105,22 @@ void Carousel::fill(Array* items, int mode, int showPos, const Style& style, con
     m_fixed = mode == 1;
     int count = int(items->count());
     float width = Director::getInstance()->getWinSize().width;
-    if (style.arc) {
-        auto* band = LayerColor::create({0, 0, 0}, width, style.height);
-        band->setPosition(-width / 2, style.middle - style.height / 2);
-        addChild(band, -1);
-    }
-    m_table = ScrollTableView::create({width, style.height}, style.cellWidth, count);
-    m_table->setPosition(-width / 2, style.middle - style.height / 2);
-    m_table->setBounceable(!m_fixed && count > 1);
+    auto* band = CCModelLayerColor::create();  // a touch on the strip isn't meant for what lies behind
+    band->setOpacity(style.arc ? 255 : 0);
+    band->setRestraintTouchInside(true);
+    band->setContentSize({width, style.height});
+    band->setPosition(-width / 2, style.middle - style.height / 2);
+    addChild(band, -1);
+    m_table = ScrollTableView::create({width, kDragHeight}, style.cellWidth, count);
+    m_table->setPosition(band->getPosition());
+    m_table->fixed = m_fixed || count < 2;
+    m_table->onFinger = [this](bool down) { setTouching(down); };
     addChild(m_table);
+    m_observers.on("msg_touch_arc_view", [this](Bool* down) { m_touching = down->getValue(); });
+    m_observers.on(kCellClick, [this](Integer* index) {
+        m_selectedIndex = index->getValue();
+        if (m_callback) m_callback();
+    });
     for (int i = 0; i < count; ++i) {
         CarouselCell* cell = makeCell(items->objectAtIndex(count - 1 - i));
         cell->setAnchorPoint(kAnchorMiddle);
@@ -119,7 +136,7 @@ void Carousel::fill(Array* items, int mode, int showPos, const Style& style, con
     show(m_table->getCentreIndex());
     m_selectedIndex = m_cells[m_table->getCentreIndex()]->index;
     m_table->onScroll = [this] { show(m_style.arc ? -1 : m_table->nearestIndex()); };
-    m_table->onTap = [this](float way) { tapped(way); };
+    m_table->onTap = [this](Vec2 point) { if (point.y <= m_style.height) tapped(point.x); };
     m_table->onRest = [this] {
         int centre = m_table->getCentreIndex();
         show(centre);
@@ -154,20 +171,13 @@ void Carousel::setShowPos(int position) {
     if (!m_cells.empty()) m_table->moveTo(inRow(position));
 }
 
-void Carousel::onCellClick(Ref* index) {
-    auto* number = dynamic_cast<Integer*>(index);
-    if (!number) return;
-    m_selectedIndex = number->getValue();
-    if (m_callback) m_callback();
-}
-
-void Carousel::onEnter() {
-    Node::onEnter();
-    CCSafeNotificationCenter::getInstance()->addObserver(this, &Carousel::onCellClick, kCellClick);
+void Carousel::setTouching(bool down) {
+    m_touching = down;
+    if (onFinger) onFinger(down);
 }
 
 void Carousel::onExit() {
-    CCSafeNotificationCenter::getInstance()->removeObserver(this, kCellClick);
+    m_touching = false;
     Node::onExit();
 }
 
@@ -210,7 +220,7 @@ public:
         m_iconNode->addChild(icon, 1000);
         addGlow(m_iconNode, kIconPlace);
         if (info->levelText.empty()) return true;
-        Sprite* level = CCLoadSprite::createSprite(fmt::format("Roman_{}.png", lastTwoDigits(info->levelText) + 1));
+        Sprite* level = CCCommonUtils::getRomanSprite(lastTwoDigits(info->levelText) + 1);
         level->setGray(info->isGray);
         level->setPosition(58, 22);
         m_iconNode->addChild(level, 1002);
@@ -246,14 +256,13 @@ public:
             int level = lastTwoDigits(army->armyId) % 10;
             if (!isFort && army->armyType == 31) m_LvSpr->setColor({0, 255, 24});
             if (!isFort && army->armyType == 30) m_LvSpr->setColor({255, 0, 0});
-            constexpr const char* numerals[] = {"I", "II", "III", "IV", "V", "VI", "VII", "VIII", "IX", "X"};
-            m_LvSpr->setString(numerals[level]);
+            m_LvSpr->setString(CCCommonUtils::soldierLevel(level + 1));
         }
         m_plate = CCLoadSprite::createSprite("u_portrait_bg01.png");
         m_plate->setPosition(Vec2(m_kuang->getContentSize()) / 2);
         m_kuang->addChild(m_plate);
         std::string frame = army->iconName;
-        if (isFort && frame.size() > 9) frame.insert(9, "_small");
+        if (const std::string small = std::string(frame).insert(std::min<size_t>(9, frame.size()), "_small"); isFort && CCLoadSprite::getSF(small)) frame = small;
         m_iconNode->addChild(makeIcon(*army, frame, 120, army->isGray || uiHooks().isUnitLocked(army->armyId, army->armyType), this), 1000);
         addGlow(m_iconNode, {});
         return true;

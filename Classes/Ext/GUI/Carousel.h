@@ -1,6 +1,7 @@
 #pragma once
 // A row of icons along the bottom of a window. One always comes to rest in the middle: it is the chosen one. The build menu and the
 // skins show buildings (`ArcScrollView`), the barracks soldiers and traps (`ArmyScrollView`).
+#include "OnScreen.h"
 #include "engine/base/values.h"
 #include "engine/layout/layout.h"
 #include "engine/ui/scroll_view.h"
@@ -47,9 +48,12 @@ public:
     bool isIdle() const { return m_idle; }
 
     std::function<void()> onScroll, onRest;
-    std::function<void(float way)> onTap;  // from the middle
+    std::function<void(Vec2 point)> onTap;  // x from the middle
+    std::function<void(bool down)> onFinger;
+    bool fixed = false;                     // hears taps only
 
     bool onTouchBegan(Touch*, Event*) override;
+    void onTouchMoved(Touch*, Event*) override;
     void onTouchEnded(Touch*, Event*) override;
     void onTouchCancelled(Touch*, Event*) override;
     void onExit() override;
@@ -73,15 +77,15 @@ public:
     bool getAniState() const { return m_table->isIdle(); }
     void setShowPos(int position);  // in the owner's order
     int getSelectedIndex() const { return m_selectedIndex; }
+    bool isTouching() const { return m_touching; }  // a finger that began on it, or in the room above it, is down
+    std::function<void(bool down)> onFinger;        // the window behind doesn't hear of those on the strip
     void setTouchEnabled(bool enabled) { m_table->setTouchEnabled(enabled); }
-
-    void onEnter() override;
     void onExit() override;
 
 protected:
     struct Style {
         float cellWidth;
-        float middle, height;  // of the strip of cells; it hears touches over the window's whole width
+        float middle, height;  // of the strip of cells; it hears taps over the window's whole width, drags far above too
         int farthestTap;       // cells from the middle that a tap reaches
         bool arc;              // a black band behind, and no cell is chosen while the row moves
     };
@@ -91,15 +95,16 @@ protected:
 private:
     int inRow(int position) const { return std::clamp(int(m_cells.size()) - 1 - position, 0, int(m_cells.size()) - 1); }
     void tapped(float way);
+    void setTouching(bool down);
     void show(int chosen);  // -1: none
-    void onCellClick(Ref* index);
 
     Style m_style{};
     int m_selectedIndex = 0;
-    bool m_fixed = false;
+    bool m_fixed = false, m_touching = false;
     CCSafeObject<ScrollTableView> m_table;
     std::vector<CCSafeObject<CarouselCell>> m_cells;  // from the left
     std::function<void()> m_callback;
+    Observers m_observers{this};
 };
 
 enum CELL_KINDS { kBuildCells = 0, kSkinCells = 1 };

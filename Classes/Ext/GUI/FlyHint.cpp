@@ -2,13 +2,13 @@
 #include "PopupViewController.h"
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
-#include "engine/scene/clip.h"
 #include "engine/scene/director.h"
 #include "uiHooks.h"
 
 namespace {
 constexpr int kOnTop = 1000;
 constexpr float kPicture = 56.4f, kOpening = 0.2f;
+constexpr float kBand = 108, kGainBand = 208;  // heights of a hint and of the one for troops
 
 Size window() { return Director::getInstance()->getWinSize(); }
 float touchHeight() { return PopupViewController::getInstance()->getTouchPoint().y; }
@@ -84,8 +84,7 @@ bool FlyHint::init(const std::string& icon, const std::string& givenTitle, const
     CCLoadSprite::setLoadResourceNode(this);
     if (!load("FlyHintCCB")) return false;
     std::string title = givenTitle, content = givenContent;
-    int frame = takeColour(content);
-    if (frame < 0) frame = takeColour(title);
+    const int ofTitle = takeColour(title), ofContent = takeColour(content), frame = ofContent < 0 ? ofTitle : ofContent;
     Node* frames[] = {m_yelnode, m_rednode, m_greennode};
     for (int i = 0; i < 3; ++i) frames[i]->setVisible(i == std::max(frame, 0));
     m_titleText->setString(title);
@@ -94,15 +93,11 @@ bool FlyHint::init(const std::string& icon, const std::string& givenTitle, const
 
     m_flyHeadSpr->setVisible(!icon.empty() || !headUrl.empty());
     if (!icon.empty()) {
-        bool boss = icon.find("1079") != icon.npos, equipment = icon.find("equip") != icon.npos;
-        if (boss) {
-            CCLoadSprite::autoDoResourceByCommonIndex(106, this);
-            m_contentText->setPosition(-30, 0);
-        }
+        const bool equipment = icon.find("equip") != icon.npos;
+        if (icon.find("1079") != icon.npos) CCLoadSprite::autoDoResourceByCommonIndex(106, this);  // the largest troops
         if (equipment) CCLoadSprite::autoDoResourceEquipIcon(this);
         Node* picture = makePicture(icon, useDefault || equipment, equipment ? 2 : 0);
-        if (boss) picture->setScale(0.6f);
-        else fit(picture);
+        fit(picture);
         m_picContainer->addChild(picture);
     }
     if (!headUrl.empty()) uiHooks().showHeadPicture(m_picContainer, headUrl, 60);
@@ -164,7 +159,7 @@ FlyHint_new* FlyHint_new::create(const Gain& gain) {
     postNotification("removeAllHint");
     auto* hint = createNode<FlyHint_new>(gain);
     float y = keptOnScreen(touchHeight() + gain.offset + 140, 280);
-    hint->place(gain.centred ? window().height / 2 : y / 2);
+    hint->place(gain.centred ? window().height / 2 : std::max(y / 2, kGainBand / 2));
     hint->openAndFold(Sequence::create(DelayTime::create(1), CallAction::create([hint] { hint->sweep(); }), DelayTime::create(0.25f)));
     return hint;
 }
@@ -194,40 +189,28 @@ bool FlyHint_new::init(const Gain& gain) {
 }
 
 void FlyHint_new::makeFigure(const Gain& gain) {
-    int id = toInt(gain.configId);
-    bool item = id >= 108000 && id <= 108999;
-    Size clip = item ? Size(500, 500) : Size(500, 250);
-    if (item) {
+    const int id = toInt(gain.configId);
+    const bool trap = id >= 108000 && id <= 108999;
+    if (const std::string figure = uiHooks().record(gain.configId, "icon"); !trap && !figure.empty()) m_figure = uiHooks().soldierFigure(figure);
+    Size room(300, 184);
+    if (!m_figure || m_figure->boundingBox().size.height <= 0) {  // a picture stands in for a figure that is missing
         CCLoadSprite::autoDoResourceByCommonIndex(106, this);
         m_figure = makePicture(gain.icon, gain.useDefault, 0);
-        Size size = m_figure->getContentSize();
-        m_figure->setScale(500 / std::max({1.f, size.width, size.height}));
-        m_figure->setAnchorPoint({0, 0.2f});
-    } else {
-        m_figure = uiHooks().soldierFigure(uiHooks().record(gain.configId, "icon"));
-        if (m_figure) m_figure->setScale(0.8f);
+        room = {150, 150};
     }
-    if (!m_figure) return;
+    // Men are high and tanks are long: each is shown whole, as large as the band allows.
+    const Rect box = m_figure->boundingBox();
+    const float scale = std::min(room.width / std::max(1.f, box.size.width), room.height / std::max(1.f, box.size.height));
+    m_figure->setScale(m_figure->getScale() * scale);
+    m_figure->setPosition((m_figure->getPosition() - box.origin - Vec2(box.size) / 2) * scale);
+    m_picContainer->addChild(m_figure);
 
-    struct Look { const char* type; Node* frame; Sprite* light; Vec2 anchor, place; };
-    const Look looks[] = {
-        {"1", m_rednode, m_light_red, {0, 0.5f}, {200, -250}},
-        {"2", m_bluenode, m_light_blue, {0, 0.5f}, {200, -50}},
-        {"3", m_greennode, m_light_green, m_figure->getAnchorPoint(), {200, -250}},
-        {"4", m_orangenode, m_light_orange, {0, 0.2f}, {200, -150}},
-    };
-    std::string type = uiHooks().record(gain.configId, "icon_type");
-    for (const Look& look : looks) {
-        if (type != look.type) continue;
-        for (Node* frame : std::initializer_list<Node*>{m_yelnode, m_rednode, m_bluenode, m_greennode, m_orangenode}) frame->setVisible(frame == look.frame);
-        m_light = look.light;
-        m_figure->setAnchorPoint(look.anchor);
-        m_figure->setPosition(look.place);
-        if (type == "2") clip = {400, 400};
-    }
-    auto* window = ClipNode::create(clip);
-    window->addChild(m_figure);
-    m_picContainer->addChild(window);
+    const std::pair<Node*, Sprite*> arms[] = {{m_rednode, m_light_red}, {m_bluenode, m_light_blue}, {m_greennode, m_light_green}, {m_orangenode, m_light_orange}};
+    const int arm = toInt(uiHooks().record(gain.configId, "icon_type"));
+    if (arm < 1 || arm > int(std::size(arms))) return;
+    m_yelnode->setVisible(false);
+    arms[arm - 1].first->setVisible(true);
+    m_light = arms[arm - 1].second;
 }
 
 void FlyHint_new::sweep() {
@@ -241,6 +224,7 @@ void FlyHint_new::sweep() {
 
 void FlyHint_new::showTipNode() {
     m_tipNode->setVisible(true);
+    setPositionY(std::max(getPositionY(), 30 - m_tipNode->getPositionY()));  // it hangs below the band
     m_labTip->setString(uiHooks().text("170675"));
 }
 
@@ -248,7 +232,12 @@ void FlyHint_new::showTipNode() {
 
 FlyHint* flyHint(const std::string& icon, const std::string& title, const std::string& content, int kind, float time, float offset, const std::string& headUrl) {
     FlyHint* hint = FlyHint::create(icon, title, content, kind, time, offset, false, headUrl);
-    if (hint) hint->setPosition(window().width * 0.5f, window().height * 0.8f);
+    if (!hint || !hint->getParent()) return hint;
+    // Below those of other kinds: one on top of another, neither could be read.
+    float y = window().height * 0.8f;
+    auto inTheWay = [&](auto& other) { return other.get() != hint && dynamic_cast<FlyHint*>(other.get()) && std::abs(other->getPositionY() - y) < kBand - 1; };
+    while (y > 2 * kBand && std::ranges::any_of(hint->getParent()->getChildren(), inTheWay)) y -= kBand;
+    hint->setPositionY(y);
     return hint;
 }
 

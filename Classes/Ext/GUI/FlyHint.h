@@ -6,10 +6,12 @@
 
 // What the three kinds share.
 class HintBase : public Node, public LayoutView {
+public:
+    void removeSelf();                                               // before its time
+
 protected:
     void place(float y);                                             // on the level of hints, in the middle
     void openAndFold(FiniteTimeAction* meanwhile);                   // then it goes
-    void removeSelf();
     Node* makePicture(const std::string& icon, bool useDefault, int type);
     static void fit(Node* picture);                                  // into the frame
 };
@@ -78,7 +80,7 @@ private:
     Observers m_observers{this};
 };
 
-// As features call them. They stand at 80 % of the window's height.
+// As features call them. The first stands at 80 % of the window's height.
 FlyHint* flyHint(const std::string& icon, const std::string& title, const std::string& content, int kind = 0, float time = 3, float offset = 0,
                  const std::string& headUrl = "");
 FlyHint* flyHintWithDefault(const std::string& icon, const std::string& title, const std::string& content, int kind = 0, float time = 3, float offset = 0);

@@ -72,7 +72,7 @@ void FlyReward::fly(const std::string& itemId, int gain, Vec2 place) {
     if (itemId != "200361") {
         auto* label = CCLabelVQ::create("+ " + CC_ITOA(gain), 24);
         label->setColor({0, 255, 0});
-        label->setAnchorPoint({0.5f, 0});
+        label->setAnchorPoint({0.5f, 1});  // below the picture: on it, it is hard to read
         item->addChild(label);
     }
     item->setScale(0);

@@ -29,6 +29,7 @@ void HFViewport::onEnter() {
 
 void HFViewport::onExit() {
     setTouchEnabled(false);
+    forgetFingers();
     Layer::onExit();
 }
 
@@ -169,12 +170,14 @@ void HFViewport::shakeViewport(float strength, float duration) {
 void HFViewport::changeSceneZoom() {
     if (!viewPortTarget) return;
     Vec2 position = viewPortTarget->getPosition();
-    float scale = viewPortTarget->getScale(), small = std::max(scale - 0.2f, 0.05f);
+    // No further than the map fills the window: the clouds come later.
+    float scale = viewPortTarget->getScale(), small = std::max(scale - 0.2f, std::min(scale, getMinZoom()));
     WSZoomCenter = toParent(windowMiddle());
     NSZoomCenter = viewPortTarget->convertToNodeSpace(windowMiddle());
     scrollTo(position * (small / scale), nullptr, false);
     applyZoom(small);
     Vec2 end = viewPortTarget->getPosition();
+    boundPos(end);
     viewPortTarget->setPosition(position);
     viewPortTarget->setScale(scale);
     viewPortTarget->runAction(Spawn::create(MoveTo::create(0.2f, end), ScaleTo::create(0.2f, small)));
@@ -182,14 +185,23 @@ void HFViewport::changeSceneZoom() {
 
 // --- fingers
 
+// When their ends won't be heard: else the next finger would begin a pinch with one that has long gone.
+void HFViewport::forgetFingers() {
+    fingerMap.clear();
+    isScrollBegan = isProcessingZoom = zoomEndPending = false;
+}
+
 void HFViewport::onTouchesBegan(const std::vector<Touch*>& touches, Event*) {
     if (!viewPortTarget) return;
-    unscheduleAll();
-    if (fingerMap.size() >= 2) return;
-    viewTouchMode = kTouchIdle;
     size_t most = uiHooks().isInNewGuide() ? 1 : 2;
-    for (Touch* touch : touches)
-        if (fingerMap.size() < most || fingerMap.contains(touch->getID())) fingerMap[touch->getID()] = m_fingers[touch->getID()] = touch->getLocation();
+    bool taken = false;
+    for (Touch* touch : touches) {
+        if (fingerMap.size() >= most && !fingerMap.contains(touch->getID())) continue;
+        fingerMap[touch->getID()] = m_fingers[touch->getID()] = touch->getLocation();
+        taken = true;
+    }
+    if (!taken) return;  // a finger too many doesn't disturb the others
+    unscheduleAll();
     if (fingerMap.size() == 1) {
         touchMoved = atLeftLimit = atRightLimit = edgeHandled = isScrollBegan = m_pinched = false;
         viewTouchMode = kTouchDrag;
@@ -201,7 +213,8 @@ void HFViewport::onTouchesBegan(const std::vector<Touch*>& touches, Event*) {
     } else if (fingerMap.size() == 2) {
         viewTouchMode = kTouchPinch;
         m_pinched = true;
-        if (zoomEnabled) beginZoom(fingerMap.begin()->second, fingerMap.rbegin()->second);
+        // From where they are now: the first may have dragged.
+        if (zoomEnabled) beginZoom(m_fingers[fingerMap.begin()->first], m_fingers[fingerMap.rbegin()->first]);
     }
 }
 
@@ -232,11 +245,7 @@ void HFViewport::onTouchesMoved(const std::vector<Touch*>& touches, Event*) {
 }
 
 void HFViewport::onTouchesEnded(const std::vector<Touch*>& touches, Event*) {
-    if (!viewPortTarget || uiHooks().isTouchLocked() || touches.empty()) return;
-    if (edgeHandled) {
-        fingerMap.clear();
-        return;
-    }
+    if (!viewPortTarget || uiHooks().isTouchLocked() || edgeHandled) return forgetFingers();
     Touch* touch = nullptr;
     for (Touch* each : touches)
         if (fingerMap.contains(each->getID())) touch = each;
@@ -255,6 +264,7 @@ void HFViewport::onTouchesEnded(const std::vector<Touch*>& touches, Event*) {
         endZoom();
     }
     if (m_pinched) return;  // no tap, and nothing is thrown
+    isScrollBegan = false;
     if (isInDeadZone(touch)) {
         if (touchDelegate) {
             touchDelegate->onSingleTouchEnd(inTarget(touch));
@@ -262,7 +272,6 @@ void HFViewport::onTouchesEnded(const std::vector<Touch*>& touches, Event*) {
         }
     } else if (viewTouchMode == kTouchDrag) {
         if (gameClock::now() - lastMoveTime > kResting) scrollVelocity = {};
-        isScrollBegan = false;
         if (!forceStopScroll) endScroll(touch);
     }
 }
@@ -306,7 +315,7 @@ void HFViewport::applyPos(const Vec2& delta) {
     updateLinkNode();
     // A zoom that goes on keeps what is under its middle now.
     WSZoomCenter += delta;
-    NSZoomCenter = viewPortTarget->getNodeToParentTransform().inverted() * WSZoomCenter;
+    NSZoomCenter = getNodeSpaceFromParent(viewPortTarget, WSZoomCenter);
 }
 
 bool HFViewport::slowDown() {
@@ -339,6 +348,7 @@ void HFViewport::beginZoom(const Vec2& a, const Vec2& b) {
 
 void HFViewport::stepZoom(const Vec2& a, const Vec2& b) {
     if (!zoomEnabled) return;
+    isProcessingZoom = true;
     applyZoom(std::min(std::max(a.distance(b) / zoomFingersDistance * zoomOldScale, zoomLimitationMin), std::max(zoomLimitationMax, zoomLimitationMin)));
     if (touchDelegate) touchDelegate->onStepZoom(a, b);
 }
@@ -346,7 +356,7 @@ void HFViewport::stepZoom(const Vec2& a, const Vec2& b) {
 void HFViewport::applyZoom(float scale) {
     if (!zoomEnabled || !viewPortTarget) return;
     viewPortTarget->setScale(scale);
-    Vec2 position = viewPortTarget->getPosition() + WSZoomCenter - viewPortTarget->getNodeToParentTransform() * NSZoomCenter;
+    Vec2 position = viewPortTarget->getPosition() + WSZoomCenter - getParentNodeSpace(viewPortTarget, NSZoomCenter);
     boundPos(position);
     viewPortTarget->setPosition(position);
     curZoomScale = scale;
@@ -355,6 +365,7 @@ void HFViewport::applyZoom(float scale) {
 }
 
 void HFViewport::endZoom() {
+    isProcessingZoom = false;
     float scale = viewPortTarget->getScale(), rest = scale;
     if (zoomBounceEnabled && zoomLimitationMax > 0) rest = scale >= highRest() ? highRest() : std::max(scale, lowRest());
     if (rest != scale) {

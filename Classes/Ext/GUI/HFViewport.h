@@ -17,6 +17,7 @@ public:
     virtual void onSetScale(float) {}
     virtual void onEndZoom(float /*where the scale will rest*/) {}
     virtual void autoMoveEnd() {}
+    virtual void onZoomLimit(bool, const Vec2&) {}  // the scenes' own; the camera never calls it
     virtual void onSingleTouchBegin(Touch*) {}
     virtual void onSingleTouchEnd(Touch*) {}
     // A drag begins beyond the end of the scene; true takes the gesture over.
@@ -25,6 +26,10 @@ public:
 };
 
 enum TouchMode { kTouchIdle = 0, kTouchDrag = 1, kTouchMoving = 3, kTouchPinch = 4, kTouchSettling = 5 };
+
+// Between a node's own points and its parent's.
+inline Vec2 getParentNodeSpace(Node* node, const Vec2& point) { return node->getNodeToParentTransform() * point; }
+inline Vec2 getNodeSpaceFromParent(Node* node, const Vec2& point) { return node->getNodeToParentTransform().inverted() * point; }
 
 class HFViewport : public Layer {
 public:
@@ -40,13 +45,32 @@ public:
     void addViewPortTarget(Node* node);  // further ones follow the first as layers of a parallax
     void setSceneSize(int width, int height) { sceneSize = {float(width), float(height)}; }
     void setWorldBound(const Rect& bound) { worldBound = bound; }
+    const Rect& getWorldBound() const { return worldBound; }
     void setZoomLimitationMin(float scale) { zoomLimitationMin = scale; }
+    float getZoomLimitationMin() const { return zoomLimitationMin; }
     void setZoomLimitationMax(float scale) { zoomLimitationMax = scale; }
+    float getZoomLimitationMax() const { return zoomLimitationMax; }
     void setMovable(bool on) { movable = on; }
+    bool getMovable() const { return movable; }
+    void setForceStopScroll(bool stop) { forceStopScroll = stop; }
+    bool getForceStopScroll() const { return forceStopScroll; }
+    void setTouchable(bool on) { touchable = on; }
+    bool getTouchable() const { return touchable; }
+    void setIsAutoZoom(bool on) { isAutoZoom = on; }
+    bool getIsAutoZoom() const { return isAutoZoom; }
     void setCurZoomScale(float scale) { curZoomScale = scale; }
+    float getCurZoomScale() const { return curZoomScale; }
     void setMapSize(const Size& size) { mapSize = size; }
     Size getMapSize() const { return mapSize * curZoomScale; }
+    ITouchDelegate* getTouchDelegate() const { return touchDelegate; }
+
+    // What the fingers do now.
     const std::map<int, Vec2>& getFingerMap() const { return fingerMap; }
+    void setViewTouchMode(int mode) { viewTouchMode = mode; }
+    int getViewTouchMode() const { return viewTouchMode; }
+    bool getIsScrollBegan() const { return isScrollBegan; }
+    bool getIsProcessingScroll() const { return isScrollBegan; }
+    bool getIsProcessingZoom() const { return isProcessingZoom; }
 
     // Moves by the program.
     void updatePosition(Vec2 position, bool animated = false, float duration = 0, bool bound = false);
@@ -92,6 +116,7 @@ private:
     void clampToScene(Vec2& position) const;
     void moveTarget(const Vec2& position, FiniteTimeAction* move, std::function<void()> done);
     void updateLinkNode();
+    void forgetFingers();
     void applyPos(const Vec2& delta);
     bool stepScroll(Touch* touch);
     void beginScroll(Touch* touch);
@@ -113,7 +138,7 @@ private:
     float zoomFingersDistance = 1, zoomOldScale = 1, bounceZoomStep = 0, autoZoomStep = 0;
     Vec2 autoZoomVelocity, positionHigh, positionLowNeg;
     bool isScrollBegan = false, touchMoved = false, atLeftLimit = false, atRightLimit = false, edgeHandled = false;
-    bool zoomEndPending = false, autoZoomActive = false, m_pinched = false;
+    bool isProcessingZoom = false, zoomEndPending = false, autoZoomActive = false, m_pinched = false;
     double lastMoveTime = 0;
 
     std::vector<CCSafeObject<Node>> linkNodes;

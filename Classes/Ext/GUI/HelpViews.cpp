@@ -5,6 +5,7 @@
 #include "Ext/utils/uiUtils.h"
 #include "touchTests.h"
 #include "uiHooks.h"
+#include <fmt/format.h>
 
 void HelpBoxInfoCell::bindLayout(const Layout& layout) {
     using W = HelpBoxInfoCell;
@@ -86,6 +87,8 @@ bool HelpView::init() {
 
 constexpr int kLabelAreaTag = 1;
 
+static std::string areaName(const Node* mark) { return fmt::format("label of {}", fmt::ptr(mark)); }  // one parent may hold several
+
 static ExplainController* explainer;
 
 ExplainController* ExplainController::getInstance() {
@@ -123,6 +126,7 @@ Sprite* ExplainController::addExplainNode(const std::string& itemId, CCLabelVQ* 
     Node* area = Node::create();
     area->setPosition(box.origin);
     area->setContentSize(box.size);
+    area->setName(areaName(mark));
     label->getParent()->addChild(area, 0, kLabelAreaTag);
     return mark;
 }
@@ -130,7 +134,7 @@ Sprite* ExplainController::addExplainNode(const std::string& itemId, CCLabelVQ* 
 bool ExplainController::onTouchExplainNode(const std::string& itemId, Node* mark, Touch* touch, bool show) {
     const std::string key = getTextID(itemId);
     if (!mark || !touch || key.empty()) return false;
-    Node* area = mark->getParent() ? mark->getParent()->getChildByTag(kLabelAreaTag) : nullptr;
+    Node* area = mark->getParent() ? mark->getParent()->getChildByName(areaName(mark)) : nullptr;
     if (!isTouchInside(mark, touch) && !(area && isTouchInside(area, touch))) return false;
     if (show) CCCommonUtils::flyHint("explain.png", "", "#FF0000" + uiHooks().text(key));
     return true;

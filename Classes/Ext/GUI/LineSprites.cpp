@@ -2,7 +2,7 @@
 #include "engine/scene/director.h"
 #include "uiHooks.h"
 
-static constexpr float kFadeLength = 300, kFadeFrom = 800;  // points; shorter lines don't fade
+static constexpr float kFadeLength = 300, kFadeFrom = 800;  // points; a longer line shows only near its ends
 
 static Texture* flowingTexture(const std::string& name) {
     Texture* texture = TextureCache::getInstance().addImage(name.empty() ? "footprintsingle.png" : name);
@@ -149,11 +149,21 @@ void CCLineBatchedSpriteCell::onExit() {
 }
 
 void CCLineBatchedSpriteCell::update(float seconds) {
-    if (m_speed == kNotSet) return;
-    m_phase = advanced(m_phase, seconds * m_speed / m_stripWidth);
-    Rect rect = getTextureRect();
-    rect.origin.x = -std::trunc(m_phase * m_stripWidth * 2);
-    setTextureRect(rect);
+    if (m_speed != kNotSet) {
+        m_phase = advanced(m_phase, seconds * m_speed / m_stripWidth);
+        Rect rect = getTextureRect();
+        rect.origin.x = -std::trunc(m_phase * m_stripWidth * 2);
+        setTextureRect(rect);
+    }
+    // On a leaning map the renderer leaves nothing out by itself.
+    const Size size = getContentSize(), window = Director::getInstance()->getWinSize();
+    Vec2 low{FLT_MAX, FLT_MAX}, high = -low;
+    for (Vec2 corner : {Vec2(), Vec2(0, size.height), Vec2(size), Vec2(size.width, 0)}) {
+        const Vec2 seen = convertToWorldSpace(corner);
+        low = {std::min(low.x, seen.x), std::min(low.y, seen.y)};
+        high = {std::max(high.x, seen.x), std::max(high.y, seen.y)};
+    }
+    setVisible(high.x >= 0 && high.y >= 0 && low.x <= window.width && low.y <= window.height);
 }
 
 // --- a frame of a sheet
@@ -198,7 +208,7 @@ void CCLineSprite::draw(Renderer& renderer, const Affine& transform) {
     float wide = 1.f / float(texture->getPixelsWide()), high = 1.f / float(texture->getPixelsHigh()), height = rect.size.height;
     float whole = m_length * getScale();
     auto shade = [&](float x) {
-        float share = m_fade && whole > kFadeFrom ? std::clamp(std::min(x, m_length - x) * getScale() / kFadeLength, 0.f, 1.f) : 1;
+        float share = m_fade && whole > kFadeFrom ? std::clamp(1 - std::min(x, m_length - x) * getScale() / kFadeLength, 0.f, 1.f) : 1;
         return packColor(getDisplayedColor(), uint8_t(float(getDisplayedOpacity()) * share));
     };
     // Half a frame a quad: it shows the half that begins where the flow stands.

@@ -1,7 +1,7 @@
 #include "ListOf.h"
 #include "LayoutView.h"
 
-static constexpr float kPullForMore = 60;  // points past the end
+static constexpr float kPullForMore = 30;  // points past the end
 
 ListBase::~ListBase() {
     if (!m_table) return;
@@ -19,7 +19,8 @@ void ListBase::make(Node* area, Size cell, std::function<void(int)> tapped, List
     m_options.columns = std::max(m_options.columns, 1);
     m_tapped = std::move(tapped);
     m_cell = cell;
-    if (m_options.growsWithScreen) m_cell.height *= ScrollView::screenHeightRatio();
+    m_openGroup = -1;
+    if (m_options.growsWithScreen && !m_options.horizontal) m_cell.height *= ScrollView::screenHeightRatio();
     Size view = area->getContentSize();
     if (m_options.columns > 1) {
         auto* grid = CCMultiColTableView::create(this, view);
@@ -31,11 +32,18 @@ void ListBase::make(Node* area, Size cell, std::function<void(int)> tapped, List
     }
     m_table->setDirection(m_options.horizontal ? ScrollView::horizontal : ScrollView::vertical);
     area->addChild(m_table);
+
+    m_headings.reset();
+    if (!m_options.openLengthOf) return;
+    m_headings.emplace(m_table).on("total.tmp.info.select", [this](TableViewCell* heading) {
+        const int index = heading->getIdx();
+        if (shownCell(index) == heading) setOpenGroup(index == m_openGroup ? -1 : index);  // else another list's
+    });
 }
 
 void ListBase::showCount(int count, bool keepPlace) {
     m_count = count;
-    m_asked = false;
+    if (m_openGroup >= count) m_openGroup = -1;
     if (m_table) m_table->reloadData(keepPlace);
 }
 
@@ -46,12 +54,25 @@ void ListBase::refresh() {
 void ListBase::scrollTo(int index, bool animated) {
     if (!m_table || index < 0 || index >= m_count) return;
     float start = 0;
-    for (int row = 0; row < index / m_options.columns; ++row) {
-        Size size = tableCellSizeForIndex(m_table, row);
-        start += m_options.horizontal ? size.width : size.height;
-    }
+    for (int row = 0; row < index / m_options.columns; ++row) start += lengthOf(row);
     Vec2 offset = m_options.horizontal ? Vec2(-start, 0) : Vec2(0, m_table->minContainerOffset().y + start);
     m_table->setContentOffset(m_table->clampedOffset(offset), animated);
+}
+
+void ListBase::setOpenGroup(int index) {
+    m_openGroup = index >= 0 && index < m_count ? index : -1;
+    refresh();
+    if (!m_table || m_openGroup < 0) return;
+    Node* group = shownCell(index);
+    const Rect view({}, m_table->getViewSize()), box = group ? Rect(group->getPosition() + m_table->getContentOffset(), group->getContentSize()) : Rect();
+    if (!group || !view.containsPoint(box.origin) || !view.containsPoint(box.origin + Vec2(box.size))) scrollTo(index, false);
+}
+
+TableViewCell* ListBase::shownCell(int index) const {
+    TableViewCell* row = m_table && index >= 0 ? m_table->cellAtIndex(index / m_options.columns) : nullptr;
+    if (!row || m_options.columns == 1) return row;
+    const size_t place = index % m_options.columns;
+    return place < row->getChildrenCount() ? static_cast<TableViewCell*>(row->getChildren()[place].get()) : nullptr;
 }
 
 TableViewCell* ListBase::filled(TableViewCell* cell, int index) {
@@ -69,10 +90,14 @@ TableViewCell* ListBase::gridAtIndex(CCMultiColTableView* table, int index) {
     return grid;
 }
 
+float ListBase::lengthOf(int index) const {
+    const auto& own = index == m_openGroup && m_options.openLengthOf ? m_options.openLengthOf : m_options.lengthOf;
+    if (!own || m_options.columns > 1) return m_options.horizontal ? m_cell.width : m_cell.height;
+    return own(index) * (m_options.growsWithScreen && !m_options.horizontal ? ScrollView::screenHeightRatio() : 1);
+}
+
 Size ListBase::tableCellSizeForIndex(TableView*, int index) {
-    if (!m_options.lengthOf) return m_cell;
-    float length = m_options.lengthOf(index);
-    return m_options.horizontal ? Size(length, m_cell.height) : Size(m_cell.width, length);
+    return m_options.horizontal ? Size(lengthOf(index), m_cell.height) : Size(m_cell.width, lengthOf(index));
 }
 
 void ListBase::tableCellTouched(TableView*, TableViewCell* cell) {
@@ -83,9 +108,10 @@ void ListBase::tableCellTouched(TableView*, TableViewCell* cell) {
 }
 
 void ListBase::scrollViewDidScroll(ScrollView* view) {
-    if (!m_options.more || m_asked || !view->isDragging()) return;
+    if (!view->isDragging()) m_asked = false;
+    if (!m_options.more || m_asked || !view->isDragging() || isClosing(view)) return;
     Vec2 pulled = view->getContentOffset() - view->clampedOffset(view->getContentOffset());
-    if ((m_options.horizontal ? -pulled.x : pulled.y) < kPullForMore) return;
+    if ((m_options.horizontal ? -pulled.x : pulled.y) <= kPullForMore) return;
     m_asked = true;
     auto more = m_options.more;
     more();

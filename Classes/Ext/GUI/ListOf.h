@@ -4,14 +4,19 @@
 //     ListOf<QueueCell> m_list;
 //     m_list.make(m_listNode, {640, 230}, [this](int i) { open(m_queues[i]); });
 //     m_list.show(m_queues);  // again after a change: the list keeps its place
+// In a list of groups each row is a heading with what it holds, and one at most is open. A `QJTotalTmpInfoCell` opens and closes at a tap;
+// a cell that has `setOpen(bool)` is told before its data.
 #include "CCMultiColTableView.h"
+#include "OnScreen.h"
+#include <optional>
 
 struct ListOptions {
     int columns = 1;
     bool horizontal = false;
-    bool growsWithScreen = false;                     // rows are as much higher as the window is than 1136
-    std::function<float(int index)> lengthOf = {};    // of a row, when they differ; 0 hides it, as folded groups do. For one column
-    std::function<void()> more = {};                  // pulled past the end: fetch the next page
+    bool growsWithScreen = false;                       // rows are as much higher as the window is than 1136
+    std::function<float(int index)> lengthOf = {};      // of a row, when they differ; 0 hides it. For one column
+    std::function<float(int index)> openLengthOf = {};  // makes it a list of groups: the length of the one that is open
+    std::function<void()> more = {};                    // pulled past the end, once a pull: fetch the next page
 };
 
 // What doesn't depend on the cell's class.
@@ -25,9 +30,12 @@ public:
     void scrollTo(int index, bool animated = true);
     TableView* table() const { return m_table; }
     int count() const { return m_count; }
+    int openGroup() const { return m_openGroup; }  // -1: none
+    void setOpenGroup(int index);                  // and brings it into sight
 
 protected:
     void showCount(int count, bool keepPlace);
+    TableViewCell* shownCell(int index) const;
     virtual TableViewCell* makeCell() = 0;
     virtual void fill(TableViewCell* cell, int index) = 0;
 
@@ -43,13 +51,15 @@ private:
     TableViewCell* gridAtIndex(CCMultiColTableView* table, int index) override;
     void gridTouched(CCMultiColTableView*, TableViewCell* grid) override { tableCellTouched(nullptr, grid); }
     TableViewCell* filled(TableViewCell* cell, int index);
+    float lengthOf(int index) const;
 
     CCSafeObject<TableView> m_table;
     Size m_cell;
     std::function<void(int)> m_tapped;
     ListOptions m_options;
-    int m_count = 0;
-    bool m_asked = false;  // for more, since the last `show`
+    std::optional<Observers> m_headings;
+    int m_count = 0, m_openGroup = -1;
+    bool m_asked = false;  // for more, in this pull
 };
 
 template <class Cell> class ListOf : public ListBase {
@@ -63,10 +73,14 @@ public:
         m_fill = std::move(fill);
         showCount(count, keepPlace);
     }
-    Cell* cellAt(int index) const { return table() ? dynamic_cast<Cell*>(table()->cellAtIndex(index)) : nullptr; }  // null: out of sight
+    Cell* cellAt(int index) const { return static_cast<Cell*>(shownCell(index)); }  // null: out of sight
 
 private:
     TableViewCell* makeCell() override { return Cell::create(); }
-    void fill(TableViewCell* cell, int index) override { m_fill(static_cast<Cell*>(cell), index); }
+    void fill(TableViewCell* any, int index) override {
+        auto* cell = static_cast<Cell*>(any);
+        if constexpr (requires { cell->setOpen(true); }) cell->setOpen(index == openGroup());
+        m_fill(cell, index);
+    }
     std::function<void(Cell*, int)> m_fill;
 };

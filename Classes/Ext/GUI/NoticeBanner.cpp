@@ -9,6 +9,8 @@
 #include "touchTests.h"
 #include "uiHooks.h"
 
+constexpr float kIconSize = 48;  // a banner has room for so much
+
 bool FlyRollingText::init(std::string text, float width, float fontSize, Color3B color, float speed, int passes, const std::string& icon) {
     if (speed <= 0) return false;
     Node* line = Node::create();
@@ -16,16 +18,15 @@ bool FlyRollingText::init(std::string text, float width, float fontSize, Color3B
     std::erase(text, '\n');
     auto* label = CCLabelVQTTF::create(text, fontSize);
     label->setColor(color);
-    label->setAnchorPoint({0, 0});
-    label->setPosition(iconWidth, 0);
+    const Size size(label->getContentSize().width + iconWidth, std::max(label->getContentSize().height, icon.empty() ? 0 : kIconSize));
+    label->setAnchorPoint({0, 0.5f});
+    label->setPosition(iconWidth, size.height / 2);
     line->addChild(label);
-    const Size size(label->getContentSize().width + iconWidth, label->getContentSize().height);
     if (!icon.empty()) {
         CCLoadSprite::setLoadResourceNode(this);
-        Sprite* picture = CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSprite(icon), 80);
+        Sprite* picture = CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSprite(icon), kIconSize);
         CCLoadSprite::clearLoadResourceNode(this);
-        picture->setAnchorPoint({0, 0});
-        picture->setPosition(0, -4);
+        picture->setPosition(iconWidth / 2, size.height / 2);
         line->addChild(picture);
     }
     auto* window = CCClipNode::create(int(width), int(size.height));

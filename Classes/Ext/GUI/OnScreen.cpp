@@ -18,11 +18,11 @@ void Observers::hear(const std::string& name, std::function<void(Ref*)> callback
 }
 
 void Timer::every(float seconds, std::function<void()> tick) {
-    m_owner->schedule([tick = std::move(tick)](float) { tick(); }, key(), seconds);
+    m_owner->schedule([owner = m_owner, tick = std::move(tick)](float) { if (!isClosing(owner)) tick(); }, key(), seconds);
 }
 
 void Timer::once(float seconds, std::function<void()> call) {
-    m_owner->scheduleOnce([call = std::move(call)](float) { call(); }, seconds, key());
+    m_owner->scheduleOnce([owner = m_owner, call = std::move(call)](float) { if (!isClosing(owner)) call(); }, seconds, key());
 }
 
 void Timer::stop() { m_owner->unschedule(key()); }

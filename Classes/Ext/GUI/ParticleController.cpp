@@ -70,6 +70,12 @@ SelfParticle* ParticleController::createParticleInPool(const std::string& name, 
     system->setPosition(position);
     system->setScale(1);
     system->setRotation(0);
+    system->setSkewX(0);
+    system->setSkewY(0);
+    system->setAnchorPoint({});
+    system->setLocalZOrder(0);
+    system->setGlobalZOrder(0);
+    system->removeAllChildren();
     system->setContentSize({});
     system->setOpacity(255);
     system->setVisible(true);

@@ -8,7 +8,7 @@
 static constexpr double kRest = 0.201;  // seconds between two taps
 
 bool ParticleFireAni::init() {
-    auto* area = CCLoadSprite::createScale9Sprite("8999");
+    auto* area = CCLoadSprite::createScale9Sprite("8999.png");
     area->setOpacity(2);
     area->setContentSize({120, 120});
     addChild(area, -100);

@@ -100,17 +100,13 @@ void PopupBaseView::ForceClear(bool deferRelease) { leave(deferRelease); }
 
 void PopupBaseView::leave(bool deferRelease) {
     m_closing = true;
-    if (!getParent()) {
-        removeAllChildren();
-        m_modelLayer = nullptr;
-        return;
-    }
-    removeModelLayer();
     if (deferRelease && !uiHooks().isQuitting()) {
         retain();
-        autorelease();  // lives to the end of the frame: its own button may have closed it
+        autorelease();  // lives to the end of the frame: its own button or reply may have closed it
     }
-    removeFromParentAndCleanup(true);
+    removeModelLayer();
+    if (getParent()) removeFromParentAndCleanup(true);
+    else cleanup();  // it waited on the stack, with its timers
 }
 
 void PopupBaseView::setReturnPlayAnim() {

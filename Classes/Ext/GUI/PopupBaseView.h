@@ -48,7 +48,7 @@ public:
 
     virtual bool onBackKey() { return false; }         // true: handled
 
-    virtual void doWhenClose() {}
+    virtual void doWhenClose() {}  // for a window's own use: the stack never calls it
     virtual int getCloseId() const { return m_closeId; }
     virtual void setCloseId(int id) { m_closeId = id; }
     virtual bool getIsSystemMail() const { return m_isSystemMail; }
@@ -111,7 +111,7 @@ public:
     void onExit() override;
 
 protected:
-    virtual void onRemoveAnimationPlayBack(bool);
+    virtual void onRemoveAnimationPlayBack(bool);  // it has been closed, in whatever way but a change of scene
     bool prepare() override;
     void bindCommon(const Layout& layout) override;
 
@@ -137,6 +137,7 @@ public:
     using PopupBaseView::init;
     bool init(int spotType, float spotScale);
     HudMode hudMode() const override { return HudMode::arc; }
+    void showArcModel(int spotType, float spotScale);
     void BackBtnClick();
 
 protected:
@@ -144,6 +145,5 @@ protected:
     virtual int darkness() const { return 200; }
 
 private:
-    void showArcModel(int spotType, float spotScale);
     CCSafeObject<Node> m_spotlight;
 };

@@ -21,12 +21,14 @@ bool PopupViewController::isOpen(const PopupBaseView* view) const {
     return std::any_of(m_openViews.begin(), m_openViews.end(), [view](auto& entry) { return entry.second.get() == view; });
 }
 
-int PopupViewController::open(PopupBaseView* view, bool panel) {
-    static int lastId = 0;  // never used again
-    m_openViews[++lastId] = view;
-    view->setViewID(lastId);
+int PopupViewController::open(PopupBaseView* view, bool panel, int id) {
+    if (!id) id = ++m_lastId;
+    m_openViews[id] = view;
+    std::erase_if(m_goBackViews, [view](auto& stacked) { return stacked.get() == view; });
+    view->setViewID(id);
     view->setInFlag(panel);
-    return m_currentViewId = lastId;
+    findCurrent();
+    return id;
 }
 
 PopupViewController::View PopupViewController::take(PopupBaseView* view) {
@@ -42,8 +44,10 @@ int PopupViewController::addPopupView(PopupBaseView* view, bool useAnimation, bo
     if (isOpen(view)) return view->getViewID();
     uiHooks().disableChatInput();
     if (centre) {
+        const Vec2 middle = Vec2(Director::getInstance()->getWinSize()) / 2;
         view->setAnchorPoint(kAnchorMiddle);
-        view->setPosition(Vec2(Director::getInstance()->getWinSize()) / 2);
+        view->setPosition(middle);
+        view->setModelLayerPosition(Vec2(view->getContentSize()) / 2 - middle);  // also behind one that is smaller than the window
     }
     if (float ratio = uiHooks().padNodeRatio(); padScale && ratio != 1) {
         view->setScale(ratio);
@@ -73,6 +77,7 @@ int PopupViewController::addPopupInView(PopupBaseView* view, bool alignTop, bool
     if (isOpen(view)) return view->getViewID();
     finishSlide();
     addGoBackStack();
+    uiHooks().coverScene();
     placePanel(view, alignTop);
     if (std::exchange(m_topBarHidden, false)) view->hudRecord().topBar = false;
     int id = open(view, true);
@@ -82,6 +87,7 @@ int PopupViewController::addPopupInView(PopupBaseView* view, bool alignTop, bool
     view->addToLayer(-1, -1);
     postNotification("popup_view_in");
     uiHooks().resetTalkPrompt();
+    uiHooks().showGameButtons();
     return id;
 }
 
@@ -89,6 +95,7 @@ int PopupViewController::addPopupInViewWithAnim(PopupBaseView* view, bool alignT
     if (!view || m_slide.running) return -1;
     if (isOpen(view)) return view->getViewID();
     PopupBaseView* previous = getCurrentPopupView();
+    uiHooks().coverScene();
     placePanel(view, alignTop);
     int id = open(view, true);
     showBars();
@@ -142,7 +149,6 @@ int PopupViewController::goBackPopupView(PopupBaseView*) {
     }
     if (current) removePopupView(current, true, false);
     if (m_goBackViews.empty() || m_goBackViews.back().get() != back.get()) return -1;  // an observer went elsewhere
-    m_goBackViews.pop_back();
     int id = open(back, true);
     showBars();
     back->setUseAnimation(false);
@@ -157,12 +163,13 @@ void PopupViewController::slideBack(PopupBaseView* current, PopupBaseView* back)
     uiHooks().levelNode(kPanelLevel)->addChild(back);
     back->setReturnPlayAnim();
     current->setLocalZOrder(1);
-    m_slide.end = [this, leaving = View(current), back = View(back)] {
+    // Its id is taken now: a dialog that opens meanwhile stays the topmost.
+    m_slide.end = [this, leaving = View(current), back = View(back), id = ++m_lastId] {
         take(leaving);
+        CCLoadSprite::clearLoadResourceNode(leaving);
         leaving->setUseAnimation(false);
         leaving->removeFromLayer(false, false);
-        std::erase_if(m_goBackViews, [&](auto& view) { return view.get() == back.get(); });
-        open(back, true);
+        open(back, true, id);
     };
     auto away = EaseSineOut::create(MoveBy::create(0.2f, {current->getContentSize().width, 0}));
     current->runAction(Sequence::create(away, CallAction::create([this] { finishSlide(); })));
@@ -172,7 +179,7 @@ void PopupViewController::finishSlide() {
     if (!m_slide.running) return;
     Slide slide = std::exchange(m_slide, {});
     slide.end();
-    for (auto& view : slide.closeAfter) removePopupView(view, true, false);
+    for (auto& close : slide.closings) close();
 }
 
 // --- closing
@@ -181,20 +188,19 @@ void PopupViewController::removePopupView(PopupBaseView* view, bool notifySceneC
     if (!view) return;
     CCLoadSprite::clearLoadResourceNode(view);
     if (m_slide.running) {
-        m_slide.closeAfter.emplace_back(view);
+        m_slide.closings.push_back([=, this, view = View(view)] { removePopupView(view, notifySceneChange, systemMail); });
         return;
     }
     View kept = view;
     if (isOpen(view)) {
         take(view);
         if (systemMail) uiHooks().goBackToMailList();
-        view->doWhenClose();
         view->removeFromLayer(false, systemMail);
         findCurrent();
         showBars();
         if (m_openViews.empty() && notifySceneChange && !systemMail) postNotification("scene_changed");
     }
-    std::erase_if(m_goBackViews, [view](auto& stacked) { return stacked.get() == view; });
+    if (std::erase_if(m_goBackViews, [view](auto& stacked) { return stacked.get() == view; })) view->removeFromLayer(false, false);
     if (!systemMail) postNotification("popup_view_out");
     if (m_openViews.empty() && m_goBackViews.empty()) {
         postNotification("msg_main_scence_goback");
@@ -208,43 +214,40 @@ void PopupViewController::backToScene() {
     if (m_openViews.empty()) showPushPop();  // unless an observer has just opened one
 }
 
+void PopupViewController::closeAll(const std::function<void(PopupBaseView*)>& close) {
+    // Their exits may open and close others.
+    std::vector<View> views;
+    for (auto& [id, view] : std::exchange(m_openViews, {})) views.push_back(view);
+    for (auto& view : std::exchange(m_goBackViews, {})) views.push_back(view);
+    m_currentViewId = -1;
+    for (auto& view : views) {
+        CCLoadSprite::clearLoadResourceNode(view);
+        close(view);
+    }
+}
+
+static void tellAllClosed() {
+    for (const char* name : {"popup_view_out", "scene_changed", "msg_main_scence_remove_tmpbuild", "msg_main_scence_goback"}) postNotification(name);
+}
+
 void PopupViewController::removeAllPopupView() {
     uiHooks().leaveChatDialog();
     finishSlide();
-    if (m_openViews.empty()) return;
-    // Their exits may open and close others.
-    auto open = std::move(m_openViews);
-    auto stacked = std::move(m_goBackViews);
-    m_openViews.clear();
-    m_goBackViews.clear();
-    m_currentViewId = -1;
-    auto close = [](PopupBaseView* view) {
-        CCLoadSprite::clearLoadResourceNode(view);
+    if (m_openViews.empty() && m_goBackViews.empty()) return;
+    closeAll([](PopupBaseView* view) {
         view->setUseAnimation(false);
         view->removeFromLayer(false, false);
-        view->cleanup();
-    };
-    for (auto& [id, view] : open) close(view);
-    for (auto& view : stacked) close(view);
-    for (const char* name : {"popup_view_out", "scene_changed", "msg_main_scence_remove_tmpbuild", "msg_main_scence_goback"}) postNotification(name);
+    });
+    tellAllClosed();
     backToScene();
 }
 
 void PopupViewController::forceClearAll(bool postNotices) {
+    m_slide.closings.clear();  // they would tell of it, and bring up a waiting window
     finishSlide();
-    auto open = std::move(m_openViews);
-    auto stacked = std::move(m_goBackViews);
-    m_openViews.clear();
-    m_goBackViews.clear();
-    m_currentViewId = -1;
-    for (auto& [id, view] : open) {
-        CCLoadSprite::clearLoadResourceNode(view);
-        view->ForceClear(postNotices);
-    }
-    for (auto& view : stacked) view->ForceClear(postNotices);
+    closeAll([postNotices](PopupBaseView* view) { view->ForceClear(postNotices); });
     showBars();
-    if (postNotices)
-        for (const char* name : {"popup_view_out", "scene_changed", "msg_main_scence_remove_tmpbuild", "msg_main_scence_goback"}) postNotification(name);
+    if (postNotices) tellAllClosed();
 }
 
 // --- waiting

@@ -24,6 +24,8 @@ public:
     bool pushPop(PopupBaseView* view, bool forceQueue = false);
     void showPushPop();
     void setPushPopEnabled(bool enabled) { m_pushPopEnabled = enabled; }  // the tutorial holds them back
+    bool isPushPopEnabled() const { return m_pushPopEnabled; }
+    void clearPushPop() { m_pushQueue.clear(); }
 
     PopupBaseView* getPopupView(int id) const;
     PopupBaseView* getCurrentPopupView() const { return getPopupView(m_currentViewId); }
@@ -49,7 +51,8 @@ public:
 private:
     PopupViewController();
     using View = CCSafeObject<PopupBaseView>;
-    int open(PopupBaseView* view, bool panel);
+    int open(PopupBaseView* view, bool panel, int id = 0);  // 0: the next one
+    void closeAll(const std::function<void(PopupBaseView*)>& close);
     void addGoBackStack();
     void stack(PopupBaseView* view);
     View take(PopupBaseView* view);  // out of the open ones
@@ -65,14 +68,14 @@ private:
         bool running = false;
         std::function<void()> end;
         View returning;
-        std::vector<View> closeAfter;  // asked to close while it ran
+        std::vector<std::function<void()>> closings;  // asked for while it ran
     };
 
     bool m_pushPopEnabled = true, m_topBarHidden = false;
     std::map<int, View> m_openViews;    // by id; the highest is on top
     std::vector<View> m_goBackViews;    // the last is the next to return
     std::vector<View> m_pushQueue;
-    int m_currentViewId = -1;
+    int m_currentViewId = -1, m_lastId = 0;  // no id is used twice
     CCSafeObject<TouchSprite> m_touchSprite;
     Slide m_slide;
 };

@@ -38,6 +38,11 @@ bool MarchFigure::initFigure(const std::string& march, Node* area) {
     return true;
 }
 
+int MarchFigure::getExchangeDir(int direction) {
+    static constexpr int drawn[] = {1, 0, 4, 0, 1, 2, 3, 2};
+    return direction >= 0 && direction < 8 ? drawn[direction] : 0;
+}
+
 void MarchFigure::onExit() {
     unscheduleAllCallbacks();
     setTouchEnabled(false);
@@ -78,11 +83,6 @@ void VQHeiqishiNode::setScale(float scale) {
     setScaleY(scale);
 }
 
-int VQHeiqishiNode::getExchangeDir(int direction) {
-    static constexpr int drawn[] = {1, 0, 4, 0, 1, 2, 3, 2};
-    return direction >= 0 && direction < 8 ? drawn[direction] : 0;
-}
-
 void VQHeiqishiNode::onStartCityAttack() { schedule(&VQHeiqishiNode::cityAttack, 1.6f, 2, 0.4f); }
 
 void VQHeiqishiNode::cityAttack(float) {
@@ -117,6 +117,9 @@ QJArmyLeaderNode* QJArmyLeaderNode::create(const std::string& marchId) {
     return node->initFigure(marchId, area) ? node : nullptr;
 }
 
+bool QJArmyLeaderNode::isSkeExit(const std::string& name) { return FileUtils::getInstance().isFileExist(getJsonPath(name)); }
+bool QJArmyLeaderNode::isSkeTextureExit() { return FileUtils::getInstance().isFileExist(getAtlasPath()); }
+
 VQSkeletonAnimation* QJArmyLeaderNode::setSpineState(const std::string& name, const std::string& skin, int newDirection, bool loop, CallFunc* callback, int rounds) {
     struct Row { const char* name; float mirror; };
     static constexpr Row rows[] = {{"W", 1}, {"SW", 1}, {"S", 1}, {"SW", -1}, {"W", -1}, {"NW", -1}, {"N", 1}, {"NW", 1}};
@@ -125,7 +128,7 @@ VQSkeletonAnimation* QJArmyLeaderNode::setSpineState(const std::string& name, co
     skeName = name;
     direction = newDirection;
     animationName = std::string(row.name) + "_standby";
-    if (!figure("Spine/World/" + name + ".json", "World/World_7.atlas")) return nullptr;
+    if (!figure(getJsonPath(name), getAtlasPath())) return nullptr;
     if (isNew && !animation->setSkin(skin)) animation->setSkin("hero0");
     animation->setScaleX(row.mirror);
     return play(loop, 1, callback, rounds);
@@ -140,9 +143,9 @@ VQSkeletonAnimation* VQDailyActiveNode::setSpineState(const std::string& name, i
     return figure("Spine/Dozizedo/DailyactiveViewCell.json", "Dozizedo/Dozizedo_30.atlas") ? play(loop, 1.5f, callback, rounds) : nullptr;
 }
 
-void VQDailyActiveNode::animationStateEvent(int track, int rounds) {
+void VQDailyActiveNode::animationStateEvent(int, int rounds) {
     CCSafeObject<CallFunc> callback = completeCallback;
-    if (callback && animation->getCurrent(track) && rounds == completeLoopCount) callback->execute();
+    if (callback && rounds == completeLoopCount) callback->execute();
 }
 
 // --- in battles
@@ -155,13 +158,14 @@ VQSkNode* VQSkNode::create() {
 }
 
 VQSkeletonAnimation* VQSkNode::setSpineState(const std::string& name, const std::string& animationName, const std::string& directionName, bool loop, CallFunc* callback, int rounds) {
-    if (name != loadedName) {
+    if (name != loadedName || skeletonByDirection.empty()) {
         for (auto& [direction, skeleton] : skeletonByDirection) skeleton->removeFromParent();
         skeletonByDirection.clear();
         animation = nullptr;
         loadedName = name;
         for (const char* each : {"N", "NW", "S", "SW", "W"}) {
             VQSkeletonAnimation* skeleton = VQSkeletonAnimation::createWithFile(getJson(name, each), getAtlas(name, each));
+            if (!skeleton->getData()) continue;
             skeleton->setVisible(false);
             addChild(skeleton);
             skeletonByDirection[each] = skeleton;

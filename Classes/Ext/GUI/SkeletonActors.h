@@ -27,6 +27,14 @@ public:
     bool onTouchBegan(Touch* touch, Event* event) override;
     void onTouchMoved(Touch*, Event*) override {}
     void onTouchEnded(Touch* touch, Event* event) override;
+    static int getExchangeDir(int direction);  // eight directions are drawn with five
+
+    // Only knights shoot, and have the map look for taps on them.
+    virtual void onStartCityAttack() {}
+    virtual void onStopCityAttack() {}
+    virtual void cityAttack(float) {}
+    virtual void playAttackAnimation() {}
+    virtual bool clickOnHeiQiShi(const Vec2& /*worldPoint*/) { return false; }
 
 protected:
     bool initFigure(const std::string& march, Node* area);
@@ -45,19 +53,22 @@ public:
     static std::string getAtlasPath();
     static bool isSkeExit(const std::string& name);
     static bool isSkeTextureExit();
-    static int getExchangeDir(int direction);  // eight directions are drawn with five
 
-    void onStartCityAttack();  // three volleys
-    void onStopCityAttack();
-    void cityAttack(float);
-    void playAttackAnimation();
-    bool clickOnHeiQiShi(const Vec2& worldPoint);
+    void onStartCityAttack() override;  // three volleys
+    void onStopCityAttack() override;
+    void cityAttack(float) override;
+    void playAttackAnimation() override;
+    bool clickOnHeiQiShi(const Vec2& worldPoint) override;
 };
 
 class QJArmyLeaderNode : public MarchFigure {
 public:
     static QJArmyLeaderNode* create(const std::string& marchId);
     VQSkeletonAnimation* setSpineState(const std::string& name, const std::string& skin, int direction, bool loop, CallFunc* callback = nullptr, int rounds = 0);
+    static std::string getJsonPath(const std::string& name) { return "Spine/World/" + name + ".json"; }
+    static std::string getAtlasPath() { return "World/World_7.atlas"; }
+    static bool isSkeExit(const std::string& name);
+    static bool isSkeTextureExit();
 };
 
 class VQDailyActiveNode : public FigureNode {

@@ -138,6 +138,6 @@ void QJTotalTmpInfoCell::onTouchEnded(Touch* touch, Event*) {
 
 bool Circle::intersectsRect(const Rect& rect) const {
     int left = int(rect.getMinX()), low = int(rect.getMinY()), right = left + int(rect.size.width), high = low + int(rect.size.height);
-    long dx = x - std::clamp(x, left, std::max(left, right)), dy = y - std::clamp(y, low, std::max(low, high));
+    long dx = int(x) - std::clamp(int(x), left, std::max(left, right)), dy = int(y) - std::clamp(int(y), low, std::max(low, high));
     return dx * dx + dy * dy <= long(radius) * radius;
 }

@@ -67,12 +67,13 @@ protected:
     CCSafeObject<Scale9Sprite> m_titleBG;
 };
 
-// In whole points: reach of towers and the like.
+// Reach of towers and the like. The radius is in whole points, and so is all of the test against a rectangle.
 struct Circle {
     Circle() = default;
     Circle(Vec2 centre, float radius) { setCircle(centre.x, centre.y, radius); }
-    void setCircle(float newX, float newY, float newRadius) { x = int(newX); y = int(newY); radius = int(newRadius); }
+    void setCircle(float newX, float newY, float newRadius) { x = newX; y = newY; radius = int(newRadius); }
     bool intersectsRect(const Rect& rect) const;
-    bool intersectsCircle(Vec2 centre, float otherRadius) const { return Vec2(float(x), float(y)).distance(centre) <= float(radius) + otherRadius; }
-    int x = 0, y = 0, radius = 0;
+    bool intersectsCircle(Vec2 centre, float otherRadius) const { return std::hypot(double(x) - centre.x, double(y) - centre.y) <= radius + double(otherRadius); }
+    float x = 0, y = 0;
+    int radius = 0;
 };

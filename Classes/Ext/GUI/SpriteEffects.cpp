@@ -27,7 +27,7 @@ template <class T> static T* fromFrame(SpriteFrame* frame) {
 
 template <class T> static T* fromName(const std::string& name) {
     SpriteFrame* frame = SpriteFrameCache::getInstance().getSpriteFrameByName(name);
-    if (!frame) logWarn("no picture {}", name);
+    if (!frame) logWarn("Invalid spriteFrameName: {}", name);
     return fromFrame<T>(frame);
 }
 
@@ -202,11 +202,11 @@ void main() {
 )";
 static constexpr const char* flagText = R"(
 uniform vec4 frame;
-uniform vec2 wave;
+uniform vec3 wave;
 void main() {
-    float time = fract(0.1 * u_time) * 50.2655;  // eight whole swings, so that none is cut off
+    float time = fract(0.1 * u_time) * wave.z * 6.28319;  // whole swings, so that none is cut off
     vec2 at = v_texture;
-    at.y += cos(wave.x * at.x - time) * wave.y * (at.x - frame.x) * 20.0;
+    at.y += cos(wave.x * at.x - time) * wave.y * (at.x - frame.x);
     vec2 inside = step(frame.xy, at) * step(at, frame.zw);
     gl_FragColor = picture(at) * v_color * inside.x * inside.y;
 })";
@@ -216,11 +216,12 @@ CCFlagWaveSprite* CCFlagWaveSprite::create(SpriteFrame* frame) {
     if (!flag) return nullptr;
     Rect rect = frame->getRect();
     Size whole = flag->getTexture()->getContentSize();
+    const bool twin = flag->getTexture()->getAlphaTexture();  // those swing twice as fast and half as far
     // Room above and below for the swing.
     flag->setTextureRect({rect.origin.x, rect.origin.y - rect.size.height * 0.1f, rect.size.width, rect.size.height * 1.2f});
     flag->setProgram(programFor(flag->getTexture(), "flagWaveShader", flagText, flagVertex));
     flag->setUniforms(uniforms({{"frame", 4, {rect.getMinX() / whole.width, rect.getMinY() / whole.height, rect.getMaxX() / whole.width, rect.getMaxY() / whole.height}},
-                                {"wave", 2, {7 * whole.width / rect.size.width, rect.size.height / whole.height * 0.12f}}}));
+                                {"wave", 3, {7 * whole.width / rect.size.width, rect.size.height / whole.height * 0.12f * (twin ? 10 : 20), twin ? 16.f : 8.f}}}));
     return flag;
 }
 

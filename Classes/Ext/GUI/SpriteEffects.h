@@ -40,10 +40,17 @@ public:
     static CCGradientSprite* createWithSpriteFrame(SpriteFrame* frame);
     using Sprite::setColor;
     virtual void setColor(const Color4B& start, const Color4B& end, const Vec2& vector);
+    virtual Color3B getStartColor() const { return getColor(); }
+    virtual void setStartColor(const Color3B& color) { setColor(color); }
+    virtual Color3B getEndColor() const { return m_end; }
     virtual void setEndColor(const Color3B& color) { m_end = color; }
+    virtual uint8_t getStartOpacity() const { return m_startOpacity; }
     virtual void setStartOpacity(uint8_t opacity) { m_startOpacity = opacity; }
+    virtual uint8_t getEndOpacity() const { return m_endOpacity; }
     virtual void setEndOpacity(uint8_t opacity) { m_endOpacity = opacity; }
+    virtual Vec2 getVector() const { return m_vector; }
     virtual void setVector(const Vec2& vector) { m_vector = vector; }
+    virtual bool getCompressedInterpolation() const { return m_compressed; }
     virtual void setCompressedInterpolation(bool compressed) { m_compressed = compressed; }  // the corners have the pure colours
     void draw(Renderer& renderer, const Affine& transform) override;
 

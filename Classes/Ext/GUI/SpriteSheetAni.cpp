@@ -3,17 +3,25 @@
 
 SpriteSheetAni* SpriteSheetAni::create(const std::string& prefix, int loop, bool endRemove, int type, float delayPerUnit, int totalFrame) {
     auto* sprite = createNode<SpriteSheetAni>();
-    sprite->m_type = type;
+    sprite->m_aniName = prefix;
+    sprite->m_loop = loop;
     sprite->m_endRemove = endRemove;
-    sprite->m_animation = Animation::create();
-    for (int i = 0; i <= totalFrame; ++i) {
-        SpriteFrame* frame = CCLoadSprite::getSF(fmt::format("{}{}.png", prefix, i));
-        if (!frame) break;
-        sprite->m_animation->addSpriteFrame(frame);
-    }
-    sprite->m_animation->setDelayPerUnit(delayPerUnit * 0.3f);  // a frame is shown for 0.3 units
-    sprite->m_animation->setLoops(unsigned(std::max(loop, 0)));
+    sprite->m_type = type;
+    sprite->m_delayPerUnit = delayPerUnit;
+    sprite->m_totalFrame = totalFrame;
+    sprite->createAnimation();
     return sprite;
+}
+
+void SpriteSheetAni::createAnimation() {
+    m_animation = Animation::create();
+    for (int i = 0; i <= m_totalFrame; ++i) {
+        SpriteFrame* frame = CCLoadSprite::getSF(fmt::format("{}{}.png", m_aniName, i));
+        if (!frame) break;
+        m_animation->addSpriteFrame(frame);
+    }
+    m_animation->setDelayPerUnit(m_delayPerUnit * 0.3f);  // a frame is shown for 0.3 units
+    m_animation->setLoops(unsigned(std::max(m_loop, 0)));
 }
 
 void SpriteSheetAni::play(float delay) {

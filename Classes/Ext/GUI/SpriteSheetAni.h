@@ -10,14 +10,32 @@ public:
     void play(float delay = 0);
     void setCallback(std::function<void()> callback) { m_callback = std::move(callback); }
     template <class T> void setCallback(T* target, void (T::*method)()) { m_callback = [target, method] { (target->*method)(); }; }
-    int getType() const { return m_type; }
-    Animation* getAnimation() const { return m_animation; }
     void onExit() override;
+
+    bool getEndRemove() const { return m_endRemove; }
+    void setEndRemove(bool remove) { m_endRemove = remove; }
+    int getType() const { return m_type; }
+    void setType(int type) { m_type = type; }
+    Animation* getAnimation() const { return m_animation; }
+    void setAnimation(Animation* animation) { m_animation = animation; }
+
+    // These count from the next `createAnimation`.
+    void createAnimation();
+    const std::string& getAniName() const { return m_aniName; }
+    void setAniName(const std::string& prefix) { m_aniName = prefix; }
+    int getLoop() const { return m_loop; }
+    void setLoop(int loop) { m_loop = loop; }
+    float getDelayPerUnit() const { return m_delayPerUnit; }
+    void setDelayPerUnit(float seconds) { m_delayPerUnit = seconds; }
+    int getTotalFrame() const { return m_totalFrame; }
+    void setTotalFrame(int last) { m_totalFrame = last; }
 
 private:
     void onAnimationEnd();
     CCSafeObject<Animation> m_animation;
     std::function<void()> m_callback;
-    int m_type = 0;
+    std::string m_aniName;
+    int m_type = 0, m_loop = 1, m_totalFrame = 0;
+    float m_delayPerUnit = 0;
     bool m_endRemove = false;
 };

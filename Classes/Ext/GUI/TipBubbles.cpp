@@ -76,7 +76,7 @@ void AllianceIntroTip::initAutoAdjust(float width, float arrowOffset) {
     auto* ground = CCLoadSprite::createScale9Sprite("feedback_head.png");
     ground->setInsets(30, 30, 30, 30);
     addChild(m_bg = ground);
-    addChild(m_arrow = CCLoadSprite::createSprite("feedback_head1.png"));
+    addChild(m_arrow = CCLoadSprite::createSprite("feedback_head1.png"), -1);  // its stem lies behind the bubble
     addChild(m_tip);
     m_tip->setName("m_tip");
     m_tip->setColor({108, 58, 25});

@@ -55,12 +55,12 @@ public:
     void playAnimationOnetime(float seconds);                       // then it fades, and stays unseen
     void setAutoChangeText(const std::vector<std::string>& keys, int hiddenSeconds, int shownSeconds);  // one of them each time
     void changeText();
+    void autoAjustLayout();                                         // the bubble beside its arrow
     void onExit() override;
 
 private:
     void bindLayout(const Layout& layout) override;
     void initAutoAdjust(float width, float arrowOffset);
-    void autoAjustLayout();
     void runOnParts(const std::function<Action*()>& action);
     CCSafeObject<Node> m_bg, m_arrow;
     CCSafeObject<CCLabelVQ> m_tip;

@@ -1,4 +1,22 @@
 #include "TipsView.h"
+#include "WindowKit.h"
+
+// A text that is too long for its room scrolls there.
+static void scrollWhenTooHigh(CCLabelVQ* text, float room) {
+    if (!text->getParent() || text->getTextSize().height <= room) return;
+    Node* area = Node::create();
+    area->setContentSize({text->getContentSize().width, room});
+    area->setPosition(text->getPosition() - Vec2(area->getContentSize()) / 2);
+    text->getParent()->addChild(area);
+    scrollText(area, text);
+}
+
+static void showText(CCLabelVQ* label, const std::string& text) {
+    const float room = label->getContentSize().height;
+    label->setShrink(0.85f);  // smaller is hard to read
+    label->setString(text);
+    scrollWhenTooHigh(label, room);
+}
 
 void TipsView::bindLayout(const Layout& layout) {
     using W = TipsView;
@@ -15,8 +33,9 @@ bool TipsView::init(const std::string& text, TextHAlignment align, bool disableB
     m_msgLabel->setAlignment(align);
     m_msgLabel->setString(text);
     const Size plate = m_buildBG->getContentSize();
-    const int textHeight = int(m_msgLabel->getContentSize().height * m_msgLabel->getOriginScaleY());
-    m_buildBG->setContentSize({plate.width, std::max(plate.height, textHeight + 40.f)});
+    const float room = std::min(std::ceil(m_msgLabel->getContentSize().height), getContentSize().height - 280);  // the rest is for the closing tap
+    m_buildBG->setContentSize({plate.width, std::max(plate.height, room + 40)});
+    scrollWhenTooHigh(m_msgLabel, room);
     closeOutside(m_buildBG);
     return true;
 }
@@ -32,7 +51,7 @@ void TipsVipView::bindLayout(const Layout& layout) {
 bool TipsVipView::init(const std::string& title, const std::string& text) {
     if (!load("TipsVIPView")) return false;
     m_msgLabelTitle->setString(title);
-    m_msgLabel->setString(text);
+    showText(m_msgLabel, text);
     closeOutside(m_buildBG);
     return true;
 }
@@ -50,7 +69,7 @@ bool TipsNewView::init(const std::string& title, const std::string& text, TextHA
     if (textSize > 0) m_msgLabel->setFontSize(textSize);
     if (titleSize > 0) m_titleLabel->setFontSize(titleSize);
     m_msgLabel->setAlignment(align);
-    m_msgLabel->setString(text);
+    showText(m_msgLabel, text);
     m_titleLabel->setString(title);
     closeOutside(m_buildBG);
     return true;

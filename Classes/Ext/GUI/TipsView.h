@@ -10,6 +10,7 @@ public:
     }
     using PopupBaseView::init;
     bool init(const std::string& text, TextHAlignment align, bool disableBmFont);
+    void onClickCloseBtn() { closeSelf(); }
 
 private:
     void bindLayout(const Layout& layout) override;

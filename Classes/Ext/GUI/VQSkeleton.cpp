@@ -13,12 +13,21 @@ VQSkeletonDataManager* VQSkeletonDataManager::shared() {
 
 void VQSkeletonDataManager::purge() { instance() = nullptr; }
 
+static size_t fingerprint(const std::string& file) {
+    auto data = FileUtils::getInstance().getData(file);
+    return data ? std::hash<std::string_view>()({reinterpret_cast<const char*>(data->data()), data->size()}) : 0;
+}
+
 SkeletonData* VQSkeletonDataManager::getSkeletonData(const std::string& skeletonFile, const std::string& atlasFile, float scale) {
     auto found = m_files.find(skeletonFile);
     if (found != m_files.end()) return found->second.data;
+    // Files that were refused have had their log line. They get a new try when they are other ones: a download may have brought them.
+    auto both = [&] { return std::pair(fingerprint(skeletonFile), fingerprint(atlasFile)); };
+    if (auto refused = m_refused.find(skeletonFile); refused != m_refused.end() && refused->second == both()) return nullptr;
     SkeletonAtlas* atlas = SkeletonAtlas::load(atlasFile);
     SkeletonData* data = atlas ? SkeletonData::load(skeletonFile, atlas, scale == 0 ? 1 : scale) : nullptr;
     if (data) m_files[skeletonFile] = {data, atlas};
+    else m_refused[skeletonFile] = both();
     return data;
 }
 
@@ -41,11 +50,13 @@ void VQSkeletonNode::callAfter(CallFunc* callback, int rounds) {
     completeLoopCount = rounds;
     if (!callback) return;
     completeCallback = callback;
-    animation->setCompleteListener([this](int track, int done) { animationStateEvent(track, done); });
+    if (m_heard) m_heard->setCompleteListener(nullptr);
+    m_heard = animation;
+    m_heard->setCompleteListener([this](int track, int done) { animationStateEvent(track, done); });
 }
 
-void VQSkeletonNode::animationStateEvent(int track, int rounds) {
-    if (!completeCallback || !animation->getCurrent(track) || rounds != completeLoopCount) return;
+void VQSkeletonNode::animationStateEvent(int, int rounds) {
+    if (!completeCallback || rounds != completeLoopCount) return;
     CCSafeObject<CallFunc> callback = std::move(completeCallback);
     callback->execute();
 }

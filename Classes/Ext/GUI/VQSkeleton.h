@@ -21,6 +21,7 @@ private:
         CCSafeObject<SkeletonAtlas> atlas;
     };
     std::map<std::string, Entry> m_files;
+    std::map<std::string, std::pair<size_t, size_t>> m_refused;  // what skeleton and atlas held then
 };
 
 class VQSkeletonAnimation : public SkeletonNode {
@@ -30,12 +31,18 @@ public:
     static VQSkeletonAnimation* createWithFile(const std::string& skeletonFile, const std::string& atlasFile, float scale = 1) {
         return autoreleased(new VQSkeletonAnimation(skeletonFile, atlasFile, scale));
     }
+    // For callers to note: a hidden figure plays on either way.
+    bool getVisibleStop() const { return m_visibleStop; }
+    void setVisibleStop(bool stop) { m_visibleStop = stop; }
+
+private:
+    bool m_visibleStop = true;
 };
 
 // The base of figures that answer touches and tell when they have played.
 class VQSkeletonNode : public CCVQTouchNode {
 public:
-    ~VQSkeletonNode() override { if (animation) animation->setCompleteListener(nullptr); }
+    ~VQSkeletonNode() override { if (m_heard) m_heard->setCompleteListener(nullptr); }
     void cleanup() override;
 
 protected:
@@ -46,6 +53,9 @@ protected:
     CCSafeObject<VQSkeletonAnimation> animation;
     CCSafeObject<CallFunc> completeCallback;
     int completeLoopCount = 0;
+
+private:
+    CCSafeObject<VQSkeletonAnimation> m_heard;  // the one whose rounds count; a figure may have several
 };
 
 // Where the world map keeps its figures.

@@ -8,13 +8,19 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+static std::string propertyOf(const TMXMapInfo::Properties& properties, const std::string& name) {
+    auto found = properties.find(name);
+    return found == properties.end() ? "" : found->second;
+}
+
 // --- the window of tiles
 
-VQTMXLayer* VQTMXLayer::create(TMXMapInfo* map, const TMXMapInfo::Layer& layer, int wrapSize) {
+VQTMXLayer* VQTMXLayer::create(TMXMapInfo* map, const TMXMapInfo::Layer& layer, int wrapSize, bool streamed) {
     auto* node = autoreleased(new VQTMXLayer());
     node->m_map = map;
     node->m_layer = &layer;
     if (auto* tileset = map->tilesetFor(layer)) node->m_firstGid = tileset->firstGid;
+    node->m_streamed = streamed;
     node->m_wrapSize = wrapSize < 0 ? layer.width : wrapSize;
     node->setName(layer.name);
     node->setOpacity(layer.opacity);
@@ -31,67 +37,81 @@ VQTMXLayer* VQTMXLayer::create(TMXMapInfo* map, const TMXMapInfo::Layer& layer, 
 }
 
 void VQTMXLayer::setupTilesByCoordinate(const Vec2& centre, const Vec2& offset) {
-    m_centre = centre;
+    m_centreX = int(centre.x);
+    m_centreY = int(centre.y);
     m_offset = offset;
-    m_changed = true;
+}
+
+void VQTMXLayer::reset() {
+    std::ranges::fill(m_ring, Slot());
+    m_pictures.clear();
+}
+
+VQTMXLayer::Rows VQTMXLayer::rowsOf(int x) const {
+    const int i = x - m_centreX + 18, y = m_centreY;
+    if (m_map->orientation == TMXMapInfo::orthogonal && i >= 13 && i < 23) return {y - 13, 26};
+    if (m_map->orientation != TMXMapInfo::isometric || i < 0 || i >= 36) return {};
+    // What the screen sees of the diamonds: 592 in an upright rectangle.
+    return i <= 10 ? Rows{y - 9 - i, 2 * (i + 1)} : Rows{y - 29 + i, i <= 25 ? 22 : 74 - 2 * i};
+}
+
+bool VQTMXLayer::isInWindow(const Vec2& tile) const {
+    if (!m_streamed) return indexOf(tile) >= 0;
+    const Rows rows = rowsOf(int(std::floor(tile.x)));
+    return tile.y >= float(rows.first) && tile.y < float(rows.first + rows.count);
 }
 
 int VQTMXLayer::sourceOf(int x, int y) const {
     int n = m_wrapSize;
-    if (x < 0 || y < 0 || x >= n || y >= n) {
+    if (m_streamed && (x < 0 || y < 0 || x >= n || y >= n)) {
         if (n == 151) {
             // Around the small map lie only the tiles of one strip of it, on every second place.
             if ((std::abs(x) + std::abs(y)) % 2 || m_layer->name == "ground") return -1;
             int m = (x + y) / 2, d = std::abs(x - m) % 5, b = (m + 1600) % 16 + 32;
             std::tie(x, y) = m > x ? std::pair(b - d, b + d) : std::pair(b + d, b - d);
         } else if (n > 0) {
-            x = (x + n) % n;
-            y = (y + n) % n;
+            x = (x % n + n) % n;
+            y = (y % n + n) % n;
         }
     }
     return indexOf({float(x), float(y)});
 }
 
-void VQTMXLayer::layout() {
-    m_changed = false;
-    m_tiles.clear();
-    std::unordered_map<uint32_t, SpriteFrame*> frames;
-    auto add = [&](int x, int y) {
-        int source = sourceOf(x, y);
-        uint32_t tile = source < 0 ? 0 : tileAt(source), gid = tile & ~TMXMapInfo::kFlags;
-        if (gid == 0) return;
-        SpriteFrame*& frame = frames[gid];
-        if (!frame) frame = CCLoadSprite::loadResource(m_layer->name == "tile" ? fmt::format("{:03}.png", gid) : fmt::format("{:04}.png", int(gid - m_firstGid) + 1));
-        m_tiles.push_back({x, y, source, tile, frame});
-    };
-    int cx = int(m_centre.x), cy = int(m_centre.y);
-    if (m_map->orientation == TMXMapInfo::isometric) {
-        for (int i = 0; i < 36; ++i) {  // a diamond cut off at its sides, as the screen sees it
-            int first = i <= 10 ? cy - 9 - i : cy - 29 + i, count = i <= 10 ? 2 * (i + 1) : i <= 25 ? 22 : 74 - 2 * i;
-            for (int k = 0; k < count; ++k) add(cx - 18 + i, first + k);
-        }
-    } else if (m_map->orientation == TMXMapInfo::orthogonal) {
-        for (int x = cx - 5; x < cx + 5; ++x)
-            for (int y = cy - 13; y < cy + 13; ++y) add(x, y);
-    }
+Sprite* VQTMXLayer::pictureOf(uint32_t gid) {
+    CCSafeObject<Sprite>& picture = m_pictures[gid];
+    if (picture) return picture;
+    picture = CCLoadSprite::createSprite(m_layer->name == "tile" ? fmt::format("{:03}.png", gid) : fmt::format("{:04}.png", int(gid - m_firstGid) + 1));
+    picture->setColor(getDisplayedColor());
+    picture->setOpacity(getDisplayedOpacity());
+    return picture;
 }
 
+const VQTMXLayer::Slot& VQTMXLayer::slotAt(int x, int y) {
+    Slot& slot = m_ring[(x & (kRing - 1)) * kRing + (y & (kRing - 1))];
+    if (slot.filled && slot.x == x && slot.y == y) return slot;
+    ++m_tilesRead;
+    const int source = sourceOf(x, y);
+    const uint32_t tile = source < 0 ? 0 : tileAt(source), gid = tile & ~TMXMapInfo::kFlags;
+    return slot = {true, x, y, source, tile & TMXMapInfo::kFlags, getPositionAt({float(x), float(y)}), gid ? pictureOf(gid) : nullptr};
+}
+
+// From the back to the front: what stands on a tile covers the tiles behind it.
 void VQTMXLayer::draw(Renderer& renderer, const Affine& transform) {
-    if (m_changed) layout();
-    uint32_t color = packColor(getDisplayedColor(), getDisplayedOpacity());
-    for (const Tile& tile : m_tiles) {
-        Rect rect = tile.frame->getRect();
-        Size full = tile.frame->getOriginalSize();
-        Texture* texture = tile.frame->getTexture();
-        if (!texture) continue;
-        Vec2 at = getPositionAt({float(tile.x), float(tile.y)}) + m_offset;
-        Affine place = transform * Affine{1, 0, 0, 1, at.x, at.y};
-        if (!renderer.isVisible(place.bounds({{}, full}))) continue;
-        if (uint32_t flags = tile.gid & TMXMapInfo::kFlags) place = place * TMXMapInfo::turn(flags, full);
-        Vec2 corner = Vec2((full.width - rect.size.width) / 2, (full.height - rect.size.height) / 2) + tile.frame->getOffset();
-        float wide = 1.f / float(texture->getPixelsWide()), high = 1.f / float(texture->getPixelsHigh());
-        renderer.quad({texture, nullptr, kBlendNormal, nullptr}, place, {corner, rect.size},
-                      {rect.origin.x * wide, rect.origin.y * high, rect.size.width * wide, rect.size.height * high}, color);
+    auto show = [&](int x, int y) {
+        const Slot& slot = slotAt(x, y);
+        if (!slot.picture) return;
+        Affine place = transform;
+        const Vec2 corner = transform * (slot.position + m_offset);
+        place.tx = corner.x;
+        place.ty = corner.y;
+        slot.picture->draw(renderer, slot.flags ? place * TMXMapInfo::turn(slot.flags, slot.picture->getContentSize()) : place);
+    };
+    if (m_streamed) {
+        for (int x = m_centreX - 18; x < m_centreX + 18; ++x)
+            for (auto [y, left] = rowsOf(x); left > 0; --left) show(x, y++);
+    } else {
+        for (int y = 0; y < m_layer->height; ++y)
+            for (int x = 0; x < m_layer->width; ++x) show(x, y);
     }
 }
 
@@ -114,27 +134,31 @@ uint32_t VQTMXLayer::getTileGIDAt(const Vec2& tile, uint32_t* flags) const {
     return gid & ~TMXMapInfo::kFlags;
 }
 
-void VQTMXLayer::setTileGID(uint32_t gid, const Vec2& tile, uint32_t flags) {
-    if (m_changed) layout();
-    int index = indexOf(tile);
-    if (index < 0 || gid < m_firstGid || tileAt(index) == (gid | flags)) return;
-    int x = int(std::floor(tile.x)), y = int(std::floor(tile.y));
-    bool shown = std::any_of(m_tiles.begin(), m_tiles.end(), [&](const Tile& each) { return each.x == x && each.y == y; });
-    if (!shown && tileAt(index) != 0) return;
-    m_overrides[index] = gid | flags;
-    m_changed = true;
+// A tile may be shown at several places, where the map begins again.
+void VQTMXLayer::forget(int index) {
+    for (Slot& slot : m_ring)
+        if (slot.source == index) slot.filled = false;
 }
 
-void VQTMXLayer::revertTileGID(const Vec2& tile) { m_changed |= m_overrides.erase(indexOf(tile)) > 0; }
+void VQTMXLayer::setTileGID(uint32_t gid, const Vec2& tile, uint32_t flags) {
+    const int index = indexOf(tile);
+    if (index < 0) return logWarn("TMXLayer: invalid position");
+    if (gid != 0 && gid < m_firstGid) return logWarn("TMXLayer: invalid gid");
+    if ((gid == 0 && m_streamed) || tileAt(index) == (gid | flags) || (tileAt(index) != 0 && !isInWindow(tile))) return;
+    m_overrides[index] = gid | flags;
+    forget(index);
+}
+
+void VQTMXLayer::revertTileGID(const Vec2& tile) {
+    if (const int index = indexOf(tile); m_overrides.erase(index)) forget(index);
+}
 
 Vec2 VQTMXLayer::getPositionAt(const Vec2& tile) const {
     return TMXMapInfo::positionOf(m_map->orientation, m_map->tileSize, m_layer->width, m_layer->height, int(std::floor(tile.x)), int(std::floor(tile.y)));
 }
 
-std::string VQTMXLayer::getProperty(const std::string& name) const {
-    auto found = m_layer->properties.find(name);
-    return found == m_layer->properties.end() ? "" : found->second;
-}
+std::string VQTMXLayer::getProperty(const std::string& name) const { return propertyOf(m_layer->properties, name); }
+std::string VQTMXLayer::getDescription() const { return fmt::format("<TMXLayer | tag = {}, size = {},{}>", getTag(), m_layer->width, m_layer->height); }
 
 // --- the map
 
@@ -174,24 +198,41 @@ VQTMXTiledMap* VQTMXTiledMap::create(const std::string& file, const Vec2& centre
 }
 
 bool VQTMXTiledMap::initWithTMXFile(const std::string& file, const Vec2& centre, const Vec2& offset, int wrapSize, Dictionary*) {
-    m_map = getCacheMapInfo(file);
-    if (!m_map) {
-        m_map = TMXMapInfo::load(file);
-        if (!m_map) return false;
-        setCacheMapInfo(file, m_map);
+    TMXMapInfo* map = getCacheMapInfo(file);
+    if (!map) {
+        map = TMXMapInfo::load(file);
+        if (!map) return false;
+        setCacheMapInfo(file, map);
     }
+    buildWithMapInfo(map, true, wrapSize);
+    updateMap(centre, offset);
+    return true;
+}
+
+VQTMXTiledMap* VQTMXTiledMap::createWithXML(const std::string& text, const std::string& resourcePath) {
+    auto* map = autoreleased(new VQTMXTiledMap());
+    return map->initWithXML(text, resourcePath) ? map : nullptr;
+}
+
+bool VQTMXTiledMap::initWithXML(const std::string& text, const std::string& resourcePath) {
+    TMXMapInfo* map = TMXMapInfo::parse(text, resourcePath);
+    if (map) buildWithMapInfo(map, false, -1);
+    return map;
+}
+
+void VQTMXTiledMap::buildWithMapInfo(TMXMapInfo* map, bool streamed, int wrapSize) {
+    if (map->tilesets.empty()) logWarn("{}: TMXTiledMap: Map not found. Please check the filename.", map->file);
+    m_map = map;
     int number = 0;
     Size whole;
-    for (auto& layer : m_map->layers) {
+    for (auto& layer : map->layers) {
         if (!layer.visible) continue;
-        VQTMXLayer* node = VQTMXLayer::create(m_map, layer, wrapSize);
-        node->setupTilesByCoordinate(centre, offset);
+        VQTMXLayer* node = VQTMXLayer::create(map, layer, wrapSize, streamed);
         addChild(node, number, number);
         ++number;
         whole = {std::max(whole.width, node->getContentSize().width), std::max(whole.height, node->getContentSize().height)};
     }
     setContentSize(whole);
-    return true;
 }
 
 void VQTMXTiledMap::updateMap(const Vec2& centre, const Vec2& offset) {
@@ -200,3 +241,17 @@ void VQTMXTiledMap::updateMap(const Vec2& centre, const Vec2& offset) {
 }
 
 VQTMXLayer* VQTMXTiledMap::getLayer(const std::string& name) const { return dynamic_cast<VQTMXLayer*>(getChildByName(name)); }
+
+const TMXMapInfo::ObjectGroup* VQTMXTiledMap::getObjectGroup(const std::string& name) const {
+    auto found = std::ranges::find(m_map->objectGroups, name, &TMXMapInfo::ObjectGroup::name);
+    return found == m_map->objectGroups.end() ? nullptr : &*found;
+}
+
+std::string VQTMXTiledMap::getProperty(const std::string& name) const { return propertyOf(m_map->properties, name); }
+
+const TMXMapInfo::Properties* VQTMXTiledMap::getPropertiesForGID(uint32_t gid) const {
+    auto found = m_map->tileProperties.find(gid);
+    return found == m_map->tileProperties.end() ? nullptr : &found->second;
+}
+
+std::string VQTMXTiledMap::getDescription() const { return fmt::format("<TMXTiledMap | Tag = {}, Layers = {}", getTag(), getChildrenCount()); }

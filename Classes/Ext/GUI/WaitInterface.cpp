@@ -19,6 +19,7 @@ void WaitInterface::createTouchMask(int darkness) {
     m_darkness = std::min(darkness, 255);
     m_mask = CCModelLayerColor::create();
     m_mask->setContentSize(m_covered);
+    m_mask->setRestraintTouchInside(m_covered.width > 0 && m_covered.height > 0);  // over a mere point it stops all
     m_mask->setPosition(m_centre - Vec2(m_covered) / 2);
     m_mask->setColor({0, 0, 0});
     m_mask->setOpacity(uint8_t(m_darkness));

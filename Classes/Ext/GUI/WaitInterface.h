@@ -8,10 +8,10 @@ public:
     static WaitInterface* show(Node* parent, Vec2 centre, Size size, int darkness, float delay);
     void remove() { removeFromParent(); }
     void createTouchMask(int darkness);
-
-private:
     void createLoadingAni();
     void delayAni(float delay);
+
+private:
     void doShowAni(float);
     Vec2 m_centre;
     Size m_covered;

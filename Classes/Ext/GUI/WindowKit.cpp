@@ -78,11 +78,15 @@ static int typedNumber(const std::string& text) {
 class AmountPicker::Field : public EditBoxDelegate {
 public:
     explicit Field(AmountPicker& picker) : m_picker(picker) {}
-    void editBoxTextChanged(EditBox* box, const std::string& text) override { box->setText(text.empty() ? "" : uiHooks().numberText(typedNumber(text))); }
-    void editBoxReturn(EditBox* box) override {
-        m_picker.setAmount(typedNumber(box->getText()));
-        m_picker.show();  // also when it was the amount already
+    // OK may be the next tap, so each digit counts at once. Too little stays as typed: more digits may follow.
+    void editBoxTextChanged(EditBox* box, const std::string& text) override {
+        const int typed = std::min(typedNumber(text), m_picker.m_most);
+        box->setText(text.empty() ? "" : uiHooks().numberText(typed));
+        m_picker.m_typing = true;
+        m_picker.setAmount(typed);
+        m_picker.m_typing = false;
     }
+    void editBoxReturn(EditBox* box) override { m_picker.setAmount(typedNumber(box->getText())); }
 
 private:
     AmountPicker& m_picker;
@@ -108,7 +112,8 @@ void AmountPicker::make(const Parts& parts, std::function<void(int)> changed) {
         m_slider->setProgressScaleX(room.width / std::max(1.f, progress->getContentSize().width));
         m_slider->setPosition(Vec2(room) / 2);
         m_slider->addHandler(ControlEvent::valueChanged, [this](Ref*, ControlEvent) {
-            if (!m_showing) setAmount(int(std::lround(m_slider->getValue())));
+            const float value = m_slider->getValue();  // too coarse for the last digits of many millions
+            if (!m_showing) setAmount(value >= float(m_most) ? m_most : int(std::lround(value)));
         }, this);
         parts.bar->addChild(m_slider);
     }
@@ -118,7 +123,7 @@ void AmountPicker::make(const Parts& parts, std::function<void(int)> changed) {
         frame->setInsets(10, 10, 8, 8);
         m_edit = EditBox::create(room, frame);
         m_edit->setInputMode(InputMode::numeric);
-        m_edit->setMaxLength(12);
+        m_edit->setMaxLength(14);
         m_edit->setFontColor({0xef, 0xe6, 0xd0});
         m_edit->setPosition(Vec2(room) / 2);
         m_field = std::make_unique<Field>(*this);
@@ -152,6 +157,6 @@ void AmountPicker::setAmount(int amount) {
 void AmountPicker::show() {
     m_showing = true;
     if (m_slider) m_slider->setValue(float(m_amount));
-    if (m_edit) m_edit->setText(uiHooks().numberText(m_amount));
+    if (m_edit && !m_typing) m_edit->setText(uiHooks().numberText(m_amount));
     m_showing = false;
 }

@@ -56,9 +56,13 @@ Sprite* icon(Node* holder, const std::string& frame, float size);
 ScrollView* scrollText(Node* area, Label* text);
 
 // --- while the server thinks
-// A spinner over the node that stops touches there; gone with the node, and after 15 seconds at the latest.
+// A spinner over the node that stops touches there; gone with the node or this holder, and after 15 seconds at the latest. A request
+// that the window sends itself has one of its own, until the reply or refusal: `request->busy(m_buyBtn)->sendAndRelease()`.
 class Busy {
 public:
+    Busy() = default;
+    Busy(const Busy&) = delete;
+    ~Busy() { hide(); }
     void show(Node* over, int darkness = 64);
     void hide();
     bool isShown() const;
@@ -87,7 +91,7 @@ private:
     class Field;
     void show();
     int m_least = 0, m_most = 0, m_amount = 0;
-    bool m_showing = false;
+    bool m_showing = false, m_typing = false;
     std::function<void(int)> m_changed;
     CCSafeObject<CCSliderBar> m_slider;
     CCSafeObject<EditBox> m_edit;

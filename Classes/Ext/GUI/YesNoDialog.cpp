@@ -9,8 +9,6 @@
 #include "uiHooks.h"
 
 namespace {
-constexpr float kBesideCancel = 140;  // to the left, when there are two buttons
-
 struct BanBox { const char* hours; int seconds; Vec2 marker; };
 constexpr BanBox banBoxes[] = {
     {"1", 3600, {-207, 164}},
@@ -23,6 +21,7 @@ constexpr const char* priceIcons[] = {"ui_wood.png", "ui_stone.png", "ui_iron.pn
                                       "u_alliance_contributeicon01.png", "u_alliance_contributeicon02.png"};  // by price type
 
 std::string text(const char* key) { return uiHooks().text(key); }
+std::string withTime(const std::string& key, int seconds) { return replaceAll(uiHooks().text(key), "{0}", uiHooks().timeText(std::max(seconds, 0))); }
 void run(CallFunc* call) { if (call) call->execute(); }
 
 // The box that waits for the chat screen to go; a later one takes its place.
@@ -80,19 +79,15 @@ bool YesNoDialog::init(const Question& question) {
     m_noticeLabel->setString(text("102109"));
     m_timeLabel->setString("");
     setNoButtonTitle(q.cancel.empty() ? text("cancel_btn_label") : q.cancel);
-    if (q.hasCancel) {
-        m_btnCancel->setVisible(true);
-        m_btnOk->setPositionX(m_btnOk->getPositionX() - kBesideCancel);
-    }
+    if (q.hasCancel) showCancelButton();
 
     bool priced = q.gold > 0 || !q.price.empty() || q.pricePerTime;
     setYesButtonTitle(priced || !q.caption.empty() ? "" : q.ok.empty() ? text("confirm") : q.ok);
-    m_btnText->setString(q.caption);
-    m_btnText->setVisible(!q.caption.empty());
     if (priced) showPrice(q.gold > 0 ? std::to_string(q.gold) : q.price);
+    setYesText(q.caption);
 
     if (q.seconds > 0) m_end = gameClock::now() + q.seconds;
-    setMessage(q.text);
+    setMessage(q.timeKey.empty() ? q.text : withTime(q.timeKey, 0));
     tick();
     if (q.updateSeconds > 0) {
         m_timeLabel->setFontSize(30);
@@ -105,6 +100,7 @@ bool YesNoDialog::init(const Question& question) {
         m_noticeSpr->setVisible(false);
         onClickNoticeBtn();  // ticked at first
     }
+    centreMessage();
     return true;
 }
 
@@ -119,8 +115,7 @@ void YesNoDialog::setMessage(const std::string& message) {
     } else {
         m_message->setString(message);
     }
-    m_message->setAlignment(m_message->getLineCount() > 1 ? TextHAlignment::left : TextHAlignment::center);
-    // Short ones stand in the middle of the room below their node, others scroll in the layer.
+    m_message->setAlignment(m_message->getLineCount() > 4 ? TextHAlignment::left : TextHAlignment::center);
     float height = m_message->getContentSize().height;
     if (m_message->getParent() && height == m_messageHeight) return;
     m_messageHeight = height;
@@ -131,8 +126,16 @@ void YesNoDialog::setMessage(const std::string& message) {
     m_message->removeFromParentAndCleanup(false);
     clearSubLayer();
     m_message->setAnchorPoint({0, 1});
-    m_message->setPosition(0, m_muteTimeNode->isVisible() ? 0 : std::min(0.f, std::round((height - m_subLayer->getContentSize().height) / 2)));
     m_subNode->addChild(m_message);
+    centreMessage();
+}
+
+// One that needn't scroll stands in the middle of the room between its node and the first thing below.
+void YesNoDialog::centreMessage() {
+    if (!m_message || m_message->getParent() != m_subNode) return;
+    const bool middleTaken = !m_timeLabel->getString().empty() || m_question.ticked || m_question.netCheck;
+    const float room = m_muteTimeNode->isVisible() ? 90 : middleTaken ? 170 : m_question.hasButtons ? 230 : 316;
+    m_message->setPosition(0, std::min(0.f, std::round((m_messageHeight - room) / 2)));
 }
 
 void YesNoDialog::showPrice(const std::string& price) {
@@ -142,24 +145,30 @@ void YesNoDialog::showPrice(const std::string& price) {
     m_goldIcon->setVisible(!q.priceIcon.empty());
     if (!q.priceIcon.empty() && q.priceIcon != "ui_gold.png") m_goldIcon->setSpriteFrame(CCLoadSprite::loadResource(q.priceIcon));
     if (q.iconHeight > 0) m_goldIcon->setScale(q.iconHeight / std::max(1.f, m_goldIcon->getContentSize().height));
-    if (!m_btnText->isVisible()) showCancelButton2();
+}
+
+// Caption above, icon and price side by side below it, all about the button's middle. One line alone stands at half its height.
+void YesNoDialog::arrangeOk() {
+    constexpr float kGap = 4;
+    const bool twoLines = m_btnText->isVisible() && m_goldNum->isVisible();
+    const float icon = m_goldIcon->isVisible() ? m_goldIcon->boundingBox().size.width + kGap : 0, left = -(icon + m_goldNum->boundingBox().size.width) / 2;
+    m_btnText->setPositionY(twoLines ? 14 : 0);
+    m_goldIcon->setPosition(std::round(left + (icon - kGap) / 2), twoLines ? -16 : 0);
+    m_goldNum->setPosition(std::round(left + icon), twoLines ? -16 : 0);
 }
 
 void YesNoDialog::showPriceOfTime(int seconds) {
     const Question& q = m_question;
     if (q.canBeFree && seconds <= uiHooks().freeSeconds()) {
-        if (!m_goldIcon->isVisible()) return;
-        m_goldNum->setString("");
+        m_goldNum->setVisible(false);
         m_goldIcon->setVisible(false);
-        m_btnText->setVisible(true);
-        m_btnText->setString(text("103672"));
-        m_btnText->setPositionY(m_btnText->getPositionY() - 14);
-        return;
+        return setYesText(text("103672"));
     }
     int gold;
     if (q.totalSeconds > 0 && q.totalGold > 0) gold = std::max(1, int(q.totalGold * (double(seconds) / q.totalSeconds) + 0.5));
     else gold = q.queueType == 9 ? uiHooks().goldForExploration(seconds) : uiHooks().goldForTime(seconds);
     m_goldNum->setString(std::to_string(gold));
+    arrangeOk();
 }
 
 int YesNoDialog::secondsLeft() const { return std::max(0, int(std::ceil(m_end - gameClock::now() - 1e-3))); }
@@ -175,7 +184,7 @@ void YesNoDialog::tick(float) {
     if (q.queueLines.size() == 3) {
         setMessage(q.queueLines[0] + "\n" + q.queueLines[1] + " " + uiHooks().timeText(left + 1) + "\n" + q.queueLines[2]);
     } else if (!q.timeKey.empty()) {
-        setMessage(replaceAll(text(q.timeKey.c_str()), "{0}", uiHooks().timeText(std::max(left, 0))));
+        setMessage(withTime(q.timeKey, left));
     } else {
         std::string before = q.timePrefix.empty() ? text("108659") : q.timePrefix;
         m_timeLabel->setString(before + (before.ends_with(':') ? " " : "") + uiHooks().timeText(std::max(left, 0)));
@@ -209,19 +218,32 @@ void YesNoDialog::showCancelButton() {
     m_btnOk->setPositionX(-m_btnCancel->getPositionX());
 }
 
-void YesNoDialog::showCancelButton2() {
-    m_btnText->setVisible(false);
-    m_goldIcon->setPositionY(0);
-    m_goldNum->setPositionY(0);
+void YesNoDialog::hideNoButton() {
+    m_btnCancel->setVisible(false);
+    m_btnOk->setPositionX(0);
 }
 
-void YesNoDialog::setYesButtonTitle(const std::string& title) { setButtonTitle(m_btnOk, title.c_str()); }
+void YesNoDialog::showCancelButton2() { setYesText(""); }
+
+void YesNoDialog::setYesText(const std::string& caption) {
+    if (!caption.empty()) setButtonTitle(m_btnOk, "");
+    m_btnText->setString(caption);
+    m_btnText->setVisible(!caption.empty());
+    arrangeOk();
+}
+
+void YesNoDialog::setYesButtonTitle(const std::string& title) {
+    const bool taken = m_goldNum->isVisible() || m_btnText->isVisible();  // the title would lie across them
+    if (taken && !title.empty()) setYesText(title);
+    else setButtonTitle(m_btnOk, title.c_str());
+}
+
 void YesNoDialog::setNoButtonTitle(const std::string& title) { setButtonTitle(m_btnCancel, title.c_str()); }
 
 void YesNoDialog::setUpAutoClose() {
     m_btnOk->setVisible(false);
     m_btnCancel->setVisible(false);
-    scheduleOnce([this](float) { keypressedBtnOk(); }, 1.5f, "auto close");
+    scheduleOnce(live([this](float) { keypressedBtnOk(); }), 1.5f, "auto close");
 }
 
 Node* YesNoDialog::getGuideNode(const std::string& name) {
@@ -237,7 +259,7 @@ void YesNoDialog::showMuteTimeNode() {
     CCLabelVQ* captions[] = {m_txt1, m_txt2, m_txt3, m_txt4};
     for (size_t i = 0; i < std::size(banBoxes); ++i) captions[i]->setString(banBoxes[i].hours ? banBoxes[i].hours + text("105591") : "∞");
     m_muteTimeNode->setVisible(true);
-    if (m_message->getParent() == m_subNode) m_message->setPositionY(0);  // above the boxes
+    centreMessage();
     m_selectSpr->setPosition(banBoxes[0].marker);
     m_muteIndex = 0;
     uiHooks().setBanTime(getBannedTime(0));  // OK may be the next tap
@@ -299,8 +321,8 @@ void YesNoDialog::keyPressedBtnClose() {
 bool YesNoDialog::onBackKey() {
     constexpr int kClosesByKey = 100001;
     if (m_question.mustAnswer) return true;
-    if (getTag() == kClosesByKey || !m_btnCancel->isVisible()) keyPressedBtnClose();
-    else keypressedBtnCancel();
+    if (getTag() == kClosesByKey || (!m_btnCancel->isVisible() && !m_question.no)) keyPressedBtnClose();
+    else if (m_btnCancel->isEnabled()) keypressedBtnCancel();
     return true;
 }
 
@@ -337,9 +359,9 @@ YesNoDialog* YesNoDialog::show(const std::string& text, CallFunc* yes, int gold,
     Question q{.text = text, .yes = yes, .no = no, .ticked = ticked};
     if (gold > 0) {
         q.gold = gold;
-    } else if (*caption) {
+    } else if (caption && *caption) {
         q.price = caption;
-        q.priceIcon = icon;
+        q.priceIcon = icon ? icon : "";
         q.iconHeight = 48;
     }
     return open(q);
@@ -349,21 +371,14 @@ YesNoDialog* YesNoDialog::show(const std::string& text, std::function<void()> on
     return open({.text = text, .ok = okTitle, .caption = gold > 0 ? okTitle : "", .gold = gold, .onOk = std::move(onOk)});
 }
 
-YesNoDialog* YesNoDialog::lotteryShow(const std::string& text, CallFunc* yes, int, bool centre, CallFunc* no, CallFunc* ticked, const char* caption, const char* icon) {
-    auto* dialog = open({.text = text, .price = caption, .priceIcon = icon, .iconHeight = 48, .yes = yes, .no = no, .ticked = ticked});
-    if (!centre) {
-        dialog->m_goldIcon->setPositionX(dialog->m_goldIcon->getPositionX() - 10);
-        return dialog;
-    }
-    dialog->m_goldNum->setAnchorPoint(kAnchorMiddle);
-    dialog->m_goldNum->setPositionX(0);
-    dialog->m_goldIcon->setPositionX(-dialog->m_goldNum->getContentSize().width * dialog->m_goldNum->getOriginScaleX() / 2 - 24);
-    return dialog;
+YesNoDialog* YesNoDialog::lotteryShow(const std::string& text, CallFunc* yes, int, bool, CallFunc* no, CallFunc* ticked, const char* caption, const char* icon) {
+    return open({.text = text, .price = caption, .priceIcon = icon, .iconHeight = 48, .yes = yes, .no = no, .ticked = ticked});
 }
 
 YesNoDialog* YesNoDialog::showButtonAndGold(const std::string& text, CallFunc* yes, const char* caption, int gold, const char* timeText) {
-    auto* dialog = open({.text = text, .caption = caption, .gold = gold, .yes = yes});
+    auto* dialog = open({.text = text, .caption = caption, .price = std::to_string(gold), .yes = yes});
     dialog->m_timeLabel->setString(timeText);
+    dialog->centreMessage();
     return dialog;
 }
 
@@ -385,7 +400,7 @@ YesNoDialog* YesNoDialog::showQueueConfirm(const std::string& title, CallFunc* y
                                            const char* caption, int gold) {
     const std::string job = std::string(other) + " " + uiHooks().timeText(otherSeconds);
     // With no time left nothing counts down, and the text stands as it is.
-    return open({.text = title + "\n" + job, .caption = caption, .gold = gold, .yes = yes, .seconds = seconds, .queueLines = {title, name, job}});
+    return open({.text = title + "\n" + job, .caption = caption, .price = std::to_string(gold), .yes = yes, .seconds = seconds, .queueLines = {title, name, job}});
 }
 
 YesNoDialog* YesNoDialog::showYesDialog(const std::string& text, bool, CallFunc* yes, bool) { return open({.text = text, .yes = yes, .afterChat = true}); }

@@ -44,7 +44,7 @@ public:
     static YesNoDialog* show(const std::string& text, CallFunc* yes = nullptr, int gold = 0, bool = false, CallFunc* no = nullptr, CallFunc* ticked = nullptr,
                              const char* caption = "", const char* icon = "");
     static YesNoDialog* show(const std::string& text, std::function<void()> onOk, int gold = 0, const char* okTitle = "");
-    static YesNoDialog* lotteryShow(const std::string& text, CallFunc* yes, int, bool centre, CallFunc* no, CallFunc* ticked, const char* caption, const char* icon);
+    static YesNoDialog* lotteryShow(const std::string& text, CallFunc* yes, int, bool, CallFunc* no, CallFunc* ticked, const char* caption, const char* icon);
     static YesNoDialog* showButtonAndGold(const std::string& text, CallFunc* yes, const char* caption, int gold, const char* timeText = "");
     static YesNoDialog* showButtonAndPriceType(const std::string& text, CallFunc* yes, const char* caption, int priceType, int price);
     static YesNoDialog* showTime(const std::string& text, CallFunc* yes, int seconds, const char* okTitle, bool checkFree = true, int totalSeconds = 0,
@@ -73,11 +73,11 @@ public:
     void onClickNoticeBtn();
     void onPingResult(Ref* text);
 
-    void hideNoButton() { m_btnCancel->setVisible(false); }
+    void hideNoButton();
     void showCancelButton();
     void showCancelButton2();
     void setYesButtonTitle(const std::string& title);
-    void setYesText(const std::string& text) { m_btnText->setString(text); }
+    void setYesText(const std::string& text);  // above the price
     void setNoButtonTitle(const std::string& title);
     void setUpAutoClose();  // no buttons; OK after 1.5 seconds
     void addToSubLayer(Node* node) { m_subLayer->addChild(node); }
@@ -86,13 +86,21 @@ public:
     void showMuteTimeNode();
     static int getBannedTime(int box);  // seconds; -1: for good
 
+    CallFunc* getYesCallback() const { return m_question.yes; }
     void setYesCallback(CallFunc* call) { m_question.yes = call; }
+    CallFunc* getNoCallback() const { return m_question.no; }
     void setNoCallback(CallFunc* call) { m_question.no = call; }
+    CallFunc* getCloseCallback() const { return m_question.closed; }
     void setCloseCallback(CallFunc* call) { m_question.closed = call; }
+    CallFunc* getSelCallback() const { return m_question.ticked; }
     void setSelCallback(CallFunc* call) { m_question.ticked = call; }
-    void setshouldSave(bool save) { m_shouldSave = save; }          // stays open, whatever is tapped
+    bool getshouldSave() const { return m_shouldSave; }
+    void setshouldSave(bool save) { m_shouldSave = save; }  // stays open, whatever is tapped
+    bool getCloseOnNoButton() const { return m_closeOnNoButton; }
     void setCloseOnNoButton(bool close) { m_closeOnNoButton = close; }
+    bool getDisableWhenTouched() const { return m_disableWhenTouched; }
     void setDisableWhenTouched(bool disable) { m_disableWhenTouched = disable; }
+    void checkNet();
 
     void onEnter() override;
     void onExit() override;
@@ -103,9 +111,10 @@ public:
 private:
     void bindLayout(const Layout& layout) override;
     void setMessage(const std::string& text);
+    void centreMessage();
     void showPrice(const std::string& price);
     void showPriceOfTime(int seconds);
-    void checkNet();
+    void arrangeOk();
     void tick(float = 0);
     void closeAfterButton();
     int secondsLeft() const;

@@ -50,6 +50,7 @@ struct UiHooks {
     std::function<Vec2(int resource)> iconPoint = [](int) { return Vec2(); };  // where it stands in the window
     std::function<Node*()> makeHud = []() -> Node* { return nullptr; };
     std::function<void(bool in)> moveHud = [](bool) {};     // its bars slide in or out
+    std::function<void()> showGameButtons = [] {};          // that the player had put away
     std::function<void(bool)> showCloseButton = [](bool) {};
     std::function<void(PopupBaseView*)> showBars = [](PopupBaseView*) {};  // those that the panel on screen wants; null: the scene's
     std::function<void()> resetTalkPrompt = [] {};
@@ -76,6 +77,7 @@ struct UiHooks {
     std::function<bool()> hasGoldStore = [] { return false; };  // false: who lacks gold is only told so
 
     // scenes
+    std::function<void()> coverScene = [] {};                // a panel comes: the world map puts its own bars away
     std::function<void()> endBattle = [] {};                 // frees what a battle's replay loaded
     std::function<Node*(const std::string& name)> findPlace = [](const std::string&) -> Node* { return nullptr; };  // a building by its id, a site as "site33"
     std::function<bool()> isDay = [] { return true; };

@@ -229,7 +229,7 @@ void Connection::beat(double now) {
     Dictionary* params = Dictionary::create();
     params->set("type", "2");
     params->set("clientTime", std::to_string(milliseconds / 1000 + worldTimeLead_ + milliseconds % 1000));  // a sum, as servers expect it
-    line_->write(SNCHelper::requestPacket("time.heartbeat.check", params));
+    line_->write(SNCHelper::requestPacket("time.heartbeat.check", params, secret_));
 }
 
 void Connection::onBody(std::span<const uint8_t> body) {

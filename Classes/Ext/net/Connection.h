@@ -25,6 +25,7 @@ public:
     void close();                                // what was sent before still leaves
     void setInBackground(bool inBackground);     // after a minute there it ends
     void setWorldTimeLead(int seconds) { worldTimeLead_ = seconds; }  // of the server's world time over the device's clock
+    void setSecret(bool secret) { secret_ = secret; }                 // the server wants parameters enciphered, the heartbeat's too
 
     // Does a round of work for all connections, and says whether some of it is still on its way. Only with a stepped clock.
     static bool stepAll();
@@ -51,7 +52,7 @@ private:
     std::mutex mutex_;
     std::vector<std::vector<uint8_t>> queue_;    // under the mutex
     std::atomic<double> backgroundSince_{0};     // 0: in front
-    std::atomic<bool> closing_{false};
+    std::atomic<bool> closing_{false}, secret_{false};
     std::atomic<int> worldTimeLead_{0};
     Waker waker_;
 

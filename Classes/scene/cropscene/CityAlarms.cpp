@@ -17,6 +17,7 @@ static UserDefault& settings() { return UserDefault::getInstance(); }
 CityAlarms::CityAlarms(DozizedoScene& city) : CityPart(city) {
     addChild(m_gas = Node::create());
     m_rubble = city.addLayer(9999);
+    m_observers.on("msg_missile_hit", [this] { noteMissileHit(); });
     m_observers.on("msg_show_fire_build", [this] { showFireBuild(true); });
     m_observers.on("msg_unshow_fire_build", [this] { showFireBuild(false); });
 }

@@ -7,6 +7,7 @@
 #include "Ext/utils/uiUtils.h"
 #include "controller/cityNotices.h"
 #include "engine/scene/actions.h"
+#include "engine/scene/director.h"
 #include "records/GlobalData.h"
 
 ParticleSystemQuad* addEffect(Node* parent, const std::string& name, Vec2 place) {
@@ -22,6 +23,20 @@ std::vector<ParticleSystemQuad*> addEffects(Node* parent, const std::string& pre
     for (int number : numbers)
         if (auto* effect = addEffect(parent, prefix + std::to_string(number), place)) added.push_back(effect);
     return added;
+}
+
+void keepRingOnScreen(const Node& ring, Node& buttons) {
+    constexpr float kHalfButton = 55, kBelowButton = 58, kEdge = 4, kHudHeight = 110;
+    float left = 0, right = 0, bottom = 0;
+    for (auto& holder : buttons.getChildren()) {
+        if (!holder->isVisible() || !holder->getChildrenCount()) continue;
+        left = std::min(left, holder->getPositionX() - kHalfButton * holder->getScale());
+        right = std::max(right, holder->getPositionX() + kHalfButton * holder->getScale());
+        bottom = std::min(bottom, holder->getPositionY() - kBelowButton * holder->getScale());
+    }
+    const Vec2 low = ring.convertToNodeSpace({kEdge, kHudHeight}), high = ring.convertToNodeSpace({Director::getInstance()->getWinSize().width - kEdge, 0});
+    const float least = low.x - left, most = high.x - right;
+    buttons.setPosition({least > most ? (least + most) / 2 : std::clamp(0.f, least, most), std::max(buttons.getPositionY(), low.y - bottom)});
 }
 
 void postGuideStep(const char* group, int number, const char* what) {

@@ -7,6 +7,7 @@
 #include "DozizedoSceneEx.h"
 #include "Ext/GUI/uiHooks.h"
 #include "FunBuild.h"
+#include "FunBuildBtnsView.h"
 #include "cityFlights.h"
 #include "citySites.h"
 #include "controller/FunBuildController.h"
@@ -15,6 +16,7 @@
 #include "featureHooks.h"
 #include "sceneHooks.h"
 #include "special/CitySpecials.h"
+#include "special/SpeBuildBtnsView.h"
 #include "view/hud/hudHooks.h"
 
 SceneHooks& sceneHooks() {
@@ -44,16 +46,34 @@ int citySites::zoneState(int site) {
 static Node* makeCity(const SceneRequest&) { return DozizedoScene::create(); }
 static Node* makeIsland(const SceneRequest&) { return DozizedoSceneEx::create(); }
 
-static void backKey() {
+// The back key first takes back what the player has begun on the map. False: there is nothing.
+static bool stepBack() {
     FunBuildController& buildings = *FunBuildController::getInstance();
-    if (buildings.isMoveMode()) buildings.endMoveMode();
-    else SceneController::askToQuit();
+    if (buildings.isMoveMode()) return buildings.endMoveMode(), true;
+    if (DozizedoBaseScene* city = DozizedoBaseScene::shown(); city && city->getBtnsView().isOpen()) {
+        city->getBtnsView().onHide();
+        city->onResetLastBuildId();
+        return true;
+    }
+    DozizedoScene* city = DozizedoScene::shown();
+    const SpeBuildBtnsView* ring = city ? city->part<CitySpecials>().ring() : nullptr;
+    if (!ring || !ring->isShown()) return false;
+    city->part<CitySpecials>().closeRing();
+    return true;
+}
+
+static void backKey() {
+    if (!stepBack()) SceneController::askToQuit();
+}
+
+static void backKeyOnIsland() {
+    if (!stepBack()) SceneController::getInstance()->gotoScene(1);
 }
 
 constexpr SceneRow scenes[] = {
     {1, makeCity, true, true, backKey},
     {10, makeCity, true, true, backKey},
-    {DozizedoSceneEx::kSceneId, makeIsland, true, true, backKey},
+    {DozizedoSceneEx::kSceneId, makeIsland, true, true, backKeyOnIsland},
 };
 
 static Node* findSpecial(const DozizedoBaseScene& city, int id) {

@@ -30,7 +30,8 @@ bool MoveBuildView::init() {
 }
 
 // Also by the back key: with two places picked and no question, nothing could go on.
-void MoveBuildView::doWhenClose() {
+void MoveBuildView::onRemoveAnimationPlayBack(bool keep) {
+    PopupBaseView::onRemoveAnimationPlayBack(keep);
     if (!m_confirmed) FunBuildController::getInstance()->CancelLastSetPos();
 }
 

@@ -7,10 +7,10 @@ public:
     static constexpr int kPermit = 200032;
     static MoveBuildView* create() { return make<MoveBuildView>(); }
     bool init() override;
-    void doWhenClose() override;
 
 private:
     void bindLayout(const Layout& layout) override;
+    void onRemoveAnimationPlayBack(bool keep) override;
     void onOKClick();
 
     int m_gold = 0;

@@ -163,6 +163,9 @@ void registerHud() {
     ui.moveHud = onHud<&W::UIMove>;
     ui.resetTalkPrompt = onHud<&W::resetTalkPrompt>;
     ui.showBars = [](PopupBaseView*) { onHud<&W::showBars>(); };
+    ui.showGameButtons = [] {
+        if (GlobalData::shared()->gameUiVisible) postNotification("msg_show_gameui_button");
+    };
     ui.showCloseButton = onHud<&W::showCloseBtn>;
 
     gameHooks().showFeedbackIcon = onHud<&W::setTestFBFlame>;

@@ -10,6 +10,7 @@
 #include "controller/ToolController.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
+#include "scene/cropscene/buildingParts.h"
 #include "specialHooks.h"
 #include "view/queue/AcceleratePropsView.h"
 
@@ -74,6 +75,11 @@ bool SpeBuildBtnsView::onShow(int itemId) {
     for (int button = 1; button <= 5; ++button) show(fmt::format("m_btn{}Node", button), false);
     const auto& places = (data().buildingButtonEnlarge ? enlargedPlaces : classicPlaces)[m_entries.size() - 1];
     for (size_t i = 0; i < m_entries.size(); ++i) showEntry(m_entries[i], places[i]);
+    if (Node* buttons = m_layout.find("m_toolNode")) {
+        constexpr float kUsualHeight = -74;
+        buttons->setPositionY(kUsualHeight);
+        keepRingOnScreen(*this, *buttons);
+    }
     m_shown = true;
     setVisible(true);
     play("FadeIn");
