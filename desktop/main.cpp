@@ -1,6 +1,7 @@
 // The game in a window, or played by commands. No game logic: this is the phone around the library.
 #include "driver.h"
 #include "engine/base/log.h"
+#include "engine/base/ref.h"
 #include "server_hook.h"
 #include "window.h"
 #include <cstring>
@@ -41,6 +42,7 @@ int main(int count, char** words) {
         logError("this build has no game server");
         return 1;
     }
+    if (options.headless) liveObjects::startCounting();  // for `stats`
     Host host(options, *makeApplication());
     if (options.serverOnly) return serverHook().runAlone(host.options());
     if (options.headless) return Driver(host, std::cout).run(std::cin);

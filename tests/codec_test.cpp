@@ -215,11 +215,37 @@ TEST_CASE("codec: a large message is read on a worker while frames go on, and ar
     CHECK(liveObjects::count() == before);
 }
 
+TEST_CASE("codec: rows with the same keys don't feel each other's changes") {
+    // The last two have keys of the same lengths, first and last letters as the others.
+    const char* json = R"({"rows": [{"id": "1", "level": "a"}, {"id": "2", "level": "b"}, {"id": "3", "level": "c"}, {"id": "4", "level": "d"},
+                                    {"id": "5", "label": "e"}, {"level": "f", "id": "6"}]})";
+    const CCSafeObject<Dictionary> message = readObject(writeObject(*wireData(json)));
+    const Array& rows = *message->getArray("rows");
+    rows.getDictionary(0)->removeObjectForKey("id");
+    rows.getDictionary(0)->set("name", "x");
+    rows.getDictionary(1)->set("count", "y");
+    rows.getDictionary(2)->set("level", "z");
+    CHECK(writeObject(*message) == writeObject(*wireData(R"({"rows": [{"name": "x", "level": "a"}, {"id": "2", "level": "b", "count": "y"},
+        {"id": "3", "level": "z"}, {"id": "4", "level": "d"}, {"id": "5", "label": "e"}, {"level": "f", "id": "6"}]})")));
+    CHECK_FALSE(rows.getDictionary(3)->has("count"));
+    CHECK(rows.getDictionary(3)->getInt("id") == 4);
+}
+
+TEST_CASE("codec: a message with more values than the blocks hold arrives whole") {
+    Stage stage;
+    Array* row = Array::create();
+    for (int i = 0; i < 1000; ++i) row->addObject(Integer::create(i * 1000));
+    Dictionary message;
+    for (int i = 0; i < 800; ++i) message.setObject(row, std::to_string(i));
+    const CCSafeObject<Dictionary> arrived = readObject(writeObject(message));
+    for (const char* key : {"0", "799"}) CHECK(arrived->getArray(key)->getInt(999) == 999000);
+}
+
 TEST_CASE("codec: a value kept from a large message outlives it, and the rest of the memory goes back") {
     Stage stage;
     Dictionary message;
     for (int i = 0; i < 2000; ++i) message.setObject(wireData(fmt::format(R"({{"id": "{}"}})", i)), std::to_string(i));
-    const auto blocksAfterAWhile = [&] { return stage.run(10), valueMemory::blockCount(); };
+    const auto blocksAfterAWhile = [&] { return stage.run(20), valueMemory::blockCount(); };
     const size_t before = blocksAfterAWhile();
 
     CCSafeObject<Dictionary> kept = readObject(writeObject(message))->getDictionary("1234");

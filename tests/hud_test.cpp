@@ -104,6 +104,7 @@ struct Hud : Game {
     ~Hud() {
         setLogSink(nullptr);
         hudHooks() = real;
+        uiHooks() = realToolkit;
         SceneController::getInstance()->removeGUI();
     }
 
@@ -135,7 +136,7 @@ struct Hud : Game {
     void fillHooks() {
         using H = HudHooks;
         const std::pair<std::function<void()> H::*, const char*> openers[] = {
-            {&H::openAlliance, "alliance"}, {&H::openAllianceHelp, "help all"}, {&H::openFavorites, "marks"}, {&H::openGoldStore, "gold"},
+            {&H::openAlliance, "alliance"}, {&H::openAllianceHelp, "help all"}, {&H::openFavorites, "marks"},
             {&H::openHealth, "health"},     {&H::openHeroes, "heroes"},         {&H::openMail, "mail"},       {&H::openMiniMap, "map"},
             {&H::openMonsterReport, "report"}, {&H::openMoveTo, "find"},        {&H::openNewUserHelp, "help"}, {&H::openProfile, "profile"},
             {&H::openQuests, "quests"},     {&H::openSettings, "settings"},     {&H::openSkills, "skills"},   {&H::openStatus, "status"},
@@ -143,7 +144,10 @@ struct Hud : Game {
         };
         H& hooks = hudHooks();
         for (auto [hook, name] : openers) hooks.*hook = note(name);
-        hooks.openChat = [this](int channel) { calls.push_back("chat " + std::to_string(channel)); };
+        hooks.selectChannel = [this](int channel) { selectedChannel = channel; };
+        uiHooks().openChat = [this] { calls.push_back("chat " + std::to_string(selectedChannel)); };
+        uiHooks().openGoldStore = note("gold");
+        uiHooks().hasGoldStore = [] { return true; };
         hooks.openResourceItems = [this](int resource) { calls.push_back("items " + std::to_string(resource)); };
         hooks.openWatchtower = note("watchtower");
         hooks.claimQuest = note("claim");
@@ -176,6 +180,8 @@ struct Hud : Game {
     }
 
     HudHooks real = std::exchange(hudHooks(), {});
+    UiHooks realToolkit = uiHooks();
+    int selectedChannel = -1;
     Texts calls, warnings;
     CCSafeObject<Ref> ear = Dictionary::create();
     std::optional<HudQuest> quest = HudQuest{"2200101", "Raise the Steel mill to level 5"};

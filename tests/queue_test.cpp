@@ -6,6 +6,7 @@
 #include "engine/host/settings.h"
 #include "view/queue/AcceleratePropsView.h"
 #include "view/queue/BuildQueueCell.h"
+#include "view/hud/hudHooks.h"
 #include "view/queue/queueHooks.h"
 #include "wireData.h"
 
@@ -323,7 +324,8 @@ TEST_CASE("a builder leads to quests and VIP where there are such") {
 
     int quests = 0, vips = 0;
     hooks->goToRecommendedQuest = [&](bool) { return ++quests > 0; };
-    hooks->openVip = [&] { ++vips; };
+    Filled<HudHooks> hud{hudHooks()};
+    hud->openVip = [&] { ++vips; };
     postNotification("buil_queue_usevip");
     game.play("tap m_touchInfo3");
     CHECK(std::pair(vips, quests) == std::pair(1, 0));

@@ -41,7 +41,7 @@ void RescueController::initRescueList(const Dictionary& info) {
     m_startTime = info.has("startTime") ? std::to_string(data().changeTime(info.getDouble("startTime"))) : "";
     operateType = info.getInt("operateType");
     if (operateType != 1) {
-        m_endTime = "0";
+        m_endTime = '0';
     } else if (!station() || station()->state == buildingState::idle) {  // at a login the buildings come later
         QueueController* queues = QueueController::getInstance();
         const QueueInfo* queue = queues->getQueueInfoById(queues->getMinTimeQidByType(queueTypes::ofBuilding(buildingTypes::kRescue)));

@@ -35,7 +35,7 @@ private:
     static constexpr uint32_t kEmpty = 0xFFFFFFFF;
 
     struct node_t {
-        uint32_t hash;  // bit 31 cleared; kEmpty: no entry
+        uint32_t hash;  // bit 31 cleared; kEmpty: erased. Slots from used_count on are never looked at
         int32_t next, prev;
     };
     struct root_t {
@@ -130,14 +130,15 @@ public:
     const mapped_type& at(const key_type& key) const { return const_cast<contiguous_hash*>(this)->at(key); }
 
     // Adds a default value for a missing key; the reference doesn't survive the next insertion.
-    mapped_type& operator[](const key_type& key) requires Config::unique_keys {
+    mapped_type& operator[](const key_type& key) requires Config::unique_keys { return find_or_add(key)->second; }
+    iterator find_or_add(const key_type& key) requires Config::unique_keys {
         const uint32_t hash = hash_(key);
         if (m_root.used_count != 0) {
             uint32_t found = find_value_(key, hash);
-            if (found != m_root.used_count) return m_root.values[found].second;
+            if (found != m_root.used_count) return {found, this};
         }
         check_grow_();
-        return m_root.values[insert_new_(hash, key, mapped_type())].second;
+        return {insert_new_(hash, key, mapped_type()), this};
     }
 
     std::pair<iterator, bool> insert(value_type value) {
@@ -167,7 +168,6 @@ public:
     void clear_all_() {
         destroy_values_();
         if (m_root.bucket_count) std::memset(m_root.buckets, 0xFF, sizeof(int32_t) * m_root.bucket_count);
-        if (m_root.capacity) std::memset(static_cast<void*>(m_root.nodes), 0xFF, sizeof(node_t) * m_root.capacity);
         m_root.used_count = m_root.free_count = 0;
         m_root.free_head = -1;
     }
@@ -175,7 +175,7 @@ public:
 
     void reserve(uint32_t count) {
         if (count > m_root.bucket_count) rehash_(count);
-        if (count > m_root.capacity) realloc_(count);
+        if (count > m_root.capacity) move_to_(count);  // not rounded up: who knows the number needs no more
     }
 
 private:
@@ -299,26 +299,26 @@ private:
         if (bytes <= 256) bytes = (bytes + 8 + 15) / 16 * 16;
         else if (bytes <= 4096) bytes = (bytes + 255) / 256 * 256;
         else bytes = (bytes + 4095) / 4096 * 4096;
-        uint64_t capacity = std::min<uint64_t>(bytes / sizeof(value_type), 0xFFFFFFFE);
+        move_to_(uint32_t(std::min<uint64_t>(bytes / sizeof(value_type), 0xFFFFFFFE)));
+    }
 
-        // Freed slots exist only after a copy reserved room; otherwise all old slots are live here.
-        auto giveBack = [capacity](node_t* unused) { AllocOf<node_t>().deallocate(unused, capacity); };
-        std::unique_ptr<node_t, decltype(giveBack)> nodes(AllocOf<node_t>().allocate(capacity), giveBack);
-        std::memset(static_cast<void*>(nodes.get()), 0xFF, sizeof(node_t) * capacity);
-        auto* values = Alloc().allocate(capacity);
-        if (m_root.capacity) std::memcpy(static_cast<void*>(nodes.get()), m_root.nodes, sizeof(node_t) * m_root.capacity);
-        for (uint32_t slot = 0; slot < m_root.used_count; ++slot)
-            if (m_root.nodes[slot].hash != kEmpty) {
-                new (&values[slot]) value_type(std::move(const_cast<key_type&>(m_root.values[slot].first)), std::move(m_root.values[slot].second));
-                m_root.values[slot].~value_type();
-            }
-        if (m_root.capacity) {
-            Alloc().deallocate(m_root.values, m_root.capacity);
-            AllocOf<node_t>().deallocate(m_root.nodes, m_root.capacity);
+    // Both arrays are one piece of memory, the nodes behind the values. Its size, in values:
+    static size_t room_for_(uint32_t capacity) { return capacity + (capacity * sizeof(node_t) + sizeof(value_type) - 1) / sizeof(value_type); }
+
+    void move_to_(uint32_t capacity) {
+        static_assert(alignof(value_type) >= alignof(node_t));
+        auto* values = Alloc().allocate(room_for_(capacity));
+        auto* nodes = reinterpret_cast<node_t*>(values + capacity);
+        for (uint32_t slot = 0; slot < m_root.used_count; ++slot) {
+            nodes[slot] = m_root.nodes[slot];
+            if (nodes[slot].hash == kEmpty) continue;
+            new (&values[slot]) value_type(std::move(const_cast<key_type&>(m_root.values[slot].first)), std::move(m_root.values[slot].second));
+            m_root.values[slot].~value_type();
         }
-        m_root.nodes = nodes.release();
+        if (m_root.capacity) Alloc().deallocate(m_root.values, room_for_(m_root.capacity));
+        m_root.nodes = nodes;
         m_root.values = values;
-        m_root.capacity = uint32_t(capacity);
+        m_root.capacity = capacity;
     }
 
     void copy_all_(const root_t& source) {
@@ -339,9 +339,7 @@ private:
     void dealloc_all_() {
         destroy_values_();
         if (m_root.buckets) AllocOf<int32_t>().deallocate(m_root.buckets, m_root.bucket_count);
-        if (!m_root.capacity) return;
-        AllocOf<node_t>().deallocate(m_root.nodes, m_root.capacity);
-        Alloc().deallocate(m_root.values, m_root.capacity);
+        if (m_root.capacity) Alloc().deallocate(m_root.values, room_for_(m_root.capacity));
     }
 
     using Alloc = typename Config::allocator_type;

@@ -13,8 +13,8 @@ struct DictKey {
     DictKey(const std::string& text) : DictKey(std::string_view(text)) {}
     explicit DictKey(int32_t number) : m_kind(kInt), m_length(sizeof number) { std::memcpy(m_room, &number, sizeof number); }
     DictKey(const DictKey& other) : m_kind(other.m_kind == kBorrowedText ? uint32_t(kText) : other.m_kind), m_length(other.m_length) {
-        if (isText()) copyText(other.data());
-        else std::memcpy(m_room, other.m_room, m_length);
+        if (other.m_kind == kBorrowedText || m_length > kInlineLength) copyText(other.pointer());
+        else std::memcpy(m_room, other.m_room, sizeof m_room);
     }
     DictKey(DictKey&& other) noexcept : m_kind(other.m_kind), m_length(other.m_length) {
         std::memcpy(m_room, other.m_room, sizeof m_room);

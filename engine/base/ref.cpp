@@ -28,9 +28,11 @@ std::string readableName(const std::type_info& type) {
 }
 
 void (*Ref::onDestroyed[kWatchers])(Ref*) = {};
+std::atomic<bool> Ref::counting{false};
 std::atomic<void (*)(Ref*, bool)> Ref::onCounted{nullptr};
 
-Ref::Ref() noexcept {
+void Ref::enterCount() {
+    watch(census);
     liveCount.fetch_add(1, std::memory_order_relaxed);
     if (recording.load(std::memory_order_relaxed)) {
         std::lock_guard lock(recorded().mutex);
@@ -38,25 +40,34 @@ Ref::Ref() noexcept {
     }
 }
 
-Ref::~Ref() {
+static void leaveCount(Ref* object) {
     liveCount.fetch_sub(1, std::memory_order_relaxed);
+    if (recording.load(std::memory_order_relaxed)) {
+        std::lock_guard lock(recorded().mutex);
+        recorded().objects.erase(object);
+    }
+}
+
+void Ref::tellWatchers() {
     if (auto* trace = onCounted.load(std::memory_order_relaxed)) trace(this, true);
     for (int watcher = 0; m_watchers >> watcher; ++watcher)
         if ((m_watchers >> watcher & 1) && onDestroyed[watcher]) onDestroyed[watcher](this);
-    if (recording.load(std::memory_order_relaxed)) {
-        std::lock_guard lock(recorded().mutex);
-        recorded().objects.erase(this);
-    }
 }
 
 void Ref::release() {
     if (auto* trace = onCounted.load(std::memory_order_relaxed)) trace(this, false);
     // The only holder has nobody to agree with.
     uint32_t before = m_references.load(std::memory_order_acquire);
+    if (before == kForEver) return;
     if (before == 1) m_references.store(0, std::memory_order_relaxed);
     else before = m_references.fetch_sub(1, std::memory_order_acq_rel);
     assert(before > 0);
     if (before == 1) delete this;
+}
+
+void Ref::keepForEver() {
+    m_references = kForEver;
+    if (m_watchers & 1 << census) leaveCount(this);
 }
 
 Ref* Ref::autorelease() {
@@ -83,9 +94,19 @@ void AutoreleasePool::drain() {
     }
 }
 
-size_t liveObjects::count() { return liveCount.load(); }
+void liveObjects::startCounting() {
+    if (Ref::counting) return;
+    Ref::onDestroyed[Ref::census] = leaveCount;
+    Ref::counting = true;
+}
+
+size_t liveObjects::count() {
+    startCounting();
+    return liveCount.load();
+}
 
 void liveObjects::recordTypes(bool on) {
+    startCounting();
     std::lock_guard lock(recorded().mutex);
     recorded().objects.clear();
     recording = on;

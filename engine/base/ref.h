@@ -9,14 +9,14 @@
 
 class Ref {
 public:
-    Ref() noexcept;
+    Ref() noexcept { if (counting.load(std::memory_order_relaxed)) enterCount(); }
     // Records derive from Ref and live by value in tables: a copy has its own count, and destruction doesn't look at it.
     Ref(const Ref&) noexcept : Ref() {}
     Ref& operator=(const Ref&) noexcept { return *this; }
-    virtual ~Ref();
+    virtual ~Ref() { if (m_watchers || onCounted.load(std::memory_order_relaxed)) tellWatchers(); }
 
     void retain() noexcept {
-        m_references.fetch_add(1, std::memory_order_relaxed);
+        if (getReferenceCount() != kForEver) m_references.fetch_add(1, std::memory_order_relaxed);
         if (auto* trace = onCounted.load(std::memory_order_relaxed)) trace(this, false);
     }
     void release();
@@ -25,14 +25,21 @@ public:
 
     // For whoever keeps a plain pointer beside the object: told when one goes that it asked to watch. So a timer, an observer or a
     // script never reaches a dead object, whoever forgot to tidy up.
-    enum Watcher : uint8_t { scripts, timers, observers, pointers, kWatchers };
+    enum Watcher : uint8_t { scripts, timers, observers, pointers, census, kWatchers };
     static void (*onDestroyed[kWatchers])(Ref*);
     void watch(Watcher watcher) noexcept { m_watchers |= 1 << watcher; }
 
     // Told of every retain and release, and when an object goes; for finding who holds one too long. Null as a rule.
     static std::atomic<void (*)(Ref*, bool gone)> onCounted;
+    static std::atomic<bool> counting;  // see liveObjects
+
+protected:
+    void keepForEver();  // nobody counts from now on; before anybody else knows the object
 
 private:
+    static constexpr uint32_t kForEver = UINT32_MAX;
+    void enterCount();
+    void tellWatchers();
     std::atomic<uint32_t> m_references{1};
     uint8_t m_watchers = 0;
 };
@@ -60,10 +67,11 @@ private:
     std::vector<Ref*> m_objects;
 };
 
-// How many counted objects live, in all and by type. Counting by type is off until a test asks for it, and sees only what is
+// How many counted objects live, in all and by type. Either costs time, so it is off until somebody asks for it, and sees only what is
 // made from then on.
 namespace liveObjects {
-size_t count();
+void startCounting();
+size_t count();  // starts it as well
 void recordTypes(bool on);
 std::vector<std::pair<std::string, int>> byType();  // type name, number; sorted by name
 }

@@ -10,20 +10,11 @@ void release(void* piece) noexcept;
 void shrink();
 size_t blockCount();  // in use or waiting
 
-struct Block;
 class Batch {
 public:
     Batch();
     Batch(const Batch&) = delete;
     ~Batch();
-
-private:
-    friend void* allocate(size_t size);
-    void leaveBlock();
-    void nextBlock();
-    Batch* m_outer;
-    Block* m_block = nullptr;
-    size_t m_room = 0, m_pieces = 0;
 };
 
 // A base for classes, and an allocator for their containers.
@@ -34,6 +25,9 @@ struct User {
 template <class T> struct Allocator {
     static_assert(alignof(T) <= alignof(void*));
     using value_type = T;
+    Allocator() = default;
+    template <class U> Allocator(const Allocator<U>&) {}
+    bool operator==(const Allocator&) const = default;
     T* allocate(size_t count) { return static_cast<T*>(valueMemory::allocate(count * sizeof(T))); }
     void deallocate(T* piece, size_t) noexcept { release(piece); }
 };

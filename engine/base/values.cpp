@@ -2,6 +2,8 @@
 #include "convert.h"
 #include "log.h"
 #include <algorithm>
+#include <array>
+#include <cassert>
 #include <climits>
 
 const char* DictKey::text() const {
@@ -10,6 +12,18 @@ const char* DictKey::text() const {
 }
 
 int ValueObject::intValue() const { return int(std::clamp<long long>(longValue(), INT_MIN, INT_MAX)); }
+
+String* String::ofByte(uint8_t number) {
+    static const auto all = [] {
+        std::array<String*, 256> texts;
+        for (int i = 0; i < 256; ++i) {
+            texts[i] = ::new String(std::to_string(i));
+            texts[i]->keepForEver();
+        }
+        return texts;
+    }();
+    return all[number];
+}
 
 double String::doubleValue() const { return toDouble(m_text); }
 long long String::longValue() const { return toLong(m_text); }
@@ -53,47 +67,75 @@ double Array::getDouble(size_t index) const { auto* v = as<ValueObject>(objectAt
 Dictionary* Array::getDictionary(size_t index) const { return as<Dictionary>(objectAtIndex(index)); }
 Array* Array::getArray(size_t index) const { return as<Array>(objectAtIndex(index)); }
 
-Dictionary::Dictionary(const Dictionary& other) : Ref(other), m_map(other.m_map) {
-    for (auto& [key, object] : m_map) object->retain();
+Dictionary::Dictionary(const Dictionary& other) : Ref(other) {
+    reserve(other.count());
+    for (auto& [key, object] : other) set(key, object);
+}
+
+Dictionary::Dictionary(Dictionary& row, Ref* const* objects) : m_keys(row.m_keys), m_objects(objects, objects + row.m_objects.size()) {
+    assert(row.count() == m_objects.size());
+    if (m_keys && !m_keys->shared) m_keys->shared = true;
 }
 
 Dictionary& Dictionary::operator=(const Dictionary& other) {
-    Dictionary copy(other);
-    std::swap(m_map, copy.m_map);
+    Dictionary(other).swap(*this);
     return *this;
 }
 
 Dictionary::~Dictionary() {
-    for (auto& [key, object] : m_map) object->release();
+    for (Ref* object : m_objects)
+        if (object) object->release();
 }
 
-void Dictionary::set(DictKey key, Ref* object) {
-    Ref* old = nullptr;
+void Dictionary::swap(Dictionary& other) {
+    std::swap(m_keys, other.m_keys);
+    m_objects.swap(other.m_objects);
+}
+
+Dictionary::Map& Dictionary::ownKeys() {
+    if (!m_keys || m_keys->shared) {
+        auto own = CCSafeObject<Keys>::adopt(new Keys);
+        if (m_keys) own->map = m_keys->map;  // a shared map has no gaps, so every key keeps its slot
+        m_keys = std::move(own);
+    }
+    return m_keys->map;
+}
+
+void Dictionary::reserve(size_t count) {
+    if (count <= m_objects.size()) return;
+    ownKeys().reserve(uint32_t(count));
+    m_objects.reserve(count);
+}
+
+void Dictionary::set(const DictKey& key, Ref* object) {
     if (object) {
         object->retain();
-        auto [entry, isNew] = m_map.insert({std::move(key), object});
-        if (!isNew) old = std::exchange(entry->second, object);
-    } else if (auto entry = m_map.find(key); entry != m_map.end()) {
-        old = entry->second;
-        m_map.erase(entry);
+        return put(key, object);
     }
-    if (old) old->release();
+    const size_t slot = slotOf(key);
+    if (slot == m_objects.size()) return;
+    Map& keys = ownKeys();
+    keys.erase(Map::iterator(uint32_t(slot), &keys));
+    std::exchange(m_objects[slot], nullptr)->release();
 }
 
-void Dictionary::adoptObject(Ref* object, std::string_view key) {
-    if (Ref* old = std::exchange(m_map[DictKey::borrowed(key)], object)) old->release();
+void Dictionary::put(const DictKey& key, Ref* object) {
+    size_t slot = m_keys && m_keys->shared ? slotOf(key) : m_objects.size();
+    if (slot == m_objects.size()) {
+        Map& keys = ownKeys();
+        slot = keys.find_or_add(key).offset();
+        m_objects.reserve(keys.capacity());
+    }
+    if (slot == m_objects.size()) m_objects.push_back(object);
+    else if (Ref* old = std::exchange(m_objects[slot], object)) old->release();
 }
 
-void Dictionary::removeAllObjects() {
-    Map old;
-    std::swap(old, m_map);
-    for (auto& [key, object] : old) object->release();
-}
+void Dictionary::removeAllObjects() { Dictionary().swap(*this); }
 
 std::vector<std::string> Dictionary::allKeys() const {
     std::vector<std::string> keys;
     keys.reserve(count());
-    for (auto& [key, object] : m_map) keys.push_back(key.isText() ? std::string(key.view()) : std::to_string(key.number()));
+    for (auto& [key, object] : *this) keys.push_back(key.isText() ? std::string(key.view()) : std::to_string(key.number()));
     return keys;
 }
 

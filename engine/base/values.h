@@ -20,6 +20,7 @@ public:
 class String : public ValueObject, public valueMemory::User {
 public:
     static String* create(std::string text) { return autoreleased(new String(std::move(text))); }
+    static String* ofByte(uint8_t number);  // its digits; the same object each time, which never ends
     explicit String(std::string text = {}) : m_text(std::move(text)) {}
     String(const char* text, size_t length) : m_text(text, length) {}
     const char* getCString() const { return m_text.c_str(); }
@@ -29,10 +30,9 @@ public:
     long long longValue() const override;
     bool boolValue() const override;      // false only for "", "0" and "false"
     size_t length() const { return m_text.size(); }
-    void setString(std::string text) { m_text = std::move(text); }
 
 private:
-    std::string m_text;
+    const std::string m_text;
 };
 
 class Integer : public ValueObject {
@@ -110,30 +110,30 @@ public:
     auto end() const { return m_objects.end(); }
 
 private:
-    std::vector<CCSafeObject<Ref>> m_objects;
+    std::vector<CCSafeObject<Ref>, valueMemory::Allocator<CCSafeObject<Ref>>> m_objects;
 };
 
+// Its keys lie in a hash map and its objects in an array, slot by slot. So the rows of a table can share one map.
 class Dictionary : public Ref, public valueMemory::User {
 public:
-    using Map = contiguous_hash<chash_map_config_t<DictKey, Ref*, true, DictKey::hasher, std::equal_to<DictKey>,
-                                                   valueMemory::Allocator<std::pair<const DictKey, Ref*>>>>;
-
     static Dictionary* create() { return autoreleased(new Dictionary()); }
     Dictionary() = default;
     Dictionary(const Dictionary& other);
+    // Has the keys of a row that has lost none, and for each an object, with the reference that `new` gave.
+    Dictionary(Dictionary& row, Ref* const* objects);
     Dictionary& operator=(const Dictionary& other);
     ~Dictionary() override;
 
-    size_t count() const { return m_map.size(); }
-    bool has(std::string_view key) const { return m_map.contains(DictKey::borrowed(key)); }
-    Ref* objectForKey(std::string_view key) const { return found(m_map.find(DictKey::borrowed(key))); }
-    Ref* objectForKey(int key) const { return found(m_map.find(DictKey(key))); }
-    void setObject(Ref* object, std::string_view key) { set(DictKey(key), object); }  // null removes the key
+    size_t count() const { return m_keys ? m_keys->map.size() : 0; }
+    bool has(std::string_view key) const { return objectForKey(key); }
+    Ref* objectForKey(std::string_view key) const { return found(DictKey::borrowed(key)); }
+    Ref* objectForKey(int key) const { return found(DictKey(key)); }
+    void setObject(Ref* object, std::string_view key) { set(DictKey::borrowed(key), object); }  // null removes the key
     void setObject(Ref* object, int key) { set(DictKey(key), object); }
-    void adoptObject(Ref* object, std::string_view key);  // with the reference that `new` gave
+    void adoptObject(Ref* object, std::string_view key) { put(DictKey::borrowed(key), object); }  // with the reference that `new` gave
     void removeObjectForKey(std::string_view key) { set(DictKey::borrowed(key), nullptr); }
     void removeAllObjects();
-    void reserve(size_t count) { m_map.reserve(uint32_t(count)); }
+    void reserve(size_t count);
     std::vector<std::string> allKeys() const;
 
     std::string getString(std::string_view key, const std::string& absent = {}) const;
@@ -150,14 +150,51 @@ public:
     void set(std::string_view key, bool value) { setObject(Bool::create(value), key); }
     void set(std::string_view key, double number) { setObject(Double::create(number), key); }
 
-    // Walks in the order of insertion; a new entry takes the place of the last erased one.
-    Map::const_iterator begin() const { return m_map.begin(); }  // of {DictKey, Ref*}
-    Map::const_iterator end() const { return m_map.end(); }
+    // Walks in the order of insertion; a new entry takes the place of the last erased one. Entries may be removed meanwhile.
+    struct Iterator {
+        using iterator_category = std::input_iterator_tag;
+        using value_type = std::pair<const DictKey&, Ref*>;
+        using reference = const value_type;
+        using pointer = void;
+        using difference_type = ptrdiff_t;
+
+        const Dictionary* dictionary;
+        uint32_t slot;
+        reference operator*() const {
+            return {Map::const_iterator(slot, &dictionary->m_keys->map)->first, dictionary->m_objects[slot]};
+        }
+        Iterator& operator++() { return *this = dictionary->from(slot + 1); }
+        bool operator==(const Iterator&) const = default;
+    };
+    Iterator begin() const { return from(0); }
+    Iterator end() const { return {this, kBehind}; }
 
 private:
-    Ref* found(Map::const_iterator entry) const { return entry == m_map.end() ? nullptr : entry->second; }
-    void set(DictKey key, Ref* object);
-    Map m_map;
+    static constexpr uint32_t kBehind = UINT32_MAX;
+    struct Slot {};
+    using Map = contiguous_hash<chash_map_config_t<DictKey, Slot, true, DictKey::hasher, std::equal_to<DictKey>,
+                                                   valueMemory::Allocator<std::pair<const DictKey, Slot>>>>;
+    struct Keys : Ref, valueMemory::User {
+        Map map;
+        bool shared = false;  // it never changes again: who gains or loses a key takes a copy
+    };
+
+    Iterator from(uint32_t slot) const {
+        while (slot < m_objects.size() && !m_objects[slot]) ++slot;
+        return {this, slot < m_objects.size() ? slot : kBehind};
+    }
+    size_t slotOf(const DictKey& key) const { return m_keys ? m_keys->map.find(key).offset() : 0; }  // absent: behind the last
+    Ref* found(const DictKey& key) const {
+        const size_t slot = slotOf(key);
+        return slot < m_objects.size() ? m_objects[slot] : nullptr;
+    }
+    Map& ownKeys();
+    void set(const DictKey& key, Ref* object);
+    void put(const DictKey& key, Ref* object);
+    void swap(Dictionary& other);
+
+    CCSafeObject<Keys> m_keys;
+    std::vector<Ref*, valueMemory::Allocator<Ref*>> m_objects;  // null where a key was erased
 };
 
 // A function kept as a value. It runs outside any node; its object argument can be replaced before each run.

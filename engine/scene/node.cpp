@@ -43,13 +43,19 @@ void Node::setPositionZ(float z) {
 
 float Node::getPositionZ() const { return m_turned ? m_rare->z : 0; }
 
+void Node::setSkew(Vec2 degrees) {
+    m_skewed = degrees != Vec2();
+    if (m_skewed) rare().skew = degrees;
+    placed();
+}
+
 void Node::updateToParent() const {
     m_placeChanged = false;
     m_worldChanged = true;  // somebody may ask before the next drawing does
     Affine& t = m_toParent;
     if (!m_shapeChanged) {
         // Only moved.
-    } else if (m_rotation == 0 && m_skewX == 0 && m_skewY == 0) {
+    } else if (m_rotation == 0 && !m_skewed) {
         t.a = m_scaleX;
         t.b = t.c = 0;
         t.d = m_scaleY;
@@ -60,8 +66,8 @@ void Node::updateToParent() const {
         t.b = -s * m_scaleX;
         t.c = s * m_scaleY;
         t.d = c * m_scaleY;
-        if (m_skewX != 0 || m_skewY != 0) {
-            float x = std::tan(toRadians(m_skewX)), y = std::tan(toRadians(m_skewY));
+        if (m_skewed) {
+            float x = std::tan(toRadians(m_rare->skew.x)), y = std::tan(toRadians(m_rare->skew.y));
             Affine skewed{t.a + t.c * y, t.b + t.d * y, t.c + t.a * x, t.d + t.b * x};
             t.a = skewed.a;
             t.b = skewed.b;

@@ -34,10 +34,10 @@ public:
     float getScaleY() const { return m_scaleY; }
     void setRotation(float degrees) { m_rotation = degrees; placed(); }
     float getRotation() const { return m_rotation; }
-    void setSkewX(float degrees) { m_skewX = degrees; placed(); }
-    void setSkewY(float degrees) { m_skewY = degrees; placed(); }
-    float getSkewX() const { return m_skewX; }
-    float getSkewY() const { return m_skewY; }
+    void setSkewX(float degrees) { setSkew({degrees, getSkewY()}); }
+    void setSkewY(float degrees) { setSkew({getSkewX(), degrees}); }
+    float getSkewX() const { return m_skewed ? m_rare->skew.x : 0; }
+    float getSkewY() const { return m_skewed ? m_rare->skew.y : 0; }
     virtual void setAnchorPoint(const Vec2& anchor) { m_anchor = anchor; m_placeChanged = true; }
     const Vec2& getAnchorPoint() const { return m_anchor; }
     Vec2 getAnchorPointInPoints() const { return {m_size.width * m_anchor.x, m_size.height * m_anchor.y}; }
@@ -170,6 +170,7 @@ private:
     struct Rare {  // what few nodes have
         Vec3 rotation;  // out of the plane, with `m_turned`
         float z = 0;
+        Vec2 skew;      // with `m_skewed`
         std::string name;
         CCSafeObject<Ref> userObject;
         std::vector<std::function<void()>> endCallbacks;
@@ -178,6 +179,7 @@ private:
         if (!m_rare) m_rare = std::make_unique<Rare>();
         return *m_rare;
     }
+    void setSkew(Vec2 degrees);
     void updateToParent() const;
     Mat4 turnedToParent() const;
     void visitTurned(Renderer& renderer, const Affine& parent);
@@ -190,7 +192,7 @@ private:
     mutable bool m_placeChanged = true;  // m_toParent is old
     mutable bool m_shapeChanged = true;  // all of it, not only where it stands
     mutable bool m_worldChanged = true;  // m_toWorld is old
-    bool m_visible = true, m_turned = false, m_ignoreAnchor = false, m_childrenSorted = true, m_running = false;
+    bool m_visible = true, m_turned = false, m_skewed = false, m_ignoreAnchor = false, m_childrenSorted = true, m_running = false;
     int m_z = 0;
     float m_globalZ = 0;
     mutable Affine m_toParent;
@@ -199,7 +201,7 @@ private:
     float m_rotation = 0;
     Vec2 m_position, m_anchor;
     Size m_size;
-    float m_scaleX = 1, m_scaleY = 1, m_skewX = 0, m_skewY = 0;
+    float m_scaleX = 1, m_scaleY = 1;
     Color3B m_color, m_shownColor;
     uint8_t m_opacity = 255, m_shownOpacity = 255;
     bool m_cascadeOpacity = true, m_cascadeColor = false, m_hasListeners = false;

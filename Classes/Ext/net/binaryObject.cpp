@@ -18,6 +18,12 @@ constexpr int kDeepest = 64;
 constexpr size_t kMostEntries = 32767, kLongestText = 32768, kLongestKey = 65535;
 constexpr size_t kLargeMessage = 16 * 1024;  // from here on its values fill several blocks
 
+// To the wire's order of bytes, or back.
+template <class T> T turned(T value) {
+    static_assert(std::endian::native == std::endian::little);
+    return T(__builtin_bswap64(uint64_t(value)) >> (64 - 8 * sizeof value));
+}
+
 // --- writing
 
 class Writer {
@@ -30,13 +36,14 @@ public:
 
 private:
     uint8_t* room(size_t size) {
-        if (m_used + size > m_bytes.size()) m_bytes.resize(std::max<size_t>(2 * m_bytes.size(), m_used + size + 256));
+        if (m_used + size > m_bytes.size()) [[unlikely]] m_bytes.resize(m_used + size + std::min<size_t>(m_used + 256, 16 * 1024));
         m_used += size;
         return m_bytes.data() + m_used - size;
     }
     template <class T> void number(T value) { number(room(sizeof value), value); }
     template <class T> static void number(uint8_t* to, T value) {
-        for (size_t i = sizeof value; i-- > 0; value = T(uint64_t(value) >> 8)) to[i] = uint8_t(value);
+        value = turned(value);
+        std::memcpy(to, &value, sizeof value);
     }
     void raw(const void* data, size_t size) {
         if (size) std::memcpy(room(size), data, size);
@@ -47,8 +54,9 @@ private:
         number(to + 1, value);
     }
     void shortText(std::string_view text) {
-        number(uint16_t(text.size()));
-        raw(text.data(), text.size());
+        uint8_t* to = room(2 + text.size());
+        number(to, uint16_t(text.size()));
+        std::memcpy(to + 2, text.data(), text.size());
     }
     void blob(const void* data, size_t size) {
         typed(kBytes, int32_t(size));
@@ -103,18 +111,21 @@ void Writer::value(Ref* object) {
         *room(1) = kNull;
         return;
     }
-    // Nearly everything is one of these.
-    const std::type_info& type = typeid(*object);
-    if (type == typeid(String)) return text(static_cast<String*>(object)->str());
-    if (type == typeid(Integer)) return typed(kInt, int32_t(static_cast<Integer*>(object)->getValue()));
+    // Nearly everything is one of these. Only addresses are compared, as comparing types compares their names.
+    const std::type_info* type = &typeid(*object);
+    if (type == &typeid(String)) return text(static_cast<String*>(object)->str());
+    if (type == &typeid(Integer)) return typed(kInt, int32_t(static_cast<Integer*>(object)->getValue()));
+    if (type == &typeid(CCLongLong)) return typed(kLong, int64_t(static_cast<CCLongLong*>(object)->getValue()));
+    if (type == &typeid(Bool)) return typed(kBool, uint8_t(static_cast<Bool*>(object)->getValue()));
+    if (type == &typeid(Double)) return typed(kDouble, std::bit_cast<uint64_t>(static_cast<Double*>(object)->getValue()));
     if (m_depth == kDeepest) {
         logWarn("binary object: nested too deeply, cut");
         *room(1) = kNull;
         return;
     }
     ++m_depth;
-    if (type == typeid(Dictionary)) this->object(*static_cast<Dictionary*>(object));
-    else if (type == typeid(Array)) list(*static_cast<Array*>(object));
+    if (type == &typeid(Dictionary)) this->object(*static_cast<Dictionary*>(object));
+    else if (type == &typeid(Array)) list(*static_cast<Array*>(object));
     else otherValue(object);
     --m_depth;
 }
@@ -166,10 +177,9 @@ private:
     }
     template <class T> T number() {
         if (!has(sizeof(T))) return 0;
-        uint64_t value = 0;
-        for (size_t i = 0; i < sizeof(T); ++i) value = value << 8 | m_at[i];
-        m_at += sizeof(T);
-        return T(value);
+        T value;
+        std::memcpy(&value, std::exchange(m_at, m_at + sizeof value), sizeof value);
+        return turned(value);
     }
     std::string_view textView() {
         const size_t size = number<uint16_t>();
@@ -191,12 +201,18 @@ private:
     }
 
     Ref* empty() { return new CCEmptyObj; }
-    Ref* truth() { return new String(number<uint8_t>() == 1 ? "1" : "0"); }
+    Ref* truth() { return String::ofByte(number<uint8_t>() == 1); }
     template <class T> Ref* integer() {
+        const T value = number<T>();
+        if (std::in_range<uint8_t>(value)) return String::ofByte(uint8_t(value));  // levels, counts and switches: half of all values
         char digits[24];
-        return new String(digits, size_t(std::to_chars(digits, std::end(digits), number<T>()).ptr - digits));
+        return new String(digits, size_t(std::to_chars(digits, std::end(digits), value).ptr - digits));
     }
-    template <class T, class Bits> Ref* real() { return new String(fmt::format("{:f}", std::bit_cast<T>(number<Bits>()))); }
+    template <class T, class Bits> Ref* real() {
+        char digits[320];
+        const double value = std::bit_cast<T>(number<Bits>());
+        return new String(digits, size_t(std::to_chars(digits, std::end(digits), value, std::chars_format::fixed, 6).ptr - digits));
+    }
     Ref* text() {
         const std::string_view text = textView();
         return new String(text.data(), text.size());
@@ -218,29 +234,59 @@ private:
         return sound(list);
     }
     Ref* object() {
-        Dictionary* dictionary = new Dictionary;
-        const int entries = count();
-        dictionary->reserve(roomFor(entries));
-        for (int left = entries; left > 0 && !m_damaged; --left) {
+        const size_t first = m_keys.size();
+        size_t signature = 0;
+        for (int left = count(); left > 0 && !m_damaged; --left) {
             const std::string_view key = textView();
-            if (Ref* entry = value()) dictionary->adoptObject(entry, key);
-            else m_damaged = true;
+            if (Ref* entry = value()) {
+                m_keys.emplace_back(key.data(), key.size());
+                m_entries.push_back(entry);
+                signature = signature * 33 + (key.empty() ? 0 : key.size() << 16 | uint8_t(key.front()) << 8 | uint8_t(key.back()));
+            } else {
+                m_damaged = true;
+            }
         }
+        Dictionary* dictionary = dictionaryOf(std::span(m_keys).subspan(first), m_entries.data() + first, m_rows[signature % std::size(m_rows)]);
+        m_keys.resize(first);
+        m_entries.resize(first);
         return sound(dictionary);
+    }
+    static bool hasKeys(const Dictionary& row, std::span<const std::string_view> keys) {
+        if (row.count() != keys.size()) return false;
+        const std::string_view* wanted = keys.data();
+        for (auto& [key, entry] : row)
+            if (key.view() != *wanted++) return false;
+        return true;
+    }
+    // Most dictionaries are rows of a table, and share the keys of an earlier one.
+    static Dictionary* dictionaryOf(std::span<const std::string_view> keys, Ref* const* entries, CCSafeObject<Dictionary>& earlier) {
+        if (earlier && hasKeys(*earlier, keys)) return new Dictionary(*earlier, entries);
+        Dictionary* dictionary = new Dictionary;
+        dictionary->reserve(keys.size());
+        for (size_t i = 0; i < keys.size(); ++i) dictionary->adoptObject(entries[i], keys[i]);
+        earlier = dictionary;
+        return dictionary;
     }
     Ref* value() {
         const uint8_t type = number<uint8_t>();
+        Ref* object = type == kInt ? integer<int32_t>() : type == kText ? text() : otherValue(type);
+        return object && m_damaged ? sound(object) : object;
+    }
+    Ref* otherValue(uint8_t type) {
         if (type >= std::size(readers) || (type >= kList && m_depth == kDeepest)) return nullptr;
         ++m_depth;
         Ref* object = (this->*readers[type])();
         --m_depth;
-        return object && m_damaged ? sound(object) : object;
+        return object;
     }
 
     static const Read readers[19];
     const uint8_t *m_at, *m_end;
     int m_depth = 1;
     bool m_damaged = false;
+    std::vector<std::string_view> m_keys;  // of the dictionaries that are being read, the innermost last
+    std::vector<Ref*> m_entries;
+    CCSafeObject<Dictionary> m_rows[509];  // the last one made for each signature of keys
 };
 
 const Reader::Read Reader::readers[19] = {  // by type

@@ -199,9 +199,11 @@ void FunBuildBtnsView::onShowInfo() {
 
     const bool idle = m_phase == Phase::idle, serves = type() == kFoodShop && FoodShopController::getInstance()->isInState();
     m_toolNode->setPosition({0, m_phase == Phase::busy ? -93.6f : !idle ? -101.6f : serves ? -53.6f : -23.6f});
+    const float usualHeight = m_toolNode->getPositionY();
     keepRingOnScreen(*this, *m_toolNode);
+    const Vec2 shift = m_toolNode->getPosition() - Vec2(0, usualHeight);  // the name goes along
     const float nameHeight = (!idle ? 310 : serves ? 290 : 250) - (buildingRow(type()).plot == Plot::field ? 100 : 0);
-    for (Node* plate : {m_nameNode.get(), npcNode.get()}) plate->setPositionY(nameHeight);
+    for (Node* plate : {m_nameNode.get(), npcNode.get()}) plate->setPosition(Vec2(0, nameHeight) + shift);
     npc();
 
     m_spdNode->setVisible(!idle);

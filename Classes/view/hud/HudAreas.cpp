@@ -31,8 +31,9 @@ template <int resource> void openItems(W&, Touch*) { confirmSound(), hudHooks().
 
 bool always() { return true; }
 bool never() { return false; }
+bool hasChat() { return bool(uiHooks().openChat); }
 bool hasWorld() { return features::scene(kWorld); }
-bool sellsGold() { return has<&H::openGoldStore>() && data().publishRegion != "common"; }
+bool sellsGold() { return uiHooks().hasGoldStore() && data().publishRegion != "common"; }
 bool hasQuests() { return has<&H::openQuests>() && UIComponent::getInstance()->isQuestIconVisible(); }
 bool hasChapters() { return hasQuests() && hudHooks().chapter() && has<&H::openChapter>(); }
 bool hasPlainQuests() { return hasQuests() && !hudHooks().chapter(); }
@@ -57,7 +58,7 @@ constexpr Area areas[] = {  // the first hit wins
     {"m_vipNode",          kButton,  has<&H::openVip>,           run<&W::onVipBtnClick>,           "VIP"},
     {"m_woodBarNode",      kStore,   hasItems,                   openItems<0>,                     "Rsrcbar"},
     {"m_playerBG",         kDisplay, has<&H::openProfile>,       run<&W::onFaceClick>,             "PInfo"},
-    {"m_chatBG",           kSwipe,   has<&H::openChat>,          swipeChat,                        "Chat"},
+    {"m_chatBG",           kSwipe,   hasChat,                    swipeChat,                        "Chat"},
     {"m_quest",            kMenu,    has<&H::openHeroes>,        open<&H::openHeroes>},
     {"m_stoneBarNode",     kStore,   hasItems,                   openItems<1>,                     "Rsrcbar"},
     {"m_foodBarNode",      kStore,   hasItems,                   openItems<3>,                     "Rsrcbar"},
@@ -225,7 +226,7 @@ void HudAreas::onGoldBuyBtnClick() {
     if (!sellsGold()) return;
     m_hud.onCancelMoveBuild();
     confirmSound();
-    hudHooks().openGoldStore();
+    uiHooks().openGoldStore();
     reportScreen("Buydiamond");
 }
 

@@ -52,7 +52,8 @@ void HudChatLine::showCountryIcon(bool country) {
 
 void HudChatLine::onChatBtnClick() {
     confirmSound();
-    call(hudHooks().openChat, m_channel);
+    hudHooks().selectChannel(m_channel);
+    call(uiHooks().openChat);
 }
 
 void HudChatLine::onChatTouch(Touch* touch) {
@@ -61,7 +62,7 @@ void HudChatLine::onChatTouch(Touch* touch) {
     if (std::abs(swipe) <= 20) return onChatBtnClick();
     changeChatChannel(swipe > 0 ? kCountry : kAlliance);
     hudHooks().selectChannel(m_channel);
-    if (m_channel == kAlliance && !player().isInAlliance()) hudHooks().openChat(kAlliance);  // it offers one
+    if (m_channel == kAlliance && !player().isInAlliance()) call(uiHooks().openChat);  // it offers one
 }
 
 // --- the line

@@ -12,6 +12,8 @@ public:
     explicit HudPart(UIComponent& hud);
 
 protected:
+    virtual ~HudPart() = default;  // calls through pointers to members look for a table of virtual functions
+
     UIComponent& m_hud;
     Node* const m_node;  // the same, for members that are made before its class is known
     Observers m_observers{m_node};

@@ -58,12 +58,11 @@ struct HudHooks {
     std::function<void(const Dictionary& reply)> invitationAccepted = [](const Dictionary&) {};
 
     // chat; channels: 0 country, 2 alliance
-    std::function<void(int channel)> openChat;
     std::function<std::optional<HudMessage>(int channel)> lastChatMessage = [](int) { return std::optional<HudMessage>(); };    // of the game's lists
     std::function<std::optional<HudMessage>(int channel)> lastModuleMessage = [](int) { return std::optional<HudMessage>(); };  // of the Java part
     std::function<bool()> usesChatModule = [] { return false; };
     std::function<bool()> isChatConnecting = [] { return false; };
-    std::function<void(int channel)> selectChannel = [](int) {};
+    std::function<void(int channel)> selectChannel = [](int) {};  // the one that uiHooks().openChat shows next
     std::function<void(const std::string& text)> sendAllianceChat = [](const std::string&) {};
     std::function<bool()> wantsChatGuide = [] { return false; };
     std::function<void(Node* at)> showChatGuide = [](Node*) {};
@@ -123,7 +122,7 @@ struct HudHooks {
     std::function<bool(Node* cell)> isResearchCellWorking = [](Node*) { return false; };
 
     // store
-    std::function<void()> openGoldStore, openStore, openVip;
+    std::function<void()> openStore, openVip;
     std::function<void(int resource)> openResourceItems;
     std::function<void(int itemId)> openGuideProp;
     std::function<int()> newGoods = [] { return 0; };

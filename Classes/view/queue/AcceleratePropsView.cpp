@@ -15,6 +15,7 @@
 #include "queueHooks.h"
 #include "records/GlobalData.h"
 #include "records/VipUtil.h"
+#include "view/hud/hudHooks.h"
 
 using SpeedUpView = AcceleratePropsView;
 static GlobalData& data() { return *GlobalData::shared(); }
@@ -279,7 +280,7 @@ void AccelerateFreeTips::bindLayout(const Layout& layout) {
 
 bool AccelerateFreeTips::init() {
     if (!load("AccelerateTip")) return false;
-    const bool vipHelps = queueHooks().openVip && VipUtil::getVipLevel(data().playerInfo->vipScore) <= 9;
+    const bool vipHelps = hudHooks().openVip && VipUtil::getVipLevel(data().playerInfo->vipScore) <= 9;
     m_shuoming->setString(lang(vipHelps ? "102618" : "102619"));
     m_vipIcon->setVisible(vipHelps);
     closeOutside(m_touch_node);

@@ -23,6 +23,7 @@
 #include "records/VipUtil.h"
 #include "scene/cropscene/DozizedoBaseScene.h"
 #include "scene/cropscene/sceneHooks.h"
+#include "view/hud/hudHooks.h"
 
 static GlobalData& data() { return *GlobalData::shared(); }
 static QueueController* queues() { return QueueController::getInstance(); }
@@ -61,7 +62,7 @@ bool BuildQueueCell::init(int qid) {
     m_figure->setAnimation(0, "lock", true);
 
     m_observers.on("buil_queue_usevip", [this] {
-        if (m_qid != kFirst || !queueHooks().openVip) return;
+        if (m_qid != kFirst || !hudHooks().openVip) return;
         showBubble(20);
         fireBorder(m_touchInfo3);
     });
@@ -194,7 +195,7 @@ void BuildQueueCell::blinkRent(int rentLeft, float seconds) {
 // --- bubbles
 
 void BuildQueueCell::addIntroTip() {
-    if (m_introTip || !queueHooks().openVip || FunBuildController::getInstance()->getMainCityLv() <= 4) return;
+    if (m_introTip || !hudHooks().openVip || FunBuildController::getInstance()->getMainCityLv() <= 4) return;
     const PlayerInfo& player = *data().playerInfo;
     const bool isVip = player.vipEndTime > data().getWorldTime();
     if (isVip && (player.vipScore <= 0 || VipUtil::getVipLevel(player.vipScore) > 9)) return;
@@ -260,7 +261,7 @@ void BuildQueueCell::onTouchEnded(Touch* touch, Event*) {
     const CCSafeObject<BuildQueueCell> kept = this;
     if (hitsBubble(touch)) {
         hideBubble();
-        if (m_qid == kFirst && queueHooks().openVip) return queueHooks().openVip();
+        if (m_qid == kFirst && hudHooks().openVip) return hudHooks().openVip();
     }
     SoundController::sharedSound()->playEffects("city_building");
     const QueueInfo* queue = queues()->getQueueInfoById(m_qid);

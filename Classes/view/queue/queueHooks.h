@@ -17,9 +17,6 @@ struct QueueHooks {
 
     // reports
     std::function<void(int mainLevel, int playerLevel)> reportHire = [](int, int) {};
-
-    // store
-    std::function<void()> openVip;
 };
 
 QueueHooks& queueHooks();
