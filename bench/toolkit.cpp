@@ -19,7 +19,7 @@ template <class Step> static void row(const char* what, int steps, Step step) {
     const double start = gameClock::processorTime();
     for (int i = 0; i < steps; ++i) step();
     const double seconds = (gameClock::processorTime() - start) / steps;
-    fmt::print("{:<48}{:8.0f} us{:7.2f} % of a frame{:9.1f} allocations{:6} objects more\n", what, seconds * 1e6, seconds / 0.025 * 100,
+    fmt::print("{:<48}{:8.0f} us{:7.2f} % of a frame{:9.2f} allocations{:6} objects more\n", what, seconds * 1e6, seconds / 0.025 * 100,
                double(allocations - allocated) / steps, long(liveObjects::count() - objects));
 }
 
@@ -64,17 +64,21 @@ int main() {
         ListOf<RichRow> list;
         list.make(area, {640, 80});
         list.show(texts);
-        row("1,000 rich rows scroll by 20 points a frame", 2000, [&] {
+        auto scroll = [&] {
             list.table()->setContentOffset(list.table()->getContentOffset() + Vec2(0, 20));
             frame();
-        });
+        };
+        row("1,000 rich rows scroll by 20 points a frame", 2000, scroll);
+        row("    further on, the cells' buffers have grown", 1800, scroll);
         fmt::print("    {} cells were made in all\n", RichRow::made);
     }
     area->removeAllChildren();
 
     std::string speech;
     while (speech.size() < 400) speech += "The $Wall$ holds tonight. ";
-    area->addChild(CCRichText::createWithHighlightWithInterval(speech, 0, area));
+    CCRichText* speaker = CCRichText::create();
+    area->addChild(speaker);
+    speaker->createWithHighlightWithInterval(speech, 0, area);
     row("a speech of 400 letters is revealed, a frame", 380, frame);
     area->removeAllChildren();
 

@@ -9,6 +9,7 @@
 #include "Ext/GUI/RollingText.h"
 #include "Ext/GUI/uiHooks.h"
 #include "engine/layout/layout.h"
+#include "engine/text/rich_label.h"
 
 namespace {
 // The texts that a node and all below it show, one after another.
@@ -53,8 +54,11 @@ TEST_CASE("the game's label: its letters follow the language, its text is always
         CHECK(CCLabelVQ::create("a")->isBitmap() == row.bitmap);
     }
     auto* label = CCLabelVQ::create("old", 20);
-    label->setString("\xC3\x28");
-    CHECK(label->getString() == "old");
+    for (Label* any : std::initializer_list<Label*>{label, CCLabelVQBMFont::create("old"), CCLabelVQTTF::create("old"), CCRichLabelTTF::create("old", "", 20)})
+        for (const char* broken : {"\xC3\x28", "\xED\xA0\x80", "cut \xE5\xA4"}) {
+            any->setString(broken);
+            CHECK(any->getString() == "old");
+        }
     label->setString("%d/%s", true, 7, "9");
     CHECK(label->getString() == "7/9");
     std::string typed = "100%";
@@ -70,6 +74,11 @@ TEST_CASE("the game's label: its letters follow the language, its text is always
     CHECK(label->getScaleX() == doctest::Approx(2 / 3.f));
     label->setDimensions(Size(width / 2, 500));
     CHECK(label->getContentSize().height < 100);  // in bitmap fonts as high as its lines
+    CHECK(label->getDimensions() == Size());
+
+    label = CCLabelVQ::create("Rex", 20, {300, 0});  // a short text in a wide box isn't squeezed
+    label->setMaxScaleXByWidth(300);
+    CHECK(label->getScaleX() == 1);
 }
 
 TEST_CASE("layouts are made with the game's labels") {
@@ -116,6 +125,12 @@ TEST_CASE("rich text wraps across its pieces") {
     text->ignoreContentAdaptWithSize(true);
     text->formatText();
     CHECK(textsOf(text) == "[until dawn][, then run for the harbour]");
+
+    CHECK(textsOf([] {
+        CCRichText* speech = CCRichText::createWithHighlight({"one\n\ntwo"});
+        speech->formatText();
+        return speech;
+    }()) == "[one][][two]");  // an empty line keeps its room
 }
 
 TEST_CASE("a speech is revealed letter by letter; a tap completes it") {
@@ -123,8 +138,9 @@ TEST_CASE("a speech is revealed letter by letter; a tap completes it") {
     auto* host = Node::create();
     host->setPosition(320, 400);
     stage.scene->addChild(host);
-    CCSafeObject<CCRichText> speech = CCRichText::createWithHighlightWithInterval("ab $大狗$ é.", 0.1f, host);
+    CCSafeObject<CCRichText> speech = CCRichText::create();
     host->addChild(speech);
+    speech->createWithHighlightWithInterval("ab $大狗$ é.", 0.1f, host);
     std::vector<size_t> counts;
     for (int i = 0; i < 11; ++i) {
         stage.run(0.025);
@@ -174,7 +190,7 @@ TEST_CASE("a ticker rolls what doesn't fit, and rests at its edge") {
     stage.run(3);
     CHECK(strip->getChildren()[1]->getPositionX() == x);
 
-    auto* longText = String::create("The convoy reaches the northern gate in an hour");
+    const CCSafeObject<String> longText = String::create("The convoy reaches the northern gate in an hour");
     strip = roll({longText, longText, String::create("the last")}, true);
     stage.run(4.9);
     CHECK(strip->getChildren()[0]->getPositionX() == 0);
@@ -184,6 +200,17 @@ TEST_CASE("a ticker rolls what doesn't fit, and rests at its edge") {
     CHECK(strip->getChildrenCount() <= 4);
     CHECK(strip->getChildrenCount() >= 1);
     CHECK(roll({}, true)->getChildrenCount() == 0);
+
+    // The second text stands at no whole point, and still rests once: for 5 s.
+    strip = roll({longText, longText}, true);
+    const CCSafeObject<Node> second = strip->getChildren()[1];
+    REQUIRE(second->getPositionX() != std::round(second->getPositionX()));
+    int resting = 0;
+    while (second->getParent()) {
+        stage.run(0.02, 0.02);
+        resting += std::abs(second->getPositionX()) < 2;
+    }
+    CHECK(resting == doctest::Approx(250).epsilon(0.02));
 }
 
 TEST_CASE("the message field wraps, grows and keeps its limits") {
@@ -214,6 +241,14 @@ TEST_CASE("the message field wraps, grows and keeps its limits") {
         field->setText(row.text);
         CHECK(field->getText() == row.kept);
     }
+    field->setText("\xC3\x28");
+    type("\xC3");
+    CHECK(field->getText() == "a\nb");
+    field->onTextFieldDeleteBackward(nullptr, "", 100);  // more than there is
+    CHECK(field->getText().empty());
+    field->setDefaultText("Base");
+    stage.tap({50, 30});
+    CHECK(field->getText() == "Base");
 }
 
 TEST_CASE("the screen makes room for the keyboard and always comes back down") {
@@ -222,11 +257,13 @@ TEST_CASE("the screen makes room for the keyboard and always comes back down") {
     holder->setPosition(0, 100);
     stage.scene->addChild(holder);
     auto* field = InputFieldMultiLine::create({300, 40}, "none.png", 20);
-    field->setLineNumber(1);
+    field->setText("before it knows its lines");
+    CHECK(textsOf(field) == "[before it knows its lines]");
+    field->setPositionY(20);
     holder->addChild(field);
     TextInput::getInstance().setKeyboardHeight(300);
     field->openIME();
-    CHECK(stage.scene->getPositionY() == 200);  // just above it
+    CHECK(stage.scene->getPositionY() == 180);  // just above it
     SUBCASE("a tap beside the field") { stage.tap({600, 800}); }
     SUBCASE("the player puts the keyboard away") { TextInput::getInstance().close(); }
     SUBCASE("the field goes while it is edited") { holder->removeChild(field); }
@@ -256,4 +293,28 @@ TEST_CASE("the tap-to-type field") {
     CHECK(TextInput::getInstance().getTarget() == nullptr);
     field->setText("大大大大大大大");
     CHECK(std::string(field->getString()) == "大大大大大");
+    field->setText("\xC3\x28");
+    CHECK(field->getText() == "大大大大大");
+    field->onTextFieldDeleteBackward(nullptr, "", 100);  // more than there is
+    CHECK(field->getText().empty());
+}
+
+TEST_CASE("the tap-to-type field keeps the whole text, and shows what it has room for") {
+    Stage stage;
+    std::string many;
+    while (many.size() < 3000) many += "大";
+    struct Row { bool multiLine; int flag; std::string text, shown; };
+    const Row rows[] = {
+        {true, CCEditText::capitalSentences, many, many.substr(0, 2046)},  // no character is cut
+        {false, CCEditText::capitalSentences, "Hello", "Hello"},
+        {false, CCEditText::password, "sé大", "***"},
+        {false, CCEditText::sensitive, many + "小", many.substr(0, 3 * 25) + "小"},
+    };
+    for (const Row& row : rows) {
+        auto* field = CCEditText::create({600, 500}, "none.png", row.multiLine, false);
+        field->setInputFlag(row.flag);
+        field->setText(row.text.c_str());
+        CHECK(field->getText() == row.text);
+        CHECK(textsOf(field) == "[" + row.shown + "]");
+    }
 }

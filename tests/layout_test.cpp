@@ -273,6 +273,59 @@ timeline Quiet 1
     }
 }
 
+TEST_CASE("an owner without a table is asked name by name, also for what timelines call") {
+    struct Owner : Node, CCBMemberVariableAssigner, CCBSelectorResolver {
+        std::string calls;
+        bool onAssignCCBMemberVariable(Ref*, const char* name, Node*) override { return calls += std::string(name) + " ", true; }
+        ControlHandler onResolveCCBCCControlSelector(Ref*, const char* name) override {
+            return [this, name = std::string(name)](Ref*, ControlEvent) { calls += "button:" + name + " "; };
+        }
+        TimelineHandler onResolveCCBCCCallFuncSelector(Ref*, const char* name) override {
+            if (std::string_view(name) != "onBang") return nullptr;
+            return [this](Ref* member) { calls += "bang:" + static_cast<Node*>(member)->getName() + " "; };
+        }
+    };
+    Settings settings;
+    Stage stage;
+    const CCSafeObject<Owner> owner = createNode<Owner>();
+    const Layout layout = fromText("0 node - 0 0 640 852 0 0\n1 button m_gun 100 100 80 80 0.5 0.5 40x20.png >onFire\n"
+                                   "timeline Shot 1 auto\ntrack m_gun call .2:onNobody .5:onBang\n");
+    layout.bindTo(owner);
+    stage.scene->addChild(layout.root());
+    stage.tap({100, 100});
+    stage.run(1);
+    CHECK(owner->calls == "m_gun button:onFire bang:m_gun ");
+    CHECK(layout.differences() == std::vector<std::string>{"test: nobody answers onNobody"});
+
+    // One with a table answers the same question from it.
+    const CCSafeObject<Window> window = autoreleased(new Window());
+    window->onResolveCCBCCCallFuncSelector(window, "onPlain")(owner);
+    CHECK(window->calls == "plain ");
+    CHECK_FALSE(window->onResolveCCBCCCallFuncSelector(window, "onLost"));
+    CHECK_FALSE(window->onResolveCCBCCCallFuncSelector(owner, "onPlain"));
+}
+
+TEST_CASE("a layout file that is cut or nonsense still gives a root and members, and one log line") {
+    Settings settings;
+    Stage stage;
+    const std::string folder = BUILD_DIR "/layout-test/";
+    FileUtils::makeFolder(folder);
+    for (auto [name, content] : {std::pair{"empty", ""}, {"nonsense", "\x89PNG\r\n\x1a\nwhat is\nthis"}, {"cut", "0 node - 0 0 640 852 0 0\n1 node m_listNode 10"}}) {
+        INFO(std::string(name));
+        FileUtils::write(folder + name + ".ccbi", content);
+        settings.log.clear();
+        for (int i = 0; i < 2; ++i) {
+            const CCSafeObject<Window> window = autoreleased(new Window());
+            const Layout layout = Layout::load(folder + name);
+            layout.bindTo(window);
+            CHECK(layout.root()->getContentSize() == Size(640, 852));
+            CHECK((window->m_listNode && window->m_button));
+        }
+        CHECK_MESSAGE(settings.log.size() == 1, fmt::format("{}", fmt::join(settings.log, "\n")));
+    }
+    FileUtils::remove(folder);
+}
+
 TEST_CASE("damaged layouts give a log line at most") {
     Settings settings;
     Stage stage;
@@ -289,7 +342,9 @@ TEST_CASE("damaged layouts give a log line at most") {
             else text.insert(at, text.substr(random() % text.size(), random() % 60));
         }
         settings.log.clear();
-        Layout layout = fromText(text);
+        auto file = LayoutFile::parse(text, "test", "en");
+        REQUIRE(settings.log.size() <= 1);
+        Layout layout = Layout::build(file, "test");
         stage.scene->addChild(layout.root());
         layout.animations()->runAnimationsForSequenceNamed("In");
         stage.run(0.05);

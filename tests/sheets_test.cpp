@@ -5,7 +5,11 @@
 #include "Ext/GUI/WindowKit.h"
 #include "engine/host/files.h"
 #include "engine/host/threads.h"
+#include "logged.h"
+#include "records/GlobalData.h"
+#include "records/PlayerInfo.h"
 #include "stage.h"
+#include "wireData.h"
 
 namespace {
 constexpr const char *kCommon = "Common/Common_%d.plist", *kSheet = "Common/Common_6.plist";
@@ -57,11 +61,13 @@ TEST_CASE("a sheet stays until the last of its windows has closed") {
     Data data;
     const std::string frame = "plate.png";
     Window *first = Window::open(), *second = Window::open();
-    const WeakObject<Texture> texture = icon(second, frame, 50)->getTexture();
+    Sprite* picture = icon(second, frame, 50);
+    const WeakObject<Texture> texture = picture->getTexture();
     first->closeSelf();
     data.run(0.1);
     REQUIRE(CCLoadSprite::getSF(frame));
     CHECK(CCLoadSprite::getSF(frame)->getTexture() == texture.get());
+    CHECK(picture->getTexture() == texture.get());
     second->closeSelf();
     data.run(0.1);
     CHECK_FALSE(CCLoadSprite::getSF(frame));
@@ -97,8 +103,11 @@ TEST_CASE("after a toast, the window below still gets its item icons") {
     Data data;
     Window* window = Window::open();
     flyHint("item1.png", "", "toast");
+    data.run(1);
+    const CCSafeObject<Sprite> meanwhile = CCLoadSprite::createSprite("item1.png");
     data.run(4);
     CHECK_FALSE(CCLoadSprite::getSF("item1.png"));
+    CHECK(meanwhile->getContentSize().width == 20);
     CHECK(CCLoadSprite::createSprite("item1.png")->getContentSize().width == 20);
     window->closeSelf();
     data.run(0.1);
@@ -124,6 +133,85 @@ TEST_CASE("a load in the background always answers, and takes no sheet from a wi
     brief = nullptr;
     data.settle();
     CHECK_FALSE(data.isLoaded(kSheet));
+}
+
+TEST_CASE("a window doesn't wait for a sheet that is on its way to the callback's node") {
+    Data data;
+    auto node = CCSafeObject<Node>::adopt(new Node);
+    CCLoadSprite::autoDoLoadResourceAsync(kCommon, CallFunc::create(node.get(), &Node::stopAllActions), 6);
+    Window* window = Window::open();
+    CHECK(CCLoadSprite::getSF("plate.png"));
+    window->closeSelf();
+    data.settle();
+    CHECK(data.isLoaded(kSheet));
+    node = nullptr;
+    CHECK_FALSE(data.isLoaded(kSheet));
+}
+
+TEST_CASE("a sheet that can't be read gives white pictures, and one log line") {
+    Data data;
+    const std::string sheet = data.folder + kSheet, picture = data.folder + "Common/Common_6.png";
+    struct Row { const char* what; std::string file; std::optional<std::string> content; };
+    const Row rows[] = {{"missing", sheet, {}},           {"cut", sheet, data.files.getString(sheet).substr(0, 70)}, {"nonsense", sheet, "\x89 no list"},
+                        {"without picture", picture, {}}, {"picture cut", picture, data.files.getString(picture).substr(0, 60)}};
+    Logged log;
+    for (const Row& row : rows) {
+        INFO(std::string(row.what));
+        data.put("Common", "Common_6", "plate.png");
+        row.content ? data.files.write(row.file, *row.content) : data.files.remove(row.file);
+        const auto holder = CCSafeObject<Node>::adopt(new Node);
+        for (int i = 0; i < 2; ++i) CCLoadSprite::autoDoResourceByCommonIndex(6, holder);
+        const auto lines = log.take();
+        CHECK_MESSAGE(lines.size() == 1, fmt::format("{}", fmt::join(lines, "\n")));
+        CHECK(CCLoadSprite::createSprite("plate.png")->getContentSize() == Size(2, 2));
+        log.take();
+    }
+}
+
+TEST_CASE("a series is loaded up to its first gap, and each scene has its sheets") {
+    Data data;
+    for (const char* number : {"1", "3"}) data.put("Item_Icon", fmt::format("Item_Icon{}", number), fmt::format("item1{}.png", number).c_str());
+    CCLoadSprite::doResource_ItemIcon(true);
+    CHECK((CCLoadSprite::getSF("item1.png") && CCLoadSprite::getSF("item11.png") && !CCLoadSprite::getSF("item13.png")));
+    CCLoadSprite::doResource_ItemIcon(false);
+    CHECK_FALSE(CCLoadSprite::getSF("item11.png"));
+
+    struct Row { int scene; const char* details; size_t count; std::vector<const char*> some; };
+    const Row rows[] = {
+        {13, nullptr, 22, {"Dozizedo/Dozizedo_0.plist", "Dozizedo/Dozizedo_31.plist"}},
+        {11, nullptr, 6, {"World/World_4.plist", "World_6/World_6.plist"}},
+        {11, "{}", 0, {}},
+        {5, R"({"pveSceneId": 100000})", 2, {"PVE/PVE_11.plist", "PVE/PVE_12.plist"}},
+        {2, R"({"skill1": 7, "bg": 3, "soldier": ["bow"]})", 4, {"Battle/Battle_1007.plist", "Battle/Battle_32.plist", "Battle/Battle_bow.plist"}},
+    };
+    ResourceUsedController* shares = ResourceUsedController::getInstance();
+    const size_t before = shares->shareCount();
+    Logged quiet;
+    for (const Row& row : rows) {
+        const CCSafeObject<Dictionary> details = row.details ? wireData(row.details) : nullptr;
+        CCLoadSprite::loadResourceBySceneId(row.scene, details);
+        CHECK(shares->shareCount() == before + row.count);
+        for (const char* sheet : row.some) CHECK(shares->countOf(sheet) == 1);
+        CCLoadSprite::releaseResourceBySceneId(row.scene, details);
+        CHECK(shares->shareCount() == before);
+    }
+}
+
+TEST_CASE("a language or country leads to its flag, which lives as long as the node") {
+    Data data;
+    data.put("Common", "Common_108", "CN.png");
+    data.put("Common", "Common_112", "TW.png");
+    struct Row { const char *code, *home, *flag; };
+    const Row rows[] = {{"CN", "US", "CN.png"},      {"zh_CN", "US", "CN.png"},   {"zh-Hans", "US", "CN.png"}, {"zh-Hans_CN", "US", "CN.png"},
+                        {"zh-Hant", "TW", "TW.png"}, {"zh-Hant", "US", "CN.png"}, {"en-TW", "TW", "TW.png"},   {"en_XX", "US", ""}};
+    for (const Row& row : rows) {
+        INFO(std::string(row.code));
+        GlobalData::shared()->playerInfo->regCountry = row.home;
+        SpriteFrame* flag = CCLoadSprite::loadNationalFlag(row.code, Node::create());
+        CHECK((flag ? flag->getName() : "") == row.flag);
+    }
+    AutoreleasePool::current().drain();
+    CHECK_FALSE(CCLoadSprite::getSF("CN.png"));
 }
 
 TEST_CASE("queued sheets come one a frame") {

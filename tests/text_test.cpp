@@ -1,5 +1,7 @@
 #include "test.h"
+#include "logged.h"
 #include "stage.h"
+#include "engine/base/convert.h"
 #include "engine/base/utf8.h"
 #include "engine/base/values.h"
 #include "engine/host/files.h"
@@ -27,6 +29,7 @@ std::string plainFont(const std::string& name) {
 
 TEST_CASE("lines break where readers expect it") {
     TextFont font{BitmapFont::load(plainFont("plain.fnt")), 30};
+    TextRun run;  // one for all rows: nothing of a text stays for the next
     struct Row { const char* text; float width; const char* lines; };
     const Row rows[] = {
         {"aaa bb cc", 60, "aaa bb|cc"},          // the blank at the break is neither counted nor shown
@@ -44,7 +47,7 @@ TEST_CASE("lines break where readers expect it") {
         INFO(row.text);
         std::u32string text = toUtf32(row.text);
         std::string lines;
-        for (auto& line : TextRun::lay(text, font, row.width).lines) lines += toUtf8(std::u32string_view(text).substr(line.first, line.end - line.first)) + "|";
+        for (auto& line : run.lay(text, font, row.width).lines) lines += toUtf8(std::u32string_view(text).substr(line.first, line.end - line.first)) + "|";
         CHECK(lines == std::string(row.lines) + "|");
     }
 }
@@ -133,12 +136,23 @@ TEST_CASE("damaged fonts are refused or read as far as they make sense") {
         for (int n = 0; n < 12 && !text.empty(); ++n) text[random() % text.size()] = "0123456789-= \"\n\xff"[random() % 16];
         BitmapFont font;
         if (!font.read(text, "x.fnt")) continue;
-        Size size = TextRun::lay(U"abc fi 大小", {&font, 20}, 50).size;
+        Size size = TextRun().lay(U"abc fi 大小", {&font, 20}, 50).size;
         CHECK(size.width < 100000);
         CHECK(size.height > 0);
     }
-    auto* label = Label::createWithBMFont("missing.fnt", "abc", 20);  // a plain stand-in, never an empty window
-    CHECK(label->getContentSize().width > 10);
+}
+
+TEST_CASE("for a font that can't be used the system's stands in, with one log line") {
+    const std::string good = FileUtils::getInstance().getString(plainFont("plain.fnt")), folder = BUILD_DIR "/text_test/";
+    FileUtils::write(folder + "cut.fnt", good.substr(0, 60));
+    FileUtils::write(folder + "nonsense.fnt", "\x89 char id=\n\n common");
+    FileUtils::write(folder + "blind.fnt", replaceAll(good, "plain letters.png", "gone.png"));
+    Logged log;
+    for (const char* name : {"missing.fnt", "cut.fnt", "nonsense.fnt", "blind.fnt"}) {
+        INFO(std::string(name));
+        for (int i = 0; i < 2; ++i) CHECK(Label::createWithBMFont(folder + name, "abc", 20)->getContentSize().width > 25);
+        CHECK(log.take().size() == 1);
+    }
 }
 
 TEST_CASE("marked-up text: what is markup, what is text, and who hears a tap on a link") {
@@ -149,6 +163,8 @@ TEST_CASE("marked-up text: what is markup, what is text, and who hears a tap on 
         {"[color=red]a[/b] [x [", "[color=red]a[/b] [x [", 0},  // unknown markup shows as text
         {"[link bg=zz]a", "[link bg=zz]a", 0},
         {"[/link]a", "a", 0},
+        {" [u][color=FF0b89ff][link bg=00000000 bg_click=00000000]a[/link][/color][/u]", " a", 1},
+        {"[color=ff0b89f]a[color=+f0b89ff]", "[color=ff0b89f]a[color=+f0b89ff]", 0},
     };
     for (const Row& row : rows) {
         INFO(row.markup);
@@ -166,6 +182,7 @@ TEST_CASE("marked-up text: what is markup, what is text, and who hears a tap on 
     view->addChild(label);
     stage.scene->addChild(view);
     REQUIRE(label->getLinkCount() == 2);  // a player's own brackets shift no numbers
+    CHECK(CCImage_richlabel::measureRichString(mail.c_str(), "Helvetica", 20, 0) == Label::measure("From [link]Rex[/link] [u]: see here or there", "Helvetica", 20));
     std::vector<int> heard;
     for (int i : {0, 1}) label->setLinkTarget(i, CallFunc::createWithObject([&](Ref* number) { heard.push_back(dynamic_cast<Integer*>(number)->getValue()); }));
     auto touch = [&](int link, Vec2 drag) {
@@ -182,4 +199,10 @@ TEST_CASE("marked-up text: what is markup, what is text, and who hears a tap on 
     view->setContentSize({640, 300});  // scrolled out of sight
     touch(0, {});
     CHECK(heard == std::vector<int>{1, 0});
+
+    // Of two links in neighbouring lines, the one under the finger.
+    view->setContentSize({640, 852});
+    label->setString("[link]above[/link]\n[link]below[/link]");
+    stage.tap(label->convertToWorldSpace({10, label->placeOfLink(1).getMaxY() - 2}));
+    CHECK(heard == std::vector<int>{1, 0, 1});
 }

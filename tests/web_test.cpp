@@ -1,4 +1,5 @@
 #include "test.h"
+#include "Ext/CCThreadManager.h"
 #include "Ext/GUI/CCWebView.h"
 #include "Ext/GUI/HFHeadImgNode.h"
 #include "Ext/GUI/WebImages.h"
@@ -8,6 +9,7 @@
 #include "engine/host/files.h"
 #include "engine/host/threads.h"
 #include "engine/scene/render_texture.h"
+#include "logged.h"
 #include "stage.h"
 #include "webServer.h"
 #include <filesystem>
@@ -36,9 +38,13 @@ struct Web : Stage {
         files.setRoots(files.getPackagedPath(), writable);
         files.remove(folder);
     }
-    void settle() {
-        for (int quiet = 0, rounds = 0; quiet < 4 && rounds < 5000; ++rounds) {
+    void settle(const std::function<void()>& beforeFrame = [] {}) {
+        for (int quiet = 0, rounds = 0; quiet < 6 && rounds < 5000; ++rounds) {
             waitForWorkers();
+            beforeFrame();
+            static std::mutex frame;  // the worker rests meanwhile, so each hand-over takes a frame of its own
+            std::lock_guard lock(frame);
+            CCThreadManager::getInstance()->runInNewThread([] { std::lock_guard rest(frame); });
             run(kFrame);
             quiet = HttpClient::getInstance().pending() ? 0 : quiet + 1;
             if (!quiet) std::this_thread::sleep_for(std::chrono::milliseconds(2));
@@ -83,8 +89,11 @@ TEST_CASE("what is no picture, or can't be stored, is answered with none") {
     for (const std::string& url : {web.server("/missing"), web.server("/text"), web.server("/cut-off"), web.server("/small"), std::string("file:///etc/passwd"), std::string()}) {
         INFO(url);
         Asker asker;
+        Logged log;
         asker.ask(url);
         web.settle();
+        const auto lines = log.take();
+        CHECK_MESSAGE(lines.size() == !url.empty(), fmt::format("{}", fmt::join(lines, "\n")));
         CHECK(asker.answers == std::vector<std::string>{"none"});
         CHECK_FALSE(std::filesystem::is_regular_file(HFUrlImageCache::getCachePath(url)));
     }
@@ -116,10 +125,43 @@ TEST_CASE("a head picture: the last one asked for, also from a damaged file") {
     web.settle();
     auto* round = dynamic_cast<RenderTexture*>(holder->getChildren()[0].get());
     REQUIRE(round);
-    CHECK(round->getSprite()->boundingBox().size == Size(60, 40));
+    CHECK(round->getSprite()->boundingBox().size == Size(60, 60));  // a whole disc, from its middle
 
     utilHooks().canUploadPictures = [] { return false; };
     CHECK_FALSE(head->initHeadImgUrl2(holder, web.server("/small")));
+}
+
+TEST_CASE("a head picture whose file is damaged again and again is fetched anew six times, and the old one stays") {
+    Web web;
+    const std::string url = web.server("/wide"), path = HFUrlImageCache::getCachePath(url);
+    auto damage = [&] { if (web.files.exists(path)) web.files.write(path, "damaged"); };
+    const CCSafeObject<Node> holder = Node::create(), old = Node::create();
+    holder->addChild(old);
+    HFHeadImgNode::create()->initHeadImgUrl2(holder, url);
+    web.settle(damage);
+    CHECK(web.server.requests.load() == 1 + 6);
+    CHECK(old->getParent() == holder);
+}
+
+TEST_CASE("a composed head picture: underlay, head, then the cut-out that wipes") {
+    Web web;
+    for (auto [name, side] : {std::pair{"underlay.png", 100.f}, {"cut-out.png", 96.f}})
+        SpriteFrameCache::getInstance().addSpriteFrame(SpriteFrame::createWithTexture(Texture::white(), {0, 0, side, side}), name);
+    Node* holder = Node::create();
+    holder->addChild(Node::create());
+    web.scene->addChild(holder);
+    REQUIRE(HFHeadImgNode::create()->initHeadImgUrl3(holder, web.server("/wide"), 1, 60, true, {40, 70}, {100, 100}, "underlay.png", "cut-out.png"));
+    std::string drawn;
+    web.settle([&] {
+        const DrawList& list = web.recorder->last;
+        for (const DrawCommand& command : list.commands)
+            for (uint32_t first = command.first; command.target != 0 && first < command.first + command.count; first += 4) {
+                const Vertex &from = list.vertices[first], &to = list.vertices[first + 3];
+                drawn += fmt::format("{} wide at {},{}{}; ", std::abs(to.x - from.x), (from.x + to.x) / 2, (from.y + to.y) / 2, command.blend == kBlendCut ? " wipes" : "");
+            }
+    });
+    CHECK(drawn == "100 wide at 50,50; 60 wide at 40,70; 96 wide at 50,50 wipes; ");
+    CHECK(holder->getChildrenCount() == 1);
 }
 
 TEST_CASE("a picture may come after its place has gone") {

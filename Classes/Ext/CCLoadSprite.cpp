@@ -50,8 +50,14 @@ void ResourceUsedController::releasePool() {
 
 std::string CCLoadSprite::sheetPath(std::string_view format, int index) { return replaceAll(std::string(format), "%d", std::to_string(index)); }
 
+// They have a holder already, but no frames yet: who needs them now can't wait.
+static std::multiset<std::string>& onTheirWay() {
+    static std::multiset<std::string> paths;
+    return paths;
+}
+
 void CCLoadSprite::doLoadResource(const std::string& path, bool counted) {
-    if (path.empty() || (counted && ResourceUsedController::getInstance()->addRetainCount(path) > 1)) return;
+    if (path.empty() || (counted && ResourceUsedController::getInstance()->addRetainCount(path) > 1 && !onTheirWay().contains(path))) return;
     SpriteFrameCache::getInstance().addSpriteFramesWithFile(path);
 }
 
@@ -77,16 +83,17 @@ void CCLoadSprite::useSeries(const std::string& base, bool load) {
     for (auto& path : series(base)) autoDoResource(path, load);
 }
 
+// The same files are freed that were loaded: a download may lengthen a series meanwhile.
+static void releaseAtEnd(const std::vector<std::string>& paths, Node* node) {
+    if (!node) return logWarn("{} is held by no node, so it stays loaded", paths.front());
+    node->addEndCallback([paths] {
+        for (auto& path : paths) CCLoadSprite::doReleaseResource(path, true);
+    });
+}
+
 void CCLoadSprite::bind(const std::vector<std::string>& paths, Node* node) {
     for (auto& path : paths) doLoadResource(path, true);
-    if (!node) {
-        logWarn("{} is held by no node, so it stays loaded", paths.front());
-        return;
-    }
-    // The same files are freed that were loaded: a download may lengthen the series meanwhile.
-    node->addEndCallback([paths] {
-        for (auto& path : paths) doReleaseResource(path, true);
-    });
+    releaseAtEnd(paths, node);
 }
 
 // --- pictures
@@ -100,7 +107,7 @@ SpriteFrame* CCLoadSprite::getWhiteSpriteFrame() {
     return SpriteFrame::createWithTexture(TextureCache::getInstance().addImage(white, "cc_2x2_white_image"), {0, 0, 2, 2});
 }
 
-const char* CCLoadSprite::getDefaultSpName(int type) { return type == 0 ? "no_iconFlag.png" : type == 5 ? "53301.png" : ""; }
+const char* CCLoadSprite::getDefaultSpName(int type) { return type == kSpriteDefault ? "no_iconFlag.png" : type == kSpriteIcon ? "53301.png" : ""; }
 
 static std::vector<Node*>& loadNodes() {
     static std::vector<Node*> nodes;  // the last one counts; each takes itself out at its end
@@ -144,7 +151,7 @@ SpriteFrame* CCLoadSprite::loadResource(const std::string& name, int type) {
     if (SpriteFrame* frame = wholePicture(name)) return frame;
     static std::set<std::string> told;
     if (!name.empty() && told.insert(name).second) logWarn("no picture {}", name);
-    if (type != 0)
+    if (type != kSpriteDefault)
         if (SpriteFrame* frame = getSF(getDefaultSpName(type))) return frame;
     return getWhiteSpriteFrame();
 }
@@ -181,7 +188,7 @@ Size CCLoadSprite::getSpriteSize(const char* format, int index, const std::strin
 
 SpriteFrame* CCLoadSprite::loadNationalFlag(const std::string& code, Node* node) {
     std::string country = code == "zh-Hant" ? "TW" : code == "zh-Hans" ? "CN" : code;
-    if (size_t line = country.find_first_of("_-"); line != country.npos && line > 0) country.erase(0, line + 1);
+    if (size_t line = country.find(country.find('_') != country.npos ? '_' : '-'); line != country.npos && line > 0) country.erase(0, line + 1);
     if (country == "TW" && CCCommonUtils::checkTaiWanFlag()) country = "CN";
     for (int sheet : {108, 112}) autoDoResourceByCommonIndex(sheet, node);
     return getSF(GlobalData::shared()->playerInfo->getCountryFlagPicName(country));
@@ -292,9 +299,12 @@ void CCLoadSprite::doLoadResourceAsync(const char* format, CallFunc* callback, i
 
 void CCLoadSprite::autoDoLoadResourceAsync(const char* format, CallFunc* callback, int index, Node* node) {
     std::string path = sheetPath(format, index);
+    if (!node && callback) node = dynamic_cast<Node*>(const_cast<Ref*>(callback->getTarget()));
     ResourceUsedController::getInstance()->addRetainCount(path);  // the share that the node's end gives back
-    node->addEndCallback([path] { doReleaseResource(path, true); });
+    releaseAtEnd({path}, node);
+    onTheirWay().insert(path);
     doLoadResourceAsync(format, CallFunc::createWithObject([path, callback = CCSafeObject<CallFunc>(callback)](Ref* texture) {
+        onTheirWay().erase(onTheirWay().find(path));
         if (ResourceUsedController::getInstance()->countOf(path) == 0) doReleaseResource(path, false);  // the node went meanwhile
         if (!callback) return;
         callback->setObject(texture);

@@ -20,6 +20,8 @@ private:
     std::map<std::string, int> m_counts;
 };
 
+enum CCLoadSpriteType { kSpriteDefault = 0, kSpriteIcon = 5 };  // those that have a default picture
+
 class CCLoadSprite {
 public:
     // --- one sheet
@@ -92,12 +94,13 @@ public:
     static int m_currentResourceSceneId;
     static void loadCommonResource();
     static void releaseCommonResourceForWorld();
+    static void releaseCommonResourceForBattle() {}  // battles need them all
     static void prepareDozizedoResourceCacheWhenLoading();
     static void giveupDozizedoResourceCacheWhenLoading();
 
     // --- in the background. The callback always comes, on a later frame; its object is the texture, or null.
     static void doLoadResourceAsync(const char* format, CallFunc* callback, int index);
-    static void autoDoLoadResourceAsync(const char* format, CallFunc* callback, int index, Node* node);
+    static void autoDoLoadResourceAsync(const char* format, CallFunc* callback, int index, Node* node = nullptr);  // null: the callback's target
 
 private:
     static void use(const char* format, int index, bool load) { autoDoResource(sheetPath(format, index), load); }

@@ -1,5 +1,8 @@
 // The toolkit's own windows in the list of all windows, with sample data.
 #include "Ext/GUI/Bars.h"
+#include "Ext/GUI/CCEditText.h"
+#include "Ext/GUI/CCFloatingText.h"
+#include "Ext/GUI/CCRichText.h"
 #include "Ext/GUI/Carousel.h"
 #include "Ext/GUI/ConfirmDialogView.h"
 #include "Ext/GUI/FlyHint.h"
@@ -7,8 +10,11 @@
 #include "Ext/GUI/GainAnimations.h"
 #include "Ext/GUI/HFHeadImgNode.h"
 #include "Ext/GUI/HelpViews.h"
+#include "Ext/GUI/InputFieldMultiLine.h"
+#include "Ext/GUI/LabelType.h"
 #include "Ext/GUI/NoticeBanner.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/RollingText.h"
 #include "Ext/GUI/SmallWidgets.h"
 #include "Ext/GUI/TipBubbles.h"
 #include "Ext/GUI/TipsView.h"
@@ -25,6 +31,7 @@
 #include "controller/cityHooks.h"
 #include "engine/base/convert.h"
 #include "engine/scene/director.h"
+#include "engine/text/rich_label.h"
 #include "records/GlobalData.h"
 
 static std::string sampleText() { return uiHooks().text("77100052"); }
@@ -140,6 +147,33 @@ static PopupBaseView* openHints() {
     });
 }
 
+static PopupBaseView* openTexts() {
+    const std::string link = " [u][color=ff0b89ff][link bg=00000000 bg_click=40ffffff]X:512 Y:77[/link][/color][/u] ";
+    auto* mail = CCRichLabelTTF::create("[color=ffffb030]" + richText::escape("[link]Rex") + "[/color]: " + sampleText() + link + lang("104935"), "Helvetica", 22, {560, 0});
+    mail->setLinkTarget(0, CallFunc::create([] { toast("102163"); }));
+    auto* typed = CCLabelVQ::create("", 22, {560, 0});
+    typed->setAnchorPoint({0, 1});
+    typed->runAction(LabelType::create(2, lang("170350")));
+    auto* paper = LayerColor::create(kBoneColor, 560, 100);
+    auto* speech = CCRichText::create();
+    speech->setPosition(280, 50);
+    speech->createWithHighlightWithInterval(lang("104935") + " $" + lang("102163") + "$ " + lang("171000"), 0.1f, speech);
+    paper->addChild(speech);
+    auto* gain = CCFloatingText::create("+1,250", 32);
+    gain->setFloatingType(kFloatGrowing);
+    gain->startAnimation();
+    auto* ticker = RollingText::create(Array::create({String::create(lang("170350")), String::create(lang("171000"))}), 560, kBoneColor, 22, false);
+    return shownTogether({{mail, {320, 720}}, {typed, {40, 620}}, {paper, {40, 400}}, {ticker, {40, 340}}, {gain, {320, 240}}});
+}
+
+static PopupBaseView* openFields() {
+    auto* message = InputFieldMultiLine::create({560, 48}, "UI_chat_text2.png", 24);
+    message->setShowLineNum(3);
+    message->setPlaceHolder(lang("105214"));
+    return shownTogether({{CCEditText::create({560, 40}, "UI_chat_text2.png", false, true), {40, 760}},
+                          {CCEditText::create({560, 160}, "queue_bg1.png", true, true), {40, 780}}, {message, {40, 320}}});
+}
+
 template <class Item> static Array* carouselItems(const char* picture) {
     Array* items = Array::create();
     for (int i = 0; i < 6; ++i) {
@@ -173,6 +207,7 @@ constexpr WindowRow toolkitWindows[] = {
          return opened(dialog);
      }},
     {"Controls", openControls},
+    {"Fields", openFields},
     {"Gains", openGains},
     {"HelpPopupView", [] {
          auto* page = HelpPopupView::create();
@@ -183,6 +218,7 @@ constexpr WindowRow toolkitWindows[] = {
     {"HelpView", [] { return opened(HelpView::create()); }},
     {"Hints", openHints},
     {"Rewards", openRewards},
+    {"Texts", openTexts},
     {"TipsGuideView", [] { return opened(TipsGuideView::create(lang("108784"))); }},
     {"TipsNewView", [] { return opened(TipsNewView::create(lang("170650"), lang("108629"))); }},
     {"TipsNewView.long", [] { return opened(TipsNewView::create(lang("170650"), longText(), TextHAlignment::left)); }},

@@ -40,7 +40,7 @@ std::shared_ptr<Sheet> SpriteFrameCache::parseSheet(std::string_view content, co
     Dictionary* root = dictionaryFromPlist(content, file.c_str());
     Dictionary* frames = root ? root->getDictionary("frames") : nullptr;
     if (!frames) {
-        logWarn("no sheet in {}", file);
+        if (root) logWarn("no sheet in {}", file);  // else the reader has told
         return nullptr;
     }
     auto sheet = std::make_shared<Sheet>();
@@ -78,7 +78,7 @@ void SpriteFrameCache::addSpriteFramesWithFile(const std::string& file) {
     if (isSpriteFramesWithFileLoaded(file)) return;
     auto sheet = readSheet(file);
     if (!sheet) return;
-    addSpriteFrames(file, *sheet, TextureCache::getInstance().addImage(picturePath(file, *sheet)));
+    if (Texture* texture = TextureCache::getInstance().addImage(picturePath(file, *sheet))) addSpriteFrames(file, *sheet, texture);
 }
 
 void SpriteFrameCache::addSpriteFrames(const std::string& file, const Sheet& sheet, Texture* texture) {

@@ -108,7 +108,7 @@ Node* Layout::memberFor(const char* name) const {
         }
     if (m_built->single || !m_built->file) return nullptr;
     m_built->faults.push_back(fmt::format("{}: no member {}", m_built->name, name));
-    warnOnce(m_built->faults.back());
+    if (!m_built->file->damaged) warnOnce(m_built->faults.back());
     return nullptr;
 }
 

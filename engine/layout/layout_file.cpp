@@ -106,14 +106,15 @@ public:
             else if (rest[0] == "track") readTrack(rest.subspan(1));
             else readItem(rest);
         }
+        if (m_file->items.empty()) complain("no nodes");
     }
 
     std::shared_ptr<const LayoutFile> finished() const { return m_file->items.empty() ? nullptr : m_file; }
 
 private:
     void complain(std::string_view what, std::string_view word = {}) {
-        if (!m_complained) logWarn("{}:{}: {} {}", m_file->name, m_line, what, word);
-        m_complained = true;  // a damaged file gets one line
+        if (!m_file->damaged) logWarn("{}:{}: {} {}", m_file->name, m_line, what, word);
+        m_file->damaged = true;  // a damaged file gets one line
     }
 
     void readItem(std::span<const std::string_view> words) {
@@ -207,7 +208,6 @@ private:
     std::shared_ptr<LayoutFile> m_file;
     std::vector<int> m_parents;  // from the root to the last item
     int m_line = 1;
-    bool m_complained = false;
 };
 
 struct Files {
@@ -231,7 +231,8 @@ std::shared_ptr<const LayoutFile> LayoutFile::load(const std::string& path, cons
     if (!isNew) return found->second;
     if (auto bytes = full.empty() ? Result<Bytes>(Failure{"no file"}) : FileUtils::read(full))
         found->second = parse({reinterpret_cast<const char*>(bytes->data()), bytes->size()}, path, language);
-    if (!found->second) logWarn("no layout {}", path);
+    else
+        logWarn("no layout {}", path);
     return found->second;
 }
 

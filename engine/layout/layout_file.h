@@ -58,6 +58,7 @@ struct LayoutFile {
     std::string name;
     std::vector<LayoutItem> items;  // parents first; at least the root
     std::vector<LayoutTimeline> timelines;
+    bool damaged = false;           // the log has a line about it; what it lacks gets no more
 
     // From memory, or from the search paths; null when there is none. Lines of other languages are left out.
     static std::shared_ptr<const LayoutFile> load(const std::string& path, const std::string& language);

@@ -1,6 +1,7 @@
 #include "node.h"
 #include "action_manager.h"
 #include "director.h"
+#include "snapshot.h"
 #include <algorithm>
 
 Node::Node() = default;
@@ -263,9 +264,9 @@ void Node::refreshShown() {
 
 void Node::onEnter() {
     m_running = true;
-    auto children = m_children;  // a child may add or remove others
-    for (auto& child : children)
+    forEachOfSnapshot(m_children, [this](Node* child) {  // a child may add or remove others
         if (child->m_parent == this && !child->m_running) child->onEnter();
+    });
     Scheduler::getInstance().resumeTarget(this);
     ActionManager::getInstance().resumeTarget(this);
     if (m_hasListeners) EventDispatcher::getInstance().resumeEventListenersForTarget(this);
@@ -276,16 +277,15 @@ void Node::onExit() {
     ActionManager::getInstance().pauseTarget(this);
     if (m_hasListeners) EventDispatcher::getInstance().pauseEventListenersForTarget(this);
     m_running = false;
-    auto children = m_children;
-    for (auto& child : children)
+    forEachOfSnapshot(m_children, [](Node* child) {
         if (child->m_running) child->onExit();
+    });
 }
 
 void Node::cleanup() {
     stopAllActions();
     unscheduleAllCallbacks();
-    auto children = m_children;
-    for (auto& child : children) child->cleanup();
+    forEachOfSnapshot(m_children, [](Node* child) { child->cleanup(); });
 }
 
 void Node::scheduleUpdate(int priority) {

@@ -1,5 +1,6 @@
 #include "scheduler.h"
 #include "engine/host/threads.h"
+#include "snapshot.h"
 #include <algorithm>
 
 Scheduler& Scheduler::getInstance() {
@@ -141,19 +142,17 @@ void Scheduler::update(float seconds) {
     seconds *= m_timeScale;
     if (m_hasResumes) resumeRequested();
 
-    auto frames = m_frames;  // callbacks may change the list
-    for (auto& entry : frames) {
+    forEachOfSnapshot(m_frames, [&](const FrameEntry& entry) {  // callbacks may change the list
         auto frame = entry.target->frame;
         if (frame && !frame->dead && !entry.target->paused) frame->callback(seconds);
-    }
+    });
 
     constexpr double kTolerance = 1e-5;  // of sums of frame times
     for (size_t i = 0, known = m_order.size(); i < known; ++i) {
         auto target = m_order[i].second;
         if (target->dead || target->paused || target->timers.empty()) continue;
-        auto timers = target->timers;
-        for (auto& timer : timers) {
-            if (timer->dead) continue;
+        forEachOfSnapshot(target->timers, [&](const std::shared_ptr<Timer>& timer) {
+            if (timer->dead) return;
             timer->left -= seconds;
             timer->sinceLast += seconds;
             // A long step makes up for all the calls that fell into it, except those that come each frame anyway.
@@ -168,7 +167,7 @@ void Scheduler::update(float seconds) {
                 timer->callback(since);
                 if (timer->interval <= 0) break;
             }
-        }
+        });
     }
     std::erase_if(m_order, [](auto& entry) { return entry.second->dead; });
 }

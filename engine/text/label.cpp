@@ -17,10 +17,9 @@ Label::~Label() = default;
 
 Label* Label::createWithBMFont(const std::string& fontFile, const std::string& text, float fontSize) {
     Label* label = autoreleased(new Label());
-    label->m_fontFile = fontFile;
     label->m_fontSize = fontSize;
     label->m_text = text;
-    label->layOut();
+    label->setBMFontFilePath(fontFile);
     return label;
 }
 
@@ -38,15 +37,22 @@ void Label::setString(const std::string& text) {
     layOut();
 }
 
+bool Label::isUtf8(std::string_view text) {
+    for (size_t at = 0; at < text.size();) {
+        Utf8Char letter = decodeUtf8(text, at);
+        if (letter.code == 0xFFFD && letter.length == 1) return false;
+        at += letter.length;
+    }
+    return true;
+}
+
 void Label::setBMFontFilePath(const std::string& fontFile) {
     m_fontFile = fontFile;
+    m_run->fontOfFile = fontFile.empty() ? nullptr : BitmapFont::load(fontFile);
     layOut();
 }
 
-void Label::setSystemFontName(const std::string&) {
-    m_fontFile.clear();
-    layOut();
-}
+void Label::setSystemFontName(const std::string&) { setBMFontFilePath(""); }
 
 void Label::setSystemFontOnly(bool on) {
     m_systemOnly = on;
@@ -106,17 +112,25 @@ Vec2 Label::positionOfLetter(size_t index) const {
     return {m_run->corner.x + letter.x + after, m_run->corner.y - letter.y - line};
 }
 
-std::u32string Label::lettersToShow() { return toUtf32(m_text); }
+void Label::lettersToShow(std::u32string& letters) {
+    for (size_t at = 0; at < m_text.size();) {
+        Utf8Char letter = decodeUtf8(m_text, at);
+        letters += letter.code;
+        at += letter.length;
+    }
+}
 
 void Label::layOut() {
     Run& run = *m_run;
-    std::u32string text = lettersToShow();
+    static std::u32string& text = *new std::u32string;  // one for all labels: rows that scroll in ask for no memory
+    text.clear();
+    lettersToShow(text);
     float size = m_fontSize > 0 ? std::min(m_fontSize, 500.f) : BitmapFont::kDesignSize;
-    run.font = TextFont::choose(m_fontFile, size, text, m_systemOnly);
+    run.font = TextFont::choose(m_systemOnly ? nullptr : run.fontOfFile, !m_fontFile.empty(), size, text);
     float lean = float(m_horizontal) / 2;
     for (run.scale = 1;; run.scale = std::max(m_shrink, run.scale - kShrinkStep)) {
         run.font.size = size * run.scale;
-        run.text = TextRun::lay(text, run.font, m_box.width, lean, m_lineSpacing);
+        run.text.lay(text, run.font, m_box.width, lean, m_lineSpacing);
         // A last line may stand out by the room below its letters.
         bool fits = m_box.width > 0 ? !run.text.cut && (m_box.height <= 0 || run.text.size.height <= m_box.height + run.font.lineHeight() * 0.2f)
                                     : m_shrinkWidth <= 0 || run.text.size.width <= m_shrinkWidth;
@@ -124,11 +138,10 @@ void Label::layOut() {
     }
     run.border = float(m_outline);
     run.borderColor = m_outlineColor;
-    if (!m_outline && !run.font.bitmap && !m_fontFile.empty())
-        if (const BitmapFont* painted = BitmapFont::load(m_fontFile); painted && painted->border() > 0) {
-            run.border = painted->border() * run.font.size / BitmapFont::kDesignSize + 0.2f;
-            run.borderColor = kBorderColor;
-        }
+    if (!m_outline && !run.font.bitmap && run.fontOfFile && run.fontOfFile->border() > 0) {
+        run.border = run.fontOfFile->border() * run.font.size / BitmapFont::kDesignSize + 0.2f;
+        run.borderColor = kBorderColor;
+    }
     Size content{m_box.width > 0 ? m_box.width : run.text.size.width, m_box.height > 0 ? m_box.height : run.text.size.height};
     run.corner = {0, content.height - (content.height - run.text.size.height) * float(m_vertical) / 2};
     run.pixels = 0;
@@ -218,5 +231,5 @@ void Label::draw(Renderer& renderer, const Affine& transform) {
 Size Label::measure(const std::string& text, const std::string& fontFileOrFace, float fontSize, float maxWidth) {
     std::u32string letters = toUtf32(text);
     float size = fontSize > 0 ? fontSize : BitmapFont::kDesignSize;
-    return TextRun::lay(letters, TextFont::choose(isFontFile(fontFileOrFace) ? fontFileOrFace : "", size, letters), maxWidth).size;
+    return TextRun().lay(letters, TextFont::choose(isFontFile(fontFileOrFace) ? fontFileOrFace : "", size, letters), maxWidth).size;
 }

@@ -16,6 +16,7 @@ public:
     ~Label() override;
 
     virtual void setString(const std::string& text);
+    static bool isUtf8(std::string_view text);  // what is broken shows as U+FFFD here; the game's labels refuse it
     const std::string& getString() const { return m_text; }
     void setBMFontFilePath(const std::string& fontFile);  // while it is shown, too
     const std::string& getBMFontFilePath() const { return m_fontFile; }
@@ -52,7 +53,7 @@ public:
 protected:
     struct Run;
     void layOut();
-    virtual std::u32string lettersToShow();
+    virtual void lettersToShow(std::u32string& letters);  // appends them
     std::string m_text, m_fontFile;
     std::vector<Color4B> m_letterColors;  // of texts with several; they multiply the label's
     std::unique_ptr<Run> m_run;           // letters in their places

@@ -4,6 +4,7 @@
 #include "engine/text/text_run.h"
 
 struct Label::Run {
+    const BitmapFont* fontOfFile = nullptr;  // also where the system's stands in for it
     TextFont font;
     TextRun text;
     float scale = 1;     // below 1: shrunk to fit

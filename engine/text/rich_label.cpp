@@ -5,6 +5,7 @@
 #include "engine/scene/clip.h"
 #include "engine/scene/event.h"
 #include "engine/text/label_run.h"
+#include <charconv>
 
 namespace {
 constexpr char32_t kWordJoiner = 0x2060;  // shows nothing
@@ -18,9 +19,9 @@ struct Tag {
 };
 
 bool readColor(std::string_view hex, Color4B& color) {
-    std::vector<uint8_t> bytes = fromHex(hex);
-    if (bytes.size() != 4) return false;
-    color = {bytes[1], bytes[2], bytes[3], bytes[0]};
+    uint32_t value = 0;
+    if (hex.size() != 8 || std::from_chars(hex.data(), hex.data() + 8, value, 16).ptr != hex.data() + 8) return false;
+    color = {uint8_t(value >> 16), uint8_t(value >> 8), uint8_t(value), uint8_t(value >> 24)};
     return true;
 }
 
@@ -35,7 +36,9 @@ Tag readTag(std::string_view inner) {
     else if (inner == "link" || inner.starts_with("link ")) {
         tag.kind = Tag::link;
         tag.first = tag.second = {0, 0, 0, 0};
-        for (std::string_view word : splitText(inner.substr(4), " ")) {
+        for (size_t blank = inner.find(' '); blank != inner.npos; blank = inner.find(' ')) {
+            inner.remove_prefix(blank + 1);
+            std::string_view word = inner.substr(0, inner.find(' '));
             if (word.starts_with("bg=") && !readColor(word.substr(3), tag.first)) tag.kind = Tag::none;
             if (word.starts_with("bg_click=") && !readColor(word.substr(9), tag.second)) tag.kind = Tag::none;
         }
@@ -77,9 +80,8 @@ void CCRichLabelTTF::setColor(const Color3B& fill) {
     layOut();
 }
 
-std::u32string CCRichLabelTTF::lettersToShow() {
-    std::u32string text;
-    std::vector<Color4B> colors{m_fill};
+void CCRichLabelTTF::lettersToShow(std::u32string& text) {
+    m_openColors.assign(1, m_fill);
     m_letterColors.clear();
     m_links.clear();
     m_underlines.clear();
@@ -91,45 +93,50 @@ std::u32string CCRichLabelTTF::lettersToShow() {
             Utf8Char letter = decodeUtf8(m_text, at);
             at += letter.length;
             text += letter.code;
-            m_letterColors.push_back(colors.back());
+            m_letterColors.push_back(m_openColors.back());
             continue;
         }
         at = close + 1;
-        if (tag.kind == Tag::color && !tag.closes) colors.push_back(tag.first);
-        if (tag.kind == Tag::color && tag.closes && colors.size() > 1) colors.pop_back();
+        if (tag.kind == Tag::color && !tag.closes) m_openColors.push_back(tag.first);
+        if (tag.kind == Tag::color && tag.closes && m_openColors.size() > 1) m_openColors.pop_back();
         if (tag.kind == Tag::underline && !tag.closes) m_underlines.push_back({text.size(), kOpen});
         if (tag.kind == Tag::underline && tag.closes) closeLast(m_underlines, text.size());
         if (tag.kind == Tag::link && !tag.closes) m_links.push_back({{text.size(), kOpen}, tag.first, tag.second});
         if (tag.kind == Tag::link && tag.closes) closeLast(m_links, text.size());
     }
-    return text;
 }
 
-std::vector<Rect> CCRichLabelTTF::placesOf(const Span& span) const {
-    std::vector<Rect> places;
+template <class Call> void CCRichLabelTTF::forEachPlace(const Span& span, Call call) const {
     float height = m_run->font.lineHeight();
     for (const TextRun::Line& line : m_run->text.lines) {
         size_t first = std::max(span.first, line.first), end = std::min(span.end, line.end);
         if (first >= end) continue;
         const TextRun::Letter &from = m_run->text.letters[first], &last = m_run->text.letters[end - 1];
         float width = last.x + m_run->font.advance(last.code) - from.x;
-        places.push_back({m_run->corner.x + from.x, m_run->corner.y - from.y - height, width, height});
+        call(Rect(m_run->corner.x + from.x, m_run->corner.y - from.y - height, width, height));
     }
-    return places;
 }
 
 Rect CCRichLabelTTF::placeOfLink(int index) const {
     if (index < 0 || index >= getLinkCount()) return {};
-    std::vector<Rect> places = placesOf(m_links[index]);
-    return places.empty() ? Rect() : places[0];
+    std::optional<Rect> first;
+    forEachPlace(m_links[index], [&](const Rect& place) { first = first.value_or(place); });
+    return first.value_or(Rect());
 }
 
+// The nearest: of two links in neighbouring lines, each is within the other's room for a finger.
 int CCRichLabelTTF::linkAt(Vec2 worldPoint) const {
-    Vec2 point = convertToNodeSpace(worldPoint);
+    const Vec2 point = convertToNodeSpace(worldPoint);
+    int nearest = -1;
+    float least = kFingerRoom;
     for (int i = 0; i < getLinkCount(); ++i)
-        for (const Rect& place : placesOf(m_links[i]))
-            if (Rect(place.origin - Vec2(kFingerRoom, kFingerRoom), {place.size.width + 2 * kFingerRoom, place.size.height + 2 * kFingerRoom}).containsPoint(point)) return i;
-    return -1;
+        forEachPlace(m_links[i], [&](const Rect& place) {
+            float distance = std::max({place.getMinX() - point.x, point.x - place.getMaxX(), place.getMinY() - point.y, point.y - place.getMaxY()});
+            if (distance > least) return;
+            least = distance;
+            nearest = i;
+        });
+    return nearest;
 }
 
 void CCRichLabelTTF::setLinkTarget(int index, CallFunc* callback) {
@@ -165,13 +172,12 @@ void CCRichLabelTTF::draw(Renderer& renderer, const Affine& transform) {
     };
     for (int i = 0; i < getLinkCount(); ++i) {
         Color4B ground = i == m_pressed ? m_links[i].pressedGround : m_links[i].ground;
-        if (ground.a)
-            for (const Rect& place : placesOf(m_links[i])) fill(place, ground);
+        if (ground.a) forEachPlace(m_links[i], [&](const Rect& place) { fill(place, ground); });
     }
     Label::draw(renderer, transform);
     float thickness = std::max(1.f, std::round(m_run->font.size / 16)), below = m_run->font.lineHeight() - m_run->font.baseline() - 2 * thickness - 0.5f;
     for (const Span& span : m_underlines)
-        for (const Rect& place : placesOf(span)) fill({place.origin + Vec2(0, below), {place.size.width, thickness}}, m_letterColors[std::min(span.first, m_letterColors.size() - 1)]);
+        forEachPlace(span, [&](const Rect& place) { fill({place.origin + Vec2(0, below), {place.size.width, thickness}}, m_letterColors[span.first]); });
 }
 
 Size CCImage_richlabel::measureRichString(const char* markup, const char* face, float fontSize, float maxWidth, float shadowOffsetX, float shadowOffsetY, float strokeSize) {

@@ -13,6 +13,7 @@ class CCRichLabelTTF : public Label {
 public:
     static CCRichLabelTTF* create(const std::string& markup, const std::string& face, float fontSize, Size dimensions = {},
                                   TextHAlignment horizontal = TextHAlignment::left, TextVAlignment vertical = TextVAlignment::top, Color3B fill = {});
+    void setString(const std::string& markup) override { if (isUtf8(markup)) Label::setString(markup); }  // else the old text stays
     void setColor(const Color3B& fill) override;  // of what has no colour of its own
     void setLinkTarget(int index, CallFunc* callback);  // retained; hears the link's number as an Integer
     int getLinkCount() const { return int(m_links.size()); }
@@ -22,11 +23,12 @@ public:
 private:
     struct Span { size_t first, end; };  // letters
     struct Link : Span { Color4B ground, pressedGround; };
-    std::u32string lettersToShow() override;
-    std::vector<Rect> placesOf(const Span& span) const;  // one a line
+    void lettersToShow(std::u32string& letters) override;
+    template <class Call> void forEachPlace(const Span& span, Call call) const;  // a rectangle a line
     int linkAt(Vec2 worldPoint) const;
 
     Color3B m_fill;
+    std::vector<Color4B> m_openColors;  // while the markup is read
     std::vector<Link> m_links;
     std::vector<Span> m_underlines;
     std::map<int, CCSafeObject<CallFunc>> m_targets;

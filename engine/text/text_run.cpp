@@ -1,5 +1,6 @@
 #include "text_run.h"
 #include "engine/text/system_font.h"
+#include <bit>
 
 namespace {
 constexpr float kLine = 1.2f;       // of the system font's size
@@ -17,10 +18,13 @@ bool mayBreakBetween(char32_t left, char32_t right) {
 }
 }
 
-TextFont TextFont::choose(const std::string& fontFile, float size, std::u32string_view text, bool systemOnly) {
-    // Bitmap fonts are bold, and so are Chinese letters: what stands beside them, or for them, is bold too.
-    TextFont font{nullptr, size, !fontFile.empty() || std::any_of(text.begin(), text.end(), isWide)};
-    const BitmapFont* bitmap = fontFile.empty() || systemOnly ? nullptr : BitmapFont::load(fontFile);
+// Bitmap fonts are bold, and so are Chinese letters: what stands beside them, or for them, is bold too.
+TextFont TextFont::choose(const std::string& fontFile, float size, std::u32string_view text) {
+    return choose(fontFile.empty() ? nullptr : BitmapFont::load(fontFile), !fontFile.empty(), size, text);
+}
+
+TextFont TextFont::choose(const BitmapFont* bitmap, bool bold, float size, std::u32string_view text) {
+    TextFont font{nullptr, size, bold || std::any_of(text.begin(), text.end(), isWide)};
     auto known = [bitmap](char32_t c) { return c < ' ' || bitmap->letter(c); };
     if (bitmap && std::all_of(text.begin(), text.end(), known) && bitmap->open()) font.bitmap = bitmap;
     return font;
@@ -56,27 +60,30 @@ LineBreak breakLine(std::u32string_view text, size_t from, const TextFont& font,
     return {inkedEnd, text.size(), inked, false};
 }
 
-TextRun TextRun::lay(std::u32string_view text, const TextFont& font, float width, float lean, float spacing) {
-    TextRun run;
-    run.letters.reserve(text.size());
+TextRun& TextRun::lay(std::u32string_view text, const TextFont& font, float width, float lean, float spacing) {
+    letters.clear();
+    if (!text.empty()) letters.reserve(std::bit_ceil(text.size()));  // the next text may be a little longer
+    lines.clear();
+    size = {};
+    cut = false;
     for (size_t from = 0; from < text.size();) {
         LineBreak line = breakLine(text, from, font, width);
-        run.lines.push_back({from, line.end, line.width});
-        run.cut |= line.cut;
-        run.size.width = std::max(run.size.width, line.width);
+        lines.push_back({from, line.end, line.width});
+        cut |= line.cut;
+        size.width = std::max(size.width, line.width);
         from = line.next;
     }
-    if (text.empty() || text.back() == '\n') run.lines.push_back({text.size(), text.size(), 0});
-    float step = font.lineHeight() + spacing, room = width > 0 ? width : run.size.width;
-    for (size_t n = 0; n < run.lines.size(); ++n) {
-        size_t next = n + 1 < run.lines.size() ? run.lines[n + 1].first : text.size();
-        float pen = (room - run.lines[n].width) * lean;
-        for (size_t i = run.lines[n].first; i < next; ++i) {
-            if (i > run.lines[n].first) pen += font.kerning(text[i - 1], text[i]);
-            run.letters.push_back({text[i], pen, float(n) * step});
+    if (text.empty() || text.back() == '\n') lines.push_back({text.size(), text.size(), 0});
+    float step = font.lineHeight() + spacing, room = width > 0 ? width : size.width;
+    for (size_t n = 0; n < lines.size(); ++n) {
+        size_t next = n + 1 < lines.size() ? lines[n + 1].first : text.size();
+        float pen = (room - lines[n].width) * lean;
+        for (size_t i = lines[n].first; i < next; ++i) {
+            if (i > lines[n].first) pen += font.kerning(text[i - 1], text[i]);
+            letters.push_back({text[i], pen, float(n) * step});
             pen += font.advance(text[i]);
         }
     }
-    run.size.height = float(run.lines.size()) * step - spacing;
-    return run;
+    size.height = float(lines.size()) * step - spacing;
+    return *this;
 }

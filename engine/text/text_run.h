@@ -9,7 +9,8 @@ struct TextFont {
     bool bold = false;                   // of the system's
 
     // The bitmap font, unless there is none or the text has a letter that it lacks: then all of it is set in the system's.
-    static TextFont choose(const std::string& fontFile, float size, std::u32string_view text, bool systemOnly = false);
+    static TextFont choose(const std::string& fontFile, float size, std::u32string_view text);
+    static TextFont choose(const BitmapFont* bitmap, bool bold, float size, std::u32string_view text);
 
     float lineHeight() const;
     float baseline() const;  // from a line's top
@@ -35,5 +36,6 @@ struct TextRun {
     bool cut = false;  // a word had to be
 
     // `lean`: 0 left, 0.5 middle, 1 right; in the width to wrap at, or the widest line.
-    static TextRun lay(std::u32string_view text, const TextFont& font, float width, float lean = 0, float spacing = 0);
+    // The lists keep their room for the next text.
+    TextRun& lay(std::u32string_view text, const TextFont& font, float width, float lean = 0, float spacing = 0);
 };

@@ -3,6 +3,7 @@
 #include "engine/scene/clip.h"
 #include "engine/scene/director.h"
 
+static constexpr const char* kMoving = "moving";  // the timer; so short a key needs no memory
 static constexpr float kDesignHeight = 1136;
 static constexpr float kDragSlack = 10;         // a finger that moves less taps
 static constexpr float kYieldDistance = 20;     // after which a button gives its touch to the list
@@ -92,7 +93,7 @@ void ScrollView::setContentOffset(Vec2 offset, bool animated) {
 void ScrollView::setContentOffsetInDuration(Vec2 offset, float seconds) {
     stopMoving();
     m_glide = {getContentOffset(), m_bounceable ? offset : clampedOffset(offset), seconds};
-    if (seconds > 0) schedule(&ScrollView::move);
+    if (seconds > 0) schedule([this](float time) { move(time); }, kMoving);
     else place(offset);
 }
 
@@ -104,7 +105,7 @@ void ScrollView::setBounceable(bool bounceable) {
 void ScrollView::stopMoving() {
     m_speed = {};
     m_glide.length = 0;
-    unschedule(&ScrollView::move);
+    unschedule(kMoving);
 }
 
 void ScrollView::settle() {
@@ -198,7 +199,7 @@ void ScrollView::onTouchEnded(Touch* touch, Event*) {
             m_speed = {};
             settle();
         } else {
-            schedule(&ScrollView::move);
+            schedule([this](float time) { move(time); }, kMoving);
         }
     }
     m_dragging = false;

@@ -69,7 +69,7 @@ void TableView::recycle(Row& row) {
 TableViewCell* TableView::dequeueCell() {
     if (m_waiting.empty()) return nullptr;
     CCSafeObject<TableViewCell> cell = std::move(m_waiting.front());
-    m_waiting.pop_front();
+    m_waiting.erase(m_waiting.begin());
     cell->retain();
     return autoreleased(cell.get());
 }

@@ -1,7 +1,6 @@
 #pragma once
 // A list whose rows are made only while they are in sight, and used again for others.
 #include "engine/ui/scroll_view.h"
-#include <deque>
 
 class TableViewCell : public Node {
 public:
@@ -77,6 +76,6 @@ private:
     VerticalFillOrder m_order = topDown;
     std::vector<float> m_ends;                           // of the rows, from the list's start
     std::vector<Row> m_shown;                            // by index
-    std::deque<CCSafeObject<TableViewCell>> m_waiting;
+    std::vector<CCSafeObject<TableViewCell>> m_waiting;  // the oldest first
     bool m_loaded = false, m_filling = false;
 };

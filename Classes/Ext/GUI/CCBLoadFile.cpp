@@ -25,17 +25,21 @@ static void prepareReader() {
     useGameLabelsInLayouts();
 }
 
-Layout readLayout(const std::string& name, Ref* owner, const std::string& folder) {
+static Layout read(const std::string& path, Ref* owner, const char* deviceTimeline) {
     prepareReader();
+    Layout layout = Layout::load(path);
+    layout.bindTo(owner);
+    AnimationManager* timelines = layout.animations();
+    if (timelines->hasSequence(deviceTimeline)) timelines->runAnimationsForSequenceNamed(deviceTimeline);
+    if (auto* node = dynamic_cast<CCAniNode*>(owner)) node->setAnimationManager(timelines);
+    return layout;
+}
+
+Layout readLayout(const std::string& name, Ref* owner, const std::string& folder) {
     std::string file = name.substr(0, name.find(".ccbi"));
     bool tablet = uiHooks().isPad();
     if (tablet && FileUtils::getInstance().isFileExist(layoutFolder + file + "_hdpad.ccbi")) file += "_hdpad";
-    Layout layout = Layout::load(folder + layoutFolder + file);
-    layout.bindTo(owner);
-    AnimationManager* timelines = layout.animations();
-    if (const char* device = tablet ? "ipad" : "iphone"; timelines->hasSequence(device)) timelines->runAnimationsForSequenceNamed(device);
-    if (auto* node = dynamic_cast<CCAniNode*>(owner)) node->setAnimationManager(timelines);
-    return layout;
+    return read(folder + layoutFolder + file, owner, tablet ? "ipad" : "iphone");
 }
 
 Node* CCBLoadFile(const char* name, Node* parent, Ref* owner, bool, const std::string& folder, const std::function<void(AnimationManager*)>& onManager) {
@@ -47,7 +51,7 @@ Node* CCBLoadFile(const char* name, Node* parent, Ref* owner, bool, const std::s
 }
 
 Node* CCBLoadFileFullScreen(const char* name, Node* parent, Ref* owner) {
-    Node* root = CCBLoadFile(name, nullptr, owner);
+    Node* root = read(layoutFolder + name, owner, uiHooks().isPad() ? "ipad" : "").root();
     Size window = Director::getInstance()->getWinSize();
     root->setContentSize(window);
     if (!parent) return root;

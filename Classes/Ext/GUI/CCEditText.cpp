@@ -4,17 +4,29 @@
 #include "engine/base/utf8.h"
 #include "engine/scene/director.h"
 #include "engine/text/label.h"
+#include "engine/text/text_run.h"
 #include "touchTests.h"
 
 namespace {
 constexpr int kBarTag = 0x7fffffff, kBarOrder = 1000;
 constexpr size_t kShownBytes = 2048;  // of a long text
 constexpr float kAboveKeyboard = 4;
+constexpr float kEdge = 10;           // left and right of the text
 
 Label* plainLabel(float size) {
     Label* label = Label::createWithSystemFont("", "Helvetica", size);
     label->setColor(kBoneColor);
     return label;
+}
+
+// In one line, as much of the text's end as there is room for: that is where the player types.
+void showEnd(Label* label, const std::string& text, float width) {
+    std::u32string letters = toUtf32(text);
+    std::ranges::replace(letters, U'\n', U' ');
+    const TextFont font = TextFont::choose("", label->getFontSize(), letters);
+    size_t first = letters.size();
+    while (first > 0 && (width -= font.advance(letters[first - 1])) >= 0) --first;
+    label->setString(toUtf8(std::u32string_view(letters).substr(first)));
 }
 }
 
@@ -30,7 +42,7 @@ bool CCEditText::init(const Size& size, const char* backgroundPicture, bool mult
     addChild(m_background);
     m_label = plainLabel(24);
     m_label->setAnchorPoint({0, multiLine ? 1 : 0.5f});
-    m_label->setPosition(5, multiLine ? -size.height / 2 - 3 : 0);
+    m_label->setPosition(kEdge, multiLine ? -size.height / 2 - 8 : 0);
     addChild(m_label);
     m_field = TextFieldTTF::create();
     m_field->setDelegate(this);
@@ -42,8 +54,6 @@ bool CCEditText::init(const Size& size, const char* backgroundPicture, bool mult
     m_barLabel = plainLabel(30);
     m_barLabel->setAnchorPoint({0, 0.5f});
     m_barLabel->setPosition(16, m_bar->getContentSize().height / 2);
-    m_barLabel->setShrinkWidth(m_bar->getContentSize().width - 160);  // the button stands beside it
-    m_barLabel->setShrink(0.5f);
     m_bar->addChild(m_barLabel, 1);
     setSingleLine(!multiLine);
     return true;
@@ -55,21 +65,38 @@ void CCEditText::bindLayout(const Layout& layout) {
     layout.bind(*this, table);
 }
 
-std::string CCEditText::getText() const { return m_label->getString(); }
-void CCEditText::setFontSize(int size) { m_label->setFontSize(float(size)); }
 void CCEditText::setFontColor(const Color3B& color) { m_label->setColor(color); }
 
+void CCEditText::setFontSize(int size) {
+    m_label->setFontSize(float(size));
+    showText();
+}
+
+void CCEditText::setInputFlag(int flag) {
+    m_kind.password = flag == password;
+    m_field->setInputKind(m_kind);
+    showText();
+}
+
 void CCEditText::setSingleLine(bool single) {
-    if (!single) m_label->setDimensions(getContentSize().width - 20, getContentSize().height);
+    if (single) return;
+    m_label->setDimensions(getContentSize().width - 2 * kEdge, getContentSize().height);
+    m_label->setShrink(0.6f);
+    showText();
 }
 
 void CCEditText::setString(const char* text) {
-    std::string next = text;
-    if (m_maxLength > 0 && countUtf8(next) > size_t(m_maxLength)) next = toUtf8(std::u32string_view(toUtf32(next)).substr(0, m_maxLength));
-    m_text = next;
-    m_field->setString(next);
-    m_label->setString(m_kind.password ? std::string(countUtf8(next), '*') : m_multiLine ? std::string(clampUtf8(next, kShownBytes)) : next);
-    m_barLabel->setString(m_label->getString());
+    if (!text || !Label::isUtf8(text)) return;
+    m_text = m_maxLength > 0 ? toUtf8(std::u32string_view(toUtf32(text)).substr(0, m_maxLength)) : text;
+    m_field->setString(m_text);
+    showText();
+}
+
+void CCEditText::showText() {
+    const std::string shown = m_kind.password ? std::string(countUtf8(m_text), '*') : m_text;
+    if (m_label->getDimensions().width > 0) m_label->setString(std::string(clampUtf8(shown, kShownBytes)));
+    else showEnd(m_label, shown, getContentSize().width - 2 * kEdge);
+    showEnd(m_barLabel, shown, m_bar->getContentSize().width - 160);  // the button stands beside it
 }
 
 // --- typing
@@ -91,7 +118,7 @@ void CCEditText::open() {
     if (m_showBar) {
         Node* scene = Director::getInstance()->getRunningScene();
         scene->removeChildByTag(kBarTag);
-        m_bar->setPosition(0, m_barHeight);
+        keepBarAbove(TextInput::getInstance().getKeyboardHeight());
         scene->addChild(m_bar, kBarOrder, kBarTag);
     }
     if (CCSafeObject<CallFunc> callback = m_beforeInput) callback->execute();
@@ -103,9 +130,9 @@ bool CCEditText::onTextFieldDetachWithIME(TextFieldTTF*) {
     return false;
 }
 
-void CCEditText::keyboardWillShow(KeyboardInfo& info) {
-    m_barHeight = std::max(m_barHeight, info.end.getMaxY() + kAboveKeyboard);
-    m_bar->setPositionY(m_barHeight);
+void CCEditText::keepBarAbove(float keyboard) {
+    m_barHeight = std::max(m_barHeight, keyboard + kAboveKeyboard);
+    m_bar->setPosition(0, m_barHeight);
 }
 
 bool CCEditText::onTouchBegan(Touch* touch, Event*) { return hasVisibleParents() && isTouchInside(m_background, touch); }

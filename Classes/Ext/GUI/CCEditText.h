@@ -14,15 +14,16 @@ public:
     using Layer::init;
     virtual bool init(const Size& size, const char* backgroundPicture, bool multiLine, bool showBar);
 
-    virtual void setString(const char* text);  // cut to the maximum length
+    virtual void setString(const char* text);  // cut to the maximum length; null and broken UTF-8 leave the old text
     virtual const char* getString() const { return m_text.c_str(); }
-    void setText(const char* text) { if (text) setString(text); }
-    std::string getText() const;               // as the field shows it
+    void setText(const char* text) { setString(text); }
+    std::string getText() const { return m_text; }  // all of it, also when less is shown
     void setFontSize(int size);
     void setFontColor(const Color3B& color);
     void setMaxLength(int characters) { m_maxLength = characters; }  // 0 or less: any
     void setSingleLine(bool single);
-    void setInputFlag(bool password) { m_kind.password = password; m_field->setInputKind(m_kind); }
+    enum InputFlag { password, sensitive, capitalWords, capitalSentences, capitals };
+    void setInputFlag(int flag);               // a password shows as stars; the others are the keyboard's own affair
     void setInputMode(InputMode mode) { m_kind.mode = mode; m_field->setInputKind(m_kind); }
     void setReturnType(int) {}                 // the keyboard's key says "done" always
 
@@ -42,10 +43,12 @@ public:
     bool onTextFieldInsertText(TextFieldTTF*, const char* text, size_t bytes) override;
     bool onTextFieldDeleteBackward(TextFieldTTF*, const char* deleted, size_t bytes) override;
     bool onTextFieldDetachWithIME(TextFieldTTF*) override;
-    void keyboardWillShow(KeyboardInfo& info) override;
+    void keyboardWillShow(KeyboardInfo& info) override { keepBarAbove(info.end.getMaxY()); }
 
 private:
+    void showText();
     void open();
+    void keepBarAbove(float keyboard);
     void close() { m_field->detachWithIME(); }
     void keyPressedBtnOk() { close(); }
 

@@ -41,6 +41,6 @@ void CCFloatingText::startAnimation() {
         return fade(0.3f, 0.3f);
     }
     runAction(MoveBy::create(m_duration, m_moveBy));
-    if (m_type == kFloatGrowing) runAction(ScaleTo::create(m_duration, m_actionScale));
+    if (m_type == kFloatGrowing) runAction(ScaleBy::create(m_duration, m_actionScale));
     fade(m_delay, m_fadeOut);
 }

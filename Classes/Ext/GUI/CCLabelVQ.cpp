@@ -7,16 +7,8 @@
 
 namespace {
 constexpr const char *kBordered = "Helvetica_border.fnt", *kPlain = "Arial_Bold.fnt";
+constexpr float kOwnSize = 30;  // of the bitmap fonts
 constexpr int kLongestFormatted = 511999;
-
-bool isUtf8(std::string_view text) {
-    for (size_t at = 0; at < text.size();) {
-        Utf8Char letter = decodeUtf8(text, at);
-        if (letter.code == 0xFFFD && letter.length == 1) return false;
-        at += letter.length;
-    }
-    return true;
-}
 
 template <class T> Node* makeFromLayout(const LayoutItem& item, Size size) {
     T* label = T::create();
@@ -49,14 +41,10 @@ CCLabelVQ* CCLabelVQ::create(const std::string& text, const std::string& fontFil
     return label;
 }
 
-CCLabelVQ* CCLabelVQ::create(const std::string& text, const std::string& fontFile, float width, TextHAlignment horizontal) {
+CCLabelVQ* CCLabelVQ::create(const std::string& text, const std::string& fontFile, float width, TextHAlignment horizontal, Vec2) {
     auto* label = autoreleased(new CCLabelVQ());
-    label->make(m_useBMFont, fontFile, text, 0, {m_useBMFont ? std::max(width, 0.f) : 0, 0}, horizontal, TextVAlignment::center);
+    label->make(m_useBMFont, fontFile, text, m_useBMFont ? 0 : kOwnSize, {m_useBMFont ? std::max(width, 0.f) : 0, 0}, horizontal, TextVAlignment::center);
     return label;
-}
-
-void CCLabelVQ::setString(const std::string& text) {
-    if (isUtf8(text)) Label::setString(text);
 }
 
 void CCLabelVQ::setString(const char* format, bool formatted, ...) {
@@ -71,9 +59,9 @@ void CCLabelVQ::setString(const char* format, bool formatted, ...) {
     setString(std::string(clampUtf8(text, text.size())));
 }
 
-// The width counts at the bitmap font's own size, 30: callers chose their numbers so.
+// The width counts at the bitmap font's own size: callers chose their numbers so. It is the text's: a layout's box may be wider.
 void CCLabelVQ::setMaxScaleXByWidth(float maxWidth) {
-    float width = getContentSize().width * (isBitmap() ? 30 / getFontSize() : 1);
+    float size = Label::getFontSize(), width = getTextSize().width * (isBitmap() && size > 0 ? kOwnSize / size : 1);
     if (maxWidth < width) setScaleX(maxWidth / width);
 }
 
@@ -100,7 +88,7 @@ CCLabelVQBMFont* CCLabelVQBMFont::create(const std::string& text, const std::str
     return label;
 }
 
-CCLabelVQBMFont* CCLabelVQBMFont::create(const std::string& text, const std::string& fontFile, float width, TextHAlignment horizontal) {
+CCLabelVQBMFont* CCLabelVQBMFont::create(const std::string& text, const std::string& fontFile, float width, TextHAlignment horizontal, Vec2) {
     auto* label = autoreleased(new CCLabelVQBMFont());
     label->make(true, fontFile, text, 0, {std::max(width, 0.f), 0}, horizontal, TextVAlignment::top);
     return label;

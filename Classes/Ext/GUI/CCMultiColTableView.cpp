@@ -12,7 +12,7 @@ CCMultiColTableView* CCMultiColTableView::create(CCMultiColTableViewDataSource* 
 TableViewCell* CCMultiColTableView::dequeueGrid() {
     if (m_gridQueue.empty()) return nullptr;
     CCSafeObject<TableViewCell> grid = std::move(m_gridQueue.front());
-    m_gridQueue.pop_front();
+    m_gridQueue.erase(m_gridQueue.begin());
     grid->retain();
     return autoreleased(grid.get());
 }

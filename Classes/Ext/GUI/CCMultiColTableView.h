@@ -45,6 +45,6 @@ private:
     CCMultiColTableViewDataSource* m_source = nullptr;
     CCMultiColTableViewDelegate* m_delegate = nullptr;
     CCTableViewHorizontalFillOrder m_horizontalOrder = leftToRight;
-    std::deque<CCSafeObject<TableViewCell>> m_gridQueue;
+    std::vector<CCSafeObject<TableViewCell>> m_gridQueue;
     CCSafeObject<Touch> m_lastTouch;
 };

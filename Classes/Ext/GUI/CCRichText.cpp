@@ -74,6 +74,8 @@ void CCRichText::setShownLetters(size_t count) {
     for (Words& words : m_words) words.label->setShownLetters(count > words.first ? count - words.first : 0);
 }
 
+bool CCRichText::isEnglish(const std::string& text) { return std::ranges::all_of(text, [](char c) { return uint8_t(c) < 0x80; }); }
+
 // --- layout
 
 void CCRichText::formatText() {
@@ -126,7 +128,7 @@ void CCRichText::placeText(const CCRichElementText& element) {
         LineBreak line = breakLine(text, from, font, std::max(m_leftSpace, 1.f), begun);
         bool ends = line.next == text.size() && text.back() != '\n';
         size_t end = ends ? text.size() : line.end;  // blanks at the end of a run lead over to the next one
-        if (end > from) {
+        if (end > from || (!begun && text[from] == '\n')) {  // an empty line has its height, too
             Label* label = makeLabel(toUtf8(std::u32string_view(text).substr(from, end - from)), element);
             m_words.push_back({label, m_letters + from});
             place(label, element, label->positionOfLetter(end - from).x);
@@ -183,11 +185,11 @@ CCRichText* CCRichText::createWithHighlight(const std::vector<std::string>& piec
     return text;
 }
 
-CCRichText* CCRichText::createWithHighlightWithInterval(const std::string& text, float, Node* host) {
-    CCRichText* result = create();
-    result->m_highlightText = text;
-    result->m_host = host;
-    return result;
+void CCRichText::createWithHighlightWithInterval(const std::string& text, float, Node* host) {
+    m_highlightText = text;
+    m_host = host;
+    m_revealed = 0;
+    if (isRunning()) beginSpeech();
 }
 
 bool CCRichText::onAnimationFinishedAhead() {
@@ -198,7 +200,12 @@ bool CCRichText::onAnimationFinishedAhead() {
 
 void CCRichText::onEnter() {
     Node::onEnter();
-    if (!m_host || m_highlightText.empty()) return;
+    beginSpeech();
+}
+
+// It is laid out once, whole, so no word jumps to the next line while it grows.
+void CCRichText::beginSpeech() {
+    if (!m_host) return;
     m_revealed = 0;
     if (Node* old = m_host->getChildByName("CCRichText")) m_host->removeChild(old);
     m_speech = createWithHighlight(getNormalizedVector(m_highlightText));

@@ -71,9 +71,10 @@ public:
     void formatText();                                       // at once; else with the next picture
     virtual void adaptRenderers() { formatText(); }
     void setShownLetters(size_t count);                      // of all texts together; the rest keeps its room
+    static bool isEnglish(const std::string& text);          // nothing but ASCII
 
-    // Story speeches. Add the result anywhere: once on screen it fills the host, a letter each frame.
-    static CCRichText* createWithHighlightWithInterval(const std::string& text, float interval, Node* host);
+    // Story speeches. Add this node anywhere, before or afterwards: on screen it fills the host, a letter each frame.
+    void createWithHighlightWithInterval(const std::string& text, float interval, Node* host);
     static CCRichText* createWithHighlight(const std::vector<std::string>& pieces);  // every other one is green
     static std::vector<std::string> getNormalizedVector(const std::string& text);    // the pieces between the "$"
     bool onAnimationFinishedAhead();                         // true: it still ran, and now shows everything
@@ -93,6 +94,7 @@ private:
     void place(Node* renderer, const CCRichElement& element, float width);
     void placeText(const CCRichElementText& element);
     void placeRenderers();
+    void beginSpeech();
 
     std::vector<CCSafeObject<CCRichElement>> m_elements;
     bool m_dirty = true, m_oneLine = true;

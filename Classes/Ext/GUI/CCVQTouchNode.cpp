@@ -7,7 +7,7 @@ constexpr float kClickSlop = 20;
 
 bool CCVQTouchNode::onTouchBegan(Touch* touch, Event* event) {
     if (m_lua) uiHooks().scriptTouch(this, int(TouchPhase::began), touch, event);
-    else logWarn("{} claims touches but doesn't handle them", typeid(*this).name());
+    else logWarn("Layer#onTouchBegan override me {}", typeid(*this).name());
     return true;
 }
 void CCVQTouchNode::onTouchMoved(Touch* touch, Event* event) { if (m_lua) uiHooks().scriptTouch(this, int(TouchPhase::moved), touch, event); }
@@ -57,5 +57,6 @@ bool TouchSprite::init() {
     listener->onTouchBegan = [](Touch*, Event*) { return true; };
     listener->onTouchEnded = [this](Touch* touch, Event*) { touchPoint = touch->getLocation(); };
     EventDispatcher::getInstance().addEventListenerWithFixedPriority(listener, -2);
+    addEndCallback([listener] { EventDispatcher::getInstance().removeEventListener(listener); });
     return true;
 }

@@ -30,12 +30,16 @@ Sprite* centred(Sprite* sprite, Size room, BlendFunc blend = kBlendNormal) {
     return sprite;
 }
 
+// A disc out of its middle, whatever its shape.
 Node* roundPicture(SpriteFrame* frame, float scale, float size) {
-    Sprite* picture = sized(frame, scale, size);
-    const Size room = picture->getContentSize() * picture->getScale();
+    Sprite* picture = Sprite::createWithSpriteFrame(frame);
+    const float shorter = std::min(picture->getContentSize().width, picture->getContentSize().height);
+    const int side = std::max(1, int(size > 0 ? std::min(size, shorter) : shorter * scale));
+    const Size room = Size(1, 1) * float(side);
+    picture->setScale(room.height / shorter);
     Sprite* mask = CCLoadSprite::createSprite("head_icon_stencil.png");
     mask->setScale(room.height / mask->getContentSize().height);
-    auto* canvas = RenderTexture::create(std::max(1, int(room.width)), std::max(1, int(room.height)));
+    auto* canvas = RenderTexture::create(side, side);
     canvas->draw(centred(mask, room, {kOne, kZero}));
     canvas->draw(centred(picture, room, {kDestinationAlpha, kZero}));
     return canvas;

@@ -16,13 +16,7 @@ constexpr float kEdge = 10;        // left and right of the text
 constexpr float kCorner = 13;      // of the background, which keeps its shape
 constexpr uint8_t kHintOpacity = 150;
 
-// What has to rise for the keyboard while popups are open: the dialogs, when the field is in one.
-Node* popupsOf(Node* field) {
-    Node* dialogs = uiHooks().levelNode(kDialogLevel);
-    for (Node* node = field; node; node = node->getParent())
-        if (node == dialogs) return dialogs;
-    return uiHooks().levelNode(kPanelLevel);
-}
+bool isPopupOpen() { return PopupViewController::getInstance()->getCurrViewCount() > 0; }
 
 Node* makeCursor(float height) {
     auto* cursor = LayerColor::create(kBoneColor, 4, height);
@@ -42,6 +36,7 @@ InputFieldMultiLine* InputFieldMultiLine::create(const Size& size, const std::st
     field->m_label = Label::createWithSystemFont("", "Helvetica", float(fontSize));
     field->m_label->setAnchorPoint({0, 1});
     field->m_label->setColor(kBoneColor);
+    field->m_label->setShrink(0.6f);  // a long placeholder
     field->addChild(field->m_label, 1);
     field->m_cursor = makeCursor(float(fontSize));
     field->addChild(field->m_cursor, 1);
@@ -66,10 +61,14 @@ void InputFieldMultiLine::changeBG(const std::string& frameName) {
     SpriteFrame* frame = CCLoadSprite::getSF(frameName);
     if (!frame) return;
     m_background->setSpriteFrame(frame);
+    m_background->setInsets(kCorner, kCorner, kCorner, kCorner);
     m_background->setPreferredSize(getContentSize());
 }
 
-void InputFieldMultiLine::setFontColor(const Color3B& color) { m_label->setColor(color); }
+void InputFieldMultiLine::setFontColor(const Color3B& color) {
+    m_label->setColor(color);
+    m_cursor->setColor(color);
+}
 
 void InputFieldMultiLine::setPlaceHolder(const std::string& text) {
     m_placeholder = text.starts_with('\n') ? text.substr(1) : text;
@@ -104,7 +103,7 @@ void InputFieldMultiLine::changeLineCount(int by) {
 void InputFieldMultiLine::layOut() {
     std::u32string text = toUtf32(m_text);
     TextFont font = TextFont::choose("", float(m_fontSize), text);
-    std::vector<TextRun::Line> lines = TextRun::lay(text, font, getContentSize().width - 2 * kEdge).lines;
+    std::vector<TextRun::Line> lines = TextRun().lay(text, font, getContentSize().width - 2 * kEdge).lines;
     while (m_lineCount < std::min(int(lines.size()), m_maxLineCount)) changeLineCount(1);
     while (m_lineCount > std::max(int(lines.size()), m_firstLineCount)) changeLineCount(-1);
 
@@ -117,6 +116,7 @@ void InputFieldMultiLine::layOut() {
     bool hint = m_text.empty() && !m_editing;
     float pitch = getContentSize().height / float(m_lineCount), spacing = pitch - font.lineHeight();
     m_label->setLineSpacing(spacing);
+    m_label->setShrinkWidth(hint ? getContentSize().width - 2 * kEdge : 0);
     m_label->setString(hint ? m_placeholder : shown);
     m_label->setOpacity(hint ? kHintOpacity : 255);
     m_label->setPosition(kEdge, getContentSize().height - spacing / 2);
@@ -131,8 +131,18 @@ void InputFieldMultiLine::layOut() {
 // --- text
 
 void InputFieldMultiLine::setText(const std::string& text) {
+    if (!Label::isUtf8(text)) return;
     m_text.clear();
-    onTextFieldInsertText(m_field, text.data(), text.size());
+    append(text);
+}
+
+void InputFieldMultiLine::append(std::string_view text) {
+    for (size_t at = 0; at < text.size();) {
+        size_t length = size_t(decodeUtf8(text, at).length);
+        if (!insert(text.substr(at, length))) break;
+        at += length;
+    }
+    layOut();
 }
 
 // False when there is no more room. Line breaks that aren't wanted, and what shows nothing, are left out.
@@ -149,12 +159,7 @@ bool InputFieldMultiLine::insert(std::string_view character) {
 bool InputFieldMultiLine::onTextFieldInsertText(TextFieldTTF*, const char* text, size_t bytes) {
     std::string_view typed(text, bytes);
     if (m_singleLine && typed == "\n") return false;
-    for (size_t at = 0; at < typed.size();) {
-        size_t length = size_t(decodeUtf8(typed, at).length);
-        if (!insert(typed.substr(at, length))) break;
-        at += length;
-    }
-    layOut();
+    if (Label::isUtf8(typed)) append(typed);
     return true;
 }
 
@@ -182,46 +187,50 @@ void InputFieldMultiLine::openIME() {
     if (m_editing) return;
     m_editing = true;
     layOut();
-    if (!m_field->attachWithIME() || !m_moveFlag) return;
-    Node* node = PopupViewController::getInstance()->getCurrViewCount() > 0 ? popupsOf(this) : Director::getInstance()->getRunningScene();
-    if (node && node->getPositionY() == 0) lift(m_extraHeight == -1 ? Director::getInstance()->getWinSize().height / 2 - 30 : float(m_extraHeight));
+    Node* node = nodeToLift();
+    if (!m_field->attachWithIME()) return;
+    if (m_moveFlag && node && (m_lifted || node->getPositionY() == 0))
+        lift((m_extraHeight == -1 ? Director::getInstance()->getWinSize().height / 2 - 30 : float(m_extraHeight)) - node->getPositionY());
+    keepAbove(TextInput::getInstance().getKeyboardHeight());
 }
 
 void InputFieldMultiLine::closeIME() {
     if (m_editing) m_field->detachWithIME();
 }
 
-// However the keyboard went away.
+// However the keyboard went away. Windows check and take the text when they hear of it.
 bool InputFieldMultiLine::onTextFieldDetachWithIME(TextFieldTTF*) {
-    m_editing = false;
+    if (!std::exchange(m_editing, false)) return false;
     layOut();
-    lower();
+    if (Node* lifted = std::exchange(m_lifted, {}).get()) lifted->setPositionY(0);
+    if (std::exchange(m_liftedPopups, false) || isPopupOpen()) postNotification("InputFieldMultiLine.close");
     return false;
 }
 
-void InputFieldMultiLine::keyboardWillShow(KeyboardInfo& info) {
-    if (!m_editing || !getParent()) return;
-    float bottom = getParent()->convertToWorldSpace(boundingBox().origin).y, keyboard = info.end.getMaxY();
-    if (bottom < keyboard) lift(keyboard - bottom);
+void InputFieldMultiLine::keepAbove(float keyboard) {
+    if (m_editing && getParent()) lift(keyboard - getParent()->convertToWorldSpace(boundingBox().origin).y);
+}
+
+// The scene; while popups are open the panels, or the dialogs when the field is in one.
+Node* InputFieldMultiLine::nodeToLift() {
+    if (!isPopupOpen()) return Director::getInstance()->getRunningScene();
+    Node* dialogs = uiHooks().levelNode(kDialogLevel);
+    for (Node* node = this; node; node = node->getParent())
+        if (node == dialogs) return dialogs;
+    return uiHooks().levelNode(kPanelLevel);
 }
 
 // Remembers what it lifted: by the time it closes, a popup may have opened, or the field may be gone from its window.
 void InputFieldMultiLine::lift(float by) {
-    if (!m_lifted) {
-        m_liftedPopups = PopupViewController::getInstance()->getCurrViewCount() > 0;
-        m_lifted = m_liftedPopups ? popupsOf(this) : Director::getInstance()->getRunningScene();
-        if (!m_lifted) return;
-        if (m_liftedPopups) postNotification("InputFieldMultiLine.open");
+    if (by <= 0) return;
+    const bool first = !m_lifted;
+    if (first) {
+        m_lifted = nodeToLift();
+        m_liftedPopups = isPopupOpen();
     }
+    if (!m_lifted) return;
     m_lifted->setPositionY(m_lifted->getPositionY() + by);
-}
-
-void InputFieldMultiLine::lower() {
-    Node* lifted = m_lifted.get();
-    m_lifted = {};
-    if (!lifted) return;
-    lifted->setPositionY(0);
-    if (m_liftedPopups) postNotification("InputFieldMultiLine.close");
+    if (first && m_liftedPopups) postNotification("InputFieldMultiLine.open");
 }
 
 void InputFieldMultiLine::onEnter() {
@@ -231,7 +240,6 @@ void InputFieldMultiLine::onEnter() {
 
 void InputFieldMultiLine::onExit() {
     closeIME();
-    lower();
     TextInput::getInstance().removeKeyboardDelegate(this);
     Layer::onExit();
 }

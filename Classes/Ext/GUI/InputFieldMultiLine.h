@@ -3,7 +3,7 @@
 // latest stay in view. While the keyboard is open, the screen can move up to make room.
 //
 // Posts "msg_input_add_line" (Integer: what its height changed by), "msg_input_text_event" (Integer: a length) for each character,
-// "InputFieldMultiLine.open" and ".close" when it lifts and lowers the popups.
+// "InputFieldMultiLine.open" when it lifts the popups, and "InputFieldMultiLine.close" whenever typing ends while one is open.
 #include "engine/base/weak.h"
 #include "engine/scene/nine_slice.h"
 #include "engine/scene/scene.h"
@@ -14,7 +14,7 @@ public:
     static InputFieldMultiLine* create(const Size& size, const std::string& backgroundPicture, int fontSize);
 
     std::string getText() const { return m_text; }
-    void setText(const std::string& text);  // within the limits
+    void setText(const std::string& text);  // within the limits; broken UTF-8 leaves the old text
     void setPlaceHolder(const std::string& text);
     bool getIsEditing() const { return m_editing; }
     void openIME();
@@ -51,15 +51,16 @@ public:
     bool onTextFieldInsertText(TextFieldTTF*, const char* text, size_t bytes) override;
     bool onTextFieldDeleteBackward(TextFieldTTF*, const char* deleted, size_t bytes) override;
     bool onTextFieldDetachWithIME(TextFieldTTF*) override;
-    void keyboardWillShow(KeyboardInfo& info) override;
-    void keyboardWillHide(KeyboardInfo&) override { lower(); }
+    void keyboardWillShow(KeyboardInfo& info) override { keepAbove(info.end.getMaxY()); }
 
 private:
+    void append(std::string_view text);
     bool insert(std::string_view character);
     void layOut();
     void changeLineCount(int by);
+    void keepAbove(float keyboard);
+    Node* nodeToLift();
     void lift(float by);
-    void lower();
 
     std::string m_text, m_placeholder, m_defaultText;
     int m_fontSize = 24, m_lineCount = 1, m_firstLineCount = 1, m_maxLineCount = 0, m_maxChars = 0, m_extraHeight = -1, m_testId = 0;

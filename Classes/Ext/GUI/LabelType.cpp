@@ -20,20 +20,20 @@ void LabelType::startWithTarget(Node* target) {
     if (!m_label) logWarn("LabelType only support Label Item");
 }
 
-std::string LabelType::utf8_substr(const std::string& text, size_t bytes) {
-    size_t at = 0;
-    while (at < std::min(bytes, text.size())) {
+std::string LabelType::utf8_substr(const std::string& text, size_t start, size_t bytes) {
+    size_t at = start;
+    while (at < text.size() && at - start < bytes) {
         Utf8Char letter = decodeUtf8(text, at);
         if (letter.code == 0xFFFD && letter.length == 1) return "";
         at += letter.length;
     }
-    return text.substr(0, at);
+    return at > start ? text.substr(start, at - start) : "";
 }
 
 void LabelType::update(float progress) {
     if (!m_label) return;
     size_t bytes = size_t(float(m_text.size()) * std::clamp(progress, 0.f, 1.f));
-    m_label->setString(utf8_substr(m_text, bytes) + (bytes < m_text.size() ? "_" : ""));
+    m_label->setString(utf8_substr(m_text, 0, bytes) + (bytes < m_text.size() ? "_" : ""));
 }
 
 LabelType* LabelType::reverse() const {

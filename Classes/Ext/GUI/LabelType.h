@@ -13,8 +13,8 @@ public:
     LabelType* clone() const override { return create(m_duration, m_text); }
     LabelType* reverse() const override;          // there is none
 
-    // The first `bytes` of a text, and the rest of a character that they cut. Empty when the text is no UTF-8.
-    static std::string utf8_substr(const std::string& text, size_t bytes);
+    // So many bytes from `start` on, and the rest of a character that they cut. Empty when they are no UTF-8.
+    static std::string utf8_substr(const std::string& text, size_t start, size_t bytes);
 
 private:
     std::string m_text;

@@ -17,6 +17,10 @@ static void call(CallFunc* callback, Ref* object) {
 }
 
 void HFUrlImage::startLoadImageAsync(const std::string& url, CallFunc* callback) {
+    if (url.empty()) {
+        logWarn("url cant be null");
+        return call(callback, nullptr);
+    }
     m_url = url;
     m_state = downloading;
     m_pixels = nullptr;
@@ -70,17 +74,28 @@ bool HFUrlImageCache::isCacheExpired(const std::string& path) {
 
 bool HFUrlImageCache::isHeadImgExist(const std::string& path) { return FileUtils::exists(path); }
 
+String* HFUrlImageCache::initWithCache(const std::string& url) {
+    const std::string path = getCachePath(url);
+    return isCacheExpired(path) ? nullptr : String::create(path);
+}
+
+HFUrlImage* HFUrlImageCache::getLoader(const std::string& url) const {
+    auto entry = m_waiting.find(url);
+    return entry == m_waiting.end() ? nullptr : entry->second.loader.get();
+}
+
 void HFUrlImageCache::loadImageAsync(const std::string& url, CallFunc* callback) {
     if (!callback) return logWarn("loadImageAsync callback is null");
     if (url.empty()) return call(callback, nullptr);
-    if (const std::string path = getCachePath(url); !isCacheExpired(path)) return call(callback, String::create(path));
+    if (String* path = initWithCache(url)) return call(callback, path);
     downHeadImage(url);
-    m_waiting[url].emplace_back(callback);
+    m_waiting[url].callbacks.emplace_back(callback);
 }
 
 void HFUrlImageCache::downHeadImage(const std::string& url) {
-    if (url.empty() || !m_waiting.try_emplace(url).second) return;
-    HFUrlImage::create()->startLoadImageAsync(url, CallFunc::createWithObject([self = WeakObject<HFUrlImageCache>(this)](Ref* image) {
+    if (url.empty() || getLoader(url)) return;
+    HFUrlImage* loader = m_waiting[url].loader = HFUrlImage::create();
+    loader->startLoadImageAsync(url, CallFunc::createWithObject([self = WeakObject<HFUrlImageCache>(this)](Ref* image) {
         if (self) self->store(static_cast<HFUrlImage*>(image));
     }));
 }
@@ -88,7 +103,7 @@ void HFUrlImageCache::downHeadImage(const std::string& url) {
 void HFUrlImageCache::cancelImageLoad(const std::string& url, const Ref* target) {
     auto entry = m_waiting.find(url);
     if (entry == m_waiting.end()) return;
-    auto& callbacks = entry->second;
+    auto& callbacks = entry->second.callbacks;
     auto first = std::ranges::find_if(callbacks, [target](auto& callback) { return callback->getTarget() == target; });
     if (first != callbacks.end()) callbacks.erase(first);
 }
@@ -99,6 +114,7 @@ void HFUrlImageCache::store(HFUrlImage* image) {
     CCThreadManager::getInstance()->runInNewThread([self = WeakObject<HFUrlImageCache>(this), url, path = getCachePath(url), pixels = image->getPixels()] {
         Bytes png;
         const bool stored = encodePng(*pixels, png) && FileUtils::write(path, png.data(), png.size());
+        if (!stored) logWarn("can't write {}", path);
         CCThreadManager::getInstance()->runInMainThread([=] {
             if (self) self->answer(url, stored ? path : "");
         });
@@ -108,7 +124,7 @@ void HFUrlImageCache::store(HFUrlImage* image) {
 // Taken out first: a callback may ask for the same address again.
 void HFUrlImageCache::answer(const std::string& url, const std::string& path) {
     if (auto waiting = m_waiting.extract(url))
-        for (auto& callback : waiting.mapped()) call(callback, path.empty() ? nullptr : String::create(path));
+        for (auto& callback : waiting.mapped().callbacks) call(callback, path.empty() ? nullptr : String::create(path));
 }
 
 // --- the sprite

@@ -32,6 +32,9 @@ public:
     static bool isCacheExpired(const std::string& path);  // or missing
     static bool isHeadImgExist(const std::string& path);
 
+    static String* initWithCache(const std::string& url);  // the path of its file; null unless that is fresh
+    HFUrlImage* getLoader(const std::string& url) const;   // null unless it is on its way
+
     // The callback gets the file's path as a String, or null; at once when the file is fresh or the address empty.
     void loadImageAsync(const std::string& url, CallFunc* callback);
     void downHeadImage(const std::string& url);                       // for later
@@ -40,7 +43,11 @@ public:
 private:
     void store(HFUrlImage* image);
     void answer(const std::string& url, const std::string& path);
-    std::map<std::string, std::vector<CCSafeObject<CallFunc>>> m_waiting;  // by the addresses on their way
+    struct Download {
+        CCSafeObject<HFUrlImage> loader;
+        std::vector<CCSafeObject<CallFunc>> callbacks;
+    };
+    std::map<std::string, Download> m_waiting;  // by address
 };
 
 // Shows one, without the files.
