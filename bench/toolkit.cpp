@@ -5,13 +5,10 @@
 #include "Ext/GUI/WindowKit.h"
 #include "engine/base/log.h"
 #include "engine/host/files.h"
+#include "engine/host/threads.h"
 #include "engine/text/rich_label.h"
+#include "tests/allocationCount.h"
 #include "tests/stage.h"
-
-static size_t allocations;
-[[gnu::noinline]] void* operator new(size_t size) { return ++allocations, std::malloc(size); }
-[[gnu::noinline]] void operator delete(void* memory) noexcept { std::free(memory); }
-[[gnu::noinline]] void operator delete(void* memory, size_t) noexcept { std::free(memory); }
 
 template <class Step> static void row(const char* what, int steps, Step step) {
     for (int i = 0; i < 20; ++i) step();
@@ -44,6 +41,7 @@ int main() {
     FileUtils::getInstance().setRoots(SOURCE_DIR "/build/data/", "/tmp/");
     Stage stage;
     CCLoadSprite::loadCommonResource();
+    waitForWorkers();  // one sheet comes in the background, and would count for some row
     auto frame = [&] { stage.run(Stage::kFrame); };
     row("an empty frame", 200, frame);
 

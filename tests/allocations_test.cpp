@@ -3,19 +3,12 @@
 #include "Ext/GUI/CCLabelVQ.h"
 #include "Ext/GUI/CCRichText.h"
 #include "Ext/GUI/ListOf.h"
+#include "allocationCount.h"
+#include "engine/base/utf8.h"
 #include "engine/base/values.h"
 #include "engine/host/files.h"
 #include "engine/text/rich_label.h"
 #include "stage.h"
-#include <dlfcn.h>
-
-// Counts, and leaves the work to the game's own.
-static thread_local size_t allocations;
-void* operator new(size_t size) {
-    static const auto next = reinterpret_cast<void* (*)(size_t)>(dlsym(RTLD_NEXT, "_Znwm"));
-    ++allocations;
-    return next(size);
-}
 
 namespace {
 size_t allocationsOf(const std::function<void()>& work) {
@@ -43,7 +36,7 @@ struct MailRow : TableViewCell {
 };
 }
 
-TEST_CASE("rich rows scroll without asking for memory") {
+TEST_CASE("rich rows scroll without asking for memory" * doctest::skip(!kCountsAllocations)) {
     FileUtils::getInstance().setRoots(BUILD_DIR "/data/", BUILD_DIR "/");
     Stage stage;
     std::vector<Mail> mails;
@@ -55,7 +48,8 @@ TEST_CASE("rich rows scroll without asking for memory") {
     stage.scene->addChild(area);
     ListOf<MailRow> list;
     list.make(area, {640, 80});
-    REQUIRE(allocationsOf([&] { list.show(mails); }) > 0);
+    list.show(mails);
+    REQUIRE(allocationsOf([&] { toUtf32(mails[0].markup); }) == 1);  // what the game's library asks for is seen
     auto scroll = [&] {
         for (int frame = 0; frame < 400; ++frame) {
             list.table()->setContentOffset(list.table()->getContentOffset() + Vec2(0, 20));
@@ -78,7 +72,7 @@ TEST_CASE("rich rows scroll without asking for memory") {
     CHECK(coast() == 0);
 }
 
-TEST_CASE("a speech is revealed without asking for memory") {
+TEST_CASE("a speech is revealed without asking for memory" * doctest::skip(!kCountsAllocations)) {
     Stage stage;
     std::string speech;
     while (speech.size() < 200) speech += "The $Wall$ holds tonight. ";
