@@ -275,7 +275,8 @@ private:
     Ref* otherValue(uint8_t type) {
         if (type >= std::size(readers) || (type >= kList && m_depth == kDeepest)) return nullptr;
         ++m_depth;
-        Ref* object = (this->*readers[type])();
+        const Read read = readers[type];
+        Ref* object = (this->*read)();
         --m_depth;
         return object;
     }
