@@ -43,8 +43,9 @@ struct Web : Stage {
             waitForWorkers();
             beforeFrame();
             static std::mutex frame;  // the worker rests meanwhile, so each hand-over takes a frame of its own
+            CCThreadManager* threads = CCThreadManager::getInstance();
             std::lock_guard lock(frame);
-            CCThreadManager::getInstance()->runInNewThread([] { std::lock_guard rest(frame); });
+            threads->runInNewThread([] { std::lock_guard rest(frame); });
             run(kFrame);
             quiet = HttpClient::getInstance().pending() ? 0 : quiet + 1;
             if (!quiet) std::this_thread::sleep_for(std::chrono::milliseconds(2));
