@@ -40,6 +40,7 @@ struct Web : Stage {
     }
     void settle(const std::function<void()>& beforeFrame = [] {}) {
         for (int quiet = 0, rounds = 0; quiet < 6 && rounds < 5000; ++rounds) {
+            const int asked = server.requests;  // a request may be sent and answered within one frame
             waitForWorkers();
             beforeFrame();
             static std::mutex frame;  // the worker rests meanwhile, so each hand-over takes a frame of its own
@@ -47,7 +48,7 @@ struct Web : Stage {
             std::lock_guard lock(frame);
             threads->runInNewThread([] { std::lock_guard rest(frame); });
             run(kFrame);
-            quiet = HttpClient::getInstance().pending() ? 0 : quiet + 1;
+            quiet = HttpClient::getInstance().pending() || server.requests != asked ? 0 : quiet + 1;
             if (!quiet) std::this_thread::sleep_for(std::chrono::milliseconds(2));
         }
     }
