@@ -1,6 +1,7 @@
 #include "UpdateManager.h"
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/serviceSettings.h"
+#include "Ext/utils/textUtils.h"
 #include "engine/base/convert.h"
 #include "engine/host/download.h"
 #include "engine/host/files.h"
@@ -16,13 +17,9 @@ using Self = CCSafeObject<UpdateManager>;  // its owner may let it go when it he
 
 static const std::string& storage() { return FileUtils::getInstance().getWritablePath(); }
 static std::string setting(const char* key) { return UserDefault::getInstance().getStringForKey(key); }
-static void remember(const char* key, const std::string& value) {
-    UserDefault::getInstance().setStringForKey(key, value);
-    UserDefault::getInstance().flush();
-}
 
 std::string UpdateManager::getVersion() const { return setting(kInstalled); }
-void UpdateManager::deleteVersion() { remember(kInstalled, ""); }
+void UpdateManager::deleteVersion() { CCCommonUtils::saveDataToLocal(kInstalled, ""); }
 
 std::string UpdateManager::getServerUrl() const {
     const bool hasOwnHost = GlobalData::shared()->isCafebazaar() && CCTypeDefinition::getServerListIP() != service::usual("listHost");
@@ -41,7 +38,7 @@ bool UpdateManager::checkUpdate() {
         FileUtils::remove(storage() + "database.local.xml");
         FileUtils::remove(texts);
         FileUtils::getInstance().purgeCachedEntries();
-        remember(kApp, data.versionName);
+        CCCommonUtils::saveDataToLocal(kApp, data.versionName);
     }
     m_version = data.xmlVersion.empty() ? getVersion() : data.xmlVersion;
     const bool isDue = !m_version.empty() && !getServerUrl().empty() && (getVersion() != m_version || !FileUtils::exists(texts));
@@ -72,11 +69,11 @@ void UpdateManager::start() {
         .onProgress = [this](size_t got, size_t total) {
             if (const int percent = percentOf(got, total); percent > 0 && m_delegate) m_delegate->onProgress(percent);
         },
-        .onChecked = [version = m_version] { remember(kDownloaded, version); },
+        .onChecked = [version = m_version] { CCCommonUtils::saveDataToLocal(kDownloaded, version); },
         .onDone = [self = Self(this), version = m_version](Outcome outcome) {
             self->m_running = false;
-            if (outcome == Outcome::done) remember(kInstalled, version);
-            remember(kDownloaded, "");
+            if (outcome == Outcome::done) CCCommonUtils::saveDataToLocal(kInstalled, version);
+            CCCommonUtils::saveDataToLocal(kDownloaded, "");
             if (!self->m_delegate) return;
             if (outcome == Outcome::done) self->m_delegate->onSuccess();
             else self->m_delegate->onError(outcome == Outcome::cantWrite ? Error::createFile : outcome == Outcome::transfer ? Error::network : Error::uncompress);

@@ -96,8 +96,6 @@ private:
     CCSafeObject<CCLabelVQ> m_place;
 };
 
-PopupBaseView* opened(PopupBaseView* dialog) { return openDialog(dialog) < 0 ? nullptr : dialog; }
-
 PopupBaseView* emptyWindow() {
     auto* view = createNode<PopupBaseView>();
     view->setContentSize(window());
@@ -116,7 +114,7 @@ PopupBaseView* openDrops() {
     put(view, DropRdCCB::create(0), {});
     put(view, DropSacrificeAnim::create(3, 10), {400, 420});
     put(view, ParachuteAnim::create(1), {110, 380});
-    return opened(view);
+    return asDialog(view);
 }
 
 PopupBaseView* openFigures() {
@@ -140,14 +138,14 @@ PopupBaseView* openFigures() {
     button->setPreferredSize(size);
     put(view, ButtonLightEffect::create(size), button->getPosition());
     for (int direction : {1, 2, 3, 4}) put(view, ArrowAni::create(), {})->play({440, 180}, 80, 80, direction);
-    return opened(view);
+    return asDialog(view);
 }
 
 constexpr WindowRow samples[] = {
     {"Drops", openDrops},
     {"Figures", openFigures},
-    {"Ground", [] { return opened(createNode<GroundSample>(Vec2(640, 606))); }},
-    {"Ground.border", [] { return opened(createNode<GroundSample>(Vec2(1200, 600))); }},
+    {"Ground", [] { return asDialog(createNode<GroundSample>(Vec2(640, 606))); }},
+    {"Ground.border", [] { return asDialog(createNode<GroundSample>(Vec2(1200, 600))); }},
 };
 }
 

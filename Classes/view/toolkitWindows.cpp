@@ -42,8 +42,6 @@ static std::string longText() {
     return text;
 }
 
-static PopupBaseView* opened(PopupBaseView* dialog) { return openDialog(dialog) < 0 ? nullptr : dialog; }
-
 // What is no window itself, side by side in an empty one.
 static PopupBaseView* shownTogether(std::initializer_list<std::pair<Node*, Vec2>> things) {
     auto* window = createNode<PopupBaseView>();
@@ -55,7 +53,7 @@ static PopupBaseView* shownTogether(std::initializer_list<std::pair<Node*, Vec2>
         node->setPosition(place);
         window->addChild(node);
     }
-    return opened(window);
+    return asDialog(window);
 }
 
 static PopupBaseView* openBubbles() {
@@ -204,7 +202,7 @@ constexpr WindowRow toolkitWindows[] = {
     {"ConfirmDialogView", [] {
          auto* dialog = ConfirmDialogView::create(96500, 12400, 1200000, 800, 20, 1250, nullptr);
          dialog->addExtraRes(40, 888888);
-         return opened(dialog);
+         return asDialog(dialog);
      }},
     {"Controls", openControls},
     {"Fields", openFields},
@@ -213,18 +211,18 @@ constexpr WindowRow toolkitWindows[] = {
          auto* page = HelpPopupView::create();
          page->show({{1000, "102104", "building_icon", true}, {1002, "102131", "icon_bubing", true}, {1003, "102163", "science_icon", false}},
                     {{1005, "170650", "quest_icon_1", true, true}});
-         return opened(page);
+         return asDialog(page);
      }},
-    {"HelpView", [] { return opened(HelpView::create()); }},
+    {"HelpView", [] { return asDialog(HelpView::create()); }},
     {"Hints", openHints},
     {"Rewards", openRewards},
     {"Texts", openTexts},
-    {"TipsGuideView", [] { return opened(TipsGuideView::create(lang("108784"))); }},
-    {"TipsNewView", [] { return opened(TipsNewView::create(lang("170650"), lang("108629"))); }},
-    {"TipsNewView.long", [] { return opened(TipsNewView::create(lang("170650"), longText(), TextHAlignment::left)); }},
-    {"TipsView", [] { return opened(TipsView::create(lang("108784"))); }},
-    {"TipsView.long", [] { return opened(TipsView::create(longText())); }},
-    {"TipsVipView", [] { return opened(TipsVipView::create(lang("170650"), lang("108629"))); }},
+    {"TipsGuideView", [] { return asDialog(TipsGuideView::create(lang("108784"))); }},
+    {"TipsNewView", [] { return asDialog(TipsNewView::create(lang("170650"), lang("108629"))); }},
+    {"TipsNewView.long", [] { return asDialog(TipsNewView::create(lang("170650"), longText(), TextHAlignment::left)); }},
+    {"TipsView", [] { return asDialog(TipsView::create(lang("108784"))); }},
+    {"TipsView.long", [] { return asDialog(TipsView::create(longText())); }},
+    {"TipsVipView", [] { return asDialog(TipsVipView::create(lang("170650"), lang("108629"))); }},
     {"YesNoDialog", []() -> PopupBaseView* { return YesNoDialog::show(sampleText()); }},
     {"YesNoDialog.gold", []() -> PopupBaseView* { return YesNoDialog::show(sampleText(), nullptr, 1250); }},
     {"YesNoDialog.long", []() -> PopupBaseView* { return YesNoDialog::show(longText(), nullptr, 0, false, nullptr, CallFunc::create([] {})); }},

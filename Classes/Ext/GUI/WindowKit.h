@@ -44,6 +44,9 @@ class EditBox; class CCSliderBar;
 // --- opening. The view's id, or -1.
 int openPanel(PopupBaseView* view);                         // fills the screen; the panel below waits for its return
 int openDialog(PopupBaseView* view, bool grows = false);    // over everything, centred; grows from the last touch
+// The same for a row of the list of windows: the view, or null.
+inline PopupBaseView* asPanel(PopupBaseView* view) { return openPanel(view) < 0 ? nullptr : view; }
+inline PopupBaseView* asDialog(PopupBaseView* view) { return openDialog(view) < 0 ? nullptr : view; }
 
 // --- a word to the player, by text key
 void tell(const std::string& key);   // a box with OK

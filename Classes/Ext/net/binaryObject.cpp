@@ -162,7 +162,7 @@ void Writer::otherValue(Ref* object) {
 // Its functions answer objects with the reference that `new` gave, or null when the bytes are damaged.
 class Reader {
 public:
-    explicit Reader(std::span<const uint8_t> bytes) : m_at(bytes.data()), m_end(bytes.data() + bytes.size()) {}
+    explicit Reader(std::span<const uint8_t> bytes) : m_at(bytes.data()), m_end(bytes.data() + bytes.size()), m_rows(bytes.size() < 1024 ? 7 : 509) {}
     Dictionary* top() { return number<uint8_t>() == kObject ? static_cast<Dictionary*>(object()) : nullptr; }
 
 private:
@@ -246,7 +246,7 @@ private:
                 m_damaged = true;
             }
         }
-        Dictionary* dictionary = dictionaryOf(std::span(m_keys).subspan(first), m_entries.data() + first, m_rows[signature % std::size(m_rows)]);
+        Dictionary* dictionary = dictionaryOf(std::span(m_keys).subspan(first), m_entries.data() + first, m_rows[signature % m_rows.size()]);
         m_keys.resize(first);
         m_entries.resize(first);
         return sound(dictionary);
@@ -287,7 +287,7 @@ private:
     bool m_damaged = false;
     std::vector<std::string_view> m_keys;  // of the dictionaries that are being read, the innermost last
     std::vector<Ref*> m_entries;
-    CCSafeObject<Dictionary> m_rows[509];  // the last one made for each signature of keys
+    std::vector<CCSafeObject<Dictionary>> m_rows;  // the last one made for each signature of keys
 };
 
 const Reader::Read Reader::readers[19] = {  // by type

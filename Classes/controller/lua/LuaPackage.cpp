@@ -11,11 +11,6 @@ constexpr const char *kClientVersion = "lua_client_version", *kDownloadedVersion
 constexpr const char* kRandomGift = "10";
 constexpr int kPackSpace = 850;
 
-static void remember(const char* key, const std::string& value) {
-    UserDefault::getInstance().setStringForKey(key, value);
-    UserDefault::getInstance().flush();
-}
-
 // Offers of these kinds have native views; two more names are the manifest's own.
 static bool canHavePack(const std::string& name) {
     constexpr std::string_view never[] = {"1", "2", "new_recharge", "month", "throne", "equip", "files", "noticeFiles"};
@@ -188,7 +183,7 @@ bool LuaPackage::start(Job job, int space) {
 }
 
 void LuaPackage::downloadFinish() {
-    if (m_job && m_job->step == Job::checked && m_job->pack.empty()) remember(kDownloadedVersion, m_job->version);
+    if (m_job && m_job->step == Job::checked && m_job->pack.empty()) CCCommonUtils::saveDataToLocal(kDownloadedVersion, m_job->version);
 }
 
 void LuaPackage::unzipFinish() {
@@ -208,7 +203,7 @@ void LuaPackage::unzipFinish() {
 void LuaPackage::dealwithError() {
     m_job->step = Job::closing;
     const std::string name = m_job->pack;
-    if (name.empty()) remember(kDownloadedVersion, "");
+    if (name.empty()) CCCommonUtils::saveDataToLocal(kDownloadedVersion, "");
     const auto pack = m_pending.find(name);
     if (pack != m_pending.end() && pack->second.tries++ > 0) {
         m_job.reset();
@@ -226,8 +221,8 @@ void LuaPackage::saveClientVersion(const Job& job) {
     for (const char* own : {"files", "noticeFiles"}) m_manifest.erase(own);  // those of the old package say nothing of this one
     if (FileUtils::exists(manifestPath())) writeManifest(readManifest());
     m_clientVersion = job.version;
-    remember(kClientVersion, m_clientVersion);
-    remember(kDownloadedVersion, "");
+    CCCommonUtils::saveDataToLocal(kClientVersion, m_clientVersion);
+    CCCommonUtils::saveDataToLocal(kDownloadedVersion, "");
 }
 
 void LuaPackage::savePack(const Job& job) {

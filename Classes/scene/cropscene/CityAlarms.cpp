@@ -2,12 +2,14 @@
 #include "Ext/GUI/ParticleController.h"
 #include "FunBuild.h"
 #include "controller/FunBuildController.h"
+#include "controller/cityDefence.h"
 #include "engine/base/random.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "featureHooks.h"
 #include "records/GlobalData.h"
+#include "records/gameHooks.h"
 
 constexpr int kRadar = 417000, kRadarSite = 5, kShakeTag = 987;
 
@@ -24,7 +26,7 @@ CityAlarms::CityAlarms(DozizedoScene& city) : CityPart(city) {
 
 void CityAlarms::onTick(int count) {
     if (count % 2 == 0 && m_missileHit) showMissileEffect();
-    if (GlobalData::shared()->cityFireTime <= GlobalData::shared()->getExactTimeStamp() * 1000) m_rubble->removeAllChildren();
+    if (!isCityBurning(gameHooks().worldClock())) m_rubble->removeAllChildren();
 }
 
 // --- the alarm

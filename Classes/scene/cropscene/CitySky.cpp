@@ -4,10 +4,12 @@
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/utils/uiUtils.h"
 #include "controller/SoundController.h"
+#include "controller/cityDefence.h"
 #include "engine/base/random.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
+#include "records/gameHooks.h"
 #include "sceneHooks.h"
 
 constexpr Vec2 kSunOnMap{3570, 2040};
@@ -111,7 +113,7 @@ void CitySky::onTick(int count) {
     }
     if (count > 10 && count % 70 == 0) onDragonFly();
     if (count > 10 && count % 30 == 0) onCrowOnFly();
-    showGlassEffect(GlobalData::shared()->cityFireTime > GlobalData::shared()->getExactTimeStamp() * 1000);
+    showGlassEffect(isCityBurning(gameHooks().worldClock()));
 }
 
 // --- weather

@@ -62,7 +62,6 @@ public:
 
     // --- what buildings set off in the city around them
     virtual void flyBall(int /*id*/) {}                           // its new power flies to the HUD
-    virtual void onFlyTroopParticle(int /*screenX*/, int /*screenY*/, int /*kind*/) {}
     virtual void onPlayMoveTroops(int /*id*/) {}                  // soldiers march out of it
 
     // --- camera. An animated move locks it until it has arrived, and is dropped while it is locked, unless forced.

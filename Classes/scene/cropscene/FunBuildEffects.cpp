@@ -9,8 +9,10 @@
 #include "FunBuildState.h"
 #include "buildingHooks.h"
 #include "buildingParts.h"
+#include "cityFlights.h"
 #include "controller/FunBuildController.h"
 #include "controller/QueueController.h"
+#include "controller/cityDefence.h"
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
@@ -86,7 +88,7 @@ void FunBuild::showReadyEffects() {
 void FunBuild::onPlayParticle() {
     if (!m_city.getZhuDaoBuild() || getType() == kForge || getType() == kWorkshop || sceneHooks().guideStep() == "4074100") return;
     const Vec2 from = m_city.onGetSceenPt(foot().x, m_corner.y + getContentSize().height);
-    m_city.onFlyTroopParticle(int(from.x), int(from.y), 1);
+    cityFlights::onFlyTroopParticle(m_city, from, cityFlights::powerOnly);
     if (getType() != kTraps) m_city.onPlayMoveTroops(m_buildId);
 }
 
@@ -223,7 +225,7 @@ void FunBuild::afterWatchTowerFixed(bool alarm) {
 // --- the wall, while it burns
 
 void FunBuild::showWallPop() {
-    const bool burns = data().cityFireTime > gameHooks().worldClock() && (!m_stateBubble || m_stateBubble->sign() != FunBuildState::kHelp);
+    const bool burns = isCityBurning(gameHooks().worldClock()) && (!m_stateBubble || m_stateBubble->sign() != FunBuildState::kHelp);
     if (burns && !m_pop) {
         m_pop = put(Node::create(), m_city.getTopLayer(), m_fireNode->getPosition(), m_zOrder);
         m_pop->setName("wallFire");

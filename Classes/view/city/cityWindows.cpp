@@ -2,6 +2,7 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/WindowKit.h"
 #include "FunBuildView.h"
 #include "MainCityView.h"
 #include "MoveBuildView.h"
@@ -65,8 +66,6 @@ private:
 };
 }
 
-static PopupBaseView* asDialog(PopupBaseView* view) { return openDialog(view) < 0 ? nullptr : view; }
-static PopupBaseView* asPanel(PopupBaseView* view) { return openPanel(view) < 0 ? nullptr : view; }
 static int farm() { return FunBuildController::getInstance()->getMaxLvBuildByType(415000); }
 
 constexpr WindowRow windows[] = {

@@ -61,6 +61,7 @@ void UpdatePopUp::onUpdateState(float percent, double totalBytes, double receive
 void UpdatePopUp::onUpdateFinish() {
     m_lastPercent = 0;  // a small pack is all there with its first report
     if (packs()->getNeedDownLoadFileNume(m_downloadType) > 0) return;
+    m_watch.stop();
     m_CompleteNode->setVisible(true);
     m_UnCompleteNode->setVisible(false);
     m_Progress->setScaleX(1);

@@ -1,5 +1,6 @@
 // How the downloads plug in.
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/WindowKit.h"
 #include "UpdateAnnouncePopUpView.h"
 #include "UpdatePopUp.h"
 #include "controller/Features.h"
@@ -7,15 +8,10 @@
 #include "controller/netHooks.h"
 #include "view/hud/hudHooks.h"
 
-static PopupBaseView* opened(PopupBaseView* view) {
-    openDialog(view);
-    return view;
-}
-
 constexpr WindowRow windows[] = {
-    {"UpdateAnnouncePopUpView", [] { return opened(UpdateAnnouncePopUpView::create()); }},
-    {"UpdatePopUp", [] { return opened(UpdatePopUp::create(-1, 0, kIslandPacks)); }},
-    {"UpdatePopUp.launch", [] { return opened(UpdatePopUp::create(-1, 0, kLaunchCentrePacks)); }},
+    {"UpdateAnnouncePopUpView", [] { return asDialog(UpdateAnnouncePopUpView::create()); }},
+    {"UpdatePopUp", [] { return asDialog(UpdatePopUp::create(-1, 0, kIslandPacks)); }},
+    {"UpdatePopUp.launch", [] { return asDialog(UpdatePopUp::create(-1, 0, kLaunchCentrePacks)); }},
 };
 
 void registerDownloads() {

@@ -64,11 +64,7 @@ constexpr LogoutRow logouts[] = {
 
 // --- windows
 
-static PopupBaseView* panel(Node* made) {
-    auto* view = dynamic_cast<PopupBaseView*>(made);
-    if (view) openPanel(view);
-    return view;
-}
+static PopupBaseView* panel(Node* made) { return asPanel(dynamic_cast<PopupBaseView*>(made)); }
 
 constexpr WindowRow windows[] = {
     {"AllHireSoldiersView", [] { return panel(scripts()->showAllHireSoldiers()); }},

@@ -1,5 +1,6 @@
 // How the builders' windows plug in.
 #include "AcceleratePropsView.h"
+#include "Ext/GUI/WindowKit.h"
 #include "HireWorkerView.h"
 #include "controller/Features.h"
 #include "controller/QueueController.h"
@@ -9,9 +10,6 @@ QueueHooks& queueHooks() {
     static QueueHooks hooks;
     return hooks;
 }
-
-static PopupBaseView* asDialog(PopupBaseView* view) { return openDialog(view) < 0 ? nullptr : view; }
-static PopupBaseView* asPanel(PopupBaseView* view) { return openPanel(view) < 0 ? nullptr : view; }
 
 constexpr WindowRow windows[] = {
     {"AccelerateFreeTips", [] { return asDialog(AccelerateFreeTips::create()); }},

@@ -2,6 +2,7 @@
 #include "BuildListView.h"
 #include "BuildUpgradeView.h"
 #include "BuildUpgradeView2.h"
+#include "Ext/GUI/WindowKit.h"
 #include "UnlockViews.h"
 #include "controller/Features.h"
 #include "upgradeHooks.h"
@@ -10,9 +11,6 @@ UpgradeHooks& upgradeHooks() {
     static UpgradeHooks hooks;
     return hooks;
 }
-
-static PopupBaseView* asPanel(PopupBaseView* view) { return openPanel(view), view; }
-static PopupBaseView* asDialog(PopupBaseView* view) { return openDialog(view), view; }
 
 // The buildings are those of the sample city.
 constexpr WindowRow upgradeWindows[] = {
