@@ -3,7 +3,7 @@
 #include "app/jni_natives.h"
 #include "Ext/net/JavaNet.h"
 #include "Ext/net/binaryObject.h"
-#include "controller/NetController.h"
+#include "controller/net/NetController.h"
 #include "records/GlobalData.h"
 #include <cstring>
 
@@ -43,7 +43,8 @@ JAVA_FUNCTION(void, org_ostrel_VQ_Net_nativeConvertSFSObjectBinaryToCCDictionary
 JAVA_FUNCTION(void, org_ostrel_VQ_Net_nativeConvertSFSObjectBinaryToCCDictionaryWithUnCompress, jbyteArray data, jlong target) {
     readInto(env, data, target, Packing::zlib);
 }
-JAVA_FUNCTION(void, org_ostrel_VQ_Net_nativeConvertSFSObjectBinaryToCCDictionaryWithUnCompressByteBuffer, jobject buffer, jint size, jlong target) {
+JAVA_FUNCTION(void, org_ostrel_VQ_Net_nativeConvertSFSObjectBinaryToCCDictionaryWithUnCompressByteBuffer, jobject buffer, jint size,
+              jlong target) {
     if (size < 0 || env->GetDirectBufferCapacity(buffer) < size) return;
     std::vector<uint8_t> bytes((size_t(size) + 15) / 16 * 16);
     std::memcpy(bytes.data(), env->GetDirectBufferAddress(buffer), size);

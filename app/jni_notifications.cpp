@@ -5,11 +5,15 @@
 #include "engine/host/settings.h"
 
 static void post(std::string name, std::optional<std::string> argument = {}) {
-    onGameThread([name = std::move(name), argument = std::move(argument)] { postNotification(name, argument ? String::create(*argument) : nullptr); });
+    onGameThread([name = std::move(name), argument = std::move(argument)] {
+        postNotification(name, argument ? String::create(*argument) : nullptr);
+    });
 }
 
 JAVA_FUNCTION(void, org_orlix_ext_Native_nativePostNotification, jstring name) { post(fromJavaText(env, name)); }
-JAVA_FUNCTION(void, org_orlix_ext_Native_nativePostNotificationArgs, jstring name, jstring argument) { post(fromJavaText(env, name), fromJavaText(env, argument)); }
+JAVA_FUNCTION(void, org_orlix_ext_Native_nativePostNotificationArgs, jstring name, jstring argument) {
+    post(fromJavaText(env, name), fromJavaText(env, argument));
+}
 
 JAVA_FUNCTION(void, org_orlix_ext_Native_nativeSetConfig, jstring key, jstring value) {
     UserDefault::getInstance().setStringForKey(fromJavaText(env, key), fromJavaText(env, value));

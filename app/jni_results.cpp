@@ -2,17 +2,18 @@
 // and tell whoever waits for it.
 #include "app/jni_natives.h"
 #include "Ext/CCSafeNotificationCenter.h"
-#include "commands/smallCommands.h"
-#include "controller/DeeplinkController.h"
-#include "controller/GameController.h"
-#include "controller/PushUtil.h"
+#include "commands/core/smallCommands.h"
+#include "controller/platform/DeeplinkController.h"
+#include "controller/core/GameController.h"
+#include "controller/platform/PushUtil.h"
 #include "engine/host/settings.h"
-#include "records/AccountStore.h"
+#include "records/account/AccountStore.h"
 #include "records/GlobalData.h"
 
 static GlobalData& data() { return *GlobalData::shared(); }
 
-static void remember(std::initializer_list<std::pair<const char*, std::string>> values, const char* notification = nullptr, Ref* object = nullptr) {
+static void remember(std::initializer_list<std::pair<const char*, std::string>> values, const char* notification = nullptr,
+                     Ref* object = nullptr) {
     for (auto& [key, value] : values) UserDefault::getInstance().setStringForKey(key, value);
     UserDefault::getInstance().flush();
     if (notification) postNotification(notification, object);
@@ -20,8 +21,8 @@ static void remember(std::initializer_list<std::pair<const char*, std::string>> 
 
 // --- texts that go into the client state
 
-#define STATE_FUNCTION(name, field) \
-    JAVA_FUNCTION(void, org_orlix_ext_Native_##name, jstring text) { \
+#define STATE_FUNCTION(name, field)                                                \
+    JAVA_FUNCTION(void, org_orlix_ext_Native_##name, jstring text) {               \
         onGameThread([value = fromJavaText(env, text)] { data().field = value; }); \
     }
 STATE_FUNCTION(nativeSetAdReferrer, installReferrer)
@@ -37,12 +38,12 @@ JAVA_FUNCTION(void, org_orlix_ext_Native_nativeSetStartType, jstring type) {
 
 // --- registrations for pushes of the phone's system
 
-#define PUSH_FUNCTION(name, channel) \
-    JAVA_FUNCTION(void, org_orlix_ext_Native_##name, jstring id) { \
-        onGameThread([value = fromJavaText(env, id)] { \
-            data().parseRegisterId = value; \
+#define PUSH_FUNCTION(name, channel)                                         \
+    JAVA_FUNCTION(void, org_orlix_ext_Native_##name, jstring id) {           \
+        onGameThread([value = fromJavaText(env, id)] {                       \
+            data().parseRegisterId = value;                                  \
             PushUtil::getInstance()->onRegisterdAccount(channel, value, ""); \
-        }); \
+        });                                                                  \
     }
 PUSH_FUNCTION(nativeSetParseRegisterId, "fcm")
 PUSH_FUNCTION(nativeSetBDParseRegisterId, "bd")
@@ -50,8 +51,12 @@ PUSH_FUNCTION(nativeSetPlatformParseRegisterId, "xg")
 
 // --- the rest of the native helper
 
-JAVA_FUNCTION(jboolean, org_orlix_ext_Native_nativeGetIsShowStatusBar) { return UserDefault::getInstance().getBoolForKey("ISetting_HideStatusBar", true); }
-JAVA_FUNCTION(jboolean, org_orlix_ext_Native_nativeGetIs3DWorld) { return UserDefault::getInstance().getBoolForKey("ISetting_3DWorld", true); }
+JAVA_FUNCTION(jboolean, org_orlix_ext_Native_nativeGetIsShowStatusBar) {
+    return UserDefault::getInstance().getBoolForKey("ISetting_HideStatusBar", true);
+}
+JAVA_FUNCTION(jboolean, org_orlix_ext_Native_nativeGetIs3DWorld) {
+    return UserDefault::getInstance().getBoolForKey("ISetting_3DWorld", true);
+}
 JAVA_FUNCTION(jstring, org_orlix_ext_Native_nativeGetMyServer) {
     const std::string zone = AccountStore::load().zone;
     return static_cast<jstring>(toJavaText(env, zone.size() > 3 ? serverIdOfZone(zone) : zone));
@@ -120,8 +125,8 @@ JAVA_FUNCTION(jint, org_orlix_ext_Native_nativeGetMultiLangText) { return 0; }
 
 // --- social networks
 
-#define SOCIAL_FUNCTION(name, key, notification) \
-    JAVA_FUNCTION(void, org_ostrel_zarn_bastion_sns_FBUtil_##name, jstring text) { \
+#define SOCIAL_FUNCTION(name, key, notification)                                                     \
+    JAVA_FUNCTION(void, org_ostrel_zarn_bastion_sns_FBUtil_##name, jstring text) {                   \
         onGameThread([value = fromJavaText(env, text)] { remember({{key, value}}, notification); }); \
     }
 SOCIAL_FUNCTION(nativeSendFriendsList, "installFriendsInfo", "MFBFriendsList")
@@ -129,12 +134,15 @@ SOCIAL_FUNCTION(nativeSendInviteFriendsList, "inviteFriends", "MFBInviteFriends"
 SOCIAL_FUNCTION(nativeSendRequestFriendsList, "appRequestFriends", "FB_app_request_FriendsList")
 SOCIAL_FUNCTION(nativeSetFBUID, "FB_request_user_id", "FB_request_user_id")
 
-JAVA_FUNCTION(void, org_ostrel_zarn_bastion_sns_FBUtil_nativeSetIsLogin, jboolean ok, jstring uid, jstring name, jstring token, jstring email) {
+JAVA_FUNCTION(void, org_ostrel_zarn_bastion_sns_FBUtil_nativeSetIsLogin, jboolean ok, jstring uid, jstring name, jstring token,
+              jstring email) {
     if (!ok) return;
-    onGameThread([uid = fromJavaText(env, uid), name = fromJavaText(env, name), token = fromJavaText(env, token), email = fromJavaText(env, email)] {
-        UserDefault::getInstance().setScrambledForKey("tmpFaceBook_token", token);
-        remember({{"tmpFaceBook_Name", name}, {"tmpFaceBook_uid", uid}, {"tmpFaceBook_email", email}}, "MFBLoginSucess", String::create(uid));
-    });
+    onGameThread(
+        [uid = fromJavaText(env, uid), name = fromJavaText(env, name), token = fromJavaText(env, token), email = fromJavaText(env, email)] {
+            UserDefault::getInstance().setScrambledForKey("tmpFaceBook_token", token);
+            remember({{"tmpFaceBook_Name", name}, {"tmpFaceBook_uid", uid}, {"tmpFaceBook_email", email}}, "MFBLoginSucess",
+                     String::create(uid));
+        });
 }
 JAVA_FUNCTION(void, org_ostrel_zarn_bastion_sns_FBUtil_nativeSetIsFBFan, jboolean fan) {
     onGameThread([fan] { postNotification("MFBFans", Bool::create(fan)); });
@@ -152,7 +160,9 @@ JAVA_FUNCTION(void, org_ostrel_zarn_bastion_sns_FBUtil_nativeSetFeedDialogResult
 JAVA_FUNCTION(void, org_ostrel_zarn_bastion_sns_FBUtil_nativeSendHeadImgUrl, jstring url) {
     onGameThread([text = fromJavaText(env, url)] { postNotification("MSG_GetHeadImgUrl", String::create(text)); });
 }
-JAVA_FUNCTION(jstring, org_ostrel_zarn_bastion_sns_FBUtil_nativeGetFBLikeUrl) { return static_cast<jstring>(toJavaText(env, data().fbLikeUrl)); }
+JAVA_FUNCTION(jstring, org_ostrel_zarn_bastion_sns_FBUtil_nativeGetFBLikeUrl) {
+    return static_cast<jstring>(toJavaText(env, data().fbLikeUrl));
+}
 JAVA_FUNCTION(void, com_brannock_of_util_MyGooglePlusUtil_nativeSetIsLogin, jboolean ok, jstring id) {
     onGameThread([ok, text = fromJavaText(env, id)] {
         if (ok && !text.empty()) postNotification("MGPLoginSucess", String::create(text));

@@ -1,10 +1,10 @@
 // The city's half-second tick with a building on every site. It may take 8 % of a frame.
 #include "tests/test.h"
-#include "controller/FunBuildController.h"
+#include "controller/city/FunBuildController.h"
 #include "engine/base/clock.h"
 #include "records/GlobalData.h"
 #include "scene/cropscene/DozizedoScene.h"
-#include "server/city.h"
+#include "server/city/city.h"
 #include "tests/game.h"
 
 TEST_CASE("the city's tick") {

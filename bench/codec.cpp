@@ -90,16 +90,19 @@ int main(int count, char** arguments) {
     const std::string protobuf = message.SerializeAsString();
 
     const auto [decode, jsonDecode] = measure([&] { readObject(bytes); }, [&] { rapidjson::Document().Parse(json.data(), json.size()); });
-    const auto [encode, jsonEncode] = measure([&] { writeObject(*tree); }, [&] {
-        rapidjson::StringBuffer buffer;
-        rapidjson::Writer<rapidjson::StringBuffer> writer(buffer);
-        document.Accept(writer);
-    });
-    const auto [structDecode, structEncode] = measure([&] { google::protobuf::Struct().ParseFromString(protobuf); }, [&] { message.SerializeAsString(); });
+    const auto [encode, jsonEncode] = measure([&] { writeObject(*tree); },
+                                              [&] {
+                                                  rapidjson::StringBuffer buffer;
+                                                  rapidjson::Writer<rapidjson::StringBuffer> writer(buffer);
+                                                  document.Accept(writer);
+                                              });
+    const auto [structDecode, structEncode] =
+        measure([&] { google::protobuf::Struct().ParseFromString(protobuf); }, [&] { message.SerializeAsString(); });
     const std::vector<uint8_t> packet = SNCHelper::writePacket(bytes);
-    const auto [pack, unpack] = measure([&] { SNCHelper::writePacket(bytes); }, [&] {
-        if (!SNCHelper::PacketReader().read(packet)) std::abort();
-    });
+    const auto [pack, unpack] = measure([&] { SNCHelper::writePacket(bytes); },
+                                        [&] {
+                                            if (!SNCHelper::PacketReader().read(packet)) std::abort();
+                                        });
 
     printf("decode  %5.2f ms  %.2f of RapidJSON, %.2f of a protobuf Struct\n", decode, decode / jsonDecode, decode / structDecode);
     printf("encode  %5.2f ms  %.2f of RapidJSON, %.2f of a protobuf Struct\n", encode, encode / jsonEncode, encode / structEncode);

@@ -22,7 +22,9 @@ template <class Frame> static double measure(Frame frame) {
 struct Screen {
     Renderer renderer;
     CCSafeObject<Node> root = Node::create();
-    struct Nothing : DrawBackend { void execute(DrawList&, Size) override {} } backend;
+    struct Nothing : DrawBackend {
+        void execute(DrawList&, Size) override {}
+    } backend;
     Screen() { root->onEnter(); }
     ~Screen() { root->onExit(); }
     void frame() {
@@ -39,7 +41,9 @@ int main() {
     setLogLevel(LogLevel::error);
     FileUtils::getInstance().setRoots(SOURCE_DIR "/build/data/", "/tmp/");
     constexpr int count = 10000;
-    struct Point { float x, y, dx, dy, size, growth; };
+    struct Point {
+        float x, y, dx, dy, size, growth;
+    };
     std::vector<Point> points(count, {100, 100, 1, 1, 5, 0.1f});
     std::vector<Vertex> corners(count * 4);
     double flat = measure([&] {
@@ -48,7 +52,8 @@ int main() {
             p.x += p.dx * 0.025f;
             p.y += p.dy * 0.025f;
             p.size += p.growth * 0.025f;
-            for (int k = 0; k < 4; ++k) corners[i * 4 + k] = {p.x + (k & 1 ? p.size : 0), p.y + (k & 2 ? p.size : 0), float(k & 1), float(k >> 1), 0xffffffff};
+            for (int k = 0; k < 4; ++k)
+                corners[i * 4 + k] = {p.x + (k & 1 ? p.size : 0), p.y + (k & 2 ? p.size : 0), float(k & 1), float(k >> 1), 0xffffffff};
         }
     });
     fmt::print("{:<52}{:8.0f} us\n", "flat loop over 10,000 points", flat);
@@ -89,8 +94,11 @@ int main() {
     {
         std::string tiles;
         for (int i = 0; i < 200 * 200; ++i) tiles += i ? ",1" : "1";
-        TMXMapInfo* map = TMXMapInfo::parse(fmt::format(R"(<map orientation="isometric" width="200" height="200" tilewidth="256" tileheight="128"><tileset firstgid="1"/>
-            <layer name="ground" width="200" height="200"><data encoding="csv">{}</data></layer></map>)", tiles), "ground");
+        TMXMapInfo* map = TMXMapInfo::parse(
+            fmt::format(R"(<map orientation="isometric" width="200" height="200" tilewidth="256" tileheight="128"><tileset firstgid="1"/>
+            <layer name="ground" width="200" height="200"><data encoding="csv">{}</data></layer></map>)",
+                        tiles),
+            "ground");
         Screen screen;
         std::vector<VQTMXLayer*> layers;
         for (int i = 0; i < 4; ++i) {
@@ -99,10 +107,11 @@ int main() {
         }
         float step = 0;
         row("the ground moves by a tile, 4 layers of 592", measure([&] {
-            for (VQTMXLayer* layer : layers) layer->setupTilesByCoordinate({step, 100}, {});
-            step += 1;
-            screen.frame();
-        }), flat);
+                for (VQTMXLayer* layer : layers) layer->setupTilesByCoordinate({step, 100}, {});
+                step += 1;
+                screen.frame();
+            }),
+            flat);
         fmt::print("    {} tiles of a layer are read at each move\n", (layers[0]->tilesRead() - 592) / size_t(step - 1));
         row("the same ground at rest", measure([&] { screen.frame(); }), flat);
     }

@@ -1,6 +1,6 @@
 // A whole init reply of a grown city: what a return to the foreground costs, and its longest step, in frames of 25 ms.
 #include "Ext/CCSafeNotificationCenter.h"
-#include "controller/InitParse.h"
+#include "controller/init/InitParse.h"
 #include "engine/base/clock.h"
 #include "records/GlobalData.h"
 #include "tests/wireData.h"
@@ -31,12 +31,15 @@ int main() {
     auto watcher = CCSafeObject<Ref>::adopt(new Ref());
     double last = 0, longest = 0;
     int step = -1, longestStep = -1;
-    CCSafeNotificationCenter::getInstance()->add(watcher, [&](Ref*) {
-        double now = gameClock::processorTime();
-        if (step >= 0 && now - last > longest) longest = now - last, longestStep = step;
-        last = now;
-        ++step;
-    }, "msg_loading_init_progress");
+    CCSafeNotificationCenter::getInstance()->add(
+        watcher,
+        [&](Ref*) {
+            double now = gameClock::processorTime();
+            if (step >= 0 && now - last > longest) longest = now - last, longestStep = step;
+            last = now;
+            ++step;
+        },
+        "msg_loading_init_progress");
 
     constexpr double kFrame = 0.025;
     std::vector<double> totals, steps;

@@ -32,6 +32,7 @@ int main() {
             for (size_t i = 1; i < file->items.size(); ++i) root->addChild(Node::create());
         });
         double reading = timeOf(200, [&] { LayoutFile::parse(text, name, "en"); });
-        std::printf("%-16s %6zu %10.0f %11.1fx %11.1fx %13.2f%%\n", name + 5, file->items.size(), open, open / bare, reading / open, open / 25000 * 100);
+        std::printf("%-16s %6zu %10.0f %11.1fx %11.1fx %13.2f%%\n", name + 5, file->items.size(), open, open / bare, reading / open,
+                    open / 25000 * 100);
     }
 }

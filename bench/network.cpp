@@ -1,11 +1,11 @@
 // The game's client and its server, each on a thread of its own, over loopback in real time: a request and its reply, many of them, and an
 // init message of 1 MB from the server's dictionary to the client's.
 #include "commands/CommandBase.h"
-#include "controller/SimpleNetController.h"
+#include "controller/net/SimpleNetController.h"
 #include "engine/base/clock.h"
 #include "engine/host/files.h"
 #include "engine/host/threads.h"
-#include "server/GameServer.h"
+#include "server/net/GameServer.h"
 #include "tests/wireData.h"
 #include <algorithm>
 #include <atomic>

@@ -90,7 +90,8 @@ static void values() {
     });
     const std::vector<Node*> observers = addNodes(Node::create(), 50);
     const CCSafeObject<Node> kept = observers[0]->getParent();
-    for (Node* observer : observers) CCSafeNotificationCenter::getInstance()->add(observer, [](Ref*) { sink = 1; }, "city_resources_update");
+    for (Node* observer : observers)
+        CCSafeNotificationCenter::getInstance()->add(observer, [](Ref*) { sink = 1; }, "city_resources_update");
     row("1,000 posts to 50 observers", 25, [] {
         for (int i = 0; i < 1000; ++i) postNotification("city_resources_update");
     });

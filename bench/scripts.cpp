@@ -1,5 +1,5 @@
 // What a message to the scripts costs, whether calls leave anything in Lua's memory, and what a large download does to frames of 25 ms.
-#include "controller/LuaController.h"
+#include "controller/lua/LuaController.h"
 #include "controller/lua/LuaPackage.h"
 #include "engine/base/clock.h"
 #include "engine/host/files.h"
@@ -10,7 +10,9 @@
 #include <random>
 #include <thread>
 
-static double kilobytesInLua() { return ScriptEngine::getInstance()->runString("collectgarbage() collectgarbage() return collectgarbage('count')").numbers[0]; }
+static double kilobytesInLua() {
+    return ScriptEngine::getInstance()->runString("collectgarbage() collectgarbage() return collectgarbage('count')").numbers[0];
+}
 
 static void measureMessages() {
     LuaController& host = *LuaController::getInstance();
@@ -23,7 +25,8 @@ static void measureMessages() {
     };
     run();
     const double before = kilobytesInLua(), each = run();
-    std::printf("a message: %.4f ms, %.2f of its aim; Lua holds %.0f KB before 10,000 of them and %.0f KB after\n", each, each / 0.1, before, kilobytesInLua());
+    std::printf("a message: %.4f ms, %.2f of its aim; Lua holds %.0f KB before 10,000 of them and %.0f KB after\n", each, each / 0.1,
+                before, kilobytesInLua());
 }
 
 static void measureUnpacking(const std::string& home) {
@@ -35,7 +38,9 @@ static void measureUnpacking(const std::string& home) {
     makeZip(home + "large.zip", files);
     std::optional<Download::Outcome> outcome;
     const double start = gameClock::processorTime();
-    download({.archive = home + "large.zip", .folder = home, .unchecked = true, .fetched = true, .onDone = [&](auto result) { outcome = result; }});
+    download({.archive = home + "large.zip", .folder = home, .unchecked = true, .fetched = true, .onDone = [&](auto result) {
+                  outcome = result;
+              }});
     double longest = gameClock::processorTime() - start;
     while (!outcome) {
         std::this_thread::sleep_for(std::chrono::milliseconds(25));
@@ -44,7 +49,8 @@ static void measureUnpacking(const std::string& home) {
         longest = std::max(longest, gameClock::processorTime() - frame);
     }
     std::printf("100 MB %s in %.2f s; the main thread's longest share: %.3f ms, %.4f of a frame\n",
-                outcome == Download::Outcome::done ? "unpacked" : "FAILED", gameClock::processorTime() - start, longest * 1000, longest / 0.025);
+                outcome == Download::Outcome::done ? "unpacked" : "FAILED", gameClock::processorTime() - start, longest * 1000,
+                longest / 0.025);
 }
 
 int main() {

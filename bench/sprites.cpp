@@ -49,8 +49,8 @@ struct Flyer {
 std::vector<Flyer> makeFlyers(int count) {
     std::vector<Flyer> flyers;
     for (int i = 0; i < count; ++i)
-        flyers.push_back({float(i * 37 % 640), float(i * 101 % 1136), float(i % 7 - 3), float(i % 5 - 2), 0.1f * float(i % 31), 0.01f * float(i % 9),
-                          float(i % 8) * kCell, float(i / 8 % 8) * kCell});
+        flyers.push_back({float(i * 37 % 640), float(i * 101 % 1136), float(i % 7 - 3), float(i % 5 - 2), 0.1f * float(i % 31),
+                          0.01f * float(i % 9), float(i % 8) * kCell, float(i / 8 % 8) * kCell});
     return flyers;
 }
 
@@ -73,7 +73,8 @@ void benchSprites(int count) {
     };
 
     Director* director = Director::getInstance();
-    auto pixels = std::make_shared<Pixels>(Pixels{int(kSheet), int(kSheet), Pixels::rgba, std::vector<uint8_t>(size_t(kSheet * kSheet * 4), 255)});
+    auto pixels =
+        std::make_shared<Pixels>(Pixels{int(kSheet), int(kSheet), Pixels::rgba, std::vector<uint8_t>(size_t(kSheet * kSheet * 4), 255)});
     CCSafeObject<Texture> sheet = Texture::create(pixels);
     Scene* scene = Scene::create();
     director->runWithScene(scene);
@@ -93,14 +94,19 @@ void benchSprites(int count) {
     };
     auto still = [&] { director->drawScene(); };
     auto times = measure({loop, nodes, still});
-    std::printf("sprites %5d: by hand %.3f ms, nodes %.3f ms (%.1f times), nodes at rest %.3f ms\n", count, times[0], times[1], times[1] / times[0], times[2]);
+    std::printf("sprites %5d: by hand %.3f ms, nodes %.3f ms (%.1f times), nodes at rest %.3f ms\n", count, times[0], times[1],
+                times[1] / times[0], times[2]);
     director->runWithScene(nullptr);
 }
 
 // 100 nodes with 9 children with 10 each.
 void benchTree() {
     constexpr int top = 100, middle = 900, count = 10000;
-    struct Flat { Affine local, world; int parent; float angle; };
+    struct Flat {
+        Affine local, world;
+        int parent;
+        float angle;
+    };
     std::vector<Flat> flat(count);
     Director* director = Director::getInstance();
     Scene* scene = Scene::create();
@@ -138,7 +144,8 @@ void benchTree() {
             director->drawScene();
         };
         auto times = measure({loop, tree});
-        std::printf("tree, %5d of 10000 turn: flat loop %.3f ms, nodes %.3f ms (%.1f times)\n", turning, times[0], times[1], times[1] / times[0]);
+        std::printf("tree, %5d of 10000 turn: flat loop %.3f ms, nodes %.3f ms (%.1f times)\n", turning, times[0], times[1],
+                    times[1] / times[0]);
     }
     double idle = measure({[&] { director->drawScene(); }})[0];
     std::printf("tree at rest: %.3f ms\n", idle);

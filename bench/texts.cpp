@@ -33,13 +33,31 @@ int main() {
     std::shuffle(shuffled.begin(), shuffled.end(), std::mt19937(1));
 
     using Ours = contiguous_hash<chash_map_config_t<std::string, std::string, true>>;
-    auto insert = [&](auto& map) { for (auto& key : keys) map[key] = key; };
-    auto find = [&](auto& map) { size_t sum = 0; for (auto& key : shuffled) sum += map.find(key)->second.size(); sink = sum; };
-    auto walk = [&](auto& map) { size_t sum = 0; for (auto& [key, text] : map) sum += text.size(); sink = sum; };
+    auto insert = [&](auto& map) {
+        for (auto& key : keys) map[key] = key;
+    };
+    auto find = [&](auto& map) {
+        size_t sum = 0;
+        for (auto& key : shuffled) sum += map.find(key)->second.size();
+        sink = sum;
+    };
+    auto walk = [&](auto& map) {
+        size_t sum = 0;
+        for (auto& [key, text] : map) sum += text.size();
+        sink = sum;
+    };
     auto table = [&]<class Theirs>(Theirs theirs, const std::string& name) {
         Ours ours;
         insert(ours), insert(theirs);
-        compare(("100,000 texts put in, " + name).c_str(), [&] { Ours map; insert(map); }, [&] { Theirs map; insert(map); });
+        compare(("100,000 texts put in, " + name).c_str(),
+                [&] {
+                    Ours map;
+                    insert(map);
+                },
+                [&] {
+                    Theirs map;
+                    insert(map);
+                });
         compare("    found", [&] { find(ours); }, [&] { find(theirs); });
         compare("    walked in order", [&] { walk(ours); }, [&] { walk(theirs); });
     };
@@ -48,22 +66,25 @@ int main() {
 
     std::string lines;
     for (int i = 0; i < 20000; ++i) lines += keys[i] + "=Reach level {0} to open the " + keys[i] + "\n";
-    compare("a text file of 20,000 lines, tsl::ordered_map", [&] { CCSafeObject<CCINIParser>::adopt(new CCINIParser())->parse(lines); }, [&] {
-        std::string copy = lines;
-        tsl::ordered_map<std::string, std::string> map;
-        for (size_t at = 0; at < copy.size();) {
-            size_t end = copy.find('\n', at), equals = copy.find('=', at);
-            map[copy.substr(at, equals - at)] = copy.substr(equals + 1, end - equals - 1);
-            at = end + 1;
-        }
-    });
+    compare(
+        "a text file of 20,000 lines, tsl::ordered_map", [&] { CCSafeObject<CCINIParser>::adopt(new CCINIParser())->parse(lines); },
+        [&] {
+            std::string copy = lines;
+            tsl::ordered_map<std::string, std::string> map;
+            for (size_t at = 0; at < copy.size();) {
+                size_t end = copy.find('\n', at), equals = copy.find('=', at);
+                map[copy.substr(at, equals - at)] = copy.substr(equals + 1, end - equals - 1);
+                at = end + 1;
+            }
+        });
 
     std::string xml = "<Database>";
     std::vector<std::string> ids;
     for (int i = 0; xml.size() < 5 << 20; ++i) {
         if (i % 500 == 0) xml += std::string(i ? "</Group>" : "") + "<Group id=\"g" + std::to_string(i) + "\">\n";
         ids.push_back(std::to_string(200000 + i));
-        xml += "<Item id=\"" + ids.back() + "\" name=\"500" + ids.back() + "\" icon=\"icon_" + ids.back() + "\" type=\"4\" para=\"10;20;30\" price=\"250\"/>\n";
+        xml += "<Item id=\"" + ids.back() + "\" name=\"500" + ids.back() + "\" icon=\"icon_" + ids.back() +
+               "\" type=\"4\" para=\"10;20;30\" price=\"250\"/>\n";
     }
     xml += "</Group></Database>";
     std::shuffle(ids.begin(), ids.end(), std::mt19937(1));
@@ -85,15 +106,19 @@ int main() {
     compare("5 MB of configuration loaded, pugixml", [&] { load(); }, [&] { Index index(xml); });
     auto ours = load();
     Index theirs(xml);
-    compare("100,000 attributes looked up, pugixml", [&] {
-        size_t sum = 0;
-        for (int i = 0; i < 100000; ++i) sum += ours->getProperty(ids[i % ids.size()], "price").size();
-        sink = sum;
-    }, [&] {
-        size_t sum = 0;
-        for (int i = 0; i < 100000; ++i) sum += std::string(theirs.records.find(ids[i % ids.size()])->second.attribute("price").value()).size();
-        sink = sum;
-    });
+    compare(
+        "100,000 attributes looked up, pugixml",
+        [&] {
+            size_t sum = 0;
+            for (int i = 0; i < 100000; ++i) sum += ours->getProperty(ids[i % ids.size()], "price").size();
+            sink = sum;
+        },
+        [&] {
+            size_t sum = 0;
+            for (int i = 0; i < 100000; ++i)
+                sum += std::string(theirs.records.find(ids[i % ids.size()])->second.attribute("price").value()).size();
+            sink = sum;
+        });
     printf("%zu records\n", ours->count());
 
     // Windows ask for bonuses each second.

@@ -54,7 +54,9 @@ int main() {
     });
 
     std::vector<std::string> texts;
-    for (int i = 0; i < 1000; ++i) texts.push_back(fmt::format("[color=ff657c93]Scout {}[/color] saw riders at [u][link bg=00000000 bg_click=00000000]X:{} Y:7[/link][/u]", i, i));
+    for (int i = 0; i < 1000; ++i)
+        texts.push_back(
+            fmt::format("[color=ff657c93]Scout {}[/color] saw riders at [u][link bg=00000000 bg_click=00000000]X:{} Y:7[/link][/u]", i, i));
     Node* area = Node::create();
     area->setContentSize({640, 800});
     stage.scene->addChild(area);

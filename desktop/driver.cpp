@@ -255,8 +255,9 @@ std::string Driver::tree(const Words& words, const std::string&) {
         if (!node->isVisible() || depth > deepest) return;
         Rect box = rectangleOf(node);
         std::string name = node->getName(), text = textOf(node);
-        lines += fmt::format("{}{}{} {:.0f},{:.0f} {:.0f}x{:.0f}{}\n", std::string(size_t(depth) * 2, ' '), classOf(node), name.empty() ? "" : " " + name,
-                             box.origin.x, box.origin.y, box.size.width, box.size.height, text.empty() ? "" : " \"" + text + "\"");
+        lines += fmt::format("{}{}{} {:.0f},{:.0f} {:.0f}x{:.0f}{}\n", std::string(size_t(depth) * 2, ' '), classOf(node),
+                             name.empty() ? "" : " " + name, box.origin.x, box.origin.y, box.size.width, box.size.height,
+                             text.empty() ? "" : " \"" + text + "\"");
         for (auto& child : node->getChildren()) add(child.get(), depth + 1);
     };
     auto roots = Director::getInstance()->roots();
@@ -294,10 +295,11 @@ std::string Driver::stats(const Words&, const std::string&) {
     std::ifstream("/proc/self/statm") >> pages >> resident;
     auto& textures = TextureCache::getInstance();
     constexpr double megabyte = 1 << 20;
-    return fmt::format("frame_ms={:.2f} slowest_ms={:.2f} draw_calls={} vertices={} nodes={} listeners={} objects={} textures={} texture_mb={:.1f} memory_mb={:.1f}",
-                       m_host.frameTime() * 1000, m_host.takeSlowest() * 1000, director->getRenderer().drawCalls(), director->getRenderer().vertexCount(), nodes,
-                       EventDispatcher::getInstance().listenerCount(), liveObjects::count(), textures.count(), double(textures.bytes()) / megabyte,
-                       double(resident) * double(sysconf(_SC_PAGESIZE)) / megabyte);
+    return fmt::format(
+        "frame_ms={:.2f} slowest_ms={:.2f} draw_calls={} vertices={} nodes={} listeners={} objects={} textures={} texture_mb={:.1f} memory_mb={:.1f}",
+        m_host.frameTime() * 1000, m_host.takeSlowest() * 1000, director->getRenderer().drawCalls(), director->getRenderer().vertexCount(),
+        nodes, EventDispatcher::getInstance().listenerCount(), liveObjects::count(), textures.count(), double(textures.bytes()) / megabyte,
+        double(resident) * double(sysconf(_SC_PAGESIZE)) / megabyte);
 }
 
 std::string Driver::background(const Words&, const std::string&) {
@@ -336,7 +338,8 @@ std::string Driver::clock(const Words& words, const std::string&) {
 
 std::string Driver::help(const Words&, const std::string&) {
     std::string lines = "NAME: a layout's member, a class, a text, a building's id or site33; NAME#2 is the second match";
-    for (const Command& command : commands()) lines += fmt::format("\n{:<28}{}", fmt::format("{} {}", command.name, command.arguments), command.help);
+    for (const Command& command : commands())
+        lines += fmt::format("\n{:<28}{}", fmt::format("{} {}", command.name, command.arguments), command.help);
     return lines;
 }
 

@@ -15,14 +15,14 @@ public:
     struct Command {
         const char *name, *arguments;
         std::string (Driver::*run)(const Words& words, const std::string& text);  // `text`: all that follows the name
-        bool beforeGame = false;  // can come before the game starts; the others start it
+        bool beforeGame = false;                                                  // can come before the game starts; the others start it
         const char* help;
     };
 
 private:
     static const std::vector<Command>& commands();
     std::string answer(const std::string& line);
-    Node* node(const std::string& name);       // the one on screen that is meant; a failure when there is none
+    Node* node(const std::string& name);  // the one on screen that is meant; a failure when there is none
     void bringIntoSight(const std::string& place);
     void play(class Gesture gesture);
     void wait(double seconds);

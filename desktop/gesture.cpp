@@ -15,7 +15,8 @@ bool Gesture::advance(double seconds) {
     if (!begins && !ends && m_elapsed - seconds >= m_seconds) return true;
     float progress = m_seconds > 0 ? float(std::min(m_elapsed / m_seconds, 1.)) : 1;
     std::vector<EventDispatcher::Finger> fingers;
-    for (const Path& path : m_fingers) fingers.push_back({kFirstFinger + int(fingers.size()), begins ? path.from : path.from.lerp(path.to, progress)});
+    for (const Path& path : m_fingers)
+        fingers.push_back({kFirstFinger + int(fingers.size()), begins ? path.from : path.from.lerp(path.to, progress)});
     EventDispatcher::getInstance().dispatchTouches(begins ? TouchPhase::began : ends ? TouchPhase::ended : TouchPhase::moved, fingers);
     return !ends;
 }

@@ -5,7 +5,9 @@
 
 class Gesture {
 public:
-    struct Path { Vec2 from, to; };
+    struct Path {
+        Vec2 from, to;
+    };
     Gesture(std::vector<Path> fingers, double seconds, double rest = 0) : m_fingers(std::move(fingers)), m_seconds(seconds), m_rest(rest) {}
     static Gesture pinch(Vec2 middle, float factor, double seconds);
 

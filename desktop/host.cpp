@@ -132,7 +132,8 @@ bool Host::launch() {
     m_launchFailed = true;
     if (!m_options.connect.empty()) {
         size_t colon = m_options.connect.rfind(':');
-        m_application.setServer(m_options.connect.substr(0, colon), colon == std::string::npos ? 0 : toInt(m_options.connect.substr(colon + 1)));
+        m_application.setServer(m_options.connect.substr(0, colon),
+                                colon == std::string::npos ? 0 : toInt(m_options.connect.substr(colon + 1)));
     } else if (serverHook().start) {
         int port = serverHook().start(m_options);
         if (!port) return false;
@@ -153,7 +154,8 @@ double Host::interval() const { return Director::getInstance()->getAnimationInte
 void Host::step(bool draw) {
     double start = gameClock::processorTime();
     if (gameClock::usesSteps()) gameClock::step(interval());
-    else if (m_options.headless) std::this_thread::sleep_for(std::chrono::duration<double>(interval()));  // with a server elsewhere, time is real
+    else if (m_options.headless)
+        std::this_thread::sleep_for(std::chrono::duration<double>(interval()));  // with a server elsewhere, time is real
     if (m_hasServer) serverHook().step();
     if (m_background) {  // no frames and no timers, but the phone still hands over what comes in
         drainMainQueue();

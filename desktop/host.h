@@ -7,12 +7,12 @@
 #include <vector>
 
 struct Options {
-    std::string data, home, connect;  // connect: HOST:PORT of a game server that runs already
-    std::string listen = "127.0.0.1";  // where the own game server can be reached
+    std::string data, home, connect;    // connect: HOST:PORT of a game server that runs already
+    std::string listen = "127.0.0.1";   // where the own game server can be reached
     std::vector<std::string> services;  // NAME=VALUE: hosts, ports and keys that differ from the usual ones
     bool headless = false, serverOnly = false;
-    bool pictures = true;             // false: frames are put together, but nothing paints them
-    int sampleLevel = 0;              // above 0: a new player gets a grown city of this level
+    bool pictures = true;  // false: frames are put together, but nothing paints them
+    int sampleLevel = 0;   // above 0: a new player gets a grown city of this level
 };
 
 class Host {
@@ -20,25 +20,25 @@ public:
     Host(const Options& options, Application& application);
     ~Host();  // ends the game as a player would
 
-    bool openScreen(int width, int height);     // pixels; again: another phone
+    bool openScreen(int width, int height);  // pixels; again: another phone
     bool hasScreen() const { return m_view != nullptr; }
-    void screenResized();                       // the player pulled at the window
-    bool launch();                              // once; later calls answer as the first
+    void screenResized();  // the player pulled at the window
+    bool launch();         // once; later calls answer as the first
     bool isLaunched() const { return m_launched; }
     Application& application() { return m_application; }
     const std::string& home() const { return m_options.home; }
     const Options& options() const { return m_options; }
     View& view() { return *m_view; }
 
-    double interval() const;                    // seconds a frame
-    void step(bool draw = true);                // one frame
+    double interval() const;      // seconds a frame
+    void step(bool draw = true);  // one frame
     void pressBack(bool down);
     void toBackground();
     void toForeground();
     bool isInBackground() const { return m_background; }
-    void setClock(int hour, int minute);        // goes on to that time of day
-    void bePatient() { m_patience = 3; }        // real seconds to wait for workers, at the start of each command
-    double frameTime() const { return m_frameTime; }  // real seconds of the last drawn frame
+    void setClock(int hour, int minute);                          // goes on to that time of day
+    void bePatient() { m_patience = 3; }                          // real seconds to wait for workers, at the start of each command
+    double frameTime() const { return m_frameTime; }              // real seconds of the last drawn frame
     double takeSlowest() { return std::exchange(m_slowest, 0); }  // since the last call
 
 private:

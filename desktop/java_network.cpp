@@ -1,7 +1,7 @@
 #include "java_network.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/net/JavaNet.h"
-#include "controller/SimpleNetController.h"
+#include "controller/net/SimpleNetController.h"
 #include "engine/host/java_bridge.h"
 #include "engine/host/settings.h"
 
@@ -12,12 +12,15 @@ Dictionary* dictionary(const JavaValue& value) { return fromHandle<Dictionary>(s
 
 void provideClient(const std::string& className, const std::string& suffix, void (*onResponse)(Dictionary*)) {
     auto zone = std::make_shared<std::string>();
-    auto* client = new SimpleNetController(SimpleNetController::Transport::tcp, {
-        onResponse,
-        [suffix] { postNotification("NConnected" + suffix); },
-        [suffix] { postNotification("NConnectionLost" + suffix); },
-    });
-    const auto provide = [&](const char* name, JavaFunction function) { JavaBridge::getInstance().provide(className, name, std::move(function)); };
+    auto* client =
+        new SimpleNetController(SimpleNetController::Transport::tcp, {
+                                                                         onResponse,
+                                                                         [suffix] { postNotification("NConnected" + suffix); },
+                                                                         [suffix] { postNotification("NConnectionLost" + suffix); },
+                                                                     });
+    const auto provide = [&](const char* name, JavaFunction function) {
+        JavaBridge::getInstance().provide(className, name, std::move(function));
+    };
     provide("connect", [=](const Args& args) -> JavaValue {
         *zone = text(args[2]);
         client->connect(text(args[0]), std::get<int>(args[1]));
@@ -26,7 +29,9 @@ void provideClient(const std::string& className, const std::string& suffix, void
     provide("disconnect", [=](const Args&) -> JavaValue { return client->disconnect(), JavaValue(); });
     provide("isConnected", [=](const Args&) -> JavaValue { return client->isConnected(); });
     provide("send", [=](const Args& args) -> JavaValue { return client->send(text(args[0]), dictionary(args[1])), JavaValue(); });
-    provide("login", [=](const Args& args) -> JavaValue { return client->login(text(args[1]), text(args[2]), *zone, dictionary(args[0])), JavaValue(); });
+    provide("login", [=](const Args& args) -> JavaValue {
+        return client->login(text(args[1]), text(args[2]), *zone, dictionary(args[0])), JavaValue();
+    });
     provide("logout", [=](const Args&) -> JavaValue { return client->doLogout(), JavaValue(); });
     provide("joinRoom", [](const Args&) -> JavaValue { return {}; });
 }

@@ -10,7 +10,9 @@
 namespace {
 using Args = std::vector<JavaValue>;
 
-void answer(const JavaMethod& method, JavaFunction function) { JavaBridge::getInstance().provide(method.className, method.name, std::move(function)); }
+void answer(const JavaMethod& method, JavaFunction function) {
+    JavaBridge::getInstance().provide(method.className, method.name, std::move(function));
+}
 void answer(const JavaMethod& method, JavaValue value) {
     answer(method, [value = std::move(value)](const Args&) { return value; });
 }

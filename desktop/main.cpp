@@ -25,8 +25,10 @@ int main(int count, char** words) {
     Options options;
     for (int i = 1; i < count; ++i) {
         std::string word = words[i];
-        struct { const char* name; std::string* value; } values[] = {
-            {"--connect", &options.connect}, {"--data", &options.data}, {"--home", &options.home}, {"--listen", &options.listen}};
+        struct {
+            const char* name;
+            std::string* value;
+        } values[] = {{"--connect", &options.connect}, {"--data", &options.data}, {"--home", &options.home}, {"--listen", &options.listen}};
         auto known = std::find_if(std::begin(values), std::end(values), [&](auto& row) { return word == row.name && i + 1 < count; });
         if (known != std::end(values)) *known->value = words[++i];
         else if (word == "--sample" && i + 1 < count) options.sampleLevel = std::atoi(words[++i]);

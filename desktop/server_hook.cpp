@@ -3,7 +3,7 @@
 #include "engine/base/clock.h"
 #include "engine/base/log.h"
 #include "host.h"
-#include "server/GameServer.h"
+#include "server/net/GameServer.h"
 #include <csignal>
 
 using server::GameServer;

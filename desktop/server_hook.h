@@ -3,13 +3,15 @@
 #include <string>
 
 struct Options;
-namespace server { class GameServer; }
+namespace server {
+class GameServer;
+}
 
 struct ServerHook {
     // Inside this process, on the game's clock; the players are kept in the home folder. Answers the port, 0 when it can't start.
     int (*start)(const Options& options) = nullptr;
-    void (*step)() = nullptr;   // often, whether time has moved or not: takes in and answers what has come
-    void (*stop)() = nullptr;   // writes down what it keeps
+    void (*step)() = nullptr;                           // often, whether time has moved or not: takes in and answers what has come
+    void (*stop)() = nullptr;                           // writes down what it keeps
     int (*runAlone)(const Options& options) = nullptr;  // until the process is told to end; the exit status
 };
 const ServerHook& serverHook();

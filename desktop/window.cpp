@@ -15,7 +15,9 @@ struct Input {
     std::unordered_map<SDL_FingerID, int> fingers;
     bool isClosed = false, isPressed = false;
 
-    static void touch(TouchPhase phase, int finger, Vec2 point) { EventDispatcher::getInstance().dispatchTouches(phase, {{finger, point}}); }
+    static void touch(TouchPhase phase, int finger, Vec2 point) {
+        EventDispatcher::getInstance().dispatchTouches(phase, {{finger, point}});
+    }
 
     // The mouse counts in points of the desktop, which may be larger than pixels.
     Vec2 fromMouse(int x, int y) const {
@@ -32,43 +34,43 @@ struct Input {
 
     void take(const SDL_Event& event) {
         switch (event.type) {
-        case SDL_QUIT: isClosed = true; break;
-        case SDL_MOUSEBUTTONDOWN:
-        case SDL_MOUSEBUTTONUP:
-            if (event.button.button != SDL_BUTTON_LEFT) break;
-            isPressed = event.type == SDL_MOUSEBUTTONDOWN;
-            touch(isPressed ? TouchPhase::began : TouchPhase::ended, kMouse, fromMouse(event.button.x, event.button.y));
-            break;
-        case SDL_MOUSEMOTION:
-            if (isPressed) touch(TouchPhase::moved, kMouse, fromMouse(event.motion.x, event.motion.y));
-            break;
-        case SDL_MOUSEWHEEL: {  // two fingers about the pointer
-            if (gesture || event.wheel.y == 0) break;
-            int x, y;
-            SDL_GetMouseState(&x, &y);
-            gesture = Gesture::pinch(fromMouse(x, y), event.wheel.y > 0 ? 1.25f : 0.8f, 0.1);
-            break;
-        }
-        case SDL_FINGERDOWN: touch(TouchPhase::began, fingerOf(event.tfinger.fingerId), fromScreen(event.tfinger)); break;
-        case SDL_FINGERMOTION: touch(TouchPhase::moved, fingerOf(event.tfinger.fingerId), fromScreen(event.tfinger)); break;
-        case SDL_FINGERUP:
-            touch(TouchPhase::ended, fingerOf(event.tfinger.fingerId), fromScreen(event.tfinger));
-            fingers.erase(event.tfinger.fingerId);
-            break;
-        case SDL_KEYDOWN:
-        case SDL_KEYUP: {
-            bool isDown = event.type == SDL_KEYDOWN;
-            if (event.key.keysym.sym == SDLK_ESCAPE && !event.key.repeat) host.pressBack(isDown);
-            if (event.key.keysym.sym == SDLK_BACKSPACE && isDown) TextInput::getInstance().deleteBackward();
-            if (event.key.keysym.sym == SDLK_RETURN && isDown) TextInput::getInstance().insertText("\n");
-            break;
-        }
-        case SDL_TEXTINPUT: TextInput::getInstance().insertText(event.text.text); break;
-        case SDL_WINDOWEVENT:
-            if (event.window.event == SDL_WINDOWEVENT_MINIMIZED) host.toBackground();
-            if (event.window.event == SDL_WINDOWEVENT_RESTORED) host.toForeground();
-            if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED) host.screenResized();
-            break;
+            case SDL_QUIT: isClosed = true; break;
+            case SDL_MOUSEBUTTONDOWN:
+            case SDL_MOUSEBUTTONUP:
+                if (event.button.button != SDL_BUTTON_LEFT) break;
+                isPressed = event.type == SDL_MOUSEBUTTONDOWN;
+                touch(isPressed ? TouchPhase::began : TouchPhase::ended, kMouse, fromMouse(event.button.x, event.button.y));
+                break;
+            case SDL_MOUSEMOTION:
+                if (isPressed) touch(TouchPhase::moved, kMouse, fromMouse(event.motion.x, event.motion.y));
+                break;
+            case SDL_MOUSEWHEEL: {  // two fingers about the pointer
+                if (gesture || event.wheel.y == 0) break;
+                int x, y;
+                SDL_GetMouseState(&x, &y);
+                gesture = Gesture::pinch(fromMouse(x, y), event.wheel.y > 0 ? 1.25f : 0.8f, 0.1);
+                break;
+            }
+            case SDL_FINGERDOWN: touch(TouchPhase::began, fingerOf(event.tfinger.fingerId), fromScreen(event.tfinger)); break;
+            case SDL_FINGERMOTION: touch(TouchPhase::moved, fingerOf(event.tfinger.fingerId), fromScreen(event.tfinger)); break;
+            case SDL_FINGERUP:
+                touch(TouchPhase::ended, fingerOf(event.tfinger.fingerId), fromScreen(event.tfinger));
+                fingers.erase(event.tfinger.fingerId);
+                break;
+            case SDL_KEYDOWN:
+            case SDL_KEYUP: {
+                bool isDown = event.type == SDL_KEYDOWN;
+                if (event.key.keysym.sym == SDLK_ESCAPE && !event.key.repeat) host.pressBack(isDown);
+                if (event.key.keysym.sym == SDLK_BACKSPACE && isDown) TextInput::getInstance().deleteBackward();
+                if (event.key.keysym.sym == SDLK_RETURN && isDown) TextInput::getInstance().insertText("\n");
+                break;
+            }
+            case SDL_TEXTINPUT: TextInput::getInstance().insertText(event.text.text); break;
+            case SDL_WINDOWEVENT:
+                if (event.window.event == SDL_WINDOWEVENT_MINIMIZED) host.toBackground();
+                if (event.window.event == SDL_WINDOWEVENT_RESTORED) host.toForeground();
+                if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED) host.screenResized();
+                break;
         }
     }
 };

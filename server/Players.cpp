@@ -1,5 +1,5 @@
 #include "Players.h"
-#include "city.h"
+#include "server/city/city.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "engine/host/files.h"
@@ -60,7 +60,8 @@ Player& Players::create(const std::string& device, double now) {
 }
 
 void Players::save(Player& player) {
-    if (!FileUtils::write(m_folder + "/" + player.uid + ".json", writeState(*player.state))) logError("server: player {} can't be saved", player.uid);
+    if (!FileUtils::write(m_folder + "/" + player.uid + ".json", writeState(*player.state)))
+        logError("server: player {} can't be saved", player.uid);
 }
 
 }  // namespace server

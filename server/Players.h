@@ -10,9 +10,9 @@ class Players {
 public:
     explicit Players(const std::string& folder, int sampleLevel = 0);
     Player* find(const std::string& uid);
-    Player* findDevice(const std::string& device);               // who last played there; null: nobody
+    Player* findDevice(const std::string& device);  // who last played there; null: nobody
     Player& create(const std::string& device, double now);
-    std::string nextUid() const;                                 // the one that `create` gives
+    std::string nextUid() const;  // the one that `create` gives
     void save(Player& player);
 
 private:

@@ -9,8 +9,8 @@
 
 namespace server {
 
-extern const std::span<const HandlerRow> armyHandlers, cityHandlers, commanderHandlers, defenceHandlers, itemHandlers, queueHandlers, scienceHandlers,
-    sessionHandlers;
+extern const std::span<const HandlerRow> armyHandlers, cityHandlers, commanderHandlers, defenceHandlers, itemHandlers, queueHandlers,
+    scienceHandlers, sessionHandlers;
 extern const std::span<const HandlerRow> hireHandlers, rescueHandlers;
 extern const std::span<const InitRow> hireInit, rescueInit;
 extern const std::span<const SettleRow> queueSettle;
@@ -19,36 +19,17 @@ extern const std::span<const InitRow> armyInit, cityInit, commanderInit, defence
 
 // One line a file, sorted.
 static const std::span<const HandlerRow> handlerLists[] = {
-    armyHandlers,
-    cityHandlers,
-    commanderHandlers,
-    defenceHandlers,
-    hireHandlers,
-    itemHandlers,
-    queueHandlers,
-    rescueHandlers,
-    scienceHandlers,
-    sessionHandlers,
+    armyHandlers, cityHandlers,  commanderHandlers, defenceHandlers, hireHandlers,
+    itemHandlers, queueHandlers, rescueHandlers,    scienceHandlers, sessionHandlers,
 };
 static const std::span<const SettleRow> settleLists[] = {
     queueSettle,
 };
 static const std::span<const StartRow> startLists[] = {
-    sessionStart,
-    armyStart,
-    cityStart,
-    itemStart,
-    queueStart,
+    sessionStart, armyStart, cityStart, itemStart, queueStart,
 };
 static const std::span<const InitRow> initLists[] = {
-    armyInit,
-    cityInit,
-    commanderInit,
-    defenceInit,
-    hireInit,
-    queueInit,
-    rescueInit,
-    scienceInit,
+    armyInit, cityInit, commanderInit, defenceInit, hireInit, queueInit, rescueInit, scienceInit,
 };
 
 Answer handle(Player& player, const std::string& name, const Dictionary& params, double now) {

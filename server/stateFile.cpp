@@ -6,25 +6,25 @@ namespace server {
 
 static Ref* toObject(const Value& value) {
     switch (value.kind()) {
-    case Value::Kind::list: {
-        Array* list = Array::create();
-        for (size_t i = 0; i < value.size(); ++i) list->addObject(toObject(value[i]));
-        return list;
-    }
-    case Value::Kind::map: {
-        Dictionary* dictionary = Dictionary::create();
-        for (size_t i = 0; i < value.size(); ++i) dictionary->setObject(toObject(value[i]), value.keyAt(i));
-        return dictionary;
-    }
-    case Value::Kind::boolean: return Bool::create(value.asBool());
-    case Value::Kind::integer: {
-        const long long number = value.asLong();
-        if (number == int(number)) return Integer::create(int(number));
-        return CCLongLong::create(number);
-    }
-    case Value::Kind::real: return Double::create(value.asDouble());
-    case Value::Kind::text: return String::create(value.asString());
-    case Value::Kind::none: break;
+        case Value::Kind::list: {
+            Array* list = Array::create();
+            for (size_t i = 0; i < value.size(); ++i) list->addObject(toObject(value[i]));
+            return list;
+        }
+        case Value::Kind::map: {
+            Dictionary* dictionary = Dictionary::create();
+            for (size_t i = 0; i < value.size(); ++i) dictionary->setObject(toObject(value[i]), value.keyAt(i));
+            return dictionary;
+        }
+        case Value::Kind::boolean: return Bool::create(value.asBool());
+        case Value::Kind::integer: {
+            const long long number = value.asLong();
+            if (number == int(number)) return Integer::create(int(number));
+            return CCLongLong::create(number);
+        }
+        case Value::Kind::real: return Double::create(value.asDouble());
+        case Value::Kind::text: return String::create(value.asString());
+        case Value::Kind::none: break;
     }
     return nullptr;
 }

@@ -1,8 +1,8 @@
 #include "stock.h"
 #include "Ext/utils/prices.h"
-#include "commander.h"
+#include "server/lord/commander.h"
 #include "engine/base/convert.h"
-#include "science.h"
+#include "server/research/science.h"
 #include <cmath>
 
 namespace server {
@@ -51,9 +51,7 @@ void addAmount(Player& player, int resource, double amount) {
 Dictionary* amounts(Player& player) { return copyOf(player.section("resource")); }
 
 int goldOf(Player& player) { return player.section("user").getInt("gold"); }
-void addGold(Player& player, long long gold) {
-    player.section("user").set("gold", int(std::clamp(goldOf(player) + gold, 0LL, kMost)));
-}
+void addGold(Player& player, long long gold) { player.section("user").set("gold", int(std::clamp(goldOf(player) + gold, 0LL, kMost))); }
 
 // --- items
 

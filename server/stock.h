@@ -30,11 +30,11 @@ void addGold(Player& player, long long gold);
 
 int itemCount(Player& player, int item);
 Dictionary* addItem(Player& player, int item, int count);  // answers {itemId, uuid, count}, as a copy
-int itemOfUuid(Player& player, const std::string& uuid);  // 0 when there is none
+int itemOfUuid(Player& player, const std::string& uuid);   // 0 when there is none
 
 int goldForTime(int seconds);
-double effect(Player& player, int number, double now);     // per cent, or an amount: as the effect has it
-int shortened(double seconds, double percent);             // by a speed that is `percent` higher
+double effect(Player& player, int number, double now);  // per cent, or an amount: as the effect has it
+int shortened(double seconds, double percent);          // by a speed that is `percent` higher
 
 // --- reading the player's state and the tables
 
@@ -42,7 +42,7 @@ std::vector<Dictionary*> rows(Array& list);
 std::vector<std::pair<int, int>> pairs(const std::string& text);  // "200048;2|200200;1"
 std::vector<std::pair<int, int>> startEntries(const char* id);    // "200200=10 200300=5" of a new city's record
 int switchOf(const char* name, const char* member = nullptr);
-double inMilliseconds(double now);                                // of whole seconds, as clients count
+double inMilliseconds(double now);  // of whole seconds, as clients count
 Dictionary* copyOf(const Dictionary& dictionary);
 
 }  // namespace server

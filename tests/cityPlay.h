@@ -3,12 +3,12 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
-#include "controller/FunBuildController.h"
-#include "controller/QueueController.h"
-#include "controller/ToolController.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/queue/QueueController.h"
+#include "controller/items/ToolController.h"
 #include "game.h"
 #include "records/GlobalData.h"
-#include "server/queues.h"
+#include "server/queue/queues.h"
 #include "server/stock.h"
 #include "test.h"
 
@@ -16,7 +16,7 @@
 constexpr int kFarm = 415000027, kOtherFarm = 415000028, kWell = 413000023, kEmptySite = 29;
 constexpr int kFiveMinutes = 200200, kOneHour = 200202;  // speed-ups
 constexpr int kFirstBuilder = 1101, kSecondBuilder = 1102;
-constexpr double kTimeOut = 38;                          // by then a request without an answer is given up
+constexpr double kTimeOut = 38;  // by then a request without an answer is given up
 
 inline GlobalData& data() { return *GlobalData::shared(); }
 inline FunBuildController& buildings() { return *FunBuildController::getInstance(); }
@@ -38,7 +38,8 @@ inline void closeWindows() { PopupViewController::getInstance()->removeAllPopupV
 // A value of the server's tables, for as long as this lives.
 class ServerRule {
 public:
-    ServerRule(int record, const char* key, const std::string& value) : m_record(find(record)), m_key(key), m_old(m_record->getString(key)) {
+    ServerRule(int record, const char* key, const std::string& value)
+        : m_record(find(record)), m_key(key), m_old(m_record->getString(key)) {
         m_record->set(key, value);
     }
     ServerRule(int record, const char* key, int value) : ServerRule(record, key, std::to_string(value)) {}
@@ -64,7 +65,9 @@ inline Game::Start farmCity(std::function<void(server::Player&)> more = nullptr)
                 if (more) more(player);
             }};
 }
-inline void setItems(server::Player& player, int item, int count) { server::addItem(player, item, count - server::itemCount(player, item)); }
+inline void setItems(server::Player& player, int item, int count) {
+    server::addItem(player, item, count - server::itemCount(player, item));
+}
 inline void giveEffect(server::Player& player, int effect, int value) {
     const int state = 590000 + effect;
     Dictionary* status = Dictionary::create();
@@ -96,7 +99,9 @@ inline void loseAnswer(Game& game, const std::string& request, const std::functi
 
 class Posts {
 public:
-    explicit Posts(const std::string& name) { CCSafeNotificationCenter::getInstance()->add(m_ear, [this](Ref*) { ++count; }, name); }
+    explicit Posts(const std::string& name) {
+        CCSafeNotificationCenter::getInstance()->add(m_ear, [this](Ref*) { ++count; }, name);
+    }
     ~Posts() { CCSafeNotificationCenter::getInstance()->removeAllObserver(m_ear); }
     int count = 0;
 

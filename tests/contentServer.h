@@ -6,7 +6,7 @@
 #include "engine/base/clock.h"
 #include "engine/host/files.h"
 #include "makeZip.h"
-#include "server/GameServer.h"
+#include "server/net/GameServer.h"
 #include "server/stateFile.h"
 
 inline std::string inHome(const std::string& name) { return FileUtils::getInstance().getWritablePath() + name; }
@@ -23,9 +23,9 @@ inline std::string zipped(const ZipFiles& files) {
 }
 
 struct ContentServer {
-    std::vector<std::string> asked;                // paths of archives
+    std::vector<std::string> asked;  // paths of archives
     std::vector<double> times;
-    std::map<std::string, std::string> answers;    // by path, head included; other paths get the server's own files
+    std::map<std::string, std::string> answers;  // by path, head included; other paths get the server's own files
 
     ContentServer() {
         runningServer()->interceptWeb = [this](const server::WebRequest& request) -> std::optional<std::string> {
@@ -44,7 +44,8 @@ struct ContentServer {
 
     // `missing`: so many of the promised bytes never come.
     void serve(const std::string& path, const std::string& body, size_t missing = 0) {
-        answers[path] = "HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(body.size()) + "\r\n\r\n" + body.substr(0, body.size() - missing);
+        answers[path] =
+            "HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(body.size()) + "\r\n\r\n" + body.substr(0, body.size() - missing);
     }
     void announce(const std::string& json) {
         runningServer()->onAccepted = [json](server::Player&, const Dictionary&, Dictionary& reply) {

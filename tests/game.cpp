@@ -1,7 +1,7 @@
 #include "game.h"
 #include "Ext/GUI/PopupViewController.h"
-#include "commands/LogoutCommand.h"
-#include "controller/SceneController.h"
+#include "commands/net/LogoutCommand.h"
+#include "controller/core/SceneController.h"
 #include "desktop/driver.h"
 #include "desktop/screen_names.h"
 #include "desktop/server_hook.h"
@@ -13,8 +13,8 @@
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
 #include "scene/cropscene/CityFolk.h"
-#include "server/GameServer.h"
-#include "server/city.h"
+#include "server/net/GameServer.h"
+#include "server/city/city.h"
 #include "test.h"
 #include <sstream>
 #include <unistd.h>

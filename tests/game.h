@@ -21,19 +21,19 @@ public:
         const char* screen = "640x1136";
     };
     Game() : Game(Start()) {}
-    explicit Game(const Start& start);                 // ends in the city, at rest
+    explicit Game(const Start& start);  // ends in the city, at rest
     ~Game();
 
-    std::string play(const std::string& commands);     // between ";"; the answers. One that fails ends the test.
+    std::string play(const std::string& commands);  // between ";"; the answers. One that fails ends the test.
     void wait(double seconds);
-    void skip(double seconds);                         // the same in frames of half a second: for timers, not for what moves
-    Node* find(const std::string& name);               // on screen, as the driver names it; null: none
-    std::string text(const std::string& name);         // of the label that is on screen under this name
-    void logInAgain();                                 // as after quitting: the client forgets, the server doesn't
+    void skip(double seconds);                  // the same in frames of half a second: for timers, not for what moves
+    Node* find(const std::string& name);        // on screen, as the driver names it; null: none
+    std::string text(const std::string& name);  // of the label that is on screen under this name
+    void logInAgain();                          // as after quitting: the client forgets, the server doesn't
 
     // --- the other end
     server::Player& player();
-    double now() const;                                // UTC seconds
+    double now() const;                                                                                        // UTC seconds
     const std::vector<CCSafeObject<Dictionary>>& sent(const std::string& request) { return m_sent[request]; }  // the parameters of each
     void forgetSent() { m_sent.clear(); }
     void answer(const std::string& request, Dictionary* reply);  // the next one gets this; null: no answer at all

@@ -4,16 +4,16 @@
 
 class BARandom final {
 public:
-    BARandom();                                    // seeded with the clock
+    BARandom();  // seeded with the clock
     explicit BARandom(long seed) { init(seed); }
-    int nextInt();                         // 0 to 2147483646
-    int nextInt(int max);                  // below |max|
-    int nextInt(int min, int max);         // in either order; the greater one never comes
-    double nextDouble();                   // 0 <= x < 1
+    int nextInt();                  // 0 to 2147483646
+    int nextInt(int max);           // below |max|
+    int nextInt(int min, int max);  // in either order; the greater one never comes
+    double nextDouble();            // 0 <= x < 1
     bool getProbability(int chance, int range);
     void init(long seed);
 
 private:
     int m_next = 0, m_lagged = 0;
-    int32_t m_seeds[56] = {};                      // 1 to 55 are used
+    int32_t m_seeds[56] = {};  // 1 to 55 are used
 };

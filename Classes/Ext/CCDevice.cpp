@@ -13,8 +13,12 @@ std::map<std::string, std::string> answers;  // by name of the method; only thos
 std::string packageName;
 
 std::string text(const JavaMethod& method) { return JavaBridge::getInstance().call(method, std::string()); }
-template <class... Args> void run(const JavaMethod& method, Args&&... args) { JavaBridge::getInstance().run(method, std::forward<Args>(args)...); }
-template <class... Args> bool is(const JavaMethod& method, Args&&... args) { return JavaBridge::getInstance().call(method, false, std::forward<Args>(args)...); }
+template <class... Args> void run(const JavaMethod& method, Args&&... args) {
+    JavaBridge::getInstance().run(method, std::forward<Args>(args)...);
+}
+template <class... Args> bool is(const JavaMethod& method, Args&&... args) {
+    return JavaBridge::getInstance().call(method, false, std::forward<Args>(args)...);
+}
 
 std::string kept(const char* name) {
     std::lock_guard lock(mutex);
@@ -66,7 +70,9 @@ std::string CCDevice::getChannel() { return text(java::device::getChannel); }
 std::string CCDevice::getPublishRegion() { return text(java::services::getPublishRegion); }
 std::string CCDevice::getVersionName() { return textOnce(java::device::getVersionName); }
 std::string CCDevice::getVersionCode() { return textOnce(java::device::getVersionCode); }
-std::string CCDevice::getOSVersion() { return JavaBridge::getInstance().has(java::device::getOSVersion) ? "Android" + text(java::device::getOSVersion) : ""; }
+std::string CCDevice::getOSVersion() {
+    return JavaBridge::getInstance().has(java::device::getOSVersion) ? "Android" + text(java::device::getOSVersion) : "";
+}
 std::string CCDevice::getHandSetInfo() { return textOnce(java::device::getHandSetInfo); }
 std::string CCDevice::getDeviceModel() { return JavaBridge::getInstance().call(java::helper::getDeviceModel, std::string("unknown")); }
 std::string CCDevice::getAccountInfo() { return text(java::device::getAccountInfo); }
@@ -74,8 +80,14 @@ std::string CCDevice::getAllAccountInfo() { return text(java::device::getAllAcco
 std::string CCDevice::getStartType() { return text(java::device::getStartType); }
 std::string CCDevice::getGotoType() { return text(java::device::getGotoType); }
 void CCDevice::setGotoType(const std::string& text) { run(java::notices::setGotoType, text); }
-std::string CCDevice::getPackageName() { std::lock_guard lock(mutex); return packageName; }
-void CCDevice::setPackageName(const std::string& name) { std::lock_guard lock(mutex); packageName = name; }
+std::string CCDevice::getPackageName() {
+    std::lock_guard lock(mutex);
+    return packageName;
+}
+void CCDevice::setPackageName(const std::string& name) {
+    std::lock_guard lock(mutex);
+    packageName = name;
+}
 int CCDevice::getNetworkStatus() { return JavaBridge::getInstance().call(java::activity::getNetWorkType, 0); }
 int CCDevice::getMemUsage() { return int(uint32_t(JavaBridge::getInstance().call(java::debug::getNativeHeapAllocatedSize, -1LL))); }
 bool CCDevice::hasEnoughSpace(int size) { return is(java::device::hasEnoughSpace, size); }
@@ -109,7 +121,9 @@ void CCDevice::sendMail(const std::string& a, const std::string& b, const std::s
 void CCDevice::sendEvent(const std::string& text) { run(java::notices::sendEvent, text); }
 void CCDevice::onUploadPhoto(int a, int b, int c) { run(java::services::onUploadPhoto, a, b, c); }
 
-void CCDevice::testNetworkAndSendToHelpshift(const std::string& deviceId, const std::string& server) { run(java::services::testNetwork, deviceId, server); }
+void CCDevice::testNetworkAndSendToHelpshift(const std::string& deviceId, const std::string& server) {
+    run(java::services::testNetwork, deviceId, server);
+}
 void CCDevice::sendTraceLogToHelpshift(const std::string& a, const std::string& b) { run(java::services::sendTraceLogToHelpshift, a, b); }
 void CCDevice::doPlatformCollectUserInfo(const std::string& uid, const std::string& name, const std::string& level) {
     run(java::notices::doSetHelpShiftUserInfo, uid, name, level);

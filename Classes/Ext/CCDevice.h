@@ -7,19 +7,19 @@
 class CCDevice {
 public:
     // the device and the package; what doesn't change is asked once
-    static std::string getDeviceUid();       // the first id that was ever stored on this device, also after a new installation
+    static std::string getDeviceUid();  // the first id that was ever stored on this device, also after a new installation
     static std::string getOldDeviceId();
     static std::string getLocalStorageUid();
     static void saveLocalStorageUid();
     static std::string getCountry();
     static std::string getLanguage();
     static std::string getChannel();
-    static std::string getPublishRegion();   // store channel, such as "market_global"
+    static std::string getPublishRegion();  // store channel, such as "market_global"
     static std::string getVersionName();
     static std::string getVersionCode();
-    static std::string getOSVersion();       // "Android9"
+    static std::string getOSVersion();  // "Android9"
     static std::string getHandSetInfo();
-    static std::string getDeviceModel();     // else "unknown"
+    static std::string getDeviceModel();  // else "unknown"
     static std::string getAccountInfo();
     static std::string getAllAccountInfo();
     static std::string getStartType();
@@ -28,14 +28,14 @@ public:
     static std::string getPackageName();
     static void setPackageName(const std::string& name);  // by the host at start
     static int getNetworkStatus();
-    static int getMemUsage();                // bytes of native heap, else -1
+    static int getMemUsage();  // bytes of native heap, else -1
     static bool hasEnoughSpace(int size);
     static std::string getSDcardPath();
     static bool isExternalStoragePermissionAvailable();
     static bool isCameraPermissionAvailable();
     static bool isMycardPermissionAvailable();
     static bool isLimitAdTrackingEnabled();
-    static float getDefaultBrightness();     // else 1
+    static float getDefaultBrightness();  // else 1
     static void setBrightness(float value);
     static std::string getEllipsisString(const std::string& text, const std::string& font, float a, float b);
 
@@ -61,7 +61,7 @@ public:
     static void testNetworkAndSendToHelpshift(const std::string& deviceId, const std::string& server);
     static void sendTraceLogToHelpshift(const std::string& a, const std::string& b);
     static void doPlatformCollectUserInfo(const std::string& uid, const std::string& name, const std::string& level);
-    static void getPingResult(const std::string& host);              // posts "ping_result" later
+    static void getPingResult(const std::string& host);  // posts "ping_result" later
     static void initAppsFlyer();
     static void clearApplicationData();
     static void finishGame();
@@ -73,7 +73,7 @@ public:
     static bool isAvailable_Platform(int type);
     static bool isHaveGetAccountsPermission(int type);
     static bool isConnected_Platform(int type);
-    static Dictionary* getLoginedInfo_Platform(int type);            // "is_connect", "userName", "userId", those that are known
+    static Dictionary* getLoginedInfo_Platform(int type);  // "is_connect", "userName", "userId", those that are known
     static void doPlatformLogin();
     static void doPlatformQuit();
     static void GooglePlusLogin();
@@ -89,7 +89,7 @@ public:
 void resetContentView();  // the activity lays the game's picture over its whole window again
 
 extern std::string g_theBranchLinkData, g_theBranchLinkUrl;  // deep link that opened the app; invite link made on request
-extern int g_nFBLikeResult;                                    // -1: none yet
+extern int g_nFBLikeResult;                                  // -1: none yet
 
 // The id in this folder's "LocalDeviceUid.bin"; when there is none and `id` isn't empty, `id` is written there. "" without folder.
 std::string loadOrSaveDeviceUid(const std::string& folder, const std::string& id);

@@ -7,7 +7,7 @@
 #include "engine/host/plist.h"
 #include "engine/host/threads.h"
 #include "records/GlobalData.h"
-#include "records/PlayerInfo.h"
+#include "records/core/PlayerInfo.h"
 
 ResourceUsedController* ResourceUsedController::getInstance() {
     static ResourceUsedController* instance = new ResourceUsedController;
@@ -48,7 +48,9 @@ void ResourceUsedController::releasePool() {
 
 // --- sheets
 
-std::string CCLoadSprite::sheetPath(std::string_view format, int index) { return replaceAll(std::string(format), "%d", std::to_string(index)); }
+std::string CCLoadSprite::sheetPath(std::string_view format, int index) {
+    return replaceAll(std::string(format), "%d", std::to_string(index));
+}
 
 // They have a holder already, but no frames yet: who needs them now can't wait.
 static std::multiset<std::string>& onTheirWay() {
@@ -57,7 +59,8 @@ static std::multiset<std::string>& onTheirWay() {
 }
 
 void CCLoadSprite::doLoadResource(const std::string& path, bool counted) {
-    if (path.empty() || (counted && ResourceUsedController::getInstance()->addRetainCount(path) > 1 && !onTheirWay().contains(path))) return;
+    if (path.empty() || (counted && ResourceUsedController::getInstance()->addRetainCount(path) > 1 && !onTheirWay().contains(path)))
+        return;
     SpriteFrameCache::getInstance().addSpriteFramesWithFile(path);
 }
 
@@ -75,7 +78,8 @@ void CCLoadSprite::autoDoResource(const std::string& path, bool load) {
 
 std::vector<std::string> CCLoadSprite::series(const std::string& base) {
     std::vector<std::string> paths{base + ".plist"};
-    for (int i = 1; FileUtils::getInstance().isFileExist(base + std::to_string(i) + ".plist"); ++i) paths.push_back(base + std::to_string(i) + ".plist");
+    for (int i = 1; FileUtils::getInstance().isFileExist(base + std::to_string(i) + ".plist"); ++i)
+        paths.push_back(base + std::to_string(i) + ".plist");
     return paths;
 }
 
@@ -107,7 +111,9 @@ SpriteFrame* CCLoadSprite::getWhiteSpriteFrame() {
     return SpriteFrame::createWithTexture(TextureCache::getInstance().addImage(white, "cc_2x2_white_image"), {0, 0, 2, 2});
 }
 
-const char* CCLoadSprite::getDefaultSpName(int type) { return type == kSpriteDefault ? "no_iconFlag.png" : type == kSpriteIcon ? "53301.png" : ""; }
+const char* CCLoadSprite::getDefaultSpName(int type) {
+    return type == kSpriteDefault ? "no_iconFlag.png" : type == kSpriteIcon ? "53301.png" : "";
+}
 
 static std::vector<Node*>& loadNodes() {
     static std::vector<Node*> nodes;  // the last one counts; each takes itself out at its end
@@ -165,7 +171,9 @@ Sprite* CCLoadSprite::createSpriteWithDefault(const std::string& name, const std
     return createSprite(!getSF(name) && getSF(defaultName) ? defaultName : name);
 }
 
-Sprite* CCLoadSprite::onCreateSprite(const std::string& name, int type) { return createSprite(getSF(name) ? name : getDefaultSpName(type)); }
+Sprite* CCLoadSprite::onCreateSprite(const std::string& name, int type) {
+    return createSprite(getSF(name) ? name : getDefaultSpName(type));
+}
 
 bool CCLoadSprite::setTexture(Sprite* sprite, const std::string& name) {
     if (!sprite) return false;
@@ -188,7 +196,8 @@ Size CCLoadSprite::getSpriteSize(const char* format, int index, const std::strin
 
 SpriteFrame* CCLoadSprite::loadNationalFlag(const std::string& code, Node* node) {
     std::string country = code == "zh-Hant" ? "TW" : code == "zh-Hans" ? "CN" : code;
-    if (size_t line = country.find(country.find('_') != country.npos ? '_' : '-'); line != country.npos && line > 0) country.erase(0, line + 1);
+    if (size_t line = country.find(country.find('_') != country.npos ? '_' : '-'); line != country.npos && line > 0)
+        country.erase(0, line + 1);
     if (country == "TW" && CCCommonUtils::checkTaiWanFlag()) country = "CN";
     for (int sheet : {108, 112}) autoDoResourceByCommonIndex(sheet, node);
     return getSF(GlobalData::shared()->playerInfo->getCountryFlagPicName(country));
@@ -197,19 +206,16 @@ SpriteFrame* CCLoadSprite::loadNationalFlag(const std::string& code, Node* node)
 // --- scenes
 
 namespace {
-struct SceneSheets { int scene; const char* format; int from, to; };
+struct SceneSheets {
+    int scene;
+    const char* format;
+    int from, to;
+};
 constexpr SceneSheets sceneSheets[] = {
-    {0, "Loading/Loading_%d.plist", 3, 3},
-    {1, "Dozizedo/Dozizedo_%d.plist", 14, 27},
-    {1, "Dozizedo/Dozizedo_%d.plist", 33, 38},
-    {1, "Dozizedo/Dozizedo_%d.plist", 0, 0},
-    {1, "Dozizedo/Dozizedo_%d.plist", 31, 31},
-    {2, "Battle/Battle_%d.plist", 1, 1},
-    {5, "PVE/PVE_%d.plist", 3, 3},
-    {11, "World/World_%d.plist", 1, 4},
-    {11, "World_5/World_%d.plist", 5, 5},
-    {11, "World_6/World_%d.plist", 6, 6},
-    {987, "General/General_%d.plist", 1, 1},
+    {0, "Loading/Loading_%d.plist", 3, 3},   {1, "Dozizedo/Dozizedo_%d.plist", 14, 27}, {1, "Dozizedo/Dozizedo_%d.plist", 33, 38},
+    {1, "Dozizedo/Dozizedo_%d.plist", 0, 0}, {1, "Dozizedo/Dozizedo_%d.plist", 31, 31}, {2, "Battle/Battle_%d.plist", 1, 1},
+    {5, "PVE/PVE_%d.plist", 3, 3},           {11, "World/World_%d.plist", 1, 4},        {11, "World_5/World_%d.plist", 5, 5},
+    {11, "World_6/World_%d.plist", 6, 6},    {987, "General/General_%d.plist", 1, 1},
 };
 
 void useScene(int scene, Dictionary* details, bool load) {
@@ -233,7 +239,8 @@ void useScene(int scene, Dictionary* details, bool load) {
         else if (name == "bg")
             for (int part : {1, 2}) battle(details->getInt(name) * 10 + part);
         else if (Array* soldiers = name == "soldier" ? details->getArray(name) : nullptr)
-            for (size_t i = 0; i < soldiers->count(); ++i) CCLoadSprite::autoDoResource("Battle/Battle_" + soldiers->getString(i) + ".plist", load);
+            for (size_t i = 0; i < soldiers->count(); ++i)
+                CCLoadSprite::autoDoResource("Battle/Battle_" + soldiers->getString(i) + ".plist", load);
     }
 }
 
@@ -266,7 +273,8 @@ void CCLoadSprite::releaseCommonResourceForWorld() {
 void CCLoadSprite::prepareDozizedoResourceCacheWhenLoading() {
     for (const char* path : {"Battle/Battle_soldier.plist", "OfficerResource/OfficerResource.plist", "Science_Icon/Science_Icon.plist"})
         doLoadResource(path, false);
-    for (const char* name : {"resource_show_num.png", "solder_show_num.png", "Arial_Bold.png", "Arial_Bold_Border.png", "Dozizedo/_alpha_feiting.pkm"}) {
+    for (const char* name :
+         {"resource_show_num.png", "solder_show_num.png", "Arial_Bold.png", "Arial_Bold_Border.png", "Dozizedo/_alpha_feiting.pkm"}) {
         std::string path = FileUtils::getInstance().fullPathForFilename(name);
         if (!path.empty() && TextureCache::getInstance().addImage(path)) warmed().insert(path);
     }
@@ -304,12 +312,14 @@ void CCLoadSprite::autoDoLoadResourceAsync(const char* format, CallFunc* callbac
     releaseAtEnd({path}, node);
     onTheirWay().insert(path);
     doLoadResourceAsync(format, CallFunc::createWithObject([path, callback = CCSafeObject<CallFunc>(callback)](Ref* texture) {
-        onTheirWay().erase(onTheirWay().find(path));
-        if (ResourceUsedController::getInstance()->countOf(path) == 0) doReleaseResource(path, false);  // the node went meanwhile
-        if (!callback) return;
-        callback->setObject(texture);
-        callback->execute();
-    }), index);
+                            onTheirWay().erase(onTheirWay().find(path));
+                            if (ResourceUsedController::getInstance()->countOf(path) == 0)
+                                doReleaseResource(path, false);  // the node went meanwhile
+                            if (!callback) return;
+                            callback->setObject(texture);
+                            callback->execute();
+                        }),
+                        index);
 }
 
 FrameSpriteLoader* FrameSpriteLoader::getInstance() {

@@ -12,7 +12,7 @@ public:
     int addRetainCount(const std::string& path);  // the new count
     int releaseCount(const std::string& path);    // 0: nobody holds it
     int countOf(const std::string& path);
-    size_t shareCount();                          // of all sheets together
+    size_t shareCount();  // of all sheets together
     void releasePool();
 
 private:
@@ -100,7 +100,8 @@ public:
 
     // --- in the background. The callback always comes, on a later frame; its object is the texture, or null.
     static void doLoadResourceAsync(const char* format, CallFunc* callback, int index);
-    static void autoDoLoadResourceAsync(const char* format, CallFunc* callback, int index, Node* node = nullptr);  // null: the callback's target
+    static void autoDoLoadResourceAsync(const char* format, CallFunc* callback, int index,
+                                        Node* node = nullptr);  // null: the callback's target
 
 private:
     static void use(const char* format, int index, bool load) { autoDoResource(sheetPath(format, index), load); }

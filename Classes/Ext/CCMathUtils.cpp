@@ -36,5 +36,7 @@ int CCMathUtils::getRandomInt(int a, int b) { return std::min(b, int(std::floor(
 
 float CCMathUtils::getAngle(Vec2 from, Vec2 to) { return radians2degrees(point2radians(from, to)); }
 float CCMathUtils::point2radians(Vec2 from, Vec2 to) { return std::atan2(to.y - from.y, to.x - from.x); }
-Vec2 CCMathUtils::pointAtCircle(Vec2 centre, float angle, float radius) { return {centre.x + std::cos(angle) * radius, centre.y + std::sin(angle) * radius}; }
+Vec2 CCMathUtils::pointAtCircle(Vec2 centre, float angle, float radius) {
+    return {centre.x + std::cos(angle) * radius, centre.y + std::sin(angle) * radius};
+}
 float CCMathUtils::dist(Vec2 a, Vec2 b) { return std::hypot(b.x - a.x, b.y - a.y); }

@@ -10,8 +10,8 @@ public:
         return posOfCell(cell->x, cell->y);
     }
     static float getRandom(float a, float b);
-    static int getRandomInt(int a, int b);                  // both ends may come
-    static float getAngle(Vec2 from, Vec2 to);              // degrees
+    static int getRandomInt(int a, int b);      // both ends may come
+    static float getAngle(Vec2 from, Vec2 to);  // degrees
     static float point2radians(Vec2 from, Vec2 to);
     static Vec2 pointAtCircle(Vec2 centre, float angle, float radius);  // radians
     static float dist(Vec2 a, Vec2 b);

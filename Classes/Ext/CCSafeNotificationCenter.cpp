@@ -57,7 +57,10 @@ bool CCSafeNotificationCenter::observerExisted(Ref* target, const std::string& n
 void CCSafeNotificationCenter::postNotification(const std::string& name, Ref* object) {
     // All that observe now are called, also those that an earlier one removes; so their targets live until the end. One whose last
     // holder is gone already (it posts from its own destructor) is left out.
-    struct Call { CCSafeObject<NotificationObserver> record; CCSafeObject<Ref> target; };
+    struct Call {
+        CCSafeObject<NotificationObserver> record;
+        CCSafeObject<Ref> target;
+    };
     std::vector<Call> calls;
     auto [entry, end] = m_observers.equal_range(name);
     for (; !(entry == end); ++entry)

@@ -13,9 +13,15 @@ public:
     void runInNetThread(Task task) { m_worker->postMessage({kInNetThread, new Task(std::move(task))}); }
     void runInMainThread(Task task) { CCPThread::sharedMainThread()->postMessage({kInMainThread, new Task(std::move(task))}); }
 
-    template <class T> void runInNewThread(T* target, void (T::*method)(Ref*), Ref* argument = nullptr) { runInNewThread(bind(target, method, argument)); }
-    template <class T> void runInNetThread(T* target, void (T::*method)(Ref*), Ref* argument = nullptr) { runInNetThread(bind(target, method, argument)); }
-    template <class T> void runInMainThread(T* target, void (T::*method)(Ref*), Ref* argument = nullptr) { runInMainThread(bind(target, method, argument)); }
+    template <class T> void runInNewThread(T* target, void (T::*method)(Ref*), Ref* argument = nullptr) {
+        runInNewThread(bind(target, method, argument));
+    }
+    template <class T> void runInNetThread(T* target, void (T::*method)(Ref*), Ref* argument = nullptr) {
+        runInNetThread(bind(target, method, argument));
+    }
+    template <class T> void runInMainThread(T* target, void (T::*method)(Ref*), Ref* argument = nullptr) {
+        runInMainThread(bind(target, method, argument));
+    }
 
 private:
     enum Kind { kInNewThread = 200, kInNetThread = 400, kInMainThread = 800 };

@@ -38,7 +38,8 @@ template <class Element> void CCXMLParser::read(const Element* element) {
         if (attribute) m_groups.setObject(m_group, valueOf(attribute));
     } else if (attribute) {
         Dictionary* record = Dictionary::create();
-        for (; attribute; attribute = attribute->next_attribute()) record->set(std::string_view(attribute->name(), attribute->name_size()), valueOf(attribute));
+        for (; attribute; attribute = attribute->next_attribute())
+            record->set(std::string_view(attribute->name(), attribute->name_size()), valueOf(attribute));
         if (record->has("id")) {
             std::string id = record->getString("id");
             m_objects.setObject(record, id);

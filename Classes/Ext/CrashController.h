@@ -9,7 +9,7 @@ public:
     static bool getFabricFlag();
 
     static void setUser(const std::string& uid);
-    static void setLog(const char* text);                          // null reads as ""
+    static void setLog(const char* text);  // null reads as ""
     static void setKeyValue(const char* key, const char* value);
-    static void exception(const char* text);                        // an error that didn't stop the game
+    static void exception(const char* text);  // an error that didn't stop the game
 };

@@ -40,13 +40,15 @@ size_t captureBacktrace(void** addresses, size_t capacity) {
         void** next;
         void** end;
     } room{addresses, addresses + capacity};
-    _Unwind_Backtrace([](_Unwind_Context* context, void* argument) {
-        auto* room = static_cast<Room*>(argument);
-        uintptr_t address = _Unwind_GetIP(context) & ~uintptr_t(1);  // the low bit tells the instruction set on some phones
-        if (!address || room->next == room->end) return _URC_END_OF_STACK;
-        *room->next++ = reinterpret_cast<void*>(address);
-        return _URC_NO_REASON;
-    }, &room);
+    _Unwind_Backtrace(
+        [](_Unwind_Context* context, void* argument) {
+            auto* room = static_cast<Room*>(argument);
+            uintptr_t address = _Unwind_GetIP(context) & ~uintptr_t(1);  // the low bit tells the instruction set on some phones
+            if (!address || room->next == room->end) return _URC_END_OF_STACK;
+            *room->next++ = reinterpret_cast<void*>(address);
+            return _URC_NO_REASON;
+        },
+        &room);
     return room.next - addresses;
 }
 

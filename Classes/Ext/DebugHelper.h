@@ -12,7 +12,7 @@ void printDebugKeyInfo(const std::string& name, bool open);          // when a t
 void printDebugBaseViewKeyInfo(const std::string& view, bool open);  // likewise for windows, and which are open
 std::string GetUTCTimeString();
 
-void printBackTraceTolog(const char* message);  // the soft assertion: message, back trace, and a report that isn't fatal
+void printBackTraceTolog(const char* message);                  // the soft assertion: message, back trace, and a report that isn't fatal
 extern thread_local bool DebugHelper_Disalbe_addBackTraceFlag;  // no back traces while a script runs: its frames can't be unwound
 
 size_t captureBacktrace(void** addresses, size_t capacity);

@@ -36,17 +36,17 @@ std::string JsonParser::value2JsonStr(const Value& value) {
 // `number` and `none` say what those become; null members are left out.
 template <class Number, class None> static Ref* toObject(const Value& value, Number number, None none) {
     switch (value.kind()) {
-    case Kind::none: return none();
-    case Kind::boolean: return Bool::create(value.asBool());
-    case Kind::integer:
-    case Kind::real: return number(value.asDouble());
-    case Kind::text: return String::create(value.asString());
-    case Kind::list: {
-        Array* array = Array::create();
-        for (size_t i = 0; i < value.size(); ++i) array->addObject(toObject(value[i], number, none));
-        return array;
-    }
-    case Kind::map: break;
+        case Kind::none: return none();
+        case Kind::boolean: return Bool::create(value.asBool());
+        case Kind::integer:
+        case Kind::real: return number(value.asDouble());
+        case Kind::text: return String::create(value.asString());
+        case Kind::list: {
+            Array* array = Array::create();
+            for (size_t i = 0; i < value.size(); ++i) array->addObject(toObject(value[i], number, none));
+            return array;
+        }
+        case Kind::map: break;
     }
     Dictionary* dictionary = Dictionary::create();
     for (size_t i = 0; i < value.size(); ++i) dictionary->setObject(toObject(value[i], number, none), value.keyAt(i));
@@ -119,6 +119,7 @@ bool convertCCDictToFile(const std::string& path, Dictionary* dictionary) {
 bool convertFileToCCDict(const std::string& path, Dictionary* dictionary) {
     const auto bytes = FileUtils::read(path);
     if (!bytes) return false;
-    for (auto& [key, value] : *CCJSONConverter::sharedConverter()->dictionaryFrom({bytes->begin(), bytes->end()})) dictionary->setObject(value, key.view());
+    for (auto& [key, value] : *CCJSONConverter::sharedConverter()->dictionaryFrom({bytes->begin(), bytes->end()}))
+        dictionary->setObject(value, key.view());
     return true;
 }

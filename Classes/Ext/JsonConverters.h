@@ -24,10 +24,10 @@ class CCJSONConverter {
 public:
     static CCJSONConverter* sharedConverter();
     Dictionary* dictionaryFrom(const std::string& text);  // empty when it is no object
-    std::string strFrom(Dictionary* dictionary);              // dictionaries, arrays, texts, bools, CCNumber and CCNull; nothing else
+    std::string strFrom(Dictionary* dictionary);          // dictionaries, arrays, texts, bools, CCNumber and CCNull; nothing else
 
     static Ref* getJsonObj(const Value& value);
-    static Ref* getJsonObj_IOS(const Value& value);           // numbers become texts without decimals
+    static Ref* getJsonObj_IOS(const Value& value);  // numbers become texts without decimals
     static Value getObjJson(Ref* object, bool& known);
 };
 

@@ -25,7 +25,9 @@ struct CCRapidXMLParser::Record {
     mutable std::atomic<Dictionary*> dictionary{nullptr};
 
     Record(const rapidxml::xml_node<>* element, std::string_view id) : element(element), id(id) {}
-    ~Record() { if (Dictionary* made = dictionary.load()) made->release(); }
+    ~Record() {
+        if (Dictionary* made = dictionary.load()) made->release();
+    }
 };
 
 struct CCRapidXMLParser::Group {
@@ -34,7 +36,9 @@ struct CCRapidXMLParser::Group {
     mutable std::atomic<Dictionary*> dictionary{nullptr};
 
     explicit Group(std::string_view id) : id(id) {}
-    ~Group() { if (Dictionary* made = dictionary.load()) made->release(); }
+    ~Group() {
+        if (Dictionary* made = dictionary.load()) made->release();
+    }
 };
 
 CCRapidXMLParser::CCRapidXMLParser() = default;
@@ -67,7 +71,8 @@ bool CCRapidXMLParser::parse(std::string content) {
     file->content = std::move(content);
     file->document.set_allocator(std::malloc, std::free);  // `new` would fill it with zeroes
     try {
-        file->document.parse<rapidxml::parse_no_data_nodes | rapidxml::parse_no_string_terminators | rapidxml::parse_validate_closing_tags>(file->content.data());
+        file->document.parse<rapidxml::parse_no_data_nodes | rapidxml::parse_no_string_terminators | rapidxml::parse_validate_closing_tags>(
+            file->content.data());
     } catch (const rapidxml::parse_error&) {
         return false;
     }

@@ -16,8 +16,8 @@ public:
     bool initWithFile(const std::string& path);  // adds to what is there; false, and nothing added, when damaged
     bool parse(std::string content);
 
-    Dictionary* getObjectByKey(std::string_view id) const;    // an empty one when there is none
-    Dictionary* getGroupByKey(std::string_view id) const;     // records by id, in the order of the file; likewise
+    Dictionary* getObjectByKey(std::string_view id) const;                     // an empty one when there is none
+    Dictionary* getGroupByKey(std::string_view id) const;                      // records by id, in the order of the file; likewise
     std::string getProperty(std::string_view id, std::string_view key) const;  // one attribute, "" when there is none
     size_t count() const { return m_byId.size(); }
 
@@ -37,18 +37,33 @@ private:
 };
 
 enum LocalXmlType {
-    kXmlMain = 0, kXmlRandomEffect, kXmlEventShow, kXmlDiscovery, kXmlMissile, kXmlArmsDialog, kXmlPlayerGuide, kXmlMergeShop, kXmlOneYear,
-    kXmlExchangeCycle, kXmlDebuff, kXmlScoreFix, kXmlFlexibleDownload, kXmlExplain, kXmlGreatFortress, kXmlUnlockCityZone, kXmlTowerStages,
+    kXmlMain = 0,
+    kXmlRandomEffect,
+    kXmlEventShow,
+    kXmlDiscovery,
+    kXmlMissile,
+    kXmlArmsDialog,
+    kXmlPlayerGuide,
+    kXmlMergeShop,
+    kXmlOneYear,
+    kXmlExchangeCycle,
+    kXmlDebuff,
+    kXmlScoreFix,
+    kXmlFlexibleDownload,
+    kXmlExplain,
+    kXmlGreatFortress,
+    kXmlUnlockCityZone,
+    kXmlTowerStages,
     kXmlChapter = 39
 };
 
 class LocalController {
 public:
-    static LocalController* shared();            // the first call reads the main database
-    void init();                                 // reads it anew
+    static LocalController* shared();  // the first call reads the main database
+    void init();                       // reads it anew
 
-    CCRapidXMLParser* DBXMLManager();            // never null: without a file it is empty
-    CCRapidXMLParser* getRapidXMLParser(int type);  // reads the file when first asked for; null: the type has none
+    CCRapidXMLParser* DBXMLManager();                                      // never null: without a file it is empty
+    CCRapidXMLParser* getRapidXMLParser(int type);                         // reads the file when first asked for; null: the type has none
     Dictionary* getObjectByKey(std::string_view id, int type = kXmlMain);  // empty when there is none
     Dictionary* getGroupByKey(std::string_view id, int type = kXmlMain);
     std::string getProperty(std::string_view id, std::string_view key, int type = kXmlMain);
@@ -70,8 +85,8 @@ public:
     void initUnlockCityZoneParserXml() { loadLocalXmlFile(kXmlUnlockCityZone); }
     void initVAZStageParseXml() { loadLocalXmlFile(kXmlTowerStages); }
     void initChapterTaskParseXml() { loadLocalXmlFile(kXmlChapter); }
-    void loadNewLocalHeroSkill();                // into the main database
-    void resetAllXMlInfo();                      // texts anew, and the smaller files when they are next asked for
+    void loadNewLocalHeroSkill();  // into the main database
+    void resetAllXMlInfo();        // texts anew, and the smaller files when they are next asked for
     void purgeData();
     static std::string getCountry();
 

@@ -64,13 +64,15 @@ std::string CCINIParser::getObjectByKey(std::string_view key) const { return wit
 
 std::string CCINIParser::fill(std::string_view key, const std::vector<std::string>& arguments) const {
     std::string text(find(key));
-    for (size_t i = 0; i < arguments.size() && !text.empty(); ++i) text = replaceAll(std::move(text), fmt::format("{{{}}}", i), arguments[i]);
+    for (size_t i = 0; i < arguments.size() && !text.empty(); ++i)
+        text = replaceAll(std::move(text), fmt::format("{{{}}}", i), arguments[i]);
     return withLineFeeds(std::move(text));
 }
 
 std::string CCINIParser::filled(std::string_view key, const char* count, const std::vector<const char*>& arguments) const {
     std::vector<std::string> texts;
-    for (size_t i = 0, most = count ? std::max(0, toInt(count)) : 0; i < std::min(most, arguments.size()) && arguments[i]; ++i) texts.emplace_back(arguments[i]);
+    for (size_t i = 0, most = count ? std::max(0, toInt(count)) : 0; i < std::min(most, arguments.size()) && arguments[i]; ++i)
+        texts.emplace_back(arguments[i]);
     return fill(key, texts);
 }
 
@@ -159,8 +161,8 @@ std::string LocalTextController::getLanguageFileNameBasedOnUserSystem() {
     // The first that occurs anywhere in the device's text decides.
     static constexpr std::pair<const char*, const char*> languages[] = {
         {"zh_TW", "zh_TW"}, {"zh-Hant", "zh_TW"}, {"zh_CN", "zh_CN"}, {"zh-Hans", "zh_CN"}, {"en", "en"}, {"pt", "pt"}, {"tr", "tr"},
-        {"fr", "fr"}, {"no", "no"}, {"ko", "ko"}, {"ja", "ja"}, {"nl", "nl"}, {"it", "it"}, {"de", "de"}, {"es", "es"}, {"th", "th"},
-        {"ru", "ru"}, {"pl", "pl"}, {"ar", "ar"}, {"fa", "pr"},
+        {"fr", "fr"},       {"no", "no"},         {"ko", "ko"},       {"ja", "ja"},         {"nl", "nl"}, {"it", "it"}, {"de", "de"},
+        {"es", "es"},       {"th", "th"},         {"ru", "ru"},       {"pl", "pl"},         {"ar", "ar"}, {"fa", "pr"},
     };
     if (GlobalData::shared()->isCafebazaar()) return "pr";
     std::string device = CCDevice::getLanguage();

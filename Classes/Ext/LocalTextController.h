@@ -13,12 +13,13 @@ class CCRapidXMLParser;
 class CCINIParser : public Ref {
 public:
     static CCINIParser* parseWithFile(const std::string& first, const std::string& second);  // null when neither can be read
-    bool initWithFile(const std::string& path);   // adds to what is there; false when it can't be read
+    bool initWithFile(const std::string& path);  // adds to what is there; false when it can't be read
     void parse(std::string content);
 
     std::string getObjectByKey(std::string_view key) const;  // "" when there is none
     // "{0}", "{1}"... replaced in order, as many as `count` says, up to the first null: getObjectByKey("105324", "1", minutes)
-    template <std::convertible_to<const char*>... Args> std::string getObjectByKey(std::string_view key, const char* count, Args... arguments) const {
+    template <std::convertible_to<const char*>... Args> std::string getObjectByKey(std::string_view key, const char* count,
+                                                                                   Args... arguments) const {
         return filled(key, count, {static_cast<const char*>(arguments)...});
     }
     std::string fill(std::string_view key, const std::vector<std::string>& arguments) const;
@@ -39,17 +40,20 @@ class LocalTextController {
 public:
     static LocalTextController* shared();
 
-    CCINIParser* TextINIManager();          // never null: without a file it is empty
+    CCINIParser* TextINIManager();  // never null: without a file it is empty
     CCINIParser* ConstantTextINIManager();
     CCRapidXMLParser* DBOtherXMLManager();  // "database.other.xml"; likewise
 
-    void initINIInfo();                     // reads the texts anew
+    void initINIInfo();  // reads the texts anew
     void initConstantINIInfo();
-    void resetAllXMlInfo() { initINIInfo(); initConstantINIInfo(); }
+    void resetAllXMlInfo() {
+        initINIInfo();
+        initConstantINIInfo();
+    }
     void purgeData();
     void setLanguage(const std::string& code);  // the player's choice: texts and configuration are read anew
 
-    const std::string& getLanguageFileName();   // "en" or "zh_CN"
+    const std::string& getLanguageFileName();  // "en" or "zh_CN"
     static std::string getLanguageFileNameBasedOnUserSystem();
 
 private:

@@ -1,7 +1,7 @@
 #include "QJCommonUtils.h"
 #include "Ext/javaMethods.h"
 #include "records/GlobalData.h"
-#include "records/gameHooks.h"
+#include "records/core/gameHooks.h"
 
 static float effect(int number) { return gameHooks().effectValue(number); }
 

@@ -7,7 +7,7 @@ public:
     static bool isInMergeServer();
     static bool isMergerProtItem(int itemId) { return itemId == 200452; }
     static bool isMergerSpedItem(int itemId) { return itemId == 200454; }
-    static int getBuildingFreeTime();    // seconds
+    static int getBuildingFreeTime();  // seconds
     static int getScienceFreeTime();
     static int getNewScienceFreeTime();
     static bool checkAdvancedMassInUnionStage(double milliseconds);

@@ -4,9 +4,9 @@
 #include <string>
 
 struct CipherSettings {
-    std::string vector = "8071635249817260";             // 16 bytes; every message starts from it
+    std::string vector = "8071635249817260";               // 16 bytes; every message starts from it
     std::string specialText = "WnozEqtlkaEqtlWnozKvyPd5";  // its last 16 characters are a key
-    std::string packing = "fM7#wq2K";                       // 8 bytes, of packed data files
+    std::string packing = "fM7#wq2K";                      // 8 bytes, of packed data files
 };
 
 inline CipherSettings& cipherSettings() {

@@ -13,7 +13,8 @@ static bool crypt(const EVP_CIPHER* kind, const uint8_t* key, bool encipher, uin
     vector.resize(kBlock);
     std::unique_ptr<EVP_CIPHER_CTX, void (*)(EVP_CIPHER_CTX*)> context(EVP_CIPHER_CTX_new(), EVP_CIPHER_CTX_free);
     int filled = 0;
-    return size <= INT32_MAX && EVP_CipherInit_ex(context.get(), kind, nullptr, key, reinterpret_cast<const uint8_t*>(vector.data()), encipher) == 1 &&
+    return size <= INT32_MAX &&
+           EVP_CipherInit_ex(context.get(), kind, nullptr, key, reinterpret_cast<const uint8_t*>(vector.data()), encipher) == 1 &&
            EVP_CIPHER_CTX_set_padding(context.get(), 0) == 1 &&
            (size == 0 || EVP_CipherUpdate(context.get(), bytes, &filled, bytes, int(size)) == 1);
 }
@@ -53,14 +54,18 @@ std::optional<std::string> aes_decode_gzip(const std::string& base64, const std:
     return bytes ? deciphered(*bytes, key) : std::nullopt;
 }
 
-bool aes_encode_buf(const void* data, size_t size, const std::string& key, std::vector<uint8_t>& out) { return chained(data, size, key, true, out); }
+bool aes_encode_buf(const void* data, size_t size, const std::string& key, std::vector<uint8_t>& out) {
+    return chained(data, size, key, true, out);
+}
 
 bool aes_encode_buf_with_compress(const void* data, size_t size, const std::string& key, std::vector<uint8_t>& out) {
     Bytes packed = deflateBytes(data, size, -1);
     return chained(packed.data(), packed.size(), key, true, out);
 }
 
-bool aes_decode_buf(const void* data, size_t size, const std::string& key, std::vector<uint8_t>& out) { return chained(data, size, key, false, out); }
+bool aes_decode_buf(const void* data, size_t size, const std::string& key, std::vector<uint8_t>& out) {
+    return chained(data, size, key, false, out);
+}
 
 bool aes_decode_buf_with_uncompress(const void* data, size_t size, const std::string& key, std::vector<uint8_t>& out) {
     std::vector<uint8_t> packed;
@@ -111,7 +116,9 @@ void AesEncryptor::Byte2Hex(const uint8_t* bytes, size_t size, char* out) {
 }
 
 void AesEncryptor::Hex2Byte(const char* text, size_t size, uint8_t* out) {
-    auto digit = [](char c) { return c >= '0' && c <= '9' ? c - '0' : c >= 'a' && c <= 'f' ? c - 'a' + 10 : c >= 'A' && c <= 'F' ? c - 'A' + 10 : -1; };
+    auto digit = [](char c) {
+        return c >= '0' && c <= '9' ? c - '0' : c >= 'a' && c <= 'f' ? c - 'a' + 10 : c >= 'A' && c <= 'F' ? c - 'A' + 10 : -1;
+    };
     for (size_t i = 0; i + 1 < size; i += 2) out[i / 2] = uint8_t(digit(text[i]) * 16 + digit(text[i + 1]));
 }
 

@@ -15,7 +15,8 @@ std::optional<std::string> aes_decode_gzip(const std::string& base64, const std:
 bool aes_encode_buf(const void* data, size_t size, const std::string& key, std::vector<uint8_t>& out);
 bool aes_encode_buf_with_compress(const void* data, size_t size, const std::string& key, std::vector<uint8_t>& out);
 bool aes_decode_buf(const void* data, size_t size, const std::string& key, std::vector<uint8_t>& out);
-bool aes_decode_buf_with_uncompress(const void* data, size_t size, const std::string& key, std::vector<uint8_t>& out);  // false and nothing when damaged
+bool aes_decode_buf_with_uncompress(const void* data, size_t size, const std::string& key,
+                                    std::vector<uint8_t>& out);  // false and nothing when damaged
 std::string getSpecString();
 
 std::string md5Hex(std::string_view bytes);  // 32 digits, lower case
@@ -35,9 +36,9 @@ private:
 class AesEncryptor {
 public:
     explicit AesEncryptor(const uint8_t (&key)[16]) : m_aes(key) {}
-    explicit AesEncryptor(const std::string& key);  // what is missing of 16 characters counts as "0"
-    std::string EncryptString(const std::string& text) const;         // to base64
-    std::string DecryptString(const std::string& hex) const;          // "" for what is no whole number of blocks
+    explicit AesEncryptor(const std::string& key);             // what is missing of 16 characters counts as "0"
+    std::string EncryptString(const std::string& text) const;  // to base64
+    std::string DecryptString(const std::string& hex) const;   // "" for what is no whole number of blocks
 
     static void Byte2Hex(const uint8_t* bytes, size_t size, char* out);
     static void Hex2Byte(const char* text, size_t size, uint8_t* out);

@@ -62,7 +62,8 @@ inline constexpr JavaMethod logToCrash{kClass, "logToCrash", "(Ljava/lang/String
 inline constexpr JavaMethod logKeyValue{kClass, "logKeyValue", "(Ljava/lang/String;Ljava/lang/String;)V"};
 inline constexpr JavaMethod logException{kClass, "logToCrash", "(Ljava/lang/Throwable;)V"};
 inline constexpr JavaMethod displayWebView{.className = kClass, .name = "displayWebView", .signature = "(IIII)V", .ofInstance = true};
-inline constexpr JavaMethod updateURL{.className = kClass, .name = "updateURL", .signature = "(Ljava/lang/String;)V", .secret = true, .ofInstance = true};
+inline constexpr JavaMethod updateURL{
+    .className = kClass, .name = "updateURL", .signature = "(Ljava/lang/String;)V", .secret = true, .ofInstance = true};
 }
 namespace notices {
 inline constexpr const char* kClass = "org/ostrel/VQ/Jni";
@@ -75,7 +76,8 @@ inline constexpr JavaMethod getPushClickData{kClass, "getPushClickData", "()Ljav
 inline constexpr JavaMethod getPushRecordData{kClass, "getPushRecordData", "()Ljava/lang/String;"};
 inline constexpr JavaMethod clearPushCache{kClass, "clearPushCache", "()V"};
 inline constexpr JavaMethod sendEvent{kClass, "sendEvent", "(Ljava/lang/String;)V"};
-inline constexpr JavaMethod doSetHelpShiftUserInfo{kClass, "doSetHelpShiftUserInfo", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)V"};
+inline constexpr JavaMethod doSetHelpShiftUserInfo{kClass, "doSetHelpShiftUserInfo",
+                                                   "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)V"};
 inline constexpr JavaMethod finishGame{kClass, "finishGame", "()V"};
 inline constexpr JavaMethod isNetworkAvailable{kClass, "isNetworkAvailable", "()Z"};
 inline constexpr JavaMethod isWifiEnabled{kClass, "isWifiEnabled", "()Z"};
@@ -114,7 +116,8 @@ inline constexpr JavaMethod doGLWork{kClass, "doGLWork", "(J)V"};
 }
 namespace bitmap {
 inline constexpr const char* kClass = "org/orlix/lib/OrlixBitmap";
-inline constexpr JavaMethod getStringWithEllipsis{kClass, "getStringWithEllipsis", "(Ljava/lang/String;Ljava/lang/String;FF)Ljava/lang/String;"};
+inline constexpr JavaMethod getStringWithEllipsis{kClass, "getStringWithEllipsis",
+                                                  "(Ljava/lang/String;Ljava/lang/String;FF)Ljava/lang/String;"};
 }
 namespace debug {
 inline constexpr const char* kClass = "android/os/Debug";
@@ -139,10 +142,14 @@ inline constexpr JavaMethod fbEventTDResult{kClass, "fbEventTDResult", "(II)V"};
 namespace publisher {
 inline constexpr const char* kClass = "org/orlix/ext/GamePublisher";
 inline constexpr JavaMethod doLogin{kClass, "doLogin", "()V"};
-inline constexpr JavaMethod doPay{kClass, "doPay", "(Ljava/lang/String;IILjava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)V"};
-inline constexpr JavaMethod triggerEventCompletedRegistration{kClass, "triggerEventCompletedRegistration", "(Ljava/lang/String;Ljava/lang/String;)V"};
-inline constexpr JavaMethod triggerEventLoginComplete{kClass, "triggerEventLoginComplete", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)V"};
-inline constexpr JavaMethod triggerEventPurchase{kClass, "triggerEventPurchase", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)V"};
+inline constexpr JavaMethod doPay{kClass, "doPay",
+                                  "(Ljava/lang/String;IILjava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)V"};
+inline constexpr JavaMethod triggerEventCompletedRegistration{kClass, "triggerEventCompletedRegistration",
+                                                              "(Ljava/lang/String;Ljava/lang/String;)V"};
+inline constexpr JavaMethod triggerEventLoginComplete{kClass, "triggerEventLoginComplete",
+                                                      "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)V"};
+inline constexpr JavaMethod triggerEventPurchase{kClass, "triggerEventPurchase",
+                                                 "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)V"};
 }
 namespace support {
 inline constexpr const char* kClass = "net/aihelp/chatservice/ElvaChatServiceHelper";
@@ -164,10 +171,18 @@ inline constexpr JavaMethod showFAQ{kClass, "showFAQ", "(Ljava/lang/String;)V"};
 inline constexpr JavaMethod showFAQWith{kClass, "showFAQ", "(Ljava/lang/String;Ljava/util/HashMap;)V"};
 inline constexpr JavaMethod showConversation{kClass, "showConversation", "(Ljava/lang/String;I)V"};
 inline constexpr JavaMethod showConversationWith{kClass, "showConversation", "(Ljava/lang/String;ILjava/util/HashMap;)V"};
-inline constexpr JavaMethod showElvaChatServiceFrom2dx{kClass, "showElvaChatServiceFrom2dx", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;ILjava/lang/String;)V", true};
-inline constexpr JavaMethod showElvaChatServiceWith{kClass, "showElvaChatServiceFrom2dx", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;ILjava/lang/String;Ljava/util/HashMap;)V", true};
-inline constexpr JavaMethod showElvaChatServiceOPFrom2dx{kClass, "showElvaChatServiceOPFrom2dx", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;ILjava/lang/String;Ljava/util/HashMap;)V", true};
-inline constexpr JavaMethod showElvaChatServiceOPWithNumber{kClass, "showElvaChatServiceOPFrom2dx", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;ILjava/lang/String;Ljava/util/HashMap;I)V", true};
+inline constexpr JavaMethod showElvaChatServiceFrom2dx{
+    kClass, "showElvaChatServiceFrom2dx", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;ILjava/lang/String;)V",
+    true};
+inline constexpr JavaMethod showElvaChatServiceWith{
+    kClass, "showElvaChatServiceFrom2dx",
+    "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;ILjava/lang/String;Ljava/util/HashMap;)V", true};
+inline constexpr JavaMethod showElvaChatServiceOPFrom2dx{
+    kClass, "showElvaChatServiceOPFrom2dx",
+    "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;ILjava/lang/String;Ljava/util/HashMap;)V", true};
+inline constexpr JavaMethod showElvaChatServiceOPWithNumber{
+    kClass, "showElvaChatServiceOPFrom2dx",
+    "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;ILjava/lang/String;Ljava/util/HashMap;I)V", true};
 inline constexpr JavaMethod showVIPChat{kClass, "showVIPChat", "(Ljava/lang/String;)V"};
 inline constexpr JavaMethod getNotificationMessage{kClass, "getNotificationMessage", "()V"};
 }

@@ -119,7 +119,8 @@ void service::set(const std::string& name, const std::string& value) {
 }
 
 void service::useServer(const std::string& host, int port) {
-    for (const char* name : {"gameHost", "listHost", "probeHost", "statisticsHost", "feedbackHost", "contentHost", "contentRetryHost"}) set(name, host);
+    for (const char* name : {"gameHost", "listHost", "probeHost", "statisticsHost", "feedbackHost", "contentHost", "contentRetryHost"})
+        set(name, host);
     // The server answers web requests on its game ports as well.
     constexpr int kUsualPort = 9933;
     const std::string web = std::to_string(port ? port : kUsualPort);

@@ -6,7 +6,7 @@
 #include <vector>
 
 namespace service {
-std::string text(const std::string& name);  // a host or a key; "": there is no such service, and whatever needs it is skipped
+std::string text(const std::string& name);   // a host or a key; "": there is no such service, and whatever needs it is skipped
 std::string usual(const std::string& name);  // as it comes with the app, outside the regions that have their own
 int port(const std::string& name);
 void set(const std::string& name, const std::string& value);  // for all store channels; the table in serviceSettings.cpp has the names

@@ -24,4 +24,4 @@ bool isMolSmsPrice(const std::string& priceText);  // by its last word
 struct MonthCardTexts {
     const char *label1, *label2, *tip;  // text keys
 };
-const MonthCardTexts* monthCardTexts(int kind);    // 1 to 8, else null
+const MonthCardTexts* monthCardTexts(int kind);  // 1 to 8, else null

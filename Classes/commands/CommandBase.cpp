@@ -2,13 +2,13 @@
 #include "Ext/CCDevice.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/WindowKit.h"
-#include "controller/GameController.h"
-#include "controller/NetController.h"
-#include "controller/netHooks.h"
-#include "controller/SceneController.h"
+#include "controller/core/GameController.h"
+#include "controller/net/NetController.h"
+#include "controller/net/netHooks.h"
+#include "controller/core/SceneController.h"
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
-#include "records/gameHooks.h"
+#include "records/core/gameHooks.h"
 
 static std::string errorText(const std::string& code) { return gameHooks().text(code, {}); }
 

@@ -27,40 +27,45 @@ enum CheckType {  // while one like it waits for its reply, a request is dropped
 class CommandBase : public Ref {
 public:
     explicit CommandBase(const std::string& name, CheckType check = CheckType(0), Dictionary* checkDict = nullptr);
-    static CommandBase* create(const std::string& name, bool removeSpinner = false);  // a CommandImpl; belongs to the caller, as after `new`
+    static CommandBase* create(const std::string& name,
+                               bool removeSpinner = false);  // a CommandImpl; belongs to the caller, as after `new`
 
     // What a request fills in.
     virtual void onReply(const Dictionary& params) { (void)params; }
-    virtual void undo() {}                                   // refused, or never answered
+    virtual void undo() {}  // refused, or never answered
 
     // For replies that are more than that. False: not for this request after all; the next one of that name is asked.
-    virtual bool handleRecieve(Dictionary* reply);          // of "cmd" and "params"
+    virtual bool handleRecieve(Dictionary* reply);  // of "cmd" and "params"
 
-    template <class T> requires std::is_convertible_v<T*, Ref*> void putParam(const std::string& key, T* value) { m_data->setObject(value, key); }
+    template <class T>
+        requires std::is_convertible_v<T*, Ref*>
+    void putParam(const std::string& key, T* value) {
+        m_data->setObject(value, key);
+    }
     void putParam(const std::string& key, const std::string& value) { m_data->set(key, value); }
     void putParam(const std::string& key, const char* value) { m_data->set(key, value); }
     void putParam(const std::string& key, int value) { m_data->set(key, value); }
     void putParam(const std::string& key, bool value) { m_data->set(key, value); }
     void putParam(const std::string& key, double value) { m_data->set(key, value); }
 
-    CommandBase* busy(Node* over);                           // a spinner on this node alone, until the reply or refusal
+    CommandBase* busy(Node* over);  // a spinner on this node alone, until the reply or refusal
     virtual void send();
-    void sendAndRelease();                                    // gives up the reference that `new` gave
-    void cancel();                                            // its answer is dropped
+    void sendAndRelease();  // gives up the reference that `new` gave
+    void cancel();          // its answer is dropped
 
     // Each runs at most once, with a NetResult. A callback that is a member function goes with NetController::cancelForTarget.
-    void setCallback(CallFunc* callback);                    // for both
+    void setCallback(CallFunc* callback);  // for both
     template <class T> void setCallback(T* target, void (T::*method)(Ref*)) { setCallback(CallFunc::createWithObject(target, method)); }
     void setSuccessCallback(CallFunc* callback) { m_success = callback; }
     CallFunc* getSuccessCallback() const { return m_success; }
     void setFailCallback(CallFunc* callback) { m_fail = callback; }
     CallFunc* getFailCallback() const { return m_fail; }
     void callSuccess(Ref* result);
-    void callFail(Ref* result);                              // also removes the spinner and undoes
+    void callFail(Ref* result);  // also removes the spinner and undoes
 
     const std::string& getCommand() const { return m_command; }
     void setCommand(const std::string& name) { m_command = name; }
-    Dictionary* getData() const { return m_data; }           // what is sent
+    Dictionary* getData() const { return m_data; }  // what is sent
     void setData(Dictionary* data) { m_data = data; }
     CheckType getCheckType() const { return m_checkType; }
     void setCheckType(CheckType type) { m_checkType = type; }
@@ -68,17 +73,17 @@ public:
     void setCheckDict(Dictionary* dict) { m_checkDict = dict; }
 
     // For the connection.
-    bool onHandleRecieve(Dictionary* reply);                // true: answered
-    bool getRecieve() const { return m_received; }           // a reply of its name was offered to it
+    bool onHandleRecieve(Dictionary* reply);        // true: answered
+    bool getRecieve() const { return m_received; }  // a reply of its name was offered to it
     void setRecieve(bool received) { m_received = received; }
-    long getTimeSended() const { return m_sentAt; }          // seconds of the game's clock; 0: not yet
+    long getTimeSended() const { return m_sentAt; }  // seconds of the game's clock; 0: not yet
     void setTimeSended(long seconds) { m_sentAt = seconds; }
 
 protected:
     enum class Errors { none, hint, dialog };
-    Errors m_errors = Errors::dialog;                        // how a refusal is shown
-    bool m_spinner = false;                                  // stands over the screen until the answer comes
-    std::string m_notification;                              // posted after the reply, unless it is a refusal
+    Errors m_errors = Errors::dialog;  // how a refusal is shown
+    bool m_spinner = false;            // stands over the screen until the answer comes
+    std::string m_notification;        // posted after the reply, unless it is a refusal
 
 private:
     void endSpinner();

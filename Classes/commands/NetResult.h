@@ -12,7 +12,9 @@ public:
     };
     static NetResult* create(int code, Ref* data = nullptr) { return autoreleased(new NetResult(code, data)); }
     static NetResult* createWithSuccess(Ref* data) { return create(kSuccess, data); }
-    static NetResult* createWithFail(const Dictionary* params) { return create(kRefused, params ? String::create(params->getString("errorCode")) : nullptr); }
+    static NetResult* createWithFail(const Dictionary* params) {
+        return create(kRefused, params ? String::create(params->getString("errorCode")) : nullptr);
+    }
 
     explicit NetResult(int code = kSuccess, Ref* data = nullptr) : m_errorCode(code), m_data(data) {}
     int getErrorCode() const { return m_errorCode; }

@@ -54,25 +54,51 @@ void features::purgeForLogout() {
     for (auto* row : tables().logouts) row->purge();
 }
 
+void registerAccount();
+void registerAlliance();
+void registerAllianceServices();
+void registerAllianceWar();
+void registerBattle();
 void registerBuildingJobs();
 void registerBuildings();
+void registerChat();
 void registerCityScenes();
+void registerCityViews();
 void registerCityWindows();
 void registerDownloads();
+void registerEquipment();
+void registerEventViews();
+void registerEvents();
+void registerExploration();
 void registerGameState();
+void registerHeroes();
 void registerHud();
+void registerItems();
 void registerLoading();
+void registerLord();
+void registerMail();
+void registerMarches();
 void registerNetwork();
+void registerPayment();
 void registerPlatform();
+void registerQuests();
 void registerQueueWindows();
+void registerReports();
+void registerResearch();
 void registerScripts();
+void registerSocial();
 void registerSpecialBuildings();
+void registerStages();
+void registerStore();
 void registerToolkitSamples();
 void registerToolkitWindows();
+void registerTroops();
+void registerTutorial();
 void registerUpgrade();
 void registerUtilities();
+void registerWorld();
 
-// One line a feature, sorted.
+// One line a feature, sorted: first what all stand on, then those that build on it.
 void registerFeatures() {
     static bool done = false;
     if (std::exchange(done, true)) return;
@@ -93,4 +119,31 @@ void registerFeatures() {
     registerToolkitWindows();
     registerUpgrade();
     registerUtilities();
+
+    registerAccount();
+    registerAlliance();
+    registerAllianceServices();
+    registerAllianceWar();
+    registerBattle();
+    registerChat();
+    registerCityViews();
+    registerEquipment();
+    registerEventViews();
+    registerEvents();
+    registerExploration();
+    registerHeroes();
+    registerItems();
+    registerLord();
+    registerMail();
+    registerMarches();
+    registerPayment();
+    registerQuests();
+    registerReports();
+    registerResearch();
+    registerSocial();
+    registerStages();
+    registerStore();
+    registerTroops();
+    registerTutorial();
+    registerWorld();
 }

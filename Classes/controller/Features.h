@@ -13,31 +13,31 @@ struct SceneRow {
     int id;
     Node* (*create)(const SceneRequest&);  // the layer
     bool keepsHud;
-    bool animated;                          // clouds, unless it comes from the loading screen
-    void (*backKey)();                      // null: nothing; popups come first
+    bool animated;      // clouds, unless it comes from the loading screen
+    void (*backKey)();  // null: nothing; popups come first
 };
 
 struct PushRow {
     const char* name;
     void (*handle)(Dictionary* params);
-    bool beforeInit = false;                // also while the init data are still missing
+    bool beforeInit = false;  // also while the init data are still missing
 };
 
 // A section of the init reply. Steps run in the order of their numbers; within one, in the order of registration.
 struct InitRow {
     int step;
-    const char* key;                        // "": the whole reply
+    const char* key;                                // "": the whole reply
     void (*parse)(Ref* section, Dictionary* init);  // called only when the key is there, unless it is ""
 };
 
 struct WindowRow {
     const char* name;
-    PopupBaseView* (*open)();               // makes it with sample data and opens it; null: refused
+    PopupBaseView* (*open)();  // makes it with sample data and opens it; null: refused
 };
 
 struct LogoutRow {
     int order;
-    void (*purge)();                        // forgets the old player
+    void (*purge)();  // forgets the old player
 };
 
 namespace features {

@@ -1,6 +1,6 @@
 #include "GlobalData.h"
-#include "MailInfo.h"
-#include "controller/InitParse.h"
+#include "records/mail/MailInfo.h"
+#include "controller/init/InitParse.h"
 #include "engine/base/clock.h"
 #include "engine/base/convert.h"
 #include "engine/base/random.h"

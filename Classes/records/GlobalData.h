@@ -1,20 +1,27 @@
 #pragma once
 // The game's state on this device, one copy for all: GlobalData::shared()->playerInfo->level. The init reply fills most of it, replies
 // and pushes keep it current. It belongs to the main thread. A new field goes into its group's header, with a first value.
-#include "ClockState.h"
-#include "LoginState.h"
-#include "LordState.h"
-#include "PlayerInfo.h"
-#include "StoreState.h"
-#include "SwitchState.h"
-#include "TableState.h"
-#include "WorldState.h"
+#include "records/core/ClockState.h"
+#include "records/core/LoginState.h"
+#include "records/core/LordState.h"
+#include "records/core/PlayerInfo.h"
+#include "records/payment/StoreState.h"
+#include "records/core/SwitchState.h"
+#include "records/core/TableState.h"
+#include "records/core/WorldState.h"
 
-class GlobalData : public Ref, public LoginState, public ClockState, public LordState, public WorldState, public StoreState, public SwitchState, public TableState {
+class GlobalData : public Ref,
+                   public LoginState,
+                   public ClockState,
+                   public LordState,
+                   public WorldState,
+                   public StoreState,
+                   public SwitchState,
+                   public TableState {
 public:
     static GlobalData* shared();
-    static void purgeData();             // the next `shared` starts anew
-    static GlobalData* restart();        // likewise, and keeps what belongs to device and server choice
+    static void purgeData();       // the next `shared` starts anew
+    static GlobalData* restart();  // likewise, and keeps what belongs to device and server choice
     static bool s_isGooglePlayAvailable;
 
     const CCSafeObject<PlayerInfo> playerInfo = CCSafeObject<PlayerInfo>::adopt(new PlayerInfo());
@@ -22,16 +29,16 @@ public:
     const std::unique_ptr<MaterialMakeInfo> materialMakeInfo = std::make_unique<MaterialMakeInfo>();
     const std::unique_ptr<HalloweenActivityInfo> halloweenActivityInfo = std::make_unique<HalloweenActivityInfo>();
 
-    int getTimeStamp() const;            // the server's UTC seconds
-    int getWorldTime() const;            // the same plus its zone
-    double getExactTimeStamp() const;    // with parts of a second
+    int getTimeStamp() const;          // the server's UTC seconds
+    int getWorldTime() const;          // the same plus its zone
+    double getExactTimeStamp() const;  // with parts of a second
     void setWorldTime(int utcSeconds, int zoneHours);
-    int changeTime(double utcSeconds) const;         // to world seconds; 0 or less: 0
+    int changeTime(double utcSeconds) const;           // to world seconds; 0 or less: 0
     double renewTime(double worldMilliseconds) const;  // back to UTC
     int getTimeZone() const { return timeZone; }
 
     void initRand();
-    int getRand(int least, int end);     // below `end`; `least` when there is no room
+    int getRand(int least, int end);  // below `end`; `least` when there is no room
 
     int getStageDifficult();
     void setStageDifficult(int difficulty);
@@ -68,7 +75,7 @@ private:
     GlobalData();
     ~GlobalData() override;
     static GlobalData* m_sharedInstance;
-    int m_stageDifficulty = -1;          // -1: not read yet
+    int m_stageDifficulty = -1;  // -1: not read yet
 };
 
 extern std::atomic<bool> g_isInDataParsing;  // the Java part asks for it, from its own threads

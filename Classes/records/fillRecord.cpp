@@ -12,7 +12,9 @@ template <class T> static bool storeNumber(T& member, Ref* value, Convert conver
     if (!object) return false;
     if constexpr (std::is_same_v<T, long long>) member = convert ? saturated(convert(*object)) : object->longValue();
     else if constexpr (std::is_integral_v<T>) {
-        long long number = convert ? saturated(convert(*object)) : std::is_signed_v<T> ? object->longValue() : saturated(object->doubleValue());
+        long long number = convert               ? saturated(convert(*object))
+                           : std::is_signed_v<T> ? object->longValue()
+                                                 : saturated(object->doubleValue());
         member = T(std::clamp<long long>(number, std::numeric_limits<T>::min(), std::numeric_limits<T>::max()));
     } else member = T(convert ? convert(*object) : object->doubleValue());
     return true;

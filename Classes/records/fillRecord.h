@@ -25,8 +25,8 @@ bool storeValue(std::string& member, Ref* value, Convert convert = nullptr);
 bool storeValue(CCSafeObject<Dictionary>& member, Ref* value, Convert convert = nullptr);
 bool storeValue(CCSafeObject<Array>& member, Ref* value, Convert convert = nullptr);
 
-template <class T> using Member = std::variant<int T::*, unsigned T::*, long long T::*, float T::*, double T::*, bool T::*, std::string T::*,
-                                               CCSafeObject<Dictionary> T::*, CCSafeObject<Array> T::*>;
+template <class T> using Member = std::variant<int T::*, unsigned T::*, long long T::*, float T::*, double T::*, bool T::*,
+                                               std::string T::*, CCSafeObject<Dictionary> T::*, CCSafeObject<Array> T::*>;
 
 template <class T> struct Field {
     const char* key;

@@ -8,26 +8,26 @@
 #include "Ext/LocalController.h"
 #include "Ext/LocalTextController.h"
 #include "Ext/serviceSettings.h"
-#include "commands/InitCommand.h"
-#include "commands/LoginCommand.h"
-#include "controller/AppLibHelper.h"
-#include "controller/ECServiceNative.h"
+#include "commands/init/InitCommand.h"
+#include "commands/net/LoginCommand.h"
+#include "controller/platform/AppLibHelper.h"
+#include "controller/platform/ECServiceNative.h"
 #include "controller/Features.h"
-#include "controller/GATrackingController.h"
-#include "controller/GameController.h"
-#include "controller/NetController.h"
-#include "controller/SceneController.h"
-#include "controller/SoundController.h"
-#include "controller/loadingRecords.h"
-#include "controller/netHooks.h"
+#include "controller/platform/GATrackingController.h"
+#include "controller/core/GameController.h"
+#include "controller/net/NetController.h"
+#include "controller/core/SceneController.h"
+#include "controller/platform/SoundController.h"
+#include "controller/platform/loadingRecords.h"
+#include "controller/net/netHooks.h"
 #include "engine/base/convert.h"
 #include "engine/host/http.h"
 #include "engine/host/settings.h"
 #include "engine/host/threads.h"
 #include "engine/scene/scheduler.h"
-#include "records/AccountStore.h"
+#include "records/account/AccountStore.h"
 #include "records/GlobalData.h"
-#include "records/gameHooks.h"
+#include "records/core/gameHooks.h"
 
 static GlobalData& data() { return *GlobalData::shared(); }
 static std::string text(const std::string& key, const std::vector<std::string>& arguments = {}) { return gameHooks().text(key, arguments); }
@@ -36,7 +36,7 @@ static Scheduler& scheduler() { return Scheduler::getInstance(); }
 static void note(const std::string& step) { GameController::getInstance()->setLoadingLog("LoadingScene", step); }
 static void trace(const char* what) { CCDevice::sendTraceLogToHelpshift("loading", what); }
 
-constexpr int kMostLogins = 5;                  // then the connection's dialogs take over
+constexpr int kMostLogins = 5;  // then the connection's dialogs take over
 constexpr int kCity = 1, kWorld = 11, kComic = 15;
 
 LoadingFlow::LoadingFlow() {
@@ -82,9 +82,9 @@ void LoadingFlow::start() {
     };
     if (data().pushLaunchAction != "clearCache") return begin();
     netHooks().ask(text("139505"), {
-        {text("101274"), [] { GameController::getInstance()->clearCacheAndQuitGame(); }},
-        {text("108532"), here(begin)},
-    });
+                                       {text("101274"), [] { GameController::getInstance()->clearCacheAndQuitGame(); }},
+                                       {text("108532"), here(begin)},
+                                   });
     data().pushLaunchAction.clear();
 }
 
@@ -131,7 +131,9 @@ void LoadingFlow::showLoading(float) {
 
 // --- who plays
 
-bool LoadingFlow::waitingForLogin() { return (data().publishRegion == "360" || data().publishRegion == "cn_tencent") && data().platformUid.empty(); }
+bool LoadingFlow::waitingForLogin() {
+    return (data().publishRegion == "360" || data().publishRegion == "cn_tencent") && data().platformUid.empty();
+}
 bool LoadingFlow::showServiceTerms() { return data().isOnestore() && settings().getStringForKey("service_terms_check").empty(); }
 
 void LoadingFlow::selectLogin(float) {
@@ -454,13 +456,15 @@ void LoadingFlow::onGoToHelpShift() {
     const GameController& game = *GameController::getInstance();
     const std::string server = serverIdOfZone(net.getZone()), version = CCDevice::getVersionCode();
     Value tags = Value::list();
-    for (const std::string& tag : {std::string("loading"), "s" + server, data().publishRegion == "market_global" ? "google" : data().publishRegion, version})
+    for (const std::string& tag :
+         {std::string("loading"), "s" + server, data().publishRegion == "market_global" ? "google" : data().publishRegion, version})
         tags.add(tag);
     Value metadata = Value::map();
     metadata.set("hs-tags", tags);
     metadata.set("VersionCode", version);
-    metadata.set("loadingLog", fmt::format("==sid:{}, ip:{}, port:{}, zoon:{}, ErrorLog:{}{}==new check net log:{}", server, net.getIp(), net.getPort(),
-                                           net.getZone(), game.getLoginErrorLog(), game.getLoadingLogString(), m_netCheckLog));
+    metadata.set("loadingLog",
+                 fmt::format("==sid:{}, ip:{}, port:{}, zoon:{}, ErrorLog:{}{}==new check net log:{}", server, net.getIp(), net.getPort(),
+                             net.getZone(), game.getLoginErrorLog(), game.getLoadingLogString(), m_netCheckLog));
     Value config = Value::map();
     config.set("hs-custom-metadata", metadata);
     data().supportViewOpened = true;

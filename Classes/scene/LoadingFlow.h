@@ -5,23 +5,27 @@
 #include "engine/base/weak.h"
 #include <functional>
 
-class HttpClient; class HttpResponse; class LoginCommand;
+class HttpClient;
+class HttpResponse;
+class LoginCommand;
 
 class LoadingFlow : public Ref {
 public:
     LoadingFlow();
     void start();
-    void stop();                               // the scene is left: nothing that is under way comes back here
+    void stop();  // the scene is left: nothing that is under way comes back here
 
     // --- what there is to see
-    float progress() const;                    // of the bar, 0 to 1
-    std::string stageText() const;             // "Calling the server 45%"
-    std::string statusText() const;            // for support: host, port, and how far the connection got
+    float progress() const;          // of the bar, 0 to 1
+    std::string stageText() const;   // "Calling the server 45%"
+    std::string statusText() const;  // for support: host, port, and how far the connection got
     const std::string& tip() const { return m_tip; }
     bool needsHelp() const { return m_needsHelp; }       // it takes long
     bool showsLogo() const { return m_countdown > 30; }  // of the store's publisher, at first
     bool showsChecks() const { return m_counting && !m_detailed; }
-    struct Checks { bool network = false, socket = false, server = false; };
+    struct Checks {
+        bool network = false, socket = false, server = false;
+    };
     const Checks& checks() const { return m_checks; }
 
     void onGoToHelpShift();
@@ -39,7 +43,7 @@ private:
     void showLoading(float);
     void showNextTip(float);
     void selectLogin(float = 0);
-    static bool waitingForLogin();             // of the publisher
+    static bool waitingForLogin();  // of the publisher
     static bool showServiceTerms();
 
     // server list
@@ -84,10 +88,11 @@ private:
     void offerHelp();
 
     static constexpr float kFinished = -1;
-    int m_countdown = 80;                      // frames of the first, plain part
+    int m_countdown = 80;  // frames of the first, plain part
     float m_percent = 5;
-    bool m_detailed = true;                    // the bar follows the steps, not the countdown
-    bool m_counting = false, m_entering = false, m_switchesApplied = false, m_waitingForTerms = false, m_useAccountInfo = false, m_needsHelp = false;
+    bool m_detailed = true;  // the bar follows the steps, not the countdown
+    bool m_counting = false, m_entering = false, m_switchesApplied = false, m_waitingForTerms = false, m_useAccountInfo = false,
+         m_needsHelp = false;
     bool m_running = false;
     long m_httpStatus = 0;
     float m_elapsed = 0;

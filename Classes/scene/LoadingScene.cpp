@@ -45,13 +45,17 @@ bool LoadingScene::init() {
 void LoadingScene::bindLayout(const Layout& layout) {
     using W = LoadingScene;
     static constexpr Binding<W> table[] = {
-        {"m_progressClip", &W::m_progressClip}, {"m_progressEnd", &W::m_progressEnd}, {"m_percentLabel", &W::m_percentLabel},
-        {"m_tipsLabel", &W::m_tipsLabel}, {"m_versionLabel", &W::m_versionLabel}, {"m_statusLabel", &W::m_statusLabel},
-        {"m_adviceNode", &W::m_adviceNode},
-        {"m_helpLabel", &W::m_helpLabel}, {"m_helpBtn", &W::m_helpBtn}, {"onGoToHelpShift", &W::onGoToHelpShift},
-        {"m_netPanel", &W::m_netPanel}, {"m_wifi", &W::m_wifi}, {"m_wifiRed", &W::m_wifiRed}, {"m_arrow1", &W::m_arrow1},
-        {"m_arrow1Red", &W::m_arrow1Red}, {"m_internet", &W::m_internet}, {"m_internetRed", &W::m_internetRed}, {"m_arrow2", &W::m_arrow2},
-        {"m_arrow2Red", &W::m_arrow2Red}, {"m_server", &W::m_server}, {"m_serverRed", &W::m_serverRed},
+        {"m_progressClip", &W::m_progressClip}, {"m_progressEnd", &W::m_progressEnd},
+        {"m_percentLabel", &W::m_percentLabel}, {"m_tipsLabel", &W::m_tipsLabel},
+        {"m_versionLabel", &W::m_versionLabel}, {"m_statusLabel", &W::m_statusLabel},
+        {"m_adviceNode", &W::m_adviceNode},     {"m_helpLabel", &W::m_helpLabel},
+        {"m_helpBtn", &W::m_helpBtn},           {"onGoToHelpShift", &W::onGoToHelpShift},
+        {"m_netPanel", &W::m_netPanel},         {"m_wifi", &W::m_wifi},
+        {"m_wifiRed", &W::m_wifiRed},           {"m_arrow1", &W::m_arrow1},
+        {"m_arrow1Red", &W::m_arrow1Red},       {"m_internet", &W::m_internet},
+        {"m_internetRed", &W::m_internetRed},   {"m_arrow2", &W::m_arrow2},
+        {"m_arrow2Red", &W::m_arrow2Red},       {"m_server", &W::m_server},
+        {"m_serverRed", &W::m_serverRed},
     };
     layout.bind(*this, table);
 }
@@ -89,10 +93,12 @@ void LoadingScene::update(float) {
 void LoadingScene::showChecks() {
     m_netPanel->setVisible(m_flow->showsChecks());
     const LoadingFlow::Checks& checks = m_flow->checks();
+    // clang-format off
     const struct { Node *good, *bad; bool passed; } rows[] = {
         {m_wifi, m_wifiRed, checks.network},     {m_arrow1, m_arrow1Red, checks.network}, {m_internet, m_internetRed, checks.network},
         {m_arrow2, m_arrow2Red, checks.socket}, {m_server, m_serverRed, checks.server},
     };
+    // clang-format on
     for (auto& row : rows) {
         row.good->setVisible(row.passed);
         row.bad->setVisible(!row.passed);

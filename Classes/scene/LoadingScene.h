@@ -3,7 +3,7 @@
 #include "Ext/GUI/OnScreen.h"
 #include "Ext/GUI/WindowKit.h"
 #include "LoadingFlow.h"
-#include "controller/SceneController.h"
+#include "controller/core/SceneController.h"
 
 class LoadingScene : public Layer, public LayoutView {
 public:
@@ -16,7 +16,7 @@ public:
     void update(float) override;
 
 private:
-    void draw();                    // all of it anew
+    void draw();  // all of it anew
     void bindLayout(const Layout& layout) override;
     void showChecks();
     void onGoToHelpShift() { m_flow->onGoToHelpShift(); }

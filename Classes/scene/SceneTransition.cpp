@@ -1,7 +1,7 @@
 #include "SceneTransition.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/uiHooks.h"
-#include "controller/SceneController.h"
+#include "controller/core/SceneController.h"
 #include "engine/layout/layout.h"
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
@@ -30,7 +30,8 @@ SceneTransition* SceneTransition::createTransition(const SceneRequest& request, 
 
 void SceneTransition::abandon() {
     Scene* running = Director::getInstance()->getRunningScene();
-    if (auto* transition = running ? static_cast<SceneTransition*>(running->getChildByTag(kTag)) : nullptr) transition->retainRemoveFromParent();
+    if (auto* transition = running ? static_cast<SceneTransition*>(running->getChildByTag(kTag)) : nullptr)
+        transition->retainRemoveFromParent();
 }
 
 void SceneTransition::onEnter() {

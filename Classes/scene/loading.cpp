@@ -4,14 +4,14 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "LoadingScene.h"
-#include "commands/LogoutCommand.h"
-#include "controller/ECServiceNative.h"
-#include "controller/GameController.h"
-#include "controller/NetController.h"
-#include "controller/netHooks.h"
+#include "commands/net/LogoutCommand.h"
+#include "controller/platform/ECServiceNative.h"
+#include "controller/core/GameController.h"
+#include "controller/net/NetController.h"
+#include "controller/net/netHooks.h"
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
-#include "records/AccountStore.h"
+#include "records/account/AccountStore.h"
 #include "records/GlobalData.h"
 
 constexpr SceneRow scenes[] = {
@@ -38,7 +38,8 @@ static void showBan(const std::string& reason) {
     constexpr const char* kForGood = "9223372036854775806";
     std::string text = lang("170817") + "\n" + lang("170830");
     if (const auto parts = splitText(reason, ";"); parts.size() == 4) {
-        text += "\n" + lang("170822") + (parts[1] == kForGood ? lang("171306") : CCCommonUtils::timeStampToDate(long(toDouble(parts[1]) / 1000)));
+        text += "\n" + lang("170822") +
+                (parts[1] == kForGood ? lang("171306") : CCCommonUtils::timeStampToDate(long(toDouble(parts[1]) / 1000)));
         text += "\n" + lang("170818") + std::string(parts[3]) + "\n" + lang("105298") + std::string(parts[2]);
     }
     text += "\n" + lang("108755") + serverIdOfZone(NetController::shared()->getZone());
@@ -51,7 +52,8 @@ static void showTerms(const std::vector<std::string>& service, const std::vector
         UserDefault::getInstance().setStringForKey("service_terms_check", "1");
         UserDefault::getInstance().flush();
     };
-    netHooks().ask(fmt::format("{}", fmt::join(service, "\n")), {{lang("confirm"), [=] { netHooks().ask(fmt::format("{}", fmt::join(privacy, "\n")), {{lang("confirm"), accept}}); }}});
+    netHooks().ask(fmt::format("{}", fmt::join(service, "\n")),
+                   {{lang("confirm"), [=] { netHooks().ask(fmt::format("{}", fmt::join(privacy, "\n")), {{lang("confirm"), accept}}); }}});
 }
 
 void registerLoading() {

@@ -61,8 +61,15 @@ private:
 
         Pair& operator*() const { return m_map->m_root.values[m_offset]; }
         Pair* operator->() const { return &**this; }
-        basic_iterator& operator++() { m_offset = m_map->advance_next_(m_offset + 1); return *this; }
-        basic_iterator operator++(int) { auto old = *this; ++*this; return old; }
+        basic_iterator& operator++() {
+            m_offset = m_map->advance_next_(m_offset + 1);
+            return *this;
+        }
+        basic_iterator operator++(int) {
+            auto old = *this;
+            ++*this;
+            return old;
+        }
         bool operator==(const basic_iterator& other) const { return m_offset == other.m_offset && m_map == other.m_map; }
         uint32_t offset() const { return m_offset; }
         Map* map() const { return m_map; }
@@ -82,7 +89,10 @@ public:
         local_iterator(int32_t offset, contiguous_hash* map) : m_offset(offset), m_map(map) {}
         value_type& operator*() const { return m_map->m_root.values[m_offset]; }
         value_type* operator->() const { return &**this; }
-        local_iterator& operator++() { m_offset = m_map->m_root.nodes[m_offset].next; return *this; }
+        local_iterator& operator++() {
+            m_offset = m_map->m_root.nodes[m_offset].next;
+            return *this;
+        }
         bool operator==(const local_iterator& other) const { return m_offset == other.m_offset; }
         int32_t offset() const { return m_offset; }
 
@@ -130,8 +140,14 @@ public:
     const mapped_type& at(const key_type& key) const { return const_cast<contiguous_hash*>(this)->at(key); }
 
     // Adds a default value for a missing key; the reference doesn't survive the next insertion.
-    mapped_type& operator[](const key_type& key) requires Config::unique_keys { return find_or_add(key)->second; }
-    iterator find_or_add(const key_type& key) requires Config::unique_keys {
+    mapped_type& operator[](const key_type& key)
+        requires Config::unique_keys
+    {
+        return find_or_add(key)->second;
+    }
+    iterator find_or_add(const key_type& key)
+        requires Config::unique_keys
+    {
         const uint32_t hash = hash_(key);
         if (m_root.used_count != 0) {
             uint32_t found = find_value_(key, hash);
@@ -146,7 +162,9 @@ public:
         return insert_value_uncheck_(std::move(value));
     }
 
-    size_t erase(const key_type& key) requires Config::unique_keys {
+    size_t erase(const key_type& key)
+        requires Config::unique_keys
+    {
         if (m_root.used_count == 0) return 0;
         uint32_t found = find_value_(key);
         if (found == m_root.used_count) return 0;
@@ -156,7 +174,9 @@ public:
     void erase(iterator at) { remove_offset_(at.offset()); }  // no other entry moves, so a walk can go on
     void erase(local_iterator at) { remove_offset_(at.offset()); }
 
-    std::pair<local_iterator, local_iterator> equal_range(const key_type& key) requires (!Config::unique_keys) {
+    std::pair<local_iterator, local_iterator> equal_range(const key_type& key)
+        requires(!Config::unique_keys)
+    {
         if (m_root.used_count == 0) return {{-1, this}, {-1, this}};
         uint32_t first = find_value_(key);
         if (first == m_root.used_count) return {{-1, this}, {-1, this}};
@@ -303,7 +323,9 @@ private:
     }
 
     // Both arrays are one piece of memory, the nodes behind the values. Its size, in values:
-    static size_t room_for_(uint32_t capacity) { return capacity + (capacity * sizeof(node_t) + sizeof(value_type) - 1) / sizeof(value_type); }
+    static size_t room_for_(uint32_t capacity) {
+        return capacity + (capacity * sizeof(node_t) + sizeof(value_type) - 1) / sizeof(value_type);
+    }
 
     void move_to_(uint32_t capacity) {
         static_assert(alignof(value_type) >= alignof(node_t));
@@ -312,7 +334,8 @@ private:
         for (uint32_t slot = 0; slot < m_root.used_count; ++slot) {
             nodes[slot] = m_root.nodes[slot];
             if (nodes[slot].hash == kEmpty) continue;
-            new (&values[slot]) value_type(std::move(const_cast<key_type&>(m_root.values[slot].first)), std::move(m_root.values[slot].second));
+            new (&values[slot])
+                value_type(std::move(const_cast<key_type&>(m_root.values[slot].first)), std::move(m_root.values[slot].second));
             m_root.values[slot].~value_type();
         }
         if (m_root.capacity) Alloc().deallocate(m_root.values, room_for_(m_root.capacity));

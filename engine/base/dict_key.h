@@ -22,7 +22,9 @@ struct DictKey {
         other.m_kind = kInt;
     }
     DictKey& operator=(const DictKey&) = delete;
-    ~DictKey() { if (m_kind == kText && m_length > kInlineLength) delete[] pointer(); }
+    ~DictKey() {
+        if (m_kind == kText && m_length > kInlineLength) delete[] pointer();
+    }
 
     // For look-ups: points to the caller's text instead of copying it.
     static DictKey borrowed(std::string_view text) {
@@ -37,9 +39,13 @@ struct DictKey {
     bool isText() const { return m_kind >= kText; }
     uint32_t length() const { return m_length; }
     const char* data() const { return m_kind == kBorrowedText || (m_kind == kText && m_length > kInlineLength) ? pointer() : m_room; }
-    const char* text() const;                                                    // an integer key is logged and answers its bytes
+    const char* text() const;                                     // an integer key is logged and answers its bytes
     std::string_view view() const { return {data(), m_length}; }  // a text key's text
-    int32_t number() const { int32_t value = 0; if (!isText()) std::memcpy(&value, m_room, sizeof value); return value; }
+    int32_t number() const {
+        int32_t value = 0;
+        if (!isText()) std::memcpy(&value, m_room, sizeof value);
+        return value;
+    }
     bool operator==(const DictKey& other) const { return m_length == other.m_length && std::memcmp(data(), other.data(), m_length) == 0; }
 
     struct hasher {
@@ -62,7 +68,11 @@ private:
         if (m_length) std::memcpy(room, text, m_length);
         room[m_length] = 0;
     }
-    char* pointer() const { char* p; std::memcpy(&p, m_room, sizeof p); return p; }
+    char* pointer() const {
+        char* p;
+        std::memcpy(&p, m_room, sizeof p);
+        return p;
+    }
 
     uint32_t m_kind, m_length;  // no bit fields: writing those in parts stalls the processor, and a map's entry has the room anyway
     char m_room[kInlineLength + 1] = {};

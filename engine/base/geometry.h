@@ -15,16 +15,31 @@ struct Vec2 {
     constexpr Vec2 operator-() const { return {-x, -y}; }
     constexpr Vec2 operator*(float f) const { return {x * f, y * f}; }
     constexpr Vec2 operator/(float f) const { return {x / f, y / f}; }
-    constexpr Vec2& operator+=(Vec2 o) { x += o.x; y += o.y; return *this; }
-    constexpr Vec2& operator-=(Vec2 o) { x -= o.x; y -= o.y; return *this; }
-    constexpr Vec2& operator*=(float f) { x *= f; y *= f; return *this; }
+    constexpr Vec2& operator+=(Vec2 o) {
+        x += o.x;
+        y += o.y;
+        return *this;
+    }
+    constexpr Vec2& operator-=(Vec2 o) {
+        x -= o.x;
+        y -= o.y;
+        return *this;
+    }
+    constexpr Vec2& operator*=(float f) {
+        x *= f;
+        y *= f;
+        return *this;
+    }
     constexpr bool operator==(const Vec2&) const = default;
     constexpr float dot(Vec2 o) const { return x * o.x + y * o.y; }
     constexpr float cross(Vec2 o) const { return x * o.y - y * o.x; }
     float length() const { return std::hypot(x, y); }
     float distance(Vec2 o) const { return (*this - o).length(); }
     float angle() const { return std::atan2(y, x); }
-    Vec2 normalized() const { float l = length(); return l > 0 ? *this / l : *this; }
+    Vec2 normalized() const {
+        float l = length();
+        return l > 0 ? *this / l : *this;
+    }
     constexpr Vec2 lerp(Vec2 o, float t) const { return *this + (o - *this) * t; }
 };
 constexpr Vec2 kAnchorMiddle{0.5f, 0.5f};
@@ -70,7 +85,8 @@ struct Affine {
     float a = 1, b = 0, c = 0, d = 1, tx = 0, ty = 0;
     constexpr Vec2 operator*(Vec2 p) const { return {a * p.x + c * p.y + tx, b * p.x + d * p.y + ty}; }
     constexpr Affine operator*(const Affine& o) const {  // first o, then this
-        return {a * o.a + c * o.b, b * o.a + d * o.b, a * o.c + c * o.d, b * o.c + d * o.d, a * o.tx + c * o.ty + tx, b * o.tx + d * o.ty + ty};
+        return {a * o.a + c * o.b, b * o.a + d * o.b,        a * o.c + c * o.d,
+                b * o.c + d * o.d, a * o.tx + c * o.ty + tx, b * o.tx + d * o.ty + ty};
     }
     constexpr bool operator==(const Affine&) const = default;
     Affine inverted() const {  // a flat one gives itself squashed to 0

@@ -9,11 +9,15 @@
 
 class Ref {
 public:
-    Ref() noexcept { if (counting.load(std::memory_order_relaxed)) enterCount(); }
+    Ref() noexcept {
+        if (counting.load(std::memory_order_relaxed)) enterCount();
+    }
     // Records derive from Ref and live by value in tables: a copy has its own count, and destruction doesn't look at it.
     Ref(const Ref&) noexcept : Ref() {}
     Ref& operator=(const Ref&) noexcept { return *this; }
-    virtual ~Ref() { if (m_watchers || onCounted.load(std::memory_order_relaxed)) tellWatchers(); }
+    virtual ~Ref() {
+        if (m_watchers || onCounted.load(std::memory_order_relaxed)) tellWatchers();
+    }
 
     void retain() noexcept {
         if (getReferenceCount() != kForEver) m_references.fetch_add(1, std::memory_order_relaxed);

@@ -5,10 +5,14 @@
 template <class T> class CCSafeObject {
 public:
     CCSafeObject() noexcept = default;
-    CCSafeObject(T* object) : m_object(object) { if (m_object) m_object->retain(); }
+    CCSafeObject(T* object) : m_object(object) {
+        if (m_object) m_object->retain();
+    }
     CCSafeObject(const CCSafeObject& other) : CCSafeObject(other.m_object) {}
     CCSafeObject(CCSafeObject&& other) noexcept : m_object(std::exchange(other.m_object, nullptr)) {}
-    ~CCSafeObject() { if (m_object) m_object->release(); }
+    ~CCSafeObject() {
+        if (m_object) m_object->release();
+    }
 
     CCSafeObject& operator=(T* object) {
         if (object) object->retain();  // first: the old object may be all that keeps the new one

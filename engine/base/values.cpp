@@ -60,10 +60,22 @@ void Array::removeObjectAtIndex(size_t index) {
 
 template <class T> static T* as(Ref* object) { return dynamic_cast<T*>(object); }
 
-std::string Array::getString(size_t index) const { auto* v = as<ValueObject>(objectAtIndex(index)); return v ? v->getText() : ""; }
-int Array::getInt(size_t index) const { auto* v = as<ValueObject>(objectAtIndex(index)); return v ? v->intValue() : 0; }
-long long Array::getLong(size_t index) const { auto* v = as<ValueObject>(objectAtIndex(index)); return v ? v->longValue() : 0; }
-double Array::getDouble(size_t index) const { auto* v = as<ValueObject>(objectAtIndex(index)); return v ? v->doubleValue() : 0; }
+std::string Array::getString(size_t index) const {
+    auto* v = as<ValueObject>(objectAtIndex(index));
+    return v ? v->getText() : "";
+}
+int Array::getInt(size_t index) const {
+    auto* v = as<ValueObject>(objectAtIndex(index));
+    return v ? v->intValue() : 0;
+}
+long long Array::getLong(size_t index) const {
+    auto* v = as<ValueObject>(objectAtIndex(index));
+    return v ? v->longValue() : 0;
+}
+double Array::getDouble(size_t index) const {
+    auto* v = as<ValueObject>(objectAtIndex(index));
+    return v ? v->doubleValue() : 0;
+}
 Dictionary* Array::getDictionary(size_t index) const { return as<Dictionary>(objectAtIndex(index)); }
 Array* Array::getArray(size_t index) const { return as<Array>(objectAtIndex(index)); }
 

@@ -12,8 +12,8 @@ class ValueObject : public Ref {
 public:
     virtual std::string getText() const = 0;
     virtual double doubleValue() const = 0;
-    virtual long long longValue() const = 0;                          // whole part; beyond the type's range: its end
-    int intValue() const;                                                  // likewise
+    virtual long long longValue() const = 0;  // whole part; beyond the type's range: its end
+    int intValue() const;                     // likewise
     virtual bool boolValue() const { return longValue() != 0; }
 };
 
@@ -28,7 +28,7 @@ public:
     std::string getText() const override { return m_text; }
     double doubleValue() const override;  // the leading decimal number, else 0
     long long longValue() const override;
-    bool boolValue() const override;      // false only for "", "0" and "false"
+    bool boolValue() const override;  // false only for "", "0" and "false"
     size_t length() const { return m_text.size(); }
 
 private:
@@ -89,7 +89,9 @@ public:
     size_t count() const { return m_objects.size(); }
     void reserve(size_t count) { m_objects.reserve(count); }
     Ref* objectAtIndex(size_t index) const { return index < m_objects.size() ? m_objects[index].get() : nullptr; }
-    void addObject(Ref* object) { if (object) m_objects.emplace_back(object); }
+    void addObject(Ref* object) {
+        if (object) m_objects.emplace_back(object);
+    }
     void adoptObject(Ref* object) { m_objects.push_back(CCSafeObject<Ref>::adopt(object)); }  // with the reference that `new` gave
     void insertObject(Ref* object, size_t index);
     void removeObject(Ref* object);
@@ -160,9 +162,7 @@ public:
 
         const Dictionary* dictionary;
         uint32_t slot;
-        reference operator*() const {
-            return {Map::const_iterator(slot, &dictionary->m_keys->map)->first, dictionary->m_objects[slot]};
-        }
+        reference operator*() const { return {Map::const_iterator(slot, &dictionary->m_keys->map)->first, dictionary->m_objects[slot]}; }
         Iterator& operator++() { return *this = dictionary->from(slot + 1); }
         bool operator==(const Iterator&) const = default;
     };
@@ -201,15 +201,20 @@ private:
 class CallFunc : public Ref {
 public:
     using Function = std::function<void(Ref*)>;
-    static CallFunc* create(std::function<void()> function) { return autoreleased(new CallFunc([f = std::move(function)](Ref*) { f(); })); }
-    static CallFunc* createWithObject(Function function, Ref* object = nullptr) { return autoreleased(new CallFunc(std::move(function), object)); }
+    static CallFunc* create(std::function<void()> function) {
+        return autoreleased(new CallFunc([f = std::move(function)](Ref*) { f(); }));
+    }
+    static CallFunc* createWithObject(Function function, Ref* object = nullptr) {
+        return autoreleased(new CallFunc(std::move(function), object));
+    }
     template <class T> static CallFunc* create(T* target, void (T::*method)()) {  // retains the target
         CallFunc* call = create([target = CCSafeObject<T>(target), method] { (target->*method)(); });
         call->m_target = target;
         return call;
     }
     template <class T> static CallFunc* createWithObject(T* target, void (T::*method)(Ref*), Ref* object = nullptr) {
-        CallFunc* call = createWithObject([target = CCSafeObject<T>(target), method](Ref* argument) { (target->*method)(argument); }, object);
+        CallFunc* call =
+            createWithObject([target = CCSafeObject<T>(target), method](Ref* argument) { (target->*method)(argument); }, object);
         call->m_target = target;
         return call;
     }

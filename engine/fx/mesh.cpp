@@ -7,7 +7,9 @@
 static constexpr size_t kMostPoints = 20000;  // of a model
 
 namespace {
-struct Damaged { const char* what; };
+struct Damaged {
+    const char* what;
+};
 void need(bool condition, const char* what) {
     if (!condition) throw Damaged{what};
 }
@@ -45,7 +47,8 @@ void readPart(const Value& json, const std::vector<MeshBone>& bones, size_t& poi
     part.bone = int(found - bones.begin());
     const Value &places = json["points"], &triangles = json["triangles"], &colors = json["colors"];
     points += places.size() / 3;
-    need(places.size() > 0 && places.size() % 3 == 0 && colors.size() == places.size() && points <= kMostPoints, "points and colours don't match, or are too many");
+    need(places.size() > 0 && places.size() % 3 == 0 && colors.size() == places.size() && points <= kMostPoints,
+         "points and colours don't match, or are too many");
     for (size_t i = 0; i < places.size(); i += 3) {
         part.points.push_back(vectorAt(places, i));
         part.colors.push_back({uint8_t(colors[i].asInt()), uint8_t(colors[i + 1].asInt()), uint8_t(colors[i + 2].asInt())});
@@ -64,8 +67,13 @@ void readPart(const Value& json, const std::vector<MeshBone>& bones, size_t& poi
     }
 }
 
-Vec3 turned(const Mat4& m, Vec3 v) { return {m.m[0] * v.x + m.m[4] * v.y + m.m[8] * v.z, m.m[1] * v.x + m.m[5] * v.y + m.m[9] * v.z, m.m[2] * v.x + m.m[6] * v.y + m.m[10] * v.z}; }
-Mat4 rotation(Vec3 degrees) { return Mat4::rotationX(toRadians(degrees.x)) * Mat4::rotationY(toRadians(degrees.y)) * Mat4::rotationZ(toRadians(degrees.z)); }
+Vec3 turned(const Mat4& m, Vec3 v) {
+    return {m.m[0] * v.x + m.m[4] * v.y + m.m[8] * v.z, m.m[1] * v.x + m.m[5] * v.y + m.m[9] * v.z,
+            m.m[2] * v.x + m.m[6] * v.y + m.m[10] * v.z};
+}
+Mat4 rotation(Vec3 degrees) {
+    return Mat4::rotationX(toRadians(degrees.x)) * Mat4::rotationY(toRadians(degrees.y)) * Mat4::rotationZ(toRadians(degrees.z));
+}
 }
 
 MeshModel* MeshModel::load(const std::string& file) { return loadFile<MeshModel>(file); }
@@ -199,7 +207,8 @@ void MeshNode::draw(Renderer& renderer, const Affine& transform) {
         for (Color3B color : part.colors) {
             auto lit = [light = m_light[at]](uint8_t c, uint8_t t) { return uint8_t(float(c) * float(t) / 255 * light); };
             Vec2 point = transform * Vec2(m_points[at].x, m_points[at].y);
-            vertices.push_back({point.x, point.y, 0.5f, 0.5f, packColor({lit(color.r, tint.r), lit(color.g, tint.g), lit(color.b, tint.b)}, getDisplayedOpacity())});
+            vertices.push_back({point.x, point.y, 0.5f, 0.5f,
+                                packColor({lit(color.r, tint.r), lit(color.g, tint.g), lit(color.b, tint.b)}, getDisplayedOpacity())});
             ++at;
         }
     indices.reserve(m_faces.size() * 3);

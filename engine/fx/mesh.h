@@ -30,7 +30,10 @@ public:
     static MeshClip* load(const std::string& file);
     static MeshClip* parse(std::string_view json, const std::string& file);
 
-    struct Key { float time; Vec3 rotation, move; };
+    struct Key {
+        float time;
+        Vec3 rotation, move;
+    };
     float length = 0;
     std::map<std::string, std::vector<Key>> tracks;  // by bone
 };
@@ -46,14 +49,17 @@ public:
     void draw(Renderer& renderer, const Affine& transform) override;
 
 private:
-    struct Face { float depth; uint16_t corners[3]; };
+    struct Face {
+        float depth;
+        uint16_t corners[3];
+    };
     void place();
     CCSafeObject<MeshModel> m_model;
     std::vector<Mat4> m_bones;
-    std::vector<Vec3> m_points;      // turned, z towards the eye
-    std::vector<float> m_light;      // of each point
-    std::vector<Face> m_faces;       // those that look at the eye, far ones first
-    Vec3 m_placedAt{-1e9f, 0, 0};    // the rotation for which the above holds
+    std::vector<Vec3> m_points;    // turned, z towards the eye
+    std::vector<float> m_light;    // of each point
+    std::vector<Face> m_faces;     // those that look at the eye, far ones first
+    Vec3 m_placedAt{-1e9f, 0, 0};  // the rotation for which the above holds
     Rect m_bounds;
     bool m_onScreen = true;
 };

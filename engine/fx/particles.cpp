@@ -8,20 +8,60 @@
 #include <bit>
 
 // As property lists call the settings, in their order.
-static constexpr const char* names[] = {
-    "yCoordFlipped", "angle", "angleVariance", "duration", "blendFuncSource", "blendFuncDestination",
-    "startColorRed", "startColorGreen", "startColorBlue", "startColorAlpha",
-    "startColorVarianceRed", "startColorVarianceGreen", "startColorVarianceBlue", "startColorVarianceAlpha",
-    "finishColorRed", "finishColorGreen", "finishColorBlue", "finishColorAlpha",
-    "finishColorVarianceRed", "finishColorVarianceGreen", "finishColorVarianceBlue", "finishColorVarianceAlpha",
-    "startParticleSize", "startParticleSizeVariance", "finishParticleSize", "finishParticleSizeVariance",
-    "sourcePositionx", "sourcePositiony", "sourcePositionVariancex", "sourcePositionVariancey",
-    "rotationStart", "rotationStartVariance", "rotationEnd", "rotationEndVariance", "emitterType",
-    "gravityx", "gravityy", "speed", "speedVariance", "radialAcceleration", "radialAccelVariance",
-    "tangentialAcceleration", "tangentialAccelVariance", "rotationIsDir",
-    "maxRadius", "maxRadiusVariance", "minRadius", "minRadiusVariance", "rotatePerSecond", "rotatePerSecondVariance",
-    "particleLifespan", "particleLifespanVariance"};
-static constexpr size_t kNumbers = std::size(names), kMotionless = 35, kRadius = 44, kTail = 50;  // only the first and the last are in a record without motion
+static constexpr const char* names[] = {"yCoordFlipped",
+                                        "angle",
+                                        "angleVariance",
+                                        "duration",
+                                        "blendFuncSource",
+                                        "blendFuncDestination",
+                                        "startColorRed",
+                                        "startColorGreen",
+                                        "startColorBlue",
+                                        "startColorAlpha",
+                                        "startColorVarianceRed",
+                                        "startColorVarianceGreen",
+                                        "startColorVarianceBlue",
+                                        "startColorVarianceAlpha",
+                                        "finishColorRed",
+                                        "finishColorGreen",
+                                        "finishColorBlue",
+                                        "finishColorAlpha",
+                                        "finishColorVarianceRed",
+                                        "finishColorVarianceGreen",
+                                        "finishColorVarianceBlue",
+                                        "finishColorVarianceAlpha",
+                                        "startParticleSize",
+                                        "startParticleSizeVariance",
+                                        "finishParticleSize",
+                                        "finishParticleSizeVariance",
+                                        "sourcePositionx",
+                                        "sourcePositiony",
+                                        "sourcePositionVariancex",
+                                        "sourcePositionVariancey",
+                                        "rotationStart",
+                                        "rotationStartVariance",
+                                        "rotationEnd",
+                                        "rotationEndVariance",
+                                        "emitterType",
+                                        "gravityx",
+                                        "gravityy",
+                                        "speed",
+                                        "speedVariance",
+                                        "radialAcceleration",
+                                        "radialAccelVariance",
+                                        "tangentialAcceleration",
+                                        "tangentialAccelVariance",
+                                        "rotationIsDir",
+                                        "maxRadius",
+                                        "maxRadiusVariance",
+                                        "minRadius",
+                                        "minRadiusVariance",
+                                        "rotatePerSecond",
+                                        "rotatePerSecondVariance",
+                                        "particleLifespan",
+                                        "particleLifespanVariance"};
+static constexpr size_t kNumbers = std::size(names), kMotionless = 35, kRadius = 44,
+                        kTail = 50;  // only the first and the last are in a record without motion
 using Numbers = std::array<float, kNumbers>;
 
 static std::optional<ParticleEffect> checked(const Numbers& numbers, double count, std::string texture) {
@@ -80,7 +120,8 @@ std::optional<ParticleEffect> ParticleEffect::fromRecord(std::span<const uint8_t
     std::string texture = text(length);
     auto effect = good ? checked(numbers, count > 0 ? float(std::min(count, 10000)) : head[1], std::move(texture)) : std::nullopt;
     if (effect && named)
-        for (float* whole : {&effect->settings.startRadius, &effect->settings.endRadius, &effect->settings.rotatePerSecond}) *whole = std::trunc(*whole);
+        for (float* whole : {&effect->settings.startRadius, &effect->settings.endRadius, &effect->settings.rotatePerSecond})
+            *whole = std::trunc(*whole);
     return effect;
 }
 
@@ -130,7 +171,8 @@ bool ParticleSystemQuad::initWithEffect(const ParticleEffect& effect, const std:
     if (!m_loadsTexture) return true;
     // The pictures of most effects are on a sheet.
     std::string path = texturePath(effect.texture, directory);
-    if (SpriteFrame* frame = SpriteFrameCache::getInstance().getSpriteFrameByName(effect.texture)) setTextureWithRect(frame->getTexture(), frame->getRect(), frame->isRotated());
+    if (SpriteFrame* frame = SpriteFrameCache::getInstance().getSpriteFrameByName(effect.texture))
+        setTextureWithRect(frame->getTexture(), frame->getRect(), frame->isRotated());
     else if (FileUtils::getInstance().isFileExist(path)) setTexture(TextureCache::getInstance().addImage(path));
     return true;
 }
@@ -165,7 +207,9 @@ static float vary(float value, float variance) { return variance == 0 ? value : 
 
 void ParticleSystemQuad::emit(int count) {
     const ParticleSettings& s = m_settings;
-    Vec2 start = m_positionType == free ? convertToWorldSpace({}) : m_positionType == relative ? getNodeToParentTransform() * Vec2() : Vec2();
+    Vec2 start = m_positionType == free       ? convertToWorldSpace({})
+                 : m_positionType == relative ? getNodeToParentTransform() * Vec2()
+                                              : Vec2();
     for (int i = 0; i < count; ++i) {
         Particle& p = m_particles.emplace_back();
         p.start = start;
@@ -258,7 +302,7 @@ void ParticleSystemQuad::draw(Renderer& renderer, const Affine& transform) {
     for (const Particle& p : m_particles) {
         Vec2 middle = transform * (m_positionType == grouped ? p.place : p.place + fromStart * p.start);
         float turn = -toRadians(p.turn), c = std::cos(turn) * p.size / 2, s = std::sin(turn) * p.size / 2;
-        Vec2 along{transform.a * c + transform.c * s, transform.b * c + transform.d * s};    // from the middle to the right side
+        Vec2 along{transform.a * c + transform.c * s, transform.b * c + transform.d * s};  // from the middle to the right side
         Vec2 up{transform.c * c - transform.a * s, transform.d * c - transform.b * s};
         float alpha = std::clamp(p.color[3], 0.f, 1.f) * opacity;
         uint32_t color = byte(p.color[0] * alpha) | byte(p.color[1] * alpha) << 8 | byte(p.color[2] * alpha) << 16 | byte(alpha) << 24;

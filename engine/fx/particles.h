@@ -17,10 +17,10 @@ struct ParticleSettings {
     float startSize = 0, startSizeVariance = 0, endSize = 0, endSizeVariance = 0;
     Vec2 position, positionVariance;
     float startSpin = 0, startSpinVariance = 0, endSpin = 0, endSpinVariance = 0;  // degrees clockwise
-    float emitterType = 0;               // see ParticleSystemQuad::Motion
+    float emitterType = 0;                                                         // see ParticleSystemQuad::Motion
     Vec2 gravity;
     float speed = 0, speedVariance = 0, radialAccel = 0, radialAccelVariance = 0, tangentialAccel = 0, tangentialAccelVariance = 0;
-    float rotationIsDir = 0;             // not 0: the picture points where its particle set out to
+    float rotationIsDir = 0;  // not 0: the picture points where its particle set out to
     float startRadius = 0, startRadiusVariance = 0, endRadius = 0, endRadiusVariance = 0;
     float rotatePerSecond = 0, rotatePerSecondVariance = 0;
     float life = 0, lifeVariance = 0;
@@ -46,7 +46,7 @@ public:
     // texture, "" when the record is damaged.
     std::string initWithData(std::span<const uint8_t> data, const std::string& directory, int count = 0);
 
-    enum Motion { gravity, radius };         // any other emitter type: particles stay where they come out
+    enum Motion { gravity, radius };                // any other emitter type: particles stay where they come out
     enum PositionType { free, relative, grouped };  // particles stay in the world, in the parent, or move with the emitter
     void setPositionType(PositionType type) { m_positionType = type; }
     PositionType getPositionType() const { return m_positionType; }
@@ -64,7 +64,7 @@ public:
     void setTextureWithRect(Texture* texture, const Rect& rect, bool rotated = false);  // pixels
     Texture* getTexture() const { return m_texture; }
 
-    void resetSystem();                        // from the beginning, without the particles that are out
+    void resetSystem();                      // from the beginning, without the particles that are out
     void stopSystem() { m_active = false; }  // no new ones
     bool isActive() const { return m_active; }
     size_t getParticleCount() const { return m_particles.size(); }
@@ -81,7 +81,7 @@ private:
         float left;                        // seconds to live
         std::array<float, 4> color, fade;  // and change a second
         float size, growth, turn, spin;
-        Vec2 place, start;                 // from the emitter; where that stood when this one came out
+        Vec2 place, start;  // from the emitter; where that stood when this one came out
         Vec2 flight;
         float radial, tangential;
         float angle, turning, distance, closing;  // of the radius motion, in radians
@@ -92,12 +92,12 @@ private:
     ParticleSettings m_settings;
     std::vector<Particle> m_particles;
     size_t m_count = 0;
-    float m_elapsed = 0, m_due = 0;            // due: particles that should have come out, not whole yet
+    float m_elapsed = 0, m_due = 0;  // due: particles that should have come out, not whole yet
     bool m_active = true, m_autoRemove = false, m_rotated = false;
     PositionType m_positionType = free;
     BlendFunc m_blend = kBlendNormal;
     CCSafeObject<Texture> m_texture;
-    Rect m_part;                                // of the texture, 0 to 1
+    Rect m_part;  // of the texture, 0 to 1
 };
 
 // A parent of systems. They are drawn in few calls wherever they hang; callers tell batches apart by their blend.

@@ -11,7 +11,9 @@
 static constexpr int kMostTiles = 1 << 22;  // of a layer
 
 namespace {
-struct Damaged { std::string what; };
+struct Damaged {
+    std::string what;
+};
 using XmlNode = rapidxml::xml_node<>;
 
 struct Element {  // attributes with defaults
@@ -32,7 +34,8 @@ struct Element {  // attributes with defaults
         TMXMapInfo::Properties result;
         each("properties", [&](Element list) {
             list.each("property", [&](Element one) {
-                result[one.text("name")] = one.node->first_attribute("value") ? one.text("value") : std::string(one.node->value(), one.node->value_size());
+                result[one.text("name")] =
+                    one.node->first_attribute("value") ? one.text("value") : std::string(one.node->value(), one.node->value_size());
             });
         });
         return result;
@@ -78,7 +81,8 @@ TMXMapInfo::Layer readLayer(Element element) {
     layer.name = element.text("name");
     layer.width = element.whole("width");
     layer.height = element.whole("height");
-    if (layer.width < 1 || layer.height < 1 || layer.width > kMostTiles / layer.height) throw Damaged{"a layer has no size, or is too large"};
+    if (layer.width < 1 || layer.height < 1 || layer.width > kMostTiles / layer.height)
+        throw Damaged{"a layer has no size, or is too large"};
     layer.offset = {element.number("x"), element.number("y")};
     layer.opacity = uint8_t(std::clamp(element.number("opacity", 1), 0.f, 1.f) * 255 + 0.5f);
     layer.visible = element.whole("visible", 1) != 0;
@@ -109,13 +113,15 @@ void read(Element root, TMXMapInfo& map) {
         set.tileSize = {each.number("tilewidth", map.tileSize.width), each.number("tileheight", map.tileSize.height)};
         set.spacing = each.whole("spacing");
         set.margin = each.whole("margin");
-        if (set.tileSize.width <= 0 || set.tileSize.height <= 0 || set.spacing < 0 || set.margin < 0) throw Damaged{"a tileset has no size"};
+        if (set.tileSize.width <= 0 || set.tileSize.height <= 0 || set.spacing < 0 || set.margin < 0)
+            throw Damaged{"a tileset has no size"};
         each.each("image", [&](Element image) {
             set.image = image.text("source");
             set.imageSize = {image.number("width"), image.number("height")};
         });
         each.each("tile", [&](Element tile) {
-            if (auto properties = tile.properties(); !properties.empty()) map.tileProperties[set.firstGid + uint32_t(tile.whole("id"))] = std::move(properties);
+            if (auto properties = tile.properties(); !properties.empty())
+                map.tileProperties[set.firstGid + uint32_t(tile.whole("id"))] = std::move(properties);
         });
         map.tilesets.push_back(std::move(set));
     });
@@ -124,7 +130,11 @@ void read(Element root, TMXMapInfo& map) {
         TMXMapInfo::ObjectGroup group{each.text("name"), {each.number("x"), each.number("y")}, {}, each.properties()};
         each.each("object", [&](Element one) {
             float height = one.number("height"), y = map.height * map.tileSize.height - one.number("y") - height;
-            group.objects.push_back({one.text("name"), one.text("type"), {one.number("x"), y, one.number("width"), height}, uint32_t(toLong(one.text("gid"))), one.properties()});
+            group.objects.push_back({one.text("name"),
+                                     one.text("type"),
+                                     {one.number("x"), y, one.number("width"), height},
+                                     uint32_t(toLong(one.text("gid"))),
+                                     one.properties()});
         });
         map.objectGroups.push_back(std::move(group));
     });
@@ -162,16 +172,17 @@ TMXMapInfo* TMXMapInfo::parse(std::string_view text, const std::string& file) {
 Rect TMXMapInfo::Tileset::rectForGid(uint32_t gid, Size texture) const {
     int column = std::max(1, int((texture.width - 2 * margin + spacing) / (tileSize.width + spacing)));
     int index = int((gid & ~kFlags) - firstGid);
-    return {margin + index % column * (tileSize.width + spacing), margin + index / column * (tileSize.height + spacing), tileSize.width, tileSize.height};
+    return {margin + index % column * (tileSize.width + spacing), margin + index / column * (tileSize.height + spacing), tileSize.width,
+            tileSize.height};
 }
 
 Vec2 TMXMapInfo::positionOf(Orientation orientation, Size tile, int width, int height, int x, int y) {
     float w = tile.width, h = tile.height;
     switch (orientation) {
-    case isometric: return {w / 2 * float(width + x - y - 1), h / 2 * float(2 * height - x - y - 2)};
-    case staggered: return {float(x) * w + (y % 2 == 1 ? w / 2 : 0), float(height - y - 1) * h / 2};
-    case hexagonal: return {float(x) * w * 3 / 4, float(height - y - 1) * h - (x % 2 == 1 ? h / 2 : 0)};
-    case orthogonal: break;
+        case isometric: return {w / 2 * float(width + x - y - 1), h / 2 * float(2 * height - x - y - 2)};
+        case staggered: return {float(x) * w + (y % 2 == 1 ? w / 2 : 0), float(height - y - 1) * h / 2};
+        case hexagonal: return {float(x) * w * 3 / 4, float(height - y - 1) * h - (x % 2 == 1 ? h / 2 : 0)};
+        case orthogonal: break;
     }
     return {float(x) * w, float(height - y - 1) * h};
 }
@@ -206,11 +217,14 @@ TMXTiledMap* TMXTiledMap::create(const std::string& file) {
         node->m_tiles.assign(layer.tiles.begin(), layer.tiles.end());
         node->m_tileset = info->tilesetFor(layer);
         if (!node->m_tileset && !info->tilesets.empty()) node->m_tileset = &info->tilesets[0];
-        if (node->m_tileset) node->m_texture = TextureCache::getInstance().addImage(FileUtils::getInstance().fullPathFromRelativeFile(node->m_tileset->image, file));
+        if (node->m_tileset)
+            node->m_texture =
+                TextureCache::getInstance().addImage(FileUtils::getInstance().fullPathFromRelativeFile(node->m_tileset->image, file));
         node->setName(layer.name);
         node->setOpacity(layer.opacity);
         node->setContentSize({float(layer.width) * info->tileSize.width, float(layer.height) * info->tileSize.height});
-        map->setContentSize({std::max(map->getContentSize().width, node->getContentSize().width), std::max(map->getContentSize().height, node->getContentSize().height)});
+        map->setContentSize({std::max(map->getContentSize().width, node->getContentSize().width),
+                             std::max(map->getContentSize().height, node->getContentSize().height)});
         map->addChild(node, number, number);
         ++number;
     }
@@ -248,7 +262,10 @@ void TMXLayer::draw(Renderer& renderer, const Affine& transform) {
         Rect place{getPositionAt({float(i % m_layer->width), float(i / m_layer->width)}), m_tileset->tileSize};
         if (!renderer.isVisible(transform.bounds(place))) continue;
         Rect rect = m_tileset->rectForGid(gid, whole);
-        Rect part{rect.origin.x / whole.width, rect.origin.y / whole.height, rect.size.width / whole.width, rect.size.height / whole.height};
-        renderer.quad({m_texture, nullptr, kBlendNormal, nullptr}, transform * Affine{1, 0, 0, 1, place.origin.x, place.origin.y} * TMXMapInfo::turn(flags, place.size), {{}, place.size}, part, color);
+        Rect part{rect.origin.x / whole.width, rect.origin.y / whole.height, rect.size.width / whole.width,
+                  rect.size.height / whole.height};
+        renderer.quad({m_texture, nullptr, kBlendNormal, nullptr},
+                      transform * Affine{1, 0, 0, 1, place.origin.x, place.origin.y} * TMXMapInfo::turn(flags, place.size),
+                      {{}, place.size}, part, color);
     }
 }

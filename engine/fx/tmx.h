@@ -17,7 +17,7 @@ public:
     using Properties = std::map<std::string, std::string>;
 
     struct Tileset {
-        std::string name, image;   // as the file says, beside the map's
+        std::string name, image;  // as the file says, beside the map's
         uint32_t firstGid = 1;
         Size tileSize, imageSize;
         int spacing = 0, margin = 0;
@@ -26,9 +26,9 @@ public:
     struct Layer {
         std::string name;
         int width = 0, height = 0;
-        std::span<const uint32_t> tiles;       // row by row from the top; empty when the file has none
+        std::span<const uint32_t> tiles;     // row by row from the top; empty when the file has none
         std::shared_ptr<const void> keeper;  // of the tiles
-        Vec2 offset;                           // in tiles
+        Vec2 offset;                         // in tiles
         uint8_t opacity = 255;
         bool visible = true;
         Properties properties;
@@ -58,7 +58,7 @@ public:
 
     // The lower left corner of a tile, which may lie outside the layer.
     static Vec2 positionOf(Orientation orientation, Size tile, int width, int height, int x, int y);
-    static Affine turn(uint32_t flags, Size size);  // within the tile's place
+    static Affine turn(uint32_t flags, Size size);        // within the tile's place
     const Tileset* tilesetFor(const Layer& layer) const;  // by the layer's highest number; null for an empty one
 };
 

@@ -94,34 +94,32 @@ public:
             useTarget(command.target);
             useClip(command);
             switch (command.kind) {
-            case DrawCommand::quads:
-                useState(command);
-                drawQuads(command);
-                break;
-            case DrawCommand::triangles:
-                useState(command);
-                drawTriangles(command);
-                break;
-            case DrawCommand::clear:
-                glClearColor(command.color.r, command.color.g, command.color.b, command.color.a);
-                glClear(GL_COLOR_BUFFER_BIT);
-                break;
-            case DrawCommand::stencilBegin:
-                glEnable(GL_STENCIL_TEST);
-                glClear(GL_STENCIL_BUFFER_BIT);
-                glStencilFunc(GL_ALWAYS, 1, 1);
-                glStencilOp(GL_KEEP, GL_KEEP, GL_REPLACE);
-                glColorMask(false, false, false, false);
-                m_isInverted = command.count;
-                break;
-            case DrawCommand::stencilContent:
-                glStencilFunc(m_isInverted ? GL_NOTEQUAL : GL_EQUAL, 1, 1);
-                glStencilOp(GL_KEEP, GL_KEEP, GL_KEEP);
-                glColorMask(true, true, true, true);
-                break;
-            case DrawCommand::stencilEnd:
-                glDisable(GL_STENCIL_TEST);
-                break;
+                case DrawCommand::quads:
+                    useState(command);
+                    drawQuads(command);
+                    break;
+                case DrawCommand::triangles:
+                    useState(command);
+                    drawTriangles(command);
+                    break;
+                case DrawCommand::clear:
+                    glClearColor(command.color.r, command.color.g, command.color.b, command.color.a);
+                    glClear(GL_COLOR_BUFFER_BIT);
+                    break;
+                case DrawCommand::stencilBegin:
+                    glEnable(GL_STENCIL_TEST);
+                    glClear(GL_STENCIL_BUFFER_BIT);
+                    glStencilFunc(GL_ALWAYS, 1, 1);
+                    glStencilOp(GL_KEEP, GL_KEEP, GL_REPLACE);
+                    glColorMask(false, false, false, false);
+                    m_isInverted = command.count;
+                    break;
+                case DrawCommand::stencilContent:
+                    glStencilFunc(m_isInverted ? GL_NOTEQUAL : GL_EQUAL, 1, 1);
+                    glStencilOp(GL_KEEP, GL_KEEP, GL_KEEP);
+                    glColorMask(true, true, true, true);
+                    break;
+                case DrawCommand::stencilEnd: glDisable(GL_STENCIL_TEST); break;
             }
         }
         useTarget(0);
@@ -211,7 +209,8 @@ private:
         float x = m_pixels.width / m_points.width, y = m_pixels.height / m_points.height;
         int left = int(std::lround(clip.getMinX() * x)), low = int(std::lround(clip.getMinY() * y));
         glEnable(GL_SCISSOR_TEST);
-        glScissor(left, low, std::max(0, int(std::lround(clip.getMaxX() * x)) - left), std::max(0, int(std::lround(clip.getMaxY() * y)) - low));
+        glScissor(left, low, std::max(0, int(std::lround(clip.getMaxX() * x)) - left),
+                  std::max(0, int(std::lround(clip.getMaxY() * y)) - low));
     }
 
     void useState(const DrawCommand& command) {
@@ -266,13 +265,13 @@ private:
             if (isNew) known->second = glGetUniformLocation(m_program->store->program, value.name.c_str());
             const float* numbers = value.values.data();
             switch (value.count) {
-            case 1: glUniform1fv(known->second, 1, numbers); break;
-            case 2: glUniform2fv(known->second, 1, numbers); break;
-            case 3: glUniform3fv(known->second, 1, numbers); break;
-            case 4: glUniform4fv(known->second, 1, numbers); break;
-            case 9: glUniformMatrix3fv(known->second, 1, false, numbers); break;
-            case 16: glUniformMatrix4fv(known->second, 1, false, numbers); break;
-            default: logWarn("uniform {} with {} values", value.name, value.count);
+                case 1: glUniform1fv(known->second, 1, numbers); break;
+                case 2: glUniform2fv(known->second, 1, numbers); break;
+                case 3: glUniform3fv(known->second, 1, numbers); break;
+                case 4: glUniform4fv(known->second, 1, numbers); break;
+                case 9: glUniformMatrix3fv(known->second, 1, false, numbers); break;
+                case 16: glUniformMatrix4fv(known->second, 1, false, numbers); break;
+                default: logWarn("uniform {} with {} values", value.name, value.count);
             }
         }
     }
@@ -319,7 +318,8 @@ private:
         if (pixels->width > m_longestSide || pixels->height > m_longestSide) pixels = scaledDown(*pixels, m_longestSide, m_longestSide);
         glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
         if (pixels->kind == Pixels::etc1) {
-            glCompressedTexImage2D(GL_TEXTURE_2D, 0, GL_ETC1_RGB8_OES, pixels->width, pixels->height, 0, GLsizei(pixels->bytes.size()), pixels->bytes.data());
+            glCompressedTexImage2D(GL_TEXTURE_2D, 0, GL_ETC1_RGB8_OES, pixels->width, pixels->height, 0, GLsizei(pixels->bytes.size()),
+                                   pixels->bytes.data());
         } else {
             GLenum format = pixels->kind == Pixels::alpha ? GL_ALPHA : GL_RGBA;
             glTexImage2D(GL_TEXTURE_2D, 0, GLint(format), pixels->width, pixels->height, 0, format, GL_UNSIGNED_BYTE, pixels->bytes.data());
@@ -354,7 +354,8 @@ private:
         for (uint32_t first = command.first, end = command.first + command.count; first < end;) {
             if (m_firstVertex > first || first - m_firstVertex >= most || (first - m_firstVertex) % 4) countFrom(first);
             uint32_t skipped = first - m_firstVertex, count = std::min(end - first, most - skipped);
-            glDrawElements(GL_TRIANGLES, GLsizei(count / 4 * 6), GL_UNSIGNED_SHORT, reinterpret_cast<const void*>(uintptr_t(skipped / 4 * 6 * 2)));
+            glDrawElements(GL_TRIANGLES, GLsizei(count / 4 * 6), GL_UNSIGNED_SHORT,
+                           reinterpret_cast<const void*>(uintptr_t(skipped / 4 * 6 * 2)));
             first += count;
         }
     }

@@ -41,7 +41,9 @@ Picture decodePng(PictureData data) {
 
 // `pixels` belongs to the caller: a jump back from an error would lose track of it here.
 static bool readJpeg(PictureData data, Picture& pixels) {
-    struct Errors : jpeg_error_mgr { std::jmp_buf back; } errors;
+    struct Errors : jpeg_error_mgr {
+        std::jmp_buf back;
+    } errors;
     jpeg_decompress_struct reader;
     reader.err = jpeg_std_error(&errors);
     errors.error_exit = [](j_common_ptr info) { std::longjmp(static_cast<Errors*>(info->err)->back, 1); };
@@ -73,12 +75,11 @@ Picture decodeJpeg(PictureData data) {
 }
 
 Picture decodePicture(const void* data, size_t size) {
-    static constexpr struct { std::string_view firstBytes; Picture (*decode)(PictureData); } kinds[] = {
-        {"FPX1", decodePacked},
-        {"\x89PNG", decodePng},
-        {"\xFF\xD8\xFF", decodeJpeg},
-        {"PKM ", decodeEtc1},
-        {"CCZ!", decodeCompressedPvr},
+    static constexpr struct {
+        std::string_view firstBytes;
+        Picture (*decode)(PictureData);
+    } kinds[] = {
+        {"FPX1", decodePacked}, {"\x89PNG", decodePng}, {"\xFF\xD8\xFF", decodeJpeg}, {"PKM ", decodeEtc1}, {"CCZ!", decodeCompressedPvr},
     };
     std::string_view content(static_cast<const char*>(data), size);
     for (auto& kind : kinds)

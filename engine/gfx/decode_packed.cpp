@@ -27,7 +27,8 @@ Picture decodePacked(PictureData data) {
     if (!pixels) return nullptr;
     auto* out = reinterpret_cast<char*>(pixels->bytes.data());
     int bytes = int(pixels->bytes.size());
-    if (compression == 1) return LZ4_decompress_safe(reinterpret_cast<const char*>(&data[head]), out, int(size), bytes) == bytes ? pixels : nullptr;
+    if (compression == 1)
+        return LZ4_decompress_safe(reinterpret_cast<const char*>(&data[head]), out, int(size), bytes) == bytes ? pixels : nullptr;
     if (size != pixels->bytes.size()) return nullptr;
     std::memcpy(out, &data[head], size);
     return pixels;
@@ -54,17 +55,19 @@ Picture decodeCompressedPvr(PictureData data) {
     if (uncompress(file.data(), &size, &data[head], data.size() - head) != Z_OK || size != file.size()) return nullptr;
 
     // Bits of red, green, blue and alpha, the first in the highest place of a little-endian number; whole bytes stand in that order.
-    struct Layout { uint32_t oldCode; uint64_t newCode; int bits[4]; };
+    struct Layout {
+        uint32_t oldCode;
+        uint64_t newCode;
+        int bits[4];
+    };
     auto code = [](const char* names, int r, int g, int b, int a) {
         uint64_t value = 0;
         for (int i = 0; i < 4; ++i) value |= uint64_t(uint8_t(names[i])) << 8 * i;
         return value | uint64_t(r) << 32 | uint64_t(g) << 40 | uint64_t(b) << 48 | uint64_t(a) << 56;
     };
     const Layout layouts[] = {
-        {0x12, code("rgba", 8, 8, 8, 8), {8, 8, 8, 8}},
-        {0x10, code("rgba", 4, 4, 4, 4), {4, 4, 4, 4}},
-        {0x11, code("rgba", 5, 5, 5, 1), {5, 5, 5, 1}},
-        {0x13, code("rgb\0", 5, 6, 5, 0), {5, 6, 5, 0}},
+        {0x12, code("rgba", 8, 8, 8, 8), {8, 8, 8, 8}},  {0x10, code("rgba", 4, 4, 4, 4), {4, 4, 4, 4}},
+        {0x11, code("rgba", 5, 5, 5, 1), {5, 5, 5, 1}},  {0x13, code("rgb\0", 5, 6, 5, 0), {5, 6, 5, 0}},
         {0x15, code("rgb\0", 8, 8, 8, 0), {8, 8, 8, 0}},
     };
     bool isNew = littleEndian(&file[0], 4) == 0x03525650;

@@ -31,7 +31,10 @@ varying vec2 v_texture;
 varying vec4 v_color;
 )";
 
-struct Row { const char* name; const char* fragment; };
+struct Row {
+    const char* name;
+    const char* fragment;
+};
 constexpr Row builtIn[] = {
     {"textured", "void main() { gl_FragColor = texture2D(u_texture, v_texture) * v_color; }"},
     {"textured.alpha", "void main() { float a = texture2D(u_alphaTexture, v_texture).r;"
@@ -39,8 +42,9 @@ constexpr Row builtIn[] = {
     {"glyphs", "void main() { gl_FragColor = v_color * texture2D(u_texture, v_texture).a; }"},
     {"gray", "void main() { vec4 c = texture2D(u_texture, v_texture) * v_color;"
              " gl_FragColor = vec4(vec3(dot(c.rgb, vec3(0.299, 0.587, 0.114))), c.a); }"},
-    {"gray.alpha", "void main() { float a = texture2D(u_alphaTexture, v_texture).r; vec4 c = vec4(texture2D(u_texture, v_texture).rgb * a, a) * v_color;"
-                   " gl_FragColor = vec4(vec3(dot(c.rgb, vec3(0.299, 0.587, 0.114))), c.a); }"},
+    {"gray.alpha",
+     "void main() { float a = texture2D(u_alphaTexture, v_texture).r; vec4 c = vec4(texture2D(u_texture, v_texture).rgb * a, a) * v_color;"
+     " gl_FragColor = vec4(vec3(dot(c.rgb, vec3(0.299, 0.587, 0.114))), c.a); }"},
 };
 
 std::map<std::string, CCSafeObject<Program>>& table() {
@@ -51,7 +55,8 @@ std::map<std::string, CCSafeObject<Program>>& table() {
 
 Program* programs::byName(const std::string& name) {
     if (table().empty())
-        for (const Row& row : builtIn) table()[row.name] = CCSafeObject<Program>::adopt(new Program(row.name, plainVertex, std::string(head) + row.fragment));
+        for (const Row& row : builtIn)
+            table()[row.name] = CCSafeObject<Program>::adopt(new Program(row.name, plainVertex, std::string(head) + row.fragment));
     auto found = table().find(name);
     return found == table().end() ? nullptr : found->second.get();
 }
@@ -61,8 +66,23 @@ Program* programs::add(const std::string& name, const std::string& fragment, con
     return table()[name] = CCSafeObject<Program>::adopt(new Program(name, vertex.empty() ? plainVertex : vertex, head + fragment));
 }
 
-Program* programs::textured() { static Program* program = byName("textured"); return program; }
-Program* programs::withAlpha() { static Program* program = byName("textured.alpha"); return program; }
-Program* programs::glyphs() { static Program* program = byName("glyphs"); return program; }
-Program* programs::gray() { static Program* program = byName("gray"); return program; }
-Program* programs::grayWithAlpha() { static Program* program = byName("gray.alpha"); return program; }
+Program* programs::textured() {
+    static Program* program = byName("textured");
+    return program;
+}
+Program* programs::withAlpha() {
+    static Program* program = byName("textured.alpha");
+    return program;
+}
+Program* programs::glyphs() {
+    static Program* program = byName("glyphs");
+    return program;
+}
+Program* programs::gray() {
+    static Program* program = byName("gray");
+    return program;
+}
+Program* programs::grayWithAlpha() {
+    static Program* program = byName("gray.alpha");
+    return program;
+}

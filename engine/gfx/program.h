@@ -7,7 +7,11 @@
 
 // Values for a program's own uniforms. Pieces that share one object can be drawn in one call.
 struct Uniforms {
-    struct Value { std::string name; int count; std::array<float, 16> values; };  // count: 1 to 4 floats, 9 or 16: a matrix
+    struct Value {
+        std::string name;
+        int count;
+        std::array<float, 16> values;
+    };  // count: 1 to 4 floats, 9 or 16: a matrix
     std::vector<Value> values;
 };
 
@@ -22,11 +26,11 @@ public:
 
 // Built in: the empty vertex text means the usual one.
 namespace programs {
-Program* byName(const std::string& name);                    // null when unknown
+Program* byName(const std::string& name);                                                            // null when unknown
 Program* add(const std::string& name, const std::string& fragment, const std::string& vertex = {});  // the same name again gives the first
-Program* textured();    // "textured": texture x colour
-Program* withAlpha();   // "textured.alpha": colour from one texture, alpha from its twin
-Program* glyphs();      // "glyphs": the texture's alpha x colour
-Program* gray();        // "gray"
+Program* textured();                                                                                 // "textured": texture x colour
+Program* withAlpha();      // "textured.alpha": colour from one texture, alpha from its twin
+Program* glyphs();         // "glyphs": the texture's alpha x colour
+Program* gray();           // "gray"
 Program* grayWithAlpha();  // "gray.alpha"
 }

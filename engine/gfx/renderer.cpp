@@ -30,8 +30,10 @@ void Renderer::begin(Size window, const Mat4& view, float time) {
 
 void Renderer::finish(DrawBackend& backend) {
     if (!m_sorted)
-        std::stable_sort(m_list.commands.begin(), m_list.commands.end(), [](const DrawCommand& a, const DrawCommand& b) { return a.globalZ < b.globalZ; });
-    m_drawCalls = int(std::count_if(m_list.commands.begin(), m_list.commands.end(), [](auto& c) { return c.kind <= DrawCommand::triangles; }));
+        std::stable_sort(m_list.commands.begin(), m_list.commands.end(),
+                         [](const DrawCommand& a, const DrawCommand& b) { return a.globalZ < b.globalZ; });
+    m_drawCalls =
+        int(std::count_if(m_list.commands.begin(), m_list.commands.end(), [](auto& c) { return c.kind <= DrawCommand::triangles; }));
     m_list.vertices.resize(m_vertexCount);
     backend.execute(m_list, m_window);
     m_list.commands.clear();  // lets go of the textures
@@ -49,7 +51,8 @@ DrawCommand& Renderer::command(DrawCommand::Kind kind, const DrawState& state) {
     if (!m_list.commands.empty() && kind <= DrawCommand::triangles) {
         DrawCommand& last = m_list.commands.back();
         if (last.kind == kind && last.texture.get() == texture && last.blend == state.blend && last.program.get() == program &&
-            last.clip == m_clip && last.space == m_space && last.target == m_target && last.globalZ == globalZ && last.uniforms.get() == uniforms)
+            last.clip == m_clip && last.space == m_space && last.target == m_target && last.globalZ == globalZ &&
+            last.uniforms.get() == uniforms)
             return last;
     }
     DrawCommand& next = m_list.commands.emplace_back();
@@ -146,5 +149,6 @@ void Renderer::popTarget() {
 
 void RecorderBackend::execute(DrawList& list, Size) { last = list; }
 int RecorderBackend::drawCalls() const {
-    return int(std::count_if(last.commands.begin(), last.commands.end(), [](const DrawCommand& c) { return c.kind <= DrawCommand::triangles; }));
+    return int(
+        std::count_if(last.commands.begin(), last.commands.end(), [](const DrawCommand& c) { return c.kind <= DrawCommand::triangles; }));
 }

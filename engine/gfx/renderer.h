@@ -8,9 +8,9 @@
 #include <span>
 
 struct Vertex {
-    float x, y;       // points of the current space
-    float u, v;       // of the texture, from its upper left corner
-    uint32_t color;   // red lowest; premultiplied
+    float x, y;      // points of the current space
+    float u, v;      // of the texture, from its upper left corner
+    uint32_t color;  // red lowest; premultiplied
 };
 inline uint32_t packColor(Color3B c, uint8_t alpha) {
     if (alpha == 255) return c.r | uint32_t(c.g) << 8 | uint32_t(c.b) << 16 | 0xFF000000;
@@ -20,15 +20,17 @@ inline uint32_t packColor(Color3B c, uint8_t alpha) {
 
 // Grows without filling what the caller will fill.
 template <class T> struct Unfilled : std::allocator<T> {
-    template <class U> struct rebind { using other = Unfilled<U>; };
+    template <class U> struct rebind {
+        using other = Unfilled<U>;
+    };
     template <class U, class... Args> void construct(U* place, Args&&... args) {
         if constexpr (sizeof...(Args) > 0) new (place) U(std::forward<Args>(args)...);
     }
 };
 
 struct DrawState {
-    Texture* texture = nullptr;          // null: white
-    Program* program = nullptr;          // null: textured, or with alpha when the texture has a twin
+    Texture* texture = nullptr;  // null: white
+    Program* program = nullptr;  // null: textured, or with alpha when the texture has a twin
     BlendFunc blend = kBlendNormal;
     const std::shared_ptr<const Uniforms>* uniforms = nullptr;
     bool operator==(const DrawState&) const = default;
@@ -51,11 +53,11 @@ struct DrawList {
     std::vector<Vertex, Unfilled<Vertex>> vertices;
     std::vector<uint32_t> indices;  // of triangles
     std::vector<DrawCommand> commands;
-    std::vector<Rect> clips;        // window points
-    std::vector<Mat4> spaces;       // to clip coordinates; 0 is the plain view
+    std::vector<Rect> clips;                     // window points
+    std::vector<Mat4> spaces;                    // to clip coordinates; 0 is the plain view
     std::vector<CCSafeObject<Texture>> targets;  // 0, null: the screen
-    std::vector<Size> targetSizes;  // points
-    float time = 0;                 // seconds, for shaders
+    std::vector<Size> targetSizes;               // points
+    float time = 0;                              // seconds, for shaders
     void clearAll();
 };
 

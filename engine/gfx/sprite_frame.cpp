@@ -51,8 +51,13 @@ std::shared_ptr<Sheet> SpriteFrameCache::parseSheet(std::string_view content, co
     for (auto& [key, value] : *frames) {
         auto* row = dynamic_cast<Dictionary*>(value);
         if (!row) continue;
-        auto rect = numbersIn(row->getString("frame")), offset = numbersIn(row->getString("offset")), size = numbersIn(row->getString("sourceSize"));
-        sheet->frames.push_back({std::string(key.view()), {rect[0], rect[1], rect[2], rect[3]}, row->getBool("rotated"), {offset[0], offset[1]}, {size[0], size[1]}});
+        auto rect = numbersIn(row->getString("frame")), offset = numbersIn(row->getString("offset")),
+             size = numbersIn(row->getString("sourceSize"));
+        sheet->frames.push_back({std::string(key.view()),
+                                 {rect[0], rect[1], rect[2], rect[3]},
+                                 row->getBool("rotated"),
+                                 {offset[0], offset[1]},
+                                 {size[0], size[1]}});
     }
     return sheet;
 }

@@ -99,7 +99,8 @@ Texture* TextureCache::addImage(std::shared_ptr<Pixels> pixels, const std::strin
 Texture* TextureCache::getTextureForKey(const std::string& key) {
     std::lock_guard lock(m_mutex);
     auto found = m_textures.find(key);
-    if (found == m_textures.end() && !key.empty() && key[0] != '/') found = m_textures.find(FileUtils::getInstance().fullPathForFilename(key));
+    if (found == m_textures.end() && !key.empty() && key[0] != '/')
+        found = m_textures.find(FileUtils::getInstance().fullPathForFilename(key));
     return found == m_textures.end() ? nullptr : found->second.get();
 }
 

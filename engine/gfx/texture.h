@@ -26,20 +26,26 @@ std::shared_ptr<Pixels> scaledDown(const Pixels& pixels, int maxWidth, int maxHe
 
 class Texture : public Ref {
 public:
-    static Texture* create(std::shared_ptr<Pixels> pixels);      // autoreleased
-    static Texture* createTarget(int width, int height);         // to draw into
-    static Texture* white();                                     // one white pixel: plain colour, and the stand-in for what is missing
+    static Texture* create(std::shared_ptr<Pixels> pixels);  // autoreleased
+    static Texture* createTarget(int width, int height);     // to draw into
+    static Texture* white();                                 // one white pixel: plain colour, and the stand-in for what is missing
 
     int getPixelsWide() const { return m_width; }
     int getPixelsHigh() const { return m_height; }
     Size getContentSize() const { return {float(m_width), float(m_height)}; }
-    Vec2 getTexel() const { return m_texel; }                             // a pixel as a share of the whole
-    Texture* getAlphaTexture() const { return m_alpha; }                 // of pictures whose alpha lies in a twin file
+    Vec2 getTexel() const { return m_texel; }             // a pixel as a share of the whole
+    Texture* getAlphaTexture() const { return m_alpha; }  // of pictures whose alpha lies in a twin file
     void setAlphaTexture(Texture* twin) { m_alpha = twin; }
 
     enum Wrap : uint8_t { clamp, repeat };
-    void setAntiAlias(bool smooth) { m_smooth = smooth; m_changed = true; }
-    void setWrap(Wrap wrap) { m_wrap = wrap; m_changed = true; }
+    void setAntiAlias(bool smooth) {
+        m_smooth = smooth;
+        m_changed = true;
+    }
+    void setWrap(Wrap wrap) {
+        m_wrap = wrap;
+        m_changed = true;
+    }
     bool isAntiAlias() const { return m_smooth; }
     Wrap getWrap() const { return m_wrap; }
     size_t bytes() const;  // on the graphics card
@@ -55,7 +61,10 @@ public:
 
 private:
     friend class GlesBackend;
-    struct Patch { int x, y, width, height; std::vector<uint8_t> bytes; };
+    struct Patch {
+        int x, y, width, height;
+        std::vector<uint8_t> bytes;
+    };
     void setPixels(int width, int height) {
         m_width = width;
         m_height = height;

@@ -13,11 +13,17 @@ public:
     // Before or after the launch.
     virtual void setServer(const std::string& host, int port) { (void)host, (void)port; }
     virtual void setLanguage(const std::string& code) { (void)code; }  // "en", "zh_CN"
-    virtual void screenChanged() {}                                     // another size, while the game runs
+    virtual void screenChanged() {}                                    // another size, while the game runs
 
     // For whoever plays by commands.
-    virtual bool openView(const std::string& name) { (void)name; return false; }    // a window with sample data; false: no such one
-    virtual Node* findPlace(const std::string& name) { (void)name; return nullptr; }  // a building by its id, a site as "site33"
+    virtual bool openView(const std::string& name) {
+        (void)name;
+        return false;
+    }  // a window with sample data; false: no such one
+    virtual Node* findPlace(const std::string& name) {
+        (void)name;
+        return nullptr;
+    }  // a building by its id, a site as "site33"
 };
 
 Application* makeApplication();  // defined by the game; lives until the process ends

@@ -48,7 +48,9 @@ struct AudioEngine::State {
     float musicVolume = 1, effectsVolume = 1;
 
     static Sound read(const std::string& path) {
-        Sound sound(Mix_LoadWAV(path.c_str()), [](Mix_Chunk* chunk) { if (chunk) Mix_FreeChunk(chunk); });
+        Sound sound(Mix_LoadWAV(path.c_str()), [](Mix_Chunk* chunk) {
+            if (chunk) Mix_FreeChunk(chunk);
+        });
         if (!sound) logWarn("{}: {}", path, Mix_GetError());
         return sound;
     }
@@ -68,9 +70,7 @@ struct AudioEngine::State {
     void preload(const std::string& file) {
         std::string path = pathToRead(file);
         if (path.empty()) return;
-        runOnWorker([this, file, path] {
-            runOnMainThread([this, file, sound = read(path)] { effects.try_emplace(file, sound); });
-        });
+        runOnWorker([this, file, path] { runOnMainThread([this, file, sound = read(path)] { effects.try_emplace(file, sound); }); });
     }
     Channel* find(unsigned id) {
         for (auto& channel : channels)
@@ -169,8 +169,12 @@ void AudioEngine::stopAllEffects() {
     m_state->forgetEnded();
 }
 
-void AudioEngine::pauseAllEffects() { if (m_state->device) Mix_Pause(-1); }
-void AudioEngine::resumeAllEffects() { if (m_state->device) Mix_Resume(-1); }
+void AudioEngine::pauseAllEffects() {
+    if (m_state->device) Mix_Pause(-1);
+}
+void AudioEngine::resumeAllEffects() {
+    if (m_state->device) Mix_Resume(-1);
+}
 void AudioEngine::preloadEffect(const std::string& file) { m_state->preload(file); }
 void AudioEngine::unloadEffect(const std::string& file) { m_state->effects.erase(file); }
 

@@ -26,7 +26,9 @@ static std::string md5OfFile(const std::string& path) {
 int percentOf(size_t got, size_t total) { return total ? int(std::min(got, total) * 100 / total) : 0; }
 
 bool isPlainName(std::string_view name) {
-    const auto isPlain = [](char c) { return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || c == '_' || c == '-'; };
+    const auto isPlain = [](char c) {
+        return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || c == '_' || c == '-';
+    };
     return !name.empty() && std::ranges::all_of(name, isPlain);
 }
 
@@ -72,7 +74,9 @@ static void finish(const Job& job, Outcome outcome) {
 }
 
 static void install(const Job& job) {
-    runOnMainThread([job] { if (job->onChecked) job->onChecked(); });
+    runOnMainThread([job] {
+        if (job->onChecked) job->onChecked();
+    });
     finish(job, unpack(*job) ? Outcome::done : Outcome::unpack);
 }
 
@@ -91,7 +95,9 @@ static void onFetched(const Job& job, const HttpResponse& response) {
 static void fetch(const Job& job) {
     struct Pending {  // a request that is cancelled never answers: it fails when it goes
         Job job;
-        ~Pending() { if (job) finish(job, Outcome::transfer); }
+        ~Pending() {
+            if (job) finish(job, Outcome::transfer);
+        }
     };
     auto pending = std::make_shared<Pending>();
     pending->job = job;
@@ -102,9 +108,13 @@ static void fetch(const Job& job) {
     if (job->onProgress)
         request->onProgress = [job, told = -1](size_t got, size_t total) mutable {
             const int step = total ? percentOf(got, total) : int(got >> 16);
-            if (std::exchange(told, step) != step) runOnMainThread([job, got, total] { if (job->onProgress) job->onProgress(got, total); });
+            if (std::exchange(told, step) != step)
+                runOnMainThread([job, got, total] {
+                    if (job->onProgress) job->onProgress(got, total);
+                });
         };
-    request->setResponseCallback([pending](HttpClient*, HttpResponse* response) { onFetched(std::exchange(pending->job, nullptr), *response); });
+    request->setResponseCallback(
+        [pending](HttpClient*, HttpResponse* response) { onFetched(std::exchange(pending->job, nullptr), *response); });
     HttpClient::getInstance().send(request);
 }
 

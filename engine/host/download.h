@@ -8,18 +8,18 @@ struct Download {
     enum class Outcome { done, cantWrite, transfer, checksum, unpack };
 
     std::string url;
-    std::string archive;    // full path; one that lies there with the right MD5 isn't fetched again. Gone at the end.
-    std::string md5;        // 32 lower-case digits; looked at unless `unchecked`
-    std::string folder;     // where the entries go; ends in "/"
-    std::string replaces;   // full path of a folder that goes just before they move in
+    std::string archive;   // full path; one that lies there with the right MD5 isn't fetched again. Gone at the end.
+    std::string md5;       // 32 lower-case digits; looked at unless `unchecked`
+    std::string folder;    // where the entries go; ends in "/"
+    std::string replaces;  // full path of a folder that goes just before they move in
     bool (*takes)(std::string_view entry) = nullptr;  // other files are left out; null: all
     bool unchecked = false;
-    bool fetched = false;   // an unchecked archive that lies there is known to be whole
+    bool fetched = false;  // an unchecked archive that lies there is known to be whole
 
     // All on the main thread, and never from within `download`.
     std::function<void(size_t got, size_t total)> onProgress;  // the total is 0 when the server doesn't tell
     std::function<void()> onChecked;
-    std::function<void(Outcome)> onDone;                       // always, once
+    std::function<void(Outcome)> onDone;  // always, once
 };
 void download(Download job);
 

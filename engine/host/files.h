@@ -25,21 +25,21 @@ public:
     void setSearchPaths(std::vector<std::string> paths);  // relative ones lie in the packaged folder; "" is that folder itself
     std::vector<std::string> getSearchPaths();
     void addSearchPath(const std::string& path, bool first = false);
-    void purgeCachedEntries();                                // after files came or went
+    void purgeCachedEntries();  // after files came or went
 
     std::string fullPathForFilename(const std::string& name);  // "" when no search path has it
     std::string fullPathFromRelativeFile(const std::string& name, const std::string& beside);
     bool isFileExist(const std::string& name) { return !fullPathForFilename(name).empty(); }
     Result<Bytes> getData(const std::string& name);
-    std::string getString(const std::string& name);            // "" when there is none
+    std::string getString(const std::string& name);  // "" when there is none
 
     // Full paths from here on.
     static Result<Bytes> read(const std::string& path);
     static bool write(const std::string& path, const void* data, size_t size);  // under a temporary name, then renamed
     static bool write(const std::string& path, std::string_view text) { return write(path, text.data(), text.size()); }
     static bool exists(const std::string& path);
-    static bool makeFolder(const std::string& path);           // with those above it
-    static bool remove(const std::string& path);               // a folder with all in it
+    static bool makeFolder(const std::string& path);  // with those above it
+    static bool remove(const std::string& path);      // a folder with all in it
 
 private:
     std::mutex m_mutex;

@@ -6,7 +6,7 @@
 #include <curl/curl.h>
 #include <deque>
 
-static constexpr int kSilence = 30;   // seconds without a byte
+static constexpr int kSilence = 30;  // seconds without a byte
 static constexpr size_t kAtOnce = 8;
 
 // One request on its way. While it travels only the transfer thread touches it, and it never touches the counted objects: they

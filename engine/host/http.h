@@ -24,9 +24,9 @@ public:
     Ref* getUserData() const { return m_userData; }
     void setConnectTimeout(int seconds) { m_connectTimeout = seconds; }  // of this request alone
     int getConnectTimeout() const { return m_connectTimeout; }
-    void setFile(std::string path) { m_file = std::move(path); }          // the body goes there instead of into memory
+    void setFile(std::string path) { m_file = std::move(path); }  // the body goes there instead of into memory
     const std::string& getFile() const { return m_file; }
-    std::function<void(size_t got, size_t total)> onProgress;             // on the worker
+    std::function<void(size_t got, size_t total)> onProgress;  // on the worker
     struct Options {
         std::string uploadFile;  // a POST sends a form: this as "file", the body as "data"
         int timeout = 0;         // seconds for the whole transfer; 0: as long as bytes come
@@ -36,7 +36,9 @@ public:
     using Callback = std::function<void(HttpClient*, HttpResponse*)>;
     void setResponseCallback(Callback callback) { m_callback = std::move(callback); }
     template <class T> void setResponseCallback(T* target, void (T::*method)(HttpClient*, HttpResponse*)) {  // retains the target
-        m_callback = [target = CCSafeObject<T>(target), method](HttpClient* client, HttpResponse* response) { (target->*method)(client, response); };
+        m_callback = [target = CCSafeObject<T>(target), method](HttpClient* client, HttpResponse* response) {
+            (target->*method)(client, response);
+        };
     }
     const Callback& getCallback() const { return m_callback; }
 
@@ -53,8 +55,8 @@ class HttpResponse : public Ref {
 public:
     explicit HttpResponse(HttpRequest* request) : m_request(request) {}
     HttpRequest* getHttpRequest() const { return m_request; }
-    bool isSucceed() const { return succeeded; }           // a status from 200 to 299
-    long getResponseCode() const { return status; }          // 0: no answer
+    bool isSucceed() const { return succeeded; }     // a status from 200 to 299
+    long getResponseCode() const { return status; }  // 0: no answer
     const std::vector<char>& getResponseData() const { return data; }
     std::string getText() const { return {data.begin(), data.end()}; }
     const std::string& getErrorBuffer() const { return error; }
@@ -71,7 +73,7 @@ class HttpClient {
 public:
     static HttpClient& getInstance();
     void send(HttpRequest* request);
-    void cancelAll();  // no answers any more
+    void cancelAll();                             // no answers any more
     size_t pending() const { return m_pending; }  // requests without an answer yet; main thread
 
 private:

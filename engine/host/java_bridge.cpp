@@ -31,11 +31,13 @@ struct Signature {
 constexpr std::string_view kString = "Ljava/lang/String;", kHashMap = "Ljava/util/HashMap;", kThrowable = "Ljava/lang/Throwable;";
 
 long long wholeOf(const JavaValue& value) {
-    return std::visit([]<class T>(const T& v) -> long long {
-        if constexpr (std::is_same_v<T, double>) return saturated(v);
-        else if constexpr (std::is_arithmetic_v<T>) return v;
-        else return 0;
-    }, value);
+    return std::visit(
+        []<class T>(const T& v) -> long long {
+            if constexpr (std::is_same_v<T, double>) return saturated(v);
+            else if constexpr (std::is_arithmetic_v<T>) return v;
+            else return 0;
+        },
+        value);
 }
 double realOf(const JavaValue& value) {
     auto* real = std::get_if<double>(&value);
@@ -46,24 +48,31 @@ double realOf(const JavaValue& value) {
 JavaValue converted(JavaValue value, std::string_view type) {
     if (std::holds_alternative<std::monostate>(value)) return value;
     switch (type[0]) {
-    case 'V': return {};
-    case 'Z': return wholeOf(value) != 0;
-    case 'I': case 'S': case 'B': return int(std::clamp<long long>(wholeOf(value), INT_MIN, INT_MAX));
-    case 'J': return wholeOf(value);
-    case 'F': case 'D': return realOf(value);
-    default: return value;
+        case 'V': return {};
+        case 'Z': return wholeOf(value) != 0;
+        case 'I':
+        case 'S':
+        case 'B': return int(std::clamp<long long>(wholeOf(value), INT_MIN, INT_MAX));
+        case 'J': return wholeOf(value);
+        case 'F':
+        case 'D': return realOf(value);
+        default: return value;
     }
 }
 
-std::string keyOf(std::string_view className, std::string_view name) { return replaceAll(std::string(className), ".", "/") + "." + std::string(name); }
+std::string keyOf(std::string_view className, std::string_view name) {
+    return replaceAll(std::string(className), ".", "/") + "." + std::string(name);
+}
 
 std::string textOf(const JavaValue& value) {
-    return std::visit([]<class T>(const T& v) -> std::string {
-        if constexpr (std::is_same_v<T, std::monostate>) return "null";
-        else if constexpr (std::is_same_v<T, JavaMap>) return v.value.toJson();
-        else if constexpr (std::is_same_v<T, std::string>) return Value(v).toJson();
-        else return fmt::format("{}", v);
-    }, value);
+    return std::visit(
+        []<class T>(const T& v) -> std::string {
+            if constexpr (std::is_same_v<T, std::monostate>) return "null";
+            else if constexpr (std::is_same_v<T, JavaMap>) return v.value.toJson();
+            else if constexpr (std::is_same_v<T, std::string>) return Value(v).toJson();
+            else return fmt::format("{}", v);
+        },
+        value);
 }
 
 JavaVM* machine(void* vm) { return static_cast<JavaVM*>(vm); }
@@ -131,13 +140,13 @@ jobject toJavaObject(JNIEnv* env, const Value& value) {
 jvalue toJava(JNIEnv* env, const JavaValue& value, std::string_view type) {
     jvalue result{};
     switch (type[0]) {
-    case 'Z': result.z = wholeOf(value) != 0; return result;
-    case 'B': result.b = jbyte(wholeOf(value)); return result;
-    case 'S': result.s = jshort(wholeOf(value)); return result;
-    case 'I': result.i = jint(wholeOf(value)); return result;
-    case 'J': result.j = wholeOf(value); return result;
-    case 'F': result.f = jfloat(realOf(value)); return result;
-    case 'D': result.d = realOf(value); return result;
+        case 'Z': result.z = wholeOf(value) != 0; return result;
+        case 'B': result.b = jbyte(wholeOf(value)); return result;
+        case 'S': result.s = jshort(wholeOf(value)); return result;
+        case 'I': result.i = jint(wholeOf(value)); return result;
+        case 'J': result.j = wholeOf(value); return result;
+        case 'F': result.f = jfloat(realOf(value)); return result;
+        case 'D': result.d = realOf(value); return result;
     }
     auto* text = std::get_if<std::string>(&value);
     auto* map = std::get_if<JavaMap>(&value);
@@ -209,7 +218,8 @@ const JavaBridge::Found* JavaBridge::find(const JavaMethod& method) {
     Found* found = nullptr;
     if (jclass type = classOf(env, method.className)) {
         jmethodID id = nullptr, getInstance = nullptr;
-        if (method.ofInstance) getInstance = env->GetStaticMethodID(type, "getInstance", ("()L" + replaceAll(method.className, ".", "/") + ";").c_str());
+        if (method.ofInstance)
+            getInstance = env->GetStaticMethodID(type, "getInstance", ("()L" + replaceAll(method.className, ".", "/") + ";").c_str());
         else id = env->GetStaticMethodID(type, method.name, method.signature);
         if (getInstance) id = env->GetMethodID(type, method.name, method.signature);
         if (env->ExceptionCheck()) env->ExceptionClear();
@@ -264,22 +274,24 @@ JavaValue JavaBridge::callJava(const JavaMethod& method, const std::vector<JavaV
     if (const Found* found = find(method)) {
         Signature signature(method.signature);
         std::vector<jvalue> values(args.size() + 1);
-        for (size_t i = 0; i < args.size() && i < signature.parameters.size(); ++i) values[i] = toJava(env, args[i], signature.parameters[i]);
+        for (size_t i = 0; i < args.size() && i < signature.parameters.size(); ++i)
+            values[i] = toJava(env, args[i], signature.parameters[i]);
         jclass type = found->type;
         const jvalue* list = values.data();
         switch (signature.result[0]) {
-        case 'V':
-            if (!found->getInstance) env->CallStaticVoidMethodA(type, found->id, list);
-            else if (jobject self = env->CallStaticObjectMethod(type, found->getInstance); !env->ExceptionCheck() && self) env->CallVoidMethodA(self, found->id, list);
-            break;
-        case 'Z': result = env->CallStaticBooleanMethodA(type, found->id, list) != 0; break;
-        case 'I': result = int(env->CallStaticIntMethodA(type, found->id, list)); break;
-        case 'J': result = static_cast<long long>(env->CallStaticLongMethodA(type, found->id, list)); break;
-        case 'F': result = double(env->CallStaticFloatMethodA(type, found->id, list)); break;
-        case 'D': result = env->CallStaticDoubleMethodA(type, found->id, list); break;
-        default:
-            jobject object = env->CallStaticObjectMethodA(type, found->id, list);
-            if (object && !env->ExceptionCheck() && signature.result == kString) result = fromJavaText(env, object);
+            case 'V':
+                if (!found->getInstance) env->CallStaticVoidMethodA(type, found->id, list);
+                else if (jobject self = env->CallStaticObjectMethod(type, found->getInstance); !env->ExceptionCheck() && self)
+                    env->CallVoidMethodA(self, found->id, list);
+                break;
+            case 'Z': result = env->CallStaticBooleanMethodA(type, found->id, list) != 0; break;
+            case 'I': result = int(env->CallStaticIntMethodA(type, found->id, list)); break;
+            case 'J': result = static_cast<long long>(env->CallStaticLongMethodA(type, found->id, list)); break;
+            case 'F': result = double(env->CallStaticFloatMethodA(type, found->id, list)); break;
+            case 'D': result = env->CallStaticDoubleMethodA(type, found->id, list); break;
+            default:
+                jobject object = env->CallStaticObjectMethodA(type, found->id, list);
+                if (object && !env->ExceptionCheck() && signature.result == kString) result = fromJavaText(env, object);
         }
         if (threw(env, method.name)) result = {};
     }

@@ -12,8 +12,8 @@
 
 struct JavaMethod {
     const char *className, *name, *signature;  // "org/game/Device", "getUid", "()Ljava/lang/String;"; "." in class names is taken too
-    bool secret = false;                              // its arguments are never logged
-    bool ofInstance = false;                          // not static: of what the class's `getInstance` answers. Without a result.
+    bool secret = false;                       // its arguments are never logged
+    bool ofInstance = false;                   // not static: of what the class's `getInstance` answers. Without a result.
 };
 struct JavaMap {
     Value value;  // a map becomes a java/util/HashMap of texts, maps and lists; anything else null
@@ -31,7 +31,9 @@ public:
         if (auto* value = std::get_if<R>(&result)) return std::move(*value);
         return fallback;
     }
-    template <class... Args> void run(const JavaMethod& method, Args&&... args) { callValue(method, {JavaValue(std::forward<Args>(args))...}); }
+    template <class... Args> void run(const JavaMethod& method, Args&&... args) {
+        callValue(method, {JavaValue(std::forward<Args>(args))...});
+    }
     bool has(const JavaMethod& method);
 
     // The desktop's stand-in.
@@ -39,7 +41,7 @@ public:
     void setLogCalls(bool on) { m_logCalls = on; }
 
     void setJavaVM(void* vm);  // JNI_OnLoad hands it over; null: back to the table
-    void* env();                    // the JNIEnv of this thread, attached if need be; null on the desktop
+    void* env();               // the JNIEnv of this thread, attached if need be; null on the desktop
 
 private:
     JavaValue callValue(const JavaMethod& method, std::vector<JavaValue> args);

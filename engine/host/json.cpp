@@ -12,7 +12,7 @@
 struct Value::Content {
     std::string text;
     std::vector<Value> items;
-    std::vector<std::string> keys;  // of a map, beside its items
+    std::vector<std::string> keys;                   // of a map, beside its items
     std::unordered_map<std::string, size_t> places;  // only once there are many keys
 
     static constexpr size_t kMany = 12;
@@ -56,11 +56,11 @@ Value Value::map() {
 
 bool Value::asBool(bool absent) const {
     switch (m_kind) {
-    case Kind::boolean: return m_number.boolean;
-    case Kind::integer: return m_number.integer != 0;
-    case Kind::real: return m_number.real != 0;
-    case Kind::text: return toBool(m_content->text);
-    default: return absent;
+        case Kind::boolean: return m_number.boolean;
+        case Kind::integer: return m_number.integer != 0;
+        case Kind::real: return m_number.real != 0;
+        case Kind::text: return toBool(m_content->text);
+        default: return absent;
     }
 }
 
@@ -68,31 +68,31 @@ int Value::asInt(int absent) const { return int(std::clamp<long long>(asLong(abs
 
 long long Value::asLong(long long absent) const {
     switch (m_kind) {
-    case Kind::boolean: return m_number.boolean;
-    case Kind::integer: return m_number.integer;
-    case Kind::real: return saturated(m_number.real);
-    case Kind::text: return toLong(m_content->text);
-    default: return absent;
+        case Kind::boolean: return m_number.boolean;
+        case Kind::integer: return m_number.integer;
+        case Kind::real: return saturated(m_number.real);
+        case Kind::text: return toLong(m_content->text);
+        default: return absent;
     }
 }
 
 double Value::asDouble(double absent) const {
     switch (m_kind) {
-    case Kind::boolean: return m_number.boolean;
-    case Kind::integer: return double(m_number.integer);
-    case Kind::real: return m_number.real;
-    case Kind::text: return toDouble(m_content->text);
-    default: return absent;
+        case Kind::boolean: return m_number.boolean;
+        case Kind::integer: return double(m_number.integer);
+        case Kind::real: return m_number.real;
+        case Kind::text: return toDouble(m_content->text);
+        default: return absent;
     }
 }
 
 std::string Value::asString(const std::string& absent) const {
     switch (m_kind) {
-    case Kind::boolean: return m_number.boolean ? "1" : "0";
-    case Kind::integer: return std::to_string(m_number.integer);
-    case Kind::real: return fmt::format("{}", m_number.real);
-    case Kind::text: return m_content->text;
-    default: return absent;
+        case Kind::boolean: return m_number.boolean ? "1" : "0";
+        case Kind::integer: return std::to_string(m_number.integer);
+        case Kind::real: return fmt::format("{}", m_number.real);
+        case Kind::text: return m_content->text;
+        default: return absent;
     }
 }
 
@@ -189,9 +189,10 @@ Value Value::parse(std::string_view json, std::string* fault) {
     rapidjson::StringStream stream(text.c_str());
     rapidjson::Reader reader;
     Builder builder;
-    auto result = reader.Parse<rapidjson::kParseIterativeFlag | rapidjson::kParseFullPrecisionFlag>(stream, builder);
+    auto result = reader.Parse < rapidjson::kParseIterativeFlag | rapidjson::kParseFullPrecisionFlag > (stream, builder);
     if (!result.IsError() && stream.Tell() == text.size()) return std::move(builder.root);
-    std::string what = fmt::format("damaged JSON at byte {}: {}", stream.Tell(), result.IsError() ? rapidjson::GetParseError_En(result.Code()) : "more text after its end");
+    std::string what = fmt::format("damaged JSON at byte {}: {}", stream.Tell(),
+                                   result.IsError() ? rapidjson::GetParseError_En(result.Code()) : "more text after its end");
     if (fault) *fault = what;
     else logWarn("{}", what);
     return {};
@@ -200,7 +201,9 @@ Value Value::parse(std::string_view json, std::string* fault) {
 namespace {
 using Writer = rapidjson::Writer<rapidjson::StringBuffer>;
 
-void writeText(Writer& writer, const std::string& text) { writer.String(toUtf8(toUtf32(text))); }  // broken characters would break the reader
+void writeText(Writer& writer, const std::string& text) {
+    writer.String(toUtf8(toUtf32(text)));
+}  // broken characters would break the reader
 
 void write(Writer& writer, const Value& value, int depth) {
     if (depth > kDepth) {
@@ -208,30 +211,31 @@ void write(Writer& writer, const Value& value, int depth) {
         return;
     }
     switch (value.kind()) {
-    case Value::Kind::none: writer.Null(); break;
-    case Value::Kind::boolean: writer.Bool(value.asBool()); break;
-    case Value::Kind::integer: writer.Int64(value.asLong()); break;
-    case Value::Kind::real: {
-        double number = value.asDouble();
-        if (!std::isfinite(number)) writer.Null();
-        else if (std::abs(number) < 1e15 && number == std::trunc(number)) writer.Int64(int64_t(number));  // "3", not "3.0": readers of whole numbers stumble
-        else writer.Double(number);
-        break;
-    }
-    case Value::Kind::text: writeText(writer, value.asString()); break;
-    case Value::Kind::list:
-        writer.StartArray();
-        for (size_t i = 0; i < value.size(); ++i) write(writer, value[i], depth + 1);
-        writer.EndArray();
-        break;
-    case Value::Kind::map:
-        writer.StartObject();
-        for (size_t i = 0; i < value.size(); ++i) {
-            writeText(writer, value.keyAt(i));
-            write(writer, value[i], depth + 1);
+        case Value::Kind::none: writer.Null(); break;
+        case Value::Kind::boolean: writer.Bool(value.asBool()); break;
+        case Value::Kind::integer: writer.Int64(value.asLong()); break;
+        case Value::Kind::real: {
+            double number = value.asDouble();
+            if (!std::isfinite(number)) writer.Null();
+            else if (std::abs(number) < 1e15 && number == std::trunc(number))
+                writer.Int64(int64_t(number));  // "3", not "3.0": readers of whole numbers stumble
+            else writer.Double(number);
+            break;
         }
-        writer.EndObject();
-        break;
+        case Value::Kind::text: writeText(writer, value.asString()); break;
+        case Value::Kind::list:
+            writer.StartArray();
+            for (size_t i = 0; i < value.size(); ++i) write(writer, value[i], depth + 1);
+            writer.EndArray();
+            break;
+        case Value::Kind::map:
+            writer.StartObject();
+            for (size_t i = 0; i < value.size(); ++i) {
+                writeText(writer, value.keyAt(i));
+                write(writer, value[i], depth + 1);
+            }
+            writer.EndObject();
+            break;
     }
 }
 }

@@ -17,7 +17,8 @@ public:
     Value(std::string value);
     static Value list();
     static Value map();
-    static Value parse(std::string_view json, std::string* fault = nullptr);  // none when damaged; what is wrong goes there, else to the log
+    static Value parse(std::string_view json,
+                       std::string* fault = nullptr);  // none when damaged; what is wrong goes there, else to the log
 
     Kind kind() const { return m_kind; }
     bool isNull() const { return m_kind == Kind::none; }
@@ -41,6 +42,10 @@ public:
 private:
     struct Content;
     Kind m_kind = Kind::none;
-    union { bool boolean; long long integer; double real; } m_number{};
+    union {
+        bool boolean;
+        long long integer;
+        double real;
+    } m_number{};
     std::shared_ptr<Content> m_content;  // shared by copies until one is changed
 };

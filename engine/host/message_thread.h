@@ -21,8 +21,12 @@ public:
     const std::string& getName() const { return m_name; }
 
     // From any thread, also from a handler. Targets aren't retained.
-    template <class T> void registerHandler(T* target, bool (T::*handler)(const CCMessage&)) { add({target, static_cast<Handler>(handler)}); }
-    template <class T> void unregisterHandler(T* target, bool (T::*handler)(const CCMessage&)) { remove({target, static_cast<Handler>(handler)}); }
+    template <class T> void registerHandler(T* target, bool (T::*handler)(const CCMessage&)) {
+        add({target, static_cast<Handler>(handler)});
+    }
+    template <class T> void unregisterHandler(T* target, bool (T::*handler)(const CCMessage&)) {
+        remove({target, static_cast<Handler>(handler)});
+    }
     void postMessage(const CCMessage& message);
     int dropMessage();  // all that wait; how many
 

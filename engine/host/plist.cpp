@@ -77,7 +77,8 @@ static Ref* valueOf(const XmlNode* node) {
     if (kind == "dict") {
         Dictionary* dictionary = Dictionary::create();
         for (XmlNode* key = node->first_node("key"); key; key = key->next_sibling("key"))
-            if (XmlNode* value = key->next_sibling()) dictionary->setObject(valueOf(value), std::string_view(key->value(), key->value_size()));
+            if (XmlNode* value = key->next_sibling())
+                dictionary->setObject(valueOf(value), std::string_view(key->value(), key->value_size()));
         return dictionary;
     }
     return nullptr;

@@ -6,12 +6,12 @@
 #include <mutex>
 
 bool isMainThread();
-void becomeMainThread();                              // called by the thread that runs the loop
-void runOnMainThread(std::function<void()> task);     // from any thread, in order; a task posted by a task runs in the same drain
-void runOnWorker(std::function<void()> task);         // one of a few threads; its autorelease pool is drained after the task
+void becomeMainThread();                           // called by the thread that runs the loop
+void runOnMainThread(std::function<void()> task);  // from any thread, in order; a task posted by a task runs in the same drain
+void runOnWorker(std::function<void()> task);      // one of a few threads; its autorelease pool is drained after the task
 void drainMainQueue();
-bool workersAreBusy();                                // tasks wait or run
-void waitForWorkers();                                // until all tasks given so far are done; tests and the end of the program
+bool workersAreBusy();  // tasks wait or run
+void waitForWorkers();  // until all tasks given so far are done; tests and the end of the program
 
 // Held by the main loop from input to the end of the frame, never while it sleeps. Threads of the Java part take it to see a
 // steady state; it is handed over in the order of asking, and whoever holds it may take it again.

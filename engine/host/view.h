@@ -8,9 +8,9 @@
 class View {
 public:
     virtual ~View() = default;
-    virtual Size getFrameSize() const = 0;       // pixels
+    virtual Size getFrameSize() const = 0;  // pixels
     virtual void resize(int width, int height) = 0;
-    virtual void present() {}                    // shows the finished frame
+    virtual void present() {}  // shows the finished frame
 
     // Smaller, but of the same shape, where the desktop has no room for it.
     static std::unique_ptr<View> openWindow(const std::string& title, int width, int height);

@@ -53,10 +53,10 @@ Result<std::vector<ZipEntry>> zipEntries(const std::string& path) {
     std::vector<ZipEntry> entries;
     bool hostile = false;
     bool good = archive && walk(archive.get(), [&](ZipEntry& entry) {
-        hostile = isHostile(entry.name);
-        entries.push_back(std::move(entry));
-        return !hostile;
-    });
+                    hostile = isHostile(entry.name);
+                    entries.push_back(std::move(entry));
+                    return !hostile;
+                });
     if (good) return entries;
     return Failure{hostile ? path + ": an entry would lie outside its folder" : path + ": no archive, or damaged"};
 }
@@ -70,11 +70,12 @@ bool unzip(const std::string& path, const std::function<std::string(const ZipEnt
     std::string broken;
     Archive archive(unzOpen64(path.c_str()), unzClose);
     bool good = archive && walk(archive.get(), [&](const ZipEntry& entry) {
-        std::string target = take(entry);
-        if (target.empty() || (entry.name.back() == '/' ? FileUtils::makeFolder(target) : unpack(archive.get(), target))) return true;
-        broken = entry.name;
-        return false;
-    });
+                    std::string target = take(entry);
+                    if (target.empty() || (entry.name.back() == '/' ? FileUtils::makeFolder(target) : unpack(archive.get(), target)))
+                        return true;
+                    broken = entry.name;
+                    return false;
+                });
     if (!good) logWarn("{}: can't unpack {}", path, broken);
     return good;
 }

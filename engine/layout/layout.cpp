@@ -158,7 +158,8 @@ void Layout::bindTo(Ref* owner) const {
 std::vector<std::string> Layout::differences(bool unreadToo) const {
     auto found = m_built->faults;
     for (const Member& member : m_built->members)  // names without "m_" are the layout's own, for its timelines
-        if (unreadToo && !member.bound && member.name.starts_with("m_") && !member.moves) found.push_back(fmt::format("{}: nobody binds {}", m_built->name, member.name));
+        if (unreadToo && !member.bound && member.name.starts_with("m_") && !member.moves)
+            found.push_back(fmt::format("{}: nobody binds {}", m_built->name, member.name));
     for (const Button& button : m_built->buttons)
         if (!button.bound) found.push_back(fmt::format("{}: nobody answers {}", m_built->name, button.handler));
     return found;

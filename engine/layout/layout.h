@@ -12,10 +12,10 @@
 // What the game tells the reader once, at its start.
 using LayoutMaker = std::function<Node*(const LayoutItem& item, Size size)>;  // place, colour and the like are set afterwards
 struct LayoutSettings {
-    std::string language = "en";                                      // "zh": lines and fonts for Chinese
-    std::function<std::string(const std::string& key)> text;          // without one, the key shows
-    std::function<SpriteFrame*(const std::string& name)> frame;       // without one: the loaded sheets, then a file of that name
-    std::map<std::string, LayoutMaker, std::less<>> makers;           // of the game's own node classes, by kind
+    std::string language = "en";                                 // "zh": lines and fonts for Chinese
+    std::function<std::string(const std::string& key)> text;     // without one, the key shows
+    std::function<SpriteFrame*(const std::string& name)> frame;  // without one: the loaded sheets, then a file of that name
+    std::map<std::string, LayoutMaker, std::less<>> makers;      // of the game's own node classes, by kind
 
     std::string textOf(const LayoutItem& item) const;
     SpriteFrame* findFrame(const std::string& name) const;  // white when there is none, with one log line
@@ -58,8 +58,16 @@ public:
     bool served() const { return m_built->served; }
 
 private:
-    struct Member { std::string name; CCSafeObject<Node> node; bool bound, moves; };  // moves: in a timeline
-    struct Button { std::string handler; CCSafeObject<Control> control; bool bound; };  // no control: timelines call it
+    struct Member {
+        std::string name;
+        CCSafeObject<Node> node;
+        bool bound, moves;
+    };  // moves: in a timeline
+    struct Button {
+        std::string handler;
+        CCSafeObject<Control> control;
+        bool bound;
+    };  // no control: timelines call it
     struct Built {
         std::string name;
         std::shared_ptr<const LayoutFile> file;
@@ -76,21 +84,31 @@ private:
 
 // Something of that class for a member that the layout lacks, so that code needs no null tests.
 template <class T> T* layoutStandIn() {
-    if constexpr (requires { { T::create() } -> std::convertible_to<T*>; }) return T::create();
+    if constexpr (requires {
+                      { T::create() } -> std::convertible_to<T*>;
+                  })
+        return T::create();
     else return createNode<T>();
 }
 
-class Sprite; class Scale9Sprite; class Label; class ClipNode; class ControlButton; class ControlSlider; class EditBox;
+class Sprite;
+class Scale9Sprite;
+class Label;
+class ClipNode;
+class ControlButton;
+class ControlSlider;
+class EditBox;
 
 // A row of a binding table: a name with a member that holds a node, or with a function that a button or a timeline calls.
 // `More` are node classes that a game adds to the engine's.
 template <class W, class... More> class LayoutBinding {
 public:
-    template <class T, class Base> constexpr LayoutBinding(const char* name, CCSafeObject<T> Base::*member)
+    template <class T, class Base> constexpr LayoutBinding(const char* name, CCSafeObject<T> Base::* member)
         : m_name(name), m_target(std::in_place_type<CCSafeObject<T> W::*>, member), m_bind(bindMember<T>) {}
     constexpr LayoutBinding(const char* name, void (W::*handler)()) : m_name(name), m_target(handler), m_bind(bindHandler) {}
     constexpr LayoutBinding(const char* name, void (W::*handler)(Ref*)) : m_name(name), m_target(handler), m_bind(bindHandler) {}
-    constexpr LayoutBinding(const char* name, void (W::*handler)(Ref*, ControlEvent)) : m_name(name), m_target(handler), m_bind(bindHandler) {}
+    constexpr LayoutBinding(const char* name, void (W::*handler)(Ref*, ControlEvent))
+        : m_name(name), m_target(handler), m_bind(bindHandler) {}
 
     void bind(W& owner, const Layout& layout) const { m_bind(*this, owner, &layout); }
     Node* held(W& owner) const { return m_bind(*this, owner, nullptr); }  // by the member now
@@ -111,15 +129,16 @@ private:
     }
 
     static Node* bindHandler(const LayoutBinding& row, W& owner, const Layout* layout) {
-        if (layout) layout->handle(row.m_name, &owner, [handler = row.m_target, owner = WeakObject<W>(&owner)](Ref* sender, ControlEvent event) {
-            CCSafeObject<W> kept = owner.get();  // it may close itself
-            if (!kept) return;
-            if constexpr (requires { kept->isClosing(); })  // a window on its way out answers no more
-                if (kept->isClosing()) return;
-            if (auto* plain = std::get_if<void (W::*)()>(&handler)) ((*kept).**plain)();
-            else if (auto* withSender = std::get_if<void (W::*)(Ref*)>(&handler)) ((*kept).**withSender)(sender);
-            else if (auto* whole = std::get_if<void (W::*)(Ref*, ControlEvent)>(&handler)) ((*kept).**whole)(sender, event);
-        });
+        if (layout)
+            layout->handle(row.m_name, &owner, [handler = row.m_target, owner = WeakObject<W>(&owner)](Ref* sender, ControlEvent event) {
+                CCSafeObject<W> kept = owner.get();  // it may close itself
+                if (!kept) return;
+                if constexpr (requires { kept->isClosing(); })  // a window on its way out answers no more
+                    if (kept->isClosing()) return;
+                if (auto* plain = std::get_if<void (W::*)()>(&handler)) ((*kept).**plain)();
+                else if (auto* withSender = std::get_if<void (W::*)(Ref*)>(&handler)) ((*kept).**withSender)(sender);
+                else if (auto* whole = std::get_if<void (W::*)(Ref*, ControlEvent)>(&handler)) ((*kept).**whole)(sender, event);
+            });
         return nullptr;
     }
 
@@ -127,7 +146,8 @@ private:
     std::variant<void (W::*)(), void (W::*)(Ref*), void (W::*)(Ref*, ControlEvent), CCSafeObject<Node> W::*, CCSafeObject<Layer> W::*,
                  CCSafeObject<LayerColor> W::*, CCSafeObject<Sprite> W::*, CCSafeObject<Scale9Sprite> W::*, CCSafeObject<Label> W::*,
                  CCSafeObject<ClipNode> W::*, CCSafeObject<Control> W::*, CCSafeObject<ControlButton> W::*, CCSafeObject<EditBox> W::*,
-                 CCSafeObject<More> W::*...> m_target;
+                 CCSafeObject<More> W::*...>
+        m_target;
     Node* (*m_bind)(const LayoutBinding&, W&, const Layout*);
 };
 

@@ -42,7 +42,8 @@ constexpr KeyWord keyWords[] = {
     {"globalz", [](LayoutItem& item, std::string_view value) { item.globalZ = number(value); }},
     {"tag", [](LayoutItem& item, std::string_view value) { item.tag = toInt(value); }},
     {"blend", [](LayoutItem& item, std::string_view value) { item.blend = value; }},
-    {"slice", [](LayoutItem& item, std::string_view value) {
+    {"slice",
+     [](LayoutItem& item, std::string_view value) {
          auto sides = splitText(value, ",");
          sides.resize(4);
          item.slice = {number(sides[0]), number(sides[1]), number(sides[2]), number(sides[3])};
@@ -56,11 +57,14 @@ constexpr KeyWord keyWords[] = {
     {"max", [](LayoutItem& item, std::string_view value) { item.max = number(value); }},
 };
 
-struct FlagWord { std::string_view name; LayoutItem::Flag flag; };
+struct FlagWord {
+    std::string_view name;
+    LayoutItem::Flag flag;
+};
 constexpr FlagWord flagWords[] = {
-    {"hidden", LayoutItem::hidden}, {"clip", LayoutItem::clip}, {"gray", LayoutItem::gray}, {"flipx", LayoutItem::flipX},
-    {"flipy", LayoutItem::flipY}, {"swallow", LayoutItem::swallow}, {"left", LayoutItem::left}, {"right", LayoutItem::right},
-    {"top", LayoutItem::top}, {"bottom", LayoutItem::bottom},
+    {"hidden", LayoutItem::hidden}, {"clip", LayoutItem::clip},       {"gray", LayoutItem::gray}, {"flipx", LayoutItem::flipX},
+    {"flipy", LayoutItem::flipY},   {"swallow", LayoutItem::swallow}, {"left", LayoutItem::left}, {"right", LayoutItem::right},
+    {"top", LayoutItem::top},       {"bottom", LayoutItem::bottom},
 };
 
 constexpr std::string_view motions[] = {"move", "scale", "turn", "fade", "color", "show", "frame", "call"};  // in the order of Motion
@@ -231,8 +235,7 @@ std::shared_ptr<const LayoutFile> LayoutFile::load(const std::string& path, cons
     if (!isNew) return found->second;
     if (auto bytes = full.empty() ? Result<Bytes>(Failure{"no file"}) : FileUtils::read(full))
         found->second = parse({reinterpret_cast<const char*>(bytes->data()), bytes->size()}, path, language);
-    else
-        logWarn("no layout {}", path);
+    else logWarn("no layout {}", path);
     return found->second;
 }
 

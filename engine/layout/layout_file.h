@@ -16,9 +16,20 @@ struct LayoutLength {
 };
 
 struct LayoutItem {
-    enum Flag : uint16_t { hidden = 1, clip = 2, gray = 4, flipX = 8, flipY = 16, swallow = 32, left = 64, right = 128, top = 256, bottom = 512 };
-    std::string kind, name;  // name: empty for what no code asks for
-    int parent = -1;         // its place in the list; the root has none
+    enum Flag : uint16_t {
+        hidden = 1,
+        clip = 2,
+        gray = 4,
+        flipX = 8,
+        flipY = 16,
+        swallow = 32,
+        left = 64,
+        right = 128,
+        top = 256,
+        bottom = 512
+    };
+    std::string kind, name;            // name: empty for what no code asks for
+    int parent = -1;                   // its place in the list; the root has none
     LayoutLength x, y, width, height;  // 0 x 0: as large as its picture or text
     Vec2 anchor;
     std::string frame, text, handler;  // text: by key, or as it stands within quotes
@@ -27,7 +38,7 @@ struct LayoutItem {
     std::optional<Color3B> color;
     std::optional<std::array<float, 4>> slice;  // left, right, top, bottom
     float turn = 0, opacity = 255, globalZ = 0, reach = 0;
-    float font = 0, border = -1, max = 0;       // 0 and -1: the kind's own
+    float font = 0, border = -1, max = 0;  // 0 and -1: the kind's own
     int z = 0, tag = -1;
     uint16_t flags = 0;
     bool has(Flag flag) const { return flags & flag; }
@@ -58,7 +69,7 @@ struct LayoutFile {
     std::string name;
     std::vector<LayoutItem> items;  // parents first; at least the root
     std::vector<LayoutTimeline> timelines;
-    bool damaged = false;           // the log has a line about it; what it lacks gets no more
+    bool damaged = false;  // the log has a line about it; what it lacks gets no more
 
     // From memory, or from the search paths; null when there is none. Lines of other languages are left out.
     static std::shared_ptr<const LayoutFile> load(const std::string& path, const std::string& language);

@@ -81,7 +81,10 @@ Size roomForWords(Size size) { return {size.width - std::min(size.width * 0.14f,
 
 Node* makeButton(const LayoutItem& item, Size size) {
     auto* button = ControlButton::create(nineSlice(item, item.frame, size));
-    struct Look { const std::string& frame; ControlState state; };
+    struct Look {
+        const std::string& frame;
+        ControlState state;
+    };
     for (const Look& look : {Look{item.down, ControlState::highlighted}, Look{item.disabled, ControlState::disabled}})
         if (!look.frame.empty()) button->setBackgroundSpriteForState(nineSlice(item, look.frame, size), look.state);
     button->setPreferredSize(size);
@@ -108,14 +111,22 @@ Node* makeEdit(const LayoutItem& item, Size size) {
     return box;
 }
 
-struct Kind { std::string_view name; Node* (*make)(const LayoutItem& item, Size size); };
+struct Kind {
+    std::string_view name;
+    Node* (*make)(const LayoutItem& item, Size size);
+};
+// clang-format off
 constexpr Kind kinds[] = {
     {"node", makeNode},       {"layer", makeLayer},     {"shade", makeShade},     {"sprite", makeSprite}, {"nine", makeNine},
     {"button", makeButton},   {"edit", makeEdit},       {"label", makeLabel},     {"bmlabel", makeLabel}, {"ttflabel", makeLabel},
     {"modal", makeModal},     {"modalshade", makeModalShade},
 };
+// clang-format on
 
-struct Blend { std::string_view name; BlendFunc blend; };
+struct Blend {
+    std::string_view name;
+    BlendFunc blend;
+};
 constexpr Blend blends[] = {{"add", kBlendAdd}, {"cut", kBlendCut}, {"normal", kBlendNormal}};
 
 CCSafeObject<Node> make(const LayoutFile& file, const LayoutItem& item, Size size) {
@@ -166,8 +177,11 @@ void colourAllBelow(Node* node) {
 
 void fillLabel(Label& label, const LayoutItem& item, Size size) {
     fillText(label, item, item.font > 0 ? item.font : 24, size);
-    auto side = item.has(LayoutItem::left) ? TextHAlignment::left : item.has(LayoutItem::right) ? TextHAlignment::right
-        : size.width > 0 || item.anchor.x == 0.5f ? TextHAlignment::center : item.anchor.x < 0.5f ? TextHAlignment::left : TextHAlignment::right;
+    auto side = item.has(LayoutItem::left)                ? TextHAlignment::left
+                : item.has(LayoutItem::right)             ? TextHAlignment::right
+                : size.width > 0 || item.anchor.x == 0.5f ? TextHAlignment::center
+                : item.anchor.x < 0.5f                    ? TextHAlignment::left
+                                                          : TextHAlignment::right;
     label.setAlignment(side, item.has(LayoutItem::top) ? TextVAlignment::top : TextVAlignment::center);
     if (size.width <= 0 && item.max > 0) label.setShrinkWidth(item.max);
     label.setString(layoutSettings().textOf(item));
@@ -212,7 +226,8 @@ std::vector<CCSafeObject<Node>> makeLayoutNodes(const LayoutFile& file, std::map
         setLooks(node, item);
         if (item.parent >= 0) nodes[item.parent]->addChild(node, item.z, item.tag);
         else node->setTag(item.tag);
-        if (auto found = moving.find(int(nodes.size())); found != moving.end()) found->second = {node.get(), place, scale, 1 / around.scale};
+        if (auto found = moving.find(int(nodes.size())); found != moving.end())
+            found->second = {node.get(), place, scale, 1 / around.scale};
         nodes.push_back(std::move(node));
         spaces.push_back(own);
     }

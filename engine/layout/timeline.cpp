@@ -78,7 +78,8 @@ bool AnimationManager::makeCalls() {
         }
         if (!due) return true;
         ++m_reached[dueTrack];
-        if (auto found = m_handlers.find(due->name); found != m_handlers.end()) found->second(m_members[timeline.tracks[dueTrack].item].node.get());
+        if (auto found = m_handlers.find(due->name); found != m_handlers.end())
+            found->second(m_members[timeline.tracks[dueTrack].item].node.get());
         const Node* root = m_root.get();
         if (m_starts != starts || !m_running || !root || !root->isRunning()) return false;
     }
@@ -91,13 +92,12 @@ void AnimationManager::completed(std::string name) {
     if (callback) callback();
 }
 
-static void set(Node& node, const AnimationManager::Member& member, LayoutTrack::Motion motion, const LayoutTrack::Key& key, const std::array<float, 3>& value) {
+static void set(Node& node, const AnimationManager::Member& member, LayoutTrack::Motion motion, const LayoutTrack::Key& key,
+                const std::array<float, 3>& value) {
     auto byte = [](float v) { return uint8_t(std::clamp(std::round(v), 0.f, 255.f)); };
     switch (motion) {
         case LayoutTrack::move: return node.setPosition(member.place + Vec2(value[0], value[1]) * member.unit);
-        case LayoutTrack::scale:
-            node.setScaleX(value[0] * member.scale.x);
-            return node.setScaleY(value[1] * member.scale.y);
+        case LayoutTrack::scale: node.setScaleX(value[0] * member.scale.x); return node.setScaleY(value[1] * member.scale.y);
         case LayoutTrack::turn: return node.setRotation(value[0]);
         case LayoutTrack::fade: return node.setOpacity(byte(value[0]));
         case LayoutTrack::color: return node.setColor({byte(value[0]), byte(value[1]), byte(value[2])});

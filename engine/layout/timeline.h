@@ -11,9 +11,9 @@ public:
     // What a timeline moves: the node, and what its values are relative to.
     struct Member {
         WeakObject<Node> node;
-        Vec2 place;         // where the layout put it
-        Vec2 scale{1, 1};   // what makes a sized picture fit
-        float unit = 1;     // of its parent's space
+        Vec2 place;        // where the layout put it
+        Vec2 scale{1, 1};  // what makes a sized picture fit
+        float unit = 1;    // of its parent's space
     };
     AnimationManager(std::shared_ptr<const LayoutFile> file, Node* root, std::map<int, Member> members);
 
@@ -49,9 +49,9 @@ private:
     WeakObject<Node> m_root;
     std::map<int, Member> m_members;  // by item
     const LayoutTimeline* m_running = nullptr;
-    uint64_t m_starts = 0;            // tells whether a callback began another
+    uint64_t m_starts = 0;  // tells whether a callback began another
     double m_time = 0;
-    std::vector<int> m_reached;       // of each track: the last key that has been set or called
+    std::vector<int> m_reached;  // of each track: the last key that has been set or called
     std::string m_lastCompleted;
     std::function<void()> m_completed;
     std::map<std::string, TimelineHandler> m_handlers;

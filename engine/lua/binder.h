@@ -17,9 +17,12 @@
 namespace binder {
 
 template <class T> using Plain = std::remove_cvref_t<T>;
-template <class T> concept Object = std::is_base_of_v<Ref, Plain<T>>;
-template <class T> concept Pointer = std::is_pointer_v<T> && Object<std::remove_pointer_t<T>>;
-template <class T> concept List = requires(Plain<T> list) { list.push_back(nullptr); };  // of objects, written as a table
+template <class T>
+concept Object = std::is_base_of_v<Ref, Plain<T>>;
+template <class T>
+concept Pointer = std::is_pointer_v<T> && Object<std::remove_pointer_t<T>>;
+template <class T>
+concept List = requires(Plain<T> list) { list.push_back(nullptr); };  // of objects, written as a table
 
 template <class T> T* objectAt(lua_State* L, int index) { return dynamic_cast<T*>(ScriptEngine::getInstance()->objectAt(L, index)); }
 
@@ -44,7 +47,8 @@ template <class A> decltype(auto) argument(lua_State* L, int index) {
     else if constexpr (std::is_floating_point_v<T>) return T(lua_tonumber(L, index));
     else if constexpr (std::is_integral_v<T>) {
         using Limits = std::numeric_limits<T>;
-        return T(std::clamp<long long>(saturated(lua_tonumber(L, index)), Limits::min(), std::min<unsigned long long>(Limits::max(), LLONG_MAX)));
+        return T(std::clamp<long long>(saturated(lua_tonumber(L, index)), Limits::min(),
+                                       std::min<unsigned long long>(Limits::max(), LLONG_MAX)));
     } else {
         size_t size = 0;
         const char* text = lua_tolstring(L, index, &size);
@@ -69,7 +73,9 @@ void push(lua_State* L, const Size& size);
 void push(lua_State* L, const Vec2& point);
 inline void push(lua_State* L, const std::string& text) { lua_pushlstring(L, text.data(), text.size()); }
 template <Pointer T> void push(lua_State* L, T object) { ScriptEngine::getInstance()->push(L, static_cast<Ref*>(object)); }
-template <class T> requires std::is_arithmetic_v<T> void push(lua_State* L, T number) {
+template <class T>
+    requires std::is_arithmetic_v<T>
+void push(lua_State* L, T number) {
     if constexpr (std::is_same_v<T, bool>) lua_pushboolean(L, number);
     else lua_pushnumber(L, double(number));
 }
@@ -87,10 +93,10 @@ template <class... A, class F> int run(lua_State* L, F function) {
 
 template <class C, class... A, class F> ScriptCall method(F function) {
     return {.arguments = sizeof...(A), .run = [function](lua_State* L, Ref* object) {
-        const CCSafeObject<C> self = dynamic_cast<C*>(object);  // the call may take it from its parent
-        if (!self) return ScriptCall::kWrongSelf;
-        return run<A...>(L, [&](auto&&... given) { return std::invoke(function, *self, given...); });
-    }};
+                const CCSafeObject<C> self = dynamic_cast<C*>(object);  // the call may take it from its parent
+                if (!self) return ScriptCall::kWrongSelf;
+                return run<A...>(L, [&](auto&&... given) { return std::invoke(function, *self, given...); });
+            }};
 }
 
 template <class C, class R, class... A> ScriptCall callOf(R (C::*function)(A...)) { return method<C, A...>(function); }
@@ -99,12 +105,17 @@ template <Object C, class R, class... A> ScriptCall callOf(R (*function)(C&, A..
 template <class R, class... A> ScriptCall callOf(R (*function)(A...)) {
     return {.arguments = sizeof...(A), .run = [function](lua_State* L, Ref*) { return run<A...>(L, function); }};
 }
-template <class F> requires std::is_class_v<F> ScriptCall callOf(F lambda) { return callOf(+lambda); }
+template <class F>
+    requires std::is_class_v<F>
+ScriptCall callOf(F lambda) {
+    return callOf(+lambda);
+}
 
 }  // namespace binder
 
 struct ScriptRow : ScriptCall {
-    template <class F> ScriptRow(const char* called, F function, std::vector<ScriptValue> leftOff = {}, int more = 0) : ScriptCall(binder::callOf(function)) {
+    template <class F> ScriptRow(const char* called, F function, std::vector<ScriptValue> leftOff = {}, int more = 0)
+        : ScriptCall(binder::callOf(function)) {
         name = called;
         defaults = std::move(leftOff);
         ignored = more;

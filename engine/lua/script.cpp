@@ -225,7 +225,8 @@ int ScriptEngine::metatableOf(Ref* object) {
 }
 
 void ScriptEngine::pushObject(lua_State* L, Ref* object) {
-    if (auto known = m_objects.find(object); known != m_objects.end() && known->second.box) return lua_rawgeti(L, LUA_REGISTRYINDEX, known->second.slot);
+    if (auto known = m_objects.find(object); known != m_objects.end() && known->second.box)
+        return lua_rawgeti(L, LUA_REGISTRYINDEX, known->second.slot);
     auto** box = static_cast<Ref**>(lua_newuserdata(L, sizeof(Ref*)));
     *box = object;
     lua_rawgeti(L, LUA_REGISTRYINDEX, metatableOf(object));
@@ -272,7 +273,8 @@ int ScriptEngine::enter(lua_State* L) {
         return luaL_error(L, "%s has wrong number of arguments: %d, was expecting %d\n ", site.label.c_str(), given, least);
     for (int i = given; i < call.arguments; ++i) engine().push(L, call.defaults[i - least]);
     const int results = call.run(L, site.only ? site.only : engine().objectAt(L, 1));
-    if (results < 0) return luaL_error(L, "invalid arguments in function '%s': #%d is of a wrong type, or is gone", site.label.c_str(), -results);
+    if (results < 0)
+        return luaL_error(L, "invalid arguments in function '%s': #%d is of a wrong type, or is gone", site.label.c_str(), -results);
     if (results == 0) lua_pushvalue(L, 1);
     return 1;
 }

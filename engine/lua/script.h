@@ -14,13 +14,15 @@
 
 struct lua_State;
 
-struct TextTable { const Dictionary* dictionary; };  // arrives as a table of those entries that are texts
+struct TextTable {
+    const Dictionary* dictionary;
+};  // arrives as a table of those entries that are texts
 using ScriptValue = std::variant<std::nullptr_t, bool, double, std::string, Ref*, TextTable>;
 
-struct ScriptAnswer {                  // all empty after an error
+struct ScriptAnswer {  // all empty after an error
     bool succeeded = false;
-    Ref* object = nullptr;             // the first result, if it is one
-    std::array<double, 4> numbers{};   // 0 for what is none
+    Ref* object = nullptr;            // the first result, if it is one
+    std::array<double, 4> numbers{};  // 0 for what is none
 };
 
 // A function of a script that native code keeps.
@@ -40,17 +42,17 @@ struct ScriptCall {
     static constexpr int kWrongSelf = -1;  // and so on down: minus the position of the value that doesn't fit
     const char* name = "";
     int arguments = 0;
-    std::vector<ScriptValue> defaults;                  // of the last arguments
-    std::function<int(lua_State*, Ref* self)> run;      // how many results it has pushed
-    int ignored = 0;                                    // so many more arguments may follow
+    std::vector<ScriptValue> defaults;              // of the last arguments
+    std::function<int(lua_State*, Ref* self)> run;  // how many results it has pushed
+    int ignored = 0;                                // so many more arguments may follow
 };
 
 struct ScriptClass {
-    std::string type;                  // "cc.Node" stands in the table `cc`
-    std::string base;                  // defined before
-    bool (*has)(Ref*) = nullptr;       // null: it has no objects
-    bool global = false;               // stands among the globals, whatever its name
-    Ref* only = nullptr;               // its one object: calls on anything go to it
+    std::string type;             // "cc.Node" stands in the table `cc`
+    std::string base;             // defined before
+    bool (*has)(Ref*) = nullptr;  // null: it has no objects
+    bool global = false;          // stands among the globals, whatever its name
+    Ref* only = nullptr;          // its one object: calls on anything go to it
 };
 
 class ScriptEngine {
@@ -60,8 +62,8 @@ public:
 
     // `require` looks in these folders, then in the search paths of files.
     void addSearchPath(const std::string& folder) { m_folders.push_back(folder); }
-    void forgetModules();                     // after files were replaced
-    bool runFile(const std::string& name);    // compiled again only when it has changed; false: it is missing or failed
+    void forgetModules();                   // after files were replaced
+    bool runFile(const std::string& name);  // compiled again only when it has changed; false: it is missing or failed
     ScriptAnswer runString(const std::string& text);
     ScriptAnswer call(const char* global, std::span<const ScriptValue> arguments = {});
 
@@ -76,10 +78,24 @@ public:
 
 private:
     friend class ScriptFunction;
-    struct Class { ScriptClass about; int table, metatable, depth; };
-    struct Site { ScriptCall call; std::string label; Ref* only; };
-    struct Known { Ref** box = nullptr; int slot = 0; std::array<ScriptFunction, kHandlers> handlers; };
-    struct Chunk { long long size = -1, time = 0; int slot = 0; };
+    struct Class {
+        ScriptClass about;
+        int table, metatable, depth;
+    };
+    struct Site {
+        ScriptCall call;
+        std::string label;
+        Ref* only;
+    };
+    struct Known {
+        Ref** box = nullptr;
+        int slot = 0;
+        std::array<ScriptFunction, kHandlers> handlers;
+    };
+    struct Chunk {
+        long long size = -1, time = 0;
+        int slot = 0;
+    };
 
     explicit ScriptEngine(lua_State* L);
     ScriptAnswer run(std::span<const ScriptValue> arguments);  // the function on top, which it takes
@@ -93,7 +109,7 @@ private:
     int m_depth = 0;
     std::vector<std::string> m_folders;
     std::set<std::string> m_modules;
-    std::map<std::string, Chunk> m_chunks;      // by full path
+    std::map<std::string, Chunk> m_chunks;  // by full path
     std::map<std::string, Class> m_classes;
     std::unordered_map<std::type_index, int> m_metatables;
     std::deque<Site> m_sites;

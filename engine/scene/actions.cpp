@@ -214,9 +214,15 @@ CallAction* CallAction::create(std::function<void(Node*)> function) {
 }
 void CallAction::run() { m_function(m_target); }
 
-ActionInstant* Show::create() { return CallAction::create([](Node* node) { node->setVisible(true); }); }
-ActionInstant* Hide::create() { return CallAction::create([](Node* node) { node->setVisible(false); }); }
-ActionInstant* Place::create(Vec2 position) { return CallAction::create([position](Node* node) { node->setPosition(position); }); }
+ActionInstant* Show::create() {
+    return CallAction::create([](Node* node) { node->setVisible(true); });
+}
+ActionInstant* Hide::create() {
+    return CallAction::create([](Node* node) { node->setVisible(false); });
+}
+ActionInstant* Place::create(Vec2 position) {
+    return CallAction::create([position](Node* node) { node->setPosition(position); });
+}
 ActionInstant* RemoveSelf::create(bool cleanup) {
     return CallAction::create([cleanup](Node* node) {
         node->retain();
@@ -387,6 +393,7 @@ RepeatForever* RepeatForever::reverse() const {
 
 // --- curves
 
+// clang-format off
 const CurveRow curveRows[] = {
     // name,     curve,            progress and rate to progress
     {"linear", Curve::linear, [](float t, float) { return t; }},
@@ -400,6 +407,7 @@ const CurveRow curveRows[] = {
     {"backout", Curve::backOut, [](float t, float) { float u = t - 1; return u * u * (2.70158f * u + 1.70158f) + 1; }},
     {"elasticin", Curve::elasticIn, [](float t, float) { return -std::pow(2.f, 10 * (t - 1)) * std::sin((t - 1 - 0.075f) * 2 * kPi / 0.3f); }},
 };
+// clang-format on
 
 float curveAt(Curve curve, float progress, float rate) {
     if (progress <= 0 || progress >= 1) return std::clamp(progress, 0.f, 1.f);

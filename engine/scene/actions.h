@@ -13,8 +13,8 @@ public:
     virtual void stop() { m_target = nullptr; }
     virtual bool isDone() const = 0;
     virtual void step(float seconds) = 0;
-    virtual void update(float progress) = 0;  // 0 to 1; easings may overshoot
-    virtual Action* clone() const = 0;        // autoreleased
+    virtual void update(float progress) = 0;             // 0 to 1; easings may overshoot
+    virtual Action* clone() const = 0;                   // autoreleased
     virtual Action* reverse() const { return nullptr; }  // null: has none
     Node* getTarget() const { return m_target; }
     void setTag(int tag) { m_tag = tag; }
@@ -127,8 +127,12 @@ using RotateTo = Change<properties::Rotation, false>;
 using RotateBy = Change<properties::Rotation, true>;
 using FadeTo = Change<properties::Opacity, false>;
 using ProgressTo = Change<properties::Percentage, false>;
-struct FadeIn { static ActionInterval* create(float seconds) { return FadeTo::create(seconds, 255); } };
-struct FadeOut { static ActionInterval* create(float seconds) { return FadeTo::create(seconds, 0); } };
+struct FadeIn {
+    static ActionInterval* create(float seconds) { return FadeTo::create(seconds, 255); }
+};
+struct FadeOut {
+    static ActionInterval* create(float seconds) { return FadeTo::create(seconds, 0); }
+};
 
 class ProgressFromTo : public ActionInterval {
 public:
@@ -178,7 +182,9 @@ private:
     Color3B m_start, m_end;
 };
 
-struct BezierConfig { Vec2 controlPoint_1, controlPoint_2, endPosition; };
+struct BezierConfig {
+    Vec2 controlPoint_1, controlPoint_2, endPosition;
+};
 class BezierBy : public ActionInterval {
 public:
     static BezierBy* create(float seconds, const BezierConfig& curve);
@@ -287,10 +293,18 @@ private:
 class CallAction : public ActionInstant {
 public:
     static CallAction* create(std::function<void(Node*)> function);
-    static CallAction* create(std::function<void()> function) { return create([f = std::move(function)](Node*) { f(); }); }
-    static CallAction* create(CallFunc* function) { return create([f = CCSafeObject<CallFunc>(function)](Node*) { f->execute(); }); }
-    template <class T> static CallAction* create(T* target, void (T::*method)()) { return create([target, method] { (target->*method)(); }); }
-    template <class T> static CallAction* create(T* target, void (T::*method)(Node*)) { return create([target, method](Node* node) { (target->*method)(node); }); }
+    static CallAction* create(std::function<void()> function) {
+        return create([f = std::move(function)](Node*) { f(); });
+    }
+    static CallAction* create(CallFunc* function) {
+        return create([f = CCSafeObject<CallFunc>(function)](Node*) { f->execute(); });
+    }
+    template <class T> static CallAction* create(T* target, void (T::*method)()) {
+        return create([target, method] { (target->*method)(); });
+    }
+    template <class T> static CallAction* create(T* target, void (T::*method)(Node*)) {
+        return create([target, method](Node* node) { (target->*method)(node); });
+    }
     template <class T> static CallAction* create(T* target, void (T::*method)(Ref*), Ref* object) {
         return create([target, method, object = CCSafeObject<Ref>(object)] { (target->*method)(object); });
     }
@@ -301,17 +315,27 @@ public:
 private:
     std::function<void(Node*)> m_function;
 };
-struct Show { static ActionInstant* create(); };
-struct Hide { static ActionInstant* create(); };
-struct Place { static ActionInstant* create(Vec2 position); };
-struct RemoveSelf { static ActionInstant* create(bool cleanup = true); };
+struct Show {
+    static ActionInstant* create();
+};
+struct Hide {
+    static ActionInstant* create();
+};
+struct Place {
+    static ActionInstant* create(Vec2 position);
+};
+struct RemoveSelf {
+    static ActionInstant* create(bool cleanup = true);
+};
 
 // --- joined
 
 class Sequence : public ActionInterval {
 public:
     static Sequence* create(const std::vector<FiniteTimeAction*>& actions);
-    template <class... A> static Sequence* create(FiniteTimeAction* first, A*... more) { return create(std::vector<FiniteTimeAction*>{first, more...}); }
+    template <class... A> static Sequence* create(FiniteTimeAction* first, A*... more) {
+        return create(std::vector<FiniteTimeAction*>{first, more...});
+    }
     void startWithTarget(Node* target) override;
     void update(float progress) override;
     void stop() override;
@@ -320,15 +344,17 @@ public:
 
 private:
     std::vector<CCSafeObject<FiniteTimeAction>> m_actions;
-    size_t m_at = 0;          // the one that runs
-    double m_startOfIt = 0;   // seconds from the sequence's start
+    size_t m_at = 0;         // the one that runs
+    double m_startOfIt = 0;  // seconds from the sequence's start
     bool m_started = false;
 };
 
 class Spawn : public ActionInterval {
 public:
     static Spawn* create(const std::vector<FiniteTimeAction*>& actions);
-    template <class... A> static Spawn* create(FiniteTimeAction* first, A*... more) { return create(std::vector<FiniteTimeAction*>{first, more...}); }
+    template <class... A> static Spawn* create(FiniteTimeAction* first, A*... more) {
+        return create(std::vector<FiniteTimeAction*>{first, more...});
+    }
     void startWithTarget(Node* target) override;
     void update(float progress) override;
     void stop() override;
@@ -372,7 +398,11 @@ private:
 // --- curves
 
 enum class Curve { linear, in, out, sineIn, sineOut, expoIn, expoOut, backIn, backOut, elasticIn };
-struct CurveRow { const char* name; Curve curve; float (*at)(float progress, float rate); };
+struct CurveRow {
+    const char* name;
+    Curve curve;
+    float (*at)(float progress, float rate);
+};
 extern const CurveRow curveRows[];  // by name for layouts: "in", "out", "sinein"...
 float curveAt(Curve curve, float progress, float rate = 2);
 const Curve* curveByName(std::string_view name);
@@ -391,7 +421,9 @@ private:
     Curve m_curve = Curve::linear;
     float m_rate = 2;
 };
-template <Curve C> struct EaseOf { static Ease* create(FiniteTimeAction* action, float rate = 2) { return Ease::create(action, C, rate); } };
+template <Curve C> struct EaseOf {
+    static Ease* create(FiniteTimeAction* action, float rate = 2) { return Ease::create(action, C, rate); }
+};
 using EaseIn = EaseOf<Curve::in>;
 using EaseOut = EaseOf<Curve::out>;
 using EaseSineIn = EaseOf<Curve::sineIn>;

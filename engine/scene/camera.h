@@ -7,10 +7,12 @@ class Camera {
 public:
     explicit Camera(Size window = {640, 852});
     const Mat4& getViewProjection() const { return m_matrix; }  // points of the world to clip coordinates
-    Vec2 project(const Vec3& world) const;                          // window points
-    struct Ray { Vec3 origin, direction; };
+    Vec2 project(const Vec3& world) const;                      // window points
+    struct Ray {
+        Vec3 origin, direction;
+    };
     Ray rayThrough(const Vec2& windowPoint) const;
-    Vec3 unproject(const Vec3& view) const;                         // window point and depth from -1 (near) to 1 (far)
+    Vec3 unproject(const Vec3& view) const;  // window point and depth from -1 (near) to 1 (far)
 
 private:
     Size m_window;

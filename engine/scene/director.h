@@ -15,9 +15,9 @@ public:
     void setDesignWidth(float width);
     Size getWinSize() const { return m_window; }
     Size getVisibleSize() const { return m_window; }
-    Size getFrameSize() const { return m_frame; }             // pixels
+    Size getFrameSize() const { return m_frame; }                      // pixels
     float getScale() const { return m_frame.width / m_window.width; }  // pixels a point
-    Vec2 fromDevice(Vec2 pixel) const;                         // pixel from the upper left corner to a window point
+    Vec2 fromDevice(Vec2 pixel) const;                                 // pixel from the upper left corner to a window point
     Vec2 toDevice(Vec2 point) const;
 
     void setAnimationInterval(double seconds) { m_interval = seconds; }
@@ -33,7 +33,7 @@ public:
     void setBackend(std::unique_ptr<DrawBackend> backend) { m_backend = std::move(backend); }
     DrawBackend* getBackend() const { return m_backend.get(); }
 
-    void pause();   // stops timers and actions
+    void pause();  // stops timers and actions
     void resume();
     bool isPaused() const { return m_paused; }
     void end() { m_ended = true; }  // the host closes the program after this frame

@@ -120,7 +120,9 @@ void EventDispatcher::dispatchOne(TouchPhase phase, Touch* touch, const Listener
             if (mine == claimed.end()) continue;
             if (phase != TouchPhase::moved) claimed.erase(mine);
             if (!hears(listener)) continue;
-            auto& handler = phase == TouchPhase::moved ? listener->onTouchMoved : phase == TouchPhase::ended ? listener->onTouchEnded : listener->onTouchCancelled;
+            auto& handler = phase == TouchPhase::moved   ? listener->onTouchMoved
+                            : phase == TouchPhase::ended ? listener->onTouchEnded
+                                                         : listener->onTouchCancelled;
             call(handler, touch, event);
         }
         if (event->isStopped()) return;

@@ -16,12 +16,15 @@ public:
     Vec2 getPreviousLocation() const { return m_previous; }
     Vec2 getStartLocation() const { return m_start; }
     Vec2 getDelta() const { return m_point - m_previous; }
-    Vec2 getLocationInView() const;               // the same from the upper left corner
+    Vec2 getLocationInView() const;  // the same from the upper left corner
     Vec2 getPreviousLocationInView() const;
     Vec2 getStartLocationInView() const;
 
     Touch(int id, Vec2 point) : m_id(id), m_start(point), m_previous(point), m_point(point) {}
-    void moveTo(Vec2 point) { m_previous = m_point; m_point = point; }
+    void moveTo(Vec2 point) {
+        m_previous = m_point;
+        m_point = point;
+    }
 
 private:
     int m_id;
@@ -89,14 +92,17 @@ public:
     void addEventListenerWithFixedPriority(EventListener* listener, int priority);
     void removeEventListener(EventListener* listener);
     void removeEventListenersForTarget(Node* node);
-    void pauseEventListenersForTarget(Node* node);   // a node off the screen hears nothing
+    void pauseEventListenersForTarget(Node* node);  // a node off the screen hears nothing
     void resumeEventListenersForTarget(Node* node);
     void setEnabled(bool enabled) { m_enabled = enabled; }  // off: touches that begin now are dropped, running ones are cancelled
     bool isEnabled() const { return m_enabled; }
     size_t listenerCount() const { return m_listeners.size(); }
 
     // From the view: window points. Ids are the device's; they stay the same for a finger.
-    struct Finger { int id; Vec2 point; };
+    struct Finger {
+        int id;
+        Vec2 point;
+    };
     void dispatchTouches(TouchPhase phase, const std::vector<Finger>& fingers);
     void cancelTouches();  // for all fingers on the screen
     // The node gives up a touch that it claimed: those below it get it from its start, as if the node had let it through.

@@ -38,8 +38,11 @@ void Scale9Sprite::draw(Renderer& renderer, const Affine& t) {
     if (m_culling && !renderer.isVisible(t.bounds({{}, size}))) return;
 
     // Along each axis: four cuts through the full picture (pixels) and where they lie in the content (points).
-    Rect middle = m_insets == Rect() ? Rect{m_original.width / 3, m_original.height / 3, m_original.width / 3, m_original.height / 3} : m_insets;
-    struct Axis { float from[4], to[4]; };
+    Rect middle =
+        m_insets == Rect() ? Rect{m_original.width / 3, m_original.height / 3, m_original.width / 3, m_original.height / 3} : m_insets;
+    struct Axis {
+        float from[4], to[4];
+    };
     auto cut = [](float whole, float first, float last, float length, float trimStart, float trimEnd) {
         float corners = first + (whole - last);
         float squeeze = corners > length && corners > 0 ? length / corners : 1;  // too small for its corners: they shrink

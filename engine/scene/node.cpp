@@ -364,6 +364,8 @@ Action* Node::runAction(Action* action) {
 }
 void Node::stopAction(Action* action) { ActionManager::getInstance().removeAction(action, this); }
 void Node::stopActionByTag(int tag) { ActionManager::getInstance().removeAction(getActionByTag(tag), this); }
-void Node::stopAllActions() { if (m_actionSlot >= 0) ActionManager::getInstance().removeAllActionsFromTarget(this); }
+void Node::stopAllActions() {
+    if (m_actionSlot >= 0) ActionManager::getInstance().removeAllActionsFromTarget(this);
+}
 Action* Node::getActionByTag(int tag) const { return ActionManager::getInstance().getActionByTag(tag, this); }
 size_t Node::getNumberOfRunningActions() const { return ActionManager::getInstance().getNumberOfRunningActions(this); }

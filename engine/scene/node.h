@@ -26,25 +26,46 @@ public:
     const Vec2& getPosition() const { return m_position; }
     float getPositionX() const { return m_position.x; }
     float getPositionY() const { return m_position.y; }
-    virtual void setScale(float scale) { setScaleX(scale); setScaleY(scale); }
-    virtual void setScaleX(float scale) { m_scaleX = scale; placed(); }
-    virtual void setScaleY(float scale) { m_scaleY = scale; placed(); }
+    virtual void setScale(float scale) {
+        setScaleX(scale);
+        setScaleY(scale);
+    }
+    virtual void setScaleX(float scale) {
+        m_scaleX = scale;
+        placed();
+    }
+    virtual void setScaleY(float scale) {
+        m_scaleY = scale;
+        placed();
+    }
     float getScale() const { return m_scaleX; }
     float getScaleX() const { return m_scaleX; }
     float getScaleY() const { return m_scaleY; }
-    void setRotation(float degrees) { m_rotation = degrees; placed(); }
+    void setRotation(float degrees) {
+        m_rotation = degrees;
+        placed();
+    }
     float getRotation() const { return m_rotation; }
     void setSkewX(float degrees) { setSkew({degrees, getSkewY()}); }
     void setSkewY(float degrees) { setSkew({getSkewX(), degrees}); }
     float getSkewX() const { return m_skewed ? m_rare->skew.x : 0; }
     float getSkewY() const { return m_skewed ? m_rare->skew.y : 0; }
-    virtual void setAnchorPoint(const Vec2& anchor) { m_anchor = anchor; m_placeChanged = true; }
+    virtual void setAnchorPoint(const Vec2& anchor) {
+        m_anchor = anchor;
+        m_placeChanged = true;
+    }
     const Vec2& getAnchorPoint() const { return m_anchor; }
     Vec2 getAnchorPointInPoints() const { return {m_size.width * m_anchor.x, m_size.height * m_anchor.y}; }
     // Layers turn and scale about their anchor, but their corner stands at the position.
-    void ignoreAnchorPointForPosition(bool ignore) { m_ignoreAnchor = ignore; placed(); }
+    void ignoreAnchorPointForPosition(bool ignore) {
+        m_ignoreAnchor = ignore;
+        placed();
+    }
     bool isIgnoreAnchorPointForPosition() const { return m_ignoreAnchor; }
-    virtual void setContentSize(const Size& size) { m_size = size; m_placeChanged = true; }
+    virtual void setContentSize(const Size& size) {
+        m_size = size;
+        m_placeChanged = true;
+    }
     virtual const Size& getContentSize() const { return m_size; }
     // Out of the plane, in degrees about x, y and z. What hangs below is drawn through the perspective view.
     void setRotation3D(const Vec3& degrees);
@@ -136,15 +157,19 @@ public:
     Action* getActionByTag(int tag) const;
     size_t getNumberOfRunningActions() const;
 
-    template <class T> void schedule(void (T::*method)(float), float interval = 0, unsigned repeats = Scheduler::kForever, float delay = 0) {
+    template <class T> void schedule(void (T::*method)(float), float interval = 0, unsigned repeats = Scheduler::kForever,
+                                     float delay = 0) {
         Scheduler::getInstance().schedule(static_cast<T*>(this), method, interval, repeats, delay, !m_running);
     }
     template <class T> void scheduleOnce(void (T::*method)(float), float delay) { schedule(method, 0, 0, delay); }
     template <class T> void unschedule(void (T::*method)(float)) { Scheduler::getInstance().unschedule(static_cast<T*>(this), method); }
-    void schedule(std::function<void(float)> callback, const std::string& key, float interval = 0, unsigned repeats = Scheduler::kForever, float delay = 0) {
+    void schedule(std::function<void(float)> callback, const std::string& key, float interval = 0, unsigned repeats = Scheduler::kForever,
+                  float delay = 0) {
         Scheduler::getInstance().schedule(this, key, std::move(callback), interval, repeats, delay, !m_running);
     }
-    void scheduleOnce(std::function<void(float)> callback, float delay, const std::string& key) { schedule(std::move(callback), key, 0, 0, delay); }
+    void scheduleOnce(std::function<void(float)> callback, float delay, const std::string& key) {
+        schedule(std::move(callback), key, 0, 0, delay);
+    }
     void unschedule(const std::string& key) { Scheduler::getInstance().unschedule(this, key); }
     void scheduleUpdate(int priority = 0);
     void unscheduleUpdate() { Scheduler::getInstance().unscheduleUpdate(this); }
@@ -167,10 +192,10 @@ protected:
 private:
     friend class ActionManager;
     friend class EventDispatcher;
-    struct Rare {  // what few nodes have
+    struct Rare {       // what few nodes have
         Vec3 rotation;  // out of the plane, with `m_turned`
         float z = 0;
-        Vec2 skew;      // with `m_skewed`
+        Vec2 skew;  // with `m_skewed`
         std::string name;
         CCSafeObject<Ref> userObject;
         std::vector<std::function<void()>> endCallbacks;

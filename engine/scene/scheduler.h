@@ -18,11 +18,13 @@ public:
     static constexpr unsigned kForever = UINT_MAX;
     static Scheduler& getInstance();
 
-    void schedule(Ref* target, const std::string& key, Callback callback, float interval, unsigned repeats = kForever, float delay = 0, bool paused = false);
+    void schedule(Ref* target, const std::string& key, Callback callback, float interval, unsigned repeats = kForever, float delay = 0,
+                  bool paused = false);
     void unschedule(Ref* target, const std::string& key);
     bool isScheduled(Ref* target, const std::string& key) const;
 
-    template <class T> void schedule(T* target, void (T::*method)(float), float interval, unsigned repeats = kForever, float delay = 0, bool paused = false) {
+    template <class T> void schedule(T* target, void (T::*method)(float), float interval, unsigned repeats = kForever, float delay = 0,
+                                     bool paused = false) {
         schedule(target, keyOf(method), [target, method](float time) { (target->*method)(time); }, interval, repeats, delay, paused);
     }
     template <class T> void unschedule(T* target, void (T::*method)(float)) { unschedule(target, keyOf(method)); }
@@ -46,7 +48,7 @@ private:
         Callback callback;
         double interval = 0, left = 0;  // seconds until the next call
         float sinceLast = 0;
-        unsigned repeats = kForever;    // calls after the next one
+        unsigned repeats = kForever;  // calls after the next one
         bool dead = false;
     };
     struct Target {
@@ -55,7 +57,12 @@ private:
         int priority = 0;
         bool paused = false, dead = false;
     };
-    struct FrameEntry { int priority; uint64_t order; Ref* ref; std::shared_ptr<Target> target; };
+    struct FrameEntry {
+        int priority;
+        uint64_t order;
+        Ref* ref;
+        std::shared_ptr<Target> target;
+    };
 
     // The bytes of a pointer to a member: equal for the same function of the same class.
     template <class M> static std::string keyOf(M method) {

@@ -92,7 +92,8 @@ Rect Sprite::picturePart() const {
 struct Sprite::Edges {
     Vec2 origin, right, up;
     Edges(const Affine& t, const Rect& place)
-        : origin(t * place.origin), right(t.a * place.size.width, t.b * place.size.width), up(t.c * place.size.height, t.d * place.size.height) {}
+        : origin(t * place.origin), right(t.a * place.size.width, t.b * place.size.width),
+          up(t.c * place.size.height, t.d * place.size.height) {}
     Rect bounds() const {
         return {origin.x + std::min(0.f, right.x) + std::min(0.f, up.x), origin.y + std::min(0.f, right.y) + std::min(0.f, up.y),
                 std::abs(right.x) + std::abs(up.x), std::abs(right.y) + std::abs(up.y)};

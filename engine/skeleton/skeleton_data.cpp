@@ -115,7 +115,9 @@ std::array<float, 4> SkeletonData::Track::at(float time) const {
 // --- the file
 
 struct SkeletonReader {
-    struct Damaged { std::string what; };
+    struct Damaged {
+        std::string what;
+    };
 
     SkeletonData& data;
     SkeletonAtlas* atlas;
@@ -181,8 +183,11 @@ struct SkeletonReader {
                 if (!region) continue;
                 Size size = region->rect.size;
                 float wide = 1.f / region->texture->getPixelsWide(), high = 1.f / region->texture->getPixelsHigh();
-                SkeletonData::Picture entry{region->texture, pose(place).matrix(), {Vec2(size.width, size.height) * -0.5f, size},
-                                            {region->rect.origin.x * wide, region->rect.origin.y * high, size.width * wide, size.height * high}};
+                SkeletonData::Picture entry{
+                    region->texture,
+                    pose(place).matrix(),
+                    {Vec2(size.width, size.height) * -0.5f, size},
+                    {region->rect.origin.x * wide, region->rect.origin.y * high, size.width * wide, size.height * high}};
                 skin.try_emplace(skinKey(slot, picture(name)), std::move(entry));
             }
         }
@@ -203,7 +208,12 @@ struct SkeletonReader {
 
     SkeletonData::Track readTrack(const Value& json, SkeletonData::Animation& animation) {
         using Track = SkeletonData::Track;
-        struct Row { const char* name; Track::Set set; size_t values; const char* target; };
+        struct Row {
+            const char* name;
+            Track::Set set;
+            size_t values;
+            const char* target;
+        };
         static constexpr Row rows[] = {{"rotation", Track::rotation, 1, "bone"}, {"move", Track::move, 2, "bone"},
                                        {"scale", Track::scale, 2, "bone"},       {"color", Track::color, 4, "slot"},
                                        {"picture", Track::picture, 1, "slot"},   {"order", Track::order, 1, ""}};
@@ -221,7 +231,9 @@ struct SkeletonReader {
             need(keys[i].size() > row->values && (i == 0 || key.time >= track.keys[i - 1].time), "keys are out of order");
             for (size_t k = 0; k < row->values; ++k) {
                 const Value& value = keys[i][k + 1];
-                key.values[k] = track.set == Track::picture ? float(picture(value)) : track.set == Track::order ? float(readOrder(value, animation)) : number(value);
+                key.values[k] = track.set == Track::picture ? float(picture(value))
+                                : track.set == Track::order ? float(readOrder(value, animation))
+                                                            : number(value);
             }
             const Value& course = keys[i][row->values + 1];
             if (course.size() == 4) {

@@ -46,8 +46,8 @@ public:
     };
     struct Picture {
         CCSafeObject<Texture> texture;
-        Affine place;      // on the bone
-        Rect rect, part;   // around its middle; of the texture, 0 to 1
+        Affine place;     // on the bone
+        Rect rect, part;  // around its middle; of the texture, 0 to 1
     };
 
     struct Track {

@@ -106,16 +106,16 @@ void SkeletonNode::apply(const TrackEntry& entry) const {
     for (const Track& track : entry.animation->tracks) {
         auto v = track.at(time);
         switch (track.set) {
-        case Track::rotation: m_poses[track.target].rotation = m_data->bones()[track.target].pose.rotation + v[0]; break;
-        case Track::move: m_poses[track.target].position = m_data->bones()[track.target].pose.position + Vec2(v[0], v[1]); break;
-        case Track::scale: {
-            Vec2 own = m_data->bones()[track.target].pose.scale;
-            m_poses[track.target].scale = {own.x * v[0], own.y * v[1]};
-            break;
-        }
-        case Track::color: m_slots[track.target].color = {v[0], v[1], v[2], v[3]}; break;
-        case Track::picture: m_slots[track.target].picture = int(v[0]); break;
-        case Track::order: m_order = &entry.animation->orders[size_t(v[0])]; break;
+            case Track::rotation: m_poses[track.target].rotation = m_data->bones()[track.target].pose.rotation + v[0]; break;
+            case Track::move: m_poses[track.target].position = m_data->bones()[track.target].pose.position + Vec2(v[0], v[1]); break;
+            case Track::scale: {
+                Vec2 own = m_data->bones()[track.target].pose.scale;
+                m_poses[track.target].scale = {own.x * v[0], own.y * v[1]};
+                break;
+            }
+            case Track::color: m_slots[track.target].color = {v[0], v[1], v[2], v[3]}; break;
+            case Track::picture: m_slots[track.target].picture = int(v[0]); break;
+            case Track::order: m_order = &entry.animation->orders[size_t(v[0])]; break;
         }
     }
 }
@@ -133,8 +133,7 @@ void SkeletonNode::pose() const {
     }
     for (auto& [number, entries] : m_tracks) apply(*entries.front());
     Affine whole{m_data->getScale(), 0, 0, m_data->getScale(), 0, 0};
-    for (size_t i = 0; i < bones.size(); ++i)
-        m_bones[i] = (bones[i].parent < 0 ? whole : m_bones[bones[i].parent]) * m_poses[i].matrix();
+    for (size_t i = 0; i < bones.size(); ++i) m_bones[i] = (bones[i].parent < 0 ? whole : m_bones[bones[i].parent]) * m_poses[i].matrix();
     for (size_t i = 0; i < slots.size(); ++i) {
         Shown& slot = m_slots[i];
         if (slot.found == slot.picture) continue;

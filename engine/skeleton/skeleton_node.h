@@ -17,7 +17,7 @@ private:
     CCSafeObject<SkeletonData> data;  // an entry may outlive its node
     const SkeletonData::Animation* animation = nullptr;
     bool loop = false, ended = false;
-    double time = 0, delay = 0;       // delay: after the start of the one before; 0: when that has ended its round
+    double time = 0, delay = 0;  // delay: after the start of the one before; 0: when that has ended its round
     int rounds = 0;
 };
 
@@ -31,7 +31,10 @@ public:
     TrackEntry* setAnimation(int track, const std::string& name, bool loop);
     TrackEntry* addAnimation(int track, const std::string& name, bool loop, float delay = 0);  // after those that wait already
     TrackEntry* getCurrent(int track) const;
-    void clearTracks() { m_tracks.clear(); m_changed = true; }
+    void clearTracks() {
+        m_tracks.clear();
+        m_changed = true;
+    }
     void setTimeScale(float scale) { m_timeScale = scale; }
     float getTimeScale() const { return m_timeScale; }
     bool setSkin(const std::string& name);  // at first the last one of the file

@@ -39,7 +39,8 @@ bool BitmapFont::read(std::string_view text, const std::string& file) {
             m_lineHeight = float(numberOf(line, "lineHeight"));
             m_base = float(numberOf(line, "base"));
         } else if (line.starts_with("page ")) {
-            m_pages[numberOf(line, "id")].file = FileUtils::getInstance().fullPathFromRelativeFile(std::string(valueOf(line, "file")), file);
+            m_pages[numberOf(line, "id")].file =
+                FileUtils::getInstance().fullPathFromRelativeFile(std::string(valueOf(line, "file")), file);
         } else if (line.starts_with("char ")) {
             auto page = m_pages.find(numberOf(line, "page"));
             if (page == m_pages.end()) continue;
@@ -47,8 +48,13 @@ bool BitmapFont::read(std::string_view text, const std::string& file) {
             Letter letter;
             letter.advance = float(std::min(numberOf(line, "xadvance"), 4096));
             if (x >= 0 && y >= 0 && width > 0 && height > 0 && std::max({x, y, width, height}) <= 4096)
-                letter.picture = {&page->second, uint16_t(x), uint16_t(y), uint16_t(width), uint16_t(height),
-                                  float(numberOf(line, "xoffset")), m_base - float(numberOf(line, "yoffset"))};
+                letter.picture = {&page->second,
+                                  uint16_t(x),
+                                  uint16_t(y),
+                                  uint16_t(width),
+                                  uint16_t(height),
+                                  float(numberOf(line, "xoffset")),
+                                  m_base - float(numberOf(line, "yoffset"))};
             m_letters[char32_t(numberOf(line, "id"))] = letter;
         } else if (line.starts_with("kerning ")) {
             m_kerning[pair(char32_t(numberOf(line, "first")), char32_t(numberOf(line, "second")))] = float(numberOf(line, "amount"));

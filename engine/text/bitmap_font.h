@@ -7,8 +7,8 @@ class BitmapFont {
 public:
     static constexpr float kDesignSize = 30;
     bool read(std::string_view text, const std::string& file);  // `file`: where its pictures lie beside; false when it is no font
-    static const BitmapFont* load(const std::string& file);  // kept from then on; null and one log line when missing or damaged
-    bool open() const;                                       // loads its pictures, at first use; false when it has none
+    static const BitmapFont* load(const std::string& file);     // kept from then on; null and one log line when missing or damaged
+    bool open() const;                                          // loads its pictures, at first use; false when it has none
 
     struct Letter {
         GlyphPicture picture;
@@ -23,7 +23,9 @@ public:
 private:
     std::unordered_map<char32_t, Letter> m_letters;
     std::unordered_map<uint64_t, float> m_kerning;
-    struct Page : GlyphPage { std::string file; };
+    struct Page : GlyphPage {
+        std::string file;
+    };
     mutable std::map<int, Page> m_pages;
     mutable enum { unopened, opened, broken } m_state = unopened;
     float m_lineHeight = 0, m_base = 0, m_border = 0;

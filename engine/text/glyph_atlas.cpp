@@ -29,7 +29,9 @@ bool GlyphAtlas::place(Page& page, int width, int height, GlyphPicture& picture)
     int side = page.pixels->width, needed = (height + kGap + 3) / 4 * 4;
     Shelf* best = nullptr;
     for (Shelf& shelf : page.shelves)
-        if (shelf.height >= needed && shelf.height <= needed + 8 && shelf.used + width + kGap <= side && (!best || shelf.height < best->height)) best = &shelf;
+        if (shelf.height >= needed && shelf.height <= needed + 8 && shelf.used + width + kGap <= side &&
+            (!best || shelf.height < best->height))
+            best = &shelf;
     if (!best) {
         int y = page.shelves.empty() ? kGap : page.shelves.back().y + page.shelves.back().height;
         if (y + needed > side || width + 2 * kGap > side) return false;

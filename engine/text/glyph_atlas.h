@@ -21,7 +21,9 @@ public:
     void clear() { m_pages.clear(); }
 
 private:
-    struct Shelf { int y, height, used; };
+    struct Shelf {
+        int y, height, used;
+    };
     struct Page : GlyphPage {
         std::shared_ptr<Pixels> pixels;
         std::vector<Shelf> shelves;

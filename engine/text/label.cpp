@@ -7,7 +7,7 @@
 namespace {
 constexpr Color4B kBorderColor{0x14, 0x18, 0x1b};  // as painted in the bitmap fonts
 constexpr float kShrinkStep = 0.03f;
-constexpr float kSteadyPictures = 4;               // a size on screen that lasts gets pictures of its own
+constexpr float kSteadyPictures = 4;  // a size on screen that lasts gets pictures of its own
 
 bool isFontFile(const std::string& name) { return name.ends_with(".fnt"); }
 }
@@ -132,8 +132,9 @@ void Label::layOut() {
         run.font.size = size * run.scale;
         run.text.lay(text, run.font, m_box.width, lean, m_lineSpacing);
         // A last line may stand out by the room below its letters.
-        bool fits = m_box.width > 0 ? !run.text.cut && (m_box.height <= 0 || run.text.size.height <= m_box.height + run.font.lineHeight() * 0.2f)
-                                    : m_shrinkWidth <= 0 || run.text.size.width <= m_shrinkWidth;
+        bool fits = m_box.width > 0
+                        ? !run.text.cut && (m_box.height <= 0 || run.text.size.height <= m_box.height + run.font.lineHeight() * 0.2f)
+                        : m_shrinkWidth <= 0 || run.text.size.width <= m_shrinkWidth;
         if (fits || run.scale <= m_shrink) break;
     }
     run.border = float(m_outline);
@@ -191,8 +192,8 @@ void Label::draw(Renderer& renderer, const Affine& transform) {
     const Run& run = *m_run;
     float unit = run.font.size / run.pixels, device = Director::getInstance()->getScale();
     // Upright and in the pictures' own size: each pixel of a letter falls on one of the screen.
-    bool exact = renderer.isPlain() && transform.b == 0 && transform.c == 0 && transform.a > 0 && std::abs(transform.a - transform.d) < 1e-4f &&
-                 std::abs(transform.d * unit * device - 1) < 0.012f;
+    bool exact = renderer.isPlain() && transform.b == 0 && transform.c == 0 && transform.a > 0 &&
+                 std::abs(transform.a - transform.d) < 1e-4f && std::abs(transform.d * unit * device - 1) < 0.012f;
     Color3B shown = getDisplayedColor();
     if (!run.font.bitmap && m_program && m_program == programs::gray()) {
         uint8_t gray = uint8_t(0.299f * shown.r + 0.587f * shown.g + 0.114f * shown.b);
@@ -206,7 +207,8 @@ void Label::draw(Renderer& renderer, const Affine& transform) {
         if (i < run.borders) return border;
         if (glyph.letter >= m_letterColors.size()) return fill;
         Color4B own = m_letterColors[glyph.letter];
-        return packColor({uint8_t(own.r * shown.r / 255), uint8_t(own.g * shown.g / 255), uint8_t(own.b * shown.b / 255)}, uint8_t(own.a * opacity / 255));
+        return packColor({uint8_t(own.r * shown.r / 255), uint8_t(own.g * shown.g / 255), uint8_t(own.b * shown.b / 255)},
+                         uint8_t(own.a * opacity / 255));
     };
     DrawState state;
     state.program = run.font.bitmap ? m_program.get() : programs::glyphs();

@@ -30,17 +30,17 @@ public:
     TextHAlignment getHorizontalAlignment() const { return m_horizontal; }
     TextVAlignment getVerticalAlignment() const { return m_vertical; }
     void setLineSpacing(float points);
-    void setShrink(float least);           // down to this share of the size before it spills over; 1: never
-    void setShrinkWidth(float width);      // without a box: runs on up to here, then shrinks; 0: free
-    void setSystemFontOnly(bool on);       // the system's font, with the border that the bitmap font has
+    void setShrink(float least);       // down to this share of the size before it spills over; 1: never
+    void setShrinkWidth(float width);  // without a box: runs on up to here, then shrinks; 0: free
+    void setSystemFontOnly(bool on);   // the system's font, with the border that the bitmap font has
     void enableOutline(Color4B color, int pixels);
     void disableOutline() { enableOutline({}, 0); }
 
-    Size getTextSize() const;                       // of the lines alone, whatever the box
+    Size getTextSize() const;  // of the lines alone, whatever the box
     int getLineCount() const;
-    float getShownScale() const;                    // below 1 when the text had to shrink
+    float getShownScale() const;  // below 1 when the text had to shrink
     size_t getLetterCount() const;
-    Vec2 positionOfLetter(size_t index) const;      // lower left corner, counted in characters; beyond the last: the text's end
+    Vec2 positionOfLetter(size_t index) const;  // lower left corner, counted in characters; beyond the last: the text's end
     void setShownLetters(size_t count) { m_shownLetters = count; }  // the rest keeps its room
     static Size measure(const std::string& text, const std::string& fontFileOrFace, float fontSize, float maxWidth = 0);
 

@@ -7,9 +7,9 @@ struct Label::Run {
     const BitmapFont* fontOfFile = nullptr;  // also where the system's stands in for it
     TextFont font;
     TextRun text;
-    float scale = 1;     // below 1: shrunk to fit
-    Vec2 corner;         // the text's upper left one
-    float border = 0;    // points; drawn behind the letters of the system's font
+    float scale = 1;   // below 1: shrunk to fit
+    Vec2 corner;       // the text's upper left one
+    float border = 0;  // points; drawn behind the letters of the system's font
     Color4B borderColor;
 
     // Pictures in their places, borders first.
@@ -20,8 +20,8 @@ struct Label::Run {
     };
     std::vector<Glyph> glyphs;
     size_t borders = 0;
-    float pixels = 0;      // the size that the pictures were made for
-    float seen = 0;        // the size on screen lately, and for how many pictures
+    float pixels = 0;  // the size that the pictures were made for
+    float seen = 0;    // the size on screen lately, and for how many pictures
     int steady = 0;
     unsigned generation = 0;
 };

@@ -63,8 +63,8 @@ std::string richText::escape(const std::string& typed) {
     return replaceAll(typed, "[", "[" + joiner);
 }
 
-CCRichLabelTTF* CCRichLabelTTF::create(const std::string& markup, const std::string& face, float fontSize, Size dimensions, TextHAlignment horizontal,
-                                       TextVAlignment vertical, Color3B fill) {
+CCRichLabelTTF* CCRichLabelTTF::create(const std::string& markup, const std::string& face, float fontSize, Size dimensions,
+                                       TextHAlignment horizontal, TextVAlignment vertical, Color3B fill) {
     auto* label = autoreleased(new CCRichLabelTTF());
     label->m_fill = fill;
     label->setSystemFontName(face);
@@ -131,7 +131,8 @@ int CCRichLabelTTF::linkAt(Vec2 worldPoint) const {
     float least = kFingerRoom;
     for (int i = 0; i < getLinkCount(); ++i)
         forEachPlace(m_links[i], [&](const Rect& place) {
-            float distance = std::max({place.getMinX() - point.x, point.x - place.getMaxX(), place.getMinY() - point.y, point.y - place.getMaxY()});
+            float distance =
+                std::max({place.getMinX() - point.x, point.x - place.getMaxX(), place.getMinY() - point.y, point.y - place.getMaxY()});
             if (distance > least) return;
             least = distance;
             nearest = i;
@@ -175,12 +176,16 @@ void CCRichLabelTTF::draw(Renderer& renderer, const Affine& transform) {
         if (ground.a) forEachPlace(m_links[i], [&](const Rect& place) { fill(place, ground); });
     }
     Label::draw(renderer, transform);
-    float thickness = std::max(1.f, std::round(m_run->font.size / 16)), below = m_run->font.lineHeight() - m_run->font.baseline() - 2 * thickness - 0.5f;
+    float thickness = std::max(1.f, std::round(m_run->font.size / 16)),
+          below = m_run->font.lineHeight() - m_run->font.baseline() - 2 * thickness - 0.5f;
     for (const Span& span : m_underlines)
-        forEachPlace(span, [&](const Rect& place) { fill({place.origin + Vec2(0, below), {place.size.width, thickness}}, m_letterColors[span.first]); });
+        forEachPlace(span, [&](const Rect& place) {
+            fill({place.origin + Vec2(0, below), {place.size.width, thickness}}, m_letterColors[span.first]);
+        });
 }
 
-Size CCImage_richlabel::measureRichString(const char* markup, const char* face, float fontSize, float maxWidth, float shadowOffsetX, float shadowOffsetY, float strokeSize) {
+Size CCImage_richlabel::measureRichString(const char* markup, const char* face, float fontSize, float maxWidth, float shadowOffsetX,
+                                          float shadowOffsetY, float strokeSize) {
     if (!markup) return {};
     Size size = CCRichLabelTTF::create(markup, face ? face : "", fontSize, {maxWidth, 0})->getTextSize();
     return {size.width + std::abs(shadowOffsetX) + 2 * strokeSize, size.height + std::abs(shadowOffsetY) + 2 * strokeSize};

@@ -12,13 +12,19 @@ constexpr float kChineseSize = 0.92f;  // its characters fill their square: a li
 enum Kind { latin, latinBold, chinese, kinds };
 
 // In order of choice; of a collection, the member whose family has the word.
-struct Source { Kind kind; const char* file; const char* family; };
+struct Source {
+    Kind kind;
+    const char* file;
+    const char* family;
+};
+// clang-format off
 constexpr Source sources[] = {
     {latin, "RobotoCondensed-Regular.ttf", ""}, {latin, "Roboto-Regular.ttf", ""},  {latin, "DejaVuSans.ttf", ""},
     {latinBold, "RobotoCondensed-Bold.ttf", ""}, {latinBold, "Roboto-Bold.ttf", ""}, {latinBold, "DejaVuSans-Bold.ttf", ""},
     {chinese, "NotoSansCJK-Bold.ttc", "SC"},    {chinese, "NotoSansCJK-Regular.ttc", "SC"}, {chinese, "NotoSansSC-Bold.otf", ""},
     {chinese, "DroidSansFallback.ttf", ""},     {chinese, "wqy-microhei.ttc", ""},
 };
+// clang-format on
 constexpr const char* folders[] = {"/system/fonts", "/usr/share/fonts", "/usr/local/share/fonts"};
 
 struct Measure {
@@ -51,7 +57,8 @@ struct Key {
 };
 struct KeyHash {
     size_t operator()(const Key& key) const {
-        return std::hash<uint64_t>()((uint64_t(key.code) << 40 | uint64_t(key.pixels) << 24 | uint64_t(key.border) << 8 | key.kind) * 0x9E3779B97F4A7C15u);
+        return std::hash<uint64_t>()((uint64_t(key.code) << 40 | uint64_t(key.pixels) << 24 | uint64_t(key.border) << 8 | key.kind) *
+                                     0x9E3779B97F4A7C15u);
     }
 };
 
@@ -68,11 +75,15 @@ struct Fonts {
         std::map<std::string, std::string> found;  // file name, full path
         for (const char* folder : folders) {
             std::error_code error;
-            for (std::filesystem::recursive_directory_iterator at(folder, std::filesystem::directory_options::skip_permission_denied, error), end; !error && at != end; at.increment(error))
+            for (std::filesystem::recursive_directory_iterator
+                     at(folder, std::filesystem::directory_options::skip_permission_denied, error),
+                 end;
+                 !error && at != end; at.increment(error))
                 found.try_emplace(at->path().filename().string(), at->path().string());
         }
         for (const Source& source : sources)
-            if (auto file = found.find(source.file); !faces[source.kind].face && file != found.end()) open(faces[source.kind], file->second, source.family);
+            if (auto file = found.find(source.file); !faces[source.kind].face && file != found.end())
+                open(faces[source.kind], file->second, source.family);
         faces[chinese].scale = kChineseSize;
         for (Face& face : faces)
             if (face.face) face.middle = float(face.face->ascender + face.face->descender) / 2 / face.face->units_per_EM * face.scale;
@@ -156,7 +167,9 @@ GlyphPicture systemFont::picture(char32_t code, bool bold, float pixels, float b
     Kind kind = all.faceFor(code, bold);
     Face& face = all.faces[kind];
     if (!face.face) return {};
-    auto entryFor = [&](float width) { return all.pictures.try_emplace({code, uint16_t(pixels * 4 + 0.5f), uint16_t(width * 16 + 0.5f), uint8_t(kind)}); };
+    auto entryFor = [&](float width) {
+        return all.pictures.try_emplace({code, uint16_t(pixels * 4 + 0.5f), uint16_t(width * 16 + 0.5f), uint8_t(kind)});
+    };
     auto [entry, isNew] = entryFor(border);
     if (!isNew) return entry->second;
     // Fitted to the pixel rows only: that sharpens small letters and leaves their widths alone.

@@ -31,7 +31,9 @@ TextFont TextFont::choose(const BitmapFont* bitmap, bool bold, float size, std::
 }
 
 float TextFont::lineHeight() const { return bitmap ? bitmap->lineHeight() * size / BitmapFont::kDesignSize : size * kLine; }
-float TextFont::baseline() const { return bitmap ? bitmap->base() * size / BitmapFont::kDesignSize : size * (kLine / 2 + systemFont::baseline(bold)); }
+float TextFont::baseline() const {
+    return bitmap ? bitmap->base() * size / BitmapFont::kDesignSize : size * (kLine / 2 + systemFont::baseline(bold));
+}
 
 float TextFont::advance(char32_t code) const {
     if (!bitmap) return systemFont::advance(code, bold) * size;

@@ -38,7 +38,8 @@ void Control::setHighlighted(bool highlighted) {
 
 bool Control::holdsTouch(Touch* touch) const {
     Size size = getContentSize();
-    return Rect(-m_reach.x, -m_reach.y, size.width + 2 * m_reach.x, size.height + 2 * m_reach.y).containsPoint(convertTouchToNodeSpace(touch));
+    return Rect(-m_reach.x, -m_reach.y, size.width + 2 * m_reach.x, size.height + 2 * m_reach.y)
+        .containsPoint(convertTouchToNodeSpace(touch));
 }
 
 bool Control::yieldToList(Touch* touch) {

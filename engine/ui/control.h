@@ -27,7 +27,9 @@ public:
     bool isEnabled() const { return m_enabled; }
     virtual void setHighlighted(bool highlighted);
     bool isHighlighted() const { return m_highlighted; }
-    ControlState getState() const { return !m_enabled ? ControlState::disabled : m_highlighted ? ControlState::highlighted : ControlState::normal; }
+    ControlState getState() const {
+        return !m_enabled ? ControlState::disabled : m_highlighted ? ControlState::highlighted : ControlState::normal;
+    }
 
     // More room for the finger than the control shows, on every side.
     void setReach(float points) { setReach(points, points); }
@@ -36,12 +38,18 @@ public:
 
 protected:
     virtual void needsLayout() {}  // state, size or value changed
-    bool canBeTouched(Touch* touch) const { return m_enabled && hasVisibleParents() && holdsTouch(touch) && !isClippedAway(this, touch->getLocation()); }
+    bool canBeTouched(Touch* touch) const {
+        return m_enabled && hasVisibleParents() && holdsTouch(touch) && !isClippedAway(this, touch->getLocation());
+    }
     // A drag that began here and wants to scroll the list around it: true once, and from then on the touch belongs to what lies below.
     bool yieldToList(Touch* touch);
 
 private:
-    struct Target { const void* target; ControlEvent events; Handler handler; };
+    struct Target {
+        const void* target;
+        ControlEvent events;
+        Handler handler;
+    };
     std::vector<Target> m_targets;
     Vec2 m_reach;
     bool m_enabled = true, m_highlighted = false;

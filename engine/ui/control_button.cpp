@@ -4,7 +4,9 @@
 static constexpr float kPressedZoom = 1.1f, kZoomSeconds = 0.05f;
 static constexpr float kTitleMargin = 8;
 
-std::function<void(const std::string&)> ControlButton::playSound = [](const std::string& name) { AudioEngine::getInstance().playEffect(name); };
+std::function<void(const std::string&)> ControlButton::playSound = [](const std::string& name) {
+    AudioEngine::getInstance().playEffect(name);
+};
 
 ControlButton* ControlButton::create(Scale9Sprite* background) { return create(nullptr, background); }
 
@@ -85,7 +87,8 @@ void ControlButton::setAdjustBackgroundImage(bool fit) {
 
 Label* ControlButton::ownLabel() {
     if (!m_ownLabel) {
-        m_ownLabel = m_font.ends_with(".fnt") ? Label::createWithBMFont(m_font, "", m_fontSize) : Label::createWithSystemFont("", m_font, m_fontSize);
+        m_ownLabel = m_font.ends_with(".fnt") ? Label::createWithBMFont(m_font, "", m_fontSize)
+                                              : Label::createWithSystemFont("", m_font, m_fontSize);
         m_ownLabel->setAlignment(TextHAlignment::center, TextVAlignment::center);
         m_ownLabel->setShrink(0.7f);
     }

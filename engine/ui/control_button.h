@@ -59,7 +59,9 @@ private:
     };
     Look& look(ControlState state) { return m_looks[int(state) / 2]; }
     const Look& look(ControlState state) const { return m_looks[int(state) / 2]; }
-    template <class T> const T& shown(T Look::*part, ControlState state) const { return look(state).*part ? look(state).*part : m_looks[0].*part; }
+    template <class T> const T& shown(T Look::* part, ControlState state) const {
+        return look(state).*part ? look(state).*part : m_looks[0].*part;
+    }
     Label* ownLabel();
     void show(CCSafeObject<Node>& place, Node* next, int z);
     void setPressed(bool pressed);

@@ -5,7 +5,9 @@
 
 class ControlSlider : public Control {
 public:
-    static ControlSlider* create(Sprite* background, Sprite* progress, Sprite* thumb) { return createNode<ControlSlider>(background, progress, thumb); }
+    static ControlSlider* create(Sprite* background, Sprite* progress, Sprite* thumb) {
+        return createNode<ControlSlider>(background, progress, thumb);
+    }
     using Control::init;
     virtual bool init(Sprite* background, Sprite* progress, Sprite* thumb, Sprite* selectedThumb = nullptr);
 
@@ -17,9 +19,18 @@ public:
     virtual void setMaximumValue(float value);
     float getMinimumAllowedValue() const { return m_minimumAllowed; }
     float getMaximumAllowedValue() const { return m_maximumAllowed; }
-    void setMinimumAllowedValue(float value) { m_minimumAllowed = value; setValue(m_value); }
-    void setMaximumAllowedValue(float value) { m_maximumAllowed = value; setValue(m_value); }
-    void setLimitMoveValue(float points) { m_limitMove = points; needsLayout(); }  // at each end of the track, where the thumb doesn't go
+    void setMinimumAllowedValue(float value) {
+        m_minimumAllowed = value;
+        setValue(m_value);
+    }
+    void setMaximumAllowedValue(float value) {
+        m_maximumAllowed = value;
+        setValue(m_value);
+    }
+    void setLimitMoveValue(float points) {
+        m_limitMove = points;
+        needsLayout();
+    }  // at each end of the track, where the thumb doesn't go
     float getLimitMoveValue() const { return m_limitMove; }
 
     Sprite* getThumbSprite() const { return m_thumb; }

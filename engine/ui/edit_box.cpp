@@ -143,7 +143,8 @@ void EditBox::textInserted(const std::string& text) {
     if (text == "\n") return closeKeyboard();
     std::string accepted;
     for (char c : text)  // a numeric keyboard has no other keys, but a computer's has
-        if (m_kind.mode != InputMode::numeric ? uint8_t(c) >= ' ' : (c >= '0' && c <= '9') || c == '-' || c == '.' || c == ',') accepted += c;
+        if (m_kind.mode != InputMode::numeric ? uint8_t(c) >= ' ' : (c >= '0' && c <= '9') || c == '-' || c == '.' || c == ',')
+            accepted += c;
     if (!accepted.empty()) changeTo(m_text + accepted);
 }
 

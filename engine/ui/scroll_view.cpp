@@ -5,11 +5,11 @@
 
 static constexpr const char* kMoving = "moving";  // the timer; so short a key needs no memory
 static constexpr float kDesignHeight = 1136;
-static constexpr float kDragSlack = 10;         // a finger that moves less taps
-static constexpr float kYieldDistance = 20;     // after which a button gives its touch to the list
+static constexpr float kDragSlack = 10;      // a finger that moves less taps
+static constexpr float kYieldDistance = 20;  // after which a button gives its touch to the list
 static constexpr float kGlideSeconds = 0.3f;
-static constexpr double kTrailSeconds = 0.1;    // of the finger's way that makes the speed
-static constexpr double kRestSeconds = 0.08;    // a finger that rests so long throws nothing
+static constexpr double kTrailSeconds = 0.1;                          // of the finger's way that makes the speed
+static constexpr double kRestSeconds = 0.08;                          // a finger that rests so long throws nothing
 static constexpr float kFriction = 0.998f, kFrictionOutside = 0.98f;  // what is left of the speed after a millisecond
 static constexpr float kCappedStep = 10, kLeastSpeed = 20;
 
@@ -141,7 +141,9 @@ void ScrollView::coast(float seconds) {
 
 bool ScrollView::holdsTouch(Touch* touch) const { return Rect({}, m_viewSize).containsPoint(convertTouchToNodeSpace(touch)); }
 
-Vec2 ScrollView::alongDirection(Vec2 distance) const { return {m_direction == vertical ? 0 : distance.x, m_direction == horizontal ? 0 : distance.y}; }
+Vec2 ScrollView::alongDirection(Vec2 distance) const {
+    return {m_direction == vertical ? 0 : distance.x, m_direction == horizontal ? 0 : distance.y};
+}
 
 bool ScrollView::wantsDrag(Vec2 distance) const {
     return isTouchEnabled() && hasVisibleParents() && alongDirection(distance).length() > kYieldDistance;

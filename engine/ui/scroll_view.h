@@ -74,7 +74,10 @@ protected:
     float m_touchLength = 0;              // between two fingers
 
 private:
-    struct Sample { double time; Vec2 point; };  // where the finger was
+    struct Sample {
+        double time;
+        Vec2 point;
+    };  // where the finger was
     void place(Vec2 offset);
     void move(float seconds);
     void coast(float seconds);
@@ -89,5 +92,8 @@ private:
     bool m_bounceable = true, m_momentumCapped = true, m_clips = true;
     std::vector<Sample> m_trail;
     Vec2 m_speed;  // points a second
-    struct Glide { Vec2 from, to; float length = 0, time = 0; } m_glide;
+    struct Glide {
+        Vec2 from, to;
+        float length = 0, time = 0;
+    } m_glide;
 };

@@ -47,7 +47,7 @@ public:
     virtual void reloadData(bool keepPlace = true);
     void updateCellAtIndex(int index);
     void insertCellAtIndex(int index);
-    void removeCellAtIndex(int index);  // after the source dropped it; the others stay where they are
+    void removeCellAtIndex(int index);            // after the source dropped it; the others stay where they are
     TableViewCell* cellAtIndex(int index) const;  // null: out of sight
     TableViewCell* dequeueCell();                 // null: make one
     virtual Size tableCellSizeForIndex(int index);
@@ -59,15 +59,20 @@ protected:
     void measure();  // all rows, and the content's size
 
 private:
-    struct Row { int index; CCSafeObject<TableViewCell> cell; };  // the source may have no cell for it
+    struct Row {
+        int index;
+        CCSafeObject<TableViewCell> cell;
+    };  // the source may have no cell for it
     float lengthOf(Size size) const { return getDirection() == horizontal ? size.width : size.height; }
     float startOf(int index) const { return index > 0 ? m_ends[index - 1] : 0; }
-    bool sourceHas(int index) { return m_source && index < m_source->numberOfCellsInTableView(this); }  // it may have shrunk since the last reload
-    float viewStart();               // how far the list's start has left the view
+    bool sourceHas(int index) {
+        return m_source && index < m_source->numberOfCellsInTableView(this);
+    }  // it may have shrunk since the last reload
+    float viewStart();  // how far the list's start has left the view
     void setViewStart(float points);
     void put(const Row& row);
-    void shift(int index, int by);   // a row came or went there
-    void fill();                     // makes what came into sight, takes back what left it
+    void shift(int index, int by);  // a row came or went there
+    void fill();                    // makes what came into sight, takes back what left it
     void recycle(Row& row);
     int indexAt(Vec2 contentPoint) const;  // -1: none
 

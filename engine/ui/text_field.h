@@ -18,7 +18,7 @@ public:
     static TextFieldTTF* create() { return createNode<TextFieldTTF>(); }
     void setDelegate(TextFieldDelegate* delegate) { m_delegate = delegate; }
     void setInputKind(TextInputKind kind) { m_kind = kind; }  // a line break closes the keyboard unless it is multi-line
-    bool attachWithIME();  // false: the delegate forbids it
+    bool attachWithIME();                                     // false: the delegate forbids it
     bool detachWithIME();
     bool isAttached() const { return TextInput::getInstance().getTarget() == this; }
 

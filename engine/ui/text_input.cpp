@@ -63,6 +63,7 @@ void TextInput::tellDelegates(bool show) {
 
 size_t lastCharacter(const std::string& text) {
     size_t at = text.size();
-    while (at > 0 && (text[--at] & 0xC0) == 0x80) {}
+    while (at > 0 && (text[--at] & 0xC0) == 0x80) {
+    }
     return at;
 }

@@ -131,7 +131,10 @@ void ArrowAni::play(Vec2 corner, int width, int height, int direction) {
 
     // Measured for the tutorial's targets: from the right it stands by the target's middle, otherwise by its edge.
     Size arrow = m_arrow->getContentSize();
-    struct Side { float turn; Vec2 start, first; };
+    struct Side {
+        float turn;
+        Vec2 start, first;
+    };
     const Side sides[] = {
         {0, {middle.x, corner.y - arrow.height / 2 - 50}, {middle.x, corner.y - arrow.height / 2}},
         {180, {middle.x, corner.y + h + arrow.height / 2 + 50}, {middle.x, corner.y + h + arrow.height / 2}},

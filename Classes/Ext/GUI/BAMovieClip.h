@@ -18,9 +18,12 @@ public:
     void setLoopCount(int count);           // negative: for ever
     void setLifecycle(double seconds);      // of playing that are left to a clip that goes on for ever
     void play();
-    void stop();                            // shows the last frame
+    void stop();  // shows the last frame
     void setCurrentFrame(int index);
-    void gotoAndStop(int index) { stop(); setCurrentFrame(index); }
+    void gotoAndStop(int index) {
+        stop();
+        setCurrentFrame(index);
+    }
     int getCurrentFrame() const { return m_currentFrame; }
     SpriteFrame* getCurrentSpriteFrame() const { return m_frames.empty() ? nullptr : m_frames[m_currentFrame].get(); }
     int getAnimFrameCount() const { return int(m_frames.size()); }
@@ -44,8 +47,9 @@ class ArrowAni : public Node {
 public:
     static ArrowAni* create(float = 0) { return createNode<ArrowAni>(); }
     bool init() override;
-    void play(Vec2 corner, int width, int height, int direction);  // from 1 below, 2 above, 3 right, 4 left; lower left corner of the target
-    void stop();                                                   // the arrow; the frame goes on
+    void play(Vec2 corner, int width, int height,
+              int direction);  // from 1 below, 2 above, 3 right, 4 left; lower left corner of the target
+    void stop();               // the arrow; the frame goes on
 
 private:
     CCSafeObject<Sprite> m_pulse, m_arrow;

@@ -68,7 +68,9 @@ constexpr Vec2 kStarMiddle{25, 25};
 CCStarBar* CCStarBar::createStarBar(int count, bool centred) {
     auto* bar = createNode<CCStarBar>();
     for (int i = 0; i < count; ++i) {
-        auto place = [&](Node* star) { return centred ? kStarStep * i - (kStarStep * (count - 1) + star->getContentSize().width) / 2 : kStarStep * i; };
+        auto place = [&](Node* star) {
+            return centred ? kStarStep * i - (kStarStep * (count - 1) + star->getContentSize().width) / 2 : kStarStep * i;
+        };
         Sprite* empty = CCLoadSprite::createSprite("icon_xingxing02.png");
         empty->setAnchorPoint({});
         empty->setPosition(place(empty), 0);
@@ -109,7 +111,8 @@ void CCStarBar::setInitAnim() {
         m_lit[i]->setOpacity(255);
         m_holders[i]->setVisible(m_full || i < m_current);
         if (m_full || i == m_current - 1) ParticleController::burst(effects, "UIGlowLoop_", 2, kStarMiddle);
-        if (!m_full && i == m_current - 1) m_lit[i]->runAction(RepeatForever::create(Sequence::create(FadeOut::create(1), FadeIn::create(1))));
+        if (!m_full && i == m_current - 1)
+            m_lit[i]->runAction(RepeatForever::create(Sequence::create(FadeOut::create(1), FadeIn::create(1))));
     }
 }
 
@@ -118,7 +121,8 @@ void CCStarBar::setOneStarUpAnim() {
     if (star < 0 || star >= int(m_lit.size())) return setInitAnim();
     m_holders[star]->setVisible(true);
     ParticleController::burst(m_holders[star]->getChildByTag(kEffects), "UIGlow_", 2, kStarMiddle);
-    m_lit[star]->runAction(Sequence::create(ScaleTo::create(0.2f, 1.2f), ScaleTo::create(0.2f, 1), CallAction::create([this] { setInitAnim(); })));
+    m_lit[star]->runAction(
+        Sequence::create(ScaleTo::create(0.2f, 1.2f), ScaleTo::create(0.2f, 1), CallAction::create([this] { setInitAnim(); })));
 }
 
 void CCStarBar::onEnter() {

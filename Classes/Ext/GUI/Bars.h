@@ -9,7 +9,7 @@ class CCProgressBar : public Node {
 public:
     static CCProgressBar* create(Node* fill, Node* secondFill, Node* background, Size size);
     void setData(Node* fill, Node* secondFill, Node* background, Size size);
-    void changeProgressBar(float width);       // points of the fill that show
+    void changeProgressBar(float width);                               // points of the fill that show
     void setBarOff(float x, float y) { m_window->setPosition(x, y); }  // from the background
 
 private:

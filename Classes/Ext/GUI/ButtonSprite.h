@@ -11,7 +11,9 @@ public:
     std::function<bool(ButtonSprite*, Touch*, Event*)> touchBegan;  // without it, touches pass
     Handler touchMoved, touchEnded, touchCancelled;                 // a cancelled touch ends, unless it has a handler of its own
 
-    bool onTouchBegan(Touch* touch, Event* event) override { return touchBegan && isTouchInside(this, touch) && touchBegan(this, touch, event); }
+    bool onTouchBegan(Touch* touch, Event* event) override {
+        return touchBegan && isTouchInside(this, touch) && touchBegan(this, touch, event);
+    }
     void onTouchMoved(Touch* touch, Event* event) override { call(touchMoved, touch, event); }
     void onTouchEnded(Touch* touch, Event* event) override { call(touchEnded, touch, event); }
     void onTouchCancelled(Touch* touch, Event* event) override { call(touchCancelled ? touchCancelled : touchEnded, touch, event); }

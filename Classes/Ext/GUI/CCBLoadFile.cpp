@@ -42,7 +42,8 @@ Layout readLayout(const std::string& name, Ref* owner, const std::string& folder
     return read(folder + layoutFolder + file, owner, tablet ? "ipad" : "iphone");
 }
 
-Node* CCBLoadFile(const char* name, Node* parent, Ref* owner, bool, const std::string& folder, const std::function<void(AnimationManager*)>& onManager) {
+Node* CCBLoadFile(const char* name, Node* parent, Ref* owner, bool, const std::string& folder,
+                  const std::function<void(AnimationManager*)>& onManager) {
     Layout layout = readLayout(name, owner, folder);
     if (onManager) onManager(layout.animations());
     Node* root = layout.root();

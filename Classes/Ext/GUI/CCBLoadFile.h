@@ -2,7 +2,11 @@
 // The game's way to layouts: with its own node classes, texts and pictures, and the file for tablets where there is one.
 #include "engine/layout/layout.h"
 
-class CCLabelVQ; class CCLabelVQBMFont; class CCLabelVQTTF; class CCModelLayer; class CCModelLayerColor;
+class CCLabelVQ;
+class CCLabelVQBMFont;
+class CCLabelVQTTF;
+class CCModelLayer;
+class CCModelLayerColor;
 
 // Binding tables of windows and cells (see layout.h).
 template <class W> using Binding = LayoutBinding<W, CCLabelVQ, CCLabelVQBMFont, CCLabelVQTTF, CCModelLayer, CCModelLayerColor>;

@@ -11,7 +11,7 @@ namespace {
 constexpr int kBarTag = 0x7fffffff, kBarOrder = 1000;
 constexpr size_t kShownBytes = 2048;  // of a long text
 constexpr float kAboveKeyboard = 4;
-constexpr float kEdge = 10;           // left and right of the text
+constexpr float kEdge = 10;  // left and right of the text
 
 Label* plainLabel(float size) {
     Label* label = Label::createWithSystemFont("", "Helvetica", size);

@@ -23,9 +23,12 @@ public:
     void setMaxLength(int characters) { m_maxLength = characters; }  // 0 or less: any
     void setSingleLine(bool single);
     enum InputFlag { password, sensitive, capitalWords, capitalSentences, capitals };
-    void setInputFlag(int flag);               // a password shows as stars; the others are the keyboard's own affair
-    void setInputMode(InputMode mode) { m_kind.mode = mode; m_field->setInputKind(m_kind); }
-    void setReturnType(int) {}                 // the keyboard's key says "done" always
+    void setInputFlag(int flag);  // a password shows as stars; the others are the keyboard's own affair
+    void setInputMode(InputMode mode) {
+        m_kind.mode = mode;
+        m_field->setInputKind(m_kind);
+    }
+    void setReturnType(int) {}  // the keyboard's key says "done" always
 
     virtual CallFunc* getFinishCallBack() const { return m_finished; }  // once typing ended
     virtual void setFinishCallBack(CallFunc* callback) { m_finished = callback; }

@@ -29,10 +29,15 @@ void CCFloatingText::setColor(const Color3B& color) {
 }
 
 void CCFloatingText::startAnimation() {
-    struct Row { FloatingTypeEnum type; bool bordered; Vec2 move; };
+    struct Row {
+        FloatingTypeEnum type;
+        bool bordered;
+        Vec2 move;
+    };
     constexpr Row rows[] = {{kFloatBordered, true, {0, 30}}, {kFloatSinking, false, {0, -30}}, {kFloatBorderedSinking, true, {0, -30}}};
     auto fade = [this](float delay, float seconds) {
-        runAction(Sequence::create(DelayTime::create(delay), FadeOut::create(seconds), CallAction::create(this, &CCFloatingText::removeObject)));
+        runAction(
+            Sequence::create(DelayTime::create(delay), FadeOut::create(seconds), CallAction::create(this, &CCFloatingText::removeObject)));
     };
     for (const Row& row : rows) {
         if (row.type != m_type) continue;

@@ -17,7 +17,8 @@ template <class T> Node* makeFromLayout(const LayoutItem& item, Size size) {
 }
 }
 
-void LabelVQ::make(bool bitmap, const std::string& fontFile, const std::string& text, float fontSize, const Size& dimensions, TextHAlignment horizontal, TextVAlignment vertical) {
+void LabelVQ::make(bool bitmap, const std::string& fontFile, const std::string& text, float fontSize, const Size& dimensions,
+                   TextHAlignment horizontal, TextVAlignment vertical) {
     m_bitmap = bitmap;
     if (!bitmap) setSystemFontOnly(true);
     if (!fontFile.empty()) setBMFontFilePath(fontFile);  // the system's letters get a border like this font's
@@ -43,7 +44,8 @@ CCLabelVQ* CCLabelVQ::create(const std::string& text, const std::string& fontFil
 
 CCLabelVQ* CCLabelVQ::create(const std::string& text, const std::string& fontFile, float width, TextHAlignment horizontal, Vec2) {
     auto* label = autoreleased(new CCLabelVQ());
-    label->make(m_useBMFont, fontFile, text, m_useBMFont ? 0 : kOwnSize, {m_useBMFont ? std::max(width, 0.f) : 0, 0}, horizontal, TextVAlignment::center);
+    label->make(m_useBMFont, fontFile, text, m_useBMFont ? 0 : kOwnSize, {m_useBMFont ? std::max(width, 0.f) : 0, 0}, horizontal,
+                TextVAlignment::center);
     return label;
 }
 
@@ -66,7 +68,8 @@ void CCLabelVQ::setMaxScaleXByWidth(float maxWidth) {
 }
 
 bool CCLabelVQ::canBeSupportedWithBmpFont(const std::string& language) {
-    constexpr std::string_view others[] = {"zh_TW", "zh_CN", "zh-Hans", "ko", "ja", "th", "pt", "ar", "nl", "fr", "it", "pl", "vi", "ru", "fa", "tr", "uk", "pr"};
+    constexpr std::string_view others[] = {"zh_TW", "zh_CN", "zh-Hans", "ko", "ja", "th", "pt", "ar", "nl",
+                                           "fr",    "it",    "pl",      "vi", "ru", "fa", "tr", "uk", "pr"};
     return std::none_of(std::begin(others), std::end(others), [&](std::string_view code) { return language.find(code) != language.npos; });
 }
 
@@ -76,7 +79,8 @@ void CCLabelVQ::initFont() {
     preferChinese(language.starts_with("zh"));
 }
 
-CCLabelVQBMFont* CCLabelVQBMFont::create(const std::string& text, float fontSize, const Size& dimensions, TextHAlignment horizontal, TextVAlignment vertical) {
+CCLabelVQBMFont* CCLabelVQBMFont::create(const std::string& text, float fontSize, const Size& dimensions, TextHAlignment horizontal,
+                                         TextVAlignment vertical) {
     auto* label = autoreleased(new CCLabelVQBMFont());
     label->make(true, kPlain, text, fontSize, dimensions, horizontal, vertical);
     return label;
@@ -88,13 +92,15 @@ CCLabelVQBMFont* CCLabelVQBMFont::create(const std::string& text, const std::str
     return label;
 }
 
-CCLabelVQBMFont* CCLabelVQBMFont::create(const std::string& text, const std::string& fontFile, float width, TextHAlignment horizontal, Vec2) {
+CCLabelVQBMFont* CCLabelVQBMFont::create(const std::string& text, const std::string& fontFile, float width, TextHAlignment horizontal,
+                                         Vec2) {
     auto* label = autoreleased(new CCLabelVQBMFont());
     label->make(true, fontFile, text, 0, {std::max(width, 0.f), 0}, horizontal, TextVAlignment::top);
     return label;
 }
 
-CCLabelVQTTF* CCLabelVQTTF::create(const std::string& text, float fontSize, const Size& dimensions, TextHAlignment horizontal, TextVAlignment vertical) {
+CCLabelVQTTF* CCLabelVQTTF::create(const std::string& text, float fontSize, const Size& dimensions, TextHAlignment horizontal,
+                                   TextVAlignment vertical) {
     auto* label = autoreleased(new CCLabelVQTTF());
     label->make(false, "", text, fontSize, dimensions, horizontal, vertical);
     return label;

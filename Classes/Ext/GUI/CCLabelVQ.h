@@ -8,8 +8,12 @@ constexpr Color3B kBoneColor{0xef, 0xe6, 0xd0};  // the usual one of texts on ou
 // What all three labels share. Those in bitmap fonts wrap at a width only; the system's font knows boxes.
 class LabelVQ : public Label {
 public:
-    void setString(const std::string& text) override { if (isUtf8(text)) Label::setString(text); }  // else the old text stays
-    void setString(const char* text) { if (text) setString(std::string(text)); }
+    void setString(const std::string& text) override {
+        if (isUtf8(text)) Label::setString(text);
+    }  // else the old text stays
+    void setString(const char* text) {
+        if (text) setString(std::string(text));
+    }
     float getOriginScaleX() const { return getScaleX(); }
     float getOriginScaleY() const { return getScaleY(); }
     float getFontSize() const { return Label::getFontSize() > 0 ? Label::getFontSize() : 24; }
@@ -20,12 +24,15 @@ public:
     void setHorizontalAlignment(TextHAlignment horizontal) { setAlignment(horizontal); }
     void setVerticalAlignment(TextVAlignment) {}  // stays as made: windows were laid out so
     void enableStroke(const Color3B&, float, bool) {}
-    void setFntFile(const std::string& fontFile) { if (m_bitmap) setBMFontFilePath(fontFile); }
+    void setFntFile(const std::string& fontFile) {
+        if (m_bitmap) setBMFontFilePath(fontFile);
+    }
     bool isOpacityModifyRGB() const { return true; }
     bool isBitmap() const { return m_bitmap; }
 
 protected:
-    void make(bool bitmap, const std::string& fontFile, const std::string& text, float fontSize, const Size& dimensions, TextHAlignment horizontal, TextVAlignment vertical);
+    void make(bool bitmap, const std::string& fontFile, const std::string& text, float fontSize, const Size& dimensions,
+              TextHAlignment horizontal, TextVAlignment vertical);
 
 private:
     bool m_bitmap = true;
@@ -36,15 +43,20 @@ public:
     static CCLabelVQ* create(const std::string& text = "", float fontSize = 24, const Size& dimensions = {},
                              TextHAlignment horizontal = TextHAlignment::left, TextVAlignment vertical = TextVAlignment::center);
     static CCLabelVQ* create(const std::string& text, const std::string& fontFile);  // size 24
-    static CCLabelVQ* create(const std::string& text, const std::string& /*always the usual one*/, float fontSize) { return create(text, fontSize); }
+    static CCLabelVQ* create(const std::string& text, const std::string& /*always the usual one*/, float fontSize) {
+        return create(text, fontSize);
+    }
     // In the font's own size until told another. Each font has its pictures to itself, so there is no offset to heed.
-    static CCLabelVQ* create(const std::string& text, const std::string& fontFile, float width, TextHAlignment horizontal, Vec2 imageOffset = {});
+    static CCLabelVQ* create(const std::string& text, const std::string& fontFile, float width, TextHAlignment horizontal,
+                             Vec2 imageOffset = {});
 
     using LabelVQ::setString;
     void setString(const char* format, bool formatted, ...) __attribute__((format(printf, 2, 4)));
     void setMaxScaleXByWidth(float maxWidth);
     Size getDimensions() const { return isBitmap() ? Size() : Label::getDimensions(); }
-    void enableOutline(Color4B color, int pixels) { if (!isBitmap()) Label::enableOutline(color, pixels); }
+    void enableOutline(Color4B color, int pixels) {
+        if (!isBitmap()) Label::enableOutline(color, pixels);
+    }
 
     // For labels made from now on.
     static void enableBmFont(bool on) { m_useBMFont = on; }
@@ -61,8 +73,11 @@ public:
     static CCLabelVQBMFont* create(const std::string& text = "", float fontSize = 24, const Size& dimensions = {},
                                    TextHAlignment horizontal = TextHAlignment::left, TextVAlignment vertical = TextVAlignment::top);
     static CCLabelVQBMFont* create(const std::string& text, const std::string& fontFile);
-    static CCLabelVQBMFont* create(const std::string& text, const std::string& /*always the usual one*/, float fontSize) { return create(text, fontSize); }
-    static CCLabelVQBMFont* create(const std::string& text, const std::string& fontFile, float width, TextHAlignment horizontal, Vec2 imageOffset = {});
+    static CCLabelVQBMFont* create(const std::string& text, const std::string& /*always the usual one*/, float fontSize) {
+        return create(text, fontSize);
+    }
+    static CCLabelVQBMFont* create(const std::string& text, const std::string& fontFile, float width, TextHAlignment horizontal,
+                                   Vec2 imageOffset = {});
     Size getDimensions() const { return getContentSize(); }
 };
 
@@ -76,7 +91,8 @@ public:
                                 TextHAlignment horizontal = TextHAlignment::center, TextVAlignment vertical = TextVAlignment::top) {
         return create(text, fontSize, dimensions, horizontal, vertical);
     }
-    static CCLabelVQTTF* create(const std::string& text, const std::string& /*face*/, float /*always 30*/, TextHAlignment horizontal, Vec2 /*imageOffset*/) {
+    static CCLabelVQTTF* create(const std::string& text, const std::string& /*face*/, float /*always 30*/, TextHAlignment horizontal,
+                                Vec2 /*imageOffset*/) {
         return create(text, 30, {}, horizontal, TextVAlignment::center);
     }
     Texture* getTexture() const { return nullptr; }  // its letters lie on pages that all labels share

@@ -9,8 +9,9 @@ enum CCTableViewHorizontalFillOrder { leftToRight = 0, lastRowFirst = 1 };
 class CCMultiColTableViewDataSource {
 public:
     virtual ~CCMultiColTableViewDataSource() = default;
-    virtual TableViewCell* gridAtIndex(CCMultiColTableView* table, int item) = 0;  // takes one of `dequeueGrid` where there is one; null: an empty place
-    virtual int numberOfCellsInTableView(CCMultiColTableView* table) = 0;          // rows, not items
+    virtual TableViewCell* gridAtIndex(CCMultiColTableView* table,
+                                       int item) = 0;  // takes one of `dequeueGrid` where there is one; null: an empty place
+    virtual int numberOfCellsInTableView(CCMultiColTableView* table) = 0;  // rows, not items
     virtual int numberOfGridsInCell(CCMultiColTableView* table) = 0;
     virtual Size gridSizeForTable(CCMultiColTableView* table) = 0;
 };

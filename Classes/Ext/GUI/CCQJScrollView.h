@@ -6,7 +6,9 @@
 class CCQJScrollView : public ScrollView {
 public:
     static CCQJScrollView* create(bool = true) { return createNode<CCQJScrollView>(); }
-    static CCQJScrollView* create(Size viewSize, Node* container = nullptr, bool = true) { return createNode<CCQJScrollView>(viewSize, container); }
+    static CCQJScrollView* create(Size viewSize, Node* container = nullptr, bool = true) {
+        return createNode<CCQJScrollView>(viewSize, container);
+    }
     float addCell(Node* node, float height);  // the height, for the sum
 };
 

@@ -74,7 +74,9 @@ void CCRichText::setShownLetters(size_t count) {
     for (Words& words : m_words) words.label->setShownLetters(count > words.first ? count - words.first : 0);
 }
 
-bool CCRichText::isEnglish(const std::string& text) { return std::ranges::all_of(text, [](char c) { return uint8_t(c) < 0x80; }); }
+bool CCRichText::isEnglish(const std::string& text) {
+    return std::ranges::all_of(text, [](char c) { return uint8_t(c) < 0x80; });
+}
 
 // --- layout
 
@@ -127,7 +129,7 @@ void CCRichText::placeText(const CCRichElementText& element) {
         bool begun = !m_lines.back().empty();
         LineBreak line = breakLine(text, from, font, std::max(m_leftSpace, 1.f), begun);
         bool ends = line.next == text.size() && text.back() != '\n';
-        size_t end = ends ? text.size() : line.end;  // blanks at the end of a run lead over to the next one
+        size_t end = ends ? text.size() : line.end;          // blanks at the end of a run lead over to the next one
         if (end > from || (!begun && text[from] == '\n')) {  // an empty line has its height, too
             Label* label = makeLabel(toUtf8(std::u32string_view(text).substr(from, end - from)), element);
             m_words.push_back({label, m_letters + from});
@@ -135,7 +137,8 @@ void CCRichText::placeText(const CCRichElementText& element) {
         }
         if (ends) break;
         addNewLine();
-        if (line.next == from) line.next = std::min(text.find_first_not_of(U' ', from), text.size());  // no blank begins a line that was broken
+        if (line.next == from)
+            line.next = std::min(text.find_first_not_of(U' ', from), text.size());  // no blank begins a line that was broken
         from = line.next;
     }
     m_letters += text.size();

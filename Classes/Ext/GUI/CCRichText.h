@@ -20,7 +20,8 @@ protected:
 
 class CCRichElementText : public CCRichElement {
 public:
-    static CCRichElementText* create(int tag, Color3B color, uint8_t opacity, const std::string& text, const std::string& fontName, float fontSize) {
+    static CCRichElementText* create(int tag, Color3B color, uint8_t opacity, const std::string& text, const std::string& fontName,
+                                     float fontSize) {
         return autoreleased(new CCRichElementText(tag, color, opacity, text, fontName, fontSize));
     }
     const std::string content, fontName;
@@ -39,7 +40,8 @@ public:
     const std::string filePath;
 
 private:
-    CCRichElementImage(int tag, Color3B color, uint8_t opacity, const std::string& filePath) : CCRichElement(image, tag, color, opacity), filePath(filePath) {}
+    CCRichElementImage(int tag, Color3B color, uint8_t opacity, const std::string& filePath)
+        : CCRichElement(image, tag, color, opacity), filePath(filePath) {}
 };
 
 class CCRichElementCustomNode : public CCRichElement {
@@ -50,7 +52,8 @@ public:
     const CCSafeObject<Node> node;
 
 private:
-    CCRichElementCustomNode(int tag, Color3B color, uint8_t opacity, Node* node) : CCRichElement(customNode, tag, color, opacity), node(node) {}
+    CCRichElementCustomNode(int tag, Color3B color, uint8_t opacity, Node* node)
+        : CCRichElement(customNode, tag, color, opacity), node(node) {}
 };
 
 class CCRichText : public Node {
@@ -64,20 +67,20 @@ public:
     void removeElement(int index);
     void removeElement(CCRichElement* element);
 
-    void setVerticalSpace(float space);                      // between lines
-    virtual void ignoreContentAdaptWithSize(bool ignore);    // true, as at first: one line, as wide as it gets
-    void setContentSize(const Size& size) override;          // lines wrap in its width and begin at its top
+    void setVerticalSpace(float space);                    // between lines
+    virtual void ignoreContentAdaptWithSize(bool ignore);  // true, as at first: one line, as wide as it gets
+    void setContentSize(const Size& size) override;        // lines wrap in its width and begin at its top
     virtual Size getVirtualRendererSize() const { return m_container->getContentSize(); }
-    void formatText();                                       // at once; else with the next picture
+    void formatText();  // at once; else with the next picture
     virtual void adaptRenderers() { formatText(); }
-    void setShownLetters(size_t count);                      // of all texts together; the rest keeps its room
-    static bool isEnglish(const std::string& text);          // nothing but ASCII
+    void setShownLetters(size_t count);              // of all texts together; the rest keeps its room
+    static bool isEnglish(const std::string& text);  // nothing but ASCII
 
     // Story speeches. Add this node anywhere, before or afterwards: on screen it fills the host, a letter each frame.
     void createWithHighlightWithInterval(const std::string& text, float interval, Node* host);
     static CCRichText* createWithHighlight(const std::vector<std::string>& pieces);  // every other one is green
     static std::vector<std::string> getNormalizedVector(const std::string& text);    // the pieces between the "$"
-    bool onAnimationFinishedAhead();                         // true: it still ran, and now shows everything
+    bool onAnimationFinishedAhead();                                                 // true: it still ran, and now shows everything
 
     void onEnter() override;
     void update(float) override;
@@ -87,8 +90,14 @@ protected:
     virtual void initRenderer();
 
 private:
-    struct Placed { CCSafeObject<Node> node; float width; };
-    struct Words { Label* label; size_t first; };            // its place in all texts together
+    struct Placed {
+        CCSafeObject<Node> node;
+        float width;
+    };
+    struct Words {
+        Label* label;
+        size_t first;
+    };  // its place in all texts together
     void changed() { m_dirty = true; }
     void addNewLine();
     void place(Node* renderer, const CCRichElement& element, float width);

@@ -7,7 +7,9 @@
 class CCTableViewTouchVQCell : public Touchable<TableViewCell> {
 protected:
     // The part of a row that has scrolled out of its list hears no finger.
-    bool onEventTouchBegan(Touch* touch, Event* event) override { return !isClippedAway(this, touch->getLocation()) && onTouchBegan(touch, event); }
+    bool onEventTouchBegan(Touch* touch, Event* event) override {
+        return !isClippedAway(this, touch->getLocation()) && onTouchBegan(touch, event);
+    }
 };
 
 // For windows that list rows and don't care for their taps.

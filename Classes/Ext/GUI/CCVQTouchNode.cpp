@@ -10,10 +10,18 @@ bool CCVQTouchNode::onTouchBegan(Touch* touch, Event* event) {
     else logWarn("Layer#onTouchBegan override me {}", typeid(*this).name());
     return true;
 }
-void CCVQTouchNode::onTouchMoved(Touch* touch, Event* event) { if (m_lua) uiHooks().scriptTouch(this, int(TouchPhase::moved), touch, event); }
-void CCVQTouchNode::onTouchEnded(Touch* touch, Event* event) { if (m_lua) uiHooks().scriptTouch(this, int(TouchPhase::ended), touch, event); }
-void CCVQTouchNode::onTouchCancelled(Touch* touch, Event* event) { if (m_lua) uiHooks().scriptTouch(this, int(TouchPhase::cancelled), touch, event); }
-void CCVQTouchNode::onKeyReleased(KeyCode key, Event*) { if (m_lua) uiHooks().scriptKey(this, int(key)); }
+void CCVQTouchNode::onTouchMoved(Touch* touch, Event* event) {
+    if (m_lua) uiHooks().scriptTouch(this, int(TouchPhase::moved), touch, event);
+}
+void CCVQTouchNode::onTouchEnded(Touch* touch, Event* event) {
+    if (m_lua) uiHooks().scriptTouch(this, int(TouchPhase::ended), touch, event);
+}
+void CCVQTouchNode::onTouchCancelled(Touch* touch, Event* event) {
+    if (m_lua) uiHooks().scriptTouch(this, int(TouchPhase::cancelled), touch, event);
+}
+void CCVQTouchNode::onKeyReleased(KeyCode key, Event*) {
+    if (m_lua) uiHooks().scriptKey(this, int(key));
+}
 
 bool CCVQTouchNode::onEventTouchBegan(Touch* touch, Event* event) {
     if (!onTouchBegan(touch, event)) return false;

@@ -6,7 +6,7 @@ class CCVQTouchNode : public Touchable<Node> {
 public:
     CCVQTouchNode() : Touchable(true) {}
     virtual bool getLua() const { return m_lua; }
-    virtual void setLua(bool lua) { m_lua = lua; }            // events go to the node's script
+    virtual void setLua(bool lua) { m_lua = lua; }  // events go to the node's script
     virtual bool getTouchClick() const { return m_touchClick; }
     virtual void setTouchClick(bool click) { m_touchClick = click; }  // an end more than 20 points from the start is no tap
 

@@ -11,12 +11,12 @@
 #include "engine/text/label.h"
 #include "uiHooks.h"
 
-constexpr double kTouchPause = 0.3;     // a touch that begins sooner after the last one does nothing
-constexpr float kStepDistance = 30;     // a drag so far brings the next cell, however wide the cells are
+constexpr double kTouchPause = 0.3;  // a touch that begins sooner after the last one does nothing
+constexpr float kStepDistance = 30;  // a drag so far brings the next cell, however wide the cells are
 constexpr float kFlickDistance = 40, kFlickSpeed = 600, kFlickLimit = 150;
-constexpr float kFlickReach = 0.75f;    // how far the row goes on, as a part of the drag
+constexpr float kFlickReach = 0.75f;  // how far the row goes on, as a part of the drag
 constexpr float kSnapSeconds = 0.1f;
-constexpr float kDragHeight = 760;      // a drag across the large picture above the strip turns it too
+constexpr float kDragHeight = 760;  // a drag across the large picture above the strip turns it too
 constexpr const char* kCellClick = "msg_arc_cell_click";
 
 // --- the row
@@ -30,7 +30,9 @@ ScrollTableView* ScrollTableView::create(Size viewSize, float cellWidth, int cel
     return view;
 }
 
-int ScrollTableView::nearestIndex(float ahead) { return clamped(int(std::lround((getViewSize().width / 2 - getContentOffset().x - ahead) / m_cellWidth))); }
+int ScrollTableView::nearestIndex(float ahead) {
+    return clamped(int(std::lround((getViewSize().width / 2 - getContentOffset().x - ahead) / m_cellWidth)));
+}
 
 void ScrollTableView::show(int index) {
     m_centreIndex = clamped(index);
@@ -43,10 +45,11 @@ void ScrollTableView::moveTo(int index) {
     m_centreIndex = clamped(index);
     m_idle = false;
     getContainer()->stopAllActions();
-    getContainer()->runAction(Sequence::create(EaseBackOut::create(MoveTo::create(kSnapSeconds, {offsetOf(m_centreIndex), 0})), CallAction::create([this] {
-        m_idle = true;
-        if (onRest) onRest();
-    })));
+    getContainer()->runAction(
+        Sequence::create(EaseBackOut::create(MoveTo::create(kSnapSeconds, {offsetOf(m_centreIndex), 0})), CallAction::create([this] {
+                             m_idle = true;
+                             if (onRest) onRest();
+                         })));
 }
 
 bool ScrollTableView::onTouchBegan(Touch* touch, Event* event) {
@@ -75,7 +78,8 @@ void ScrollTableView::onTouchEnded(Touch* touch, Event* event) {
     if (!moved) {
         if (getContentOffset().x != offsetOf(m_centreIndex)) return moveTo(m_centreIndex);  // it caught the row on its way
         m_idle = true;
-        if (onTap && touch->getLocation().distance(touch->getStartLocation()) <= 20) onTap(convertTouchToNodeSpace(touch) - Vec2(getViewSize().width / 2, 0));
+        if (onTap && touch->getLocation().distance(touch->getStartLocation()) <= 20)
+            onTap(convertTouchToNodeSpace(touch) - Vec2(getViewSize().width / 2, 0));
         return;
     }
     float way = touch->getLocation().x - touch->getStartLocation().x;
@@ -136,7 +140,9 @@ void Carousel::fill(Array* items, int mode, int showPos, const Style& style, con
     show(m_table->getCentreIndex());
     m_selectedIndex = m_cells[m_table->getCentreIndex()]->index;
     m_table->onScroll = [this] { show(m_style.arc ? -1 : m_table->nearestIndex()); };
-    m_table->onTap = [this](Vec2 point) { if (point.y <= m_style.height) tapped(point.x); };
+    m_table->onTap = [this](Vec2 point) {
+        if (point.y <= m_style.height) tapped(point.x);
+    };
     m_table->onRest = [this] {
         int centre = m_table->getCentreIndex();
         show(centre);
@@ -193,7 +199,8 @@ void CarouselCell::glow() { ParticleController::burst(m_glow, "UIGlow_", 3); }
 
 namespace {
 Sprite* makeIcon(const CarouselItem& item, const std::string& frame, float maxSize, bool gray, Node* life) {
-    if (item.commonIndex >= 0 && item.commonIndex != 193) CCLoadSprite::autoDoResourceByCommonIndex(item.commonIndex, life);  // 193 is always loaded
+    if (item.commonIndex >= 0 && item.commonIndex != 193)
+        CCLoadSprite::autoDoResourceByCommonIndex(item.commonIndex, life);  // 193 is always loaded
     Sprite* icon = CCLoadSprite::createSprite(frame);
     Size size = icon->getContentSize();
     float longest = std::max(size.width, size.height);
@@ -210,7 +217,8 @@ public:
         index = info->index;
         Layout layout = readLayout(kind == kSkinCells ? "ArcScrollCellNew1" : "ArcScrollCellNew", nullptr);
         using W = ArcScrollCell;
-        static constexpr LayoutBinding<W> table[] = {{"m_button", &W::m_button}, {"m_iconNode", &W::m_iconNode}, {"m_select", &W::m_select}};
+        static constexpr LayoutBinding<W> table[] = {
+            {"m_button", &W::m_button}, {"m_iconNode", &W::m_iconNode}, {"m_select", &W::m_select}};
         layout.bind(*this, table);
         addChild(layout.root());
         setContentSize({126, 124});
@@ -246,8 +254,11 @@ public:
         if (isFort) CCLoadSprite::autoDoResourceByCommonIndex(110, this);
         Layout layout = readLayout(isFort ? "ArcScrollCellFort" : "ArcScrollCellArmy", nullptr);
         using W = ArmyScrollCell;
-        static constexpr LayoutBinding<W> table[] = {{"m_buttonNode", &W::m_buttonNode}, {"m_iconNode", &W::m_iconNode}, {"m_kuang", &W::m_kuang},
-                                                     {"m_LvSpr", &W::m_LvSpr}, {"m_selectedNode", &W::m_selectedNode}};
+        static constexpr LayoutBinding<W> table[] = {{"m_buttonNode", &W::m_buttonNode},
+                                                     {"m_iconNode", &W::m_iconNode},
+                                                     {"m_kuang", &W::m_kuang},
+                                                     {"m_LvSpr", &W::m_LvSpr},
+                                                     {"m_selectedNode", &W::m_selectedNode}};
         layout.bind(*this, table);
         addChild(layout.root());
         setContentSize(isFort ? Size(125, 124) : Size(135, 175));
@@ -262,7 +273,9 @@ public:
         m_plate->setPosition(Vec2(m_kuang->getContentSize()) / 2);
         m_kuang->addChild(m_plate);
         std::string frame = army->iconName;
-        if (const std::string small = std::string(frame).insert(std::min<size_t>(9, frame.size()), "_small"); isFort && CCLoadSprite::getSF(small)) frame = small;
+        if (const std::string small = std::string(frame).insert(std::min<size_t>(9, frame.size()), "_small");
+            isFort && CCLoadSprite::getSF(small))
+            frame = small;
         m_iconNode->addChild(makeIcon(*army, frame, 120, army->isGray || uiHooks().isUnitLocked(army->armyId, army->armyType), this), 1000);
         addGlow(m_iconNode, {});
         return true;
@@ -284,7 +297,8 @@ private:
 
 ArcScrollView* ArcScrollView::create(Array* items, int mode, int showPos, CELL_KINDS kind) {
     auto* view = createNode<ArcScrollView>();
-    view->fill(items, mode, showPos, {126, -19, 162, 1, true}, [kind](Ref* item) { return createNode<ArcScrollCell>(static_cast<ArcInfo*>(item), kind); });
+    view->fill(items, mode, showPos, {126, -19, 162, 1, true},
+               [kind](Ref* item) { return createNode<ArcScrollCell>(static_cast<ArcInfo*>(item), kind); });
     return view;
 }
 

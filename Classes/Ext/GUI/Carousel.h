@@ -50,7 +50,7 @@ public:
     std::function<void()> onScroll, onRest;
     std::function<void(Vec2 point)> onTap;  // x from the middle
     std::function<void(bool down)> onFinger;
-    bool fixed = false;                     // hears taps only
+    bool fixed = false;  // hears taps only
 
     bool onTouchBegan(Touch*, Event*) override;
     void onTouchMoved(Touch*, Event*) override;
@@ -59,7 +59,9 @@ public:
     void onExit() override;
 
 protected:
-    void scrolled() override { if (onScroll) onScroll(); }
+    void scrolled() override {
+        if (onScroll) onScroll();
+    }
 
 private:
     float offsetOf(int index) const { return getViewSize().width / 2 - m_cellWidth * index; }
@@ -72,7 +74,9 @@ private:
 
 class Carousel : public Node {
 public:
-    template <class T> void setCallback(T* target, void (T::*callback)()) { m_callback = [target, callback] { (target->*callback)(); }; }
+    template <class T> void setCallback(T* target, void (T::*callback)()) {
+        m_callback = [target, callback] { (target->*callback)(); };
+    }
     void moveOneCell(bool back);
     bool getAniState() const { return m_table->isIdle(); }
     void setShowPos(int position);  // in the owner's order

@@ -32,6 +32,7 @@ StencilNode* ClippingNodeExt::createRect(const Size& size, const Vec2& position)
 
 StencilNode* ClippingNodeExt::createCircle(const Size& size, const Vec2& position) {
     std::vector<Vec2> points(100);
-    for (size_t i = 0; i < points.size(); ++i) points[i] = Vec2(std::cos(float(i) * kPi / 50), std::sin(float(i) * kPi / 50)) * (size.width / 2);
+    for (size_t i = 0; i < points.size(); ++i)
+        points[i] = Vec2(std::cos(float(i) * kPi / 50), std::sin(float(i) * kPi / 50)) * (size.width / 2);
     return clipTo(std::move(points), size, position);
 }

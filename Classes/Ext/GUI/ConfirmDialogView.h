@@ -8,8 +8,9 @@ public:
     // Empty texts: the usual ones.
     static ConfirmDialogView* create(int food, int wood, int iron, int stone, int money, int gold, std::function<void()> accept,
                                      const std::string& tipText = "", const std::string& buttonText = "");
-    template <class T> static ConfirmDialogView* create(int food, int wood, int iron, int stone, int money, int gold, T* target, void (T::*method)(),
-                                                        const std::string& tipText = "", const std::string& buttonText = "") {
+    template <class T> static ConfirmDialogView* create(int food, int wood, int iron, int stone, int money, int gold, T* target,
+                                                        void (T::*method)(), const std::string& tipText = "",
+                                                        const std::string& buttonText = "") {
         return create(food, wood, iron, stone, money, gold, ::live(target, [target, method] { (target->*method)(); }), tipText, buttonText);
     }
     using PopupBaseView::init;

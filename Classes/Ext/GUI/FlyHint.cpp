@@ -14,7 +14,10 @@ Size window() { return Director::getInstance()->getWinSize(); }
 float touchHeight() { return PopupViewController::getInstance()->getTouchPoint().y; }
 float keptOnScreen(float y, float down) { return y > window().height - 230 ? y - down : y; }
 
-struct FrameColour { std::string_view prefix; int frame; };  // 0 yellow, 1 red, 2 green
+struct FrameColour {
+    std::string_view prefix;
+    int frame;
+};  // 0 yellow, 1 red, 2 green
 constexpr FrameColour frameColours[] = {{"#FF0000", 1}, {"#FFFF00", 0}, {"#00FF00", 2}};
 
 int takeColour(std::string& text) {  // -1: none
@@ -36,7 +39,8 @@ void HintBase::place(float y) {
 
 void HintBase::openAndFold(FiniteTimeAction* meanwhile) {
     setScaleY(0);
-    runAction(Sequence::create(EaseExponentialIn::create(ScaleTo::create(kOpening, 1, 1)), meanwhile, CallAction::create([this] { removeSelf(); })));
+    runAction(Sequence::create(EaseExponentialIn::create(ScaleTo::create(kOpening, 1, 1)), meanwhile,
+                               CallAction::create([this] { removeSelf(); })));
 }
 
 void HintBase::removeSelf() {
@@ -59,8 +63,8 @@ void HintBase::fit(Node* picture) {
 
 // --- the common one
 
-FlyHint* FlyHint::create(const std::string& icon, const std::string& title, const std::string& content, int kind, float time, float offset, bool useDefault,
-                         const std::string& headUrl) {
+FlyHint* FlyHint::create(const std::string& icon, const std::string& title, const std::string& content, int kind, float time, float offset,
+                         bool useDefault, const std::string& headUrl) {
     if (uiHooks().isChatShowing()) {
         uiHooks().chatHint(icon, title, content, time);
         return nullptr;
@@ -73,14 +77,17 @@ FlyHint* FlyHint::create(const std::string& icon, const std::string& title, cons
 
 void FlyHint::bindLayout(const Layout& layout) {
     using W = FlyHint;
+    // clang-format off
     static constexpr Binding<W> table[] = {
         {"m_titleText", &W::m_titleText}, {"m_contentText", &W::m_contentText}, {"m_picContainer", &W::m_picContainer}, {"m_greennode", &W::m_greennode},
         {"m_rednode", &W::m_rednode},     {"m_yelnode", &W::m_yelnode},         {"m_flyHeadSpr", &W::m_flyHeadSpr},
     };
+    // clang-format on
     layout.bind(*this, table);
 }
 
-bool FlyHint::init(const std::string& icon, const std::string& givenTitle, const std::string& givenContent, bool useDefault, const std::string& headUrl) {
+bool FlyHint::init(const std::string& icon, const std::string& givenTitle, const std::string& givenContent, bool useDefault,
+                   const std::string& headUrl) {
     CCLoadSprite::setLoadResourceNode(this);
     if (!load("FlyHintCCB")) return false;
     std::string title = givenTitle, content = givenContent;
@@ -116,7 +123,8 @@ void FlyHint::show(float time, float offset) {
 
 // --- the plainer one
 
-FlyHintNew* FlyHintNew::create(const std::string& icon, const std::string& title, const std::string& content, float time, bool useDefault, const std::string& headUrl) {
+FlyHintNew* FlyHintNew::create(const std::string& icon, const std::string& title, const std::string& content, float time, bool useDefault,
+                               const std::string& headUrl) {
     auto* hint = createNode<FlyHintNew>(icon, title, content, useDefault, headUrl);
     hint->place(keptOnScreen(touchHeight() + 140, 280));
     hint->openAndFold(Sequence::create(DelayTime::create(time), EaseExponentialIn::create(ScaleTo::create(kOpening, 1, 0.1f))));
@@ -125,11 +133,13 @@ FlyHintNew* FlyHintNew::create(const std::string& icon, const std::string& title
 
 void FlyHintNew::bindLayout(const Layout& layout) {
     using W = FlyHintNew;
-    static constexpr Binding<W> table[] = {{"m_titleText", &W::m_titleText}, {"m_contentText", &W::m_contentText}, {"m_picNode", &W::m_picNode}};
+    static constexpr Binding<W> table[] = {
+        {"m_titleText", &W::m_titleText}, {"m_contentText", &W::m_contentText}, {"m_picNode", &W::m_picNode}};
     layout.bind(*this, table);
 }
 
-bool FlyHintNew::init(const std::string& icon, const std::string& title, const std::string& content, bool useDefault, const std::string& headUrl) {
+bool FlyHintNew::init(const std::string& icon, const std::string& title, const std::string& content, bool useDefault,
+                      const std::string& headUrl) {
     CCLoadSprite::setLoadResourceNode(this);
     if (!load("FlyHintNew")) return false;
     m_titleText->setString(title);
@@ -147,8 +157,10 @@ bool FlyHintNew::init(const std::string& icon, const std::string& title, const s
 // --- gains
 
 void FlyHint_new::static_FlyHint(const std::string& icon, const std::string&, const std::string&, const std::string& nameText, int count,
-                                 const std::string& configId, bool centred, int, float, float offset, bool centreOnScreen, float heightRatio, bool showTip) {
-    FlyHint_new* hint = create({.icon = icon, .nameText = nameText, .configId = configId, .count = count, .centred = centred, .offset = offset});
+                                 const std::string& configId, bool centred, int, float, float offset, bool centreOnScreen,
+                                 float heightRatio, bool showTip) {
+    FlyHint_new* hint =
+        create({.icon = icon, .nameText = nameText, .configId = configId, .count = count, .centred = centred, .offset = offset});
     if (centreOnScreen) hint->setPosition(Vec2(window()) / 2);
     else if (heightRatio > 0) hint->setPosition(window().width / 2, window().height * heightRatio);
     if (showTip) hint->showTipNode();
@@ -166,6 +178,7 @@ FlyHint_new* FlyHint_new::create(const Gain& gain) {
 
 void FlyHint_new::bindLayout(const Layout& layout) {
     using W = FlyHint_new;
+    // clang-format off
     static constexpr Binding<W> table[] = {
         {"m_titleText", &W::m_titleText},     {"m_contentText", &W::m_contentText}, {"m_contentText_num", &W::m_contentText_num},
         {"m_labTip", &W::m_labTip},           {"m_tipNode", &W::m_tipNode},         {"m_picContainer", &W::m_picContainer},
@@ -173,6 +186,7 @@ void FlyHint_new::bindLayout(const Layout& layout) {
         {"m_bluenode", &W::m_bluenode},       {"m_orangenode", &W::m_orangenode},   {"m_light_red", &W::m_light_red},
         {"m_light_green", &W::m_light_green}, {"m_light_blue", &W::m_light_blue},   {"m_light_orange", &W::m_light_orange},
     };
+    // clang-format on
     layout.bind(*this, table);
 }
 
@@ -191,7 +205,8 @@ bool FlyHint_new::init(const Gain& gain) {
 void FlyHint_new::makeFigure(const Gain& gain) {
     const int id = toInt(gain.configId);
     const bool trap = id >= 108000 && id <= 108999;
-    if (const std::string figure = uiHooks().record(gain.configId, "icon"); !trap && !figure.empty()) m_figure = uiHooks().soldierFigure(figure);
+    if (const std::string figure = uiHooks().record(gain.configId, "icon"); !trap && !figure.empty())
+        m_figure = uiHooks().soldierFigure(figure);
     Size room(300, 184);
     if (!m_figure || m_figure->boundingBox().size.height <= 0) {  // a picture stands in for a figure that is missing
         CCLoadSprite::autoDoResourceByCommonIndex(106, this);
@@ -205,7 +220,8 @@ void FlyHint_new::makeFigure(const Gain& gain) {
     m_figure->setPosition((m_figure->getPosition() - box.origin - Vec2(box.size) / 2) * scale);
     m_picContainer->addChild(m_figure);
 
-    const std::pair<Node*, Sprite*> arms[] = {{m_rednode, m_light_red}, {m_bluenode, m_light_blue}, {m_greennode, m_light_green}, {m_orangenode, m_light_orange}};
+    const std::pair<Node*, Sprite*> arms[] = {
+        {m_rednode, m_light_red}, {m_bluenode, m_light_blue}, {m_greennode, m_light_green}, {m_orangenode, m_light_orange}};
     const int arm = toInt(uiHooks().record(gain.configId, "icon_type"));
     if (arm < 1 || arm > int(std::size(arms))) return;
     m_yelnode->setVisible(false);
@@ -230,22 +246,27 @@ void FlyHint_new::showTipNode() {
 
 // --- for features
 
-FlyHint* flyHint(const std::string& icon, const std::string& title, const std::string& content, int kind, float time, float offset, const std::string& headUrl) {
+FlyHint* flyHint(const std::string& icon, const std::string& title, const std::string& content, int kind, float time, float offset,
+                 const std::string& headUrl) {
     FlyHint* hint = FlyHint::create(icon, title, content, kind, time, offset, false, headUrl);
     if (!hint || !hint->getParent()) return hint;
     // Below those of other kinds: one on top of another, neither could be read.
     float y = window().height * 0.8f;
-    auto inTheWay = [&](auto& other) { return other.get() != hint && dynamic_cast<FlyHint*>(other.get()) && std::abs(other->getPositionY() - y) < kBand - 1; };
+    auto inTheWay = [&](auto& other) {
+        return other.get() != hint && dynamic_cast<FlyHint*>(other.get()) && std::abs(other->getPositionY() - y) < kBand - 1;
+    };
     while (y > 2 * kBand && std::ranges::any_of(hint->getParent()->getChildren(), inTheWay)) y -= kBand;
     hint->setPositionY(y);
     return hint;
 }
 
-FlyHint* flyHintWithDefault(const std::string& icon, const std::string& title, const std::string& content, int kind, float time, float offset) {
+FlyHint* flyHintWithDefault(const std::string& icon, const std::string& title, const std::string& content, int kind, float time,
+                            float offset) {
     return FlyHint::create(icon, title, content, kind, time, offset, true, "");
 }
 
-FlyHintNew* flyHintNew(const std::string& icon, const std::string& title, const std::string& content, float time, float heightRatio, const std::string& headUrl) {
+FlyHintNew* flyHintNew(const std::string& icon, const std::string& title, const std::string& content, float time, float heightRatio,
+                       const std::string& headUrl) {
     FlyHintNew* hint = FlyHintNew::create(icon, title, content, time, false, headUrl);
     if (heightRatio > 0) hint->setPosition(window().width * 0.5f, window().height * heightRatio);
     return hint;

@@ -7,13 +7,13 @@
 // What the three kinds share.
 class HintBase : public Node, public LayoutView {
 public:
-    void removeSelf();                                               // before its time
+    void removeSelf();  // before its time
 
 protected:
-    void place(float y);                                             // on the level of hints, in the middle
-    void openAndFold(FiniteTimeAction* meanwhile);                   // then it goes
+    void place(float y);                            // on the level of hints, in the middle
+    void openAndFold(FiniteTimeAction* meanwhile);  // then it goes
     Node* makePicture(const std::string& icon, bool useDefault, int type);
-    static void fit(Node* picture);                                  // into the frame
+    static void fit(Node* picture);  // into the frame
 };
 
 // The common hint. A new one takes the place of the one of the same kind. A colour before the text ("#FF0000", "#FFFF00" or
@@ -21,8 +21,8 @@ protected:
 class FlyHint : public HintBase {
 public:
     // Null while the chat screen covers the game: it shows the hint itself.
-    static FlyHint* create(const std::string& icon, const std::string& title, const std::string& content, int kind, float time, float offset,
-                           bool useDefault, const std::string& headUrl);
+    static FlyHint* create(const std::string& icon, const std::string& title, const std::string& content, int kind, float time,
+                           float offset, bool useDefault, const std::string& headUrl);
     using Node::init;
     bool init(const std::string& icon, const std::string& title, const std::string& content, bool useDefault, const std::string& headUrl);
     int kind() const { return m_kind; }
@@ -61,9 +61,9 @@ public:
         float offset = 0;
     };
     static FlyHint_new* create(const Gain& gain);
-    static void static_FlyHint(const std::string& icon, const std::string& title, const std::string& content, const std::string& nameText, int count,
-                               const std::string& configId, bool centred, int kind, float time, float offset, bool centreOnScreen = false,
-                               float heightRatio = 0, bool showTip = false);
+    static void static_FlyHint(const std::string& icon, const std::string& title, const std::string& content, const std::string& nameText,
+                               int count, const std::string& configId, bool centred, int kind, float time, float offset,
+                               bool centreOnScreen = false, float heightRatio = 0, bool showTip = false);
     using Node::init;
     bool init(const Gain& gain);
     void showTipNode();
@@ -81,8 +81,9 @@ private:
 };
 
 // As features call them. The first stands at 80 % of the window's height.
-FlyHint* flyHint(const std::string& icon, const std::string& title, const std::string& content, int kind = 0, float time = 3, float offset = 0,
-                 const std::string& headUrl = "");
-FlyHint* flyHintWithDefault(const std::string& icon, const std::string& title, const std::string& content, int kind = 0, float time = 3, float offset = 0);
+FlyHint* flyHint(const std::string& icon, const std::string& title, const std::string& content, int kind = 0, float time = 3,
+                 float offset = 0, const std::string& headUrl = "");
+FlyHint* flyHintWithDefault(const std::string& icon, const std::string& title, const std::string& content, int kind = 0, float time = 3,
+                            float offset = 0);
 FlyHintNew* flyHintNew(const std::string& icon, const std::string& title, const std::string& content, float time = 3, float heightRatio = 0,
                        const std::string& headUrl = "");

@@ -8,7 +8,7 @@
 #include "engine/base/weak.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
-#include "records/gameHooks.h"
+#include "records/core/gameHooks.h"
 #include "uiHooks.h"
 
 static Size window() { return Director::getInstance()->getWinSize(); }
@@ -80,12 +80,14 @@ void FlyReward::fly(const std::string& itemId, int gain, Vec2 place) {
     getParent()->addChild(item, 1);
     uiHooks().playSound("ui_loteryrwd");
 
-    auto* away = Spawn::create(EaseBackIn::create(ScaleTo::create(0.5f, 0)), EaseBackIn::create(MoveTo::create(0.5f, getParent()->convertToNodeSpace(headPoint()))));
+    auto* away = Spawn::create(EaseBackIn::create(ScaleTo::create(0.5f, 0)),
+                               EaseBackIn::create(MoveTo::create(0.5f, getParent()->convertToNodeSpace(headPoint()))));
     auto* arrive = CallAction::create([row = WeakObject<FlyReward>(this)] {
         postNotification("msg_uicomponent_shake_head");
         if (row.get()) row->removeSelf();
     });
-    item->runAction(Sequence::create(EaseBackOut::create(ScaleTo::create(0.5f, 1)), DelayTime::create(0.5f), away, arrive, RemoveSelf::create()));
+    item->runAction(
+        Sequence::create(EaseBackOut::create(ScaleTo::create(0.5f, 1)), DelayTime::create(0.5f), away, arrive, RemoveSelf::create()));
 }
 
 void FlyReward::removeSelf() {
@@ -119,20 +121,22 @@ bool FlyRewardPic::init(const Vec2& start, const std::string& frame, float delay
     picture->setPosition(start);
     addChild(picture);
     auto bounce = [](float scale) { return ScaleTo::create(0.125f, scale); };
-    picture->runAction(Sequence::create(bounce(1.5f), bounce(1.2f), bounce(1.4f), bounce(1.2f), CallAction::create([=, this] { playFlyAnim(picture, delay); })));
+    picture->runAction(Sequence::create(bounce(1.5f), bounce(1.2f), bounce(1.4f), bounce(1.2f),
+                                        CallAction::create([=, this] { playFlyAnim(picture, delay); })));
     picture->runAction(MoveBy::create(0.125f, {0, 100}));
     return true;
 }
 
 void FlyRewardPic::playFlyAnim(Node* picture, float delay) {
     if (Node* head = uiHooks().headNode())
-        head->runAction(Sequence::create(DelayTime::create(0.5f), ScaleTo::create(0.2f, 0.8f), ScaleTo::create(0.3f, 1.2f), ScaleTo::create(0.3f, 0.8f),
-                                         ScaleTo::create(0.2f, 1)));
+        head->runAction(Sequence::create(DelayTime::create(0.5f), ScaleTo::create(0.2f, 0.8f), ScaleTo::create(0.3f, 1.2f),
+                                         ScaleTo::create(0.3f, 0.8f), ScaleTo::create(0.2f, 1)));
     auto* away = Spawn::create(MoveTo::create(0.5f, convertToNodeSpace(headPoint())), ScaleTo::create(0.5f, 0.1f));
     picture->runAction(Sequence::create(DelayTime::create(delay), away, CallAction::create([this] { onFlyRewardDelete(); })));
 }
 
 void FlyRewardPic::onFlyRewardDelete() {
-    if (Node* dark = getParent() ? getParent()->getChildByTag(kDarkLayerTag) : nullptr) dark->removeFromParent();  // the first to arrive, for all
+    if (Node* dark = getParent() ? getParent()->getChildByTag(kDarkLayerTag) : nullptr)
+        dark->removeFromParent();  // the first to arrive, for all
     removeFromParent();
 }

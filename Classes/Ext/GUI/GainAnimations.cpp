@@ -102,7 +102,8 @@ void DropSacrificeAnim::onPlayEnd() {
             continue;
         }
         float seconds = 0.5f * float(i + 1) / float(m_sprites.size());
-        sprite->runAction(Sequence::create(DelayTime::create(0.25f), MoveTo::create(seconds, sprite->getParent()->convertToNodeSpace(target)), FadeOut::create(0.2f),
+        sprite->runAction(Sequence::create(DelayTime::create(0.25f),
+                                           MoveTo::create(seconds, sprite->getParent()->convertToNodeSpace(target)), FadeOut::create(0.2f),
                                            CallAction::create([type = m_type] { uiHooks().bounceIcon(type); })));
     }
     scheduleOnce([this](float) { onDelete(); }, flies ? 1 : 0.5f, "end");
@@ -139,8 +140,8 @@ void ParachuteAnim::onPlayEnd() {
         Sprite* sprite = CCLoadSprite::createSprite(gainOf(m_type).picture);
         if (m_endPointSpr) sprite->setPosition(m_endPointSpr->getPosition());
         m_mainNode->addChild(sprite);
-        sprite->runAction(Sequence::create(MoveTo::create(0.2f, m_mainNode->convertToNodeSpace(uiHooks().iconPoint(m_type))), FadeOut::create(0.1f),
-                                           CallAction::create([type = m_type] { uiHooks().bounceIcon(type); })));
+        sprite->runAction(Sequence::create(MoveTo::create(0.2f, m_mainNode->convertToNodeSpace(uiHooks().iconPoint(m_type))),
+                                           FadeOut::create(0.1f), CallAction::create([type = m_type] { uiHooks().bounceIcon(type); })));
     }
     scheduleOnce([this](float) { removeFromParent(); }, 0.6f, "end");
 }
@@ -150,9 +151,9 @@ void ParachuteAnim::onPlayEnd() {
 void FlyCBuildView::bindLayout(const Layout& layout) {
     using W = FlyCBuildView;
     static constexpr Binding<W> table[] = {
-        {"m_expItemNode", &W::m_expItemNode}, {"m_expName", &W::m_expName}, {"m_expNode", &W::m_expNode}, {"m_expValue", &W::m_expValue},
-        {"m_particleNode", &W::m_particleNode}, {"m_powerItemNode", &W::m_powerItemNode}, {"m_powerName", &W::m_powerName},
-        {"m_powerNode", &W::m_powerNode}, {"m_powerValue", &W::m_powerValue},
+        {"m_expItemNode", &W::m_expItemNode}, {"m_expName", &W::m_expName},           {"m_expNode", &W::m_expNode},
+        {"m_expValue", &W::m_expValue},       {"m_particleNode", &W::m_particleNode}, {"m_powerItemNode", &W::m_powerItemNode},
+        {"m_powerName", &W::m_powerName},     {"m_powerNode", &W::m_powerNode},       {"m_powerValue", &W::m_powerValue},
     };
     layout.bind(*this, table);
 }

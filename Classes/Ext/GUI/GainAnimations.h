@@ -19,7 +19,9 @@ private:
 
 class DropSacrificeAnim : public CCAniNode {  // 1, 2, 5 or 10 rewards; the point is where those of the lottery fly to
 public:
-    static DropSacrificeAnim* create(int type, int count, const Vec2& target = {}) { return createNode<DropSacrificeAnim>(type, count, target); }
+    static DropSacrificeAnim* create(int type, int count, const Vec2& target = {}) {
+        return createNode<DropSacrificeAnim>(type, count, target);
+    }
     using CCAniNode::init;
     bool init(int type, int count, const Vec2& target);
     void onEnter() override;

@@ -6,7 +6,7 @@
 #include "WebImages.h"
 #include "engine/host/files.h"
 #include "engine/scene/render_texture.h"
-#include "records/PlayerInfo.h"
+#include "records/core/PlayerInfo.h"
 
 namespace {
 SpriteFrame* frameOf(Texture* texture) { return SpriteFrame::createWithTexture(texture, {{}, texture->getContentSize()}); }
@@ -73,7 +73,8 @@ void HFHeadImgNode::initHeadImgUrl(Sprite* sprite, const PlayerInfo* player, flo
     else initHeadImg(sprite, scale);
 }
 
-bool HFHeadImgNode::initHeadImgUrl2(Node* parent, const std::string& url, float scale, float size, bool clearParent, Vec2 position, bool circle) {
+bool HFHeadImgNode::initHeadImgUrl2(Node* parent, const std::string& url, float scale, float size, bool clearParent, Vec2 position,
+                                    bool circle) {
     return load(url, [=, parent = WeakObject<Node>(parent)](SpriteFrame* frame) {
         Node* picture = circle ? roundPicture(frame, scale, size) : sized(frame, scale, size);
         if (!circle) picture->setPosition(position);
@@ -81,8 +82,8 @@ bool HFHeadImgNode::initHeadImgUrl2(Node* parent, const std::string& url, float 
     });
 }
 
-bool HFHeadImgNode::initHeadImgUrl3(Node* parent, const std::string& url, float scale, float size, bool clearParent, Vec2 position, Size composed,
-                                    const std::string& underlay, const std::string& cutOut) {
+bool HFHeadImgNode::initHeadImgUrl3(Node* parent, const std::string& url, float scale, float size, bool clearParent, Vec2 position,
+                                    Size composed, const std::string& underlay, const std::string& cutOut) {
     return load(url, [=, parent = WeakObject<Node>(parent)](SpriteFrame* frame) {
         Sprite* picture = centred(sized(frame, scale, size), composed);
         if (position != Vec2()) picture->setPosition(position);
@@ -96,7 +97,8 @@ bool HFHeadImgNode::initHeadImgUrl3(Node* parent, const std::string& url, float 
 
 void HFHeadImgNode::onFBImageLoaded(Ref* path) {
     auto* file = dynamic_cast<String*>(path);
-    if (Texture* texture = file ? TextureCache::getInstance().addImage(file->str()) : nullptr) showIn(m_sprite.get(), frameOf(texture), 50 * 1.7f * m_pictureScale);
+    if (Texture* texture = file ? TextureCache::getInstance().addImage(file->str()) : nullptr)
+        showIn(m_sprite.get(), frameOf(texture), 50 * 1.7f * m_pictureScale);
     cancel();
 }
 
@@ -120,7 +122,9 @@ bool HFHeadImgNode::load(const std::string& url, Show show) {
     return true;
 }
 
-void HFHeadImgNode::askCache() { HFUrlImageCache::shared()->loadImageAsync(m_url, CallFunc::createWithObject(this, &HFHeadImgNode::onFile)); }
+void HFHeadImgNode::askCache() {
+    HFUrlImageCache::shared()->loadImageAsync(m_url, CallFunc::createWithObject(this, &HFHeadImgNode::onFile));
+}
 
 void HFHeadImgNode::onFile(Ref* object) {
     auto* file = dynamic_cast<String*>(object);

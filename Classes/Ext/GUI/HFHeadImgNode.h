@@ -14,7 +14,8 @@ public:
     void initHeadImgUrl(Sprite* sprite, const std::string& url, float scale);  // 90 points wide at scale 1
     void initHeadImgUrl(Sprite* sprite, const PlayerInfo* player, float scale);
     // A new sprite in the parent: at most `size` large, with size 0 scaled. False: no address, or such pictures are switched off.
-    bool initHeadImgUrl2(Node* parent, const std::string& url, float scale = 1, float size = 0, bool clearParent = true, Vec2 position = {}, bool circle = false);
+    bool initHeadImgUrl2(Node* parent, const std::string& url, float scale = 1, float size = 0, bool clearParent = true, Vec2 position = {},
+                         bool circle = false);
     // The same on an underlay, in a picture of the composed size; it is wiped out wherever the cut-out is opaque.
     bool initHeadImgUrl3(Node* parent, const std::string& url, float scale, float size, bool clearParent, Vec2 position, Size composed,
                          const std::string& underlay, const std::string& cutOut);

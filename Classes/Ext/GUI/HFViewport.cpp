@@ -5,9 +5,9 @@
 #include "uiHooks.h"
 
 static constexpr int kMoveTag = 10000;
-static constexpr float kDeadZone = 15;             // points on either axis; a finger that leaves them is dragging
-static constexpr float kTremble = 0.8f;           // points: a smaller move says nothing about speed
-static constexpr double kResting = 0.0795;         // seconds after which a finger that lifts throws nothing
+static constexpr float kDeadZone = 15;                   // points on either axis; a finger that leaves them is dragging
+static constexpr float kTremble = 0.8f;                  // points: a smaller move says nothing about speed
+static constexpr double kResting = 0.0795;               // seconds after which a finger that lifts throws nothing
 static constexpr float kInertia = 0.978f, kSlow = 0.5f;  // share of the speed that is left after a frame; points a frame
 static constexpr float kZoomFrames = 18.999996376f, kZoomShrink = 0.95f;
 
@@ -64,7 +64,8 @@ float HFViewport::getMinZoom() const {
     if (!viewPortTarget) return 1;
     auto fill = [](float window, float world, float content) { return world == 0 || content == 0 ? 1 : window / world; };
     Size content = viewPortTarget->getContentSize();
-    return std::max(fill(window().width, worldBound.size.width, content.width), fill(window().height, worldBound.size.height, content.height));
+    return std::max(fill(window().width, worldBound.size.width, content.width),
+                    fill(window().height, worldBound.size.height, content.height));
 }
 
 void HFViewport::reInitWindowSize() {
@@ -122,7 +123,9 @@ void HFViewport::moveTarget(const Vec2& position, FiniteTimeAction* move, std::f
     unscheduleAll();
     viewTouchMode = kTouchMoving;
     if (move) {
-        Action* whole = Sequence::create(move, CallAction::create([done = std::move(done)] { if (done) done(); }));
+        Action* whole = Sequence::create(move, CallAction::create([done = std::move(done)] {
+                                             if (done) done();
+                                         }));
         whole->setTag(kMoveTag);
         viewPortTarget->runAction(whole);
     } else {
@@ -228,11 +231,13 @@ void HFViewport::onTouchesMoved(const std::vector<Touch*>& touches, Event*) {
     }
     if (!touch) return;
     // The two fingers of a pinch may report one after the other.
-    if (viewTouchMode == kTouchPinch && fingerMap.size() == 2) return stepZoom(m_fingers[fingerMap.begin()->first], m_fingers[fingerMap.rbegin()->first]);
+    if (viewTouchMode == kTouchPinch && fingerMap.size() == 2)
+        return stepZoom(m_fingers[fingerMap.begin()->first], m_fingers[fingerMap.rbegin()->first]);
     if (fingerMap.size() != 1 || viewTouchMode != kTouchDrag || !canDrag() || (!touchMoved && isInDeadZone(touch))) return;
 
     float way = touch->getDelta().x;
-    if (touchDelegate && !edgeHandled) edgeHandled = (atLeftLimit && way > 0 && touchDelegate->onLeftEdge()) || (atRightLimit && way < 0 && touchDelegate->onRightEdge());
+    if (touchDelegate && !edgeHandled)
+        edgeHandled = (atLeftLimit && way > 0 && touchDelegate->onLeftEdge()) || (atRightLimit && way < 0 && touchDelegate->onRightEdge());
     if (edgeHandled) return;
     bool stepped = stepScroll(touch);
     lastMoveTime = gameClock::now();
@@ -349,7 +354,8 @@ void HFViewport::beginZoom(const Vec2& a, const Vec2& b) {
 void HFViewport::stepZoom(const Vec2& a, const Vec2& b) {
     if (!zoomEnabled) return;
     isProcessingZoom = true;
-    applyZoom(std::min(std::max(a.distance(b) / zoomFingersDistance * zoomOldScale, zoomLimitationMin), std::max(zoomLimitationMax, zoomLimitationMin)));
+    applyZoom(std::min(std::max(a.distance(b) / zoomFingersDistance * zoomOldScale, zoomLimitationMin),
+                       std::max(zoomLimitationMax, zoomLimitationMin)));
     if (touchDelegate) touchDelegate->onStepZoom(a, b);
 }
 

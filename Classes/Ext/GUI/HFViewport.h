@@ -11,7 +11,7 @@ public:
     virtual void onStepScroll(const Vec2&, const Vec2& /*since the drag began*/) {}
     virtual void onEndScroll(const Vec2&) {}
     virtual void onSingleTouchBegin(const Vec2&) {}
-    virtual void onSingleTouchEnd(const Vec2&) {}  // a tap
+    virtual void onSingleTouchEnd(const Vec2&) {}          // a tap
     virtual void onBeginZoom(const Vec2&, const Vec2&) {}  // window points of both fingers
     virtual void onStepZoom(const Vec2&, const Vec2&) {}
     virtual void onSetScale(float) {}
@@ -99,11 +99,11 @@ public:
     ITouchDelegate* touchDelegate = nullptr;
     float curZoomScale = 1, zoomLimitationMin = 0, zoomLimitationMax = 0;  // it rests between 1.2 x min and 0.8 x max
     int viewTouchMode = kTouchIdle;
-    bool forceStopScroll = false, movable = true;     // a camera that can't be dragged zooms about the window's middle
+    bool forceStopScroll = false, movable = true;  // a camera that can't be dragged zooms about the window's middle
     bool inertiaEnabled = true, zoomBounceEnabled = true, zoomEnabled = true;
-    bool moveLocked = false, isDiamondBound = false;  // diamond: the corners of an isometric map are cut off
+    bool moveLocked = false, isDiamondBound = false;             // diamond: the corners of an isometric map are cut off
     bool touchable = true, is3DMode = false, isAutoZoom = true;  // for the scenes to note
-    int maxInertiaSpeedX = 0, maxInertiaSpeedY = 0;   // points a frame; 0: any
+    int maxInertiaSpeedX = 0, maxInertiaSpeedY = 0;              // points a frame; 0: any
 
 private:
     bool canDrag() const { return !forceStopScroll && movable; }
@@ -134,7 +134,7 @@ private:
     Rect worldBound;
     std::map<int, Vec2> fingerMap, m_fingers;  // window points when they went down, and now
     Vec2 scrollStartPoint, operationStartPostition, touchDownPoint, lastTouchPoint, scrollVelocity;
-    Vec2 WSZoomCenter, NSZoomCenter;           // the pinch's middle, in the target's parent and in the target
+    Vec2 WSZoomCenter, NSZoomCenter;  // the pinch's middle, in the target's parent and in the target
     float zoomFingersDistance = 1, zoomOldScale = 1, bounceZoomStep = 0, autoZoomStep = 0;
     Vec2 autoZoomVelocity, positionHigh, positionLowNeg;
     bool isScrollBegan = false, touchMoved = false, atLeftLimit = false, atRightLimit = false, edgeHandled = false;

@@ -2,7 +2,8 @@
 // Help for the player: what to do next, long pages, and question marks behind single words.
 #include "PopupBaseView.h"
 
-class CCWebView; struct HelpItem;
+class CCWebView;
+struct HelpItem;
 
 // One thing to do; grey while it can't be done. Its tag is the item's id.
 class HelpBoxInfoCell : public CCAniNode, public LayoutView {
@@ -57,7 +58,7 @@ public:
     void clearExplainList() { m_textKeys.clear(); }
     std::string getTextID(const std::string& itemId) const;  // "": nothing to explain
 
-    Sprite* addExplainNode(const std::string& itemId, CCLabelVQ* label, int maxSize = 0);  // the mark; null: none
+    Sprite* addExplainNode(const std::string& itemId, CCLabelVQ* label, int maxSize = 0);     // the mark; null: none
     bool onTouchExplainNode(const std::string& itemId, Node* mark, Touch* touch, bool show);  // on the mark or its label
 
 private:

@@ -12,15 +12,16 @@
 #include "uiHooks.h"
 
 namespace {
-constexpr float kEdge = 10;        // left and right of the text
-constexpr float kCorner = 13;      // of the background, which keeps its shape
+constexpr float kEdge = 10;    // left and right of the text
+constexpr float kCorner = 13;  // of the background, which keeps its shape
 constexpr uint8_t kHintOpacity = 150;
 
 bool isPopupOpen() { return PopupViewController::getInstance()->getCurrViewCount() > 0; }
 
 Node* makeCursor(float height) {
     auto* cursor = LayerColor::create(kBoneColor, 4, height);
-    cursor->runAction(RepeatForever::create(Sequence::create(FadeIn::create(0.1f), DelayTime::create(0.6f), FadeOut::create(0.1f), DelayTime::create(0.4f))));
+    cursor->runAction(RepeatForever::create(
+        Sequence::create(FadeIn::create(0.1f), DelayTime::create(0.6f), FadeOut::create(0.1f), DelayTime::create(0.4f))));
     cursor->setVisible(false);
     return cursor;
 }
@@ -111,7 +112,8 @@ void InputFieldMultiLine::layOut() {
     std::string shown;
     for (size_t i = lines.size() - std::min(lines.size(), size_t(m_lineCount)); i < lines.size(); ++i) {
         bool last = i + 1 == lines.size();  // with the blanks at its end, for the cursor
-        shown += toUtf8(std::u32string_view(text).substr(lines[i].first, (last ? text.size() : lines[i].end) - lines[i].first)) + (last ? "" : "\n");
+        shown += toUtf8(std::u32string_view(text).substr(lines[i].first, (last ? text.size() : lines[i].end) - lines[i].first)) +
+                 (last ? "" : "\n");
     }
     bool hint = m_text.empty() && !m_editing;
     float pitch = getContentSize().height / float(m_lineCount), spacing = pitch - font.lineHeight();
@@ -123,7 +125,8 @@ void InputFieldMultiLine::layOut() {
     Vec2 end = m_label->positionOfLetter(SIZE_MAX);
     if (shown.ends_with('\n')) end = {0, 0};
     float x = std::min(m_label->getPositionX() + end.x, getContentSize().width - kEdge);
-    m_cursor->setPosition(x, m_label->getPositionY() - m_label->getContentSize().height + end.y + (font.lineHeight() - float(m_fontSize)) / 2);
+    m_cursor->setPosition(x,
+                          m_label->getPositionY() - m_label->getContentSize().height + end.y + (font.lineHeight() - float(m_fontSize)) / 2);
     m_cursor->setVisible(m_editing);
     m_field->setString(m_text);
 }

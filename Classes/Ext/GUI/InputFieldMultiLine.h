@@ -21,13 +21,13 @@ public:
     void closeIME();
 
     virtual int getLineNumber() const { return m_lineCount; }
-    virtual void setLineNumber(int lines);     // to begin with
+    virtual void setLineNumber(int lines);                      // to begin with
     void setShowLineNum(int lines) { m_maxLineCount = lines; }  // it grows up to here
     void setMaxChars(int count) { m_maxChars = count; }         // 0 or less: any number
     virtual bool getcalCharLen() const { return m_countBytes; }
     virtual void setcalCharLen(bool bytes) { m_countBytes = bytes; }  // the limit counts bytes
     virtual bool getOnlySingleLine() const { return m_singleLine; }
-    virtual void setOnlySingleLine(bool single);                // refuses line breaks
+    virtual void setOnlySingleLine(bool single);  // refuses line breaks
     virtual bool getMoveFlag() const { return m_moveFlag; }
     virtual void setMoveFlag(bool move) { m_moveFlag = move; }  // the screen moves up with the keyboard
     void setAddH(int points) { m_extraHeight = points; }        // by so much; -1: half the window less 30
@@ -38,7 +38,7 @@ public:
 
     void setFontColor(const Color3B& color);
     void setBgVisible(bool visible) { m_background->setVisible(visible); }
-    void changeBG(const std::string& frameName);                // nothing when there is no such picture
+    void changeBG(const std::string& frameName);  // nothing when there is no such picture
     void resize(const Size& size);
     void setEnabled(bool enabled);
     bool getEnabled() const { return m_enabled; }

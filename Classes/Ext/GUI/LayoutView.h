@@ -36,11 +36,21 @@ protected:
     static constexpr Sheets world(int index) { return {CCLoadSprite::autoDoResourceByWorldIndex, index}; }
     static constexpr Sheets general(int index) { return {CCLoadSprite::autoDoResourceByGeneralIndex, index}; }
     static constexpr Sheets worldGuide(int index) { return {CCLoadSprite::autoDoWorldGuildByIndex, index}; }
-    static constexpr Sheets itemIcons() { return {[](int, Node* node) { CCLoadSprite::autoDoResourceItemIcon(node); }}; }
-    static constexpr Sheets equipIcons() { return {[](int, Node* node) { CCLoadSprite::autoDoResourceEquipIcon(node); }}; }
-    static constexpr Sheets scienceIcons() { return {[](int, Node* node) { CCLoadSprite::autoDoResourceScienceIcon(node); }}; }
-    static constexpr Sheets dynamicImages() { return {[](int, Node* node) { CCLoadSprite::autoDoResourceDynamicImg(node); }}; }
-    static constexpr Sheets worldResources() { return {[](int, Node* node) { CCLoadSprite::autoDoResourceWorldRes(node); }}; }
+    static constexpr Sheets itemIcons() {
+        return {[](int, Node* node) { CCLoadSprite::autoDoResourceItemIcon(node); }};
+    }
+    static constexpr Sheets equipIcons() {
+        return {[](int, Node* node) { CCLoadSprite::autoDoResourceEquipIcon(node); }};
+    }
+    static constexpr Sheets scienceIcons() {
+        return {[](int, Node* node) { CCLoadSprite::autoDoResourceScienceIcon(node); }};
+    }
+    static constexpr Sheets dynamicImages() {
+        return {[](int, Node* node) { CCLoadSprite::autoDoResourceDynamicImg(node); }};
+    }
+    static constexpr Sheets worldResources() {
+        return {[](int, Node* node) { CCLoadSprite::autoDoResourceWorldRes(node); }};
+    }
 
     // Loads the sheets for this node's life, reads the layout and binds it. The node takes the layout's size.
     bool load(const std::string& layout, std::initializer_list<Sheets> sheets = {});
@@ -52,8 +62,8 @@ protected:
     void ask(const std::string& key, std::function<void()> yes);
     void askGold(const std::string& key, int gold, std::function<void()> yes);
 
-    virtual bool prepare() { return true; }            // before all else: the base's own `init`
-    virtual void bindCommon(const Layout&) {}          // members that a base has in some layouts
+    virtual bool prepare() { return true; }    // before all else: the base's own `init`
+    virtual void bindCommon(const Layout&) {}  // members that a base has in some layouts
     Node* self();
 
 private:

@@ -69,7 +69,8 @@ void CCPathSprite::update(float seconds) {
 
 // --- marches
 
-CCLineBatchedSprite* CCLineBatchedSprite::create(const Vec2& start, const Vec2& end, float height, float speed, const std::string& texture) {
+CCLineBatchedSprite* CCLineBatchedSprite::create(const Vec2& start, const Vec2& end, float height, float speed,
+                                                 const std::string& texture) {
     auto* line = autoreleased(new CCLineBatchedSprite());
     line->m_start = start;
     line->m_end = end;
@@ -101,12 +102,15 @@ void CCLineBatchedSprite::update(float seconds) {
     if (!map) return;
     Size window = Director::getInstance()->getWinSize();
     Rect screen{{}, window};
-    bool startSeen = screen.containsPoint(map->convertToWorldSpace(m_start)), endSeen = screen.containsPoint(map->convertToWorldSpace(m_end));
+    bool startSeen = screen.containsPoint(map->convertToWorldSpace(m_start)),
+         endSeen = screen.containsPoint(map->convertToWorldSpace(m_end));
     const Vec2 corners[] = {{0, window.height}, {window.width, window.height}, {window.width, 0}, {0, 0}};
     std::vector<Vec2> crossings;
     for (int i = 0; i < 4; ++i) {
         Vec2 point;
-        if (getSegmentIntersectPoint(m_start, m_end, map->convertToNodeSpace(corners[i]), map->convertToNodeSpace(corners[(i + 1) % 4]), point)) crossings.push_back(point);
+        if (getSegmentIntersectPoint(m_start, m_end, map->convertToNodeSpace(corners[i]), map->convertToNodeSpace(corners[(i + 1) % 4]),
+                                     point))
+            crossings.push_back(point);
     }
     setVisible(!crossings.empty() || startSeen || endSeen);
     if (!isVisible()) return;
@@ -221,7 +225,8 @@ void CCLineSprite::draw(Renderer& renderer, const Affine& transform) {
             Vec2 place = transform * Vec2(x + (right ? width : 0), up ? height / 2 : -height / 2);
             Vec2 part{from + (right ? width : 0), up ? 0 : height};  // within the frame
             if (m_frame->isRotated()) part = {height - part.y, part.x};
-            corner[i] = {place.x, place.y, (rect.origin.x + part.x) * wide, (rect.origin.y + part.y) * high, shade(x + (right ? width : 0))};
+            corner[i] = {place.x, place.y, (rect.origin.x + part.x) * wide, (rect.origin.y + part.y) * high,
+                         shade(x + (right ? width : 0))};
         }
     }
 }

@@ -20,7 +20,8 @@ protected:
 
 class CCPathSprite : public FlowingLine {
 public:
-    static CCPathSprite* create(const Vec2& start, const Vec2& end, const std::string& texture = {}, float speed = kNotSet, float height = kNotSet);
+    static CCPathSprite* create(const Vec2& start, const Vec2& end, const std::string& texture = {}, float speed = kNotSet,
+                                float height = kNotSet);
     void update(float seconds) override;
 };
 
@@ -28,7 +29,8 @@ public:
 class CCLineBatchedSprite : public FlowingLine {
 public:
     static constexpr int kTag = 121212;
-    static CCLineBatchedSprite* create(const Vec2& start, const Vec2& end, float height = kNotSet, float speed = 40, const std::string& texture = {});
+    static CCLineBatchedSprite* create(const Vec2& start, const Vec2& end, float height = kNotSet, float speed = 40,
+                                       const std::string& texture = {});
     void update(float seconds) override;
     static bool getCrossPoint(const Vec2& a, const Vec2& b, const Vec2& c, const Vec2& d, Vec2& out);
     static bool getSegmentIntersectPoint(const Vec2& a, const Vec2& b, const Vec2& c, const Vec2& d, Vec2& out);
@@ -52,7 +54,8 @@ private:
 // The same flow with a frame of a sheet, whose texture can't repeat: a row of quads.
 class CCLineSprite : public Node {
 public:
-    static CCLineSprite* create(SpriteFrame* frame, const Vec2& start, const Vec2& end, float height = kNotSet, float speed = kNotSet, bool fade = false);
+    static CCLineSprite* create(SpriteFrame* frame, const Vec2& start, const Vec2& end, float height = kNotSet, float speed = kNotSet,
+                                bool fade = false);
     bool changeUpdatingSpeed(float speed);  // true: it was that already
     void onEnter() override;
     void onExit() override;

@@ -64,7 +64,8 @@ void ListBase::setOpenGroup(int index) {
     refresh();
     if (!m_table || m_openGroup < 0) return;
     Node* group = shownCell(index);
-    const Rect view({}, m_table->getViewSize()), box = group ? Rect(group->getPosition() + m_table->getContentOffset(), group->getContentSize()) : Rect();
+    const Rect view({}, m_table->getViewSize()),
+        box = group ? Rect(group->getPosition() + m_table->getContentOffset(), group->getContentSize()) : Rect();
     if (!group || !view.containsPoint(box.origin) || !view.containsPoint(box.origin + Vec2(box.size))) scrollTo(index, false);
 }
 
@@ -81,7 +82,9 @@ TableViewCell* ListBase::filled(TableViewCell* cell, int index) {
     return cell;
 }
 
-TableViewCell* ListBase::tableCellAtIndex(TableView* table, int index) { return index < m_count ? filled(table->dequeueCell(), index) : nullptr; }
+TableViewCell* ListBase::tableCellAtIndex(TableView* table, int index) {
+    return index < m_count ? filled(table->dequeueCell(), index) : nullptr;
+}
 
 TableViewCell* ListBase::gridAtIndex(CCMultiColTableView* table, int index) {
     if (index >= m_count) return nullptr;

@@ -26,7 +26,7 @@ public:
     ListBase(const ListBase&) = delete;
     ~ListBase() override;
     void make(Node* area, Size cell, std::function<void(int index)> tapped = nullptr, ListOptions options = {});
-    void refresh();                    // fills the cells in sight again
+    void refresh();  // fills the cells in sight again
     void scrollTo(int index, bool animated = true);
     TableView* table() const { return m_table; }
     int count() const { return m_count; }

@@ -82,7 +82,9 @@ bool FlySystemUpdateHint::init(double time, bool showAtOnce, const std::string& 
 }
 
 FlyRollingText* FlySystemUpdateHint::makeText() const {
-    auto rolling = [](const std::string& text, const std::string& icon) { return FlyRollingText::create(text, 320, 24, {245, 233, 215}, 60, 1, icon); };
+    auto rolling = [](const std::string& text, const std::string& icon) {
+        return FlyRollingText::create(text, 320, 24, {245, 233, 215}, 60, 1, icon);
+    };
     if (m_kind != kHintServerUpdate) return rolling(m_text, m_icon);
     const int seconds = m_secondsLeft + 1;
     return rolling(seconds < 60 ? lang("105325", seconds) : lang("105324", seconds / 60), "");
@@ -92,7 +94,9 @@ FlyRollingText* FlySystemUpdateHint::makeText() const {
 void FlySystemUpdateHint::loop() {
     const int before = std::exchange(m_secondsLeft, secondsUntil(m_time));
     if (m_secondsLeft < 0) return retainRemoveFromParent();
-    const bool atMark = m_kind == kHintServerUpdate && std::ranges::any_of(std::array{900, 600, 300, 60}, [&](int mark) { return before >= mark && mark > m_secondsLeft; });
+    const bool atMark = m_kind == kHintServerUpdate && std::ranges::any_of(std::array{900, 600, 300, 60}, [&](int mark) {
+                            return before >= mark && mark > m_secondsLeft;
+                        });
     if (!atMark && !m_showAtOnce) return;
     open();
     if (std::exchange(m_showAtOnce, false) && m_kind == kHintServerUpdate) play("flash");
@@ -108,7 +112,9 @@ void FlySystemUpdateHint::open() {
 }
 
 const std::function<void()>* FlySystemUpdateHint::tapAction() const {
-    const std::function<void()>* action = m_kind == kHintKingdom ? &uiHooks().showThrone : m_kind == kHintChat ? &uiHooks().openChat : nullptr;
+    const std::function<void()>* action = m_kind == kHintKingdom ? &uiHooks().showThrone
+                                          : m_kind == kHintChat  ? &uiHooks().openChat
+                                                                 : nullptr;
     return action && *action ? action : nullptr;
 }
 

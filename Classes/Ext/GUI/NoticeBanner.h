@@ -7,7 +7,8 @@
 // One line, led by an icon if there is one, rolls through a window that is centred on the node. After its passes it goes; 0: never.
 class FlyRollingText : public Node {
 public:
-    static FlyRollingText* create(const std::string& text, float width, float fontSize, Color3B color, float speed, int passes, const std::string& icon = "") {
+    static FlyRollingText* create(const std::string& text, float width, float fontSize, Color3B color, float speed, int passes,
+                                  const std::string& icon = "") {
         return createNode<FlyRollingText>(text, width, fontSize, color, speed, passes, icon);  // null without speed
     }
     using Node::init;

@@ -10,28 +10,41 @@ Observers::~Observers() {
 void Observers::hear(const std::string& name, std::function<void(Ref*)> callback) {
     struct Ear : Ref {};
     m_ears.push_back(CCSafeObject<Ref>::adopt(new Ear));
-    CCSafeNotificationCenter::getInstance()->add(m_ears.back(), [owner = m_owner, callback = std::move(callback)](Ref* object) {
-        if (!owner->isRunning() || isClosing(owner)) return;
-        CCSafeObject<Node> kept = owner;
-        callback(object);
-    }, name);
+    CCSafeNotificationCenter::getInstance()->add(
+        m_ears.back(),
+        [owner = m_owner, callback = std::move(callback)](Ref* object) {
+            if (!owner->isRunning() || isClosing(owner)) return;
+            CCSafeObject<Node> kept = owner;
+            callback(object);
+        },
+        name);
 }
 
 void Timer::every(float seconds, std::function<void()> tick) {
-    m_owner->schedule([owner = m_owner, tick = std::move(tick)](float) { if (!isClosing(owner)) tick(); }, key(), seconds);
+    m_owner->schedule(
+        [owner = m_owner, tick = std::move(tick)](float) {
+            if (!isClosing(owner)) tick();
+        },
+        key(), seconds);
 }
 
 void Timer::once(float seconds, std::function<void()> call) {
-    m_owner->scheduleOnce([owner = m_owner, call = std::move(call)](float) { if (!isClosing(owner)) call(); }, seconds, key());
+    m_owner->scheduleOnce(
+        [owner = m_owner, call = std::move(call)](float) {
+            if (!isClosing(owner)) call();
+        },
+        seconds, key());
 }
 
 void Timer::stop() { m_owner->unschedule(key()); }
 bool Timer::isRunning() const { return Scheduler::getInstance().isScheduled(m_owner, key()); }
 
 void Countdown::start(Label* label, double end, std::function<void()> done) {
-    start([label = WeakObject<Label>(label)](int left) {
-        if (Label* shown = label.get()) shown->setString(uiHooks().timeText(left));
-    }, end, std::move(done));
+    start(
+        [label = WeakObject<Label>(label)](int left) {
+            if (Label* shown = label.get()) shown->setString(uiHooks().timeText(left));
+        },
+        end, std::move(done));
 }
 
 void Countdown::start(std::function<void(int)> show, double end, std::function<void()> done) {

@@ -16,11 +16,14 @@ public:
     // object ends here.
     template <class F> void on(const std::string& name, F callback) {
         if constexpr (std::is_invocable_v<F>) hear(name, [callback = std::move(callback)](Ref*) mutable { callback(); });
-        else hear(name, [callback = std::move(callback)](Ref* object) mutable {
-            if (auto* fitting = dynamic_cast<decltype(argumentOf(&F::operator()))>(object)) callback(fitting);
-        });
+        else
+            hear(name, [callback = std::move(callback)](Ref* object) mutable {
+                if (auto* fitting = dynamic_cast<decltype(argumentOf(&F::operator()))>(object)) callback(fitting);
+            });
     }
-    void onAny(const std::string& name, std::function<void(Ref*)> callback) { hear(name, std::move(callback)); }  // with an object or without
+    void onAny(const std::string& name, std::function<void(Ref*)> callback) {
+        hear(name, std::move(callback));
+    }  // with an object or without
 
 private:
     template <class F, class R, class T> static T* argumentOf(R (F::*)(T*) const);

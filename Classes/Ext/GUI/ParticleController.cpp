@@ -33,7 +33,9 @@ void ParticleController::initParticle() {
     initialised = true;
 }
 
-ParticleBatchNode* ParticleController::createParticleBatch(ParticleSystemQuad*) { return initialised ? ParticleBatchNode::create() : nullptr; }
+ParticleBatchNode* ParticleController::createParticleBatch(ParticleSystemQuad*) {
+    return initialised ? ParticleBatchNode::create() : nullptr;
+}
 
 SelfParticle* ParticleController::make(const ParticleEffect& effect, bool autoRemove) {
     auto* system = autoreleased(new SelfParticle());
@@ -52,7 +54,8 @@ SelfParticle* ParticleController::createParticle(const std::string& name, const 
     return system;
 }
 
-SelfParticle* ParticleController::createParticleInPool(const std::string& name, const Vec2& position, int number, Dictionary* dictionary, bool autoRemove) {
+SelfParticle* ParticleController::createParticleInPool(const std::string& name, const Vec2& position, int number, Dictionary* dictionary,
+                                                       bool autoRemove) {
     auto found = pool().find(name);
     if (found == pool().end() || found->second.empty()) {
         SelfParticle* system = createParticle(name, position, number, dictionary, autoRemove);
@@ -100,7 +103,8 @@ SelfParticle* ParticleController::createParticleForLua(const std::string& path, 
     return initialised ? make(ParticleEffect::load(path + ".plist").value_or(ParticleEffect()), autoRemove) : nullptr;
 }
 
-ParticleSystemQuad* ParticleController::createFightingParticle(const std::string& name, float duration, const Vec2& position, bool autoRemove) {
+ParticleSystemQuad* ParticleController::createFightingParticle(const std::string& name, float duration, const Vec2& position,
+                                                               bool autoRemove) {
     ParticleSystemQuad* system = ParticleSystemQuad::create("particlelist/" + name + ".plist");
     if (!system) return nullptr;
     system->setDuration(duration);
@@ -111,7 +115,8 @@ ParticleSystemQuad* ParticleController::createFightingParticle(const std::string
 
 void ParticleController::burst(Node* parent, const std::string& prefix, int count, const Vec2& position, int z, bool autoRemove) {
     for (int i = 1; i <= count; ++i)
-        if (SelfParticle* system = createParticle(prefix + std::to_string(i), position, 0, nullptr, autoRemove)) parent->addChild(system, z);
+        if (SelfParticle* system = createParticle(prefix + std::to_string(i), position, 0, nullptr, autoRemove))
+            parent->addChild(system, z);
 }
 
 static CCSafeObject<ParticleDataManager>& dataManager() {

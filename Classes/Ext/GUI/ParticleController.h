@@ -25,9 +25,11 @@ public:
     static ParticleBatchNode* createParticleBatch(ParticleSystemQuad* system = nullptr);
 
     // The number and the dictionary are not used: how many particles there are stands in the file.
-    static SelfParticle* createParticle(const std::string& name, const Vec2& position = {}, int number = 0, Dictionary* dictionary = nullptr, bool autoRemove = false);
+    static SelfParticle* createParticle(const std::string& name, const Vec2& position = {}, int number = 0,
+                                        Dictionary* dictionary = nullptr, bool autoRemove = false);
     // A system that has ended is parked and comes back, as new, at the next request of its name.
-    static SelfParticle* createParticleInPool(const std::string& name, const Vec2& position = {}, int number = 0, Dictionary* dictionary = nullptr, bool autoRemove = false);
+    static SelfParticle* createParticleInPool(const std::string& name, const Vec2& position = {}, int number = 0,
+                                              Dictionary* dictionary = nullptr, bool autoRemove = false);
     static void releasePool();
     static size_t parkedCount(const std::string& name);
     static SelfParticle* createParticleForLua(const std::string& path, bool autoRemove);

@@ -70,10 +70,11 @@ void PopupBaseView::addToLayer(int x, int y) {
         else if (m_modelLayer) m_modelLayer->setOpacity(0);
         setScale(0.001f);
         setPosition(x, y);
-        runAction(Sequence::create(EaseIn::create(Spawn::create(ScaleTo::create(0.15f, 1), MoveTo::create(0.15f, target))), CallAction::create([this] {
-            if (m_modelLayer) m_modelLayer->setOpacity(uint8_t(m_modelOpacity));
-            m_aniComplete = true;
-        })));
+        runAction(Sequence::create(EaseIn::create(Spawn::create(ScaleTo::create(0.15f, 1), MoveTo::create(0.15f, target))),
+                                   CallAction::create([this] {
+                                       if (m_modelLayer) m_modelLayer->setOpacity(uint8_t(m_modelOpacity));
+                                       m_aniComplete = true;
+                                   })));
     } else if (m_openAnimation) {
         Vec2 place = getPosition();
         setPositionX(place.x + getContentSize().width);
@@ -123,16 +124,28 @@ void PopupBaseView::closeSelf() {
 
 // --- the dark layer
 
-void PopupBaseView::setModelLayerTouchCallback(std::function<void(Touch*)> function) { if (m_modelLayer) m_modelLayer->setTouchFunction(std::move(function)); }
-void PopupBaseView::setModelLayerDisplay(bool visible) { if (m_modelLayer) m_modelLayer->setVisible(visible); }
+void PopupBaseView::setModelLayerTouchCallback(std::function<void(Touch*)> function) {
+    if (m_modelLayer) m_modelLayer->setTouchFunction(std::move(function));
+}
+void PopupBaseView::setModelLayerDisplay(bool visible) {
+    if (m_modelLayer) m_modelLayer->setVisible(visible);
+}
 void PopupBaseView::setModelLayerOpacity(int opacity) {
     m_modelOpacity = opacity;
     if (m_modelLayer) m_modelLayer->setOpacity(uint8_t(opacity));
 }
-void PopupBaseView::setModelLayerColor(Color3B color) { if (m_modelLayer) m_modelLayer->setColor(color); }
-void PopupBaseView::setModelLayerTouchPriority(int priority) { if (m_modelLayer) m_modelLayer->setTouchPriority(priority); }
-void PopupBaseView::setModelLayerPosition(Vec2 point) { if (m_modelLayer) m_modelLayer->setPosition(point); }
-void PopupBaseView::setModelLayerContentSize(Size size) { if (m_modelLayer) m_modelLayer->setContentSize(size); }
+void PopupBaseView::setModelLayerColor(Color3B color) {
+    if (m_modelLayer) m_modelLayer->setColor(color);
+}
+void PopupBaseView::setModelLayerTouchPriority(int priority) {
+    if (m_modelLayer) m_modelLayer->setTouchPriority(priority);
+}
+void PopupBaseView::setModelLayerPosition(Vec2 point) {
+    if (m_modelLayer) m_modelLayer->setPosition(point);
+}
+void PopupBaseView::setModelLayerContentSize(Size size) {
+    if (m_modelLayer) m_modelLayer->setContentSize(size);
+}
 void PopupBaseView::coverWindow() { setModelLayerContentSize(window()); }
 void PopupBaseView::removeModelLayer() {
     if (m_modelLayer) m_modelLayer->removeFromParent();
@@ -142,7 +155,8 @@ void PopupBaseView::removeModelLayer() {
 void PopupBaseView::closeOutside(Node* node, float slop) {
     setModelLayerTouchCallback([this, node = WeakObject<Node>(node), slop](Touch* touch) {
         CCSafeObject<Node> frame = node.get();
-        if (frame && !m_closing && touch->getLocation().distance(touch->getStartLocation()) <= slop && !isTouchInside(frame, touch)) closeSelf();
+        if (frame && !m_closing && touch->getLocation().distance(touch->getStartLocation()) <= slop && !isTouchInside(frame, touch))
+            closeSelf();
     });
 }
 
@@ -150,11 +164,13 @@ void PopupBaseView::closeOutside(Node* node, float slop) {
 
 void PopupBaseView::bindCommon(const Layout& layout) {
     using W = PopupBaseView;
+    // clang-format off
     static constexpr Binding<W> table[] = {
         {"m_commonTopTitleLable", &W::m_commonTopTitleLable}, {"m_commonTopHelpBtn", &W::m_commonTopHelpBtn},
         {"m_commonTopCloseBtn", &W::m_commonTopCloseBtn},     {"onClickCommonTopHelpBtn", &W::onCommonTopHelpBtn},
         {"onClickCommonTopCloseBtn", &W::onCommonTopCloseBtn},
     };
+    // clang-format on
     if (layout.isSingle() || layout.find("m_commonTopTitleLable")) layout.bind(*this, table);
 }
 
@@ -170,9 +186,15 @@ ControlHandler PopupBaseView::onResolveCCBCCControlSelector(Ref* target, Ref* ow
     return layout.asked();
 }
 
-void PopupBaseView::setCommonToTitelText(const std::string& text) { if (m_commonTopTitleLable) m_commonTopTitleLable->setString(text); }
-void PopupBaseView::setCommonToHelpBtn(bool visible) { if (m_commonTopHelpBtn) m_commonTopHelpBtn->setVisible(visible); }
-void PopupBaseView::setCommonToReturnBtn(bool visible) { if (m_commonTopCloseBtn) m_commonTopCloseBtn->setVisible(visible); }
+void PopupBaseView::setCommonToTitelText(const std::string& text) {
+    if (m_commonTopTitleLable) m_commonTopTitleLable->setString(text);
+}
+void PopupBaseView::setCommonToHelpBtn(bool visible) {
+    if (m_commonTopHelpBtn) m_commonTopHelpBtn->setVisible(visible);
+}
+void PopupBaseView::setCommonToReturnBtn(bool visible) {
+    if (m_commonTopCloseBtn) m_commonTopCloseBtn->setVisible(visible);
+}
 
 // --- looks
 
@@ -209,7 +231,10 @@ void ArcPopupBaseView::showArcModel(int spotType, float spotScale) {
     }
     auto* cover = RenderTexture::create(int(size.width), int(size.height));
     cover->setPosition(Vec2(size) / 2);
-    Vec2 spot = spotType == 1 || spotType == 3 ? Vec2(0.31f, 0.63f) : spotType == 5 ? Vec2(0.5f, 0.6f) : spotType == 2 ? Vec2(0.5f, 0.5f) : Vec2(0.31f, 0.55f);
+    Vec2 spot = spotType == 1 || spotType == 3 ? Vec2(0.31f, 0.63f)
+                : spotType == 5                ? Vec2(0.5f, 0.6f)
+                : spotType == 2                ? Vec2(0.5f, 0.5f)
+                                               : Vec2(0.31f, 0.55f);
     cover->clear(0, 0, 0, 1);
     // The picture is a plain disc: a few of them, each smaller and cutting deeper, give the spot its soft edge.
     constexpr int kRings = 16;

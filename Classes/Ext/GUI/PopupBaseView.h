@@ -10,20 +10,31 @@
 #include <optional>
 
 enum class HudMode {
-    panel = 0, arc = 1, overlay = 2, mail = 3, store = 4, plain = 5, sacrifice = 6, merchant = 7, repay = 8, accelerate = 9, zones = 10, alternative = 100
+    panel = 0,
+    arc = 1,
+    overlay = 2,
+    mail = 3,
+    store = 4,
+    plain = 5,
+    sacrifice = 6,
+    merchant = 7,
+    repay = 8,
+    accelerate = 9,
+    zones = 10,
+    alternative = 100
 };
 
 // What the HUD shows around a view. It lives and returns with its view, so nothing is switched off at the end.
 struct HudRecord {
-    std::optional<HudMode> mode;    // none: a panel's `hudMode`; a dialog leaves the bars as they are
+    std::optional<HudMode> mode;  // none: a panel's `hudMode`; a dialog leaves the bars as they are
     std::string title;
     bool topBar = true, back = true, help = false, close = false;
     bool titleName = false;         // also in a mode that has none
     std::optional<bool> resources;  // the stores without the rest of the player's panel; none: as the mode says
     std::optional<bool> gold;
-    bool popupPlaces = false;       // the stores stand where they leave room for the back button
-    int equipButton = 0;            // 1: materials, 2: sets
-    float backY = 0;                // 0: as the mode says
+    bool popupPlaces = false;  // the stores stand where they leave room for the back button
+    int equipButton = 0;       // 1: materials, 2: sets
+    float backY = 0;           // 0: as the mode says
 };
 
 class PopupBaseView : public CCAniNode, public LayoutView {
@@ -46,7 +57,7 @@ public:
 
     virtual bool goesFirst() const { return false; }  // of those that wait to be shown: the level-up window
 
-    virtual bool onBackKey() { return false; }         // true: handled
+    virtual bool onBackKey() { return false; }  // true: handled
 
     virtual void doWhenClose() {}  // for a window's own use: the stack never calls it
     virtual int getCloseId() const { return m_closeId; }
@@ -119,7 +130,8 @@ private:
     void coverWindow();
     void leave(bool deferRelease);
 
-    bool m_inFlag = false, m_isSystemMail = false, m_isDetectMailFromAndroid = false, m_useAnimation = false, m_openAnimation = false, m_aniComplete = true, m_closing = false;
+    bool m_inFlag = false, m_isSystemMail = false, m_isDetectMailFromAndroid = false, m_useAnimation = false, m_openAnimation = false,
+         m_aniComplete = true, m_closing = false;
     int m_viewID = 0, m_closeId = 0, m_topUiType = 0;
     int m_openX = 0, m_openY = 0;
     int m_modelOpacity = 175;

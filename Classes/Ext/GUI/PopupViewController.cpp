@@ -107,7 +107,8 @@ int PopupViewController::addPopupInViewWithAnim(PopupBaseView* view, bool alignT
 
     // The covered panel gives way to the left, then waits on the stack.
     m_slide.running = true;
-    CCSafeObject<Action> away = Sequence::create(EaseSineOut::create(MoveBy::create(0.3f, {-100, 0})), CallAction::create([this] { finishSlide(); }));
+    CCSafeObject<Action> away =
+        Sequence::create(EaseSineOut::create(MoveBy::create(0.3f, {-100, 0})), CallAction::create([this] { finishSlide(); }));
     m_slide.end = [this, away, covered = View(previous)] {
         covered->stopAction(away);
         covered->setPositionX(0);  // where it returns to, whichever way
@@ -136,7 +137,8 @@ int PopupViewController::goBackPopupView(PopupBaseView*) {
     if (m_slide.running) return -1;
     PopupBaseView* current = getCurrentPopupView();
     // A dialog with a panel still open below it just closes.
-    bool panelBelow = current && !current->getInFlag() && std::any_of(m_openViews.begin(), m_openViews.end(), [](auto& entry) { return entry.second->getInFlag(); });
+    bool panelBelow = current && !current->getInFlag() &&
+                      std::any_of(m_openViews.begin(), m_openViews.end(), [](auto& entry) { return entry.second->getInFlag(); });
     if (m_goBackViews.empty() || panelBelow) {
         if (!current) return -1;
         removePopupView(current, true, current->getIsSystemMail() && uiHooks().newMailList());
@@ -227,7 +229,8 @@ void PopupViewController::closeAll(const std::function<void(PopupBaseView*)>& cl
 }
 
 static void tellAllClosed() {
-    for (const char* name : {"popup_view_out", "scene_changed", "msg_main_scence_remove_tmpbuild", "msg_main_scence_goback"}) postNotification(name);
+    for (const char* name : {"popup_view_out", "scene_changed", "msg_main_scence_remove_tmpbuild", "msg_main_scence_goback"})
+        postNotification(name);
 }
 
 void PopupViewController::removeAllPopupView() {

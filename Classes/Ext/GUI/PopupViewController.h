@@ -72,8 +72,8 @@ private:
     };
 
     bool m_pushPopEnabled = true, m_topBarHidden = false;
-    std::map<int, View> m_openViews;    // by id; the highest is on top
-    std::vector<View> m_goBackViews;    // the last is the next to return
+    std::map<int, View> m_openViews;  // by id; the highest is on top
+    std::vector<View> m_goBackViews;  // the last is the next to return
     std::vector<View> m_pushQueue;
     int m_currentViewId = -1, m_lastId = 0;  // no id is used twice
     CCSafeObject<TouchSprite> m_touchSprite;

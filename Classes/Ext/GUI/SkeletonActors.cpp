@@ -63,12 +63,15 @@ VQHeiqishiNode* VQHeiqishiNode::create(const std::string& marchId) {
 static std::string downloaded(const std::string& name) { return FileUtils::getInstance().getWritablePath() + "dresource/" + name; }
 static bool hasDownloaded() { return FileUtils::exists(downloaded("World_3.atlas")); }
 
-std::string VQHeiqishiNode::getJsonPath(const std::string& name) { return hasDownloaded() ? downloaded(name + ".json") : "Spine/World/" + name + ".json"; }
+std::string VQHeiqishiNode::getJsonPath(const std::string& name) {
+    return hasDownloaded() ? downloaded(name + ".json") : "Spine/World/" + name + ".json";
+}
 std::string VQHeiqishiNode::getAtlasPath() { return hasDownloaded() ? downloaded("World_3.atlas") : "World/World_3.atlas"; }
 bool VQHeiqishiNode::isSkeExit(const std::string& name) { return FileUtils::getInstance().isFileExist(getJsonPath(name)); }
 bool VQHeiqishiNode::isSkeTextureExit() { return FileUtils::getInstance().isFileExist(getAtlasPath()); }
 
-VQSkeletonAnimation* VQHeiqishiNode::setSpineState(const std::string& name, int newState, int newDirection, bool loop, CallFunc* callback, int rounds) {
+VQSkeletonAnimation* VQHeiqishiNode::setSpineState(const std::string& name, int newState, int newDirection, bool loop, CallFunc* callback,
+                                                   int rounds) {
     skeName = name;
     state = newState;
     direction = newDirection;
@@ -91,7 +94,8 @@ void VQHeiqishiNode::cityAttack(float) {
 }
 
 void VQHeiqishiNode::playAttackAnimation() {
-    uiHooks().shootArrow(marchId, Vec2(float(randomInt(-19, 20)), float(randomInt(-19, 0))), Vec2(float(randomInt(-99, 100)), float(randomInt(-79, 80))));
+    uiHooks().shootArrow(marchId, Vec2(float(randomInt(-19, 20)), float(randomInt(-19, 0))),
+                         Vec2(float(randomInt(-99, 100)), float(randomInt(-79, 80))));
 }
 
 void VQHeiqishiNode::onStopCityAttack() {
@@ -120,8 +124,12 @@ QJArmyLeaderNode* QJArmyLeaderNode::create(const std::string& marchId) {
 bool QJArmyLeaderNode::isSkeExit(const std::string& name) { return FileUtils::getInstance().isFileExist(getJsonPath(name)); }
 bool QJArmyLeaderNode::isSkeTextureExit() { return FileUtils::getInstance().isFileExist(getAtlasPath()); }
 
-VQSkeletonAnimation* QJArmyLeaderNode::setSpineState(const std::string& name, const std::string& skin, int newDirection, bool loop, CallFunc* callback, int rounds) {
-    struct Row { const char* name; float mirror; };
+VQSkeletonAnimation* QJArmyLeaderNode::setSpineState(const std::string& name, const std::string& skin, int newDirection, bool loop,
+                                                     CallFunc* callback, int rounds) {
+    struct Row {
+        const char* name;
+        float mirror;
+    };
     static constexpr Row rows[] = {{"W", 1}, {"SW", 1}, {"S", 1}, {"SW", -1}, {"W", -1}, {"NW", -1}, {"N", 1}, {"NW", 1}};
     Row row = newDirection >= 0 && newDirection < 8 ? rows[newDirection] : Row{"", 1};
     bool isNew = !animation;
@@ -157,7 +165,8 @@ VQSkNode* VQSkNode::create() {
     return node;
 }
 
-VQSkeletonAnimation* VQSkNode::setSpineState(const std::string& name, const std::string& animationName, const std::string& directionName, bool loop, CallFunc* callback, int rounds) {
+VQSkeletonAnimation* VQSkNode::setSpineState(const std::string& name, const std::string& animationName, const std::string& directionName,
+                                             bool loop, CallFunc* callback, int rounds) {
     if (name != loadedName || skeletonByDirection.empty()) {
         for (auto& [direction, skeleton] : skeletonByDirection) skeleton->removeFromParent();
         skeletonByDirection.clear();

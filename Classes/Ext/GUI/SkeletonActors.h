@@ -45,7 +45,8 @@ protected:
 class VQHeiqishiNode : public MarchFigure {
 public:
     static VQHeiqishiNode* create(const std::string& marchId);
-    VQSkeletonAnimation* setSpineState(const std::string& name, int state, int direction, bool loop, CallFunc* callback = nullptr, int rounds = 0);
+    VQSkeletonAnimation* setSpineState(const std::string& name, int state, int direction, bool loop, CallFunc* callback = nullptr,
+                                       int rounds = 0);
     void setScale(float scale) override;  // a mirrored one stays so
 
     // Downloaded figures are used once their atlas is there.
@@ -64,7 +65,8 @@ public:
 class QJArmyLeaderNode : public MarchFigure {
 public:
     static QJArmyLeaderNode* create(const std::string& marchId);
-    VQSkeletonAnimation* setSpineState(const std::string& name, const std::string& skin, int direction, bool loop, CallFunc* callback = nullptr, int rounds = 0);
+    VQSkeletonAnimation* setSpineState(const std::string& name, const std::string& skin, int direction, bool loop,
+                                       CallFunc* callback = nullptr, int rounds = 0);
     static std::string getJsonPath(const std::string& name) { return "Spine/World/" + name + ".json"; }
     static std::string getAtlasPath() { return "World/World_7.atlas"; }
     static bool isSkeExit(const std::string& name);
@@ -84,15 +86,19 @@ protected:
 class VQSkNode : public VQSkeletonNode {
 public:
     static VQSkNode* create();
-    VQSkeletonAnimation* setSpineState(const std::string& name, const std::string& animationName, const std::string& directionName, bool loop,
-                                       CallFunc* callback = nullptr, int rounds = 0);
+    VQSkeletonAnimation* setSpineState(const std::string& name, const std::string& animationName, const std::string& directionName,
+                                       bool loop, CallFunc* callback = nullptr, int rounds = 0);
     void playSkAnimation(const std::string& name, bool loop, CallFunc* callback = nullptr, int rounds = 0);
     void ShowSkByDirection(const std::string& direction);  // an unknown one changes nothing
     VQSkeletonAnimation* getSkNode(const std::string& direction) const;
     void setTimeScale(float scale);
     void hideAllNode();
-    static std::string getJson(const std::string& name, const std::string& direction) { return "Spine/Battle/" + name + "_" + direction + ".json"; }
-    static std::string getAtlas(const std::string& name, const std::string& direction) { return "Battle/" + name + "_" + direction + ".atlas"; }
+    static std::string getJson(const std::string& name, const std::string& direction) {
+        return "Spine/Battle/" + name + "_" + direction + ".json";
+    }
+    static std::string getAtlas(const std::string& name, const std::string& direction) {
+        return "Battle/" + name + "_" + direction + ".atlas";
+    }
 
 private:
     std::map<std::string, CCSafeObject<VQSkeletonAnimation>> skeletonByDirection;

@@ -71,9 +71,15 @@ protected:
 struct Circle {
     Circle() = default;
     Circle(Vec2 centre, float radius) { setCircle(centre.x, centre.y, radius); }
-    void setCircle(float newX, float newY, float newRadius) { x = newX; y = newY; radius = int(newRadius); }
+    void setCircle(float newX, float newY, float newRadius) {
+        x = newX;
+        y = newY;
+        radius = int(newRadius);
+    }
     bool intersectsRect(const Rect& rect) const;
-    bool intersectsCircle(Vec2 centre, float otherRadius) const { return std::hypot(double(x) - centre.x, double(y) - centre.y) <= radius + double(otherRadius); }
+    bool intersectsCircle(Vec2 centre, float otherRadius) const {
+        return std::hypot(double(x) - centre.x, double(y) - centre.y) <= radius + double(otherRadius);
+    }
     float x = 0, y = 0;
     int radius = 0;
 };

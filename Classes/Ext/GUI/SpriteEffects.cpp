@@ -5,14 +5,17 @@
 
 // Colours are premultiplied. `picture` reads one, with its alpha from the twin texture where there is one.
 static constexpr const char* plainPicture = "vec4 picture(vec2 at) { return texture2D(u_texture, at); }\n";
-static constexpr const char* twinPicture = "vec4 picture(vec2 at) { float a = texture2D(u_alphaTexture, at).r; return vec4(texture2D(u_texture, at).rgb * a, a); }\n";
+static constexpr const char* twinPicture =
+    "vec4 picture(vec2 at) { float a = texture2D(u_alphaTexture, at).r; return vec4(texture2D(u_texture, at).rgb * a, a); }\n";
 
 static Program* programFor(Texture* texture, const std::string& name, const std::string& fragment, const std::string& vertex = {}) {
     bool twin = texture && texture->getAlphaTexture();
     return programs::add(twin ? name + ".alpha" : name, (twin ? twinPicture : plainPicture) + fragment, vertex);
 }
 
-static std::shared_ptr<const Uniforms> uniforms(std::vector<Uniforms::Value> values) { return std::make_shared<const Uniforms>(Uniforms{std::move(values)}); }
+static std::shared_ptr<const Uniforms> uniforms(std::vector<Uniforms::Value> values) {
+    return std::make_shared<const Uniforms>(Uniforms{std::move(values)});
+}
 
 template <class T> static T* fromFile(const std::string& file) {
     Texture* texture = TextureCache::getInstance().addImage(file);
@@ -90,7 +93,8 @@ void FilterSprite::setParam(const Color3B& color, float brightness, float contra
     setColor(color);
     m_brightness = brightness;
     m_contrast = contrast;
-    float a = contrast, s = saturation, c = 1 - saturation, r = 0.3086f * c, g = 0.6094f * c, b = 0.082f * c;  // how bright each colour looks
+    float a = contrast, s = saturation, c = 1 - saturation, r = 0.3086f * c, g = 0.6094f * c,
+          b = 0.082f * c;  // how bright each colour looks
     setFilterMat({{a * (r + s), a * r, a * r, 0, a * g, a * (g + s), a * g, 0, a * b, a * b, a * (b + s), 0, 0, 0, 0, 1}});
 }
 
@@ -220,8 +224,11 @@ CCFlagWaveSprite* CCFlagWaveSprite::create(SpriteFrame* frame) {
     // Room above and below for the swing.
     flag->setTextureRect({rect.origin.x, rect.origin.y - rect.size.height * 0.1f, rect.size.width, rect.size.height * 1.2f});
     flag->setProgram(programFor(flag->getTexture(), "flagWaveShader", flagText, flagVertex));
-    flag->setUniforms(uniforms({{"frame", 4, {rect.getMinX() / whole.width, rect.getMinY() / whole.height, rect.getMaxX() / whole.width, rect.getMaxY() / whole.height}},
-                                {"wave", 3, {7 * whole.width / rect.size.width, rect.size.height / whole.height * 0.12f * (twin ? 10 : 20), twin ? 16.f : 8.f}}}));
+    flag->setUniforms(uniforms(
+        {{"frame",
+          4,
+          {rect.getMinX() / whole.width, rect.getMinY() / whole.height, rect.getMaxX() / whole.width, rect.getMaxY() / whole.height}},
+         {"wave", 3, {7 * whole.width / rect.size.width, rect.size.height / whole.height * 0.12f * (twin ? 10 : 20), twin ? 16.f : 8.f}}}));
     return flag;
 }
 

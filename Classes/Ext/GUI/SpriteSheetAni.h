@@ -9,7 +9,9 @@ public:
     static SpriteSheetAni* create(const std::string& prefix, int loop, bool endRemove, int type, float delayPerUnit, int totalFrame);
     void play(float delay = 0);
     void setCallback(std::function<void()> callback) { m_callback = std::move(callback); }
-    template <class T> void setCallback(T* target, void (T::*method)()) { m_callback = [target, method] { (target->*method)(); }; }
+    template <class T> void setCallback(T* target, void (T::*method)()) {
+        m_callback = [target, method] { (target->*method)(); };
+    }
     void onExit() override;
 
     bool getEndRemove() const { return m_endRemove; }

@@ -29,7 +29,8 @@ bool CCAutoTipsNode::show(const Vec2& point, Node* node) {
     auto* ground = LayerColor::create(m_backColor, box.width, box.height);
     ground->setPosition(Vec2(box) / -2);
     addChild(ground);
-    auto* label = CCRichLabelTTF::create(m_content, "Helvetica", m_fontSize, {}, TextHAlignment::center, TextVAlignment::center, m_fontColor);
+    auto* label =
+        CCRichLabelTTF::create(m_content, "Helvetica", m_fontSize, {}, TextHAlignment::center, TextVAlignment::center, m_fontColor);
     label->setAnchorPoint({0.5f, 0.5f});
     addChild(label);
 
@@ -94,7 +95,10 @@ void AllianceIntroTip::initAutoAdjust(float width, float arrowOffset) {
 void AllianceIntroTip::autoAjustLayout() {
     const Size ground = m_bg->getContentSize(), arrow = m_arrow->getContentSize();
     const float over = arrow.height * 0.35f + ground.height / 2;
-    const struct { float turn; Vec2 mirror, middle; } sides[] = {
+    const struct {
+        float turn;
+        Vec2 mirror, middle;
+    } sides[] = {
         {0, {1, 1}, {0, over}},
         {180, {-1, 1}, {0, -over}},
         {90, {-1, -1}, {-(arrow.width * 0.3f + ground.width / 2), 0}},
@@ -136,8 +140,8 @@ void AllianceIntroTip::setAnimationAndPlay(int hiddenSeconds, int shownSeconds) 
 
 void AllianceIntroTip::playAnimation() {
     runOnParts([this] {
-        return RepeatForever::create(
-            Sequence::create(DelayTime::create(m_shownSeconds), FadeOut::create(kFade), DelayTime::create(m_hiddenSeconds), FadeIn::create(kFade)));
+        return RepeatForever::create(Sequence::create(DelayTime::create(m_shownSeconds), FadeOut::create(kFade),
+                                                      DelayTime::create(m_hiddenSeconds), FadeIn::create(kFade)));
     });
 }
 
@@ -151,7 +155,8 @@ void AllianceIntroTip::setAutoChangeText(const std::vector<std::string>& keys, i
     changeText();
     setAnimationAndPlay(hiddenSeconds, shownSeconds);
     const float unseen = std::min(1, hiddenSeconds);  // the text changes this long after it has faded
-    Action* cycle = RepeatForever::create(Sequence::create(DelayTime::create(shownSeconds + kFade + unseen), CallAction::create([this] { changeText(); }),
+    Action* cycle = RepeatForever::create(Sequence::create(DelayTime::create(shownSeconds + kFade + unseen),
+                                                           CallAction::create([this] { changeText(); }),
                                                            DelayTime::create(hiddenSeconds + kFade - unseen)));
     cycle->setTag(kChanging);
     stopActionByTag(kChanging);

@@ -52,10 +52,10 @@ public:
     void setText(const std::string& text);
     void setAnimationAndPlay(int hiddenSeconds, int shownSeconds);  // comes and goes for ever, beginning shown
     void playAnimation();
-    void playAnimationOnetime(float seconds);                       // then it fades, and stays unseen
+    void playAnimationOnetime(float seconds);                                                           // then it fades, and stays unseen
     void setAutoChangeText(const std::vector<std::string>& keys, int hiddenSeconds, int shownSeconds);  // one of them each time
     void changeText();
-    void autoAjustLayout();                                         // the bubble beside its arrow
+    void autoAjustLayout();  // the bubble beside its arrow
     void onExit() override;
 
 private:

@@ -33,7 +33,8 @@ bool TipsView::init(const std::string& text, TextHAlignment align, bool disableB
     m_msgLabel->setAlignment(align);
     m_msgLabel->setString(text);
     const Size plate = m_buildBG->getContentSize();
-    const float room = std::min(std::ceil(m_msgLabel->getContentSize().height), getContentSize().height - 280);  // the rest is for the closing tap
+    const float room =
+        std::min(std::ceil(m_msgLabel->getContentSize().height), getContentSize().height - 280);  // the rest is for the closing tap
     m_buildBG->setContentSize({plate.width, std::max(plate.height, room + 40)});
     scrollWhenTooHigh(m_msgLabel, room);
     closeOutside(m_buildBG);
@@ -43,7 +44,10 @@ bool TipsView::init(const std::string& text, TextHAlignment align, bool disableB
 void TipsVipView::bindLayout(const Layout& layout) {
     using W = TipsVipView;
     static constexpr Binding<W> table[] = {
-        {"m_buildBG", &W::m_buildBG}, {"m_msgLabel", &W::m_msgLabel}, {"m_msgLabelTitle", &W::m_msgLabelTitle}, {"onClickCloseBtn", &W::closeSelf},
+        {"m_buildBG", &W::m_buildBG},
+        {"m_msgLabel", &W::m_msgLabel},
+        {"m_msgLabelTitle", &W::m_msgLabelTitle},
+        {"onClickCloseBtn", &W::closeSelf},
     };
     layout.bind(*this, table);
 }
@@ -59,7 +63,10 @@ bool TipsVipView::init(const std::string& title, const std::string& text) {
 void TipsNewView::bindLayout(const Layout& layout) {
     using W = TipsNewView;
     static constexpr Binding<W> table[] = {
-        {"m_buildBG", &W::m_buildBG}, {"m_msgLabel", &W::m_msgLabel}, {"m_titleLabel", &W::m_titleLabel}, {"onCloseBtnClick", &W::closeSelf},
+        {"m_buildBG", &W::m_buildBG},
+        {"m_msgLabel", &W::m_msgLabel},
+        {"m_titleLabel", &W::m_titleLabel},
+        {"onCloseBtnClick", &W::closeSelf},
     };
     layout.bind(*this, table);
 }

@@ -34,8 +34,8 @@ private:
 // With a heading and a cross. Font size 0: the layout's.
 class TipsNewView : public PopupBaseView {
 public:
-    static TipsNewView* create(const std::string& title, const std::string& text, TextHAlignment align = TextHAlignment::center, float textSize = 0,
-                               float titleSize = 0) {
+    static TipsNewView* create(const std::string& title, const std::string& text, TextHAlignment align = TextHAlignment::center,
+                               float textSize = 0, float titleSize = 0) {
         return make<TipsNewView>(title, text, align, textSize, titleSize);
     }
     using PopupBaseView::init;
@@ -50,7 +50,9 @@ private:
 // A band across the undimmed screen, at a height (0: the middle). Any tap closes it.
 class TipsGuideView : public PopupBaseView {
 public:
-    static TipsGuideView* create(const std::string& text, float y = 0, TextHAlignment align = TextHAlignment::center) { return make<TipsGuideView>(text, y, align); }
+    static TipsGuideView* create(const std::string& text, float y = 0, TextHAlignment align = TextHAlignment::center) {
+        return make<TipsGuideView>(text, y, align);
+    }
     using PopupBaseView::init;
     bool init(const std::string& text, float y, TextHAlignment align);
 

@@ -4,7 +4,9 @@
 void ToastView::bindLayout(const Layout& layout) {
     using W = ToastView;
     static constexpr Binding<W> table[] = {
-        {"m_detailName", &W::m_detailName}, {"m_detailLabel", &W::m_detailLabel}, {"m_detailTouch", &W::m_detailTouch},
+        {"m_detailName", &W::m_detailName},
+        {"m_detailLabel", &W::m_detailLabel},
+        {"m_detailTouch", &W::m_detailTouch},
     };
     layout.bind(*this, table);
 }

@@ -42,7 +42,9 @@ private:
 // The base of figures that answer touches and tell when they have played.
 class VQSkeletonNode : public CCVQTouchNode {
 public:
-    ~VQSkeletonNode() override { if (m_heard) m_heard->setCompleteListener(nullptr); }
+    ~VQSkeletonNode() override {
+        if (m_heard) m_heard->setCompleteListener(nullptr);
+    }
     void cleanup() override;
 
 protected:

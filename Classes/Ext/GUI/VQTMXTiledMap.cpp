@@ -28,10 +28,12 @@ VQTMXLayer* VQTMXLayer::create(TMXMapInfo* map, const TMXMapInfo::Layer& layer, 
     node->setContentSize({float(layer.width) * tile.width, float(layer.height) * tile.height});
     Vec2 o = layer.offset;
     switch (map->orientation) {
-    case TMXMapInfo::orthogonal: node->setPosition(o.x * tile.width, -o.y * tile.height); break;
-    case TMXMapInfo::isometric: node->setPosition(tile.width / 2 * (o.x - o.y), tile.height / 2 * (-o.x - o.y)); break;
-    case TMXMapInfo::staggered: node->setPosition(o.x * tile.width + (int(std::abs(o.y)) % 2 ? tile.width / 2 : 0), -o.y * tile.height / 2); break;
-    case TMXMapInfo::hexagonal: break;
+        case TMXMapInfo::orthogonal: node->setPosition(o.x * tile.width, -o.y * tile.height); break;
+        case TMXMapInfo::isometric: node->setPosition(tile.width / 2 * (o.x - o.y), tile.height / 2 * (-o.x - o.y)); break;
+        case TMXMapInfo::staggered:
+            node->setPosition(o.x * tile.width + (int(std::abs(o.y)) % 2 ? tile.width / 2 : 0), -o.y * tile.height / 2);
+            break;
+        case TMXMapInfo::hexagonal: break;
     }
     return node;
 }
@@ -80,7 +82,8 @@ int VQTMXLayer::sourceOf(int x, int y) const {
 Sprite* VQTMXLayer::pictureOf(uint32_t gid) {
     CCSafeObject<Sprite>& picture = m_pictures[gid];
     if (picture) return picture;
-    picture = CCLoadSprite::createSprite(m_layer->name == "tile" ? fmt::format("{:03}.png", gid) : fmt::format("{:04}.png", int(gid - m_firstGid) + 1));
+    picture = CCLoadSprite::createSprite(m_layer->name == "tile" ? fmt::format("{:03}.png", gid)
+                                                                 : fmt::format("{:04}.png", int(gid - m_firstGid) + 1));
     picture->setColor(getDisplayedColor());
     picture->setOpacity(getDisplayedOpacity());
     return picture;
@@ -154,11 +157,14 @@ void VQTMXLayer::revertTileGID(const Vec2& tile) {
 }
 
 Vec2 VQTMXLayer::getPositionAt(const Vec2& tile) const {
-    return TMXMapInfo::positionOf(m_map->orientation, m_map->tileSize, m_layer->width, m_layer->height, int(std::floor(tile.x)), int(std::floor(tile.y)));
+    return TMXMapInfo::positionOf(m_map->orientation, m_map->tileSize, m_layer->width, m_layer->height, int(std::floor(tile.x)),
+                                  int(std::floor(tile.y)));
 }
 
 std::string VQTMXLayer::getProperty(const std::string& name) const { return propertyOf(m_layer->properties, name); }
-std::string VQTMXLayer::getDescription() const { return fmt::format("<TMXLayer | tag = {}, size = {},{}>", getTag(), m_layer->width, m_layer->height); }
+std::string VQTMXLayer::getDescription() const {
+    return fmt::format("<TMXLayer | tag = {}, size = {},{}>", getTag(), m_layer->width, m_layer->height);
+}
 
 // --- the map
 
@@ -172,8 +178,10 @@ static void mapTiles(TMXMapInfo::Layer& layer, const std::string& path) {
     size_t size = layer.tiles.size_bytes();
     if (!FileUtils::write(path, layer.tiles.data(), size)) return logWarn("{}: can't be written, its tiles stay in memory", path);
     int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
-    struct stat state {};
-    void* mapped = file >= 0 && fstat(file, &state) == 0 && size_t(state.st_size) == size ? mmap(nullptr, size, PROT_READ, MAP_SHARED, file, 0) : MAP_FAILED;
+    struct stat state{};
+    void* mapped = file >= 0 && fstat(file, &state) == 0 && size_t(state.st_size) == size
+                       ? mmap(nullptr, size, PROT_READ, MAP_SHARED, file, 0)
+                       : MAP_FAILED;
     if (file >= 0) close(file);
     if (mapped == MAP_FAILED) return logWarn("{}: can't be mapped, its tiles stay in memory", path);
     layer.tiles = {static_cast<const uint32_t*>(mapped), layer.tiles.size()};
@@ -254,4 +262,6 @@ const TMXMapInfo::Properties* VQTMXTiledMap::getPropertiesForGID(uint32_t gid) c
     return found == m_map->tileProperties.end() ? nullptr : &found->second;
 }
 
-std::string VQTMXTiledMap::getDescription() const { return fmt::format("<TMXTiledMap | Tag = {}, Layers = {}", getTag(), getChildrenCount()); }
+std::string VQTMXTiledMap::getDescription() const {
+    return fmt::format("<TMXTiledMap | Tag = {}, Layers = {}", getTag(), getChildrenCount());
+}

@@ -37,9 +37,11 @@ private:
         int x = 0, y = 0, source = -1;  // where it is shown; its place in the layer's array
         uint32_t flags = 0;
         Vec2 position;
-        Sprite* picture = nullptr;      // null: no tile
+        Sprite* picture = nullptr;  // null: no tile
     };
-    struct Rows { int first = 0, count = 0; };
+    struct Rows {
+        int first = 0, count = 0;
+    };
     Rows rowsOf(int x) const;  // of the window
     const Slot& slotAt(int x, int y);
     Sprite* pictureOf(uint32_t gid);
@@ -64,7 +66,8 @@ class VQTMXTiledMap : public Node {
 public:
     static VQTMXTiledMap* create(const std::string& file, const Vec2& centre);
     // The textures by layer are not needed, since tiles are frames of the sheets.
-    bool initWithTMXFile(const std::string& file, const Vec2& centre, const Vec2& offset = {}, int wrapSize = -1, Dictionary* textures = nullptr);
+    bool initWithTMXFile(const std::string& file, const Vec2& centre, const Vec2& offset = {}, int wrapSize = -1,
+                         Dictionary* textures = nullptr);
     // A small map from its text, shown whole.
     static VQTMXTiledMap* createWithXML(const std::string& text, const std::string& resourcePath = {});
     bool initWithXML(const std::string& text, const std::string& resourcePath);

@@ -31,7 +31,8 @@ void HFUrlImage::startLoadImageAsync(const std::string& url, CallFunc* callback)
     request->setResponseCallback([self = CCSafeObject<HFUrlImage>(this), load = ++m_load](HttpClient*, HttpResponse* response) {
         if (!response->isSucceed() || response->getResponseCode() != 200) return self->finish(load, nullptr);
         CCThreadManager::getInstance()->runInNewThread([self, load, bytes = std::move(response->data)] {
-            CCThreadManager::getInstance()->runInMainThread([self, load, pixels = decodePicture(bytes.data(), bytes.size())] { self->finish(load, pixels); });
+            CCThreadManager::getInstance()->runInMainThread(
+                [self, load, pixels = decodePicture(bytes.data(), bytes.size())] { self->finish(load, pixels); });
         });
     });
     HttpClient::getInstance().send(request);
@@ -96,8 +97,8 @@ void HFUrlImageCache::downHeadImage(const std::string& url) {
     if (url.empty() || getLoader(url)) return;
     HFUrlImage* loader = m_waiting[url].loader = HFUrlImage::create();
     loader->startLoadImageAsync(url, CallFunc::createWithObject([self = WeakObject<HFUrlImageCache>(this)](Ref* image) {
-        if (self) self->store(static_cast<HFUrlImage*>(image));
-    }));
+                                    if (self) self->store(static_cast<HFUrlImage*>(image));
+                                }));
 }
 
 void HFUrlImageCache::cancelImageLoad(const std::string& url, const Ref* target) {
@@ -111,14 +112,15 @@ void HFUrlImageCache::cancelImageLoad(const std::string& url, const Ref* target)
 void HFUrlImageCache::store(HFUrlImage* image) {
     const std::string& url = image->getImageUrl();
     if (!image->getPixels()) return answer(url, "");
-    CCThreadManager::getInstance()->runInNewThread([self = WeakObject<HFUrlImageCache>(this), url, path = getCachePath(url), pixels = image->getPixels()] {
-        Bytes png;
-        const bool stored = encodePng(*pixels, png) && FileUtils::write(path, png.data(), png.size());
-        if (!stored) logWarn("can't write {}", path);
-        CCThreadManager::getInstance()->runInMainThread([=] {
-            if (self) self->answer(url, stored ? path : "");
+    CCThreadManager::getInstance()->runInNewThread(
+        [self = WeakObject<HFUrlImageCache>(this), url, path = getCachePath(url), pixels = image->getPixels()] {
+            Bytes png;
+            const bool stored = encodePng(*pixels, png) && FileUtils::write(path, png.data(), png.size());
+            if (!stored) logWarn("can't write {}", path);
+            CCThreadManager::getInstance()->runInMainThread([=] {
+                if (self) self->answer(url, stored ? path : "");
+            });
         });
-    });
 }
 
 // Taken out first: a callback may ask for the same address again.
@@ -131,9 +133,9 @@ void HFUrlImageCache::answer(const std::string& url, const std::string& path) {
 
 void LoadWebImg::setLoadURL(const std::string& url) {
     m_image->startLoadImageAsync(url, CallFunc::create([self = WeakObject<LoadWebImg>(this)] {
-        Texture* texture = self ? self->m_image->getTexture() : nullptr;
-        if (!texture) return;
-        self->setSpriteFrame(SpriteFrame::createWithTexture(texture, {{}, texture->getContentSize()}));
-        CCCommonUtils::setSpriteScaleSize(self.get(), int(self->m_width), self->m_width != 0);
-    }));
+                                     Texture* texture = self ? self->m_image->getTexture() : nullptr;
+                                     if (!texture) return;
+                                     self->setSpriteFrame(SpriteFrame::createWithTexture(texture, {{}, texture->getContentSize()}));
+                                     CCCommonUtils::setSpriteScaleSize(self.get(), int(self->m_width), self->m_width != 0);
+                                 }));
 }

@@ -7,7 +7,8 @@ class HFUrlImage : public Ref {
 public:
     enum State { idle, downloading, decoded, failed };
     static HFUrlImage* create() { return autoreleased(new HFUrlImage); }
-    void startLoadImageAsync(const std::string& url, CallFunc* callback);  // it gets this image, decoded or failed; an earlier load is forgotten
+    void startLoadImageAsync(const std::string& url,
+                             CallFunc* callback);  // it gets this image, decoded or failed; an earlier load is forgotten
     const std::string& getImageUrl() const { return m_url; }
     State getImageLoadStat() const { return m_state; }
     const std::shared_ptr<Pixels>& getPixels() const { return m_pixels; }  // null until decoded

@@ -111,10 +111,13 @@ void AmountPicker::make(const Parts& parts, std::function<void(int)> changed) {
         m_slider->setLimitMoveValue(8);
         m_slider->setProgressScaleX(room.width / std::max(1.f, progress->getContentSize().width));
         m_slider->setPosition(Vec2(room) / 2);
-        m_slider->addHandler(ControlEvent::valueChanged, [this](Ref*, ControlEvent) {
-            const float value = m_slider->getValue();  // too coarse for the last digits of many millions
-            if (!m_showing) setAmount(value >= float(m_most) ? m_most : int(std::lround(value)));
-        }, this);
+        m_slider->addHandler(
+            ControlEvent::valueChanged,
+            [this](Ref*, ControlEvent) {
+                const float value = m_slider->getValue();  // too coarse for the last digits of many millions
+                if (!m_showing) setAmount(value >= float(m_most) ? m_most : int(std::lround(value)));
+            },
+            this);
         parts.bar->addChild(m_slider);
     }
     if (parts.field) {

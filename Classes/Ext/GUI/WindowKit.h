@@ -39,11 +39,12 @@
 #include "Ext/utils/formatUtils.h"
 #include "Ext/utils/textUtils.h"
 
-class EditBox; class CCSliderBar;
+class EditBox;
+class CCSliderBar;
 
 // --- opening. The view's id, or -1.
-int openPanel(PopupBaseView* view);                         // fills the screen; the panel below waits for its return
-int openDialog(PopupBaseView* view, bool grows = false);    // over everything, centred; grows from the last touch
+int openPanel(PopupBaseView* view);                       // fills the screen; the panel below waits for its return
+int openDialog(PopupBaseView* view, bool grows = false);  // over everything, centred; grows from the last touch
 // The same for a row of the list of windows: the view, or null.
 inline PopupBaseView* asPanel(PopupBaseView* view) { return openPanel(view) < 0 ? nullptr : view; }
 inline PopupBaseView* asDialog(PopupBaseView* view) { return openDialog(view) < 0 ? nullptr : view; }
@@ -86,7 +87,7 @@ public:
     ~AmountPicker();
     void make(const Parts& parts, std::function<void(int amount)> changed);
     void setRange(int least, int most);
-    void setAmount(int amount);  // the nearest possible one
+    void setAmount(int amount);                     // the nearest possible one
     void add(int by) { setAmount(m_amount + by); }  // for the plus and minus buttons
     int amount() const { return m_amount; }
 
@@ -106,7 +107,8 @@ private:
 //     Node* getGuideNode(const std::string& name) { return guideNode(*this, table, name); }
 template <class W> class GuideNode {
 public:
-    template <class T, class Base> constexpr GuideNode(std::string_view name, CCSafeObject<T> Base::*member) : m_row(name.data(), member), m_name(name) {}
+    template <class T, class Base> constexpr GuideNode(std::string_view name, CCSafeObject<T> Base::* member)
+        : m_row(name.data(), member), m_name(name) {}
     std::string_view name() const { return m_name; }
     Node* in(W& window) const { return m_row.held(window); }
 

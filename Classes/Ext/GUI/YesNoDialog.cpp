@@ -9,20 +9,31 @@
 #include "uiHooks.h"
 
 namespace {
-struct BanBox { const char* hours; int seconds; Vec2 marker; };
+struct BanBox {
+    const char* hours;
+    int seconds;
+    Vec2 marker;
+};
 constexpr BanBox banBoxes[] = {
-    {"1", 3600, {-207, 164}},
-    {"4", 14400, {60, 161}},
-    {"24", 86400, {-207, 98}},
-    {nullptr, -1, {60, 100}},  // for good
+    {"1", 3600, {-207, 164}}, {"4", 14400, {60, 161}}, {"24", 86400, {-207, 98}}, {nullptr, -1, {60, 100}},  // for good
 };
 
-constexpr const char* priceIcons[] = {"ui_wood.png", "ui_stone.png", "ui_iron.png", "ui_food.png", "ui_money.png", "ui_gold.png",
-                                      "u_alliance_contributeicon01.png", "u_alliance_contributeicon02.png"};  // by price type
+constexpr const char* priceIcons[] = {"ui_wood.png",
+                                      "ui_stone.png",
+                                      "ui_iron.png",
+                                      "ui_food.png",
+                                      "ui_money.png",
+                                      "ui_gold.png",
+                                      "u_alliance_contributeicon01.png",
+                                      "u_alliance_contributeicon02.png"};  // by price type
 
 std::string text(const char* key) { return uiHooks().text(key); }
-std::string withTime(const std::string& key, int seconds) { return replaceAll(uiHooks().text(key), "{0}", uiHooks().timeText(std::max(seconds, 0))); }
-void run(CallFunc* call) { if (call) call->execute(); }
+std::string withTime(const std::string& key, int seconds) {
+    return replaceAll(uiHooks().text(key), "{0}", uiHooks().timeText(std::max(seconds, 0)));
+}
+void run(CallFunc* call) {
+    if (call) call->execute();
+}
 
 // The box that waits for the chat screen to go; a later one takes its place.
 struct Postponed : Ref {
@@ -33,10 +44,13 @@ struct Postponed : Ref {
     }
     void keep(const Question& next) {
         question = std::make_unique<Question>(next);
-        Scheduler::getInstance().schedule(this, "resume", [this](float) {
-            auto kept = std::move(question);
-            if (kept && !uiHooks().isChatShowing()) YesNoDialog::open(*kept);
-        }, 0, 0, 0.01f);
+        Scheduler::getInstance().schedule(
+            this, "resume",
+            [this](float) {
+                auto kept = std::move(question);
+                if (kept && !uiHooks().isChatShowing()) YesNoDialog::open(*kept);
+            },
+            0, 0, 0.01f);
     }
 };
 }
@@ -56,15 +70,40 @@ YesNoDialog* YesNoDialog::open(const Question& question) {
 void YesNoDialog::bindLayout(const Layout& layout) {
     using W = YesNoDialog;
     static constexpr Binding<W> table[] = {
-        {"m_btnOk", &W::m_btnOk}, {"m_btnCancel", &W::m_btnCancel}, {"m_goldNum", &W::m_goldNum}, {"m_btnText", &W::m_btnText},
-        {"m_goldIcon", &W::m_goldIcon}, {"m_titleText", &W::m_titleText}, {"m_noticeNode", &W::m_noticeNode}, {"m_noticeBtn", &W::m_noticeBtn},
-        {"m_noticeSpr", &W::m_noticeSpr}, {"m_noticeLabel", &W::m_noticeLabel}, {"m_subNode", &W::m_subNode}, {"m_timeLabel", &W::m_timeLabel},
-        {"m_sprBG", &W::m_sprBG}, {"m_muteTimeNode", &W::m_muteTimeNode}, {"m_txt1", &W::m_txt1}, {"m_txt2", &W::m_txt2}, {"m_txt3", &W::m_txt3},
-        {"m_txt4", &W::m_txt4}, {"m_box1", &W::m_box1}, {"m_box2", &W::m_box2}, {"m_box3", &W::m_box3}, {"m_box4", &W::m_box4},
-        {"m_selectSpr", &W::m_selectSpr}, {"m_subLayer", &W::m_subLayer}, {"m_netNode", &W::m_netNode}, {"m_netNodeSub1", &W::m_netNodeSub1},
-        {"m_netNodeSub_red", &W::m_netNodeSub_red}, {"m_isConnect", &W::m_isConnect}, {"m_isConnect_red", &W::m_isConnect_red},
-        {"m_netServer", &W::m_netServer}, {"m_netServer_red", &W::m_netServer_red},
-        {"keyPressedBtnOk", &W::keypressedBtnOk}, {"keyPressedBtnCancel", &W::keypressedBtnCancel}, {"onClickNoticeBtn", &W::onClickNoticeBtn},
+        {"m_btnOk", &W::m_btnOk},
+        {"m_btnCancel", &W::m_btnCancel},
+        {"m_goldNum", &W::m_goldNum},
+        {"m_btnText", &W::m_btnText},
+        {"m_goldIcon", &W::m_goldIcon},
+        {"m_titleText", &W::m_titleText},
+        {"m_noticeNode", &W::m_noticeNode},
+        {"m_noticeBtn", &W::m_noticeBtn},
+        {"m_noticeSpr", &W::m_noticeSpr},
+        {"m_noticeLabel", &W::m_noticeLabel},
+        {"m_subNode", &W::m_subNode},
+        {"m_timeLabel", &W::m_timeLabel},
+        {"m_sprBG", &W::m_sprBG},
+        {"m_muteTimeNode", &W::m_muteTimeNode},
+        {"m_txt1", &W::m_txt1},
+        {"m_txt2", &W::m_txt2},
+        {"m_txt3", &W::m_txt3},
+        {"m_txt4", &W::m_txt4},
+        {"m_box1", &W::m_box1},
+        {"m_box2", &W::m_box2},
+        {"m_box3", &W::m_box3},
+        {"m_box4", &W::m_box4},
+        {"m_selectSpr", &W::m_selectSpr},
+        {"m_subLayer", &W::m_subLayer},
+        {"m_netNode", &W::m_netNode},
+        {"m_netNodeSub1", &W::m_netNodeSub1},
+        {"m_netNodeSub_red", &W::m_netNodeSub_red},
+        {"m_isConnect", &W::m_isConnect},
+        {"m_isConnect_red", &W::m_isConnect_red},
+        {"m_netServer", &W::m_netServer},
+        {"m_netServer_red", &W::m_netServer_red},
+        {"keyPressedBtnOk", &W::keypressedBtnOk},
+        {"keyPressedBtnCancel", &W::keypressedBtnCancel},
+        {"onClickNoticeBtn", &W::onClickNoticeBtn},
     };
     layout.bind(*this, table);
 }
@@ -75,7 +114,8 @@ bool YesNoDialog::init(const Question& question) {
     const Question& q = m_question;
     setContentSize(Director::getInstance()->getWinSize());
 
-    for (Node* node : std::initializer_list<Node*>{m_goldIcon, m_goldNum, m_btnText, m_btnCancel, m_muteTimeNode, m_noticeNode}) node->setVisible(false);
+    for (Node* node : std::initializer_list<Node*>{m_goldIcon, m_goldNum, m_btnText, m_btnCancel, m_muteTimeNode, m_noticeNode})
+        node->setVisible(false);
     m_noticeLabel->setString(text("102109"));
     m_timeLabel->setString("");
     setNoButtonTitle(q.cancel.empty() ? text("cancel_btn_label") : q.cancel);
@@ -151,7 +191,8 @@ void YesNoDialog::showPrice(const std::string& price) {
 void YesNoDialog::arrangeOk() {
     constexpr float kGap = 4;
     const bool twoLines = m_btnText->isVisible() && m_goldNum->isVisible();
-    const float icon = m_goldIcon->isVisible() ? m_goldIcon->boundingBox().size.width + kGap : 0, left = -(icon + m_goldNum->boundingBox().size.width) / 2;
+    const float icon = m_goldIcon->isVisible() ? m_goldIcon->boundingBox().size.width + kGap : 0,
+                left = -(icon + m_goldNum->boundingBox().size.width) / 2;
     m_btnText->setPositionY(twoLines ? 14 : 0);
     m_goldIcon->setPosition(std::round(left + (icon - kGap) / 2), twoLines ? -16 : 0);
     m_goldNum->setPosition(std::round(left + icon), twoLines ? -16 : 0);
@@ -355,7 +396,8 @@ void YesNoDialog::onExit() {
 
 // --- the usual kinds
 
-YesNoDialog* YesNoDialog::show(const std::string& text, CallFunc* yes, int gold, bool, CallFunc* no, CallFunc* ticked, const char* caption, const char* icon) {
+YesNoDialog* YesNoDialog::show(const std::string& text, CallFunc* yes, int gold, bool, CallFunc* no, CallFunc* ticked, const char* caption,
+                               const char* icon) {
     Question q{.text = text, .yes = yes, .no = no, .ticked = ticked};
     if (gold > 0) {
         q.gold = gold;
@@ -371,7 +413,8 @@ YesNoDialog* YesNoDialog::show(const std::string& text, std::function<void()> on
     return open({.text = text, .ok = okTitle, .caption = gold > 0 ? okTitle : "", .gold = gold, .onOk = std::move(onOk)});
 }
 
-YesNoDialog* YesNoDialog::lotteryShow(const std::string& text, CallFunc* yes, int, bool, CallFunc* no, CallFunc* ticked, const char* caption, const char* icon) {
+YesNoDialog* YesNoDialog::lotteryShow(const std::string& text, CallFunc* yes, int, bool, CallFunc* no, CallFunc* ticked,
+                                      const char* caption, const char* icon) {
     return open({.text = text, .price = caption, .priceIcon = icon, .iconHeight = 48, .yes = yes, .no = no, .ticked = ticked});
 }
 
@@ -387,37 +430,60 @@ YesNoDialog* YesNoDialog::showButtonAndPriceType(const std::string& text, CallFu
     return open({.text = text, .caption = caption, .price = uiHooks().numberText(price), .priceIcon = icon, .iconHeight = 34, .yes = yes});
 }
 
-YesNoDialog* YesNoDialog::showTime(const std::string& text, CallFunc* yes, int seconds, const char* okTitle, bool checkFree, int totalSeconds, int totalGold, int queueType) {
-    return open({.text = text, .caption = okTitle, .yes = yes, .seconds = seconds, .pricePerTime = true, .canBeFree = checkFree,
-                 .totalSeconds = totalSeconds, .totalGold = totalGold, .queueType = queueType});
+YesNoDialog* YesNoDialog::showTime(const std::string& text, CallFunc* yes, int seconds, const char* okTitle, bool checkFree,
+                                   int totalSeconds, int totalGold, int queueType) {
+    return open({.text = text,
+                 .caption = okTitle,
+                 .yes = yes,
+                 .seconds = seconds,
+                 .pricePerTime = true,
+                 .canBeFree = checkFree,
+                 .totalSeconds = totalSeconds,
+                 .totalGold = totalGold,
+                 .queueType = queueType});
 }
 
 YesNoDialog* YesNoDialog::showTimeWithDes(const std::string& text, const char* prefix, int seconds) {
     return open({.text = text, .seconds = seconds, .timePrefix = prefix});
 }
 
-YesNoDialog* YesNoDialog::showQueueConfirm(const std::string& title, CallFunc* yes, const char* name, const char* other, int seconds, int otherSeconds,
-                                           const char* caption, int gold) {
+YesNoDialog* YesNoDialog::showQueueConfirm(const std::string& title, CallFunc* yes, const char* name, const char* other, int seconds,
+                                           int otherSeconds, const char* caption, int gold) {
     const std::string job = std::string(other) + " " + uiHooks().timeText(otherSeconds);
     // With no time left nothing counts down, and the text stands as it is.
-    return open({.text = title + "\n" + job, .caption = caption, .price = std::to_string(gold), .yes = yes, .seconds = seconds, .queueLines = {title, name, job}});
+    return open({.text = title + "\n" + job,
+                 .caption = caption,
+                 .price = std::to_string(gold),
+                 .yes = yes,
+                 .seconds = seconds,
+                 .queueLines = {title, name, job}});
 }
 
-YesNoDialog* YesNoDialog::showYesDialog(const std::string& text, bool, CallFunc* yes, bool) { return open({.text = text, .yes = yes, .afterChat = true}); }
+YesNoDialog* YesNoDialog::showYesDialog(const std::string& text, bool, CallFunc* yes, bool) {
+    return open({.text = text, .yes = yes, .afterChat = true});
+}
 
 YesNoDialog* YesNoDialog::showYesDialogWithTime(const char* textKey, int seconds, CallFunc* yes) {
     return open({.yes = yes, .seconds = seconds, .timeKey = textKey, .afterChat = true});
 }
 
-YesNoDialog* YesNoDialog::showVariableTitle(const std::string& text, CallFunc* yes, const char* okTitle, bool alsoOnClose, int updateSeconds, bool netCheck) {
-    return open({.text = text, .ok = okTitle, .yes = yes, .closed = alsoOnClose ? yes : nullptr, .updateSeconds = updateSeconds, .netCheck = netCheck, .afterChat = true});
+YesNoDialog* YesNoDialog::showVariableTitle(const std::string& text, CallFunc* yes, const char* okTitle, bool alsoOnClose,
+                                            int updateSeconds, bool netCheck) {
+    return open({.text = text,
+                 .ok = okTitle,
+                 .yes = yes,
+                 .closed = alsoOnClose ? yes : nullptr,
+                 .updateSeconds = updateSeconds,
+                 .netCheck = netCheck,
+                 .afterChat = true});
 }
 
 YesNoDialog* YesNoDialog::marchAlertShow(const std::string& message, CallFunc* yes, CallFunc* no) {
     return open({.text = message, .ok = text("77770156"), .hasCancel = true, .yes = yes, .no = no});
 }
 
-YesNoDialog* YesNoDialog::show2BtnsDiaLog(const std::string& text, CallFunc* yes, CallFunc* no, const char* okTitle, const char* cancelTitle, bool netCheck) {
+YesNoDialog* YesNoDialog::show2BtnsDiaLog(const std::string& text, CallFunc* yes, CallFunc* no, const char* okTitle,
+                                          const char* cancelTitle, bool netCheck) {
     return open({.text = text, .ok = okTitle, .cancel = cancelTitle, .hasCancel = true, .yes = yes, .no = no, .netCheck = netCheck});
 }
 
@@ -435,7 +501,9 @@ YesNoDialog* YesNoDialog::showConfirmCloseAllView(const std::string& text, const
     return open({.text = text, .ok = okTitle, .closesAll = true, .afterChat = true});
 }
 
-YesNoDialog* YesNoDialog::showQuitDialog(CallFunc* yes) { return open({.text = text("dialog_message_exit_confirm"), .hasCancel = true, .yes = yes}); }
+YesNoDialog* YesNoDialog::showQuitDialog(CallFunc* yes) {
+    return open({.text = text("dialog_message_exit_confirm"), .hasCancel = true, .yes = yes});
+}
 
 YesNoDialog* YesNoDialog::gotoPayTips() {
     if (!uiHooks().hasGoldStore()) return open({.text = text("E100001")});

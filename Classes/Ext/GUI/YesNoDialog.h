@@ -6,23 +6,23 @@
 
 struct Question {
     std::string text;
-    std::string ok;                       // on the OK button; empty: "confirm", unless there is a price or a caption
-    std::string cancel;                   // empty: the usual word; shown only with `hasCancel`
+    std::string ok;      // on the OK button; empty: "confirm", unless there is a price or a caption
+    std::string cancel;  // empty: the usual word; shown only with `hasCancel`
     bool hasCancel = false;
 
-    std::string caption;                  // above the price
-    int gold = 0;                         // from 1 on: a price
-    std::string price;                    // or another text in its place
+    std::string caption;  // above the price
+    int gold = 0;         // from 1 on: a price
+    std::string price;    // or another text in its place
     std::string priceIcon = "ui_gold.png";
-    float iconHeight = 0;                 // 0: as the layout has it
+    float iconHeight = 0;  // 0: as the layout has it
 
     CCSafeObject<CallFunc> yes, no, closed;
-    CCSafeObject<CallFunc> ticked;        // shows a tick box, ticked at first; runs at each change
-    std::function<void()> onOk;           // before it closes; `yes` comes afterwards
+    CCSafeObject<CallFunc> ticked;  // shows a tick box, ticked at first; runs at each change
+    std::function<void()> onOk;     // before it closes; `yes` comes afterwards
 
     // Closes when the time is over, without any callback.
     int seconds = 0;
-    bool pricePerTime = false;            // the price falls with the time that is left
+    bool pricePerTime = false;  // the price falls with the time that is left
     bool canBeFree = true;
     int totalSeconds = 0, totalGold = 0;  // of the whole job; without them the usual price of that time
     int queueType = -1;
@@ -33,31 +33,33 @@ struct Question {
 
     bool hasButtons = true, netCheck = false;
     bool closesAll = false, opensAlliance = false;  // on OK and close
-    bool afterChat = false;               // waits until the chat screen is gone
-    bool mustAnswer = false;              // only its buttons close it
+    bool afterChat = false;                         // waits until the chat screen is gone
+    bool mustAnswer = false;                        // only its buttons close it
 };
 
 class YesNoDialog : public PopupBaseView {
 public:
     static YesNoDialog* open(const Question& question);  // null: it comes later, or not at all
 
-    static YesNoDialog* show(const std::string& text, CallFunc* yes = nullptr, int gold = 0, bool = false, CallFunc* no = nullptr, CallFunc* ticked = nullptr,
-                             const char* caption = "", const char* icon = "");
+    static YesNoDialog* show(const std::string& text, CallFunc* yes = nullptr, int gold = 0, bool = false, CallFunc* no = nullptr,
+                             CallFunc* ticked = nullptr, const char* caption = "", const char* icon = "");
     static YesNoDialog* show(const std::string& text, std::function<void()> onOk, int gold = 0, const char* okTitle = "");
-    static YesNoDialog* lotteryShow(const std::string& text, CallFunc* yes, int, bool, CallFunc* no, CallFunc* ticked, const char* caption, const char* icon);
+    static YesNoDialog* lotteryShow(const std::string& text, CallFunc* yes, int, bool, CallFunc* no, CallFunc* ticked, const char* caption,
+                                    const char* icon);
     static YesNoDialog* showButtonAndGold(const std::string& text, CallFunc* yes, const char* caption, int gold, const char* timeText = "");
     static YesNoDialog* showButtonAndPriceType(const std::string& text, CallFunc* yes, const char* caption, int priceType, int price);
-    static YesNoDialog* showTime(const std::string& text, CallFunc* yes, int seconds, const char* okTitle, bool checkFree = true, int totalSeconds = 0,
-                                 int totalGold = 0, int queueType = -1);
+    static YesNoDialog* showTime(const std::string& text, CallFunc* yes, int seconds, const char* okTitle, bool checkFree = true,
+                                 int totalSeconds = 0, int totalGold = 0, int queueType = -1);
     static YesNoDialog* showTimeWithDes(const std::string& text, const char* prefix, int seconds);
-    static YesNoDialog* showQueueConfirm(const std::string& title, CallFunc* yes, const char* name, const char* other, int seconds, int otherSeconds,
-                                         const char* caption, int gold);
+    static YesNoDialog* showQueueConfirm(const std::string& title, CallFunc* yes, const char* name, const char* other, int seconds,
+                                         int otherSeconds, const char* caption, int gold);
     static YesNoDialog* showYesDialog(const std::string& text, bool = false, CallFunc* yes = nullptr, bool = false);
     static YesNoDialog* showYesDialogWithTime(const char* textKey, int seconds, CallFunc* yes = nullptr);
-    static YesNoDialog* showVariableTitle(const std::string& text, CallFunc* yes, const char* okTitle, bool alsoOnClose = false, int updateSeconds = 0,
-                                          bool netCheck = false);
+    static YesNoDialog* showVariableTitle(const std::string& text, CallFunc* yes, const char* okTitle, bool alsoOnClose = false,
+                                          int updateSeconds = 0, bool netCheck = false);
     static YesNoDialog* marchAlertShow(const std::string& text, CallFunc* yes, CallFunc* no);
-    static YesNoDialog* show2BtnsDiaLog(const std::string& text, CallFunc* yes, CallFunc* no, const char* okTitle, const char* cancelTitle, bool netCheck = false);
+    static YesNoDialog* show2BtnsDiaLog(const std::string& text, CallFunc* yes, CallFunc* no, const char* okTitle, const char* cancelTitle,
+                                        bool netCheck = false);
     static YesNoDialog* showTipsDiaLog(const std::string& text);
     static YesNoDialog* showAllianceConfirm(const std::string& text, const char* okTitle);
     static YesNoDialog* showConfirmCloseAllView(const std::string& text, const char* okTitle);
@@ -104,7 +106,7 @@ public:
 
     void onEnter() override;
     void onExit() override;
-    bool onBackKey() override;            // as its cancel button; one that tells the player something first is closed
+    bool onBackKey() override;  // as its cancel button; one that tells the player something first is closed
     bool onTouchBegan(Touch*, Event*) override { return true; }
     void onTouchEnded(Touch* touch, Event*) override;
 
@@ -128,7 +130,8 @@ private:
     CCSafeObject<ControlButton> m_btnOk, m_btnCancel, m_noticeBtn;
     CCSafeObject<CCLabelVQ> m_goldNum, m_btnText, m_titleText, m_noticeLabel, m_timeLabel, m_txt1, m_txt2, m_txt3, m_txt4;
     CCSafeObject<Sprite> m_goldIcon, m_noticeSpr, m_isConnect, m_isConnect_red, m_netServer, m_netServer_red;
-    CCSafeObject<Node> m_noticeNode, m_subNode, m_sprBG, m_muteTimeNode, m_box1, m_box2, m_box3, m_box4, m_selectSpr, m_netNode, m_netNodeSub1, m_netNodeSub_red;
+    CCSafeObject<Node> m_noticeNode, m_subNode, m_sprBG, m_muteTimeNode, m_box1, m_box2, m_box3, m_box4, m_selectSpr, m_netNode,
+        m_netNodeSub1, m_netNodeSub_red;
     CCSafeObject<Layer> m_subLayer;
     CCSafeObject<CCLabelVQTTF> m_message;
 };

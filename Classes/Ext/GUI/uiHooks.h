@@ -30,36 +30,39 @@ struct UiHooks {
         [](const std::string&, const std::string&, const std::string&, float) {};
     std::function<void(int secondsLeft, bool countdown, bool atOnce, const std::string& text, const std::string& icon)> chatBanner =
         [](int, bool, bool, const std::string&, const std::string&) {};
-    std::function<void()> openChat;                             // unset: banners of the chat take no taps
-    std::function<void(int seconds)> setBanTime = [](int) {};   // of the player that the box asks about; -1: for good
+    std::function<void()> openChat;                            // unset: banners of the chat take no taps
+    std::function<void(int seconds)> setBanTime = [](int) {};  // of the player that the box asks about; -1: for good
     std::function<void()> disableChatInput = [] {};
     std::function<void()> goBackToMailList = [] {};
-    std::function<void()> leaveChatDialog = [] {};          // a chat dialog no longer needs a way back
+    std::function<void()> leaveChatDialog = [] {};  // a chat dialog no longer needs a way back
     std::function<bool()> newMailList = [] { return false; };
 
     // help
-    std::function<void()> callSupport;                          // unset: the help page has no such button
-    std::function<void(int id)> goToHelpItem = [](int) {};      // refuses one that isn't enabled
+    std::function<void()> callSupport;                      // unset: the help page has no such button
+    std::function<void(int id)> goToHelpItem = [](int) {};  // refuses one that isn't enabled
     std::function<std::vector<HelpItem>(int list)> helpItems = [](int) { return std::vector<HelpItem>(); };  // 1 or 2, as things stand now
     std::function<void()> showFaq = [] {};
 
     // HUD
     std::function<void()> endHud = [] {};
-    std::function<void(int resource)> bounceIcon = [](int) {};  // 0 wood, 1 stone, 2 iron, 3 food
-    std::function<Node*()> headNode = []() -> Node* { return nullptr; };  // the player's picture: rewards fly there
+    std::function<void(int resource)> bounceIcon = [](int) {};                 // 0 wood, 1 stone, 2 iron, 3 food
+    std::function<Node*()> headNode = []() -> Node* { return nullptr; };       // the player's picture: rewards fly there
     std::function<Vec2(int resource)> iconPoint = [](int) { return Vec2(); };  // where it stands in the window
     std::function<Node*()> makeHud = []() -> Node* { return nullptr; };
-    std::function<void(bool in)> moveHud = [](bool) {};     // its bars slide in or out
-    std::function<void()> showGameButtons = [] {};          // that the player had put away
+    std::function<void(bool in)> moveHud = [](bool) {};  // its bars slide in or out
+    std::function<void()> showGameButtons = [] {};       // that the player had put away
     std::function<void(bool)> showCloseButton = [](bool) {};
     std::function<void(PopupBaseView*)> showBars = [](PopupBaseView*) {};  // those that the panel on screen wants; null: the scene's
     std::function<void()> resetTalkPrompt = [] {};
 
     // icons of hints and boxes
-    std::function<void(Node* holder, const std::string& url, float size)> showHeadPicture = [](Node*, const std::string&, float) {};  // a player's own
+    std::function<void(Node* holder, const std::string& url, float size)> showHeadPicture = [](Node*, const std::string&, float) {
+    };  // a player's own
     std::function<Node*(int number)> lotteryLabel = [](int) -> Node* { return nullptr; };
     std::function<Node*(const std::string& icon)> soldierFigure = [](const std::string&) -> Node* { return nullptr; };
-    std::function<std::string(const std::string& id, const std::string& attribute)> record = [](const std::string&, const std::string&) { return std::string(); };  // of the configuration
+    std::function<std::string(const std::string& id, const std::string& attribute)> record = [](const std::string&, const std::string&) {
+        return std::string();
+    };  // of the configuration
 
     // items
     std::function<std::string(const std::string& id)> itemName = [](const std::string& id) { return id; };  // without its level
@@ -72,31 +75,33 @@ struct UiHooks {
     // prices
     std::function<int(int seconds)> goldForTime = [](int) { return 0; };
     std::function<int(int seconds)> goldForExploration = [](int) { return 0; };
-    std::function<int()> freeSeconds = [] { return 0; };        // the last ones of a job cost nothing
+    std::function<int()> freeSeconds = [] { return 0; };  // the last ones of a job cost nothing
     std::function<void()> openGoldStore = [] {};
     std::function<bool()> hasGoldStore = [] { return false; };  // false: who lacks gold is only told so
 
     // scenes
-    std::function<void()> coverScene = [] {};                // a panel comes: the world map puts its own bars away
-    std::function<void()> endBattle = [] {};                 // frees what a battle's replay loaded
-    std::function<Node*(const std::string& name)> findPlace = [](const std::string&) -> Node* { return nullptr; };  // a building by its id, a site as "site33"
+    std::function<void()> coverScene = [] {};  // a panel comes: the world map puts its own bars away
+    std::function<void()> endBattle = [] {};   // frees what a battle's replay loaded
+    std::function<Node*(const std::string& name)> findPlace = [](const std::string&) -> Node* {
+        return nullptr;
+    };  // a building by its id, a site as "site33"
     std::function<bool()> isDay = [] { return true; };
     std::function<void(const std::string&)> playSound = [](const std::string&) {};
     std::function<bool(Layer*)> zoomSceneAway = [](Layer*) { return false; };  // its viewport does it; false: it has none
-    std::function<Node*(int)> levelNode;                     // where windows hang: the running scene, until the scene container fills it in
+    std::function<Node*(int)> levelNode;  // where windows hang: the running scene, until the scene container fills it in
     std::function<std::string(int reward)> rewardIcon = [](int) { return std::string(); };  // of the lottery
     std::function<void(const std::string& march)> removeArrows = [](const std::string&) {};
     // One arrow of a march that attacks a city: away from where its line meets the city by `from`, and where it lands there.
     std::function<void(const std::string& march, Vec2 from, Vec2 to)> shootArrow = [](const std::string&, Vec2, Vec2) {};
-    std::function<void()> showThrone;                        // on the world map, at 600,600; unset: banners of the kingdom take no taps
+    std::function<void()> showThrone;  // on the world map, at 600,600; unset: banners of the kingdom take no taps
     std::function<void(const std::string& march)> showTroopInfo = [](const std::string&) {};
     std::function<Node*()> worldMapNode = []() -> Node* { return nullptr; };  // whose points marches are given in; null: not shown
-    std::function<float()> padNodeRatio = [] { return 1.f; };  // tablets enlarge dialogs
+    std::function<float()> padNodeRatio = [] { return 1.f; };                 // tablets enlarge dialogs
 
     // game state
-    std::function<double()> worldTime = gameClock::wall;       // seconds, as the server's clock says
+    std::function<double()> worldTime = gameClock::wall;  // seconds, as the server's clock says
     std::function<bool()> initComplete = [] { return false; };
-    std::function<bool()> isPad = [] { return false; };         // a tablet
+    std::function<bool()> isPad = [] { return false; };  // a tablet
     std::function<bool()> isQuitting = [] { return false; };
     std::function<bool()> isTouchLocked = [] { return false; };  // the first battle lets nobody drag
 
@@ -107,15 +112,17 @@ struct UiHooks {
 
     // texts
     std::function<std::string(const std::string& key)> text = [](const std::string& key) { return key; };
-    std::function<std::string(long long)> numberText = CC_CMDITOAL;  // with thousands set apart
-    std::function<std::string(int seconds)> timeText = CC_SECTOA;  // of countdowns
+    std::function<std::string(long long)> numberText = CC_CMDITOAL;                // with thousands set apart
+    std::function<std::string(int seconds)> timeText = CC_SECTOA;                  // of countdowns
     std::function<std::string()> textLanguage = [] { return std::string("en"); };  // as their files are named: "zh_CN"
 
     // troops
-    std::function<bool(const std::string& armyId, int armyType)> isUnitLocked = [](const std::string&, int) { return false; };  // not researched yet
+    std::function<bool(const std::string& armyId, int armyType)> isUnitLocked = [](const std::string&, int) {
+        return false;
+    };  // not researched yet
 
     // tutorial
-    std::function<void()> endGuide = [] {};                     // takes away its pointer and cover
+    std::function<void()> endGuide = [] {};  // takes away its pointer and cover
     std::function<bool()> isInNewGuide = [] { return false; };
     std::function<bool()> isInTutorial = [] { return false; };
     std::function<bool()> needsTutorial = [] { return false; };  // a new player, who first reads the comic

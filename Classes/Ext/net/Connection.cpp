@@ -30,7 +30,7 @@ class Connection::Line {
 public:
     virtual ~Line() = default;
     virtual void write(std::span<const uint8_t> bytes) = 0;
-    virtual bool update() = 0;                           // sends and receives; false: the other end is gone
+    virtual bool update() = 0;  // sends and receives; false: the other end is gone
     virtual bool read(std::vector<uint8_t>& bytes) = 0;
     virtual void wait(int milliseconds, Waker& waker) = 0;
     virtual bool isSending() const = 0;

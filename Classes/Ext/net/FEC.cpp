@@ -23,15 +23,13 @@ size_t longest(const std::vector<Shard>& shards) {
 }  // namespace
 
 std::unique_ptr<FEC> FEC::New(int receiveLimit, int dataShards, int parityShards) {
-    if (dataShards <= 0 || parityShards <= 0 || receiveLimit < dataShards + parityShards)
-        throw std::invalid_argument("invalid arguments");
+    if (dataShards <= 0 || parityShards <= 0 || receiveLimit < dataShards + parityShards) throw std::invalid_argument("invalid arguments");
     return std::unique_ptr<FEC>(new FEC(receiveLimit, dataShards, parityShards));
 }
 
 FEC::FEC(int receiveLimit, int dataShards, int parityShards)
     : receiveLimit_(receiveLimit), dataShards_(dataShards), totalShards_(dataShards + parityShards),
-      encoder_(ReedSolomon::New(dataShards, parityShards)),
-      wrap_((UINT32_MAX / uint32_t(totalShards_) - 1) * uint32_t(totalShards_)) {}
+      encoder_(ReedSolomon::New(dataShards, parityShards)), wrap_((UINT32_MAX / uint32_t(totalShards_) - 1) * uint32_t(totalShards_)) {}
 
 void FEC::mark(uint8_t* datagram, uint16_t type) {
     writeNumber(datagram, next_++, 4);

@@ -10,8 +10,8 @@
 struct fecPacket {
     uint32_t sequence = 0;
     uint16_t type = 0;
-    Shard data;          // all that follows the header
-    uint32_t time = 0;   // when it came, milliseconds
+    Shard data;         // all that follows the header
+    uint32_t time = 0;  // when it came, milliseconds
 };
 
 class FEC {

@@ -1,6 +1,6 @@
 #include "JavaNet.h"
 #include "binaryObject.h"
-#include "controller/NetController.h"
+#include "controller/net/NetController.h"
 #include "engine/base/log.h"
 #include "engine/host/java_bridge.h"
 #include <jni.h>
@@ -17,7 +17,8 @@ struct Method {
 };
 Method findMethod(JNIEnv* env, const char* owner, const std::string& name, const std::string& signature, bool isStatic) {
     Method method{env->FindClass(owner)};
-    if (method.owner) method.id = (env->*(isStatic ? &JNIEnv::GetStaticMethodID : &JNIEnv::GetMethodID))(method.owner, name.c_str(), signature.c_str());
+    if (method.owner)
+        method.id = (env->*(isStatic ? &JNIEnv::GetStaticMethodID : &JNIEnv::GetMethodID))(method.owner, name.c_str(), signature.c_str());
     if (env->ExceptionCheck()) {
         env->ExceptionClear();
         method.id = nullptr;
@@ -56,15 +57,18 @@ private:
         jobject result = fresh("getIntArray", "java/util/Collection");
         const Method add = findMethod(m_env, kMain, "addToIntArray", "(Ljava/util/Collection;I)V", true);
         for (auto& value : list)
-            if (auto* number = dynamic_cast<Integer*>(value.get()); number && add.id) m_env->CallStaticVoidMethod(add.owner, add.id, result, jint(number->getValue()));
+            if (auto* number = dynamic_cast<Integer*>(value.get()); number && add.id)
+                m_env->CallStaticVoidMethod(add.owner, add.id, result, jint(number->getValue()));
         return result;
     }
     jobject fresh(const char* method, const std::string& type) {
         const Method make = findMethod(m_env, kMain, method, "()L" + type + ";", true);
         return make.id ? m_env->CallStaticObjectMethod(make.owner, make.id) : nullptr;
     }
-    template <class... Args> void call(jobject target, const char* type, const std::string& method, const std::string& signature, Args... args) {
-        if (const Method found = findMethod(m_env, type, method, signature, false); found.id && target) m_env->CallVoidMethod(target, found.id, args...);
+    template <class... Args> void call(jobject target, const char* type, const std::string& method, const std::string& signature,
+                                       Args... args) {
+        if (const Method found = findMethod(m_env, type, method, signature, false); found.id && target)
+            m_env->CallVoidMethod(target, found.id, args...);
         if (m_env->ExceptionCheck()) m_env->ExceptionClear();
     }
 

@@ -27,9 +27,9 @@ private:
 
 // What the Java part's calls mean; the desktop's stand-in makes them too.
 namespace javaNet {
-void onResponse(Dictionary* reply);          // of the main connection; ignored while the native client has the line
+void onResponse(Dictionary* reply);  // of the main connection; ignored while the native client has the line
 void onAdvancedResponse(Dictionary* reply);
-void doLogin(Ref* login);                    // the login that queryLoginParam had; gives up its reference
+void doLogin(Ref* login);  // the login that queryLoginParam had; gives up its reference
 }
 
 template <class T> T* fromHandle(long long handle) { return reinterpret_cast<T*>(handle); }

@@ -33,8 +33,7 @@ const Tables& tables() {
 void codeSomeShards(const std::vector<const std::vector<uint8_t>*>& rows, const std::vector<Shard>& inputs,
                     const std::vector<Shard>& outputs) {
     for (size_t c = 0; c < inputs.size(); c++)
-        for (size_t r = 0; r < outputs.size(); r++)
-            (c == 0 ? galMulSlice : galMulSliceXor)((*rows[r])[c], *inputs[c], *outputs[r]);
+        for (size_t r = 0; r < outputs.size(); r++) (c == 0 ? galMulSlice : galMulSliceXor)((*rows[r])[c], *inputs[c], *outputs[r]);
 }
 
 }  // namespace
@@ -104,8 +103,7 @@ matrix matrix::Augment(const matrix& right) const {
 
 matrix matrix::SubMatrix(int rowMin, int columnMin, int rowMax, int columnMax) const {
     matrix part;
-    for (int r = rowMin; r < rowMax; r++)
-        part.rows_.emplace_back(rows_[r].begin() + columnMin, rows_[r].begin() + columnMax);
+    for (int r = rowMin; r < rowMax; r++) part.rows_.emplace_back(rows_[r].begin() + columnMin, rows_[r].begin() + columnMax);
     return part;
 }
 
@@ -129,8 +127,7 @@ matrix matrix::Invert() const {
 }
 
 ReedSolomon ReedSolomon::New(int dataShards, int parityShards) {
-    if (dataShards <= 0 || parityShards <= 0)
-        throw std::invalid_argument("cannot create Encoder with zero or less data/parity shards");
+    if (dataShards <= 0 || parityShards <= 0) throw std::invalid_argument("cannot create Encoder with zero or less data/parity shards");
     if (dataShards >= 256 || parityShards >= 256 - dataShards)
         throw std::invalid_argument("cannot create Encoder with more than 255 data and parity shards");
     ReedSolomon made;

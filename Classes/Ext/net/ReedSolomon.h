@@ -18,7 +18,7 @@ void galMulSliceXor(uint8_t c, const std::vector<uint8_t>& in, std::vector<uint8
 
 class matrix {
 public:
-    matrix() = default;  // the empty one, which also stands for "no result"
+    matrix() = default;                              // the empty one, which also stands for "no result"
     static matrix newMatrix(int rows, int columns);  // throws std::invalid_argument below 1
     static matrix identityMatrix(int size);
     static matrix vandermonde(int rows, int columns);
@@ -57,6 +57,6 @@ private:
     const matrix& decodeMatrix(const std::vector<int>& valid);
 
     int dataShards_ = 0, totalShards_ = 0;
-    matrix encoding_;  // total x data; the first rows are the identity
+    matrix encoding_;                              // total x data; the first rows are the identity
     std::map<std::vector<int>, matrix> inverted_;  // by the shards that were there
 };

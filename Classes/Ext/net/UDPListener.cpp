@@ -11,9 +11,9 @@
 namespace {
 
 constexpr int SocketBuffer = 4 << 20;
-constexpr int MostDatagrams = 4096;       // in one Update
+constexpr int MostDatagrams = 4096;  // in one Update
 constexpr size_t LongestPiece = 64 << 10;
-constexpr int32_t Silence = 60'000;       // milliseconds until a session ends
+constexpr int32_t Silence = 60'000;  // milliseconds until a session ends
 
 // More would overflow the socket buffer of a client that didn't ask for a larger one, and most datagrams be sent twice.
 constexpr int SendWindow = 128;
@@ -73,10 +73,8 @@ void UDPListener::Update(uint32_t current) {
     for (const Id id : ids) {
         Session* session = find(id);
         if (!session) continue;
-        if (int32_t(current - session->lastHeard) > Silence)
-            end(id);
-        else
-            ikcp_flush(session->kcp.get());
+        if (int32_t(current - session->lastHeard) > Silence) end(id);
+        else ikcp_flush(session->kcp.get());
     }
 }
 

@@ -28,9 +28,7 @@ const char* asChars(const uint8_t* bytes) { return reinterpret_cast<const char*>
 
 std::unique_ptr<UDPSession> UDPSession::Dial(const std::string& host, int port) { return dial(host, port, AF_UNSPEC, 0); }
 
-std::unique_ptr<UDPSession> UDPSession::dialIPv6(const std::string& host, int port) {
-    return dial(host, port, AF_INET6, AI_NUMERICHOST);
-}
+std::unique_ptr<UDPSession> UDPSession::dialIPv6(const std::string& host, int port) { return dial(host, port, AF_INET6, AI_NUMERICHOST); }
 
 std::unique_ptr<UDPSession> UDPSession::DialWithOptions(const std::string& host, int port, int dataShards, int parityShards) {
     auto session = Dial(host, port);
@@ -52,10 +50,8 @@ std::unique_ptr<UDPSession> UDPSession::dial(const std::string& host, int port, 
     for (addrinfo* address = found; address && !session; address = address->ai_next) {
         const int socket = ::socket(address->ai_family, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
         if (socket < 0) continue;
-        if (connect(socket, address->ai_addr, address->ai_addrlen) == 0)
-            session = createSession(socket);
-        else
-            close(socket);
+        if (connect(socket, address->ai_addr, address->ai_addrlen) == 0) session = createSession(socket);
+        else close(socket);
     }
     freeaddrinfo(found);
     return session;
@@ -66,9 +62,7 @@ std::unique_ptr<UDPSession> UDPSession::createSession(int socket) {
     return std::unique_ptr<UDPSession>(new UDPSession(socket));
 }
 
-UDPSession::UDPSession(int socket) : socket_(socket), kcp_(ikcp_create(std::random_device()() >> 1, this)) {
-    kcp_->output = out_wrapper;
-}
+UDPSession::UDPSession(int socket) : socket_(socket), kcp_(ikcp_create(std::random_device()() >> 1, this)) { kcp_->output = out_wrapper; }
 
 UDPSession::~UDPSession() {
     close(socket_);
@@ -81,10 +75,8 @@ void UDPSession::Update(uint32_t current) {
     for (int i = 0; i < MostDatagrams; i++) {
         const ssize_t length = recv(socket_, datagram, sizeof datagram, 0);
         if (length < 0) break;
-        if (fec_)
-            inputWithParity(datagram, length);
-        else
-            input(datagram, length);
+        if (fec_) inputWithParity(datagram, length);
+        else input(datagram, length);
     }
     ikcp_flush(kcp_);
 }
@@ -149,10 +141,8 @@ void UDPSession::inputWithParity(const uint8_t* bytes, size_t length) {
 
 int UDPSession::out_wrapper(const char* bytes, int length, ikcpcb*, void* user) {
     auto* session = static_cast<UDPSession*>(user);
-    if (session->fec_)
-        session->outputWithParity(bytes, length);
-    else
-        session->output(bytes, length);
+    if (session->fec_) session->outputWithParity(bytes, length);
+    else session->output(bytes, length);
     return length;
 }
 

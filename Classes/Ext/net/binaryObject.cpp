@@ -10,8 +10,25 @@
 
 namespace {
 enum Type : uint8_t {
-    kNull, kBool, kByte, kShort, kInt, kLong, kFloat, kDouble, kText,
-    kBools, kBytes, kShorts, kInts, kLongs, kFloats, kDoubles, kTexts, kList, kObject
+    kNull,
+    kBool,
+    kByte,
+    kShort,
+    kInt,
+    kLong,
+    kFloat,
+    kDouble,
+    kText,
+    kBools,
+    kBytes,
+    kShorts,
+    kInts,
+    kLongs,
+    kFloats,
+    kDoubles,
+    kTexts,
+    kList,
+    kObject
 };
 
 constexpr int kDeepest = 64;
@@ -36,7 +53,8 @@ public:
 
 private:
     uint8_t* room(size_t size) {
-        if (m_used + size > m_bytes.size()) [[unlikely]] m_bytes.resize(m_used + size + std::min<size_t>(m_used + 256, 16 * 1024));
+        if (m_used + size > m_bytes.size()) [[unlikely]]
+            m_bytes.resize(m_used + size + std::min<size_t>(m_used + 256, 16 * 1024));
         m_used += size;
         return m_bytes.data() + m_used - size;
     }
@@ -162,7 +180,8 @@ void Writer::otherValue(Ref* object) {
 // Its functions answer objects with the reference that `new` gave, or null when the bytes are damaged.
 class Reader {
 public:
-    explicit Reader(std::span<const uint8_t> bytes) : m_at(bytes.data()), m_end(bytes.data() + bytes.size()), m_rows(bytes.size() < 1024 ? 7 : 509) {}
+    explicit Reader(std::span<const uint8_t> bytes)
+        : m_at(bytes.data()), m_end(bytes.data() + bytes.size()), m_rows(bytes.size() < 1024 ? 7 : 509) {}
     Dictionary* top() { return number<uint8_t>() == kObject ? static_cast<Dictionary*>(object()) : nullptr; }
 
 private:
@@ -246,7 +265,8 @@ private:
                 m_damaged = true;
             }
         }
-        Dictionary* dictionary = dictionaryOf(std::span(m_keys).subspan(first), m_entries.data() + first, m_rows[signature % m_rows.size()]);
+        Dictionary* dictionary =
+            dictionaryOf(std::span(m_keys).subspan(first), m_entries.data() + first, m_rows[signature % m_rows.size()]);
         m_keys.resize(first);
         m_entries.resize(first);
         return sound(dictionary);
@@ -290,7 +310,8 @@ private:
     std::vector<CCSafeObject<Dictionary>> m_rows;  // the last one made for each signature of keys
 };
 
-const Reader::Read Reader::readers[19] = {  // by type
+const Reader::Read Reader::readers[19] = {
+    // by type
     &Reader::empty,
     &Reader::truth,
     &Reader::integer<uint8_t>,
@@ -336,6 +357,7 @@ std::vector<uint8_t> writeSecretObject(const Dictionary& dictionary, Packing pac
 
 CCSafeObject<Dictionary> readSecretObject(std::span<const uint8_t> bytes, Packing packing, const std::string& key) {
     std::vector<uint8_t> plain;
-    const bool readable = (packing == Packing::zlib ? aes_decode_buf_with_uncompress : aes_decode_buf)(bytes.data(), bytes.size(), keyOr(key), plain);
+    const bool readable =
+        (packing == Packing::zlib ? aes_decode_buf_with_uncompress : aes_decode_buf)(bytes.data(), bytes.size(), keyOr(key), plain);
     return readObject(readable && !plain.empty() ? std::span<const uint8_t>(plain) : bytes);
 }

@@ -9,7 +9,7 @@ namespace {
 enum Command : uint8_t { Data = 81, Ack = 82, AskWindow = 83, TellWindow = 84 };
 
 constexpr uint32_t HeaderSize = 24;
-constexpr uint32_t MostFragments = 127;      // the least receive window holds them all
+constexpr uint32_t MostFragments = 127;  // the least receive window holds them all
 constexpr uint32_t LeastReceiveWindow = 128;
 constexpr uint32_t MostPatience = 60'000;
 constexpr uint32_t FirstAskPause = 500, MostAskPause = 10'000;
@@ -25,8 +25,8 @@ struct Header {
 // Calls visit for each field, so that writer and reader can't drift apart.
 template <class Header, class Visit>
 void eachField(Header& header, Visit visit) {
-    visit(header.conv), visit(header.command), visit(header.fragment), visit(header.window), visit(header.time),
-        visit(header.number), visit(header.unacknowledged), visit(header.length);
+    visit(header.conv), visit(header.command), visit(header.fragment), visit(header.window), visit(header.time), visit(header.number),
+        visit(header.unacknowledged), visit(header.length);
 }
 
 Header readHeader(const char* from) {

@@ -20,12 +20,12 @@ struct ikcpcb {
     // From here on only for ikcp.cpp.
     struct Waiting {
         std::vector<char> data;
-        uint8_t fragment;         // how many more belong to the message
-        bool arrived = false;     // acknowledged while older ones aren't
-        uint32_t sentAt = 0;      // the last time
+        uint8_t fragment;      // how many more belong to the message
+        bool arrived = false;  // acknowledged while older ones aren't
+        uint32_t sentAt = 0;   // the last time
         uint32_t resendAt = 0;
-        uint32_t patience = 0;    // from sentAt to resendAt
-        uint64_t turn = 0;        // which transmission of all was its last; 0 before the first
+        uint32_t patience = 0;  // from sentAt to resendAt
+        uint64_t turn = 0;      // which transmission of all was its last; 0 before the first
     };
     struct Received {
         std::vector<char> data;

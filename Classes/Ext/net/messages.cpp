@@ -86,21 +86,21 @@ CCSafeObject<Dictionary> unwrapped(Dictionary* params) {
 
 static ServerMessage systemMessage(int action, const Dictionary& params) {
     switch (action) {
-    case kHandshake: return {ServerMessage::connected, {}};
-    case kLogin: return loginReply(params);
-    case kLogout: {
-        Dictionary* body = Dictionary::create();
-        body->set("zoneName", params.getString("zn"));
-        return reply("logout", body, ServerMessage::ended);
-    }
-    case kPublicMessage: {
-        if (params.getString("t") != "0") return {};
-        ServerMessage message = reply("push.chat", dynamic_cast<String*>(params.objectForKey("p")));
-        message.content->setObject(dynamic_cast<String*>(params.objectForKey("m")), "msg");
-        return message;
-    }
-    case kDropped: return {ServerMessage::dropped, {}};
-    default: return {};
+        case kHandshake: return {ServerMessage::connected, {}};
+        case kLogin: return loginReply(params);
+        case kLogout: {
+            Dictionary* body = Dictionary::create();
+            body->set("zoneName", params.getString("zn"));
+            return reply("logout", body, ServerMessage::ended);
+        }
+        case kPublicMessage: {
+            if (params.getString("t") != "0") return {};
+            ServerMessage message = reply("push.chat", dynamic_cast<String*>(params.objectForKey("p")));
+            message.content->setObject(dynamic_cast<String*>(params.objectForKey("m")), "msg");
+            return message;
+        }
+        case kDropped: return {ServerMessage::dropped, {}};
+        default: return {};
     }
 }
 

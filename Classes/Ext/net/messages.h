@@ -18,7 +18,7 @@ std::vector<uint8_t> requestPacket(const std::string& command, Dictionary* param
 struct ServerMessage {
     enum Kind { ignored, connected, reply, heartbeat, ended, dropped };  // ended: as asked, or refused; dropped: by the server
     Kind kind = ignored;
-    CCSafeObject<Dictionary> content;                                     // also when it ended
+    CCSafeObject<Dictionary> content;  // also when it ended
 };
 ServerMessage readMessage(std::span<const uint8_t> body);
 

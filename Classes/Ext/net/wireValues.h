@@ -29,7 +29,7 @@ private:
 };
 using CCByte = WireNumber<uint8_t, struct ByteTag>;
 using CCShort = WireNumber<int16_t, struct ShortTag>;
-using CCLong = WireNumber<int32_t, struct LongTag>;           // has 8 bytes on its way
+using CCLong = WireNumber<int32_t, struct LongTag>;  // has 8 bytes on its way
 using CCLongLong = WireNumber<long long, struct LongLongTag>;
 using CCBoolean = Bool;
 
@@ -41,7 +41,7 @@ class CCStringArray : public Array {
 public:
     static CCStringArray* create() { return autoreleased(new CCStringArray); }
 };
-class CCIntArray : public Array {      // a collection of integers for the Java part's client; elsewhere a list like others
+class CCIntArray : public Array {  // a collection of integers for the Java part's client; elsewhere a list like others
 public:
     static CCIntArray* create() { return autoreleased(new CCIntArray); }
 };

@@ -13,7 +13,9 @@ Dictionary* CCCommonUtils::castDict(Ref* object) {
     return dictionary ? dictionary : Dictionary::create();
 }
 
-std::string CCCommonUtils::getPropById(const std::string& id, const std::string& key) { return LocalController::shared()->getProperty(id, key); }
+std::string CCCommonUtils::getPropById(const std::string& id, const std::string& key) {
+    return LocalController::shared()->getProperty(id, key);
+}
 std::string CCCommonUtils::getDiscoveryPropById(const std::string& id, const std::string& key) {
     return LocalController::shared()->getProperty(id, key, kXmlDiscovery);
 }

@@ -3,7 +3,7 @@
 #include "engine/base/values.h"
 
 namespace CCCommonUtils {
-Dictionary* castDict(Ref* object);             // an empty one for null and for other kinds
+Dictionary* castDict(Ref* object);                                       // an empty one for null and for other kinds
 std::string getPropById(const std::string& id, const std::string& key);  // an attribute of a record of the main database
 std::string getDiscoveryPropById(const std::string& id, const std::string& key);
 std::string getNameById(const std::string& id);  // of an item or any other record, to show

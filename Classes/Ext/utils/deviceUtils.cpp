@@ -70,8 +70,10 @@ bool CCCommonUtils::isShowFlagForChinese() {
 }
 
 bool CCCommonUtils::accountNeedBind() {
-    constexpr const char* accounts[] = {"facebookUserID", "FaceBook_Name", "googlePlayID", "googlePlayName", "OICQ_USERID", "OICQ_USERNAME", "WEIBO_USERID", "WEIBO_USERNAME"};
-    return std::all_of(std::begin(accounts), std::end(accounts), [](auto* key) { return UserDefault::getInstance().getStringForKey(key).empty(); });
+    constexpr const char* accounts[] = {"facebookUserID", "FaceBook_Name", "googlePlayID", "googlePlayName",
+                                        "OICQ_USERID",    "OICQ_USERNAME", "WEIBO_USERID", "WEIBO_USERNAME"};
+    return std::all_of(std::begin(accounts), std::end(accounts),
+                       [](auto* key) { return UserDefault::getInstance().getStringForKey(key).empty(); });
 }
 
 void CCCommonUtils::onUploadPhoto(const std::string& uid, int a, int b) { CCDevice::onUploadPhoto(toInt(uid), a, b); }

@@ -29,8 +29,8 @@ static float timedStates(int effect) {
 float CCCommonUtils::getEffectValueByNum(int effect, bool) {
     auto& sources = utilHooks();
     float sum = timedStates(effect) + sources.generalEffect(effect) + sources.heroEffect(effect) + sources.equipmentEffect(effect);
-    sum += valueIn(data().effectMap, effect) + getVipEffectValueByNum(effect) + getOfficerValueByNum(effect) + getTerritoryEffectValueByNum(effect) +
-           getFacilitiesValueByNum(effect);
+    sum += valueIn(data().effectMap, effect) + getVipEffectValueByNum(effect) + getOfficerValueByNum(effect) +
+           getTerritoryEffectValueByNum(effect) + getFacilitiesValueByNum(effect);
     return data().playerInfo->isInAlliance() ? sum + sources.allianceScienceEffect(effect) : sum;
 }
 
@@ -41,7 +41,8 @@ int CCCommonUtils::getVipEffectValueByNum(int effect) {
 int CCCommonUtils::getOfficerValueByNum(int effect) {
     const std::string& office = data().playerInfo->officer;
     if (office.empty()) return 0;
-    std::vector<std::string> numbers = splitString(getPropById(office, "para1"), ";"), values = splitString(getPropById(office, "para2"), ";");
+    std::vector<std::string> numbers = splitString(getPropById(office, "para1"), ";"),
+                             values = splitString(getPropById(office, "para2"), ";");
     for (size_t i = 0; i < numbers.size() && numbers.size() == values.size(); ++i)
         if (toInt(numbers[i]) == effect) return toInt(values[i]);
     return 0;
@@ -76,7 +77,8 @@ float CCCommonUtils::getPropertyValueFromOfficer(const std::string& effects, con
     for (auto& group : splitString(effects, "|")) {
         std::optional<float> best;
         for (auto& number : splitString(group, ";"))
-            if (number.find_first_not_of("0123456789") == number.npos) best = std::max(best.value_or(-100000), valueIn(hero->second.allEffects, toInt(number)));
+            if (number.find_first_not_of("0123456789") == number.npos)
+                best = std::max(best.value_or(-100000), valueIn(hero->second.allEffects, toInt(number)));
         sum += best.value_or(0);
     }
     return std::fabs(sum);

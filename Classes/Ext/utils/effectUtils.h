@@ -5,7 +5,7 @@
 namespace CCCommonUtils {
 float getEffectValueByNum(int effect, bool = false);
 inline float getEffectValueByNumAndHeroId(int effect, const std::string&, bool = false) { return getEffectValueByNum(effect); }
-inline void invalidateEffectCache(int) {}      // values are always computed afresh
+inline void invalidateEffectCache(int) {}  // values are always computed afresh
 
 // Single sources.
 int getVipEffectValueByNum(int effect);
@@ -14,8 +14,8 @@ float getTerritoryEffectValueByNum(int effect);
 float getFacilitiesValueByNum(int effect);
 float getPropertyValueFromOfficer(const std::string& effects, const std::string& heroId);  // "1;2|5": the best of each group
 
-bool hasSpeedEffect(int type);                 // a speed-up item works
-int getSpeedEffectTime(int type);              // for so many seconds more
+bool hasSpeedEffect(int type);     // a speed-up item works
+int getSpeedEffectTime(int type);  // for so many seconds more
 
 int getGoldByTime(int seconds);
 int getResGlodByType(int resourceType, int amount);

@@ -16,7 +16,7 @@ std::string CC_ITOA_K(long long number) {
 
 std::string CC_CMDITOAL(long long number) {
     std::string text = std::to_string(number);
-    for (int at = int(text.size()) - 3, first = number < 0; at > first; at -= 3) text.insert(text.begin() + at, ',');
+    for (int at = int(text.size()) - 3, first = number<0; at> first; at -= 3) text.insert(text.begin() + at, ',');
     return text;
 }
 

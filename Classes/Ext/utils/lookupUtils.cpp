@@ -8,7 +8,7 @@
 #include "engine/base/convert.h"
 #include "engine/host/files.h"
 #include "records/GlobalData.h"
-#include "records/queueTypes.h"
+#include "records/queue/queueTypes.h"
 #include "textUtils.h"
 #include "utilHooks.h"
 #include <optional>
@@ -22,12 +22,14 @@ struct ResourceType {
     int type;
     const char *name, *icon, *product;  // text key, picture, text key
 };
+// clang-format off
 constexpr ResourceType resourceTypes[] = {
     {0, "102209", "ui_wood", "108576"},   {1, "102208", "ui_stone", "108577"},   {2, "102210", "ui_iron", "108578"}, {3, "102211", "ui_food", "108579"},
     {4, "102212", "ui_steel", "108580"},  {5, "107518", "ui_gold", "108581"},    {6, "111101", "item409", ""},       {7, "111102", "", ""},
     {10, "170243", "Contribution_icon", ""}, {11, "", "Contribution_icon1", ""}, {14, "", "ui_chip", ""},            {15, "", "ui_wood_max", ""},
     {16, "", "ui_food_max", ""},          {18, "", "icon_exp", ""},              {22, "190009", "ui_chip", ""},
 };
+// clang-format on
 const ResourceType& resourceOf(int type) {
     static constexpr ResourceType none{-1, "", "", ""};
     auto found = std::find_if(std::begin(resourceTypes), std::end(resourceTypes), [&](auto& row) { return row.type == type; });
@@ -56,11 +58,13 @@ struct Quality {
     Color3B color, title;
     const char* background;
 };
+// clang-format off
 constexpr Quality qualities[] = {
     {{227, 227, 227}, {255, 255, 255}, "tool_1.png"}, {{36, 255, 0}, {145, 204, 86}, "tool_2.png"}, {{0, 132, 255}, {72, 236, 255}, "tool_3.png"},
     {{246, 0, 255}, {239, 82, 239}, "tool_4.png"},    {{255, 138, 0}, {225, 149, 51}, "tool_5.png"}, {{255, 210, 0}, {255, 255, 0}, "tool_6.png"},
     {{255, 0, 0}, {255, 0, 0}, "tool_7.png"},
 };
+// clang-format on
 const Quality& qualityOf(int number) {
     static constexpr Quality unknown{{255, 255, 255}, {255, 255, 255}, "tool_4.png"};
     return number >= 0 && number < int(std::size(qualities)) ? qualities[number] : unknown;
@@ -108,7 +112,8 @@ void CCCommonUtils::foodChange(int newAmount) { reportChange(3, "FoodChange", ne
 void CCCommonUtils::ironChange(int newAmount) { reportChange(2, "SteelChange", newAmount); }
 void CCCommonUtils::stoneChange(int newAmount) { reportChange(1, "AlloyChange", newAmount); }
 void CCCommonUtils::resourceChange(const Dictionary* amounts) {
-    static constexpr std::pair<const char*, void (*)(int)> changes[] = {{"wood", woodChange}, {"iron", ironChange}, {"stone", stoneChange}, {"food", foodChange}};
+    static constexpr std::pair<const char*, void (*)(int)> changes[] = {
+        {"wood", woodChange}, {"iron", ironChange}, {"stone", stoneChange}, {"food", foodChange}};
     for (auto& [key, change] : changes)
         if (amounts && amounts->has(key)) change(amounts->getInt(key));
 }
@@ -139,7 +144,9 @@ Array* CCCommonUtils::getTypeArray(int type2) {
     int cityLevel = city == data().buildingMap.end() ? 1 : city->second.level;
     std::vector<Dictionary*> items;
     for (auto& [id, record] : *LocalController::shared()->getGroupByKey("goods"))
-        if (Dictionary* item = castDict(record); item->getInt("type2") == type2 && item->getInt("type") == 4 && item->getInt("lv") <= cityLevel) items.push_back(item);
+        if (Dictionary* item = castDict(record);
+            item->getInt("type2") == type2 && item->getInt("type") == 4 && item->getInt("lv") <= cityLevel)
+            items.push_back(item);
     std::stable_sort(items.begin(), items.end(), [](auto* a, auto* b) { return a->getInt("order_num") > b->getInt("order_num"); });
     Array* list = Array::create();
     for (Dictionary* item : items) list->addObject(item);
@@ -183,7 +190,8 @@ std::string CCCommonUtils::getCustomPicUrl(const std::string& uid, int pictureVe
     std::string server = service::address("pictureHost", "picturePort");
     if (uid.empty() || server.empty()) return "";
     std::string name = uid + "_" + std::to_string(pictureVersion);
-    std::string url = server + (data().isCafebazaar() ? "/qj/img/" : "/qh/img/") + uid.substr(uid.size() - std::min<size_t>(uid.size(), 6)) + "/";
+    std::string url =
+        server + (data().isCafebazaar() ? "/qj/img/" : "/qh/img/") + uid.substr(uid.size() - std::min<size_t>(uid.size(), 6)) + "/";
     return url + md5Hex(name) + ".jpg";
 }
 
@@ -232,7 +240,8 @@ void CCCommonUtils::rewardMonthCard(const std::string& itemId) {
 int CCCommonUtils::getMaxOpenArmyLevelByBuild(int buildingType) {
     const FunBuildInfo* best = nullptr;
     for (auto& [id, building] : data().buildingMap)
-        if (buildingType > 0 && building.type == buildingType && building.level > 0 && (!best || building.level > best->level)) best = &building;
+        if (buildingType > 0 && building.type == buildingType && building.level > 0 && (!best || building.level > best->level))
+            best = &building;
     int open = -1;
     for (auto& soldier : splitString(best ? best->openArms : "", "|")) {  // "unlock level;soldier id"
         std::vector<std::string> parts = splitString(soldier, ";");
@@ -251,7 +260,9 @@ bool CCCommonUtils::getSolderIsLock(const std::string& soldierId) {
     return false;
 }
 
-bool CCCommonUtils::isAdjutantSkill(const std::string& skillId) { return LocalController::shared()->getGroupByKey("hero_sk")->has(skillId); }
+bool CCCommonUtils::isAdjutantSkill(const std::string& skillId) {
+    return LocalController::shared()->getGroupByKey("hero_sk")->has(skillId);
+}
 std::string CCCommonUtils::getAdjutantIdFormHeroes() {
     HeroInfo* hero = findHero([](auto& hero) { return hero.isPlayed; });
     return hero ? hero->heroId : "";

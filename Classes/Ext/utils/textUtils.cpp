@@ -9,7 +9,8 @@ using namespace CCCommonUtils;
 
 Array* CCCommonUtils::split(const char* text, const char* separator) {
     Array* pieces = Array::create();
-    for (std::string_view piece : splitText(text ? text : "", separator ? separator : "")) pieces->addObject(String::create(std::string(piece)));
+    for (std::string_view piece : splitText(text ? text : "", separator ? separator : ""))
+        pieces->addObject(String::create(std::string(piece)));
     return pieces;
 }
 
@@ -32,8 +33,12 @@ Vec2 CCCommonUtils::getPointByString(const std::string& text, const std::string&
     return parts.empty() ? Vec2() : Vec2(float(toDouble(parts.front())), float(toDouble(parts.back())));
 }
 
-std::string CCCommonUtils::replaceString(const std::string& text, const std::string& from, const std::string& to) { return replaceAll(text, from, to); }
-void CCCommonUtils::StringReplace(std::string& text, const std::string& from, const std::string& to) { text = replaceAll(std::move(text), from, to); }
+std::string CCCommonUtils::replaceString(const std::string& text, const std::string& from, const std::string& to) {
+    return replaceAll(text, from, to);
+}
+void CCCommonUtils::StringReplace(std::string& text, const std::string& from, const std::string& to) {
+    text = replaceAll(std::move(text), from, to);
+}
 
 std::string CCCommonUtils::getMessageInfo(const std::string& key, const std::vector<std::string>& arguments) {
     return langWith(key, arguments.size() <= 5 ? arguments : std::vector<std::string>());

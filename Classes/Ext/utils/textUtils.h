@@ -26,8 +26,8 @@ std::string replaceString(const std::string& text, const std::string& from, cons
 void StringReplace(std::string& text, const std::string& from, const std::string& to);
 
 std::string getMessageInfo(const std::string& key, const std::vector<std::string>& arguments);  // one to five are filled in
-std::string subStrByUtf8(const std::string& text, int start, int count);                            // in characters
-std::string formatStrByLen(const std::string& text, int maxBytes, int start = 0);                   // cut with "..."; no character is cut
+std::string subStrByUtf8(const std::string& text, int start, int count);                        // in characters
+std::string formatStrByLen(const std::string& text, int maxBytes, int start = 0);               // cut with "..."; no character is cut
 
 bool FileToMap(const std::string& path, std::map<std::string, std::string>& out);  // lines of key=value; false: no such file
 void saveDataToLocal(const char* key, const std::string& value);

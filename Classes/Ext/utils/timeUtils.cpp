@@ -35,13 +35,17 @@ std::string CCCommonUtils::changeTimeAddUnit(int seconds) {
 }
 
 std::string CCCommonUtils::getLanguageFormatTime(double seconds) {
-    auto [length, unit] = seconds >= kDay ? std::pair(kDay, kDayUnit) : seconds >= kHour ? std::pair(kHour, kHourUnit) : std::pair(kMinute, kMinuteUnit);
+    auto [length, unit] = seconds >= kDay    ? std::pair(kDay, kDayUnit)
+                          : seconds >= kHour ? std::pair(kHour, kHourUnit)
+                                             : std::pair(kMinute, kMinuteUnit);
     return std::to_string(std::max(1LL, (long long)(seconds / length))) + lang(unit) + " " + lang(kAgo);
 }
 
 int CCCommonUtils::compareVersion(const std::string& a, const std::string& b) {
     int x[3] = {}, y[3] = {};
-    auto read = [](const std::string& text, int (&parts)[3]) { return sscanf(text.c_str(), "%d.%d.%d", &parts[0], &parts[1], &parts[2]) == 3; };
+    auto read = [](const std::string& text, int(&parts)[3]) {
+        return sscanf(text.c_str(), "%d.%d.%d", &parts[0], &parts[1], &parts[2]) == 3;
+    };
     if (!read(a, x) || !read(b, y)) return 2;
     for (int i = 0; i < 3; ++i)
         if (x[i] != y[i]) return x[i] > y[i] ? 0 : 2;

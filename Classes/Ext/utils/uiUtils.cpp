@@ -20,15 +20,16 @@ using namespace CCCommonUtils;
 
 // --- toasts
 
-void CCCommonUtils::flyHint(const std::string& icon, const std::string& title, const std::string& text, int kind, float seconds, float offset, bool, float,
-                            const std::string& headUrl) {
+void CCCommonUtils::flyHint(const std::string& icon, const std::string& title, const std::string& text, int kind, float seconds,
+                            float offset, bool, float, const std::string& headUrl) {
     ::flyHint(icon, title, text, kind, seconds, offset, headUrl);
 }
-void CCCommonUtils::flyHintNew(const std::string& icon, const std::string& title, const std::string& text, float seconds, bool, float heightRatio,
-                               const std::string& headUrl) {
+void CCCommonUtils::flyHintNew(const std::string& icon, const std::string& title, const std::string& text, float seconds, bool,
+                               float heightRatio, const std::string& headUrl) {
     ::flyHintNew(icon, title, text, seconds, heightRatio, headUrl);
 }
-void CCCommonUtils::flyHintWithDefault(const std::string& icon, const std::string& title, const std::string& text, int kind, float seconds, float offset) {
+void CCCommonUtils::flyHintWithDefault(const std::string& icon, const std::string& title, const std::string& text, int kind, float seconds,
+                                       float offset) {
     ::flyHintWithDefault(icon, title, text, kind, seconds, offset);
 }
 void CCCommonUtils::flySystemUpdateHint(double time, bool flag, const std::string& text, int type, const std::string& icon) {
@@ -38,7 +39,8 @@ void CCCommonUtils::flyText(const std::string& text, const Color3B&, float) {
     if (!uiHooks().isInTutorial()) YesNoDialog::showYesDialog(text);
 }
 
-static void floatText(const std::string& text, Node* parent, const Vec2& position, const Color3B& color, FloatingTypeEnum kind, int fontSize, const std::string& background) {
+static void floatText(const std::string& text, Node* parent, const Vec2& position, const Color3B& color, FloatingTypeEnum kind,
+                      int fontSize, const std::string& background) {
     if (!parent) return flyText(text, color);
     auto* node = CCFloatingText::create(text, fontSize);
     if (!background.empty()) node->setBG(background);
@@ -48,10 +50,12 @@ static void floatText(const std::string& text, Node* parent, const Vec2& positio
     parent->addChild(node);
     node->startAnimation();
 }
-void CCCommonUtils::flyTextOnParent(const std::string& text, Node* parent, const Vec2& position, const Color3B& color, const std::string& background) {
+void CCCommonUtils::flyTextOnParent(const std::string& text, Node* parent, const Vec2& position, const Color3B& color,
+                                    const std::string& background) {
     floatText(text, parent, position, color, kFloatPlain, 32, background);
 }
-void CCCommonUtils::flyUiResText(const std::string& text, Node* parent, const Vec2& position, const Color3B& color, FloatingTypeEnum kind, int fontSize) {
+void CCCommonUtils::flyUiResText(const std::string& text, Node* parent, const Vec2& position, const Color3B& color, FloatingTypeEnum kind,
+                                 int fontSize) {
     floatText(text, parent, position, color, kind, fontSize, "");
 }
 
@@ -150,7 +154,8 @@ void CCCommonUtils::makeInternalEffectSpr(Sprite* sprite, const std::string& pat
     Animate* frames = frameAnimation(sprite, pattern, count, frameDelay, first);
     sprite->runAction(RepeatForever::create(Sequence::create(DelayTime::create(pause), frames)));
 }
-void CCCommonUtils::makeOnceEffectSpr(Sprite* sprite, const std::string& pattern, int count, float startDelay, float frameDelay, bool removeAfter) {
+void CCCommonUtils::makeOnceEffectSpr(Sprite* sprite, const std::string& pattern, int count, float startDelay, float frameDelay,
+                                      bool removeAfter) {
     std::vector<FiniteTimeAction*> steps{DelayTime::create(startDelay), frameAnimation(sprite, pattern, count, frameDelay, 0)};
     if (removeAfter) steps.push_back(RemoveSelf::create());
     sprite->runAction(Sequence::create(steps));
@@ -184,7 +189,8 @@ ControlButton* CCCommonUtils::addEffectPop(Node* parent, const std::string& pict
 
 void CCCommonUtils::showLignt(Node* node, bool show, std::vector<int>&) { fireBorder(node, show); }
 
-FilterSprite* CCCommonUtils::addFilterSprite(const std::string& frameName, const Color3B& color, float brightness, float contrast, float saturation) {
+FilterSprite* CCCommonUtils::addFilterSprite(const std::string& frameName, const Color3B& color, float brightness, float contrast,
+                                             float saturation) {
     auto* sprite = FilterSprite::createWithSpriteFrameName(frameName);
     if (sprite) sprite->setParam(color, brightness, contrast, saturation);
     return sprite;

@@ -4,7 +4,8 @@
 #include "Ext/GUI/ButtonSprite.h"
 #include "Ext/GUI/CCVQTouchNode.h"
 
-class ControlButton; class FilterSprite;
+class ControlButton;
+class FilterSprite;
 
 namespace CCCommonUtils {
 // Toasts.
@@ -12,7 +13,8 @@ void flyHint(const std::string& icon, const std::string& title, const std::strin
              bool = false, float = 0, const std::string& headUrl = "");
 void flyHintNew(const std::string& icon, const std::string& title, const std::string& text, float seconds = 3, bool = false,
                 float heightRatio = 0, const std::string& headUrl = "");
-void flyHintWithDefault(const std::string& icon, const std::string& title, const std::string& text, int kind = 0, float seconds = 3, float offset = 0);
+void flyHintWithDefault(const std::string& icon, const std::string& title, const std::string& text, int kind = 0, float seconds = 3,
+                        float offset = 0);
 // A banner with a countdown; the time is the server's, in milliseconds.
 void flySystemUpdateHint(double time, bool flag, const std::string& text, int type, const std::string& icon);
 // A message with a button; nothing while the tutorial leads the player.
@@ -30,10 +32,10 @@ void setButtonSprite(ControlButton* button, const char* frameName);
 Sprite* setSpriteMaxSize(Sprite* sprite, int size, bool force = false);  // into a square; small ones grow only when forced
 void setSpriteScaleSize(Sprite* sprite, int size, bool apply = true);
 void setSpriteGray(Sprite* sprite, bool gray);
-void setAllSpriteGray(Node* node, bool gray);   // all below the node
+void setAllSpriteGray(Node* node, bool gray);  // all below the node
 void setAllColor(Node* node, const Color3B& color);
 void getRGBAProtocols(Node* node, std::vector<Node*>& children);
-bool isTotalVisible(Node* node);                // no ancestor is hidden
+bool isTotalVisible(Node* node);  // no ancestor is hidden
 Size getTextDimension(const char* text, int width);
 void makeBg(Node* parent, const Size& size, const Vec2& position, int = 0);
 
@@ -49,7 +51,8 @@ Color3B covertHSBToRGB(int hue, float saturation, float brightness);
 
 // Items.
 bool addItemImage(int itemId, int size, Node* parent);
-void createGoodsIcon(int itemId, Node* parent, const Size& size, CCLabelVQ* name = nullptr, CCLabelVQ* description = nullptr, CCLabelVQ* count = nullptr);
+void createGoodsIcon(int itemId, Node* parent, const Size& size, CCLabelVQ* name = nullptr, CCLabelVQ* description = nullptr,
+                     CCLabelVQ* count = nullptr);
 
 // Geometry. Segments are pairs of points.
 Vec2 getCrossPoint(const std::vector<Vec2>& segments, const Vec2& p, const Vec2& q);  // (-1, -1): none
@@ -65,7 +68,7 @@ public:
     using Inside = std::function<void(bool)>;
     static ButtonNode* create(const Size& size);
 
-    Size touchSize;                              // around the node's position
+    Size touchSize;  // around the node's position
     std::string message;
     std::function<bool(ButtonNode*, Touch*, Event*)> touchBegan;
     Handler touchMoved, touchEnded, touchCancelled;

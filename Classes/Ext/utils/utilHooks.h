@@ -4,8 +4,8 @@
 #include <functional>
 #include <optional>
 
-struct ItemFacts {               // of an item that the item list holds
-    std::string name;            // to show
+struct ItemFacts {     // of an item that the item list holds
+    std::string name;  // to show
     std::string descriptionKey;
     std::string para;
     int type = 0, color = 0, count = 0;
@@ -17,7 +17,9 @@ struct UtilHooks {
     std::function<float(int effect)> equipmentEffect = [](int) { return 0.f; };
     std::function<float(int effect)> generalEffect = [](int) { return 0.f; };
     std::function<float(int effect)> heroEffect = [](int) { return 0.f; };
-    std::function<float(const std::string& itemId, int level, int effect)> territoryEffect = [](const std::string&, int, int) { return 0.f; };
+    std::function<float(const std::string& itemId, int level, int effect)> territoryEffect = [](const std::string&, int, int) {
+        return 0.f;
+    };
 
     // items and payment
     std::function<std::optional<ItemFacts>(int id)> item = [](int) { return std::optional<ItemFacts>(); };

@@ -31,9 +31,7 @@ void sections::initTranslation(const InitReply& reply) {
 void sections::initGaid(const InitReply& reply) { storeValue(data().gaid, reply.data.objectForKey("gaid")); }
 
 // Seconds of a state's end; 0 and less carry a meaning (-1: without end) and stay as sent.
-static double stateEnd(double milliseconds) {
-    return milliseconds > 0 ? data().changeTime(std::trunc(milliseconds / 1000)) : milliseconds;
-}
+static double stateEnd(double milliseconds) { return milliseconds > 0 ? data().changeTime(std::trunc(milliseconds / 1000)) : milliseconds; }
 
 void sections::initEffectState(const InitReply& reply) {
     Dictionary* states = reply.dict("effectState");

@@ -5,7 +5,7 @@
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
-#include "records/gameHooks.h"
+#include "records/core/gameHooks.h"
 
 using G = GlobalData;
 
@@ -27,7 +27,8 @@ template <class T> struct PartRule {  // a value inside a key's dictionary: once
 
 template <class T> static void applyRule(T& target, Member<T> member, Convert convert, Absent absent, Ref* value) {
     static const auto nothing = CCSafeObject<String>::adopt(new String());
-    if (!storeField(target, Field<T>{"", member, convert}, value) && absent == Absent::resets) storeField(target, Field<T>{"", member, convert}, nothing);
+    if (!storeField(target, Field<T>{"", member, convert}, value) && absent == Absent::resets)
+        storeField(target, Field<T>{"", member, convert}, nothing);
 }
 template <class T, size_t N> static void applyRules(T& target, const Rule<T> (&rules)[N], const Dictionary& config) {
     for (auto& rule : rules) applyRule(target, rule.member, rule.convert, rule.absent, config.objectForKey(rule.key));
@@ -93,7 +94,11 @@ constexpr PartRule<G> switchParts[] = {
     {"essence", "k3", &G::essenceK3},
     {"event_pop", "k1", &G::eventPopK1, nullptr, Absent::keeps},
     {"event_pop", "k2", &G::eventPopK2, nullptr, Absent::keeps},
-    {"event_pop", "k3", &G::eventPopK3, [](const ValueObject& value) { int k3 = value.intValue(); return double(k3 ? k3 : 6); }},
+    {"event_pop", "k3", &G::eventPopK3,
+     [](const ValueObject& value) {
+         int k3 = value.intValue();
+         return double(k3 ? k3 : 6);
+     }},
     {"facebook_gift", "k7", &G::facebookGiftK7},
     {"function_on", "k5", &G::functionOnK5},
     {"function_on", "k11", &G::functionOnK11},
@@ -210,7 +215,8 @@ static void readHeroTables(GeneralConfig& heroes, const Dictionary& config) {
 
 static void readWorldTables(WorldConfig& world, const Dictionary& config) {
     if (Dictionary* factors = config.getDictionary("world_marchtime"))
-        for (size_t i = 0; i < world.marchTimeFactors.size(); ++i) world.marchTimeFactors[i] = factors->getDouble("k" + std::to_string(i + 1));
+        for (size_t i = 0; i < world.marchTimeFactors.size(); ++i)
+            world.marchTimeFactors[i] = factors->getDouble("k" + std::to_string(i + 1));
     std::string interval = config.getString("monster_interval");
     if (auto parts = splitText(interval, ";"); parts.size() >= 2) world.statmineInterval = {toInt(parts[1]), toInt(parts[0])};
     if (Dictionary* reward = config.getDictionary("world_detect_get_reward")) {

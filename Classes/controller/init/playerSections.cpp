@@ -1,12 +1,12 @@
 #include "sections.h"
 #include "Ext/CCSafeNotificationCenter.h"
-#include "controller/GameController.h"
+#include "controller/core/GameController.h"
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
 #include "engine/scene/scheduler.h"
-#include "records/AccountStore.h"
+#include "records/account/AccountStore.h"
 #include "records/GlobalData.h"
-#include "records/gameHooks.h"
+#include "records/core/gameHooks.h"
 
 static GlobalData& data() { return *GlobalData::shared(); }
 static PlayerInfo& player() { return *data().playerInfo; }
@@ -21,10 +21,11 @@ constexpr Field<GlobalData> accountFields[] = {
 };
 
 struct AccountSetting {
-    const char* key;     // of "user"
+    const char* key;  // of "user"
     const char* setting;
 };
-constexpr AccountSetting accountSettings[] = {  // linked accounts, remembered on the device
+constexpr AccountSetting accountSettings[] = {
+    // linked accounts, remembered on the device
     {"deviceId", "device_uid"},
     {"email", "custom_uid"},
     {"emailConfirm", "email_Confirm"},
@@ -153,7 +154,8 @@ void sections::initFacilities(const InitReply& reply) {
     player().facilityBuffs = {};
     for (size_t i = 0; i < effects->count(); ++i)
         if (Dictionary* effect = effects->getDictionary(i))
-            player().initFacilitiesBuffInfo(effect->getInt("itemId"), int(i), effect->getInt("effectId"), float(effect->getDouble("effectVal")), effect->getInt("effectEndTime"));
+            player().initFacilitiesBuffInfo(effect->getInt("itemId"), int(i), effect->getInt("effectId"),
+                                            float(effect->getDouble("effectVal")), effect->getInt("effectEndTime"));
 }
 
 void sections::initDebuff(const InitReply& reply) {
@@ -198,6 +200,6 @@ void sections::initServerStopTime(const InitReply& reply) {
     int minutes = (data().changeTime(stop / 1000) - data().getWorldTime()) / 60;
     std::string message = gameHooks().text("105324", {std::to_string(minutes)});
     // A moment later: the screen may just be changing.
-    Scheduler::getInstance().schedule(GlobalData::shared(), "CCCommonUtils_initServerStopTime",
-                                      [=](float) { gameHooks().systemNotice(stop, message, 0); }, 0.1f, 0);
+    Scheduler::getInstance().schedule(
+        GlobalData::shared(), "CCCommonUtils_initServerStopTime", [=](float) { gameHooks().systemNotice(stop, message, 0); }, 0.1f, 0);
 }

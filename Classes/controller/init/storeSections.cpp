@@ -4,7 +4,7 @@
 #include "engine/base/random.h"
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
-#include "records/gameHooks.h"
+#include "records/core/gameHooks.h"
 
 static GlobalData& data() { return *GlobalData::shared(); }
 
@@ -14,7 +14,8 @@ void sections::initPray(const InitReply& reply) {
 
 void sections::initMonthLyCards(const InitReply& reply) {
     if (double tomorrow = reply.data.getDouble("tomorrow"); tomorrow > 0)
-        data().tomorrowTime = data().nextDayTime = tomorrow > 1e11 ? std::trunc(tomorrow / 1000) : tomorrow;  // some servers send milliseconds
+        data().tomorrowTime = data().nextDayTime =
+            tomorrow > 1e11 ? std::trunc(tomorrow / 1000) : tomorrow;  // some servers send milliseconds
     Array* cards = reply.array("monthLyCards");
     if (!cards) return;
     data().monthCardMap.clear();
@@ -56,7 +57,8 @@ static void chooseOffer(const Dictionary& rule) {
     int every = rule.getInt("k2"), least = rule.getInt("k3"), most = rule.getInt("k4");
     int logins = settings.getIntegerForKey("login_time");
     if (every > 0 && logins % every != 0 && logins != 1)
-        if (auto chosen = data().goldExchangeMap.find(settings.getStringForKey("randomExchangeId")); chosen != data().goldExchangeMap.end()) {
+        if (auto chosen = data().goldExchangeMap.find(settings.getStringForKey("randomExchangeId"));
+            chosen != data().goldExchangeMap.end()) {
             chosen->second->popup = most;
             return;
         }
@@ -66,15 +68,22 @@ static void chooseOffer(const Dictionary& rule) {
             item->source->getString("state") != "close")
             candidates.push_back(item);
     if (candidates.size() < 2) return;
-    GoldExchangeItem& chosen = *candidates[randomInt(0, int(candidates.size()) - 2)];  // the last one is never drawn: the shop's own order relies on it
+    GoldExchangeItem& chosen =
+        *candidates[randomInt(0, int(candidates.size()) - 2)];  // the last one is never drawn: the shop's own order relies on it
     chosen.popup = most;
     settings.setStringForKey("randomExchangeId", chosen.id);
     settings.flush();
 }
 
 constexpr Field<GoldPricesItem> priceFields[] = {
-    {"id", &GoldPricesItem::id}, {"exchange_id", &GoldPricesItem::exchange_id}, {"product_id", &GoldPricesItem::product_id}, {"VK", &GoldPricesItem::VK},
-    {"QQ", &GoldPricesItem::QQ}, {"mycard", &GoldPricesItem::mycard}, {"gash", &GoldPricesItem::gash}, {"mol", &GoldPricesItem::mol},
+    {"id", &GoldPricesItem::id},
+    {"exchange_id", &GoldPricesItem::exchange_id},
+    {"product_id", &GoldPricesItem::product_id},
+    {"VK", &GoldPricesItem::VK},
+    {"QQ", &GoldPricesItem::QQ},
+    {"mycard", &GoldPricesItem::mycard},
+    {"gash", &GoldPricesItem::gash},
+    {"mol", &GoldPricesItem::mol},
 };
 
 void sections::initExchange(const InitReply& reply) {
@@ -90,6 +99,7 @@ void sections::initExchange(const InitReply& reply) {
         if (rule && CCCommonUtils::checkIsOpenByKey("random_exchange")) chooseOffer(*rule);
     }
     if (data().goldPricesList.empty())
-        eachDictionary(reply.array("goldprices"), [](Dictionary& dict) { fillRecord(data().goldPricesList.emplace_back(), priceFields, dict); });
+        eachDictionary(reply.array("goldprices"),
+                       [](Dictionary& dict) { fillRecord(data().goldPricesList.emplace_back(), priceFields, dict); });
     if (reply.has("firstPayReward")) data().firstPayInfo.parse(reply.data);
 }

@@ -1,6 +1,6 @@
 #include "sections.h"
 #include "records/GlobalData.h"
-#include "records/gameHooks.h"
+#include "records/core/gameHooks.h"
 
 static GlobalData& data() { return *GlobalData::shared(); }
 
@@ -48,7 +48,8 @@ void sections::initTrain(const InitReply& reply) {
             data().trainMap[place->id] = place;
         }
     eachDictionary(reply.array("train"), [](Dictionary& dict) {
-        if (auto place = data().trainMap.find(dict.getString("trainId")); place != data().trainMap.end()) place->second->updateTrainInfo(dict);
+        if (auto place = data().trainMap.find(dict.getString("trainId")); place != data().trainMap.end())
+            place->second->updateTrainInfo(dict);
     });
 }
 

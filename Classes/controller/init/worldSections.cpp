@@ -1,9 +1,9 @@
 #include "sections.h"
 #include "Ext/utils/lookupUtils.h"
-#include "controller/RewardController.h"
+#include "controller/core/RewardController.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
-#include "records/gameHooks.h"
+#include "records/core/gameHooks.h"
 
 static GlobalData& data() { return *GlobalData::shared(); }
 
@@ -43,11 +43,19 @@ void sections::initTerritoryStatus(const InitReply& reply) {
 
 using T = TDstageSelectData;
 constexpr Field<T> stageFields[] = {
-    {"stageId", &T::stageId}, {"stage", &T::stage}, {"chapter", &T::chapter}, {"rate", &T::rate},
-    {"preStage", &T::preStage}, {"postStage", &T::postStage},
-    {"oneStarCondition", &T::oneStarCondition}, {"twoStarCondition", &T::twoStarCondition},
-    {"firstReward", &T::firstReward}, {"firstReward", &T::secondReward}, {"everyReward", &T::everyReward},
-    {"gotBoxReward", &T::gotBoxReward}, {"customsNum", &T::customsNum},
+    {"stageId", &T::stageId},
+    {"stage", &T::stage},
+    {"chapter", &T::chapter},
+    {"rate", &T::rate},
+    {"preStage", &T::preStage},
+    {"postStage", &T::postStage},
+    {"oneStarCondition", &T::oneStarCondition},
+    {"twoStarCondition", &T::twoStarCondition},
+    {"firstReward", &T::firstReward},
+    {"firstReward", &T::secondReward},
+    {"everyReward", &T::everyReward},
+    {"gotBoxReward", &T::gotBoxReward},
+    {"customsNum", &T::customsNum},
 };
 
 void sections::initStateSelectData(const InitReply& reply) {
@@ -58,7 +66,8 @@ void sections::initStateSelectData(const InitReply& reply) {
             fillRecord(stage, stageFields, dict);
             if (stage.chapter < 100 || stage.chapter > 999) data().stageSelectMap[stage.chapter].emplace(stage.stage, stage);
         });
-        for (int difficulty = 0; difficulty < 3; ++difficulty) data().latestChapterMap[difficulty] = CCCommonUtils::getLatestChapter(difficulty);
+        for (int difficulty = 0; difficulty < 3; ++difficulty)
+            data().latestChapterMap[difficulty] = CCCommonUtils::getLatestChapter(difficulty);
     }
     std::string awarded = reply.data.getString("chapter_star_award");
     if (!awarded.empty())
@@ -67,8 +76,9 @@ void sections::initStateSelectData(const InitReply& reply) {
 
 using D = QHTowerDefenseInfo;
 constexpr Field<D> battleFields[] = {
-    {"plantZombiesId", &D::plantZombiesId}, {"startTime", &D::startTime}, {"healthValueState", &D::healthValueState}, {"healthValue", &D::healthValue},
-    {"restoreTime", &D::restoreTime}, {"lastHealthTime", &D::lastHealthTime}, {"isNewState", &D::isNewState},
+    {"plantZombiesId", &D::plantZombiesId}, {"startTime", &D::startTime},     {"healthValueState", &D::healthValueState},
+    {"healthValue", &D::healthValue},       {"restoreTime", &D::restoreTime}, {"lastHealthTime", &D::lastHealthTime},
+    {"isNewState", &D::isNewState},
 };
 
 void sections::initQHTDBattleData(const InitReply& reply) {
@@ -94,7 +104,8 @@ void sections::initQHTDBattleData(const InitReply& reply) {
     Array* wrapped = Array::create();
     eachDictionary(items, [&](Dictionary& item) {
         int count = item.getInt("count") - gameHooks().itemCount(item.getInt("itemId"));
-        battle.itemRewardList.push_back({item.getString("use"), item.getString("itemId"), item.getString("para1"), item.getString("para2"), item.getString("uuid"), count});
+        battle.itemRewardList.push_back({item.getString("use"), item.getString("itemId"), item.getString("para1"), item.getString("para2"),
+                                         item.getString("uuid"), count});
         Dictionary* reward = Dictionary::create();
         reward->set("type", "7");
         reward->setObject(&item, "value");

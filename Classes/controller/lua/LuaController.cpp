@@ -1,12 +1,12 @@
 // The host: its start, the checks of the package, every call into the scripts, and their requests.
-#include "controller/LuaController.h"
+#include "LuaController.h"
 #include "Ext/CCDevice.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/DebugHelper.h"
 #include "Ext/utils/textUtils.h"
 #include "LuaPackage.h"
-#include "commands/CityRequest.h"
-#include "commands/HireArmyCommands.h"
+#include "commands/Request.h"
+#include "commands/troops/HireArmyCommands.h"
 #include "engine/base/convert.h"
 #include "engine/host/files.h"
 #include "engine/host/json.h"
@@ -14,9 +14,9 @@
 #include "engine/lua/script.h"
 #include "engine/scene/node.h"
 #include "luaHooks.h"
-#include "records/ActivityEventObj.h"
+#include "records/events/ActivityEventObj.h"
 #include "records/GlobalData.h"
-#include "records/gameHooks.h"
+#include "records/core/gameHooks.h"
 
 constexpr const char *kUpdateScript = "update_script/Main.lua", *kPackagedRoot = "lua_package";
 
@@ -34,14 +34,16 @@ LuaController::LuaController() : m_replies(Dictionary::create()) {
     m_package = std::make_unique<LuaPackage>(LuaPackage::Surroundings{
         .writable = FileUtils::getInstance().getWritablePath(),
         .fetch = download,
-        .later = [this, count = 0](float seconds, std::function<void()> step) mutable {
-            Scheduler::getInstance().schedule(this, fmt::format("step {}", ++count), [step](float) { step(); }, 0, 0, seconds);
-        },
+        .later =
+            [this, count = 0](float seconds, std::function<void()> step) mutable {
+                Scheduler::getInstance().schedule(this, fmt::format("step {}", ++count), [step](float) { step(); }, 0, 0, seconds);
+            },
         .hasSpace = CCDevice::hasEnoughSpace,
-        .filesChanged = [this] {
-            LayoutFile::forgetAll();
-            if (m_initialised) ScriptEngine::getInstance()->forgetModules();
-        },
+        .filesChanged =
+            [this] {
+                LayoutFile::forgetAll();
+                if (m_initialised) ScriptEngine::getInstance()->forgetModules();
+            },
         .installed = [this] { changeUI(); },
     });
     m_startClientVersion = m_package->clientVersion();
@@ -152,7 +154,8 @@ int LuaController::recvLuaNetMessage(const std::string& json) {
     return int(std::clamp<long long>(saturated(callScript(Script::update, "recvNetMessage", {json}).numbers[0]), INT_MIN, INT_MAX));
 }
 
-void LuaController::showExchangeSale(Node* node, const std::string& offer, const std::string& a, const std::string& b, const std::string& c) {
+void LuaController::showExchangeSale(Node* node, const std::string& offer, const std::string& a, const std::string& b,
+                                     const std::string& c) {
     if (!node) return;
     m_saleView = node;
     callScript(Script::package, "showGoldExchangeView", {getLuaPath(), offer, a, b, c});
@@ -162,7 +165,8 @@ Rect LuaController::createExchangeAdvCell(Node* node, const std::string& offer, 
     if (!node) return {};
     m_advCellContainer = node;
     const bool isFirstPackage = m_startClientVersion == "1.0.1";  // it knows no buy button
-    const ScriptAnswer answer = callScript(Script::package, isFirstPackage ? "createGoldExchangeAdvCell" : "createGoldExchangeAdvCell1", {getLuaPath(), offer});
+    const ScriptAnswer answer =
+        callScript(Script::package, isFirstPackage ? "createGoldExchangeAdvCell" : "createGoldExchangeAdvCell1", {getLuaPath(), offer});
     if (isFirstPackage || !answer.succeeded) return {};
     const auto [x, y, width, height] = answer.numbers;
     return {float(x), float(y - 25), float(width * 0.85), float(height * 0.85)};
@@ -181,7 +185,8 @@ void LuaController::createExchangeIcon(Node* node, const std::string& offer) {
 }
 
 static void callForGift(const char* global, const std::string& offer, bool downloaded) {
-    callScript(downloaded ? Script::package : Script::packaged, global, {downloaded ? LuaController::getInstance()->getLuaPath() : kPackagedRoot, offer});
+    callScript(downloaded ? Script::package : Script::packaged, global,
+               {downloaded ? LuaController::getInstance()->getLuaPath() : kPackagedRoot, offer});
 }
 void LuaController::showGoldRandView(Node* node, const std::string& offer, bool downloaded) {
     if (!node) return;
@@ -201,7 +206,8 @@ Node* LuaController::getAdvCell() const { return m_advCell.get(); }
 Node* LuaController::getIconContainer() const { return m_iconContainer.get(); }
 
 static Node* callForEvent(const char* global, ActivityEventObj* event) {
-    return event ? nodeOf(callScript(Script::package, global, {LuaController::getInstance()->getLuaPath(), TextTable{event->toDic()}})) : nullptr;
+    return event ? nodeOf(callScript(Script::package, global, {LuaController::getInstance()->getLuaPath(), TextTable{event->toDic()}}))
+                 : nullptr;
 }
 Node* LuaController::createActivityView(ActivityEventObj* event) { return callForEvent("createActivityView", event); }
 Node* LuaController::createActivityRwdView(ActivityEventObj* event) { return callForEvent("createActivityRwdView", event); }
@@ -220,7 +226,9 @@ static std::string message(std::initializer_list<std::pair<const char*, std::str
     return map.toJson();
 }
 int LuaController::tellScripts(const std::string& cmd) { return recvLuaNetMessage(message({{"cmd", cmd}})); }
-int LuaController::tellScripts(const std::string& cmd, const std::string& data) { return recvLuaNetMessage(message({{"cmd", cmd}, {"data", data}})); }
+int LuaController::tellScripts(const std::string& cmd, const std::string& data) {
+    return recvLuaNetMessage(message({{"cmd", cmd}, {"data", data}}));
+}
 
 // Its reply is kept for the script to fetch, a refusal too.
 class LuaCommand : public CommandBase {
@@ -251,12 +259,13 @@ void LuaController::backCMD(const std::string& name, Dictionary* reply) {
 void LuaController::sendMsg(const std::string& name, const std::string& json) {
     if (name == "hire.army") {
         const Value order = Value::parse(json);
-        if (order.kind() == Value::Kind::map) (new HireArmyCommand(order["itemId"].asString(), order["use"].asBool(), order["goldRes"].asBool()))->sendAndRelease();
+        if (order.kind() == Value::Kind::map)
+            (new HireArmyCommand(order["itemId"].asString(), order["use"].asBool(), order["goldRes"].asBool()))->sendAndRelease();
     } else if (name == "hire.army.refresh") {
         (new HireArmyRefreshCommand)->sendAndRelease();
     } else if (name == "user.armys") {
         constexpr int kHired = 8;
-        auto request = CityRequest::make("user.armys");
+        auto request = Request::make("user.armys");
         request->putParam("type", kHired);
         request->putParam("isGuide", false);
         request->answered = [](const Dictionary& params) {

@@ -19,7 +19,8 @@ static bool canHavePack(const std::string& name) {
 
 static std::vector<std::string> filesOfPack(const std::string& name, const std::string& kind) {
     if (kind == kRandomGift)
-        return {"ccbi/GoldExchangeRandLuaView.ccbi", "ccbi/GoldExchangeRandLuaIcon.ccbi", "resources/randGold.pvr.ccz", "resources/randGold.plist"};
+        return {"ccbi/GoldExchangeRandLuaView.ccbi", "ccbi/GoldExchangeRandLuaIcon.ccbi", "resources/randGold.pvr.ccz",
+                "resources/randGold.plist"};
     std::vector<std::string> files = {"ccbi/GoldExchange" + name + "LuaView.ccbi", "ccbi/GoldExchangeAdv" + name + "LuaCell.ccbi",
                                       "ccbi/GoldExchangeLuaCell.ccbi", "ccbi/GoldExchange" + name + "LuaIcon.ccbi"};
     for (const char* sheet : {"", "adv", "icon"})
@@ -85,7 +86,9 @@ bool LuaPackage::hasPack(const std::string& name, const std::string& md5, const 
     return entry != m_manifest.end() && entry->second == md5 && hasAll(filesOfPack(name, kind));
 }
 
-bool LuaPackage::checkSkeletonFile(const std::string& name) const { return hasAll({"skeleton/" + name + ".atlas", "skeleton/" + name + ".json"}); }
+bool LuaPackage::checkSkeletonFile(const std::string& name) const {
+    return hasAll({"skeleton/" + name + ".atlas", "skeleton/" + name + ".json"});
+}
 
 bool LuaPackage::checkPackage() {
     if (!initMD5Info() || !checkLuaFiles()) resetVersionAndUpdate();
@@ -169,15 +172,17 @@ bool LuaPackage::start(Job job, int space) {
         .archive = m_around.writable + "luaTmp.zip",
         .md5 = job.md5,
         .folder = m_around.writable,
-        .onChecked = [this] {
-            m_job->step = Job::checked;
-            downloadFinish();
-        },
-        .onDone = [this](Download::Outcome outcome) {
-            if (outcome != Download::Outcome::done) return dealwithError();
-            m_job->step = Job::unpacked;
-            unzipFinish();
-        },
+        .onChecked =
+            [this] {
+                m_job->step = Job::checked;
+                downloadFinish();
+            },
+        .onDone =
+            [this](Download::Outcome outcome) {
+                if (outcome != Download::Outcome::done) return dealwithError();
+                m_job->step = Job::unpacked;
+                unzipFinish();
+            },
     });
     return true;
 }

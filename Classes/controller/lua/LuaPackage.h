@@ -14,12 +14,12 @@ struct tagDownRes {  // a pack that waits for its download
 class LuaPackage {
 public:
     struct Surroundings {
-        std::string writable;                                               // ends in "/"
+        std::string writable;  // ends in "/"
         std::function<void(Download)> fetch;
         std::function<void(float seconds, std::function<void()>)> later;
         std::function<bool(int size)> hasSpace;
-        std::function<void()> filesChanged;                                 // what was read of them is old
-        std::function<void()> installed;                                    // open screens should ask again
+        std::function<void()> filesChanged;  // what was read of them is old
+        std::function<void()> installed;     // open screens should ask again
     };
     explicit LuaPackage(Surroundings around);
 
@@ -56,7 +56,7 @@ public:
     static std::string getLuaEncryptDownloadUrl();
 
 private:
-    struct Job {  // copied at its start: a login meanwhile changes nothing of it
+    struct Job {           // copied at its start: a login meanwhile changes nothing of it
         std::string pack;  // "": the package itself
         std::string version, url, md5;
         enum { fetching, checked, unpacked, closing } step = fetching;

@@ -6,19 +6,21 @@
 #include <functional>
 #include <optional>
 
-class ActivityEventObj; class ArmyInfo; class GoldExchangeItem;
+class ActivityEventObj;
+class ArmyInfo;
+class GoldExchangeItem;
 
 struct LuaHooks {
     using Text = const std::string&;
 
     // chat
     std::function<bool()> isNoticeOpen = [] { return false; };
-    std::function<int()> noticeShowTime = [] { return 5; };            // seconds
+    std::function<int()> noticeShowTime = [] { return 5; };  // seconds
 
     // events
     std::function<std::vector<ActivityEventObj*>()> events = [] { return std::vector<ActivityEventObj*>(); };
     std::function<void(Text id)> openEventRewards = [](Text) {};
-    std::function<void()> openWaitingEvent = [] {};                    // the window of the game's start, once nothing else is open
+    std::function<void()> openWaitingEvent = [] {};  // the window of the game's start, once nothing else is open
 
     // HUD
     std::function<Node*(GoldExchangeItem& offer)> offerInfoButton = [](GoldExchangeItem&) -> Node* { return nullptr; };
@@ -27,17 +29,17 @@ struct LuaHooks {
     // store
     std::function<Node*(int a, int b)> makeOfferList = [](int, int) -> Node* { return nullptr; };
     std::function<void(bool storeTab)> openBag = [](bool) {};
-    std::function<void(Text id)> openHeroOffer = [](Text) {};          // unless it is on top already
+    std::function<void(Text id)> openHeroOffer = [](Text) {};  // unless it is on top already
     std::function<void(GoldExchangeItem& offer)> openInviteForPackage = [](GoldExchangeItem&) {};
     std::function<void(int id)> openOfferItems = [](int) {};
     std::function<void()> openRechargeEvent = [] {};
-    std::function<void(GoldExchangeItem& offer, Text source)> pay;     // these two empty: the player hears that nothing can be bought
+    std::function<void(GoldExchangeItem& offer, Text source)> pay;  // these two empty: the player hears that nothing can be bought
     std::function<void(GoldExchangeItem& offer, Text receiverUid)> payForFriend;
     std::function<void(Text itemId, int backTo)> pickReceiver = [](Text, int) {};
     std::function<std::string(Text dollar, Text productId)> priceText = [](Text dollar, Text) { return "US $" + dollar; };
 
     // troops
-    std::function<std::optional<std::array<int, 4>>(Text armyId)> armyCosts =     // wood, stone, iron, food, where the server has its own
+    std::function<std::optional<std::array<int, 4>>(Text armyId)> armyCosts =  // wood, stone, iron, food, where the server has its own
         [](Text) { return std::optional<std::array<int, 4>>(); };
     std::function<Node*(int badge, Text id, Text count, bool, int)> infoCell = [](int, Text, Text, bool, int) -> Node* { return nullptr; };
     std::function<bool(Text heroId)> isHeroAtHome = [](Text) { return true; };
@@ -46,7 +48,7 @@ struct LuaHooks {
     std::function<void(int kind, int buildingId, int qid)> openSpeedUps = [](int, int, int) {};
     std::function<void(const Dictionary& reply)> readArmyCosts = [](const Dictionary&) {};
     std::function<std::string(int type, Text point)> skillJson = [](int, Text) { return std::string(); };
-    std::function<int(int count, const ArmyInfo& army, Text heroId)> trainTime;   // empty: as long as the type's own time says
+    std::function<int(int count, const ArmyInfo& army, Text heroId)> trainTime;  // empty: as long as the type's own time says
 };
 
 LuaHooks& luaHooks();

@@ -3,8 +3,8 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/uiHooks.h"
 #include "LuaPackage.h"
-#include "controller/LuaController.h"
-#include "controller/SceneController.h"
+#include "LuaController.h"
+#include "controller/core/SceneController.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "luaHooks.h"
@@ -73,11 +73,13 @@ double LuaController::showBanner(Dictionary& notice) {
     const float seconds = 1 + banner->getRollTime();  // it opens with its first tick
     // A countdown opens again as its end comes near: once it has rolled it makes room for others, and waits beside them.
     if (type == kCountdown)
-        banner->scheduleOnce([banner, beside = m_noticeContainer->getParent()](float) {
-            const CCSafeObject<Node> kept = banner;
-            banner->removeFromParentAndCleanup(false);
-            beside->addChild(banner);
-        }, seconds - 0.1f, "aside");
+        banner->scheduleOnce(
+            [banner, beside = m_noticeContainer->getParent()](float) {
+                const CCSafeObject<Node> kept = banner;
+                banner->removeFromParentAndCleanup(false);
+                beside->addChild(banner);
+            },
+            seconds - 0.1f, "aside");
     return seconds;
 }
 

@@ -4,15 +4,15 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/utils/textUtils.h"
-#include "commands/RandomGiftCommands.h"
-#include "controller/LuaController.h"
-#include "controller/loadingRecords.h"
+#include "commands/payment/RandomGiftCommands.h"
+#include "LuaController.h"
+#include "controller/platform/loadingRecords.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "luaHooks.h"
-#include "records/ActivityEventObj.h"
+#include "records/events/ActivityEventObj.h"
 #include "records/GlobalData.h"
-#include "records/gameHooks.h"
+#include "records/core/gameHooks.h"
 
 constexpr const char* kSource = "GoldExchangePopupView";
 
@@ -63,10 +63,12 @@ void LuaController::callPaymentToFriend(const std::string& id, const std::string
 }
 
 static auto giftTo(std::vector<ExchangeGiftStruct>& gifts, const std::string& receiverUid, const std::string& id) {
-    return std::ranges::find_if(gifts, [&](const ExchangeGiftStruct& gift) { return gift.exchangeId == id && gift.receiverId == receiverUid; });
+    return std::ranges::find_if(gifts,
+                                [&](const ExchangeGiftStruct& gift) { return gift.exchangeId == id && gift.receiverId == receiverUid; });
 }
 
-bool LuaController::canSendExchange(const std::string& id, const std::string& receiverUid, const std::string& receiverName, int type, bool showDialog) {
+bool LuaController::canSendExchange(const std::string& id, const std::string& receiverUid, const std::string& receiverName, int type,
+                                    bool showDialog) {
     if (id.empty() || receiverUid.empty() || receiverName.empty()) return false;
     if (type == 0) {
         const auto offer = data().goldExchangeMap.find(id);
@@ -83,7 +85,8 @@ bool LuaController::canSendExchange(const std::string& id, const std::string& re
 void LuaController::initExchangeGiftInfo(Array* gifts) {
     m_gifts.clear();
     eachDictionary(gifts, [this](Dictionary& gift) {
-        m_gifts.push_back({gift.getString("exchangeId"), gift.getString("receiverId"), gift.getString("uid"), gift.getDouble("sendTime") / 1000});
+        m_gifts.push_back(
+            {gift.getString("exchangeId"), gift.getString("receiverId"), gift.getString("uid"), gift.getDouble("sendTime") / 1000});
     });
 }
 

@@ -2,12 +2,12 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/utils/effectUtils.h"
 #include "Ext/utils/lookupUtils.h"
-#include "commands/HireArmyCommands.h"
-#include "controller/FunBuildController.h"
-#include "controller/GameController.h"
-#include "controller/LuaController.h"
-#include "controller/QueueController.h"
-#include "controller/RescueController.h"
+#include "commands/troops/HireArmyCommands.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/core/GameController.h"
+#include "LuaController.h"
+#include "controller/queue/QueueController.h"
+#include "controller/troops/RescueController.h"
 #include "engine/base/convert.h"
 #include "engine/host/json.h"
 #include "luaHooks.h"
@@ -24,7 +24,8 @@ void LuaController::showButtonAndGold(const std::string& text, const std::string
                                       const std::string& kind, const std::string& json, bool direct) {
     CallFunc* action = nullptr;
     if (kind == "HireArmy")
-        action = CallFunc::create([id = Value::parse(json)["ItemId"].asString()] { (new HireArmyCommand(id, true, false))->sendAndRelease(); });
+        action =
+            CallFunc::create([id = Value::parse(json)["ItemId"].asString()] { (new HireArmyCommand(id, true, false))->sendAndRelease(); });
     else if (kind == "hire.army.refresh") action = CallFunc::create([] { (new HireArmyRefreshCommand)->sendAndRelease(); });
     if (direct && kind == "hire.army.refresh") action->execute();
     else YesNoDialog::showButtonAndGold(text, action, buttonText.c_str(), gold, extraText.c_str());
@@ -36,18 +37,22 @@ int LuaController::getDiamondImm(const std::string& armyId, int count) const {
     if (found == GlobalData::shared()->armyMap.end()) return 0;
     const ArmyInfo& army = found->second;
     const std::string hero = FunBuildController::getInstance()->getHeroIDByBuildId(campId());
-    const double share = luaHooks().isHeroAtHome(hero) ? std::max(0.2, 1 - CCCommonUtils::getEffectValueByNumAndHeroId(kCheaper, hero) / 100.) : 1;
+    const double share =
+        luaHooks().isHeroAtHome(hero) ? std::max(0.2, 1 - CCCommonUtils::getEffectValueByNumAndHeroId(kCheaper, hero) / 100.) : 1;
     const std::array<int, 4> costs = luaHooks().armyCosts(armyId).value_or(std::array{army.wood, army.stone, army.iron, army.food});
-    double gold = CCCommonUtils::getGoldByTime(luaHooks().trainTime ? luaHooks().trainTime(count, army, hero) : fitted(double(army.time) * count));
+    double gold =
+        CCCommonUtils::getGoldByTime(luaHooks().trainTime ? luaHooks().trainTime(count, army, hero) : fitted(double(army.time) * count));
     for (int type = 0; type < 4; ++type)
-        if (const int missing = fitted(double(costs[type]) * count * share) - std::max(0, CCCommonUtils::getCurResourceByType(type)); missing > 0)
+        if (const int missing = fitted(double(costs[type]) * count * share) - std::max(0, CCCommonUtils::getCurResourceByType(type));
+            missing > 0)
             gold += CCCommonUtils::getResGlodByType(type, missing);
     return fitted(gold);
 }
 
 void LuaController::showAccView() {
     constexpr int kTraining = 3;
-    if (const int qid = QueueController::getInstance()->getHireArmyStateData()->getInt("qid")) showAcceleratePropsView(kTraining, campId(), qid);
+    if (const int qid = QueueController::getInstance()->getHireArmyStateData()->getInt("qid"))
+        showAcceleratePropsView(kTraining, campId(), qid);
 }
 void LuaController::showAcceleratePropsView(int kind, int buildingId, int qid) { luaHooks().openSpeedUps(kind, buildingId, qid); }
 

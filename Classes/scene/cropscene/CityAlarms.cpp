@@ -1,15 +1,15 @@
 #include "CityAlarms.h"
 #include "Ext/GUI/ParticleController.h"
 #include "FunBuild.h"
-#include "controller/FunBuildController.h"
-#include "controller/cityDefence.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/city/cityDefence.h"
 #include "engine/base/random.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "featureHooks.h"
 #include "records/GlobalData.h"
-#include "records/gameHooks.h"
+#include "records/core/gameHooks.h"
 
 constexpr int kRadar = 417000, kRadarSite = 5, kShakeTag = 987;
 
@@ -54,8 +54,9 @@ void CityAlarms::showAlarmLight() {
         settings().setBoolForKey(GlobalData::shared()->playerInfo->uid + "QHTDTIPS2", true);
         featureHooks().openAlarmTip();
     });
-    lamp->runAction(Sequence::create(Ease::create(Spawn::create(ScaleTo::create(0.5f, 1.5f), MoveBy::create(0.5f, {0, 170})), Curve::backOut), DelayTime::create(2),
-                                     Ease::create(Spawn::create(ScaleTo::create(0.5f, 0), MoveTo::create(0.5f, {window().width - 45, 290})), Curve::backIn), landed));
+    lamp->runAction(Sequence::create(
+        Ease::create(Spawn::create(ScaleTo::create(0.5f, 1.5f), MoveBy::create(0.5f, {0, 170})), Curve::backOut), DelayTime::create(2),
+        Ease::create(Spawn::create(ScaleTo::create(0.5f, 0), MoveTo::create(0.5f, {window().width - 45, 290})), Curve::backIn), landed));
 }
 
 void CityAlarms::alarmLightFlyEnd() {
@@ -115,7 +116,9 @@ void CityAlarms::showMissileEffect() {
 
 // --- buildings and ground
 
-FunBuild* CityAlarms::getWatchTowerNode() const { return m_city.getFunBuildByBuild(FunBuildController::getInstance()->getMaxLvBuildByType(kRadar)); }
+FunBuild* CityAlarms::getWatchTowerNode() const {
+    return m_city.getFunBuildByBuild(FunBuildController::getInstance()->getMaxLvBuildByType(kRadar));
+}
 
 void CityAlarms::moveToWatchTowerCrash() {
     m_city.setClickId(-1);
@@ -131,8 +134,9 @@ void CityAlarms::showFireBuild(bool burns) {
 }
 
 void CityAlarms::addDefenseFailEffect() {
-    constexpr Vec2 fires[] = {{1931, 820}, {1519, 998}, {976, 1189},  {1152, 1509}, {1400, 1718}, {47, 1222},   {513, 705},   {576, 1291}, {806, 1330},
-                              {1887, 1137}, {1107, 985}, {2050, 1700}, {2640, 1690}, {3080, 1920}, {1620, 1910}, {2790, 2060}, {2350, 2280}};
+    constexpr Vec2 fires[] = {{1931, 820},  {1519, 998},  {976, 1189},  {1152, 1509}, {1400, 1718}, {47, 1222},
+                              {513, 705},   {576, 1291},  {806, 1330},  {1887, 1137}, {1107, 985},  {2050, 1700},
+                              {2640, 1690}, {3080, 1920}, {1620, 1910}, {2790, 2060}, {2350, 2280}};
     m_rubble->removeAllChildren();
     for (const Vec2& place : fires) {
         Sprite* ember = CCLoadSprite::createSprite("fireBomb.png");

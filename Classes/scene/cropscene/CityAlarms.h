@@ -8,7 +8,7 @@ public:
     void onTick(int count) override;
     void onTouched() override { removeAlarmArrow(false); }
 
-    void showAlarmLight();               // a lamp jumps up in the middle and flies to the HUD
+    void showAlarmLight();  // a lamp jumps up in the middle and flies to the HUD
     static void alarmLightFlyEnd();
     void initAlarmArrow();
     void removeAlarmArrow(bool clearSetting);

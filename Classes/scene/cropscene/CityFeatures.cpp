@@ -12,14 +12,14 @@
 #include "FunBuild.h"
 #include "buildingHooks.h"
 #include "citySites.h"
-#include "commands/smallCommands.h"
-#include "controller/ECServiceNative.h"
-#include "controller/FunBuildController.h"
-#include "controller/GATrackingController.h"
-#include "controller/GameController.h"
-#include "controller/SoundController.h"
-#include "controller/cityNotices.h"
-#include "controller/conversionTracking.h"
+#include "commands/core/smallCommands.h"
+#include "controller/platform/ECServiceNative.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/platform/GATrackingController.h"
+#include "controller/core/GameController.h"
+#include "controller/platform/SoundController.h"
+#include "controller/city/cityNotices.h"
+#include "controller/platform/conversionTracking.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
@@ -75,7 +75,8 @@ void CityFeatures::listen() {
     });
     m_observers.on("msg_foolactivity_open", [this] {
         PopupViewController::getInstance()->removeAllPopupView();
-        if (featureHooks().isFoolsDay() && featureHooks().makeFoolBattle) m_city.part<CityGuide>().getBattleLayer()->addChild(featureHooks().makeFoolBattle());
+        if (featureHooks().isFoolsDay() && featureHooks().makeFoolBattle)
+            m_city.part<CityGuide>().getBattleLayer()->addChild(featureHooks().makeFoolBattle());
     });
 }
 
@@ -121,7 +122,8 @@ void CityFeatures::onBuildingsUp() {
 void CityFeatures::askServer() {
     auto* welcome = new GetWelcomeInfoCommand();
     welcome->setSuccessCallback(CallFunc::createWithObject(live(this, [this](Ref* result) {
-        if (auto* reply = dynamic_cast<Dictionary*>(static_cast<NetResult*>(result)->getData()); reply && isRunning()) initAllianceMC(*reply);
+        if (auto* reply = dynamic_cast<Dictionary*>(static_cast<NetResult*>(result)->getData()); reply && isRunning())
+            initAllianceMC(*reply);
     })));
     welcome->sendAndRelease();
     if (!featureHooks().isScienceLoaded()) (new ScienceDataInitCommand())->sendAndRelease();
@@ -178,13 +180,15 @@ void CityFeatures::raisingFlag() {
     m_flag->stopAllActions();
     m_flag->setPositionY(60 - kPoleHeight);
     m_flag->runAction(Sequence::create(MoveTo::create(4, {}), CallAction::create([this] {
-        const Node* top = m_city.anchor("m_flagNode");
-        if (!uiHooks().isInTutorial()) return;
-        Node* shine = CCBLoadFile("FlagEffect", m_flag);
-        shine->setScale(1.5f);
-        if (top) shine->setPosition(top->getPosition());
-        shine->runAction(Sequence::create(DelayTime::create(1.5f), CallAction::create([] { tellGuide("raising_flag"); }), RemoveSelf::create()));
-    })));
+                                           const Node* top = m_city.anchor("m_flagNode");
+                                           if (!uiHooks().isInTutorial()) return;
+                                           Node* shine = CCBLoadFile("FlagEffect", m_flag);
+                                           shine->setScale(1.5f);
+                                           if (top) shine->setPosition(top->getPosition());
+                                           shine->runAction(Sequence::create(DelayTime::create(1.5f),
+                                                                             CallAction::create([] { tellGuide("raising_flag"); }),
+                                                                             RemoveSelf::create()));
+                                       })));
 }
 
 void CityFeatures::moveToFlag() {
@@ -237,14 +241,19 @@ void CityFeatures::onElvaChatClick() {
     auto openHelpShift = [] { CCCommonUtils::showHelpShiftFAQ(0); };
     if (!data().aiServiceSwitch) openHelpShift();
     else if (!featureHooks().isChatBotOn()) openAliceBot();
-    else YesNoDialog::show2BtnsDiaLog(lang("170140"), CallFunc::create(openAliceBot), CallFunc::create(openHelpShift), lang("170142").c_str(), lang("170141").c_str());
+    else
+        YesNoDialog::show2BtnsDiaLog(lang("170140"), CallFunc::create(openAliceBot), CallFunc::create(openHelpShift),
+                                     lang("170142").c_str(), lang("170141").c_str());
     track("HnSBoard");
 }
 
 // --- people of other features
 
 void CityFeatures::initAllianceMC(const Dictionary& reply) {
-    constexpr struct { const char* post; Vec2 way; } beats[] = {{"m_PatrolsAlliance", {210, 60}}, {"m_PatrolsAlliance1", {280, -200}}, {"m_PatrolsAlliance2", {320, -200}}};
+    constexpr struct {
+        const char* post;
+        Vec2 way;
+    } beats[] = {{"m_PatrolsAlliance", {210, 60}}, {"m_PatrolsAlliance1", {280, -200}}, {"m_PatrolsAlliance2", {320, -200}}};
     const Array* alliances = reply.getArray("allianceList");
     if (data().playerInfo->isInAlliance() || reply.getInt("showType") != 2 || !alliances || !featureHooks().openAlliance) return;
     CCLoadSprite::autoDoResourceByCommonIndex(111, this);
@@ -288,7 +297,8 @@ void CityFeatures::onFBLikeResult(int result) {
 
 void CityFeatures::onActorsChanged() {
     for (FunBuild* actor : m_city.actors())
-        if (!actor->isSite() && std::exchange(m_planted[actor->getSite()], WeakObject<Node>(actor)).get() != actor) featureHooks().changePlant(*actor);
+        if (!actor->isSite() && std::exchange(m_planted[actor->getSite()], WeakObject<Node>(actor)).get() != actor)
+            featureHooks().changePlant(*actor);
 }
 
 void CityFeatures::showPlantWaveTip(const std::string& text, bool animate, int style) {
@@ -304,7 +314,8 @@ void CityFeatures::showPlantWaveTip(const std::string& text, bool animate, int s
 }
 
 void CityFeatures::startTDBattle(const std::string& how) {
-    if (const int stage = data().towerDefenseInfo.plantZombiesId; stage && (how == "pushBattle" || how == "resetBattle")) featureHooks().startGame(stage, how == "resetBattle");
+    if (const int stage = data().towerDefenseInfo.plantZombiesId; stage && (how == "pushBattle" || how == "resetBattle"))
+        featureHooks().startGame(stage, how == "resetBattle");
     updateHealth(0);
     updateTDDestroyState();
 }
@@ -353,6 +364,7 @@ void CityFeatures::onFoolGetFinish() {
 void CityFeatures::showAttention() {
     if (!settings().getStringForKey("guideStep").empty()) return;
     for (const FunBuild* actor : m_city.actors())
-        if (const FunBuildInfo* record = actor->info(); record && (record->state == buildingState::constructing || record->state == buildingState::upgrading))
+        if (const FunBuildInfo* record = actor->info();
+            record && (record->state == buildingState::constructing || record->state == buildingState::upgrading))
             return m_city.onMoveToPos(actor->centre().x, actor->centre().y, kMoveCentre, 0.25f, 1.35f, true);
 }

@@ -2,7 +2,8 @@
 // Where features show themselves in the city: the flag, the help desk, recruiters, tower defence, and what is asked of the server on entry.
 #include "DozizedoScene.h"
 
-class CCLabelVQ; class SpeBuild;
+class CCLabelVQ;
+class SpeBuild;
 
 class CityFeatures : public CityPart {
 public:
@@ -28,7 +29,7 @@ public:
 
     static void callForZombie();
     static void onFoolGetFinish();
-    void showAttention();        // the camera goes to what is being built
+    void showAttention();  // the camera goes to what is being built
 
 private:
     void listen();

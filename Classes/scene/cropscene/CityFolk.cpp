@@ -6,8 +6,8 @@
 #include "Ext/GUI/uiHooks.h"
 #include "ResourceShowCell.h"
 #include "citySites.h"
-#include "controller/FunBuildController.h"
-#include "controller/GATrackingController.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/platform/GATrackingController.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
 #include "sceneHooks.h"
@@ -34,11 +34,13 @@ void Person::runEffectAnimation() {
     constexpr float kSpeed = 15;
     const Vec2 move = m_path[m_leg++ % m_path.size()];
     const bool up = move.y >= 0;
-    CCCommonUtils::makeEffectSpr(m_sprite, m_civilian ? (up ? "bubing_0_%d.png" : "bubing_1_%d.png") : (up ? "bubing_%d.png" : "bubing1_%d.png"), m_civilian ? 5 : 8, 0.1f);
+    CCCommonUtils::makeEffectSpr(m_sprite,
+                                 m_civilian ? (up ? "bubing_0_%d.png" : "bubing_1_%d.png") : (up ? "bubing_%d.png" : "bubing1_%d.png"),
+                                 m_civilian ? 5 : 8, 0.1f);
     m_sprite->setAnchorPoint({0.5f, 0.2f});
     m_sprite->setFlippedX(m_civilian ? move.x < 0 : move.x > 0);  // civilians are drawn facing right, soldiers left
-    runAction(Sequence::create(MoveBy::create(move.length() / kSpeed, move), CallAction::create([this] { m_sprite->stopAllActions(); }), DelayTime::create(0.2f),
-                               CallAction::create([this] { runEffectAnimation(); })));
+    runAction(Sequence::create(MoveBy::create(move.length() / kSpeed, move), CallAction::create([this] { m_sprite->stopAllActions(); }),
+                               DelayTime::create(0.2f), CallAction::create([this] { runEffectAnimation(); })));
 }
 
 void Person::update(float) { setLocalZOrder(depthOfWalker(getPositionY())); }
@@ -102,7 +104,8 @@ private:
     }
     void bindLayout(const Layout& layout) override {
         using W = TalkNoticeCell;
-        static constexpr Binding<W> table[] = {{"m_bg9Spr", &W::m_bg9Spr}, {"m_msgLabel", &W::m_msgLabel}, {"m_touchNode", &W::m_touchNode}};
+        static constexpr Binding<W> table[] = {
+            {"m_bg9Spr", &W::m_bg9Spr}, {"m_msgLabel", &W::m_msgLabel}, {"m_touchNode", &W::m_touchNode}};
         layout.bind(*this, table);
     }
     CCSafeObject<Scale9Sprite> m_bg9Spr;
@@ -128,7 +131,8 @@ bool NpcTalkView::init(const std::string& text) {
 
 void NpcTalkView::bindLayout(const Layout& layout) {
     using W = NpcTalkView;
-    static constexpr Binding<W> table[] = {{"m_contentText", &W::m_contentText}, {"m_iconNode", &W::m_iconNode}, {"m_txtNode", &W::m_txtNode}};
+    static constexpr Binding<W> table[] = {
+        {"m_contentText", &W::m_contentText}, {"m_iconNode", &W::m_iconNode}, {"m_txtNode", &W::m_txtNode}};
     layout.bind(*this, table);
 }
 
@@ -143,7 +147,8 @@ CityFolk::CityFolk(DozizedoScene& city) : CityPart(city) {
 }
 
 void CityFolk::onBuildingsUp() {
-    if (const Node* guide = m_city.anchor("m_mcNode3")) addPerson(guide->getPosition(), {{280, 100}, {-40, 30}, {-280, -110}, {40, -20}}, true);
+    if (const Node* guide = m_city.anchor("m_mcNode3"))
+        addPerson(guide->getPosition(), {{280, 100}, {-40, 30}, {-280, -110}, {40, -20}}, true);
     addAnimal();
 
     auto* bubble = createNode<TalkNoticeCell>();
@@ -173,8 +178,11 @@ Person* CityFolk::addPerson(Vec2 start, std::vector<Vec2> path, bool civilian) {
 void CityFolk::addPatrols() {
     if (const Node* post = m_city.anchor("m_Patrols"))
         for (int i = 0; i < 12; ++i)
-            addPerson(post->getPosition() + Vec2(-5 - 30 * (i % 2) + 30 * (i / 2), -65 - 15 * (i % 2) - 15 * (i / 2)), {{-200, 116}, {200, -116}}, false)->setPersonScale(0.8f);
-    if (const Node* post = m_city.anchor("m_PatrolsAlliance")) addPerson(post->getPosition(), {{110, 60}, {-110, -60}}, false)->setPersonScale(0.8f);
+            addPerson(post->getPosition() + Vec2(-5 - 30 * (i % 2) + 30 * (i / 2), -65 - 15 * (i % 2) - 15 * (i / 2)),
+                      {{-200, 116}, {200, -116}}, false)
+                ->setPersonScale(0.8f);
+    if (const Node* post = m_city.anchor("m_PatrolsAlliance"))
+        addPerson(post->getPosition(), {{110, 60}, {-110, -60}}, false)->setPersonScale(0.8f);
 }
 
 // A tap on the dog makes somebody shoot at it.
@@ -205,14 +213,18 @@ void CityFolk::addAnimal() {
 }
 
 void CityFolk::showBadMan(bool shown) {
+    // clang-format off
     constexpr struct { const char* soldier; Vec2 place; bool mirrored; } gang[] = {
         {"107306", {1340, 2190}, true},  {"107306", {1100, 2150}, true},  {"107306", {1280, 2190}, true}, {"107307", {1030, 2100}, false},
         {"107307", {1110, 2080}, false}, {"107307", {1070, 2040}, false}, {"107306", {1615, 1925}, true}, {nullptr, {1200, 2140}, false},
     };
+    // clang-format on
     if (!m_badMen) m_badMen = m_city.addLayer(2018);
     m_badMen->removeAllChildren();
     for (auto& row : gang) {
-        Node* figure = !shown ? nullptr : row.soldier ? CCCommonUtils::getSoldierSpine(row.soldier) : CCCommonUtils::getMonsterSpine("tufu_01");
+        Node* figure = !shown        ? nullptr
+                       : row.soldier ? CCCommonUtils::getSoldierSpine(row.soldier)
+                                     : CCCommonUtils::getMonsterSpine("tufu_01");
         if (!figure) continue;
         figure->setScale(row.soldier ? 0.18f : 1.5f);
         if (row.mirrored) figure->setScaleX(-figure->getScaleX());

@@ -10,9 +10,9 @@
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/LocalController.h"
 #include "FunBuild.h"
-#include "controller/AppLibHelper.h"
-#include "controller/FunBuildController.h"
-#include "controller/SoundController.h"
+#include "controller/platform/AppLibHelper.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/platform/SoundController.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
@@ -69,7 +69,8 @@ void CityGuide::startGuide() {
     CCDevice::setGotoType("");
     if (!data().gotoType.empty()) return m_city.showPopView(std::exchange(data().gotoType, ""));
     constexpr std::string_view withoutEvents[] = {"common", "mol", "cafebazaar", "mycard"};
-    if (!std::ranges::count(withoutEvents, data().publishRegion) && mainLevel() >= 3 && !featureHooks().isGameRunning()) featureHooks().openFirstScreenEvent();
+    if (!std::ranges::count(withoutEvents, data().publishRegion) && mainLevel() >= 3 && !featureHooks().isGameRunning())
+        featureHooks().openFirstScreenEvent();
 }
 
 void CityGuide::guideEnd() {
@@ -84,7 +85,8 @@ void CityGuide::guideEnd() {
         m_city.setUnMoveScence(false);
     });
     if (isInCargoBattle && isInFristCargoBattle) addCargoBattle(true, false);
-    if (Node* battle = m_battles->getChildByTag(kFirstBattleTag); std::exchange(isInStartFightGuide, false) && battle) featureHooks().battleGuideEnded(battle);
+    if (Node* battle = m_battles->getChildByTag(kFirstBattleTag); std::exchange(isInStartFightGuide, false) && battle)
+        featureHooks().battleGuideEnded(battle);
 }
 
 void CityGuide::flySoldierHint(const std::string& posted) {
@@ -99,30 +101,39 @@ std::span<const CityGuide::Cartoon> CityGuide::cartoons() {
     static constexpr Cartoon all[] = {
         {"backup_troops", [](City city) { city.part<CityTroops>().showBackupTroopCartoon(); }, true},
         {"backup_troops2", [](City city) { city.part<CityTroops>().troopsEnterCity(); }, true},
-        {"click_zombie", [](City city) {
-             if (const Node* zombie = featureHooks().guideZombie()) city.onMoveToPos(zombie->getPositionX(), zombie->getPositionY(), kMoveKeepScale, 1, 1, true, true);
-         }, false},
+        {"click_zombie",
+         [](City city) {
+             if (const Node* zombie = featureHooks().guideZombie())
+                 city.onMoveToPos(zombie->getPositionX(), zombie->getPositionY(), kMoveKeepScale, 1, 1, true, true);
+         },
+         false},
         {"fengshou1", [](City city) { city.part<CityGuide>().makeCanPlayArrowPoint(); }, true},
-        {"get_cargo", [](City city) {
+        {"get_cargo",
+         [](City city) {
              PopupViewController::getInstance()->removeAllPopupView();
              city.onMoveToPos(2618, 1143, kMoveCentre, 1, 0.8f, true, true);
-         }, false},
+         },
+         false},
         {"moveto_flag", [](City city) { city.part<CityFeatures>().moveToFlag(); }, true},
         {"moveto_radar", [](City city) { city.part<CityAlarms>().moveToWatchTowerCrash(); }, false},
-        {"play_battle", [](City city) {
+        {"play_battle",
+         [](City city) {
              city.onMoveToPos(data().guidePointX + 3482, data().guidePointY + 654, kMoveCentre, 0, 0.8f, true);
              city.part<CityGuide>().onPlayBattle();
-         }, false},
+         },
+         false},
         {"play_battle_zombie", [](City city) { city.part<CityGuide>().onPlayBattle(); }, false},
         {"play_paobing", [](City city) { city.onPlayMoveTroops(highest(buildingTypes::kShooters)); }, false},
         {"play_paobing_moveCity", [](City city) { city.onPlayMoveTroops(highest(buildingTypes::kInfantry)); }, false},
         {"raising_flag", [](City city) { city.part<CityFeatures>().raisingFlag(); }, true},
         {"remove_first_battle", [](City city) { city.part<CityGuide>().removeFirstBattle(); }, true},
         {"shake", [](City city) { city.part<CityAlarms>().shake(2, 3); }, false},
-        {"shake_redCase", [](City city) {
+        {"shake_redCase",
+         [](City city) {
              city.part<CityAlarms>().shake(3, 4);
              city.part<CityAlarms>().showBlinkRed(5);
-         }, false},
+         },
+         false},
         {"watch_sos", [](City city) { city.part<CityGuide>().watchSOS(); }, true},
         {"zaobing1", [](City city) { city.part<CityGuide>().playArrowOnAvailableTroopBuilding(); }, true},
     };
@@ -140,8 +151,8 @@ void CityGuide::watchSOS() {
     Sprite* call = CCLoadSprite::createSprite("sos.png");
     call->setPosition(window.width / 2, window.height - 220);
     call->setOpacity(0);
-    call->runAction(Sequence::create(FadeIn::create(0.5f), DelayTime::create(2), FadeOut::create(0.5f), CallAction::create([] { tellGuide("watch_sos"); }),
-                                     RemoveSelf::create()));
+    call->runAction(Sequence::create(FadeIn::create(0.5f), DelayTime::create(2), FadeOut::create(0.5f),
+                                     CallAction::create([] { tellGuide("watch_sos"); }), RemoveSelf::create()));
     m_city.getScreenNode()->addChild(call);
 }
 
@@ -163,7 +174,8 @@ void CityGuide::initArrowOnQuest() {
 
 static bool isPlayerBusy() {
     const UIComponent* hud = UIComponent::getInstance();
-    return !hud || hud->isNewPlot() == 1 || isWindowOpen() || featureHooks().isGameRunning() || FunBuildController::getInstance()->isMoveMode();
+    return !hud || hud->isNewPlot() == 1 || isWindowOpen() || featureHooks().isGameRunning() ||
+           FunBuildController::getInstance()->isMoveMode();
 }
 
 static void frameQuest(bool shown) {
@@ -230,7 +242,8 @@ void CityGuide::playArrowClick(const std::vector<Vec2>& points, float seconds, s
     if (points.empty()) return;
     std::vector<FiniteTimeAction*> round;
     for (const Vec2& point : points)
-        round.insert(round.end(), {Place::create(point), Repeat::create(Sequence::create(MoveBy::create(0.5f, {30, 50}), MoveBy::create(0.5f, {-30, -50})), 2)});
+        round.insert(round.end(), {Place::create(point),
+                                   Repeat::create(Sequence::create(MoveBy::create(0.5f, {30, 50}), MoveBy::create(0.5f, {-30, -50})), 2)});
     m_city.getHand()->setVisible(true);
     m_city.getHand()->runAction(RepeatForever::create(Sequence::create(round)));
 }
@@ -332,8 +345,10 @@ void CityGuide::setCargoNodeVisible(bool visible) {
 
 // The city as it was before the outbreak, burning.
 void CityGuide::onAddStartFightBuild() {
-    for (auto [site, type] : {std::pair(10, 401000), {8, 402000}, {11, 403000}, {9, 407000}, {13, 416000}, {14, 427000}, {15, 428000}}) m_city.showTmpBuild(site, type);
-    for (Vec2 place : {Vec2(1100, 1100), {770, 1300}, {1090, 1480}, {1860, 1970}}) ParticleController::burst(m_fires, "CityFire_", 4, place, 0, false);
+    for (auto [site, type] : {std::pair(10, 401000), {8, 402000}, {11, 403000}, {9, 407000}, {13, 416000}, {14, 427000}, {15, 428000}})
+        m_city.showTmpBuild(site, type);
+    for (Vec2 place : {Vec2(1100, 1100), {770, 1300}, {1090, 1480}, {1860, 1970}})
+        ParticleController::burst(m_fires, "CityFire_", 4, place, 0, false);
 }
 
 void CityGuide::onRemoveStartFightBuild() {

@@ -36,7 +36,8 @@ public:
     void stopArrowClick();
 
     // --- battles
-    bool isInStartFight = false, isInStartFightGuide = false, isInCargoBattle = false, isInFristCargoBattle = false, isJumpOverCargoClickGuide = false;
+    bool isInStartFight = false, isInStartFightGuide = false, isInCargoBattle = false, isInFristCargoBattle = false,
+         isJumpOverCargoClickGuide = false;
     Node* getBattleLayer() const { return m_battles; }
     void onPlayBattle();
     void removeFirstBattle();

@@ -3,21 +3,24 @@
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/utils/uiUtils.h"
-#include "controller/SoundController.h"
-#include "controller/cityDefence.h"
+#include "controller/platform/SoundController.h"
+#include "controller/city/cityDefence.h"
 #include "engine/base/random.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
-#include "records/gameHooks.h"
+#include "records/core/gameHooks.h"
 #include "sceneHooks.h"
 
 constexpr Vec2 kSunOnMap{3570, 2040};
 constexpr float kShowerSeconds = 60;
 
-constexpr struct Flight { Vec2 from, to; float seconds; } kDragon{{-220, 3200}, {4120, -200}, 35}, kFlocks[] = {
-    {{-60, 1100}, {2070, -141}, 25},
-    {{4439, 2041}, {1915, 3200}, 35},
+constexpr struct Flight {
+    Vec2 from, to;
+    float seconds;
+} kDragon{{-220, 3200}, {4120, -200}, 35}, kFlocks[] = {
+                                               {{-60, 1100}, {2070, -141}, 25},
+                                               {{4439, 2041}, {1915, 3200}, 35},
 };
 
 static Size window() { return Director::getInstance()->getWinSize(); }
@@ -128,7 +131,8 @@ void CitySky::showSunshine() {
 void CitySky::setSunAngle() {
     const Vec2 sun = m_city.onGetSceenPt(kSunOnMap.x, kSunOnMap.y);
     const float half = window().width / 2;
-    const float now = std::atan2(sun.x - half, sun.y), most = std::atan2(kSunOnMap.x - half, window().height), least = std::atan2(half, kSunOnMap.y);
+    const float now = std::atan2(sun.x - half, sun.y), most = std::atan2(kSunOnMap.x - half, window().height),
+                least = std::atan2(half, kSunOnMap.y);
     m_sun->setRotation((now - least) / (most - least) * 40 + 30);
 }
 
@@ -148,7 +152,8 @@ void CitySky::showRain() {
 
 void CitySky::showSnow() {
     if (isRaining()) return;
-    addEffect(this, ParticleController::createFightingParticle("Snow1", kShowerSeconds, {window().width / 2, window().height * 7 / 8}, true));
+    addEffect(this,
+              ParticleController::createFightingParticle("Snow1", kShowerSeconds, {window().width / 2, window().height * 7 / 8}, true));
     addEffect(this, ParticleController::createFightingParticle("Snow2", kShowerSeconds, {window().width / 2, window().height / 4}, true));
     m_rainEnd.once(kShowerSeconds, [] {});
 }
@@ -157,7 +162,11 @@ void CitySky::showSnow() {
 void CitySky::showGlassEffect(bool shown) {
     if (!shown) m_glass->removeAllChildren();
     if (!shown || m_glass->getChildrenCount()) return;
-    const struct { const char* picture; Vec2 place; float angle; } panes[] = {
+    const struct {
+        const char* picture;
+        Vec2 place;
+        float angle;
+    } panes[] = {
         {"boli_shang_45.png", {170, window().height}, 45},
         {"boli_xia_30.png", {-140, 300}, 30},
     };

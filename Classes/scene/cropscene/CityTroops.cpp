@@ -5,12 +5,12 @@
 #include "Ext/LocalController.h"
 #include "FunBuild.h"
 #include "citySites.h"
-#include "controller/FunBuildController.h"
+#include "controller/city/FunBuildController.h"
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
-#include "records/cityPaths.h"
+#include "records/city/cityPaths.h"
 
 constexpr int kSquareSize = 360, kWalkTag = 1;
 
@@ -49,7 +49,8 @@ Animate* CitySoldier::turn(const std::string& direction, const char* action) {
     const bool east = direction.ends_with('E');
     const std::string drawn = east ? direction.substr(0, direction.size() - 1) + "W" : direction;
     std::vector<SpriteFrame*> frames;
-    while (SpriteFrame* frame = CCLoadSprite::getSF(fmt::format("{}_{}_{}_{}.png", m_unit, drawn, action, frames.size()))) frames.push_back(frame);
+    while (SpriteFrame* frame = CCLoadSprite::getSF(fmt::format("{}_{}_{}_{}.png", m_unit, drawn, action, frames.size())))
+        frames.push_back(frame);
     if (frames.empty()) frames.push_back(CCLoadSprite::getWhiteSpriteFrame());
     stopActionByTag(kWalkTag);
     setSpriteFrame(frames[0]);
@@ -75,7 +76,8 @@ MainCityArmy* MainCityArmy::create(DozizedoScene& city, int buildId) {
     if (kind == std::end(kinds)) kind = kinds;
     const CityPath* path = cityPath(camp->getSite());
     std::vector<Vec2> way = path ? path->points : std::vector{camp->foot()};
-    if (const auto square = buildings().shownTroops.find(int(kind - kinds) + 1); square != buildings().shownTroops.end() && square->second < kStandingPoints)
+    if (const auto square = buildings().shownTroops.find(int(kind - kinds) + 1);
+        square != buildings().shownTroops.end() && square->second < kStandingPoints)
         way.push_back(standingPoint(square->second));
 
     auto* army = createNode<MainCityArmy>();
@@ -139,8 +141,10 @@ std::vector<CityTroops::Square> CityTroops::squaresOf(const std::array<int, 4>& 
     for (int kind : {2, 1, 3, 4}) {
         // The last kind stands apart where there is room.
         for (int start : {6, 13})
-            if (kind == 4 && place > 0 && place < start && place != 6 && start + squares[3] <= kStandingPoints && start - place < 7) place = start;
-        for (int left = free[kind - 1], i = 0; i < squares[kind - 1]; ++i, left -= kSquareSize) placed.push_back({kind, place++, std::clamp(left, 0, kSquareSize)});
+            if (kind == 4 && place > 0 && place < start && place != 6 && start + squares[3] <= kStandingPoints && start - place < 7)
+                place = start;
+        for (int left = free[kind - 1], i = 0; i < squares[kind - 1]; ++i, left -= kSquareSize)
+            placed.push_back({kind, place++, std::clamp(left, 0, kSquareSize)});
     }
     return placed;
 }
@@ -180,8 +184,8 @@ bool CityTroops::playIntro(Touch* touch) {
             if (lines.getInt("army") != group->getTag()) continue;
             int& said = m_linesSaid[group->getTag()];
             if (lines.getString(fmt::format("dialogId{}", ++said)).empty()) said = 0;
-            CCCommonUtils::flyUiResText(lang(lines.getString(fmt::format("dialogId{}", said))), m_city.getTopLayer(), group->getPosition() + Vec2(0, 60),
-                                        {255, 255, 255}, kFloatBordered, 30);
+            CCCommonUtils::flyUiResText(lang(lines.getString(fmt::format("dialogId{}", said))), m_city.getTopLayer(),
+                                        group->getPosition() + Vec2(0, 60), {255, 255, 255}, kFloatBordered, 30);
             m_forgetLines.once(float(lines.getInt("resetTime")), [this] { m_linesSaid.clear(); });
             break;
         }

@@ -34,7 +34,9 @@ public:
     void refreshSoldiers();
 
     // How the free soldiers of kinds 1 to 4 share the parade ground.
-    struct Square { int kind, place, soldiers; };
+    struct Square {
+        int kind, place, soldiers;
+    };
     static std::vector<Square> squaresOf(const std::array<int, 4>& free);
 
     void showBackupTroopCartoon();

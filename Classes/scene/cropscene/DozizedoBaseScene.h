@@ -3,16 +3,24 @@
 // layers on which the actors draw. Buildings are named by their ids (type x 1000 + site); a number up to 1000 names a site.
 #include "Ext/GUI/HFViewport.h"
 #include "Ext/GUI/OnScreen.h"
-#include "controller/CityActors.h"
+#include "controller/city/CityActors.h"
 #include "engine/layout/layout.h"
 
-class FunBuild; class FunBuildBtnsView;
+class FunBuild;
+class FunBuildBtnsView;
 
 // Where on the screen a camera move puts its point.
 enum MoveKind {
-    kMoveAside = 0, kMoveUpperLeft = 1, kMoveCentre = 2, kMoveKeepScale = 4, kMoveAboveMenu = 5, kMoveAboveMenu2 = 6,
+    kMoveAside = 0,
+    kMoveUpperLeft = 1,
+    kMoveCentre = 2,
+    kMoveKeepScale = 4,
+    kMoveAboveMenu = 5,
+    kMoveAboveMenu2 = 6,
     kMoveAndOpen = 7,  // keeps the scale too; a building then opens its ring
-    kMoveTop = 8, kMoveBelowTop = 9, kMoveRight = 10,
+    kMoveTop = 8,
+    kMoveBelowTop = 9,
+    kMoveRight = 10,
     kMoveAbovePlate = 11,  // of the window that builds and upgrades, which is higher than the menus
 };
 
@@ -31,45 +39,45 @@ public:
     // --- the map and its layers, from back to front
     Layer* getTouchLayer() const { return m_touchLayer; }
     HFViewport* getHFViewport() const { return m_viewport; }
-    Node* anchor(std::string_view name) const;                    // a member of the map's layout; null: it has none
+    Node* anchor(std::string_view name) const;  // a member of the map's layout; null: it has none
     int zOf(const Node* anchor) const { return int(m_settings.size.height) - int(anchor->getPositionY()); }
-    Node* getBatchNode() const { return m_batchNode; }            // all that stands, ordered by `cityDepth`
-    Node* getOverlayNode() const { return m_overlayNode; }        // locks
-    Node* getPlateNode() const { return m_plateNode; }            // level plates; one z for each sheet keeps them in few draw calls
-    Node* getLabelLayer() const { return m_labelLayer; }          // names, effects
-    Node* getTopLayer() const { return m_topLayer; }              // bubbles
-    Node* getButtonLayer() const { return m_buttonLayer; }        // rings
+    Node* getBatchNode() const { return m_batchNode; }      // all that stands, ordered by `cityDepth`
+    Node* getOverlayNode() const { return m_overlayNode; }  // locks
+    Node* getPlateNode() const { return m_plateNode; }      // level plates; one z for each sheet keeps them in few draw calls
+    Node* getLabelLayer() const { return m_labelLayer; }    // names, effects
+    Node* getTopLayer() const { return m_topLayer; }        // bubbles
+    Node* getButtonLayer() const { return m_buttonLayer; }  // rings
     void addToMovingLayer(Node* node, int z) { m_touchLayer->addChild(node, z); }
-    Node* addLayer(int z);                                        // a new one on the map
+    Node* addLayer(int z);  // a new one on the map
 
     // --- actors
     bool areBuildingsUp() const { return m_buildingsUp; }
-    FunBuild* getFunBuildByBuild(int id) const;                   // null for sites
+    FunBuild* getFunBuildByBuild(int id) const;  // null for sites
     FunBuild* getBuildNodeByPos(int site) const;
     FunBuild* actorOf(int idOrSite) const { return idOrSite > 1000 ? getFunBuildByBuild(idOrSite) : getBuildNodeByPos(idOrSite); }
-    std::vector<FunBuild*> actors() const;                        // of all sites, in their order
+    std::vector<FunBuild*> actors() const;  // of all sites, in their order
     Node* getSiteNode(int site) const;
-    virtual std::string sitePicture(int site) const = 0;          // of an empty one
-    void showTmpBuild(int site, int type);                        // a preview
+    virtual std::string sitePicture(int site) const = 0;  // of an empty one
+    void showTmpBuild(int site, int type);                // a preview
     void hideTmpBuild(int site);
     void stopShadow(int id);
     void onResetLastBuildId() { m_lastTapped = -1; }
 
     // --- rings
     FunBuildBtnsView& getBtnsView();
-    bool onShowBtnsView(float x, float y, int id);                // false: it stays closed
+    bool onShowBtnsView(float x, float y, int id);  // false: it stays closed
     void onShowBuildBtnsView(int idOrSite);
 
     // --- what buildings set off in the city around them
-    virtual void flyBall(int /*id*/) {}                           // its new power flies to the HUD
-    virtual void onPlayMoveTroops(int /*id*/) {}                  // soldiers march out of it
+    virtual void flyBall(int /*id*/) {}           // its new power flies to the HUD
+    virtual void onPlayMoveTroops(int /*id*/) {}  // soldiers march out of it
 
     // --- camera. An animated move locks it until it has arrived, and is dropped while it is locked, unless forced.
     void onMoveToPos(float x, float y, int kind, float duration, float scale, bool bound, bool force = false);
     void onMoveToPosDir(float x, float y, float screenX, float screenY, float duration, bool bound);
     void onMoveToBuildAndOpen(int idOrSite, int kind, float duration, bool bound);
     virtual void onMoveToBuildAndPlay(int idOrSite, bool keep, bool restoreScale = false, bool open = false);
-    void lookAt(int idOrSite, int kind);                          // for a window; the camera comes back when it closes
+    void lookAt(int idOrSite, int kind);  // for a window; the camera comes back when it closes
     void setUnMoveScence(bool locked);
     bool isCanMove() const { return !m_viewport->moveLocked; }
     Vec2 onGetSceenPt(float x, float y) const { return m_touchLayer->getPosition() + Vec2(x, y) * getTouchLayerScale(); }
@@ -113,26 +121,30 @@ protected:
     bool init(const Settings& settings);
     static bool isTablet();
 
-    void onUpdateInfo();                                          // an actor on every site
-    void putActor(int site, int id);                              // in place of the one that is there; id 0: an empty site
+    void onUpdateInfo();              // an actor on every site
+    void putActor(int site, int id);  // in place of the one that is there; id 0: an empty site
     virtual void onActorsChanged() {}
-    virtual void onEnterFrame();                                  // each half second
+    virtual void onEnterFrame();  // each half second
 
     void moveMap(Vec2 point, Vec2 onScreen, float duration, float scale, bool bound, bool force);
     void moveLayer(Vec2 position, float scale, float duration, bool bound);
     void lockWhileMoving(float seconds, bool force);
-    virtual void onArrived() {}                                   // at the end of each animated move
+    virtual void onArrived() {}  // at the end of each animated move
     virtual float scaleOfMove(float wanted) const { return wanted; }
     virtual float scaleForBuilding(int idOrSite, int kind) const;
-    virtual bool isPointing() const { return true; }              // with `m_keepPointing`: the camera stays when windows close
+    virtual bool isPointing() const { return true; }  // with `m_keepPointing`: the camera stays when windows close
 
     virtual bool acceptsTap() { return true; }
     virtual void closeRings();
     bool isSiteTouched() const { return m_touchedSite >= 0; }
 
     Observers m_observers{this};
-    Vec2 m_lastTarget;                                            // on the map
-    struct { bool saved = false; float scale = 1; Vec2 position; } m_camera;
+    Vec2 m_lastTarget;  // on the map
+    struct {
+        bool saved = false;
+        float scale = 1;
+        Vec2 position;
+    } m_camera;
     bool m_keepPointing = false;
     int m_ticks = 0;
 
@@ -151,7 +163,7 @@ private:
     CCSafeObject<HFViewport> m_viewport;
     CCSafeObject<Node> m_batchNode, m_overlayNode, m_plateNode, m_labelLayer, m_topLayer, m_buttonLayer;
     CCSafeObject<FunBuildBtnsView> m_btnsView;
-    std::vector<CCSafeObject<Node>> m_sites;                      // null: the layout lacks it
+    std::vector<CCSafeObject<Node>> m_sites;  // null: the layout lacks it
     std::multimap<TapRank, std::function<bool(Touch*)>> m_tapTakers;
     bool m_buildingsUp = false, m_held = false, m_deaf = false;
     int m_touchedSite = -1, m_lastTapped = -1, m_previewSite = -1;

@@ -6,20 +6,20 @@
 #include "FunBuild.h"
 #include "citySites.h"
 #include "commands/CommandBase.h"
-#include "controller/FunBuildController.h"
-#include "controller/GameController.h"
-#include "controller/PushUtil.h"
-#include "controller/SceneController.h"
-#include "controller/SoundController.h"
-#include "controller/UpdateManager.h"
-#include "controller/cityNotices.h"
-#include "controller/netHooks.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/core/GameController.h"
+#include "controller/platform/PushUtil.h"
+#include "controller/core/SceneController.h"
+#include "controller/platform/SoundController.h"
+#include "controller/download/UpdateManager.h"
+#include "controller/city/cityNotices.h"
+#include "controller/net/netHooks.h"
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
-#include "records/gameHooks.h"
+#include "records/core/gameHooks.h"
 #include "sceneHooks.h"
 #include "special/CitySpecials.h"
 #include "view/download/UpdateAnnouncePopUpView.h"
@@ -58,7 +58,8 @@ Sprite* makeHand(int side) {
 bool DozizedoScene::init() {
     for (int sheet : {36, 200}) CCLoadSprite::autoDoResourceByCommonIndex(sheet, this);
     const int style = data().cityArtSet;
-    if (!DozizedoBaseScene::init({style ? fmt::format("DozizedoCities_{}", style) : "DozizedoCities", kMapSize, 0, kSites, 0.5f, 70})) return false;
+    if (!DozizedoBaseScene::init({style ? fmt::format("DozizedoCities_{}", style) : "DozizedoCities", kMapSize, 0, kSites, 0.5f, 70}))
+        return false;
     SceneController::getInstance()->setPreSceneId(1);
     printDebugKeyInfo("DozizedoScene", true);
     note("init");
@@ -80,7 +81,8 @@ bool DozizedoScene::init() {
 
     m_observers.on(cityNotices::kMainUpgraded, [this] { onOpenNewBuild(); });
     m_observers.on("msg_move_to_position", [this](Dictionary* to) {
-        onMoveToPos(float(to->getDouble("x")), float(to->getDouble("y")), kMoveCentre, float(to->getDouble("time")), float(to->getDouble("scale")), true);
+        onMoveToPos(float(to->getDouble("x")), float(to->getDouble("y")), kMoveCentre, float(to->getDouble("time")),
+                    float(to->getDouble("scale")), true);
     });
     m_observers.on("msg_visibel_dozizedo_scene", [this](Bool* visible) { setVisible(visible->getValue()); });
 
@@ -143,7 +145,8 @@ void DozizedoScene::reportEntry() {
         tellServer("Branch.LinkData", "data", link);
 
     const int mode = data().appsflyerOpt, level = buildings().getMainCityLv();
-    if (mode == 1 || (mode == 2 && !uiHooks().needsTutorial()) || (mode == 3 && level > 1) || (mode == 4 && level > 4)) CCDevice::initAppsFlyer();
+    if (mode == 1 || (mode == 2 && !uiHooks().needsTutorial()) || (mode == 3 && level > 1) || (mode == 4 && level > 4))
+        CCDevice::initAppsFlyer();
 
     if (buildings().cameraX == kNoCamera) {
         sceneHooks().setBanList(CCCommonUtils::getPropById("4200000", "banlist"));
@@ -213,7 +216,8 @@ void DozizedoScene::onActorsChanged() {
     else if (FunBuild* usual = getBuildNodeByPos(kUsualSite); usual && usual->isSite()) m_vehicleSite = kUsualSite;
     else
         for (FunBuild* actor : actors())
-            if (const int site = actor->getSite(); m_vehicleSite < 0 && actor->isSite() && citySites::isInner(site) && site != 7 && !sceneHooks().isGuideSite(site))
+            if (const int site = actor->getSite();
+                m_vehicleSite < 0 && actor->isSite() && citySites::isInner(site) && site != 7 && !sceneHooks().isGuideSite(site))
                 m_vehicleSite = site;
     m_namePlates->removeAllChildren();  // made when they are next seen
     if (m_namePlates->isVisible()) showNames(true);
@@ -238,7 +242,8 @@ int DozizedoScene::findCanBuildTile(int preferredSite, const std::string& type) 
 
 int DozizedoScene::findCanBuildTileInInnerCity(int site) const {
     const FunBuild* actor = getBuildNodeByPos(site);
-    return actor && actor->isSite() && site != 7 && site != m_vehicleSite && !citySites::isField(site) && citySites::isOpen(site) ? site : -1;
+    return actor && actor->isSite() && site != 7 && site != m_vehicleSite && !citySites::isField(site) && citySites::isOpen(site) ? site
+                                                                                                                                  : -1;
 }
 
 void DozizedoScene::showNames(bool shown) {
@@ -313,8 +318,8 @@ void DozizedoScene::moveToPosQ(float x, float y, int kind, float duration, float
         flash->setColor({255, 0, 0});
         flash->setOpacity(0);
     });
-    flash->runAction(Sequence::create(FadeIn::create(0.3f * duration), DelayTime::create(0.05f * duration), turnRed, FadeTo::create(0.4f * duration, 160),
-                                      FadeOut::create(0.25f * duration)));
+    flash->runAction(Sequence::create(FadeIn::create(0.3f * duration), DelayTime::create(0.05f * duration), turnRed,
+                                      FadeTo::create(0.4f * duration, 160), FadeOut::create(0.25f * duration)));
     lockWhileMoving(duration + 0.1f, force);
 }
 

@@ -5,19 +5,20 @@
 
 class DozizedoScene;
 
-// One side of the city's life, with its own nodes, observers and timers: it hangs in the scene and ends with it. `cityParts.cpp` lists them.
+// One side of the city's life, with its own nodes, observers and timers: it hangs in the scene and ends with it. `cityParts.cpp` lists
+// them.
 class CityPart : public Node {
 public:
     explicit CityPart(DozizedoScene& city) : m_city(city) {}
     virtual void onBuildingsUp() {}
-    virtual void onTick(int /*count*/) {}        // each half second from then on
-    virtual void onActorsChanged() {}            // a building came, went or was made anew
-    virtual void onTouched() {}                  // a finger came down on the map
-    virtual void onNamesShown(bool) {}           // while it rests on the ground or drags
+    virtual void onTick(int /*count*/) {}  // each half second from then on
+    virtual void onActorsChanged() {}      // a building came, went or was made anew
+    virtual void onTouched() {}            // a finger came down on the map
+    virtual void onNamesShown(bool) {}     // while it rests on the ground or drags
     virtual bool blocksTaps() { return false; }
 
 protected:
-    static void tellGuide(const char* step);     // that it is over
+    static void tellGuide(const char* step);  // that it is over
 
     DozizedoScene& m_city;
     Observers m_observers{this};
@@ -42,14 +43,14 @@ public:
     }
     bool isFreshStart() const { return m_freshStart; }  // the first entry since the login, or a player who has done nothing yet
 
-    bool isBattleOn() const;                            // one is played over the map
-    Node* getScreenNode();                              // over HUD and windows, as long as the city is shown
+    bool isBattleOn() const;  // one is played over the map
+    Node* getScreenNode();    // over HUD and windows, as long as the city is shown
     void flyBall(int id) override;
     void onPlayMoveTroops(int id) override;
 
     // --- sites
     std::string sitePicture(int) const override { return "build_tile.png"; }
-    int getCheBuildTileId() const { return m_vehicleSite; }  // kept for the vehicle factory; below 0: none is
+    int getCheBuildTileId() const { return m_vehicleSite; }                  // kept for the vehicle factory; below 0: none is
     int findCanBuildTile(int preferredSite, const std::string& type) const;  // -1: none; "": for any type
     int findCanBuildTileInInnerCity(int site) const;
     void onYesGoToBuild() { onMoveToBuildAndPlay(findCanBuildTile(14, ""), true); }
@@ -64,27 +65,27 @@ public:
     void onMoveToBuildAndPlay(int idOrSite, bool keep, bool restoreScale = false, bool open = false) override;
     void onOpenBuild(int id);  // the open upgrade window turns to it; a barracks opens its own
     void moveToPosQ(float x, float y, int kind, float duration, float scale, bool bound, bool force);  // behind a flash
-    void pointAt(Vec2 point, bool keep);                     // the hand, for five seconds; `keep`: closing windows leave the camera there
+    void pointAt(Vec2 point, bool keep);  // the hand, for five seconds; `keep`: closing windows leave the camera there
     void hideFlyArrow();
     Sprite* getHand() const { return m_hand; }
     void setGuideEnded(bool just) { m_guideJustEnded = just; }  // moves then use one fixed scale
     void zoomInOnArrival() { m_zoomsIn = true; }
     int getClickId() const { return m_clickId; }
     void setClickId(int id) { m_clickId = id; }
-    Node* getBuildById(int typeOrSite, bool lock);           // for the tutorial to point at
+    Node* getBuildById(int typeOrSite, bool lock);                                                 // for the tutorial to point at
     Node* getBuildNameById(int type, const std::string& button, int hint = 0, bool flag = false);  // likewise, in its ring or bubble
     void showBuildBtns(int id) override;
-    void showPopView(const std::string& text);               // "gift_12", "month"
+    void showPopView(const std::string& text);  // "gift_12", "month"
 
     // --- special buildings and land; `CitySpecials` and `CityLand` know more
-    bool onShowSpeBtnsView(float x, float y, int id);        // true: the ring opened; the same building again closes it
+    bool onShowSpeBtnsView(float x, float y, int id);  // true: the ring opened; the same building again closes it
     void onMoveToSpeBuildAndPlay(int id, bool keep);
     void setShowSpeBuildNameLayer(bool shown);
     void updateCityZone();
     void onMoveWarCityZone(int clickId);
     void unlockCityZoneReward(int blockId) override;
-    void helicopterCall();                                   // one more flight
-    void signboardCallBack();                                // to the island
+    void helicopterCall();     // one more flight
+    void signboardCallBack();  // to the island
 
     bool onBeginScroll(const Vec2&) override;
     void onEndScroll(const Vec2&) override;

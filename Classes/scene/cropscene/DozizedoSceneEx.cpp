@@ -1,17 +1,17 @@
 #include "DozizedoSceneEx.h"
 #include "Ext/CCLoadSprite.h"
-#include "controller/FunBuildController.h"
-#include "controller/SceneController.h"
-#include "controller/SoundController.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/core/SceneController.h"
+#include "controller/platform/SoundController.h"
 #include "special/SpeBuild.h"
 
 constexpr Vec2 kMiddle{2100, 1650};
 
-constexpr struct { int first, last, type; } islandSites[] = {
-    {100, 105, buildingTypes::kResourceStore},
-    {106, 106, buildingTypes::kMissiles},
-    {107, 107, buildingTypes::kHireCamp},
-    {108, 108, 468000},
+constexpr struct {
+    int first, last, type;
+} islandSites[] = {
+    {100, 105, buildingTypes::kResourceStore}, {106, 106, buildingTypes::kMissiles},
+    {107, 107, buildingTypes::kHireCamp},      {108, 108, 468000},
     {110, 110, buildingTypes::kRescue},
 };
 
@@ -21,7 +21,9 @@ int DozizedoSceneEx::typeOfSite(int site) {
     return 0;
 }
 
-std::string DozizedoSceneEx::sitePicture(int site) const { return typeOfSite(site) ? fmt::format("pic{}_2.png", typeOfSite(site)) : "fudao_lock.png"; }
+std::string DozizedoSceneEx::sitePicture(int site) const {
+    return typeOfSite(site) ? fmt::format("pic{}_2.png", typeOfSite(site)) : "fudao_lock.png";
+}
 
 bool DozizedoSceneEx::init() {
     for (int sheet : {36, 200}) CCLoadSprite::autoDoResourceByCommonIndex(sheet, this);
@@ -46,7 +48,8 @@ void DozizedoSceneEx::onEnter() {
     DozizedoBaseScene::onEnter();
     onUpdateInfo();
     FunBuildController::getInstance()->cameraPlaced = true;
-    if (int& wanted = FunBuildController::getInstance()->buildingToOpen; hasActor(wanted)) onMoveToBuildAndOpen(std::exchange(wanted, 0), kMoveAndOpen, 0.25f, true);
+    if (int& wanted = FunBuildController::getInstance()->buildingToOpen; hasActor(wanted))
+        onMoveToBuildAndOpen(std::exchange(wanted, 0), kMoveAndOpen, 0.25f, true);
 }
 
 void DozizedoSceneEx::signboardCallBack() {

@@ -10,6 +10,7 @@ struct Row {
     const char *sound, *effect, *still;  // the still picture: where no sheet has the effect's frames
     Vec2 target;                         // while its counter is hidden; x below 0: from the right
 };
+// clang-format off
 constexpr Row rows[] = {
     {0,  "harvest_wood",    "Wood",    "ui_wood.png",  {100, -40}},
     {1,  "harvest_mithril", "Stone",   "ui_stone.png", {420, -40}},
@@ -19,11 +20,13 @@ constexpr Row rows[] = {
     {15, "",                "WoodBox", "boxclose.png", {40, -110}},
     {22, "harvest_mithril", "Food_Chip", "ui_chip.png", {40, -110}},
 };
+// clang-format on
 
 Sprite* makeSprite(std::string_view name, int frames) {
     const Row* row = std::ranges::find(rows, name, [](const Row& each) { return std::string_view(each.effect); });
     const std::string effect(name);
-    if (row != std::end(rows) && !CCLoadSprite::getSF(effect + "_1.png")) return CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSprite(row->still), 48);
+    if (row != std::end(rows) && !CCLoadSprite::getSF(effect + "_1.png"))
+        return CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSprite(row->still), 48);
     Sprite* sprite = Sprite::create();
     CCCommonUtils::makeEffectSpr(sprite, effect + "_%d.png", frames, 0.07f);
     sprite->setAnchorPoint(kAnchorMiddle);
@@ -44,7 +47,8 @@ FlyCell* FlyCell::create(Vec2 from, Vec2 to, int type, const std::string& name, 
     const int place = int(delay * 5 + 0.001f);
     const Vec2 bend = from + Vec2(place % 2 ? 20 * place : -20 * place, 0);
     auto landed = live(cell, [cell] { cell->onFlyCellDelete(); });
-    sprite->runAction(Sequence::create(DelayTime::create(delay), FadeIn::create(0), BezierTo::create(from.distance(to) / 500, {bend, to, to}),
+    sprite->runAction(Sequence::create(DelayTime::create(delay), FadeIn::create(0),
+                                       BezierTo::create(from.distance(to) / 500, {bend, to, to}),
                                        CallAction::create(std::function<void()>(landed)), RemoveSelf::create()));
     return cell;
 }
@@ -67,5 +71,6 @@ void flyIcons(Vec2 from, int resource, int count, float spacing, float spread) {
     Vec2 to = hud->getIconPos(resource);
     if (to == Vec2()) to = row.target + Vec2(row.target.x < 0 ? hud->getContentSize().width : 0, 0);
     for (int i = 0; i < count; ++i)
-        hud->m_collectNode->addChild(FlyCell::create(from + Vec2(((count - i) % 3 - 1) * spread, 0), to, resource, row.effect, 4, hud->m_flyLayer, i * spacing));
+        hud->m_collectNode->addChild(
+            FlyCell::create(from + Vec2(((count - i) % 3 - 1) * spread, 0), to, resource, row.effect, 4, hud->m_flyLayer, i * spacing));
 }

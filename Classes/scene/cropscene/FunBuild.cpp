@@ -7,13 +7,13 @@
 #include "buildingHooks.h"
 #include "buildingParts.h"
 #include "citySites.h"
-#include "controller/FoodShopController.h"
-#include "controller/FunBuildController.h"
-#include "controller/cityNotices.h"
+#include "controller/city/FoodShopController.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/city/cityNotices.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
-#include "records/queueTypes.h"
+#include "records/queue/queueTypes.h"
 #include "sceneHooks.h"
 
 using namespace buildingTypes;
@@ -61,7 +61,8 @@ void FunBuild::setNamePos(Vec2 corner, int z) {
     m_centerNode = put(Node::create(), m_city.getLabelLayer(), Vec2(getContentSize()) / 2, 0);
 
     const bool inner = citySites::isInner(getSite());
-    m_tileFrame = put(CCLoadSprite::createSprite("Tile_frame.png"), m_city.getBatchNode(), inner ? kInnerMiddle : kFieldMiddle, kGroundDepth + 1);
+    m_tileFrame =
+        put(CCLoadSprite::createSprite("Tile_frame.png"), m_city.getBatchNode(), inner ? kInnerMiddle : kFieldMiddle, kGroundDepth + 1);
     m_tileFrame->setScale(inner ? 1.3f : 1);
     m_tileFrame->setVisible(false);
     if (isSite()) placeSite();
@@ -184,11 +185,14 @@ void FunBuild::hideTmpBuild() {
 
 void FunBuild::bindLayout(const Layout& layout) {
     using W = FunBuild;
+    // clang-format off
     static constexpr Binding<W> table[] = {
         {"m_arrSpr", &W::m_arrSpr},     {"m_fireNode", &W::m_fireNode}, {"m_heroNode", &W::m_heroNode},   {"m_lvBG", &W::m_lvBG},
         {"m_lvNode", &W::m_lvNode},     {"m_spr", &W::m_spr},           {"m_touchNode", &W::m_touchNode},
     };
-    static constexpr Binding<W> castle[] = {{"m_bloodNode", &W::m_bloodNode}, {"m_progress", &W::m_progress}, {"m_progressValue", &W::m_progressValue}};
+    // clang-format on
+    static constexpr Binding<W> castle[] = {
+        {"m_bloodNode", &W::m_bloodNode}, {"m_progress", &W::m_progress}, {"m_progressValue", &W::m_progressValue}};
     static constexpr Binding<W> gate[] = {{"m_door", &W::m_door}};
     layout.bind(*this, table);
     if (getType() == kMain) layout.bind(*this, castle);
@@ -249,7 +253,8 @@ void FunBuild::placeBuilding() {
     m_speParticles = put(Node::create(), m_city.getLabelLayer(), {}, 0);
     drowEffectSpr();
     createTips();
-    if (getType() == kMissiles && std::ranges::any_of(GlobalData::shared()->missileMap, [](auto& entry) { return entry.second.num > 0; })) setMissileReady(1);
+    if (getType() == kMissiles && std::ranges::any_of(GlobalData::shared()->missileMap, [](auto& entry) { return entry.second.num > 0; }))
+        setMissileReady(1);
     if (getType() == 417000) showWatchTowerCrash();
     if (getType() == kMain) showSkin(sceneHooks().castleSkin());
     setTime();
@@ -329,7 +334,9 @@ void FunBuild::playShadow() {
 
 void FunBuild::pulse(Color3B color) {
     picture()->stopActionByTag(kShadowTag);
-    picture()->runAction(RepeatForever::create(Sequence::create(TintTo::create(0.5f, color), TintTo::create(0.5f, 255, 255, 255))))->setTag(kShadowTag);
+    picture()
+        ->runAction(RepeatForever::create(Sequence::create(TintTo::create(0.5f, color), TintTo::create(0.5f, 255, 255, 255))))
+        ->setTag(kShadowTag);
 }
 
 void FunBuild::stopShadow() {

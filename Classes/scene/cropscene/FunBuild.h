@@ -6,9 +6,13 @@
 #include "Ext/GUI/LayoutView.h"
 #include "Ext/GUI/OnScreen.h"
 #include "Ext/GUI/VQSkeleton.h"
-#include "records/buildingTypes.h"
+#include "records/city/buildingTypes.h"
 
-class BuildCCB; class DozizedoBaseScene; class FunBuildInfo; class FunBuildState; class QueueInfo;
+class BuildCCB;
+class DozizedoBaseScene;
+class FunBuildInfo;
+class FunBuildState;
+class QueueInfo;
 
 class FunBuild : public CCAniNode, public LayoutView {
 public:
@@ -21,10 +25,10 @@ public:
     int getBuildId() const { return m_buildId; }
     int getType() const { return isSite() ? 0 : buildingIds::typeOf(m_buildId); }
     int getSite() const { return buildingIds::placeOf(m_buildId); }
-    int getCurPos() const;                // the site, when buildings can move to and from it; else -1
-    FunBuildInfo* info() const;           // null: a site, or it is gone
+    int getCurPos() const;       // the site, when buildings can move to and from it; else -1
+    FunBuildInfo* info() const;  // null: a site, or it is gone
     std::string getUUID() const;
-    bool isOutdated() const;              // the record is gone, or has another level than is shown
+    bool isOutdated() const;  // the record is gone, or has another level than is shown
 
     // On the map.
     Vec2 corner() const { return m_corner; }
@@ -33,7 +37,7 @@ public:
     Vec2 getTDNodeOffset() const { return m_corner + (m_heroNode ? m_heroNode->getPosition() : Vec2()); }
     int depth(int n = 0) const { return m_depth + n; }  // in the city's node of buildings; the picture has 10
     Node* touchArea() const;
-    void addFunBuildNode(Node* node);     // a mark at its foot, over all buildings
+    void addFunBuildNode(Node* node);  // a mark at its foot, over all buildings
 
     void setGary();
     void setWhite();
@@ -45,21 +49,21 @@ public:
     void showTmpBuild(int type);
     void hideTmpBuild();
     void runBuildSpine(const std::string& animation);
-    void showSelf();                      // again, after something has hidden its pieces
+    void showSelf();  // again, after something has hidden its pieces
 
     // FunBuildTaps.cpp
     bool onTouchBegan(Touch* touch, Event*) override;
     void onTouchEnded(Touch* touch, Event*) override;
-    void onClickThis(bool scripted);      // a scripted tap leaves the bubble alone, and the camera locked
-    void onChangeEnd();                   // it has just moved here
+    void onClickThis(bool scripted);                     // a scripted tap leaves the bubble alone, and the camera locked
+    void onChangeEnd();                                  // it has just moved here
     static Vec2 IsNeedMove(Vec2 onScreen, float scale);  // the nearest point where a ring has room
 
     // FunBuildWork.cpp; the city's tick calls the first three.
-    void setTime();                       // scaffolding and timer, when work has begun or ended
+    void setTime();  // scaffolding and timer, when work has begun or ended
     void onUpdateUpIcon();
     void canShowState();
     void onPlayUpEnd();
-    bool isCanRecState() const;           // a finished job waits
+    bool isCanRecState() const;  // a finished job waits
     bool isUping() const { return m_upCCB.get(); }
     bool showsUpIcon() const { return m_arrSpr && m_arrSpr->isVisible(); }
     FunBuildState* getStateBubble() const { return m_stateBubble.get(); }
@@ -68,7 +72,7 @@ public:
     // FunBuildEffects.cpp
     void checkIncreasedStatus();
     bool isGlowing() const { return m_glow.get(); }
-    void onFlyOutPut();                   // the amount in its store rises from it
+    void onFlyOutPut();  // the amount in its store rises from it
     Node* getFixRadarBubble() const;
     void refreshHealthValue(int damage);
     void shakeMainCity();
@@ -81,14 +85,14 @@ private:
     void placeSite();
     void placeBuilding();
     template <class T> T* put(T* node, Node* layer, Vec2 place, int z);  // `place` counts from the corner
-    void unLockTile(int site);            // -1: only a zone may have changed
+    void unLockTile(int site);                                           // -1: only a zone may have changed
     void showSkin(const std::string& skin);
     void showLevel(bool shown);
     void tint(Color3B color, const char* wallNotice);
-    Node* picture() const;                // what takes tints: the skeleton, the sprite or the ground
+    Node* picture() const;  // what takes tints: the skeleton, the sprite or the ground
     void pulse(Color3B color);
     void listen();
-    int standingDepth(int n) const;       // as `depth`, also for what lies flat
+    int standingDepth(int n) const;  // as `depth`, also for what lies flat
 
     void tapSite();
     bool tapBuilding(bool scripted);
@@ -99,7 +103,7 @@ private:
 
     void playTimeline(const std::string& name);
     void showUping();
-    void changeBg();                      // the scaffolding goes
+    void changeBg();  // the scaffolding goes
     void onStopUpEffect();
     void addFunBuildState(bool guide);
     void removeFunBuildState();
@@ -115,17 +119,17 @@ private:
     void drowEffectSpr();
     void showWorkingEffects(const QueueInfo& job);
     void showReadyEffects();
-    void onPlayParticle();                // troops leave
+    void onPlayParticle();  // troops leave
     void flyAmount(int amount, Vec2 from, int fontSize);
     void showHarvestAni(int seconds);
     void playFortSkillEffect();
-    void showWatchTowerCrash();           // wrecked or whole, as the tutorial has left the radar
+    void showWatchTowerCrash();  // wrecked or whole, as the tutorial has left the radar
     void showFixBubble();
     void showFixEffect();
     void radarZombiesFly();
     void afterWatchTowerFixed(bool alarm);
     void showWallPop();
-    void setMissileReady(int state);      // 0 closed, 1 ready, 2 launch
+    void setMissileReady(int state);  // 0 closed, 1 ready, 2 launch
 
     DozizedoBaseScene& m_city;
     const int m_buildId;
@@ -143,7 +147,7 @@ private:
     CCSafeObject<CCLabelVQBMFont> m_progressValue;
     CCSafeObject<Sprite> m_spr, m_lvBG, m_arrSpr, m_door;
 
-    CCSafeObject<Node> m_upNode, m_centerNode;  // for effects, at the corner and in the middle
+    CCSafeObject<Node> m_upNode, m_centerNode;                    // for effects, at the corner and in the middle
     CCSafeObject<Node> m_particles, m_speParticles, m_upEffects;  // of its job, its boost, and work that was paid for
     CCSafeObject<Node> m_pop, m_radarZombies;
     CCSafeObject<BuildCCB> m_upCCB;

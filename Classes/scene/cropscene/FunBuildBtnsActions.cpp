@@ -5,15 +5,15 @@
 #include "Ext/QJCommonUtils.h"
 #include "FunBuildBtnsView.h"
 #include "buildingParts.h"
-#include "commands/CityCommands.h"
-#include "controller/FoodShopController.h"
-#include "controller/FunBuildController.h"
-#include "controller/GATrackingController.h"
-#include "controller/LuaController.h"
-#include "controller/QueueController.h"
-#include "controller/ToolController.h"
-#include "controller/buildingFacts.h"
-#include "controller/cityNotices.h"
+#include "commands/city/CityCommands.h"
+#include "controller/city/FoodShopController.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/platform/GATrackingController.h"
+#include "controller/lua/LuaController.h"
+#include "controller/queue/QueueController.h"
+#include "controller/items/ToolController.h"
+#include "controller/city/buildingFacts.h"
+#include "controller/city/cityNotices.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
 #include "view/city/FunBuildView.h"
@@ -38,7 +38,8 @@ const FunBuildBtnsView::Function* FunBuildBtnsView::function(char key) const {
     using H = BuildingHooks;
     using W = FunBuildBtnsView;
     constexpr auto trains = filled<&H::openTraining>;
-    static constexpr Function rows[] = {  // an empty icon: that of the building's resource
+    static constexpr Function rows[] = {
+        // an empty icon: that of the building's resource
         {kMain, '3', "affairs_icon.png", "102281", nullptr, &W::openCity, nullptr, "Base_Cityinfo"},
         {kMain, '4', "tile_pop_icon20.png", "102282", nullptr, nullptr, &H::openCityBuffs, "Base_Citybuff"},
         {kMain, '6', "icon_decorate.png", "101482", hasSkins, &W::changeSkin, nullptr},
@@ -70,7 +71,8 @@ const FunBuildBtnsView::Function* FunBuildBtnsView::function(char key) const {
     };
     const int family = producer(type()) ? kFarm : type() >= kInfantry && type() <= kChariots ? kInfantry : type();
     for (const Function& row : rows)
-        if (row.type == family && row.key == key) return (row.opener ? bool(buildingHooks().*row.opener) : !row.exists || row.exists()) ? &row : nullptr;
+        if (row.type == family && row.key == key)
+            return (row.opener ? bool(buildingHooks().*row.opener) : !row.exists || row.exists()) ? &row : nullptr;
     return nullptr;
 }
 
@@ -121,7 +123,9 @@ void FunBuildBtnsView::upgrade() {
 
 static int secondsLeft(const QueueInfo& job) { return int(job.finishTime - data().getWorldTime()); }
 static int priceOf(const QueueInfo& job) {
-    return job.type == queueTypes::kBuilding && secondsLeft(job) <= QJCommonUtils::getBuildingFreeTime() ? 0 : CCCommonUtils::getGoldByTime(secondsLeft(job));
+    return job.type == queueTypes::kBuilding && secondsLeft(job) <= QJCommonUtils::getBuildingFreeTime()
+               ? 0
+               : CCCommonUtils::getGoldByTime(secondsLeft(job));
 }
 
 void FunBuildBtnsView::finishForGold() {
@@ -130,8 +134,8 @@ void FunBuildBtnsView::finishForGold() {
     const bool busy = m_phase == Phase::busy;
     if (busy) startGAScreen("AccDmd");
     if (buildingHooks().guideHoldsScreen() || priceOf(*job) < 1) return onCostGoldBack(m_buildId, m_qid);
-    YesNoDialog::showTime(lang("102283"), CallFunc::create(live([this, id = m_buildId, qid = m_qid] { onCostGoldBack(id, qid); })), secondsLeft(*job),
-                          lang("104903").c_str(), busy);
+    YesNoDialog::showTime(lang("102283"), CallFunc::create(live([this, id = m_buildId, qid = m_qid] { onCostGoldBack(id, qid); })),
+                          secondsLeft(*job), lang("104903").c_str(), busy);
 }
 
 void FunBuildBtnsView::onCostGoldBack(int buildId, int qid) {
@@ -146,9 +150,16 @@ void FunBuildBtnsView::onCostGoldBack(int buildId, int qid) {
 int FunBuildBtnsView::getSPDTypeByBuildingState() const {
     using enum AcceleratePropsView::Kind;
     constexpr std::pair<int, int> kinds[] = {
-        {buildingTypes::kResearch, AcceleratePropsView::kResearch}, {kHospital, kHealing}, {buildingTypes::kTraps, AcceleratePropsView::kTraps},
-        {kInfantry, kTraining}, {kVehicles, kTraining}, {kShooters, kTraining}, {kChariots, kTraining}, {kHireCamp, kTraining},
-        {kForge, kForging}, {buildingTypes::kMissiles, AcceleratePropsView::kMissiles},
+        {buildingTypes::kResearch, AcceleratePropsView::kResearch},
+        {kHospital, kHealing},
+        {buildingTypes::kTraps, AcceleratePropsView::kTraps},
+        {kInfantry, kTraining},
+        {kVehicles, kTraining},
+        {kShooters, kTraining},
+        {kChariots, kTraining},
+        {kHireCamp, kTraining},
+        {kForge, kForging},
+        {buildingTypes::kMissiles, AcceleratePropsView::kMissiles},
     };
     if (info()->hasTimer()) return kBuilding;
     const auto* row = std::ranges::find(kinds, type(), &std::pair<int, int>::first);
@@ -184,8 +195,10 @@ void FunBuildBtnsView::offerBoost() {
     const BoostRow& row = *boostRow(type());
     const auto listed = info()->paraTexts.find(row.pricePara);
     const int price = listed != info()->paraTexts.end() ? toInt(listed->second) : 0;
-    auto yes = CallFunc::create([id = m_buildId, price] { CCCommonUtils::isLackOfGold(price) ? void(YesNoDialog::gotoPayTips()) : boost(id, ""); });
-    YesNoDialog::showButtonAndGold(type() == kRescue ? lang("190043") : lang("102294", CCCommonUtils::getResourceNameByType(row.resource)), yes, lang("confirm").c_str(), price);
+    auto yes = CallFunc::create(
+        [id = m_buildId, price] { CCCommonUtils::isLackOfGold(price) ? void(YesNoDialog::gotoPayTips()) : boost(id, ""); });
+    YesNoDialog::showButtonAndGold(type() == kRescue ? lang("190043") : lang("102294", CCCommonUtils::getResourceNameByType(row.resource)),
+                                   yes, lang("confirm").c_str(), price);
 }
 
 // --- what the buildings are for

@@ -7,12 +7,12 @@
 #include "Ext/GUI/touchTests.h"
 #include "Ext/QJCommonUtils.h"
 #include "buildingParts.h"
-#include "controller/FoodShopController.h"
-#include "controller/FunBuildController.h"
-#include "controller/QueueController.h"
-#include "controller/ToolController.h"
-#include "controller/buildingJobs.h"
-#include "controller/cityHooks.h"
+#include "controller/city/FoodShopController.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/queue/QueueController.h"
+#include "controller/items/ToolController.h"
+#include "controller/city/buildingJobs.h"
+#include "controller/city/cityHooks.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
@@ -37,6 +37,7 @@ static HeroStateType lordState() {
 
 void FunBuildBtnsView::bindLayout(const Layout& layout) {
     using W = FunBuildBtnsView;
+    // clang-format off
     static constexpr Binding<W> table[] = {
         {"m_goldLabel", &W::m_goldLabel},         {"m_IncreasedGlodTxt", &W::m_IncreasedGlodTxt}, {"m_IncreasedGold", &W::m_IncreasedGold},
         {"m_IncreasedNode", &W::m_IncreasedNode}, {"m_IncreasedTime", &W::m_IncreasedTime},       {"m_msgV5", &W::m_msgV5},
@@ -49,16 +50,20 @@ void FunBuildBtnsView::bindLayout(const Layout& layout) {
         {"onBtn4Click", &W::onBtn4Click},         {"onBtn5Click", &W::onBtn5Click},               {"onBtn6Click", &W::onBtn6Click},
         {"onBtnHeroClick", &W::onBtnHeroClick},   {"onBtnMaterialClick", &W::onBtnMaterialClick},
     };
+    // clang-format on
     layout.bind(*this, table);
 
+    // clang-format off
     static constexpr struct { char key; const char *holder, *button, *icon, *caption; } orbs[] = {
         {'1', "m_btn1Node", "m_btn1", "m_icon1Node", "m_name2"},     {'2', "m_btn2Node", "m_btn2", "m_icon2Node", "m_name1"},
         {'3', "m_btn3Node", "m_btn3", "m_icon3Node", "m_name3"},     {'4', "m_btn4Node", "m_btn4", "m_icon4Node", "m_name4"},
         {'5', "m_btn5Node", "m_btn5", "m_icon5Node", "m_msg5"},      {'6', "m_btn6Node", "m_btn6", "m_icon6Node", "m_msg6"},
         {'h', "m_heroNode", "m_btnhero", "m_iconHero", "m_heroName"}, {'m', "m_materialNode", "m_btnMaterial", "m_iconMaterial", "m_materialName"},
     };
+    // clang-format on
     for (auto& orb : orbs) {
-        const Binding<Orb> parts[] = {{orb.holder, &Orb::holder}, {orb.button, &Orb::button}, {orb.icon, &Orb::icon}, {orb.caption, &Orb::caption}};
+        const Binding<Orb> parts[] = {
+            {orb.holder, &Orb::holder}, {orb.button, &Orb::button}, {orb.icon, &Orb::icon}, {orb.caption, &Orb::caption}};
         layout.bind(m_orbs[orb.key], parts);
     }
 }
@@ -67,7 +72,8 @@ bool FunBuildBtnsView::init(DozizedoBaseScene* city) {
     if (!load("BuildBtnView")) return false;
     m_city = city;
     m_orbs['2'].caption->setString(lang("102271"));
-    for (auto& [key, orb] : m_orbs) orb.button->addHandler(ControlEvent::touchDown, [this](Ref* button, ControlEvent) { showParticle(static_cast<Node*>(button)); });
+    for (auto& [key, orb] : m_orbs)
+        orb.button->addHandler(ControlEvent::touchDown, [this](Ref* button, ControlEvent) { showParticle(static_cast<Node*>(button)); });
     setVisible(false);
     setTouchEnabled(true);
     return true;
@@ -76,7 +82,9 @@ bool FunBuildBtnsView::init(DozizedoBaseScene* city) {
 FunBuildInfo* FunBuildBtnsView::info() const { return buildings().getFunbuildById(m_buildId); }
 int FunBuildBtnsView::type() const { return buildingIds::typeOf(m_buildId); }
 int FunBuildBtnsView::boostLeft() const { return std::max(0, int(info()->effectTime - data().getWorldTime())); }
-Phase FunBuildBtnsView::phase() const { return info()->state != buildingState::idle ? Phase::busy : runningJob(type()) != QUEUE_NONE ? Phase::queue : Phase::idle; }
+Phase FunBuildBtnsView::phase() const {
+    return info()->state != buildingState::idle ? Phase::busy : runningJob(type()) != QUEUE_NONE ? Phase::queue : Phase::idle;
+}
 
 bool FunBuildBtnsView::onTouchBegan(Touch* touch, Event*) { return isOpen() && isTouchInside(m_touchNode, touch); }
 
@@ -127,7 +135,8 @@ bool FunBuildBtnsView::has(char key) const {
                    buildings().getMainCityLv() >= data().heroEntry;
     }
     if (key == '4' && type() == kResearch) return m_qid2 != QUEUE_NONE;
-    if (key == '4' && isCamp(type()) && m_phase == Phase::idle && buildings().getMainCityLv() < buildingHooks().transformationLevel()) return false;
+    if (key == '4' && isCamp(type()) && m_phase == Phase::idle && buildings().getMainCityLv() < buildingHooks().transformationLevel())
+        return false;
     if (key == '3' && type() == kRescue && boostLeft() > 0) return false;
     return function(key);
 }
@@ -135,7 +144,12 @@ bool FunBuildBtnsView::has(char key) const {
 std::string FunBuildBtnsView::wantedButtons() const {
     constexpr auto only = [](int wanted) { return std::pair{wanted, wanted}; };
     constexpr std::pair camps{kInfantry, kChariots}, mines{kAlloyMine, kFarm}, any{0, 999999};
-    static constexpr struct { Phase phase; std::pair<int, int> types; std::string_view buttons, withHero = ""; } rows[] = {  // the first that fits
+    static constexpr struct {
+        Phase phase;
+        std::pair<int, int> types;
+        std::string_view buttons, withHero = "";
+    } rows[] = {
+        // the first that fits
         {Phase::idle, only(kMain), "2146"},
         {Phase::idle, camps, "2143"},
         {Phase::idle, mines, "53214"},
@@ -162,7 +176,8 @@ std::string FunBuildBtnsView::wantedButtons() const {
         {Phase::queue, only(kHireCamp), "2345"},
         {Phase::queue, any, "2543"},
     };
-    auto& row = *std::ranges::find_if(rows, [&](auto& each) { return each.phase == m_phase && type() >= each.types.first && type() <= each.types.second; });
+    auto& row = *std::ranges::find_if(
+        rows, [&](auto& each) { return each.phase == m_phase && type() >= each.types.first && type() <= each.types.second; });
     std::string buttons = has('h') && !row.withHero.empty() ? std::string(row.withHero) : "h" + std::string(row.buttons);
     std::erase_if(buttons, [this](char key) { return !has(key); });
     return buttons;
@@ -191,7 +206,8 @@ void FunBuildBtnsView::onShowInfo() {
     m_phase = phase();
     m_qid = m_phase == Phase::busy ? queues().getMinTimeQidByType(queueTypes::kBuilding, std::to_string(m_buildId)) : runningJob(type());
     m_qid2 = QUEUE_NONE;
-    if (std::vector<int> both; m_phase == Phase::queue && type() == kResearch && queues().getAllQidByType(queueTypes::kResearch, both) > 1) m_qid = both[0], m_qid2 = both[1];
+    if (std::vector<int> both; m_phase == Phase::queue && type() == kResearch && queues().getAllQidByType(queueTypes::kResearch, both) > 1)
+        m_qid = both[0], m_qid2 = both[1];
     const BoostRow* boost = boostRow(type());
     m_toolItemId = m_phase != Phase::idle ? kSpeedUpItem : boost && boostLeft() == 0 ? boost->item : 0;
     m_buttons = wantedButtons();
@@ -228,7 +244,8 @@ void FunBuildBtnsView::dress(char key, const std::string& picture, const std::st
 
 void FunBuildBtnsView::dressFunctions() {
     for (char key : {'3', '4', '6'})
-        if (const Function* row = function(key)) dress(key, *row->icon ? row->icon : CCCommonUtils::getResourceIconByType(boostRow(type())->ringIcon), lang(row->caption));
+        if (const Function* row = function(key))
+            dress(key, *row->icon ? row->icon : CCCommonUtils::getResourceIconByType(boostRow(type())->ringIcon), lang(row->caption));
     if (type() == kClone && lordState() == HERO_CAPTURED && data().cloneSwitch) dress('3', "icon_clone.png", lang("78000203"));
     if (type() == kClone && lordState() == HERO_EXECUTED) dress('3', "icon_fuhuo.png", lang("78000202"));
     m_IncreasedNode->setVisible(boostRow(type()));
@@ -279,16 +296,19 @@ void FunBuildBtnsView::showHighlights() {
     const bool researches = science != data().scienceInfo.scienceMap.end() && science->second.finishTime > data().getWorldTime();
     const QueueInfo* job = queues().getQueueInfoById(m_qid);
 
-    m_white_3->setVisible((type() == kMain && (quest == "2300102" || quest == "2300103" || quest == "2300104")) || (isCamp(type()) && quest == "2200102") ||
-                          (type() == kHospital && quest == "2201102"));
+    m_white_3->setVisible((type() == kMain && (quest == "2300102" || quest == "2300103" || quest == "2300104")) ||
+                          (isCamp(type()) && quest == "2200102") || (type() == kHospital && quest == "2201102"));
     m_white_2->setVisible((type() == kResearch && quest == "2402502" && !researches) || (type() == kShooters && quest == "2203101") ||
-                          (isCamp(type()) && quest == "2403001") || (type() == kRadar && !settings.getStringForKey("onZombieGuide").empty()));
-    m_white->setVisible((type() == kMain && level == 3) || (type() == kWall && (level == 1 || quest == "2200602")) || (type() == kResearch && researches) ||
+                          (isCamp(type()) && quest == "2403001") ||
+                          (type() == kRadar && !settings.getStringForKey("onZombieGuide").empty()));
+    m_white->setVisible((type() == kMain && level == 3) || (type() == kWall && (level == 1 || quest == "2200602")) ||
+                        (type() == kResearch && researches) ||
                         (type() == kShooters && level == 1 && info()->state == buildingState::upgrading) ||
                         (type() == kInfantry && quest == "2202101" && job && QueueController::getItemId(job->key) == kFirstSoldier));
 
     if (type() != kWall || m_phase != Phase::busy || !buildingHooks().wantsAllianceGuide() || data().playerInfo->isInAlliance()) return;
-    if (level != (CCCommonUtils::checkIsOpenByKey("join_alliance_delay") ? 4 : 2) || !settings.getStringForKey("firstOpenAlliance").empty()) return;
+    if (level != (CCCommonUtils::checkIsOpenByKey("join_alliance_delay") ? 4 : 2) || !settings.getStringForKey("firstOpenAlliance").empty())
+        return;
     settings.setStringForKey("firstOpenAlliance", "8120300");
     cityHooks().startGuide("8120300");
 }
@@ -316,7 +336,8 @@ void FunBuildBtnsView::onEnterFrame() {
     if (!info()) return onHideShadow(true);
     const QueueInfo* job = queues().getQueueInfoById(m_qid);
     const int left = job ? int(job->finishTime - data().getWorldTime()) : 0;
-    if (job && job->type == queueTypes::kBuilding && left <= QJCommonUtils::getBuildingFreeTime()) return onHideShadow(true);  // the bubble takes over
+    if (job && job->type == queueTypes::kBuilding && left <= QJCommonUtils::getBuildingFreeTime())
+        return onHideShadow(true);  // the bubble takes over
     if (m_phase == Phase::queue && left < 1 && type() != kRescue) {
         onHideShadow(true);
         m_city->setUnMoveScence(false);
@@ -336,10 +357,12 @@ void FunBuildBtnsView::onEnterFrame() {
 // --- for the tutorial
 
 Node* FunBuildBtnsView::getGuideNode(const std::string& key, int hint, bool flag) {
+    // clang-format off
     static const std::map<std::string, char> buttons = {
         {"ac", '5'},    {"cd", '1'},      {"detail", '2'},  {"equip", '3'},     {"fixradar", '3'}, {"forge", '3'},
         {"heal", '3'},  {"science", '3'}, {"soldier", '3'}, {"stationed", 'h'}, {"up", '1'},
     };
+    // clang-format on
     const auto found = buttons.find(key);
     if (!m_isShown || found == buttons.end() || m_buttons.find(found->second) == std::string::npos) return nullptr;
     m_trainingHints = {hint, flag};

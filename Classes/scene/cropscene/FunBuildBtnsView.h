@@ -8,10 +8,11 @@
 #include "Ext/GUI/OnScreen.h"
 #include "buildingHooks.h"
 #include "engine/ui/control_button.h"
-#include "records/QueueInfo.h"
+#include "records/queue/QueueInfo.h"
 #include <map>
 
-class DozizedoBaseScene; class FunBuildInfo;
+class DozizedoBaseScene;
+class FunBuildInfo;
 
 class FunBuildBtnsView : public CCAniNode, public LayoutView {
 public:
@@ -22,8 +23,8 @@ public:
     bool init(DozizedoBaseScene* city);
 
     void onShow(int buildId);
-    void onHide();                           // fades
-    void onHideShadow(bool forgetTap);       // at once, and the building's highlight with it
+    void onHide();                      // fades
+    void onHideShadow(bool forgetTap);  // at once, and the building's highlight with it
     void onShowSpeedParticle();
     bool isOpen() const { return isVisible() && !m_closing; }
     int getBuildId() const { return m_buildId; }
@@ -40,14 +41,14 @@ private:
         CCSafeObject<ControlButton> button;
         CCSafeObject<CCLabelVQ> caption;
     };
-    struct Function;                         // a button that only some types have
+    struct Function;  // a button that only some types have
     const Function* function(char key) const;
 
     void bindLayout(const Layout& layout) override;
     FunBuildInfo* info() const;
     int type() const;
     Phase phase() const;
-    int boostLeft() const;                   // seconds
+    int boostLeft() const;  // seconds
     bool has(char key) const;
     std::string wantedButtons() const;
     void onShowInfo();
@@ -90,16 +91,17 @@ private:
     void showAllHired();
     void startGAScreen(const char* suffix) const;
 
-    DozizedoBaseScene* m_city = nullptr;     // its owner
+    DozizedoBaseScene* m_city = nullptr;  // its owner
     int m_buildId = 0, m_qid = QUEUE_NONE, m_qid2 = QUEUE_NONE, m_toolItemId = 0;
     Phase m_phase = Phase::idle;
     bool m_isShown = false, m_closing = false;
     std::string m_buttons;
-    char m_guideButton = 0;                  // the tutorial points at it
+    char m_guideButton = 0;  // the tutorial points at it
     std::pair<int, bool> m_trainingHints;
 
     std::map<char, Orb> m_orbs;
-    CCSafeObject<Node> m_toolNode, m_spdNode, m_nameNode, m_touchNode, m_IncreasedNode, m_IncreasedGold, m_speedParNode, m_speedParNode_1, npcNode, npcIconNode;
+    CCSafeObject<Node> m_toolNode, m_spdNode, m_nameNode, m_touchNode, m_IncreasedNode, m_IncreasedGold, m_speedParNode, m_speedParNode_1,
+        npcNode, npcIconNode;
     CCSafeObject<Node> m_white, m_white_2, m_white_3;
     CCSafeObject<CCLabelVQ> m_goldLabel, m_nameLabel, m_npcNameLabel, m_name5, m_msgV5, m_IncreasedGlodTxt, m_IncreasedTime;
     Timer m_tick{this};
@@ -109,9 +111,9 @@ struct FunBuildBtnsView::Function {
     int type;
     char key;
     const char *icon, *caption;
-    bool (*exists)();                        // null: always
-    void (FunBuildBtnsView::*act)();         // or:
-    std::function<void(int)> BuildingHooks::*opener;
+    bool (*exists)();                 // null: always
+    void (FunBuildBtnsView::*act)();  // or:
+    std::function<void(int)> BuildingHooks::* opener;
     const char* screen = "";
     const char* guideStep = "";
 };

@@ -10,15 +10,15 @@
 #include "buildingHooks.h"
 #include "buildingParts.h"
 #include "cityFlights.h"
-#include "controller/FunBuildController.h"
-#include "controller/QueueController.h"
-#include "controller/cityDefence.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/queue/QueueController.h"
+#include "controller/city/cityDefence.h"
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
-#include "records/gameHooks.h"
+#include "records/core/gameHooks.h"
 #include "sceneHooks.h"
 #include "view/hud/hudHooks.h"
 #include "view/upgrade/CityDefenseView.h"
@@ -71,10 +71,11 @@ void FunBuild::showWorkingEffects(const QueueInfo& job) {
 }
 
 void FunBuild::showReadyEffects() {
-    constexpr std::pair<Color4F, Color4F> brews[] = {{{0.4f, 1, 0, 0.4f}, {0, 0, 0, 0}}, {{0.6f, 1, 0, 0.4f}, {0, 0, 0, 0}}, {{1, 1, 1, 0.4f}, {0.8f, 1, 0.4f, 0}}};
+    constexpr std::pair<Color4F, Color4F> brews[] = {
+        {{0.4f, 1, 0, 0.4f}, {0, 0, 0, 0}}, {{0.6f, 1, 0, 0.4f}, {0, 0, 0, 0}}, {{1, 1, 1, 0.4f}, {0.8f, 1, 0.4f, 0}}};
     const Size picture = m_spr->getContentSize();
     if (getType() == kWorkshop) {
-        for (auto* brew = brews; ParticleSystemQuad* effect : addEffects(m_particles, "ManualWorkshop_", {1, 2, 3}, {93, 48})) {
+        for (auto* brew = brews; ParticleSystemQuad * effect : addEffects(m_particles, "ManualWorkshop_", {1, 2, 3}, {93, 48})) {
             effect->setStartColor(brew->first);
             effect->setEndColor(brew++->second);
         }
@@ -103,7 +104,8 @@ void FunBuild::checkIncreasedStatus() {
         m_glow = nullptr;
         return m_speParticles->removeAllChildren();
     }
-    constexpr std::pair<int, Vec2> large[] = {{kTraps, {20, 10}}, {kInfantry, {20, 5}}, {kVehicles, {20, 15}}, {kShooters, {20, 10}}, {kChariots, {10, 5}}};
+    constexpr std::pair<int, Vec2> large[] = {
+        {kTraps, {20, 10}}, {kInfantry, {20, 5}}, {kVehicles, {20, 15}}, {kShooters, {20, 10}}, {kChariots, {10, 5}}};
     const auto* row = std::ranges::find(large, getType(), &std::pair<int, Vec2>::first);
     const Vec2 offset = row != std::end(large) ? row->second : Vec2();
     m_glow = Sprite::create();
@@ -149,18 +151,21 @@ void FunBuild::playFortSkillEffect() {
     Sprite* picture = icon(holder, CCCommonUtils::getIcon(reward[0]), 120);
     picture->setPosition({0, 350});
     picture->setOpacity(0);
-    picture->runAction(Sequence::create(DelayTime::create(0.15f), FadeIn::create(0.2f), MoveTo::create(0.4f, {0, 100}), FadeOut::create(0.25f)));
+    picture->runAction(
+        Sequence::create(DelayTime::create(0.15f), FadeIn::create(0.2f), MoveTo::create(0.4f, {0, 100}), FadeOut::create(0.25f)));
     flyAmount(count, {130, 120}, 28);
 }
 
 // --- the radar, which a beginner mends
 
+// clang-format off
 constexpr struct { const char* frame; Vec2 share, place; float turn; Vec2 flight; float scale; } radarZombies[] = {  // `share`: of the radar's picture
     {"radar_zombie1.png", {0.5f, 1}, {0, -100}, 0, {0, 350}, 1.3f},      {"radar_zombie2.png", {0.5f, 0.5f}, {30, -30}, 180, {-300, 130}, 1.6f},
     {"radar_zombie1.png", {0.5f, 0.5f}, {-80, 0}, 225, {-350, 50}, 1.4f}, {"radar_zombie1.png", {0.5f, 0.5f}, {-70, 10}, 0, {-300, -30}, 1.3f},
     {"radar_zombie4.png", {0.5f, 0.5f}, {0, -20}, 90, {0, -350}, 2},      {"radar_zombie5.png", {0.5f, 1}, {50, -80}, 0, {350, 0}, 1.5f},
     {"radar_zombie3.png", {0.5f, 1}, {100, -130}, 0, {300, 80}, 1.3f},
 };
+// clang-format on
 
 static bool isRadarWrecked() { return UserDefault::getInstance().getStringForKey(kRadarSetting) == "watchTowerUnFixed"; }
 
@@ -174,7 +179,9 @@ void FunBuild::showFixBubble() {
     showWatchTowerCrash();
     const Size size = m_spr->getContentSize();
     m_pop = put(Node::create(), m_city.getTopLayer(), {size.width / 4 + 54, size.height * 0.8f}, m_zOrder);
-    CCCommonUtils::addEffectPop(m_pop, "xiufu.png")->addHandler(ControlEvent::touchUpInside, [this](Ref*, ControlEvent) { showFixEffect(); });
+    CCCommonUtils::addEffectPop(m_pop, "xiufu.png")->addHandler(ControlEvent::touchUpInside, [this](Ref*, ControlEvent) {
+        showFixEffect();
+    });
     m_radarZombies = put(Node::create(), m_city.getLabelLayer(), {}, 1);
     for (int tag = 0; auto& row : radarZombies) {
         Sprite* zombie = CCLoadSprite::createSprite(row.frame);
@@ -204,8 +211,8 @@ void FunBuild::showFixEffect() {
 void FunBuild::radarZombiesFly() {
     for (Node* zombie : m_radarZombies->getChildren()) {
         auto& row = radarZombies[zombie->getTag()];
-        auto* flight = Spawn::create(Ease::create(MoveBy::create(0.5f, row.flight), Curve::backOut), Ease::create(ScaleTo::create(0.5f, row.scale), Curve::backOut),
-                                     RotateBy::create(0.5f, 360));
+        auto* flight = Spawn::create(Ease::create(MoveBy::create(0.5f, row.flight), Curve::backOut),
+                                     Ease::create(ScaleTo::create(0.5f, row.scale), Curve::backOut), RotateBy::create(0.5f, 360));
         zombie->runAction(Sequence::create(flight, RemoveSelf::create()));
     }
     Node* splash = CCBLoadFile("FixWatchTowerZombie");
@@ -265,7 +272,8 @@ void FunBuild::refreshHealthValue(int damage) {
     number->setScale(2);
     number->setColor({255, 0, 0});
     m_bloodNode->addChild(number);
-    number->runAction(Sequence::create(MoveBy::create(0.4f, {float(data().getRand(-50, 50)), 80}), DelayTime::create(0.2f), RemoveSelf::create()));
+    number->runAction(
+        Sequence::create(MoveBy::create(0.4f, {float(data().getRand(-50, 50)), 80}), DelayTime::create(0.2f), RemoveSelf::create()));
 }
 
 void FunBuild::shakeMainCity() {

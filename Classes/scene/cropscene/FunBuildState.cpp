@@ -9,12 +9,12 @@
 #include "Ext/QJCommonUtils.h"
 #include "buildingHooks.h"
 #include "buildingParts.h"
-#include "controller/FunBuildController.h"
-#include "controller/GATrackingController.h"
-#include "controller/QueueController.h"
-#include "controller/RescueController.h"
-#include "controller/buildingJobs.h"
-#include "controller/cityNotices.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/platform/GATrackingController.h"
+#include "controller/queue/QueueController.h"
+#include "controller/troops/RescueController.h"
+#include "controller/city/buildingJobs.h"
+#include "controller/city/cityNotices.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
 
@@ -33,7 +33,9 @@ static bool hasWage() {
            (alliance.allianceContributionRewardNum > 0 || alliance.allianceWageNum > 0 || alliance.allianceActiveRewardNum > 0);
 }
 
-static int waitingForHelp(int type) { return type == kAllianceHall && buildingHooks().helpAll ? data().playerInfo->allianceInfo->helpCount : 0; }
+static int waitingForHelp(int type) {
+    return type == kAllianceHall && buildingHooks().helpAll ? data().playerInfo->allianceInfo->helpCount : 0;
+}
 
 static FunBuildState::Sign newsOf(const FunBuildInfo& record) {
     constexpr int kFewestRescued = 30;
@@ -45,7 +47,9 @@ static FunBuildState::Sign newsOf(const FunBuildInfo& record) {
     if (record.state != buildingState::idle) return kNone;
     if (type == kRescue) {
         const RescueController& rescue = *RescueController::getInstance();
-        return rescue.getCanCollectNum() >= kFewestRescued && !rescue.collectRequested ? kRescued : rescue.showFinishState ? kRescueEnded : kNone;
+        return rescue.getCanCollectNum() >= kFewestRescued && !rescue.collectRequested ? kRescued
+               : rescue.showFinishState                                                ? kRescueEnded
+                                                                                       : kNone;
     }
     return producer(type) && buildings().canShowOutPut(record.buildKey) ? kResource : kNone;
 }
@@ -61,6 +65,7 @@ bool FunBuildState::isNeeded(const FunBuildInfo& record) {
 
 void FunBuildState::bindLayout(const Layout& layout) {
     using W = FunBuildState;
+    // clang-format off
     static constexpr Binding<W> table[] = {
         {"m_bar", &W::m_bar},             {"m_bar2", &W::m_bar2},         {"m_freeLabel", &W::m_freeLabel}, {"m_getProgressNode", &W::m_getProgressNode},
         {"m_iconNode", &W::m_iconNode},   {"m_msgLabel", &W::m_msgLabel}, {"m_msgNode", &W::m_msgNode},     {"m_timeLabel", &W::m_timeLabel},
@@ -69,9 +74,11 @@ void FunBuildState::bindLayout(const Layout& layout) {
         {"onHelpBtnClick", &W::onHelpBtnClick},     {"onhospitalBtnClick", &W::onhospitalBtnClick},   {"onPrisonBtnClick", &W::onPrisonBtnClick},
         {"onRecBtnClick", &W::onRecBtnClick},       {"onSacrificeBtnClick", &W::onSacrificeBtnClick}, {"onTreatBtnClick", &W::onTreatBtnClick},
     };
+    // clang-format on
     layout.bind(*this, table);
 
-    static constexpr const char* pops[kNone][3] = {  // in the order of the signs
+    static constexpr const char* pops[kNone][3] = {
+        // in the order of the signs
         {"m_freeNode", "m_freeBtn", "m_freeTouchNode"},
         {"m_recNode", "m_recBtn", "m_recIcon"},
         {"m_allianceGongziNode", "m_allianceGongziBtn", "m_gongziIconNode"},
@@ -95,7 +102,9 @@ bool FunBuildState::init(int buildId, bool guide) {
     m_building = info()->hasTimer();
     m_freeLabel->setString(lang("103672"));
     m_msgNode->setVisible(!m_building);
-    const char* picture = !m_building ? buildingRow(type()).jobIcon : info()->state == buildingState::upgrading ? "icon_shengji1.png" : "icon_jianzao.png";
+    const char* picture = !m_building                                 ? buildingRow(type()).jobIcon
+                          : info()->state == buildingState::upgrading ? "icon_shengji1.png"
+                                                                      : "icon_jianzao.png";
     if (*picture) icon(m_iconNode, picture, 96);
 
     const bool low = buildingRow(type()).plot == Plot::field;
@@ -136,7 +145,8 @@ std::vector<const QueueInfo*> FunBuildState::jobs() const {
     else ids = {runningJob(type())};
     std::vector<const QueueInfo*> found;
     for (int qid : ids)
-        if (const QueueInfo* queue = queues().getQueueInfoById(qid); queue && (m_building || secondsLeft(queue->finishTime) > 0)) found.push_back(queue);
+        if (const QueueInfo* queue = queues().getQueueInfoById(qid); queue && (m_building || secondsLeft(queue->finishTime) > 0))
+            found.push_back(queue);
     return found;
 }
 
@@ -232,7 +242,8 @@ void FunBuildState::showSign(Sign sign) {
     }
     CCCommonUtils::buildingBubbleAni(pop.node, 0, 5);
 
-    constexpr const char* pictures[] = {"", "", "allianceSalary.png", "alliances_help.png", "", "coop.png", "icon_sacrifice.png", "rescue_icon.png", "rescue_icon.png"};
+    constexpr const char* pictures[] = {
+        "", "", "allianceSalary.png", "alliances_help.png", "", "coop.png", "icon_sacrifice.png", "rescue_icon.png", "rescue_icon.png"};
     if (sign == kResource) {
         icon(pop.icon, CCCommonUtils::getResourceIconByType(boostRow(type())->resource), 56);
     } else if (sign == kCollect) {

@@ -6,7 +6,7 @@
 #include "Ext/GUI/LayoutView.h"
 #include "Ext/GUI/OnScreen.h"
 #include "engine/ui/control_button.h"
-#include "records/QueueInfo.h"
+#include "records/queue/QueueInfo.h"
 #include <array>
 #include <set>
 
@@ -25,7 +25,9 @@ public:
     void refreshSign();
     void onEnterFrame(float seconds);
     bool isUntouched() const { return m_untouched; }  // no swipe that began here goes on
-    bool isCanClick() const { return m_sign != kNone && m_sign != kWage && m_sign != kPrison && m_sign != kPrayer; }  // by a tap on the building
+    bool isCanClick() const {
+        return m_sign != kNone && m_sign != kWage && m_sign != kPrison && m_sign != kPrayer;
+    }  // by a tap on the building
     void ClickState();
     void autoClickRecBtn() { onRecBtnClick(); }
     Node* getGuideNode(const std::string& name) const;
@@ -64,18 +66,18 @@ private:
     void onTreatBtnClick();
 
     int m_buildId = 0;
-    bool m_building = false;                     // it counts the work on the building itself
+    bool m_building = false;  // it counts the work on the building itself
     bool m_guide = false, m_untouched = true;
-    bool m_emptied = false;                      // in the tutorial, where collecting doesn't empty the store
-    float m_turn = 0;                            // seconds, of the ten in which each of two jobs is shown once
+    bool m_emptied = false;  // in the tutorial, where collecting doesn't empty the store
+    float m_turn = 0;        // seconds, of the ten in which each of two jobs is shown once
     int m_progressLevel = 0;
     Sign m_sign = kNone;
     std::set<std::pair<int, std::string>> m_helpAsked;  // queues with their keys
-    std::pair<int, int> m_helpedAll;             // how many waited for the player's help, and when he gave it
+    std::pair<int, int> m_helpedAll;                    // how many waited for the player's help, and when he gave it
 
     std::array<Pop, kNone> m_pops;
     CCSafeObject<Node> m_upNode, m_bar, m_bar2, m_msgNode, m_iconNode, m_getProgressNode;
     CCSafeObject<CCLabelVQ> m_timeLabel, m_msgLabel, m_freeLabel;
-    Timer m_tick{this}, m_freeAsked{this};      // a second tap must not ask again
+    Timer m_tick{this}, m_freeAsked{this};  // a second tap must not ask again
     Observers m_observers{this};
 };

@@ -10,9 +10,9 @@
 #include "buildingHooks.h"
 #include "buildingParts.h"
 #include "citySites.h"
-#include "controller/FunBuildController.h"
-#include "controller/GATrackingController.h"
-#include "controller/buildingJobs.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/platform/GATrackingController.h"
+#include "controller/city/buildingJobs.h"
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
@@ -27,7 +27,9 @@ constexpr Color3B kFrameFree{0, 255, 0}, kFramePicked{255, 0, 0};
 
 static GlobalData& data() { return *GlobalData::shared(); }
 static FunBuildController& buildings() { return *FunBuildController::getInstance(); }
-static bool inOneArea(int a, int b) { return (citySites::isField(a) && citySites::isField(b)) || (citySites::isInner(a) && citySites::isInner(b)); }
+static bool inOneArea(int a, int b) {
+    return (citySites::isField(a) && citySites::isField(b)) || (citySites::isInner(a) && citySites::isInner(b));
+}
 
 bool FunBuild::onTouchBegan(Touch* touch, Event*) {
     if (isSite()) return m_tileSpr->isVisible() && isTouchInside(m_tileSpr, touch);
@@ -44,7 +46,8 @@ void FunBuild::onTouchEnded(Touch*, Event*) {
     }
     if (buildings().isMoveMode()) {
         const std::vector<int>& picked = buildings().getMovePositions();
-        if (picked.empty() ? !isSite() && inOneArea(site, site) : picked.size() == 1 && site != picked[0] && inOneArea(site, picked[0])) buildings().SetMoveBuildPos(site);
+        if (picked.empty() ? !isSite() && inOneArea(site, site) : picked.size() == 1 && site != picked[0] && inOneArea(site, picked[0]))
+            buildings().SetMoveBuildPos(site);
         return;
     }
     setGary();
@@ -71,7 +74,8 @@ void FunBuild::tapSite() {
     const auto types = CCCommonUtils::splitString(buildings().getBuildByPos(site), ";");
     const bool offers = std::ranges::any_of(types, [&](const std::string& type) {
         const int most = toInt(CCCommonUtils::getPropById(type, "num"));
-        return toInt(type) > 0 && (toInt(type) == kVehicles) == forVehicles && (most <= 0 || buildings().getBuildNumByType(toInt(type)) < most);
+        return toInt(type) > 0 && (toInt(type) == kVehicles) == forVehicles &&
+               (most <= 0 || buildings().getBuildNumByType(toInt(type)) < most);
     });
     if (!offers) return CCCommonUtils::flyHint("", "", lang("E100008"));
     if (const int zone = citySites::zoneState(site); zone ? zone != 2 : !citySites::isOpen(site)) return;
@@ -84,7 +88,8 @@ void FunBuild::tapSite() {
 }
 
 static bool isSwitchedOff(int type) {
-    return (type == kMissiles && !CCCommonUtils::checkIsOpenByKey("zone1_missilelauncher_switch")) || (type == kHireCamp && !data().mercenaryBuildingSwitch) ||
+    return (type == kMissiles && !CCCommonUtils::checkIsOpenByKey("zone1_missilelauncher_switch")) ||
+           (type == kHireCamp && !data().mercenaryBuildingSwitch) ||
            (type == kAntiMissile && !CCCommonUtils::checkIsOpenByKey("zone1_antimissile_switch"));
 }
 
@@ -115,7 +120,8 @@ bool FunBuild::tapBuilding(bool scripted) {
 Vec2 FunBuild::IsNeedMove(Vec2 point, float scale) {
     const Size window = Director::getInstance()->getWinSize();
     auto within = [](float value, float low, float high, float size) { return low > high ? size / 2 : std::clamp(value, low, high); };
-    return {within(point.x, 228 * scale, window.width - 228 * scale, window.width), within(point.y, 164 * scale + 150, window.height - 150, window.height)};
+    return {within(point.x, 228 * scale, window.width - 228 * scale, window.width),
+            within(point.y, 164 * scale + 150, window.height - 150, window.height)};
 }
 
 bool FunBuild::openRing() {
@@ -148,7 +154,8 @@ void FunBuild::onMoveBuild(int pickedSite) {
         onCancelMoveBuild();
         m_tileFrame->setColor(kFrameFree);
         m_tileFrame->setVisible(true);
-        m_tileFrame->runAction(RepeatForever::create(Sequence::create(ScaleTo::create(0.5f, inner ? innerLarge : 1.15f), ScaleTo::create(0.5f, inner ? innerSmall : 1))));
+        m_tileFrame->runAction(RepeatForever::create(
+            Sequence::create(ScaleTo::create(0.5f, inner ? innerLarge : 1.15f), ScaleTo::create(0.5f, inner ? innerSmall : 1))));
     };
     const size_t picked = buildings().getMovePositions().size();
     if (picked == 0 && !isSite()) pulse(2.3f, 2);

@@ -10,12 +10,12 @@
 #include "buildingHooks.h"
 #include "buildingParts.h"
 #include "citySites.h"
-#include "controller/FunBuildController.h"
-#include "controller/QueueController.h"
-#include "controller/ToolController.h"
-#include "controller/buildingFacts.h"
-#include "controller/buildingJobs.h"
-#include "controller/cityHooks.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/queue/QueueController.h"
+#include "controller/items/ToolController.h"
+#include "controller/city/buildingFacts.h"
+#include "controller/city/buildingJobs.h"
+#include "controller/city/cityHooks.h"
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
@@ -64,7 +64,9 @@ void FunBuild::showUping() {
     Node* front = getType() == kMain ? static_cast<DozizedoScene&>(m_city).getCastleSkinSpriteNode() : nullptr;
     if (getType() == kWall) m_upCCB->setNamePos(foot(), m_city.getBatchNode(), kCropsDepth + 189, m_city.getTopLayer(), 0);
     else if (front && !m_spr->isVisible()) m_upCCB->setNamePos(foot(), m_city.getBatchNode(), kCropsDepth + 189, front, 1);
-    else m_upCCB->setNamePos(foot(), m_city.getBatchNode(), getType() == kFarm ? kCropsDepth : kCropsDepth + 189, m_city.getBatchNode(), standingDepth(200));
+    else
+        m_upCCB->setNamePos(foot(), m_city.getBatchNode(), getType() == kFarm ? kCropsDepth : kCropsDepth + 189, m_city.getBatchNode(),
+                            standingDepth(200));
     playTimeline("Update");
     addFunBuildState(false);
 }
@@ -118,7 +120,9 @@ static bool canStartUpgrade(const FunBuildInfo& record) {
         queues().canMakeItemByType(queueTypes::kBuilding, FunBuildController::getBuildTime(record)) == QUEUE_NONE)
         return false;
     for (auto entry : splitText(record.item, "|"))
-        if (auto parts = splitText(entry, ";"); parts.size() > 1 && !ToolController::getInstance()->isItemEnough(toInt(parts[0]), toInt(parts[1]))) return false;
+        if (auto parts = splitText(entry, ";");
+            parts.size() > 1 && !ToolController::getInstance()->isItemEnough(toInt(parts[0]), toInt(parts[1])))
+            return false;
     return true;
 }
 
@@ -127,7 +131,8 @@ void FunBuild::onUpdateUpIcon() {
     const FunBuildInfo* record = m_layoutNode ? info() : nullptr;
     if (!record) return;
     if (getType() == kWorkshop) showLevel(false);
-    m_arrSpr->setVisible(m_lvBG->isVisible() && record->state == buildingState::idle && record->level < maxBuildLevel(getType()) && canStartUpgrade(*record));
+    m_arrSpr->setVisible(m_lvBG->isVisible() && record->state == buildingState::idle && record->level < maxBuildLevel(getType()) &&
+                         canStartUpgrade(*record));
 }
 
 // --- the bubble
@@ -160,7 +165,8 @@ void FunBuild::canShowState() {
     if (queueTypes::ofBuilding(getType()) > 0) followJob();
     if (getType() == kHospital) followWounded();
     if (getType() == kHireCamp) {
-        const bool works = record->state == buildingState::upgrading || m_job == Job::running || data().hireArmyShop.getHireArmyCount() == 0;
+        const bool works =
+            record->state == buildingState::upgrading || m_job == Job::running || data().hireArmyShop.getHireArmyCount() == 0;
         if (const char* wanted = works ? "work" : "idle"; std::exchange(m_animName, wanted) != wanted) playTimeline(wanted);
     }
 }
@@ -178,7 +184,10 @@ void FunBuild::followJob() {
     const Job before = std::exchange(m_job, job);
     if (job == before || getType() == kHospital) return;
     const auto& lines = buildingRow(getType()).timelines;
-    playTimeline(job == Job::running ? lines.start : job == Job::none ? lines.idle : before == Job::running || getType() == kTraps ? lines.done : "TrainingLoop");
+    playTimeline(job == Job::running                             ? lines.start
+                 : job == Job::none                              ? lines.idle
+                 : before == Job::running || getType() == kTraps ? lines.done
+                                                                 : "TrainingLoop");
     m_particles->removeAllChildren();
     if (job == Job::running) showWorkingEffects(*queue);
     if (job == Job::done) showReadyEffects();
@@ -226,11 +235,17 @@ void FunBuild::createTips() {
     auto isIdle = [this] { return info() && info()->state == buildingState::idle && !m_lockSpr; };
     const Vec2 middle = Vec2(getContentSize()) / 2;
     if (getType() == kResearch && getSite() != 15 && buildingHooks().openResearch) {
-        auto isDue = [this, isIdle] { return isIdle() && queues().getScienceFreeNum() > 0 && (!m_stateBubble || m_stateBubble->sign() == FunBuildState::kNone); };
-        put(MakeItemTip::create(isDue, [this] { buildingHooks().openResearch(m_buildId); }, "science_icon.png", 1), m_city.getTopLayer(), middle + Vec2(0, 100), m_zOrder);
+        auto isDue = [this, isIdle] {
+            return isIdle() && queues().getScienceFreeNum() > 0 && (!m_stateBubble || m_stateBubble->sign() == FunBuildState::kNone);
+        };
+        put(MakeItemTip::create(
+                isDue, [this] { buildingHooks().openResearch(m_buildId); }, "science_icon.png", 1),
+            m_city.getTopLayer(), middle + Vec2(0, 100), m_zOrder);
     }
     if (getType() == kForge && buildingHooks().openSynthesis && CCCommonUtils::checkIsOpenByKey("armory_workshop_switch")) {
-        auto isDue = [isIdle] { return isIdle() && PopupViewController::getInstance()->getCurrViewCount() == 0 && runningJob(kForge) == QUEUE_NONE; };
+        auto isDue = [isIdle] {
+            return isIdle() && PopupViewController::getInstance()->getCurrViewCount() == 0 && runningJob(kForge) == QUEUE_NONE;
+        };
         auto open = [this] {
             m_city.lookAt(m_buildId, kMoveCentre);
             buildingHooks().openSynthesis(m_buildId);

@@ -1,8 +1,8 @@
 #include "ResourceShowCell.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/GUI/uiHooks.h"
-#include "controller/FunBuildController.h"
-#include "controller/GATrackingController.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/platform/GATrackingController.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
 #include "view/city/MainCityView.h"
@@ -42,11 +42,13 @@ bool ResourceShowCell::init(Kind kind) {
 
 void ResourceShowCell::bindLayout(const Layout& layout) {
     using W = ResourceShowCell;
+    // clang-format off
     static constexpr Binding<W> table[] = {
         {"m_food", &W::m_food},   {"m_foodLabel", &W::m_foodLabel},   {"m_wood", &W::m_wood},   {"m_woodLabel", &W::m_woodLabel},
         {"m_stell", &W::m_stell}, {"m_stellLabel", &W::m_stellLabel}, {"m_stone", &W::m_stone}, {"m_stoneLabel", &W::m_stoneLabel},
         {"m_hlabel", &W::m_hlabel}, {"m_solderLabel", &W::m_solderLabel}, {"m_touchNode", &W::m_touchNode},
     };
+    // clang-format on
     layout.bind(*this, table);
 }
 
@@ -61,8 +63,11 @@ void ResourceShowCell::updateResShow() {
         for (auto& [id, army] : GlobalData::shared()->armyMap) all += army.free + static_cast<long long>(army.march);
         return m_solderLabel->setString(troopsText(all));
     }
-    const struct { int resource; Label* label; const char* rise; } rows[] = {
-        {3, m_foodLabel, "showfood"}, {0, m_woodLabel, "showwood"}, {2, m_stellLabel, "showiron"}, {1, m_stoneLabel, "showstone"}};
+    const struct {
+        int resource;
+        Label* label;
+        const char* rise;
+    } rows[] = {{3, m_foodLabel, "showfood"}, {0, m_woodLabel, "showwood"}, {2, m_stellLabel, "showiron"}, {1, m_stoneLabel, "showstone"}};
     const char* rise = nullptr;
     for (auto& row : rows) {
         const int hourly = saturated(hourlyIncome(row.resource));

@@ -18,8 +18,8 @@ struct BuildingHooks {
 
     // heroes and prisoners
     Opener openClone, openPrison, openStationed;
-    std::function<bool()> hasPrisoner = [] { return false; };                   // somebody else's hero
-    std::function<void(int buildId)> heroBuildingPlaced = [](int) {};           // the prison or the clone building has a new actor
+    std::function<bool()> hasPrisoner = [] { return false; };                    // somebody else's hero
+    std::function<void(int buildId)> heroBuildingPlaced = [](int) {};            // the prison or the clone building has a new actor
     std::function<std::string()> takeTrapReward = [] { return std::string(); };  // "trap id|count" of a skill; answers it once
 
     // reports
@@ -36,14 +36,14 @@ struct BuildingHooks {
     std::function<void()> hidePlantRange = [] {};
 
     // troops
-    Opener openHealing, openHospital, openMissiles, openWatchtower;             // the first while wounded are treated
-    std::function<void(int buildId, int hint, bool flag)> openTraining;         // soldiers or traps; the tutorial gives the hints
+    Opener openHealing, openHospital, openMissiles, openWatchtower;      // the first while wounded are treated
+    std::function<void(int buildId, int hint, bool flag)> openTraining;  // soldiers or traps; the tutorial gives the hints
     std::function<void(int kind)> openTransformation;
-    std::function<int()> transformationLevel = [] { return 0; };                // of the main building
+    std::function<int()> transformationLevel = [] { return 0; };  // of the main building
 
     // tutorial
     std::function<int()> guideTrainCount = [] { return 0; }, guideTrainSeconds = [] { return 0; };
-    std::function<bool()> guideHoldsScreen = [] { return false; };              // no dialog may open: gold is spent without asking
+    std::function<bool()> guideHoldsScreen = [] { return false; };  // no dialog may open: gold is spent without asking
     std::function<bool()> wantsAllianceGuide = [] { return false; };
 };
 

@@ -5,7 +5,7 @@
 #include "Ext/GUI/touchTests.h"
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/utils/uiUtils.h"
-#include "controller/cityNotices.h"
+#include "controller/city/cityNotices.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
@@ -34,9 +34,11 @@ void keepRingOnScreen(const Node& ring, Node& buttons) {
         right = std::max(right, holder->getPositionX() + kHalfButton * holder->getScale());
         bottom = std::min(bottom, holder->getPositionY() - kBelowButton * holder->getScale());
     }
-    const Vec2 low = ring.convertToNodeSpace({kEdge, kHudHeight}), high = ring.convertToNodeSpace({Director::getInstance()->getWinSize().width - kEdge, 0});
+    const Vec2 low = ring.convertToNodeSpace({kEdge, kHudHeight}),
+               high = ring.convertToNodeSpace({Director::getInstance()->getWinSize().width - kEdge, 0});
     const float least = low.x - left, most = high.x - right;
-    buttons.setPosition({least > most ? (least + most) / 2 : std::clamp(0.f, least, most), std::max(buttons.getPositionY(), low.y - bottom)});
+    buttons.setPosition(
+        {least > most ? (least + most) / 2 : std::clamp(0.f, least, most), std::max(buttons.getPositionY(), low.y - bottom)});
 }
 
 void postGuideStep(const char* group, int number, const char* what) {
@@ -46,11 +48,20 @@ void postGuideStep(const char* group, int number, const char* what) {
 // --- scaffolding
 
 bool BuildCCB::init(Plot plot) {
-    struct Cloud { Vec2 place; bool flipped = false; };  // the first one lies to the left of its place
-    static const struct { const char* layout; Vec2 offset; std::vector<Cloud> clouds; } kinds[] = {
+    struct Cloud {
+        Vec2 place;
+        bool flipped = false;
+    };  // the first one lies to the left of its place
+    static const struct {
+        const char* layout;
+        Vec2 offset;
+        std::vector<Cloud> clouds;
+    } kinds[] = {
         {"CityBuild_S", {-20, 70}, {{{30, -80}}, {{-10, -80}, true}, {{-190, -40}}, {{40, -60}, true}}},
         {"CityBuild_N", {-20, 50}, {{{-20, -60}}, {{-10, -70}, true}}},
-        {"CityBuild_L", {0, 90}, {{{-50, -70}}, {{-90, -90}, true}, {{0, -50}, true}, {{100, 0}, true}, {{200, 50}, true}, {{-270, -30}}, {{-350, 10}}}},
+        {"CityBuild_L",
+         {0, 90},
+         {{{-50, -70}}, {{-90, -90}, true}, {{0, -50}, true}, {{100, 0}, true}, {{200, 50}, true}, {{-270, -30}}, {{-350, 10}}}},
     };
     const auto& kind = kinds[int(plot)];
     if (!load(kind.layout)) return false;
@@ -85,7 +96,8 @@ void BuildCCB::onBuildDelete() {
 
 void MakeItemTip::bindLayout(const Layout& layout) {
     using W = MakeItemTip;
-    static constexpr Binding<W> table[] = {{"m_picNode", &W::m_picNode}, {"m_touchNode", &W::m_touchNode}, {"m_upEffectNode", &W::m_upEffectNode}};
+    static constexpr Binding<W> table[] = {
+        {"m_picNode", &W::m_picNode}, {"m_touchNode", &W::m_touchNode}, {"m_upEffectNode", &W::m_upEffectNode}};
     layout.bind(*this, table);
 }
 
@@ -112,15 +124,21 @@ void MakeItemTip::onTouchEnded(Touch* touch, Event*) {
 // --- a harvest
 
 bool HarvestSkillAni::init(int resource) {
-    static constexpr struct { const char *layout, *sound; } kinds[] = {
-        {"HarvestWood", "harvest_wood"}, {"HarvestStone", "harvest_mithril"}, {"HarvestIron", "harvest_iron"}, {"HarvestFood", "harvest_farm"},
+    static constexpr struct {
+        const char *layout, *sound;
+    } kinds[] = {
+        {"HarvestWood", "harvest_wood"},
+        {"HarvestStone", "harvest_mithril"},
+        {"HarvestIron", "harvest_iron"},
+        {"HarvestFood", "harvest_farm"},
     };
     if (resource < 0 || resource >= std::ssize(kinds) || !load(kinds[resource].layout)) return false;
     setVisible(false);
     m_start.once(float(GlobalData::shared()->getRand(0, 2)), [this, sound = kinds[resource].sound] {
         setVisible(true);
         play("Harvest", [this] { removeFromParent(); });
-        runAction(Repeat::create(Sequence::create(CallAction::create([sound] { uiHooks().playSound(sound); }), DelayTime::create(0.2f)), 8));
+        runAction(
+            Repeat::create(Sequence::create(CallAction::create([sound] { uiHooks().playSound(sound); }), DelayTime::create(0.2f)), 8));
         addEffects(this, "Harvest_", {1, 2, 3, 4, 5, 6, 7, 8, 9, 10});
     });
     return true;

@@ -2,8 +2,9 @@
 // How each type of building shows itself in the city: a row each, for the actor, its ring and its bubble.
 
 namespace buildingTypes {
-constexpr int kTrade = 401000, kDepot = 404000, kWarHall = 407000, kNoArt = 408000, kAlloyMine = 412000, kOilWell = 413000, kSteelMill = 414000, kFarm = 415000,
-              kRadar = 417000, kTower = 418000, kTemple = 421000, kLogistics = 427000, kAltar = 428000, kPrison = 461000, kClone = 462000, kAntiMissile = 468000;
+constexpr int kTrade = 401000, kDepot = 404000, kWarHall = 407000, kNoArt = 408000, kAlloyMine = 412000, kOilWell = 413000,
+              kSteelMill = 414000, kFarm = 415000, kRadar = 417000, kTower = 418000, kTemple = 421000, kLogistics = 427000, kAltar = 428000,
+              kPrison = 461000, kClone = 462000, kAntiMissile = 468000;
 }
 
 enum class Plot { inner, field, castle };  // the size of its scaffolding, dust and celebration
@@ -17,7 +18,9 @@ struct BuildingRow {
     const char* adviser = "";             // beside its name
     const char* jobIcon = "";             // beside the timer of its own queue
     const char* readyIcon = "";           // in the bubble of a finished job; "": that of what was made
-    struct { const char *start = "", *done = "", *idle = ""; } timelines{};  // of its own queue
+    struct {
+        const char *start = "", *done = "", *idle = "";
+    } timelines{};  // of its own queue
 };
 const BuildingRow& buildingRow(int type);
 
@@ -26,6 +29,6 @@ struct BoostRow {
     int type;
     int resource, ringIcon;  // as resources are numbered; the ring shows a heap of some
     int item;
-    int pricePara;           // the parameter of the record that holds the price in gold
+    int pricePara;  // the parameter of the record that holds the price in gold
 };
 const BoostRow* boostRow(int type);  // null: none

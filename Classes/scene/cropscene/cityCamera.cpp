@@ -15,17 +15,9 @@ constexpr struct MoveRow {
     float x, y, belowTop = 0;
     bool keepsScale = false;
 } moveKinds[] = {
-    {kMoveAside, 0.31f, 0.55f},
-    {kMoveUpperLeft, 0.31f, 0.63f},
-    {kMoveCentre, 0.5f, 0.5f},
-    {kMoveKeepScale, 0.5f, 0.5f, 0, true},
-    {kMoveAboveMenu, 0.5f, 0.6f},
-    {kMoveAboveMenu2, 0.5f, 0.6f},
-    {kMoveAbovePlate, 0.5f, 0},
-    {kMoveAndOpen, 0.5f, 0.5f, 0, true},
-    {kMoveTop, 0.5f, 0.73f, 230.04f},
-    {kMoveBelowTop, 0.45f, 0.5f, 426},
-    {kMoveRight, 0.75f, 0.6f},
+    {kMoveAside, 0.31f, 0.55f},       {kMoveUpperLeft, 0.31f, 0.63f},    {kMoveCentre, 0.5f, 0.5f},  {kMoveKeepScale, 0.5f, 0.5f, 0, true},
+    {kMoveAboveMenu, 0.5f, 0.6f},     {kMoveAboveMenu2, 0.5f, 0.6f},     {kMoveAbovePlate, 0.5f, 0}, {kMoveAndOpen, 0.5f, 0.5f, 0, true},
+    {kMoveTop, 0.5f, 0.73f, 230.04f}, {kMoveBelowTop, 0.45f, 0.5f, 426}, {kMoveRight, 0.75f, 0.6f},
 };
 
 void DozizedoBaseScene::onMoveToPos(float x, float y, int kind, float duration, float scale, bool bound, bool force) {
@@ -78,7 +70,8 @@ void DozizedoBaseScene::onSaveCurPos() { m_camera = {true, getTouchLayerScale(),
 void DozizedoBaseScene::onGoBackOldPos() {
     const int wanted = getZhuDaoBuild() ? std::exchange(PopupViewController::getInstance()->cityBuildIndex, -1) : -1;
     const bool saved = std::exchange(m_camera.saved, false);
-    if (FunBuild* actor = wanted > 0 ? actorOf(wanted) : nullptr) return onMoveToPos(actor->centre().x, actor->centre().y, kMoveCentre, 1, 0.8f, true);
+    if (FunBuild* actor = wanted > 0 ? actorOf(wanted) : nullptr)
+        return onMoveToPos(actor->centre().x, actor->centre().y, kMoveCentre, 1, 0.8f, true);
     onResetLastBuildId();
     if (!saved || (std::exchange(m_keepPointing, false) && isPointing())) return;
     const float duration = wanted > 0 ? 1 : 0.15f;

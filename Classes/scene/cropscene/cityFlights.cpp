@@ -4,9 +4,9 @@
 #include "Ext/GUI/ParticleController.h"
 #include "FlyCell.h"
 #include "FunBuild.h"
-#include "controller/FunBuildController.h"
-#include "controller/GATrackingController.h"
-#include "controller/RewardController.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/platform/GATrackingController.h"
+#include "controller/core/RewardController.h"
 #include "engine/base/convert.h"
 #include "engine/base/random.h"
 #include "engine/scene/actions.h"
@@ -21,7 +21,9 @@ static Size window() { return Director::getInstance()->getWinSize(); }
 // The HUD's flying layers count from the upper left corner.
 static Vec2 inHud(const DozizedoBaseScene& city, Vec2 onMap) { return city.onGetSceenPt(onMap.x, onMap.y) - Vec2(0, window().height); }
 
-static void floatAmount(Node* source, int amount) { CCCommonUtils::flyUiResText(fmt::format("+{}", amount), source, {140, 60}, {0, 255, 0}, kFloatBordered, 30); }
+static void floatAmount(Node* source, int amount) {
+    CCCommonUtils::flyUiResText(fmt::format("+{}", amount), source, {140, 60}, {0, 255, 0}, kFloatBordered, 30);
+}
 
 // --- goods
 
@@ -32,7 +34,8 @@ void DozizedoBaseScene::onFlyOutPut(int id, int amount, int resource) {
     if (!actor || !hud) return;
     if (auto* city = dynamic_cast<DozizedoScene*>(this); city && city->getHand()->isVisible()) city->part<CityGuide>().stopArrowClick();
     if (resource < 0) actor->onFlyOutPut();
-    if (const auto* producer = buildingTypes::producer(actor->getType()); producer && resource < 0) resource = producer->resource < 0 ? kChips : producer->resource;
+    if (const auto* producer = buildingTypes::producer(actor->getType()); producer && resource < 0)
+        resource = producer->resource < 0 ? kChips : producer->resource;
     if (resource >= 0 && resource < 4) GATrackingController::getInstance()->changeScreen(screens[resource]);
     hud->setCollectAction(true);
     flyIcons(inHud(*this, actor->centre()), resource, std::clamp(amount / 100, 2, 10));
@@ -67,7 +70,8 @@ void cityFlights::onFlyTDBattleReward(DozizedoBaseScene& city, const Dictionary&
     const Vec2 bag = hud->getBagPos() == Vec2() ? Vec2(460, 40 - window().height) : hud->getBagPos();
     for (size_t i = 0; triples && i + 2 < triples->count(); i += 3)
         if (triples->getInt(i) == kItem)
-            hud->m_bagCollectNode->addChild(ItemFlyCell::create(start, bag, CCCommonUtils::getIcon(triples->getString(i + 1)), hud->m_bagFlyLayer));
+            hud->m_bagCollectNode->addChild(
+                ItemFlyCell::create(start, bag, CCCommonUtils::getIcon(triples->getString(i + 1)), hud->m_bagFlyLayer));
 }
 
 ItemFlyCell* ItemFlyCell::create(Vec2 start, Vec2 target, const std::string& icon, Node* layer) {
@@ -82,8 +86,9 @@ ItemFlyCell* ItemFlyCell::create(Vec2 start, Vec2 target, const std::string& ico
         if (UIComponent* hud = UIComponent::getInstance()) hud->setCollectAction(false);
         cell->removeFromParent();
     });
-    sprite->runAction(Sequence::create(DelayTime::create(0.2f), FadeIn::create(0), BezierTo::create(start.distance(target) / 500, {start, target, target}),
-                                       CallAction::create(landed), RemoveSelf::create()));
+    sprite->runAction(Sequence::create(DelayTime::create(0.2f), FadeIn::create(0),
+                                       BezierTo::create(start.distance(target) / 500, {start, target, target}), CallAction::create(landed),
+                                       RemoveSelf::create()));
     return cell;
 }
 
@@ -98,21 +103,26 @@ void cityFlights::onAnimTDBattleReward(Node* layer, Vec2 point, const std::strin
 }
 
 void cityFlights::flyOutPut(DozizedoBaseScene& city, int id, int kind, int direction) {
-    constexpr struct { const char *frames, *still; Vec2 share; } kinds[] = {
+    constexpr struct {
+        const char *frames, *still;
+        Vec2 share;
+    } kinds[] = {
         {"fly_money_", "ui_gold.png", {0.8f, 0.9f}}, {"fly_wood_", "ui_wood.png", {0.8f, 0.8f}}, {"fly_iron_", "ui_iron.png", {0, 0}}};
     FunBuild* actor = city.getFunBuildByBuild(id);
     if (!actor || kind < 1 || kind > 3) return;
     const auto& row = kinds[kind - 1];
     Sprite* piece = CCLoadSprite::createSprite(row.still);
-    if (CCLoadSprite::getSF(row.frames + std::string("1.png"))) CCCommonUtils::makeEffectSpr(piece, row.frames + std::string("%d.png"), 8, 0.07f, randomInt(0, 7));
+    if (CCLoadSprite::getSF(row.frames + std::string("1.png")))
+        CCCommonUtils::makeEffectSpr(piece, row.frames + std::string("%d.png"), 8, 0.07f, randomInt(0, 7));
     piece->setAnchorPoint(kAnchorMiddle);
     piece->setRotation(-10.f * randomInt(1, 18));
     piece->setPosition(actor->centre());
     city.getTopLayer()->addChild(piece);
-    const float length = actor->getContentSize().height + 15 * randomInt(0, 5) - 45, angle = toRadians(direction % 2 ? direction * 15.f : direction / 2 * -15.f);
+    const float length = actor->getContentSize().height + 15 * randomInt(0, 5) - 45,
+                angle = toRadians(direction % 2 ? direction * 15.f : direction / 2 * -15.f);
     const Vec2 target = city.getPosOfScreenPos({row.share.x * window().width, row.share.y * window().height});
-    piece->runAction(Sequence::create(MoveBy::create(0.3f, Vec2(std::sin(angle), std::cos(angle)) * length), Ease::create(MoveTo::create(1, target), Curve::sineIn),
-                                      RemoveSelf::create()));
+    piece->runAction(Sequence::create(MoveBy::create(0.3f, Vec2(std::sin(angle), std::cos(angle)) * length),
+                                      Ease::create(MoveTo::create(1, target), Curve::sineIn), RemoveSelf::create()));
 }
 
 // --- power and experience
@@ -125,7 +135,10 @@ void DozizedoScene::flyBall(int id) {
     postNotification("msg_collect_soldier_add_power");
     auto powerAt = [record](int level) { return record->powerByLevel.contains(level) ? record->powerByLevel.at(level) : 0; };
     const bool power = powerAt(record->level) > powerAt(record->level - 1), exp = record->prevExp > 0;
-    cityFlights::onFlyTroopParticle(*this, point, power == exp ? cityFlights::powerAndExp : power ? cityFlights::powerOnly : cityFlights::expOnly);
+    cityFlights::onFlyTroopParticle(*this, point,
+                                    power == exp ? cityFlights::powerAndExp
+                                    : power      ? cityFlights::powerOnly
+                                                 : cityFlights::expOnly);
 }
 
 void cityFlights::onFlyTroopParticle(DozizedoBaseScene& city, Vec2 start, Gain gain) {
@@ -154,12 +167,16 @@ CityGains::CityGains(DozizedoScene& city) : CityPart(city) {
     m_observers.on("qhTDKillZombie", [this](Dictionary* reply) { cityFlights::onFlyTDBattleReward(m_city, *reply); });
     m_observers.on("msg_change_scence_and_show_harvest", [this] { showHarvestEffect(); });
     m_observers.on("msg_science_power_add", [this] {
-        if (const FunBuild* institute = m_city.getFunBuildByBuild(FunBuildController::getInstance()->getMaxLvBuildByType(buildingTypes::kResearch)))
-            cityFlights::onFlyTroopParticle(m_city, m_city.onGetSceenPt(institute->centre().x, institute->centre().y), cityFlights::powerOnly);
+        if (const FunBuild* institute =
+                m_city.getFunBuildByBuild(FunBuildController::getInstance()->getMaxLvBuildByType(buildingTypes::kResearch)))
+            cityFlights::onFlyTroopParticle(m_city, m_city.onGetSceenPt(institute->centre().x, institute->centre().y),
+                                            cityFlights::powerOnly);
     });
 }
 
-void CityGains::onBuildingsUp() { m_harvest.once(0.7f, [this] { showHarvestEffect(); }); }
+void CityGains::onBuildingsUp() {
+    m_harvest.once(0.7f, [this] { showHarvestEffect(); });
+}
 
 void CityGains::showHarvestEffect() {
     FunBuildController& buildings = *FunBuildController::getInstance();

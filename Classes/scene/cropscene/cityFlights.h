@@ -18,7 +18,7 @@ void onFlyOutPutMouthCard(DozizedoBaseScene& city, Node* source, int gold, bool 
 void onFlyOutPutZombie(DozizedoBaseScene& city, Node* zombie, int rewardType, int amount);  // a mine's type; 406000: hundredths of gold
 void onFlyTDBattleReward(DozizedoBaseScene& city, const Dictionary& reply);
 void onAnimTDBattleReward(Node* layer, Vec2 point, const std::string& picture, int index);
-void flyOutPut(DozizedoBaseScene& city, int id, int kind, int direction);                   // 1 money, 2 wood, 3 iron; one piece hops away
+void flyOutPut(DozizedoBaseScene& city, int id, int kind, int direction);  // 1 money, 2 wood, 3 iron; one piece hops away
 
 enum Gain { powerAndExp, powerOnly, expOnly };
 void onFlyTroopParticle(DozizedoBaseScene& city, Vec2 windowPoint, Gain gain);

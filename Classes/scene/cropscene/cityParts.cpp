@@ -5,7 +5,7 @@
 #include "CitySky.h"
 #include "CityTroops.h"
 #include "cityFlights.h"
-#include "controller/cityNotices.h"
+#include "controller/city/cityNotices.h"
 #include "special/CityLand.h"
 #include "special/CitySpecials.h"
 
@@ -16,12 +16,8 @@ std::vector<CityPart*> makeCityParts(DozizedoScene& city) {
     return {
         autoreleased(new CitySpecials(city)),
         autoreleased(new CityLand(city)),  // after the special buildings: zones hide some
-        autoreleased(new CityFolk(city)),
-        autoreleased(new CityTroops(city)),
-        autoreleased(new CitySky(city)),
-        autoreleased(new CityAlarms(city)),
-        autoreleased(new CityGains(city)),
-        autoreleased(new CityFeatures(city)),
+        autoreleased(new CityFolk(city)),     autoreleased(new CityTroops(city)), autoreleased(new CitySky(city)),
+        autoreleased(new CityAlarms(city)),   autoreleased(new CityGains(city)),  autoreleased(new CityFeatures(city)),
         autoreleased(new CityGuide(city)),  // last: the tutorial begins in a city that is whole
     };
 }

@@ -4,10 +4,10 @@
 #include "FunBuild.h"
 #include "FunBuildBtnsView.h"
 #include "buildingRows.h"
-#include "controller/FunBuildController.h"
-#include "controller/GATrackingController.h"
-#include "controller/QueueController.h"
-#include "controller/ToolController.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/platform/GATrackingController.h"
+#include "controller/queue/QueueController.h"
+#include "controller/items/ToolController.h"
 #include "records/GlobalData.h"
 #include "view/queue/BuildQueueCell.h"
 #include "view/upgrade/UnlockViews.h"
@@ -44,7 +44,8 @@ void DozizedoScene::showBuildBtns(int id) {
     int item = 0;
     if (level == 2 && data().playerInfo->vipEndTime <= now && data().newbieMailOptimize) item = kVipCard;
     if (level == 3 && second && second->endTime != 0 && second->endTime <= now) item = kBuilderCard;
-    if (id == buildingIds::kMain && item && ToolController::getInstance()->isHaveToolByID(item)) postNotification("guide.prop.use", Integer::create(item));
+    if (id == buildingIds::kMain && item && ToolController::getInstance()->isHaveToolByID(item))
+        postNotification("guide.prop.use", Integer::create(item));
     if (level >= kRingLevel) DozizedoBaseScene::showBuildBtns(id);
 }
 
@@ -73,7 +74,8 @@ void DozizedoBaseScene::onShowBuildBtnsView(int idOrSite) {
     FunBuild* actor = idOrSite > 0 ? actorOf(idOrSite) : nullptr;
     if (!actor || actor->isSite()) return;
     m_lastTarget = actor->centre();
-    if (onShowBtnsView(m_lastTarget.x, actor->foot().y + (actor->getType() == buildingTypes::kMain ? 100 : 0), actor->getBuildId())) getBtnsView().onShowSpeedParticle();
+    if (onShowBtnsView(m_lastTarget.x, actor->foot().y + (actor->getType() == buildingTypes::kMain ? 100 : 0), actor->getBuildId()))
+        getBtnsView().onShowSpeedParticle();
 }
 
 void DozizedoBaseScene::hideBtnsView() {

@@ -10,8 +10,8 @@
 #include "FunBuildBtnsView.h"
 #include "cityFlights.h"
 #include "citySites.h"
-#include "controller/FunBuildController.h"
-#include "controller/SceneController.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/core/SceneController.h"
 #include "engine/base/convert.h"
 #include "featureHooks.h"
 #include "sceneHooks.h"
@@ -91,7 +91,8 @@ static Node* findPlace(const std::string& name) {
 }
 
 constexpr WindowRow windows[] = {
-    {"NpcTalkView", []() -> PopupBaseView* {
+    {"NpcTalkView",
+     []() -> PopupBaseView* {
          auto* view = NpcTalkView::create(lang("500009604"));
          return openDialog(view) < 0 ? nullptr : view;
      }},

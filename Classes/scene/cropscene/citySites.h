@@ -12,4 +12,4 @@ int zoneState(int site);  // while the city is opened by zones: 2 won, 1 not yet
 // of its middle above the site's corner, `n` counts its pieces from the back.
 constexpr int cityDepth(int z, int centreY, int n = 0) { return (z - centreY) * 1000 + n; }
 constexpr int depthOfWalker(float y) { return cityDepth(3798 - int(y), 0); }  // in the main city
-constexpr int kGroundDepth = 0, kCropsDepth = 10;  // what lies flat is behind all that stands
+constexpr int kGroundDepth = 0, kCropsDepth = 10;                             // what lies flat is behind all that stands

@@ -28,13 +28,13 @@ struct FeatureHooks {
     std::function<bool()> isChatBotOn = [] { return false; };
 
     // clones and the lord
-    std::function<bool()> isLordAway = [] { return false; };       // captured, or worse
+    std::function<bool()> isLordAway = [] { return false; };  // captured, or worse
 
     // events
     std::function<void()> loadEvents = [] {};
     std::function<bool()> isFoolsDay = [] { return false; };
-    std::function<void()> openFirstScreenEvent = [] {};            // from level 3 on, at the first entry
-    std::function<void()> showFoolCrash = [] {};                   // the city in ruins, as a joke
+    std::function<void()> openFirstScreenEvent = [] {};  // from level 3 on, at the first entry
+    std::function<void()> showFoolCrash = [] {};         // the city in ruins, as a joke
 
     // quests
     std::function<void()> goToPendingQuest = [] {};
@@ -49,8 +49,8 @@ struct FeatureHooks {
     std::function<void(FunBuild& actor)> changePlant = [](FunBuild&) {};  // its building has another hero, or a new actor
     std::function<bool()> isGameRunning = [] { return false; }, isStageRunning = [] { return false; };
     std::function<Node*(const std::string& text, int style)> makeWaveTip;
-    std::function<void()> openAlarmTip;                            // for those who have never played it
-    std::function<bool()> resumeGame = [] { return false; };       // the player comes back from a battle; true: it goes on
+    std::function<void()> openAlarmTip;                       // for those who have never played it
+    std::function<bool()> resumeGame = [] { return false; };  // the player comes back from a battle; true: it goes on
     std::function<void(bool destroyed)> showPlantsDestroyed = [](bool) {};
     std::function<void(int stage, bool reset)> startGame = [](int, bool) {};
     std::function<void()> stopGame = [] {};

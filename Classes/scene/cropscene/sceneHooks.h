@@ -11,7 +11,7 @@ struct SceneHooks {
 
     // events and store
     std::function<bool()> areEventsOpen = [] { return false; };
-    std::function<void(int day)> noteDayOfMonth = [](int) {};                   // by the server's clock; on entry and when it changes
+    std::function<void(int day)> noteDayOfMonth = [](int) {};  // by the server's clock; on entry and when it changes
     std::function<void(int id)> openGiftOffer;
     std::function<void()> openMonthCards;
     std::function<bool(const std::string& card)> ownsMonthCard = [](const std::string&) { return false; };
@@ -27,11 +27,11 @@ struct SceneHooks {
     // tutorial
     std::function<void()> clearGuideStep = [] {};
     std::function<std::string()> guideStep = [] { return std::string(); };
-    std::function<bool(int site)> isGuideSite = [](int) { return false; };      // kept for one of its buildings
+    std::function<bool(int site)> isGuideSite = [](int) { return false; };  // kept for one of its buildings
     std::function<void(int reason)> reportLostTap = [](int) {};
 
     // world
-    std::function<void()> showDestroyedCity = [] {};                            // it has no place on the map
+    std::function<void()> showDestroyedCity = [] {};  // it has no place on the map
     std::function<void(const std::string& list)> setBanList = [](const std::string&) {};
 };
 

@@ -4,9 +4,9 @@
 #include "Ext/GUI/TipsView.h"
 #include "MoveBuildView.h"
 #include "buildingTexts.h"
-#include "controller/FunBuildController.h"
-#include "controller/QueueController.h"
-#include "controller/ToolController.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/queue/QueueController.h"
+#include "controller/items/ToolController.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
 #include "view/upgrade/BuildMoreInfoView.h"
@@ -36,10 +36,12 @@ public:
 private:
     void bindLayout(const Layout& layout) override {
         using W = BuildResCell;
+        // clang-format off
         static constexpr Binding<W> table[] = {
             {"m_picNode", &W::m_picNode},   {"m_nameLabel", &W::m_nameLabel}, {"m_valueLabel", &W::m_valueLabel},
             {"m_addLabel", &W::m_addLabel}, {"m_helpBtn", &W::m_helpBtn},     {"onHelpBtnClick", &W::onHelpBtnClick},
         };
+        // clang-format on
         layout.bind(*this, table);
     }
     void onHelpBtnClick() { openDialog(TipsView::create(lang(m_help))); }
@@ -54,7 +56,8 @@ struct CancelTexts {
 };
 CancelTexts cancelTexts(const QueueInfo& queue, const FunBuildInfo& building) {
     constexpr int kTraps = 2;
-    if (queue.type == queueTypes::kBuilding) return building.level == 0 ? CancelTexts{"135002", "135007", "103679"} : CancelTexts{"135000", "135005", "103679"};
+    if (queue.type == queueTypes::kBuilding)
+        return building.level == 0 ? CancelTexts{"135002", "135007", "103679"} : CancelTexts{"135000", "135005", "103679"};
     if (queue.type == queueTypes::kResearch) return {"135003", "135008", "102289"};
     if (queue.type == queueTypes::kHealing) return {"135004", "135009", "103677"};
     if (queue.type == kTraps) return {"135002", "135007", "103675"};
@@ -74,12 +77,14 @@ const QueueInfo* jobOf(const FunBuildInfo& building) {
 
 void FunBuildView::bindLayout(const Layout& layout) {
     using W = FunBuildView;
+    // clang-format off
     static constexpr Binding<W> table[] = {
         {"m_mainNode", &W::m_mainNode},     {"m_infoList", &W::m_infoList},         {"m_moreNode", &W::m_moreNode},         {"m_destroyNode", &W::m_destroyNode},
         {"m_instantBtn", &W::m_instantBtn}, {"m_btnMsgLabel", &W::m_btnMsgLabel},   {"m_lvLabel", &W::m_lvLabel},           {"m_nameLabel", &W::m_nameLabel},
         {"m_titleLabel", &W::m_titleLabel}, {"m_nextMsgLabel", &W::m_nextMsgLabel}, {"m_requestLabel", &W::m_requestLabel}, {"m_upBtnMsgLabel", &W::m_upBtnMsgLabel},
         {"onMoreClick", &W::onMoreClick},   {"onDestroyClick", &W::onDestroyClick},
     };
+    // clang-format on
     layout.bind(*this, table);
 }
 
@@ -139,7 +144,9 @@ void FunBuildView::showAction() {
     if (!record || record->type == buildingTypes::kHireCamp) m_action = Action::none;
     else if (job && job->isBusy(GlobalData::shared()->getWorldTime())) m_action = Action::cancel;
     else if (record->num > 1 && record->type != buildingTypes::kResourceStore) m_action = Action::demolish;
-    else if (record->type == buildingTypes::kMain && isIdle && ToolController::getInstance()->getToolInfoById(MoveBuildView::kPermit).price > 0) m_action = Action::move;
+    else if (record->type == buildingTypes::kMain && isIdle &&
+             ToolController::getInstance()->getToolInfoById(MoveBuildView::kPermit).price > 0)
+        m_action = Action::move;
     else m_action = Action::none;
 
     m_cancelQid = job ? job->qid : QUEUE_NONE;
@@ -148,14 +155,17 @@ void FunBuildView::showAction() {
     m_moreNode->setPositionX(m_action == Action::none ? 0 : 150);
     m_instantBtn->setEnabled(m_action != Action::demolish || isIdle);
     if (m_action == Action::move) CCCommonUtils::setButtonSprite(m_instantBtn, "btn_blue.png");
-    m_btnMsgLabel->setString(lang(m_action == Action::cancel ? cancelTexts(*job, *record).button : m_action == Action::move ? "104082" : "102121"));
+    m_btnMsgLabel->setString(lang(m_action == Action::cancel ? cancelTexts(*job, *record).button
+                                  : m_action == Action::move ? "104082"
+                                                             : "102121"));
 }
 
 // The job may end between two taps; then the player is told, and the button becomes what fits now.
 bool FunBuildView::isStillWorking() {
     const QueueInfo* job = queues()->getQueueInfoById(m_cancelQid);
     if (job && job->key == m_cancelKey && job->isBusy(GlobalData::shared()->getWorldTime())) return true;
-    if (const char* hint = job && building() ? cancelTexts(*job, *building()).tooLate : ""; *hint) CCCommonUtils::flyHint("", "", lang(hint), 1);
+    if (const char* hint = job && building() ? cancelTexts(*job, *building()).tooLate : ""; *hint)
+        CCCommonUtils::flyHint("", "", lang(hint), 1);
     showAction();
     return false;
 }
@@ -163,11 +173,12 @@ bool FunBuildView::isStillWorking() {
 void FunBuildView::askToCancel() {
     if (!isStillWorking()) return;
     ask(cancelTexts(*queues()->getQueueInfoById(m_cancelQid), *building()).question, [this] {
-        if (isStillWorking()) ask("102195", [this] {
-            if (!isStillWorking()) return;
-            queues()->startCancelQueue(m_cancelQid);
-            closeSelf();
-        });
+        if (isStillWorking())
+            ask("102195", [this] {
+                if (!isStillWorking()) return;
+                queues()->startCancelQueue(m_cancelQid);
+                closeSelf();
+            });
     });
 }
 
@@ -177,9 +188,11 @@ void FunBuildView::onDestroyClick() {
     else if (m_action == Action::move) {
         PopupViewController::getInstance()->removeAllPopupView();
         FunBuildController::getInstance()->OpenMoveBuild();
-    } else ask("102182", [this] {
-        if (FunBuildController::getInstance()->startDestroyBuild(m_buildingId)) PopupViewController::getInstance()->removeAllPopupView();
-    });
+    } else
+        ask("102182", [this] {
+            if (FunBuildController::getInstance()->startDestroyBuild(m_buildingId))
+                PopupViewController::getInstance()->removeAllPopupView();
+        });
 }
 
 void FunBuildView::onMoreClick() { openDialog(BuildMoreInfoView::create(m_buildingId)); }

@@ -23,7 +23,7 @@ private:
     void onMoreClick();
 
     int m_buildingId = 0;
-    int m_cancelQid = 0;                     // of the job that the button stops
+    int m_cancelQid = 0;  // of the job that the button stops
     std::string m_cancelKey;
     Action m_action = Action::none;
 

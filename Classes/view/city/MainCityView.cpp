@@ -4,9 +4,9 @@
 #include "Ext/GUI/touchTests.h"
 #include "Ext/utils/utilHooks.h"
 #include "buildingTexts.h"
-#include "controller/FunBuildController.h"
-#include "controller/cityHooks.h"
-#include "controller/cityNotices.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/city/cityHooks.h"
+#include "controller/city/cityNotices.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
 #include "scene/cropscene/DozizedoBaseScene.h"
@@ -88,6 +88,7 @@ public:
 private:
     void bindLayout(const Layout& layout) override {
         using W = ResInfoCell;
+        // clang-format off
         static constexpr Binding<W> table[] = {
             {"m_iconNode", &W::m_iconNode},     {"m_info1Node", &W::m_info1Node},   {"m_info2Node", &W::m_info2Node},   {"m_info3Node", &W::m_info3Node},
             {"m_info1Label", &W::m_info1Label}, {"m_info3Label", &W::m_info3Label}, {"m_info4Label", &W::m_info4Label}, {"m_info5Label", &W::m_info5Label},
@@ -95,6 +96,7 @@ private:
             {"m_info1TitleLabel", &W::m_info1TitleLabel}, {"m_lockNameLabel", &W::m_lockNameLabel}, {"m_lockInfoLabel", &W::m_lockInfoLabel},
             {"onClickMoreBtn", &W::onClickMoreBtn},
         };
+        // clang-format on
         layout.bind(*this, table);
     }
 
@@ -133,7 +135,8 @@ private:
 
     int m_resource = 0, m_buildingId = 0;
     CCSafeObject<Node> m_iconNode, m_info1Node, m_info2Node, m_info3Node, m_lockNode, m_moreBtn;
-    Text m_info1TitleLabel, m_info1Label, m_info3Label, m_info4Label, m_info5Label, m_info6Label, m_info7Label, m_lockNameLabel, m_lockInfoLabel;
+    Text m_info1TitleLabel, m_info1Label, m_info3Label, m_info4Label, m_info5Label, m_info6Label, m_info7Label, m_lockNameLabel,
+        m_lockInfoLabel;
     Observers m_observers{this};
 };
 
@@ -156,11 +159,13 @@ public:
 private:
     void bindLayout(const Layout& layout) override {
         using W = TmpBuildCell;
+        // clang-format off
         static constexpr Binding<W> table[] = {
             {"m_normalNode", &W::m_normalNode}, {"m_upNode", &W::m_upNode},           {"m_iconNode", &W::m_iconNode},           {"m_lvLabel", &W::m_lvLabel},
             {"m_valueLabel", &W::m_valueLabel}, {"m_addHLabel", &W::m_addHLabel},     {"m_valueAddLabel", &W::m_valueAddLabel}, {"m_curLvLabel", &W::m_curLvLabel},
             {"m_nextLvLabel", &W::m_nextLvLabel}, {"m_curValueLabel", &W::m_curValueLabel}, {"m_nextValueLabel", &W::m_nextValueLabel},
         };
+        // clang-format on
         layout.bind(*this, table);
     }
 
@@ -216,14 +221,18 @@ public:
 
         const double vip = getVipEffectValueByNum(made.producer.effect), skills = utilHooks().generalEffect(made.producer.effect);
         const std::pair<const char*, double> sources[] = {
-            {"102189", made.base * vip / 100}, {"102175", made.base * (made.percent - vip - skills) / 100}, {"500000014", made.base * skills / 100}, {"102300", made.boost},
+            {"102189", made.base * vip / 100},
+            {"102175", made.base * (made.percent - vip - skills) / 100},
+            {"500000014", made.base * skills / 100},
+            {"102300", made.boost},
         };
         int row = 0;
         for (auto [name, amount] : sources) {
             const std::string number = std::to_string(++row);
             label("m_msg1Label" + number, lang(name));
             label("m_msg2Label" + number, perHour(amount));
-            if (Node* bar = m_layout.find("m_bar" + number)) bar->setScaleX(made.bonus() > 0 ? float(std::clamp(amount / made.bonus(), 0., 1.)) : 0);
+            if (Node* bar = m_layout.find("m_bar" + number))
+                bar->setScaleX(made.bonus() > 0 ? float(std::clamp(amount / made.bonus(), 0., 1.)) : 0);
         }
         return true;
     }

@@ -2,16 +2,18 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "buildingTexts.h"
-#include "controller/FunBuildController.h"
-#include "controller/ToolController.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/items/ToolController.h"
 #include "records/GlobalData.h"
 
 void MoveBuildView::bindLayout(const Layout& layout) {
     using W = MoveBuildView;
+    // clang-format off
     static constexpr Binding<W> table[] = {
         {"m_touchNode", &W::m_touchNode}, {"m_goldNode", &W::m_goldNode},         {"m_toolNode", &W::m_toolNode},
         {"m_iconNode", &W::m_iconNode},   {"m_inBtnGoldNum", &W::m_inBtnGoldNum}, {"onOKClick", &W::onOKClick},
     };
+    // clang-format on
     layout.bind(*this, table);
 }
 

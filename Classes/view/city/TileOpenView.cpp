@@ -1,18 +1,20 @@
 #include "TileOpenView.h"
-#include "controller/FunBuildController.h"
-#include "controller/cityNotices.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/city/cityNotices.h"
 #include "engine/scene/actions.h"
 
 constexpr float kRowHeight = 46;
 
 void TileOpenView::bindLayout(const Layout& layout) {
     using W = TileOpenView;
+    // clang-format off
     static constexpr Binding<W> table[] = {
         {"m_mainNode", &W::m_mainNode},       {"m_infoList", &W::m_infoList},           {"m_upBtn", &W::m_upBtn},
         {"m_upBtn_mid", &W::m_upBtn_mid},     {"m_upBtnMsgLabel", &W::m_upBtnMsgLabel}, {"m_nextMsgLabel", &W::m_nextMsgLabel},
         {"m_destroyNode", &W::m_destroyNode}, {"titleSpr", &W::m_titleSpr},             {"onMoreClick", &W::onMoreClick},
         {"onDestroyClick", &W::closeSelf},  // the layout's other button, hidden here
     };
+    // clang-format on
     layout.bind(*this, table);
 }
 

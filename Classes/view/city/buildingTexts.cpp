@@ -1,10 +1,10 @@
 #include "buildingTexts.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/QJCommonUtils.h"
-#include "controller/FoodShopController.h"
-#include "controller/FunBuildController.h"
-#include "controller/buildingFacts.h"
-#include "controller/cityHooks.h"
+#include "controller/city/FoodShopController.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/city/buildingFacts.h"
+#include "controller/city/cityHooks.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
 
@@ -45,11 +45,14 @@ static std::vector<std::string> cells(Building b, int row) {
 
 static Facts depot(Building b) {
     const int level = buildings()->getMainCityLv();
-    const struct { int resource, para, opens; } kept[] = {{0, 1, 0}, {3, 4, 0}, {2, 3, buildings()->getIronOpenLv()}, {1, 2, buildings()->getStoneOpenLv()}};
+    const struct {
+        int resource, para, opens;
+    } kept[] = {{0, 1, 0}, {3, 4, 0}, {2, 3, buildings()->getIronOpenLv()}, {1, 2, buildings()->getStoneOpenLv()}};
     Facts facts;
     for (auto& row : kept) {
         const double amount = para(b, row.para), more = (amount + int(effect(72))) * (100. + effect(38)) / 100 - amount;
-        if (level >= row.opens) facts.push_back(of(row.resource, {getResourceNameByType(row.resource), CC_CMDITOA(int(amount)), plus(more)}));
+        if (level >= row.opens)
+            facts.push_back(of(row.resource, {getResourceNameByType(row.resource), CC_CMDITOA(int(amount)), plus(more)}));
     }
     return facts;
 }
@@ -67,9 +70,11 @@ static Facts mine(Building b) {
     const auto* producer = buildingTypes::producer(b.type);
     const int resource = b.type == buildingTypes::kSteelPlant ? 4 : producer->resource < 0 ? 22 : producer->resource;
     const long long times = b.effectTime > GlobalData::shared()->getWorldTime() ? 2 : 1;
-    const long long hourly = times * para(b, 1), more = producer && producer->effect ? saturated(hourly * double(effect(producer->effect)) / 100) : 0;
+    const long long hourly = times * para(b, 1),
+                    more = producer && producer->effect ? saturated(hourly * double(effect(producer->effect)) / 100) : 0;
     const long long store = para(b, 2);  // a boost fills it sooner, but makes it no larger
-    return {of(resource, figure("102122", hourly, more > 0 ? plus(more) : "")), of(resource, figure("102123", store, plus(store * double(effect(132)) / 100), "102111"))};
+    return {of(resource, figure("102122", hourly, more > 0 ? plus(more) : "")),
+            of(resource, figure("102123", store, plus(store * double(effect(132)) / 100), "102111"))};
 }
 
 static Facts hospital(Building b) {
@@ -88,8 +93,8 @@ static Facts rescue(Building b) {
         return BuildingFact{lang(name), percent(paraText(b, number)), "+" + percent(format("%.f", effect(bonus))), "102166"};
     };
     const int places = para(b, 1);
-    return {figure("102215", places, plus(int((places + effect(254)) * (effect(254) / 100 + 1)) - places)), share("190031", 2, 256), share("190032", 3, 257),
-            share("190033", 4, 258)};
+    return {figure("102215", places, plus(int((places + effect(254)) * (effect(254) / 100 + 1)) - places)), share("190031", 2, 256),
+            share("190032", 3, 257), share("190033", 4, 258)};
 }
 
 static Facts diner(Building b) {
@@ -97,7 +102,8 @@ static Facts diner(Building b) {
     const int upKeep = int(cityHooks().upKeep());
     BuildingFact eaten = of(3, figure("78000003", upKeep));
     eaten.tone = shop->isInState() ? BuildingFact::good : BuildingFact::bad;
-    const BuildingFact state = shop->isInState() ? BuildingFact{lang("78000004"), CC_SECTOA(shop->getCountDownTime())} : figure("78000005", std::max(0, upKeep - b.para1));
+    const BuildingFact state = shop->isInState() ? BuildingFact{lang("78000004"), CC_SECTOA(shop->getCountDownTime())}
+                                                 : figure("78000005", std::max(0, upKeep - b.para1));
     return {eaten, of(3, state), of(3, figure("78000025", b.levelInfoValue))};
 }
 
@@ -111,7 +117,8 @@ static Facts nextUnits(Building b) {
         nearest = toInt(parts[0]);
         facts.clear();
         for (auto& id : splitString(parts[1], ",")) {
-            const std::string name = b.type == buildingTypes::kMissiles ? lang(QJCommonUtils::getMissilePropById(id, "name")) : getNameById(id);
+            const std::string name =
+                b.type == buildingTypes::kMissiles ? lang(QJCommonUtils::getMissilePropById(id, "name")) : getNameById(id);
             if (!name.empty()) facts.push_back({lang("102262", nearest, name)});
         }
     }
@@ -131,11 +138,17 @@ static Facts wishes(Building b) {
     return facts;
 }
 
-constexpr struct { int type; Facts (*facts)(Building); } kinds[] = {
-    {401000, [](Building b) -> Facts {
-         return {figure("102219", para(b, 1), plus(effect(140))), {lang("102220"), percent(paraText(b, 2)), "-" + CC_CMDITOA(int(effect(139))) + "%", "102166"}};
+constexpr struct {
+    int type;
+    Facts (*facts)(Building);
+} kinds[] = {
+    {401000,
+     [](Building b) -> Facts {
+         return {figure("102219", para(b, 1), plus(effect(140))),
+                 {lang("102220"), percent(paraText(b, 2)), "-" + CC_CMDITOA(int(effect(139))) + "%", "102166"}};
      }},
-    {402000, [](Building b) -> Facts {
+    {402000,
+     [](Building b) -> Facts {
          return {figure("102218", para(b, 1)), figure("102221", para(b, 2), plus(effect(142) + effect(504) * 0.01 * para(b, 2))),
                  figure("102258", para(b, 3), plus(effect(141)))};
      }},
@@ -144,11 +157,18 @@ constexpr struct { int type; Facts (*facts)(Building); } kinds[] = {
     {409000, mine},
     {410000, [](Building b) -> Facts { return {figure("102213", para(b, 1)), figure("102214", capacity(b.type), "", "102181")}; }},
     {411000, hospital},
-    {412000, mine}, {413000, mine}, {414000, mine}, {415000, mine},
+    {412000, mine},
+    {413000, mine},
+    {414000, mine},
+    {415000, mine},
     {416000, nextUnits},
     {418000, tower},
-    {419000, [](Building b) -> Facts { return {figure("102223", para(b, 1), plus(effect(88))), figure("102206", para(b, 2), plus(effect(125)))}; }},
-    {423000, nextUnits}, {424000, nextUnits}, {425000, nextUnits}, {426000, nextUnits},
+    {419000,
+     [](Building b) -> Facts { return {figure("102223", para(b, 1), plus(effect(88))), figure("102206", para(b, 2), plus(effect(125)))}; }},
+    {423000, nextUnits},
+    {424000, nextUnits},
+    {425000, nextUnits},
+    {426000, nextUnits},
     {427000, logistics},
     {428000, wishes},
     {429000, [](Building b) -> Facts { return {{lang("78000310"), percent(CC_ITOA(b.para1))}}; }},
@@ -166,7 +186,8 @@ Facts detailsOf(Building b) {
 }
 
 std::string buildingNote(int type) {
-    constexpr std::pair<int, const char*> notes[] = {{400000, "102025"}, {403000, "102078"}, {405000, "108648"}, {417000, "102255"}, {462000, "78000201"}};
+    constexpr std::pair<int, const char*> notes[] = {
+        {400000, "102025"}, {403000, "102078"}, {405000, "108648"}, {417000, "102255"}, {462000, "78000201"}};
     for (auto [which, key] : notes)
         if (which == type) return lang(key);
     return std::ranges::any_of(kinds, [type](auto& kind) { return kind.type == type; }) ? "" : lang("78000106");

@@ -13,10 +13,10 @@ std::string levelText(const FunBuildInfo& building);  // "Lv. 30(MAX)"
 // A line of the details.
 struct BuildingFact {
     std::string name, value;
-    std::string bonus;                       // "+120"
-    const char* help = nullptr;              // text key
+    std::string bonus;           // "+120"
+    const char* help = nullptr;  // text key
     std::string icon = "science_icon.png";
     enum Tone { plain, good, bad } tone = plain;
 };
 std::vector<BuildingFact> detailsOf(const FunBuildInfo& building);  // from the top
-std::string buildingNote(int type);          // for those that have no figures to show; else ""
+std::string buildingNote(int type);                                 // for those that have no figures to show; else ""

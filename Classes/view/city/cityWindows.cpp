@@ -7,11 +7,11 @@
 #include "MainCityView.h"
 #include "MoveBuildView.h"
 #include "controller/Features.h"
-#include "controller/FoodShopController.h"
-#include "controller/FunBuildController.h"
-#include "controller/GATrackingController.h"
-#include "controller/cityHooks.h"
-#include "controller/cityNotices.h"
+#include "controller/city/FoodShopController.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/platform/GATrackingController.h"
+#include "controller/city/cityHooks.h"
+#include "controller/city/cityNotices.h"
 #include "scene/cropscene/FunBuild.h"
 #include "scene/cropscene/sceneHooks.h"
 #include "view/upgrade/BuildMoreInfoView.h"
@@ -34,10 +34,12 @@ public:
 private:
     void bindLayout(const Layout& layout) override {
         using W = FoodShopUpdateNode;
+        // clang-format off
         static constexpr Binding<W> table[] = {
             {"m_recNode", &W::m_recNode},             {"m_icon", &W::m_icon},           {"m_countDown", &W::m_countDown},
             {"m_countDownNode", &W::m_countDownNode}, {"m_steamNode", &W::m_steamNode}, {"onRecBtnClick", &W::onRecBtnClick},
         };
+        // clang-format on
         layout.bind(*this, table);
     }
     static const FunBuildInfo* diner() { return FunBuildController::getInstance()->getBuildingInforByItemID(buildingTypes::kFoodShop); }
@@ -45,7 +47,8 @@ private:
     void refreshState() {
         const FoodShopController* shop = FoodShopController::getInstance();
         const std::string step = sceneHooks().guideStep();
-        const bool serves = shop->isInState(), isOpen = diner() && diner()->state == buildingState::idle && step != "6074600" && step != "6074700";
+        const bool serves = shop->isInState(),
+                   isOpen = diner() && diner()->state == buildingState::idle && step != "6074600" && step != "6074700";
         m_recNode->setVisible(!serves && isOpen);
         m_countDownNode->setVisible(serves);
         m_countDown->setString(CC_SECTOA(shop->getCountDownTime()));

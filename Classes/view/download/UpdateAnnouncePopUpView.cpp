@@ -2,30 +2,30 @@
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/utils/timeUtils.h"
 #include "Ext/utils/uiUtils.h"
-#include "controller/GameController.h"
+#include "controller/core/GameController.h"
 #include "engine/host/settings.h"
 #include "engine/ui/scroll_view.h"
 #include "records/GlobalData.h"
-#include "records/gameHooks.h"
+#include "records/core/gameHooks.h"
 
 struct RowStyle {
     Color3B color;
     float fontSize, numberX, textX, spacing;
 };
-constexpr RowStyle rowStyles[] = {  // by level; the first is for any other
-    {kBoneColor, 24, 0, 0, 0},
-    {{225, 222, 194}, 30, 0, 30, 24},
-    {{255, 242, 136}, 26, 50, 100, 20},
-    {{239, 202, 136}, 24, 100, 160, 16},
-    {{239, 202, 136}, 24, 0, 0, 0},
+constexpr RowStyle rowStyles[] = {
+    // by level; the first is for any other
+    {kBoneColor, 24, 0, 0, 0},           {{225, 222, 194}, 30, 0, 30, 24}, {{255, 242, 136}, 26, 50, 100, 20},
+    {{239, 202, 136}, 24, 100, 160, 16}, {{239, 202, 136}, 24, 0, 0, 0},
 };
 
 void UpdateAnnouncePopUpView::showUpdateAnnounce() {
     const GlobalData& data = *GlobalData::shared();
     if (data.serverVersion.empty() || uiHooks().isInTutorial()) return;
     UserDefault& settings = UserDefault::getInstance();
-    const std::string today = CCCommonUtils::timeStampToYMD(data.getTimeStamp()), before = settings.getStringForKey("firstOpenAfterUpdate1");
-    const bool isDue = data.serverVersion == data.versionName ? !before.empty() && before != data.versionName : settings.getStringForKey("Time") != today;
+    const std::string today = CCCommonUtils::timeStampToYMD(data.getTimeStamp()),
+                      before = settings.getStringForKey("firstOpenAfterUpdate1");
+    const bool isDue =
+        data.serverVersion == data.versionName ? !before.empty() && before != data.versionName : settings.getStringForKey("Time") != today;
     settings.setStringForKey("Time", today);
     settings.setStringForKey("firstOpenAfterUpdate1", data.versionName);
     settings.flush();
@@ -34,10 +34,12 @@ void UpdateAnnouncePopUpView::showUpdateAnnounce() {
 
 void UpdateAnnouncePopUpView::bindLayout(const Layout& layout) {
     using W = UpdateAnnouncePopUpView;
+    // clang-format off
     static constexpr Binding<W> table[] = {
         {"m_container", &W::m_container}, {"m_title", &W::m_title},        {"m_updateBtn", &W::m_updateBtn},
         {"m_updateText", &W::m_updateText}, {"onCloseClick", &W::closeSelf}, {"onUpdateBtnClick", &W::onUpdateBtnClick},
     };
+    // clang-format on
     layout.bind(*this, table);
 }
 

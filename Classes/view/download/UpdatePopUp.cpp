@@ -1,10 +1,11 @@
 #include "UpdatePopUp.h"
-#include "controller/SceneController.h"
+#include "controller/core/SceneController.h"
 
 static DynamicResourceFuDaoController* packs() { return DynamicResourceFuDaoController::getInstance(); }
 
 void UpdatePopUp::bindLayout(const Layout& layout) {
     using W = UpdatePopUp;
+    // clang-format off
     static constexpr Binding<W> table[] = {
         {"m_CompleteNode", &W::m_CompleteNode},     {"m_CompleteText1", &W::m_CompleteText1}, {"m_CompleteText2", &W::m_CompleteText2},
         {"m_Loading", &W::m_Loading},               {"m_LoadingNode", &W::m_LoadingNode},     {"m_Progress", &W::m_Progress},
@@ -12,6 +13,7 @@ void UpdatePopUp::bindLayout(const Layout& layout) {
         {"m_infobtnTxt", &W::m_infobtnTxt},         {"m_showSpr", &W::m_showSpr},
         {"onAccelerateClick", &W::onCloseClick},    {"onCloseClick", &W::onCloseClick},
     };
+    // clang-format on
     layout.bind(*this, table);
 }
 
@@ -55,7 +57,8 @@ void UpdatePopUp::onUpdateState(float percent, double totalBytes, double receive
     m_Progress->setScaleX(percent / 100);
     const auto megabytes = [](double bytes) { return std::max(bytes, 0.) / (1 << 20); };
     const int fileIndex = std::max(1, std::min(m_fileCount - packs()->getLastNum() + 1, m_fileCount));
-    m_sizeLabel->setString(fmt::format("{:.2f}MB/{:.2f}MB ({}/{})", megabytes(receivedBytes), megabytes(totalBytes), fileIndex, m_fileCount));
+    m_sizeLabel->setString(
+        fmt::format("{:.2f}MB/{:.2f}MB ({}/{})", megabytes(receivedBytes), megabytes(totalBytes), fileIndex, m_fileCount));
 }
 
 void UpdatePopUp::onUpdateFinish() {

@@ -1,7 +1,7 @@
 #pragma once
 // Shows how far the packs of an area have come, and leads there once all are in place. Closing it doesn't stop them.
 #include "Ext/GUI/WindowKit.h"
-#include "controller/DynamicResourceController.h"
+#include "controller/download/DynamicResourceController.h"
 
 class UpdatePopUp : public PopupBaseView {
 public:

@@ -4,8 +4,8 @@
 #include "UpdateAnnouncePopUpView.h"
 #include "UpdatePopUp.h"
 #include "controller/Features.h"
-#include "controller/LuaController.h"
-#include "controller/netHooks.h"
+#include "controller/lua/LuaController.h"
+#include "controller/net/netHooks.h"
 #include "view/hud/hudHooks.h"
 
 constexpr WindowRow windows[] = {
@@ -25,6 +25,7 @@ void registerDownloads() {
     hudHooks().downloadIsland = [areas] { areas->onCheckResReady(kIslandPacks); };
     areas->openPopup = [](DownLoadType type) { openDialog(UpdatePopUp::create(-1, 0, type)); };
     areas->onProgress = [](float percent, double total, double received) {
-        if (auto* popup = dynamic_cast<UpdatePopUp*>(PopupViewController::getInstance()->getCurrentPopupView())) popup->onUpdateState(percent, total, received);
+        if (auto* popup = dynamic_cast<UpdatePopUp*>(PopupViewController::getInstance()->getCurrentPopupView()))
+            popup->onUpdateState(percent, total, received);
     };
 }

@@ -21,6 +21,7 @@ static void showCount(Node* badge, Label* label, int count) {
 
 void HudAlerts::bind(const Layout& layout) {
     using P = HudAlerts;
+    // clang-format off
     static constexpr Binding<W> table[] = {
         {"m_watchNode", &P::m_watchNode},             {"m_watchGlow", &P::m_watchGlow},
         {"m_greenWatchNode", &P::m_greenWatchNode},   {"m_showAttack", &P::m_showAttack},
@@ -33,6 +34,7 @@ void HudAlerts::bind(const Layout& layout) {
         {"m_alliance", &P::m_alliance},               {"m_alliance1", &P::m_alliance1},
         {"m_qtipNode", &P::m_qtipNode},
     };
+    // clang-format on
     layout.bind(m_hud, table);
 }
 
@@ -85,7 +87,9 @@ void HudAlerts::checkWatchInfo() {
             red |= isHostile(march);
             if (march.type != kZombies) continue;
             const double army = player().getArmyPower();
-            odds.push_back(army > 1.2 * march.zombiePower ? "icon_green.png" : army < march.zombiePower ? "icon_red.png" : "icon_yellow.png");
+            odds.push_back(army > 1.2 * march.zombiePower ? "icon_green.png"
+                           : army < march.zombiePower     ? "icon_red.png"
+                                                          : "icon_yellow.png");
         }
         if (m_marchComes) postNotification("msg_show_fire_build");
         else if (hudHooks().isDefenceRunning() && m_hud.m_mainControlNode->isVisible()) red = true;
@@ -144,7 +148,8 @@ void HudAlerts::calmZombieAlarm() {
 
 void HudAlerts::onWatchClick() {
     calmZombieAlarm();
-    if (m_marchComes || !hudHooks().isDefenceRunning() || sceneId() != kCity) return call(hudHooks().openWatchtower, guidesThroughZombies());
+    if (m_marchComes || !hudHooks().isDefenceRunning() || sceneId() != kCity)
+        return call(hudHooks().openWatchtower, guidesThroughZombies());
     if (!hudHooks().showNewestZombie()) hint(lang("191002"));
     tellGuide("UI_watchNode");
 }
@@ -185,7 +190,9 @@ void HudAlerts::refreshGoodsStatus() {
     showCount(m_bagBGNode3, m_storeNum, hudHooks().newGoods());
     if (!m_bagBGNode3->isVisible()) return;
     auto hop = [this](float by) {
-        return Sequence::create(EaseExponentialIn::create(MoveTo::create(0.2f, m_goodsHome + Vec2(0, by))), MoveTo::create(0.2f, m_goodsHome));
+        return Sequence::create(EaseExponentialIn::create(MoveTo::create(0.2f, m_goodsHome + Vec2(0, by))),
+                                MoveTo::create(0.2f, m_goodsHome));
     };
-    m_bagBGNode3->runAction(RepeatForever::create(Sequence::create(Repeat::create(Sequence::create(hop(3), hop(-3)), 3), DelayTime::create(5))));
+    m_bagBGNode3->runAction(
+        RepeatForever::create(Sequence::create(Repeat::create(Sequence::create(hop(3), hop(-3)), 3), DelayTime::create(5))));
 }

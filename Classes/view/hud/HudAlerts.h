@@ -9,7 +9,7 @@ public:
     void showNode(bool show, Node* alarm);  // those that are on close up
     void updateTime();                      // fire and watchtower
     void checkZombieAttack();
-    void calmZombieAlarm();                 // the guide's zombies were noticed
+    void calmZombieAlarm();  // the guide's zombies were noticed
     void onWatchClick();
     void updateReportNode();
 

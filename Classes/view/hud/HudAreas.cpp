@@ -1,6 +1,6 @@
 #include "Ext/GUI/CCModelLayer.h"
 #include "Ext/GUI/touchTests.h"
-#include "controller/loadingRecords.h"
+#include "controller/platform/loadingRecords.h"
 #include "hudKit.h"
 
 using namespace hud;
@@ -51,6 +51,7 @@ void openOffers(W&, Touch*) { hudHooks().openOffers(), CCCommonUtils::recordStep
 void openChapter(W&, Touch*) { lockCamera(true), hudHooks().openChapter(); }
 void swipeChat(W& hud, Touch* touch) { hud.onChatTouch(touch); }
 
+// clang-format off
 constexpr Area areas[] = {  // the first hit wins
     // node,               kind,     leads somewhere,            does,                             screen,     mark
     {"m_kuangbg",          kDisplay, always,                     [](W&, Touch*) {}},  // the banner hides quest and chat
@@ -88,15 +89,18 @@ constexpr Area areas[] = {  // the first hit wins
     {"m_healthNode",       kButton,  has<&H::openHealth>,        open<&H::openHealth>},
     {"m_rechargeInfoNode", kDisplay, never,                      nullptr},
 };
+// clang-format on
 constexpr float kSlop = 30;
 }
 
 void HudAreas::bind(const Layout& layout) {
     using P = HudAreas;
+    // clang-format off
     static constexpr Binding<W> table[] = {
         {"m_menuBG", &P::m_menuBG},                 {"m_statusBtn", &P::m_statusBtn},         {"onStatusClick", &P::onStatusClick},
         {"onActivityClick", &P::onActivityClick},   {"onWorldFindClick", &P::onWorldFindClick},
     };
+    // clang-format on
     layout.bind(m_hud, table);
     for (const Area& area : areas) m_areas.push_back({member(layout, area.node), area.mark ? member(layout, area.mark) : nullptr});
 }

@@ -8,11 +8,11 @@ public:
 
     void setCanTouch(bool can);  // false: no touch reaches the HUD or anything below it, until the scene changes
     bool isCanTouch() const { return !m_cover; }
-    void showAreas();            // those that lead somewhere
+    void showAreas();  // those that lead somewhere
 
     void enterWorldMap();
     void OnHomeBackBtnClick();
-    void goTofudao();            // to the island
+    void goTofudao();  // to the island
     void onMailClick();
     void onVipBtnClick();
     void onFaceClick();
@@ -37,5 +37,5 @@ private:
     std::vector<Bound> m_areas;  // one for each row of the list
     CCSafeObject<Node> m_menuBG, m_statusBtn, m_cover, m_glow;
     CCSafeObject<Touch> m_touch;
-    size_t m_target = 0;         // the row that this touch began in
+    size_t m_target = 0;  // the row that this touch began in
 };

@@ -6,9 +6,9 @@ using namespace hud;
 namespace {
 struct Bar {
     const char* node;
-    const char* scenes;                    // 1 shown, 0 hidden
-    const char* modes;                     // likewise; a dash: as in the scene
-    bool (*when)(W&) = nullptr;            // what else it needs
+    const char* scenes;          // 1 shown, 0 hidden
+    const char* modes;           // likewise; a dash: as in the scene
+    bool (*when)(W&) = nullptr;  // what else it needs
 };
 
 template <auto hook> bool with(W&) { return has<hook>(); }
@@ -22,11 +22,13 @@ bool showsFavorites(W&) { return has<&H::openFavorites>() && !hudHooks().isMiniM
 bool isOutsidePlot(W&) { return session().storyPlot != 1; }
 bool showsZombie(W& hud) { return has<&H::makeMusicZombie>() && data().monthlyCardSwitch && isOutsidePlot(hud); }
 bool showsHelp(W& hud) {
-    return has<&H::openNewUserHelp>() && mainLevel() <= 30 && isOutsidePlot(hud) && settings().getBoolForKey("isNewUserHelpOn_" + gameUid(), true);
+    return has<&H::openNewUserHelp>() && mainLevel() <= 30 && isOutsidePlot(hud) &&
+           settings().getBoolForKey("isNewUserHelpOn_" + gameUid(), true);
 }
 
 // Scenes: city, island, world, battle, any other, and no scene's: after UIHide.
 // Modes: panel (0, 3, 100), with gold (4, 8, 9), sacrifice (6), merchant (7), arc (1), zones (10), overlay (2), plain (5).
+// clang-format off
 constexpr Bar bars[] = {
     {"m_uiTitle",          "000000", "11111000"},
     {"m_inUiTitle",        "111111", "111100-0"},
@@ -56,13 +58,15 @@ constexpr Bar bars[] = {
     {"m_newuserHelpNode",  "100000", "00000000", showsHelp},
     {"m_overNode",         "100000", "00000000", showsOverview},
 };
+// clang-format on
 constexpr int kHiddenColumn = 5;
 
 int sceneColumn(int scene) { return scene == kCity ? 0 : scene == kIsland ? 1 : scene == kWorld ? 2 : scene == 2 ? 3 : 4; }
 
 // -1: a mode that nobody knows leaves all as in the scene.
 int modeColumn(HudMode mode) {
-    constexpr std::pair<int, int> columns[] = {{0, 0}, {3, 0}, {100, 0}, {4, 1}, {8, 1}, {9, 1}, {6, 2}, {7, 3}, {1, 4}, {10, 5}, {2, 6}, {5, 7}};
+    constexpr std::pair<int, int> columns[] = {{0, 0}, {3, 0}, {100, 0}, {4, 1},  {8, 1}, {9, 1},
+                                               {6, 2}, {7, 3}, {1, 4},   {10, 5}, {2, 6}, {5, 7}};
     for (auto [type, column] : columns)
         if (type == int(mode)) return column;
     return -1;
@@ -77,6 +81,7 @@ HudRecord recordOf(PopupBaseView* view) {
 }
 
 void HudBars::bind(const Layout& layout) {
+    // clang-format off
     static constexpr Binding<W> table[] = {
         {"m_upNode", &HudBars::m_upNode},                   {"m_mainControlNode", &HudBars::m_mainControlNode},
         {"m_UserNode", &HudBars::m_UserNode},               {"m_otherPartNode", &HudBars::m_otherPartNode},
@@ -93,6 +98,7 @@ void HudBars::bind(const Layout& layout) {
         {"m_mailBtnsNode", &HudBars::m_mailBtnsNode},       {"onDelAllMailClick", &HudBars::onDelAllMailClick},
         {"onWriteMailBtnClick", &HudBars::onWriteMailBtnClick},
     };
+    // clang-format on
     layout.bind(m_hud, table);
     for (const Bar& bar : bars) m_bars.emplace_back(member(layout, bar.node));
     constexpr std::pair<const char*, float> sliding[] = {{"m_upNode", 130}, {"m_mainControlNode", -172}, {"m_UIQuestNode", -240}};
@@ -198,17 +204,39 @@ void HudBars::write(const std::function<void(HudRecord&)>& change) {
     showBars();
 }
 
-void HudBars::showPopupView(int type) { write([type](HudRecord& record) { record.mode = HudMode(type); }); }
-void HudBars::setPopupTitleName(const std::string& title) { write([&](HudRecord& record) { record.title = title; }); }
-void HudBars::showTitleName() { write([](HudRecord& record) { record.titleName = true; }); }
-void HudBars::showTopBar() { write([](HudRecord& record) { record.topBar = record.back = true; }); }
-void HudBars::hideTopBar() { write([](HudRecord& record) { record.topBar = false; }); }
-void HudBars::hideReturnBtn() { write([](HudRecord& record) { record.back = false; }); }
-void HudBars::showPopupHelp(bool show) { write([show](HudRecord& record) { record.help = show; }); }
-void HudBars::showCloseBtn(bool show) { write([show](HudRecord& record) { record.close = show; }); }
-void HudBars::showGoldNode() { write([](HudRecord& record) { record.gold = true; }); }
-void HudBars::setResourceButtonPos(bool popup) { write([popup](HudRecord& record) { record.popupPlaces = popup; }); }
-void HudBars::showEquipOrBagBtn(int type) { write([type](HudRecord& record) { record.equipButton = type; }); }
+void HudBars::showPopupView(int type) {
+    write([type](HudRecord& record) { record.mode = HudMode(type); });
+}
+void HudBars::setPopupTitleName(const std::string& title) {
+    write([&](HudRecord& record) { record.title = title; });
+}
+void HudBars::showTitleName() {
+    write([](HudRecord& record) { record.titleName = true; });
+}
+void HudBars::showTopBar() {
+    write([](HudRecord& record) { record.topBar = record.back = true; });
+}
+void HudBars::hideTopBar() {
+    write([](HudRecord& record) { record.topBar = false; });
+}
+void HudBars::hideReturnBtn() {
+    write([](HudRecord& record) { record.back = false; });
+}
+void HudBars::showPopupHelp(bool show) {
+    write([show](HudRecord& record) { record.help = show; });
+}
+void HudBars::showCloseBtn(bool show) {
+    write([show](HudRecord& record) { record.close = show; });
+}
+void HudBars::showGoldNode() {
+    write([](HudRecord& record) { record.gold = true; });
+}
+void HudBars::setResourceButtonPos(bool popup) {
+    write([popup](HudRecord& record) { record.popupPlaces = popup; });
+}
+void HudBars::showEquipOrBagBtn(int type) {
+    write([type](HudRecord& record) { record.equipButton = type; });
+}
 void HudBars::showResourceBar(bool show, bool withGold) {
     write([=](HudRecord& record) {
         record.resources = show;

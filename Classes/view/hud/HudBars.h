@@ -1,5 +1,6 @@
 #pragma once
-// Which of the HUD's bars are there. That is computed, never switched: from the scene, and from the record of the topmost view that has one.
+// Which of the HUD's bars are there. That is computed, never switched: from the scene, and from the record of the topmost view that has
+// one.
 #include "HudPart.h"
 
 struct HudRecord;
@@ -28,7 +29,7 @@ public:
     void setResourceButtonPos(bool popup);
     void showEquipOrBagBtn(int type);
 
-    void UIHide();        // for what needs the whole screen
+    void UIHide();  // for what needs the whole screen
     void UIMove(bool in);
     bool getShowGameUI() const { return m_showGameUI; }
     void showGameUIButton();
@@ -69,7 +70,7 @@ private:
     CCSafeObject<Node> m_upNode, m_uiTitle, m_goldNewNode, m_otherPartNode, m_popupTitleBg2, m_promptNode, m_shine;
     CCSafeObject<Node> m_popupHelp, m_EquipBagNode, m_EquipCrtNode, m_mailBtnsNode, m_delMailOpBtn, m_cancelDelMailBtn;
     CCSafeObject<CCLabelVQ> m_popupTitleName;
-    WeakObject<Node> m_mailEditor;           // the mail list, while it is in edit mode
+    WeakObject<Node> m_mailEditor;  // the mail list, while it is in edit mode
     float m_helpX = 0;
     int m_closeStyle = 0;
     bool m_showGameUI = true, m_showQuestNode = true, m_slidIn = true, m_hidden = false;

@@ -7,19 +7,21 @@ using namespace hud;
 constexpr int kCountry = 0, kAlliance = 2;
 
 struct HudChatLine::Feed {
-    std::function<std::optional<HudMessage>(int)> HudHooks::*latest;
+    std::function<std::optional<HudMessage>(int)> HudHooks::* latest;
     bool tagsMembers;  // the alliance's tag also in its own channel
     bool knowsPins;
 };
 
 void HudChatLine::bind(const Layout& layout) {
     using P = HudChatLine;
+    // clang-format off
     static constexpr Binding<W> table[] = {
         {"m_chatBG", &P::m_chatBG},           {"m_PicNode", &P::m_PicNode},           {"m_chaticon", &P::m_chaticon},
         {"m_messageText", &P::m_messageText}, {"m_playername", &P::m_playername},     {"m_chatName", &P::m_chatName},
         {"m_countryIcon", &P::m_countryIcon}, {"m_allianceIcon", &P::m_allianceIcon}, {"m_connectingNode", &P::m_connectingNode},
         {"m_chatworld", &P::m_chatworld},     {"m_chatunion", &P::m_chatunion},       {"m_chatGuide", &P::m_chatGuide},
     };
+    // clang-format on
     layout.bind(m_hud, table);
 }
 
@@ -78,7 +80,8 @@ void HudChatLine::updateChatInfo(int channel) {
 void HudChatLine::redraw(const Feed& feed, int channel) {
     if (channel != m_channel) return;
     std::optional<HudMessage> message = (hudHooks().*feed.latest)(channel);
-    if (!message || (channel == kAlliance && !player().isInAlliance()) || (message->name.empty() && message->text.empty())) return showMessage(nullptr);
+    if (!message || (channel == kAlliance && !player().isInAlliance()) || (message->name.empty() && message->text.empty()))
+        return showMessage(nullptr);
     if (!message->tag.empty() && (channel == kCountry || feed.tagsMembers)) message->name = "(" + message->tag + ") " + message->name;
     if (message->pinned && feed.knowsPins) message->text = "[" + lang("105109") + "]";
     showMessage(&*message);
@@ -98,7 +101,8 @@ void HudChatLine::showMessage(const HudMessage* message) {
 
     m_PicNode->removeAllChildren();
     m_PicNode->addChild(CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSpriteWithDefault(message->pic + ".png", "g044.png"), 50));
-    if (CCCommonUtils::isUseCustomPic(message->picVer)) uiHooks().showHeadPicture(m_PicNode, CCCommonUtils::getCustomPicUrl(message->uid, message->picVer), 50);
+    if (CCCommonUtils::isUseCustomPic(message->picVer))
+        uiHooks().showHeadPicture(m_PicNode, CCCommonUtils::getCustomPicUrl(message->uid, message->picVer), 50);
 }
 
 void HudChatLine::clippingMsg(const std::string& text) {

@@ -13,10 +13,10 @@ public:
     void changeChatChannel(int channel);
     void showCountryIcon(bool country);
     void onChatBtnClick();
-    void onChatTouch(Touch* touch);     // a swipe changes the channel
+    void onChatTouch(Touch* touch);  // a swipe changes the channel
 
     void setChatGuide();
-    void checkChat();                   // each second: the guide, and the spinner while it connects
+    void checkChat();  // each second: the guide, and the spinner while it connects
     void stopChatGuide();
 
 protected:
@@ -31,7 +31,8 @@ private:
     void showLatest();
     void clippingMsg(const std::string& text);
 
-    CCSafeObject<Node> m_chatBG, m_PicNode, m_chaticon, m_countryIcon, m_allianceIcon, m_chatworld, m_chatunion, m_chatGuide, m_connectingNode;
+    CCSafeObject<Node> m_chatBG, m_PicNode, m_chaticon, m_countryIcon, m_allianceIcon, m_chatworld, m_chatunion, m_chatGuide,
+        m_connectingNode;
     CCSafeObject<Label> m_messageText, m_playername, m_chatName;
     int m_channel = 0;
 };

@@ -20,21 +20,25 @@ struct RewardKind {
     int kind;
     const char *icon, *questKey;  // the attribute of a quest's record
 };
+// clang-format off
 constexpr RewardKind rewardKinds[] = {  // in the order in which they are shown, after the items
     {5, "ui_gold_big.png", "gold"}, {3, "ui_food_max.png", "food"}, {0, "ui_wood_max.png", "wood"},
     {kExp, "item785.png", "exp"},   {2, "ui_iron_max.png", ""},     {1, "ui_stone_max.png", ""},
 };
+// clang-format on
 
 void addItems(Rewards& rewards, const std::string& idList, const std::string& countList) {
     const auto ids = CCCommonUtils::splitString(idList, "|"), counts = CCCommonUtils::splitString(countList, "|");
-    for (size_t i = 0; i < std::min(ids.size(), counts.size()); ++i) rewards.push_back({kBox, CCCommonUtils::getIcon(ids[i]), toInt(counts[i])});
+    for (size_t i = 0; i < std::min(ids.size(), counts.size()); ++i)
+        rewards.push_back({kBox, CCCommonUtils::getIcon(ids[i]), toInt(counts[i])});
 }
 
 Rewards rewardsOfQuest(const std::string& id) {
     Rewards rewards;
     addItems(rewards, CCCommonUtils::getPropById(id, "item"), CCCommonUtils::getPropById(id, "num"));
     for (const RewardKind& row : rewardKinds)
-        if (const int amount = toInt(CCCommonUtils::getPropById(id, row.questKey)); amount > 0) rewards.push_back({row.kind, row.icon, amount});
+        if (const int amount = toInt(CCCommonUtils::getPropById(id, row.questKey)); amount > 0)
+            rewards.push_back({row.kind, row.icon, amount});
     return rewards;
 }
 
@@ -46,9 +50,11 @@ Rewards rewardsOfList(const Array* list) {
             if (const Dictionary* entry = list->getDictionary(i); entry && entry->getInt("type", -1) == type) take(*entry);
     };
     each(kItem, [&](const Dictionary& entry) {
-        if (const Dictionary* items = entry.getDictionary("value")) addItems(rewards, items->getString("itemId"), items->getString("rewardAdd"));
+        if (const Dictionary* items = entry.getDictionary("value"))
+            addItems(rewards, items->getString("itemId"), items->getString("rewardAdd"));
     });
-    for (const RewardKind& row : rewardKinds) each(row.kind, [&](const Dictionary& entry) { rewards.push_back({row.kind, row.icon, entry.getInt("value")}); });
+    for (const RewardKind& row : rewardKinds)
+        each(row.kind, [&](const Dictionary& entry) { rewards.push_back({row.kind, row.icon, entry.getInt("value")}); });
     return rewards;
 }
 
@@ -72,15 +78,18 @@ void popUp(W& hud, const Rewards& rewards, float bottom, float scale, const std:
         plate->setAnchorPoint({0.5f, 0.2f});
         plate->setPosition(place);
         plate->setScale(0);
-        plate->runAction(Sequence::create(ScaleTo::create(0.1f, 1.2f * scale), DelayTime::create(1), ScaleTo::create(0.1f, 0), RemoveSelf::create()));
+        plate->runAction(
+            Sequence::create(ScaleTo::create(0.1f, 1.2f * scale), DelayTime::create(1), ScaleTo::create(0.1f, 0), RemoveSelf::create()));
         hud.m_collectNode->addChild(plate);
 
         Sprite* icon = CCLoadSprite::createSprite(reward.icon);
         FiniteTimeAction* leave = Spawn::create(MoveTo::create(0.5f, {40, -110}), ScaleTo::create(0.8f, 0));
-        if (!goesToHead(reward.kind)) leave = Sequence::create(ScaleTo::create(0.2f, 0), CallAction::create([&hud, kind = reward.kind] { hud.onFlyOutPut(kind); }));
+        if (!goesToHead(reward.kind))
+            leave = Sequence::create(ScaleTo::create(0.2f, 0), CallAction::create([&hud, kind = reward.kind] { hud.onFlyOutPut(kind); }));
         icon->setPosition(place + Vec2(0, 50));
         icon->setScale(0);
-        icon->runAction(Sequence::create(ScaleTo::create(0.15f, 1.5f * scale), ScaleTo::create(0.15f, scale), DelayTime::create(1), leave, RemoveSelf::create()));
+        icon->runAction(Sequence::create(ScaleTo::create(0.15f, 1.5f * scale), ScaleTo::create(0.15f, scale), DelayTime::create(1), leave,
+                                         RemoveSelf::create()));
         hud.m_collectNode->addChild(icon);
     }
 }
@@ -106,7 +115,9 @@ HudEffects::~HudEffects() = default;
 void HudEffects::bind(const Layout& layout) {
     using P = HudEffects;
     static constexpr Binding<W> table[] = {
-        {"m_collectNode", &P::m_collectNode}, {"m_bagCollectNode", &P::m_bagCollectNode}, {"m_tdDestroyEffNode", &P::m_tdDestroyEffNode},
+        {"m_collectNode", &P::m_collectNode},
+        {"m_bagCollectNode", &P::m_bagCollectNode},
+        {"m_tdDestroyEffNode", &P::m_tdDestroyEffNode},
     };
     layout.bind(m_hud, table);
 }
@@ -158,7 +169,9 @@ void HudEffects::flyPrisonReward() {
     }
 }
 
-void HudEffects::onFlyOutPut(int resource) { flyIcons({m_node->getContentSize().width / 2, 350 - m_node->getContentSize().height}, resource, 10); }
+void HudEffects::onFlyOutPut(int resource) {
+    flyIcons({m_node->getContentSize().width / 2, 350 - m_node->getContentSize().height}, resource, 10);
+}
 
 // --- a new entry introduces itself
 
@@ -182,17 +195,21 @@ void HudEffects::flyToHud(const std::string& icon, Node* landing, std::function<
         then(UIComponent::getInstance());
         removeAfter(dark, 0);
     };
-    holder->runAction(Sequence::create(EaseBackOut::create(Spawn::create(ScaleTo::create(0.5f, 1.3f), MoveBy::create(0.5f, {0, 170}))), DelayTime::create(1.5f),
-                                       EaseBackIn::create(Spawn::create(ScaleTo::create(0.5f, 0), MoveTo::create(0.5f, worldPoint(landing)))),
-                                       DelayTime::create(darkAfter), CallAction::create(std::function<void()>(land))));
+    holder->runAction(Sequence::create(
+        EaseBackOut::create(Spawn::create(ScaleTo::create(0.5f, 1.3f), MoveBy::create(0.5f, {0, 170}))), DelayTime::create(1.5f),
+        EaseBackIn::create(Spawn::create(ScaleTo::create(0.5f, 0), MoveTo::create(0.5f, worldPoint(landing)))),
+        DelayTime::create(darkAfter), CallAction::create(std::function<void()>(land))));
 }
 
 void HudEffects::flyScienceAni() {
     CCLoadSprite::autoDoResourceScienceIcon(m_node);
-    flyToHud(CCCommonUtils::getIcon("794100"), m_hud.m_buildNode, [](UIComponent*) {
-        postNotification("build_guide_queue_info");
-        tellGuide("fly_science_icon");
-    }, 1.5f);
+    flyToHud(
+        CCCommonUtils::getIcon("794100"), m_hud.m_buildNode,
+        [](UIComponent*) {
+            postNotification("build_guide_queue_info");
+            tellGuide("fly_science_icon");
+        },
+        1.5f);
 }
 
 // --- glows

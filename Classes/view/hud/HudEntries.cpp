@@ -2,8 +2,8 @@
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/WindowKit.h"
 #include "UIComponentView.h"
-#include "controller/GameController.h"
-#include "controller/TestFeedBackController.h"
+#include "controller/core/GameController.h"
+#include "controller/account/TestFeedBackController.h"
 #include "engine/host/json.h"
 #include "engine/scene/director.h"
 #include "hudKit.h"
@@ -26,12 +26,14 @@ HudEntries::~HudEntries() = default;
 
 void HudEntries::bind(const Layout& layout) {
     using P = HudEntries;
+    // clang-format off
     static constexpr Binding<W> table[] = {
         {"m_rechargeInfoNode", &P::m_rechargeInfoNode}, {"m_ArrowNode", &P::m_ArrowNode},         {"onArrowClick", &P::onArrowClickNode},
         {"m_rechargeNode", &P::m_rechargeNode},         {"m_clockNode", &P::m_clockNode},         {"m_overNode", &P::m_overNode},
         {"m_musicZombie", &P::m_musicZombie},           {"m_google_signIn", &P::m_google_signIn}, {"m_google_label1", &P::m_google_label1},
         {"m_googleSubNode", &P::m_googleSubNode},       {"m_googleJiantou", &P::m_googleJiantou}, {"m_testFeedBackIcon", &P::m_testFeedBackIcon},
     };
+    // clang-format on
     layout.bind(m_hud, table);
 }
 
@@ -94,7 +96,8 @@ void HudEntries::onUpdateSingleScore() {
     if (now < event->end) {
         const bool waits = now < event->start;
         const char* shown = waits ? kStartShown : kEndShown;
-        if (now == event->start || settings().getBoolForKey(shown) || (waits ? event->start : event->end) - now >= data().eventPopK2 * 60) return;
+        if (now == event->start || settings().getBoolForKey(shown) || (waits ? event->start : event->end) - now >= data().eventPopK2 * 60)
+            return;
         hudHooks().showScoreNotice(waits ? 1 : 2, data().eventPopK1, *event);
         settings().setBoolForKey(shown, true);
     } else if (!event->endHandled) {
@@ -109,7 +112,9 @@ void HudEntries::onUpdateSingleScore() {
 static bool hasOffer() {
     for (auto& [id, offer] : data().goldExchangeMap) {
         if (offer->type == "3" && !offer->bought && offer->popup_image != "close" && offer->end > data().getWorldTime()) return true;
-        if (offer->type == "5" && hudHooks().showsMonthCard() && CCCommonUtils::getMonthCardInfo(id) && !CCCommonUtils::canRewardMonthCard(id)) return true;
+        if (offer->type == "5" && hudHooks().showsMonthCard() && CCCommonUtils::getMonthCardInfo(id) &&
+            !CCCommonUtils::canRewardMonthCard(id))
+            return true;
     }
     return false;
 }
@@ -129,7 +134,8 @@ static std::string tipsOfOffer(const std::string& itemId) {
     auto found = data().goldExchangeMap.find(itemId);
     std::string tips;
     if (found != data().goldExchangeMap.end())
-        for (const std::string& key : CCCommonUtils::splitString(found->second->description, ";")) tips += (tips.empty() ? "-" : "\n-") + lang(key);
+        for (const std::string& key : CCCommonUtils::splitString(found->second->description, ";"))
+            tips += (tips.empty() ? "-" : "\n-") + lang(key);
     return tips;
 }
 
@@ -139,9 +145,12 @@ void HudEntries::createButtonGoldExchange(const std::string& itemId, Node* paren
     auto* button = ControlButton::create(CCLoadSprite::createScale9Sprite("btn_info.png"));
     button->setPreferredSize({62, 61});
     button->setPosition(Vec2(Director::getInstance()->getWinSize()) - Vec2(80, 150));
-    button->addHandler(ControlEvent::touchUpInside, [itemId](Ref*, ControlEvent) {
-        if (const std::string tips = tipsOfOffer(itemId); !tips.empty()) openDialog(TipsView::create(tips, TextHAlignment::left, true));
-    }, button);
+    button->addHandler(
+        ControlEvent::touchUpInside,
+        [itemId](Ref*, ControlEvent) {
+            if (const std::string tips = tipsOfOffer(itemId); !tips.empty()) openDialog(TipsView::create(tips, TextHAlignment::left, true));
+        },
+        button);
     parent->addChild(button);
 }
 
@@ -151,7 +160,9 @@ void HudEntries::leaveCKFconfirm() { hudHooks().leaveCrossServer(nullptr); }
 
 void HudEntries::showOverview() {
     if (sceneId() != kCity || mainLevel() <= 1) return m_overNode->removeAllChildren();
-    if (!has<&H::makeOverview>() || m_overNode->getChildrenCount() || !CCCommonUtils::checkIsOpenByKey("overview_switch") || uiHooks().isInTutorial()) return;
+    if (!has<&H::makeOverview>() || m_overNode->getChildrenCount() || !CCCommonUtils::checkIsOpenByKey("overview_switch") ||
+        uiHooks().isInTutorial())
+        return;
     Node* overview = hudHooks().makeOverview();
     if (!overview) return;
     const bool newLook = CCCommonUtils::checkIsOpenByKey("new_game_ui");
@@ -187,5 +198,6 @@ void HudEntries::hideGoogleLogin(float seconds) {
 }
 
 void HudEntries::setTestFBFlame() {
-    CCLoadSprite::setTexture(m_testFeedBackIcon, TestFeedBackController::shared()->getHasAtLeastOne() ? "testFBIcon_h.png" : "testFBIcon_g.png");
+    CCLoadSprite::setTexture(m_testFeedBackIcon,
+                             TestFeedBackController::shared()->getHasAtLeastOne() ? "testFBIcon_h.png" : "testFBIcon_g.png");
 }

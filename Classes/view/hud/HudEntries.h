@@ -36,7 +36,8 @@ private:
     void onGoogleLoginCallBack(const std::string& json);
 
     CCSafeObject<UIComponentView> m_icons;
-    CCSafeObject<Node> m_rechargeInfoNode, m_ArrowNode, m_rechargeNode, m_clockNode, m_goldBox, m_overNode, m_musicZombie, m_google_signIn, m_googleSubNode;
+    CCSafeObject<Node> m_rechargeInfoNode, m_ArrowNode, m_rechargeNode, m_clockNode, m_goldBox, m_overNode, m_musicZombie, m_google_signIn,
+        m_googleSubNode;
     CCSafeObject<Sprite> m_googleJiantou, m_testFeedBackIcon;
     CCSafeObject<CCLabelVQ> m_google_label1;
     int m_boxKind = 0;

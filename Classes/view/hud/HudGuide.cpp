@@ -2,9 +2,9 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/fireBorder.h"
 #include "UIComponentView.h"
-#include "controller/ECServiceNative.h"
-#include "controller/QueueController.h"
-#include "controller/cityHooks.h"
+#include "controller/platform/ECServiceNative.h"
+#include "controller/queue/QueueController.h"
+#include "controller/city/cityHooks.h"
 #include "engine/ui/host_views.h"
 #include "hudKit.h"
 #include "view/queue/BuildQueueCell.h"
@@ -18,6 +18,7 @@ struct Target {
     bool (*isThere)() = [] { return true; };
 };
 constexpr auto hasWorld = [] { return features::scene(kWorld) != nullptr; };
+// clang-format off
 constexpr Target targets[] = {  // some point at other buttons than those that post their names: the tutorial's data count on that
     {"BQC_cd",          "m_buildNode"},
     {"SC2_out",         "m_closeBtn"},
@@ -34,6 +35,7 @@ constexpr Target targets[] = {  // some point at other buttons than those that p
     {"UI_world_back",   "m_homeBG",        hasWorld},
     {"UI_world_go",     "m_homeBG",        hasWorld},
 };
+// clang-format on
 
 struct Pointer {
     int button;
@@ -48,7 +50,10 @@ bool helpsWithHints() { return data().newPlayerGuideSwitch; }
 void HudGuide::bind(const Layout& layout) {
     using P = HudGuide;
     static constexpr Binding<W> table[] = {
-        {"m_newuserHelpNode", &P::m_newuserHelpNode}, {"m_storeBG", &P::m_storeBG}, {"m_jinengShan", &P::m_jinengShan}, {"m_gudieHand", &P::m_gudieHand},
+        {"m_newuserHelpNode", &P::m_newuserHelpNode},
+        {"m_storeBG", &P::m_storeBG},
+        {"m_jinengShan", &P::m_jinengShan},
+        {"m_gudieHand", &P::m_gudieHand},
     };
     layout.bind(m_hud, table);
     for (const Target& target : targets) m_targets[target.node] = member(layout, target.node);
@@ -73,7 +78,8 @@ Node* HudGuide::getNodeByIndex(const std::string& name) {
     Node* node = m_targets[target->node];
     if (!node->getParent()) return nullptr;  // a stand-in has no place to point to
     if (name == "UI_m_reportNode" && !node->isVisible()) hudHooks().setGuideStep("116330000");
-    if (name == "UI_vaz_strength") node->runAction(Sequence::create(DelayTime::create(1.5f), CallAction::create([] { tellGuide("UI_vaz_strength"); })));
+    if (name == "UI_vaz_strength")
+        node->runAction(Sequence::create(DelayTime::create(1.5f), CallAction::create([] { tellGuide("UI_vaz_strength"); })));
     return node;
 }
 
@@ -85,7 +91,8 @@ void HudGuide::onMoveAndPlay(int button) {
     Sprite* hand = CCLoadSprite::createSprite("UI_hand.png");
     hand->setFlippedX(pointer->aside < 0);
     hand->setPosition(m_gudieHand->convertToNodeSpace(worldPoint(target)) + Vec2(pointer->aside, 0));
-    hand->runAction(Sequence::create(Repeat::create(Sequence::create(MoveBy::create(0.3f, {10, 20}), MoveBy::create(0.3f, {-10, -20})), 5), RemoveSelf::create()));
+    hand->runAction(Sequence::create(Repeat::create(Sequence::create(MoveBy::create(0.3f, {10, 20}), MoveBy::create(0.3f, {-10, -20})), 5),
+                                     RemoveSelf::create()));
     m_gudieHand->addChild(hand);
 }
 
@@ -145,7 +152,8 @@ void HudGuide::checkHelpHint() {
     auto works = [](BuildQueueCell* cell) { return cell && cell->getCurrState() == BuildQueueCell::kWorking && !cell->isFree(); };
     auto hasRoom = [](int type) { return QueueController::getInstance()->canMakeItemByType(type, 1) != QUEUE_NONE; };
     const bool busy = works(m_hud.getBuildQueueCell1()) || works(m_hud.getBuildQueueCell2());
-    const bool room = cityHooks().marchCount() >= cityHooks().maxMarchCount() || hasRoom(queueTypes::kResearch) || hasRoom(queueTypes::kBuilding);
+    const bool room =
+        cityHooks().marchCount() >= cityHooks().maxMarchCount() || hasRoom(queueTypes::kResearch) || hasRoom(queueTypes::kBuilding);
     if (!busy || !room) return removeUserHelpHint();
 
     const double elapsed = data().getWorldTime() - settings().getDoubleForKey(kLastTime);

@@ -12,12 +12,12 @@ public:
     void showReturnGuide();
     void hideReturnGuide();
 
-    int isNewPlot() const;                          // the story: 0 none, 1 its battle plays, 2 it is over
+    int isNewPlot() const;  // the story: 0 none, 1 its battle plays, 2 it is over
     void setNewPlot(int state);
     void setNewPlotFinish();
     void setFeedBackVisible();
 
-    void checkHelpHint();                           // each second
+    void checkHelpHint();  // each second
     void onNewUserHelpClick();
     void showHideNewUserHelpDialog();
 

@@ -1,13 +1,13 @@
-#include "commands/HudCommands.h"
-#include "controller/loadingRecords.h"
+#include "commands/hud/HudCommands.h"
+#include "controller/platform/loadingRecords.h"
 #include "hudKit.h"
-#include "records/MailInfo.h"
-#include "records/gameHooks.h"
+#include "records/mail/MailInfo.h"
+#include "records/core/gameHooks.h"
 
 using namespace hud;
 
-constexpr int kInvitation = 17, kAccepted = 1;       // type of a mail, and its "deal"
-constexpr int kUnknown = -1, kAsked = -2;            // the leader's tile
+constexpr int kInvitation = 17, kAccepted = 1;  // type of a mail, and its "deal"
+constexpr int kUnknown = -1, kAsked = -2;       // the leader's tile
 constexpr int kRenameItem = 200021, kMoveItem = 200008;
 constexpr const char *kLastTime = "last_alliance_invite_time", *kCount = "last_alliance_invite_count";
 constexpr Vec2 kAway{-130, 5}, kOut{-250, 5};
@@ -20,7 +20,8 @@ static int rule(const char* key, int absent) {
 
 static MailInfo* openInvitation(const std::string& uid) {
     auto found = data().mailMap.find(uid);
-    return found != data().mailMap.end() && found->second->type == kInvitation && found->second->deal != kAccepted ? found->second.get() : nullptr;
+    return found != data().mailMap.end() && found->second->type == kInvitation && found->second->deal != kAccepted ? found->second.get()
+                                                                                                                   : nullptr;
 }
 
 static std::string customUrl(const std::string& uid, int version) {
@@ -29,10 +30,12 @@ static std::string customUrl(const std::string& uid, int version) {
 
 void HudInvites::bind(const Layout& layout) {
     using P = HudInvites;
+    // clang-format off
     static constexpr Binding<W> table[] = {
         {"m_moveNode", &P::m_moveNode}, {"m_kuangnode", &P::m_kuangnode}, {"m_invite", &P::m_invite},
         {"m_title", &P::m_title},       {"m_tomic", &P::m_tomic},         {"onJoinAllianceBtnClick", &P::onJoinAllianceBtnClick},
     };
+    // clang-format on
     layout.bind(m_hud, table);
     m_flags[0] = member(layout, "m_alliance");
     m_flags[1] = member(layout, "m_alliance1");
@@ -106,7 +109,8 @@ void HudInvites::checkBanner() {
     const AllianceInfo& alliance = *player().allianceInfo;
     if (!player().isInAlliance() || (stage() == 3 && alliance.leaderWorldPoint < 0)) return;
     auto fromLeader = [&](const char* title, const char* text, float delay) {
-        showBanner(alliance.leaderPic, customUrl(alliance.leaderUid, alliance.leaderPicVer), lang(title), lang(text, alliance.leaderName), delay);
+        showBanner(alliance.leaderPic, customUrl(alliance.leaderUid, alliance.leaderPicVer), lang(title), lang(text, alliance.leaderName),
+                   delay);
     };
     if (stage() == 3) return fromLeader("77000065", "77000066", 2);
     if (!hudHooks().offersRenaming() || gameHooks().itemCount(kRenameItem) < 1) return fromLeader("77000051", "77000052", 5);
@@ -120,10 +124,12 @@ void HudInvites::offerInvitation() {
     m_offered = m_candidates.back();
     m_candidates.pop_back();
     if (const MailInfo* mail = openInvitation(m_offered))
-        showBanner(mail->pic, customUrl(mail->fromUid, mail->picVer), lang("77000027", player().name), lang("77000028", mail->alliance, mail->curMember), 0);
+        showBanner(mail->pic, customUrl(mail->fromUid, mail->picVer), lang("77000027", player().name),
+                   lang("77000028", mail->alliance, mail->curMember), 0);
 }
 
-void HudInvites::showBanner(const std::string& pic, const std::string& customUrl, const std::string& title, const std::string& text, float delay) {
+void HudInvites::showBanner(const std::string& pic, const std::string& customUrl, const std::string& title, const std::string& text,
+                            float delay) {
     m_out = true;
     settings().setDoubleForKey(kLastTime, data().getWorldTime());
     settings().setIntegerForKey(kCount, settings().getIntegerForKey(kCount) + 1);
@@ -135,7 +141,9 @@ void HudInvites::showBanner(const std::string& pic, const std::string& customUrl
     m_invite->addChild(CCLoadSprite::createSpriteWithDefault(pic + ".png", "g044.png"));
     if (!customUrl.empty()) uiHooks().showHeadPicture(m_invite, customUrl, 80);
 
-    auto slide = [this](bool in) { return Spawn::create(MoveTo::create(0.5f, in ? kOut : kAway), CallAction::create([this, in] { playInvitesFade(in); })); };
+    auto slide = [this](bool in) {
+        return Spawn::create(MoveTo::create(0.5f, in ? kOut : kAway), CallAction::create([this, in] { playInvitesFade(in); }));
+    };
     m_moveNode->runAction(Sequence::create(DelayTime::create(delay), slide(true), DelayTime::create(float(rule("k2", 5))), slide(false)));
 }
 
@@ -147,7 +155,8 @@ void HudInvites::playInvitesFade(bool in) {
         node->runAction(FadeTo::create(1, (node == m_invite) == in ? 255 : 0));
     }
     m_kuangnode->stopAllActions();
-    m_kuangnode->runAction(in ? Sequence::create(Show::create(), ScaleTo::create(0.2f, 1)) : Sequence::create(ScaleTo::create(0.2f, 0), Hide::create()));
+    m_kuangnode->runAction(in ? Sequence::create(Show::create(), ScaleTo::create(0.2f, 1))
+                              : Sequence::create(ScaleTo::create(0.2f, 0), Hide::create()));
 }
 
 void HudInvites::resetBanner() {

@@ -6,12 +6,14 @@ using namespace hud;
 
 void HudQuestLine::bind(const Layout& layout) {
     using P = HudQuestLine;
+    // clang-format off
     static constexpr Binding<W> table[] = {
         {"m_questIcon", &P::m_questIcon},         {"m_telepIcon", &P::m_telepIcon},           {"m_bigKuang", &P::m_bigKuang},
         {"m_questTipBG", &P::m_questTipBG},       {"m_questTipNum", &P::m_questTipNum},       {"m_canGet", &P::m_canGet},
         {"m_questNameNode", &P::m_questNameNode}, {"m_questAnimNode", &P::m_questAnimNode},   {"m_claimGlow", &P::m_claimGlow},
         {"m_questGotoBg", &P::m_questGotoBg},     {"m_questReceiveBg", &P::m_questReceiveBg},
     };
+    // clang-format on
     layout.bind(m_hud, table);
 }
 
@@ -88,12 +90,14 @@ void HudQuestLine::pointToQuest() {
         postNotification("msg_show_quest_finger");
     }
     const std::string always = CCCommonUtils::getDictionaryData("new_player_guide_settings", "mission_gesture_guide", 6)->getString("k1");
-    if (std::ranges::count(CCCommonUtils::splitString(always, ";"), quest.id)) postNotification("msg_show_quest_finger", Integer::create(10000));
+    if (std::ranges::count(CCCommonUtils::splitString(always, ";"), quest.id))
+        postNotification("msg_show_quest_finger", Integer::create(10000));
     m_hud.resetTalkPrompt();
 }
 
 bool HudQuestLine::isQuestNeedGuide() const {
-    constexpr std::string_view guided[] = {"2200102", "2200301", "2200602", "2201102", "2203101", "2300102", "2300103", "2300104", "2403001"};
+    constexpr std::string_view guided[] = {"2200102", "2200301", "2200602", "2201102", "2203101",
+                                           "2300102", "2300103", "2300104", "2403001"};
     return m_recommendQuest && std::ranges::count(guided, m_recommendQuest->id);
 }
 
@@ -120,7 +124,8 @@ void HudQuestLine::pressQuestButtons(bool down) {
 }
 
 void HudQuestLine::onQuestBtnClick() {
-    for (Node* button : {m_questGotoBg, m_questReceiveBg}) button->runAction(Sequence::create(ScaleTo::create(0.1f, 0.8f), ScaleTo::create(0.05f, 1)));
+    for (Node* button : {m_questGotoBg, m_questReceiveBg})
+        button->runAction(Sequence::create(ScaleTo::create(0.1f, 0.8f), ScaleTo::create(0.05f, 1)));
     if (!m_recommendQuest || !m_recommendQuest->complete) {
         onClickTarget();
         return reportScreen("Quest");
@@ -158,11 +163,12 @@ void HudQuestLine::hideQuest() {
 void HudQuestLine::telephoneShowAni() {
     auto fly = [] {
         UIComponent* hud = UIComponent::getInstance();
-        if (hud) HudEffects::flyToHud("icon_moblephone.png", hud->m_telepIcon, [](UIComponent* landed) {
-            settings().setStringForKey("hideQuestGuide", "");
-            if (landed) landed->showQuestAni();
-            else tellGuide("quest_ani");  // the tutorial waits for it
-        });
+        if (hud)
+            HudEffects::flyToHud("icon_moblephone.png", hud->m_telepIcon, [](UIComponent* landed) {
+                settings().setStringForKey("hideQuestGuide", "");
+                if (landed) landed->showQuestAni();
+                else tellGuide("quest_ani");  // the tutorial waits for it
+            });
     };
     if (!hudHooks().chapter() && data().taskPhone) hudHooks().playTaskAnimation(fly);
     else fly();

@@ -19,7 +19,7 @@ public:
     void onQuestGuide(bool show);  // a frame of fire around "go", for new players
     void hideQuestRect();
     bool isQuestIconVisible() const { return m_questIcon->isVisible(); }
-    void hideQuest();              // until the telephone has brought it
+    void hideQuest();  // until the telephone has brought it
     void telephoneShowAni();
 
 protected:

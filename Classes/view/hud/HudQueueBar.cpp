@@ -1,6 +1,6 @@
 #include "Ext/GUI/CCModelLayer.h"
-#include "controller/QueueController.h"
-#include "controller/cityNotices.h"
+#include "controller/queue/QueueController.h"
+#include "controller/city/cityNotices.h"
 #include "engine/base/convert.h"
 #include "hudKit.h"
 #include "scene/cropscene/DozizedoBaseScene.h"
@@ -13,6 +13,7 @@ constexpr float kTop = -190, kRowHeight = 59;
 
 void HudQueueBar::bind(const Layout& layout) {
     using P = HudQueueBar;
+    // clang-format off
     static constexpr Binding<W> table[] = {
         {"queues", &P::m_queues},                       {"m_buildNode", &P::m_buildNode},
         {"m_openQueueNode", &P::m_openQueueNode},       {"m_queueSleepNode", &P::m_queueSleepNode},
@@ -24,12 +25,14 @@ void HudQueueBar::bind(const Layout& layout) {
         {"m_MoveBuildMsgNode", &P::m_MoveBuildMsgNode}, {"m_moveBuildLabel", &P::m_moveBuildLabel},
         {"onCDExpansion", &P::onCDExpansion},           {"onCloseNodeClick", &P::onCancelMoveBuild},
     };
+    // clang-format on
     layout.bind(m_hud, table);
 }
 
 void HudQueueBar::start() {
     using namespace cityNotices;
-    for (const char* name : {kQueueAdded, kQueueRemoved, kQueueRented, "msgSceneChangeFinish"}) m_observers.on(name, [this] { onCreateCropSceneUI(); });
+    for (const char* name : {kQueueAdded, kQueueRemoved, kQueueRented, "msgSceneChangeFinish"})
+        m_observers.on(name, [this] { onCreateCropSceneUI(); });
     for (const char* name : {"SortQueuePosition", kResearchHero}) m_observers.on(name, [this] { SortQueuePosition(); });
     m_observers.on(kMoveMode, [this] { onShowMoveBuild(); });
     onCreateCropSceneUI();
@@ -44,7 +47,8 @@ void HudQueueBar::updateBuildState(bool shown, int) {
     std::vector<int> research;
     queues->getAllQidByTypeAll(queueTypes::kResearch, research);
     research.resize(2, QUEUE_NONE);
-    const bool researches = shown && has<&H::makeResearchCell>() && FunBuildController::getInstance()->getBuildNumByType(buildingTypes::kResearch) > 0;
+    const bool researches =
+        shown && has<&H::makeResearchCell>() && FunBuildController::getInstance()->getBuildNumByType(buildingTypes::kResearch) > 0;
     fill(0, shown ? BuildQueueCell::kFirst : 0);
     fill(1, shown && mainLevel() >= 3 && queues->getQueueInfoById(BuildQueueCell::kSecond) ? BuildQueueCell::kSecond : 0);
     fill(2, researches ? research[0] : 0);
@@ -80,7 +84,7 @@ std::vector<Node*> HudQueueBar::column() const {
 void HudQueueBar::SortQueuePosition() {
     if (std::vector<Node*> nodes = column(); nodes != m_placed) {
         m_placed = nodes;
-        for (int row = 0; Node* node : nodes) {
+        for (int row = 0; Node * node : nodes) {
             node->stopAllActions();
             node->setPosition(0, kTop - (m_folded ? 0 : row++ * m_openQueueNode->getContentSize().height));
             node->setVisible(!m_folded);
@@ -94,13 +98,15 @@ void HudQueueBar::onQueueAnimation() {
     if (m_queues->getChildByTag(kCoverTag)) return;
     m_folded = !m_folded;
     const std::vector<Node*> nodes = m_placed = column();
-    for (int row = 0; Node* node : nodes) {
+    for (int row = 0; Node * node : nodes) {
         const float seconds = 0.1f * (row + 1), wait = 0.1f * (nodes.size() - 1 - row);
         node->stopAllActions();
         node->setVisible(true);
-        if (!m_folded) node->runAction(EaseBackOut::create(MoveTo::create(seconds, {0, kTop - row * m_openQueueNode->getContentSize().height})));
-        else node->runAction(Sequence::create(DelayTime::create(wait), MoveTo::create(seconds, {0, kTop}),
-                                              node == m_openQueueNode ? Show::create() : Hide::create()));
+        if (!m_folded)
+            node->runAction(EaseBackOut::create(MoveTo::create(seconds, {0, kTop - row * m_openQueueNode->getContentSize().height})));
+        else
+            node->runAction(Sequence::create(DelayTime::create(wait), MoveTo::create(seconds, {0, kTop}),
+                                             node == m_openQueueNode ? Show::create() : Hide::create()));
         ++row;
     }
     // Cells pass under the finger that has just tapped the handle.
@@ -119,7 +125,8 @@ void HudQueueBar::onQueueWorkingNum() {
     int working = 0;
     for (int i = 0; i < int(m_slots.size()); ++i)
         if (m_slots[i].cell)
-            working += i < kBuilders ? buildCell(i)->getCurrState() == BuildQueueCell::kWorking : hudHooks().isResearchCellWorking(m_slots[i].cell);
+            working += i < kBuilders ? buildCell(i)->getCurrState() == BuildQueueCell::kWorking
+                                     : hudHooks().isResearchCellWorking(m_slots[i].cell);
     const bool sleeps = m_folded && working == 0;
     m_queueWorkingLabel->setString(CC_ITOA(working));
     m_queueWorkingLabel->setVisible(working > 0);

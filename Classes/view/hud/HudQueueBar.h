@@ -14,10 +14,10 @@ public:
     void onOpenShowBuildQueue2() { updateBuildState(true); }
     void SortQueuePosition();
     void onQueueWorkingNum();
-    void onQueueAnimation();                     // folds or unfolds, unless it is doing so
+    void onQueueAnimation();  // folds or unfolds, unless it is doing so
     bool isQueueBarFolded() const { return m_folded; }
 
-    void onCreateCropSceneUI();                  // the list of marches, and the cells
+    void onCreateCropSceneUI();  // the list of marches, and the cells
     bool isGathering() const { return m_hasQueueType14; }
     void onGoToBuilding();
     void onCancelMoveBuild();

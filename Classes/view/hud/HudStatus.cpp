@@ -1,24 +1,26 @@
 #include "Ext/CCDevice.h"
 #include "UIComponentGold.h"
-#include "commands/HudCommands.h"
+#include "commands/hud/HudCommands.h"
 #include "engine/scene/progress.h"
 #include "hudKit.h"
-#include "records/VipUtil.h"
+#include "records/store/VipUtil.h"
 
 using namespace hud;
 
 namespace {
 struct StoreRow {
     const char *bar, *icon, *label, *background, *popupPlace;
-    int building;                          // that makes it
+    int building;  // that makes it
     int (FunBuildController::*openLevel)() const = nullptr;
 };
+// clang-format off
 constexpr StoreRow storeRows[] = {  // by resource
     {"m_woodBarNode",  "m_woodIcon",  "m_wood",  "m_woodbg",  "m_woodPos",  413000},
     {"m_stoneBarNode", "m_stoneIcon", "m_stone", "m_stonebg", "m_stonePos", 412000, &FunBuildController::getStoneOpenLv},
     {"m_ironBarNode",  "m_ironIcon",  "m_iron",  "m_ironbg",  "m_ironPos",  414000, &FunBuildController::getIronOpenLv},
     {"m_foodBarNode",  "m_foodIcon",  "m_food",  "m_foodbg",  "m_foodPos",  415000},
 };
+// clang-format on
 constexpr int kGold = 5, kUnderlineTag = 110;
 constexpr float kPowerFont = 24, kCountingFont = 30;
 
@@ -60,6 +62,7 @@ HudStatus::~HudStatus() = default;
 
 void HudStatus::bind(const Layout& layout) {
     using P = HudStatus;
+    // clang-format off
     static constexpr Binding<W> table[] = {
         {"m_pic", &P::m_pic},                       {"m_level", &P::m_level},
         {"m_expNode", &P::m_expNode},               {"m_stamineNode", &P::m_stamineNode},
@@ -76,12 +79,17 @@ void HudStatus::bind(const Layout& layout) {
         {"m_yCoordLabel", &P::m_yCoordLabel},       {"m_yCoordText", &P::m_yCoordText},
         {"m_zCoordLabel", &P::m_zCoordLabel},       {"m_zCoordText", &P::m_zCoordText},
     };
+    // clang-format on
     layout.bind(m_hud, table);
     for (size_t i = 0; i < m_stores.size(); ++i) {
         const StoreRow& row = storeRows[i];
         Node* bar = member(layout, row.bar);
-        m_stores[i] = {bar, member(layout, row.icon), member(layout, row.background), member(layout, row.popupPlace),
-                       member<CCLabelVQ>(layout, row.label), bar->getPosition()};
+        m_stores[i] = {bar,
+                       member(layout, row.icon),
+                       member(layout, row.background),
+                       member(layout, row.popupPlace),
+                       member<CCLabelVQ>(layout, row.label),
+                       bar->getPosition()};
     }
 }
 
@@ -116,7 +124,8 @@ void HudStatus::start() {
     m_observers.on("notice_update_strength", [this] { updateStageStrength(); });
     m_observers.on("vip.refresh", [this] { refreshVIPStatus(); });
     for (const char* name : {"msg_change_player_pic", "msg_leader_state_changed"}) m_observers.on(name, [this] { onChangePic(); });
-    m_observers.on("msg_uicomponent_shake_head", [this] { m_pic->runAction(Sequence::create(ScaleTo::create(0.2f, 1.2f), ScaleTo::create(0.3f, 1))); });
+    m_observers.on("msg_uicomponent_shake_head",
+                   [this] { m_pic->runAction(Sequence::create(ScaleTo::create(0.2f, 1.2f), ScaleTo::create(0.3f, 1))); });
 }
 
 // --- stores and gold
@@ -129,7 +138,7 @@ void HudStatus::updateGold(int gold) {
 void HudStatus::updateResStatus() {
     showLevel();
     m_gold->setGoldValue(player().gold);
-    for (int resource = 0; Store& store : m_stores) {
+    for (int resource = 0; Store & store : m_stores) {
         store.amount = CCCommonUtils::getCurResourceByType(resource++);
         store.label->setString(CC_ITOA_K(store.amount));
     }
@@ -145,8 +154,8 @@ void HudStatus::onCityResoureceUpdate(Ref* quiet) {
         const bool news = !std::exchange(store.toldFull, full) && full;
         if ((change == 0 && !news) || !store.bar->hasVisibleParents()) continue;
         const std::string text = change == 0 ? lang("102286") : fmt::format("{:+}", change);
-        CCCommonUtils::flyUiResText(text, m_flyTextNode, {store.bar->getPositionX() + 30, 0}, change < 0 ? Color3B{255, 0, 0} : Color3B{0, 255, 0},
-                                    change < 0 ? kFloatSinking : kFloatBordered, 20);
+        CCCommonUtils::flyUiResText(text, m_flyTextNode, {store.bar->getPositionX() + 30, 0},
+                                    change < 0 ? Color3B{255, 0, 0} : Color3B{0, 255, 0}, change < 0 ? kFloatSinking : kFloatBordered, 20);
     }
     updateResStatus();
 }
@@ -165,7 +174,9 @@ void HudStatus::showStores(bool atPopupPlaces) {
 // --- where things fly to
 
 Node* HudStatus::iconOf(int resource) const {
-    return resource == kGold ? m_nodeGoldIcon.get() : resource >= 0 && resource < int(m_stores.size()) ? m_stores[resource].icon.get() : nullptr;
+    return resource == kGold                                  ? m_nodeGoldIcon.get()
+           : resource >= 0 && resource < int(m_stores.size()) ? m_stores[resource].icon.get()
+                                                              : nullptr;
 }
 
 Vec2 HudStatus::pointOf(Node* node) const {
@@ -221,8 +232,8 @@ void HudStatus::playAddPowerAni() {
     m_powerStep = std::max(1., std::floor(gain / (2 * pulses)));
     m_powerTicks = 0;
     m_pFlagL->stopAllActions();
-    m_pFlagL->runAction(Sequence::create(DelayTime::create(0.05f),
-                                         Repeat::create(Sequence::create(ScaleTo::create(0.1f, 0.85f, 1), ScaleTo::create(0.1f, 1)), pulses)));
+    m_pFlagL->runAction(Sequence::create(
+        DelayTime::create(0.05f), Repeat::create(Sequence::create(ScaleTo::create(0.1f, 0.85f, 1), ScaleTo::create(0.1f, 1)), pulses)));
     m_powerTimer.every(0.05f, [this] { playPowerAni(); });
 }
 
@@ -237,7 +248,8 @@ void HudStatus::playPowerAni() {
 
 void HudStatus::onUpdateStamine() {
     m_staminaRing->stopAllActions();
-    m_staminaRing->runAction(ProgressFromTo::create(0.1f, m_staminaRing->getPercentage(), ringPercent(hudHooks().stamina(), data().worldConfig.maxStamina)));
+    m_staminaRing->runAction(
+        ProgressFromTo::create(0.1f, m_staminaRing->getPercentage(), ringPercent(hudHooks().stamina(), data().worldConfig.maxStamina)));
 }
 
 void HudStatus::updateStageStrength() {

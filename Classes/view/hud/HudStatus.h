@@ -2,7 +2,8 @@
 // What the player has and is: stores, gold, head, level, power, VIP, health; and on the map, where the screen looks.
 #include "HudPart.h"
 
-class ProgressTimer; class UIComponentGold;
+class ProgressTimer;
+class UIComponentGold;
 
 class HudStatus : private HudPart {
 public:
@@ -54,7 +55,7 @@ private:
         CCSafeObject<Node> bar, icon, background, popupPlace;
         CCSafeObject<CCLabelVQ> label;
         Vec2 home;
-        int amount = 0;       // as shown
+        int amount = 0;  // as shown
         bool toldFull = false;
     };
     Node* iconOf(int resource) const;
@@ -67,10 +68,12 @@ private:
     void updateStageStrength();
 
     std::array<Store, 4> m_stores;  // by resource
-    CCSafeObject<Node> m_flyTextNode, m_nodeGoldIcon, m_bagPos, m_pFlagL, m_expNode, m_stamineNode, m_heathProgressNode, m_healthSpr, m_stageStrength;
+    CCSafeObject<Node> m_flyTextNode, m_nodeGoldIcon, m_bagPos, m_pFlagL, m_expNode, m_stamineNode, m_heathProgressNode, m_healthSpr,
+        m_stageStrength;
     CCSafeObject<Node> m_serverNode, m_findIcon, m_newFavoriteIcon;
     CCSafeObject<Sprite> m_sprVip;
-    CCSafeObject<CCLabelVQ> m_level, m_power, m_vipText, m_healthTxt, m_stageStrengthVal, m_serverIdText, m_xCoordLabel, m_yCoordLabel, m_zCoordLabel;
+    CCSafeObject<CCLabelVQ> m_level, m_power, m_vipText, m_healthTxt, m_stageStrengthVal, m_serverIdText, m_xCoordLabel, m_yCoordLabel,
+        m_zCoordLabel;
     CCSafeObject<UIComponentGold> m_gold;
     CCSafeObject<ProgressTimer> m_expRing, m_staminaRing, m_healthRing;
     double m_shownPower = 0, m_powerStep = 0;

@@ -1,11 +1,11 @@
-#include "commands/HudCommands.h"
-#include "controller/ECServiceNative.h"
-#include "controller/GameController.h"
-#include "controller/cityHooks.h"
-#include "controller/loadingRecords.h"
+#include "commands/hud/HudCommands.h"
+#include "controller/platform/ECServiceNative.h"
+#include "controller/core/GameController.h"
+#include "controller/city/cityHooks.h"
+#include "controller/platform/loadingRecords.h"
 #include "hudKit.h"
-#include "records/AccountStore.h"
-#include "records/gameHooks.h"
+#include "records/account/AccountStore.h"
+#include "records/core/gameHooks.h"
 #include "scene/cropscene/DozizedoBaseScene.h"
 #include "scene/cropscene/sceneHooks.h"
 #include "view/queue/queueHooks.h"
@@ -50,8 +50,8 @@ void UIComponent::purgeData() {
 }
 
 UIComponent::UIComponent()
-    : HudAlerts(*this), HudAreas(*this), HudBars(*this), HudChatLine(*this), HudEffects(*this), HudEntries(*this), HudGuide(*this), HudInvites(*this),
-      HudQuestLine(*this), HudQueueBar(*this), HudStatus(*this) {}
+    : HudAlerts(*this), HudAreas(*this), HudBars(*this), HudChatLine(*this), HudEffects(*this), HudEntries(*this), HudGuide(*this),
+      HudInvites(*this), HudQuestLine(*this), HudQueueBar(*this), HudStatus(*this) {}
 
 void UIComponent::bindLayout(const Layout& layout) {
     HudAlerts::bind(layout);
@@ -102,7 +102,8 @@ static void finishArrival() {
         ECServiceNative::setUserId(player().uid);
         ECServiceNative::registerDeviceToken(data().gcmRegisterId, true);
     }
-    if (!ECServiceNative::getNotificationMessage().empty() && CCCommonUtils::checkIsOpenByKey("Information_notification")) data().supportMessageFlag = 1;
+    if (!ECServiceNative::getNotificationMessage().empty() && CCCommonUtils::checkIsOpenByKey("Information_notification"))
+        data().supportMessageFlag = 1;
 }
 
 void UIComponent::onEnter() {

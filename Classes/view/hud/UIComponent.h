@@ -17,9 +17,19 @@
 #include "HudStatus.h"
 #include "engine/scene/scene.h"
 
-class UIComponent : public Layer, public LayoutView,
-                    public HudAlerts, public HudAreas, public HudBars, public HudChatLine, public HudEffects, public HudEntries, public HudGuide,
-                    public HudInvites, public HudQuestLine, public HudQueueBar, public HudStatus {
+class UIComponent : public Layer,
+                    public LayoutView,
+                    public HudAlerts,
+                    public HudAreas,
+                    public HudBars,
+                    public HudChatLine,
+                    public HudEffects,
+                    public HudEntries,
+                    public HudGuide,
+                    public HudInvites,
+                    public HudQuestLine,
+                    public HudQueueBar,
+                    public HudStatus {
 public:
     static UIComponent* getInstance();  // null while there is none
     static bool IsInstanceExist() { return getInstance(); }

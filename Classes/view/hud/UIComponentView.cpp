@@ -44,7 +44,8 @@ bool UIComponentCell::onTouchBegan(Touch* touch, Event*) {
 }
 
 void UIComponentCell::onTouchEnded(Touch* touch, Event*) {
-    if (std::abs(touch->getLocation().y - touch->getStartLocation().y) <= 20 && isTouchInside(this, touch)) call(hudHooks().icons.at(m_type).tap);
+    if (std::abs(touch->getLocation().y - touch->getStartLocation().y) <= 20 && isTouchInside(this, touch))
+        call(hudHooks().icons.at(m_type).tap);
 }
 
 // --- the list
@@ -85,7 +86,8 @@ void UIComponentView::resetTypeList() {
     for (auto& [id, entry] : *CCCommonUtils::getDictionaryData("btn_on", 0)) {
         const Dictionary& item = *CCCommonUtils::castDict(entry);
         const int type = item.getInt("type");
-        if (static std::set<int> told; (type < 1 || type > kLastType) && told.insert(type).second) logWarn("btn_on: no icon of type {}", type);
+        if (static std::set<int> told; (type < 1 || type > kLastType) && told.insert(type).second)
+            logWarn("btn_on: no icon of type {}", type);
         if (!isListed(type)) continue;
         if (item.getInt("top") == 1) topType = type;
         else types[{item.getInt("order"), item.getInt("id")}] = type;
@@ -148,6 +150,7 @@ void UIComponentView::updateHeroSaleIconStatues() {
                           CCCommonUtils::isOnlineServerId(hero.getString("online"));
         }
     const int seconds = toInt(CCCommonUtils::getPropById("240504", "Duration_time"));
-    if (m_heroSale && seconds > 0 && !m_heroSaleEnd.isRunning()) m_heroSaleEnd.once(float(seconds), [this] { updateData(kHeroSale, false); });
+    if (m_heroSale && seconds > 0 && !m_heroSaleEnd.isRunning())
+        m_heroSaleEnd.once(float(seconds), [this] { updateData(kHeroSale, false); });
     resetTypeList();
 }

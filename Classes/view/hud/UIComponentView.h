@@ -19,7 +19,7 @@ public:
 private:
     void refreshGuideTipIcon();
     int m_type = 0;
-    Node* m_window = nullptr;           // above it; what lies outside is cut off
+    Node* m_window = nullptr;  // above it; what lies outside is cut off
     CCSafeObject<Node> m_icon;
     Vec2 m_iconHome;
     Observers m_observers{this};
@@ -33,7 +33,7 @@ public:
 
     void updateData(int type, bool listed);
     void resetTypeList();
-    void setShowIndex();                // folds or unfolds
+    void setShowIndex();  // folds or unfolds
     void updateHeroSaleIconStatues();
     UIComponentCell* findCell(int type) const;
 
@@ -43,7 +43,7 @@ private:
 
     Node* m_holder = nullptr;
     CCSafeObject<Node> m_arrow;
-    std::map<int, bool> m_listed;       // by type, where a feature has told
+    std::map<int, bool> m_listed;  // by type, where a feature has told
     std::vector<CCSafeObject<UIComponentCell>> m_cells;
     float m_maxHeight = 0;
     bool m_needsArrow = false, m_heroSale = false;

@@ -9,9 +9,9 @@
 #include <string>
 #include <vector>
 
-struct HudMarch {                   // on its way to the city
-    int type = 0;                   // 0 troops, 9 zombies, 13 a missile...
-    double arrival = 0;             // world seconds
+struct HudMarch {        // on its way to the city
+    int type = 0;        // 0 troops, 9 zombies, 13 a missile...
+    double arrival = 0;  // world seconds
     bool ally = false, ignored = false;
     double zombiePower = 0;
 };
@@ -24,22 +24,22 @@ struct HudMessage {
 
 struct HudQuest {
     std::string id, name, nameKey;
-    bool complete = false;          // its reward waits
+    bool complete = false;  // its reward waits
     int showType = 0, target = 0, progress = 0;
 };
 
 struct HudChapter {
-    std::string id, progress;       // "3/5"
+    std::string id, progress;  // "3/5"
     bool hasNext = true;
 };
 
 struct HudEvent {
     std::string id;
-    double start = 0, end = 0;      // world seconds
+    double start = 0, end = 0;  // world seconds
     bool endHandled = false;
 };
 
-struct HudIcon {                    // a type of the list of event icons
+struct HudIcon {  // a type of the list of event icons
     std::function<Node*()> make;
     std::function<void()> tap;
     std::function<bool()> isOn = [] { return true; };
@@ -54,12 +54,16 @@ struct HudHooks {
 
     // alliance
     std::function<void()> openAlliance, openAllianceHelp;
-    std::function<int()> allianceBadgeCount = [] { return 0; };   // with the requests for help
+    std::function<int()> allianceBadgeCount = [] { return 0; };  // with the requests for help
     std::function<void(const Dictionary& reply)> invitationAccepted = [](const Dictionary&) {};
 
     // chat; channels: 0 country, 2 alliance
-    std::function<std::optional<HudMessage>(int channel)> lastChatMessage = [](int) { return std::optional<HudMessage>(); };    // of the game's lists
-    std::function<std::optional<HudMessage>(int channel)> lastModuleMessage = [](int) { return std::optional<HudMessage>(); };  // of the Java part
+    std::function<std::optional<HudMessage>(int channel)> lastChatMessage = [](int) {
+        return std::optional<HudMessage>();
+    };  // of the game's lists
+    std::function<std::optional<HudMessage>(int channel)> lastModuleMessage = [](int) {
+        return std::optional<HudMessage>();
+    };  // of the Java part
     std::function<bool()> usesChatModule = [] { return false; };
     std::function<bool()> isChatConnecting = [] { return false; };
     std::function<void(int channel)> selectChannel = [](int) {};  // the one that uiHooks().openChat shows next
@@ -85,12 +89,13 @@ struct HudHooks {
     std::function<int()> lastForge = [] { return 0; };
 
     // events and payments
-    std::map<int, HudIcon> icons;                                 // by type
+    std::map<int, HudIcon> icons;  // by type
     std::function<Node*(int kind)> makeGoldBox;
     std::function<Node*()> makeClockIcon;
     std::function<void()> openHalloween, openOffers;
     std::function<std::optional<HudEvent>(int type)> event = [](int) { return std::optional<HudEvent>(); };  // the first of that type
-    std::function<void(int kind, int seconds, const HudEvent&)> showScoreNotice = [](int, int, const HudEvent&) {};  // 1: it begins, 2: it ends
+    std::function<void(int kind, int seconds, const HudEvent&)> showScoreNotice = [](int, int, const HudEvent&) {
+    };  // 1: it begins, 2: it ends
     std::function<void(const std::string& id)> scoreEventEnded = [](const std::string&) {};  // marks it as handled
     std::function<bool()> isMergeEventOn = [] { return false; };
     std::function<bool()> showsMonthCard = [] { return false; };
@@ -103,8 +108,8 @@ struct HudHooks {
 
     // mail and reports
     std::function<void()> openMail, openMonsterReport, writeMail;
-    std::function<int()> unreadMails;                             // empty: those of the folders
-    std::function<void(bool on)> setMailDeleteMode = [](bool) {}; // also clears the selection
+    std::function<int()> unreadMails;                              // empty: those of the folders
+    std::function<void(bool on)> setMailDeleteMode = [](bool) {};  // also clears the selection
     std::function<void(const std::string& uid, int save)> saveMail = [](const std::string&, int) {};
 
     // quests
@@ -143,8 +148,10 @@ struct HudHooks {
     std::function<bool()> hasStepsLeft = [] { return false; };
     std::function<bool(const std::string& step)> startFortGuide = [](const std::string&) { return false; };
     std::function<void(bool)> setInQuestGuide = [](bool) {};
-    std::function<std::optional<std::string>()> monsterGuideCartoon = [] { return std::optional<std::string>(); };  // none: that guide doesn't run
-    std::function<bool()> offersRenaming = [] { return false; };   // it is switched on, and was never used
+    std::function<std::optional<std::string>()> monsterGuideCartoon = [] {
+        return std::optional<std::string>();
+    };  // none: that guide doesn't run
+    std::function<bool()> offersRenaming = [] { return false; };  // it is switched on, and was never used
     std::function<int()> renameStep = [] { return 0; };
     std::function<void(int)> setRenameStep = [](int) {};
 
@@ -153,14 +160,14 @@ struct HudHooks {
     std::function<void(bool zombies)> openWatchtower;
     std::function<Node*(const std::string& key, int qid, int type)> makeMarchRow;
     std::function<std::vector<HudMarch>()> incomingMarches = [] { return std::vector<HudMarch>(); };
-    std::function<int()> warningLevel = [] { return -1; };         // 0 is already an attack
+    std::function<int()> warningLevel = [] { return -1; };  // 0 is already an attack
     std::function<int()> stamina = [] { return 0; };
     std::function<std::string(int server)> serverName = [](int) { return std::string(); };
     std::function<bool()> isAtLaunchCentre = [] { return false; };
     std::function<bool()> isMiniMapShown = [] { return false; };
     std::function<bool(Touch*)> mapTakesTouch = [](Touch*) { return false; };
     std::function<bool()> takeFirstVisitReset = [] { return false; };
-    std::function<void(int point)> goToTile = [](int) {};          // from any scene
+    std::function<void(int point)> goToTile = [](int) {};  // from any scene
     std::function<void()> leaveWorld = [] {};
 
     // zombies

@@ -2,13 +2,13 @@
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/utilHooks.h"
-#include "commands/HireArmyCommands.h"
-#include "commands/RandomGiftCommands.h"
+#include "commands/troops/HireArmyCommands.h"
+#include "commands/payment/RandomGiftCommands.h"
 #include "controller/Features.h"
-#include "controller/LuaController.h"
-#include "controller/RescueController.h"
-#include "controller/RouteController.h"
-#include "controller/cityHooks.h"
+#include "controller/lua/LuaController.h"
+#include "controller/troops/RescueController.h"
+#include "controller/lua/RouteController.h"
+#include "controller/city/cityHooks.h"
 #include "controller/lua/luaHooks.h"
 #include "records/GlobalData.h"
 #include "view/hud/UIComponent.h"
@@ -26,7 +26,8 @@ static void readOffers(Ref*, Dictionary* init) {
             if (offer->type == "10") scripts()->pushResItemToVec(offer->popup_image, offer->md5_v3, offer->type);
             else if (offer->amount != 0) scripts()->setMarkedItem(GlobalData::shared()->goldExchangeMap[offer->id]);
         });
-    if (const Dictionary* gift = init->getDictionary("randomGift"); gift && CCCommonUtils::checkIsOpenByKey("random_gift_switch")) readRandomGift(*gift);
+    if (const Dictionary* gift = init->getDictionary("randomGift"); gift && CCCommonUtils::checkIsOpenByKey("random_gift_switch"))
+        readRandomGift(*gift);
     scripts()->initExchangeGiftInfo(init->getArray("exchange_gift"));
 }
 
@@ -39,18 +40,24 @@ constexpr InitRow initRows[] = {
 // --- pushes
 
 constexpr PushRow pushes[] = {
-    {"push.hire.army.shop", [](Dictionary* push) { if (push) readHireShop(*push); }},
-    {"push.random.gift", [](Dictionary* push) {
+    {"push.hire.army.shop",
+     [](Dictionary* push) {
+         if (push) readHireShop(*push);
+     }},
+    {"push.random.gift",
+     [](Dictionary* push) {
          if (push) readRandomGift(*push);
          scripts()->setIsPaying(false);
      }},
-    {"push.rescuecenter.collect", [](Dictionary* push) {
+    {"push.rescuecenter.collect",
+     [](Dictionary* push) {
          if (!push) return;
          rescue()->getPushArmy(*push);
          rescue()->readNews(*push);
          rescue()->collectRequested = false;
      }},
-    {"push.rescuecenter.modify", [](Dictionary* push) {
+    {"push.rescuecenter.modify",
+     [](Dictionary* push) {
          if (!push) return;
          rescue()->readNews(*push);
          if (push->getInt("type") == 0) rescue()->showFinishState = true;

@@ -1,13 +1,13 @@
 // The scripts' offers and events in the list of all windows, each in a bare frame and with sample data.
 #include "Ext/GUI/WindowKit.h"
 #include "controller/Features.h"
-#include "controller/LuaController.h"
+#include "controller/lua/LuaController.h"
 #include "engine/host/files.h"
 #include "engine/host/json.h"
 #include "engine/scene/director.h"
-#include "records/ActivityEventObj.h"
+#include "records/events/ActivityEventObj.h"
 #include "records/GlobalData.h"
-#include "records/scriptTexts.h"
+#include "records/lua/scriptTexts.h"
 
 constexpr int kTwoDays = 2 * 86400;
 
@@ -84,7 +84,8 @@ static Node* place(Node* page, float x, float y, Node* node = Node::create()) {
 
 static void fillOffer(Node* page) {
     const GoldExchangeItem offer = sampleOffer("3", "7");
-    if (scripts()->checkResValid(offer.popup_image, offer.md5_v3, offer.type)) scripts()->showExchangeSale(page, toString(offer), "false", "false", "");
+    if (scripts()->checkResValid(offer.popup_image, offer.md5_v3, offer.type))
+        scripts()->showExchangeSale(page, toString(offer), "false", "false", "");
 }
 
 static void fillGift(Node* page) {

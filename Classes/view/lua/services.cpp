@@ -9,16 +9,16 @@
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/lookupUtils.h"
 #include "Ext/utils/uiUtils.h"
-#include "controller/FunBuildController.h"
-#include "controller/QueueController.h"
-#include "controller/ToolController.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/queue/QueueController.h"
+#include "controller/items/ToolController.h"
 #include "controller/lua/luaHooks.h"
 #include "engine/base/convert.h"
 #include "engine/host/json.h"
 #include "engine/lua/script.h"
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
-#include "records/scriptTexts.h"
+#include "records/lua/scriptTexts.h"
 
 using namespace CCCommonUtils;
 
@@ -156,7 +156,8 @@ template <class Base, class... Args> static Node* makeWindow(Args... arguments) 
 Node* scriptServices::createPopupView() { return makeWindow<ArcPopupBaseView>(5, 1.f); }
 Node* scriptServices::createPopupBaseView() { return makeWindow<PopupBaseView>(); }
 
-void scriptServices::showConfirmDialog(int food, int wood, int iron, int stone, int money, int gold, Text tag, Text, Text, int chips, int diamonds) {
+void scriptServices::showConfirmDialog(int food, int wood, int iron, int stone, int money, int gold, Text tag, Text, Text, int chips,
+                                       int diamonds) {
     ConfirmDialogView* dialog = ConfirmDialogView::create(food, wood, iron, stone, money, gold, nullptr);
     if (!dialog) return;
     dialog->luaTag = tag;

@@ -2,7 +2,8 @@
 // The small things that only scripts ask of the game. Nodes may be null: then nothing happens.
 #include "engine/base/values.h"
 
-class Label; class Sprite;
+class Label;
+class Sprite;
 
 namespace scriptServices {
 using Text = const std::string&;

@@ -6,15 +6,15 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/LocalController.h"
 #include "Ext/QJCommonUtils.h"
-#include "controller/FunBuildController.h"
-#include "controller/QueueController.h"
-#include "controller/ToolController.h"
-#include "controller/cityNotices.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/queue/QueueController.h"
+#include "controller/items/ToolController.h"
+#include "controller/city/cityNotices.h"
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
 #include "queueHooks.h"
 #include "records/GlobalData.h"
-#include "records/VipUtil.h"
+#include "records/store/VipUtil.h"
 #include "view/hud/hudHooks.h"
 
 using SpeedUpView = AcceleratePropsView;
@@ -28,10 +28,12 @@ struct SpeedUpKind {
     const char* title = "";
     bool alliesHelp = false;
 };
+// clang-format off
 constexpr SpeedUpKind kinds[] = {
     {SpeedUpView::kTraining, "102356"},       {SpeedUpView::kHealing, "102354", true},   {SpeedUpView::kTraps, "102357"},     {SpeedUpView::kResearch, "102355", true},
     {SpeedUpView::kBuilding, "102352", true}, {SpeedUpView::kForging, "77100067", true}, {SpeedUpView::kSpecial, "77004020"}, {SpeedUpView::kMissiles, "109508"},
 };
+// clang-format on
 static SpeedUpKind kindOf(int kind) {
     const auto* found = std::ranges::find(kinds, kind, &SpeedUpKind::kind);
     return found == std::end(kinds) ? SpeedUpKind() : *found;
@@ -49,6 +51,7 @@ public:
 private:
     void bindLayout(const Layout& layout) override {
         using W = AcceleratePropsCell;
+        // clang-format off
         static constexpr Binding<W> table[] = {
             {"m_picNode", &W::m_picNode},     {"m_buyNode", &W::m_buyNode},     {"m_inBtnGoldNum", &W::m_inBtnGoldNum}, {"m_numLabel", &W::m_numLabel},
             {"m_nameLabel", &W::m_nameLabel}, {"m_des2Label", &W::m_des2Label}, {"m_useBtn", &W::m_useBtn},             {"m_buyBtn", &W::m_buyBtn},
@@ -56,6 +59,7 @@ private:
             {"m_textLabel", &W::m_textLabel}, {"m_showTime1", &W::m_showTime1}, {"m_showTime2", &W::m_showTime2},       {"m_particleNode", &W::m_particleNode},
             {"onClickBuyBtn", &W::onBuyToolClick}, {"onClickUseBtn", &W::onUseClick},
         };
+        // clang-format on
         layout.bind(*this, table);
     }
     void showOffer(int quality, const char* picture, const char* name, const std::string& description, const char* button);
@@ -78,7 +82,8 @@ void AcceleratePropsCell::setNewData(int row, AcceleratePropsView* view) {
     const bool isHeld = isItem && tools()->isHaveToolByID(row);
     m_picNode->removeAllChildren();
     m_particleNode->removeAllChildren();
-    for (Node* part : std::initializer_list<Node*>{m_diamond, m_goldKuang, m_inBtnGoldNum, m_titleBg, m_numLabel, m_textLabel, m_showTime1, m_showTime2})
+    for (Node* part :
+         std::initializer_list<Node*>{m_diamond, m_goldKuang, m_inBtnGoldNum, m_titleBg, m_numLabel, m_textLabel, m_showTime1, m_showTime2})
         part->setVisible(isItem);
     m_statusSpr->setVisible(row == SpeedUpView::kFreeRow && !isFree);
     m_useBtn->setVisible(isHeld);
@@ -90,7 +95,8 @@ void AcceleratePropsCell::setNewData(int row, AcceleratePropsView* view) {
     if (row == SpeedUpView::kFreeRow && isFree) sparkle();
 }
 
-void AcceleratePropsCell::showOffer(int quality, const char* picture, const char* name, const std::string& description, const char* button) {
+void AcceleratePropsCell::showOffer(int quality, const char* picture, const char* name, const std::string& description,
+                                    const char* button) {
     icon(m_picNode, CCCommonUtils::getToolBgByColor(quality), 90);
     m_picNode->addChild(CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSprite(picture, true), 90));
     m_nameLabel->setString(lang(name));
@@ -117,10 +123,14 @@ void AcceleratePropsCell::showItem(const ToolInfo& item) {
 void AcceleratePropsCell::sparkle() {
     const Size size = m_particleNode->getContentSize();
     const std::pair<const char*, Vec2> edges[] = {
-        {"huodegengduo_1", {0.5f, 0}}, {"huodegengduo_1", {0.5f, 1}}, {"huodegengduo_2", {0, 0.5f}}, {"huodegengduo_2", {1, 0.5f}},
+        {"huodegengduo_1", {0.5f, 0}},
+        {"huodegengduo_1", {0.5f, 1}},
+        {"huodegengduo_2", {0, 0.5f}},
+        {"huodegengduo_2", {1, 0.5f}},
     };
     for (auto& [name, place] : edges)
-        if (Node* sparks = ParticleController::createParticle(name, {size.width * place.x, size.height * place.y})) m_particleNode->addChild(sparks);
+        if (Node* sparks = ParticleController::createParticle(name, {size.width * place.x, size.height * place.y}))
+            m_particleNode->addChild(sparks);
 }
 
 void AcceleratePropsCell::onBuyToolClick() {
@@ -137,7 +147,10 @@ using Rows = ListOf<AcceleratePropsCell>;
 void AcceleratePropsView::bindLayout(const Layout& layout) {
     using W = AcceleratePropsView;
     static constexpr Binding<W> table[] = {
-        {"m_infoList", &W::m_infoList}, {"m_progrossBar", &W::m_progrossBar}, {"m_timeText", &W::m_timeText}, {"m_barParticle", &W::m_barParticle},
+        {"m_infoList", &W::m_infoList},
+        {"m_progrossBar", &W::m_progrossBar},
+        {"m_timeText", &W::m_timeText},
+        {"m_barParticle", &W::m_barParticle},
     };
     layout.bind(*this, table);
 }
@@ -151,7 +164,8 @@ bool AcceleratePropsView::init(int kind, int buildingKey, int qid) {
     m_list->make(m_infoList, {640, 187});
     m_progrossBar->setScaleX(0.0001f);
 
-    for (const char* name : {cityNotices::kQueueTime, cityNotices::kSpeedUpDone, "MSG_FREE_UPDATE"}) m_observers.on(name, [this] { reloadView(); });
+    for (const char* name : {cityNotices::kQueueTime, cityNotices::kSpeedUpDone, "MSG_FREE_UPDATE"})
+        m_observers.on(name, [this] { reloadView(); });
     m_observers.on("msg_help_time", [this](Integer* key) { onHelped(key->getValue()); });
     m_observers.on(cityNotices::kLeaving, [this] { flush(); });
     m_observers.on("msg_queue_time_particle", [this] {
@@ -189,7 +203,8 @@ int AcceleratePropsView::freeSeconds() const {
 static std::vector<int> itemsFor(int kind) {
     std::set<int> offered;
     for (auto& [id, record] : *LocalController::shared()->getGroupByKey("speedup_config"))
-        for (auto& item : CCCommonUtils::splitString(CCCommonUtils::castDict(record)->getString("speedup_goods"), ";")) offered.insert(toInt(item));
+        for (auto& item : CCCommonUtils::splitString(CCCommonUtils::castDict(record)->getString("speedup_goods"), ";"))
+            offered.insert(toInt(item));
     std::vector<int> ids;
     for (int id : tools()->typeMap[ToolInfo::kSpeedUp]) {
         const ToolInfo& item = tools()->getToolInfoById(id);
@@ -201,12 +216,14 @@ static std::vector<int> itemsFor(int kind) {
 void AcceleratePropsView::reloadView() {
     m_rows = itemsFor(m_kind);
     if (freeSeconds() > 0) m_rows.insert(m_rows.begin(), kFreeRow);
-    if (kindOf(m_kind).alliesHelp && queueHooks().offerAlliance && !data().playerInfo->isInAlliance()) m_rows.insert(m_rows.begin(), kAllianceRow);
+    if (kindOf(m_kind).alliesHelp && queueHooks().offerAlliance && !data().playerInfo->isInAlliance())
+        m_rows.insert(m_rows.begin(), kAllianceRow);
     if (QueueInfo* job = queue()) {
         m_lastTime = job->finishTime;
         job->helpReduceTime = 0;
     }
-    static_cast<Rows&>(*m_list).show(int(m_rows.size()), [this](AcceleratePropsCell* cell, int index) { cell->setNewData(m_rows[index], this); });
+    static_cast<Rows&>(*m_list).show(int(m_rows.size()),
+                                     [this](AcceleratePropsCell* cell, int index) { cell->setNewData(m_rows[index], this); });
 }
 
 void AcceleratePropsView::showTime() {
@@ -274,7 +291,8 @@ void AcceleratePropsView::finishForFree() {
 
 void AccelerateFreeTips::bindLayout(const Layout& layout) {
     using W = AccelerateFreeTips;
-    static constexpr Binding<W> table[] = {{"m_touch_node", &W::m_touch_node}, {"m_vipIcon", &W::m_vipIcon}, {"m_shuoming", &W::m_shuoming}};
+    static constexpr Binding<W> table[] = {
+        {"m_touch_node", &W::m_touch_node}, {"m_vipIcon", &W::m_vipIcon}, {"m_shuoming", &W::m_shuoming}};
     layout.bind(*this, table);
 }
 

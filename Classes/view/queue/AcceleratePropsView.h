@@ -4,7 +4,8 @@
 //     openPanel(AcceleratePropsView::create(AcceleratePropsView::kBuilding, buildingId, qid));
 #include "Ext/GUI/WindowKit.h"
 
-class AcceleratePropsCell; class QueueInfo;
+class AcceleratePropsCell;
+class QueueInfo;
 
 class AcceleratePropsView : public PopupBaseView {
 public:
@@ -40,8 +41,8 @@ private:
     void finishForFree();
 
     int m_kind = 0, m_buildingKey = 0, m_qid = 0;
-    double m_lastTime = 0;      // the job's end as last seen here, with the taps that the server doesn't know
-    int m_total = 0;            // seconds of the whole job
+    double m_lastTime = 0;  // the job's end as last seen here, with the taps that the server doesn't know
+    int m_total = 0;        // seconds of the whole job
     bool m_wasFree = false;
     std::vector<int> m_rows;
 

@@ -9,18 +9,18 @@
 #include "Ext/LocalController.h"
 #include "Ext/QJCommonUtils.h"
 #include "HireWorkerView.h"
-#include "controller/FunBuildController.h"
-#include "controller/GATrackingController.h"
-#include "controller/QueueController.h"
-#include "controller/SoundController.h"
-#include "controller/ToolController.h"
-#include "controller/buildingFacts.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/platform/GATrackingController.h"
+#include "controller/queue/QueueController.h"
+#include "controller/platform/SoundController.h"
+#include "controller/items/ToolController.h"
+#include "controller/city/buildingFacts.h"
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "queueHooks.h"
 #include "records/GlobalData.h"
-#include "records/VipUtil.h"
+#include "records/store/VipUtil.h"
 #include "scene/cropscene/DozizedoBaseScene.h"
 #include "scene/cropscene/sceneHooks.h"
 #include "view/hud/hudHooks.h"
@@ -38,12 +38,14 @@ BuildQueueCell::~BuildQueueCell() { std::erase(s_onScreen, this); }
 
 void BuildQueueCell::bindLayout(const Layout& layout) {
     using W = BuildQueueCell;
+    // clang-format off
     static constexpr Binding<W> table[] = {
         {"m_Snode", &W::m_Snode},           {"m_iconNode", &W::m_iconNode},         {"m_touchNode", &W::m_touchNode}, {"m_particleNode", &W::m_particleNode},
         {"m_timeLabel", &W::m_timeLabel},   {"m_btnSprite", &W::m_btnSprite},       {"m_btnText", &W::m_btnText},     {"m_info2Node", &W::m_info2Node},
         {"m_hand2BG1", &W::m_hand2BG1},     {"m_hand2BG3", &W::m_hand2BG3},         {"m_hand2Label", &W::m_hand2Label}, {"m_hand3Label", &W::m_hand3Label},
         {"m_info3Node", &W::m_info3Node},   {"m_vipInfoLabel", &W::m_vipInfoLabel}, {"m_touchInfo3", &W::m_touchInfo3},
     };
+    // clang-format on
     layout.bind(*this, table);
 }
 
@@ -55,8 +57,8 @@ bool BuildQueueCell::init(int qid) {
     m_speedupSwitch = data().fourKindSpeedupSwitch;
     m_btnSprite->setVisible(m_speedupSwitch == kHasButton);
     m_btnText->setVisible(m_speedupSwitch == kHasButton);
-    m_figure = VQSkeletonAnimation::createWithFile(qid == kFirst ? "Spine/Dozizedo/BuildQueueCell1.json" : "Spine/Dozizedo/BuildQueueCell2.json",
-                                                   "Dozizedo/feiting.atlas");
+    m_figure = VQSkeletonAnimation::createWithFile(
+        qid == kFirst ? "Spine/Dozizedo/BuildQueueCell1.json" : "Spine/Dozizedo/BuildQueueCell2.json", "Dozizedo/feiting.atlas");
     m_Snode->addChild(m_figure, 1);
     play("Lock");
     m_figure->setAnimation(0, "lock", true);
@@ -126,8 +128,14 @@ void BuildQueueCell::onEnterFrame(float seconds) {
 }
 
 void BuildQueueCell::become(State state, bool free, int rentLeft) {
-    static constexpr struct { const char *timeline, *animation; bool loops; } looks[] = {
-        {"Untitled", "unlock", true}, {"Uping", "uping", false}, {"Lock", "lock", true}, {"Free", "free", true},
+    static constexpr struct {
+        const char *timeline, *animation;
+        bool loops;
+    } looks[] = {
+        {"Untitled", "unlock", true},
+        {"Uping", "uping", false},
+        {"Lock", "lock", true},
+        {"Free", "free", true},
     };
     const State old = std::exchange(m_currState, state);
     m_isFree = free;
@@ -161,7 +169,8 @@ void BuildQueueCell::unfoldForLocked() {
     if (!first || std::exchange(m_firstSeen, first->m_currState) == first->m_currState) return;
     if (m_firstSeen == kWorking) {
         setVisible(true);
-        if (ToolController::getInstance()->isHaveToolByID(HireWorkerView::kHireCard) && !std::exchange(queues()->hireCardMentioned, true)) showBubble(10);
+        if (ToolController::getInstance()->isHaveToolByID(HireWorkerView::kHireCard) && !std::exchange(queues()->hireCardMentioned, true))
+            showBubble(10);
     }
     if (m_firstSeen == kIdle || m_firstSeen == kWorking) postNotification(kUnfold);
 }
@@ -170,7 +179,8 @@ void BuildQueueCell::unfoldForLocked() {
 void BuildQueueCell::remindOfRent(const QueueInfo& queue, int rentLeft) {
     UserDefault& settings = UserDefault::getInstance();
     const double due = settings.getDoubleForKey("BuildQueueTime"), hours = (queue.endTime - data().getWorldTime()) / 3600;
-    const Dictionary* rule = LocalController::shared()->getGroupByKey("new_player_guide_settings", kXmlPlayerGuide)->getDictionary("second_worker");
+    const Dictionary* rule =
+        LocalController::shared()->getGroupByKey("new_player_guide_settings", kXmlPlayerGuide)->getDictionary("second_worker");
     if (!rule || (due != 0 && due < hours)) return;
     const std::vector<std::string> marks = CCCommonUtils::splitString(rule->getString("k1"), ";");
     const auto passed = std::ranges::find_if(marks, [hours](const std::string& mark) { return toDouble(mark) <= hours; });
@@ -243,7 +253,8 @@ void BuildQueueCell::onRevAllianceHelp(int building) {
 bool BuildQueueCell::hitsBubble(Touch* touch) { return m_info3Node->isVisible() && isTouchInside(m_touchInfo3, touch); }
 
 bool BuildQueueCell::onTouchBegan(Touch* touch, Event*) {
-    return isNodeVisible(this) && (isTouchInside(m_touchNode, touch) || hitsBubble(touch) || (m_btnSprite->isVisible() && isTouchInside(m_btnSprite, touch)));
+    return isNodeVisible(this) &&
+           (isTouchInside(m_touchNode, touch) || hitsBubble(touch) || (m_btnSprite->isVisible() && isTouchInside(m_btnSprite, touch)));
 }
 
 // The HUD makes its cells anew at each notice of a queue: the popup may outlive this one.
@@ -277,7 +288,8 @@ void BuildQueueCell::tapWorking(int building, Touch* touch) {
     DozizedoBaseScene* city = DozizedoBaseScene::shown();
     const bool wantsWindow = m_speedupSwitch == kOpensWindow || (m_speedupSwitch == kHasButton && isTouchInside(m_btnSprite, touch));
     if (wantsWindow && !m_isFree) openPanel(AcceleratePropsView::create(AcceleratePropsView::kBuilding, building, m_qid));
-    else if (city) city->onMoveToBuildAndOpen(building, m_speedupSwitch == kOpensRing && !m_isFree ? kMoveAndOpen : kMoveKeepScale, 0.25f, true);
+    else if (city)
+        city->onMoveToBuildAndOpen(building, m_speedupSwitch == kOpensRing && !m_isFree ? kMoveAndOpen : kMoveKeepScale, 0.25f, true);
     if (m_isFree) FunBuildController::getInstance()->costCD(building, "", 1, 0);
 }
 

@@ -6,7 +6,8 @@
 #include "Ext/GUI/LayoutView.h"
 #include "Ext/GUI/OnScreen.h"
 
-class QueueInfo; class VQSkeletonAnimation;
+class QueueInfo;
+class VQSkeletonAnimation;
 
 class BuildQueueCell : public CCAniNode, public LayoutView {
 public:
@@ -20,7 +21,7 @@ public:
     bool init(int qid);
 
     int getCurrState() const { return m_currState; }
-    bool isFree() const { return m_isFree; }             // the job can be finished for nothing
+    bool isFree() const { return m_isFree; }  // the job can be finished for nothing
     void setQid(int qid);
     void onEnterFrame(float seconds);
 
@@ -31,7 +32,7 @@ public:
 
 private:
     void bindLayout(const Layout& layout) override;
-    BuildQueueCell* other() const;                       // the other builder's cell, when it is on screen
+    BuildQueueCell* other() const;  // the other builder's cell, when it is on screen
     void become(State state, bool free, int rentLeft);
     void showTime();
     void unfoldForLocked();
@@ -50,13 +51,14 @@ private:
     int m_qid = 0;
     int m_speedupSwitch = 0;
     State m_currState = kUnknown;
-    State m_firstSeen = kUnknown;                        // of the first builder, when the locked second one last looked
+    State m_firstSeen = kUnknown;  // of the first builder, when the locked second one last looked
     bool m_isFree = false;
     int m_leftTime = 0, m_showTime = 0, m_writtenTime = -1;
     int m_lastRentLeft = 0;
     float m_animElapsed = 0;
 
-    CCSafeObject<Node> m_Snode, m_iconNode, m_touchNode, m_particleNode, m_info2Node, m_info3Node, m_touchInfo3, m_hand2BG1, m_hand2BG3, m_btnSprite, m_introTip;
+    CCSafeObject<Node> m_Snode, m_iconNode, m_touchNode, m_particleNode, m_info2Node, m_info3Node, m_touchInfo3, m_hand2BG1, m_hand2BG3,
+        m_btnSprite, m_introTip;
     CCSafeObject<CCLabelVQ> m_timeLabel, m_hand2Label, m_hand3Label, m_vipInfoLabel, m_btnText;
     CCSafeObject<VQSkeletonAnimation> m_figure;
     Timer m_bubbleTimer{this}, m_hintPause{this};

@@ -1,14 +1,16 @@
 #include "HireWorkerView.h"
-#include "controller/FunBuildController.h"
-#include "controller/ToolController.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/items/ToolController.h"
 
 void HireWorkerView::bindLayout(const Layout& layout) {
     using W = HireWorkerView;
+    // clang-format off
     static constexpr Binding<W> table[] = {
         {"m_sprBG", &W::m_sprBG},           {"m_labWorkTime", &W::m_labWorkTime},     {"m_labUseDiamondCost", &W::m_labUseDiamondCost},
         {"m_btnUseCard", &W::m_btnUseCard}, {"m_btnUseDiamond", &W::m_btnUseDiamond}, {"onBtnUseDiamondClicked", &W::onBtnUseDiamondClicked},
         {"onBtnUseCardClicked", &W::onBtnUseCardClicked},
     };
+    // clang-format on
     layout.bind(*this, table);
 }
 

@@ -6,14 +6,14 @@
 
 struct QueueHooks {
     // alliance
-    std::function<void()> offerAlliance;                                       // to a player who is in none
-    std::function<float()> territoryDebuff = [] { return 0.f; };               // percent that a fire burns faster
+    std::function<void()> offerAlliance;                          // to a player who is in none
+    std::function<float()> territoryDebuff = [] { return 0.f; };  // percent that a fire burns faster
 
     // HUD
-    std::function<Node*()> returnButton = []() -> Node* { return nullptr; };   // for the tutorial to point to
+    std::function<Node*()> returnButton = []() -> Node* { return nullptr; };  // for the tutorial to point to
 
     // quests
-    std::function<bool(bool otherBuilderWorks)> goToRecommendedQuest = [](bool) { return false; };    // false: there is none
+    std::function<bool(bool otherBuilderWorks)> goToRecommendedQuest = [](bool) { return false; };  // false: there is none
 
     // reports
     std::function<void(int mainLevel, int playerLevel)> reportHire = [](int, int) {};

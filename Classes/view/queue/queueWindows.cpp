@@ -3,7 +3,7 @@
 #include "Ext/GUI/WindowKit.h"
 #include "HireWorkerView.h"
 #include "controller/Features.h"
-#include "controller/QueueController.h"
+#include "controller/queue/QueueController.h"
 #include "queueHooks.h"
 
 QueueHooks& queueHooks() {
@@ -13,7 +13,8 @@ QueueHooks& queueHooks() {
 
 constexpr WindowRow windows[] = {
     {"AccelerateFreeTips", [] { return asDialog(AccelerateFreeTips::create()); }},
-    {"AcceleratePropsView", [] {
+    {"AcceleratePropsView",
+     [] {
          const int qid = QueueController::getInstance()->getMinTimeQidByType(queueTypes::kBuilding);
          return asPanel(AcceleratePropsView::create(AcceleratePropsView::kBuilding, -1, qid));
      }},

@@ -5,10 +5,10 @@
 #include "Ext/GUI/fireBorder.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/LocalController.h"
-#include "controller/FunBuildController.h"
-#include "controller/GATrackingController.h"
-#include "controller/buildingFacts.h"
-#include "controller/cityNotices.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/platform/GATrackingController.h"
+#include "controller/city/buildingFacts.h"
+#include "controller/city/cityNotices.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "engine/scene/actions.h"
@@ -19,7 +19,10 @@ using CCCommonUtils::getPropById;
 
 constexpr int kSpotAbovePlate = 5;
 
-constexpr struct IslandSite { int site, type; const char* switchName; } islandSites[] = {
+constexpr struct IslandSite {
+    int site, type;
+    const char* switchName;
+} islandSites[] = {
     {106, 467000, "zone1_missilelauncher_switch"},
     {107, 471000, "mercenary_building_switch"},
     {108, 468000, "zone1_antimissile_switch"},
@@ -39,9 +42,17 @@ static void popIn(Node* node, float height) {
 void BuildListView::bindLayout(const Layout& layout) {
     using W = BuildListView;
     static constexpr Binding<W> table[] = {
-        {"m_upNode", &W::m_upNode}, {"m_titleLvNode", &W::m_titleLvNode}, {"m_titleLvBG", &W::m_titleLvBG}, {"m_nameLabel", &W::m_nameLabel},
-        {"m_numLabel", &W::m_numLabel}, {"m_desLabel", &W::m_desLabel}, {"m_lockLabel", &W::m_lockLabel}, {"m_arcNode", &W::m_arcNode},
-        {"m_btnNode1", &W::m_btnNode1}, {"m_upBtn", &W::m_upBtn}, {"onCreateOrUpClick", &W::onCreateOrUpClick},
+        {"m_upNode", &W::m_upNode},
+        {"m_titleLvNode", &W::m_titleLvNode},
+        {"m_titleLvBG", &W::m_titleLvBG},
+        {"m_nameLabel", &W::m_nameLabel},
+        {"m_numLabel", &W::m_numLabel},
+        {"m_desLabel", &W::m_desLabel},
+        {"m_lockLabel", &W::m_lockLabel},
+        {"m_arcNode", &W::m_arcNode},
+        {"m_btnNode1", &W::m_btnNode1},
+        {"m_upBtn", &W::m_upBtn},
+        {"onCreateOrUpClick", &W::onCreateOrUpClick},
     };
     layout.bind(*this, table);
 }
@@ -75,7 +86,8 @@ static std::vector<int> offeredTypes(int pos) {
     for (const std::string& id : CCCommonUtils::splitString(buildings()->orderBuild(buildings()->getBuildByPos(pos)), ";")) {
         const int type = toInt(id), most = mostOf(type);
         if (getPropById(id, "name").empty()) logWarn("site {} offers {}, which isn't in the configuration", pos, id);
-        else if ((type == buildingTypes::kForge || kept == (type == buildingTypes::kVehicles)) && (most <= 0 || buildings()->getBuildNumByType(type) < most))
+        else if ((type == buildingTypes::kForge || kept == (type == buildingTypes::kVehicles)) &&
+                 (most <= 0 || buildings()->getBuildNumByType(type) < most))
             types.push_back(type);
     }
     return types;

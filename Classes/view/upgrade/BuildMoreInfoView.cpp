@@ -1,6 +1,6 @@
 #include "BuildMoreInfoView.h"
 #include "Ext/CCCommonUtils.h"
-#include "controller/FunBuildController.h"
+#include "controller/city/FunBuildController.h"
 #include "engine/base/convert.h"
 #include "view/city/buildingTexts.h"
 
@@ -51,7 +51,8 @@ struct TableDrawing {
     }
 
     void addRow(const LevelTable::value_type& cells, int number, bool isMarked) {
-        const float first = cells.size() > 1 ? kFirstColumn : width, column = cells.size() > 1 ? std::floor((width - first) / (cells.size() - 1)) : 0;
+        const float first = cells.size() > 1 ? kFirstColumn : width,
+                    column = cells.size() > 1 ? std::floor((width - first) / (cells.size() - 1)) : 0;
         auto leftOf = [&](size_t cell) { return cell ? first + (cell - 1) * column : 0; };
         float rowHeight = 0;
         for (size_t cell = 0; cell < cells.size(); ++cell) {
@@ -71,7 +72,8 @@ struct TableDrawing {
             mark->setOpacity(150);
             mark->setName("current level");
         }
-        for (size_t cell = 1; cell < cells.size(); ++cell) plate("UI_hengtiao.png", corner + Vec2(leftOf(cell), 0), {rowHeight, 2})->setRotation(90);
+        for (size_t cell = 1; cell < cells.size(); ++cell)
+            plate("UI_hengtiao.png", corner + Vec2(leftOf(cell), 0), {rowHeight, 2})->setRotation(90);
         height += rowHeight;
     }
 };
@@ -79,10 +81,12 @@ struct TableDrawing {
 
 void BuildMoreInfoView::bindLayout(const Layout& layout) {
     using W = BuildMoreInfoView;
+    // clang-format off
     static constexpr Binding<W> table[] = {
         {"m_infoList", &W::m_infoList},   {"m_mainNode", &W::m_mainNode},   {"m_listbg", &W::m_listbg},         {"m_tabdecoration", &W::m_tabdecoration},
         {"m_titleText", &W::m_titleText}, {"m_titletips", &W::m_titletips}, {"onCloseClick", &W::onCloseClick},
     };
+    // clang-format on
     layout.bind(*this, table);
 }
 

@@ -10,17 +10,21 @@
 
 constexpr float kUsualSpot = 0.6f;  // of the screen's height
 
-constexpr struct Adviser { int type; const char *picture, *text, *sound = nullptr; } advisers[] = {
-    {400000, "guide_allie.png", "100175"},
-    {403000, "npc_kxj_big.png", "3040111"},
-    {410000, "guide_allie.png", "102058"},
-    {411000, "guide_allie.png", "102059"},
-    {417000, "guide_allie.png", "2000252"},
-    {419000, "Zane.png", "102042", "ui_click_levelup_Oliver"},
+constexpr struct Adviser {
+    int type;
+    const char *picture, *text, *sound = nullptr;
+} advisers[] = {
+    {400000, "guide_allie.png", "100175"},  {403000, "npc_kxj_big.png", "3040111"},
+    {410000, "guide_allie.png", "102058"},  {411000, "guide_allie.png", "102059"},
+    {417000, "guide_allie.png", "2000252"}, {419000, "Zane.png", "102042", "ui_click_levelup_Oliver"},
 };
 
 // Quests whose guide sets the main button on fire.
-constexpr struct GuidedQuest { std::string_view id; int type; bool builds; } guidedQuests[] = {
+constexpr struct GuidedQuest {
+    std::string_view id;
+    int type;
+    bool builds;
+} guidedQuests[] = {
     {"2200301", 425000, true},
     {"2200602", 419000, false},
     {"2300102", 400000, false},
@@ -29,21 +33,29 @@ constexpr struct GuidedQuest { std::string_view id; int type; bool builds; } gui
 void BuildUpgradeView::bindLayout(const Layout& layout) {
     using W = BuildUpgradeView;
     static constexpr Binding<W> table[] = {
-        {"m_kuang", &W::m_kuang}, {"m_unitLabel", &W::m_unitLabel},
-        {"npcNode", &W::npcNode}, {"m_npcDialogNode", &W::m_npcDialogNode}, {"m_npcDialogLable", &W::m_npcDialogLable},
+        {"m_kuang", &W::m_kuang},
+        {"m_unitLabel", &W::m_unitLabel},
+        {"npcNode", &W::npcNode},
+        {"m_npcDialogNode", &W::m_npcDialogNode},
+        {"m_npcDialogLable", &W::m_npcDialogLable},
     };
     UpgradeWindow::bindLayout(layout);
     layout.bind(*this, table);
 
+    // clang-format off
     constexpr const char* names[][4] = {
         {"m_para1Node", "m_para1Name", "m_para1Num", "m_next1Num"},   {"m_para2Node", "m_para2Name", "m_para2Num", "m_next2Num"},
         {"m_para3Node", "m_para3Name", "m_para3Num", "m_next3Num"},   {"m_para4Node", "m_para4Name", "m_para4Num", "m_next4Num"},
         {"m_node1", "m_output", "m_text1", "m_text2"},                {"m_node2", "m_capacity", "m_text11", "m_text22"},
         {"m_node3", "m_capacity1", "m_labeltext31", "m_labeltext32"}, {"m_node4", "m_capacity2", "m_labeltext41", "m_labeltext42"},
     };
+    // clang-format on
     for (int i = 0; i < 8; ++i) {
         const Binding<GainNodes> parts[] = {
-            {names[i][0], &GainNodes::node}, {names[i][1], &GainNodes::title}, {names[i][2], &GainNodes::now}, {names[i][3], &GainNodes::change},
+            {names[i][0], &GainNodes::node},
+            {names[i][1], &GainNodes::title},
+            {names[i][2], &GainNodes::now},
+            {names[i][3], &GainNodes::change},
         };
         layout.bind(i < 4 ? m_rows[i] : m_panels[i - 4], parts);
     }
@@ -64,7 +76,8 @@ float BuildUpgradeView::spotHeight() {
 
 void BuildUpgradeView::npc() {
     const std::string quest = upgradeHooks().guidedQuest();
-    fireBorder(m_upBtn, std::ranges::any_of(guidedQuests, [&](auto& row) { return row.id == quest && row.type == type() && row.builds == isNew(); }));
+    fireBorder(m_upBtn, std::ranges::any_of(guidedQuests,
+                                            [&](auto& row) { return row.id == quest && row.type == type() && row.builds == isNew(); }));
 
     auto adviser = std::ranges::find(advisers, isNew() ? 0 : type(), &Adviser::type);
     npcNode->removeAllChildren();
@@ -76,7 +89,8 @@ void BuildUpgradeView::npc() {
 }
 
 void BuildUpgradeView::updateParasInfo(const FunBuildInfo& building) {
-    const std::vector<Gain> none, rows = isNew() ? none : rowGains(building), panels = isNew() || !rows.empty() ? none : panelGains(building);
+    const std::vector<Gain> none, rows = isNew() ? none : rowGains(building),
+                                  panels = isNew() || !rows.empty() ? none : panelGains(building);
     const std::vector<std::string> unlocks = nextUnlocks(building);
     showGains(rows, panels);
     showUnlocks(unlocks);

@@ -3,10 +3,10 @@
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/YesNoDialog.h"
-#include "commands/CityCommands.h"
-#include "controller/cityDefence.h"
+#include "commands/city/CityCommands.h"
+#include "controller/city/cityDefence.h"
 #include "records/GlobalData.h"
-#include "records/gameHooks.h"
+#include "records/core/gameHooks.h"
 #include "view/queue/queueHooks.h"
 
 static GlobalData& data() { return *GlobalData::shared(); }
@@ -30,6 +30,7 @@ static std::string roughTime(double seconds) {
 
 void CityDefenseView::bindLayout(const Layout& layout) {
     using W = CityDefenseView;
+    // clang-format off
     static constexpr Binding<W> table[] = {
         {"m_defbar", &W::m_defbar},         {"m_fullbar", &W::m_fullbar},           {"m_defbarLabel", &W::m_defbarLabel}, {"m_middleNode", &W::m_middleNode},
         {"m_smokeNode", &W::m_smokeNode},   {"m_particalNode", &W::m_particalNode}, {"m_statusNode", &W::m_statusNode},   {"m_timeNode", &W::m_timeNode},
@@ -38,6 +39,7 @@ void CityDefenseView::bindLayout(const Layout& layout) {
         {"m_fufeiBtn", &W::m_fufeiBtn},     {"m_fuFeiValue", &W::m_fuFeiValue},     {"onFuFeiClick", &W::onFuFeiClick},   {"onHelpClick", &W::onHelpClick},
         {"onClickAddDefense", &W::onClickAddDefense},
     };
+    // clang-format on
     layout.bind(*this, table);
 }
 
@@ -92,7 +94,8 @@ void CityDefenseView::showFire(bool burns) {
     if (!burns) return;
     if (data().gridType) return ParticleController::burst(m_smokeNode, "gongcheng_", 5, {}, 0, false);
     constexpr std::pair<const char*, float> flames[] = {
-        {"BrokenCityUIFire_1", -260}, {"BrokenCityUIFire_1", 260}, {"BrokenCityUIFire_2", 0}, {"BrokenCityUIFire_3", 0}, {"BrokenCityUIFire_4", 0},
+        {"BrokenCityUIFire_1", -260}, {"BrokenCityUIFire_1", 260}, {"BrokenCityUIFire_2", 0},
+        {"BrokenCityUIFire_3", 0},    {"BrokenCityUIFire_4", 0},
     };
     for (auto [name, x] : flames)
         if (Node* flame = ParticleController::createParticle(name, {x, 0})) m_smokeNode->addChild(flame);

@@ -20,7 +20,8 @@ private:
 
     CCSafeObject<Node> m_defbar, m_fullbar, m_middleNode, m_smokeNode, m_particalNode, m_statusNode, m_timeNode;
     CCSafeObject<ControlButton> m_defBtn, m_fufeiBtn;
-    CCSafeObject<CCLabelVQ> m_defLabel, m_defMsgLabel, m_fireLabel, m_defbarLabel, m_statusTxt, m_statusDesc, m_timeDesc, m_fuFeiValue, m_fullTip;
+    CCSafeObject<CCLabelVQ> m_defLabel, m_defMsgLabel, m_fireLabel, m_defbarLabel, m_statusTxt, m_statusDesc, m_timeDesc, m_fuFeiValue,
+        m_fullTip;
     bool m_showsFire = false;
     Timer m_tick{this};
 };

@@ -3,10 +3,10 @@
 #include "Ext/GUI/VQSkeleton.h"
 #include "Ext/LocalController.h"
 #include "UpgradeNeeds.h"
-#include "controller/buildingFacts.h"
+#include "controller/city/buildingFacts.h"
 #include "engine/base/convert.h"
 #include "engine/scene/director.h"
-#include "records/FunBuildInfo.h"
+#include "records/city/FunBuildInfo.h"
 
 using CCCommonUtils::getPropById;
 
@@ -21,15 +21,15 @@ std::string unlockPicture(const std::string& id) {
 
 // --- what is locked
 
-constexpr struct Sealed { int first, last; const char* layout; bool isBuilding; } sealedThings[] = {
-    {9992, 9996, "show9992TipDialog", false},
-    {418000, 418000, "show418000TipDialog", true},
-    {424000, 424000, "show424000TipDialog", true},
-    {429000, 429000, "show429000TipDialog", true},
-    {461000, 461000, "show461000TipDialog", true},
-    {9990008, 9990008, "show9990008TipDialog", false},
-    {9990010, 9990010, "show9990010TipDialog", false},
-    {9990012, 9990012, "show9990012TipDialog", false},
+constexpr struct Sealed {
+    int first, last;
+    const char* layout;
+    bool isBuilding;
+} sealedThings[] = {
+    {9992, 9996, "show9992TipDialog", false},          {418000, 418000, "show418000TipDialog", true},
+    {424000, 424000, "show424000TipDialog", true},     {429000, 429000, "show429000TipDialog", true},
+    {461000, 461000, "show461000TipDialog", true},     {9990008, 9990008, "show9990008TipDialog", false},
+    {9990010, 9990010, "show9990010TipDialog", false}, {9990012, 9990012, "show9990012TipDialog", false},
 };
 
 void Show424000TipView::bindLayout(const Layout& layout) {
@@ -75,7 +75,7 @@ void Show424000TipView::initInforNotBuilding(int id) {
 void UpgradeUnlockDetailView::bindLayout(const Layout& layout) {
     using W = UpgradeUnlockDetailView;
     static constexpr Binding<W> table[] = {
-        {"m_iconNode", &W::m_iconNode}, {"m_touchNode", &W::m_touchNode}, {"m_bgNode", &W::m_bgNode},
+        {"m_iconNode", &W::m_iconNode},   {"m_touchNode", &W::m_touchNode}, {"m_bgNode", &W::m_bgNode},
         {"m_nameLable", &W::m_nameLable}, {"m_desLable", &W::m_desLable},
     };
     layout.bind(*this, table);

@@ -23,7 +23,9 @@ private:
 // Picture, name and description of one thing that a level opens.
 class UpgradeUnlockDetailView : public PopupBaseView {
 public:
-    static UpgradeUnlockDetailView* create(const std::string& id, int mode) { return make<UpgradeUnlockDetailView>(id, mode); }  // mode 1: with the troops' pictures
+    static UpgradeUnlockDetailView* create(const std::string& id, int mode) {
+        return make<UpgradeUnlockDetailView>(id, mode);
+    }  // mode 1: with the troops' pictures
     using PopupBaseView::init;
     bool init(const std::string& id, int mode);
 

@@ -8,11 +8,11 @@
 #include "Ext/GUI/touchTests.h"
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/QJCommonUtils.h"
-#include "controller/FunBuildController.h"
-#include "controller/QueueController.h"
-#include "controller/ToolController.h"
-#include "controller/buildingFacts.h"
-#include "controller/cityNotices.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/queue/QueueController.h"
+#include "controller/items/ToolController.h"
+#include "controller/city/buildingFacts.h"
+#include "controller/city/cityNotices.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
 #include "scene/cropscene/DozizedoScene.h"
@@ -62,13 +62,24 @@ const RequirementRow::Kind& RequirementRow::kind() const {
 void RequirementRow::bindLayout(const Layout& layout) {
     using W = RequirementRow;
     static constexpr Binding<W> table[] = {
-        {"m_picNode", &W::m_picNode}, {"m_nameLabel", &W::m_nameLabel}, {"m_valueLabel", &W::m_valueLabel}, {"m_value2Label", &W::m_value2Label},
-        {"m_yesSprite", &W::m_yesSprite}, {"m_noSprite", &W::m_noSprite}, {"m_btn", &W::m_btn}, {"m_btnLabel", &W::m_btnLabel},
-        {"m_touchBtn", &W::m_touchBtn}, {"m_animNode", &W::m_animNode}, {"m_background", &W::m_background},
+        {"m_picNode", &W::m_picNode},
+        {"m_nameLabel", &W::m_nameLabel},
+        {"m_valueLabel", &W::m_valueLabel},
+        {"m_value2Label", &W::m_value2Label},
+        {"m_yesSprite", &W::m_yesSprite},
+        {"m_noSprite", &W::m_noSprite},
+        {"m_btn", &W::m_btn},
+        {"m_btnLabel", &W::m_btnLabel},
+        {"m_touchBtn", &W::m_touchBtn},
+        {"m_animNode", &W::m_animNode},
+        {"m_background", &W::m_background},
     };
     static constexpr Binding<W> itemHints[] = {{"m_getLabel", &W::m_getLabel}, {"m_getLabelTxt", &W::m_getLabelTxt}};
     static constexpr Binding<W> scientist[] = {
-        {"m_oldNode", &W::m_oldNode}, {"m_scientistNode", &W::m_scientistNode}, {"m_timeLabel", &W::m_timeLabel}, {"m_value3Label", &W::m_value3Label},
+        {"m_oldNode", &W::m_oldNode},
+        {"m_scientistNode", &W::m_scientistNode},
+        {"m_timeLabel", &W::m_timeLabel},
+        {"m_value3Label", &W::m_value3Label},
     };
     layout.bind(*this, table);
     if (layout.find("m_getLabel")) layout.bind(*this, itemHints);
@@ -94,7 +105,8 @@ bool RequirementRow::initRow(const std::string& layout, const Need& need) {
 
 bool UpgradeCell::init(const Need& need, int context, const std::string& layout) {
     m_context = context;
-    const bool scientistHelps = layout.empty() && need.id >= 0 && need.id <= 3 && context == kResearch && checkIsOpenByKey("activity_57025");
+    const bool scientistHelps =
+        layout.empty() && need.id >= 0 && need.id <= 3 && context == kResearch && checkIsOpenByKey("activity_57025");
     return initRow(need.kind == Need::scientist || scientistHelps ? "QJScienceUpCell" : layout.empty() ? "ResUpCell02" : layout, need);
 }
 
@@ -159,7 +171,10 @@ void RequirementRow::setGetMoreEffect(bool on) {
     m_btn->addChild(m_sparks);
     const auto [width, height] = m_btn->getContentSize();
     const std::pair<const char*, Vec2> sparks[] = {
-        {"huodegengduo_1", {width / 2, height}}, {"huodegengduo_1", {width / 2, 0}}, {"huodegengduo_2", {0, height / 2}}, {"huodegengduo_2", {width, height / 2}},
+        {"huodegengduo_1", {width / 2, height}},
+        {"huodegengduo_1", {width / 2, 0}},
+        {"huodegengduo_2", {0, height / 2}},
+        {"huodegengduo_2", {width, height / 2}},
     };
     for (auto& [name, place] : sparks)
         if (Node* spark = ParticleController::createParticle(name, place)) m_sparks->addChild(spark);
@@ -210,7 +225,8 @@ std::string RequirementRow::showBuilding() {
 
 std::string RequirementRow::showQueue() {
     const QueueInfo* queue = queues()->getQueueInfoById(m_need.amount);
-    const FunBuildInfo* building = queue && queue->type == queueTypes::kBuilding ? buildings()->getFunbuildById(toInt(queue->key)) : nullptr;
+    const FunBuildInfo* building =
+        queue && queue->type == queueTypes::kBuilding ? buildings()->getFunbuildById(toInt(queue->key)) : nullptr;
     if (building) m_nameLabel->setString(lang(building->level == 0 ? "102274" : "102273", lang(building->name)));
     if (queue && queue->type == queueTypes::kResearch) m_nameLabel->setString(lang("102273", QueueController::getJobName(*queue)));
     m_valueLabel->setString(CC_SECTOA(queueSecondsLeft()));
@@ -296,7 +312,8 @@ RequirementRow::Way RequirementRow::wayToItem() {
 
 static bool isWorkedOn(int type) {
     const double now = GlobalData::shared()->getWorldTime();
-    return std::ranges::any_of(GlobalData::shared()->queueMap, [&](auto& entry) { return entry.second.itemId == type && entry.second.finishTime > now; });
+    return std::ranges::any_of(GlobalData::shared()->queueMap,
+                               [&](auto& entry) { return entry.second.itemId == type && entry.second.finishTime > now; });
 }
 
 RequirementRow::Way RequirementRow::wayToBuilding() {
@@ -325,27 +342,31 @@ bool finishFirstJob(int queueType) {
     const QueueInfo* queue = queues()->getQueueInfoById(queues()->getMinTimeQidByType(queueType));
     if (!queue) return false;
     const int left = int(queue->finishTime - GlobalData::shared()->getWorldTime()), gold = getGoldByTime(left);
-    if (queueType == queueTypes::kBuilding) return buildings()->costCD(toInt(queue->key), "", 1, left <= QJCommonUtils::getBuildingFreeTime() ? 0 : gold);
+    if (queueType == queueTypes::kBuilding)
+        return buildings()->costCD(toInt(queue->key), "", 1, left <= QJCommonUtils::getBuildingFreeTime() ? 0 : gold);
     if (isLackOfGold(gold)) return YesNoDialog::gotoPayTips(), false;
     queues()->startCCDQueue(queue->qid, "", false, gold, "", 1, 1);
     return true;
 }
 
 void RequirementRow::spdCallBack() {
-    if (m_context == kBuilding ? finishFirstJob(queueTypes::kBuilding) : m_context == kResearch && finishFirstJob(queueTypes::kResearch)) retainRemoveFromParent();
+    if (m_context == kBuilding ? finishFirstJob(queueTypes::kBuilding) : m_context == kResearch && finishFirstJob(queueTypes::kResearch))
+        retainRemoveFromParent();
 }
 
 RequirementRow::Way RequirementRow::wayToQueue() {
     if (m_context != kBuilding && m_context != kResearch) return nullptr;
-    const QueueInfo* queue = queues()->getQueueInfoById(queues()->getMinTimeQidByType(m_context == kBuilding ? queueTypes::kBuilding : queueTypes::kResearch));
-    const FunBuildInfo* building = !queue                 ? nullptr
+    const QueueInfo* queue =
+        queues()->getQueueInfoById(queues()->getMinTimeQidByType(m_context == kBuilding ? queueTypes::kBuilding : queueTypes::kResearch));
+    const FunBuildInfo* building = !queue                   ? nullptr
                                    : m_context == kBuilding ? buildings()->getFunbuildById(toInt(queue->key))
                                                             : buildings()->getBuildingInforByItemID(buildingTypes::kResearch);
     if (!building) return nullptr;
     return [this, id = building->buildKey, qid = queue->qid] {
         if (finishesFree()) return void(finishFirstJob(queueTypes::kBuilding));
         if (m_context == kResearch) popups()->removeLastPopupView();
-        openPanel(AcceleratePropsView::create(m_context == kBuilding ? AcceleratePropsView::kBuilding : AcceleratePropsView::kResearch, id, qid));
+        openPanel(
+            AcceleratePropsView::create(m_context == kBuilding ? AcceleratePropsView::kBuilding : AcceleratePropsView::kResearch, id, qid));
     };
 }
 

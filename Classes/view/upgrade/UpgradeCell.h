@@ -76,7 +76,9 @@ public:
 // The flatter row of the window with the adviser.
 class UpgradeCellNew : public RequirementRow {
 public:
-    static UpgradeCellNew* create(int kind, int id, int value, bool detail = false) { return make<UpgradeCellNew>(Need{kind, id, value, false, detail}); }
+    static UpgradeCellNew* create(int kind, int id, int value, bool detail = false) {
+        return make<UpgradeCellNew>(Need{kind, id, value, false, detail});
+    }
     using RequirementRow::init;
     bool init(const Need& need);
 };

@@ -1,8 +1,8 @@
 #include "UpgradeGains.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/LocalController.h"
-#include "controller/FunBuildController.h"
-#include "controller/buildingFacts.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/city/buildingFacts.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 
@@ -80,13 +80,15 @@ std::vector<Amount> tableValues(const FunBuildInfo& building, Form form) {
     for (const ValueRow& line : valueRows) {
         if (line.type != (produces ? kAnyProducer : building.type) || !(line.form & form)) continue;
         auto para = building.paraTexts.find(line.para);
-        Amount value{line.title, para == building.paraTexts.end() ? "" : para->second, part(building.nextLevelParas, ",", line.para - 1), line.style};
+        Amount value{line.title, para == building.paraTexts.end() ? "" : para->second, part(building.nextLevelParas, ",", line.para - 1),
+                     line.style};
         if (building.type == kFoodShop && line.para == 4) value.now = std::to_string(building.levelInfoValue);
         whole &= !value.now.empty() && !value.next->empty();
         if (city.getMainCityLv() >= opensAt[line.from]) values.push_back(value);
     }
     if (whole) return values;
-    if (building.level > 0 && building.level < maxBuildLevel(building.type)) logWarn("building {} lacks values of its next level", building.type);
+    if (building.level > 0 && building.level < maxBuildLevel(building.type))
+        logWarn("building {} lacks values of its next level", building.type);
     if (form == row || !(produces || building.type == kSteelPlant)) return {};
     for (Amount& value : values) value.next.reset();  // what it makes now is still worth showing
     return values;
@@ -142,7 +144,8 @@ std::vector<Gain> panelGains(const FunBuildInfo& building) {
     std::vector<Gain> gains;
     for (const Amount& value : valuesOf(building, panel)) {
         Gain& gain = gains.emplace_back(lang(value.title), getShortNumStr(value.now, false) + (value.style == percent ? "%" : ""));
-        if (value.next) gain.change = getShortNumStr(getDiffStr(value.now, *value.next, false), true) + (changesInPercent(value) ? "%" : "");
+        if (value.next)
+            gain.change = getShortNumStr(getDiffStr(value.now, *value.next, false), true) + (changesInPercent(value) ? "%" : "");
         if (value.style == inHours) gain.now = lang("500000003", gain.now);
     }
     return gains;
@@ -183,7 +186,8 @@ std::optional<NextUnit> nextUnit(const FunBuildInfo& building) {
 std::vector<std::string> nextUnlocks(const FunBuildInfo& building) {
     std::vector<std::string> ids;
     if (building.type != kMain) return ids;
-    const Dictionary* opened = LocalController::shared()->getGroupByKey("unlock_information")->getDictionary(std::to_string(8500001 + building.level));
+    const Dictionary* opened =
+        LocalController::shared()->getGroupByKey("unlock_information")->getDictionary(std::to_string(8500001 + building.level));
     for (const char* key : {"building1", "building2", "building3", "building4"})
         if (opened && !opened->getString(key).empty()) ids.push_back(opened->getString(key));
     return ids;

@@ -1,10 +1,10 @@
 #include "UpgradeNeeds.h"
 #include "Ext/CCCommonUtils.h"
-#include "controller/FunBuildController.h"
-#include "controller/QueueController.h"
-#include "controller/ToolController.h"
-#include "controller/buildingFacts.h"
-#include "controller/buildingSteps.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/queue/QueueController.h"
+#include "controller/items/ToolController.h"
+#include "controller/city/buildingFacts.h"
+#include "controller/city/buildingSteps.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "records/GlobalData.h"
@@ -21,12 +21,12 @@ static int levelOfScience(int id) {
 
 bool isMet(int kind, int id, int amount) {
     switch (kind) {
-    case Need::resource: return isEnoughResourceByType(id, amount);
-    case Need::item: return ToolController::getInstance()->isItemEnough(id, amount);
-    case Need::building: return FunBuildInfo::stands(id - id % 1000, id % 1000);
-    case Need::scienceLevel: return levelOfScience(id) >= amount;
-    case Need::science: return levelOfScience(id) > 0;
-    default: return false;
+        case Need::resource: return isEnoughResourceByType(id, amount);
+        case Need::item: return ToolController::getInstance()->isItemEnough(id, amount);
+        case Need::building: return FunBuildInfo::stands(id - id % 1000, id % 1000);
+        case Need::scienceLevel: return levelOfScience(id) >= amount;
+        case Need::science: return levelOfScience(id) > 0;
+        default: return false;
     }
 }
 
@@ -90,7 +90,8 @@ UpgradeNeeds needsOf(const FunBuildInfo& building, ScienceRows sciences) {
         needs.isAllowed &= met;
         if (!met && sciences == ScienceRows::firstMissing) break;
     }
-    if (!eachPair(building.building, [&](int type, int level) { needs.isAllowed &= add(Need::building, type + level, 0); })) needs.isAllowed = false;
+    if (!eachPair(building.building, [&](int type, int level) { needs.isAllowed &= add(Need::building, type + level, 0); }))
+        needs.isAllowed = false;
 
     needs.canUpgrade = needs.isAllowed;
     findBuilder(needs);
@@ -112,13 +113,15 @@ std::optional<RentOffer> rentOffer(int queueId, int jobSeconds) {
     if (unit <= 0 || !queue || queue->endTime == 0 || !queue->isIdle(now) || queue->endTime - now >= jobSeconds) return std::nullopt;
     const int left = int(std::max(0., queue->endTime - now));
     const long long units = std::max(1LL, (jobSeconds - left + unit - 1) / unit);
-    return RentOffer{int((units * unit + kDay - 1) / kDay), capped(units * unit), capped(units * rules[FunBuildController::kRentPrice]), left};
+    return RentOffer{int((units * unit + kDay - 1) / kDay), capped(units * unit), capped(units * rules[FunBuildController::kRentPrice]),
+                     left};
 }
 
 std::string missingBuildingsText(const std::string& list) {
     std::string names;
     eachPair(list, [&](int type, int level) {
-        if (!FunBuildInfo::stands(type, level)) names += (names.empty() ? "" : ",") + getNameById(std::to_string(type)) + " " + lang("102272", level);
+        if (!FunBuildInfo::stands(type, level))
+            names += (names.empty() ? "" : ",") + getNameById(std::to_string(type)) + " " + lang("102272", level);
     });
     return lang("102130") + " " + names;
 }

@@ -1,6 +1,6 @@
 #pragma once
 // What a building's next level takes, and what of it the player lacks. Nothing here changes the game; the windows draw it.
-#include "records/QueueInfo.h"
+#include "records/queue/QueueInfo.h"
 #include <array>
 #include <map>
 #include <optional>
@@ -22,7 +22,7 @@ struct Need {
     };
     int kind = resource, id = 0, amount = 0;
     bool met = false;
-    bool detail = false;   // a resource: show what is held too; an item: not for sale; a building: plain icon, no way there
+    bool detail = false;  // a resource: show what is held too; an item: not for sale; a building: plain icon, no way there
     bool operator==(const Need&) const = default;
 };
 
@@ -33,8 +33,8 @@ struct UpgradeNeeds {
     std::array<int, 4> missing{};  // wood, stone, iron, food
     std::map<int, int> missingItems;
     int seconds = 0, missingGold = 0, instantGold = 0;
-    int queueId = QUEUE_NONE;      // a free builder, else the one who is done first
-    bool isAllowed = false;        // nothing is lacking that gold can't buy; builders don't count
+    int queueId = QUEUE_NONE;  // a free builder, else the one who is done first
+    bool isAllowed = false;    // nothing is lacking that gold can't buy; builders don't count
     bool canUpgrade = false, canInstant = false;
 };
 
@@ -47,7 +47,7 @@ std::map<int, int>& neededAmounts();
 // The rent that makes a builder stay for a job.
 struct RentOffer {
     int days = 0, seconds = 0, gold = 0;
-    int secondsLeft = 0;           // of the present one
+    int secondsLeft = 0;  // of the present one
 };
 std::optional<RentOffer> rentOffer(int queueId, int jobSeconds);
 

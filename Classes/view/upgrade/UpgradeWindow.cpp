@@ -9,12 +9,12 @@
 #include "UnlockViews.h"
 #include "UpgradeCell.h"
 #include "UpgradeGains.h"
-#include "controller/CityActors.h"
-#include "controller/FoodShopController.h"
-#include "controller/FunBuildController.h"
-#include "controller/QueueController.h"
-#include "controller/buildingFacts.h"
-#include "controller/cityNotices.h"
+#include "controller/city/CityActors.h"
+#include "controller/city/FoodShopController.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/queue/QueueController.h"
+#include "controller/city/buildingFacts.h"
+#include "controller/city/cityNotices.h"
 #include "engine/base/log.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
@@ -33,12 +33,16 @@ static QueueController* queues() { return QueueController::getInstance(); }
 void UpgradeWindow::bindLayout(const Layout& layout) {
     using W = UpgradeWindow;
     static constexpr Binding<W> table[] = {
-        {"m_mainNode", &W::m_mainNode}, {"m_nameLabel", &W::m_nameLabel}, {"m_lvLabel", &W::m_lvLabel}, {"m_infoList", &W::m_infoList},
-        {"m_nextLabel", &W::m_nextLabel}, {"m_nextLvLabel", &W::m_nextLvLabel}, {"m_nextMsgLabel", &W::m_nextMsgLabel},
-        {"m_cellList", &W::m_cellList}, {"m_iconNode", &W::m_iconNode},
-        {"m_upBtn", &W::m_upBtn}, {"m_btnNode", &W::m_btnNode}, {"m_upBtnMsgLabel", &W::m_upBtnMsgLabel}, {"m_timeLabel", &W::m_timeLabel},
-        {"m_instantBtn", &W::m_instantBtn}, {"m_inBtnNode", &W::m_inBtnNode}, {"m_btnMsgLabel", &W::m_btnMsgLabel}, {"m_inBtnGoldNum", &W::m_inBtnGoldNum},
-        {"onCreateOrUpClick", &W::onCreateOrUpClick}, {"onInstantClick", &W::onInstantClick},
+        {"m_mainNode", &W::m_mainNode},         {"m_nameLabel", &W::m_nameLabel},
+        {"m_lvLabel", &W::m_lvLabel},           {"m_infoList", &W::m_infoList},
+        {"m_nextLabel", &W::m_nextLabel},       {"m_nextLvLabel", &W::m_nextLvLabel},
+        {"m_nextMsgLabel", &W::m_nextMsgLabel}, {"m_cellList", &W::m_cellList},
+        {"m_iconNode", &W::m_iconNode},         {"m_upBtn", &W::m_upBtn},
+        {"m_btnNode", &W::m_btnNode},           {"m_upBtnMsgLabel", &W::m_upBtnMsgLabel},
+        {"m_timeLabel", &W::m_timeLabel},       {"m_instantBtn", &W::m_instantBtn},
+        {"m_inBtnNode", &W::m_inBtnNode},       {"m_btnMsgLabel", &W::m_btnMsgLabel},
+        {"m_inBtnGoldNum", &W::m_inBtnGoldNum}, {"onCreateOrUpClick", &W::onCreateOrUpClick},
+        {"onInstantClick", &W::onInstantClick},
     };
     layout.bind(*this, table);
 }
@@ -181,7 +185,9 @@ Sprite* UpgradeWindow::adviserPicture(const char* frame) {
     return CCCommonUtils::setSpriteMaxSize(picture, 400);
 }
 
-bool UpgradeWindow::onTouchBegan(Touch* touch, Event*) { return !m_soldierId.empty() && upgradeHooks().openUnit && isTouchInside(m_iconNode, touch); }
+bool UpgradeWindow::onTouchBegan(Touch* touch, Event*) {
+    return !m_soldierId.empty() && upgradeHooks().openUnit && isTouchInside(m_iconNode, touch);
+}
 
 void UpgradeWindow::onTouchEnded(Touch* touch, Event* event) {
     if (!isClosingNow() && onTouchBegan(touch, event)) upgradeHooks().openUnit(m_soldierId, m_buildId);
@@ -189,7 +195,9 @@ void UpgradeWindow::onTouchEnded(Touch* touch, Event* event) {
 
 // --- warnings of both buttons
 
-CallFunc* UpgradeWindow::later(Step step) { return CallFunc::create(live([this, step] { (this->*step)(); })); }
+CallFunc* UpgradeWindow::later(Step step) {
+    return CallFunc::create(live([this, step] { (this->*step)(); }));
+}
 
 void UpgradeWindow::warnOfDiner(Step then) {
     UserDefault& settings = UserDefault::getInstance();
@@ -231,12 +239,12 @@ bool UpgradeWindow::offerRent() {
     if (!offer) return false;
     auto rent = live([this, qid = m_needs.queueId, rentSeconds = offer->seconds] {
         queues()->rentQueue(qid, rentSeconds, false, live([this, buildId = m_buildId] {
-            if (isRunning() && buildId == m_buildId && needsNow().canUpgrade) warnOfShield(&UpgradeWindow::onOkUp);
-        }));
+                                if (isRunning() && buildId == m_buildId && needsNow().canUpgrade) warnOfShield(&UpgradeWindow::onOkUp);
+                            }));
     });
     const std::string job = lang(isNew() ? "102503" : "102502", m_nameLabel->getString());
-    YesNoDialog::showQueueConfirm(lang("102297", offer->days), CallFunc::create(rent), lang("102501").c_str(), job.c_str(), offer->secondsLeft, seconds,
-                                  lang("102174").c_str(), offer->gold);
+    YesNoDialog::showQueueConfirm(lang("102297", offer->days), CallFunc::create(rent), lang("102501").c_str(), job.c_str(),
+                                  offer->secondsLeft, seconds, lang("102174").c_str(), offer->gold);
     return true;
 }
 
@@ -251,14 +259,17 @@ void UpgradeWindow::onOkUp() {
     UpgradeNeeds needs = needsNow();
     if (needs.missingGold < 1) return onLastUp(0);
     const auto [wood, stone, iron, food] = needs.missing;
-    auto* dialog = ConfirmDialogView::create(food, wood, iron, stone, 0, needs.missingGold, live([this, gold = needs.missingGold] { onLastUp(gold); }),
-                                             lang(isNew() ? "102313" : "102312"), m_upBtnMsgLabel->getString());
+    auto* dialog =
+        ConfirmDialogView::create(food, wood, iron, stone, 0, needs.missingGold, live([this, gold = needs.missingGold] { onLastUp(gold); }),
+                                  lang(isNew() ? "102313" : "102312"), m_upBtnMsgLabel->getString());
     dialog->addExtraRes(needs.missingItems[200047], needs.missingItems[200048]);
     openDialog(dialog);
 }
 
 bool UpgradeWindow::send(int gold, bool forMissing) {
-    if (!(isNew() ? buildings()->startOpenFunBuild(m_buildId, m_pos, gold, forMissing) : buildings()->startUpFunBuild(m_buildId, gold, forMissing))) return false;
+    if (!(isNew() ? buildings()->startOpenFunBuild(m_buildId, m_pos, gold, forMissing)
+                  : buildings()->startUpFunBuild(m_buildId, gold, forMissing)))
+        return false;
     uiHooks().playSound("city_build");
     if (!isNew() && type() == buildingTypes::kFoodShop) FoodShopController::getInstance()->setEndTime(0);
     return true;
@@ -282,13 +293,15 @@ void UpgradeWindow::showWarningInstantUp() {
     const UpgradeNeeds needs = needsNow();
     if (!needs.canInstant) return updateInfo();
     showPrices();
-    YesNoDialog::showButtonAndGold(lang("102498", m_nameLabel->getString()), CallFunc::create(live([this, gold = needs.instantGold] { onOkInstantUp(gold); })),
+    YesNoDialog::showButtonAndGold(lang("102498", m_nameLabel->getString()),
+                                   CallFunc::create(live([this, gold = needs.instantGold] { onOkInstantUp(gold); })),
                                    m_btnMsgLabel->getString().c_str(), needs.instantGold);
 }
 
 void UpgradeWindow::onOkInstantUp(int gold) {
     const int nextLevel = building().value_or(FunBuildInfo()).level + 1;
     if (!send(gold, false)) return;
-    if (isNew() || buildings()->getMainCityLv() < kStaysOpenFrom || nextLevel >= maxBuildLevel(type())) PopupViewController::getInstance()->removeAllPopupView();
+    if (isNew() || buildings()->getMainCityLv() < kStaysOpenFrom || nextLevel >= maxBuildLevel(type()))
+        PopupViewController::getInstance()->removeAllPopupView();
     else showButtons(false, false);  // until the city tells of the new level, or the request is undone
 }

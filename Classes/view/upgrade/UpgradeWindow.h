@@ -4,15 +4,15 @@
 #include "Ext/GUI/WindowKit.h"
 #include "UpgradeNeeds.h"
 #include "engine/ui/scroll_view.h"
-#include "records/FunBuildInfo.h"
+#include "records/city/FunBuildInfo.h"
 
 class RequirementRow;
 
 class UpgradeWindow : public ArcPopupBaseView, private ScrollViewDelegate {
 public:
-    void updateInfo();                  // shows everything anew
+    void updateInfo();                   // shows everything anew
     void refreshView(Dictionary* data);  // turns to the building "buildId"
-    Node* getGuideNode(int key);        // the main button, for the building's id or type
+    Node* getGuideNode(int key);         // the main button, for the building's id or type
     int getBuildId() const { return m_buildId; }
 
     void onCreateOrUpClick();
@@ -33,7 +33,7 @@ protected:
     };
     bool initWindow(const Style& style, int buildId, int pos);
     void bindLayout(const Layout& layout) override;
-    bool hasBackButton() const override { return false; }  // the HUD shows its own
+    bool hasBackButton() const override { return false; }            // the HUD shows its own
     virtual void updateParasInfo(const FunBuildInfo& building) = 0;  // what the next level brings
     virtual void npc() = 0;                                          // the adviser
 
@@ -43,7 +43,7 @@ protected:
     static Sprite* adviserPicture(const char* frame);
 
     int m_buildId = 0, m_pos = 0;
-    std::string m_soldierId;          // the next unit that the building opens; empty: none
+    std::string m_soldierId;  // the next unit that the building opens; empty: none
     CCSafeObject<Node> m_iconNode, m_cellList;
     CCSafeObject<ControlButton> m_upBtn;
     CCSafeObject<CCLabelVQ> m_nextLabel, m_nextLvLabel, m_nextMsgLabel;
@@ -70,7 +70,7 @@ private:
     void onOkInstantUp(int gold);
 
     Style m_style{};
-    UpgradeNeeds m_needs;             // as the list shows them
+    UpgradeNeeds m_needs;  // as the list shows them
     bool m_wasShown = false;
     Timer m_rebuild{this};
     Observers m_observers{this};

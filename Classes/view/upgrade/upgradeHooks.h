@@ -16,7 +16,7 @@ struct UpgradeHooks {
     std::function<int()> wantedType = [] { return 0; };                       // of the building that the tutorial wants built
 
     // research
-    std::function<void(int scienceId, int tab)> openScience;                  // its tree
+    std::function<void(int scienceId, int tab)> openScience;  // its tree
     std::function<void(int scienceId, int buildingId)> openSciencePopup;
     std::function<std::optional<ScientistVisit>()> scientist = [] { return std::optional<ScientistVisit>(); };
 

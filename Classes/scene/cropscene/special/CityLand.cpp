@@ -1,8 +1,8 @@
 #include "CityLand.h"
 #include "CitySpecials.h"
 #include "Ext/GUI/PopupViewController.h"
-#include "controller/FunBuildController.h"
-#include "controller/cityNotices.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/city/cityNotices.h"
 #include "records/GlobalData.h"
 #include "scene/cropscene/FunBuild.h"
 
@@ -10,7 +10,8 @@ constexpr int kLastZonePlace = 11, kFirstCloud = 9922;
 
 static FunBuildController& buildings() { return *FunBuildController::getInstance(); }
 
-CityLand::CityLand(DozizedoScene& city) : CityPart(city), m_coverLayer(city.addLayer(2001)), m_cloudLayer(city.addLayer(2001)), m_signLayer(city.addLayer(99)) {
+CityLand::CityLand(DozizedoScene& city)
+    : CityPart(city), m_coverLayer(city.addLayer(2001)), m_cloudLayer(city.addLayer(2001)), m_signLayer(city.addLayer(99)) {
     city.onTap(TapRank::land, [this](Touch* touch) { return takeTap(touch); });
     m_observers.on(cityNotices::kTileOpened, [this](Integer* id) { unLockTile(id->getValue()); });
 }
@@ -66,7 +67,8 @@ CityZoneBuild* CityLand::zoneBuilding(int blockId) const { return m_zones.contai
 bool CityLand::openIfBuiltOn(const CityZoneBlock& block) {
     auto& units = buildings().zoneUnits;
     auto isBuiltOn = [&](int unit) {
-        const FunBuildInfo* building = units.contains(unit) ? buildings().getFunbuildById(buildings().getBuildIdByPos(units[unit].position)) : nullptr;
+        const FunBuildInfo* building =
+            units.contains(unit) ? buildings().getFunbuildById(buildings().getBuildIdByPos(units[unit].position)) : nullptr;
         return building && building->level > 0;
     };
     if (std::ranges::none_of(block.units, isBuiltOn)) return false;
@@ -111,12 +113,16 @@ void CityLand::updateCityZone() {
         m_cloudLayer->addChild(m_zones[id]);
     }
     moveDefences(front);
-    for (auto& [id, outside] : buildings().zoneExternals) m_city.part<CitySpecials>().showAt(outside.build, outside.zone < buildings().currentZoneOrder);
+    for (auto& [id, outside] : buildings().zoneExternals)
+        m_city.part<CitySpecials>().showAt(outside.build, outside.zone < buildings().currentZoneOrder);
 }
 
 // The cover of the block that is fought for marks where the gate and the towers stand meanwhile.
 void CityLand::moveDefences(const CityZoneBuild* front) {
-    constexpr struct { int site; const char* marker; } defences[] = {{1, "m_wallNode"}, {2, "m_wallNode1"}, {3, "m_wallNode2"}};
+    constexpr struct {
+        int site;
+        const char* marker;
+    } defences[] = {{1, "m_wallNode"}, {2, "m_wallNode1"}, {3, "m_wallNode2"}};
     for (auto [site, name] : defences) {
         Node* node = m_city.getSiteNode(site);
         if (!node) continue;
@@ -135,7 +141,8 @@ void CityLand::moveDefences(const CityZoneBuild* front) {
 void CityLand::onMoveWarCityZone(int clickId) {
     PopupViewController::getInstance()->cityBuildIndex = -1;
     m_city.setClickId(clickId ? clickId : kFirstCloud);
-    const auto block = std::ranges::find_if(buildings().zoneBlocks, [](auto& entry) { return !buildings().isCityZoneListUnlock(entry.first); });
+    const auto block =
+        std::ranges::find_if(buildings().zoneBlocks, [](auto& entry) { return !buildings().isCityZoneListUnlock(entry.first); });
     const CityZoneBuild* building = block == buildings().zoneBlocks.end() ? nullptr : zoneBuilding(block->first);
     const Node* target = building ? building->getMovePosition() : nullptr;
     if (!target) return;

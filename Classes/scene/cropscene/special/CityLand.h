@@ -15,9 +15,9 @@ public:
     void refreashTile();
     void updateCityZone();
     void onMoveWarCityZone(int clickId);
-    void openTileSoon(int bigTileId);                // gold buys what is missing
+    void openTileSoon(int bigTileId);  // gold buys what is missing
 
-    int selectedZone = -1;                           // the one that was last touched
+    int selectedZone = -1;  // the one that was last touched
     bool warRunning = false;
 
 private:

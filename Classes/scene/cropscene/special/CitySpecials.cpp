@@ -5,8 +5,8 @@
 #include "MonthCardBuild.h"
 #include "RescueHelicopter.h"
 #include "SpeBuildBtnsView.h"
-#include "controller/FunBuildController.h"
-#include "controller/cityNotices.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/city/cityNotices.h"
 #include "records/GlobalData.h"
 #include "scene/cropscene/FunBuildBtnsView.h"
 #include "scene/cropscene/citySites.h"
@@ -86,7 +86,9 @@ void CitySpecials::addTomb() {
     m_tombArea->setPosition(place->getPosition());
 }
 
-SpeBuild* CitySpecials::find(int id) const { return m_buildings.contains(id) ? m_buildings.at(id).get() : m_city.part<CityLand>().tile(id); }
+SpeBuild* CitySpecials::find(int id) const {
+    return m_buildings.contains(id) ? m_buildings.at(id).get() : m_city.part<CityLand>().tile(id);
+}
 
 Node* CitySpecials::touchAreaOf(int id) const {
     if (id == kHelicopter) return m_helicopter ? m_helicopter->touchArea() : nullptr;

@@ -3,7 +3,9 @@
 #include "SpeBuild.h"
 #include "scene/cropscene/DozizedoScene.h"
 
-class MonthCardBuild; class RescueHelicopter; class SpeBuildBtnsView;
+class MonthCardBuild;
+class RescueHelicopter;
+class SpeBuildBtnsView;
 
 class CitySpecials : public CityPart {
 public:
@@ -13,16 +15,16 @@ public:
     void onNamesShown(bool shown) override;
     void onTick(int) override;
 
-    SpeBuild* find(int id) const;                 // also land; null: it doesn't stand here
-    Node* touchAreaOf(int id) const;              // also of the helicopter and the month card
+    SpeBuild* find(int id) const;     // also land; null: it doesn't stand here
+    Node* touchAreaOf(int id) const;  // also of the helicopter and the month card
     RescueHelicopter* helicopter() const { return m_helicopter; }
     SpeBuildBtnsView* ring() const { return m_ring; }
     void showAt(std::string_view anchor, bool visible);
 
-    bool onShowSpeBtnsView(Vec2 point, int id);   // true: it opened
+    bool onShowSpeBtnsView(Vec2 point, int id);  // true: it opened
     void closeRing();
     void onMoveToSpeBuildAndPlay(int id, bool keep);
-    Node* getBuildById(int id);                   // for the tutorial to point at; the camera goes there
+    Node* getBuildById(int id);  // for the tutorial to point at; the camera goes there
 
 private:
     void addTomb();

@@ -5,9 +5,9 @@
 #include "Ext/GUI/VQSkeleton.h"
 #include "Ext/GUI/WindowKit.h"
 #include "Ext/GUI/touchTests.h"
-#include "commands/CityRequest.h"
-#include "controller/FunBuildController.h"
-#include "controller/cityNotices.h"
+#include "commands/Request.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/city/cityNotices.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
@@ -62,14 +62,19 @@ void CityZoneBuild::tint(Color3B color) {
 
 void CityZoneBuild::addZombieAction() {
     // A letter for each: redman, gunman, pangman; capitals face north, the others north-west.
-    constexpr const char* gangs[] = {"", "RGpRpG", "GprpG", "gprrrgGRP", "gpRpRg", "gprrrgGR", "gprrrgGR", "gprrrgGR", "gprrrgGR", "gprrrgGR", "gpRpR"};
+    constexpr const char* gangs[] = {"",         "RGpRpG",   "GprpG",    "gprrrgGRP", "gpRpRg", "gprrrgGR",
+                                     "gprrrgGR", "gprrrgGR", "gprrrgGR", "gprrrgGR",  "gpRpR"};
     const size_t place = m_itemId - kZoneLocks;
     if (place >= std::size(gangs)) return;
     CCLoadSprite::autoDoResourceByWorldIndex(3, this);
     CCLoadSprite::autoDoResourceByPath("Battle/Battle_zombie.plist", this);
     for (int i = 0; i < kAttackNodes && gangs[place][i]; ++i) {
         const char letter = gangs[place][i], kind = char(std::tolower(letter));
-        const std::string prefix = fmt::format("{}_{}_attack_", kind == 'r' ? "redman" : kind == 'g' ? "gunman" : "pangman", letter == kind ? "NW" : "N");
+        const std::string prefix = fmt::format("{}_{}_attack_",
+                                               kind == 'r'   ? "redman"
+                                               : kind == 'g' ? "gunman"
+                                                             : "pangman",
+                                               letter == kind ? "NW" : "N");
         std::vector<SpriteFrame*> frames;
         for (int j = 0; j < (kind == 'r' ? 4 : 6); ++j)
             if (SpriteFrame* frame = CCLoadSprite::getSF(fmt::format("{}{}.png", prefix, j))) frames.push_back(frame);
@@ -129,7 +134,8 @@ void CityZoneBuild::pointToNextZone() {
 
 void CityZoneBuild::showRewardBox(Node* box) {
     CCCommonUtils::buildingBubbleAni(box, 0, 2);
-    for (auto [name, place, z] : {std::tuple{"TDStageSelectCell2", Vec2(72, 20), -1}, {"TDStageSelectCell3", {72, 20}, -1}, {"TDStageSelectCell1", {77, 0}, 1}})
+    for (auto [name, place, z] :
+         {std::tuple{"TDStageSelectCell2", Vec2(72, 20), -1}, {"TDStageSelectCell3", {72, 20}, -1}, {"TDStageSelectCell1", {77, 0}, 1}})
         if (Node* glow = ParticleController::createParticle(name, place)) box->addChild(glow, z);
 }
 
@@ -171,7 +177,9 @@ bool CityZoneBuild::onTouchBegan(Touch* touch, Event*) {
     m_land.selectedZone = -1;
     if (isCloud() && m_land.warRunning) return false;
     if (Node* areas = member("m_cloudTouchNode")) {
-        if ((!isCloud() || isCovered()) && std::ranges::any_of(areas->getChildren(), [touch](auto& area) { return isTouchInside(area, touch); })) return true;
+        if ((!isCloud() || isCovered()) &&
+            std::ranges::any_of(areas->getChildren(), [touch](auto& area) { return isTouchInside(area, touch); }))
+            return true;
         for (int zone : m_block.cities)
             if (isInside(fmt::format("m_touchNode{}", zone), touch)) {
                 m_land.selectedZone = zone;
@@ -186,7 +194,7 @@ void CityZoneBuild::onClickThis() {
     if (!isCloud()) return m_land.warRunning ? void() : toast("91000068");
     if (!buildings().blockComplete) return tapCloud();
     CCCommonUtils::recordQHLog(9, std::to_string(m_itemId));
-    auto request = CityRequest::make("unlock.city.zone.pvs");
+    auto request = Request::make("unlock.city.zone.pvs");
     request->answered = [](const Dictionary& params) {
         buildings().endUnlockBlock(params);
         if (DozizedoScene* city = DozizedoScene::shown()) city->updateCityZone();  // after the last block nobody else takes its box away
@@ -236,7 +244,8 @@ void CityZoneBuild::endWar() {
 }
 
 void CityZoneBuild::onCityZoneWar() {
-    for (auto [name, visible] : {std::pair{"m_aniNode", true}, {"m_defNode", false}, {"m_expAni", true}, {"m_nameNode", false}}) show(name, visible);
+    for (auto [name, visible] : {std::pair{"m_aniNode", true}, {"m_defNode", false}, {"m_expAni", true}, {"m_nameNode", false}})
+        show(name, visible);
     m_land.warRunning = true;
     m_city.setUnMoveScence(true);
     if (UIComponent* hud = UIComponent::getInstance()) hud->UIHide();
@@ -254,7 +263,8 @@ void CityZoneBuild::onCityZoneWarReturn() {
     } else if (won) {
         pointToNextZone();
         show(fmt::format("m_defNode{}", buildings().currentZoneOrder - 1), false);
-        for (int i = 0; i < 3; ++i) runAction(Sequence::create(DelayTime::create(0.2f * (i + 1)), CallAction::create([this, i] { createUnlockCityUnit(i); })));
+        for (int i = 0; i < 3; ++i)
+            runAction(Sequence::create(DelayTime::create(0.2f * (i + 1)), CallAction::create([this, i] { createUnlockCityUnit(i); })));
     } else {
         show("m_nameNode", true);
         timelines()->runAnimationsForSequenceNamed("def");

@@ -2,7 +2,7 @@
 // The two special buildings of a city that is won zone by zone: the cover over a block that is still locked, and the cloud of the block
 // that is being fought for, with its zones, the enemy's strength and at last the reward. They lie over everything, in layers of their own.
 #include "SpeBuild.h"
-#include "records/cityTiles.h"
+#include "records/city/cityTiles.h"
 
 class CityLand;
 

@@ -7,7 +7,8 @@
 
 void MonthCardBuild::bindLayout(const Layout& layout) {
     using W = MonthCardBuild;
-    static constexpr Binding<W> table[] = {{"m_clickNode", &W::m_clickNode}, {"m_costTips", &W::m_costTips}, {"m_upEffectNode", &W::m_upEffectNode}};
+    static constexpr Binding<W> table[] = {
+        {"m_clickNode", &W::m_clickNode}, {"m_costTips", &W::m_costTips}, {"m_upEffectNode", &W::m_upEffectNode}};
     layout.bind(*this, table);
 }
 

@@ -4,10 +4,10 @@
 #include "Ext/GUI/touchTests.h"
 #include "Ext/GUI/uiHooks.h"
 #include "SpeBuild.h"
-#include "controller/FunBuildController.h"
-#include "controller/GATrackingController.h"
-#include "controller/QueueController.h"
-#include "controller/cityNotices.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/platform/GATrackingController.h"
+#include "controller/queue/QueueController.h"
+#include "controller/city/cityNotices.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
 #include "scene/cropscene/DozizedoScene.h"
@@ -30,12 +30,14 @@ int mission::secondsLeft() { return missionQueue() ? int(std::max(0., missionQue
 
 void RescueHelicopterState::bindLayout(const Layout& layout) {
     using W = RescueHelicopterState;
+    // clang-format off
     static constexpr Binding<W> table[] = {
         {"m_upNode", &W::m_upNode},           {"m_timeLabel", &W::m_timeLabel},       {"m_bar", &W::m_bar},
         {"m_bar2", &W::m_bar2},               {"m_msgLabel", &W::m_msgLabel},         {"m_iconNode", &W::m_iconNode},
         {"m_resHeliNode", &W::m_resHeliNode}, {"m_heliIconNode", &W::m_heliIconNode}, {"m_jiuyuanLabel", &W::m_jiuyuanLabel},
         {"onHeliBtnClick", &W::onHeliBtnClick},
     };
+    // clang-format on
     layout.bind(*this, table);
 }
 
@@ -150,7 +152,8 @@ void RescueHelicopter::fly(FiniteTimeAction* way, void (RescueHelicopter::*then)
 }
 
 static FiniteTimeAction* glide(float wait, Vec2 to, float scale, Curve curve) {
-    return Sequence::create(DelayTime::create(wait), Ease::create(Spawn::create(MoveTo::create(2, to), ScaleTo::create(2, scale)), curve, 0.9f));
+    return Sequence::create(DelayTime::create(wait),
+                            Ease::create(Spawn::create(MoveTo::create(2, to), ScaleTo::create(2, scale)), curve, 0.9f));
 }
 
 void RescueHelicopter::launch() {
@@ -168,7 +171,8 @@ void RescueHelicopter::launch() {
 
 void RescueHelicopter::helicopterGoTurn() {
     spinRotor("NE");
-    fly(Sequence::create(DelayTime::create(0.3f), Spawn::create(MoveTo::create(3, kFarAway), ScaleTo::create(2, 0))), &RescueHelicopter::helicopterDisappear);
+    fly(Sequence::create(DelayTime::create(0.3f), Spawn::create(MoveTo::create(3, kFarAway), ScaleTo::create(2, 0))),
+        &RescueHelicopter::helicopterDisappear);
 }
 
 void RescueHelicopter::helicopterDisappear() {
@@ -217,7 +221,8 @@ void RescueHelicopter::secondRewardCallback() {
 
 bool RescueHelicopter::takeTap(Touch* touch) {
     const Rect pad{-130, -50, 260, 130};
-    const bool hit = pad.containsPoint(convertTouchToNodeSpace(touch)) || isTouchInside(m_horn, touch) || (m_helicopter && !m_away && isTouchInside(m_helicopter, touch));
+    const bool hit = pad.containsPoint(convertTouchToNodeSpace(touch)) || isTouchInside(m_horn, touch) ||
+                     (m_helicopter && !m_away && isTouchInside(m_helicopter, touch));
     if (!hit || PopupViewController::getInstance()->getCurrentPopupView()) return false;
     if (m_state->isHeliBubbleVisible()) {
         helicopterGetCall();

@@ -38,12 +38,12 @@ public:
     void setNamePos(Vec2 middle);  // puts it on the map
     void checkHelicopterStatus();
 
-    void addFlyCount();            // a flight is asked for; while the helicopter is away, it waits
+    void addFlyCount();  // a flight is asked for; while the helicopter is away, it waits
     void launch();
     bool isAway() const { return m_away; }
     Sprite* getHelicopterSpr() const { return m_helicopter; }
     Node* touchArea() const { return m_horn; }
-    bool takeTap(Touch* touch);    // true: it was for the helicopter
+    bool takeTap(Touch* touch);  // true: it was for the helicopter
 
 private:
     explicit RescueHelicopter(DozizedoScene& city) : m_city(city) {}

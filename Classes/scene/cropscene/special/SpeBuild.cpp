@@ -5,7 +5,7 @@
 #include "Ext/GUI/touchTests.h"
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/utils/uiUtils.h"
-#include "controller/FunBuildController.h"
+#include "controller/city/FunBuildController.h"
 #include "engine/scene/actions.h"
 #include "engine/ui/control_button.h"
 #include "scene/cropscene/citySites.h"
@@ -16,7 +16,8 @@ constexpr Color3B kGrey{166, 166, 166}, kUntinted{255, 255, 255};
 SpeBuild* SpeBuild::create(DozizedoBaseScene& city, int itemId) {
     SpeBuild* building = autoreleased(new SpeBuild(city, itemId));
     const FunBuildController& buildings = *FunBuildController::getInstance();
-    if (auto land = buildings.bigTiles.find(itemId); land != buildings.bigTiles.end()) building->m_unlockable = buildings.getMainCityLv() >= land->second.lv;
+    if (auto land = buildings.bigTiles.find(itemId); land != buildings.bigTiles.end())
+        building->m_unlockable = buildings.getMainCityLv() >= land->second.lv;
     building->initSpeBuild(building->layoutName());
     return building;
 }
@@ -112,7 +113,8 @@ void SpeBuild::stopShadow() { tint(kUntinted); }
 void SpeBuild::playShadow() {
     stopShadow();
     if (Node* picture = member("m_spr"))
-        picture->runAction(RepeatForever::create(Sequence::create(TintTo::create(0.5f, kGrey), TintTo::create(0.5f, kUntinted))))->setTag(kShadowTag);
+        picture->runAction(RepeatForever::create(Sequence::create(TintTo::create(0.5f, kGrey), TintTo::create(0.5f, kUntinted))))
+            ->setTag(kShadowTag);
 }
 
 // --- taps
@@ -159,10 +161,11 @@ Sprite* SpeBuild::addEffectPop(const std::string& icon, std::function<void()> ta
     if (icon != m_popIcon) {  // the same one stays: a finger may be on it
         removeSpeBuildState();
         m_popIcon = icon;
-        CCCommonUtils::addEffectPop(m_bubbleNode, icon)->addHandler(ControlEvent::touchUpInside, [call = live(std::move(tapped))](Ref*, ControlEvent) {
-            auto own = call;  // it may take the button away
-            own();
-        });
+        CCCommonUtils::addEffectPop(m_bubbleNode, icon)
+            ->addHandler(ControlEvent::touchUpInside, [call = live(std::move(tapped))](Ref*, ControlEvent) {
+                auto own = call;  // it may take the button away
+                own();
+            });
     }
     return static_cast<Sprite*>(m_bubbleNode->getChildren().back().get());
 }

@@ -10,9 +10,9 @@ class DozizedoBaseScene;
 
 namespace specialIds {
 constexpr int kZoneLocks = 9900, kZoneClouds = 9920;  // plus the place of the block
-constexpr int kFlag = 9990001, kTalents = 9990002, kMine = 9990003, kHelpDesk = 9990004, kTavern = 9990005, kTree = 9990006, kClosedSite = 9990007,
-              kMerchant = 9990008, kShip = 9990009, kLottery = 9990010, kCargo = 9990011, kHelicopter = 9990012, kHeroHall = 9990013,
-              kMonthCard = 9990014, kSignToIsland = 9990015, kSignToCity = 9990016, kLastLine = 9990017;
+constexpr int kFlag = 9990001, kTalents = 9990002, kMine = 9990003, kHelpDesk = 9990004, kTavern = 9990005, kTree = 9990006,
+              kClosedSite = 9990007, kMerchant = 9990008, kShip = 9990009, kLottery = 9990010, kCargo = 9990011, kHelicopter = 9990012,
+              kHeroHall = 9990013, kMonthCard = 9990014, kSignToIsland = 9990015, kSignToCity = 9990016, kLastLine = 9990017;
 constexpr bool isLand(int id) { return id >= 9992 && id <= 9996; }
 }
 
@@ -25,11 +25,11 @@ public:
 
     int getItemId() const { return m_itemId; }
     Vec2 corner() const { return m_corner; }
-    bool isUnlockable() const { return m_unlockable; }  // land that the main building allows
+    bool isUnlockable() const { return m_unlockable; }                         // land that the main building allows
     Node* member(std::string_view name) const { return m_layout.find(name); }  // of its layout; null: it has none
     virtual Node* getMovePosition() const { return member("m_pos"); }
     Node* getGuideNode() const;
-    Node* getRewardBtn() const;                         // of its bubble; null: there is none
+    Node* getRewardBtn() const;  // of its bubble; null: there is none
 
     void setAllBuildVisible(bool visible);
     bool isBuildVisible() const { return m_buildVisible; }
@@ -42,12 +42,12 @@ public:
 
     bool onTouchBegan(Touch* touch, Event*) override;
     void onTouchEnded(Touch*, Event*) override;
-    bool takeTap(Touch* touch);                         // both in one; true: it was for this building
-    bool showBoxBuildBtnsView();                        // true: the ring opened
+    bool takeTap(Touch* touch);   // both in one; true: it was for this building
+    bool showBoxBuildBtnsView();  // true: the ring opened
 
-    void onPlayUnlock(std::function<void()> gone);      // land fades away
-    void updateLockAni();                               // the lottery's
-    void showElvaChat();                                // the help desk: support has answered
+    void onPlayUnlock(std::function<void()> gone);  // land fades away
+    void updateLockAni();                           // the lottery's
+    void showElvaChat();                            // the help desk: support has answered
     void onElvaChatBtnClick();
     void digMineSuccess() { checkMine(); }
 
@@ -87,8 +87,8 @@ private:
     void setLock(bool locked, bool bounces = false);
     void cycleTip(int hiddenSeconds, std::function<bool()> fill);
 
-    void setUpLand(), setUpFlag(), setUpTalents(), setUpMine(), setUpHelpDesk(), setUpTavern(), setUpMerchant(), setUpShip(), setUpLottery(),
-        setUpCargo(), setUpHeroHall(), setUpLastLine();
+    void setUpLand(), setUpFlag(), setUpTalents(), setUpMine(), setUpHelpDesk(), setUpTavern(), setUpMerchant(), setUpShip(),
+        setUpLottery(), setUpCargo(), setUpHeroHall(), setUpLastLine();
     void tapLand(), tapFlag(), tapTalents(), tapMine(), tapTavern(), tapClosedSite(), tapMerchant(), tapShip(), tapLottery(), tapCargo(),
         tapHeroHall(), tapLastLine(), tapSignToIsland(), tapSignToCity();
     void checkMine(), dailyQuestCallBack(), addMonthCardPop(), addSevendayPop(), showBuffTime(), addPracticeIconTip(), showLotteryAct(),
@@ -98,9 +98,9 @@ private:
     Vec2 m_corner;
     bool m_unlockable = false, m_buildVisible = true, m_canClick = true, m_playAnimationFinish = true;
     int m_tipSeconds = 0;
-    std::string m_popIcon;                              // of the bubble that is shown
+    std::string m_popIcon;  // of the bubble that is shown
 
-    std::vector<CCSafeObject<Node>> m_pieces;           // all that was put into the city's layers; they are shown and hidden together
+    std::vector<CCSafeObject<Node>> m_pieces;  // all that was put into the city's layers; they are shown and hidden together
     CCSafeObject<Node> m_bubbleNode, m_tipNode, m_effectNode, m_glowNode, m_lockSpr;
     Timer m_tap{this}, m_check{this};
 };

@@ -6,8 +6,8 @@
 #include "Ext/GUI/uiHooks.h"
 #include "RescueHelicopter.h"
 #include "SpeBuild.h"
-#include "controller/QueueController.h"
-#include "controller/ToolController.h"
+#include "controller/queue/QueueController.h"
+#include "controller/items/ToolController.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
 #include "scene/cropscene/buildingParts.h"
@@ -22,7 +22,9 @@ static SpecialHooks& hooks() { return specialHooks(); }
 // Where the buttons stand, by their number; no building has more than three.
 constexpr Vec2 classicPlaces[][3] = {{{0, -33}}, {{-62, -27}, {62, -25}}, {{-112, -12}, {0, -33}, {112, -8}}};
 constexpr Vec2 enlargedPlaces[][3] = {{{0, -50}}, {{-73, -40}, {73, -40}}, {{-140, -15}, {0, -50}, {140, -10}}};
-constexpr struct { const char *title, *glow; } buttonParts[] = {{"m_name2", "m_white_3"}, {"m_name1", ""}, {"m_name3", "m_white_2"}, {"m_name4", ""}, {"m_msg5", "m_white"}};
+constexpr struct {
+    const char *title, *glow;
+} buttonParts[] = {{"m_name2", "m_white_3"}, {"m_name1", ""}, {"m_name3", "m_white_2"}, {"m_name4", ""}, {"m_msg5", "m_white"}};
 
 void SpeBuildBtnsView::bindLayout(const Layout& layout) {
     using W = SpeBuildBtnsView;
@@ -52,13 +54,19 @@ void SpeBuildBtnsView::setText(const std::string& name, const std::string& text)
 }
 
 // A finger that misses a button narrowly doesn't tap what lies below.
-bool SpeBuildBtnsView::onTouchBegan(Touch* touch, Event*) { return m_shown && m_layout.find("m_touchNode") && isTouchInside(m_layout.find("m_touchNode"), touch); }
+bool SpeBuildBtnsView::onTouchBegan(Touch* touch, Event*) {
+    return m_shown && m_layout.find("m_touchNode") && isTouchInside(m_layout.find("m_touchNode"), touch);
+}
 
 // --- opening and closing
 
 bool SpeBuildBtnsView::onShow(int itemId) {
     using W = SpeBuildBtnsView;
-    constexpr struct Ring { int id; const char* name; Entries (W::*entries)(); } rings[] = {
+    constexpr struct Ring {
+        int id;
+        const char* name;
+        Entries (W::*entries)();
+    } rings[] = {
         {kTavern, "102375", &W::tavernEntries},
         {kShip, "20000001", &W::addSignBoxInfo},
         {kHelicopter, "77004098", &W::addHelicopterInfo},
@@ -87,7 +95,8 @@ bool SpeBuildBtnsView::onShow(int itemId) {
 }
 
 void SpeBuildBtnsView::showEntry(const Entry& entry, Vec2 place) {
-    Node *holder = m_layout.find(fmt::format("m_btn{}Node", entry.button)), *picture = m_layout.find(fmt::format("m_icon{}Node", entry.button));
+    Node *holder = m_layout.find(fmt::format("m_btn{}Node", entry.button)),
+         *picture = m_layout.find(fmt::format("m_icon{}Node", entry.button));
     if (!holder || !picture) return;
     holder->setVisible(true);
     holder->setPosition(place);
@@ -134,7 +143,8 @@ SpeBuildBtnsView::Entries SpeBuildBtnsView::tavernEntries() {
 static void checkIn() {
     const auto& known = data().scienceInfo.scienceMap;
     auto isMissing = [&](const std::string& id) { return known.contains(toInt(id)) && known.at(toInt(id)).level < 1; };
-    if (hooks().openScienceGuide && std::ranges::any_of(CCCommonUtils::splitString(data().signScience, ";"), isMissing)) hooks().openScienceGuide(data().signScience);
+    if (hooks().openScienceGuide && std::ranges::any_of(CCCommonUtils::splitString(data().signScience, ";"), isMissing))
+        hooks().openScienceGuide(data().signScience);
     else hooks().openCheckIn();
 }
 
@@ -145,7 +155,8 @@ SpeBuildBtnsView::Entries SpeBuildBtnsView::addSignBoxInfo() {
         entries.push_back({5, gifts ? "icon_sevenday_lott.png" : "icon_sevenday.png", gifts ? "79010330" : "8000001", hooks().openSevenDays,
                            hooks().sevenDays().pop != SevenDayState::none});
     if (hooks().openCheckIn)
-        entries.push_back({3, "icon_sign.png", "20000000", checkIn, !data().sevenDayOpen && CCCommonUtils::canRewardMonthCard("9006") && !hooks().hasCheckedIn()});
+        entries.push_back({3, "icon_sign.png", "20000000", checkIn,
+                           !data().sevenDayOpen && CCCommonUtils::canRewardMonthCard("9006") && !hooks().hasCheckedIn()});
     return entries;
 }
 

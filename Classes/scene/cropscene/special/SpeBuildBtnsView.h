@@ -16,8 +16,8 @@ public:
 
 private:
     struct Entry {
-        int button;                   // 1 to 5
-        const char *icon, *text;      // no icon: the price stands there
+        int button;               // 1 to 5
+        const char *icon, *text;  // no icon: the price stands there
         std::function<void()> action;
         bool glows = false;
     };

@@ -1,7 +1,7 @@
 #include "WallBuild.h"
 #include "Ext/GUI/touchTests.h"
-#include "controller/FunBuildController.h"
-#include "controller/cityDefence.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/city/cityDefence.h"
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
@@ -72,7 +72,8 @@ void WallBuild::tint(Color3B color) {
 
 void WallBuild::playShadow() {
     tint(kUntinted);
-    for (auto& piece : m_pieces) piece->runAction(RepeatForever::create(Sequence::create(TintTo::create(0.5f, kGrey), TintTo::create(0.5f, kUntinted))));
+    for (auto& piece : m_pieces)
+        piece->runAction(RepeatForever::create(Sequence::create(TintTo::create(0.5f, kGrey), TintTo::create(0.5f, kUntinted))));
 }
 
 bool WallBuild::onTouchBegan(Touch* touch, Event*) {

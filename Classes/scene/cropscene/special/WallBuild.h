@@ -5,7 +5,7 @@
 
 class WallBuild : public CCAniNode, public LayoutView {
 public:
-    static WallBuild* create() { return make<WallBuild>(); }  // null: the city has no wall
+    static WallBuild* create() { return make<WallBuild>(); }                    // null: the city has no wall
     static int variantOf(int level, const std::vector<std::string>& picOrder);  // of its layout, from 1
     bool init() override;
     void setNamePos(Vec2 offset, Node* backParent, Node* frontParent);

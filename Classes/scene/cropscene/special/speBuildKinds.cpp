@@ -8,10 +8,10 @@
 #include "Ext/GUI/uiHooks.h"
 #include "SpeBuild.h"
 #include "controller/Features.h"
-#include "controller/FunBuildController.h"
-#include "controller/GATrackingController.h"
-#include "controller/SceneController.h"
-#include "controller/cityHooks.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/platform/GATrackingController.h"
+#include "controller/core/SceneController.h"
+#include "controller/city/cityHooks.h"
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
@@ -43,6 +43,7 @@ struct SpeBuild::Kind {
 const SpeBuild::Kind& SpeBuild::kind() const {
     using B = SpeBuild;
     static constexpr Kind land{0, nullptr, nullptr, &B::setUpLand, &B::tapLand};
+    // clang-format off
     static constexpr Kind kinds[] = {
         {kFlag,         "military_flag",     nullptr,  &B::setUpFlag,     &B::tapFlag},
         {kTalents,      "pichd_2",           "133000", &B::setUpTalents,  &B::tapTalents},
@@ -60,6 +61,7 @@ const SpeBuild::Kind& SpeBuild::kind() const {
         {kSignToCity,   "SignBoardItem_Lua", nullptr,  nullptr,           &B::tapSignToCity},
         {kLastLine,     "picVAZEntrance_2",  "190900", &B::setUpLastLine, &B::tapLastLine},
     };
+    // clang-format on
     const Kind* found = std::ranges::find(kinds, m_itemId, &Kind::id);
     return found == std::end(kinds) ? land : *found;
 }
@@ -96,7 +98,8 @@ void SpeBuild::tapLand() {
     if (land == buildings().bigTiles.end()) return;
     if (buildings().getMainCityLv() < land->second.lv) return showTip(m_itemId);
     postNotification("msg_main_scence_savePos");
-    const Vec2 target = m_corner + (member("m_signNode") ? member("m_signNode")->getPosition() : Vec2()) - Vec2(getContentSize().width / 2, 0);
+    const Vec2 target =
+        m_corner + (member("m_signNode") ? member("m_signNode")->getPosition() : Vec2()) - Vec2(getContentSize().width / 2, 0);
     m_city.onMoveToPos(target.x, target.y, kMoveAboveMenu, 0.25f, 0.8f, true);
     openPanel(TileOpenView::create(m_itemId));
     GATrackingController::getInstance()->changeScreen("Unlockarea");
@@ -212,7 +215,8 @@ void SpeBuild::dailyQuestCallBack() {
     Sprite* picture = CCLoadSprite::createSprite(wheel ? "icon_roulette_s.png" : "item302.png");
     picture->setScale(wheel ? 1 : 0.8f);
     m_tipNode->removeAllChildren();
-    for (auto [part, place] : {std::pair<Node*, Vec2>{frame, {0, 110}}, {CCLoadSprite::createSprite("feedback_head1.png"), {20, 60}}, {picture, {0, 110}}}) {
+    for (auto [part, place] :
+         {std::pair<Node*, Vec2>{frame, {0, 110}}, {CCLoadSprite::createSprite("feedback_head1.png"), {20, 60}}, {picture, {0, 110}}}) {
         part->setPosition(place);
         m_tipNode->addChild(part);
     }
@@ -258,7 +262,8 @@ void SpeBuild::setUpShip() {
     m_observers.on("sevenday_pop", [this] { addSevendayPop(); });
     addMonthCardPop();
     addSevendayPop();
-    if (isBuyMonthCard(kShipCard) || !data().firstLoginToday || !hooks().isFirstLoginPopPending()) addParticles("yuekagoumaihou_", {1}, {100, 100});
+    if (isBuyMonthCard(kShipCard) || !data().firstLoginToday || !hooks().isFirstLoginPopPending())
+        addParticles("yuekagoumaihou_", {1}, {100, 100});
     m_tipNode->setVisible(false);
     m_tipNode->setScale(1.3f);
     m_check.every(1, [this] { showBuffTime(); });
@@ -283,11 +288,13 @@ void SpeBuild::addSevendayPop() {
     if (!data().sevenDayOpen || !m_buildVisible || !hooks().openSevenDays) return;
     const SevenDayState days = hooks().sevenDays();
     switch (days.pop) {
-    case SevenDayState::buffToChoose: addEffectPop("icon_sevenday_buff.png", hooks().openSevenDays); break;
-    case SevenDayState::gifts: addEffectPop(checkIsOpenByKey(kNewSevenDays) ? "icon_sevenday_lott.png" : "icon_sevenday.png", hooks().openSevenDays); break;
-    case SevenDayState::buff: setSpriteScaleSize(addEffectPop(buffIcon(days.buffId), hooks().openSevenDays), 56); break;
-    case SevenDayState::none:
-        if (m_popIcon != kMonthCardIcon) removeSpeBuildState();
+        case SevenDayState::buffToChoose: addEffectPop("icon_sevenday_buff.png", hooks().openSevenDays); break;
+        case SevenDayState::gifts:
+            addEffectPop(checkIsOpenByKey(kNewSevenDays) ? "icon_sevenday_lott.png" : "icon_sevenday.png", hooks().openSevenDays);
+            break;
+        case SevenDayState::buff: setSpriteScaleSize(addEffectPop(buffIcon(days.buffId), hooks().openSevenDays), 56); break;
+        case SevenDayState::none:
+            if (m_popIcon != kMonthCardIcon) removeSpeBuildState();
     }
 }
 
@@ -303,7 +310,8 @@ void SpeBuild::showBuffTime() {
     Scale9Sprite* plate = CCLoadSprite::createScale9Sprite("label_bg_1.png");
     plate->setPreferredSize({time->boundingBox().size.width + 50, time->boundingBox().size.height + 10});
     Sprite* buff = setSpriteMaxSize(CCLoadSprite::createSpriteWithDefault(buffIcon(days.buffId), "no_iconFlag.png"), 35, true);
-    for (auto [part, x] : {std::pair<Node*, float>{plate, 0}, {time, 0}, {CCLoadSprite::createSprite("icon_shengji.png"), -80}, {buff, -80}}) {
+    for (auto [part, x] :
+         {std::pair<Node*, float>{plate, 0}, {time, 0}, {CCLoadSprite::createSprite("icon_shengji.png"), -80}, {buff, -80}}) {
         part->setPosition(x, -80);
         m_tipNode->addChild(part);
     }
@@ -313,7 +321,9 @@ void SpeBuild::tapShip() { showBoxBuildBtnsView(); }
 
 // --- the lucky draw
 
-static bool isLotteryAllowed(const LotteryState& lottery) { return hooks().openLottery && lottery.open && buildings().getMainCityLv() >= lottery.mainLevel; }
+static bool isLotteryAllowed(const LotteryState& lottery) {
+    return hooks().openLottery && lottery.open && buildings().getMainCityLv() >= lottery.mainLevel;
+}
 
 void SpeBuild::setUpLottery() {
     setLock(!isLotteryAllowed(hooks().lottery()) || hooks().lottery().inGuide);
@@ -330,7 +340,8 @@ void SpeBuild::updateLockAni() {
 
 void SpeBuild::addPracticeIconTip() {
     const LotteryState lottery = hooks().lottery();
-    if (isLotteryAllowed(lottery) && !lottery.inGuide && data().resourceInfo.diamond > 100) addEffectPop("icon_practice.png", [this] { showLotteryAct(); });
+    if (isLotteryAllowed(lottery) && !lottery.inGuide && data().resourceInfo.diamond > 100)
+        addEffectPop("icon_practice.png", [this] { showLotteryAct(); });
     else removeSpeBuildState();
 }
 
@@ -378,10 +389,14 @@ void SpeBuild::showParticalVisible(bool shown) {
     m_glowNode = shown && m_itemId == kCargo ? Node::create() : nullptr;
     if (!m_glowNode) return;
     m_effectNode->addChild(m_glowNode, 1);
-    constexpr struct { int first, last; Vec2 place; } glows[] = {{1, 4, {90, 90}}, {5, 6, {58, 36}}, {5, 6, {130, 68}}};
+    constexpr struct {
+        int first, last;
+        Vec2 place;
+    } glows[] = {{1, 4, {90, 90}}, {5, 6, {58, 36}}, {5, 6, {130, 68}}};
     for (auto& glow : glows)
         for (int i = glow.first; i <= glow.last; ++i)
-            if (Node* particle = ParticleController::createParticle(fmt::format("DailyLogGlow_{}", i), glow.place)) m_glowNode->addChild(particle);
+            if (Node* particle = ParticleController::createParticle(fmt::format("DailyLogGlow_{}", i), glow.place))
+                m_glowNode->addChild(particle);
 }
 
 bool SpeBuild::getIsClickPlay() const { return m_itemId != kCargo || UserDefault::getInstance().getBoolForKey(kCargoClicked); }

@@ -4,10 +4,10 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/uiHooks.h"
 #include "RescueHelicopter.h"
-#include "controller/DynamicResourceController.h"
+#include "controller/download/DynamicResourceController.h"
 #include "controller/Features.h"
-#include "controller/FunBuildController.h"
-#include "controller/SceneController.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/core/SceneController.h"
 #include "scene/cropscene/DozizedoSceneEx.h"
 #include "scene/cropscene/sceneHooks.h"
 #include "specialHooks.h"
@@ -49,11 +49,13 @@ void DozizedoScene::helicopterCall() {
 void DozizedoScene::signboardCallBack() {
     const FunBuildController& buildings = *FunBuildController::getInstance();
     if (buildings.getMainCityLv() < buildings.getFuDaoOpenLv()) CCCommonUtils::flyHint("", "", lang("102118", buildings.getFuDaoOpenLv()));
-    else if (DynamicResourceFuDaoController::getInstance()->onCheckResReady(kIslandPacks)) SceneController::getInstance()->gotoScene(DozizedoSceneEx::kSceneId);
+    else if (DynamicResourceFuDaoController::getInstance()->onCheckResReady(kIslandPacks))
+        SceneController::getInstance()->gotoScene(DozizedoSceneEx::kSceneId);
 }
 
 constexpr WindowRow windows[] = {
-    {"TileOpenView", []() -> PopupBaseView* {
+    {"TileOpenView",
+     []() -> PopupBaseView* {
          PopupBaseView* view = TileOpenView::create(9994);
          return openPanel(view), view;
      }},
@@ -62,5 +64,7 @@ constexpr WindowRow windows[] = {
 void registerSpecialBuildings() {
     features::add(windows);
     sceneHooks().ownsMonthCard = [](const std::string& card) { return CCCommonUtils::isBuyMonthCard(card); };
-    uiHooks().goldForExploration = [](int seconds) { return int(std::ceil(specialHooks().missionPriceFactor() * CCCommonUtils::getGoldByTime(seconds))); };
+    uiHooks().goldForExploration = [](int seconds) {
+        return int(std::ceil(specialHooks().missionPriceFactor() * CCCommonUtils::getGoldByTime(seconds)));
+    };
 }

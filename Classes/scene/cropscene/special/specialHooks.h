@@ -5,21 +5,21 @@
 #include <string>
 
 struct LotteryState {
-    bool runs = false;       // the server holds it today
-    bool open = false;       // to this player
-    int mainLevel = 0;       // that it needs
+    bool runs = false;  // the server holds it today
+    bool open = false;  // to this player
+    int mainLevel = 0;  // that it needs
     int turnedCards = 0;
-    bool inGuide = false;    // he hasn't played yet
+    bool inGuide = false;  // he hasn't played yet
     bool rewardsUnseen = false;
     bool openForTavern = false;
-    double updateTime = 0;   // world seconds
+    double updateTime = 0;  // world seconds
 };
 
 struct SevenDayState {
     enum Pop { none, buffToChoose, gifts, buff };
     Pop pop = none;
     int buffId = 0;
-    double buffEnd = 0;      // world seconds
+    double buffEnd = 0;  // world seconds
 };
 
 struct SpecialHooks {
@@ -33,8 +33,9 @@ struct SpecialHooks {
     std::function<void()> openAprilFool, openDailyTasks, openFriendsMine;
     std::function<std::string()> activityTip = [] { return std::string(); };
     std::function<bool()> isAprilFoolOn = [] { return false; };
-    std::function<bool()> areDailyTasksOn = [] { return false; }, hasDailyReward = [] { return false; }, wantsDailyTip = [] { return false; };
-    std::function<bool()> isMineFull = [] { return false; };                   // all miners are there, and their time is over
+    std::function<bool()> areDailyTasksOn = [] { return false; }, hasDailyReward = [] { return false; },
+                          wantsDailyTip = [] { return false; };
+    std::function<bool()> isMineFull = [] { return false; };  // all miners are there, and their time is over
 
     // helicopter
     std::function<void()> openMissions;
@@ -61,7 +62,7 @@ struct SpecialHooks {
     std::function<void()> endFirstLoginPop = [] {}, scheduleMonthCardNotice = [] {};
 
     // tower defence
-    std::function<void()> forgetChosenStage = [] {};                           // its map opens where the player has come to
+    std::function<void()> forgetChosenStage = [] {};  // its map opens where the player has come to
 
     // zones; `other`: the player touched another zone than the one that is next
     std::function<void(bool other)> openZone;

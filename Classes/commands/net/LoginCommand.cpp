@@ -1,0 +1,180 @@
+#include "LoginCommand.h"
+#include "Ext/CCDevice.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/uiHooks.h"
+#include "LogoutCommand.h"
+#include "controller/platform/ECServiceNative.h"
+#include "controller/platform/GATrackingController.h"
+#include "controller/core/GameController.h"
+#include "controller/net/NetController.h"
+#include "controller/platform/loadingRecords.h"
+#include "controller/net/netHooks.h"
+#include "engine/base/convert.h"
+#include "engine/host/settings.h"
+#include "engine/scene/director.h"
+#include "engine/scene/scheduler.h"
+#include "records/account/AccountStore.h"
+#include "records/GlobalData.h"
+#include "records/core/gameHooks.h"
+#include <ctime>
+
+static GlobalData& data() { return *GlobalData::shared(); }
+static UserDefault& settings() { return UserDefault::getInstance(); }
+static std::string text(const std::string& key) { return gameHooks().text(key, {}); }
+
+static std::string secondsFromUtc() {
+    const std::time_t now = std::time_t(gameClock::wall());
+    return std::to_string(std::localtime(&now)->tm_gmtoff);
+}
+
+LoginCommand::LoginCommand(int, bool) : CommandBase("login") {
+    const Account account = AccountStore::load();
+    putParam("netType", CCDevice::getNetworkStatus());
+    if (account.uid.empty()) {  // the server is about to make a player
+        const Size window = Director::getInstance()->getWinSize();
+        putParam("country", 1);
+        putParam("suggestCountry", false);
+        putParam("phone_screen", fmt::format("{:f}*{:f}", window.width, window.height));
+        putParam("timeoffset", secondsFromUtc());
+        putParam("gcmRegisterId", data().gcmRegisterId);
+        putParam("referrer", data().installReferrer);
+        putParam("AndroidID", data().androidId);
+        putParam("IMEI", data().imei);
+    }
+    if (g_useSmallLogin) putParam("isSmall", "kao");
+    putParam("mt", CCDevice::getHandSetInfo());
+    const std::string device = CCDevice::getDeviceUid();
+    putParam("deviceId", device);
+    settings().setStringForKey("device_uid", device);
+    putParam("googlePlay", CCDevice::getAccountInfo());
+    const std::string google = settings().getStringForKey("loadingGPName", "-1");
+    putParam("googleName", google == "-1" ? "" : google);
+    settings().setStringForKey("googleName", google);
+    settings().flush();
+    putParam("deeplinkParams", data().deeplinkParams);
+    putParam("pf", data().publishRegion);
+    putParam("pfId", data().platformUid);
+    putParam("google_available", int(CCDevice::isAvailable_Platform(0)));
+    putParam("fromCountry", data().fromCountry);
+    putParam("packageName", CCDevice::getPackageName());
+    putParam("platform", "1");
+    putParam("lat", int(CCDevice::isLimitAdTrackingEnabled()));
+    putParam("gaid", data().gaid);
+    putParam("osVersion", CCDevice::getOSVersion());
+    putParam("parseRegisterId", data().parseRegisterId);
+    putParam("gameUid", account.uid);
+    putParam("uuid", account.uuid);
+    putParam("appVersion", CCDevice::getVersionName());
+    putParam("versionCode", CCDevice::getVersionCode());
+    putParam("lang", uiHooks().textLanguage());
+    putParam("serverId", account.serverId);
+    GATrackingController::getInstance()->initUserServer("S" + account.serverId);
+    putParam("gmLogin", int(std::exchange(byGameMaster, false)));
+    recordLoadingCommand("login;");
+}
+
+void LoginCommand::setDefaultUserName() { m_username = AccountStore::load().uid; }
+
+void LoginCommand::setAccountInfo() {
+    if (const std::string account = settings().getStringForKey("account_info"); !account.empty()) putParam("mailLoginId", account);
+}
+
+// --- the answer
+
+static void loginAgain() {
+    NetController::shared()->disconnect();
+    // Only the loading scene listens. In the game the way to a new login leads through it.
+    if (g_isInLoadingScene) postNotification("msg_onRelogin");
+    else LogoutCommand::reloadNow();
+}
+
+static void returnToPreviousAccount() {
+    const Account previous = AccountStore::loadPrevious();
+    if (previous.uid.empty() || !previous.hasServer()) return AccountStore::forgetPlayer();
+    Account account = previous;
+    account.uuid = AccountStore::load().uuid;
+    account.serverId = serverIdOfZone(previous.zone);
+    AccountStore::save(account);
+    NetController::shared()->setServer(account);
+    AccountStore::clearPrevious();
+}
+
+static void followServer(const Dictionary& info) {
+    Account account = AccountStore::load();
+    account.ip = info.getString("ip");
+    account.zone = info.getString("zone");
+    account.port = info.getInt("port");
+    account.uid = info.getString("uid");
+    account.serverId = serverIdOfZone(account.zone);
+    if (account.uid.empty() || !account.hasServer()) return AccountStore::forgetPlayer();
+    AccountStore::save(account);
+    NetController::shared()->setServer(account);
+}
+
+void LoginCommand::refused(const std::string& error) {
+    if (splitText(error, ";")[0] == "4") return netHooks().showBan(error);
+    if (error == "E001" || error == "E002") {
+        AccountStore::forgetPlayer();
+        loginAgain();
+    } else if (error == "E003") {
+        returnToPreviousAccount();
+        loginAgain();
+    } else if (error == "E004") {
+        if (netHooks().isAsking()) return;
+        netHooks().ask(text("79001060"), {
+                                             {text("79001005"), [] { CCCommonUtils::showSingleFAQ("1934"); }},
+                                             {text("79001063"), [] { GameController::getInstance()->quitGame(); }},
+                                         });
+    } else if (error == "110093") {
+        netHooks().ask(text("110093"), {{text("confirm"), [] {}}});
+    } else {
+        // Trying again at once would fail at once: the player says when.
+        const std::string reason = error.empty() ? "" : text(error);
+        netHooks().ask(reason.empty() ? text("E100048") : reason, {{text("105248"), loginAgain}});
+    }
+}
+
+static bool isListed(const std::string& error) {
+    constexpr const char* listed[] = {"E001", "E002", "E003", "E004", "110093"};
+    return splitText(error, ";")[0] == "4" || std::find(std::begin(listed), std::end(listed), error) != std::end(listed);
+}
+
+bool LoginCommand::handleRecieve(Dictionary* reply) {
+    recordLoadingCommand("loginRec;");
+    setNetStatus(5);
+    recordLoginStep("1");
+    Dictionary* params = reply->getDictionary("params");
+    if (!params) return true;
+    Scheduler::getInstance().unschedule(NetController::shared(), &NetController::checkSFSConnectTimeout);
+    const std::string error = params->getString("errorMessage");
+    if (params->has("errorMessage") && (isListed(error) || params->count() == 1)) {
+        refused(error);
+    } else if (Dictionary* server = params->getDictionary("serverInfo")) {
+        followServer(*server);
+        loginAgain();
+    } else {
+        accept(*params);
+    }
+    return true;
+}
+
+void LoginCommand::accept(Dictionary& params) {
+    g_is_force_merge = params.getBool("force_merge");
+    const bool hasDownload = dynamic_cast<String*>(params.objectForKey("downloadurl"));
+    if (hasDownload) data().updateDownloadUrl = params.getString("downloadurl");
+    data().updateType = hasDownload ? params.getInt("updateType") : 0;
+    const std::string store = params.getString("downloadurlcdn");
+    data().updateStoreUrl = store.empty() ? data().updateDownloadUrl : store;
+    data().fbLikeUrl = params.getString("fblikeutil");
+    data().xmlVersion = params.getString("xmlVersion");
+    data().serverVersion = params.getString("serverVersion");
+    netHooks().readDownloads(&params);
+    data().loginReplyHandled = true;
+    netHooks().makeLikeButton();
+    callSuccess(NetResult::createWithSuccess(nullptr));
+    NetController::shared()->setIsLogout(false);
+    GATrackingController::getInstance()->sendEvent("Login");
+    postNotification("LoginSucess");
+    settings().setIntegerForKey("login_time", settings().getIntegerForKey("login_time") + 1);
+    settings().flush();
+}

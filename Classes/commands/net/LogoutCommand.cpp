@@ -1,0 +1,106 @@
+#include "LogoutCommand.h"
+#include "Ext/CCDevice.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/LocalController.h"
+#include "Ext/LocalTextController.h"
+#include "controller/Features.h"
+#include "controller/net/NetController.h"
+#include "controller/core/SceneController.h"
+#include "controller/platform/loadingRecords.h"
+#include "controller/net/netHooks.h"
+#include "engine/host/settings.h"
+#include "engine/scene/scheduler.h"
+#include "records/account/AccountStore.h"
+#include "records/GlobalData.h"
+#include "records/core/gameHooks.h"
+
+static bool isLoading() { return SceneController::getInstance()->currentSceneId == 0; }
+
+LogoutCommand::LogoutCommand(int kind) : CommandBase("logout"), m_kind(kind) { recordLoadingCommand("logout;"); }
+
+void LogoutCommand::reloadNow(bool loginAgain) {
+    Dictionary* params = Dictionary::create();
+    params->set("zoneName", "muv");
+    if (loginAgain) params->set("isReLogin", "true");
+    Dictionary* reply = Dictionary::create();
+    reply->set("cmd", "logout");
+    reply->setObject(params, "params");
+    autoreleased(new LogoutCommand(0))->handleRecieve(reply);
+}
+
+bool LogoutCommand::handleRecieve(Dictionary* reply) {
+    recordLoadingCommand("logoutRec;");
+    setNetStatus(7);
+    Dictionary* params = reply->getDictionary("params");
+    if ((isLoading() && m_kind == 0) || !params || !params->has("zoneName")) return true;
+    m_params = params;
+    retain();  // until the reload, which tears down whatever may have called us
+    Scheduler::getInstance().schedule(this, &LogoutCommand::doReload, 0, 0, 0.02f);
+    return true;
+}
+
+void LogoutCommand::doReload(float) {
+    CCSafeObject<LogoutCommand> self = CCSafeObject<LogoutCommand>::adopt(this);
+    if (isLoading() && m_kind == 0) return;
+    PopupViewController::getInstance()->removeAllPopupView();
+    callSuccess(NetResult::createWithSuccess(nullptr));
+    NetController& net = *NetController::shared();
+    net.disconnect();
+    net.forgetRequests();
+    net.setIsChangingServer(true);
+    net.setIsLogout(true);
+    const CCSafeObject<GlobalData> old = GlobalData::shared();
+    if (m_kind == 0) {
+        SceneController::getInstance()->gotoLoading();
+        LocalController::shared()->resetAllXMlInfo();
+        LocalTextController::shared()->initConstantINIInfo();
+    }
+    SceneController::getInstance()->removeGUI();
+    features::purgeForLogout();
+    // The loading scene has set these already, in the state that went.
+    GlobalData& fresh = *GlobalData::shared();
+    fresh.newAccountCache = old->newAccountCache;
+    fresh.tempAccountCache = old->tempAccountCache;
+    fresh.aiServiceSwitch = old->aiServiceSwitch;
+    fresh.loadingGpLogin = old->loadingGpLogin;
+    fresh.forceGpLogin = old->forceGpLogin;
+    if (Node* panels = SceneController::getInstance()->getLevelNode(2)) panels->setPositionY(0);
+    if (m_kind == 1) postNotification("loading_reload");
+}
+
+// --- a new player
+
+NewACCCommand::NewACCCommand(int old, int step) : CommandBase("new_account") {
+    putParam("old", old);
+    if (step == 2) putParam("confirm", 1);
+}
+
+bool NewACCCommand::handleRecieve(Dictionary* reply) {
+    Dictionary* params = reply->getDictionary("params");
+    if (params && params->has("errorCode")) {
+        if (params->has("limitmainlevel")) gameHooks().hint(gameHooks().text("171201", {params->getString("limitmainlevel")}));
+        else postNotification("msg_ret_waring_acc");
+        return true;
+    }
+    if (!params || !params->getBool("result")) return true;
+    callSuccess(NetResult::createWithSuccess(params));
+    netHooks().forgetSocialLogin();
+    AccountStore::clear();
+
+    UserDefault& settings = UserDefault::getInstance();
+    settings.setScrambledForKey("tmpFaceBook_token", "");
+    for (const char* key : {"account_info", "BranchLinkData", "Guide_Fake", "zombieGuide", "onZombieGuide", "firstOpenAlliance", "Rescued"})
+        settings.setStringForKey(key, "");
+    if (!g_theBranchLinkData.empty()) settings.setStringForKey(usedLinkKey(std::exchange(g_theBranchLinkData, "")), "OK");
+    if (!g_theBranchLinkUrl.empty()) settings.setStringForKey(usedLinkKey(std::exchange(g_theBranchLinkUrl, "")), "OK");
+    settings.setStringForKey("onFixWatchTower", "watchTowerUnFixed");
+    settings.setStringForKey("hideQuestGuide", "hideQuest");
+    settings.setBoolForKey("TASK_TIPS_ON", true);
+    settings.flush();
+    CCDevice::cancelNotice(-1);
+    CommandBase::create("user.clean.post")->sendAndRelease();
+    NetController::shared()->disconnect();
+    LogoutCommand::reloadNow();
+    return true;
+}

@@ -1,0 +1,22 @@
+#pragma once
+// Ends a login, and starts the game anew with whatever account the device then has.
+#include "commands/CommandBase.h"
+
+class LogoutCommand : public CommandBase {
+public:
+    explicit LogoutCommand(int kind);  // 0: by the loading scene, 1: in place
+    bool handleRecieve(Dictionary* reply) override;
+
+    static void reloadNow(bool loginAgain = false);  // as if the server had confirmed a logout
+
+private:
+    void doReload(float);
+    int m_kind;
+    CCSafeObject<Dictionary> m_params;
+};
+
+class NewACCCommand : public CommandBase {  // a brand-new player on this device
+public:
+    NewACCCommand(int old, int step);
+    bool handleRecieve(Dictionary* reply) override;
+};

@@ -1,0 +1,23 @@
+#include "RandomGiftCommands.h"
+#include "controller/lua/LuaController.h"
+#include "records/payment/StoreInfo.h"
+#include "records/lua/scriptTexts.h"
+
+bool readRandomGift(const Dictionary& gift) {
+    Dictionary* offer = gift.getDictionary("toExchange");
+    if (!offer) return false;
+    const auto item = CCSafeObject<GoldExchangeItem>::adopt(new GoldExchangeItem(offer));
+    item->id = gift.getString("exchangeId", item->id);
+    item->popup_image = gift.getString("popup_image", item->popup_image);
+    item->md5_v3 = gift.getString("md5_v3", item->md5_v3);
+    item->type = "10";
+    LuaController::getInstance()->updateRandItem(item);
+    return true;
+}
+
+void GetRandPackage::onReply(const Dictionary& params) {
+    if (!readRandomGift(params)) return;
+    LuaController* scripts = LuaController::getInstance();
+    const GoldExchangeItem& item = *scripts->getRandItem();
+    scripts->refreshRandView(toString(item), scripts->checkResValid(item.popup_image, item.md5_v3, item.type));
+}

@@ -1,0 +1,73 @@
+#include "HireArmyCommands.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/FlyHint.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/uiHooks.h"
+#include "Ext/utils/configUtils.h"
+#include "Ext/utils/lookupUtils.h"
+#include "Ext/utils/textUtils.h"
+#include "controller/lua/LuaController.h"
+#include "controller/queue/QueueController.h"
+#include "controller/items/ToolController.h"
+#include "records/GlobalData.h"
+
+static GlobalData& data() { return *GlobalData::shared(); }
+static LuaController* host() { return LuaController::getInstance(); }
+
+static void readGold(const Dictionary& reply) {
+    if (!reply.has("diamond")) return;
+    CCCommonUtils::goldChange(reply.getInt("diamond"));
+    data().playerInfo->gold = reply.getInt("diamond");
+    postNotification("city_resources_update");
+}
+
+void readHireShop(const Dictionary& shop) {
+    data().hireArmyShop.parseInfo(shop);
+    host()->tellScripts("hire.army.refresh");
+}
+
+void readHirePrices(const Dictionary& reply) {
+    HireArmyShop& shop = data().hireArmyShop;
+    shop.refreshTimes = reply.getInt("refreshTimes", shop.refreshTimes);
+    shop.refreshGold = reply.getInt("refreshGold", shop.refreshGold);
+    postNotification("msg_hire_army_info_update");
+}
+
+void HireArmyRefreshCommand::onReply(const Dictionary& params) {
+    readGold(params);
+    readHireShop(params);
+}
+
+void HireArmyCommand::onReply(const Dictionary& params) {
+    readGold(params);
+    if (const Dictionary* resources = params.getDictionary("res")) data().resourceInfo.setResourceData(resources);
+    if (const Dictionary* queue = params.getDictionary("queue")) {
+        QueueController* queues = QueueController::getInstance();
+        queues->addQueueInfo(*queue);
+        QueueInfo* added = queues->getQueueInfoById(queue->getInt("qid") + QueueController::getQID(queue->getInt("type")));
+        if (added && added->finishTime <= data().getWorldTime()) added->autoFinish = true;
+    }
+    if (const Dictionary* shop = params.getDictionary("hireArmyShop")) readHireShop(*shop);
+    if (const Dictionary* cost = params.getDictionary("itemCost"))
+        ToolController::getInstance()->takeLocally(cost->getInt("costItemId"), cost->getInt("costItemNum"));
+    host()->tellScripts("hire.army", "123");
+}
+
+void HireArmyCommand::undo() { host()->tellScripts("hire.army", "123"); }
+
+void readHiredArmy(const Dictionary& reply) {
+    if (reply.getInt("result") == 1 && reply.has("armyId")) {
+        data().hireArmyShop.setStateByArmyId(reply.getString("configId"), true);
+        const std::string id = reply.getString("armyId");
+        const auto army = data().armyMap.find(id);
+        const bool isKnown = army != data().armyMap.end();
+        const int gain = isKnown ? reply.getInt("free") - std::exchange(army->second.free, reply.getInt("free")) : 0;
+        for (const char* name : {"msg_update_army_data", "msg_quick_troops_harvest", "city_resources_update"}) postNotification(name);
+        const std::string name = CCCommonUtils::getNameById(id);
+        const bool overPopup = PopupViewController::getInstance()->getCurrViewCount() > 0;
+        if (isKnown)
+            FlyHint_new::static_FlyHint(CCCommonUtils::getIcon(id), lang("103673"), lang("103674", name), name, gain, id, overPopup, 0, 3,
+                                        0, false, 0, !overPopup && uiHooks().isInTutorial());
+    }
+    host()->tellScripts("hire.army.complete", "");
+}

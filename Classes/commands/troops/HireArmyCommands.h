@@ -1,0 +1,26 @@
+#pragma once
+// The hire camp's requests. Its window is a script's, which hears of each result.
+#include "commands/CommandBase.h"
+
+class HireArmyRefreshCommand : public CommandBase {
+public:
+    HireArmyRefreshCommand() : CommandBase("hire.army.refresh") { m_errors = Errors::hint; }
+    void onReply(const Dictionary& params) override;
+};
+
+class HireArmyCommand : public CommandBase {
+public:
+    // `useGold`: they come at once. `goldRes`: gold stands in for missing resources.
+    HireArmyCommand(const std::string& itemId, bool useGold, bool goldRes) : CommandBase("hire.army") {
+        m_errors = Errors::hint;
+        putParam("itemId", itemId);
+        putParam("useGold", useGold);
+        putParam("goldRes", goldRes);
+    }
+    void onReply(const Dictionary& params) override;
+    void undo() override;
+};
+
+void readHireShop(const Dictionary& shop);
+void readHirePrices(const Dictionary& reply);  // of a new day
+void readHiredArmy(const Dictionary& reply);

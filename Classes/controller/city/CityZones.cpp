@@ -1,0 +1,212 @@
+// The building controller's ground: big tiles that are bought, and zones that are won from the zombies.
+#include "CityActors.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/YesNoDialog.h"
+#include "FunBuildController.h"
+#include "controller/core/RewardController.h"
+#include "cityHooks.h"
+#include "cityNotices.h"
+#include "commands/Request.h"
+#include "engine/base/convert.h"
+#include "engine/base/log.h"
+#include "engine/host/settings.h"
+#include "records/GlobalData.h"
+#include "records/fillRecord.h"
+
+using namespace cityNotices;
+
+static GlobalData& data() { return *GlobalData::shared(); }
+template <class T> static T* find(std::map<int, T>& table, int id) {
+    auto found = table.find(id);
+    return found == table.end() ? nullptr : &found->second;
+}
+template <class T> static const T* find(const std::map<int, T>& table, int id) { return find(const_cast<std::map<int, T>&>(table), id); }
+
+// --- zones
+
+bool FunBuildController::isCityZoneUnlock(int zoneId) const {
+    const CityZone* zone = find(zones, zoneId);
+    return zone && zone->order < currentZoneOrder;
+}
+bool FunBuildController::isCityZoneUnlocking(int zoneId) const {
+    const CityZone* zone = find(zones, zoneId);
+    return zone && zone->order == currentZoneOrder;
+}
+bool FunBuildController::isCityZoneListUnlock(int listId) const {
+    const CityZoneBlock* block = find(zoneBlocks, listId);
+    return block && block->order < currentBlockId;
+}
+bool FunBuildController::isCityZoneListUnlocking(int listId) const {
+    const CityZoneBlock* block = find(zoneBlocks, listId);
+    return block && std::any_of(block->cities.begin(), block->cities.end(), [this](int zone) { return isCityZoneUnlocking(zone); });
+}
+bool FunBuildController::isBlockNeedUnlockReward() const {
+    const CityZoneBlock* block = find(zoneBlocks, currentBlockId);
+    return block && block->reward;
+}
+CityZoneBlock FunBuildController::getCityZoneListByPos(int pos) const {
+    for (auto& [id, block] : zoneBlocks)
+        if (block.position == pos) return block;
+    logWarn("no city zones at place {}", pos);
+    return {};
+}
+int FunBuildController::findCityListId(int zoneId) const {
+    for (auto& [id, block] : zoneBlocks)
+        if (std::count(block.cities.begin(), block.cities.end(), zoneId)) return id;
+    return -1;
+}
+
+void FunBuildController::updateUnlockCityZone() {
+    for (auto& [id, block] : zoneBlocks)
+        for (int unit : block.units)
+            if (CityZoneUnit* known = find(zoneUnits, unit)) known->status = isCityZoneListUnlock(id) ? 2 : 1;
+}
+
+// Which zone is next follows from the stages of the tower defence that are won.
+void FunBuildController::updateBlockId(int) {
+    if (currentBlockId == kAllZonesDone) {
+        currentZoneOrder = kAllZonesDone;
+        return;
+    }
+    const CityZoneBlock* block = find(zoneBlocks, currentBlockId);
+    if (!block) return;
+    blockComplete = false;
+    currentZoneOrder = kAllZonesDone;
+    size_t won = 0;
+    int least = kAllZonesDone, most = -1;
+    for (int id : block->cities) {
+        const CityZone* zone = find(zones, id);
+        if (!zone) continue;
+        least = std::min(least, zone->order);
+        most = std::max(most, zone->order);
+        const auto* stages = find(data().stageSelectMap, zone->chapter);
+        if (!stages) continue;
+        if (std::any_of(stages->begin(), stages->end(), [&](auto& stage) { return stage.second.stageId == zone->stageId; })) ++won;
+        else currentZoneOrder = std::min(currentZoneOrder, zone->order);
+    }
+    if (won == 0) currentZoneOrder = least;
+    else if (won == block->cities.size()) {
+        currentZoneOrder = most;
+        blockComplete = true;
+    }
+}
+
+void FunBuildController::readField(const Dictionary* reply, bool atLogin) {
+    const std::string fields = reply->getString("blockingFields");
+    for (auto id : splitText(fields, ";"))
+        if (!id.empty()) blockingFields.insert(toInt(id));
+    Dictionary* field = reply->getDictionary("currentField");
+    if (!field) return;
+    const int block = field->getInt("blockingId");
+    if (block <= 0) currentZoneOrder = kAllZonesDone;
+    else {
+        currentBlockId = block;
+        updateBlockId();
+        if (atLogin) {
+            loginZoneOrder = currentZoneOrder;
+            cityHooks().needGuide();
+        }
+        zonePower = field->getInt("power");
+        remainArmy.clear();
+        const std::string army = field->getString("remainArmy");
+        int index = 0;
+        for (auto entry : splitText(army, "|")) {
+            if (auto parts = splitText(entry, ";"); parts.size() == 2) remainArmy[index] = {toInt(parts[0]), toInt(parts[1])};
+            ++index;
+        }
+    }
+    updateUnlockCityZone();
+}
+
+using War = FunBuildController::WarResult;
+// clang-format off
+constexpr Field<War> warFields[] = {
+    {"attLeft", &War::attLeft},         {"attPowerLost", &War::attPowerLost}, {"attWounded", &War::attWounded},
+    {"attKill", &War::attKill},         {"monsterLeft", &War::monsterLeft},   {"monsterDead", &War::monsterDead},
+    {"monsterPowerLost", &War::monsterPowerLost}, {"monsterKill", &War::monsterKill}, {"isWin", &War::isWin},
+};
+// clang-format on
+
+void FunBuildController::endCityZoneWar(const Dictionary& params) {
+    warResult = {};
+    fillRecord(warResult, warFields, params);
+    if (Dictionary* lost = params.getDictionary("armyLost"))
+        for (auto& [id, value] : *lost)
+            if (int count = lost->getInt(id.view()); count > 0) warResult.armyLost[std::string(id.view())] = {toInt(id.view()), count};
+    if (warResult.isWin) UserDefault::getInstance().setBoolForKey("WAR_CITY_ZONE_CLOUD", true);
+    blockingFields.clear();
+    remainArmy.clear();
+    readField(&params, false);
+    postNotification(kZoneWar, const_cast<Dictionary*>(&params));
+}
+
+void FunBuildController::endUnlockBlock(const Dictionary& params) {
+    Dictionary* field = params.getDictionary("currentField");
+    if (!field) return;
+    const int block = field->getInt("blockingId");
+    if (block <= 0) currentZoneOrder = kAllZonesDone;
+    else {
+        currentBlockId = block;
+        updateBlockId();
+    }
+    updateUnlockCityZone();
+    if (block <= 0) return;
+    if (CityActors* city = CityActors::shown())
+        for (auto& [id, list] : zoneBlocks)
+            if (isCityZoneListUnlocking(id)) {
+                if (list.position != -1) city->unlockCityZoneReward(id);
+                break;
+            }
+    if (Array* reward = params.getArray("reward")) {
+        cityHooks().showChest(params);
+        RewardController::getInstance()->retReward(reward, true, false);
+    }
+}
+
+// --- tiles
+
+static void openTile(std::map<int, TileInfo>& tiles, BigTileInfo& big, bool tell) {
+    big.state = 2;
+    big.unlock = 1;
+    for (auto part : splitText(big.positions, ";"))
+        if (TileInfo* tile = part.empty() ? nullptr : find(tiles, toInt(part))) {
+            tile->state = 2;
+            tile->unlock = 1;
+            if (tell) postNotification(kTileOpened, Integer::create(tile->position));
+        }
+}
+
+void FunBuildController::initOpenTile(const std::string& ids) {
+    for (auto id : splitText(ids, ","))
+        if (BigTileInfo* big = id.empty() ? nullptr : find(bigTiles, toInt(id))) big->state = 2;
+    for (auto& [id, big] : bigTiles)
+        if (big.state == 2) openTile(tiles, big, false);
+}
+
+bool FunBuildController::startOpenTile(int bigTileId, int gold) {
+    const BigTileInfo* big = find(bigTiles, bigTileId);
+    if (!big) return false;
+    FunBuildInfo price;
+    price.wood = big->wood, price.food = big->food, price.iron = big->iron, price.stone = big->stone;
+    if (!canPay(price, gold)) return false;
+    deduct(price);
+    auto request = Request::make("tile.open");
+    request->putParam("pos", bigTileId);
+    request->putParam("gold", int(gold > 0));
+    request->answered = [bigTileId](const Dictionary& params) { getInstance()->endOpenTile(params, bigTileId); };
+    request->refused = [] {  // the true amounts
+        getInstance()->m_needRefresh = true;
+        getInstance()->getDataFromServer();
+    };
+    request->send();
+    askAgain();
+    return true;
+}
+
+void FunBuildController::endOpenTile(const Dictionary& params, int bigTileId) {
+    setGold(params, "gold");
+    data().resourceInfo.setResourceData(&params);
+    if (BigTileInfo* big = find(bigTiles, bigTileId)) openTile(tiles, *big, true);
+    postNotification(kTileOpened, Integer::create(bigTileId));
+}

@@ -1,0 +1,68 @@
+#include "FoodShopController.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/CCDevice.h"
+#include "FunBuildController.h"
+#include "cityHooks.h"
+#include "commands/Request.h"
+#include "engine/base/convert.h"
+#include "records/core/gameHooks.h"
+
+FoodShopController::FoodShopController() = default;
+FoodShopController::~FoodShopController() = default;
+
+FoodShopController* FoodShopController::getInstance() {
+    static auto* const only = new FoodShopController();
+    return only;
+}
+
+static double hoursOfServing() { return FunBuildController::getInstance()->getBuildPara2ByType(buildingTypes::kFoodShop) / 3600.; }
+static int foodSaved() { return int(hoursOfServing() * FunBuildController::getInstance()->getBuildPara1ByType(buildingTypes::kFoodShop)); }
+
+static void scheduleNotice(int id, double delay, const std::string& text, const char* kind) {
+    constexpr int kDinerNotices = 9;
+    CCDevice::cancelNotice(id);
+    if (CCCommonUtils::isPushNotify(kDinerNotices)) CCDevice::pushNotice(id, int(std::clamp(delay, 0., 1e9)), text, "0", kind);
+}
+
+void FoodShopController::read(const Dictionary& state) {
+    m_startTime = state.getDouble("startTime");
+    m_endTime = state.getDouble("endTime");
+    m_foodReduce = state.getInt("currCost");
+    const double left = (m_endTime - gameHooks().worldClock()) / 1000;
+    if (isInState() && foodSaved() > 0) scheduleNotice(20150820, left, lang("78000015", foodSaved()), "21");
+    scheduleNotice(20150821, left + toInt(CCCommonUtils::getPropById(std::to_string(buildingTypes::kFoodShop), "idle_time")),
+                   lang("78000016"), "22");
+}
+
+void FoodShopController::initData(const Dictionary& state) { read(state); }
+
+void FoodShopController::parseData(const Dictionary& params) {
+    if (params.has("errorCode")) return CCCommonUtils::flyHint("", "", lang("78000006"), 2);
+    read(params);
+    CCCommonUtils::flyHint("", "", lang("78000020", CCCommonUtils::format("%.f", hoursOfServing()), foodSaved()), 1);
+}
+
+void FoodShopController::useFood(const std::string& uuid) {
+    auto request = Request::make("build.consume.food.upgrade");
+    request->setCheckType(kOncePerName);
+    request->putParam("uuid", uuid);
+    request->answered = [](const Dictionary& params) { getInstance()->parseData(params); };
+    request->send();
+}
+
+void FoodShopController::clearFoodShop() {
+    m_startTime = m_endTime = m_foodReduce = 0;
+    setFoodShopBuild(nullptr);
+}
+
+bool FoodShopController::isInState() const { return m_endTime > gameHooks().worldClock(); }
+int FoodShopController::getCountDownTime() const { return int(std::clamp((m_endTime - gameHooks().worldClock()) / 1000, 0., 1e9)); }
+
+void FoodShopController::setFoodShopBuild(Node* building) {
+    if (Node* old = m_updateNode.get(); old && building) old->removeFromParent();
+    m_updateNode = building ? cityHooks().addFoodShopNode(building) : nullptr;
+}
+
+Node* FoodShopController::getUpdateTouchNode() const {
+    return m_updateNode.get() ? cityHooks().foodShopButton(m_updateNode.get()) : nullptr;
+}

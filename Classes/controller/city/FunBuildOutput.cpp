@@ -1,0 +1,184 @@
+// What buildings produce. Nothing is counted up: every answer comes from the last collection and the clock.
+#include "CityActors.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/CCDevice.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/uiHooks.h"
+#include "FunBuildController.h"
+#include "controller/items/ToolController.h"
+#include "cityHooks.h"
+#include "cityNotices.h"
+#include "commands/Request.h"
+#include "engine/base/convert.h"
+#include "records/GlobalData.h"
+#include "records/store/VipUtil.h"
+#include "records/fillRecord.h"
+
+using namespace cityNotices;
+using buildingTypes::Producer;
+
+static GlobalData& data() { return *GlobalData::shared(); }
+
+static double factor(int effect) { return effect ? std::max(0.f, (CCCommonUtils::getEffectValueByNum(effect) + 100) / 100) : 1; }
+
+static int& amountOf(int resource) {
+    ResourceInfo& stock = data().resourceInfo;
+    return resource == 0 ? stock.wood : resource == 1 ? stock.stone : resource == 2 ? stock.iron : stock.food;
+}
+static void gain(int resource, int amount) {
+    constexpr void (*reports[])(int) = {CCCommonUtils::woodChange, CCCommonUtils::stoneChange, CCCommonUtils::ironChange,
+                                        CCCommonUtils::foodChange};
+    const int total = int(std::min<long long>(INT_MAX, amountOf(resource) + (long long)amount));
+    reports[resource](total);
+    amountOf(resource) = total;
+}
+
+int FunBuildController::getMaxOutPut(int id) const {
+    FunBuildInfo* record = getFunbuildById(id);
+    if (!record || !buildingTypes::producer(buildingIds::typeOf(id))) return 0;
+    constexpr int kStorage = 132;
+    return std::max(0, int(record->para2 * (CCCommonUtils::getEffectValueByNum(kStorage) / 100 + 1)));
+}
+
+int FunBuildController::getOutPut(int id) const {
+    FunBuildInfo* record = getFunbuildById(id);
+    const Producer* producer = buildingTypes::producer(buildingIds::typeOf(id));
+    if (!record || !producer || (producer->resource < 0 && record->refreshTime == 0)) return 0;
+    const double now = data().getWorldTime(), elapsed = now - record->refreshTime;
+    double boosted = 0;  // seconds of them with a boost
+    if (record->effectTime >= now) boosted = std::floor(elapsed);
+    else if (record->effectTime > record->refreshTime) boosted = std::floor(record->effectTime - record->refreshTime);
+    const double made =
+        elapsed / 3600 * record->para1 * factor(producer->effect) + record->para1 / 3600. * boosted * buildingBase[kBoostPercent] / 100;
+    return int(std::clamp<double>(made + 1e-6, 0, getMaxOutPut(id)));
+}
+
+bool FunBuildController::canShowOutPut(int id) const {
+    const int output = getOutPut(id);
+    return output != 0 && output >= int(getMaxOutPut(id) * 0.02);
+}
+bool FunBuildController::canShowMax(int id) const { return getOutPut(id) >= getMaxOutPut(id); }
+
+float FunBuildController::getOutPutPerSecond(int id) const {
+    FunBuildInfo* record = getFunbuildById(id);
+    const Producer* producer = buildingTypes::producer(buildingIds::typeOf(id));
+    if (!record || !producer || producer->resource < 0) return 0;
+    return float(std::min<double>(record->para1 / 3600. * factor(producer->effect), getMaxOutPut(id)));
+}
+
+int FunBuildController::getFullCostTime(int id) const {
+    const float rate = getOutPutPerSecond(id);
+    const int room = getMaxOutPut(id) - getOutPut(id);
+    return rate > 0 && room > 0 ? int(std::min(room / rate, 1e9f)) : 0;
+}
+
+// --- collecting
+
+bool FunBuildController::startGetFunBuildProduct(int id) {
+    FunBuildInfo* record = getFunbuildById(id);
+    if (!record) return false;
+    const Producer* producer = buildingTypes::producer(buildingIds::typeOf(id));
+    if (CityActors* city = CityActors::shown()) city->onFlyOutPut(id, getOutPut(id), -1);
+    if (uiHooks().isInNewGuide()) {  // the city isn't the server's yet
+        if (producer && (producer->resource == 0 || producer->resource == 3)) {
+            gain(producer->resource, 1000);
+            postNotification(kResources);
+        }
+        return true;
+    }
+    const double before = record->refreshTime, now = data().getWorldTime();
+    record->refreshTime = now;
+    auto request = Request::make("build.collect");
+    request->putParam("uuid", record->uuid);
+    request->putParam("gold", 0);
+    request->answered = [](const Dictionary& params) {
+        getInstance()->endGetFunBuildProduct(params);
+        cityHooks().showGains(params);
+    };
+    request->refused = [id, before, now] {
+        if (FunBuildInfo* again = getInstance()->getFunbuildById(id); again && again->refreshTime == now) again->refreshTime = before;
+        getInstance()->confirmLater(id);  // without an answer it may have worked
+    };
+    request->send();
+    askAgain();
+    return true;
+}
+
+void FunBuildController::endGetFunBuildProduct(const Dictionary& params) {
+    constexpr int kChip = 200047;
+    data().resourceInfo.setResourceData(&params);
+    if (params.has("chip_acc")) ToolController::getInstance()->addTool(kChip, params.getInt("chip_acc"));
+    updateHavestPush();
+}
+
+void FunBuildController::refreshResTime(const Dictionary& params) {
+    eachDictionary(params.getArray("refreshBuildings"), [this](const Dictionary& dict) {
+        FunBuildInfo* record = getFunbuildById(idOf(dict));
+        if (record) storeValue(record->refreshTime, dict.objectForKey("refreshTime"), worldSeconds);
+    });
+    updateHavestPush();
+}
+
+// A notice for the moment when the last store is full.
+void FunBuildController::updateHavestPush(int) {
+    if (!data().loggedIn) return;
+    constexpr int kFullNotice = 99, kPushKind = 7;
+    m_fullNoticeTime = 0;
+    int longest = 0;
+    for (auto& [id, record] : data().buildingMap)
+        if (record.state == buildingState::idle) longest = std::max(longest, getFullCostTime(id));
+    if (longest <= 60) return;
+    m_fullNoticeTime = data().getWorldTime() + longest;
+    for (auto& setting : data().pushSettingList) {
+        if (setting->type != kPushKind) continue;
+        if (setting->status == 1) {
+            CCDevice::cancelNotice(kFullNotice);
+            CCDevice::pushNotice(kFullNotice, longest, lang("105661"), std::to_string(setting->audio), "14");
+        }
+        break;
+    }
+}
+
+// --- totals
+
+void FunBuildController::updateAllOutPut() {
+    if (!data().loggedIn) return;
+    constexpr struct {
+        int type, resource, effect;
+    } kinds[] = {{413000, 0, 50}, {412000, 1, 51}, {414000, 2, 52}, {415000, 3, 53}, {buildingTypes::kSteelPlant, 4, 54}};
+    m_upKeep = -cityHooks().upKeep() / 3600;
+    for (auto& kind : kinds) {
+        double sum = 0;
+        for (auto at = data().buildingMap.lower_bound(getBuildKey(kind.type, 0));
+             at != data().buildingMap.end() && buildingIds::typeOf(at->first) == kind.type; ++at) {
+            const FunBuildInfo& record = at->second;
+            auto para = record.paraTexts.find(1);
+            if (para != record.paraTexts.end() && (record.state == buildingState::idle || record.state == buildingState::upgrading))
+                sum += toInt(para->second);
+        }
+        m_hourly[kind.resource] = sum;
+        m_perSecond[kind.resource] = sum * factor(kind.effect) / 3600;
+    }
+}
+
+void FunBuildController::addOutPut(int seconds) {
+    updateAllOutPut();
+    for (int resource : {0, 1, 2, 3}) gain(resource, int(m_perSecond[resource] * seconds + 1e-6));
+    postNotification(kResources);
+}
+
+void FunBuildController::checkFreeTime(bool force) {
+    const bool isVip = data().playerInfo->vipEndTime > data().getWorldTime();
+    if (!isVip) data().freeSpeedUpTime = baseFreeSpeedUpTime;
+    else if (force || data().freeSpeedUpTime == baseFreeSpeedUpTime) {
+        if (int minutes = VipUtil::getCurVipValueByKey("speedup"); minutes > 0) data().freeSpeedUpTime = minutes * 60;
+    }
+}
+
+void FunBuildController::updateResPreSed(float) {
+    if (!data().loggedIn || data().initParseBusy) return;
+    checkFreeTime(false);
+    updateAllOutPut();
+    int& food = data().resourceInfo.food;
+    food = std::max(0, food);
+}

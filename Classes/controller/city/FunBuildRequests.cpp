@@ -1,0 +1,545 @@
+// The building controller's requests: what they check, what they change at once, and how that is put back.
+#include "Ext/CCCommonUtils.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/YesNoDialog.h"
+#include "Ext/LocalController.h"
+#include "FunBuildController.h"
+#include "controller/core/GameController.h"
+#include "controller/queue/QueueController.h"
+#include "controller/items/ToolController.h"
+#include "buildingSteps.h"
+#include "cityHooks.h"
+#include "cityNotices.h"
+#include "commands/Request.h"
+#include "engine/base/convert.h"
+#include "engine/base/log.h"
+#include "engine/host/settings.h"
+#include "records/GlobalData.h"
+#include "records/fillRecord.h"
+#include "records/core/gameHooks.h"
+
+using namespace cityNotices;
+using CCCommonUtils::flyText;
+
+static GlobalData& data() { return *GlobalData::shared(); }
+static FunBuildController* buildings() { return FunBuildController::getInstance(); }
+static QueueController* queues() { return QueueController::getInstance(); }
+
+enum PaidWith { kAmounts, kGoldAtOnce, kGoldForMissing };  // "gold" of a request
+
+// What a request about a building changed before its answer.
+struct BuildingUndo {
+    int id = 0;
+    int loads = 0;  // a login since then has brought everything anew
+    FunBuildInfo before;
+    int qid = QUEUE_NONE;
+    QueueInfo queue;
+    std::vector<std::pair<int, int>> items;
+};
+
+void FunBuildController::setGold(const Dictionary& params, const char* key) {
+    if (!params.has(key)) return;
+    CCCommonUtils::goldChange(params.getInt(key));
+    data().playerInfo->gold = params.getInt(key);
+    cityHooks().amountsChanged();
+}
+
+void FunBuildController::deduct(const FunBuildInfo& costs) {
+    ResourceInfo& stock = data().resourceInfo;
+    auto lower = [](int& amount, int cost, void (*report)(int)) {
+        const int left = std::max(0, amount - cost);
+        report(left);
+        amount = left;
+    };
+    lower(stock.wood, costs.wood, CCCommonUtils::woodChange);
+    lower(stock.food, costs.food, CCCommonUtils::foodChange);
+    lower(stock.iron, costs.iron, CCCommonUtils::ironChange);
+    lower(stock.stone, costs.stone, CCCommonUtils::stoneChange);
+    postNotification(kResources);
+}
+
+static bool refuse(const std::string& text) {
+    flyText(text);
+    return false;
+}
+
+// What every construction and upgrade asks of the player. Gold buys what is short.
+bool FunBuildController::canPay(const FunBuildInfo& record, int gold) {
+    const ResourceInfo& stock = data().resourceInfo;
+    if (gold < 1 && (stock.wood < record.wood || stock.food < record.food || stock.stone < record.stone || stock.iron < record.iron))
+        return refuse(lang("102197"));
+    if (!record.isUnLock()) return refuse(lang("102196"));
+    if (gold >= 1 && data().playerInfo->gold < gold) {
+        YesNoDialog::gotoPayTips();
+        return false;
+    }
+    return true;
+}
+
+// "200001;3|200002;1". All entries are looked at before any item is taken.
+static bool takeItems(const std::string& list, int gold, std::vector<std::pair<int, int>>& taken) {
+    std::map<int, int> needs;
+    for (auto entry : splitText(list, "|"))
+        if (auto parts = splitText(entry, ";"); parts.size() > 1) needs[toInt(parts[0])] += toInt(parts[1]);
+    ToolController* tools = ToolController::getInstance();
+    if (gold <= 0)
+        for (auto& [id, count] : needs)
+            if (!tools->isItemEnough(id, count)) return refuse(lang("102198"));
+    for (auto& [id, count] : needs)
+        if (int used = tools->takeLocally(id, count)) taken.emplace_back(id, used);
+    return true;
+}
+
+static BuildingUndo remember(const FunBuildInfo& record, int loads, int qid) {
+    BuildingUndo undo;
+    undo.id = record.buildKey;
+    undo.loads = loads;
+    undo.before = record;
+    undo.qid = qid;
+    if (QueueInfo* queue = queues()->getQueueInfoById(qid)) undo.queue = *queue;
+    return undo;
+}
+
+// The queue that was booked here may not be the one that the server took.
+static void freeBooking(const BuildingUndo& undo) {
+    QueueInfo* queue = queues()->getQueueInfoById(undo.qid);
+    if (!queue || queue->key != std::to_string(undo.id)) return;
+    const double rentEnd = queue->endTime;  // it may have been extended meanwhile
+    *queue = undo.queue;
+    queue->endTime = rentEnd;
+}
+
+void FunBuildController::workRefused(const BuildingUndo& undo) {
+    if (undo.loads != m_loads) return;
+    for (auto& [id, count] : undo.items) ToolController::getInstance()->giveBack(id, count);
+    freeBooking(undo);
+    if (FunBuildInfo* record = getFunbuildById(undo.id)) *record = undo.before;  // a new one stays at level 0 until the refresh
+    postNotification(kQueueRemoved);
+    postNotification(kUpgraded);
+    confirmLater(undo.id);
+}
+
+void FunBuildController::confirmLater(int id) {
+    if (FunBuildInfo* record = getFunbuildById(id)) record->pendingConfirm = 1;
+    m_needRefresh = true;
+    getDataFromServer();
+}
+
+void FunBuildController::askAgain() {
+    if (m_needRefresh) getDataFromServer();
+}
+
+static CCSafeObject<Request> buildCommand(const char* name, const std::string& uuid, int gold, BuildingUndo undo) {
+    auto request = Request::make(name);
+    request->putParam("uuid", uuid);
+    request->putParam("gold", gold);
+    request->refused = [undo = std::move(undo)] { buildings()->workRefused(undo); };
+    return request;
+}
+
+// --- construction and upgrade
+
+bool FunBuildController::startOpenFunBuild(int type, int pos, int gold, bool payMissing) {
+    if (type < 1 || type >= INT_MAX / buildingIds::kPlaces || pos < 0 || pos >= buildingIds::kPlaces) return false;
+    const int id = getBuildKey(type, pos);
+    if (getFunbuildById(id)) return false;  // it stands, or a request for it is on its way
+    FunBuildInfo record(LocalController::shared()->getObjectByKey(std::to_string(type)));
+    if (record.type != type) {
+        logWarn("building {} isn't in the configuration", type);
+        return false;
+    }
+    record.buildKey = id;
+    record.type = type;
+    record.pos = pos;
+    const int seconds = getBuildTime(record);
+    BuildingUndo undo = remember(record, m_loads, queues()->canMakeItemByType(queueTypes::kBuilding, seconds));
+    if (!canPay(record, gold) || !takeItems(record.item, gold, undo.items)) return false;
+
+    record.state = buildingState::placed;
+    record.updateTime = data().getWorldTime() + seconds;
+    data().buildingMap[id] = record;
+    deduct(record);
+
+    const int paid = payMissing ? kGoldForMissing : gold >= 1 ? kGoldAtOnce : kAmounts;
+    auto request = Request::make("build.create");
+    request->putParam("itemId", std::to_string(type));
+    request->putParam("pos", pos);
+    request->putParam("gold", paid);
+    request->answered = [undo, paid](const Dictionary& params) {
+        freeBooking(undo);
+        buildings()->endOpenFunBuild(params, paid, undo.id);
+        queues()->initQueueData(params);
+    };
+    request->refused = [undo] { buildings()->workRefused(undo); };
+    queues()->updateQueueInfo(undo.qid, record.updateTime, id);
+    if (paid != kGoldAtOnce) postNotification(kTimeBar, Integer::create(id));
+    request->send();
+    askAgain();
+    return true;
+}
+
+// A building whose queue works can't be upgraded; the text names what is in the way.
+static bool isFree(const FunBuildInfo& record) {
+    const int type = buildingIds::typeOf(record.buildKey);
+    if (type == buildingTypes::kHospital) {
+        int hurt = 0;
+        for (auto& [id, treat] : data().treatMap) hurt += treat.heal;
+        return hurt < 1 || refuse(lang("102158"));
+    }
+    constexpr int workshops[] = {buildingTypes::kResearch, buildingTypes::kForge, buildingTypes::kWorkshop};
+    constexpr int barracks[] = {buildingTypes::kInfantry, buildingTypes::kVehicles, buildingTypes::kShooters, buildingTypes::kChariots};
+    const bool trains = std::count(std::begin(barracks), std::end(barracks), type);
+    if (!trains && !std::count(std::begin(workshops), std::end(workshops), type)) return true;
+    QueueInfo* queue = queues()->getQueueInfoById(queues()->getMinTimeQidByType(queueTypes::ofBuilding(type)));
+    if (!queue) return true;
+    const std::string job = QueueController::getJobName(*queue);
+    return refuse(trains ? lang("102156", lang(record.name), job) : lang("102157", job));
+}
+
+bool FunBuildController::startUpFunBuild(int id, int gold, bool payMissing) {
+    FunBuildInfo* record = getFunbuildById(id);
+    if (!record || !buildingSteps::atRest(record->state)) return false;
+    if (record->uuid.empty()) {
+        getDataFromServer();
+        return false;
+    }
+    if (!isFree(*record)) return false;
+    const int seconds = getBuildTime(*record);
+    BuildingUndo undo = remember(*record, m_loads, queues()->canMakeItemByType(queueTypes::kBuilding, seconds));
+    if (!canPay(*record, gold) || !takeItems(record->item, gold, undo.items)) return false;
+
+    const int paid = payMissing ? kGoldForMissing : gold >= 1 ? kGoldAtOnce : kAmounts;
+    record->state = buildingState::upgrading;
+    record->updateTime = data().getWorldTime() + seconds;
+    record->goldWait = paid == kGoldAtOnce;
+    const double end = record->updateTime;
+    if (id == buildingIds::kMain) cityHooks().reportMainLevel(record->level + 1);
+    deduct(*record);  // what it tells may change the table
+
+    auto request = buildCommand("build.upgrade", undo.before.uuid, paid, undo);
+    request->answered = [undo, paid](const Dictionary& params) {
+        freeBooking(undo);
+        buildings()->endUpFunBuild(params, paid, undo.id);
+    };
+    queues()->updateQueueInfo(undo.qid, end, id);
+    if (paid != kGoldAtOnce) postNotification(kTimeBar, Integer::create(id));
+    request->send();
+    askAgain();
+    return true;
+}
+
+// The work runs on the server's timer. Answers the building.
+int FunBuildController::startTimer(const Dictionary& params, int id) {
+    setGold(params, "remainGold");
+    const std::string key = queues()->addQueueInfo(params);
+    if (!key.empty()) id = toInt(key);
+    if (FunBuildInfo* record = buildings()->getFunbuildById(id)) {
+        storeValue(record->updateTime, params.objectForKey("updateTime"), worldSeconds);
+        // An earlier "build.info" may have been answered in between, and knew of no work.
+        if (buildingSteps::atRest(record->state) && record->updateTime > data().getWorldTime()) record->state = buildingState::upgrading;
+    }
+    postNotification(kCheckTime, Integer::create(id));
+    return id;
+}
+
+// Gold finished the work: the next tick of the city completes it.
+FunBuildInfo* FunBuildController::finishAtOnce(const Dictionary& params, int id, int state) {
+    setGold(params, "remainGold");
+    buildings()->pushBuildQueue(params);
+    FunBuildInfo* record = buildings()->getFunbuildById(id);
+    if (!record) return nullptr;
+    record->state = state;
+    record->updateTime = data().getWorldTime();
+    record->goldWait = false;
+    return record;
+}
+
+void FunBuildController::endOpenFunBuild(const Dictionary& params, int gold, int id) {
+    if (Dictionary* job = params.getDictionary("itemObj"); job && job->has("is_stationed")) {
+        if (FunBuildInfo* record = getFunbuildById(id)) {
+            record->heroId = job->getInt("heroId");
+            record->isStationed = job->getInt("is_stationed");
+        }
+        if (buildingIds::typeOf(id) == buildingTypes::kResearch) postNotification(kResearchHero);
+    }
+    if (gold == kGoldAtOnce && params.has("remainGold")) {
+        if (FunBuildInfo* record = finishAtOnce(params, id, buildingState::constructed)) {
+            record->uuid = params.getString("uuid");
+            record->heroId = params.getInt("heroId");
+            record->isStationed = params.getInt("is_stationed");
+        }
+        return;
+    }
+    id = startTimer(params, id);
+    FunBuildInfo *record = getFunbuildById(id), *next = getUpFunbuildById(id, true);
+    if (record && next) record->uuid = next->uuid;
+    const std::string type = std::to_string(buildingIds::typeOf(id));
+    postNotification(kGuideStep, String::create("BC_" + type + "_build"));
+    UserDefault::getInstance().setBoolForKey((data().playerInfo->uid + type + "hasBuilt").c_str(), true);
+    UserDefault::getInstance().flush();
+}
+
+void FunBuildController::endUpFunBuild(const Dictionary& params, int gold, int id) {
+    if (gold == kGoldAtOnce && params.has("remainGold")) {
+        finishAtOnce(params, id, buildingState::upgraded);
+        postNotification(kQueueRemoved);  // the builder that was booked isn't needed
+        if (buildingIds::typeOf(id) != buildingTypes::kMain) return;
+        data().playerInfo->baseBuildingLevel = params.getInt("level");
+        postNotification("msg.other.initFinish");
+        return;
+    }
+    id = startTimer(params, id);
+    postNotification(kGuideStep, String::create("BC_" + std::to_string(buildingIds::typeOf(id)) + "_up"));
+}
+
+// --- speed-ups
+
+static std::string markOf(const FunBuildInfo& record) { return std::to_string(record.buildKey) + ":" + std::to_string(record.level); }
+
+static int notSped() {
+    postNotification(kSpeedUpDone);
+    return 0;
+}
+
+// A speed-up was granted: work that is over waits for the next tick.
+static CallFunc* finishedWhenDue(int id) {
+    return CallFunc::create([id] {
+        FunBuildInfo* record = buildings()->getFunbuildById(id);
+        const bool over = queues()->getQueueQidByKey(std::to_string(id)) < 1;
+        if (record && (over || data().getWorldTime() >= record->updateTime)) record->state = buildingSteps::afterTimer(record->state);
+    });
+}
+
+int FunBuildController::costCD(int id, const std::string& itemId, int count, int gold) {
+    FunBuildInfo* record = getFunbuildById(id);
+    if (!record) return 0;
+    if (record->uuid.empty()) {
+        getDataFromServer();
+        return notSped();
+    }
+    if (gold > 0 && data().playerInfo->gold < gold) {
+        YesNoDialog::gotoPayTips();
+        return notSped();
+    }
+    const int item = toInt(itemId);
+    ToolController* tools = ToolController::getInstance();
+    if (item && (count < 1 || !tools->isItemEnough(item, count))) {
+        flyText(lang("102198"));
+        return notSped();
+    }
+    const bool finishNow = !item || data().getWorldTime() >= record->updateTime;
+    const bool works = record->state == buildingState::constructing || record->state == buildingState::upgrading ||
+                       record->state == buildingState::demolishing;
+    if (finishNow && !works) return notSped();
+    const int qid = queues()->getQueueQidByKey(std::to_string(id));
+    if (qid < 1) notSped();
+    else {
+        if (item) tools->takeLocally(item, count);
+        queues()->startCCDQueue(qid, itemId, finishNow, gold, markOf(*record), 1, count, finishedWhenDue(id), [item, count] {
+            if (item) ToolController::getInstance()->giveBack(item, count);
+        });
+    }
+    if (m_needRefresh) {
+        postNotification(kSpeedUpDone);
+        getDataFromServer();
+    }
+    return 1;
+}
+
+int FunBuildController::NewcostCD(int id) {
+    ToolController* tools = ToolController::getInstance();
+    FunBuildInfo* record = getFunbuildById(id);
+    if (!record) return 0;
+    const int qid = queues()->getQueueQidByKey(std::to_string(id));
+    const double end = record->updateTime - tools->pendingSeconds();
+    const bool finishNow = data().getWorldTime() >= end;
+    const bool works = record->state == buildingState::constructing || record->state == buildingState::upgrading ||
+                       record->state == buildingState::demolishing;
+    if (qid < 1 || (finishNow && !works)) {
+        ToolController::takeBack(std::exchange(tools->accPropMap, {}), qid);
+        return notSped();
+    }
+    if (!finishNow) record->updateTime = end;  // else the city's tick would complete what the server may yet refuse
+    queues()->newStartCCDQueue(qid, finishNow, 0, markOf(*record), 1, finishedWhenDue(id));
+    if (m_needRefresh) {
+        postNotification(kSpeedUpDone);
+        getDataFromServer();
+    }
+    return 1;
+}
+
+void FunBuildController::cancelBuildState(int id) {
+    clearUpBuildingInfo(id);
+    FunBuildInfo* record = getFunbuildById(id);
+    if (!record) return;
+    record->state = buildingSteps::afterCancel(record->state);
+    record->updateTime = 0;
+}
+
+// --- demolition
+
+bool FunBuildController::startDestroyBuild(int id) {
+    FunBuildInfo* record = getFunbuildById(id);
+    if (!record) return false;
+    if (record->uuid.empty()) {
+        getDataFromServer();
+        return false;
+    }
+    const int qid = queues()->canMakeItemByType(queueTypes::kBuilding, record->destroyTime);
+    if (qid == QUEUE_NONE) return refuse(lang("102152"));
+    if (record->num <= 1 || !buildingSteps::atRest(record->state)) return false;
+
+    const BuildingUndo undo = remember(*record, m_loads, qid);
+    record->state = buildingState::demolishing;
+    record->updateTime = data().getWorldTime() + record->destroyTime;
+    const double end = record->updateTime;
+    auto request = buildCommand("build.destroy", record->uuid, 0, undo);
+    request->answered = [undo](const Dictionary& params) {
+        freeBooking(undo);
+        buildings()->endDestroyBuild(params, undo.id);
+    };
+    queues()->updateQueueInfo(qid, end, id);
+    postNotification(kResources);
+    postNotification(kTimeBar, Integer::create(id));
+    request->send();
+    askAgain();
+    return true;
+}
+
+void FunBuildController::endDestroyBuild(const Dictionary& params, int id) {
+    queues()->addQueueInfo(params, id);
+    data().nextLevelMap[id] = FunBuildInfo();
+    data().nextLevelMap[id].buildKey = id;
+    if (FunBuildInfo* record = getFunbuildById(id)) storeValue(record->updateTime, params.objectForKey("updateTime"), worldSeconds);
+    postNotification(kCheckTime, Integer::create(id));
+}
+
+// --- the truth after a failure
+
+void FunBuildController::getDataFromServer() {
+    auto request = Request::make("build.info");
+    request->answered = [](const Dictionary& params) { buildings()->retSetData(params); };
+    request->silently()->send();
+}
+
+// A building in doubt was read anew: its state and its builder follow what the server says.
+static void followServer(FunBuildInfo& record) {
+    using namespace buildingState;
+    const int id = record.buildKey;
+    QueueInfo* queue = queues()->getQueueInfoById(queues()->getQueueQidByKey(std::to_string(id)));
+    if (record.updateTime == 0) {
+        record.state = record.level == 0 ? refused : record.state == upgrading ? upgradeUnknown : workUnknown;
+        buildings()->clearUpBuildingInfo(id);
+        if (queue) queues()->startFinishQueue(queue->qid, false);
+        return;
+    }
+    if (record.state != placed) record.state = buildingSteps::working(record);
+    if (record.state == demolishing) data().nextLevelMap[id].buildKey = id;
+    // Where the answer that told the queue is lost, one that is free is taken for it.
+    if (queue) queue->finishTime = record.updateTime;
+    else queues()->updateQueueInfo(queues()->canMakeItemByType(queueTypes::kBuilding, 0), record.updateTime, id);
+    postNotification(kCheckTime, Integer::create(id));
+}
+
+void FunBuildController::retSetData(const Dictionary& params) {
+    m_needRefresh = false;
+    setGold(params, "gold");
+    if (Dictionary* amounts = params.getDictionary("resource")) data().resourceInfo.setResourceData(amounts);
+    Array* list = params.getArray("building");
+    if (!list) return GameController::getInstance()->removeWaitInterface();
+
+    eachDictionary(list, [this](const Dictionary& dict) {
+        FunBuildInfo* record = getFunbuildById(idOf(dict));
+        if (!record || !record->pendingConfirm) return;
+        record->pendingConfirm = 0;
+        readServer(*record, dict);
+        followServer(*record);
+    });
+    while (FunBuildInfo* gone = firstOf([](const FunBuildInfo& record) { return record.pendingConfirm; })) {  // never built, or torn down
+        gone->pendingConfirm = gone->level = gone->updateTime = 0;
+        followServer(*gone);
+    }
+    updateAllOutPut();
+}
+
+// --- moving
+
+void FunBuildController::OpenMoveBuild() {
+    m_moveMode = true;
+    postNotification(kMoveMode, String::create("-1"));
+}
+
+void FunBuildController::SetMoveBuildPos(int pos) {
+    m_movePositions.push_back(pos);
+    if (m_movePositions.size() == 2) cityHooks().confirmMove();
+    postNotification(kMoveMode, String::create(std::to_string(pos)));
+}
+
+void FunBuildController::CancelLastSetPos() {
+    if (m_movePositions.size() != 2) return;
+    const int pos = m_movePositions.back();
+    m_movePositions.pop_back();
+    postNotification(kMoveUndone, String::create(std::to_string(pos)));
+}
+
+void FunBuildController::CancelMoveBuild() {
+    m_moveMode = false;
+    m_movePositions.clear();
+    postNotification(kMoveEnded);
+}
+
+void FunBuildController::endMoveMode() {
+    cityHooks().endMoveMode();
+    if (m_moveMode) CancelMoveBuild();
+}
+
+void FunBuildController::StartMoveBuild(int gold) {
+    if (m_movePositions.size() < 2) return;
+    auto request = Request::make("build.move");
+    request->putParam("pos1", m_movePositions[0]);
+    request->putParam("pos2", m_movePositions[1]);
+    request->putParam("gold", gold);
+    request->answered = [](const Dictionary& params) { buildings()->EndMoveBuild(params); };
+    request->refused = [] { buildings()->CancelLastSetPos(); };  // the player may pick another place
+    request->withSpinner()->send();
+}
+
+// Two buildings change places, or one goes to an empty place. What they will be goes with them.
+static void exchange(std::map<int, FunBuildInfo>& table, int a, int b, int newA, int newB) {
+    auto first = table.extract(a), second = table.extract(b);  // the nodes stay: actors of the city point to them
+    auto place = [&](auto& node, int id) {
+        if (!node) return;
+        node.key() = id;
+        node.mapped().buildKey = id;
+        node.mapped().pos = buildingIds::placeOf(id);
+        table.insert(std::move(node));
+    };
+    place(first, newA);
+    place(second, newB);
+}
+
+void FunBuildController::EndMoveBuild(const Dictionary& params) {
+    constexpr int kMoveItem = 200032;
+    if (params.has("count")) ToolController::getInstance()->addTool(kMoveItem, params.getInt("count"));
+    setGold(params, "remainGold");
+    const int pos1 = params.getInt("pos1"), pos2 = params.getInt("pos2");
+    const int a = getBuildIdByPos(pos1), b = getBuildIdByPos(pos2);
+    const int newA = a >= 1 ? getBuildKey(buildingIds::typeOf(a), pos2) : 0, newB = b >= 1 ? getBuildKey(buildingIds::typeOf(b), pos1) : 0;
+    QueueInfo* queueA = a >= 1 ? queues()->getQueueInfoById(queues()->getQueueQidByKey(std::to_string(a))) : nullptr;
+    QueueInfo* queueB = b >= 1 ? queues()->getQueueInfoById(queues()->getQueueQidByKey(std::to_string(b))) : nullptr;
+    auto isPlace = [](int pos) { return pos >= 0 && pos < buildingIds::kPlaces; };
+    if (pos1 == pos2 || !isPlace(pos1) || !isPlace(pos2)) return endMoveMode();
+    exchange(data().buildingMap, a, b, newA, newB);
+    exchange(data().nextLevelMap, a, b, newA, newB);
+    if (queueA) queueA->key = std::to_string(newA);
+    if (queueB) queueB->key = std::to_string(newB);
+    for (int id : {newA, newB})
+        if (buildingIds::typeOf(id) == buildingTypes::kMissiles) cityHooks().setMissileBuilding(id);
+
+    Dictionary* moved = Dictionary::create();
+    const std::pair<const char*, int> parts[] = {{"oldBuild1", a},    {"oldBuild2", b}, {"newBuild1", newA},
+                                                 {"newBuild2", newB}, {"pos1", pos1},   {"pos2", pos2}};
+    for (auto& [key, number] : parts) moved->set(key, std::to_string(number));
+    postNotification(kMoved, moved);
+    endMoveMode();
+}

@@ -1,0 +1,206 @@
+// The building controller's part of the city's tick: timers that end, and what a new level brings.
+#include "CityActors.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/YesNoDialog.h"
+#include "Ext/LocalController.h"
+#include "FunBuildController.h"
+#include "controller/net/NetController.h"
+#include "controller/queue/QueueController.h"
+#include "buildingSteps.h"
+#include "cityHooks.h"
+#include "cityNotices.h"
+#include "engine/host/settings.h"
+#include "records/GlobalData.h"
+#include "records/core/gameHooks.h"
+
+using namespace cityNotices;
+using namespace buildingState;
+
+static GlobalData& data() { return *GlobalData::shared(); }
+
+void FunBuildController::refreshBuildState(float) {
+    if (CityActors* city = CityActors::shown()) refreshBuildState(*city);
+}
+
+static void showBubbles(CityActors& city, int id, int state) {
+    const auto* bubble = buildingTypes::bubble(buildingIds::typeOf(id));
+    if (!bubble) return;
+    if (state == idle || (state == upgrading && bubble->whileUpgrading)) city.showState(id);
+    if (bubble->boost) city.checkIncreasedStatus(id);
+}
+
+void FunBuildController::refreshBuildState(CityActors& city) {
+    if (!data().loggedIn || data().initParseBusy) return;  // the table is being filled
+    const double now = data().getWorldTime();
+    const bool mainCity = city.getZhuDaoBuild(), showsArrows = city.getTickCount() % 2 == 0;
+
+    // Who hears of a change may add and remove buildings.
+    std::vector<int> ids;
+    ids.reserve(data().buildingMap.size());
+    for (auto& [id, record] : data().buildingMap)
+        if ((buildingIds::placeOf(id) < buildingIds::kIsland) == mainCity && record.buildKey == id) ids.push_back(id);
+
+    for (int id : ids) {
+        FunBuildInfo* record = getFunbuildById(id);
+        if (!record) continue;
+        const BuildingStep step = buildingSteps::advance(*record, now);
+        const int secondsLeft = int(record->updateTime - now);
+        const bool wasIdle = record->state == idle;
+        record->state = step.state;
+        if (step.create) city.onCreateBuild(id);
+        if (step.showButtons) city.showBuildBtns(id);
+
+        bool removed = step.then == BuildingStep::removes;
+        if (step.then == BuildingStep::completes && step.state == demolished) {
+            removed = completeDestroy(id);
+            if (removed) startFinish(id);
+            else clearUpBuildingInfo(id);
+        } else if (step.then == BuildingStep::completes && completeUpOrCreate(id, step.state == constructed)) {
+            if (step.state == constructed) city.onOpenBuildEnd(id);
+            city.onUpgradeNewBuild(id);
+            city.onResetBuild(id);
+            if (step.timeUp) startFinish(id);
+            else {  // the server ended it
+                QueueController* queues = QueueController::getInstance();
+                queues->startFinishQueue(queues->getQueueQidByKey(std::to_string(id)), false);
+                clearUpBuildingInfo(id);
+            }
+            if (step.state == upgraded) postNotification(kUpgraded);
+        }
+        if (removed) {  // one a tick
+            city.onCreateErrorBuild(id);
+            data().buildingMap.erase(id);
+            return;
+        }
+
+        if (!city.hasActor(id)) continue;
+        if (step.bar == BuildingStep::counts) city.setTime(id, secondsLeft, false);
+        else if (step.bar != BuildingStep::asItIs) city.setTime(id, 0, step.bar == BuildingStep::vanishes);
+        if (wasIdle && showsArrows) city.updateUpIcon(id);
+        if ((record = getFunbuildById(id))) showBubbles(city, id, record->state);
+    }
+}
+
+// The server may have told the new power already: it never grows beyond what all buildings give.
+static void bookPower(const FunBuildInfo& risen) {
+    double all = 0;
+    for (auto& [id, record] : data().buildingMap)
+        for (auto [level, power] : record.powerByLevel) all += level <= record.level ? power : 0;
+    const auto gain = risen.powerByLevel.find(risen.level);
+    double& power = data().playerInfo->buildingPower;
+    if (gain == risen.powerByLevel.end() || power >= all) return;
+    power = std::min(all, power + gain->second);
+    gameHooks().showPlayer(true);
+}
+
+bool FunBuildController::completeUpOrCreate(int id, bool isCreate) {
+    FunBuildInfo *record = getFunbuildById(id), *next = getUpFunbuildById(id, true);
+    if (!record) return false;
+    if (!next) {  // nobody told what the new level is like: show it, and ask
+        if (buildingIds::typeOf(id) != buildingTypes::kMain) ++record->level;
+        record->state = idle;
+        record->updateTime = 0;
+        confirmLater(id);
+        return true;
+    }
+    const int type = buildingIds::typeOf(id);
+    const double now = data().getWorldTime();
+    if (type == buildingTypes::kWall) {
+        data().cityDefValue += next->para2 - record->para2;
+        if (next->level == data().shieldBase2) data().playerInfo->protectEndTime = 0;
+    }
+    record->level = next->level;
+    record->state = idle;
+    record->time = next->time;
+    record->prevExp = record->exp;
+    record->exp = next->exp;
+    record->silver = next->silver, record->wood = next->wood, record->stone = next->stone, record->food = next->food,
+    record->iron = next->iron;
+    record->item = next->item;
+    record->science = next->science;
+    record->building = next->building;
+    record->limitValue = next->limitValue;
+    record->updateTime = 0;
+    record->destroyTime = next->destroyTime;
+    record->readLevelInfo();
+    record->para1 = next->para1, record->para2 = next->para2, record->para3 = next->para3, record->para4 = next->para4,
+    record->para5 = next->para5;
+    record->nextLevelParas = next->nextLevelParas;
+    for (auto& [number, text] : next->paraTexts) record->paraTexts[number] = text;
+
+    if (const auto* producer = buildingTypes::producer(type)) {
+        if (!isCreate || record->refreshTime <= 0 || now <= record->refreshTime) record->refreshTime = now;
+        if (producer->resource >= 0) updateHavestPush();
+    }
+    const int level = record->level;
+    bookPower(*record);
+    updateDataAboutBuild(id);
+    if (type == buildingTypes::kMain) {
+        UserDefault& settings = UserDefault::getInstance();
+        settings.setBoolForKey("AccountBindPopUp", false);
+        settings.setIntegerForKey("fun_build_main_level", level);
+        settings.flush();
+    }
+    return true;
+}
+
+bool FunBuildController::completeDestroy(int id) {
+    if (getUpFunbuildById(id, true)) return true;
+    if (FunBuildInfo* record = getFunbuildById(id)) {
+        record->state = idle;
+        record->updateTime = 0;
+    }
+    confirmLater(id);
+    return false;
+}
+
+void FunBuildController::startFinish(int id) {
+    clearUpBuildingInfo(id);
+    QueueController* queues = QueueController::getInstance();
+    if (int qid = queues->getQueueQidByKey(std::to_string(id)); qid > 0) queues->startFinishQueue(qid, true);
+}
+
+void FunBuildController::clearUpBuildingInfo(int id) { data().nextLevelMap.erase(id); }
+
+bool FunBuildController::isProceedingQuest(const FunBuildInfo* record) {
+    if (!record) return true;
+    for (const CityQuest& quest : cityHooks().quests()) {
+        if (quest.target != buildingIds::typeOf(record->buildKey)) continue;
+        cityHooks().questProceeds(quest.id);
+        const std::string guide = CCCommonUtils::getPropById(quest.id, "proceedingGuide");
+        if (!guide.empty() && (guide != "6700000" || record->level <= 2)) cityHooks().startGuide(guide);
+    }
+    return true;
+}
+
+void FunBuildController::updateDataAboutBuild(int id) {
+    const int type = buildingIds::typeOf(id);
+    if (type != buildingTypes::kResearch) cityHooks().buildingUpdated(id);
+    FunBuildInfo* record = getFunbuildById(id);
+    if (record && type == buildingTypes::kAllianceHall && record->level == 1) data().lastStageStrengthTime = data().getWorldTime();
+    if (record && type == buildingTypes::kMain) reactToMainLevel(record->level);
+    updateAllOutPut();
+}
+
+void FunBuildController::reactToMainLevel(int level) {
+    postNotification(kMainUpgraded);
+    cityHooks().mainBuildingRose(level);
+    if (level == 3) postNotification("msg_person_talk");
+    if (level == 4) UserDefault::getInstance().setIntegerForKey("survivor_flag", 0);
+    cityHooks().openDailyItems();
+
+    if (CCCommonUtils::checkIsOpenByKey("switch_account_limit") && NetController::shared()->isChina() &&
+        !NetController::shared()->isIran()) {
+        Dictionary* settings = CCCommonUtils::castDict(
+            LocalController::shared()->getGroupByKey("new_player_guide_settings")->getDictionary("switch_account_setting"));
+        if (level == std::max(6, settings->getInt("k2")))
+            YesNoDialog::show(lang("171408"), cityHooks().askToBindAccount, 0, lang("101293").c_str());
+    }
+    if (!data().scoreSwitch) return;
+    const bool asksFirst = level > 3 && !data().rateTaskOpened, asksAgain = level > 2 && !data().likeTaskOpened;
+    for (const CityQuest& quest : cityHooks().quests()) {
+        if (asksFirst && quest.id == "2900101") cityHooks().askForRating(false);
+        else if (!asksFirst && asksAgain && quest.id == "2900102") cityHooks().askForRating(true);
+    }
+}

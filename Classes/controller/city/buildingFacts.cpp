@@ -1,0 +1,16 @@
+#include "buildingFacts.h"
+#include "Ext/utils/configUtils.h"
+#include "records/GlobalData.h"
+#include "records/city/buildingTypes.h"
+
+int maxBuildLevel(int type) {
+    constexpr int kHighest = 30;
+    const GlobalData& data = *GlobalData::shared();
+    const int limit = type == buildingTypes::kMissiles ? data.playerMaxK6 : std::min(kHighest, data.playerMaxK3);
+    return limit > 0 ? limit : kHighest;
+}
+
+std::string buildingPicture(int type) {
+    const int art = GlobalData::shared()->cityArtSet;
+    return CCCommonUtils::getPropById(std::to_string(type), "pic") + (art ? "_" + std::to_string(art) : "") + ".png";
+}

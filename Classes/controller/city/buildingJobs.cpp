@@ -1,0 +1,97 @@
+#include "buildingJobs.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/uiHooks.h"
+#include "controller/queue/QueueController.h"
+#include "cityHooks.h"
+#include "cityNotices.h"
+#include "commands/Request.h"
+#include "records/GlobalData.h"
+#include "records/city/buildingTypes.h"
+
+using namespace buildingTypes;
+
+static GlobalData& data() { return *GlobalData::shared(); }
+static QueueController& queues() { return *QueueController::getInstance(); }
+
+int runningJob(int buildingType) {
+    const int type = queueTypes::ofBuilding(buildingType);
+    const int qid = type > 0 ? queues().getMinTimeQidByType(type) : QUEUE_NONE;
+    return qid == QUEUE_NONE && buildingType == kForge ? queues().getMinTimeQidByType(queueTypes::kSynthesis) : qid;
+}
+
+int finishedJob(int buildingType) {
+    const int type = queueTypes::ofBuilding(buildingType);
+    if (buildingType == kForge) {  // materials come one by one, and can be taken while more are made
+        if (const int qid = queues().getCanRecQidByType(queueTypes::kSynthesis); qid != QUEUE_NONE) return qid;
+        if (QueueInfo* queue = queues().getQueueInfoById(queues().getMinTimeQidByType(queueTypes::kSynthesis)); queue && queue->para > 0)
+            return queue->qid;
+    } else if (buildingType != kWorkshop && queueTypes::of(type).end != QueueEnd::waits) {
+        return QUEUE_NONE;  // its jobs end by themselves
+    }
+    return queues().getCanRecQidByType(type);
+}
+
+static ArmyInfo* unitOf(const QueueInfo& queue) {
+    auto& units = queueTypes::trains(queue.type) ? data().armyMap : data().fortMap;
+    const auto unit = units.find(std::to_string(QueueController::getItemId(queue.key)));
+    return unit != units.end() ? &unit->second : nullptr;
+}
+
+// The HUD counts up at once; the server's next word on power replaces it. `sign` -1 takes it back.
+static void bookPower(const QueueInfo& queue, int sign) {
+    PlayerInfo& player = *data().playerInfo;
+    player.previousTotalPower = player.getTotalPower();
+    if (const ArmyInfo* unit = unitOf(queue))
+        (queueTypes::trains(queue.type) ? player.armyPower : player.fortPower) += sign * int(unit->train * unit->power);
+    player.totalPower = player.getTotalPower();
+    postNotification("msg_collect_soldier_add_power");
+}
+
+bool collectTraining(int buildId, bool inGuide) {
+    const int building = buildingIds::typeOf(buildId);
+    const QueueInfo* queue = queues().getQueueInfoById(finishedJob(building));
+    if (!queue) return false;
+    const int qid = queue->qid;
+    if (queue->type == queueTypes::kSynthesis) return queues().autoHavestMateTool(qid, buildId);
+    if (queue->type == queueTypes::kForging) {
+        uiHooks().playSound("harvest_equipment");
+        return queues().autoHavestEquip(qid, buildId);
+    }
+    if (building != kMissiles) bookPower(*queue, 1);
+    queues().collectSolider(qid, buildId, inGuide);
+    if (building != kMissiles) {
+        if (uiHooks().isInTutorial()) postNotification("guide_collect_troops");
+        postNotification(cityNotices::kGuideStep, String::create("BU_" + std::to_string(building) + "_troop"));
+    }
+    postNotification(cityNotices::kCollected, Integer::create(buildId));
+    return true;
+}
+
+// The queue is freed right after this. A refusal puts the job back, to be collected again.
+static void fetchUnits(const char* command, const std::string& unitId, const std::string& queueUuid) {
+    const QueueInfo* found = queues().getQueueInfoById(queues().getQueueQidByUuid(queueUuid));
+    if (!found || uiHooks().isInNewGuide()) return;  // the tutorial's jobs aren't the server's
+    auto request = Request::make(command);
+    request->putParam("id", unitId);
+    request->putParam("uuid", queueUuid);
+    request->answered = [job = *found](const Dictionary& params) {
+        ArmyInfo* unit = unitOf(job);
+        if (!unit) return;
+        unit->free = params.getInt("free", unit->free + unit->train);
+        unit->train = unit->finishTime = 0;
+    };
+    request->refused = [job = *found] {
+        QueueInfo* queue = queues().getQueueInfoById(job.qid);
+        if (!queue || queue->hasJob()) return;
+        *queue = job;
+        bookPower(job, -1);
+    };
+    request->send();
+}
+
+void registerBuildingJobs() {
+    cityHooks().finishForce = [](const std::string& id, const std::string& queueUuid, int, bool) {
+        fetchUnits("army.complete", id, queueUuid);
+    };
+    cityHooks().finishFort = [](const std::string& id, const std::string& queueUuid) { fetchUnits("fort.build.done", id, queueUuid); };
+}

@@ -1,0 +1,22 @@
+#include "cityDefence.h"
+#include "Ext/utils/effectUtils.h"
+#include "FunBuildController.h"
+#include "records/GlobalData.h"
+
+static GlobalData& data() { return *GlobalData::shared(); }
+
+int cityDefence(double now) {
+    const int hourly = data().worldConfig.cityFire2Values[data().gridType ? 0 : 2];
+    const double burnt =
+        std::floor(std::max(0., std::min(now, data().cityFireTime) - data().cityFireReceivedTime) * std::max(0, hourly) / 3600000);
+    return int(std::max(0., data().cityDefValue - burnt));
+}
+
+int cityDefenceMax() {
+    constexpr int kDefenceEffect = 125;
+    return std::max(0, int(FunBuildController::getInstance()->getBuildPara2ByType(buildingTypes::kWall) +
+                           CCCommonUtils::getEffectValueByNum(kDefenceEffect)));
+}
+
+bool isCityBurning(double now) { return now < data().cityFireTime; }
+double nextFreeRepair() { return data().lastCityDefTime + data().cityDefInterval * 60000.; }

@@ -1,0 +1,107 @@
+#pragma once
+// What buildings and queues ask of features beside them. Each has a harmless default; whoever owns the thing fills it in at start.
+// Sorted by group and name.
+#include "engine/base/values.h"
+#include "engine/fwd.h"
+#include <functional>
+#include <optional>
+
+struct CityQuest {  // one that isn't completed
+    std::string id;
+    int target = 0;  // building type
+};
+
+struct CityMarch {                                   // one on the world map; times are milliseconds of its clock
+    int tag = 0;                                     // counts all marches that were seen
+    int kind = 0, state = 0, target = 0, owner = 0;  // mType, sType, tType, oType
+    double start = 0, end = 0;                       // st, et
+    double rallyStart = 0;                           // tct
+    double digStart = 0, digEnd = 0;
+    double exploreStart = 0, exploreEnd = 0;
+    double crossEnd = 0;  // of a march to another server; 0: it stays here
+    int territory = 0;    // territoryStat
+    double territoryStart = 0, territoryEnd = 0;
+    int x = 0, y = 0;  // of the tile it goes to
+    int crossServer = 0, crossX = 0, crossY = 0;
+    std::string discoveryId;
+    std::string targetAlliance;  // tali
+    bool lost = false;
+};
+
+struct CityHooks {
+    // diner
+    std::function<Node*(Node* building)> addFoodShopNode = [](Node*) -> Node* { return nullptr; };  // its button and countdown
+    std::function<Node*(Node* mark)> foodShopButton = [](Node*) -> Node* { return nullptr; };
+
+    // equipment and materials
+    std::function<void(const Dictionary& reply)> equipmentCancelled = [](const Dictionary&) {};
+    std::function<void(const std::string& queueUuid)> finishEquipment = [](const std::string&) {};
+    std::function<void(const std::string& queueUuid)> finishMaterial = [](const std::string&) {};
+    std::function<bool()> isEquipmentListOpen = [] { return false; };
+    std::function<void(const Dictionary& record)> readPart = [](const Dictionary&) {};  // an item of the configuration that is one
+
+    // guide and quests
+    std::function<void(int id)> buildingUpdated = [](int) {};
+    std::function<void()> checkNewGuide = [] {};
+    std::function<void()> needGuide = [] {};
+    std::function<void()> openDailyItems = [] {};  // the main building rose
+    std::function<void(const std::string& questId)> questProceeds = [](const std::string&) {};
+    std::function<std::vector<CityQuest>()> quests = [] { return std::vector<CityQuest>(); };
+    std::function<void(const std::string& step)> startGuide = [](const std::string&) {};
+
+    // heroes
+    std::function<std::string(int attribute)> heroAttributeName = [](int) { return std::string(); };
+    std::function<double(const std::string& heroId, int level, int attribute, int quality)> heroAttribute = [](const std::string&, int, int,
+                                                                                                               int) { return 0.; };
+
+    // HUD
+    std::function<void()> amountsChanged = [] {};  // gold has no notification of its own
+    std::function<void()> endMoveMode = [] {};
+    std::function<void(int level)> mainBuildingRose = [](int) {};  // bars, buttons and gifts that a level brings
+    std::function<Node*()> rentWaitParent = []() -> Node* { return nullptr; };
+
+    // missiles
+    std::function<void(const std::string& id, const std::string& queueUuid, int building)> collectMissile = [](const std::string&,
+                                                                                                               const std::string&, int) {};
+    std::function<void(int building)> setMissileBuilding = [](int) {};
+
+    // ports
+    std::function<double()> cargoRewardTime = [] { return 0.; };  // UTC seconds
+
+    // reports
+    std::function<void(int level)> reportMainLevel = [](int) {};                                  // the main building is about to reach it
+    std::function<void(int mainLevel, int kind, int gold)> reportSpeedUp = [](int, int, int) {};  // in steps of 50, at most 10
+
+    // research
+    std::function<void(int scienceId, const std::string& queueUuid)> finishResearch = [](int, const std::string&) {};
+    std::function<void(int scienceId, double finishTime)> researchTime = [](int, double) {};   // 0: it stopped
+    std::function<void(const Dictionary& science)> researchSpedUp = [](const Dictionary&) {};  // to its end
+
+    // troops
+    std::function<void(const Dictionary& reply)> armyHired = [](const Dictionary&) {};
+    std::function<void()> healingCancelled = [] {};
+    std::function<void(double end)> healingTime = [](double) {};
+    std::function<void(const std::string& id, const std::string& queueUuid, int building, bool flag)> finishForce =
+        [](const std::string&, const std::string&, int, bool) {};
+    std::function<void(const std::string& id, const std::string& queueUuid)> finishFort = [](const std::string&, const std::string&) {};
+    std::function<void(const std::string& queueUuid)> finishHealing = [](const std::string&) {};
+    std::function<void(const Dictionary& reply)> hireShopCame = [](const Dictionary&) {};
+    std::function<void()> refreshHireShop = [] {};       // asks for it: its free refresh is due
+    std::function<double()> upKeep = [] { return 0.; };  // food an hour
+
+    // windows
+    std::function<void(bool first)> askForRating = [](bool) {};
+    std::function<void()> askToBindAccount = [] {};
+    std::function<void()> confirmMove = [] {};                                          // two places are picked
+    std::function<void(const Dictionary& reply)> showGains = [](const Dictionary&) {};  // they fly by
+    std::function<void(const Dictionary& reply)> showChest = [](const Dictionary&) {};
+
+    // world
+    std::function<std::optional<CityMarch>(const std::string& uuid)> march = [](const std::string&) { return std::optional<CityMarch>(); };
+    std::function<std::vector<CityMarch>()> marches = [] { return std::vector<CityMarch>(); };
+    std::function<bool(const Dictionary& push)> gatheringChanged = [](const Dictionary&) { return false; };  // false: no such march
+    std::function<int()> marchCount = [] { return 0; };
+    std::function<int()> maxMarchCount = [] { return 1; };
+};
+
+CityHooks& cityHooks();

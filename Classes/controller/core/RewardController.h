@@ -1,0 +1,24 @@
+#pragma once
+// Applies the rewards of a server reply, and names and pictures them. A reward: {"type", "value", "total"}; "total" is what the player has
+// then.
+#include "engine/base/values.h"
+
+class RewardController : public Ref {
+public:
+    static RewardController* getInstance();
+
+    std::string getPicByType(int type, int id, int variant = 0) const;
+    std::string getNameByType(int type, int id = 0) const;
+    int getTypeByName(const std::string& key) const;
+
+    std::string retReward(Array* rewards, bool lineWanted, bool worldShown);  // the text that flies up
+    Array* retRewardArr(Array* rewards) const;                                // type, number, count received, type, ...; null: none
+    std::string getRewardNameInArrayByIndex(Array* rewards, int index) const;
+    int getRewardCountInArrayByIndex(Array* rewards, int index) const;
+    std::string flyReward(Array* entries) const;
+    Array* getBossReward(const std::string& text) const;   // "wood,0,500|goods,200101,2"
+    Array* getRewardArr(const Dictionary& amounts) const;  // of {"wood": 5, ...}
+    void aniComplete(Node* node);
+
+    int* amount(int type) const;  // where the player's stock of that type is kept; null: none
+};

@@ -1,0 +1,178 @@
+#include "SceneController.h"
+#include "controller/download/DynamicResourceController.h"
+#include "Ext/CCLoadSprite.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/YesNoDialog.h"
+#include "Ext/GUI/uiHooks.h"
+#include "GameController.h"
+#include "engine/base/log.h"
+#include "engine/scene/director.h"
+#include "records/GlobalData.h"
+#include "scene/SceneTransition.h"
+
+constexpr int kLevels = 12;
+constexpr int kHudTag = 2006;
+constexpr int kBattle = 2, kFirstBattle = 12, kIsland = 13;
+
+SceneController* SceneController::getInstance() {
+    static SceneController* instance = new SceneController;
+    return instance;
+}
+
+// --- levels
+
+Node* SceneController::getLevelNode(int level) const { return m_container ? m_container->getChildByTag(level) : nullptr; }
+
+static Layer* firstLayer(Node* level) {
+    return level && level->getChildrenCount() ? dynamic_cast<Layer*>(level->getChildren().front().get()) : nullptr;
+}
+
+Layer* SceneController::getCurrentLayerByLevel(int level) {
+    Node* node = getLevelNode(level);
+    if (!node) return nullptr;
+    if (Layer* layer = firstLayer(node)) return layer;
+    Layer* layer = Layer::create();
+    node->addChild(layer);
+    return layer;
+}
+
+Layer* SceneController::getSceneLayer() const { return firstLayer(getLevelNode(0)); }
+
+void SceneController::clearLayerByLevelAndSceneId(int level, int id) {
+    Node* node = getLevelNode(level);
+    if (node && node->getChildrenCount() && getSceneIdByTag(node->getChildren().front()->getTag()) == id) node->removeAllChildren();
+}
+
+void SceneController::addGUI() {
+    Node* level = getLevelNode(kHudLevel);
+    if (!level || level->getChildByTag(kHudTag)) return;
+    Node* hud = uiHooks().makeHud();
+    if (!hud) return;
+    level->addChild(hud, 0, kHudTag);
+    m_hasGui = true;
+}
+
+void SceneController::removeGUI() {
+    if (!std::exchange(m_hasGui, false)) return;
+    clearLayerByLevelAndSceneId(kHudLevel, 6);
+    uiHooks().endHud();
+}
+
+// --- switching
+
+void SceneController::gotoScene(int id, bool save, bool cleanUp, int pointIndex, int worldArg, int extra) {
+    bool battle = id == kBattle || id == kFirstBattle;
+    if (!battle && isGotoSelf(id)) return;
+    const SceneRow* row = features::scene(id);
+    if (!row) return logWarn("no scene {}", id);
+    if (id == kIsland && !DynamicResourceFuDaoController::getInstance()->onCheckResReady(kIslandPacks)) return;  // its window leads there
+    if (battle && pointIndex == 1) {
+        doLastSceneClear(id);
+        doSceneInit({id}, save, cleanUp);
+        postNotification("scene_changed");
+        return;
+    }
+    Scene* running = Director::getInstance()->getRunningScene();
+    if (running && running->getPositionY() != 0) {  // raised by the keyboard
+        running->setPositionY(0);
+        return;
+    }
+    bool animated = row->animated && currentSceneId != 0;
+    if (auto* transition = SceneTransition::createTransition({id, pointIndex, 0, worldArg}, save, cleanUp, animated, extra))
+        transition->start();
+}
+
+void SceneController::gotoLoading(int) {
+    SceneTransition::abandon();  // it would build its scene without a player, or keep the loading screen from leaving
+    if (currentSceneId != 0) doLastSceneClear(0);
+    doSceneInit({0}, false, true);
+}
+
+void SceneController::rebuild() {
+    if (!m_container || !getSceneLayer()) return;
+    m_container->setContentSize(Director::getInstance()->getWinSize());
+    for (int level = 0; level < kLevels; ++level) getLevelNode(level)->setContentSize(m_container->getContentSize());
+    postNotification("screen_changed");
+    if (currentSceneId == 0) return;  // it is in the middle of a login: it only draws itself anew
+    const int id = currentSceneId;
+    doLastSceneClear(id);
+    removeGUI();
+    doSceneInit({id}, false, true);
+}
+
+void SceneController::doLastSceneClear(int nextId) {
+    if (GlobalData::shared()->pushLaunchAction.empty()) PopupViewController::getInstance()->forceClearAll(false);
+    if (Layer* old = getSceneLayer()) {
+        int id = getSceneIdByTag(old->getTag());
+        CCSafeObject<Layer> kept = old;
+        old->getParent()->removeChild(old, shouldCleanUpSceneByTag(old->getTag()));
+        CCLoadSprite::releaseResourceBySceneId(id);
+        if (id == kBattle) {
+            uiHooks().endBattle();
+            CCLoadSprite::loadCommonResource();
+        }
+    }
+    if (nextId == 0)
+        if (Node* hints = getLevelNode(kHintLevel)) hints->removeAllChildren();
+}
+
+void SceneController::doSceneInit(const SceneRequest& request, bool save, bool cleanUp) {
+    const SceneRow* row = features::scene(request.id);
+    if (!row || !m_container) return logWarn("no scene {}", request.id);
+    CCLoadSprite::loadResourceBySceneId(request.id);
+    Node* layer = row->create(request);
+    if (!layer) return logError("scene {} can't be built", request.id);
+    setLayerTag(layer, request.id, save, cleanUp);
+    currentSceneId = request.id;  // first: the layer's own entry may ask for it
+    getLevelNode(0)->addChild(layer);
+    if (row->keepsHud) addGUI();
+    else removeGUI();
+    postNotification("msgSceneChangeFinish");
+    postNotification("scene_changed");
+}
+
+// --- the container
+
+bool SceneContainer::init() {
+    if (!Scene::init()) return false;
+    for (int level = 0; level < kLevels; ++level) {
+        Node* node = Node::create();
+        node->setContentSize(getContentSize());
+        addChild(node, level, level);
+    }
+    SceneController::getInstance()->m_container = this;
+    uiHooks().levelNode = [](int level) { return SceneController::getInstance()->getLevelNode(level); };
+    m_keys = KeyListener::create();
+    m_keys->onKeyReleased = [](KeyCode key, Event*) {
+        if (key == KeyCode::back) keyBackClicked();
+    };
+    EventDispatcher::getInstance().addEventListenerWithSceneGraphPriority(m_keys, this);
+    return true;
+}
+
+SceneContainer::~SceneContainer() {
+    if (SceneController::getInstance()->m_container == this) SceneController::getInstance()->m_container = nullptr;
+}
+
+void SceneContainer::keyBackClicked() {
+    int scene = SceneController::getInstance()->currentSceneId;
+    if (scene == 0) return;
+    auto* popups = PopupViewController::getInstance();
+    if (popups->isAnimating()) return;
+    if (PopupBaseView* top = popups->getCurrentPopupView()) {
+        if (top->onBackKey()) return;  // a question answers "cancel", a field lowers its keyboard
+        if (popups->getCurrViewCount() > 1) popups->removePopupView(top, true, false);
+        else popups->goBackPopupView();
+        return;
+    }
+    const SceneRow* row = features::scene(scene);
+    if (row && row->backKey) row->backKey();
+}
+
+void SceneController::askToQuit() {
+    const std::string& store = GlobalData::shared()->publishRegion;
+    GameController* game = GameController::getInstance();
+    if (store == "uc_ad" || store == "360") game->platformQuit();
+    else YesNoDialog::showQuitDialog(CallFunc::create([game] { game->quitGame(); }));
+}

@@ -1,0 +1,59 @@
+#include "TimerController.h"
+#include "engine/scene/scheduler.h"
+#include "records/GlobalData.h"
+#include "records/core/gameHooks.h"
+
+static TimerController* s_instance = nullptr;
+
+struct WarName {
+    int id;
+    const char* textKey;
+};
+constexpr WarName warNames[] = {{7, "77003001"}, {21, "77003001"}, {22, "77003002"}, {23, "77003003"}, {24, "77003004"}};
+static std::string nameOfWar(int id) {
+    for (auto& row : warNames)
+        if (row.id == id) return gameHooks().text(row.textKey, {});
+    return "";
+}
+
+static double serverNow() { return GlobalData::shared()->getExactTimeStamp() * 1000; }  // UTC milliseconds
+static void notice(const std::string& text) { gameHooks().systemNotice(serverNow() + 59000, text, 1); }
+
+TimerController* TimerController::getInstance() {
+    if (!s_instance) s_instance = new TimerController();
+    return s_instance;
+}
+void TimerController::purgeData() {
+    if (TimerController* old = std::exchange(s_instance, nullptr)) old->release();
+}
+TimerController::TimerController() {
+    Scheduler::getInstance().schedule(this, "onEnterFrame", [this](float) { checkWarTime(); }, 1);
+}
+
+void TimerController::checkWarTime() {
+    constexpr int kKingdom = 0, kLittleKingdom = 7, kAboutToOpen = 2;
+    for (int type : {kKingdom, kLittleKingdom}) {
+        auto war = gameHooks().worldActivity(type);
+        if (!war || war->state != kAboutToOpen) continue;
+        int left = int(std::clamp(std::floor((war->startTime - serverNow()) / 1000), -1.0, 1e6));
+        auto last = m_left.try_emplace(type, left + 1).first;
+        int before = std::exchange(last->second, left);
+        // A frame more or less must not skip the second; after a pause an old notice isn't made up for.
+        constexpr int kNotices[] = {59, 300, 600, 900};
+        auto due =
+            std::find_if(std::begin(kNotices), std::end(kNotices), [&](int at) { return before > at && (left == at || left == at - 1); });
+        if (due == std::end(kNotices)) continue;
+        std::vector<std::string> arguments;
+        if (type != kKingdom) arguments.push_back(nameOfWar(type));
+        arguments.push_back(std::to_string(*due == 59 ? 59 : *due / 60));
+        notice(gameHooks().text(*due == 59 ? "110004" : "110003", arguments));
+    }
+}
+
+constexpr int kOpen = 3;
+void TimerController::showSystemNotice(int state) {
+    if (state == kOpen) notice(gameHooks().text("110095", {}));
+}
+void TimerController::showSystemNotice(int id, int state) {
+    if (state == kOpen) notice(gameHooks().text("110505", {nameOfWar(id)}));
+}

@@ -1,0 +1,212 @@
+// The server's news of the player and of what GlobalData keeps for all features.
+#include "controller/platform/AppLibHelper.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/uiHooks.h"
+#include "Ext/javaMethods.h"
+#include "controller/Features.h"
+#include "controller/net/PushBase.h"
+#include "engine/base/convert.h"
+#include "engine/host/settings.h"
+#include "controller/init/sections.h"
+#include "controller/payment/paymentResult.h"
+#include "records/GlobalData.h"
+#include "records/core/gameHooks.h"
+
+static GlobalData& data() { return *GlobalData::shared(); }
+static PlayerInfo& player() { return *data().playerInfo; }
+
+// --- the player
+
+static void onPlayerInfo(Dictionary* params) {
+    player().updateInfo(*params);
+    gameHooks().showPlayer(true);
+}
+
+static void reachLevel(int level, const Dictionary& params) {
+    Dictionary* gifts = Dictionary::create();
+    if (params.has("gift_AP")) {
+        data().energy = int(std::min<long long>((long long)data().energy + params.getInt("gift_AP"), data().physicalK1));
+        gifts->set("gift2", params.getInt("gift_AP"));
+    }
+    if (params.has("has_gift")) gifts->set("has_gift", true);
+    player().level = level;
+    if (level <= 1) return;
+    constexpr long long kLevelRecords = 100099;
+    if (CCCommonUtils::getPropById(std::to_string(kLevelRecords + level), "level_item").empty()) ++data().levelUpReward;
+    else postNotification("PlayerLevelup", gifts);
+}
+
+static void onUserUpdate(Dictionary* params) {
+    if (const int level = params->getInt("level", player().level); level != player().level) reachLevel(level, *params);
+    storeValue(player().exp, params->objectForKey("exp"));
+    storeValue(player().maxExp, params->objectForKey("maxExp"));
+    gameHooks().updateGenerals(params);
+    gameHooks().showPlayer(false);
+    data().resourceInfo.setResourceData(params->getDictionary("cityResource"));
+    if (player().level > 15) AppLibHelper::googleRemarketingReporter("achievedLevel", std::to_string(player().level));
+}
+
+static void onPicture(Dictionary* params) {
+    constexpr int kRejected = 3000000;  // versions above say that the picture didn't pass
+    if (params->getString("uid") != player().uid || !storeValue(player().picVer, params->objectForKey("picVer"))) return;
+    const bool rejected = player().picVer > kRejected, shown = !rejected && player().isUseCustomPic();
+    if (rejected) CCCommonUtils::flyHint("", "", lang("4100005"));
+    if (rejected || shown) postNotification("msg_change_player_pic");
+    if (shown) postNotification("MSG_UPLOADIMAGE_BACK");
+}
+
+static void onEnergy(Dictionary* params) {
+    storeValue(data().energy, params->objectForKey("energy"));
+    storeValue(data().nextEnergyRecoverTime, params->objectForKey("nextEnergyRecoverTime"));
+    postNotification("city_energy_update");
+}
+
+static void onRatingWish(Dictionary*) {
+    PopupBaseView* view = uiHooks().isInTutorial() ? nullptr : gameHooks().makeRatingView(false);
+    if (!view) return;
+    PopupViewController& popups = *PopupViewController::getInstance();
+    if (popups.getCurrViewCount() > 0) popups.pushPop(view);
+    else popups.addPopupView(view);
+}
+
+static void onResearchComplete(Dictionary* params) {
+    const std::string power = CCCommonUtils::getPropById(params->getString("id"), "maxPower");
+    if (power.empty()) return;
+    player().maxPower = toDouble(power);
+    postNotification("msg_collect_soldier_add_power");
+}
+
+static void onMailConfirmed(Dictionary*) {
+    UserDefault::getInstance().setIntegerForKey("email_Confirm", 1);
+    UserDefault::getInstance().flush();
+    postNotification("UserBindOK");
+}
+
+// A banner for everybody. An argument is a value ("v") or the key of a text ("c").
+static void onNotice(Dictionary* params) {
+    std::vector<std::string> arguments;
+    eachDictionary(params->getArray("para"), [&](const Dictionary& entry) {
+        const std::string kind = entry.getString("t"), value = entry.getString("v");
+        arguments.push_back(kind == "v" ? value : kind == "c" ? lang(value) : "");
+    });
+    const std::string key = params->getString("msgId");
+    const std::string text = key.empty() ? "" : arguments.empty() ? lang(key) : CCCommonUtils::getMessageInfo(key, arguments);
+    if (!text.empty()) gameHooks().systemNotice((data().getTimeStamp() + 60.) * 1000, text, 2);
+}
+
+// --- the city and its soldiers
+
+static void onAttacked(Dictionary* params) {
+    if (!params->has("cityDefValue") || !params->has("ft")) return;
+    data().cityDefValue = params->getInt("cityDefValue");
+    data().cityFireTime = params->getDouble("ft");
+    data().cityFireReceivedTime = data().getTimeStamp() * 1000.0;
+    postNotification("msg_show_city_fire");
+}
+
+// States that items begin and end: boosts, shields, a missile's fallout.
+static void onStates(Dictionary* params) {
+    if (auto old = data().stateEndTimeMap.find(params->getInt("oldStatus")); old != data().stateEndTimeMap.end()) old->second = 0;
+    if (const Dictionary* states = params->getDictionary("effectState")) {
+        for (const std::string& id : states->allKeys()) {
+            const double end = states->getDouble(id);
+            if (id != "startTime") data().stateEndTimeMap[toInt(id)] = end > 0 ? data().changeTime(std::trunc(end / 1000)) : end;
+        }
+        if (states->has("500901")) postNotification("msg_missile_hit");
+        if (states->has("500009")) player().protectEndTime = 0;
+    }
+    eachDictionary(params->getArray("status"), [](const Dictionary& entry) {
+        const stateEffect effect{entry.getInt("effVal"), entry.getInt("effNum"), entry.getInt("stateId")};
+        std::vector<stateEffect>& known = data().statusEffectMap[effect.effNum];
+        if (known.empty()) known.push_back(effect);
+        else known.front() = effect;
+    });
+    postNotification("msg.item.status.time.change", Integer::create(100));
+}
+
+static void onUpkeep(Dictionary* params) {
+    if (storeValue(data().resourceInfo.food, params->objectForKey("food"))) postNotification("city_resources_update");
+}
+
+template <bool isArmy> static void onUnlocked(Dictionary* params) {
+    const std::string id = params->getString("id");
+    if (id.empty()) return;
+    ArmyInfo& unit = (isArmy ? data().armyMap : data().fortMap)[id] = ArmyInfo(*params);
+    unit.isArmy = isArmy;
+}
+
+static void onWounded(Dictionary* params) {
+    eachDictionary(params->getArray("hospital"), [](const Dictionary& entry) {
+        const std::string id = entry.getString("id");
+        if (id.empty()) return;
+        auto [wounded, fresh] = data().treatMap.try_emplace(id);
+        wounded->second.armyId = id;
+        wounded->second.dead = entry.getInt("dead");
+        if (fresh) wounded->second.heal = entry.getInt("heal");
+    });
+}
+
+// --- the store
+
+static void onPaid(Dictionary* params) {
+    if (params->has("buy_gold_pack")) {
+        payParseData(params, true);
+        JavaBridge::getInstance().run(java::activity::removeWebView);
+    } else if (storeValue(player().gold, params->objectForKey("gold"))) {
+        paymentHooks().showGold(player().gold);
+        postNotification("city_resources_update");
+    }
+    postNotification("pay_return");
+}
+
+static void onPackages(Dictionary* params) {
+    eachDictionary(params->getArray("exchange"), [](Dictionary& entry) {
+        auto package = CCSafeObject<GoldExchangeItem>::adopt(new GoldExchangeItem(&entry));
+        data().goldExchangeMap[package->id] = package;
+    });
+    postNotification("GoldExchange.Change");
+    postNotification("pay_return");
+}
+
+static void onFirstPurchases(Dictionary* params) {
+    if (storeValue(data().freshRechargeTotal, params->objectForKey("freshRechargeTotal")))
+        postNotification("MSG_FRESH_RECHARGE_TOTAL_CHANGED");
+}
+
+static void onMonthCard(Dictionary* params) {
+    const auto card = data().monthCardMap.find(params->getString("itemId"));
+    if (card == data().monthCardMap.end()) return;
+    card->second->setServerInfo(*params);
+    gameHooks().tell(lang("100930"));
+    UserDefault::getInstance().setDoubleForKey("BuildQueueTime", 0);  // the second builder's reminders begin anew
+}
+
+constexpr PushRow pushes[] = {
+    {"army.food", withParams<onUpkeep>},
+    {"army.open", withParams<onUnlocked<true>>},
+    {"exchange.new", withParams<onPackages>},
+    {"fort.open", withParams<onUnlocked<false>>},
+    {"hospital.receive", withParams<onWounded>},
+    {"lord.recover.energy", withParams<onEnergy>},
+    {"player.info", withParams<onPlayerInfo>},
+    {"push.bs", withParams<onMailConfirmed>},
+    {"push.common.notice", withParams<onNotice>},
+    {"push.facilities.buff.info", withParams<[](Dictionary* params) { sections::initFacilities({*params}); }>},
+    {"push.fresh.recharge", withParams<onFirstPurchases>},
+    {"push.month.card", withParams<onMonthCard>},
+    {"push.pay", withParams<onPaid>},
+    {"push.pcounter", [](Dictionary*) {}},
+    {"push.picVer.update", withParams<onPicture>},
+    {"push.popup.5star", withParams<onRatingWish>},
+    {"push.science.group.max", withParams<onResearchComplete>},
+    {"push.user.update", withParams<onUserUpdate>},
+    {"push.vipstore.active.point",
+     withParams<[](Dictionary* params) { storeValue(player().vipActivePoint, params->objectForKey("activepoint")); }>},
+    {"push.world.injured", withParams<onAttacked>},
+    {"status.push", withParams<onStates>},
+    {"world.effect.push", worldEffectPush},
+};
+
+void registerPlayerPushes() { features::add(pushes); }

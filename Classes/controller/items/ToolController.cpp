@@ -1,0 +1,248 @@
+#include "ToolController.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/LocalController.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/queue/QueueController.h"
+#include "controller/city/cityHooks.h"
+#include "commands/Request.h"
+#include "engine/base/convert.h"
+#include "records/GlobalData.h"
+#include "records/fillRecord.h"
+
+static CCSafeObject<ToolController> s_instance;
+
+ToolController* ToolController::getInstance() {
+    if (!s_instance) s_instance = CCSafeObject<ToolController>::adopt(new ToolController());
+    return s_instance;
+}
+void ToolController::purgeData() { s_instance = nullptr; }
+
+ToolController::ToolController() {
+    auto eachOf = [](const char* group, auto visit) {
+        for (auto& [id, record] : *LocalController::shared()->getGroupByKey(group)) visit(*CCCommonUtils::castDict(record));
+    };
+    eachOf("status", [this](const Dictionary& state) { statusGroupMap[state.getInt("group") / 100].push_back(state.getInt("id")); });
+    Ids loaded;
+    eachOf("goods", [&](const Dictionary& record) {
+        const auto [entry, isNew] = m_tools.emplace(record.getInt("id"), ToolInfo(record));
+        if (isNew) loaded.push_back(entry->first);
+        if (entry->second.type == ToolInfo::kPart) cityHooks().readPart(record);
+    });
+    makeLists(loaded);
+    eachOf("suit_equip", [this](const Dictionary& suit) {
+        if (suit.getString("id") == "2999999" || !CCCommonUtils::isOnlineServerId(suit.getString("is_visible"))) return;
+        for (auto& material : CCCommonUtils::splitString(suit.getString("materialSeriesId"), "|")) makeList.push_back(toInt(material));
+    });
+}
+
+void ToolController::makeLists(const Ids& loaded) {
+    auto sortedBy = [&](int ToolInfo::* order) {
+        std::vector<const ToolInfo*> all;
+        for (int id : loaded) all.push_back(&m_tools.at(id));
+        std::ranges::stable_sort(all, {}, order);
+        return all;
+    };
+    Ids* const pages[] = {&pageList1, &pageList2, &pageList3, &pageList4};
+    Ids* const mallTabs[] = {&mallOtherList, &mallPage1List, &mallPage2List, &mallPage3List};
+    for (const ToolInfo* tool : sortedBy(&ToolInfo::orderNum)) {
+        typeMap[tool->type].push_back(tool->itemId);
+        if (tool->page >= 1 && tool->page <= 4) pages[tool->page - 1]->push_back(tool->itemId);
+    }
+    for (const ToolInfo* tool : sortedBy(&ToolInfo::allianceOrder))
+        if (tool->priceAll > 0) allianceList.push_back(tool->itemId);
+    for (const ToolInfo* tool : sortedBy(&ToolInfo::pagehot))
+        if (tool->pagehot > 0) mallHotList.push_back(tool->itemId);
+    for (const ToolInfo* tool : sortedBy(&ToolInfo::storeOrder))
+        mallTabs[tool->pages >= 1 && tool->pages <= 3 ? tool->pages : 0]->push_back(tool->itemId);
+    for (int id : loaded)
+        if (m_tools.at(id).make[0] > 0) makeList.push_back(id);
+    for (Ids* page : pages) bagList.insert(bagList.end(), page->begin(), page->end());
+    giftItemList = typeMap[ToolInfo::kGift];
+}
+
+ToolInfo& ToolController::getToolInfoById(int id) {
+    if (auto found = m_tools.find(id); found != m_tools.end()) return found->second;
+    return m_none = ToolInfo();
+}
+
+int ToolController::getSPDItem(int queueKind) const {
+    for (auto& [id, tool] : m_tools)
+        if (tool.speedsUp(queueKind) && tool.CNT > 0) return id;
+    return -1;
+}
+
+int ToolController::getHaveItemByTypeId(int type) {
+    for (int id : bagList)
+        if (type > 0 && getToolInfoById(id).type == type && isHaveToolByID(id)) return id;
+    return 0;
+}
+
+int ToolController::getTotalCountInBag() {
+    return int(std::ranges::count_if(bagList, [this](int id) { return isHaveToolByID(id); }));
+}
+
+const std::vector<ToolRewardInfo>* ToolController::findToolRewards(int id) const {
+    auto found = m_rewards.find(id);
+    return found == m_rewards.end() ? nullptr : &found->second;
+}
+
+int ToolController::getMateCntByType(int firstId) const {
+    int sum = 0;
+    for (auto tool = m_tools.find(firstId); tool != m_tools.end() && tool->first < firstId + 10; ++tool) {
+        sum += tool->second.CNT;
+        if (!m_tools.contains(tool->first + 1)) break;
+    }
+    return sum;
+}
+
+void ToolController::addToNewGoodsList(int id) {
+    if (std::ranges::count(newGoodsList, id)) return;
+    newGoodsList.push_back(id);
+    postNotification("msg.has.new.good");
+}
+
+void ToolController::removeFromNewGoodsList(int id) {
+    if (std::erase(newGoodsList, id)) postNotification("msg.has.new.good");
+}
+
+void ToolController::markIfNew(const ToolInfo& tool, int countBefore) {
+    if (tool.CNT > countBefore && tool.itemId) addToNewGoodsList(tool.itemId);
+    else if (tool.CNT == 0) removeFromNewGoodsList(tool.itemId);
+}
+
+void ToolController::addTool(int id, int count, const std::string& uuid, double vanishTime) {
+    ToolInfo& tool = getToolInfoById(id);
+    const int before = tool.CNT;
+    tool.setCNT(count);
+    markIfNew(tool, before);
+    if (vanishTime != 0) tool.vanishTime = vanishTime;
+    if (!uuid.empty()) tool.uuid = uuid;
+    postNotification("msg.tool.change", Integer::create(id));
+}
+
+void ToolController::pushAddTool(const Dictionary& item) {
+    auto found = m_tools.find(item.getInt("itemId"));
+    if (found == m_tools.end()) return;
+    const int before = found->second.CNT;
+    found->second.SetInfoFromServer(item);
+    markIfNew(found->second, before);
+    postNotification("msg.tool.change");
+}
+
+int ToolController::takeLocally(int id, int count) {
+    ToolInfo& tool = getToolInfoById(id);
+    const int taken = std::clamp(count, 0, tool.CNT);
+    if (taken) addTool(id, tool.CNT - taken);
+    return taken;
+}
+
+void ToolController::giveBack(int id, int count) {
+    getToolInfoById(id).CNT += count;  // they are nothing new
+    postNotification("msg.tool.change", Integer::create(id));
+}
+
+void ToolController::initToolData(const Dictionary& init) {
+    for (auto& [id, tool] : m_tools) tool.CNT = 0;  // the server doesn't name what was used up meanwhile
+    for (const char* section : {"items", "partArray", "materialArray"})
+        eachDictionary(init.getArray(section), [this](const Dictionary& item) {
+            if (auto found = m_tools.find(item.getInt("itemId")); found != m_tools.end()) found->second.SetInfoFromServer(item, true);
+        });
+    std::ranges::stable_sort(makeList, std::greater(), [this](int id) { return getToolInfoById(id).make[0]; });
+}
+
+void ToolController::initToolReward(const Dictionary& init) {
+    eachDictionary(init.getArray("store"), [this](const Dictionary& pack) {
+        std::vector<ToolRewardInfo>& contents = m_rewards[pack.getInt("id")] = {};
+        eachDictionary(pack.getArray("reward"), [&](const Dictionary& reward) { contents.emplace_back(reward); });
+    });
+}
+
+void ToolController::initItemUseTimeData(const Ref* coolDowns) {
+    cdTimeMap.clear();
+    eachDictionary(coolDowns, [this](const Dictionary& coolDown) { setCoolDown(coolDown); });
+}
+
+void ToolController::setCoolDown(const Dictionary& coolDown) {
+    constexpr int kMoveToLeader = 200008;
+    if (coolDown.getInt("cdTimeType") == 1) cdTimeMap[kMoveToLeader] = coolDown.getInt("endTime");
+    if (coolDown.getInt("cdTimeType") == 2) buffCoolDowns[coolDown.getString("buffID")] = const_cast<Dictionary*>(&coolDown);
+}
+
+// --- using
+
+bool ToolController::useTool(int id, int count) {
+    const ToolInfo& tool = getToolInfoById(id);
+    if (count < 1 || tool.CNT < count) return false;
+    if (FunBuildController::getInstance()->getMainCityLv() < tool.lvLimit) {
+        CCCommonUtils::flyHint("", "", lang("104917", tool.lvLimit, tool.getName()), 2);
+        return false;
+    }
+    auto request = Request::make("item.use");
+    request->putParam("uuid", tool.uuid);
+    request->putParam("num", count);
+    request->answered = [](const Dictionary& reply) { getInstance()->retUseTool(reply); };
+    request->withSpinner()->send();
+    return true;
+}
+
+void ToolController::retUseTool(const Dictionary& reply) {
+    const int id = reply.getInt("itemId"), used = getToolInfoById(id).CNT - reply.getInt("count");
+    if (!m_tools.contains(id)) return;
+    addTool(id, reply.getInt("count"));
+    const std::string name = getToolInfoById(id).getName() + (used > 1 ? " * " + std::to_string(used) : "");
+    CCCommonUtils::flyHintWithDefault(CCCommonUtils::getIcon(std::to_string(id)), lang("104908"), lang("104909", name), 1);
+    if (const Dictionary* effects = reply.getDictionary("itemEffectObj")) {
+        const bool opensQueue = id >= 200100 && id <= 200105;
+        if (opensQueue) QueueController::getInstance()->openQueue(*effects);
+        FunBuildController::setGold(*effects, "remainGold");
+    }
+    postNotification("msg_refreash_tool_data", Integer::create(id));
+}
+
+// --- speed-ups that wait to be sent
+
+bool ToolController::useSpeedUp(int qid, int itemId, bool buy) {
+    GlobalData& data = *GlobalData::shared();
+    auto queue = data.queueMap.find(qid);
+    auto tool = m_tools.find(itemId);
+    if (queue == data.queueMap.end() || tool == m_tools.end() || queue->second.finishTime <= data.getWorldTime()) return false;
+    if (buy) {
+        if (!tool->second.isForSale() || data.playerInfo->gold < tool->second.price) return false;
+        data.playerInfo->gold -= int(tool->second.price);
+        cityHooks().amountsChanged();
+    } else if (!takeLocally(itemId, 1)) return false;
+    PendingUse& pending = accPropMap[std::to_string(itemId)];
+    ++pending.count;
+    pending.bought += buy;
+    lastTapTime = data.getWorldTime();
+    queue->second.finishTime -= tool->second.getSpeedUpSeconds();
+    queue->second.autoFinish = queue->second.finishTime > data.getWorldTime();
+    return true;
+}
+
+std::string ToolController::pendingItems() const {
+    std::string text;
+    for (auto& [id, pending] : accPropMap) text += (text.empty() ? "" : "|") + id + ";" + std::to_string(pending.count);
+    return text;
+}
+
+double ToolController::secondsOf(const PendingUses& uses) {
+    double seconds = 0;
+    for (auto& [id, pending] : uses) seconds += double(pending.count) * getInstance()->getToolInfoById(toInt(id)).getSpeedUpSeconds();
+    return seconds;
+}
+
+void ToolController::takeBack(const PendingUses& uses, int qid) {
+    GlobalData& data = *GlobalData::shared();
+    for (auto& [id, pending] : uses) {
+        const float price = getInstance()->getToolInfoById(toInt(id)).price;
+        if (pending.count > pending.bought) getInstance()->giveBack(toInt(id), pending.count - pending.bought);
+        if (pending.bought) data.playerInfo->gold += pending.bought * int(price);
+    }
+    cityHooks().amountsChanged();
+    auto queue = data.queueMap.find(qid);
+    if (queue == data.queueMap.end()) return;
+    queue->second.finishTime += secondsOf(uses);
+    queue->second.autoFinish = true;
+}

@@ -1,0 +1,74 @@
+#pragma once
+// The connection to the player's own kingdom: which address and port is tried next, logging in again after a loss, and what the player
+// is told when the line stays down.
+#include "RequestRoad.h"
+
+class HttpClient;
+class HttpResponse;
+struct Account;
+
+class NetController : public RequestRoad {
+public:
+    static NetController* shared();
+    static void purgeShared();
+
+    void setServer(const Account& account);  // for the next attempt
+    bool isConnected() const override;
+    void connect();  // unless it is up
+    void doConnect(Ref* = nullptr) override;
+    void disconnect();
+    void enterBackGround();
+    void enterForeGround();
+
+    int getConnectTimes() const;  // attempts in the loading scene, across restarts; steers the port
+    bool isReachToConnectTimes() const { return getConnectTimes() == 3; }
+    std::string getRealIp() const { return getIp(); }
+    int getRealPort();  // of the next attempt; chooses the line as well
+    std::string getIpByType() const;
+    bool isIran() const;
+    bool isChina() const { return false; }
+    void countConnectError() { ++m_failedAttempts; }
+    void checkGameConnection();
+    void doJoinRoom();
+    static void getRandomUUID(std::string& out);
+    static std::string probePage();  // answers whether the servers are in maintenance; "" without such a service
+
+    // Timers, notifications and dialog buttons.
+    void onLoginFailed(Ref* result);
+    void checkSFSConnectTimeout(float = 0);
+    void doReconnection();
+    void toggleAgent();
+    void clickOK();
+
+private:
+    NetController();
+    ~NetController() override;
+    bool isLoggedIn() const override;
+    void transmit(CommandBase& request) override;
+    CommandBase* makeLogin() override;
+    void noticeDelay() override;
+
+    void onConnection(Ref*);
+    void onConnectionLost(Ref*);
+    void onReLogin(Ref*);
+    void onLogin(Ref*);
+    void askForInit(float);
+    void onGetServerStatus(HttpClient*, HttpResponse* response);
+    void askProbe();
+    void handleLoss();
+    void retryInLoadingScene();
+    void checkReConnection(float);
+    void showFailure(bool reconnects);
+
+    bool m_askProbe = true;  // the next loss first asks the web service whether the server is in maintenance
+    bool m_dialogShown = false, m_wasUp = false;
+    int m_failedAttempts = 0, m_reconnectChecks = 0;
+};
+
+extern bool use_kcp, use_snc;                    // the line of this attempt: either means the native one, else the Java part's
+extern bool g_net_enable_kcp, g_is_force_merge;  // the second: parameters travel enciphered
+extern int g_retry_connect;                      // attempts since the start
+extern std::string g_sfs_serverIP;
+extern int g_sfs__serverPort;
+extern int g_sfs_status, g_http_status;  // how far it got, for the loading scene
+void setNetStatus(int status);           // g_sfs_status, and tells who shows it

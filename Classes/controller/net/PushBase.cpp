@@ -1,0 +1,124 @@
+#include "PushBase.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "controller/Features.h"
+#include "controller/core/GameController.h"
+#include "controller/init/InitParse.h"
+#include "NetController.h"
+#include "controller/core/RewardController.h"
+#include "engine/base/log.h"
+#include "engine/scene/director.h"
+#include "engine/scene/scheduler.h"
+#include "controller/init/sections.h"
+#include "controller/platform/loadingRecords.h"
+#include "netHooks.h"
+#include "records/GlobalData.h"
+#include "records/core/gameHooks.h"
+
+static GlobalData& data() { return *GlobalData::shared(); }
+static std::string text(const std::string& key, const std::vector<std::string>& arguments = {}) { return gameHooks().text(key, arguments); }
+
+void PushBase::handleResponse(Dictionary* push) {
+    if (!push) return;
+    const std::string name = push->getString("cmd");
+    if (data().inBackground) {
+        // Somebody paid on another screen: that must not be lost.
+        if (name == "push.pay") data().pendingPayPush = push;
+        return;
+    }
+    const PushRow* row = features::push(name);
+    if (!row) return logDebug("push {}: nobody handles it", name);
+    if (data().initComplete || row->beforeInit) row->handle(push->getDictionary("params"));
+}
+
+void PushBase::onReceiveReward(Dictionary* params) {
+    if (const std::string error = params->getString("errorCode"); !error.empty()) gameHooks().tell(text(error));
+    else if (Array* rewards = params->getArray("reward")) RewardController::getInstance()->retReward(rewards, true, false);
+}
+
+// --- the connection's own
+
+static void onInit(Dictionary* params) {
+    recordLoginStep("2");
+    postNotification("LoginInit");
+    setNetStatus(6);
+    if (params && !data().loggedIn) InitParse::start(params, "PushInit;");
+}
+
+static void askToQuit(const char* textKey, const char* buttonKey) {
+    NetController::shared()->setIsLogout(true);  // no login behind the dialog: two devices would push each other out for ever
+    netHooks().ask(text(textKey), {{text(buttonKey), [] { GameController::getInstance()->quitGame(); }}});
+}
+
+// The game stands still behind the dialog, once that has faded in.
+static void logOff(const char* textKey, const char* buttonKey) {
+    askToQuit(textKey, buttonKey);
+    const auto pause = [](float) {
+        if (NetController::shared()->getIsLogout() && netHooks().isAsking()) Director::getInstance()->pause();
+    };
+    Scheduler::getInstance().schedule(NetController::shared(), "logged off", pause, 0, 0, 0.5f);
+}
+
+void PushUserOff::handleResponse(Dictionary*) { logOff("E100083", "confirm"); }
+
+static void onServerToStop(Dictionary* params) {
+    const double time = params->getDouble("time");  // UTC milliseconds
+    const int minutes = (data().changeTime(std::trunc(time / 1000)) - data().getWorldTime()) / 60;
+    gameHooks().systemNotice(time, text("105324", {std::to_string(minutes)}), 0);
+}
+
+static void onServerStop(Dictionary* params) {
+    const int type = params->getInt("t"), kind = params->getInt("subT");
+    if (type == 1) askToQuit("E100069", "confirm");
+    else if (type == 2 && kind == 1) askToQuit("79001060", "79001063");
+    else if (type == 2 && kind == 0) askToQuit("79001004", "79001063");
+}
+
+// --- small ones that only change the client state
+
+static void onUpdateArmy(Dictionary* params) {
+    if (Array* armies = params->getArray("armyArr")) {
+        for (size_t i = 0; i < armies->count(); ++i) {
+            const Dictionary* army = armies->getDictionary(i);
+            if (!army) continue;
+            auto known = data().armyMap.find(army->getString("armId"));
+            if (known != data().armyMap.end()) known->second.free = army->getInt("free");
+        }
+    }
+    postNotification("armyNumChange");
+}
+
+static void onTerritoryEffects(Dictionary* params) {
+    data().territoryPositiveEffect = params->getInt("territory_positive_effect", data().territoryPositiveEffect);
+    data().territoryNegativeEffect = params->getInt("territory_negative_effect", data().territoryNegativeEffect);
+}
+
+static void onTerritoryStatus(Dictionary* params) {
+    onTerritoryEffects(params);
+    sections::initTerritoryStatus({*params});
+}
+
+constexpr PushRow pushes[] = {
+    // name, handler, also before the init data
+    {"affairs.push", [](Dictionary*) {}},
+    {"alliance.affair", [](Dictionary*) {}},
+    {"init", onInit, true},
+    {"init.error", [](Dictionary*) { postNotification("LoginInitError"); }, true},
+    {"plantscience.reinstateTime",
+     withParams<[](Dictionary* params) { data().stageStrengthReinstateTime = params->getDouble("reinstateTime"); }>, true},
+    {"push.elva.alert", [](Dictionary*) { data().supportMessageFlag = 1; }},
+    {"push.leave.ckf", withParams<[](Dictionary* params) { postNotification("leave_ckf_server", params); }>},
+    {"push.receive.reward", withParams<PushBase::onReceiveReward>},
+    {"push.server.stop", withParams<onServerStop>},
+    {"push.server.tostop", withParams<onServerToStop>},
+    {"push.status.give", withParams<[](Dictionary* params) { gameHooks().tell(text("79011074", {params->getString("name")})); }>},
+    {"push.t.effect.status", withParams<onTerritoryEffects>},
+    {"push.territory.status.update", withParams<onTerritoryStatus>},
+    {"push.update.army", withParams<onUpdateArmy>},
+    {"push.update.delCity", withParams<[](Dictionary* params) { data().cityDefValue -= params->getInt("delCityDef"); }>},
+    {"push.user.gm.off", [](Dictionary*) { logOff("E100048", "105248"); }},
+    {"push.user.off", PushUserOff::handleResponse},
+    {"stageStrength.limit", withParams<[](Dictionary* params) { data().stageStrengthLimit = params->getInt("strengthLimt"); }>, true},
+    {"user.same", PushUserOff::handleResponse},
+};
+
+void registerNetworkPushes() { features::add(pushes); }

@@ -1,0 +1,18 @@
+#include "Ext/net/JavaNet.h"
+#include "commands/net/LoginCommand.h"
+#include "NetController.h"
+#include "NetControllerAdvanced.h"
+#include "SimpleNetController.h"
+
+void javaNet::onResponse(Dictionary* reply) {
+    if (!use_kcp && !use_snc) NetController::shared()->handleRecieve(reply);
+}
+
+void javaNet::onAdvancedResponse(Dictionary* reply) { NetControllerAdvanced::shared()->handleRecieve(reply); }
+
+void javaNet::doLogin(Ref* login) {
+    if (!use_kcp && !use_snc) return;
+    if (auto* command = dynamic_cast<LoginCommand*>(login))
+        SimpleNetController::shared()->doLogin(command, NetController::shared()->getZone());
+    login->release();
+}

@@ -1,0 +1,112 @@
+#include "paymentResult.h"
+#include "controller/platform/AppLibHelper.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "controller/core/RewardController.h"
+#include "controller/platform/loadingRecords.h"
+#include "records/GlobalData.h"
+#include "records/core/gameHooks.h"
+
+PaymentHooks& paymentHooks() {
+    static PaymentHooks hooks;
+    return hooks;
+}
+
+static GlobalData& data() { return *GlobalData::shared(); }
+static std::string text(const char* key, const std::vector<std::string>& arguments = {}) { return gameHooks().text(key, arguments); }
+
+static void markBought(GoldExchangeItem& item) {
+    item.bought = true;
+    if (item.type == "3") item.saleBought = true;
+    if (item.type != "5") return;
+    auto& card = data().monthCardMap[item.id];
+    if (!card) {
+        card = CCSafeObject<MonthCardInfo>::adopt(new MonthCardInfo());
+        card->itemId = item.id;
+    }
+    card->buyCard();
+}
+
+static void showRewards(const std::string& itemId, const Dictionary& result, const Array& rewards) {
+    constexpr const char* kQuietPackage = "9007";
+    if (itemId == kQuietPackage) return;
+    PopupViewController::getInstance()->removeAllPopupView();
+    if (result.has("random_hero")) {
+        int hero = result.getInt("random_hero");
+        paymentHooks().openHeroGift(itemId, hero < 1 ? "" : std::to_string(hero));
+    } else if (!(data().redPacketSwitch && paymentHooks().redPacketPending())) {
+        if (rewards.count() || !paymentHooks().runSuccess()) paymentHooks().openRewards(itemId);
+    }
+}
+
+static void thank(const std::string& itemId, bool fromCountryEvent) {
+    if (data().sevenDayOpen && paymentHooks().refreshSevenDays()) return;
+    if (data().redPacketSwitch && paymentHooks().redPacketPending()) {
+        gameHooks().hint(text("E100076"));
+        paymentHooks().sendRedPacket();
+    } else if (fromCountryEvent) CCCommonUtils::recordStep(itemId, 1);
+    else if (!paymentHooks().runSuccess()) gameHooks().tell(text("E100076"));
+}
+
+static void passGiftOn(const std::string& itemId, const std::string& name, const Dictionary& result) {
+    if (Dictionary* to = result.getDictionary("exchangeto"); to && !name.empty()) {
+        std::string receiver = to->getString("receiverId");
+        if (to->has("receiverName")) paymentHooks().sendMail(to->getString("receiverName"), text("101005", {name}));
+        if (double sent = to->getDouble("sendTime"); sent > 0 && !receiver.empty())
+            paymentHooks().giftSent(receiver, itemId, std::trunc(sent / 1000));
+    }
+    paymentHooks().showGiftReceivers(itemId);
+    gameHooks().tell(text("101004"));
+}
+
+int payParseData(Dictionary* result, bool report) {
+    enum { kDone, kFailed, kHandledBefore };
+    if (!result) return 0;
+    std::string orderId = result->getString("orderId"), itemId = result->getString("itemId");
+    switch (result->getInt("status")) {
+        case kDone: break;
+        case kFailed:
+            paymentHooks().orderFailed(orderId);
+            gameHooks().tell(text("E100042"));
+            return 1;
+        case kHandledBefore: paymentHooks().orderDone(orderId); return 1;
+        default: return 0;
+    }
+
+    bool fromCountryEvent = data().countryActiveViewOpen;
+    paymentHooks().orderDone(orderId);
+    PlayerInfo& player = *data().playerInfo;
+    int paidBefore = player.payTotal;
+    if (storeValue(player.gold, result->objectForKey("gold"))) paymentHooks().showGold(player.gold);
+    storeValue(player.payTotal, result->objectForKey("payTotal"));
+    bool isFirst = paidBefore <= 0 && player.payTotal > 0, isGift = result->getBool("exchangegift");
+
+    CCSafeObject<Array> rewards = result->getArray("reward");
+    std::string name;
+    auto sold = data().goldExchangeMap.find(itemId);
+    if (sold != data().goldExchangeMap.end()) {
+        CCSafeObject<GoldExchangeItem> item = sold->second;
+        name = text(item->name.c_str());
+        if (!isGift) markBought(*item);
+        if (rewards) {
+            showRewards(itemId, *result, *rewards);
+            RewardController::getInstance()->retReward(rewards, true, false);
+        } else if (isFirst) PopupViewController::getInstance()->removeAllPopupView();
+        postNotification("pay_return", String::create(itemId));
+        if (Dictionary* next = result->getDictionary("exchange")) {
+            auto fresh = CCSafeObject<GoldExchangeItem>::adopt(new GoldExchangeItem(next));
+            data().goldExchangeMap[fresh->id] = fresh;
+        }
+        if (Array* equipment = result->getArray("equip")) paymentHooks().addEquipment(equipment);
+        postNotification("GoldExchange.Change");
+    } else if (rewards) RewardController::getInstance()->retReward(rewards, true, false);
+    else if (isFirst && !isGift) PopupViewController::getInstance()->removeAllPopupView();
+
+    if (report) AppLibHelper::triggerEventPurchase(result->getString("cost"), itemId, orderId, player.uid);
+    for (const char* event : {"first_pay", "first_pay_today"})
+        if (result->has(event)) AppLibHelper::sendAdjustTrack(event);
+    if (result->has("repay_add")) paymentHooks().addRepayPoints(result->getInt("repay_add"));
+    if (isGift) passGiftOn(itemId, name, *result);
+    else if (!result->has("google_code")) thank(itemId, fromCountryEvent);
+    return 1;
+}

@@ -1,0 +1,166 @@
+// The player's marches have a line among the queues: on their way as type 5, at their target as types 14 to 23. Their times are
+// milliseconds of the world map's clock.
+#include "Ext/CCCommonUtils.h"
+#include "Ext/CCMathUtils.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "QueueController.h"
+#include "controller/city/cityHooks.h"
+#include "controller/city/cityNotices.h"
+#include "records/GlobalData.h"
+#include "records/core/gameHooks.h"
+
+using M = CityMarch;
+
+namespace {
+constexpr double kNever = std::numeric_limits<double>::max();
+constexpr int kAny = -1;
+
+// Where an entry's time comes from.
+enum Moment {
+    kAsItIs,
+    kNow,
+    kLong,
+    kEndless,
+    kStart,
+    kEnd,
+    kRally,
+    kDigStart,
+    kDigEnd,
+    kExploreStart,
+    kExploreEnd,
+    kTerritoryStart,
+    kTerritoryEnd
+};
+
+struct TargetRow {  // a march at its target
+    int target;
+    const char* title;  // text key
+    Moment start, end;
+    int type;
+};
+constexpr TargetRow targets[] = {
+    {3, "108735", kDigStart, kDigEnd, 14},    {6, "108736", kExploreStart, kExploreEnd, 15},
+    {27, "", kExploreStart, kExploreEnd, 15},  // the discovery has a title of its own
+    {28, "", kExploreStart, kExploreEnd, 15}, {1, "102306", kNow, kLong, 18},
+    {12, "110078", kNow, kEndless, 16},       {10, "110078", kNow, kEndless, 16},
+    {kAny, "108737", kNow, kEndless, 16},
+};
+
+constexpr TargetRow territory[] = {
+    // by its state
+    {0, "115305", kTerritoryStart, kTerritoryEnd, 19},
+    {2, "115346", kNow, kEndless, 21},
+    {5, "115310", kTerritoryStart, kTerritoryEnd, 20},
+    {6, "115347", kTerritoryStart, kTerritoryEnd, 22},
+};
+constexpr TargetRow kTerritoryDig{6, "108735", kTerritoryStart, kDigEnd, 23};
+
+double timeOf(const M& march, Moment moment, double now, double present) {
+    switch (moment) {
+        case kAsItIs: return present;
+        case kNow: return now;
+        case kLong: return now + 1e9 + CCMathUtils::getRandomInt(0, 9999999);  // several of them don't end together
+        case kEndless: return kNever;
+        case kStart: return march.start;
+        case kEnd: return march.end;
+        case kRally: return march.rallyStart;
+        case kDigStart: return march.digStart;
+        case kDigEnd: return march.digEnd;
+        case kExploreStart: return march.exploreStart;
+        case kExploreEnd: return march.exploreEnd;
+        case kTerritoryStart: return march.territoryStart;
+        case kTerritoryEnd: return march.territoryEnd;
+    }
+    return present;
+}
+
+void apply(QueueInfo& entry, const M& march, const TargetRow& row, double now) {
+    entry.key = *row.title ? lang(row.title) : lang(CCCommonUtils::getDiscoveryPropById(march.discoveryId, "title"));
+    entry.startTime = timeOf(march, row.start, now, entry.startTime);
+    entry.finishTime = timeOf(march, row.end, now, entry.finishTime);
+    entry.type = row.type;
+}
+void applyTerritory(QueueInfo& entry, const M& march, double now) {
+    for (auto& row : territory)
+        if (row.target == march.territory) return apply(entry, march, row, now);
+}
+
+bool isRally(const M& march) { return march.kind == 4 || march.kind == 5; }
+
+void atTarget(QueueInfo& entry, const M& march, double now) {
+    constexpr int kTerritory = 14;
+    if (isRally(march)) {
+        if (march.start < now && march.target != kTerritory) apply(entry, march, {kAny, "110078", kNow, kLong, 18}, now);
+        else {
+            const bool throne = march.kind == 5 && (march.target == 12 || march.target == 10);
+            apply(entry, march, {kAny, throne ? "110078" : "115136", kRally, kStart, 17}, now);
+        }
+        if (march.target == kTerritory && march.start <= now) applyTerritory(entry, march, now);
+    } else if (march.target == kTerritory || march.target == 26) applyTerritory(entry, march, now);
+    else if (march.target == 18) {
+        if (march.territory == 0) applyTerritory(entry, march, now);
+        if (march.territory == 6) apply(entry, march, kTerritoryDig, now);
+    } else
+        for (auto& row : targets)
+            if (row.target == march.target || row.target == kAny) return apply(entry, march, row, now);
+}
+
+void onTheWay(QueueInfo& entry, const M& march) {
+    entry.key = lang("108740", march.x, march.y);
+    if (isRally(march)) entry.finishTime = march.end;
+    if (march.kind == 10) entry.key = lang("108572");
+    if (march.kind == 13) entry.key = "K" + std::to_string(march.crossServer) + " " + lang("105521", march.crossX, march.crossY);
+}
+}
+
+// Tags count every march seen on the map; past 99 they would reach into the ids of other queues, so any free id of these is taken.
+static int idFor(const std::string& uuid, int tag) {
+    auto& table = GlobalData::shared()->queueMap;
+    const int base = QueueController::getQID(queueTypes::kMarch);
+    for (auto at = table.lower_bound(base); at != table.end() && at->first < base + 100; ++at)
+        if (at->second.uuid == uuid) return at->first;
+    if (tag > 0 && tag < 100 && !table.contains(base + tag)) return base + tag;
+    for (int id = base + 1; id < base + 100; ++id)
+        if (!table.contains(id)) return id;
+    return 0;
+}
+
+int QueueController::getMarchQueueQid(const std::string& uuid) const {
+    const int qid = getQueueQidByUuid(uuid);
+    if (qid) return qid;
+    const std::optional<M> march = cityHooks().march(uuid);
+    return march ? idFor(uuid, march->tag) : 0;
+}
+
+void QueueController::addMarchQueueInfo(const std::string& uuid) {
+    constexpr int kScout = 8;
+    const std::optional<M> march = cityHooks().march(uuid);
+    if (!march || march->kind == kScout || march->owner != 0) return;
+    const int qid = idFor(uuid, march->tag);
+    if (!qid) return;
+    const double now = gameHooks().worldClock();
+    QueueInfo& entry = GlobalData::shared()->queueMap[qid];
+    entry.qid = qid;
+    entry.uuid = uuid;
+    entry.type = queueTypes::kMarch;
+    entry.key.clear();
+    entry.startTime = march->start;
+    entry.finishTime = march->crossEnd ? march->crossEnd : march->end;
+    if (march->state == 0) onTheWay(entry, *march);
+    else if (march->state == 1) atTarget(entry, *march, now);
+    else if (march->state == 2) entry.key = lang("108572");
+    if (march->lost) entry.finishTime = 1;  // the next tick, in seconds, ends it
+    postNotification(cityNotices::kQueueRemoved);
+}
+
+bool QueueController::checkMarchStatus() {
+    constexpr int staysOut[] = {2, 3, 6, 9, 15}, marches[] = {0, 1, 4, 5};
+    const double now = gameHooks().worldClock();
+    auto isIn = [](const auto& list, int number) { return std::find(std::begin(list), std::end(list), number) != std::end(list); };
+    for (const M& march : cityHooks().marches()) {
+        if (march.owner != 0 || isIn(staysOut, march.target)) continue;
+        if (isIn(marches, march.kind) && march.end > now) return true;
+        if ((march.target == 14 || march.target == 16) && march.targetAlliance != GlobalData::shared()->playerInfo->allianceId) return true;
+    }
+    return false;
+}

@@ -1,0 +1,106 @@
+#pragma once
+// The work queues of the city: looks them up, ends what has run out, collects, speeds up, cancels and rents. The records are in GlobalData
+// (queueMap) by queue id; where several fit, the lowest id is taken.
+#include "engine/base/values.h"
+#include "records/queue/QueueInfo.h"
+#include "records/queue/queueTypes.h"
+#include <functional>
+#include <map>
+
+class WaitInterface;
+
+class QueueController : public Ref {
+public:
+    static QueueController* getInstance();
+    static void purgeData();
+
+    // --- data from the server
+    bool initQueueData(const Dictionary& init);          // the array "queue"; false: there is none
+    bool initLoginFinishQueues(const Dictionary& init);  // what ended while the player was away
+    std::string getLoginFinishQueueUuId(int type) const;
+    std::string addQueueInfo(const Dictionary& queue, int keyOverride = 0);  // any reply that carries a queue; answers the key of its job
+    void updateQueueInfo(int qid, double finishTime, int key);               // a job begins, before the server knows
+    void openQueue(const Dictionary& queue);                                 // opened or rented
+    void removeQueue(int qid);
+    void removeQueueByType(int type);  // their times; the keys stay
+
+    // --- look-ups by type: QUEUE_NONE for none
+    QueueInfo* getQueueInfoById(int qid) const;            // null: none
+    int getQueueQidByKey(const std::string& key) const;    // 0: none
+    int getQueueQidByUuid(const std::string& uuid) const;  // 0: none
+    double getFinishTimeByKey(const std::string& key) const;
+    int getMinTimeQidByType(int type, const std::string& key = "") const;  // works, and ends first; or works on the key
+    int getCanRecQidByType(int type) const;                                // can be collected
+    int canMakeItemByType(int type, double seconds) const;                 // can take a job of that length
+    bool checkIsExistAndCanMake(int buildingType) const;
+    int getQueueNumByType(int type) const;  // busy ones
+    int getQueueCanHelpNumType(int type) const;
+    int getAllQidByType(int type, std::vector<int>& out) const;  // working ones
+    int getAllQidByTypeAll(int type, std::vector<int>& out) const;
+    int getScienceFreeNum() const;
+    bool get1ScienceIsInUse() const;
+    bool get2ScienceIsInUse() const;
+    bool get2ScienceIsEnable() const;
+    bool get2BuildIsEnable() const { return true; }
+    bool bIsHireArmyState() const;
+    bool getHireCampRunState() const;
+    Dictionary* getHireArmyStateData() const;                  // for scripts
+    int isProceedingQuest(int target, int otherTarget) const;  // building types of a quest; 1 or 2: that builder works for it, 0: none
+    static int getQID(int type) { return queueTypes::idBase(type); }
+    static std::string getKey(int itemId, int type) { return std::to_string(itemId * 100LL + type); }
+    static int getItemId(const std::string& key);
+    static std::string getJobName(const QueueInfo& queue);  // of the thing that is made, to show
+
+    // --- the second's tick, and what ends a job
+    void onEnterFrame(float = 0);
+    void startFinishQueue(int qid, bool send);  // `send`: the server doesn't know yet
+    void collectSolider(int qid, int buildingId, bool flag);
+    int autoHavestEquip(int qid, int buildingId);
+    int autoHavestMateTool(int qid, int buildingId);
+
+    // --- requests. `itemId` "" with gold 0: a free speed-up; `kind` is for reports.
+    // `undo` puts back what the caller changed.
+    void startCCDQueue(int qid, const std::string& itemId, bool finishAfter, int gold, const std::string& mark, int kind, int count,
+                       CallFunc* callback = nullptr, std::function<void()> undo = {});
+    void newStartCCDQueue(int qid, bool finishAfter, int = 0, const std::string& = "", int = 1, CallFunc* callback = nullptr);
+    void startCancelQueue(int qid);
+    void startOpenQueue(const std::string& uuid);
+    void rentQueue(int qid, int seconds, bool withCheck, std::function<void()> answered = {});  // once, after this very request
+    void updateHireRes();
+    void completeHiring(const std::string& queueUuid);
+    void endCCDQueue(const Dictionary& params);
+    void endFinishQueue(const Dictionary& params);
+    void endCancelQueue(const Dictionary& params);
+    void endRentQueue(const Dictionary& params);
+    void rentFailed();
+
+    bool hireCardMentioned = false;  // the locked builder tells of it once a session
+
+    // --- marches have a line among the queues
+    int getMarchQueueQid(const std::string& uuid) const;  // 0: none
+    void addMarchQueueInfo(const std::string& uuid);
+    void updateMarchQueueInfo(const std::string& uuid) { addMarchQueueInfo(uuid); }
+    void initMarchQueueData() {}
+    static bool checkMarchStatus();  // one of the player's is still out
+
+    // --- notices of the device
+    void pushQueueNotify(int qid, int delay, const std::string& text);
+    void pushQueueNotify(int qid, int, int delay, const std::string& text) { pushQueueNotify(qid, delay, text); }
+    void ResetNoticeParam(int status, int sound);
+    static std::string removeTheFistTitle(const std::string& text);  // its colour code
+
+private:
+    QueueController();
+    void speedUp(class Request* request, int qid, bool finishAfter, CallFunc* callback, std::function<void()> undo);
+    void endJobOnTime(int qid);
+    void tellOnWorldMap(const QueueInfo& queue);
+    void tickHireCamp();
+    void notify(const QueueInfo& queue, int delay, const std::string& sound = "");
+    void dropRentWait();
+
+    std::map<std::string, int> m_finishedQueueUuids;  // item ids
+    std::map<int, QueueInfo> m_notifiedBuildJobs;     // whose end was told on the world map
+    int m_loads = 0;                                  // of the whole table: what a request changed before it is gone
+    bool m_canRent = true;
+    CCSafeObject<WaitInterface> m_rentWait;
+};

@@ -1,0 +1,287 @@
+// The queue controller's jobs: how they begin, what the second's tick does when they are over, collecting, and the device's notices.
+#include "Ext/CCCommonUtils.h"
+#include "Ext/CCDevice.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/WaitInterface.h"
+#include "Ext/QJCommonUtils.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/platform/GATrackingController.h"
+#include "QueueController.h"
+#include "controller/core/SceneController.h"
+#include "controller/platform/SoundController.h"
+#include "controller/city/cityHooks.h"
+#include "controller/city/cityNotices.h"
+#include "commands/Request.h"
+#include "engine/base/convert.h"
+#include "engine/base/log.h"
+#include "records/GlobalData.h"
+#include "records/fillRecord.h"
+
+using namespace cityNotices;
+
+static GlobalData& data() { return *GlobalData::shared(); }
+static FunBuildController* buildings() { return FunBuildController::getInstance(); }
+
+// --- data from the server
+
+static bool isQueue(const Dictionary& dict) {
+    if (dict.has("qid") && dict.has("type")) return true;
+    logWarn("a queue without id or type is skipped");
+    return false;
+}
+
+bool QueueController::initQueueData(const Dictionary& init) {
+    Array* list = init.getArray("queue");
+    if (!list) return false;
+    ++m_loads;
+    eachDictionary(list, [](const Dictionary& dict) {
+        if (!isQueue(dict) || dict.getInt("type") == queueTypes::kAffairs) return;
+        QueueInfo queue(dict);
+        if (Dictionary* job = dict.getDictionary("itemObj"); job && queue.type == queueTypes::kBuilding && queue.itemId)
+            buildings()->pushBuildQueue(*job);
+        data().queueMap[queue.qid] = queue;
+    });
+    return true;
+}
+
+bool QueueController::initLoginFinishQueues(const Dictionary& init) {
+    m_finishedQueueUuids.clear();
+    Array* list = init.getArray("finishedQueue");
+    eachDictionary(list, [this](const Dictionary& dict) { m_finishedQueueUuids[dict.getString("qUuid")] = dict.getInt("itemId"); });
+    return list;
+}
+
+std::string QueueController::getLoginFinishQueueUuId(int type) const {
+    for (auto& [uuid, item] : m_finishedQueueUuids)
+        if (QueueInfo* queue = getQueueInfoById(getQueueQidByUuid(uuid)); queue && queue->type == type) return uuid;
+    return "";
+}
+
+std::string QueueController::addQueueInfo(const Dictionary& dict, int keyOverride) {
+    if (!isQueue(dict)) return "";
+    const int type = dict.getInt("type"), qid = dict.getInt("qid") + getQID(type);
+    std::string key;
+    if (type != queueTypes::kAffairs) {
+        QueueInfo& queue = data().queueMap[qid];
+        if (queue.uuid.empty()) queue = QueueInfo(dict);
+        queue.fillTimes(dict);
+        if (Ref* end = dict.objectForKey("endTime"); end && dict.getDouble("endTime") >= 1000) storeValue(queue.endTime, end, worldSeconds);
+        if (Dictionary* job = dict.getDictionary("itemObj")) {
+            queue.fillJob(*job);
+            if (type == queueTypes::kBuilding) {
+                key = queue.key;
+                if (!key.empty()) buildings()->pushBuildQueue(*job);
+                if (!key.empty() && !buildings()->getFunbuildById(toInt(key))) return "";
+            } else postNotification(kQueueAdded);
+            // The last seconds of a building are free: the player may end them by a tap.
+            const int freeSeconds = type == queueTypes::kBuilding ? QJCommonUtils::getBuildingFreeTime() : 0;
+            if (const int left = int(queue.finishTime - data().getWorldTime()) - freeSeconds; left > 0) notify(queue, left);
+        }
+        if (keyOverride) queue.key = key = std::to_string(keyOverride);
+    }
+    postNotification(kQuests);
+    return key;
+}
+
+void QueueController::updateQueueInfo(int qid, double finishTime, int key) {
+    QueueInfo* queue = getQueueInfoById(qid);
+    if (!queue) return;
+    queue->key = std::to_string(key);
+    queue->startTime = data().getWorldTime();
+    queue->finishTime = finishTime;
+    if (queue->type == queueTypes::kBuilding) queue->itemId = buildingIds::typeOf(key);
+    postNotification(kQueueAdded);
+}
+
+void QueueController::openQueue(const Dictionary& dict) {
+    if (!isQueue(dict)) return;
+    const int qid = dict.getInt("qid") + getQID(dict.getInt("type"));
+    if (QueueInfo* queue = getQueueInfoById(qid)) addQueueInfo(dict, toInt(queue->key));
+    else data().queueMap[qid] = QueueInfo(dict);
+    dropRentWait();
+    postNotification(kQueueRemoved);
+}
+
+void QueueController::removeQueue(int qid) {
+    if (data().queueMap.erase(qid)) postNotification(kQueueRemoved);
+}
+
+void QueueController::removeQueueByType(int type) {
+    for (auto& [qid, queue] : data().queueMap)
+        if (queue.type == type) queue.finishTime = 0;
+}
+
+// --- the second's tick
+
+void QueueController::onEnterFrame(float) {
+    if (!data().loggedIn || data().initParseBusy) return;  // the tables are being filled
+    tickHireCamp();
+    const double now = data().getWorldTime();
+    std::vector<int> due;  // who hears of an end may change the table
+    for (auto& [qid, queue] : data().queueMap) {
+        if (!queue.hasJob()) continue;
+        if (now >= queue.finishTime) due.push_back(qid);
+        else if (queue.finishTime - now <= 2) CCDevice::cancelNotice(qid);  // the player sees it
+    }
+    for (int qid : due) endJobOnTime(qid);
+    constexpr int kCargoNotice = 89757;
+    if (cityHooks().cargoRewardTime() - data().getTimeStamp() == 2) CCDevice::cancelNotice(kCargoNotice);
+}
+
+void QueueController::tickHireCamp() {
+    if (buildings()->getBuildLevelById(buildingTypes::kHireCamp) <= 0) return;
+    if (data().nextDayTime != 0 && data().getWorldTime() > data().nextDayTime) {
+        data().nextDayTime += 86400;
+        postNotification(kDayChanged);
+        updateHireRes();
+    }
+    HireArmyShop& shop = data().hireArmyShop;
+    if (shop.nextFreeReFresh > 0 && --shop.nextFreeReFresh == 0) cityHooks().refreshHireShop();
+}
+
+void QueueController::endJobOnTime(int qid) {
+    QueueInfo* found = getQueueInfoById(qid);
+    if (!found || !found->hasJob()) return;
+    const QueueInfo queue = *found;
+    switch (queueTypes::of(queue.type).end) {
+        case QueueEnd::building: tellOnWorldMap(queue); break;
+        case QueueEnd::waits: break;
+        case QueueEnd::healing:
+            cityHooks().finishHealing(queue.uuid);
+            startFinishQueue(qid, false);
+            break;
+        case QueueEnd::research:
+            if (!queue.autoFinish) break;
+            cityHooks().finishResearch(getItemId(queue.key), queue.uuid);
+            startFinishQueue(qid, false);
+            break;
+        case QueueEnd::forging:
+            if (cityHooks().isEquipmentListOpen()) autoHavestEquip(qid, buildings()->getMaxLvBuildByType(buildingTypes::kForge));
+            break;
+        case QueueEnd::hiring:
+            if (!queue.autoFinish) break;
+            startFinishQueue(qid, false);
+            completeHiring(queue.uuid);
+            break;
+        case QueueEnd::quiet: found->key.clear(); break;
+        case QueueEnd::forgets:
+            if (!queue.autoFinish) break;
+            found->key.clear();
+            postNotification(kQueueRemoved);
+            break;
+    }
+}
+
+// In the city everybody sees that a building is done; on the world map a hint tells, once a job.
+void QueueController::tellOnWorldMap(const QueueInfo& queue) {
+    constexpr int kWorldScene = 11;
+    if (SceneController::getInstance()->currentSceneId != kWorldScene) return;
+    FunBuildInfo* record = buildings()->getFunbuildById(toInt(queue.key));
+    if (!record || (record->state != buildingState::constructing && record->state != buildingState::upgrading)) return;
+    auto [told, isNew] = m_notifiedBuildJobs.try_emplace(queue.qid, queue);
+    const QueueInfo& last = told->second;
+    if (!isNew && last.key == queue.key && last.startTime == queue.startTime && last.endTime == queue.endTime &&
+        last.finishTime == queue.finishTime)
+        return;
+    told->second = queue;
+    CCCommonUtils::flyHint("", "", lang("137480", lang(record->name), " Lv" + std::to_string(record->level + 1) + " "), 0, 2);
+    SoundController::sharedSound()->playEffects("ui_buildfinish");
+}
+
+void QueueController::startFinishQueue(int qid, bool send) {
+    QueueInfo* queue = getQueueInfoById(qid);
+    if (!queue) return;
+    queue->finishTime = queue->startTime = 0;
+    queue->key.clear();
+    queue->canHelp = true;
+    const int type = queue->type;
+    const std::string uuid = queue->uuid;
+    postNotification(kQueueRemoved, Integer::create(qid));
+    postNotification(kGuideIcon);
+    if (type == queueTypes::kBuilding) postNotification(kUpgraded);
+    if (!send) return;
+    auto request = Request::make("queue.finish");
+    request->putParam("uuid", uuid);
+    request->answered = [](const Dictionary& params) { getInstance()->endFinishQueue(params); };
+    request->silently()->send();
+}
+
+// --- collecting
+
+void QueueController::collectSolider(int qid, int buildingId, bool flag) {
+    QueueInfo* found = getQueueInfoById(qid);
+    if (!found) return;
+    const QueueInfo queue = *found;
+    const QueueType& type = queueTypes::of(queue.type);
+    SoundController::sharedSound()->playEffects(type.harvestSound);
+    const std::string item = std::to_string(getItemId(queue.key));
+    if (queueTypes::trains(queue.type)) cityHooks().finishForce(item, queue.uuid, buildingId, flag);
+    else if (type.building == buildingTypes::kTraps) cityHooks().finishFort(item, queue.uuid);
+    else if (type.building == buildingTypes::kMissiles) cityHooks().collectMissile(item, queue.uuid, buildingId);
+    else return;
+    startFinishQueue(qid, false);
+    if (*type.harvestScreen) GATrackingController::getInstance()->changeScreen(type.harvestScreen);
+}
+
+static int harvest(QueueInfo* queue, int buildingId, const std::function<void(const std::string&)>& finish) {
+    if (!queue || queue->key.empty()) return 0;
+    const int qid = queue->qid;
+    finish(queue->uuid);
+    QueueController::getInstance()->startFinishQueue(qid, false);
+    postNotification(kCollected, Integer::create(buildingId));
+    return 1;
+}
+int QueueController::autoHavestEquip(int qid, int buildingId) {
+    return harvest(getQueueInfoById(qid), buildingId, cityHooks().finishEquipment);
+}
+int QueueController::autoHavestMateTool(int qid, int buildingId) {
+    return harvest(getQueueInfoById(qid), buildingId, cityHooks().finishMaterial);
+}
+
+// --- notices of the device
+
+// "" when there is nothing to tell.
+static std::string noticeText(const QueueInfo& queue) {
+    std::string text = queueTypes::of(queue.type).noticeText;
+    if (queue.type == queueTypes::kBuilding) {
+        FunBuildInfo* record = buildings()->getFunbuildById(toInt(queue.key));
+        if (!record || !record->hasTimer() || record->state == buildingState::demolishing) return "";
+        if (record->state == buildingState::upgrading) text = "102115";
+    }
+    return text.empty() ? "" : lang(text, QueueController::getJobName(queue));
+}
+
+void QueueController::notify(const QueueInfo& queue, int delay, const std::string& sound) {
+    const std::string text = removeTheFistTitle(noticeText(queue));
+    if (text.empty()) return;
+    if (sound.empty()) pushQueueNotify(queue.qid, delay, text);
+    else CCDevice::pushNotice(queue.qid, delay, text, sound, queueTypes::of(queue.type).noticeKind);
+}
+
+void QueueController::pushQueueNotify(int qid, int delay, const std::string& text) {
+    constexpr int kQueueNotices = 1;
+    if (!CCCommonUtils::isPushNotify(kQueueNotices)) return;
+    std::string sound = "1";
+    for (auto& setting : data().pushSettingList)
+        if (setting->type == kQueueNotices) {
+            sound = std::to_string(setting->audio);
+            break;
+        }
+    QueueInfo* queue = getQueueInfoById(qid);
+    CCDevice::pushNotice(qid, delay, text, sound, queue ? queueTypes::of(queue->type).noticeKind : "");
+}
+
+void QueueController::ResetNoticeParam(int status, int sound) {
+    const double now = data().getWorldTime();
+    for (auto& [qid, queue] : data().queueMap) {
+        CCDevice::cancelNotice(qid);
+        if (status == 1 && !queue.key.empty() && queue.finishTime > now + 60 && !queueTypes::isMarch(queue.type))
+            notify(queue, int(queue.finishTime - now), std::to_string(sound));
+    }
+}
+
+std::string QueueController::removeTheFistTitle(const std::string& text) {
+    for (const char* colour : {"#FF0000", "#FFFF00", "#00FF00"})
+        if (text.starts_with(colour)) return text.substr(7);
+    return text;
+}

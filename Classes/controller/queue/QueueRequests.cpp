@@ -1,0 +1,292 @@
+// The queue controller's requests: speeding up, cancelling, opening and renting.
+#include "controller/city/CityActors.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/CCDevice.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/WaitInterface.h"
+#include "Ext/GUI/YesNoDialog.h"
+#include "controller/city/FunBuildController.h"
+#include "QueueController.h"
+#include "controller/items/ToolController.h"
+#include "controller/city/buildingFacts.h"
+#include "controller/city/cityHooks.h"
+#include "controller/city/cityNotices.h"
+#include "commands/Request.h"
+#include "engine/base/convert.h"
+#include "records/GlobalData.h"
+#include "records/fillRecord.h"
+
+using namespace cityNotices;
+
+static GlobalData& data() { return *GlobalData::shared(); }
+static FunBuildController* buildings() { return FunBuildController::getInstance(); }
+
+// --- speed-ups
+
+void QueueController::speedUp(Request* request, int qid, bool finishAfter, CallFunc* callback, std::function<void()> undo) {
+    const QueueInfo before = *getQueueInfoById(qid);
+    // With `finishAfter` the queue looks idle until the answer; a job that goes on after all takes it back.
+    auto restore = [before, finishAfter, loads = m_loads] {
+        QueueInfo* queue = getInstance()->getQueueInfoById(before.qid);
+        if (queue && finishAfter && loads == getInstance()->m_loads && queue->key.empty()) *queue = before;
+    };
+    request->putParam("qUUID", before.uuid);
+    request->withSpinner()->withHint();
+    request->answered = [restore, callback = CCSafeObject<CallFunc>(callback)](const Dictionary& params) {
+        if (!params.getBool("finished")) restore();
+        getInstance()->endCCDQueue(params);
+        if (callback) callback->execute();
+        postNotification(kSpeedUpDone);
+    };
+    request->refused = [this, before, restore, undo = std::move(undo), loads = m_loads, self = CCSafeObject<QueueController>(this)] {
+        if (loads != m_loads) return;
+        restore();
+        if (undo) undo();
+        QueueInfo* queue = getQueueInfoById(before.qid);
+        if (queue && before.type == queueTypes::kBuilding && queue->key == before.key) {
+            FunBuildInfo* record = buildings()->getFunbuildById(toInt(before.key));
+            if (record && record->hasTimer()) record->updateTime = queue->finishTime;
+            buildings()->confirmLater(toInt(before.key));  // without an answer it may have worked
+        }
+        postNotification(kQueueTime);
+        postNotification(kSpeedUpDone);
+    };
+    request->send();
+    if (finishAfter) startFinishQueue(qid, false);
+}
+
+void QueueController::startCCDQueue(int qid, const std::string& itemId, bool finishAfter, int gold, const std::string& mark, int kind,
+                                    int count, CallFunc* callback, std::function<void()> undo) {
+    QueueInfo* queue = getQueueInfoById(qid);
+    if (!queue) {
+        if (undo) undo();
+        return postNotification(kSpeedUpDone);
+    }
+    auto request = Request::make("queue.ccd");
+    request->putParam("itemUUID", itemId.empty() ? "" : ToolController::getInstance()->getToolInfoById(toInt(itemId)).uuid);
+    request->putParam("isGold", gold);
+    request->putParam("count", count);
+    if (!mark.empty()) request->putParam("mark", mark);
+    speedUp(request, qid, finishAfter, callback, std::move(undo));
+    if (gold > 0) cityHooks().reportSpeedUp(buildings()->getMainCityLv(), kind, std::min((gold + 49) / 50, 10));
+}
+
+void QueueController::newStartCCDQueue(int qid, bool finishAfter, int, const std::string&, int, CallFunc* callback) {
+    ToolController* tools = ToolController::getInstance();
+    if (!getQueueInfoById(qid)) {
+        ToolController::takeBack(std::exchange(tools->accPropMap, {}), qid);
+        return postNotification(kSpeedUpDone);
+    }
+    auto request = Request::make("queue.ccd.m");
+    request->putParam("isGold", 0);
+    request->putParam("itemIDs", tools->pendingItems());
+    speedUp(request, qid, finishAfter, callback, [qid, uses = tools->accPropMap] { ToolController::takeBack(uses, qid); });
+}
+
+// A job that a speed-up ended.
+static void jobSpedToEnd(QueueInfo& queue, const Dictionary& params) {
+    const QueueInfo before = queue;
+    const QueueType& type = queueTypes::of(before.type);
+    if (type.end == QueueEnd::waits || type.end == QueueEnd::forging) {  // the player collects it
+        postNotification(kQueueRemoved);
+        if (before.type == queueTypes::kForging || before.type == queueTypes::kSynthesis)
+            postNotification(kTroopsReady, String::create(std::to_string(buildings()->getMaxLvBuildByType(type.building)) + ";0"));
+        return;
+    }
+    queue.key.clear();
+    switch (before.type) {
+        case queueTypes::kBuilding: {
+            const int id = toInt(before.key);
+            if (FunBuildInfo* record = buildings()->getFunbuildById(id)) record->updateTime = data().getWorldTime();
+            postNotification(kQueueRemoved, Integer::create(before.qid));
+            postNotification(kGuideStep, String::create("BU_" + std::to_string(buildingIds::typeOf(id)) + "_cd"));
+            break;
+        }
+        case queueTypes::kHealing:
+            cityHooks().healingTime(0);
+            postNotification(kQueueRemoved);
+            break;
+        case queueTypes::kResearch:
+            if (Dictionary* science = params.getDictionary("itemObj")) cityHooks().researchSpedUp(*science);
+            postNotification(kQueueRemoved);
+            break;
+        case queueTypes::kHelicopter: postNotification(kHelicopter); break;
+        case queueTypes::kHireArmy: QueueController::getInstance()->completeHiring(before.uuid); break;
+    }
+}
+
+// What a queue works on keeps its own copy of the end.
+static void setEndOfJob(const QueueInfo& queue) {
+    const int item = QueueController::getItemId(queue.key);
+    if (queue.type == queueTypes::kBuilding) {
+        if (FunBuildInfo* record = buildings()->getFunbuildById(toInt(queue.key))) record->updateTime = queue.finishTime;
+    } else if (queueTypes::trains(queue.type) || queueTypes::of(queue.type).building == buildingTypes::kTraps) {
+        auto& table = queueTypes::trains(queue.type) ? data().armyMap : data().fortMap;
+        if (auto army = table.find(std::to_string(item)); army != table.end()) army->second.finishTime = int(queue.finishTime);
+    } else if (queue.type == queueTypes::kHealing) cityHooks().healingTime(queue.finishTime);
+    else if (queue.type == queueTypes::kResearch) cityHooks().researchTime(item, queue.finishTime);
+}
+
+void QueueController::endCCDQueue(const Dictionary& params) {
+    QueueInfo* queue = getQueueInfoById(params.getInt("qid") + getQID(params.getInt("type")));
+    if (!queue || !params.has("qid")) return;
+    queue->fillTimes(params);
+    FunBuildController::setGold(params, "remainGold");
+    queue->autoFinish = true;
+    if (params.getBool("finished")) {
+        CCDevice::cancelNotice(queue->qid);
+        queue->finishTime = queue->startTime = 0;
+    }
+    if (queue->key.empty()) return;
+    if (params.getBool("finished")) return jobSpedToEnd(*queue, params);
+
+    setEndOfJob(*queue);
+    const QueueInfo now = *queue;
+    CCDevice::cancelNotice(now.qid);
+    notify(now, int(now.finishTime - data().getWorldTime()));
+    postNotification(kQueueTime);
+}
+
+void QueueController::completeHiring(const std::string& queueUuid) {
+    auto request = Request::make("hire.army.complete");
+    request->putParam("uuid", queueUuid);
+    request->answered = [](const Dictionary& params) { cityHooks().armyHired(params); };
+    request->send();
+}
+
+void QueueController::endFinishQueue(const Dictionary& params) {
+    const int qid = params.getInt("qid") + getQID(params.getInt("type"));
+    if (getQueueInfoById(qid)) CCDevice::cancelNotice(qid);
+}
+
+// --- cancelling
+
+void QueueController::startCancelQueue(int qid) {
+    QueueInfo* queue = getQueueInfoById(qid);
+    if (!queue) return;
+    auto request = Request::make("queue.cancel");
+    request->putParam("uuid", queue->uuid);
+    request->answered = [](const Dictionary& params) { getInstance()->endCancelQueue(params); };
+    if (queue->type == queueTypes::kBuilding)
+        request->refused = [id = toInt(queue->key)] { buildings()->confirmLater(id); };  // it may have worked
+    request->send();
+}
+
+// Answers the building that shows it, 0 for none, and what to tell the player.
+static std::pair<int, std::string> stopJob(const QueueInfo& queue, const Dictionary& params) {
+    const QueueType& type = queueTypes::of(queue.type);
+    const int item = QueueController::getItemId(queue.key);
+    CCDevice::cancelNotice(queue.qid);
+    if (queue.type == queueTypes::kBuilding) {
+        const int id = toInt(queue.key);
+        FunBuildInfo* record = buildings()->getFunbuildById(id);
+        const std::string text =
+            record && (record->state == buildingState::constructing || record->state == buildingState::placed) ? "135002" : "135000";
+        buildings()->cancelBuildState(id);
+        return {record ? id : 0, text};
+    }
+    if (queue.type == queueTypes::kForging) cityHooks().equipmentCancelled(params);
+    if (queue.type == queueTypes::kHealing) cityHooks().healingCancelled();
+    if (queue.type == queueTypes::kResearch) {
+        cityHooks().researchTime(item, 0);
+        postNotification(kScienceCell);
+    }
+    if (queueTypes::trains(queue.type) || type.building == buildingTypes::kTraps) {
+        QueueInfo stopped = queue;
+        stopped.finishTime = 0;
+        setEndOfJob(stopped);
+    }
+    return {*type.cancelText ? buildings()->getMaxLvBuildByType(type.building) : 0, type.cancelText};
+}
+
+void QueueController::endCancelQueue(const Dictionary& params) {
+    const Dictionary* named = params.getDictionary("queue");
+    const int qid = named ? named->getInt("qid") + getQID(named->getInt("type")) : QUEUE_NONE;
+    QueueInfo* queue = getQueueInfoById(qid);
+    if (!queue) return;
+    eachDictionary(params.getArray("goods"), [](const Dictionary& item) { ToolController::getInstance()->pushAddTool(item); });
+    const auto [building, text] = stopJob(QueueInfo(*queue), params);
+    if (Dictionary* amounts = params.getDictionary("resource")) {
+        ResourceInfo& stock = data().resourceInfo;
+        const std::tuple<const char*, int&, int> parts[] = {
+            {"food", stock.food, 3}, {"wood", stock.wood, 0}, {"stone", stock.stone, 1}, {"iron", stock.iron, 2}};
+        CityActors* city = CityActors::shown();
+        CCCommonUtils::resourceChange(amounts);
+        for (auto& [key, amount, kind] : parts) {
+            if (!amounts->has(key)) continue;
+            const int gain = amounts->getInt(key) - amount;
+            if (city && building > 0 && gain > 0) city->onFlyOutPut(building, gain, kind);
+            amount = amounts->getInt(key);
+        }
+    }
+    if (FunBuildInfo* record = buildings()->getFunbuildById(building))
+        CCCommonUtils::flyHint(buildingPicture(record->type), lang("102288"), lang(text), 1);
+    postNotification(kResources);
+    startFinishQueue(qid, false);
+}
+
+// --- opening and renting
+
+void QueueController::startOpenQueue(const std::string& uuid) {
+    auto request = Request::make("queue.open");
+    request->putParam("uuid", uuid);
+    request->answered = [](const Dictionary& params) {
+        getInstance()->m_canRent = true;
+        getInstance()->openQueue(params);
+    };
+    request->refused = [] { getInstance()->rentFailed(); };
+    request->send();
+}
+
+void QueueController::rentQueue(int qid, int seconds, bool withCheck, std::function<void()> answered) {
+    const int unit = buildings()->buildingBase[FunBuildController::kRentSeconds],
+              price = buildings()->buildingBase[FunBuildController::kRentPrice];
+    if (!m_canRent || unit <= 0) return;  // the server rents nothing
+    const long long units = (std::max(0, seconds) + (long long)unit - 1) / unit;
+    if (data().playerInfo->gold < units * price) {
+        YesNoDialog::gotoPayTips();
+        return;
+    }
+    QueueInfo* queue = getQueueInfoById(qid);
+    if (!queue) return;
+    if (Node* hud = cityHooks().rentWaitParent()) m_rentWait = WaitInterface::show(hud, {50, -70}, {0, 0}, 64, 0);
+
+    auto request = Request::make("queue.rent");
+    request->putParam("qUUID", queue->uuid);
+    request->putParam("rentTime", int(std::min<long long>(units * unit, INT_MAX)));
+    if (withCheck) {
+        Dictionary* same = Dictionary::create();
+        same->set("qUUID", queue->uuid);
+        request->setCheckType(kOncePerParams);
+        request->setCheckDict(same);
+    }
+    request->answered = [answered = std::move(answered)](const Dictionary& params) {
+        getInstance()->endRentQueue(params);
+        if (answered) answered();
+    };
+    request->refused = [] { getInstance()->endRentQueue(*Dictionary::create()); };  // who waits for the builder hears of it too
+    m_canRent = false;
+    request->send();
+}
+
+void QueueController::rentFailed() {
+    m_canRent = true;
+    dropRentWait();
+}
+
+void QueueController::dropRentWait() {
+    if (CCSafeObject<WaitInterface> wait = std::exchange(m_rentWait, nullptr)) wait->remove();
+}
+
+void QueueController::endRentQueue(const Dictionary& params) {
+    rentFailed();
+    FunBuildController::setGold(params, "gold");
+    if (Dictionary* queue = params.getDictionary("queue"); queue && !queue->has("errorCode")) openQueue(*queue);
+    postNotification(kQueueRented);
+}
+
+void QueueController::updateHireRes() {
+    auto request = Request::make("hire.army.cross.refresh");
+    request->answered = [](const Dictionary& params) { cityHooks().hireShopCame(params); };
+    request->silently()->send();
+}

@@ -1,0 +1,144 @@
+// The server's news of soldiers, generals and heroes, as far as they change what GlobalData keeps.
+#include "Ext/CCCommonUtils.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/FlyHint.h"
+#include "controller/Features.h"
+#include "controller/net/PushBase.h"
+#include "controller/items/ToolController.h"
+#include "records/GlobalData.h"
+
+static GlobalData& data() { return *GlobalData::shared(); }
+static void hint(const std::string& text) { CCCommonUtils::flyHint("", "", text); }
+
+// The entries of a list that name a record of the table; others are passed over.
+template <class Table, class Visit> static void eachKnown(const Array* list, const char* key, Table& table, Visit visit) {
+    eachDictionary(list, [&](const Dictionary& entry) {
+        if (auto known = table.find(entry.getString(key)); known != table.end()) visit(known->second, entry);
+    });
+}
+
+// --- heroes
+
+static std::string heroKey(const std::string& owner, const std::string& id) {
+    return owner + (id.empty() ? "240030" : id);
+}  // no id: the lord
+static std::string heroKey(const Dictionary& hero) { return heroKey(hero.getString("heroUid"), hero.getString("heroId")); }
+static void keepHero(const Dictionary& hero) { data().heroMap[heroKey(hero)].update(hero); }
+
+static auto findHero(const std::string& id) {
+    return std::ranges::find_if(data().heroMap, [&](auto& entry) { return entry.second.heroId == id; });
+}
+
+template <bool isNew> static void onHeroes(Dictionary* params) {
+    const Array* heroes = params->getArray("userList");
+    eachDictionary(heroes, keepHero);
+    if (isNew && heroes && heroes->count()) postNotification("get_new_hero");
+    const Dictionary* item = params->getDictionary("item");  // that was used for it
+    if (item && isNew) ToolController::getInstance()->addTool(item->getInt("itemId"), item->getInt("count"));
+    else if (item) ToolController::getInstance()->retUseTool(*item);
+}
+
+static void onHeroesRemoved(Dictionary* params) {
+    const Array* ids = params->getArray("removeHeroId");
+    for (size_t i = 0; ids && i < ids->count(); ++i)
+        if (auto hero = findHero(ids->getString(i)); hero != data().heroMap.end()) data().heroMap.erase(hero);
+}
+
+static void onHeroState(Dictionary* params) {
+    eachDictionary(params->getArray("captureHero"), keepHero);
+    if (const Dictionary* hero = params->getDictionary("hero")) keepHero(*hero);
+    postNotification("msg_leader_state_changed");
+}
+
+static void onPrisonersGone(Dictionary* params) {
+    const Array *owners = params->getArray("userUids"), *ids = params->getArray("heroIds");
+    for (size_t i = 0; owners && i < owners->count(); ++i)
+        data().heroMap.erase(heroKey(owners->getString(i), ids ? ids->getString(i) : ""));
+    postNotification("msg_prison_state_changed");
+}
+
+static void onCloned(Dictionary* params) {
+    const Dictionary* hero = params->getDictionary("hero");
+    if (!hero) return;
+    data().heroMap.erase(heroKey(*hero));
+    hint(lang("78000265", hero->getString("name")));
+}
+
+static void onRevived(Dictionary* params) {
+    if (const Dictionary* hero = params->getDictionary("hero")) hint(lang("78000255", hero->getString("name")));
+}
+
+static void onRenamed(Dictionary* params) {
+    if (!storeValue(data().playerInfo->name, params->objectForKey("heroName"))) return;
+    data().playerInfo->nickName = data().playerInfo->name;
+    hint(lang("78000157", params->getString("ownerName"), data().playerInfo->name));
+}
+
+// --- soldiers
+
+static void troopsChanged() {
+    for (const char* name : {"armyNumChange", "msg_troops_change"}) postNotification(name);
+}
+
+static void onCounts(Dictionary* params) {
+    eachKnown(params->getArray("soldiers"), "id", data().armyMap, [](ArmyInfo& army, const Dictionary& entry) {
+        army.free = entry.getInt("free");
+        storeValue(army.march, entry.objectForKey("march"));
+    });
+    if (params->has("soldiers")) troopsChanged();
+    eachKnown(params->getArray("fort"), "id", data().fortMap,
+              [](ArmyInfo& trap, const Dictionary& entry) { trap.free = entry.getInt("free"); });
+    if (!params->has("leaderState") || !params->has("heroId")) return;
+    const int state = params->getInt("leaderState");
+    const auto hero = findHero(params->getString("heroId"));
+    if (hero != data().heroMap.end() && state >= HERO_FREE && state <= HERO_CLONED) hero->second.setHeroState(HeroStateType(state));
+}
+
+static void onAirborne(Dictionary* params) {
+    eachDictionary(params->getArray("soldiers"), [](const Dictionary& entry) {
+        const std::string id = entry.getString("id"), name = CCCommonUtils::getNameById(id);
+        if (id.empty()) return;
+        ArmyInfo& army = data().armyMap[id];
+        army.armyId = id;
+        army.isArmy = true;
+        army.free = entry.getInt("free");
+        army.finishTime = 0;
+        troopsChanged();
+        FlyHint_new::static_FlyHint(CCCommonUtils::getIcon(id), lang("103673"), lang("103674", name), name, entry.getInt("add"), id, true,
+                                    0, 3, 0);
+    });
+}
+
+static void onValues(Dictionary* params) {
+    const auto update = [](ArmyInfo& unit, const Dictionary& entry) { unit.setArmyInfo(entry); };
+    eachKnown(params->getArray("army"), "id", data().armyMap, update);
+    eachKnown(params->getArray("fort"), "id", data().fortMap, update);
+}
+
+static void onGenerals(Dictionary* params) {
+    eachKnown(params->getArray("general"), "uuid", data().generalMap, [](GeneralInfo& general, const Dictionary& entry) {
+        general.level = entry.getInt("level");
+        general.exp = entry.getInt("exp");
+    });
+}
+
+constexpr PushRow pushes[] = {
+    {"army.info", withParams<onCounts>},
+    {"army.info.airborne.add", withParams<onAirborne>},
+    {"army.up", withParams<onValues>},
+    {"genInfo.push", withParams<onGenerals>},
+    {"push.edit.hero", withParams<onHeroes<false>>},
+    {"push.leader.autofree", withParams<onPrisonersGone>},
+    {"push.leader.capture", withParams<onHeroState>},
+    {"push.leader.clone", withParams<onCloned>},
+    {"push.leader.free", withParams<onHeroState>},
+    {"push.leader.kill", withParams<onHeroState>},
+    {"push.leader.killed", withParams<onHeroState>},
+    {"push.leader.revival", withParams<onRevived>},
+    {"push.leader.tatto", withParams<onRenamed>},
+    {"push.new.hero", withParams<onHeroes<true>>},
+    {"stageStrength.removeHero", withParams<onHeroesRemoved>},
+    {"tavern.push", [](Dictionary*) {}},
+};
+
+void registerArmyPushes() { features::add(pushes); }

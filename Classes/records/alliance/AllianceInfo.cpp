@@ -1,0 +1,73 @@
+#include "AllianceInfo.h"
+#include "records/GlobalData.h"
+
+using A = AllianceInfo;
+constexpr Field<A> allianceFields[] = {
+    // keys as the server spells them
+    {"abbr", &A::abbr},
+    {"abbrRename", &A::abbrRename},
+    {"accPoint", &A::accPoint},
+    {"allianceActiveGroupMissionNum", &A::allianceActiveGroupMissionNum},
+    {"allianceActiveRewardNum", &A::allianceActiveRewardNum},
+    {"allianceContributionList", &A::allianceContributionList},
+    {"allianceContributionNum", &A::allianceContributionNum},
+    {"allianceContributionRewardList", &A::allianceContributionRewardList},
+    {"allianceContributionRewardNum", &A::allianceContributionRewardNum},
+    {"allianceCurrentContribution", &A::allianceCurrentContribution},
+    {"allianceWageNum", &A::allianceWageNum},
+    {"alliancename", &A::name},
+    {"alliancepoint", &A::alliancePoint},
+    {"announce", &A::announce},
+    {"applied", &A::applied, notZero},
+    {"applyCount", &A::applyCount},
+    {"castleRestriction", &A::castleRestriction},
+    {"castleRestrictionN", &A::castleRestrictionN},
+    {"country", &A::country},
+    {"curMember", &A::curMember},
+    {"currentlevel", &A::currentLevel},
+    {"donateAvailable", &A::donateAvailable},
+    {"donateCDTime", &A::donateCDTime, worldSeconds},
+    {"fightpower", &A::fightPower},
+    {"giftlevel", &A::giftLevel},
+    {"green", &A::green},
+    {"greenState", &A::greenState},
+    {"helpcount", &A::helpCount},
+    {"icon", &A::icon},
+    {"intro", &A::intro},
+    {"jointime", &A::joinTime, worldSeconds},
+    {"language", &A::language},
+    {"learderName", &A::leaderName},
+    {"learderPic", &A::leaderPic},
+    {"learderPicVer", &A::leaderPicVer},
+    {"learderUid", &A::leaderUid},
+    {"maxMember", &A::maxMember},
+    {"militaryNum", &A::militaryNum},
+    {"monthlyCardRestriction", &A::monthlyCardRestriction},
+    {"monthlyCardRestrictionN", &A::monthlyCardRestrictionN},
+    {"nextlevel", &A::nextLevel},
+    {"point", &A::point},
+    {"powerRestriction", &A::powerRestriction},
+    {"powerRestrictionN", &A::powerRestrictionN},
+    {"rank", &A::rank},
+    {"recruit", &A::recruit},
+    {"reicon", &A::reIcon},
+    {"serverId", &A::serverId},
+    {"signcount", &A::signCount},
+    {"signrewards", &A::signRewards},
+    {"uid", &A::uid},
+    {"yellow", &A::yellow},
+};
+
+void AllianceInfo::updateAllianceInfo(const Dictionary& dict) {
+    if (!dict.count()) return;
+    if (!firstUpdateTime) firstUpdateTime = GlobalData::shared()->getTimeStamp();
+    fillRecord(*this, allianceFields, dict);
+    for (size_t i = 0; i < giftExp.size(); ++i) storeValue(giftExp[i], dict.objectForKey("giftexp" + std::to_string(i + 1)));
+    constexpr const char* rankKeys[] = {"rankone", "ranktwo", "rankthree", "rankfour", "rankfive"};
+    for (size_t i = 0; i < rankNames.size(); ++i) storeValue(rankNames[i], dict.objectForKey(rankKeys[i]));
+
+    territories.clear();
+    eachDictionary(dict.getArray("territory"), [&](Dictionary& entry) {
+        if (entry.has("uid")) territories.emplace(entry.getInt("count"), std::pair(entry.getString("uid"), entry.getString("name")));
+    });
+}

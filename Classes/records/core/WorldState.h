@@ -1,0 +1,53 @@
+#pragma once
+// World map, city defence and tower defence. A part of GlobalData.
+#include "records/stages/towerDefense.h"
+#include <array>
+#include <map>
+
+struct WorldConfig {
+    std::array<double, 6> marchTimeFactors{};
+    std::array<int, 3> cityFire2Values{};
+    std::array<int, 4> cityFire1Values{};
+    std::array<int, 2> worldPveValues{};
+    int maxStamina = 0;
+    int monsterEnergyCost = 0, bossEnergyCost = 0;
+    int detectRewardCount = 0, detectRewardNumber = 0;
+    std::string detectRewardText;
+    std::array<int, 2> statmineInterval{};
+    int resKeyLevel = 0;
+    std::map<int, int> worldPveNumMap;
+    std::array<int, 4> worldMapTimeList{}, worldMapMapList{};
+};
+
+struct TerritoryStatus {
+    std::string itemId;
+    bool positive = false;
+    int level = 0;
+};
+
+struct WorldState {
+    WorldConfig worldConfig;
+    int cityDefValue = 0, cityDefInterval = 0;
+    double cityFireTime = 0, cityFireReceivedTime = 0, lastCityDefTime = 0;  // milliseconds
+    int gridType = 0;
+    int cityPoint = 0;  // its tile on the world map; 0 or less: it was destroyed
+    int stageStrength = 0, stageStrengthLimit = 0;
+    double lastStageStrengthTime = 0, stageStrengthReinstateTime = 0;
+    float armyLoadMultiple = 0;
+    int superArmyTotal = 0, superArmyTotalLimit = 0;
+    int workTarget = 0;
+    int territoryValue1 = 0, territoryValue2 = 0, territoryPositiveEffect = 0, territoryNegativeEffect = 0;
+    std::vector<TerritoryStatus> territoryStatusList;
+    int donateAllRefreshTime = 0;
+
+    QHTowerDefenseInfo towerDefenseInfo;
+    std::map<int, std::map<int, TDstageSelectData>> stageSelectMap;  // chapter, stage: completed ones
+    std::map<int, int> latestChapterMap;                             // by kind, 0 to 2
+    std::map<int, int> chapterStarAwardMap;
+    std::vector<int> stageResultList;
+
+    bool findMonsterOnWorldEnter = false;
+    bool viewportScrollLocked = false;
+    bool noOfficerApplication = true;
+    bool tableScrollEnabled = true;
+};

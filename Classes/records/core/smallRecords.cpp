@@ -1,0 +1,81 @@
+#include "smallRecords.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "gameHooks.h"
+
+// clang-format off
+constexpr Field<ResourceInfo> resourceFields[] = {
+    {"silver", &ResourceInfo::silver}, {"food", &ResourceInfo::food}, {"wood", &ResourceInfo::wood},       {"iron", &ResourceInfo::iron},
+    {"stone", &ResourceInfo::stone},   {"chip", &ResourceInfo::chip}, {"diamond", &ResourceInfo::diamond},
+};
+// clang-format on
+
+void ResourceInfo::fill(const Dictionary& dict) {
+    for (auto& field : resourceFields)
+        if (!dict.getString(field.key).empty()) storeField(*this, field, dict.objectForKey(field.key));
+}
+
+void ResourceInfo::setResourceData(const Dictionary* dict) {
+    if (!dict) return;
+    for (const char* key : {"wood", "iron", "stone", "food"})
+        if (dict->has(key)) gameHooks().amountChanges(key, dict->getInt(key));
+    fill(*dict);
+    postNotification("city_resources_update");
+}
+
+// clang-format off
+constexpr Field<MailCountObj> mailCountFields[] = {
+    {"saveR", &MailCountObj::saveR},     {"sysR", &MailCountObj::sysR},       {"upR", &MailCountObj::upR},     {"perR", &MailCountObj::perR},
+    {"saveT", &MailCountObj::saveT},     {"sysT", &MailCountObj::sysT},       {"perT", &MailCountObj::perT},   {"studioT", &MailCountObj::studioT},
+    {"studioR", &MailCountObj::studioR}, {"fightT", &MailCountObj::fightT},   {"fightR", &MailCountObj::fightR}, {"modT", &MailCountObj::modT},
+    {"modR", &MailCountObj::modR},       {"total", &MailCountObj::total},
+};
+// clang-format on
+void MailCountObj::fill(const Dictionary& dict) { fillRecord(*this, mailCountFields, dict); }
+
+constexpr Field<PlayerRankInfo> rankFields[] = {
+    {"alliancename", &PlayerRankInfo::allianceName},
+    {"abbr", &PlayerRankInfo::abbr},
+    {"uid", &PlayerRankInfo::uid},
+    {"pic", &PlayerRankInfo::pic},
+    {"name", &PlayerRankInfo::name},
+    {"power", &PlayerRankInfo::power},
+    {"armyKill", &PlayerRankInfo::armyKill},
+    {"level", &PlayerRankInfo::level},
+    {"picVer", &PlayerRankInfo::picVer},
+};
+void PlayerRankInfo::update(const Dictionary& dict, double) { fillRecord(*this, rankFields, dict); }
+
+constexpr Field<PushSettingInfo> pushSettingFields[] = {
+    {"type", &PushSettingInfo::type}, {"status", &PushSettingInfo::status}, {"audio", &PushSettingInfo::audio}};
+void PushSettingInfo::parse(const Dictionary& dict) { fillRecord(*this, pushSettingFields, dict); }
+
+constexpr Field<PlayerSearchInfo> searchFields[] = {
+    {"lang", &PlayerSearchInfo::lang},   {"name", &PlayerSearchInfo::name},         {"pic", &PlayerSearchInfo::pic},
+    {"power", &PlayerSearchInfo::power}, {"uid", &PlayerSearchInfo::uid},           {"alliancename", &PlayerSearchInfo::allianceName},
+    {"level", &PlayerSearchInfo::level}, {"serverId", &PlayerSearchInfo::serverId}, {"abbr", &PlayerSearchInfo::abbr},
+};
+PlayerSearchInfo::PlayerSearchInfo(const Dictionary* dict) {
+    if (dict) fillRecord(*this, searchFields, *dict);
+}
+
+constexpr Field<ServerInfo> serverFields[] = {
+    {"name", &ServerInfo::name},
+    {"bRecommend", &ServerInfo::recommended},
+    {"bNew", &ServerInfo::isNew},
+    {"zone", &ServerInfo::zone},
+    {"ip", &ServerInfo::ip},
+    {"platformId", &ServerInfo::platformId},
+    {"nickName", &ServerInfo::nickName},
+    {"gameUid", &ServerInfo::gameUid},
+};
+ServerInfo::ServerInfo(const Dictionary* dict) {
+    if (!dict) return;
+    auto number = [&](const char* key) { return dict->getString(key).empty() ? -1 : dict->getInt(key); };
+    fillRecord(*this, serverFields, *dict);
+    id = number("id"), port = number("port"), level = number("level");
+}
+
+std::string RewardItem::getItemName() const {
+    const char* key = type == 0 ? "105003" : type == 2 ? "105005" : type == 4 ? "105002" : type == 6 ? "105115" : nullptr;
+    return key ? gameHooks().text(key, {}) : "";
+}

@@ -1,0 +1,67 @@
+#pragma once
+// Small records that several features build from the server's dictionaries.
+#include "records/alliance/AllianceInfo.h"
+#include "records/fillRecord.h"
+
+class ResourceInfo {  // the city's stock
+public:
+    int silver = 0, food = 0, wood = 0, stone = 0, iron = 0, chip = 0, diamond = 0;
+
+    void fill(const Dictionary& dict);
+    void setResourceData(const Dictionary* dict);  // reports the change and tells the windows
+};
+
+class MailCountObj : public Ref {
+public:
+    int saveR = 0, sysR = 0, upR = 0, perR = 0, saveT = 0, sysT = 0, perT = 0, studioT = 0, studioR = 0, fightT = 0, fightR = 0, modT = 0,
+        modR = 0, total = 0;
+    void fill(const Dictionary& dict);
+};
+
+class PlayerRankInfo : public Ref {
+public:
+    std::string allianceName, abbr, uid, name, pic;
+    unsigned power = 0, armyKill = 0;
+    int level = 0, picVer = 0;
+
+    static PlayerRankInfo* create() { return autoreleased(new PlayerRankInfo()); }
+    void update(const Dictionary& dict, double = 0);
+};
+
+struct RankListInfo {
+    int playerSelfRanking = 0, allianceSelfRanking = 0;
+    std::vector<CCSafeObject<AllianceRankInfo>> allianceRankList;
+    std::vector<CCSafeObject<PlayerRankInfo>> playerRankList;
+};
+
+class PushSettingInfo : public Ref {
+public:
+    int type = 0, status = 0, audio = 0;
+    void parse(const Dictionary& dict);
+};
+
+class PlayerSearchInfo : public Ref {
+public:
+    std::string lang, name, pic, uid, allianceName, abbr;
+    int power = 0, level = 0, serverId = -1;
+    explicit PlayerSearchInfo(const Dictionary* dict = nullptr);
+};
+
+class ServerInfo {  // an entry of the server list
+public:
+    int id = -1;
+    std::string name;
+    bool recommended = false, isNew = false;
+    std::string zone, ip;
+    int port = 8088;
+    std::string platformId, nickName;
+    int level = -1;
+    std::string gameUid;
+    explicit ServerInfo(const Dictionary* dict = nullptr);
+};
+
+class RewardItem {
+public:
+    int type = 0;
+    std::string getItemName() const;
+};

@@ -1,0 +1,55 @@
+#include "ActivityEventObj.h"
+#include "records/fillRecord.h"
+#include "records/core/gameHooks.h"
+
+using E = ActivityEventObj;
+// clang-format off
+constexpr Field<E> configFields[] = {
+    {"Advertise_pic", &E::Advertise_pic}, {"activity_pic", &E::activity_pic}, {"activityid", &E::activityid}, {"desc", &E::desc},
+    {"desc_info", &E::desc_info},         {"new_logic", &E::new_logic},       {"num", &E::num},               {"sort", &E::sort},
+    {"story", &E::story},                 {"tips_desc", &E::tips_desc},       {"tips_pic", &E::tips_pic},     {"type", &E::type},
+};
+// clang-format on
+constexpr Field<E> serverFields[] = {
+    {"activityid", &E::activityid},
+    {"endTime", &E::endTime, worldSeconds},
+    {"exchange", &E::exchange},
+    {"lastTime", &E::lastTime, worldSeconds},
+    {"name", &E::activityName},
+    {"popup", &E::popup},
+    {"preTime", &E::preTime, worldSeconds},
+    {"reward", &E::reward},
+    {"startTime", &E::startTime, worldSeconds},
+};
+
+void ActivityEventObj::parse(Dictionary* dict) {
+    if (!dict) return;
+    id = dict->getString("id");
+    name = gameHooks().nameOf(id);
+    fillRecord(*this, configFields, *gameHooks().configRecord(id));
+    descDia = desc;
+    fillRecord(*this, serverFields, *dict);
+}
+
+Dictionary* ActivityEventObj::toDic() const {
+    Dictionary* dict = Dictionary::create();
+    // clang-format off
+    const std::pair<const char*, const std::string&> texts[] = {
+        {"name", name},           {"id", id},                 {"desc", desc},                 {"descDia", descDia},
+        {"desc_info", desc_info}, {"activityid", activityid}, {"activityName", activityName}, {"Advertise_pic", Advertise_pic},
+        {"exchange", exchange},   {"story", story},           {"num", num},                   {"tips_desc", tips_desc},
+        {"tips_pic", tips_pic},   {"activity_pic", activity_pic},
+    };
+    // clang-format on
+    for (auto& [key, text] : texts) dict->set(key, text);
+    for (auto [key, number] : {std::pair("type", type),
+                               {"startTime", startTime},
+                               {"endTime", endTime},
+                               {"sort", sort},
+                               {"popup", popup},
+                               {"new_logic", new_logic}})
+        dict->set(key, std::to_string(number));
+    if (preTime) dict->set("preTime", std::to_string(preTime));
+    if (lastTime) dict->set("lastTime", std::to_string(lastTime));
+    return dict;
+}

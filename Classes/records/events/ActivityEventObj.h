@@ -1,0 +1,23 @@
+#pragma once
+// A timed event: what the server says of it, joined with its record of the configuration.
+#include "engine/base/values.h"
+
+class ActivityEventObj : public Ref {
+public:
+    static constexpr int kScripted = 6;  // a type
+    static ActivityEventObj* create() { return autoreleased(new ActivityEventObj); }
+
+    void parse(Dictionary* dict);
+    Dictionary* toDic() const;  // all as texts, for scripts
+    Array* getReward() const { return reward; }
+    void setReward(Array* rewards) { reward = rewards; }
+
+    int startTime = 0, endTime = 0, preTime = 0, lastTime = 0;  // world seconds
+    std::string id, activityid, activityName, exchange;
+    std::string name;                                        // to show
+    std::string desc, descDia, desc_info, story, tips_desc;  // text keys
+    std::string Advertise_pic, activity_pic, tips_pic, num;
+    int type = 0, sort = 0, popup = 0, new_logic = 0;
+    bool scoreRefreshed = false;
+    CCSafeObject<Array> reward = Array::create();
+};

@@ -1,0 +1,38 @@
+#pragma once
+// A hero of the player, or one held prisoner. Times are as the server sends them.
+#include "records/lord/GeneralInfo.h"
+#include "engine/base/values.h"
+
+enum HeroStateType { HERO_FREE = 0, HERO_MARCH = 1, HERO_CAPTURED = 2, HERO_EXECUTED = 3, HERO_CLONED = 5 };  // above 1: not available
+
+class HeroInfo : public Ref {
+public:
+    AbilityTrees abilityTrees;
+    bool isPlayed = false;
+    std::string heroId;   // the lord's own: "240030"
+    std::string heroUid;  // whose hero it is
+    std::string name;
+    int userLevel = 0;
+    std::string pic;
+    int picVer = 0;
+    int heroCurrentExp = 0, heroLvMaxExp = 0, heroLevel = 0;
+    double captureTime = 0, cdTime = 0, thrashTime = 0;
+    int thrashNum = 0;
+    double killTime = 0;
+    std::string ownerUid, ownerName, ownerPic;  // the captor
+    int ownerPicVer = 0, ownerPoint = 0;
+    int rotCD = 0;
+    double killNow = 0, revivalCD = 0, revivalTime = 0, canKill = 0;
+    int quality = 0, star = 0, power = 0;
+    std::map<int, float> passiveEffects;
+    std::map<std::string, int> skillLevels;
+    std::map<int, float> allEffects;
+    HeroStateType heroState = HERO_FREE;
+    std::map<int, std::string> equipPosList;  // slot, equipment uuid
+    std::vector<std::string> advanceItems;
+
+    void update(const Dictionary& dict);
+
+    HeroStateType getHeroState() const { return heroState; }
+    void setHeroState(HeroStateType state) { heroState = state; }
+};

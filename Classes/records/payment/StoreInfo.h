@@ -1,0 +1,63 @@
+#pragma once
+// What the gold store sells.
+#include "records/fillRecord.h"
+#include <map>
+
+class GoldExchangeItem : public Ref {  // a package
+public:
+    std::string id, type;  // type "3": sale, "5": month card, "10": random offer
+    std::string gold_doller, dollar, name_doller, gift, item, percent, oldPrice;
+    std::string popup_image = "1", name, product_id;
+    int condition_popup = 0;
+    int start = 0, end = 0;  // world seconds; 0: none
+    int time = 0;            // how often it may be bought
+    bool bought = false;
+    int popup = 0;
+    float price = 0;
+    bool saleBought = false;
+    bool send_mail = false;
+    std::string md5_v3, equipment, show_type;
+    int is_show = 0;
+    std::string description, platform;
+    int amount = 0;  // top-up packages
+    std::string random_item, random_show;
+    bool isBig = true;
+    std::string giftData;
+    CCSafeObject<Dictionary> source;
+
+    GoldExchangeItem() = default;
+    explicit GoldExchangeItem(Dictionary* dict);
+};
+
+struct GoldPricesItem {
+    std::string id, exchange_id, product_id, VK, QQ, mycard, gash, mol;
+};
+
+class FirstPayInfo : public Ref {
+public:
+    CCSafeObject<Array> reward;
+    void parse(const Dictionary& dict);
+};
+
+class MonthCardInfo : public Ref {
+public:
+    std::string itemId;
+    int times = 0;          // rewards taken
+    bool accepted = false;  // today's too
+    int count = 0;          // reward days
+    bool buy = false;       // bought and running
+    int canTimes = 0;
+    CCSafeObject<Array> reward;
+    double endTime = 0;  // seconds
+    int totalTime = 0, totalExp = 0;
+    std::map<int, int> showMap;  // show type, place from 1
+    std::map<int, CCSafeObject<Array>> dayRewards;
+    std::vector<std::string> firstItemIds;
+
+    MonthCardInfo() = default;
+    explicit MonthCardInfo(const Dictionary& dict) { setServerInfo(dict); }
+    void setServerInfo(const Dictionary& dict);
+    std::string getItemId() const { return itemId; }
+    bool canReward() const { return buy && times < count; }
+    void buyCard();
+};

@@ -1,0 +1,155 @@
+#include "records/GlobalData.h"
+#include "engine/base/convert.h"
+
+// --- packages
+
+using G = GoldExchangeItem;
+static double isNotEmpty(const ValueObject& value) { return !value.getText().empty(); }
+
+constexpr Field<G> packageFields[] = {
+    {"id", &G::id},
+    {"type", &G::type},
+    {"gold_doller", &G::gold_doller},
+    {"dollar", &G::dollar},
+    {"name_doller", &G::name_doller},
+    {"gift", &G::gift},
+    {"item", &G::item},
+    {"percent", &G::percent},
+    {"price", &G::oldPrice},
+    {"price", &G::price, [](const ValueObject& value) { return double(value.intValue()); }},
+    {"popup_image", &G::popup_image},
+    {"name", &G::name},
+    {"product_id", &G::product_id},
+    {"condition-popup", &G::condition_popup},
+    {"start", &G::start, [](const ValueObject& seconds) { return double(GlobalData::shared()->changeTime(seconds.doubleValue())); }},
+    {"end", &G::end, [](const ValueObject& seconds) { return double(GlobalData::shared()->changeTime(seconds.doubleValue())); }},
+    {"time", &G::time},
+    {"bought", &G::bought},
+    {"popup", &G::popup},
+    {"send_mail", &G::send_mail, isNotEmpty},
+    {"md5_v3", &G::md5_v3},
+    {"equipment", &G::equipment},
+    {"show_type", &G::show_type},
+    {"is_show", &G::is_show},
+    {"description", &G::description},
+    {"platform", &G::platform},
+    {"amount", &G::amount},
+    {"random_item", &G::random_item},
+    {"random_show", &G::random_show},
+    {"isBig", &G::isBig},
+};
+
+GoldExchangeItem::GoldExchangeItem(Dictionary* dict) : source(dict) {
+    if (!dict) return;
+    fillRecord(*this, packageFields, *dict);
+    if (type == "3" && !dict->has("time")) time = 1;
+    if (Array* gifts = dict->getArray("giftData"))
+        for (auto& gift : *gifts)
+            if (auto* text = dynamic_cast<String*>(gift.get())) giftData += text->str() + "|";
+}
+
+void FirstPayInfo::parse(const Dictionary& dict) { reward = dict.getArray("firstPayReward"); }
+
+// --- month cards
+
+using M = MonthCardInfo;
+// clang-format off
+constexpr Field<M> cardFields[] = {
+    {"itemId", &M::itemId}, {"times", &M::times},     {"accepted", &M::accepted}, {"available", &M::buy},
+    {"count", &M::count},   {"reward", &M::reward},   {"canTimes", &M::canTimes}, {"end", &M::endTime, [](const ValueObject& ms) { return ms.doubleValue() / 1000; }},
+};
+// clang-format on
+
+void MonthCardInfo::setServerInfo(const Dictionary& dict) {
+    fillRecord(*this, cardFields, dict);
+    if (itemId == "9006") return;  // the supply card: nothing more is sent with it
+    storeValue(totalTime, dict.objectForKey("totalTime"));
+    storeValue(totalExp, dict.objectForKey("totalExp"));
+    PlayerInfo& player = *GlobalData::shared()->playerInfo;
+    storeValue(player.monthCardBrand, dict.objectForKey("brand"));
+    storeValue(player.monthCardBubble, dict.objectForKey("bubble"));
+    if (!canReward()) player.monthCardBrand = player.monthCardBubble = 0;
+
+    showMap.clear();
+    dayRewards.clear();
+    firstItemIds.clear();
+    for (int day = 1; day <= 8; ++day)
+        if (Array* rewards = dict.getArray(std::to_string(day))) dayRewards[day] = rewards;
+    int place = 0;
+    std::string types = dict.getString("showList"), items = dict.getString("item_first");
+    if (!types.empty())
+        for (std::string_view type : splitText(types, ",")) showMap[toInt(type)] = ++place;
+    if (!items.empty())
+        for (std::string_view item : splitText(items, "|")) firstItemIds.emplace_back(item);
+}
+
+void MonthCardInfo::buyCard() {
+    if (std::exchange(buy, true)) return;
+    times = canTimes = 0;
+    accepted = false;
+}
+
+// --- prayers
+
+using S = SacrificeInfo;
+constexpr Field<S> prayerFields[] = {
+    {"wood", &S::wood},
+    {"food", &S::food},
+    {"iron", &S::iron},
+    {"silver", &S::silver},
+    {"steel", &S::steel},
+    {"freeFromItem", &S::freeFromItem},
+    {"prayCountFree", &S::prayCountFree},
+    {"prayCountMax", &S::prayCountMax},
+    {"prayCount", &S::prayCount},
+};
+
+void SacrificeInfo::parse(const Dictionary& dict) {
+    fillRecord(*this, prayerFields, dict);
+    freeFromItem = std::max(0, freeFromItem);
+    ct = int(dict.getDouble("ct") / 1000);
+    goldWood = dict.getInt("goldwood"), goldFood = dict.getInt("goldfood"), goldIron = dict.getInt("goldiron");
+    goldSilver = dict.getInt("goldsilver"), goldSteel = dict.getInt("goldsteel");
+    isFirstFree = dict.getBool("isFirstFree");
+    steelClosed = dict.getInt("isSteelOpen") == 0;
+    urlRecieve = dict.getString("urlRecieve");
+    shared = true;
+}
+
+int SacrificeInfo::getLeftFreeCount() const {
+    int left = prayCountFree - prayCount;
+    return left >= 0 ? left + freeFromItem : freeFromItem > 0 ? freeFromItem : -1;
+}
+
+// --- mercenaries
+
+using H = HireArmyShopItem;
+constexpr Field<H> hireFields[] = {{"configId", &H::configId}, {"armyId", &H::armyId}, {"num", &H::num}, {"state", &H::state}};
+void HireArmyShopItem::parseInfo(const Dictionary& dict) { fillRecord(*this, hireFields, dict); }
+
+constexpr Field<HireArmyShop> shopFields[] = {
+    {"refreshTimes", &HireArmyShop::refreshTimes},
+    {"refreshGold", &HireArmyShop::refreshGold},
+    {"gridNum", &HireArmyShop::gridNum},
+    {"nextFreeReFresh", &HireArmyShop::nextFreeReFresh,
+     [](const ValueObject& seconds) {
+         GlobalData& data = *GlobalData::shared();
+         return double(data.changeTime(seconds.doubleValue())) - data.getWorldTime();
+     }},
+};
+
+void HireArmyShop::parseInfo(const Dictionary& shop) {
+    items.clear();
+    eachDictionary(shop.getArray("items"), [&](Dictionary& dict) { items.emplace_back().parseInfo(dict); });
+    fillRecord(*this, shopFields, shop);
+}
+int HireArmyShop::getHireArmyCount() const {
+    return int(std::count_if(items.begin(), items.end(), [](auto& item) { return !item.state; }));
+}
+void HireArmyShop::setStateByArmyId(const std::string& configId, bool state) {
+    for (auto& item : items)
+        if (item.configId == configId) {
+            item.state = state;
+            return;
+        }
+}

@@ -1,0 +1,43 @@
+#include "QueueInfo.h"
+#include "records/GlobalData.h"
+#include "records/city/buildingTypes.h"
+#include "engine/base/clock.h"
+#include "records/fillRecord.h"
+#include "records/core/gameHooks.h"
+#include "queueTypes.h"
+
+static double isNotOne(const ValueObject& value) { return value.longValue() == 0; }
+
+constexpr Field<QueueInfo> timeFields[] = {
+    {"updateTime", &QueueInfo::finishTime, worldSeconds},
+    {"startTime", &QueueInfo::startTime, worldSeconds},
+    {"isHelped", &QueueInfo::canHelp, isNotOne},
+};
+
+constexpr Field<QueueInfo> queueFields[] = {
+    {"type", &QueueInfo::type},
+    {"uuid", &QueueInfo::uuid},
+    {"endTime", &QueueInfo::endTime, worldSeconds},
+    {"reduceSec", &QueueInfo::helpReduceTime, wholeSeconds},
+};
+
+void QueueInfo::fillTimes(const Dictionary& dict) { fillRecord(*this, timeFields, dict); }
+
+QueueInfo::QueueInfo(const Dictionary& dict) {
+    fillRecord(*this, queueFields, dict);
+    fillTimes(dict);
+    qid = dict.getInt("qid") + queueTypes::idBase(type);
+    if (Dictionary* job = dict.getDictionary("itemObj"); job && queueTypes::of(type).keyed) fillJob(*job);
+}
+
+void QueueInfo::fillJob(const Dictionary& job) {
+    itemId = job.getInt(type == queueTypes::kHireArmy ? "armyId" : "itemId");
+    if (type == queueTypes::kHireArmy) armyNum = job.getInt("num");
+    para = type == queueTypes::kSynthesis ? job.getInt("para") : 0;
+    allianceId = type == queueTypes::kSynthesis ? job.getString("allId") : "";
+    if (itemId == 0) key.clear();
+    else if (type == queueTypes::kBuilding) key = std::to_string(buildingIds::of(itemId, job.getInt("pos")));
+    else key = std::to_string(itemId * 100LL + type);
+}
+
+double QueueInfo::getTime() const { return type == queueTypes::kMarch ? gameHooks().worldClock() : GlobalData::shared()->getWorldTime(); }

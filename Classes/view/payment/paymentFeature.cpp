@@ -1,0 +1,4 @@
+// How this feature plugs in: its pushes, sections of the init reply, windows and scenes.
+#include "controller/Features.h"
+
+void registerPayment() {}

@@ -1,0 +1,455 @@
+#include "city.h"
+#include "server/lord/commander.h"
+#include "defence.h"
+#include "engine/base/convert.h"
+#include "server/queue/queues.h"
+#include "server/research/science.h"
+#include "server/stock.h"
+#include <cmath>
+
+namespace server {
+
+constexpr const char* kLocked = "102196";
+constexpr const char* kBusy = "102152";
+constexpr const char* kUnknown = "E100085";  // no client of ours asks for it
+
+struct Mine {
+    int type, resource, effect;
+};
+constexpr Mine mines[] = {{413000, 0, 50}, {412000, 1, 51}, {414000, 2, 52}, {415000, 3, 53}, {kChipWorks, -1, 0}};
+constexpr int kStoreEffect = 132, kBuildingSpeed = 68;
+constexpr const char* kServing = "20150820";  // the diner's state
+constexpr int kChip = 200047, kMovingPermit = 200032;
+
+static const Mine* mineOf(int type) {
+    for (auto& mine : mines)
+        if (mine.type == type) return &mine;
+    return nullptr;
+}
+
+static const Dictionary& levelRecord(int type, int level) { return *configRecord(std::to_string(type + level)); }
+static const Dictionary& levelRecord(const Dictionary& building, int more = 0) {
+    return levelRecord(building.getInt("itemId"), building.getInt("level") + more);
+}
+
+// --- look-ups
+
+Dictionary* buildingOfUuid(Player& player, const std::string& uuid) {
+    for (Dictionary* building : rows(player.list("building")))
+        if (building->getString("uuid") == uuid) return building;
+    return nullptr;
+}
+static Dictionary* buildingAt(Player& player, int pos) {
+    for (Dictionary* building : rows(player.list("building")))
+        if (building->getInt("pos") == pos) return building;
+    return nullptr;
+}
+static int countOf(Player& player, int type) {
+    int count = 0;
+    for (Dictionary* building : rows(player.list("building"))) count += building->getInt("itemId") == type;
+    return count;
+}
+int highestLevel(Player& player, int type) {
+    int level = 0;
+    for (Dictionary* building : rows(player.list("building")))
+        if (building->getInt("itemId") == type) level = std::max(level, building->getInt("level"));
+    return level;
+}
+int levelSum(Player& player, int type, const char* field) {
+    int sum = 0;
+    for (Dictionary* building : rows(player.list("building")))
+        if (building->getInt("itemId") == type) sum += levelRecord(*building).getInt(field);
+    return sum;
+}
+int buildingPower(Player& player) {
+    int sum = 0;
+    for (Dictionary* building : rows(player.list("building"))) sum += levelRecord(*building).getInt("power");
+    return sum;
+}
+bool hasBuildings(Player& player, const std::string& needs) {
+    for (auto [type, level] : pairs(needs))
+        if (highestLevel(player, type) < level) return false;
+    return true;
+}
+
+// --- land
+
+static bool contains(const std::string& list, std::string_view separator, int number) {
+    for (std::string_view part : splitText(list, separator))
+        if (!part.empty() && toInt(part) == number) return true;
+    return false;
+}
+
+static bool isOpen(Player& player, const Dictionary& ground) {
+    if (ground.getInt("unlock")) return true;
+    for (auto& [id, entry] : *configGroup("position_unlock")) {
+        const auto* tile = static_cast<Dictionary*>(entry);
+        if (contains(tile->getString("position"), ";", ground.getInt("position")))
+            return tile->getInt("unlock") || contains(player.section("user").getString("openedPos"), ",", tile->getInt("id"));
+    }
+    return false;
+}
+
+static bool canStand(Player& player, int type, int pos) {
+    for (auto& [id, entry] : *configGroup("position")) {
+        const auto* ground = static_cast<Dictionary*>(entry);
+        if (ground->getInt("position") == pos) return contains(ground->getString("building"), ";", type) && isOpen(player, *ground);
+    }
+    return false;
+}
+
+static Dictionary* openTile(Call& call) {
+    Player& player = call.player;
+    const Dictionary& tile = *configRecord(call.params.getString("pos"));
+    Dictionary& user = player.section("user");
+    std::string opened = user.getString("openedPos");
+    if (!tile.has("position") || !tile.has("lv")) return refusal(kUnknown);
+    if (tile.getInt("unlock") || contains(opened, ",", tile.getInt("id")) || highestLevel(player, kHeadquarters) < tile.getInt("lv"))
+        return refusal(kLocked);
+    if (const char* why = pay(player, Price(tile), call.params.getInt("gold") > 0)) return refusal(why);
+    user.set("openedPos", opened + (opened.empty() ? "" : ",") + tile.getString("id"));
+    Dictionary* reply = amounts(player);
+    reply->set("gold", goldOf(player));
+    return reply;
+}
+
+// --- what clients are told
+
+// Clients read "para1", "para2"... up to the first gap.
+static std::vector<std::string> paras(const Dictionary& record) {
+    std::vector<std::string> found;
+    for (int number = 1; number <= 5; ++number)
+        if (const std::string key = "para" + std::to_string(number); record.has(key)) {
+            found.resize(number, "0");
+            found.back() = record.getString(key);
+        }
+    return found;
+}
+
+static int tearingTime(const Dictionary& building) { return std::max(1, levelRecord(building).getInt("time") / 10); }
+
+Dictionary* buildingInfo(Player& player, const Dictionary& building) {
+    const Dictionary &level = levelRecord(building), &next = levelRecord(building, 1);
+    Dictionary* info = copyOf(building);
+    for (const char* key : {"time", "wood", "stone", "iron", "food"}) info->set(key, next.getInt(key));
+    for (const char* key : {"item", "science", "building"}) info->set(key, next.getString(key));
+    info->set("exp", level.getInt("power"));
+    info->set("destroy_time", tearingTime(building));
+    int number = 0;
+    for (const std::string& value : paras(level)) info->set("para" + std::to_string(++number), value);
+    std::string coming;
+    for (const std::string& value : paras(next)) coming += (coming.empty() ? "" : ",") + value;
+    info->set("nextLevelParas", coming);
+    const Dictionary* queue = queueOfBuilding(player, building.getString("uuid"));
+    info->setObject(queue ? queue->objectForKey("updateTime") : Integer::create(0), "updateTime");
+    info->set("opType", queue ? queue->getDictionary("job")->getInt("opType") : 0);
+    return info;
+}
+
+static Array* allBuildings(Player& player) {
+    Array* all = Array::create();
+    for (Dictionary* building : rows(player.list("building"))) all->addObject(buildingInfo(player, *building));
+    return all;
+}
+
+static Dictionary* cityInfo(Call& call) {
+    Dictionary* reply = Dictionary::create();
+    reply->set("gold", goldOf(call.player));
+    reply->setObject(amounts(call.player), "resource");
+    reply->setObject(allBuildings(call.player), "building");
+    return reply;
+}
+
+// --- output
+
+// A mine fills its own store from "refreshTime" on; a boost adds to it until "effectTime".
+static int storedIn(Player& player, const Dictionary& building, double now) {
+    const Mine* mine = mineOf(building.getInt("itemId"));
+    const double since = building.getDouble("refreshTime") / 1000, boosted = building.getDouble("effectTime") / 1000;
+    if (!mine || since <= 0 || now <= since) return 0;
+    const Dictionary& level = levelRecord(building);
+    const double hourly = level.getDouble("para1");
+    const double factor = mine->effect ? std::max(0., 1 + effect(player, mine->effect, now) / 100) : 1;
+    const double extra = std::max(0., std::floor(std::min(now, boosted) - since)) * switchOf("building_base", "k7") / 100;
+    const double room = std::floor(level.getDouble("para2") * (1 + effect(player, kStoreEffect, now) / 100));
+    return int(std::clamp(std::floor(hourly / 3600 * ((now - since) * factor + extra)), 0., std::max(0., room)));
+}
+
+// Moves the store into the player's own, and answers the new total by its name.
+static Dictionary* empty(Player& player, Dictionary& building, double now) {
+    const Mine* mine = mineOf(building.getInt("itemId"));
+    const int amount = storedIn(player, building, now);
+    building.setObject(number(inMilliseconds(now)), "refreshTime");
+    Dictionary* totals = Dictionary::create();
+    if (mine->resource < 0) {
+        totals->set("chip_acc", addItem(player, kChip, amount)->getInt("count"));
+    } else {
+        addAmount(player, mine->resource, amount);
+        totals->set(resourceNames[mine->resource], int(amountOf(player, mine->resource)));
+    }
+    return totals;
+}
+
+// The same before a building changes or goes.
+static void save(Player& player, Dictionary& building, double now, std::vector<Message>& pushes) {
+    if (!mineOf(building.getInt("itemId")) || storedIn(player, building, now) <= 0) return;
+    Dictionary* totals = empty(player, building, now);
+    if (totals->has("chip_acc")) pushes.push_back({"push.item.add", addItem(player, kChip, 0)});
+    else pushes.push_back({"push.city.refresh", totals});
+}
+
+static Dictionary* collect(Call& call) {
+    Dictionary* building = buildingOfUuid(call.player, call.params.getString("uuid"));
+    if (!building || !mineOf(building->getInt("itemId")) || building->getInt("level") < 1) return refusal(kUnknown);
+    return empty(call.player, *building, call.now);
+}
+
+// A day's boost, for an item or the price of the building's level.
+static Dictionary* boost(Call& call) {
+    constexpr int kRescue = 470000;
+    constexpr std::pair<int, int> boostItems[] = {{413000, 200027}, {415000, 200028},     {414000, 200029},
+                                                  {412000, 200030}, {kChipWorks, 200033}, {kRescue, 200049}};
+    Player& player = call.player;
+    Dictionary* building = buildingOfUuid(player, call.params.getString("uuid"));
+    const bool rescues = building && building->getInt("itemId") == kRescue;
+    if (!building || (!rescues && !mineOf(building->getInt("itemId"))) || building->getInt("level") < 1) return refusal(kUnknown);
+    if (building->getDouble("effectTime") > call.now * 1000) return refusal(kBusy);
+    Price price;
+    int gold = 0;
+    if (const std::string goods = call.params.getString("goods"); goods.empty()) {
+        gold = levelRecord(*building).getInt(rescues ? "para5" : "para3");
+    } else {
+        for (auto [type, item] : boostItems)
+            if (type == building->getInt("itemId") && item == itemOfUuid(player, goods)) price.items[item] = 1;
+        if (price.items.empty()) return refusal("102198");
+    }
+    if (const char* why = pay(player, price, false, gold)) return refusal(why);
+    const int seconds = switchOf("building_base", "k6");
+    building->setObject(number(inMilliseconds(call.now) + (seconds > 0 ? seconds : 86400) * 1000.), "effectTime");
+    Dictionary* reply = Dictionary::create();
+    reply->setObject(building->objectForKey("effectTime"), "effectTime");
+    reply->set("gold", goldOf(player));
+    return reply;
+}
+
+// For its price in food the diner serves some hours; clients find the times among the player's states.
+static Dictionary* serve(Call& call) {
+    Player& player = call.player;
+    const Dictionary* diner = buildingOfUuid(player, call.params.getString("uuid"));
+    if (!diner || diner->getInt("itemId") != kDiner || diner->getInt("level") < 1) return refusal(kUnknown);
+    if (queueOfBuilding(player, diner->getString("uuid"))) return refusal(kBusy);
+    Dictionary& states = player.section("effectState");
+    if (const Dictionary* last = states.getDictionary(kServing); last && last->getDouble("endTime") > call.now * 1000)
+        return refusal("78000024");
+    const Dictionary& level = levelRecord(*diner);
+    Price price;
+    price.resources[3] = level.getInt("para3");
+    if (const char* why = pay(player, price)) return refusal(why);
+    Dictionary* serving = Dictionary::create();
+    serving->setObject(number(inMilliseconds(call.now)), "startTime");
+    serving->setObject(number(inMilliseconds(call.now) + level.getInt("para2") * 1000.), "endTime");
+    serving->set("currCost", level.getInt("para1"));
+    states.setObject(serving, kServing);
+    call.push("push.city.refresh", amounts(player));
+    return copyOf(*serving);
+}
+
+// --- building
+
+static int highestPossible(int type) {
+    const int highest = switchOf("player_max", type == kSilo ? "k6" : "k3");
+    return highest > 0 ? highest : INT_MAX;
+}
+
+// A building at work can't be raised: its queue's kind, by type.
+static int workOf(int type) {
+    constexpr std::pair<int, int> workers[] = {{kInstitute, kResearch}, {kHospital, kHealing}, {kTrapWorks, kTraps}, {423000, kInfantry},
+                                               {424000, kVehicles},     {425000, kGunners},    {426000, kZombies}};
+    for (auto [building, queue] : workers)
+        if (building == type) return queue;
+    return -1;
+}
+
+static void complete(Player& player, Dictionary& building, double end, std::vector<Message>& pushes) {
+    const int type = building.getInt("itemId"), level = building.getInt("level") + 1;
+    const Dictionary& record = levelRecord(type, level);
+    if (mineOf(type)) {
+        save(player, building, end, pushes);  // a new level begins with an empty store
+        building.setObject(number(inMilliseconds(end)), "refreshTime");
+    }
+    if (type == kWall) strengthen(player, record.getInt("para2") - levelRecord(building).getInt("para2"));
+    building.set("level", level);
+    if (type == kHeadquarters && level == switchOf("shield_base_2")) player.section("effectState").set("500004", 0);
+    gainExp(player, record.getInt("exp"), pushes);
+    tellPower(player, pushes);
+}
+
+static Dictionary* newBuilding(int type, int pos) {
+    Dictionary* building = Dictionary::create();
+    building->set("itemId", type);
+    building->set("pos", pos);
+    building->set("level", 0);
+    return building;
+}
+static void addBuilding(Player& player, Dictionary& building) {
+    const int serial = player.state->getInt("_buildings") + 1;
+    player.state->set("_buildings", serial);
+    building.set("uuid", "building" + std::to_string(serial));
+    player.list("building").addObject(&building);
+}
+
+// Starts the next level, or has it at once ("gold" 1). With "gold" 2, gold buys what is missing.
+static Dictionary* raise(Call& call, Dictionary& building) {
+    Player& player = call.player;
+    const int way = call.params.getInt("gold");
+    const Dictionary& next = levelRecord(building, 1);
+    if (way < 0 || way > 2) return refusal(kUnknown);
+    if (next.count() == 0 || building.getInt("level") >= highestPossible(building.getInt("itemId")) ||
+        !hasBuildings(player, next.getString("building")))
+        return refusal(kLocked);
+    const std::string sciences = next.getString("science");
+    for (std::string_view science : splitText(sciences, ";"))
+        if (!science.empty() && scienceLevel(player, toInt(science)) < 1) return refusal(kLocked);
+    const int seconds = shortened(next.getInt("time"), effect(player, kBuildingSpeed, call.now));
+    Dictionary* queue = way == 1 ? nullptr : freeQueue(player, kBuilding, call.now);
+    if (way != 1 && !queue) return refusal("E100009");
+    const Price price(next);
+    if (const char* why = pay(player, price, way != 0, way == 1 ? goldForTime(seconds) : 0)) return refusal(why);
+
+    const bool isNew = building.getInt("level") == 0;
+    if (isNew) addBuilding(player, building);
+    if (building.getInt("itemId") == kDiner) player.section("effectState").removeObjectForKey(kServing);
+    Dictionary* reply;
+    if (way == 1) {
+        complete(player, building, call.now, call.pushes);
+        reply = buildingInfo(player, building);
+    } else {
+        Dictionary* job = Dictionary::create();
+        job->set("building", building.getString("uuid"));
+        job->set("opType", isNew ? 0 : 1);
+        job->setObject(price.toRecord(), "paid");
+        begin(*queue, call.now, seconds, job);
+        reply = queueInfo(player, *queue);
+    }
+    reply->set("remainGold", goldOf(player));
+    return reply;
+}
+
+static Dictionary* create(Call& call) {
+    const int type = call.params.getInt("itemId"), pos = call.params.getInt("pos", -1);
+    const Dictionary& record = *configRecord(std::to_string(type));
+    if (levelRecord(type, 1).getInt("itemId") != type) return refusal(kUnknown);
+    if (!canStand(call.player, type, pos) || buildingAt(call.player, pos) || countOf(call.player, type) >= record.getInt("num", 1))
+        return refusal(kLocked);
+    return raise(call, *newBuilding(type, pos));
+}
+
+static Dictionary* upgrade(Call& call) {
+    Dictionary* building = buildingOfUuid(call.player, call.params.getString("uuid"));
+    if (!building) return refusal(kUnknown);
+    const int work = workOf(building->getInt("itemId"));
+    if (queueOfBuilding(call.player, building->getString("uuid")) || (work >= 0 && queueAtWork(call.player, work))) return refusal(kBusy);
+    return raise(call, *building);
+}
+
+static Dictionary* tearDown(Call& call) {
+    Player& player = call.player;
+    Dictionary* building = buildingOfUuid(player, call.params.getString("uuid"));
+    if (!building) return refusal(kUnknown);
+    if (configRecord(building->getString("itemId"))->getInt("num", 1) <= 1) return refusal(kLocked);
+    const int work = workOf(building->getInt("itemId"));
+    if (queueOfBuilding(player, building->getString("uuid")) || (work >= 0 && queueAtWork(player, work))) return refusal(kBusy);
+    Dictionary* queue = freeQueue(player, kBuilding, call.now);
+    if (!queue) return refusal("E100009");
+    Dictionary* job = Dictionary::create();
+    job->set("building", building->getString("uuid"));
+    job->set("opType", 2);
+    begin(*queue, call.now, tearingTime(*building), job);
+    Dictionary* reply = queueInfo(player, *queue);
+    reply->removeObjectForKey("itemObj");
+    return reply;
+}
+
+static bool isInner(int pos) { return (pos >= 6 && pos <= 16) || (pos >= 52 && pos <= 55); }
+
+// Two buildings change places, or one goes to an empty site. Any two of the inner city may swap; an empty site takes only what can be
+// built on it, for it may be the one place of something else.
+static Dictionary* move(Call& call) {
+    Player& player = call.player;
+    const int pos1 = call.params.getInt("pos1", -1), pos2 = call.params.getInt("pos2", -1);
+    Dictionary *first = buildingAt(player, pos1), *second = buildingAt(player, pos2);
+    if (pos1 == pos2 || (!first && !second)) return refusal(kUnknown);
+    auto mayGo = [&](const Dictionary* building, int pos) { return !building || canStand(player, building->getInt("itemId"), pos); };
+    const bool innerSwap = first && second && isInner(pos1) && isInner(pos2);
+    if (!innerSwap && !(mayGo(first, pos2) && mayGo(second, pos1))) return refusal(kLocked);
+    Price price;
+    price.items[kMovingPermit] = 1;
+    if (const char* why = pay(player, price, call.params.getInt("gold") > 0)) return refusal(why);
+    if (first) first->set("pos", pos2);
+    if (second) second->set("pos", pos1);
+    Dictionary* reply = Dictionary::create();
+    reply->set("pos1", pos1);
+    reply->set("pos2", pos2);
+    reply->set("count", itemCount(player, kMovingPermit));
+    reply->set("remainGold", goldOf(player));
+    return reply;
+}
+
+// --- the ends of a job
+
+static void removeBuilding(Player& player, const std::string& uuid) { player.list("building").removeObject(buildingOfUuid(player, uuid)); }
+
+Dictionary* buildingAfter(Player& player, const Dictionary& job) {
+    const Dictionary* building = buildingOfUuid(player, job.getString("building"));
+    if (!building) return nullptr;
+    Dictionary* after = copyOf(*building);
+    if (job.getInt("opType") != 2) after->set("level", building->getInt("level") + 1);
+    return buildingInfo(player, *after);
+}
+
+void finishBuilding(Player& player, const Dictionary& job, double end, std::vector<Message>& pushes) {
+    const std::string uuid = job.getString("building");
+    Dictionary* building = buildingOfUuid(player, uuid);
+    if (!building) return;
+    if (job.getInt("opType") != 2) return complete(player, *building, end, pushes);
+    save(player, *building, end, pushes);
+    removeBuilding(player, uuid);
+    tellPower(player, pushes);
+}
+
+void cancelBuilding(Player& player, const Dictionary& job) {
+    const Dictionary* building = buildingOfUuid(player, job.getString("building"));
+    if (building && building->getInt("level") == 0) removeBuilding(player, job.getString("building"));
+}
+
+static constexpr HandlerRow handlers[] = {
+    {"build.collect", collect}, {"build.consume.food.upgrade", serve},
+    {"build.create", create},   {"build.destroy", tearDown},
+    {"build.info", cityInfo},   {"build.move", move},
+    {"build.upgrade", upgrade}, {"building.addOutPut", boost},
+    {"tile.open", openTile},
+};
+extern const std::span<const HandlerRow> cityHandlers = handlers;
+
+void placeBuilding(Player& player, int type, int pos, int level, double now) {
+    if (const Dictionary* old = buildingAt(player, pos)) {
+        if (old->getInt("itemId") == kWall) strengthen(player, -levelRecord(*old).getInt("para2"));
+        removeBuilding(player, old->getString("uuid"));
+    }
+    Dictionary* building = newBuilding(type, pos);
+    building->set("level", level);
+    if (mineOf(type)) building->setObject(number(inMilliseconds(now)), "refreshTime");
+    if (type == kWall) strengthen(player, levelRecord(*building).getInt("para2"));
+    addBuilding(player, *building);
+}
+
+static void startCity(Player& player, double now) {
+    for (auto [pos, type] : startEntries("building")) placeBuilding(player, type, pos, 1, now);
+}
+static constexpr StartRow starts[] = {{startCity}};
+extern const std::span<const StartRow> cityStart = starts;
+
+static constexpr InitRow inits[] = {{[](Player& player, double, Dictionary& init) { init.setObject(allBuildings(player), "building"); }}};
+extern const std::span<const InitRow> cityInit = inits;
+
+}  // namespace server

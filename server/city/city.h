@@ -1,0 +1,36 @@
+#pragma once
+// The buildings of a city. A player's state holds {uuid, itemId, pos, level, refreshTime, effectTime} of each; what a level takes and
+// gives is read from the tables.
+#include "server/handlers.h"
+
+namespace server {
+
+enum BuildingType {
+    kHeadquarters = 400000,
+    kInstitute = 403000,
+    kSoldierCamp = 410000,
+    kHospital = 411000,
+    kTrapWorks = 416000,
+    kWall = 419000,
+    kDiner = 460000,
+    kChipWorks = 464000,
+    kSilo = 467000
+};
+
+Dictionary* buildingOfUuid(Player& player, const std::string& uuid);
+int highestLevel(Player& player, int type);                 // 0: none stands
+int levelSum(Player& player, int type, const char* field);  // of what all buildings of a type give
+int buildingPower(Player& player);
+bool hasBuildings(Player& player, const std::string& needs);                   // "400000;5|419000;4"
+Dictionary* buildingInfo(Player& player, const Dictionary& building);          // what clients are told of it
+void placeBuilding(Player& player, int type, int pos, int level, double now);  // in place of what stands there; no rule is asked
+
+// A city to look at and to test with: every kind of building that has a ground, all at this level, all land open, full stores.
+void growCity(Player& player, int level, double now);
+
+// The ends of a building job.
+Dictionary* buildingAfter(Player& player, const Dictionary& job);
+void finishBuilding(Player& player, const Dictionary& job, double end, std::vector<Message>& pushes);
+void cancelBuilding(Player& player, const Dictionary& job);
+
+}  // namespace server

@@ -1,0 +1,81 @@
+#include "defence.h"
+#include "city.h"
+#include "server/stock.h"
+#include <cmath>
+
+namespace server {
+
+constexpr int kDefenceEffect = 125;
+constexpr const char* kNotYet = "E100008";
+
+// A fire takes points until "ft", and those don't come back. `_burnt` tells up to when they are taken off.
+static void burn(Player& player, double now) {
+    Dictionary& world = player.section("world");
+    const int hourly = switchOf("world_fire2", world.getInt("gridType") ? "k1" : "k3");
+    const double since = player.state->getDouble("_burnt"), until = std::min(world.getDouble("ft"), now * 1000);
+    if (hourly <= 0 || since <= 0 || until <= since) return;
+    const double points = std::floor((until - since) * hourly / 3600000);
+    world.set("cityDefValue", int(std::max(0., world.getInt("cityDefValue") - points)));
+    player.state->setObject(number(since + std::ceil(points * 3600000 / hourly)), "_burnt");
+}
+
+static int most(Player& player, double now) { return levelSum(player, kWall, "para2") + int(effect(player, kDefenceEffect, now)); }
+
+void strengthen(Player& player, int points) {
+    Dictionary& world = player.section("world");
+    world.set("cityDefValue", world.getInt("cityDefValue") + points);
+}
+
+void injure(Player& player, int points, int burningSeconds, double now, std::vector<Message>& pushes) {
+    burn(player, now);
+    Dictionary& world = player.section("world");
+    world.set("cityDefValue", std::max(0, world.getInt("cityDefValue") - points));
+    world.setObject(number(std::max(world.getDouble("ft"), inMilliseconds(now) + burningSeconds * 1000.)), "ft");
+    player.state->setObject(number(inMilliseconds(now)), "_burnt");
+    Dictionary* told = Dictionary::create();
+    for (const char* key : {"cityDefValue", "ft"}) told->setObject(world.objectForKey(key), key);
+    pushes.push_back({"push.world.injured", told});
+}
+
+// Free of charge, once in a while.
+static Dictionary* repair(Call& call) {
+    Player& player = call.player;
+    burn(player, call.now);
+    Dictionary& world = player.section("world");
+    const int value = world.getInt("cityDefValue"), limit = most(player, call.now);
+    if (value >= limit || call.now * 1000 < world.getDouble("lastCityDefTime") + switchOf("cityDefInterval") * 60000.)
+        return refusal(kNotYet);
+    world.set("cityDefValue", std::min(limit, value + switchOf("world_fire1", "k3")));
+    world.setObject(number(inMilliseconds(call.now)), "lastCityDefTime");
+    Dictionary* reply = Dictionary::create();
+    for (const char* key : {"cityDefValue", "lastCityDefTime"}) reply->setObject(world.objectForKey(key), key);
+    return reply;
+}
+
+static Dictionary* putOut(Call& call) {
+    Player& player = call.player;
+    burn(player, call.now);
+    Dictionary& world = player.section("world");
+    if (world.getDouble("ft") <= call.now * 1000) return refusal(kNotYet);
+    if (const char* why = pay(player, Price(), false, switchOf("world_fire1", "k4"))) return refusal(why);
+    world.setObject(number(inMilliseconds(call.now)), "ft");
+    Dictionary* reply = Dictionary::create();
+    reply->set("remainGold", goldOf(player));
+    reply->set("cityDef", world.getInt("cityDefValue"));
+    reply->setObject(number(world.getDouble("lastCityDefTime")), "lastCityDefTime");
+    return reply;
+}
+
+static constexpr HandlerRow handlers[] = {
+    {"buy.citydef", putOut},
+    {"world.user.rcd", repair},
+};
+extern const std::span<const HandlerRow> defenceHandlers = handlers;
+
+static constexpr InitRow inits[] = {{[](Player& player, double now, Dictionary& init) {
+    burn(player, now);
+    init.setObject(&player.section("world"), "world");
+}}};
+extern const std::span<const InitRow> defenceInit = inits;
+
+}  // namespace server

@@ -1,0 +1,10 @@
+#pragma once
+// The wall's defence, and fires after an attack.
+#include "server/handlers.h"
+
+namespace server {
+
+void strengthen(Player& player, int points);  // with a higher wall or a science
+void injure(Player& player, int points, int burningSeconds, double now, std::vector<Message>& pushes);
+
+}  // namespace server

@@ -1,0 +1,131 @@
+#include "commander.h"
+#include "server/troops/army.h"
+#include "server/city/city.h"
+#include "engine/base/convert.h"
+#include "server/queue/queues.h"
+#include "server/research/science.h"
+#include "server/stock.h"
+
+namespace server {
+
+// --- level and EXP
+
+static const Dictionary& levelRecord(int level) { return *configRecord(std::to_string(100100 + level)); }
+static int highestLevel() { return switchOf("player_max", "k1"); }
+
+static Dictionary* levelInfo(Player& player) {
+    const Dictionary& user = player.section("user");
+    Dictionary* info = Dictionary::create();
+    info->set("level", user.getInt("level"));
+    info->set("exp", user.getInt("exp"));
+    info->set("maxExp", levelRecord(user.getInt("level")).getInt("exp"));
+    return info;
+}
+
+static void giveRewards(Player& player, int level, std::vector<Message>& pushes) {
+    const Dictionary& record = levelRecord(level);
+    const std::string itemText = record.getString("level_item"), countText = record.getString("level_num");
+    const auto items = splitText(itemText, "|"), counts = splitText(countText, "|");
+    for (size_t i = 0; i < std::min(items.size(), counts.size()); ++i)
+        if (toInt(items[i]) > 0) pushes.push_back({"push.item.add", addItem(player, toInt(items[i]), toInt(counts[i]))});
+}
+
+void gainExp(Player& player, int exp, std::vector<Message>& pushes) {
+    if (exp <= 0) return;
+    Dictionary& user = player.section("user");
+    long long sum = (long long)user.getInt("exp") + exp;
+    int level = std::max(1, user.getInt("level"));
+    for (int needed = levelRecord(level).getInt("exp"); needed > 0 && sum >= needed; needed = levelRecord(level).getInt("exp")) {
+        if (level >= highestLevel()) {
+            sum = needed - 1;  // a full ring; more than the level needs would make clients ask again and again
+            break;
+        }
+        sum -= needed;
+        giveRewards(player, ++level, pushes);
+    }
+    user.set("level", level);
+    user.set("exp", int(sum));
+    pushes.push_back({"push.user.update", levelInfo(player)});
+}
+
+// --- power
+
+static Dictionary* powerInfo(Player& player) {
+    Dictionary* info = Dictionary::create();
+    info->set("buildingPower", buildingPower(player));
+    info->set("sciencePower", sciencePower(player));
+    info->set("armyPower", armyPower(player));
+    info->set("fortPower", trapPower(player));
+    info->set("playerPower", levelRecord(player.section("user").getInt("level")).getInt("power"));
+    info->set("mainCityLv", highestLevel(player, kHeadquarters));
+    return info;
+}
+void tellPower(Player& player, std::vector<Message>& pushes) {
+    std::erase_if(pushes, [](const Message& push) { return push.name == "player.info"; });  // only the last one counts
+    pushes.push_back({"player.info", powerInfo(player)});
+}
+
+// --- VIP
+
+bool isVip(Player& player, double now) { return player.section("vip").getDouble("vipEndTime") > now * 1000; }
+
+Dictionary* vipRecord(Player& player) {
+    const int score = player.section("vip").getInt("score");
+    Dictionary* best = configRecord("7000");
+    for (auto& [id, entry] : *configGroup("vip")) {
+        auto* record = static_cast<Dictionary*>(entry);
+        if (record->getInt("point") <= score && record->getInt("point") > best->getInt("point")) best = record;
+    }
+    return best;
+}
+
+double vipEffect(Player& player, int number, double now) {
+    if (!isVip(player, now)) return 0;
+    for (auto [effect, value] : pairs(vipRecord(player)->getString("effect")))
+        if (effect == number) return value;
+    return 0;
+}
+
+void addVipPoints(Player& player, int points) {
+    Dictionary& vip = player.section("vip");
+    vip.set("score", int(std::min<long long>((long long)vip.getInt("score") + points, INT_MAX)));
+}
+void addVipTime(Player& player, int seconds, double now) {
+    Dictionary& vip = player.section("vip");
+    vip.setObject(number(std::max(vip.getDouble("vipEndTime"), inMilliseconds(now)) + seconds * 1000.), "vipEndTime");
+}
+
+int freeTime(Player& player, int queueType, double now) {
+    constexpr int kBuildingTime = 222, kResearchTimes[] = {221, 232};  // effects
+    if (queueType == kResearch) return int(effect(player, kResearchTimes[0], now) + effect(player, kResearchTimes[1], now));
+    if (queueType != kBuilding) return 0;
+    const int vip = isVip(player, now) ? vipRecord(player)->getInt("speedup") * 60 : 0;
+    return (vip > 0 ? vip : switchOf("freeSpdT")) + int(effect(player, kBuildingTime, now));
+}
+
+// --- requests
+
+// Asked for by clients that have more EXP than their level holds.
+static Dictionary* refreshLevel(Call& call) {
+    call.push("push.user.update", levelInfo(call.player));
+    Dictionary* reply = Dictionary::create();
+    reply->set("gold", goldOf(call.player));
+    reply->setObject(amounts(call.player), "resource");
+    return reply;
+}
+
+static constexpr HandlerRow handlers[] = {
+    {"get.power.info", [](Call& call) { return powerInfo(call.player); }},
+    {"user.lv", refreshLevel},
+};
+extern const std::span<const HandlerRow> commanderHandlers = handlers;
+
+static constexpr InitRow inits[] = {{[](Player& player, double, Dictionary& init) {
+    Dictionary* user = copyOf(player.section("user"));
+    for (auto& [key, value] : *levelInfo(player)) user->setObject(value, key.view());
+    init.setObject(user, "user");
+    init.setObject(powerInfo(player), "playerInfo");
+}}};
+extern const std::span<const InitRow> commanderInit = inits;
+
+}  // namespace server

@@ -1,0 +1,86 @@
+#pragma once
+// The local game server: sessions over KCP and TCP on a few ports, web requests on the same TCP ports. For playing and testing on one
+// machine. One thread: whoever runs it calls `step` often and says what time it is.
+#include "Ext/net/Packet.h"
+#include "Ext/net/UDPListener.h"
+#include "server/Players.h"
+#include "TcpListener.h"
+#include <optional>
+#include <set>
+
+namespace server {
+
+struct WebRequest {
+    std::string method, path;
+    std::map<std::string, std::string> query;
+};
+
+class GameServer {
+public:
+    struct Options {
+        std::string address = "127.0.0.1";
+        std::vector<int> ports = {9933, 8099, 8088};  // each for UDP and TCP; 0: a free one
+        std::string players;                          // folder
+        std::string files;                            // folder of packages to download; "": none
+        std::string zone = "MUV1";
+        int sampleLevel = 0;  // above 0: new players get a grown city of this level
+    };
+    static std::unique_ptr<GameServer> start(const Options& options);  // null: a port is taken
+    ~GameServer();
+
+    int port(size_t index = 0) const { return m_udp[index]->port(); }
+    void step(double now);        // UTC seconds
+    bool isSending() const;       // something is on its way to a client
+    void wait(int milliseconds);  // returns early when something has come
+
+    // To a player who is there, as the rules do it by themselves.
+    bool push(const std::string& uid, const std::string& name, Dictionary* params);
+    void dropAll();  // all clients, as before a maintenance
+    Players& players() { return m_players; }
+
+    // For tests: sees each request before the rules do. An answer stands in for theirs; one without a reply is never sent.
+    std::function<std::optional<Answer>(const std::string& name, Dictionary& params)> intercept;
+    std::function<std::optional<std::string>(const WebRequest&)> interceptWeb;  // likewise; the answer is all that goes out, head included
+    std::function<void(Player&, const Dictionary& device, Dictionary& reply)> onAccepted;  // a login, before its reply and init data go out
+
+private:
+    struct Session {
+        std::function<void(std::span<const uint8_t>)> write;
+        std::function<void()> close;
+        SNCHelper::PacketReader reader;
+        Player* player = nullptr;         // null: not logged in
+        std::unique_ptr<Player> visitor;  // of another kingdom
+        std::string web;                  // what came of a web request
+        std::optional<bool> isWeb;        // its first byte tells
+        bool greeted = false;
+    };
+    explicit GameServer(const Options& options) : m_options(options), m_players(options.players, options.sampleLevel) {}
+    void settleAll();
+    bool listen(int port);
+    template <class Listener> void connect(Listener& listener, int index);
+    void receive(Session& session, std::span<const uint8_t> bytes);
+    void onMessage(Session& session, std::span<const uint8_t> body);
+    void onLogin(Session& session, const Dictionary& params);
+    void onCall(Session& session, const std::string& command, Dictionary& params);
+    void logIn(Session& session, Player& player, Dictionary* reply);
+    void refuse(Session& session, const std::string& reason);
+    void send(Session& session, int controller, int action, Dictionary* params);
+    void sendCall(Session& session, const std::string& name, Dictionary* params);
+    void sendAll(Session& session, const std::vector<Message>& pushes);
+
+    void onWebData(Session& session, std::span<const uint8_t> bytes);
+    std::string answerWeb(const WebRequest& request);
+    std::string serverList(const WebRequest& request);
+    std::optional<std::string> packageFile(const std::string& path) const;
+    void namePackages(Dictionary& reply) const;  // in the reply to a login: the fields of "login.json" among the packages
+
+    Options m_options;
+    Players m_players;
+    std::vector<std::unique_ptr<UDPListener>> m_udp;
+    std::vector<std::unique_ptr<TcpListener>> m_tcp;
+    std::map<std::pair<int, uint64_t>, std::unique_ptr<Session>> m_sessions;  // by listener and its id
+    std::set<Player*> m_changed;                                              // written at the end of the step
+    double m_now = 0, m_settled = 0;
+};
+
+}  // namespace server

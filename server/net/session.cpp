@@ -1,0 +1,84 @@
+// What every session needs: the init data, the sign of life, and the small questions that clients ask right after a login.
+#include "server/handlers.h"
+#include "engine/base/convert.h"
+#include <cmath>
+#include <functional>
+
+namespace server {
+
+static Dictionary* nothing(Call&) { return Dictionary::create(); }
+
+// The old player stays, but this device no longer leads to it.
+static Dictionary* newAccount(Call& call) {
+    call.player.state->removeObjectForKey("_device");
+    Dictionary* reply = Dictionary::create();
+    reply->set("result", true);
+    return reply;
+}
+
+static Dictionary* setFlag(Call& call) {
+    const std::string country = call.params.getString("flag");
+    if (country.size() != 2 || !std::ranges::all_of(country, [](char letter) { return letter >= 'A' && letter <= 'Z'; }))
+        return refusal("E100085");
+    call.player.section("user").set("countryflag", country);
+    return Dictionary::create();
+}
+
+static constexpr HandlerRow handlers[] = {
+    {"Branch.LinkData", nothing},
+    {"achieve.ls", nothing},
+    {"act.exchange", nothing},
+    {"act.ls", nothing},
+    {"al.getWelcomeInfo", [](Call&) { return refusal("115299"); }},  // no alliance
+    {"bind.gaid", nothing},
+    {"change.user.parseid", nothing},
+    {"foolsday.activity.rq", nothing},
+    {"login.init", [](Call& call) { return initData(call.player, call.now); }},
+    {"new_account", newAccount},
+    {"push.record", nothing},
+    {"record.fileLog", nothing},
+    {"newinvite.accept", nothing},
+    {"set.countryflag", setFlag},
+    {"sevenday.info", nothing},
+    {"show.status.item", nothing},
+    {"stat.log", nothing},
+    {"stat.tt", nothing},
+    {"time.heartbeat.check", nothing},
+    {"towerdefense.inPage", nothing},
+    {"towerdefense.outPage", nothing},
+    {"towerdefense.remove.newState", nothing},
+    {"user.clean.post", nothing},
+    {"user.xml.ver.set", nothing},
+};
+extern const std::span<const HandlerRow> sessionHandlers = handlers;
+
+// "wood=20000 food=20000" of a record of the group "start".
+static void forEachStart(const char* id, const std::function<void(const std::string& key, int value)>& take) {
+    const std::string what = configRecord(id)->getString("what");
+    for (std::string_view entry : splitText(what, " ")) {
+        const auto parts = splitText(entry, "=");
+        if (parts.size() == 2) take(std::string(parts[0]), toInt(parts[1]));
+    }
+}
+
+static void startPlayer(Player& player, double now) {
+    Dictionary& user = player.section("user");
+    user.set("uid", player.uid);
+    user.set("uuid", player.uuid);
+    user.set("name", "Commander" + player.uid);
+    user.set("level", 1);
+    user.set("serverId", 1);
+    user.setObject(number(std::floor(now) * 1000), "regTime");
+    forEachStart("stock", [&](const std::string& key, int amount) {
+        if (key == "gold") user.set("gold", amount);
+        else if (key == "stamina") player.section("lord").set("energy", amount);
+        else player.section("resource").set(key, amount);
+    });
+    player.section("world").set("point", 600 * 1201 + 600);
+    player.section("currentField").set("blockingId", 0);  // no tutorial
+}
+
+static constexpr StartRow starts[] = {{startPlayer}};
+extern const std::span<const StartRow> sessionStart = starts;
+
+}  // namespace server

@@ -1,0 +1,121 @@
+// The web requests that a client makes before and beside the game: who plays on this device, is the server up, statistics, packages.
+#include "Ext/ciphers.h"
+#include "Ext/serviceSettings.h"
+#include "GameServer.h"
+#include "engine/base/convert.h"
+#include "engine/base/log.h"
+#include "engine/host/files.h"
+#include "engine/host/json.h"
+#include "server/stateFile.h"
+#include <cctype>
+#include <cstring>
+
+namespace server {
+
+constexpr size_t kLongestRequest = 64 << 10;
+
+static std::string percentDecoded(std::string_view text) {
+    std::string result;
+    for (size_t i = 0; i < text.size(); i++) {
+        const auto byte = text[i] == '%' ? fromHex(text.substr(i + 1, 2)) : std::vector<uint8_t>();
+        if (byte.size() == 1) {
+            result += char(byte[0]);
+            i += 2;
+        } else {
+            result += text[i] == '+' ? ' ' : text[i];
+        }
+    }
+    return result;
+}
+
+static WebRequest parse(std::string_view line) {
+    const auto words = splitText(line, " ");
+    if (words.size() < 2) return {};
+    const size_t mark = words[1].find('?');
+    WebRequest request{std::string(words[0]), std::string(words[1].substr(0, mark)), {}};
+    if (mark == words[1].npos) return request;
+    for (std::string_view pair : splitText(words[1].substr(mark + 1), "&")) {
+        const size_t equals = pair.find('=');
+        if (equals != pair.npos) request.query[std::string(pair.substr(0, equals))] = percentDecoded(pair.substr(equals + 1));
+    }
+    return request;
+}
+
+static std::string response(int status, std::string_view body = {}) {
+    const char* word = status == 200 ? "OK" : status == 403 ? "Forbidden" : "Not Found";
+    return fmt::format("HTTP/1.1 {} {}\r\nContent-Length: {}\r\nConnection: close\r\n\r\n{}", status, word, body.size(), body);
+}
+
+void GameServer::onWebData(Session& session, std::span<const uint8_t> bytes) {
+    session.web.append(bytes.begin(), bytes.end());
+    const size_t end = session.web.find("\r\n\r\n");
+    if (end == std::string::npos) {
+        if (session.web.size() > kLongestRequest) session.close();
+        return;
+    }
+    // Bodies are empty.
+    const std::string answer = answerWeb(parse(std::string_view(session.web).substr(0, session.web.find("\r\n"))));
+    session.write({reinterpret_cast<const uint8_t*>(answer.data()), answer.size()});
+    session.close();
+}
+
+std::string GameServer::serverList(const WebRequest& request) {
+    const auto value = [&](const char* name) {
+        const auto found = request.query.find(name);
+        return found == request.query.end() ? std::string() : found->second;
+    };
+    const std::string device = value("uuid");
+    if (value("sig") != md5Hex(device + value("t") + value("accList") + service::text("listSalt"))) return response(403);
+    Player* player = m_players.findDevice(device);
+    if (!player) player = &m_players.create(device, m_now);
+    Value server = Value::map();
+    server.set("id", "1");
+    server.set("ip", m_options.address);
+    server.set("port", std::to_string(port()));
+    server.set("zone", m_options.zone);
+    server.set("gameUid", player->uid);
+    server.set("uuid", player->uuid);
+    Value list = Value::list(), reply = Value::map();
+    list.add(server);
+    reply.set("country", 1);
+    reply.set("serverList", list);
+    return response(200, reply.toJson());
+}
+
+// Only plain names below the folder.
+static bool isPlainPath(std::string_view path) {
+    for (std::string_view name : splitText(path.substr(std::min<size_t>(1, path.size())), "/")) {
+        if (name.empty() || name[0] == '.') return false;
+        for (char c : name)
+            if (!std::isalnum(uint8_t(c)) && !std::strchr("._+-", c)) return false;
+    }
+    return true;
+}
+
+// What was put into the server's own folder hides what came with the game.
+std::optional<std::string> GameServer::packageFile(const std::string& path) const {
+    if (m_options.files.empty()) return std::nullopt;
+    for (const std::string& folder : {m_options.files, FileUtils::getInstance().getPackagedPath() + "server/packages"})
+        if (const auto file = FileUtils::read(folder + path)) return std::string(file->begin(), file->end());
+    return std::nullopt;
+}
+
+void GameServer::namePackages(Dictionary& reply) const {
+    if (const CCSafeObject<Dictionary> fields = readState(packageFile("/login.json").value_or("{}")))
+        for (auto& [key, value] : *fields) reply.setObject(value, key.view());
+}
+
+std::string GameServer::answerWeb(const WebRequest& request) {
+    if (const auto other = interceptWeb ? interceptWeb(request) : std::nullopt) return *other;
+    if (request.path == "/gameservice/getserverlist.php") return serverList(request);
+    if (request.path == "/gameservice/probe.php") return response(200, R"({"code":0})");
+    if (request.path == "/gameservice/opengame.php" || request.path == "/messagefeedback.do") return response(200);
+    const std::string path = replaceAll(request.path, "//", "/");  // clients ask for packs of scripts so
+    const bool isPackage = path.starts_with("/qj/lua/") || path.starts_with("/qh/lua/") || path.starts_with("/qh/config/");
+    if (request.method == "GET" && isPackage && isPlainPath(path))
+        if (const auto file = packageFile(path)) return response(200, *file);
+    logWarn("server: no page {}", request.path.starts_with('/') && isPlainPath(request.path) ? request.path : "with such a name");
+    return response(404);
+}
+
+}  // namespace server

@@ -1,0 +1,31 @@
+#pragma once
+// Queues: each takes one job of its kind at a time. In a player's state one is {uuid, qid, type, endTime}, and while it has a job also
+// {startTime, updateTime, job}. A job names what it works on and holds what was "paid" for it.
+#include "server/handlers.h"
+
+namespace server {
+
+enum QueueType {
+    kBuilding = 0,
+    kInfantry = 1,
+    kTraps = 2,
+    kHealing = 3,
+    kResearch = 6,
+    kVehicles = 8,
+    kGunners = 9,
+    kZombies = 10,
+    kHiring = 26,
+    kRescuing = 28
+};
+
+Dictionary* freeQueue(Player& player, int type, double now);  // null: all are busy
+Dictionary* queueOfUuid(Player& player, const std::string& uuid);
+Dictionary* queueAtWork(Player& player, int type);  // the first that has a job
+Dictionary* queueOfBuilding(Player& player, const std::string& building);
+void begin(Dictionary& queue, double now, int seconds, Dictionary* job);
+void clear(Dictionary& queue);
+void extendRent(Dictionary& queue, double seconds, double now);
+bool isOver(const Dictionary& queue, double now);                // two seconds early counts: clocks differ
+Dictionary* queueInfo(Player& player, const Dictionary& queue);  // what clients are told of it
+
+}  // namespace server

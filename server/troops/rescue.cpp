@@ -1,0 +1,162 @@
+// The rescue station brings lost soldiers back, for nothing, one kind after the other. The state's "_lost" holds who is missing,
+// "_rescued" who waits to be collected. A job lists {armyId, num, seconds for one, taken: collected already}.
+#include "army.h"
+#include "server/city/city.h"
+#include "server/lord/commander.h"
+#include "engine/base/clock.h"
+#include "engine/base/convert.h"
+#include "server/queue/queues.h"
+#include "server/stock.h"
+#include <cmath>
+
+namespace server {
+
+constexpr int kRescueStation = 470000;
+
+static void add(Dictionary& counts, const std::string& id, int count) {
+    if (const int sum = counts.getInt(id) + count; sum > 0) counts.set(id, sum);
+    else counts.removeObjectForKey(id);
+}
+
+static Dictionary& station(Player& player) {
+    for (Dictionary* queue : rows(player.list("queue")))
+        if (queue->getInt("type") == kRescuing) return *queue;
+    return *Dictionary::create();
+}
+
+// Each kind with the moment it begins: counted back from the end, which speed-ups move.
+template <class Take> static void eachGroup(const Dictionary& job, double end, Take take) {
+    const std::vector<Dictionary*> groups = rows(*job.getArray("groups"));
+    for (auto group = groups.rbegin(); group != groups.rend(); ++group)
+        take(**group, end -= (*group)->getInt("num") * (*group)->getDouble("seconds"));
+}
+
+static void bringBack(Player& player, const Dictionary& job, double end, double now) {
+    eachGroup(job, end, [&](Dictionary& group, double start) {
+        const int back = int(std::clamp((now - start) / group.getInt("seconds"), 0., group.getDouble("num")));
+        const int more = std::max(0, back - group.getInt("taken"));
+        group.set("taken", group.getInt("taken") + more);
+        add(player.section("_lost"), group.getString("armyId"), -more);
+        add(player.section("_rescued"), group.getString("armyId"), more);
+    });
+}
+
+// Percent. A rescue that begins during a boost keeps its speed to the end.
+static int boost(Player& player) {
+    for (Dictionary* building : rows(player.list("building")))
+        if (building->getInt("itemId") == kRescueStation && building->getDouble("effectTime") > gameClock::wall() * 1000)
+            return switchOf("building_base", "k7");
+    return 0;
+}
+
+static Dictionary* stationInfo(Player& player) {
+    const Dictionary &queue = station(player), &lost = player.section("_lost"), &rescued = player.section("_rescued");
+    std::map<std::string, Dictionary*> kinds;
+    for (const Dictionary* counts : {&lost, &rescued})
+        for (const std::string& id : counts->allKeys()) {
+            Dictionary* kind = kinds[id] = Dictionary::create();
+            kind->set("armyId", id);
+            kind->set("armyNum", lost.getInt(id) + rescued.getInt(id));
+            kind->set("pauseNum", rescued.getInt(id));
+            const double speed = 1 + (levelSum(player, kRescueStation, "para2") + boost(player)) / 100.;
+            kind->set("singleTime", int(std::ceil(configRecord(id)->getDouble("time") / 2 / speed)) * 1000);
+            kind->set("type", 0);
+        }
+    if (const Dictionary* job = queue.getDictionary("job"))
+        eachGroup(*job, queue.getDouble("updateTime") / 1000, [&](const Dictionary& group, double start) {
+            const auto found = kinds.find(group.getString("armyId"));
+            const int count = group.getInt("num"), taken = group.getInt("taken"), seconds = group.getInt("seconds");
+            if (found == kinds.end() || taken == count) return;
+            Dictionary& kind = *found->second;
+            kind.set("type", 1);
+            kind.set("currentArmyNum", count - taken);
+            kind.set("singleTime", seconds * 1000);
+            kind.setObject(number(start), "startTime");
+            kind.setObject(number(start + double(taken) * seconds), "lastOperateTime");
+            kind.setObject(number(start + double(count) * seconds), "endTime");
+        });
+    Array* list = Array::create();
+    for (auto& [id, kind] : kinds) list->addObject(kind);
+    Dictionary* info = Dictionary::create();
+    info->set("operateType", int(queue.has("job") || rescued.count() > 0));
+    info->setObject(number(queue.getDouble("startTime") / 1000), "startTime");
+    info->setObject(list, "beanList");
+    return info;
+}
+
+static Dictionary* news(Player& player) {
+    Dictionary* params = Dictionary::create();
+    params->setObject(queueInfo(player, station(player)), "queue");
+    params->setObject(stationInfo(player), "rescueCenterInfo");
+    return params;
+}
+
+void finishRescue(Player& player, const Dictionary& job, double end, std::vector<Message>& pushes) {
+    bringBack(player, job, end, end + 1);
+    Dictionary* params = news(player);
+    params->set("type", 0);
+    pushes.push_back({"push.rescuecenter.modify", params});
+}
+
+static Dictionary* startRescue(Call& call) {
+    Player& player = call.player;
+    Dictionary* queue = freeQueue(player, kRescuing, call.now);
+    const Array* chosen = call.params.getArray("armys");
+    if (!queue) return refusal("102152");
+    int room = levelSum(player, kRescueStation, "para1"), seconds = 0;
+    std::vector<Dictionary*> kinds = rows(*stationInfo(player)->getArray("beanList"));
+    Array* groups = Array::create();
+    for (size_t i = 0; chosen && i < chosen->count(); ++i) {
+        const std::string id = chosen->getString(i);
+        const auto kind = std::ranges::find(kinds, id, [](Dictionary* known) { return known->getString("armyId"); });
+        const int count = std::min(room, player.section("_lost").getInt(id));
+        if (kind == kinds.end() || count < 1) continue;
+        Dictionary* group = Dictionary::create();
+        group->set("armyId", id);
+        group->set("num", count);
+        group->set("seconds", std::max(1, (*kind)->getInt("singleTime") / 1000));
+        groups->addObject(group);
+        kinds.erase(kind);  // named twice, it sets out once
+        room -= count;
+        seconds += count * group->getInt("seconds");
+    }
+    if (groups->count() == 0) return refusal("E100085");
+    Dictionary* job = Dictionary::create();
+    job->set("itemId", groups->getDictionary(0)->getInt("armyId"));
+    job->setObject(groups, "groups");
+    begin(*queue, call.now, seconds, job);
+    return news(player);
+}
+
+// Stopping too hands over those who are back.
+static Dictionary* collect(Call& call, bool stop) {
+    Player& player = call.player;
+    Dictionary& queue = station(player);
+    if (const Dictionary* job = queue.getDictionary("job")) bringBack(player, *job, queue.getDouble("updateTime") / 1000, call.now);
+    if (stop) clear(queue);
+    Dictionary* back = copyOf(player.section("_rescued"));
+    player.section("_rescued").removeAllObjects();
+    for (const std::string& id : back->allKeys()) addUnits(player, id, back->getInt(id));
+    Dictionary* params = news(player);
+    params->setObject(back, "pushArmyObj");
+    call.push("push.rescuecenter.collect", params);
+    tellPower(player, call.pushes);
+    return news(player);
+}
+
+static Dictionary* operate(Call& call) {
+    const std::string operation = call.params.getString("type");
+    if (highestLevel(call.player, kRescueStation) == 0) return refusal("E100085");
+    if (operation == "rescueArmys") return startRescue(call);
+    if (operation == "cancelRescueArmys" || operation == "collectRescueResult") return collect(call, operation == "cancelRescueArmys");
+    return refusal("E100085");
+}
+
+static constexpr HandlerRow handlers[] = {{"rescue.center.handler", operate}};
+extern const std::span<const HandlerRow> rescueHandlers = handlers;
+
+static constexpr InitRow inits[] = {
+    {[](Player& player, double, Dictionary& init) { init.setObject(stationInfo(player), "rescueCenterInfo"); }}};
+extern const std::span<const InitRow> rescueInit = inits;
+
+}  // namespace server

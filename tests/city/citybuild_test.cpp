@@ -1,0 +1,467 @@
+#include "tests/test.h"
+#include "Ext/QJCommonUtils.h"
+#include "tests/cityPlay.h"
+#include "controller/core/SceneController.h"
+#include "desktop/server_hook.h"
+#include "engine/host/settings.h"
+#include "scene/cropscene/DozizedoScene.h"
+#include "scene/cropscene/FunBuild.h"
+#include "scene/cropscene/FunBuildBtnsView.h"
+#include "scene/cropscene/FunBuildState.h"
+#include "server/net/GameServer.h"
+#include "server/city/city.h"
+
+namespace {
+constexpr int kCastle = 400000000, kInstitute = 403000006, kDepot = 404000007, kCamp = 423000010, kField = 415000033, kEmbassy = 402000014;
+
+DozizedoScene& city() { return *DozizedoScene::shown(); }
+FunBuildBtnsView& ring() { return DozizedoBaseScene::shown()->getBtnsView(); }
+
+FunBuild& actor(int id) {
+    FunBuild* found = DozizedoBaseScene::shown()->actorOf(id);
+    REQUIRE(found);
+    return *found;
+}
+FunBuildState::Sign signOf(int id) { return actor(id).getStateBubble() ? actor(id).getStateBubble()->sign() : FunBuildState::kNone; }
+
+Vec2 screenPoint(Node* node) { return node->convertToWorldSpace(Vec2(node->getContentSize()) / 2); }
+std::string pointOf(Node* node) { return fmt::format("{},{}", int(screenPoint(node).x), int(screenPoint(node).y)); }
+
+void look(int id) { DozizedoBaseScene::shown()->onMoveToPos(actor(id).centre().x, actor(id).centre().y, kMoveCentre, 0, 0.8f, true); }
+void tap(Game& game, int id) {
+    look(id);
+    game.play("tap " + pointOf(actor(id).touchArea()) + "; wait .7");
+}
+void closeWindows(Game& game) {
+    ::closeWindows();
+    game.wait(1);
+}
+
+// The client hears of it with its next login.
+void giveJob(Game& game, int queueType, int item, int seconds) {
+    Dictionary* job = Dictionary::create();
+    job->set("itemId", item);
+    job->set("num", 20);
+    server::begin(*server::freeQueue(game.player(), queueType, game.now()), game.now(), seconds, job);
+}
+
+// A job that only the client knows.
+QueueInfo& localJob(int type, int number, int item, int seconds) {
+    const int qid = QueueController::getQID(type) + number;
+    QueueInfo& queue = data().queueMap[qid];
+    queue.qid = qid, queue.type = type, queue.key = QueueController::getKey(item, type), queue.canHelp = true;
+    queue.startTime = data().getWorldTime(), queue.finishTime = queue.startTime + seconds;
+    return queue;
+}
+
+// The main building is far ahead, so that the others can be upgraded.
+const Game::Start kGrown{.level = 12, .prepare = [](server::Player& player) { server::placeBuilding(player, 400000, 0, 20, 0); }};
+
+// Every later feature is there, and notes what is asked of it.
+struct AllFeatures {
+    BuildingHooks before = buildingHooks();
+    std::string asked;
+    AllFeatures() {
+        using H = BuildingHooks;
+        // clang-format off
+        const std::pair<H::Opener H::*, const char*> openers[] = {
+            {&H::openAllianceHelp, "help"}, {&H::openAllianceWar, "war"}, {&H::openCityBuffs, "buffs"},   {&H::openForge, "forge"},
+            {&H::openHospital, "hospital"}, {&H::openJoinAlliance, "join"}, {&H::openMaterialStore, "store"}, {&H::openPrayer, "prayer"},
+            {&H::openPrison, "prison"},     {&H::openReinforcements, "troops"}, {&H::openResearch, "research"}, {&H::openStationed, "hero"},
+        };
+        // clang-format on
+        for (auto [hook, name] : openers) buildingHooks().*hook = [this, name = name](int) { asked += name; };
+        buildingHooks().openTraining = [this](int, int hint, bool) { asked += fmt::format("train{}", hint); };
+        buildingHooks().openTransformation = [this](int kind) { asked += fmt::format("refit{}", kind); };
+        buildingHooks().openAllianceSign = [this](int tab) { asked += fmt::format("sign{}", tab); };
+        buildingHooks().callHelp = [this](int qid) { asked += fmt::format("call{}", qid); };
+        buildingHooks().helpAll = [this] { asked += "all"; };
+    }
+    ~AllFeatures() { buildingHooks() = before; }
+};
+}
+
+TEST_CASE("buildings: a tap opens the ring, the next closes it, a double tap acts once") {
+    Game game(kGrown);
+    look(kDepot);
+    const std::string at = pointOf(actor(kDepot).touchArea());
+    game.play("tap " + at);
+    CHECK(!ring().isOpen());
+    game.play("tap " + at + "; wait .7");
+    CHECK(ring().isOpen());
+    game.play("tap " + at + "; wait .7");
+    CHECK(!ring().isVisible());
+
+    for (auto [id, button, window] : {std::tuple{kDepot, "m_btn1", "BuildUpgradeView2"},
+                                      {kField, "m_btn1", "BuildUpgradeView"},
+                                      {kDepot, "m_btn2", "FunBuildView"},
+                                      {419000001, "m_btn3", "CityDefenseView"}}) {
+        INFO(id, " ", button);
+        tap(game, id);
+        game.play(fmt::format("tap {}; until {} 2", button, window));
+        CHECK(!ring().isOpen());
+        closeWindows(game);
+    }
+}
+
+TEST_CASE("buildings: the ring's buttons follow type, state and the features that are there") {
+    Game game(kGrown);
+    struct Case {
+        int id, state, queue;
+        const char *today, *later;
+    };
+    // clang-format off
+    const Case cases[] = {
+        {kCastle, 0, 0, "21", "214"},   {kCastle, 4, 0, "52", "524"},   {kEmbassy, 0, 0, "21", "21346"}, {kEmbassy, 4, 0, "25", "25346"},
+        {kInstitute, 0, 0, "21", "213"}, {kInstitute, 0, 6, "25", "253"}, {kCamp, 0, 0, "21", "2143"},     {kCamp, 4, 0, "25", "245"},
+        {kCamp, 0, 1, "25", "2543"},    {kField, 0, 0, "3214", "3214"},  {kField, 12, 0, "25", "25"},      {411000019, 0, 3, "25", "25"},
+        {429000054, 0, 11, "25", "2534"}, {460000011, 0, 0, "213", "213"}, {460000011, 4, 0, "25", "25"},
+    };
+    // clang-format on
+    for (const Case& each : cases) {
+        INFO(each.id, " state ", each.state, " queue ", each.queue);
+        FunBuildInfo& record = *buildings().getFunbuildById(each.id);
+        record.state = each.state, record.isStationed = 0;
+        const int qid = each.queue ? localJob(each.queue, 1, 107000, 9000).qid : 0;
+        ring().onShow(each.id);
+        CHECK(ring().getButtons() == each.today);
+        AllFeatures features;
+        ring().onShow(each.id);
+        CHECK(ring().getButtons() == each.later);
+        record.state = 0;
+        data().queueMap.erase(qid);
+    }
+
+    AllFeatures features;
+    buildings().getFunbuildById(kCamp)->isStationed = 5;
+    for (const char* button : {"m_btnhero", "m_btn4"}) {
+        tap(game, kCamp);
+        game.play(fmt::format("tap {}; wait 1", button));
+    }
+    tap(game, kCamp);
+    REQUIRE(city().getBuildNameById(423000, "soldier", 7));
+    game.play("tap m_btn1");  // the tutorial's button, whichever is pressed
+    CHECK(features.asked == "herorefit1train7");
+}
+
+TEST_CASE("buildings: from an empty site to a building, with one finish request and its power") {
+    ServerRule slow[] = {{410001, "time", 20}, {411001, "time", 20}, {412001, "time", 20},
+                         {413001, "time", 20}, {414001, "time", 20}, {415001, "time", 20}};
+    Game game(kGrown);
+    const double power = data().playerInfo->buildingPower;
+    tap(game, 29);
+    game.play("until BuildListView 2; wait 1; tap m_upBtn; until BuildUpgradeView 2; wait 1; tap m_upBtn; wait 1");
+    const int id = buildings().getBuildIdByPos(29);
+    REQUIRE(id > 0);
+    CHECK(actor(id).isUping());
+    CHECK(actor(id).getStateBubble());
+
+    game.answer("queue.finish", nullptr);  // the power must not depend on the server's word
+    game.skip(buildings().getFunbuildById(id)->updateTime - data().getWorldTime() + 2);
+    CHECK(actor(id).info()->level == 1);
+    CHECK(!actor(id).isUping());
+    CHECK(!actor(id).getStateBubble());
+    CHECK(game.sent("queue.finish").size() == 1);
+    CHECK(data().playerInfo->buildingPower == power + server::configRecord(std::to_string(id / 1000 + 1))->getInt("power"));
+}
+
+TEST_CASE("buildings: an upgrade's timer replaces the harvest bubble, and its last minutes are free") {
+    Game game(kGrown);
+    buildings().getFunbuildById(kField)->refreshTime -= 5000;
+    game.wait(1.1);
+    CHECK(signOf(kField) == FunBuildState::kResource);
+    CHECK(actor(kField).showsUpIcon());
+    REQUIRE(buildings().startUpFunBuild(kField));
+    game.wait(1.1);
+    CHECK(signOf(kField) == FunBuildState::kNone);
+    CHECK(!actor(kDepot).showsUpIcon());  // the builder is taken
+    tap(game, kField);
+    game.play("tap m_btn5; until AcceleratePropsView 2");
+    closeWindows(game);
+
+    tap(game, kField);
+    game.skip(actor(kField).info()->updateTime - data().getWorldTime() - QJCommonUtils::getBuildingFreeTime() - 3);
+    CHECK((ring().isOpen() && signOf(kField) == FunBuildState::kNone));
+    game.wait(5);
+    CHECK(!ring().isOpen());
+    const int before = gold();
+    game.play("tap m_freeBtn; wait 2");
+    CHECK(actor(kField).info()->level == 13);
+    CHECK(gold() == before);
+    CHECK(data().playerInfo->buildingPower == server::buildingPower(game.player()));  // told by the server first, and not counted twice
+}
+
+TEST_CASE("buildings: gold ends work after a question, but without one while the tutorial holds the screen") {
+    for (bool holds : {false, true}) {
+        Game game(kGrown);
+        REQUIRE(buildings().startUpFunBuild(kDepot));
+        game.wait(1);
+        const int before = gold();
+        AllFeatures features;
+        buildingHooks().guideHoldsScreen = [holds] { return holds; };
+        tap(game, kDepot);
+        ring().onBtn1Click();
+        if (!holds) game.play("wait 1; tap m_btnOk");
+        game.wait(2);
+        CHECK(actor(kDepot).info()->level == 13);
+        CHECK(gold() < before);
+    }
+}
+
+TEST_CASE("buildings: a refused upgrade takes its scaffolding and timer along") {
+    Game game(kGrown);
+    game.refuse("build.upgrade");
+    REQUIRE(buildings().startUpFunBuild(kDepot));
+    CHECK(actor(kDepot).isUping());
+    game.wait(2);
+    CHECK(!actor(kDepot).isUping());
+    CHECK(!actor(kDepot).getStateBubble());
+}
+
+TEST_CASE("buildings: a swipe collects every farm on its way, from two percent on") {
+    Game game(kGrown);
+    auto fill = [](int id, double share) {
+        FunBuildInfo& record = *buildings().getFunbuildById(id);
+        record.refreshTime = data().getWorldTime() - share * buildings().getMaxOutPut(id) / buildings().getOutPutPerSecond(id);
+    };
+    const int farms[] = {415000033, 415000034, 415000035};
+    for (int id : farms) fill(id, 0.03);
+    fill(415000036, 0.01);
+    game.wait(0.6);
+    CHECK(!actor(415000036).getStateBubble());
+
+    look(farms[1]);
+    const Vec2 map = city().getTouchLayer()->getPosition();
+    game.play(
+        fmt::format("drag {} {} .5", pointOf(actor(farms[0]).getGuideNode("collect")), pointOf(actor(farms[2]).getGuideNode("collect"))));
+    game.wait(1);
+    CHECK(game.sent("build.collect").size() == 3);
+    CHECK(city().getTouchLayer()->getPosition() == map);
+    CHECK(!ring().isOpen());
+    for (int id : farms) CHECK(!actor(id).getStateBubble());
+}
+
+TEST_CASE("buildings: the institute shows two researches in turn") {
+    Game game(kGrown);
+    localJob(6, 1, 700200, 9000);
+    localJob(6, 2, 700300, 90000);
+    look(kInstitute);
+    game.wait(1);
+    std::string turns;
+    for (int second = 0; second < 20; ++second, game.wait(1)) {
+        const bool green = game.find("m_bar")->getColor().r == 0;
+        CHECK(green == (game.text("m_timeLabel").find('d') != std::string::npos));
+        turns += green ? 'g' : 'w';
+    }
+    CHECK(turns.find("wgggggwwwwwg") != std::string::npos);
+    tap(game, kInstitute);
+    CHECK(ring().getButtons() == "254");
+}
+
+TEST_CASE("buildings: finished soldiers are collected once, and wait again after a refusal") {
+    Game game(kGrown);
+    giveJob(game, 1, 107000, 30);
+    game.logInAgain();
+    const int before = data().armyMap["107000"].free;
+    look(kCamp);
+    CHECK(game.text("m_msgLabel").ends_with("   20"));
+    game.skip(31);
+    REQUIRE(signOf(kCamp) == FunBuildState::kCollect);
+
+    const double power = data().playerInfo->armyPower;
+    game.refuse("army.complete");
+    game.play("tap m_recBtn; wait 1");
+    closeWindows(game);
+    CHECK(signOf(kCamp) == FunBuildState::kCollect);
+    CHECK(data().playerInfo->armyPower == power);
+
+    tap(game, kCamp);
+    CHECK(game.sent("army.complete").size() == 2);
+    CHECK(data().armyMap["107000"].free == before + 20);
+    CHECK(data().playerInfo->armyPower > power);
+    CHECK(!actor(kCamp).getStateBubble());
+}
+
+TEST_CASE("buildings: signs of the alliance, the prison and the altar") {
+    Game game(kGrown);
+    data().playerInfo->allianceId = "friends";
+    AllianceInfo& alliance = *data().playerInfo->allianceInfo;
+    alliance.helpCount = 2, alliance.allianceWageNum = 1;
+    data().sacrificeInfo.freeFromItem = 1;
+    game.wait(0.6);
+    CHECK(!actor(kEmbassy).getStateBubble());  // they would lead nowhere
+    CHECK(!actor(428000053).getStateBubble());
+
+    AllFeatures features;
+    buildingHooks().hasPrisoner = [] { return true; };
+    auto press = [&](int id, const char* button) {
+        look(id);
+        game.play(fmt::format("wait 1.1; tap {}; wait .5", button));
+    };
+    press(428000053, "m_sacrificeBtn");
+    press(461000055, "m_prisonBtn");
+    press(kEmbassy, "m_allianceGongziBtn");
+    alliance.allianceWageNum = 0;
+    REQUIRE(buildings().startUpFunBuild(kEmbassy));
+    game.wait(1);
+    data().queueMap[1101].canHelp = true;
+    press(kEmbassy, "m_helpBtn");
+    CHECK(features.asked == "prayerprisonsign1call1101all");
+    CHECK(signOf(kEmbassy) == FunBuildState::kNone);
+}
+
+TEST_CASE("buildings: in move mode two of one area swap, the other area is refused") {
+    Game game(kGrown);
+    REQUIRE(buildings().startUpFunBuild(kField));
+    game.wait(1);
+    buildings().OpenMoveBuild();
+    for (int id : {29, kField, kDepot, kField, kCastle}) tap(game, id);  // only the second counts
+    CHECK(buildings().getMovePositions() == std::vector{33});
+    tap(game, 413000032);
+    game.play("until MoveBuildView 2; wait .5; tap m_okBtn; wait 2");
+    CHECK(actor(415000032).isUping());
+    CHECK(actor(415000032).getStateBubble());
+    CHECK(actor(413000033).info()->level == 12);
+    CHECK(!buildings().isMoveMode());
+}
+
+TEST_CASE("buildings: a boost glows until it ends; a refusal gives boost and item back") {
+    constexpr int kItem = 200028;
+    Game game({.level = 12, .prepare = [](server::Player& player) { server::addItem(player, kItem, 1); }});
+    const int before = held(kItem);
+    game.refuse("building.addOutPut");
+    tap(game, kField);
+    CHECK(game.text("m_IncreasedGlodTxt") == actor(kField).info()->paraTexts[3]);
+    game.play("tap m_btn5; wait 1");
+    closeWindows(game);
+    CHECK((!actor(kField).isGlowing() && held(kItem) == before));
+
+    tap(game, kField);
+    game.play("tap m_btn3; wait 1; tap m_btnOk; wait 1");
+    CHECK(actor(kField).isGlowing());
+    tap(game, kField);
+    CHECK(ring().getButtons() == "3214");
+    CHECK(game.find("m_IncreasedTime")->getColor() == Color3B(255, 255, 255));
+
+    // Also where the city's tick doesn't look.
+    for (int id : {kField, kCamp}) {
+        actor(id).info()->effectTime = data().getWorldTime() + 3;
+        postNotification("msg_build_function_effect", Integer::create(id));
+        CHECK(actor(id).isGlowing());
+        game.wait(5);
+        CHECK(!actor(id).isGlowing());
+    }
+}
+
+TEST_CASE("buildings: taps that can't act say why") {
+    Game game;
+    tap(game, city().getCheBuildTileId());
+    game.play("until Show424000TipView 1");
+    closeWindows(game);
+    tap(game, 55);
+    CHECK(!game.find("BuildListView"));
+    closeWindows(game);
+    actor(418000002).info()->open = 5;
+    postNotification("MSG_REFRESH_BUILD", String::create("418000002"));
+    tap(game, 418000002);
+    game.play("until Show424000TipView 1");
+    closeWindows(game);
+
+    actor(kCastle).info()->level = actor(418000002).info()->open;
+    game.wait(1);
+    postNotification("msg_funbuild_open");
+    tap(game, 418000002);
+    CHECK(!ring().isOpen());  // that opened the lock
+    tap(game, 418000002);
+    CHECK(ring().isOpen());
+
+    actor(kCastle).info()->level = 30;
+    game.wait(1);
+    tap(game, kCastle);
+    game.play("tap m_btn1; until YesNoDialog 1");
+}
+
+TEST_CASE("buildings: on the island, sites and buildings answer as far as they are switched on") {
+    Game game({.level = 22});
+    SceneController::getInstance()->gotoScene(13);
+    game.wait(3);
+    tap(game, 103);
+    game.play("until BuildListView 1");
+    closeWindows(game);
+    data().mercenaryBuildingSwitch = false;
+    tap(game, 471000107);
+    game.play("until YesNoDialog 1");
+    closeWindows(game);
+    data().mercenaryBuildingSwitch = true;
+    tap(game, 471000107);
+    CHECK(ring().getButtons() == "2134");
+    tap(game, 470000110);
+    game.play("tap m_btn3; wait 1; tap m_btnOk; wait 1");
+    tap(game, 470000110);
+    CHECK(ring().getButtons() == "214");
+}
+
+TEST_CASE("buildings: ring, bubble and scaffolding outlive no record") {
+    Game game(kGrown);
+    REQUIRE(buildings().startUpFunBuild(kDepot));
+    game.wait(1);
+    tap(game, kDepot);
+    runningServer()->dropAll();
+    game.wait(12);
+    REQUIRE(data().loggedIn);
+    CHECK((actor(kDepot).isUping() && actor(kDepot).getStateBubble()));
+    game.play("background; wait 100; foreground; wait 5");
+    CHECK((actor(kDepot).isUping() && actor(kDepot).getStateBubble()));
+
+    ring().onShow(kDepot);
+    data().buildingMap.erase(kDepot);
+    game.wait(1.1);
+    CHECK(!ring().isOpen());
+    CHECK(actor(7).isSite());
+    CHECK(!game.find("FunBuildState"));
+    CHECK(!game.find("BuildCCB"));
+    CHECK(!buildings().getFunbuildById(kDepot));
+}
+
+TEST_CASE("buildings: the radar's repair, the burning wall, and skills") {
+    Game game(kGrown);
+    postNotification("msg.guide.fix.bubble");
+    CHECK(!actor(417000005).getFixRadarBubble());
+    UserDefault::getInstance().setStringForKey("onFixWatchTower", "watchTowerUnFixed");
+    auto isWreck = [] {
+        const auto* picture = static_cast<Sprite*>(actor(417000005).touchArea()->getParent()->findByName("m_spr"));
+        return picture->getSpriteFrame() == CCLoadSprite::getSF("pic417000_2_crash.png");
+    };
+    CHECK(!isWreck());
+    city().onUpgradeNewBuild(417000005);
+    CHECK(isWreck());
+    postNotification("msg.guide.fix.bubble");
+    look(417000005);
+    game.play("tap " + pointOf(actor(417000005).getFixRadarBubble()) + "; wait 3.5");
+    CHECK(UserDefault::getInstance().getStringForKey("onFixWatchTower") == "");
+    CHECK(!isWreck());
+
+    data().cityFireTime = (game.now() + 5) * 1000;
+    look(419000001);
+    game.wait(1.1);
+    REQUIRE(game.find("wallFire"));
+    game.play("tap " + pointOf(game.find("wallFire")->getChildren().front()) + "; until CityDefenseView 1");
+    closeWindows(game);
+    game.wait(5);
+    CHECK(!game.find("wallFire"));
+
+    AllFeatures features;
+    const std::string trap = data().fortMap.begin()->first;
+    const int traps = data().fortMap[trap].free;
+    for (std::string reward : {trap + "|5|5", trap + "|7"}) {
+        buildingHooks().takeTrapReward = [&] { return std::exchange(reward, ""); };
+        for (int twice = 0; twice < 2; ++twice) postNotification("msg_show_fort_skill_effect");
+    }
+    buildingHooks().takeTrapReward = features.before.takeTrapReward;
+    CHECK(data().fortMap[trap].free == traps + 7);
+
+    look(kField);
+    postNotification("msg_show_skill_harvest", String::create("3600"));
+    game.play("until HarvestSkillAni 2; wait 6");
+    CHECK(!game.find("HarvestSkillAni"));
+}

@@ -1,0 +1,115 @@
+// City, HUD and windows together, by a player's taps.
+#include "tests/test.h"
+#include "tests/cityPlay.h"
+#include "controller/core/SceneController.h"
+#include "desktop/screen_names.h"
+#include "scene/cropscene/DozizedoScene.h"
+#include "scene/cropscene/DozizedoSceneEx.h"
+#include "scene/cropscene/FunBuild.h"
+#include "server/city/city.h"
+#include "view/hud/UIComponent.h"
+
+namespace {
+size_t flyingIcons() { return UIComponent::getInstance()->m_flyLayer->getChildrenCount(); }
+std::string foodInHud() { return textOf(UIComponent::getInstance()->findByName("m_food")); }
+std::pair<int, int> foodAndWood() { return {data().resourceInfo.food, data().resourceInfo.wood}; }
+}
+
+TEST_CASE("a cancelled upgrade gives all back, and it flies only while the city is shown") {
+    const FarmTime slow(3600);
+    Game game(farmCity());
+    const auto before = foodAndWood();
+    upgrade(game);
+    REQUIRE(foodAndWood() != before);
+
+    SUBCASE("in the city") {
+        DozizedoBaseScene::shown()->onMoveToBuildAndOpen(kFarm, kMoveAndOpen, 0.1f, true);
+        game.play("wait 1; tap m_btn2; wait 1; tap Cancel upgrade; wait 1; tap OK; wait 1");
+        REQUIRE(flyingIcons() == 0);
+        game.play("tap OK; wait .3");
+        CHECK(flyingIcons() >= 2);
+    }
+    SUBCASE("on the island") {
+        SceneController::getInstance()->gotoScene(DozizedoSceneEx::kSceneId);
+        game.wait(5);
+        REQUIRE(!DozizedoScene::shown());
+        queues().startCancelQueue(kFirstBuilder);
+        game.wait(0.3);
+        CHECK(flyingIcons() == 0);
+        SceneController::getInstance()->gotoScene(1);
+    }
+    game.wait(5);
+    CHECK(flyingIcons() == 0);
+    CHECK(foodAndWood() == before);
+    CHECK(building(kFarm).level == 5);
+    CHECK(building(kFarm).state == buildingState::idle);
+}
+
+TEST_CASE("a full farm is emptied into the HUD's figure") {
+    constexpr int kNewFarm = 415000034;
+    Game game({.prepare = [](server::Player& player) { server::placeBuilding(player, 415000, 34, 1, 1); }});  // untouched for ages
+    REQUIRE(foodInHud() == "20.0K");
+    REQUIRE(buildings().getOutPut(kNewFarm) == 7000);
+    game.play(fmt::format("tap {}; wait .3", kNewFarm));
+    CHECK(flyingIcons() > 0);
+    game.wait(5);
+    CHECK(foodInHud() == "27.0K");
+    CHECK(buildings().getOutPut(kNewFarm) < 5);
+}
+
+TEST_CASE("the site stays in sight above the window that builds on it") {
+    for (const char* screen : {"640x852", "640x1136", "640x1385"}) {
+        INFO(screen);
+        Game game({.screen = screen});
+        game.play("tap site34; until BuildListView 2; wait 1; tap m_upBtn; until BuildUpgradeView 2; wait 1");
+        DozizedoBaseScene& city = *DozizedoBaseScene::shown();
+        const Vec2 site = city.actorOf(34)->centre();
+        CHECK(city.onGetSceenPt(site.x, site.y).y > rectangleOf(game.find("CenterNode")).getMaxY() + 80);
+    }
+}
+
+TEST_CASE("two buildings of the inner city swap, though each was built on a site of its own") {
+    Game game({.level = 8});
+    buildings().OpenMoveBuild();
+    game.play("wait 1; tap 404000007; wait 1; tap 423000010; until MoveBuildView 2; wait .5; tap m_okBtn; wait 2");
+    CHECK(!buildings().isMoveMode());
+    game.logInAgain();
+    CHECK(buildings().getFunbuildById(404000010));
+    CHECK(buildings().getFunbuildById(423000007));
+}
+
+TEST_CASE("the back key ends the moving of buildings before it asks to quit") {
+    Game game({.level = 7});
+    buildings().OpenMoveBuild();
+    game.play("wait 1; key back; wait 1");
+    CHECK(!buildings().isMoveMode());
+    CHECK(!game.find("YesNoDialog"));
+    game.play("key back; until YesNoDialog 1");
+}
+
+TEST_CASE("the back key closes a ring first, and leads from the island to the city") {
+    Game game({.level = 25});
+    game.play("tap 400000000; until FunBuildBtnsView 1; wait 1; key back; wait 1");
+    CHECK(!game.find("FunBuildBtnsView"));
+    CHECK(!game.find("YesNoDialog"));
+    game.play("tap 400000000; until m_btn2 1");
+    SceneController::getInstance()->gotoScene(13);
+    game.play("until DozizedoSceneEx 2; wait 2; key back; until DozizedoScene 2");
+}
+
+TEST_CASE("the ring of a building at the screen's edge is seen whole") {
+    Game game({.level = 12});
+    DozizedoBaseScene& city = *DozizedoBaseScene::shown();
+    const Vec2 foot = city.getFunBuildByBuild(kFarm)->foot();
+    for (const Vec2 place : {Vec2(40, 600), Vec2(600, 600), Vec2(320, 140)}) {
+        city.onMoveToPosDir(foot.x, foot.y, place.x, place.y, 0, false);
+        city.onShowBuildBtnsView(kFarm);
+        game.wait(0.5);
+        for (const char* name : {"m_btn1", "m_btn2", "m_btn3"}) {
+            INFO(place.x, " ", std::string(name));
+            REQUIRE(game.find(name));
+            const Rect box = rectangleOf(game.find(name));
+            CHECK((box.origin.x >= 0 && box.origin.x + box.size.width <= 640 && box.origin.y >= 100));
+        }
+    }
+}

@@ -1,0 +1,444 @@
+#include "tests/test.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/GUI/FlyHint.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/uiHooks.h"
+#include "Ext/utils/utilHooks.h"
+#include "controller/download/DynamicResourceController.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/core/SceneController.h"
+#include "controller/city/cityDefence.h"
+#include "desktop/screen_names.h"
+#include "engine/host/files.h"
+#include "engine/host/settings.h"
+#include "tests/game.h"
+#include "records/GlobalData.h"
+#include "scene/cropscene/DozizedoSceneEx.h"
+#include "scene/cropscene/FunBuild.h"
+#include "scene/cropscene/sceneHooks.h"
+#include "scene/cropscene/special/CityLand.h"
+#include "scene/cropscene/special/CitySpecials.h"
+#include "scene/cropscene/special/RescueHelicopter.h"
+#include "scene/cropscene/special/SpeBuildBtnsView.h"
+#include "scene/cropscene/special/WallBuild.h"
+#include "scene/cropscene/special/specialHooks.h"
+#include "server/city/city.h"
+#include "server/stock.h"
+#include "view/hud/UIComponent.h"
+#include <filesystem>
+#include <fstream>
+
+using namespace specialIds;
+
+namespace {
+GlobalData& data() { return *GlobalData::shared(); }
+FunBuildController& buildings() { return *FunBuildController::getInstance(); }
+DozizedoScene& city() {
+    REQUIRE(DozizedoScene::shown());
+    return *DozizedoScene::shown();
+}
+CitySpecials& specials() { return city().part<CitySpecials>(); }
+CityLand& land() { return city().part<CityLand>(); }
+
+// Stands in for the features behind the doors, and notes what is opened.
+struct Doors {
+    std::string opened;
+    const SceneHooks scene = sceneHooks();
+    const UtilHooks util = utilHooks();
+    ~Doors() { specialHooks() = {}, sceneHooks() = scene, utilHooks() = util; }
+    std::function<void()> to(const char* name) {
+        return [this, name] { opened += name; };
+    }
+    std::string take() { return std::exchange(opened, ""); }
+};
+
+// What the player is told after a tap: a hint's text, or "tip" for the window about what is locked.
+std::string answerTo(Game& game, const std::string& place) {
+    game.play("tap " + place + "; wait .6");
+    auto* hint = dynamic_cast<FlyHint*>(game.find("FlyHint"));
+    const std::string answer = game.find("Show424000TipView") ? "tip" : hint ? hint->content() : "";
+    if (hint) hint->removeFromParent();
+    PopupViewController::getInstance()->removeAllPopupView();
+    game.wait(0.5);
+    return answer;
+}
+std::string answerTo(Game& game, int id) { return answerTo(game, std::to_string(id)); }
+
+// Brings the node to the middle of the screen, and answers where a finger finds it.
+std::string pointOf(Game& game, Node* node) {
+    REQUIRE(node);
+    auto middle = [node] { return node->convertToWorldSpace(Vec2(node->getContentSize()) / 2); };
+    const Vec2 point = city().getPosOfScreenPos(middle());
+    city().onMoveToPos(point.x, point.y, kMoveCentre, 0, 0.8f, true);
+    game.wait(0.1);
+    return fmt::format("{:.0f},{:.0f}", middle().x, middle().y);
+}
+
+void reenter(Game& game) {
+    for (int scene : {13, 1}) {
+        SceneController::getInstance()->gotoScene(scene);
+        game.wait(4);
+    }
+}
+
+Game::Start cityWithoutLand(int level) {
+    return {.level = level, .prepare = [](server::Player& player) {
+                player.section("user").set("openedPos", "");
+                Array* kept = Array::create();
+                for (Dictionary* building : server::rows(player.list("building")))
+                    if (building->getInt("pos") < 37 || building->getInt("pos") > 55) kept->addObject(building);
+                player.state->setObject(kept, "building");
+            }};
+}
+
+// Layouts that the game's data doesn't have, as the reader takes them.
+void provideLayout(const std::string& name, const std::string& lines) {
+    const std::string folder = FileUtils::getInstance().getWritablePath() + "fixture/";
+    std::filesystem::create_directories(folder + "ccbi");
+    std::ofstream(folder + "ccbi/" + name + ".ccbi") << lines;
+    FileUtils::getInstance().addSearchPath(folder, true);
+}
+}
+
+TEST_CASE("land: it is bought once the main building allows, and its sites can be built on") {
+    Game game(cityWithoutLand(7));
+    CHECK(answerTo(game, 9996) == "tip");  // needs level 9
+    CHECK(!land().tile(9996)->isUnlockable());
+    CHECK(land().tile(9992)->isUnlockable());
+    CHECK(!game.find("site37")->isVisible());
+    game.play("shot /tmp/land-0.png");
+
+    const int wood = data().resourceInfo.wood, price = buildings().bigTiles.at(9992).wood;
+    game.play("tap 9992; until TileOpenView; wait 1; shot /tmp/land-1.png; tap m_upBtn; wait 2; shot /tmp/land-2.png");
+    REQUIRE(game.sent("tile.open").size() == 1);
+    CHECK(game.sent("tile.open")[0]->getInt("gold") == 0);
+    CHECK(price > 0);
+    CHECK(data().resourceInfo.wood == wood - price);
+    CHECK(!land().tile(9992));
+    CHECK(city().anchor("m_bigTileNode1")->getChildrenCount() == 0);
+    for (int site = 37; site <= 42; ++site) CHECK(game.find(fmt::format("site{}", site))->isVisible() == (site <= 41));
+    CHECK(city().isCanMove());
+
+    game.logInAgain();
+    CHECK(!land().tile(9992));
+    CHECK(land().tile(9995));
+    buildings().getFunbuildById(400000000)->level = 9;
+    game.wait(1);
+    CHECK(land().tile(9996)->isUnlockable());
+}
+
+TEST_CASE("land: too poor, refused, and two pieces at once") {
+    Game game(cityWithoutLand(10));
+    const int wood = std::exchange(data().resourceInfo.wood, 0);
+    game.play("tap 9992; until TileOpenView; wait 1; shot /tmp/land-3.png; tap m_upBtn; wait 1");
+    CHECK(game.sent("tile.open").empty());
+
+    data().resourceInfo.wood = wood;
+    postNotification("city_resources_update");
+    game.refuse("tile.open");
+    game.play("tap m_upBtn; wait 2");
+    CHECK(game.sent("tile.open").size() == 1);
+    CHECK(data().resourceInfo.wood == wood);
+    CHECK(land().tile(9992));
+
+    PopupViewController::getInstance()->removeAllPopupView();
+    buildings().startOpenTile(9992, 0);
+    buildings().startOpenTile(9993, 0);
+    city().onMoveToSpeBuildAndPlay(9995, false);  // a quest leads there, and buys it
+    game.wait(4.5);
+    for (const char* anchor : {"m_bigTileNode1", "m_bigTileNode2", "m_bigTileNode4"}) CHECK(city().anchor(anchor)->getChildrenCount() == 0);
+    CHECK(land().tile(9996));
+    CHECK(city().isCanMove());
+}
+
+TEST_CASE("signboards: to the island from level 20, and back") {
+    {
+        Game game({.level = 19});
+        CHECK(answerTo(game, kSignToIsland) == lang("102118", 20));
+        CHECK(DozizedoScene::shown());
+    }
+    Game game({.level = 20});
+    Dictionary *login = Dictionary::create(), *pack = Dictionary::create();
+    pack->set("type", int(kIslandPacks)), pack->set("Name", "update_island");
+    login->setObject(Array::create(), "update");
+    login->getArray("update")->addObject(pack);
+    DynamicResourceFuDaoController::getInstance()->setDic(login);
+    game.play("tap 9990015; until UpdatePopUp; wait 2");  // a pack is missing
+    CHECK(DozizedoScene::shown());
+
+    game.logInAgain();
+    game.play("tap 9990015; wait 4; shot /tmp/island.png");
+    auto* island = dynamic_cast<DozizedoSceneEx*>(DozizedoBaseScene::shown());
+    REQUIRE(island);
+    CHECK(island->actors().size() == 20);
+    game.forgetSent();
+    game.play("tap 9990016; wait .35; tap 9990016; wait 5");
+    CHECK(DozizedoScene::shown());
+    CHECK(game.sent("towerdefense.inPage").size() == 1);
+}
+
+TEST_CASE("special buildings: without their features each answers honestly, and none invites a tap") {
+    Game game({.level = 3});
+    data().monthlyCardSwitch = true;
+    reenter(game);
+    const std::string closed = lang("E100008");
+    // clang-format off
+    const struct { int id; std::string young, grown; } cases[] = {
+        {kTalents, closed, closed},  {kMerchant, "tip", closed},   {kShip, closed, closed},      {kLottery, closed, closed},
+        {kCargo, closed, closed},    {kHelicopter, "tip", closed}, {kMonthCard, closed, closed}, {kLastLine, closed, closed},
+        {kHeroHall, lang("77775116", 10), closed},
+    };
+    // clang-format on
+    for (bool grown : {false, true}) {
+        if (grown) buildings().getFunbuildById(400000000)->level = 10;
+        for (auto& row : cases) {
+            INFO(row.id, " ", grown);
+            CHECK(answerTo(game, row.id) == (grown ? row.grown : row.young));
+            CHECK(!specials().ring()->isVisible());
+            if (SpeBuild* building = specials().find(row.id)) CHECK(!building->getRewardBtn());
+        }
+        CHECK(answerTo(game, pointOf(game, city().anchor("m_TombArea"))) ==
+              (grown ? closed : "The graveyard opens at Headquarters level 6."));
+    }
+    CHECK(answerTo(game, pointOf(game, specials().find(kTavern)->getGuideNode())) == "");  // it is hidden
+    buildings().currentZoneOrder = 10002;
+    for (int id : {kHeroHall, kLastLine}) CHECK(answerTo(game, id) == lang("190969"));
+}
+
+TEST_CASE("special buildings: with their features, taps and rings open them") {
+    Doors doors;
+    SpecialHooks& hooks = specialHooks();
+    hooks.openTowerTalents = doors.to("talents"), hooks.openMerchant = doors.to("trader"), sceneHooks().openMonthCards = doors.to("cards");
+    hooks.openHeroList = doors.to("heroes"), hooks.openSkills = doors.to("skills"), hooks.openCheckIn = doors.to("check in");
+    hooks.activityTip = [] { return "A race begins"; };
+    Game game({.level = 10});
+    data().monthlyCardSwitch = true;
+    reenter(game);
+    for (auto [id, door] : {std::pair{kTalents, "talents"}, {kMerchant, "trader"}, {kMonthCard, "cards"}}) {
+        game.play(fmt::format("tap {}; wait .6; shot /tmp/door-{}.png", id, id));
+        CHECK(doors.take() == door);
+    }
+    hooks.isMerchantAway = [] { return true; };
+    CHECK(answerTo(game, kMerchant) == lang("104940"));
+
+    game.play("tap 9990013; wait .6; shot /tmp/ring.png");
+    CHECK(specials().ring()->isShown());
+    game.play("tap 9990013; wait .6");
+    CHECK(!specials().ring()->isVisible());
+    for (auto [id, text, door] :
+         {std::tuple{kHeroHall, "200000", "heroes"}, {kHeroHall, "118000", "skills"}, {kShip, "20000000", "check in"}}) {
+        game.play(fmt::format("tap {}; wait .6; tap {}; wait .6", id, lang(text)));
+        CHECK(doors.take() == door);
+        CHECK(!specials().ring()->isVisible());
+    }
+
+    city().setShowSpeBuildNameLayer(true);
+    CHECK(specials().find(kShip)->getSpeBuildNameLayer());
+    CHECK(city().getBuildById(kTalents, false) == specials().find(kTalents)->getGuideNode());
+    game.play("wait 1.2; shot /tmp/names.png");
+    CHECK(city().getHand()->isVisible());
+    CHECK(isOnScreen(specials().find(kTalents)->getGuideNode()));
+    CHECK(city().isCanMove());
+}
+
+TEST_CASE("lucky draw: its lock goes with the main building's level, and its bubble needs tokens") {
+    Doors doors;
+    LotteryState state{.mainLevel = 8};
+    specialHooks().lottery = [&] { return state; };
+    specialHooks().openLottery = [&](bool atRewards) { doors.opened += atRewards ? "rewards" : "wheel"; };
+    Game game({.level = 7});
+    CHECK(answerTo(game, kLottery) == lang("170249"));
+    state.runs = true;
+    CHECK(answerTo(game, kLottery) == lang("170108"));
+    state.open = true;
+    CHECK(answerTo(game, kLottery) == "tip");
+
+    const size_t locks = findNodes("lock").size();
+    buildings().getFunbuildById(400000000)->level = 8;
+    postNotification("msg_funbuild_open");
+    CHECK(findNodes("lock").size() == locks - 1);
+    for (int tokens : {101, 100}) {
+        data().resourceInfo.diamond = tokens;
+        postNotification("practice_tip");
+        CHECK(bool(specials().find(kLottery)->getRewardBtn()) == (tokens > 100));
+    }
+    answerTo(game, kLottery);
+    state.turnedCards = 1;
+    answerTo(game, kLottery);
+    CHECK(doors.take() == "wheelrewards");
+}
+
+TEST_CASE("supply ship: the card's reward comes before the seven days, and the ring gives the bubble back") {
+    Doors doors;
+    specialHooks().openSevenDays = doors.to("days");
+    utilHooks().takeMonthCardReward = [&](const std::string& card) { doors.opened += card; };
+    Game game({.level = 5});
+    SpeBuild* ship = specials().find(kShip);
+    auto* card = autoreleased(new MonthCardInfo());
+    card->itemId = "9006", card->buy = true, card->count = 30;
+    data().monthCardMap["9006"] = card;
+    postNotification("pay_return");
+    postNotification("sevenday_pop");  // has nothing, and leaves the card's bubble alone
+    specialHooks().sevenDays = [] { return SevenDayState{SevenDayState::gifts}; };
+    for (const char* door : {"9006", "days"}) {
+        game.play("tap " + pointOf(game, ship->getRewardBtn()) + "; wait .6; shot /tmp/ship.png");
+        CHECK(doors.take() == door);
+        card->accepted = true;
+    }
+    CHECK(ship->showBoxBuildBtnsView());
+    CHECK(!ship->getRewardBtn());
+    specials().closeRing();
+    CHECK(ship->getRewardBtn());
+}
+
+TEST_CASE("helicopter: flights wait for each other, and a mission ends for exactly its price") {
+    Doors doors;
+    specialHooks().openMissions = doors.to("missions");
+    Game game({.level = 6});
+    data().receiveStat = 2, data().helicopterSwitch = true;
+    RescueHelicopter& helicopter = *specials().helicopter();
+    CHECK(!helicopter.getHelicopterSpr());
+    postNotification("msg_secondday_reward_success");
+    game.play("wait 6; shot /tmp/heli-0.png; tap 9990012; wait .6");
+    CHECK(helicopter.getHelicopterSpr()->getPosition() == Vec2(0, 40));
+    CHECK(doors.take() == "missions");
+
+    QueueInfo& queue = data().queueMap[mission::queueId()];
+    queue.qid = mission::queueId(), queue.type = 13, queue.key = "1", queue.uuid = "flight";
+    queue.startTime = data().getWorldTime(), queue.finishTime = queue.startTime + 7200;
+    city().helicopterCall();
+    city().helicopterCall();
+    game.play("wait 2; shot /tmp/heli-1.png; wait 6");
+    CHECK(helicopter.getHelicopterSpr()->getScale() < 0.01f);
+    CHECK(game.text("m_timeLabel").starts_with("01:59:5"));
+
+    for (int missing : {1, 0}) {
+        game.play("tap 9990012; wait .6; shot /tmp/heli-2.png; tap m_spdNode; until YesNoDialog; wait .5");
+        data().playerInfo->gold = uiHooks().goldForExploration(mission::secondsLeft()) - missing;
+        REQUIRE(data().playerInfo->gold > 0);
+        game.answer("queue.ccd", nullptr);
+        game.play("tap m_btnOk; wait .5");
+        CHECK(game.sent("queue.ccd").size() == 1 - missing);
+        PopupViewController::getInstance()->removeAllPopupView();
+        game.wait(0.5);
+    }
+
+    queue.finishTime = data().getWorldTime();
+    for (int i = 0; i < 100 && helicopter.isAway(); ++i) game.wait(0.1);
+    CHECK(!helicopter.isAway());
+    game.wait(1.1);
+    CHECK(helicopter.isAway());  // the second flight; it has no time, and comes straight back
+    game.wait(16);
+    CHECK(!helicopter.isAway());
+    CHECK(game.find("m_heliBtn"));
+}
+
+namespace {
+// Block 2 with the zones 10002 and 10003 is fought for; 3 is locked; 4 would be, but a farm stands in it.
+void divideIntoZones(Game& game) {
+    const std::string root = "0 node - 0 0 0 0 0 0\n", end = "timeline def 1\n";
+    for (auto [name, x] : {std::pair{"WarCityZoneLock1", 600}, {"WarCityZoneLock2", 1000}})
+        provideLayout(
+            name,
+            root +
+                fmt::format("1 node m_cloudTouchNode 0 0 0 0 0 0\n2 node - {0} 3000 200 200 0 0\n1 node m_wallNode {0} 2000 0 0 0 0\n", x) +
+                "1 node m_zombieAttackNode0 0 0 0 0 0 0\n1 node m_cloudNode 0 0 0 0 0 0\n" + end);
+    for (auto [name, zone] : {std::pair{"WarCityZone01", 10003}, {"WarCityZone02", 10004}})
+        provideLayout(
+            name,
+            root + "1 node m_cloudTouchNode 0 0 0 0 0 0\n1 node m_cloudNode 0 0 0 0 0 0\n1 node m_pos 900 900 0 0 0 0\n" +
+                fmt::format("1 node m_touchNode{0} 800 800 200 200 0 0\n1 node m_pos{0} 900 900 0 0 0 0\n1 node m_defNode{0} 0 0 0 0 0 0\n",
+                            zone) +
+                "1 node m_nameNode 900 1000 0 0 0 0\n1 node m_rewardNode 1200 800 100 100 0 0\n" + end);
+    FunBuildController& all = buildings();
+    all.blockingTileSwitch = true;
+    all.zoneBlocks = {{2, {2, 2, {10002, 10003}, {}, 2}}, {3, {3, 3, {10004}, {}, 3}}, {4, {4, 4, {10005}, {1, 2}, 4}}};
+    for (int id = 10002; id <= 10005; ++id)
+        all.zones[id] = {.id = id, .order = id, .name = "102605", .afterDialog = "words", .armyTotal = 200};
+    all.zoneUnits = {{1, {1, 33}}, {2, {2, 47}}};
+    all.zoneExternals = {{1, {1, 10002, "m_shipNode"}}, {2, {2, 10003, "m_heroNode"}}};
+    all.currentBlockId = 2, all.currentZoneOrder = 10003, all.remainArmy = {{0, {107000, 60}}, {1, {107100, 40}}};
+    UserDefault::getInstance().setBoolForKey("WAR_CITY_ZONE_CLOUD", true);
+    reenter(game);
+}
+}
+
+TEST_CASE("zones: covers, the cloud and its fights, and the gate that moves outwards") {
+    Doors doors;
+    Game game(cityWithoutLand(5));
+    const Vec2 home = city().getFunBuildByBuild(419000001)->corner();
+    divideIntoZones(game);
+    auto zoneArea = [&] { return pointOf(game, land().zoneBuilding(2)->member("m_touchNode10003")); };
+    CHECK(!land().tile(9992));
+    CHECK(land().zoneBuilding(2)->getItemId() == 9922);
+    CHECK(!land().zoneBuilding(4));
+    CHECK(game.find("site47")->isVisible());
+    CHECK(city().getFunBuildByBuild(419000001)->corner() == Vec2(600, 2000));
+    CHECK(specials().find(kShip)->isBuildVisible());
+    CHECK(!specials().find(kHeroHall)->isBuildVisible());
+    CHECK(answerTo(game, pointOf(game, land().zoneBuilding(3)->member("m_cloudTouchNode")->getChildren()[0])) == lang("91000068"));
+    CHECK(answerTo(game, zoneArea()) == lang("E100008"));
+    CHECK(game.find("strength")->getScaleX() == 0.5f);
+
+    specialHooks().openZone = [&](bool) { doors.opened += "zone "; };
+    specialHooks().openZoneTip = [&](int kind, bool) { doors.opened += fmt::format("tip{} ", kind); };
+    for (int i = 0; i < 2; ++i) game.play(fmt::format("tap {0}; wait .6; tap {0}; wait 2", zoneArea()));
+    CHECK(doors.take() == "tip1 zone ");
+    CHECK(!UserDefault::getInstance().getBoolForKey("WAR_CITY_ZONE_CLOUD", true));
+
+    auto fight = [&] {
+        postNotification("onCityZoneWar");
+        CHECK(!city().isCanMove());
+        postNotification("onCityZoneWarReturn");
+        game.wait(2);
+        postNotification("onCityZoneWarEnd");
+        CHECK(city().isCanMove());
+        CHECK(UIComponent::getInstance()->isCanTouch());
+    };
+    for (int i = 0; i < 3; ++i) fight();
+    CHECK(doors.take() == "tip1 tip1 ");
+    buildings().warResult.isWin = buildings().blockComplete = true;
+    fight();
+
+    auto claim = [&](int block, int next) {
+        Dictionary *reply = Dictionary::create(), *field = Dictionary::create();
+        field->set("blockingId", next);
+        reply->setObject(field, "currentField");
+        game.answer("unlock.city.zone.pvs", reply);
+        game.play("tap " + pointOf(game, land().zoneBuilding(block)->member("m_rewardNode")) + "; wait 1");
+    };
+    claim(2, 3);
+    CHECK(doors.take() == "tip2 ");
+    CHECK(!land().zoneBuilding(2));
+    CHECK(land().zoneBuilding(3)->getItemId() == 9923);
+    CHECK(city().getFunBuildByBuild(419000001)->corner() == Vec2(1000, 2000));
+    CHECK(specials().find(kHeroHall)->isBuildVisible());
+
+    buildings().blockComplete = true;
+    city().updateCityZone();
+    claim(3, FunBuildController::kAllZonesDone);
+    CHECK(!land().zoneBuilding(3));
+    CHECK(city().getFunBuildByBuild(419000001)->corner() == home);
+}
+
+TEST_CASE("wall: its layout follows the level, and it burns while the defence is damaged") {
+    for (auto [level, variant] : {std::pair{5, 1}, {7, 2}, {20, 5}}) CHECK(WallBuild::variantOf(level, {"5", "10", "15"}) == variant);
+    Game game;
+    buildings().getFunbuildById(419000001)->picOrder.clear();
+    provideLayout("DozizedoCities_2_wall_1",
+                  "0 node - 0 0 0 0 0 0\n1 node m_backWall7 10 10 0 0 0 0\n1 node m_fTouchNode 300 500 99 99 0 0\n");
+    WallBuild* wall = WallBuild::create();
+    REQUIRE(wall);
+    city().addChild(wall);
+    wall->setNamePos({100, 0}, city().getBatchNode(), city().getTopLayer());
+    Node* piece = city().getBatchNode()->getChildByName("m_backWall7");
+    REQUIRE(piece);
+    CHECK(piece->getPosition() == Vec2(110, 10));
+    city().getFunBuildByBuild(419000001)->setGary();
+    CHECK(piece->getColor().r == 166);
+    for (int damage : {0, 1, 0}) {
+        data().cityDefValue = cityDefenceMax() - damage;
+        game.wait(1.1);
+        CHECK(bool(game.find("m_fTouchNode")) == (damage > 0));
+    }
+}

@@ -1,0 +1,376 @@
+// The whole game from its launch on: background and foreground, pushes, logins that fail in the city, and the small requests.
+#include "tests/test.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/YesNoDialog.h"
+#include "Ext/GUI/uiHooks.h"
+#include "Ext/javaMethods.h"
+#include "Ext/utils/textUtils.h"
+#include "commands/net/LogoutCommand.h"
+#include "commands/core/smallCommands.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/core/GameController.h"
+#include "controller/net/NetController.h"
+#include "controller/core/SceneController.h"
+#include "controller/account/TestFeedBackController.h"
+#include "desktop/server_hook.h"
+#include "engine/host/settings.h"
+#include "engine/scene/director.h"
+#include "engine/scene/stats_overlay.h"
+#include "tests/game.h"
+#include "records/GlobalData.h"
+#include "records/core/gameHooks.h"
+#include "server/net/GameServer.h"
+#include "tests/wireData.h"
+
+namespace {
+GlobalData& data() { return *GlobalData::shared(); }
+PlayerInfo& player() { return *data().playerInfo; }
+int windows() { return PopupViewController::getInstance()->getCurrViewCount(); }
+
+PopupBaseView* plainWindow() {
+    auto* window = autoreleased(new PopupBaseView());
+    window->init();
+    return window;
+}
+
+// What the devices said at each login that the server accepted from now on.
+struct Logins : std::vector<Dictionary> {
+    Logins() {
+        runningServer()->onAccepted = [this](server::Player&, const Dictionary& device, Dictionary&) { push_back(device); };
+    }
+};
+
+struct Heard {
+    CCSafeObject<Ref> ear = CCSafeObject<Ref>::adopt(new Ref);
+    int times = 0;
+    explicit Heard(const char* name) {
+        CCSafeNotificationCenter::getInstance()->add(ear, [this](Ref*) { ++times; }, name);
+    }
+};
+
+struct OwnHooks {  // the test's changes end with it
+    GameHooks game = gameHooks();
+    UiHooks toolkit = uiHooks();
+    ~OwnHooks() { gameHooks() = game, uiHooks() = toolkit; }
+};
+}
+
+TEST_CASE("coming back from the background") {
+    constexpr struct {
+        const char* what;
+        int seconds;
+        bool LoginState::* outside;
+        bool windowStays;
+        size_t inits, logins;
+    } cases[] = {
+        {"a short trip", 30, nullptr, false, 1, 0},
+        {"a long one", 90, nullptr, false, 0, 1},
+        {"a payment", 30, &LoginState::paymentInProgress, false, 0, 0},
+        {"a help page", 30, &LoginState::supportViewOpened, true, 1, 0},
+        {"choosing a portrait", 30, &LoginState::headImageUploaded, true, 0, 0},
+        {"a long payment", 62, &LoginState::paymentInProgress, false, 0, 1},
+        {"a long read of the help: the line is gone, the window isn't", 62, &LoginState::supportViewOpened, true, 1, 1},
+    };
+    for (auto& row : cases) {
+        INFO(std::string(row.what));
+        Game game;
+        Logins logins;
+        PopupViewController::getInstance()->addPopupView(plainWindow());
+        if (row.outside) data().*row.outside = true;
+        game.play(fmt::format("background; wait {}", row.seconds));
+        game.player().section("user").set("gold", 4321);
+        game.play("foreground; wait 6");
+        CHECK(windows() == row.windowStays);
+        CHECK(game.sent("login.init").size() == row.inits);
+        CHECK(logins.size() == row.logins);
+        CHECK((player().gold == 4321) == (row.inits + row.logins > 0));
+        CHECK(SceneController::getInstance()->currentSceneId == 1);
+        CHECK(data().loggedIn);
+        CHECK_FALSE(data().paymentInProgress);
+    }
+}
+
+TEST_CASE("whoever leaves the city is called back after a minute, unless they come by themselves") {
+    Game game;
+    static std::vector<std::string> calls;
+    for (const JavaMethod& method : {java::notices::pushNotification, java::notices::cancelNotification})
+        JavaBridge::getInstance().provide(method.className, method.name, [name = method.name](const std::vector<JavaValue>& args) {
+            if (std::get<int>(args[0]) == 987) calls.push_back(name);
+            return JavaValue();
+        });
+    game.play("background; wait 1; foreground");
+    CHECK(calls == std::vector<std::string>{java::notices::pushNotification.name, java::notices::cancelNotification.name});
+}
+
+TEST_CASE("of the pushes in the background only the last payment counts, five seconds after the return") {
+    Game game;
+    Heard paid("pay_return");
+    data().paymentInProgress = true;
+    game.play("background");
+    for (const char* gold : {R"({"gold": 600})", R"({"gold": 700})"}) game.push("push.pay", wireData(gold));
+    game.push("push.elva.alert", wireData("{}"));
+    game.play("foreground; wait 4.5");
+    CHECK(player().gold == 500);
+    game.wait(10);
+    CHECK(player().gold == 700);
+    CHECK(paid.times == 1);
+    CHECK(data().supportMessageFlag == 0);
+}
+
+TEST_CASE("a finished building brings its EXP and power") {
+    Game game({.level = 6});
+    const double power = player().getTotalPower();
+    const std::pair before(player().level, player().exp);
+    REQUIRE(FunBuildController::getInstance()->startUpFunBuild(400000000));
+    game.wait(1);
+    gameClock::setLead(gameClock::lead() + FunBuildController::getInstance()->getFunbuildById(400000000)->updateTime - game.now());
+    game.wait(5);
+    CHECK(player().getTotalPower() > power);
+    CHECK(std::pair(player().level, player().exp) > before);
+    CHECK(player().exp == game.player().section("user").getInt("exp"));
+}
+
+TEST_CASE("pushes keep the client's records current, and empty ones harm nothing") {
+    const struct {
+        const char *name, *params;
+        double (*value)();
+        double expected;
+    } cases[] = {
+        {"army.food", R"({"food": 12})", [] { return double(data().resourceInfo.food); }, 12},
+        {"army.open", R"({"id": "107009", "free": 3})",
+         [] { return double(data().armyMap["107009"].free * data().armyMap["107009"].isArmy); }, 3},
+        {"fort.open", R"({"id": "107909", "free": 4})",
+         [] { return double(data().fortMap["107909"].free + data().fortMap["107909"].isArmy); }, 4},
+        {"hospital.receive", R"({"hospital": [{"id": "7", "dead": 5, "heal": 2}, {"id": "7", "dead": 9}]})",
+         [] { return data().treatMap["7"].dead * 10. + data().treatMap["7"].heal; }, 92},
+        {"army.info", R"({"soldiers": [{"id": "107009", "free": 5, "march": 2}, {"id": "8", "free": 1}]})",
+         [] { return data().armyMap["107009"].free * 10. + data().armyMap["107009"].march + 100 * data().armyMap.count("8"); }, 52},
+        {"army.info.airborne.add", R"({"soldiers": [{"id": "107000", "free": 900, "add": 50}]})",
+         [] { return double(data().armyMap["107000"].free); }, 900},
+        {"army.up", R"({"fort": [{"id": "107909", "attack": 61}]})", [] { return double(data().fortMap["107909"].attack); }, 61},
+        {"push.new.hero", R"({"userList": [{"heroUid": "5", "heroId": "240001"}, {"heroUid": "6", "heroId": "240001"}, {"heroUid": "6"}]})",
+         [] { return double(data().heroMap.count("5240001") + data().heroMap.count("6240001") + data().heroMap.count("6240030")); }, 3},
+        {"stageStrength.removeHero", R"({"removeHeroId": ["240001"]})",
+         [] { return double(data().heroMap.count("5240001") + data().heroMap.count("6240001")); }, 1},
+        {"push.leader.autofree", R"({"userUids": ["6"], "heroIds": []})", [] { return double(data().heroMap.count("6240030")); }, 0},
+        {"push.al.leader.trans", R"({"alliance": {"learderUid": "1001"}})", [] { return double(player().allianceInfo->rank); }, 5},
+        {"push.al.apply", R"({"u": "somebody"})", [] { return double(player().allianceInfo->applyCount); }, 1},
+        {"push.alliance.num", R"({"t": 0, "n": 4})", [] { return double(player().allianceInfo->militaryNum); }, 4},
+        {"status.push",
+         R"({"effectState": {"500100": 2000000000000, "startTime": 1}, "status": [{"effNum": 68, "effVal": 25, "stateId": 500100}]})",
+         [] { return double(CCCommonUtils::getEffectValueByNum(68)); }, 25},
+        {"status.push", R"({"oldStatus": 500100})", [] { return double(CCCommonUtils::getEffectValueByNum(68)); }, 0},
+        {"lord.recover.energy", R"({"energy": 44})", [] { return double(data().energy); }, 44},
+        {"push.picVer.update", R"({"uid": "1001", "picVer": 7})", [] { return double(player().picVer); }, 7},
+        {"push.picVer.update", R"({"uid": "somebody", "picVer": 8})", [] { return double(player().picVer); }, 7},
+        {"push.user.update", R"({"exp": 17})", [] { return player().level * 100. + player().exp; }, 117},
+        {"push.world.injured", R"({"cityDefValue": 6, "ft": 1900000000000})", [] { return data().cityFireTime + data().cityDefValue; },
+         1900000000006},
+        {"push.pay", R"({"buy_gold_pack": 1, "status": 0, "gold": 9000, "google_code": 1})", [] { return double(player().gold); }, 9000},
+    };
+    Game game;
+    for (auto& row : cases) {
+        INFO(fmt::format("{} {}", row.name, row.params));
+        game.push(row.name, wireData(row.params));
+        game.push(row.name, wireData("{}"));
+        CHECK(row.value() == row.expected);
+    }
+}
+
+TEST_CASE("windows that the server's news open wait for their moment") {
+    Game game;
+    OwnHooks hooks;
+    bool fighting = true, inTutorial = true;
+    gameHooks().makeLevelUpView = plainWindow;
+    gameHooks().makeRatingView = [](bool) { return plainWindow(); };
+    gameHooks().isBattlePlaying = [&] { return fighting; };
+    uiHooks().isInTutorial = [&] { return inTutorial; };
+    game.push("push.popup.5star", wireData("{}"));
+    inTutorial = false;
+    game.push("push.user.update", wireData(R"({"level": 3, "exp": 0})"));
+    CHECK(windows() == 0);
+    fighting = false;
+    for (int i = 0; i < 2; ++i) postNotification("scene_changed");
+    game.push("push.popup.5star", wireData("{}"));
+    for (int left : {1, 1, 0}) {  // the level-up once, then the rating
+        CHECK(windows() == left);
+        game.play("wait 1");
+        if (left) game.play("key back; wait 2");
+    }
+}
+
+TEST_CASE("the level-up's energy flies, and touches come back even when its layer is gone") {
+    Game game;
+    Heard energy("city_energy_update");
+    Node* layer = Node::create();
+    layer->addChild(Node::create(), 0, 495);
+    Director::getInstance()->getRunningScene()->addChild(layer, 100, 3245);
+    GameController::getInstance()->onTouchEnded(nullptr, nullptr);
+    CHECK_FALSE(EventDispatcher::getInstance().isEnabled());
+    layer->removeFromParent();
+    game.wait(1.5);
+    CHECK(EventDispatcher::getInstance().isEnabled());
+    CHECK(energy.times == 1);
+}
+
+TEST_CASE("a login that is refused in the city leads back through the loading screen") {
+    Game game;
+    game.player().state->set("_refused", "E008");
+    runningServer()->dropAll();
+    game.play("until YesNoDialog 10; wait 1");
+    game.player().state->removeObjectForKey("_refused");
+    game.play("tap m_btnOk; until LoadingScene 2; wait 5");
+    CHECK(SceneController::getInstance()->currentSceneId == 1);
+    CHECK(data().loggedIn);
+}
+
+TEST_CASE("logged in elsewhere: the game stands still behind a dialog that stays") {
+    Game game;
+    Logins logins;
+    game.push("push.user.off", wireData("{}"));
+    game.play("wait 1; tap 20,300; key back");
+    CHECK(Director::getInstance()->isPaused());
+    game.play("background; wait 5; foreground; wait 5");
+    CHECK(game.find(lang("E100083")));
+    CHECK(logins.empty());
+}
+
+TEST_CASE("a new account keeps nothing of the old player") {
+    Game game({.level = 6});
+    const Account old = AccountStore::load();
+    const std::string device = game.player().state->getString("_device");
+    (new NewACCCommand(0, 2))->sendAndRelease();
+    game.play("until LoadingScene 2; wait 5");
+    CHECK(SceneController::getInstance()->currentSceneId == 1);
+    CHECK(player().uid != old.uid);
+    CHECK(AccountStore::load().uid == player().uid);
+    CHECK(FunBuildController::getInstance()->getMainCityLv() == 1);
+    AccountStore::save(old);  // for the tests after this one
+    game.player().state->set("_device", device);
+}
+
+TEST_CASE("scenes change behind the clouds, one switch at a time, and the back key closes windows first") {
+    static constexpr SceneRow others[] = {
+        {11, [](const SceneRequest&) -> Node* { return LayerColor::create({40, 90, 40, 255}); }, true, true, nullptr},
+        {14, [](const SceneRequest&) -> Node* { return Layer::create(); }, false, true, nullptr},
+    };
+    features::add(others);
+    Game game;
+    SceneController& scenes = *SceneController::getInstance();
+    Heard changed("scene_changed");
+    scenes.gotoScene(7);  // there is none: it must not block the next
+    scenes.gotoScene(11);
+    scenes.gotoScene(14);
+    game.wait(0.1);
+    CHECK(scenes.currentSceneId == 1);
+    game.wait(3);
+    CHECK(scenes.currentSceneId == 11);
+    scenes.gotoScene(1);
+    game.wait(3);
+    CHECK(scenes.currentSceneId == 1);
+    CHECK(changed.times == 2);
+    CHECK_FALSE(Director::getInstance()->getRunningScene()->getChildByTag(3479));
+
+    PopupViewController::getInstance()->addPopupView(plainWindow());
+    game.play("wait 1; key back; wait 1");
+    CHECK(windows() == 0);
+    game.play("key back; until YesNoDialog 1; wait 1; key back; wait 1");
+    CHECK(windows() == 0);
+    CHECK_FALSE(IsQuitGame());
+}
+
+TEST_CASE("opinions: the topics are read once, and what wasn't saved is sent again") {
+    Game game;
+    auto* feedback = TestFeedBackController::shared();
+    Heard opened("TESTFEEDBACK_OPEN");
+    game.refuse("suggestion.get");
+    feedback->initFeedBack();
+    game.wait(0.2);
+    CHECK_FALSE(feedback->getHasInit());
+    for (int i = 0; i < 2; ++i) {
+        game.answer("suggestion.get", wireData(R"({"version": "v", "serverId": 4, "endTime": 1900000000000,
+                                                   "suggestion": [{"index": 1, "content": "a"}, {"index": 2, "content": "b"}]})"));
+        feedback->initFeedBack();
+        game.wait(0.2);
+    }
+    CHECK(opened.times == 1);
+    CHECK(feedback->getEntries()->count() == 2);
+    CHECK(feedback->getEndTime() == 1900000000);
+
+    postNotification("TESTFEEDBACK_DATACHANGE", wireData(R"({"index": 9, "suggestion": "no such topic"})"));
+    CHECK_FALSE(feedback->getHasAtLeastOne());
+    for (const char* edit : {R"({"index": 2, "suggestion": "more"})", R"({"index": 2, "suggestion": "less"})"})
+        postNotification("TESTFEEDBACK_DATACHANGE", wireData(edit));
+    const struct {
+        const char* reply;
+        size_t sent;
+        bool thanked;
+    } saves[] = {{R"({"errorCode": "E100085"})", 1, false}, {"{}", 2, true}, {"{}", 2, false}};
+    for (auto& save : saves) {
+        game.answer("suggestion.save", wireData(save.reply));
+        feedback->sendCmd();
+        game.wait(1);
+        CHECK(game.sent("suggestion.save").size() == save.sent);
+        CHECK(bool(game.find(lang("105082"))) == save.thanked);
+        game.wait(5);
+    }
+    CHECK(game.sent("suggestion.save").back()->getString("suggestion") == "less");
+    CHECK(game.sent("suggestion.save").back()->getInt("index") == 2);
+}
+
+TEST_CASE("the alliance's welcome: having none is an answer, another error isn't") {
+    Game game;
+    for (auto [error, answered] : {std::pair{"", true}, {"115299", true}, {"E100085", false}}) {
+        INFO(std::string(error));
+        bool called = false;
+        game.refuse("al.getWelcomeInfo", error);
+        auto* request = new GetWelcomeInfoCommand;
+        request->setCallback(CallFunc::create([&] { called = true; }));
+        request->sendAndRelease();
+        game.wait(0.2);
+        CHECK(called == answered);
+        CHECK(game.sent("al.getWelcomeInfo").back()->getString("language") == "500009500");
+    }
+    CHECK(windows() == 0);
+}
+
+TEST_CASE("statistics leave out empty lists, and a refusal bothers nobody") {
+    Game game;
+    game.refuse("stat.log");
+    (new DataRecordCommand(3, Array::create(), Array::create({String::create("x")})))->sendAndRelease();
+    CCCommonUtils::recordQHLog(2, "wave");
+    game.wait(0.2);
+    CHECK(game.sent("stat.log").back()->allKeys() == std::vector<std::string>{"cmdBaseTime", "type", "data"});
+    CHECK(game.sent("record.fileLog").back()->getString("params") == "wave");
+    CHECK(windows() == 0);
+}
+
+TEST_CASE("a game master changes the server, and only the next login says who it is") {
+    Game game;
+    Logins logins;
+    Account target = AccountStore::load();
+    const std::string zone = std::exchange(target.zone, "MUV7");
+    game.refuse("gm.ch.sv");
+    (new GMCommand(target))->sendAndRelease();
+    game.wait(1);
+    CHECK(AccountStore::load().zone == zone);
+    game.answer("gm.ch.sv", Dictionary::create());
+    (new GMCommand(target))->sendAndRelease();
+    game.wait(6);
+    game.logInAgain();
+    REQUIRE(logins.size() == 2);
+    CHECK(logins[0].getString("serverId") == "7");
+    CHECK(logins[0].getInt("gmLogin") == 1);
+    CHECK(logins[1].getInt("gmLogin") == 0);
+}
+
+TEST_CASE("the statistics overlay counts the frames that are drawn") {
+    Game game;
+    for (int i = 0; i < 2; ++i) setDisplayStats(true);
+    for (int i = 0; i < 21; ++i) game.wait(0.1);  // each draws its last frame
+    CHECK(game.text("statistics").starts_with("10 fps"));
+    setDisplayStats(false);
+    CHECK_FALSE(game.find("statistics"));
+}

@@ -1,0 +1,61 @@
+#include "tests/test.h"
+#include "Ext/GUI/touch3d.h"
+#include "records/GlobalData.h"
+#include "records/core/gameHooks.h"
+#include "tests/stage.h"
+#include "tests/wireData.h"
+
+static GlobalData& data() { return *GlobalData::shared(); }
+
+TEST_CASE("VIP levels follow the points of the own player only") {
+    GameHooks old = gameHooks();
+    GlobalData::purgeData();
+    CCSafeObject<Dictionary> levels =
+        wireData(R"({"7000": {"id": 7000, "point": 0, "effect": "50;5"}, "7001": {"id": 7001, "point": 200, "effect": "50;8|53;8|broken"},
+                                                   "7002": {"id": 7002, "point": 600, "effect": "50;10"}})");
+    gameHooks().configGroup = [&](const std::string&) { return levels.get(); };
+    gameHooks().configRecord = [&](const std::string& id) {
+        return levels->getDictionary(id) ? levels->getDictionary(id) : Dictionary::create();
+    };
+    data().playerInfo->uid = "1";
+    data().playerInfo->updateInfo(*wireData(R"({"score": 599})"));
+    CHECK(data().vipEffectMap == std::map<int, int>{{50, 8}, {53, 8}});
+    PlayerInfo other;
+    other.updateInfo(*wireData(R"({"uid": "2", "score": 600})"));
+    CHECK(data().vipEffectMap[50] == 8);
+    gameHooks() = old;
+    GlobalData::purgeData();
+}
+
+TEST_CASE("player data from any reply") {
+    PlayerInfo player;
+    player.updateInfo(
+        *wireData(R"({"name": "a", "playerName": "b", "pic": "0", "armyPower": 10, "level": "99999999999", "rank": {"k": 1}})"));
+    CHECK(player.name == "b");
+    CHECK(player.getPic() == "g044.png");
+    CHECK(player.level == INT_MAX);
+    CHECK(player.rank == 0);
+    player.updateInfo(*wireData(R"({"buildingPower": 5, "pic": "g063"})"));
+    CHECK(player.previousTotalPower == 10);
+    CHECK(player.totalPower == 15);
+    CHECK(player.getBodyPic() == "g026_middle.png");
+    CHECK(player.getAttributeByKey("win_rate") == 0);
+    for (auto [paid, level] : {std::pair(0., 0), {99.99, 1}, {100., 2}, {29999., 5}, {30000., 6}}) {
+        player.payDollarTotal = paid;
+        CHECK(player.getPayLevel() == level);
+    }
+}
+
+TEST_CASE("a finger finds the point of a turned node that is seen under it") {
+    Stage stage;
+    Node* board = Node::create();
+    board->setContentSize({400, 400});
+    board->setPosition({320, 300});
+    stage.scene->addChild(board);
+    for (float angle : {0.f, 40.f}) {
+        board->setRotation3D({angle, 0, 0});
+        Vec2 seen = get2DGLLocationFrom3DSpace(board, {120, 250});
+        CHECK((angle == 0) == (seen.distance({440, 550}) < 0.01f));
+        CHECK(get3DLocalPostionFrom2DUISpace(board, seen).distance({120, 250}) < 0.1f);
+    }
+}

@@ -1,0 +1,975 @@
+#include "tests/test.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/WindowKit.h"
+#include "Ext/GUI/uiHooks.h"
+#include "Ext/LocalController.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/core/SceneController.h"
+#include "desktop/screen_names.h"
+#include "engine/base/log.h"
+#include "engine/host/settings.h"
+#include "engine/scene/director.h"
+#include "engine/scene/progress.h"
+#include "tests/game.h"
+#include "records/GlobalData.h"
+#include "records/mail/MailInfo.h"
+#include "view/hud/UIComponent.h"
+#include "view/hud/UIComponentView.h"
+#include "view/hud/hudHooks.h"
+#include "view/queue/BuildQueueCell.h"
+#include "view/upgrade/BuildListView.h"
+#include "view/upgrade/BuildUpgradeView.h"
+#include <fmt/ranges.h>
+#include <set>
+
+namespace {
+using Texts = std::vector<std::string>;
+constexpr int kCity = 1, kBattle = 2, kWorld = 11, kDepot = 404000007;
+
+GlobalData& data() { return *GlobalData::shared(); }
+PlayerInfo& me() { return *data().playerInfo; }
+UIComponent& hud() { return *UIComponent::getInstance(); }
+PopupViewController& popups() { return *PopupViewController::getInstance(); }
+Node* part(const std::string& name) {
+    Node* node = hud().findByName(name);
+    REQUIRE_MESSAGE(node, name);
+    return node;
+}
+bool shown(const std::string& name) { return part(name)->hasVisibleParents(); }
+std::string textIn(const std::string& name) { return textOf(part(name)); }
+Vec2 middle(Node* node) { return node->convertToWorldSpace(Vec2(node->getContentSize()) / 2); }
+
+void collect(Node* node, std::vector<CCSafeObject<Node>>& all) {
+    all.emplace_back(node);
+    for (auto& child : node->getChildren()) collect(child, all);
+}
+std::vector<CCSafeObject<Node>> below(Node* node) {
+    std::vector<CCSafeObject<Node>> all;
+    collect(node, all);
+    return all;
+}
+Texts textsBelow(Node* node, const std::string& ofClass = "") {
+    Texts texts;
+    for (Node* each : below(node))
+        if (!textOf(each).empty() && (ofClass.empty() || classOf(each->getParent()) == ofClass)) texts.push_back(textOf(each));
+    return texts;
+}
+
+Dictionary* dict(std::initializer_list<std::pair<const char*, std::string>> entries) {
+    Dictionary* result = Dictionary::create();
+    for (auto& [key, value] : entries) result->set(key, value);
+    return result;
+}
+
+void finger(TouchPhase phase, Vec2 point) { EventDispatcher::getInstance().dispatchTouches(phase, {{0, point}}); }
+void tapAt(Vec2 point, Vec2 moved = {}, TouchPhase end = TouchPhase::ended) {
+    finger(TouchPhase::began, point);
+    finger(TouchPhase::moved, point + moved);
+    finger(end, point + moved);
+}
+
+PopupBaseView* panel(const std::string& title, std::optional<HudMode> mode = {}) {
+    PopupBaseView* view = PopupBaseView::create();
+    view->init();
+    view->hudRecord() = {.mode = mode, .title = title};
+    return view;
+}
+
+Node* disc(const char* frame) {
+    Node* node = Node::create();
+    node->setContentSize({120, 120});
+    for (auto [name, size] : {std::pair("hud_queue.png", 106), std::pair(frame, 72)}) {
+        Sprite* sprite = CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSprite(name), size, true);
+        sprite->setPosition(60, 60);
+        node->addChild(sprite);
+    }
+    return node;
+}
+
+constexpr SceneRow sampleScenes[] = {
+    {kBattle, [](const SceneRequest&) -> Node* { return Layer::create(); }, false, true, nullptr},
+    {kWorld, [](const SceneRequest&) -> Node* { return LayerColor::create({70, 84, 60, 255}); }, true, true, nullptr},
+};
+
+// The game without any feature behind the HUD, until `fillHooks` gives it a sample of each.
+struct Hud : Game {
+    explicit Hud(const Start& start = {.level = 12}) : Game(start) {
+        rebuild();
+        setLogSink([this](LogLevel level, std::string_view text) {
+            // The sample scenes have no sheets of their own.
+            if (level >= LogLevel::warn && !text.starts_with("no sheet")) warnings.emplace_back(text);
+        });
+    }
+    ~Hud() {
+        setLogSink(nullptr);
+        hudHooks() = real;
+        uiHooks() = realToolkit;
+        SceneController::getInstance()->removeGUI();
+    }
+
+    void rebuild() {
+        SceneController::getInstance()->removeGUI();
+        SceneController::getInstance()->addGUI();
+        wait(0.1);
+    }
+    void goTo(int scene) {
+        features::add(sampleScenes);
+        SceneController::getInstance()->gotoScene(scene);
+        wait(3);
+        REQUIRE(SceneController::getInstance()->currentSceneId == scene);
+    }
+    auto note(const std::string& what) {
+        return [this, what](auto&&...) { calls.push_back(what); };
+    }
+    void listen(const char* name) {
+        CCSafeNotificationCenter::getInstance()->add(
+            ear,
+            [this, name](Ref* object) {
+                auto* text = dynamic_cast<String*>(object);
+                calls.push_back(text ? text->str() : name);
+            },
+            name);
+    }
+    Texts taken() { return std::exchange(calls, {}); }
+    void addIcon(int type, const char* frame = "gift0001.png") {
+        hudHooks().icons[type] = {[frame] { return disc(frame); }, note("icon " + std::to_string(type))};
+    }
+
+    void fillHooks() {
+        using H = HudHooks;
+        // clang-format off
+        const std::pair<std::function<void()> H::*, const char*> openers[] = {
+            {&H::openAlliance, "alliance"}, {&H::openAllianceHelp, "help all"}, {&H::openFavorites, "marks"},
+            {&H::openHealth, "health"},     {&H::openHeroes, "heroes"},         {&H::openMail, "mail"},       {&H::openMiniMap, "map"},
+            {&H::openMonsterReport, "report"}, {&H::openMoveTo, "find"},        {&H::openNewUserHelp, "help"}, {&H::openProfile, "profile"},
+            {&H::openQuests, "quests"},     {&H::openSettings, "settings"},     {&H::openSkills, "skills"},   {&H::openStatus, "status"},
+            {&H::openStore, "store"},       {&H::openTroops, "troops"},         {&H::openVip, "vip"},         {&H::openChapter, "chapter"},
+        };
+        // clang-format on
+        H& hooks = hudHooks();
+        for (auto [hook, name] : openers) hooks.*hook = note(name);
+        hooks.selectChannel = [this](int channel) { selectedChannel = channel; };
+        uiHooks().openChat = [this] { calls.push_back("chat " + std::to_string(selectedChannel)); };
+        uiHooks().openGoldStore = note("gold");
+        uiHooks().hasGoldStore = [] { return true; };
+        hooks.openResourceItems = [this](int resource) { calls.push_back("items " + std::to_string(resource)); };
+        hooks.openWatchtower = note("watchtower");
+        hooks.claimQuest = note("claim");
+        hooks.goToQuest = note("go");
+        hooks.claimedQuest = [](Ref* posted) { return dynamic_cast<String*>(posted) ? static_cast<String*>(posted)->str() : ""; };
+        hooks.recommendedQuest = [this] { return quest; };
+        hooks.completedQuests = [] { return 4; };
+        hooks.lastChatMessage = [this](int channel) { return std::optional(messages[channel]); };
+        hooks.incomingMarches = [this] { return marches; };
+        hooks.unreadMails = [] { return 12; };
+        hooks.newGoods = [] { return 3; };
+        hooks.stamina = [] { return 40; };
+        hooks.canImproveHero = [] { return true; };
+        hooks.makeMarchRow = [](const std::string&, int, int) { return CCBLoadFile("BuildQueueView"); };
+        data().publishRegion = "market_global";
+        data().newPlayerGuideSwitch = true;
+        features::add(sampleScenes);
+        rebuild();
+    }
+
+    void joinAlliance() {
+        me().allianceId = "7";
+        me().allianceInfo->leaderName = "Mara";
+    }
+    void invite(const std::string& uid, int deal) {
+        MailInfo* mail = autoreleased(new MailInfo);
+        mail->uid = uid, mail->type = 17, mail->deal = deal, mail->alliance = "Ravens" + uid, mail->curMember = 42, mail->pic = "g026";
+        data().mailMap[uid] = mail;
+        postNotification("mailListChange");
+    }
+
+    HudHooks real = std::exchange(hudHooks(), {});
+    UiHooks realToolkit = uiHooks();
+    int selectedChannel = -1;
+    Texts calls, warnings;
+    CCSafeObject<Ref> ear = Dictionary::create();
+    std::optional<HudQuest> quest = HudQuest{"2200101", "Raise the Steel mill to level 5"};
+    std::map<int, HudMessage> messages{{0, {.name = "Mara", .tag = "RVN", .pic = "g026", .text = "Rally at the old bridge", .vip = 3}},
+                                       {2, {.name = "Olek", .text = "Need help"}}};
+    std::vector<HudMarch> marches;
+};
+
+struct Tap {
+    const char *node, *call;
+    bool stays = false;  // without its feature
+};
+// clang-format off
+constexpr Tap taps[] = {
+    {"m_mailBG", "mail"},          {"m_vipNode", "vip"},          {"m_chatBG", "chat 0"},        {"m_quest", "heroes"},
+    {"m_storeBG", "store"},        {"m_allianceKuang", "alliance"}, {"m_configSet", "settings"}, {"m_statusBtn", "status"},
+    {"m_questBG", "go"},           {"m_mailBGNew", "quests"},     {"m_newuserHelpBG", "help"},   {"m_healthNode", "health"},
+    {"m_woodBarNode", "items 0", true}, {"m_stoneBarNode", "items 1", true}, {"m_ironBarNode", "items 2", true}, {"m_foodBarNode", "items 3", true},
+    {"m_playerBG", "profile", true},    {"m_powerTouchNode", "troops", true}, {"m_nodeGoldIconTouch", "gold", true},
+};
+// clang-format on
+}
+
+TEST_CASE("hud: without features only what is true shows, all of it on the screen") {
+    for (const char* screen : {"640x852", "640x1385"}) {
+        Hud game({.level = 12, .screen = screen});
+        const Size window = Director::getInstance()->getWinSize();
+        std::set<std::string> texts;
+        for (Node* node : below(&hud())) {
+            INFO(std::string(screen), " ", pathOf(node));
+            if (!node->hasVisibleParents()) continue;
+            CHECK_FALSE(dynamic_cast<ControlButton*>(node));
+            if (textOf(node).empty()) continue;
+            if (pathOf(node).find("BuildQueueCell") == std::string::npos) texts.insert(node->getName());
+            const Rect box = rectangleOf(node);
+            CHECK((box.origin.x >= 0 && box.origin.y >= 0 && box.origin.x + box.size.width <= 640 &&
+                   box.origin.y + box.size.height <= window.height));
+        }
+        texts.erase("m_worldBtnTitle");
+        CHECK(texts == std::set<std::string>{"m_food", "m_goldNum", "m_iron", "m_level", "m_power", "m_powerName", "m_stone", "m_wood"});
+        CHECK(shown("m_homeBG") == bool(features::scene(kWorld)));
+        CHECK(shown("m_menuBG") == shown("m_homeBG"));
+        CHECK(textIn("m_power") == CC_CMDITOAL((long long)me().getTotalPower()));
+        CHECK(game.warnings == Texts{});
+    }
+}
+
+TEST_CASE("hud: an area is there with its feature, and one tap makes one call") {
+    Hud game;
+    for (const Tap& tap : taps) {
+        INFO(std::string(tap.node));
+        CHECK(shown(tap.node) == tap.stays);
+        finger(TouchPhase::began, middle(part(tap.node)));
+        CHECK_FALSE(hud().findByName("glow"));
+        finger(TouchPhase::cancelled, {});
+    }
+    CHECK_FALSE(hud().getNodeByIndex("UI_alliance"));
+
+    game.fillHooks();
+    for (const Tap& tap : taps) {
+        INFO(std::string(tap.node));
+        CHECK(shown(tap.node));
+        tapAt(middle(part(tap.node)));
+        CHECK(game.taken() == Texts{tap.call});
+    }
+    CHECK(hud().getNodeByIndex("UI_alliance") == part("m_allianceKuang"));
+    CHECK_FALSE(hud().getNodeByIndex("UI_nonsense"));
+    for (const char* badge : {"m_mailBGNode3", "m_bagBGNode3", "m_questTipBG"}) CHECK(shown(badge));
+    CHECK_FALSE(shown("m_helpNumNode"));
+
+    game.play("tap m_homeBG; wait 3");
+    REQUIRE(SceneController::getInstance()->currentSceneId == kWorld);
+    for (const Tap& tap : {Tap{"m_skillBG", "skills"}, Tap{"m_faveBG", "marks"}, Tap{"m_miniBG", "map"}, Tap{"m_worldUINode", "find"}}) {
+        tapAt(middle(part(tap.node)));
+        CHECK(game.taken() == Texts{tap.call});
+    }
+    CHECK((shown("m_homeBack") && !shown("m_world") && !shown("queues") && !shown("m_UIQuestNode")));
+    CHECK(game.warnings == Texts{});
+}
+
+TEST_CASE("hud: a finger that moves or is cancelled opens nothing, and leaves nothing") {
+    Hud game;
+    game.fillHooks();
+    // clang-format off
+    const struct { Vec2 moved; TouchPhase end; bool opens; } cases[] = {
+        {{30, 0}, TouchPhase::ended, true},  {{0, -30}, TouchPhase::ended, true}, {{31, 0}, TouchPhase::ended, false},
+        {{0, -31}, TouchPhase::ended, false}, {{}, TouchPhase::cancelled, false},
+    };
+    // clang-format on
+    for (auto& each : cases)
+        for (const char* area : {"m_woodBarNode", "m_questBG", "m_mailBG"}) {
+            INFO(std::string(area), " ", each.moved.x, ",", each.moved.y);
+            tapAt(middle(part(area)), each.moved, each.end);
+            game.wait(0.3);
+            CHECK(game.taken().size() == size_t(each.opens));
+            CHECK_FALSE(hud().findByName("glow"));
+            CHECK_FALSE(shown("m_mailclick"));
+            CHECK(part("m_questGotoBg")->getScale() == 1);
+        }
+    finger(TouchPhase::began, middle(part("m_woodBarNode")));
+    CHECK(hud().findByName("glow"));
+    openPanel(panel("In between"));
+    finger(TouchPhase::ended, middle(part("m_woodBarNode")));
+    CHECK(game.taken() == Texts{});
+}
+
+TEST_CASE("hud: a zone war takes bars and touches away, and neither is lost") {
+    Hud game;
+    game.fillHooks();
+    const Vec2 mail = middle(part("m_mailBG"));
+    hud().UIHide();
+    for (const char* bar : {"m_UserNode", "m_goldNewNode", "m_mainControlNode", "m_UIQuestNode"}) CHECK_FALSE(shown(bar));
+    CHECK(hud().getWoodIconPos() == Vec2());
+    hud().UIMove(true);
+    game.wait(0.5);
+    CHECK((shown("m_UserNode") && shown("m_UIQuestNode") && middle(part("m_mailBG")) == mail));
+    CHECK(hud().m_collectNode->convertToWorldSpace(hud().getWoodIconPos()).distance(middle(part("m_woodIcon"))) < 1);
+
+    hud().setCanTouch(false);
+    tapAt(mail);
+    tapAt(middle(part("m_statusBtn")));
+    CHECK(game.taken() == Texts{});
+    game.goTo(kWorld);
+    tapAt(mail);
+    CHECK(game.taken() == Texts{"mail"});
+}
+
+TEST_CASE("hud: gold counts to its new amount") {
+    Hud game({.prepare = [](server::Player& player) { player.section("user").set("gold", 0); }});
+    UIComponent::updateGold(1000);
+    Texts seen;
+    for (int i = 0; i < 18; ++i) {
+        game.wait(0.05);
+        seen.push_back(textIn("m_goldNum"));
+    }
+    CHECK(seen == Texts{"500", "750", "875", "937", "968", "984", "989", "990", "991", "992", "993", "994", "995", "996", "997", "998",
+                        "999", "1,000"});
+
+    UIComponent::updateGold(-5);
+    game.wait(1);
+    CHECK(textIn("m_goldNum") == "1,000");
+    CHECK(part("m_goldNum")->getScale() == 1);
+    CHECK(game.warnings.size() == 1);
+
+    SceneController::getInstance()->removeGUI();
+    UIComponent::updateGold(70);
+    CHECK_FALSE(UIComponent::IsInstanceExist());
+    CHECK(me().gold == 70);
+}
+
+TEST_CASE("hud: only what changed flies a text") {
+    Hud game({.level = 0});
+    auto flown = [&](Ref* object = nullptr) {
+        postNotification("city_resources_update", object);
+        const Texts texts = textsBelow(&hud(), "CCFloatingText");
+        if (!texts.empty()) CHECK(game.find(texts[0])->getColor() == (texts[0][0] == '-' ? Color3B{255, 0, 0} : Color3B{0, 255, 0}));
+        game.wait(1);
+        return texts;
+    };
+    data().resourceInfo.wood = 0;
+    CHECK(flown(Bool::create(true)) == Texts{});
+    data().resourceInfo.wood = 1234;
+    CHECK(flown() == Texts{"+1234"});
+    CHECK(textIn("m_wood") == "1.2K");
+    data().resourceInfo.food -= 50;
+    data().resourceInfo.iron += 9;  // its bar comes with a later level
+    CHECK(flown() == Texts{"-50"});
+    me().gold += 10;
+    CHECK(flown() == Texts{});
+}
+
+TEST_CASE("hud: full farms say so once") {
+    Hud game;
+    for (auto& [id, building] : data().buildingMap)
+        if (buildingIds::typeOf(id) == 415000) building.refreshTime -= 30 * 86400;
+    FunBuildController::getInstance()->updateAllOutPut();
+    for (int i = 0; i < 3; ++i) postNotification("city_resources_update");
+    CHECK(textsBelow(&hud(), "CCFloatingText") == Texts{lang("102286")});
+}
+
+TEST_CASE("hud: the bars belong to the view on top") {
+    Hud game({.level = 0});
+    game.fillHooks();
+    auto bars = [] {
+        std::string all;
+        for (const char* bar : {"m_popupReturnBtn", "m_popupHelp", "m_closeBtn", "m_woodBarNode", "m_ironBarNode", "m_stoneBarNode",
+                                "m_playerBG", "m_goldNewNode", "queues", "m_UIQuestNode", "m_mainControlNode"})
+            if (shown(bar)) all += std::string(bar) + " ";
+        return all + (shown("m_popupTitleName") ? textIn("m_popupTitleName") : "");
+    };
+    const std::string overlay = "m_woodBarNode m_playerBG m_goldNewNode queues m_UIQuestNode m_mainControlNode ";
+    const std::string store = "m_popupReturnBtn m_popupHelp m_goldNewNode Store";
+    const Vec2 home = part("m_woodBarNode")->getPosition();
+    REQUIRE(bars() == overlay);
+    openPanel(panel("Store", HudMode::store));
+    hud().showPopupHelp(true);
+    CHECK(bars() == store);
+
+    SUBCASE("one covers it, and leaves") {
+        for (bool slides : {false, true}) {
+            slides ? popups().addPopupInViewWithAnim(panel("Item")) : openPanel(panel("Item"));
+            hud().showCloseBtn(true);
+            game.wait(0.5);
+            CHECK(bars() == "m_popupReturnBtn m_closeBtn Item");
+            game.play("tap m_popupReturnBtn");
+            CHECK(bars() == store);
+            game.wait(0.5);
+            CHECK(bars() == store);
+        }
+        game.play("tap m_popupReturnBtn");
+    }
+    SUBCASE("a dialog has its own wishes, for as long as it is there") {
+        PopupBaseView* dialog = panel("");
+        openDialog(dialog);
+        CHECK(bars() == store);
+        hud().showResourceBar(true, false);
+        hud().setResourceButtonPos(true);
+        CHECK(bars() == "m_popupReturnBtn m_popupHelp m_woodBarNode ");
+        CHECK(part("m_woodBarNode")->getPosition() == part("m_woodPos")->getPosition());
+        dialog->closeSelf();
+        CHECK(bars() == store);
+        popups().removeAllPopupView();
+    }
+    SUBCASE("the scene changes while one slides") {
+        popups().addPopupInViewWithAnim(panel("Item"));
+        game.goTo(kWorld);
+        game.goTo(kCity);
+    }
+    SUBCASE("build menu and upgrade window") {
+        popups().removeAllPopupView();
+        openPanel(BuildListView::create(6));
+        game.wait(1);
+        const std::string menu = bars();
+        openPanel(BuildUpgradeView::create(400000000));
+        game.wait(1);
+        CHECK((shown("m_popupReturnBtn") && !shown("queues") && !shown("m_ironBarNode") && !shown("m_stoneBarNode")));
+        game.play("tap m_popupReturnBtn; wait 1");
+        CHECK(bars() == menu);
+        game.play("tap m_popupReturnBtn; wait 1");
+    }
+    CHECK(bars() == overlay);
+    CHECK(part("m_woodBarNode")->getPosition() == home);
+}
+
+TEST_CASE("hud: mail lists are edited from the title bar") {
+    Hud game;
+    game.fillHooks();
+    hudHooks().saveMail = [&](const std::string& uid, int) { game.calls.push_back(uid); };
+    game.listen("mail_edit_msg");
+    openPanel(panel("Mail", HudMode::mail));
+    game.play("tap m_delMailOpBtn");
+    hud().showPopupHelp(false);
+    CHECK((shown("m_cancelDelMailBtn") && !shown("m_delMailOpBtn")));
+    game.play("tap m_cancelDelMailBtn");
+    CHECK(shown("m_delMailOpBtn"));
+    data().pendingMailSaveMap = {{"a", 1}, {"b", 0}};
+    game.play("tap m_popupReturnBtn");
+    CHECK(game.taken() == Texts{"mail_edit_msg", "mail_edit_msg", "a", "b"});
+}
+
+TEST_CASE("hud: the builders' column folds, and stays folded") {
+    Hud game;
+    BuildQueueCell* builder = hud().getBuildQueueCell1();
+    REQUIRE((builder && hud().getBuildQueueCell2()));
+    const float open = part("m_openQueueNode")->getPositionY();
+    REQUIRE(FunBuildController::getInstance()->startUpFunBuild(400000000));
+    game.wait(1.5);
+    CHECK(hud().getBuildQueueCell1() == builder);
+    CHECK(builder->getCurrState() == BuildQueueCell::kWorking);
+    CHECK(game.text("m_queueWorkingLabel") == "1");
+
+    tapAt(middle(part("m_openQueueNode")));
+    game.wait(0.1);
+    tapAt(middle(part("m_openQueueNode")));
+    game.wait(1);
+    for (const char* notice : {"msg_queue_add", "msg_queue_remove", "SortQueuePosition", "show_science_queue", "scene_changed"})
+        postNotification(notice);
+    game.wait(3);
+    CHECK_FALSE(builder->hasVisibleParents());
+    CHECK(part("m_openQueueNode")->getPositionY() == -190);
+    CHECK((shown("m_queueWorkingBg") && game.text("m_queueWorkingLabel") == "1"));
+
+    game.play("tap m_openQueueNode; wait 1");
+    CHECK(builder->hasVisibleParents());
+    CHECK(part("m_openQueueNode")->getPositionY() == doctest::Approx(open));
+    hud().updateBuildState(false);
+    CHECK((!hud().getBuildQueueCell1() && !shown("m_openQueueNode")));
+}
+
+TEST_CASE("hud: marches are listed while they run, two rows or all") {
+    Hud game;
+    game.fillHooks();
+    game.quest = HudQuest{.id = "1", .nameKey = "102162", .showType = 4};
+    game.goTo(kWorld);
+    for (int i = 0; i < 6; ++i) {
+        QueueInfo& queue = data().queueMap[9000 + i];
+        queue.type = i == 0 || i == 5 ? 14 : 15;
+        queue.finishTime = data().getWorldTime() + (i < 5 ? 600 : -1);  // the last has ended, though its queue hasn't
+        queue.endTime = data().getWorldTime() + 600;
+    }
+    postNotification("msg_queue_add");
+    CHECK(textsBelow(part("m_questNameNode"))[0].ends_with(lang("77775138")));
+    CHECK(part("m_queueCell")->getChildrenCount() == 2);
+    CHECK(game.text("m_lbExpansion") == "3 more");
+    game.play("tap m_cdExpansion");
+    CHECK(part("m_queueCell")->getChildrenCount() == 5);
+    CHECK(part("m_cdBG")->getPositionY() - part("m_expansionNode")->getPositionY() == 177);
+}
+
+TEST_CASE("hud: moving a building has a hint that can end it") {
+    Hud game;
+    FunBuildController* buildings = FunBuildController::getInstance();
+    buildings->OpenMoveBuild();
+    CHECK(game.text("m_moveBuildLabel") == lang("102366"));
+    buildings->SetMoveBuildPos(buildingIds::placeOf(kDepot));
+    CHECK(game.text("m_moveBuildLabel") == lang("102368"));
+    game.play("tap m_closeNodeBtn");
+    CHECK((!buildings->isMoveMode() && !shown("m_MoveBuildMsgNode")));
+}
+
+TEST_CASE("hud: a finished building counts the power up, once") {
+    Hud game({.level = 0});
+    const double before = me().getTotalPower();
+    auto power = [] { return std::stod(CCCommonUtils::replaceString(textIn("m_power"), ",", "")); };
+    REQUIRE(FunBuildController::getInstance()->startUpFunBuild(400000000));
+    std::vector<double> seen;
+    for (int i = 0; i < 200; ++i) {
+        game.wait(0.05);
+        seen.push_back(power());
+    }
+    const double total = me().getTotalPower();
+    CHECK(total > before);
+    CHECK(std::ranges::is_sorted(seen));
+    CHECK(seen.back() == total);
+    const auto between = std::ranges::count_if(seen, [&](double value) { return value > before && value < total; });
+    CHECK((between > 1 && between < 10));
+    game.logInAgain();
+    CHECK(me().getTotalPower() == total);
+}
+
+TEST_CASE("hud: level and rings") {
+    Hud game;
+    auto ring = [] { return static_cast<ProgressTimer*>(part("m_expNode")->getChildren()[0].get())->getPercentage(); };
+    const struct {
+        int exp, most;
+        float percent;
+    } cases[] = {{50, 100, 62.5}, {0, 0, 50}, {-4, 10, 50}};
+    for (auto& each : cases) {
+        game.push("push.user.update", dict({{"exp", CC_ITOA(each.exp)}, {"maxExp", CC_ITOA(each.most)}}));
+        CHECK(ring() == each.percent);
+    }
+    me().level = data().playerMaxK1;
+    hud().setUserData();
+    CHECK(textIn("m_level") == lang("102183"));
+
+    for (int i = 0; i < 6; ++i) {  // a server that never raises the level
+        game.answer("user.lv", Dictionary::create());
+        me().exp = me().maxExp + 1;
+        game.rebuild();
+    }
+    CHECK(ring() == 75);
+    CHECK(game.sent("user.lv").size() == 4);
+}
+
+TEST_CASE("hud: the watchtower is red for any enemy that isn't ignored") {
+    Hud game;
+    game.fillHooks();
+    const HudMarch ally{.ally = true}, enemy, ignored{.ignored = true}, missile{.type = 13, .ally = true};
+    // clang-format off
+    const struct { std::vector<HudMarch> marches; bool red, green; } cases[] = {
+        {{ally}, false, true},           {{ally, enemy}, true, false}, {{enemy, ally}, true, false}, {{ignored, ally}, false, true},
+        {{ally, missile}, true, false},  {{ignored}, false, false},    {{}, false, false},
+    };
+    // clang-format on
+    for (auto& each : cases) {
+        INFO((&each - cases));
+        game.marches = each.marches;
+        game.wait(1);
+        CHECK(shown("m_watchNode") == each.red);
+        CHECK(shown("m_greenWatchNode") == each.green);
+    }
+    for (int level = -1; level <= 10; ++level) {
+        hudHooks().warningLevel = [level] { return level; };
+        postNotification("enemy_info_change");
+        CHECK(bool(hud().findByName("redFrame")) == (level == 0 || level == 4 || level == 8 || level == 9));
+    }
+    me().armyPower = 1100;
+    for (auto [zombies, icon] : {std::pair(900, "icon_green.png"), std::pair(1000, "icon_yellow.png"), std::pair(1200, "icon_red.png")}) {
+        game.marches = {{.type = 9, .zombiePower = double(zombies)}};
+        game.wait(1);
+        REQUIRE(part("m_showAttack")->getChildrenCount() == 1);
+        CHECK(static_cast<Sprite*>(part("m_showAttack")->getChildren()[0].get())->getTextureRect().origin ==
+              CCLoadSprite::createSprite(icon)->getTextureRect().origin);
+    }
+}
+
+TEST_CASE("hud: alarms close up, and the city burns until its time, in the city only") {
+    Hud game({.level = 12, .prepare = [](server::Player& player) {
+                  player.section("world").setObject(server::number((gameClock::wall() + 30) * 1000), "ft");
+              }});
+    game.fillHooks();
+    const float lowest = part("m_fireNode")->getPositionY();
+    CHECK(shown("m_fireNode"));
+    game.marches = {{}};
+    game.joinAlliance();
+    me().allianceInfo->helpCount = 8;
+    postNotification("msg_alliance_help_num_change");
+    postNotification("mailMonster_List_Change");
+    game.wait(1.2);
+    for (float y = lowest; const char* alarm : {"m_allianceHelpAll", "m_watchNode", "m_fireNode", "m_reportNode"}) {
+        CHECK(part(alarm)->getPositionY() == std::exchange(y, y + 80));
+        tapAt(middle(part(alarm)));
+    }
+    CHECK(game.taken() == Texts{"help all", "watchtower", "report"});
+
+    game.goTo(kWorld);
+    CHECK_FALSE(shown("m_fireNode"));
+    CHECK(part("m_reportNode")->getPositionY() == lowest + 160);
+    game.goTo(kCity);
+    game.wait(data().cityFireTime / 1000 - game.now() - 1.5);
+    CHECK(shown("m_fireNode"));
+    game.wait(3);
+    CHECK((!shown("m_fireNode") && part("m_fireGlow")->getChildrenCount() == 0));
+}
+
+TEST_CASE("hud: each step of the tick runs, whatever the others did") {
+    Hud game;  // above the level for help hints
+    game.fillHooks();
+    hudHooks().flyZombieWarning = game.note("zombies");
+    UserDefault::getInstance().setStringForKey("ZombieAttack", "1");
+    game.marches = {{.type = 9, .arrival = data().getWorldTime() + 16.}};
+    game.joinAlliance();
+    me().sanBuQuStage = 3;
+    game.refuse("get.leader.pt");
+    game.wait(4);
+    CHECK(game.taken() == Texts{});
+    game.wait(50);
+    CHECK(game.taken() == Texts{"zombies"});
+    CHECK(game.sent("get.leader.pt").size() == 1);
+    CHECK(me().allianceInfo->leaderWorldPoint == -1);
+
+    game.answer("get.leader.pt", dict({{"leaderWorldPoint", "500"}}));
+    hudHooks().goToTile = [&](int tile) { game.calls.push_back(CC_ITOA(tile)); };
+    game.play("until m_joinBtn 15; wait 1; tap m_joinBtn");
+    CHECK(game.taken() == Texts{"500"});
+    CHECK(me().sanBuQuStage == -1);
+
+    game.listen("msg.talk.open");
+    hud().resetTalkPrompt();
+    game.wait(5.5);
+    openPanel(panel("Quiet again"));
+    game.wait(5.5);
+    CHECK(game.taken() == Texts{});
+    game.wait(2);
+    CHECK(game.taken().size() == 1);
+}
+
+TEST_CASE("hud: the banner offers an open invitation, and keeps to it") {
+    Hud game;
+    game.fillHooks();
+    hud().saveSanBuQuStage(0);
+    me().sanBuQuStage = 1;
+    game.invite("1", 0);
+    game.invite("2", 1);
+    game.play("until m_joinBtn 27; wait 1");
+    CHECK(textIn("m_tomic").starts_with("Ravens1"));
+    CHECK(hud().getSanBuQuShowed());
+    CHECK_FALSE(UIComponent::checkAllInviteCondition());
+    game.invite("3", 0);
+    tapAt(middle(part("m_tomic")));  // the chat line lies below
+
+    bool joins = false;
+    SUBCASE("refused") { game.refuse("al.acceptinvite"); }
+    SUBCASE("the alliance is gone") { game.answer("al.acceptinvite", dict({{"resultCode", "1"}})); }
+    SUBCASE("accepted") {
+        Dictionary *reply = Dictionary::create(), *info = Dictionary::create();
+        info->setObject(dict({{"uid", "7"}}), "alliance");
+        reply->setObject(info, "allianceInfo");
+        game.answer("al.acceptinvite", reply);
+        game.refuse("get.leader.pt");
+        joins = true;
+    }
+    game.play("tap m_joinBtn; wait 1");
+    REQUIRE(game.sent("al.acceptinvite").size() == 1);
+    CHECK(game.sent("al.acceptinvite")[0]->getString("mailId") == "1");
+    CHECK(data().mailMap["1"]->deal == int(joins));
+    CHECK(me().sanBuQuStage == (joins ? 2 : 1));
+    CHECK(game.taken() == (joins ? Texts{"alliance"} : Texts{}));
+}
+
+TEST_CASE("hud: a battle ends it, and the next one goes on where it stood") {
+    Hud game;
+    game.fillHooks();
+    game.listen("guide_index_change");
+    game.joinAlliance();
+    me().allianceInfo->leaderWorldPoint = 5;
+    me().sanBuQuStage = -1;
+    data().serverSwitchMap["new_invite"] = "1";
+    data().newInvite = "friend";
+    data().towerDefenseInfo.isNewState = true;
+    game.rebuild();
+    const Texts before = textsBelow(part("m_upNode"));
+
+    UIComponent* standing = &hud();
+    Director::getInstance()->getRunningScene()->setPositionY(100);  // raised by the keyboard: the switch is refused
+    SceneController::getInstance()->gotoScene(kBattle);
+    game.wait(1);
+    CHECK((UIComponent::getInstance() == standing && standing->isRunning()));
+
+    hud().telephoneShowAni();
+    game.goTo(kBattle);
+    CHECK_FALSE(UIComponent::IsInstanceExist());
+    CHECK_FALSE(game.find("flight"));
+    CHECK(game.taken() == Texts{"quest_ani"});
+    for (const char* notice : {"city_resources_update", "msg_queue_add", "scene_changed"}) postNotification(notice);
+    game.push("player.info", Dictionary::create());
+    CHECK_FALSE(UIComponent::IsInstanceExist());
+
+    game.goTo(kCity);
+    CHECK(textsBelow(part("m_upNode")) == before);
+    CHECK((shown("queues") && shown("m_UIQuestNode")));
+    CHECK(me().sanBuQuStage == -1);
+    CHECK(game.sent("newinvite.accept").size() == 1);
+    CHECK(game.sent("towerdefense.remove.newState").size() == 1);
+    CHECK(game.warnings == Texts{});
+}
+
+TEST_CASE("hud: the chat line shows one line of one channel") {
+    Hud game;
+    game.fillHooks();
+    auto line = [] { return Texts{textIn("m_chatName"), textIn("m_playername"), textIn("m_messageText")}; };
+    const Texts country{"VIP 3", "(RVN) Mara", "Rally at the old bridge"};
+    CHECK(line() == country);
+    hud().updateChatInfo(2);
+    CHECK(line() == country);
+
+    std::string chinese;
+    for (int i = 0; i < 80; ++i) chinese += "集结";
+    for (const std::string& text : {std::string(5000, 'W'), std::string(300, 'i'), chinese, "🙂\xff\xc3" + std::string(200, 'x')}) {
+        game.messages[0].text = game.messages[0].name = text;
+        hud().updateChatInfo(0);
+        CHECK(rectangleOf(part("m_messageText")).size.width <= 550);
+        CHECK(rectangleOf(part("m_messageText")).size.width > 500);
+        CHECK(textIn("m_messageText").ends_with("..."));
+    }
+    game.messages[0].text = "first\nsecond";
+    hud().updateChatInfo(0);
+    CHECK(textIn("m_messageText") == "first");
+
+    tapAt(middle(part("m_chatBG")), {-25, 0});  // in no alliance, its channel is empty and offers one
+    CHECK((textIn("m_messageText") == lang("105310") && shown("m_allianceIcon")));
+    CHECK(game.taken() == Texts{"chat 2"});
+    game.joinAlliance();
+    hud().updateChatInfo(2);
+    CHECK(line() == Texts{"", "Olek", "Need help"});
+
+    hudHooks().usesChatModule = [] { return true; };
+    hudHooks().lastModuleMessage = [](int) { return HudMessage{.name = "Olek", .text = "Rules", .pinned = true}; };
+    tapAt(middle(part("m_chatBG")), {200, 0});
+    CHECK((textIn("m_messageText") == "[Pinned message]" && shown("m_countryIcon")));
+}
+
+TEST_CASE("hud: a quest's reward flies after the reply") {
+    Hud game;
+    game.fillHooks();
+    // A record of the configuration stands in for a quest's.
+    Dictionary* record = LocalController::shared()->getObjectByKey("7000001");
+    for (auto [key, value] : {std::pair("item", "200008|200021|200101"), std::pair("num", "2|3"), std::pair("gold", "5"),
+                              std::pair("food", "1500"), std::pair("exp", "7")})
+        record->set(key, value);
+    game.quest = HudQuest{.id = "7000001", .name = "Build a farm", .complete = true};
+    postNotification("questStateUpdate");
+    CHECK((shown("m_canGet") && shown("m_questReceiveBg") && !shown("m_questGotoBg")));
+
+    game.play("tap m_questReceiveBg; wait 0.2");
+    CHECK(game.taken() == Texts{"claim"});
+    postNotification("questStateUpdate");  // refused
+    CHECK(textsBelow(hud().m_collectNode) == Texts{});
+
+    postNotification("questStateUpdate", String::create("7000001"));
+    game.wait(0.5);
+    CHECK(textsBelow(hud().m_collectNode) == Texts{"2", "3", "5", "1.5K", "7"});
+    std::vector<float> places;
+    for (Node* node : below(hud().m_collectNode))
+        if (!textOf(node).empty()) places.push_back(node->getParent()->getPositionX() - 320);
+    CHECK(places == std::vector<float>{-233, -78, 77, 232, 0});
+    game.wait(1.5);
+    CHECK(hud().m_flyLayer->getChildrenCount() == 40);
+    game.wait(5);
+    CHECK(below(hud().m_collectNode).size() == 2);
+
+    game.quest->id = "2200102";  // the next quest's burst takes the flight's place
+    postNotification("questStateUpdate", String::create("7000001"));
+    CHECK((textsBelow(hud().m_collectNode).empty() && part("m_questAnimNode")->getChildrenCount() > 0));
+    game.quest.reset();
+    postNotification("questNumChange");
+    CHECK(textsBelow(part("m_questNameNode"))[0] == lang("171520"));
+    CHECK(game.warnings == Texts{});
+}
+
+TEST_CASE("hud: the tutorial hears the end of each of its shows") {
+    Hud game;
+    game.fillHooks();
+    game.listen("guide_index_change");
+    for (bool shortened : {false, true}) {
+        data().shortenEnforceGuide = shortened;
+        UserDefault::getInstance().setStringForKey("hideQuestGuide", "hideQuest");
+        hud().hideQuest();
+        REQUIRE_FALSE(hud().isQuestIconVisible());
+        hud().telephoneShowAni();
+        game.wait(3.5);
+        CHECK(game.taken() == Texts{"quest_ani"});
+        CHECK((hud().isQuestIconVisible() && part("m_bigKuang")->getScaleX() == 1 && !game.find("flight")));
+    }
+    hud().flyScienceAni();
+    game.wait(4.5);
+    for (const char* file : {"video/other.mp4", "video/battle2.mp4"}) {
+        postNotification("show_guide_video", String::create(file));
+        game.wait(0.2);
+    }
+    CHECK(game.taken() == Texts{"fly_science_icon", "play_battle_video_2"});
+    CHECK_FALSE(hud().getChildByTag(600001));
+
+    hudHooks().makeStartScene = [&] { return game.calls.push_back("made"), Node::create(); };
+    for (int i = 0; i < 2; ++i) postNotification("msg_guide_startscene_first");
+    CHECK(game.taken() == Texts{"made"});
+}
+
+TEST_CASE("hud: the help hint comes a few times a day, and again the next day") {
+    Hud game({.level = 6});
+    game.fillHooks();
+    UserDefault& settings = UserDefault::getInstance();
+    data().guideHintK1 = 3, data().guideHintK2 = 6, data().guideHintK3 = 30;
+    REQUIRE(FunBuildController::getInstance()->startUpFunBuild(400000000));
+    game.wait(1);
+    data().queueMap[1101].finishTime += 9000;
+    data().queueMap[1102].endTime = 0;
+    const struct {
+        int ago, count, after;
+    } cases[] = {{1790, 0, 0}, {1800, 2, 3}, {86000, 3, 3}, {86400, 3, 1}};
+    for (auto& each : cases) {
+        settings.setDoubleForKey("last_user_help_hint_open_time", data().getWorldTime() - each.ago);
+        settings.setIntegerForKey("daily_user_help_hint_open_count", each.count);
+        game.wait(2);
+        CHECK(settings.getIntegerForKey("daily_user_help_hint_open_count") == each.after);
+        if (each.ago >= 1800) CHECK(bool(game.find(lang("171000"))) == (each.after != each.count));
+    }
+}
+
+TEST_CASE("hud: a score event is announced once before its start and its end") {
+    Hud game;
+    const double now = data().getWorldTime();
+    HudEvent event{"5", now + 65, now + 135};
+    data().eventPopK2 = 1;
+    hudHooks().event = [&](int type) { return type == 12 ? std::optional(event) : std::nullopt; };
+    hudHooks().showScoreNotice = [&](int kind, int, const HudEvent&) { game.calls.push_back(CC_ITOA(kind)); };
+    hudHooks().scoreEventEnded = [&](const std::string&) { event.endHandled = true, game.calls.push_back("ended"); };
+    game.wait(3);
+    CHECK(game.calls == Texts{});
+    game.wait(10);
+    game.rebuild();
+    game.wait(130);
+    CHECK(game.calls == Texts{"1", "2", "ended"});
+}
+
+TEST_CASE("hud: event icons stand in their order, and the fourth brings the arrow") {
+    Hud game;
+    auto icon = [](int type) { return hud().eventIcons().findCell(type); };
+    for (int type : {14, 9, 6}) game.addIcon(type);
+    game.rebuild();
+    CHECK_FALSE(shown("m_ArrowNode"));
+    CHECK((middle(icon(6)).y > middle(icon(14)).y && middle(icon(14)).y > middle(icon(9)).y));
+    tapAt(middle(icon(14)), {0, 21});
+    game.wait(1);
+    tapAt(middle(icon(14)));
+    CHECK(game.taken() == Texts{"icon 14"});
+
+    game.addIcon(10);
+    hudHooks().icons[10].isListed = [] { return false; };
+    postNotification("Veteran_Player_Import", Integer::create(1));
+    CHECK_FALSE(icon(10));
+    game.wait(3);
+    REQUIRE((icon(10) && shown("m_ArrowNode")));
+    tapAt(middle(icon(10)) - Vec2(0, 30));  // scrolled out of the list
+    CHECK(game.taken() == Texts{});
+    const Vec2 first = middle(icon(6));
+    game.play("tap m_ArrowNode");
+    tapAt(first - Vec2(0, 60));
+    CHECK((!shown("m_rechargeInfoNode") && game.taken().empty()));
+
+    game.goTo(kWorld);  // no tips there: three need no arrow, and unfold
+    CHECK((!icon(9) && !shown("m_ArrowNode") && shown("m_rechargeInfoNode")));
+    game.addIcon(13);  // pinned
+    hud().eventIcons().resetTypeList();
+    CHECK((middle(icon(13)).y > middle(icon(6)).y && shown("m_ArrowNode")));
+}
+
+TEST_CASE("hud: its buttons make way only in a large city") {
+    Hud game;
+    game.fillHooks();
+    FunBuildInfo* headquarters = FunBuildController::getInstance()->getFunbuildById(400000000);
+    postNotification("msg_hide_gameui_button");
+    CHECK(hud().getShowGameUI());
+    headquarters->level = 31;
+    int prompts = 0;
+    for (int i = 0; i < 12; ++i) {
+        postNotification("msg_hide_gameui_button");
+        game.wait(0.5);
+        CHECK_FALSE(game.find("m_mailBG"));
+        prompts += bool(game.find(lang("108903")));
+        postNotification("msg_show_gameui_button");
+        game.wait(2);
+        CHECK(game.find("m_mailBG"));
+    }
+    CHECK(prompts == 10);
+
+    GlobalData::shared()->gameUiVisible = true;
+    postNotification("msg_hide_gameui_button");
+    openPanel(panel("Any"));
+    CHECK(hud().getShowGameUI());
+}
+
+TEST_CASE("hud: a quiet second and notices without news make nothing new") {
+    Hud game;
+    game.fillHooks();
+    game.marches = {{.type = 9}};
+    data().cityFireTime = (game.now() + 60) * 1000;
+    game.wait(2);
+    const auto before = below(&hud());
+    game.wait(2);
+    for (const char* notice : {"city_resources_update", "msg_queue_add", "SortQueuePosition"}) postNotification(notice);
+    CHECK(std::ranges::equal(below(&hud()), before, [](Node* a, Node* b) { return a == b; }));
+}
+
+TEST_CASE("hud: odd notices and rows change nothing") {
+    Hud game;
+    game.fillHooks();
+    game.addIcon(14);
+    Dictionary* rows = LocalController::shared()->getGroupByKey("btn_on");
+    rows->setObject(dict({{"id", "1"}, {"order", "1"}}), "1");
+    rows->setObject(dict({{"id", "2"}, {"type", "99"}}), "2");
+    game.rebuild();
+    const Texts before = textsBelow(&hud());
+    for (const char* notice : {"Veteran_Player_Import", "onResponsed3rdPlatform", "guide.prop.use", "show_guide_video", "leave_ckf_server",
+                               "GoldExchange.Change", "questStateUpdate", "city_resources_update", "msg_guide_startscene_first",
+                               "msg_queue_remove", "vip.refresh", "scene_changed"})
+        for (Ref* object : std::initializer_list<Ref*>{nullptr, Array::create(), Float::create(1)}) postNotification(notice, object);
+    postNotification("onResponsed3rdPlatform", String::create("{broken"));
+    CHECK(textsBelow(&hud()) == before);
+    CHECK(hud().eventIcons().findCell(14));
+    CHECK(game.warnings.size() == 2 + 5 * 3 + 1);  // the rows; the five that need an object; the broken text
+}
+
+TEST_CASE("hud: it works without any one of its members") {
+    Hud game;
+    game.fillHooks();
+    game.marches = {{.type = 9}};
+    game.quest->complete = true;
+    Texts differences;
+    LayoutView::onLoaded = [&](LayoutView*, const Layout& layout) {
+        std::ranges::copy(layout.differences(), std::back_inserter(differences));
+    };
+    game.rebuild();
+    LayoutView::onLoaded = nullptr;
+    CHECK(differences == Texts{});
+
+    const auto file = LayoutFile::load("ccbi/gameUI.ccbi", "en");
+    for (LayoutItem& item : const_cast<LayoutFile&>(*file).items) {
+        const std::string name = std::exchange(item.name, "");
+        if (name.empty()) continue;
+        INFO(name);
+        game.rebuild();
+        openPanel(panel("Title"));
+        hud().showReturnGuide();
+        popups().removeAllPopupView();
+        hud().updateTime();
+        hud().onQuestGuide(true);
+        hud().onFlyOutPut(0);
+        hud().onQueueAnimation();
+        hud().onMoveAndPlay(0);
+        tapAt({160, 1110});
+        item.name = name;
+        const Texts warnings = std::exchange(game.warnings, {});
+        CHECK_MESSAGE(warnings.size() <= 1, fmt::format("{}", warnings));
+    }
+}

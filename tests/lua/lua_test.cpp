@@ -1,0 +1,607 @@
+#include "tests/test.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/WindowKit.h"
+#include "Ext/utils/uiUtils.h"
+#include "tests/contentServer.h"
+#include "controller/lua/LuaController.h"
+#include "controller/troops/RescueController.h"
+#include "controller/core/SceneController.h"
+#include "controller/lua/LuaPackage.h"
+#include "controller/lua/luaHooks.h"
+#include "engine/base/convert.h"
+#include "engine/base/log.h"
+#include "engine/host/json.h"
+#include "engine/host/settings.h"
+#include "engine/lua/script.h"
+#include "tests/game.h"
+#include "records/events/ActivityEventObj.h"
+#include "records/GlobalData.h"
+#include "server/stock.h"
+#include <lua.hpp>
+
+namespace {
+using Texts = std::vector<std::string>;
+
+LuaController& host() { return *LuaController::getInstance(); }
+GlobalData& data() { return *GlobalData::shared(); }
+lua_State* state() { return ScriptEngine::getInstance()->state(); }
+std::string setting(const char* key) { return UserDefault::getInstance().getStringForKey(key); }
+std::string served(const std::string& name) { return FileUtils::getInstance().getString("server/packages/" + name); }
+
+// What a piece of Lua answers, as a text; its error, if it has one.
+std::string lua(const std::string& code) {
+    (void)luaL_dostring(
+        state(), ("local L, host = LuaController, LuaController:getInstance() return tostring(((function() " + code + " end)()))").c_str());
+    const std::string answer = lua_tostring(state(), -1);
+    lua_pop(state(), 1);
+    return answer;
+}
+
+struct Errors {
+    Texts lines;
+    Errors() {
+        setLogSink([this](LogLevel level, std::string_view text) {
+            if (level >= LogLevel::warn) lines.emplace_back(text);
+        });
+    }
+    ~Errors() { setLogSink(nullptr); }
+};
+
+// Every test leaves the scripts gone, and the next login fetches them again.
+void uninstall() {
+    for (const char* folder : {"lua_v3", "update_script", "lua_package"}) FileUtils::remove(inHome(folder));
+    FileUtils::getInstance().purgeCachedEntries();
+}
+struct ScriptedGame : Game {
+    explicit ScriptedGame(const Start& start = {.level = 25}) : Game(start) { wait(3); }
+    ~ScriptedGame() {
+        uninstall();
+        luaHooks().pay = nullptr;
+        luaHooks().isNoticeOpen = [] { return false; };
+    }
+};
+
+struct OfferPack {
+    std::string name, archive, md5;
+    explicit OfferPack(const std::string& name, ZipFiles files = {}) : name(name) {
+        for (std::string file : {"ccbi/GoldExchange#LuaView.ccbi", "ccbi/GoldExchangeAdv#LuaCell.ccbi", "ccbi/GoldExchangeLuaCell.ccbi",
+                                 "ccbi/GoldExchange#LuaIcon.ccbi", "resources/#.pvr.ccz", "resources/#.plist", "resources/#adv.pvr.ccz",
+                                 "resources/#adv.plist", "resources/#icon.pvr.ccz", "resources/#icon.plist"})
+            files.emplace_back("lua_v3/" + replaceAll(file, "#", name), "");
+        md5 = md5Hex(archive = zipped(files));
+    }
+    std::string path() const { return "/qh/lua//lua_" + name + "_" + md5 + ".zip"; }
+    bool isValid() const { return host().checkResValid(name, md5, "3"); }
+};
+
+Dictionary* fromJson(const std::string& json) {
+    const CCSafeObject<Dictionary> dictionary = server::readState(json);
+    return server::copyOf(*dictionary);
+}
+}
+
+// --- the contract
+
+TEST_CASE("each call reaches its function in its file, with its arguments, and reads its results") {
+    ScriptedGame game;
+    const auto recorder = [](const std::string& file) {
+        return "for name in ([[addSoldierInfoView showAllHireSoldiers showHireArmyView showRescueView recvNetMessage showGoldExchangeView "
+               "createGoldExchangeAdvCell1 updateGoldExchangeAdvCell createGoldExchangeIcon showGoldRandView refreshRandView createExchangeRandIcon "
+               "createActivityView createActivityRwdView createActivityAdCell createActivityListCellSprite addChatNotice]]):gmatch('%S+') do\n"
+               "  _G[name] = function(...)\n"
+               "    heard = '" +
+               file +
+               " ' .. name\n"
+               "    for _, value in ipairs({...}) do\n"
+               "      heard = heard .. ' ' .. (type(value) == 'table' and '{' .. value.id .. ',' .. tostring(value.count) .. '}' or\n"
+               "                               type(value) == 'number' and '#' .. value or value)\n"
+               "    end\n"
+               "    return answer()\n"
+               "  end\n"
+               "end";
+    };
+    putFile("update_script/Main.lua", recorder("update"));
+    putFile("lua_v3/main.lua", recorder("package"));
+    putFile("lua_package/main.lua", recorder("packaged"));
+    luaHooks().isNoticeOpen = [] { return true; };
+    const CCSafeObject<Node> node = Node::create();
+    const CCSafeObject<ActivityEventObj> event = ActivityEventObj::create();
+    event->id = "57100";
+    const std::string zero("a\0b", 3);
+
+    const auto made = [](Node* result) { return result && result->getTag() == 7; };
+    const struct {
+        std::string heard;
+        std::function<bool()> call;
+    } rows[] = {
+        {"update addSoldierInfoView", [&] { return made(host().addSoldierInfoView()); }},
+        {"update showAllHireSoldiers", [&] { return made(host().showAllHireSoldiers()); }},
+        {"update showHireArmyView", [&] { return made(host().showHireArmyView()); }},
+        {"update showRescueView", [&] { return made(host().showRescueView()); }},
+        {R"(update recvNetMessage {"cmd":"hire.army","data":"123"})",
+         [&] { return lua("answer = function() return 41.9 end"), host().tellScripts("hire.army", "123") == 41; }},
+        {"package showGoldExchangeView ROOT 9 a b c",
+         [&] { return host().showExchangeSale(node, "9", "a", "b", "c"), host().getSaleViewContainer() == node; }},
+        {"package createGoldExchangeAdvCell1 ROOT 9",
+         [&] {
+             lua("answer = function() return 10, 100, 200, 40 end");
+             const Rect button = host().createExchangeAdvCell(node, "9", true);
+             return button.origin == Vec2(10, 75) && button.size == Size(170, 34) && host().getAdvCellContainer() == node;
+         }},
+        {"package updateGoldExchangeAdvCell 9", [&] { return host().updateExchangeAdvCell(node, "9"), host().getAdvCell() == node; }},
+        {"package createGoldExchangeIcon ROOT 9", [&] { return host().createExchangeIcon(node, "9"), host().getIconContainer() == node; }},
+        {"package showGoldRandView ROOT 9", [&] { return host().showGoldRandView(node, "9", true), true; }},
+        {"packaged showGoldRandView lua_package 9", [&] { return host().showGoldRandView(node, "9", false), true; }},
+        {"package refreshRandView ROOT a",
+         [&] { return host().refreshRandView(zero, true), lua("return heard:sub(-3) == 'a\\0b'") == "true"; }},
+        {"packaged createExchangeRandIcon lua_package 9", [&] { return host().createExchangeRandIcon(node, "9", false), true; }},
+        {"package createActivityView ROOT {57100,nil}", [&] { return made(host().createActivityView(event)); }},
+        {"package createActivityRwdView ROOT {57100,nil}", [&] { return made(host().createActivityRwdView(event)); }},
+        {"package createActivityAdCell ROOT {57100,nil}", [&] { return made(host().createActivityAdCell(event)); }},
+        {"package createActivityListCellSprite ROOT {57100,nil}", [&] { return made(host().createActivityListCellSprite(event)); }},
+        {"package addChatNotice {4,nil} ROOT #5",
+         [&] { return host().addChatNotice(fromJson(R"({"id":"4","count":3})")), true; }},  // only texts
+    };
+    for (auto& row : rows) {
+        INFO(row.heard);
+        lua("answer = function() local node = cc.Node:create() node:setTag(7) return node, 1, 2, 3, 4, 5 end");
+        const int height = lua_gettop(state());
+        CHECK(row.call());
+        CHECK(lua_gettop(state()) == height);
+        CHECK(replaceAll(lua("return heard"), host().getLuaPath(), "ROOT") == row.heard);
+    }
+}
+
+TEST_CASE("scripts find every function, and none runs with a wrong number of arguments") {
+    ScriptedGame game;
+    const std::string leastArguments = R"(
+    new=0, getInstance=0, initLua=0, canTranslate=0, checkLuaValid=3, checkResValid=3, checkActLuaValid=1, pushResItemToVec=0,
+    downloadFinish=0, unzipFinish=0, changeUI=0, getLuaEncryptDownloadUrl=0, checkSkeletonFile=1, getLuaViewVersion=0, sendCMD=2, backCMD=2,
+    getCMDParams=1, sendMsg=2, recvLuaNetMessage=1, showExchangeSale=5, createExchangeAdvCell=3, updateExchangeAdvCell=2,
+    createExchangeIcon=2, showGoldRandView=3, refreshRandView=2, createExchangeRandIcon=3, getSaleViewContainer=0, getAdvCellContainer=0,
+    getAdvCell=0, getIconContainer=0, getGoldExchangeDataByType=2, addGoldExchangeViewByType=2, createButtonGoldExchange=2,
+    showDetailPopUpView=1, showDetailPopup=1, backToExchange=1, onBtnFree=1, callPayment=3, callPaymentToFriend=3, callPayRandRackage=0,
+    canSendExchange=3, toSelectUser=3, initExchangeGiftInfo=1, updateExchangeGiftInfo=3, updateRandItem=1, getRandPackage=0, getIsPaying=0,
+    setIsPaying=1, getActExcData=0, createActivityView=1, createActivityRwdView=1, createActivityAdCell=1, createActivityListCellSprite=1,
+    showActRwdViewByActId=1, showHireArmyView=0, showAllHireSoldiers=0, showRescueView=0, addSoldierInfoView=0, showButtonAndGold=7,
+    getDiamondImm=2, showAccView=0, showAcceleratePropsView=3, RescueCommand=1, addArmyToRescue=2, bIsHireArmyState=0,
+    getHireArmyShopData=0, getRescueINfoData=0, getHireQueueInfo=0, getArmyInfoByArmyID=1, getBuildingInforByItemID=1, getResData=0,
+    getSkillInfoBySoldierType=2, addSoldierSkillInfoPopUpView=2, addSoldierSkillInfoPopUpView2=4, getSoldierSpine=1, addChatNotice=1,
+    addSystemUpdate=5, changeChatNotice=0, closeChatNotice=0, clearChatNotice=0, showSceneNotice=1, getChatNoticeContainer=0,
+    ChatNoticeInView=0, ChatNoticeInSceen=0, addPopupView=1, addPopupInView=1, removePopupView=1, removeAllPopup=0, removeLastPopup=0,
+    removeAllPopupView=0, createPopupView=0, createPopupBaseView=0, showTipsView=1, showConfirmDialog=6, showUpgradeUnlockDetailView=1,
+    showWaitInterface=1, showToastDescription=1, openBagView=1, showHelpShiftFAQ=1, setTitleName=1, setPopupTitleName=1, ShowResourceBar=1,
+    getLang=1, getLang1=2, getCMDLang=1, getSECLang=1, getDollarString=2, getPlayerCountryName=0, getLanguage=0, getPlatform=0,
+    getStringLength=1, getUTF8SubString=3, getXMLData=2, getObjectType=1, createSprite=1, createScale9Sprite=1, setSpriteGray=2,
+    setButtonTitle=2, createGoodsIcon=2, addItemIcon=3, addIconByType=5, addButtonLight=1, addSkeletonAnimation=5, createParticleForLua=1,
+    getPlayerCountryFlag=0, ShowInfoCellSprite=6, autoDoResourceByPath=2, autoDoResourceByCommonIndex=2, autoDoResourceEquipIcon=1,
+    autoDoResourceItemIcon=1, doResourceByCommonIndex=2, isPad=0, isGM=0, getWorldTime=0, getTimeStamp=0, playEffects=1, retReward=1,
+    flyHint=3, flyText=1, getResourceNameByType=1, getResGlodByType=2, getToolInfoById=1, getGoodsInfo=1)";
+    CHECK(lua("local least = {" + leastArguments + R"(}
+        local wrong, found = {}, 0
+        for name in pairs(L) do
+            found = found + 1
+            local _, problem = pcall(L[name], host, unpack({}, 1, 20))
+            local expected = ("LuaController:%s has wrong number of arguments: 20, was expecting %s\n "):format(name, tostring(least[name]))
+            if not tostring(problem):find(expected, 1, true) then wrong[#wrong + 1] = name end
+        end
+        return found .. table.concat(wrong, " "))") == "143");
+}
+
+TEST_CASE("what scripts ask of the game") {
+    ScriptedGame game;
+    Texts posted;
+    const auto ear = CCSafeObject<Ref>::adopt(new Ref);
+    CCSafeNotificationCenter::getInstance()->add(
+        ear, [&](Ref* value) { posted.push_back(value ? static_cast<String*>(value)->str() : "none"); }, "hello");
+    const std::pair<const char*, std::string> rows[] = {
+        {"return L:getInstance() == L:new() and L:getInstance() == host", "true"},
+        {"return host:setIsPaying(true) == host and L.getIsPaying(nil)", "true"},
+        {"return L:getLang('88400022|1,2,3')", "Attack 1    Defence 2    Health 3"},
+        {"return L:getLang('88400022|1,2,3,4') .. L:getLang('')", ""},
+        {"return L:getCMDLang('1234567') .. ' ' .. L:getSECLang(3661)", "1,234,567 01:01:01"},
+        {"return L:getStringLength('救援站x') .. L:getUTF8SubString('救援站x', 1, 2)", "4援站"},
+        {"local t = '' for _, v in ipairs({cc.String:create('a'), cc.Array:create(), cc.Dictionary:create(), cc.Integer:create(1), cc.Node:create()}) "
+         "do t = t .. L:getObjectType(v) .. ' ' end return t .. L:getObjectType(nil)",
+         "string array dictionary integer NULL NULL"},
+        {"return cc.Json:decode(L:getResData()).iron", std::to_string(data().resourceInfo.iron)},
+        {"return cc.Json:decode(L:getArmyInfoByArmyID('107000')).free .. L:getArmyInfoByArmyID('1') .. L:getBuildingInforByItemID(1)",
+         "3000"},
+        {"return L:getGoodsInfo('200048')", "nil"},
+        {"local routes = RouteController:getInst() return routes:getMgr('ToolController', 'a', 'b') .. routes:getMgr('Nobody', 'a', 'b')",
+         "error"},
+        {"local event, dict = ActivityEventObj:create(), cc.Dictionary:create() dict:setObject(cc.String:create('5000'), 'endTime') event:parse(dict) "
+         "return event:toDic():getString('endTime') .. event:toDic():getString('preTime')",
+         "5"},
+        {"local bus = CCSafeNotificationCenter:sharedNotificationCenter() bus:postNotification('hello') bus:postNotification('hello', cc.String:create('x'))",
+         "nil"},
+        // What is missing or odd does no harm.
+        {"L:addItemIcon(nil, '1', nil) L:addButtonLight(cc.Node:create()) L:addPopupView(cc.Node:create()) L:setSpriteGray(nil, true) L:retReward(nil) "
+         "L:addSkeletonAnimation(cc.Node:create(), 'no.json', 'no.atlas', 'run', 1) L:showToastDescription('200200') L:showAccView() L:unzipFinish() "
+         "L:getPlayerCountryFlag() L:getSoldierSpine('1') L:createParticleForLua('none') L:createGoodsIcon('0', 0) L:createPopupView() "
+         "local node = cc.Node:create() node:addChild(node) node:runAction(cc.Sequence:create({})) return node:getParent()",
+         "nil"},
+    };
+    for (auto& [code, expected] : rows) {
+        INFO(std::string(code));
+        CHECK(lua(code) == expected);
+    }
+    CHECK(posted == Texts{"none", "x"});
+    for (const char* code : {"L:getLang({})", "L:setIsPaying(1)", "L:sendCMD('a', {})", "L:sendCMD('a', cc.Array:create())",
+                             "L:addButtonLight(io.stdout)", "cc.Label.setString(cc.Node:create(), 'a')", "ActivityEventObj.toDic(nil)",
+                             "cc.Sequence:create({1})", "cc.CCVQTouchNode:create():registerScriptTouchHandler(1)"}) {
+        INFO(std::string(code));
+        CHECK(lua(code).find("invalid arguments in function") != std::string::npos);
+    }
+}
+
+TEST_CASE("a script's fault gives nothing, one entry with its trace, and leaves the stack as it was") {
+    ScriptedGame game;
+    lua("gone = cc.Node:create()");
+    game.wait(0.1);
+    const struct {
+        const char* body;
+        const char* logged;
+    } rows[] = {
+        {"error('out of luck')", "out of luck"},
+        {"local function down() return 1 + down() end down()", "stack overflow"},
+        {"LuaController:getInstance():showRescueView()", "without end"},
+        {"LuaController:getSECLang('soon')", "LuaController:getSECLang"},
+        {"gone:setVisible(false)", "Node:setVisible"},
+        {"return gone", nullptr},
+        {"return cc.Array:create()", nullptr},
+        {"return io.stdout", nullptr},
+    };
+    for (const char* handler : {"nil", "function(text) return debug.traceback(text) end"})
+        for (auto& row : rows) {
+            INFO(std::string(row.body), " with ", std::string(handler));
+            putFile("update_script/Main.lua", fmt::format("__G__TRACKBACK__ = {}\nfunction showRescueView() {} end", handler, row.body));
+            ScriptEngine::getInstance()->forgetModules();
+            Errors errors;
+            const int height = lua_gettop(state());
+            CHECK(host().showRescueView() == nullptr);
+            CHECK(lua_gettop(state()) == height);
+            REQUIRE(errors.lines.size() == (row.logged ? 1 : 0));
+            if (!row.logged) continue;
+            CHECK(errors.lines[0].find(row.logged) != std::string::npos);
+            CHECK(errors.lines[0].find("stack traceback") != std::string::npos);
+        }
+}
+
+TEST_CASE("a touch node tells its script until the handler is taken away") {
+    ScriptedGame game;
+    lua(R"(phases = ''
+        local view = L:createPopupBaseView()
+        ear = cc.CCVQTouchNode:create()
+        ear:setLua(true):setTouchEnabled(true):registerScriptTouchHandler(function(phase, x) phases = phases .. phase .. x .. ' ' end, false, 0, true)
+        view:addChild(ear)
+        return L:addPopupView(view))");
+    game.play("tap 300,500");
+    lua("return ear:unregisterScriptTouchHandler()");
+    game.play("tap 200,500");
+    CHECK(lua("return phases") == "began300 ended300 ");
+}
+
+// --- the package
+
+TEST_CASE("an open screen turns into the script's once package and pack have come, and follows the next version") {
+    ScriptedGame game;
+    ContentServer server;
+    Errors errors;
+    const std::string packPath = "/qh/lua//lua_7_" + Value::parse(served("packs.json"))["7"].asString() + ".zip";
+    uninstall();
+    game.play("open script.offer; wait 0.5");
+    CHECK_FALSE(game.find("m_buyBtn"));
+    CHECK(setting("lua_downloaded_version") == "1.0.53");
+    game.play("until m_buyBtn 6");
+    CHECK(server.asked == Texts{"/qh/lua/lua_1.0.53.zip", packPath});
+    CHECK(setting("lua_client_version") == "1.0.53");
+    CHECK(setting("lua_downloaded_version") == "");
+    CHECK(game.text("m_editionLabel") == "Edition 1.0.53");
+
+    // Its button buys the offer while that is on sale.
+    Texts paid;
+    luaHooks().pay = [&](GoldExchangeItem& offer, const std::string&) { paid.push_back(offer.id); };
+    const auto offer = data().goldExchangeMap["9001"] =
+        CCSafeObject<GoldExchangeItem>::adopt(new GoldExchangeItem(fromJson(R"({"id":"9001"})")));
+    for (int secondsLeft : {60, 0}) {
+        offer->end = data().getWorldTime() + secondsLeft;
+        game.play("tap m_buyBtn; wait 0.2");
+    }
+    CHECK(paid == Texts{"9001"});
+
+    server.asked.clear();
+    server.announce(served("login-1.0.54.json"));
+    game.logInAgain();
+    game.play("open script.offer; until m_editionLabel 4");
+    CHECK(game.text("m_editionLabel") == "Edition 1.0.54");
+    CHECK(server.asked == Texts{"/qh/lua/lua_1.0.54.zip"});
+    CHECK(fileText("lua_v3/luaVersion.bin").starts_with("54\n7="));
+    game.play("open script.cells; until m_buyArea 1; open script.gift; until m_drawBtn 1");
+    CHECK(errors.lines == Texts{});
+}
+
+TEST_CASE("without a version nothing is fetched and no script runs") {
+    ScriptedGame game;
+    ContentServer server;
+    putFile("update_script/Main.lua", "ran = true");
+    for (const char* version : {"0.0.0", ""}) {
+        server.announce(fmt::format(R"({{"luaVersion_v3":"{}"}})", version));
+        game.logInAgain();
+        lua("ran = false");
+        CHECK_FALSE(OfferPack("8").isValid());
+        CHECK(host().tellScripts("update.res") == 0);
+        CHECK(host().showHireArmyView() == nullptr);
+        game.wait(3);
+        CHECK(server.asked.empty());
+        CHECK(lua("return ran") == "false");
+    }
+}
+
+TEST_CASE("packs come one after the other; a wrong one is tried at the second base, and holds nobody up") {
+    ScriptedGame game;
+    ContentServer server;
+    const OfferPack first("a"), wrong("b"), last("c", {{"lua_v3/pack/version.bin", "99"}, {"lua_v3/pack/events.lua", "return 'newer'"}});
+    const OfferPack old("d", {{"lua_v3/pack/version.bin", "99"}, {"lua_v3/pack/events.lua", "return 'no newer'"}});
+    for (auto* pack : {&first, &last, &old}) server.serve(pack->path(), pack->archive);
+    server.serve(wrong.path(), first.archive);
+    service::set("scriptPackRetryBase", service::text("scriptPackBase") + "/second");
+    CHECK_FALSE(host().checkResValid("month", "1234", "5"));
+    CHECK_FALSE(host().checkResValid("../up", "1234", "3"));
+    for (auto* pack : {&first, &wrong, &last, &old}) CHECK_FALSE(pack->isValid());
+    game.wait(8);
+    REQUIRE(server.asked == Texts{first.path(), wrong.path(), "/second" + wrong.path(), last.path(), old.path()});
+    CHECK(server.times[1] - server.times[0] > 0.9);
+    CHECK(server.times[2] - server.times[1] == doctest::Approx(2).epsilon(0.1));
+    CHECK((first.isValid() && last.isValid() && old.isValid()));
+    CHECK(host().package().getCurTagDownRes("b") == nullptr);
+    CHECK(lua("return require('events')") == "newer");
+}
+
+TEST_CASE("a package that fails leaves the installed one working, and the next check fetches it") {
+    ScriptedGame game;
+    ContentServer server;
+    const std::string path = "/qh/lua/lua_1.0.54.zip", hostile = zipped({{"update_script/Main.lua", ""}, {"lua_v3/../../escaped", ""}});
+    const auto announce = [&](const std::string& archive) {
+        server.announce(fmt::format(R"({{"luaVersion_v3":"1.0.54","luaCode_v3":"{}"}})", md5Hex(archive)));
+    };
+    for (auto [archive, missing] : {std::pair(hostile, 0), {served(path.substr(1)), 5000}}) {
+        server.serve(path, archive, missing);
+        announce(archive);
+        game.logInAgain();
+        game.wait(2);
+        CHECK(setting("lua_client_version") == "1.0.53");
+        CHECK(setting("lua_downloaded_version") == "");
+        CHECK(host().showHireArmyView());
+    }
+    server.answers.clear();
+    game.play("open script.event; until m_askBtn 5");
+    CHECK(server.asked == Texts(3, path));
+    CHECK(setting("lua_client_version") == "1.0.54");
+}
+
+TEST_CASE("after a restart: an archive on the disk is used, a manifest without its files is not believed, and space is asked for") {
+    ScriptedGame game;
+    ContentServer server;
+    const std::string archive = served("qh/lua/lua_1.0.53.zip");
+    bool hasSpace = false;
+    putFile("lua_v3/luaVersion.bin", "53\n7=abc\n=\nnonsense");
+    putFile("luaTmp.zip", archive);
+    LuaPackage package(
+        {inHome(""), download, [](float, std::function<void()> step) { step(); }, [&](int) { return hasSpace; }, [] {}, [] {}});
+    package.serverVersion = "1.0.53";
+    package.packageMd5 = md5Hex(archive);
+    CHECK_FALSE(package.checkPackage());
+    CHECK_FALSE(package.isBusy());
+    hasSpace = true;
+    CHECK(package.checkUpdate());
+    CHECK_FALSE(package.checkUpdate());
+    package.packageMd5 = "of a login meanwhile";
+    game.wait(0.5);
+    CHECK(package.checkPackage());
+    CHECK(server.asked.empty());
+    CHECK(fileText("lua_v3/luaVersion.bin").find("\n7=abc\n") != std::string::npos);
+}
+
+TEST_CASE("scripts translate from version 1.0.53 on") {
+    ScriptedGame game;
+    ContentServer server;
+    const std::string archive = served("qh/lua/lua_1.0.53.zip");
+    for (auto [version, can] : {std::pair("1.1.0", true), {"1.0.52", false}, {"1.0.53.1", false}, {"1.0.53", true}}) {
+        INFO(std::string(version));
+        server.serve(fmt::format("/qh/lua/lua_{}.zip", version), archive);
+        host().readLogin(*fromJson(fmt::format(R"({{"luaVersion_v3":"{}","luaCode_v3":"{}"}})", version, md5Hex(archive))));
+        CHECK_FALSE(host().canTranslate());  // not before it is installed
+        game.wait(1.5);
+        CHECK(host().canTranslate() == can);
+    }
+}
+
+// --- requests and offers
+
+TEST_CASE("a script's button sends a request, and the script reads the latest reply") {
+    ScriptedGame game;
+    game.answer("act.exchange", fromJson(R"({"exchange":[1,2,3]})"));
+    game.play("open script.event; until m_askBtn 1; tap m_askBtn; wait 1");
+    REQUIRE(game.sent("act.exchange").size() == 1);
+    CHECK(game.sent("act.exchange")[0]->getString("ids") == "57100");
+    CHECK(game.text("m_tradesLabel") == "Trades on offer: 3");
+    const int first = host().getCMDParams("act.exchange")->getInt("addingTime");
+    CHECK(std::abs(first - data().getTimeStamp()) <= 1);
+
+    game.wait(5);
+    game.refuse("act.exchange", "E100001");
+    game.play("tap m_askBtn; wait 1");
+    CHECK(game.text("m_tradesLabel") == "Not enough gold.");
+    CHECK(host().getCMDParams("act.exchange")->getInt("addingTime") >= first + 5);
+    CHECK(lua("return L:getCMDParams('act.exchange'):objectForKey('infoDic'):getString('ids')") == "57100");
+
+    host().sendMsg("hire.army", "{broken");
+    host().sendMsg("user.info.collect", "{}");
+    game.wait(1);
+    CHECK((game.sent("hire.army").empty() && game.sent("user.info.collect").empty()));
+}
+
+TEST_CASE("the random gift is drawn anew") {
+    ScriptedGame game;
+    game.answer("random.gift.refresh", fromJson(R"({"toExchange":{"id":"1","gold_doller":"7500","item":"200200;3"},"exchangeId":"44"})"));
+    game.play("open script.gift; until m_drawBtn 1; tap m_drawBtn; wait 1");
+    CHECK(game.text("m_goldLabel") == "7,500");
+    Texts paid;
+    luaHooks().pay = [&](GoldExchangeItem& offer, const std::string&) { paid.push_back(offer.id + " of type " + offer.type); };
+    game.play("tap m_buyBtn; wait 0.2; tap m_buyBtn");  // the second while the first is being paid
+    CHECK(paid == Texts{"44 of type 10"});
+}
+
+TEST_CASE("who may be given a package") {
+    ScriptedGame game;
+    const auto gifts = [&](const char* receiver, double fromNow) {
+        return fromJson(fmt::format(R"({{"list":[{{"exchangeId":"9","receiverId":"{}","sendTime":"{:.0f}"}}]}})", receiver,
+                                    (game.now() + fromNow) * 1000))
+            ->getArray("list");
+    };
+    host().initExchangeGiftInfo(gifts("carl", 100));  // of an earlier login
+    host().initExchangeGiftInfo(gifts("ann", 100));
+    host().updateExchangeGiftInfo("bob", "9", game.now() - 100);
+    // clang-format off
+    const struct { const char *offer, *receiver; int type; bool can; } rows[] = {
+        {"9", "ann", 2, false}, {"9", "bob", 2, true}, {"9", "bob", 3, false}, {"8", "ann", 3, true},
+        {"9", "ann", 1, true},  {"9", "carl", 3, true}, {"9", "dora", 0, false}, {"9", "", 2, false},
+    };
+    // clang-format on
+    for (auto& row : rows) {
+        INFO(std::string(row.receiver), " ", row.type);
+        CHECK(host().canSendExchange(row.offer, row.receiver, "Name", row.type) == row.can);
+    }
+    host().canSendExchange("9", "ann", "Ann", 3, true);
+    CHECK(game.find("Ann already has this gift."));
+}
+
+// --- the hire camp and the rescue station
+
+TEST_CASE("the rings of the hire camp and the rescue station open the scripts' windows") {
+    ScriptedGame game;
+    SceneController::getInstance()->gotoScene(13);
+    game.wait(4);
+    for (auto [building, button, window] :
+         {std::tuple(471000107, 3, "HireArmyView"), {471000107, 4, "AllHireSoldiersView"}, {470000110, 4, "RescueView"}})
+        game.play(fmt::format("tap {0}; until m_btn{1} 2; wait 1; tap m_btn{1}; until {2} 2; wait 0.5; key back; wait 2", building, button,
+                              window));
+}
+
+TEST_CASE("mercenaries: hired at once for the gold that was shown, or with time, and new offers") {
+    ScriptedGame game;
+    Errors errors;
+    const HireArmyShopItem first = data().hireArmyShop.items.at(0), second = data().hireArmyShop.items.at(1);
+    const auto atHome = [&](const HireArmyShopItem& item) {
+        CHECK(data().armyMap[item.armyId].free == game.player().section("_units").getInt(item.armyId));
+        return data().armyMap[item.armyId].free;
+    };
+    const int gold = data().playerInfo->gold;
+    game.play("open HireArmyView; wait 0.5");
+    CHECK(game.text("m_numLabel") == "x" + CC_CMDITOA(first.num));
+    const std::string price = game.text("m_goldLabel");
+    game.play("tap m_nowBtn; until m_btnOk 1");
+    CHECK(game.text("m_goldNum") == price);
+    CHECK(game.sent("hire.army").empty());
+    game.play("tap m_btnOk; wait 3");
+    CHECK(CC_CMDITOA(gold - server::goldOf(game.player())) == price);
+    CHECK(data().playerInfo->gold == server::goldOf(game.player()));
+    CHECK(atHome(first) == first.num);
+
+    game.play("tap m_hireBtn; wait 1; until m_speedBtn 1; tap m_hireBtn; wait 1");  // one squad at a time
+    CHECK(game.sent("hire.army").size() == 2);
+    CHECK(atHome(second) == 0);
+    game.play("tap m_speedBtn; until AcceleratePropsView 1; key back; until m_speedBtn 2; wait 1");
+
+    const int renewal = data().hireArmyShop.refreshGold, before = data().playerInfo->gold;
+    game.play("tap m_refreshBtn; until m_btnOk 1; tap m_btnOk; wait 1");
+    CHECK(data().playerInfo->gold == before - renewal);
+    CHECK_FALSE(game.find("m_hiredNode"));
+
+    // They arrive while the player is away.
+    gameClock::step(2 * 86400);
+    game.logInAgain();
+    CHECK(atHome(second) == second.num);
+    for (const std::string& line : errors.lines) CHECK(!line.starts_with("script"));
+}
+
+TEST_CASE("mercenaries: gold buys missing resources only after a yes, and offers that are due cost nothing") {
+    ScriptedGame game({.level = 25, .prepare = [](server::Player& player) {
+                           player.section("resource").set("wood", 10);
+                           player.section("_hire").set("nextFreeReFresh", gameClock::wall() + 20);
+                       }});
+    const int gold = data().playerInfo->gold;
+    game.play("open HireArmyView; wait 20");
+    CHECK(game.sent("hire.army.refresh").size() == 1);
+    CHECK(server::goldOf(game.player()) == gold);
+    game.play("tap m_hireBtn; until ConfirmDialogView 1; wait 0.5");
+    CHECK(game.sent("hire.army").empty());
+    const std::string price = game.text("m_useGoldTxt");
+    game.play("tap m_useGoldTxt; wait 1");
+    REQUIRE(game.sent("hire.army").size() == 1);
+    CHECK(toInt(replaceAll(price, ",", "")) == gold - server::goldOf(game.player()));
+    CHECK(game.find("m_speedBtn"));
+}
+
+TEST_CASE("rescue: the chosen come back over time, each once") {
+    ScriptedGame game({.level = 25, .prepare = [](server::Player& player) {
+                           player.section("_lost").removeAllObjects();
+                           for (auto [id, count] : {std::pair("107000", 5), {"107101", 6}, {"107202", 7}})
+                               player.section("_lost").set(id, count);
+                       }});
+    Errors errors;
+    const auto atHome = [&](const char* id) {
+        CHECK(data().armyMap[id].free == game.player().section("_units").getInt(id));
+        return data().armyMap[id].free;
+    };
+    game.play("open RescueView; wait 0.5; tap m_chooseBtn; tap m_startBtn; until m_stopBtn 1; wait 20");  // not the first of the list
+    const int waiting = RescueController::getInstance()->getCanCollectNum();
+    CHECK((waiting > 0 && waiting < 5));
+    game.play("tap m_collectBtn; wait 0.3");
+    const int back = atHome("107101");
+    CHECK((back == waiting || back == waiting + 1));  // one may arrive during the tap
+    game.play("until m_startBtn 60; wait 10");
+    CHECK(RescueController::getInstance()->showFinishState);
+    CHECK(game.text("m_collectLabel") == fmt::format("Collect {}", 11 - back));
+    game.play("tap m_collectBtn; wait 1");
+    CHECK((atHome("107101") == 6 && atHome("107000") == 3005 && atHome("107202") == 0));
+
+    game.play("tap m_chooseBtn; tap m_startBtn; until m_stopBtn 1; wait 20; tap m_stopBtn; until m_startBtn 1; wait 1");
+    CHECK(atHome("107202") > 0);
+    CHECK(game.text("m_lostLabel") == fmt::format("Missing: {}", 7 - atHome("107202")));
+    CHECK(errors.lines == Texts{});
+}
+
+// --- notices
+
+TEST_CASE("notices wait for their turn, follow the windows, and give way to a countdown") {
+    ScriptedGame game;
+    luaHooks().isNoticeOpen = [] { return true; };
+    const auto say = [](const std::string& text) { host().addChatNotice(fromJson(R"({"name":"Ann","msg":")" + text + "\"}")); };
+    const auto variant = [&] { return game.find("m_noticeLabel")->getParent()->getTag(); };
+    say("first");
+    host().addSystemUpdate(game.now() * 1000 + 60000, true, "news", 2, "");
+    say("second");
+    game.wait(1);
+    CHECK(game.text("m_noticeLabel") == "first");
+    CHECK(variant() == 99999);
+    game.play("open RescueView; wait 0.5");
+    CHECK(variant() == 99998);
+    game.play("tap m_startBtn; until m_stopBtn 1; key back; wait 1");  // the rest of the screen still answers
+    CHECK(variant() == 99999);
+    game.play("until FlySystemUpdateHint 5; until second 20");
+
+    say("third");
+    host().addSystemUpdate(game.now() * 1000 - 5000, true, "", 0, "");  // over already: the queue goes on
+    CHECK(game.text("m_noticeLabel") == "third");
+    CCCommonUtils::flySystemUpdateHint(game.now() * 1000 + 90000, true, "", 0, "");
+    CHECK_FALSE(game.find("m_noticeLabel"));
+    game.wait(1.5);
+    const CCSafeObject<Node> banner = game.find("FlySystemUpdateHint");
+    REQUIRE(banner);
+    game.wait(25);
+    CHECK(banner->getScaleY() == 0);
+    game.wait(6);  // the last minute begins
+    CHECK((banner->isRunning() && banner->getScaleY() == 1));
+}

@@ -1,0 +1,183 @@
+// The library in a real Java machine, with stand-in classes from tests/java.
+#include "tests/test.h"
+#include "engine/base/log.h"
+#include "engine/base/values.h"
+#include "engine/host/files.h"
+#include "engine/host/java_bridge.h"
+#include "engine/host/settings.h"
+#include "engine/host/threads.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/javaHost.h"
+#include "Ext/net/wireValues.h"
+#include "controller/net/NetController.h"
+#include "records/GlobalData.h"
+#include <dlfcn.h>
+#include <filesystem>
+#include <jni.h>
+
+namespace {
+const char* javaHomes[] = {"/usr/lib/jvm/java-17-openjdk-amd64", "/usr/lib/jvm/java-17-openjdk-arm64", "/usr/lib/jvm/default-java"};
+
+struct Machine {
+    JavaVM* vm = nullptr;
+    JNIEnv* env = nullptr;
+    std::string classes = std::string(BUILD_DIR) + "/tests/java";
+    std::string trouble;
+
+    Machine() {
+        std::string home;
+        for (const char* path : javaHomes)
+            if (home.empty() && FileUtils::exists(std::string(path) + "/lib/server/libjvm.so")) home = path;
+        std::string sources = std::string(SOURCE_DIR) + "/tests/java";
+        std::string compile = home + "/bin/javac -encoding UTF-8 -d '" + classes + "' $(find '" + sources + "' -name '*.java') 2>&1";
+        if (home.empty() || std::system(compile.c_str()) != 0) {
+            trouble = "OpenJDK 17 with javac is needed";
+            return;
+        }
+        void* library = dlopen((home + "/lib/server/libjvm.so").c_str(), RTLD_NOW);
+        auto create = reinterpret_cast<decltype(&JNI_CreateJavaVM)>(library ? dlsym(library, "JNI_CreateJavaVM") : nullptr);
+        std::string path = "-Djava.class.path=" + classes;
+        JavaVMOption options[] = {{path.data(), nullptr}, {const_cast<char*>("-Xmx64m"), nullptr}};
+        JavaVMInitArgs args{JNI_VERSION_1_8, 2, options, JNI_FALSE};
+        if (!create || create(&vm, reinterpret_cast<void**>(&env), &args) != JNI_OK) trouble = "the Java machine doesn't start";
+    }
+    // Calls a static method of the stand-in class that declares the library's functions.
+    template <class... Args> jboolean native(const char* name, const char* signature, Args... args) {
+        jclass type = env->FindClass("org/orlix/ext/Native");
+        jmethodID method = env->GetStaticMethodID(type, name, signature);
+        bool answers = std::string_view(signature).ends_with('Z');
+        jboolean result =
+            answers ? env->CallStaticBooleanMethod(type, method, args...) : (env->CallStaticVoidMethod(type, method, args...), JNI_TRUE);
+        if (env->ExceptionCheck()) {
+            env->ExceptionDescribe();
+            env->ExceptionClear();
+            return JNI_FALSE;
+        }
+        return result;
+    }
+};
+
+struct Listener : Ref {
+    std::string heard;
+    bool onMain = false;
+    void hear(Ref* object) {
+        if (auto* text = dynamic_cast<String*>(object)) heard = text->str();
+        onMain = isMainThread();
+    }
+};
+
+constexpr const char* kDevice = "org.orlix.ext.Device";
+}
+
+TEST_CASE("the library works inside a Java machine") {
+    Machine machine;  // a process can have one, once; so this is one test without subcases
+    REQUIRE_MESSAGE(machine.trouble.empty(), machine.trouble);
+    auto& java = JavaBridge::getInstance();
+    // The machine starts the library as the phone does, and JNI_OnLoad makes the bridge call Java from now on.
+    machine.native("load", "(Ljava/lang/String;)V", machine.env->NewStringUTF(BUILD_DIR "/libgame.so"));
+    REQUIRE(java.env() == machine.env);
+    struct Restore {
+        ~Restore() { JavaBridge::getInstance().setJavaVM(nullptr); }
+    } restore;
+    const std::string emoji = "\xF0\x9F\x98\x80 caf\xC3\xA9";
+
+    {
+        INFO("Java calls the library");
+        UserDefault::getInstance().open("");
+        CHECK(machine.native("emojiComesBack", "()Z"));
+
+        CCSafeObject<Listener> listener = CCSafeObject<Listener>::adopt(new Listener);
+        CCSafeNotificationCenter::getInstance()->addObserver(listener.get(), &Listener::hear, "java test");
+        machine.native("postFromThread", "()V");
+        CHECK(listener->heard == "");  // not on Java's thread
+        drainMainQueue();
+        CHECK(listener->heard == "\xF0\x9F\x98\x80");
+        CHECK(listener->onMain);
+    }
+    {
+        INFO("the library calls Java");
+        constexpr JavaMethod set{kDevice, "clipboardSetText", "(Ljava/lang/String;)V"},
+            get{kDevice, "clipboardGetText", "()Ljava/lang/String;"};
+        java.run(set, emoji);
+        CHECK(java.call(get, std::string()) == emoji);
+        java.run({.className = kDevice, .name = "append", .signature = "(Ljava/lang/String;)V", .ofInstance = true}, "!");
+        CHECK(java.call(get, std::string()) == emoji + "!");
+        java.run(set, "broken \xF0\x9F!");
+        CHECK(java.call(get, std::string()) == "broken \xEF\xBF\xBD\xEF\xBF\xBD!");
+        CHECK(java.call({kDevice, "mixed", "(ZIJFDLjava/lang/String;)Ljava/lang/String;"}, std::string(), true, -5, 1LL << 40, 0.5f, 0.25,
+                        "x") == "true -5 1099511627776 0.5 0.25 x");
+        CHECK(java.call({kDevice, "big", "()J"}, 0LL) == 1LL << 40);
+        CHECK(java.call({kDevice, "half", "()F"}, 0.) == 0.5);
+        Value map = Value::map(), inner = Value::map(), list = Value::list();
+        list.add("a");
+        list.add(emoji);
+        inner.set("tags", list);
+        map.set("meta", inner);
+        constexpr JavaMethod takesMap{kDevice, "map", "(Ljava/util/HashMap;)Ljava/lang/String;"};
+        CHECK(java.call(takesMap, std::string(), JavaMap{map}) == "{meta={tags=[a, " + emoji + "]}}");
+        CHECK(java.call(takesMap, std::string(), JavaMap{}) == "null");
+        CHECK(java.call({kDevice, "thrown", "(Ljava/lang/Throwable;)Ljava/lang/String;"}, std::string(), "message") ==
+              "java.lang.NullPointerException: message");
+    }
+    {
+        INFO("Java runs work on its own thread, however often it hands the number back");
+        int runs = 0;
+        CCSafeObject<Listener> listener = CCSafeObject<Listener>::adopt(new Listener);
+        CCSafeNotificationCenter::getInstance()->addObserver(listener.get(), &Listener::hear, "msg_native_on_pause_in_app");
+        runOnBackThread([&] { runs += !isMainThread(); });
+        CHECK(runs == 1);
+        drainMainQueue();
+        CHECK(listener->onMain);
+    }
+    {
+        INFO("requests and replies by Java's network client");
+        struct Request : CommandBase {
+            std::string& answer;
+            explicit Request(std::string& answer) : CommandBase("a.b"), answer(answer) {
+                setData(Dictionary::create());  // without the time
+                putParam("n", 5);
+                putParam("yes", true);
+                putParam("lost", 0.5);  // this client has no place for it
+                putParam("text", "caf\xC3\xA9");
+                putParam("list", Array::create({Integer::create(1), String::create("x")}));
+                auto* numbers = CCIntArray::create();
+                numbers->addObject(Integer::create(7));
+                putParam("ints", numbers);
+            }
+            void onReply(const Dictionary& params) override { answer = params.getArray("list")->getString(0); }
+        };
+        GlobalData::shared()->loggedIn = true;
+        std::string answer;
+        (new Request(answer))->sendAndRelease();
+        constexpr const char* kNet = "org/ostrel/VQ/Net";
+        CHECK(java.call({kNet, "sent", "()Ljava/lang/String;"}, std::string()) ==
+              "a.b{n=int:5 yes=bool:true text=caf\xC3\xA9 list=[1 x] ints=ints:[7]}");
+        const size_t before = liveObjects::count();
+        java.run({kNet, "answer", "(Ljava/lang/String;)V"}, "a.b");
+        CHECK(answer == "caf\xC3\xA9");
+        AutoreleasePool::current().drain();
+        CHECK(liveObjects::count() < before);
+        NetController::purgeShared();
+        GlobalData::purgeData();
+    }
+    {
+        INFO("what throws, is missing or null gives the fallback, on any thread");
+        std::vector<std::string> lines;
+        setLogSink([&](LogLevel, std::string_view text) { lines.emplace_back(text); });
+        auto calls = [&] {
+            for (int i = 0; i < 2; ++i) {
+                CHECK(java.call({kDevice, "getUid", "()Ljava/lang/String;"}, std::string("none")) == "none");
+                CHECK(java.call({kDevice, "notThere", "()I"}, -1) == -1);
+                CHECK(java.call({kDevice, "big", "()I"}, -1) == -1);  // another signature
+                CHECK(java.call({"no.such.Class", "x", "()Z"}, true));
+                CHECK(java.call({kDevice, "getChannel", "()Ljava/lang/String;"}, std::string("none")) == "none");
+            }
+            CHECK(java.call({kDevice, "half", "()F"}, 0.) == 0.5);
+        };
+        std::thread(calls).join();
+        calls();
+        setLogSink(nullptr);
+        REQUIRE(lines.size() == 3 + 4);  // each missing one once, what was thrown each time
+        CHECK(lines[0] == "getUid threw java.lang.IllegalStateException: no id \xF0\x9F\x98\x80");
+    }
+}

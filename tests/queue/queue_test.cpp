@@ -1,0 +1,345 @@
+// Queues, the builders' cells, speed-ups and hiring, against the game server.
+#include "tests/cityPlay.h"
+#include "controller/core/SceneController.h"
+#include "controller/city/cityHooks.h"
+#include "desktop/screen_names.h"
+#include "engine/host/settings.h"
+#include "view/queue/AcceleratePropsView.h"
+#include "view/queue/BuildQueueCell.h"
+#include "view/hud/hudHooks.h"
+#include "view/queue/queueHooks.h"
+#include "tests/wireData.h"
+
+namespace {
+// Fills hooks for the length of a test.
+template <class Hooks> struct Filled {
+    Hooks &hooks, usual = hooks;
+    ~Filled() { hooks = usual; }
+    Hooks* operator->() { return &hooks; }
+};
+
+// The two cells without the HUD, which would make them anew at each notice.
+struct Builders {
+    CCSafeObject<BuildQueueCell> first = BuildQueueCell::create(kFirstBuilder), second = BuildQueueCell::create(kSecondBuilder);
+    Builders() {
+        SceneController::getInstance()->removeGUI();
+        first->setPosition(60, 700);
+        second->setPosition(60, 600);
+        for (Node* cell : {first.get(), second.get()}) SceneController::getInstance()->getLevelNode(3)->addChild(cell);
+    }
+    ~Builders() { first->removeFromParent(), second->removeFromParent(); }
+};
+constexpr const char *kTapFirst = "tap 60,715", *kTapFirstButton = "tap 60,670", *kTapSecond = "tap 60,615";
+
+AcceleratePropsView* openSpeedUps(Game& game) {
+    auto* view = AcceleratePropsView::create(AcceleratePropsView::kBuilding, kFarm, kFirstBuilder);
+    openPanel(view);
+    game.wait(0.5);
+    return view;
+}
+Game::Start cityWith(std::map<int, int> items) {
+    return farmCity([items](server::Player& player) {
+        player.list("items").removeAllObjects();
+        for (auto [item, count] : items) setItems(player, item, count);
+    });
+}
+}
+
+TEST_CASE("a rented builder takes any job while his rent lasts") {
+    const FarmTime time(3600);
+    Game game(farmCity());
+    upgrade(game);
+    rentSecondBuilder(game, 100);
+    SUBCASE("it lasts") {
+        upgrade(game, kOtherFarm);
+        CHECK(queue(kSecondBuilder).key == std::to_string(kOtherFarm));
+    }
+    SUBCASE("it is over") {
+        game.skip(101);
+        CHECK(queues().canMakeItemByType(0, 3600) == QUEUE_NONE);
+        upgrade(game, kOtherFarm);  // the windows ask first; the controller leaves it to the server
+        CHECK(game.find(lang("E100009")));
+        CHECK(building(kOtherFarm).state != buildingState::upgrading);
+        CHECK(queue(kFirstBuilder).key == std::to_string(kFarm));
+    }
+}
+
+TEST_CASE("a rent is paid in whole units, once, and can be tried again after a failure") {
+    Game game(farmCity());
+    const int before = gold();
+    int& unit = buildings().buildingBase[FunBuildController::kRentSeconds];
+    const int usual = std::exchange(unit, 0);
+    queues().rentQueue(kSecondBuilder, 1000, true);
+    unit = usual;
+    game.wait(0.2);
+    CHECK(game.sent("queue.rent").empty());
+
+    game.answer("queue.rent", nullptr);
+    queues().rentQueue(kSecondBuilder, usual, true);
+    queues().rentQueue(kSecondBuilder, usual, true);
+    game.skip(kTimeOut);
+    CHECK(game.sent("queue.rent").size() == 1);
+    CHECK_FALSE(game.find("WaitInterface"));
+
+    queues().rentQueue(kSecondBuilder, usual + 1, true);
+    game.wait(0.2);
+    CHECK(gold() == before - 500);
+    CHECK(queue(kSecondBuilder).endTime - data().getWorldTime() == doctest::Approx(2 * usual).epsilon(0.0001));
+}
+
+TEST_CASE("jobs that are over end as their kind says") {
+    Game game;
+    Filled<CityHooks> hooks{cityHooks()};
+    std::string ended;
+    hooks->finishResearch = [&](int science, const std::string&) { ended += "research " + std::to_string(science) + " "; };
+    hooks->finishHealing = [&](const std::string&) { ended += "healing "; };
+    const struct {
+        int type, qid;
+        bool waits;
+    } cases[] = {{1, 4201, true}, {3, 5401, false}, {6, 3701, false}, {29, 3001, true}, {77, 7801, false}};
+    for (auto& each : cases)
+        queues().addQueueInfo(
+            *wireData(fmt::format(R"({{"qid": 1, "type": {}, "uuid": "q{}", "updateTime": {:.0f}, "itemObj": {{"itemId": 107000}}}})",
+                                  each.type, each.type, (game.now() + 5) * 1000)));
+    game.wait(3);
+    CHECK(ended == "");
+    game.wait(5);
+    CHECK(ended == "research 107000 healing ");
+    for (auto& each : cases) CHECK(queue(each.qid).hasJob() == each.waits);
+    CHECK(queues().getCanRecQidByType(1) == 4201);
+
+    queue(3701).key = QueueInfo::kReserved;
+    CHECK(queues().canMakeItemByType(6, 1) == QUEUE_NONE);
+    CHECK(queues().getQueueNumByType(6) == 0);
+}
+
+TEST_CASE("after thousands of marches seen, an own one still has a row of its own") {
+    Game game;
+    Filled<CityHooks> hooks{cityHooks()};
+    std::map<std::string, CityMarch> marches;
+    hooks->march = [&](const std::string& uuid) { return marches.contains(uuid) ? std::optional(marches[uuid]) : std::nullopt; };
+    const size_t rows = data().queueMap.size();
+    const std::set<int> own = {5, 101, 1101, 1601, 2000};  // 2600 more would be the queues of hiring, research and infantry
+    for (int tag = 1; tag <= 2000; ++tag) {
+        marches["m" + std::to_string(tag)] = {.tag = tag, .owner = !own.contains(tag), .end = (game.now() + 60) * 1000};
+        queues().addMarchQueueInfo("m" + std::to_string(tag));
+    }
+    queues().addMarchQueueInfo("unknown");
+    CHECK(data().queueMap.size() == rows + own.size());
+
+    marches["m1101"].state = 1, marches["m1101"].target = 3, marches["m1101"].digEnd = 9e12;
+    queues().updateMarchQueueInfo("m1101");
+    CHECK(queue(queues().getMarchQueueQid("m1101")).type == 14);
+    CHECK(queue(queues().getMarchQueueQid("m1101")).finishTime == 9e12);
+    for (int tag : own) queues().removeQueue(queues().getMarchQueueQid("m" + std::to_string(tag)));
+    CHECK(data().queueMap.size() == rows);
+    CHECK(queue(3701).type == queueTypes::kResearch);
+    CHECK(queue(4201).type == 1);
+}
+
+TEST_CASE("taps on a speed-up count at once, and go out together") {
+    const FarmTime time(7200);
+    Game game(cityWith({{kFiveMinutes, 4}}));
+    upgrade(game);
+    openSpeedUps(game);
+    const double end = queue().finishTime;
+    game.play("tap m_useBtn");
+    game.skip(30);
+    game.play("tap m_useBtn; tap m_useBtn; wait 0.2");
+    CHECK(queue().finishTime == end - 900);
+    CHECK(held(kFiveMinutes) == 1);
+    CHECK(game.text("m_timeText").starts_with("01:44:"));
+    game.skip(55);
+    CHECK(game.sent("queue.ccd.m").empty());
+
+    SUBCASE("a minute after the last") { game.skip(7); }
+    SUBCASE("when the window closes") { game.play("key back; wait 0.5"); }
+    SUBCASE("when the player leaves the game") { game.play("background; wait 1; foreground; wait 1"); }
+    REQUIRE(game.sent("queue.ccd.m").size() == 1);
+    CHECK(game.sent("queue.ccd.m")[0]->getString("itemIDs") == "200200;3");
+    CHECK(building(kFarm).updateTime == end - 900);
+    closeWindows();
+    game.logInAgain();
+    CHECK(game.sent("queue.ccd.m").size() == 1);
+    CHECK(queue().finishTime == end - 900);
+    CHECK(held(kFiveMinutes) == 1);
+}
+
+TEST_CASE("the speed-up window lists what fits, and sells what isn't held") {
+    constexpr int kForBuilding = 200211, kForResearch = 200215;
+    const FarmTime time(7000);
+    Game game(cityWith({{kForBuilding, 1}, {kForResearch, 1}}));
+    upgrade(game);
+    AcceleratePropsView* view = openSpeedUps(game);
+    CHECK(view->getRows().front() == AcceleratePropsView::kFreeRow);
+    CHECK(std::ranges::count(view->getRows(), kFiveMinutes) == 1);
+    CHECK(std::ranges::count(view->getRows(), kForBuilding) == 1);
+    CHECK(std::ranges::count(view->getRows(), kForResearch) == 0);
+
+    game.play("tap m_buyBtn; until AccelerateFreeTips; tap 20,20; wait 0.5");  // too early
+    const int before = std::exchange(data().playerInfo->gold, 3), left = secondsLeft();
+    game.play("tap m_buyBtn#2; until YesNoDialog; key back; wait 0.5");
+    CHECK(secondsLeft() > left - 10);
+    data().playerInfo->gold = before;
+    game.play("tap m_buyBtn#2");
+    CHECK(gold() == before - 4);
+    game.play("key back; wait 0.5");
+    CHECK(gold() == before - 4);
+    CHECK(secondsLeft() < left - 300);
+
+    Filled<QueueHooks> hooks{queueHooks()};
+    int offers = 0;
+    hooks->offerAlliance = [&] { ++offers; };
+    CHECK(openSpeedUps(game)->getRows().front() == AcceleratePropsView::kAllianceRow);
+    game.play("tap m_buyBtn");
+    CHECK(offers == 1);
+}
+
+TEST_CASE("a job that is sped to its end completes, and the window goes") {
+    const struct {
+        int seconds;
+        const char* taps;
+        size_t batches, free;
+    } cases[] = {
+        {3000, "tap m_useBtn", 1, 0},                        // an hour is more than enough
+        {3800, "tap m_useBtn; wait 1; tap m_buyBtn", 1, 1},  // the rest is free
+        {305, "wait 6; tap m_buyBtn", 0, 1},
+    };
+    for (auto& each : cases) {
+        INFO(each.seconds);
+        const FarmTime time(each.seconds);
+        Game game(cityWith({{kOneHour, 1}}));
+        const int before = gold();
+        upgrade(game);
+        openSpeedUps(game);
+        game.play(std::string(each.taps) + "; wait 1.5");
+        CHECK(building(kFarm).level == 6);
+        CHECK_FALSE(game.find("AcceleratePropsView"));
+        CHECK(gold() >= before);
+        CHECK(game.sent("queue.ccd.m").size() == each.batches);
+        CHECK(game.sent("queue.ccd").size() == each.free);
+        CHECK(game.sent("queue.finish").empty());
+        CHECK(game.sent("build.info").empty());
+    }
+}
+
+TEST_CASE("several items at once: too few are refused, enough end the job") {
+    const FarmTime time(850);
+    Game game(cityWith({{kFiveMinutes, 3}}));
+    upgrade(game);
+    CHECK(buildings().costCD(kFarm, "200200", 4, 0) == 0);
+    CHECK(held(kFiveMinutes) == 3);
+    CHECK(buildings().costCD(kFarm, "200200", 3, 0) == 1);
+    game.wait(1);
+    CHECK(building(kFarm).level == 6);
+    CHECK(held(kFiveMinutes) == 0);
+}
+
+TEST_CASE("an ally's help counts on top of taps that aren't sent yet") {
+    const FarmTime time(7200);
+    Game game(cityWith({{kFiveMinutes, 2}}));
+    upgrade(game);
+    openSpeedUps(game);
+    const double end = queue().finishTime;
+    game.play("tap m_useBtn");
+    queue().finishTime = end - 60, queue().helpReduceTime = 60;
+    postNotification("msg_help_time", Integer::create(kFarm));
+    CHECK(queue().finishTime == end - 360);
+}
+
+TEST_CASE("a builder's countdown runs down to the new time, and his last minutes are free") {
+    const FarmTime time(3600);
+    Game game(farmCity());
+    Builders builders;
+    CHECK(builders.first->getCurrState() == BuildQueueCell::kIdle);
+    game.play(std::string(kTapFirst) + "; wait 0.2; " + kTapFirst + "; wait 0.2");
+    CHECK(findNodes(lang("102295")).size() == 1);
+
+    REQUIRE(buildings().startUpFunBuild(kFarm));
+    builders.first->onEnterFrame(0);
+    const double end = std::exchange(queue().finishTime, data().getWorldTime() + 100);
+    for (int shown : {3600, 3250, 2935, 2652}) {
+        CHECK(textOf(builders.first->getChildren()[0]->getChildByName("m_timeLabel")) == CC_SECTOA(shown));
+        builders.first->onEnterFrame(0);
+    }
+    CHECK(builders.first->isFree());
+    queue().finishTime = end;
+    game.wait(1);
+    CHECK_FALSE(builders.first->isFree());
+
+    game.play(std::string(kTapFirstButton) + "; until AcceleratePropsView; key back; wait 0.5");
+    const int before = gold();
+    game.skip(secondsLeft() - 302);
+    game.play(std::string(kTapFirst) + "; wait 3");
+    CHECK(game.sent("queue.ccd").empty());
+    game.play(std::string(kTapFirst) + "; wait 1");
+    REQUIRE(game.sent("queue.ccd").size() == 1);
+    CHECK(game.sent("queue.ccd")[0]->getInt("isGold") == 0);
+    CHECK(building(kFarm).level == 6);
+    CHECK(gold() >= before);
+    CHECK(builders.first->getCurrState() == BuildQueueCell::kIdle);
+}
+
+TEST_CASE("the second builder locks when his rent ends, and asks for room only when something changes") {
+    Game game(farmCity());
+    rentSecondBuilder(game, 10);
+    Builders builders;
+    game.wait(1);
+    CHECK(builders.second->getCurrState() == BuildQueueCell::kIdle);
+    const Posts unfolds("SortQueuePosition");
+    while (data().getWorldTime() < queue(kSecondBuilder).endTime) game.wait(0.025);
+    CHECK(builders.second->getCurrState() == BuildQueueCell::kLocked);
+    game.wait(3);
+    CHECK(unfolds.count == 1);
+    upgrade(game);
+    game.wait(3);
+    CHECK(unfolds.count == 2);
+}
+
+TEST_CASE("the locked builder is hired for gold or for a card") {
+    constexpr int kCard = 200101;
+    Game game(cityWith({{kCard, 1}}));
+    UserDefault::getInstance().deleteValueForKey("BuildQueueTime");
+    const int before = gold();
+    {
+        Builders replaced;
+        game.play(std::string(kTapSecond) + "; until HireWorkerView");
+    }
+    Builders builders;
+    SUBCASE("gold") {
+        game.play("tap m_btnUseDiamond; wait 1");
+        CHECK(gold() == before - 250);
+        CHECK_FALSE(game.find("HireWorkerView"));
+    }
+    SUBCASE("card") {
+        game.play("tap m_btnUseCard; wait 1; tap m_btnUseCard; wait 1");
+        CHECK(game.sent("item.use").size() == 1);
+        CHECK(held(kCard) == 0);
+        CHECK(gold() == before);
+    }
+    CHECK(builders.second->getCurrState() == BuildQueueCell::kIdle);
+    CHECK(std::set{CC_SECTOA(172800), CC_SECTOA(172799)}.contains(game.text("m_hand3Label")));
+    CHECK(UserDefault::getInstance().getDoubleForKey("BuildQueueTime") == 12);  // the next reminder
+}
+
+TEST_CASE("a builder leads to quests and VIP where there are such") {
+    const FarmTime time(400);
+    Game game(farmCity());
+    Filled<QueueHooks> hooks{queueHooks()};
+    Builders builders;
+    postNotification("buil_queue_usevip");
+    CHECK_FALSE(game.find("m_touchInfo3"));
+
+    int quests = 0, vips = 0;
+    hooks->goToRecommendedQuest = [&](bool) { return ++quests > 0; };
+    Filled<HudHooks> hud{hudHooks()};
+    hud->openVip = [&] { ++vips; };
+    postNotification("buil_queue_usevip");
+    game.play("tap m_touchInfo3");
+    CHECK(std::pair(vips, quests) == std::pair(1, 0));
+    game.play(kTapFirst);
+    CHECK(quests == 1);
+    CHECK_FALSE(game.find(lang("102295")));
+    upgrade(game);
+    CHECK(game.find(lang("103046")));
+}

@@ -1,0 +1,212 @@
+#include "tests/test.h"
+#include "Ext/net/Connection.h"
+#include "Ext/net/iclock.h"
+#include "controller/net/NetController.h"
+#include "controller/net/SimpleNetController.h"
+#include "engine/base/clock.h"
+#include "engine/base/convert.h"
+#include "engine/host/files.h"
+#include "engine/host/json.h"
+#include "engine/host/threads.h"
+#include "server/net/GameServer.h"
+#include <arpa/inet.h>
+#include <netinet/tcp.h>
+#include <poll.h>
+#include <random>
+#include <sys/socket.h>
+#include <unistd.h>
+
+using server::GameServer;
+
+namespace {
+// The server, and a client that knows nothing of ours but the bytes.
+struct Server {
+    const std::string folder = BUILD_DIR "/server-test";
+    std::unique_ptr<GameServer> server;
+    double now = 1600000000;
+
+    Server() {
+        FileUtils::remove(folder);
+        FileUtils::makeFolder(folder);
+        GameServer::Options options;
+        options.players = folder + "/players";
+        options.files = folder + "/packages";
+        options.ports = {0};
+        server = GameServer::start(options);
+        REQUIRE(server);
+    }
+    int dial(int kind) {
+        const int socket = ::socket(AF_INET, kind, 0);
+        sockaddr_in address{AF_INET, htons(uint16_t(server->port())), {htonl(INADDR_LOOPBACK)}, {}};
+        REQUIRE(connect(socket, reinterpret_cast<sockaddr*>(&address), sizeof address) == 0);
+        const int on = 1;
+        if (kind == SOCK_STREAM) setsockopt(socket, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
+        return socket;
+    }
+    // What comes back within that many milliseconds.
+    std::string talk(int socket, std::string_view bytes, int patience = 20) {
+        send(socket, bytes.data(), bytes.size(), MSG_NOSIGNAL);
+        std::string answer;
+        for (const int64_t start = iclock64(); answer.empty() && iclock64() - start <= patience;) {
+            server->step(now);
+            pollfd waited{socket, POLLIN, 0};
+            poll(&waited, 1, patience ? 1 : 0);
+            char room[65536];
+            const ssize_t got = recv(socket, room, sizeof room, MSG_DONTWAIT);
+            if (got > 0) answer.append(room, got);
+            if (patience == 0) break;
+        }
+        return answer;
+    }
+    std::string talkHex(int socket, std::string_view hex) {
+        const auto bytes = fromHex(hex);
+        const std::string answer = talk(socket, {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+        return toHex(answer.data(), answer.size());
+    }
+    std::string page(const std::string& address, const char* method = "POST") {
+        const int socket = dial(SOCK_STREAM);
+        const std::string answer = talk(socket, std::string(method) + " " + address + " HTTP/1.1\r\nHost: localhost\r\n\r\n");
+        close(socket);
+        return answer;
+    }
+};
+
+constexpr const char* kHandshake =
+    "80003912000300016302000001610300000001701200020003617069080005312E332E360002636C080011494F532076657273696F6E3A2031302E33";
+constexpr const char* kHandshakeReply = "8000141200030001630200000161030000000170120000";
+}
+
+TEST_CASE("server: a foreign client, byte for byte") {
+    Server s;
+    const int socket = s.dial(SOCK_STREAM);
+    const char* heartbeat =
+        "80003C120003000163020100016103000D00017012000300016308001474696D652E6865617274626561742E636865636B00017204FFFFFFFF000170120000";
+    CHECK(s.talkHex(socket, heartbeat) == "");                                  // before the handshake nothing is answered
+    CHECK(s.talkHex(socket, std::string_view(kHandshake).substr(0, 2)) == "");  // TCP may cut it anywhere
+    CHECK(s.talkHex(socket, kHandshake + 2) == kHandshakeReply);
+    CHECK(s.talkHex(socket, heartbeat) == "");  // nor is a request before the login
+    // The first player by its number, and nobody in particular: new players, whose data follow at once.
+    const char* as1001 =
+        "80004712000300016302000001610300010001701200040002756E0800043130303100027A6E0800044D55563100027077080000000170120001000767616D6555696408000431303031";
+    for (const char* newcomer :
+         {as1001, "80002F12000300016302000001610300010001701200040002756E08000000027A6E08000000027077080000000170120000"}) {
+        const std::string login = s.talkHex(socket, newcomer);
+        CHECK(login.starts_with("80001A120003000163020000016103000100017012000100017012000080"));
+        CHECK(login.find(toHex("init", 4)) != login.npos);
+    }
+    // From now on 1001 has a secret.
+    CHECK(s.talkHex(socket, as1001) == "80002812000300016302000001610300010001701200020002656303000200026570100001000445303031");
+    CHECK(s.talkHex(socket, heartbeat) ==
+          "800034120003000163020100016103000D00017012000200016308001474696D652E6865617274626561742E636865636B000170120000");
+    CHECK(s.talkHex(socket, "8000141200030001630200000161030002000170120000") ==
+          "80001F120003000163020000016103000200017012000100027A6E0800044D555631");
+    close(socket);
+}
+
+TEST_CASE("server: web requests") {
+    Server s;
+    const std::string list = "/gameservice/getserverlist.php?uuid=dev1&accList=&type=1&ver=2&t=1600000000&sig=";
+    const std::string answer = s.page(list + "08425b02397c83c629f8d2f28c1567d7");
+    REQUIRE(answer.starts_with("HTTP/1.1 200"));
+    const Value reply = Value::parse(std::string_view(answer).substr(answer.find("\r\n\r\n") + 4));
+    const Value& entry = reply["serverList"][size_t(0)];
+    CHECK(entry["port"].asString() == std::to_string(s.server->port()));
+    CHECK(entry["gameUid"].asString() == "1001");
+    CHECK(entry["uuid"].asString().size() == 32);
+    CHECK(s.page(list + "08425b02397c83c629f8d2f28c1567d7") == answer);  // the same player
+    CHECK(s.page(list + "00000000000000000000000000000000").starts_with("HTTP/1.1 403"));
+    CHECK(s.page("/gameservice/probe.php?uuid=x").ends_with("{\"code\":0}"));
+
+    const int socket = s.dial(SOCK_STREAM);  // of a client that says that it has no more to say
+    const std::string_view request = "POST /gameservice/probe.php HTTP/1.0\r\n\r\n";
+    send(socket, request.data(), request.size(), MSG_NOSIGNAL);
+    shutdown(socket, SHUT_WR);
+    CHECK(s.talk(socket, "").starts_with("HTTP/1.1 200"));
+    close(socket);
+
+    FileUtils::makeFolder(s.folder + "/packages/qh/config/1.0");
+    FileUtils::write(s.folder + "/packages/qh/config/1.0/config_7.zip", "zip");
+    CHECK(s.page("/qh/config/1.0/config_7.zip", "GET").ends_with("\r\n\r\nzip"));
+    for (const char* path : {"/qh/config/../../../players/1001.json", "/qh/config/..%2f..%2f..%2fplayers/1001.json", "/players/1001.json",
+                             "/qh/config/", "/"}) {
+        INFO(path);
+        CHECK(s.page(path, "GET").starts_with("HTTP/1.1 404"));
+    }
+}
+
+TEST_CASE("server: what is sent by strangers harms nobody") {
+    Server s;
+    const int good = s.dial(SOCK_STREAM);
+    CHECK(s.talkHex(good, kHandshake) == kHandshakeReply);
+    std::mt19937 random(1);
+    const auto handshake = fromHex(kHandshake);
+    for (int i = 0; i < 600; i++) {
+        const int socket = s.dial(i % 2 ? SOCK_STREAM : SOCK_DGRAM);
+        std::string bytes(1 + random() % 300, 0);
+        for (char& byte : bytes) byte = char(random());
+        // Some get through the first door, or look like a web request or a conversation.
+        if (i % 5 == 1) bytes.insert(0, reinterpret_cast<const char*>(handshake.data()), handshake.size());
+        if (i % 5 == 3) bytes = "GET /" + bytes + "\r\n\r\n";
+        if (i % 2 == 0 && bytes.size() > 24) bytes[4] = 81, bytes[5] = 0, bytes.replace(12, 8, 8, 0);
+        s.talk(socket, bytes, 0);
+        close(socket);
+    }
+    CHECK(s.talkHex(good, "8000141200030001630200000161030002000170120000") != "");
+    close(good);
+}
+
+TEST_CASE("connection: a server that talks rubbish") {
+    gameClock::useSteps();
+    const int listener = socket(AF_INET, SOCK_STREAM, 0);
+    sockaddr_in address{AF_INET, 0, {htonl(INADDR_LOOPBACK)}, {}};
+    socklen_t size = sizeof address;
+    REQUIRE(bind(listener, reinterpret_cast<sockaddr*>(&address), size) == 0);
+    REQUIRE(listen(listener, 5) == 0);
+    getsockname(listener, reinterpret_cast<sockaddr*>(&address), &size);
+    std::mt19937 random(2);
+    for (int i = 0; i < 200; i++) {
+        int connected = 0, ended = 0;
+        const auto connection = Connection::open(Connection::Transport::tcp, "127.0.0.1", ntohs(address.sin_port),
+                                                 {[&] { ++connected; }, [](Dictionary*) {}, [&](bool) { ++ended; }});
+        Connection::stepAll();
+        const int peer = accept(listener, nullptr, nullptr);
+        std::string bytes(random() % 500, 0);
+        for (char& byte : bytes) byte = char(random());
+        const auto hello = fromHex(kHandshakeReply);
+        if (i % 2) bytes.insert(0, reinterpret_cast<const char*>(hello.data()), hello.size());
+        send(peer, bytes.data(), bytes.size(), MSG_NOSIGNAL);
+        close(peer);
+        for (int round = 0; round < 5; round++) Connection::stepAll();
+        drainMainQueue();
+        CHECK(connected == i % 2);
+        CHECK(ended == 1);
+        connection->close();
+        Connection::stepAll();
+    }
+    close(listener);
+}
+
+TEST_CASE("connection: a server that asks for enciphered requests gets the heartbeat so too") {
+    gameClock::useSteps();
+    const int port = Server().server->port();  // a free one
+    const auto foreign = TcpListener::Listen("127.0.0.1", port);
+    REQUIRE(foreign);
+    std::string heard;
+    foreign->onData = [&](TcpListener::Id id, std::span<const uint8_t> bytes) {
+        if (heard.empty())
+            foreign->Write(id, fromHex(fmt::format("{}80001A1200030001630200000161030001000170120001000170120000", kHandshakeReply)));
+        heard.append(bytes.begin(), bytes.end());
+    };
+    SimpleNetController client(Connection::Transport::tcp, {[](Dictionary*) { g_is_force_merge = true; }, [] {}, [] {}});
+    client.connect("127.0.0.1", port);
+    for (int second = 0; second < 20; ++second) {
+        gameClock::step(1);
+        Connection::stepAll();
+        foreign->Update();
+        drainMainQueue();
+    }
+    g_is_force_merge = false;
+    CHECK(heard.find("time.heartbeat.check") != heard.npos);
+    CHECK(heard.find("bindata") != heard.npos);
+    CHECK(heard.find("clientTime") == heard.npos);
+}
