@@ -69,42 +69,7 @@ YesNoDialog* YesNoDialog::open(const Question& question) {
 
 void YesNoDialog::bindLayout(const Layout& layout) {
     using W = YesNoDialog;
-    static constexpr Binding<W> table[] = {
-        {"m_btnOk", &W::m_btnOk},
-        {"m_btnCancel", &W::m_btnCancel},
-        {"m_goldNum", &W::m_goldNum},
-        {"m_btnText", &W::m_btnText},
-        {"m_goldIcon", &W::m_goldIcon},
-        {"m_titleText", &W::m_titleText},
-        {"m_noticeNode", &W::m_noticeNode},
-        {"m_noticeBtn", &W::m_noticeBtn},
-        {"m_noticeSpr", &W::m_noticeSpr},
-        {"m_noticeLabel", &W::m_noticeLabel},
-        {"m_subNode", &W::m_subNode},
-        {"m_timeLabel", &W::m_timeLabel},
-        {"m_sprBG", &W::m_sprBG},
-        {"m_muteTimeNode", &W::m_muteTimeNode},
-        {"m_txt1", &W::m_txt1},
-        {"m_txt2", &W::m_txt2},
-        {"m_txt3", &W::m_txt3},
-        {"m_txt4", &W::m_txt4},
-        {"m_box1", &W::m_box1},
-        {"m_box2", &W::m_box2},
-        {"m_box3", &W::m_box3},
-        {"m_box4", &W::m_box4},
-        {"m_selectSpr", &W::m_selectSpr},
-        {"m_subLayer", &W::m_subLayer},
-        {"m_netNode", &W::m_netNode},
-        {"m_netNodeSub1", &W::m_netNodeSub1},
-        {"m_netNodeSub_red", &W::m_netNodeSub_red},
-        {"m_isConnect", &W::m_isConnect},
-        {"m_isConnect_red", &W::m_isConnect_red},
-        {"m_netServer", &W::m_netServer},
-        {"m_netServer_red", &W::m_netServer_red},
-        {"keyPressedBtnOk", &W::keypressedBtnOk},
-        {"keyPressedBtnCancel", &W::keypressedBtnCancel},
-        {"onClickNoticeBtn", &W::onClickNoticeBtn},
-    };
+    static constexpr Binding<W> table[] = {BIND(m_btnOk), BIND(m_btnCancel), BIND(m_goldNum), BIND(m_btnText), BIND(m_goldIcon), BIND(m_titleText), BIND(m_noticeNode), BIND(m_noticeBtn), BIND(m_noticeSpr), BIND(m_noticeLabel), BIND(m_subNode), BIND(m_timeLabel), BIND(m_sprBG), BIND(m_muteTimeNode), BIND(m_txt1), BIND(m_txt2), BIND(m_txt3), BIND(m_txt4), BIND(m_box1), BIND(m_box2), BIND(m_box3), BIND(m_box4), BIND(m_selectSpr), BIND(m_subLayer), BIND(m_netNode), BIND(m_netNodeSub1), BIND(m_netNodeSub_red), BIND(m_isConnect), BIND(m_isConnect_red), BIND(m_netServer), BIND(m_netServer_red), {"keyPressedBtnOk", &W::keypressedBtnOk}, {"keyPressedBtnCancel", &W::keypressedBtnCancel}, BIND(onClickNoticeBtn)};
     layout.bind(*this, table);
 }
 
