@@ -37,34 +37,10 @@ void addSocialRules(Rules& rules);
 void addTutorialRules(Rules& rules);
 
 static constexpr void (*features[])(Rules&) = {
-    addSessionRules,
-    addCityRules,
-    addQueueRules,
-    addItemRules,
-    addPaymentRules,
-    addStoreRules,
-    addTroopRules,
-    addResearchRules,
-    addLordRules,
-    addHeroRules,
-    addEquipmentRules,
-    addMailRules,
-    addChatRules,
-    addAllianceRules,
-    addAllianceServiceRules,
-    addBattleRules,
-    addMarchRules,
-    addWorldRules,
-    addReportRules,
-    addAllianceWarRules,
-    addQuestRules,
-    addStageRules,
-    addEventRules,
-    addEventViewRules,
-    addExplorationRules,
-    addAccountRules,
-    addCityViewRules,
-    addSocialRules,
+    addSessionRules,         addCityRules,   addQueueRules,     addItemRules,        addPaymentRules, addStoreRules,       addTroopRules,
+    addResearchRules,        addLordRules,   addHeroRules,      addEquipmentRules,   addMailRules,    addChatRules,        addAllianceRules,
+    addAllianceServiceRules, addBattleRules, addMarchRules,     addWorldRules,       addReportRules,  addAllianceWarRules, addQuestRules,
+    addStageRules,           addEventRules,  addEventViewRules, addExplorationRules, addAccountRules, addCityViewRules,    addSocialRules,
     addTutorialRules,
 };
 
@@ -79,7 +55,8 @@ Rules& rules() {
 
 // Sorted, so that they are found by halving. Of two rows with one name the later holds, and the log says so.
 template <class Row> static void addNamed(std::vector<Row>& rows, const Row& row, const char* Row::* name) {
-    const auto place = std::ranges::lower_bound(rows, std::string_view(row.*name), {}, [&](const Row& each) { return std::string_view(each.*name); });
+    const auto place =
+        std::ranges::lower_bound(rows, std::string_view(row.*name), {}, [&](const Row& each) { return std::string_view(each.*name); });
     if (place == rows.end() || std::strcmp((*place).*name, row.*name) != 0) return void(rows.insert(place, row));
     logWarn("server: two rows for {}", row.*name);
     *place = row;

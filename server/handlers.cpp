@@ -14,10 +14,10 @@ Answer handle(Player& player, const std::string& name, const Dictionary& params,
     answer.pushes = settle(player, now);
     Call call{player, params, now, answer.pushes};
     for (auto& row : rules().handlers)
-            if (name == row.name) {
-                answer.reply = row.handle(call);
-                return answer;
-            }
+        if (name == row.name) {
+            answer.reply = row.handle(call);
+            return answer;
+        }
     logWarn("server: nobody handles {}", name);
     answer.reply = refusal("E100048");
     return answer;

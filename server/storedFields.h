@@ -8,8 +8,10 @@
 
 namespace server::stored {
 
-template <class T> concept IsMap = requires { typename T::mapped_type; };
-template <class T> concept IsObject = std::is_same_v<T, CCSafeObject<Dictionary>> || std::is_same_v<T, CCSafeObject<Array>>;
+template <class T>
+concept IsMap = requires { typename T::mapped_type; };
+template <class T>
+concept IsObject = std::is_same_v<T, CCSafeObject<Dictionary>> || std::is_same_v<T, CCSafeObject<Array>>;
 
 template <class T> void write(std::string& json, const T& value) {
     const auto member = [&json](std::string_view name, const auto& member) {
