@@ -50,7 +50,8 @@ static std::shared_ptr<Sheet> parsePage(std::string_view content, const std::str
         Array* further = isFirstPage ? metadata->getArray("furtherPages") : nullptr;
         for (size_t i = 0; further && i < further->count(); ++i) {
             const std::string path = file.substr(0, file.rfind('/') + 1) + further->getString(i);
-            if (auto page = parsePage(FileUtils::getInstance().getString(path), path, false)) sheet->furtherPages.push_back(std::move(*page));
+            if (auto page = parsePage(FileUtils::getInstance().getString(path), path, false))
+                sheet->furtherPages.push_back(std::move(*page));
         }
     }
     for (auto& [key, value] : *frames) {
@@ -67,7 +68,9 @@ static std::shared_ptr<Sheet> parsePage(std::string_view content, const std::str
     return sheet;
 }
 
-std::shared_ptr<Sheet> SpriteFrameCache::parseSheet(std::string_view content, const std::string& file) { return parsePage(content, file, true); }
+std::shared_ptr<Sheet> SpriteFrameCache::parseSheet(std::string_view content, const std::string& file) {
+    return parsePage(content, file, true);
+}
 
 std::shared_ptr<Sheet> SpriteFrameCache::readSheet(const std::string& file) {
     auto data = FileUtils::getInstance().getData(file);
