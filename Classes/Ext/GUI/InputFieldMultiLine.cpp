@@ -12,8 +12,8 @@
 #include "uiHooks.h"
 
 namespace {
-constexpr float kTextInset = 10;    // left and right of the text
-constexpr float kCorner = 13;  // of the background, which keeps its shape
+constexpr float kTextInset = 10;  // left and right of the text
+constexpr float kCorner = 13;     // of the background, which keeps its shape
 constexpr uint8_t kHintOpacity = 150;
 
 bool isPopupOpen() { return PopupViewController::getInstance()->getCurrViewCount() > 0; }

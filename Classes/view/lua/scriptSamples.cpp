@@ -11,7 +11,6 @@
 
 constexpr int kTwoDays = 2 * 86400;
 
-
 namespace {
 // Asks for its content again when a package or a pack has come, as the store's windows do.
 class ScriptFrame : public PopupBaseView {
@@ -89,17 +88,21 @@ static void fillOffer(Node* page) {
 
 static void fillGift(Node* page) {
     const GoldExchangeItem gift = sampleOffer("10", "rand");
-    LuaController::getInstance()->showGoldRandView(page, toString(gift), LuaController::getInstance()->checkResValid(gift.popup_image, gift.md5_v3, gift.type));
+    LuaController::getInstance()->showGoldRandView(page, toString(gift),
+                                                   LuaController::getInstance()->checkResValid(gift.popup_image, gift.md5_v3, gift.type));
 }
 
 static void fillEvent(Node* page) {
-    if (LuaController::getInstance()->checkActLuaValid(sampleEvent())) place(page, 0, 0, LuaController::getInstance()->createActivityView(sampleEvent()));
+    if (LuaController::getInstance()->checkActLuaValid(sampleEvent()))
+        place(page, 0, 0, LuaController::getInstance()->createActivityView(sampleEvent()));
 }
 
 // What other windows show in their lists and boxes.
 static void fillCells(Node* page) {
     const GoldExchangeItem offer = sampleOffer("3", "7");
-    if (!LuaController::getInstance()->checkResValid(offer.popup_image, offer.md5_v3, offer.type) || !LuaController::getInstance()->checkActLuaValid(sampleEvent())) return;
+    if (!LuaController::getInstance()->checkResValid(offer.popup_image, offer.md5_v3, offer.type) ||
+        !LuaController::getInstance()->checkActLuaValid(sampleEvent()))
+        return;
     LuaController::getInstance()->createExchangeAdvCell(place(page, 20, 560), toString(offer), false);
     place(page, 20, 350, LuaController::getInstance()->createActivityAdCell(sampleEvent()));
     place(page, 20, 150, LuaController::getInstance()->createActivityRwdView(sampleEvent()));

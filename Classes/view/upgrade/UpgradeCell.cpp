@@ -224,8 +224,7 @@ std::string RequirementRow::showBuilding() {
 
 std::string RequirementRow::showQueue() {
     const QueueInfo* queue = queues().getQueueInfoById(m_need.amount);
-    const FunBuildInfo* building =
-        queue && queue->type == queueTypes::kBuilding ? buildings().getFunbuildById(toInt(queue->key)) : nullptr;
+    const FunBuildInfo* building = queue && queue->type == queueTypes::kBuilding ? buildings().getFunbuildById(toInt(queue->key)) : nullptr;
     if (building) m_nameLabel->setString(lang(building->level == 0 ? "102274" : "102273", lang(building->name)));
     if (queue && queue->type == queueTypes::kResearch) m_nameLabel->setString(lang("102273", QueueController::getJobName(*queue)));
     m_valueLabel->setString(CC_SECTOA(queueSecondsLeft()));

@@ -237,8 +237,8 @@ bool UpgradeWindow::offerRent() {
     if (!offer) return false;
     auto rent = live([this, qid = m_needs.queueId, rentSeconds = offer->seconds] {
         queues().rentQueue(qid, rentSeconds, false, live([this, buildId = m_buildId] {
-                                if (isRunning() && buildId == m_buildId && needsNow().canUpgrade) warnOfShield(&UpgradeWindow::onOkUp);
-                            }));
+                               if (isRunning() && buildId == m_buildId && needsNow().canUpgrade) warnOfShield(&UpgradeWindow::onOkUp);
+                           }));
     });
     const std::string job = lang(isNew() ? "102503" : "102502", m_nameLabel->getString());
     YesNoDialog::showQueueConfirm(lang("102297", offer->days), CallFunc::create(rent), lang("102501").c_str(), job.c_str(),

@@ -17,7 +17,6 @@
 
 using namespace specialIds;
 
-
 // Where the buttons stand, by their number; no building has more than three.
 constexpr Vec2 classicPlaces[][3] = {{{0, -33}}, {{-62, -27}, {62, -25}}, {{-112, -12}, {0, -33}, {112, -8}}};
 constexpr Vec2 enlargedPlaces[][3] = {{{0, -50}}, {{-73, -40}, {73, -40}}, {{-140, -15}, {0, -50}, {140, -10}}};
@@ -132,7 +131,8 @@ SpeBuildBtnsView::Entries SpeBuildBtnsView::tavernEntries() {
     auto add = [&](const char* icon, const char* text, const std::function<void()>& action, bool glows = false) {
         if (action) entries.push_back({int(entries.size()) + 1, icon, text, action, glows});
     };
-    if (specialHooks().areDailyTasksOn()) add("dailyActive_icon.png", "133190", specialHooks().openDailyTasks, specialHooks().hasDailyReward());
+    if (specialHooks().areDailyTasksOn())
+        add("dailyActive_icon.png", "133190", specialHooks().openDailyTasks, specialHooks().hasDailyReward());
     if (specialHooks().isAprilFoolOn()) add("jester103.png", "133076", specialHooks().openAprilFool);
     add("icon_binding_FB.png", "107050", specialHooks().openFriendsMine);
     return entries;
@@ -151,8 +151,8 @@ SpeBuildBtnsView::Entries SpeBuildBtnsView::addSignBoxInfo() {
     Entries entries;
     const bool gifts = CCCommonUtils::checkIsOpenByKey("new_sevenday_gift_switch2");
     if (data().sevenDayOpen)
-        entries.push_back({5, gifts ? "icon_sevenday_lott.png" : "icon_sevenday.png", gifts ? "79010330" : "8000001", specialHooks().openSevenDays,
-                           specialHooks().sevenDays().pop != SevenDayState::none});
+        entries.push_back({5, gifts ? "icon_sevenday_lott.png" : "icon_sevenday.png", gifts ? "79010330" : "8000001",
+                           specialHooks().openSevenDays, specialHooks().sevenDays().pop != SevenDayState::none});
     if (specialHooks().openCheckIn)
         entries.push_back({3, "icon_sign.png", "20000000", checkIn,
                            !data().sevenDayOpen && CCCommonUtils::canRewardMonthCard("9006") && !specialHooks().hasCheckedIn()});
