@@ -41,6 +41,7 @@ TEST_CASE("a badge follows its notification, and catches up after it was off the
     Game game;
     int count = 0;
     CCSafeObject<PopupBaseView> window = createNode<PopupBaseView>();
+    window->setContentSize({640, 800});
     Badge* badge = Badge::on(window, [&] { return count; }, {"kit.changed"});
     badge->setPosition(300, 300);
     openPanel(window);
@@ -68,7 +69,7 @@ TEST_CASE("what a request tells: a window while it is open, a list's newest requ
     list.make(area, {600, 72}, nullptr, {.empty = "115204"});
     auto send = [&](std::string name, bool refused) {
         if (refused) game.refuse("kit." + name);
-        else game.answer("kit." + name, kitJson(R"({"n": 7})"));
+        else game.answer("kit." + name, kitJson(R"({"n": "7"})"));
         Request::make("kit." + name)
             ->silently()
             ->fills(list)

@@ -17,12 +17,12 @@ template <class W> using Binding = LayoutBinding<W, CCLabelVQ, CCLabelVQBMFont, 
 // clang-format on
 
 // A class's whole `bindLayout`, where all its rows are of that kind: `BIND_ALL(m_listNode, m_timeLabel, onStopClick);`
-#define BIND_ALL(...)                                                                 \
-    void bindLayout(const Layout& layout) override {                                  \
-        using W = std::remove_pointer_t<decltype(this)>;                              \
-        static constexpr Binding<W> table[] = {BIND_SCAN(BIND_EACH(__VA_ARGS__))};    \
-        layout.bind(*this, table);                                                    \
-    }                                                                                 \
+#define BIND_ALL(...)                                                              \
+    void bindLayout(const Layout& layout) override {                               \
+        using W = std::remove_pointer_t<decltype(this)>;                           \
+        static constexpr Binding<W> table[] = {BIND_SCAN(BIND_EACH(__VA_ARGS__))}; \
+        layout.bind(*this, table);                                                 \
+    }                                                                              \
     static_assert(true)
 // A macro can't call itself, so each scan of its result takes one more name: enough for 80.
 #define BIND_EACH(name, ...) BIND(name), __VA_OPT__(BIND_AGAIN BIND_PARENS(__VA_ARGS__))

@@ -16,7 +16,8 @@ ConfirmDialogView* ConfirmDialogView::create(int food, int wood, int iron, int s
 
 void ConfirmDialogView::bindLayout(const Layout& layout) {
     using W = ConfirmDialogView;
-    static constexpr Binding<W> table[] = {BIND(m_tipTxt), BIND(m_needTip), BIND(m_btnTxt), BIND(m_useGoldTxt), BIND(m_resNode), BIND(m_bg), BIND(keyPressedBtnOk), BIND(keyPressedBtnCancel)};
+    static constexpr Binding<W> table[] = {BIND(m_tipTxt),  BIND(m_needTip), BIND(m_btnTxt),        BIND(m_useGoldTxt),
+                                           BIND(m_resNode), BIND(m_bg),      BIND(keyPressedBtnOk), BIND(keyPressedBtnCancel)};
     layout.bind(*this, table);
 }
 

@@ -77,7 +77,8 @@ FlyHint* FlyHint::create(const std::string& icon, const std::string& title, cons
 
 void FlyHint::bindLayout(const Layout& layout) {
     using W = FlyHint;
-    static constexpr Binding<W> table[] = {BIND(m_titleText), BIND(m_contentText), BIND(m_picContainer), BIND(m_greennode), BIND(m_rednode), BIND(m_yelnode), BIND(m_flyHeadSpr)};
+    static constexpr Binding<W> table[] = {BIND(m_titleText), BIND(m_contentText), BIND(m_picContainer), BIND(m_greennode),
+                                           BIND(m_rednode),   BIND(m_yelnode),     BIND(m_flyHeadSpr)};
     layout.bind(*this, table);
 }
 
@@ -172,7 +173,10 @@ FlyHint_new* FlyHint_new::create(const Gain& gain) {
 
 void FlyHint_new::bindLayout(const Layout& layout) {
     using W = FlyHint_new;
-    static constexpr Binding<W> table[] = {BIND(m_titleText), BIND(m_contentText), BIND(m_contentText_num), BIND(m_labTip), BIND(m_tipNode), BIND(m_picContainer), BIND(m_greennode), BIND(m_rednode), BIND(m_yelnode), BIND(m_bluenode), BIND(m_orangenode), BIND(m_light_red), BIND(m_light_green), BIND(m_light_blue), BIND(m_light_orange)};
+    static constexpr Binding<W> table[] = {BIND(m_titleText),   BIND(m_contentText),  BIND(m_contentText_num), BIND(m_labTip),
+                                           BIND(m_tipNode),     BIND(m_picContainer), BIND(m_greennode),       BIND(m_rednode),
+                                           BIND(m_yelnode),     BIND(m_bluenode),     BIND(m_orangenode),      BIND(m_light_red),
+                                           BIND(m_light_green), BIND(m_light_blue),   BIND(m_light_orange)};
     layout.bind(*this, table);
 }
 

@@ -150,7 +150,9 @@ void ParachuteAnim::onPlayEnd() {
 
 void FlyCBuildView::bindLayout(const Layout& layout) {
     using W = FlyCBuildView;
-    static constexpr Binding<W> table[] = {BIND(m_expItemNode), BIND(m_expName), BIND(m_expNode), BIND(m_expValue), BIND(m_particleNode), BIND(m_powerItemNode), BIND(m_powerName), BIND(m_powerNode), BIND(m_powerValue)};
+    static constexpr Binding<W> table[] = {BIND(m_expItemNode), BIND(m_expName),      BIND(m_expNode),
+                                           BIND(m_expValue),    BIND(m_particleNode), BIND(m_powerItemNode),
+                                           BIND(m_powerName),   BIND(m_powerNode),    BIND(m_powerValue)};
     layout.bind(*this, table);
 }
 

@@ -36,7 +36,16 @@ void HelpBoxInfoCell::onTouchEnded(Touch* touch, Event*) {
 
 void HelpPopupView::bindLayout(const Layout& layout) {
     using W = HelpPopupView;
-    static constexpr Binding<W> table[] = {BIND(m_node1), BIND(m_node2), BIND(m_node3), BIND(m_node4), BIND(m_node5), BIND(m_HelpClick), BIND(m_ContactClick), BIND(onHelpClick), BIND(onCallServiceClick), {"onCloseClick", &W::closeSelf}};
+    static constexpr Binding<W> table[] = {BIND(m_node1),
+                                           BIND(m_node2),
+                                           BIND(m_node3),
+                                           BIND(m_node4),
+                                           BIND(m_node5),
+                                           BIND(m_HelpClick),
+                                           BIND(m_ContactClick),
+                                           BIND(onHelpClick),
+                                           BIND(onCallServiceClick),
+                                           {"onCloseClick", &W::closeSelf}};
     layout.bind(*this, table);
 }
 

@@ -69,7 +69,40 @@ YesNoDialog* YesNoDialog::open(const Question& question) {
 
 void YesNoDialog::bindLayout(const Layout& layout) {
     using W = YesNoDialog;
-    static constexpr Binding<W> table[] = {BIND(m_btnOk), BIND(m_btnCancel), BIND(m_goldNum), BIND(m_btnText), BIND(m_goldIcon), BIND(m_titleText), BIND(m_noticeNode), BIND(m_noticeBtn), BIND(m_noticeSpr), BIND(m_noticeLabel), BIND(m_subNode), BIND(m_timeLabel), BIND(m_sprBG), BIND(m_muteTimeNode), BIND(m_txt1), BIND(m_txt2), BIND(m_txt3), BIND(m_txt4), BIND(m_box1), BIND(m_box2), BIND(m_box3), BIND(m_box4), BIND(m_selectSpr), BIND(m_subLayer), BIND(m_netNode), BIND(m_netNodeSub1), BIND(m_netNodeSub_red), BIND(m_isConnect), BIND(m_isConnect_red), BIND(m_netServer), BIND(m_netServer_red), {"keyPressedBtnOk", &W::keypressedBtnOk}, {"keyPressedBtnCancel", &W::keypressedBtnCancel}, BIND(onClickNoticeBtn)};
+    static constexpr Binding<W> table[] = {BIND(m_btnOk),
+                                           BIND(m_btnCancel),
+                                           BIND(m_goldNum),
+                                           BIND(m_btnText),
+                                           BIND(m_goldIcon),
+                                           BIND(m_titleText),
+                                           BIND(m_noticeNode),
+                                           BIND(m_noticeBtn),
+                                           BIND(m_noticeSpr),
+                                           BIND(m_noticeLabel),
+                                           BIND(m_subNode),
+                                           BIND(m_timeLabel),
+                                           BIND(m_sprBG),
+                                           BIND(m_muteTimeNode),
+                                           BIND(m_txt1),
+                                           BIND(m_txt2),
+                                           BIND(m_txt3),
+                                           BIND(m_txt4),
+                                           BIND(m_box1),
+                                           BIND(m_box2),
+                                           BIND(m_box3),
+                                           BIND(m_box4),
+                                           BIND(m_selectSpr),
+                                           BIND(m_subLayer),
+                                           BIND(m_netNode),
+                                           BIND(m_netNodeSub1),
+                                           BIND(m_netNodeSub_red),
+                                           BIND(m_isConnect),
+                                           BIND(m_isConnect_red),
+                                           BIND(m_netServer),
+                                           BIND(m_netServer_red),
+                                           {"keyPressedBtnOk", &W::keypressedBtnOk},
+                                           {"keyPressedBtnCancel", &W::keypressedBtnCancel},
+                                           BIND(onClickNoticeBtn)};
     layout.bind(*this, table);
 }
 

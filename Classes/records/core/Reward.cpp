@@ -34,7 +34,8 @@ Rewards itemRewardsOf(std::string_view text) {
     Rewards rewards;
     for (std::string_view entry : splitText(text, "|")) {
         const auto parts = splitText(entry, ";");
-        if (parts.size() >= 2 && toInt(parts[0]) > 0 && toLong(parts[1]) > 0) rewards.push_back(Reward::item(toInt(parts[0]), toLong(parts[1])));
+        if (parts.size() >= 2 && toInt(parts[0]) > 0 && toLong(parts[1]) > 0)
+            rewards.push_back(Reward::item(toInt(parts[0]), toLong(parts[1])));
         else if (!entry.empty()) logWarn("items: \"{}\" is no id with a count", entry);
     }
     return rewards;

@@ -184,7 +184,8 @@ void FunBuild::hideTmpBuild() {
 
 void FunBuild::bindLayout(const Layout& layout) {
     using W = FunBuild;
-    static constexpr Binding<W> table[] = {BIND(m_arrSpr), BIND(m_fireNode), BIND(m_heroNode), BIND(m_lvBG), BIND(m_lvNode), BIND(m_spr), BIND(m_touchNode)};
+    static constexpr Binding<W> table[] = {BIND(m_arrSpr), BIND(m_fireNode), BIND(m_heroNode), BIND(m_lvBG),
+                                           BIND(m_lvNode), BIND(m_spr),      BIND(m_touchNode)};
     static constexpr Binding<W> castle[] = {BIND(m_bloodNode), BIND(m_progress), BIND(m_progressValue)};
     static constexpr Binding<W> gate[] = {BIND(m_door)};
     layout.bind(*this, table);

@@ -36,7 +36,20 @@ static HeroStateType lordState() {
 
 void FunBuildBtnsView::bindLayout(const Layout& layout) {
     using W = FunBuildBtnsView;
-    static constexpr Binding<W> table[] = {BIND(m_goldLabel), BIND(m_IncreasedGlodTxt), BIND(m_IncreasedGold), BIND(m_IncreasedNode), BIND(m_IncreasedTime), BIND(m_msgV5), BIND(m_name5), BIND(m_nameLabel), BIND(m_nameNode), BIND(m_npcNameLabel), BIND(m_spdNode), BIND(m_speedParNode), BIND(m_speedParNode_1), BIND(m_toolNode), BIND(m_touchNode), BIND(m_white), BIND(m_white_2), BIND(m_white_3), BIND(npcIconNode), BIND(npcNode), BIND(onBtn1Click), BIND(onBtn2Click), BIND(onBtn3Click), BIND(onBtn4Click), BIND(onBtn5Click), BIND(onBtn6Click), BIND(onBtnHeroClick), BIND(onBtnMaterialClick)};
+    static constexpr Binding<W> table[] = {BIND(m_goldLabel),      BIND(m_IncreasedGlodTxt),
+                                           BIND(m_IncreasedGold),  BIND(m_IncreasedNode),
+                                           BIND(m_IncreasedTime),  BIND(m_msgV5),
+                                           BIND(m_name5),          BIND(m_nameLabel),
+                                           BIND(m_nameNode),       BIND(m_npcNameLabel),
+                                           BIND(m_spdNode),        BIND(m_speedParNode),
+                                           BIND(m_speedParNode_1), BIND(m_toolNode),
+                                           BIND(m_touchNode),      BIND(m_white),
+                                           BIND(m_white_2),        BIND(m_white_3),
+                                           BIND(npcIconNode),      BIND(npcNode),
+                                           BIND(onBtn1Click),      BIND(onBtn2Click),
+                                           BIND(onBtn3Click),      BIND(onBtn4Click),
+                                           BIND(onBtn5Click),      BIND(onBtn6Click),
+                                           BIND(onBtnHeroClick),   BIND(onBtnMaterialClick)};
     layout.bind(*this, table);
 
     // clang-format off

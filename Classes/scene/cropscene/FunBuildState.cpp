@@ -64,7 +64,24 @@ bool FunBuildState::isNeeded(const FunBuildInfo& record) {
 
 void FunBuildState::bindLayout(const Layout& layout) {
     using W = FunBuildState;
-    static constexpr Binding<W> table[] = {BIND(m_bar), BIND(m_bar2), BIND(m_freeLabel), BIND(m_getProgressNode), BIND(m_iconNode), BIND(m_msgLabel), BIND(m_msgNode), BIND(m_timeLabel), BIND(m_upNode), BIND(onFreeBtnClick), BIND(onGetBtnClick), BIND(onGongziBtnClick), BIND(onHelpBtnClick), BIND(onhospitalBtnClick), BIND(onPrisonBtnClick), BIND(onRecBtnClick), BIND(onSacrificeBtnClick), BIND(onTreatBtnClick)};
+    static constexpr Binding<W> table[] = {BIND(m_bar),
+                                           BIND(m_bar2),
+                                           BIND(m_freeLabel),
+                                           BIND(m_getProgressNode),
+                                           BIND(m_iconNode),
+                                           BIND(m_msgLabel),
+                                           BIND(m_msgNode),
+                                           BIND(m_timeLabel),
+                                           BIND(m_upNode),
+                                           BIND(onFreeBtnClick),
+                                           BIND(onGetBtnClick),
+                                           BIND(onGongziBtnClick),
+                                           BIND(onHelpBtnClick),
+                                           BIND(onhospitalBtnClick),
+                                           BIND(onPrisonBtnClick),
+                                           BIND(onRecBtnClick),
+                                           BIND(onSacrificeBtnClick),
+                                           BIND(onTreatBtnClick)};
     layout.bind(*this, table);
 
     static constexpr const char* pops[kNone][3] = {

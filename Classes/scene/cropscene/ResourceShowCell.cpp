@@ -41,7 +41,9 @@ bool ResourceShowCell::init(Kind kind) {
 
 void ResourceShowCell::bindLayout(const Layout& layout) {
     using W = ResourceShowCell;
-    static constexpr Binding<W> table[] = {BIND(m_food), BIND(m_foodLabel), BIND(m_wood), BIND(m_woodLabel), BIND(m_stell), BIND(m_stellLabel), BIND(m_stone), BIND(m_stoneLabel), BIND(m_hlabel), BIND(m_solderLabel), BIND(m_touchNode)};
+    static constexpr Binding<W> table[] = {BIND(m_food),   BIND(m_foodLabel),   BIND(m_wood),     BIND(m_woodLabel),
+                                           BIND(m_stell),  BIND(m_stellLabel),  BIND(m_stone),    BIND(m_stoneLabel),
+                                           BIND(m_hlabel), BIND(m_solderLabel), BIND(m_touchNode)};
     layout.bind(*this, table);
 }
 

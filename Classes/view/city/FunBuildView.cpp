@@ -67,7 +67,10 @@ const QueueInfo* jobOf(const FunBuildInfo& building) {
 
 void FunBuildView::bindLayout(const Layout& layout) {
     using W = FunBuildView;
-    static constexpr Binding<W> table[] = {BIND(m_mainNode), BIND(m_infoList), BIND(m_moreNode), BIND(m_destroyNode), BIND(m_instantBtn), BIND(m_btnMsgLabel), BIND(m_lvLabel), BIND(m_nameLabel), BIND(m_titleLabel), BIND(m_nextMsgLabel), BIND(m_requestLabel), BIND(m_upBtnMsgLabel), BIND(onMoreClick), BIND(onDestroyClick)};
+    static constexpr Binding<W> table[] = {BIND(m_mainNode),   BIND(m_infoList),     BIND(m_moreNode),     BIND(m_destroyNode),
+                                           BIND(m_instantBtn), BIND(m_btnMsgLabel),  BIND(m_lvLabel),      BIND(m_nameLabel),
+                                           BIND(m_titleLabel), BIND(m_nextMsgLabel), BIND(m_requestLabel), BIND(m_upBtnMsgLabel),
+                                           BIND(onMoreClick),  BIND(onDestroyClick)};
     layout.bind(*this, table);
 }
 

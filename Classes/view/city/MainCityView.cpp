@@ -86,7 +86,8 @@ public:
     }
 
 private:
-    BIND_ALL(m_iconNode, m_info1Node, m_info2Node, m_info3Node, m_info1Label, m_info3Label, m_info4Label, m_info5Label, m_info6Label, m_info7Label, m_lockNode, m_moreBtn, m_info1TitleLabel, m_lockNameLabel, m_lockInfoLabel, onClickMoreBtn);
+    BIND_ALL(m_iconNode, m_info1Node, m_info2Node, m_info3Node, m_info1Label, m_info3Label, m_info4Label, m_info5Label, m_info6Label,
+             m_info7Label, m_lockNode, m_moreBtn, m_info1TitleLabel, m_lockNameLabel, m_lockInfoLabel, onClickMoreBtn);
 
     void updateInfo() {
         constexpr int kStone = 1, kIron = 2, kFood = 3;
@@ -145,7 +146,8 @@ public:
     }
 
 private:
-    BIND_ALL(m_normalNode, m_upNode, m_iconNode, m_lvLabel, m_valueLabel, m_addHLabel, m_valueAddLabel, m_curLvLabel, m_nextLvLabel, m_curValueLabel, m_nextValueLabel);
+    BIND_ALL(m_normalNode, m_upNode, m_iconNode, m_lvLabel, m_valueLabel, m_addHLabel, m_valueAddLabel, m_curLvLabel, m_nextLvLabel,
+             m_curValueLabel, m_nextValueLabel);
 
     void showGrowth(const FunBuildInfo& mine) {
         const std::vector<std::string> next = splitString(mine.nextLevelParas, ",");

@@ -8,7 +8,8 @@
 
 void MoveBuildView::bindLayout(const Layout& layout) {
     using W = MoveBuildView;
-    static constexpr Binding<W> table[] = {BIND(m_touchNode), BIND(m_goldNode), BIND(m_toolNode), BIND(m_iconNode), BIND(m_inBtnGoldNum), BIND(onOKClick)};
+    static constexpr Binding<W> table[] = {BIND(m_touchNode), BIND(m_goldNode),     BIND(m_toolNode),
+                                           BIND(m_iconNode),  BIND(m_inBtnGoldNum), BIND(onOKClick)};
     layout.bind(*this, table);
 }
 

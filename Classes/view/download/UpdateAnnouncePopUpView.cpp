@@ -34,7 +34,8 @@ void UpdateAnnouncePopUpView::showUpdateAnnounce() {
 
 void UpdateAnnouncePopUpView::bindLayout(const Layout& layout) {
     using W = UpdateAnnouncePopUpView;
-    static constexpr Binding<W> table[] = {BIND(m_container), BIND(m_title), BIND(m_updateBtn), BIND(m_updateText), {"onCloseClick", &W::closeSelf}, BIND(onUpdateBtnClick)};
+    static constexpr Binding<W> table[] = {
+        BIND(m_container), BIND(m_title), BIND(m_updateBtn), BIND(m_updateText), {"onCloseClick", &W::closeSelf}, BIND(onUpdateBtnClick)};
     layout.bind(*this, table);
 }
 

@@ -5,7 +5,11 @@ static DynamicResourceFuDaoController* packs() { return DynamicResourceFuDaoCont
 
 void UpdatePopUp::bindLayout(const Layout& layout) {
     using W = UpdatePopUp;
-    static constexpr Binding<W> table[] = {BIND(m_CompleteNode), BIND(m_CompleteText1), BIND(m_CompleteText2), BIND(m_Loading), BIND(m_LoadingNode), BIND(m_Progress), BIND(m_ProgressNode), BIND(m_Title), BIND(m_UnCompleteNode), BIND(m_infobtnTxt), BIND(m_showSpr), {"onAccelerateClick", &W::onCloseClick}, BIND(onCloseClick)};
+    static constexpr Binding<W> table[] = {BIND(m_CompleteNode), BIND(m_CompleteText1), BIND(m_CompleteText2),
+                                           BIND(m_Loading),      BIND(m_LoadingNode),   BIND(m_Progress),
+                                           BIND(m_ProgressNode), BIND(m_Title),         BIND(m_UnCompleteNode),
+                                           BIND(m_infobtnTxt),   BIND(m_showSpr),       {"onAccelerateClick", &W::onCloseClick},
+                                           BIND(onCloseClick)};
     layout.bind(*this, table);
 }
 

@@ -52,6 +52,8 @@ constexpr const char* kSampleContest = R"({"trophy": 200503,
     "prizes": [{"reward": [{"type": 5, "value": 2000}, {"type": 7, "value": {"id": 200205, "num": 2}}, {"type": 0, "value": 1000000}]},
                {"reward": [{"type": 5, "value": 500}, {"type": 7, "value": {"id": 200402, "num": 1}}]}]})";
 
-static PopupBaseView* openKitSample() { return asPanel(KitSample::create(CCJSONConverter::sharedConverter()->dictionaryFrom(kSampleContest))); }
+static PopupBaseView* openKitSample() {
+    return asPanel(KitSample::create(CCJSONConverter::sharedConverter()->dictionaryFrom(kSampleContest)));
+}
 constexpr WindowRow kitSamples[] = {{"KitSample", openKitSample}};
 void registerKitSample() { features::add(kitSamples); }

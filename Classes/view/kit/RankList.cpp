@@ -4,7 +4,9 @@
 
 constexpr float kRankX = 48, kRankHeadX = 132, kRankNameX = 178, kRankValueWidth = 150;
 
-RankEntry RankEntry::mine(int rank, long long value) { return {.rank = rank, .lord = LordFace::own(), .value = CC_CMDITOA(value), .own = true}; }
+RankEntry RankEntry::mine(int rank, long long value) {
+    return {.rank = rank, .lord = LordFace::own(), .value = CC_CMDITOA(value), .own = true};
+}
 
 std::vector<RankEntry> rankEntriesOf(const Array* list, const std::string& valueKey) {
     const std::string ownUid = LordFace::own().uid;

@@ -71,7 +71,9 @@ void ItemCell::addPicture() {
     // Packs of one kind share a picture: what one holds tells them apart.
     const int itemType = m_reward.type == Reward::kGoods ? toInt(propertyOf(m_reward, "type")) : 0;
     const long long amount = itemType == 3 || itemType == 6 ? toLong(propertyOf(m_reward, "para")) : 0;
-    const std::string size = amount > 0 ? CC_ITOA_K(amount) : itemType == 2 ? CCCommonUtils::replaceString(propertyOf(m_reward, "para1"), ";", " ") : "";
+    const std::string size = amount > 0      ? CC_ITOA_K(amount)
+                             : itemType == 2 ? CCCommonUtils::replaceString(propertyOf(m_reward, "para1"), ";", " ")
+                                             : "";
     if (size.empty() || m_size < 56) return;
     const float height = std::clamp(m_size * 0.24f, 17.f, 26.f);
     addPlate(this, "BG_quatnity.png", {{4 - m_size / 2, m_size / 2 - 4 - height}, {m_size - 8, height}})->setOpacity(170);
@@ -166,7 +168,8 @@ RewardGrid* RewardGrid::in(Node* area, const Rewards& rewards, const GridLook& l
         const float left = look.centred ? (whole.width + look.gap - float(inLine) * step) / 2 : 0;
         ItemCell* cell = ItemCell::create(rewards[i], look.size, look.item);
         cell->setName("m_item" + std::to_string(i));
-        cell->setPosition(left + float(i % columns) * step + look.size / 2, top - float(line) * (lineHeightOf(look) + look.gap) - look.size / 2);
+        cell->setPosition(left + float(i % columns) * step + look.size / 2,
+                          top - float(line) * (lineHeightOf(look) + look.gap) - look.size / 2);
         parent->addChild(cell);
     }
     return grid;

@@ -19,7 +19,7 @@ struct ItemLook {
 //     ItemCell::in(m_picNode, Reward::item(200200, 3), 96);
 class ItemCell : public Node {
 public:
-    static ItemCell* create(const Reward& reward, float size, const ItemLook& look = {});  // around its position
+    static ItemCell* create(const Reward& reward, float size, const ItemLook& look = {});            // around its position
     static ItemCell* in(Node* holder, const Reward& reward, float size, const ItemLook& look = {});  // in place of the one that it has
     const Reward& reward() const { return m_reward; }
     void onExit() override;

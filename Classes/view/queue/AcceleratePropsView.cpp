@@ -51,7 +51,24 @@ public:
 private:
     void bindLayout(const Layout& layout) override {
         using W = AcceleratePropsCell;
-        static constexpr Binding<W> table[] = {BIND(m_picNode), BIND(m_buyNode), BIND(m_inBtnGoldNum), BIND(m_numLabel), BIND(m_nameLabel), BIND(m_des2Label), BIND(m_useBtn), BIND(m_buyBtn), BIND(m_statusSpr), BIND(m_diamond), BIND(m_goldKuang), BIND(m_titleBg), BIND(m_textLabel), BIND(m_showTime1), BIND(m_showTime2), BIND(m_particleNode), {"onClickBuyBtn", &W::onBuyToolClick}, {"onClickUseBtn", &W::onUseClick}};
+        static constexpr Binding<W> table[] = {BIND(m_picNode),
+                                               BIND(m_buyNode),
+                                               BIND(m_inBtnGoldNum),
+                                               BIND(m_numLabel),
+                                               BIND(m_nameLabel),
+                                               BIND(m_des2Label),
+                                               BIND(m_useBtn),
+                                               BIND(m_buyBtn),
+                                               BIND(m_statusSpr),
+                                               BIND(m_diamond),
+                                               BIND(m_goldKuang),
+                                               BIND(m_titleBg),
+                                               BIND(m_textLabel),
+                                               BIND(m_showTime1),
+                                               BIND(m_showTime2),
+                                               BIND(m_particleNode),
+                                               {"onClickBuyBtn", &W::onBuyToolClick},
+                                               {"onClickUseBtn", &W::onUseClick}};
         layout.bind(*this, table);
     }
     void showOffer(int quality, const char* picture, const char* name, const std::string& description, const char* button);

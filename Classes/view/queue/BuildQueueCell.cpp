@@ -38,7 +38,10 @@ BuildQueueCell::~BuildQueueCell() { std::erase(s_onScreen, this); }
 
 void BuildQueueCell::bindLayout(const Layout& layout) {
     using W = BuildQueueCell;
-    static constexpr Binding<W> table[] = {BIND(m_Snode), BIND(m_iconNode), BIND(m_touchNode), BIND(m_particleNode), BIND(m_timeLabel), BIND(m_btnSprite), BIND(m_btnText), BIND(m_info2Node), BIND(m_hand2BG1), BIND(m_hand2BG3), BIND(m_hand2Label), BIND(m_hand3Label), BIND(m_info3Node), BIND(m_vipInfoLabel), BIND(m_touchInfo3)};
+    static constexpr Binding<W> table[] = {BIND(m_Snode),     BIND(m_iconNode),     BIND(m_touchNode),  BIND(m_particleNode),
+                                           BIND(m_timeLabel), BIND(m_btnSprite),    BIND(m_btnText),    BIND(m_info2Node),
+                                           BIND(m_hand2BG1),  BIND(m_hand2BG3),     BIND(m_hand2Label), BIND(m_hand3Label),
+                                           BIND(m_info3Node), BIND(m_vipInfoLabel), BIND(m_touchInfo3)};
     layout.bind(*this, table);
 }
 

@@ -4,7 +4,9 @@
 
 void HireWorkerView::bindLayout(const Layout& layout) {
     using W = HireWorkerView;
-    static constexpr Binding<W> table[] = {BIND(m_sprBG), BIND(m_labWorkTime), BIND(m_labUseDiamondCost), BIND(m_btnUseCard), BIND(m_btnUseDiamond), BIND(onBtnUseDiamondClicked), BIND(onBtnUseCardClicked)};
+    static constexpr Binding<W> table[] = {
+        BIND(m_sprBG),         BIND(m_labWorkTime),          BIND(m_labUseDiamondCost), BIND(m_btnUseCard),
+        BIND(m_btnUseDiamond), BIND(onBtnUseDiamondClicked), BIND(onBtnUseCardClicked)};
     layout.bind(*this, table);
 }
 

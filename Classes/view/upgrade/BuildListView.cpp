@@ -41,7 +41,9 @@ static void popIn(Node* node, float height) {
 
 void BuildListView::bindLayout(const Layout& layout) {
     using W = BuildListView;
-    static constexpr Binding<W> table[] = {BIND(m_upNode), BIND(m_titleLvNode), BIND(m_titleLvBG), BIND(m_nameLabel), BIND(m_numLabel), BIND(m_desLabel), BIND(m_lockLabel), BIND(m_arcNode), BIND(m_btnNode1), BIND(m_upBtn), BIND(onCreateOrUpClick)};
+    static constexpr Binding<W> table[] = {BIND(m_upNode),   BIND(m_titleLvNode), BIND(m_titleLvBG),      BIND(m_nameLabel),
+                                           BIND(m_numLabel), BIND(m_desLabel),    BIND(m_lockLabel),      BIND(m_arcNode),
+                                           BIND(m_btnNode1), BIND(m_upBtn),       BIND(onCreateOrUpClick)};
     layout.bind(*this, table);
 }
 

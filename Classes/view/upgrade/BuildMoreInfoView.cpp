@@ -81,7 +81,8 @@ struct TableDrawing {
 
 void BuildMoreInfoView::bindLayout(const Layout& layout) {
     using W = BuildMoreInfoView;
-    static constexpr Binding<W> table[] = {BIND(m_infoList), BIND(m_mainNode), BIND(m_listbg), BIND(m_tabdecoration), BIND(m_titleText), BIND(m_titletips), BIND(onCloseClick)};
+    static constexpr Binding<W> table[] = {BIND(m_infoList),  BIND(m_mainNode),  BIND(m_listbg),    BIND(m_tabdecoration),
+                                           BIND(m_titleText), BIND(m_titletips), BIND(onCloseClick)};
     layout.bind(*this, table);
 }
 

@@ -60,7 +60,9 @@ const RequirementRow::Kind& RequirementRow::kind() const {
 
 void RequirementRow::bindLayout(const Layout& layout) {
     using W = RequirementRow;
-    static constexpr Binding<W> table[] = {BIND(m_picNode), BIND(m_nameLabel), BIND(m_valueLabel), BIND(m_value2Label), BIND(m_yesSprite), BIND(m_noSprite), BIND(m_btn), BIND(m_btnLabel), BIND(m_touchBtn), BIND(m_animNode), BIND(m_background)};
+    static constexpr Binding<W> table[] = {BIND(m_picNode),   BIND(m_nameLabel), BIND(m_valueLabel), BIND(m_value2Label),
+                                           BIND(m_yesSprite), BIND(m_noSprite),  BIND(m_btn),        BIND(m_btnLabel),
+                                           BIND(m_touchBtn),  BIND(m_animNode),  BIND(m_background)};
     static constexpr Binding<W> itemHints[] = {BIND(m_getLabel), BIND(m_getLabelTxt)};
     static constexpr Binding<W> scientist[] = {BIND(m_oldNode), BIND(m_scientistNode), BIND(m_timeLabel), BIND(m_value3Label)};
     layout.bind(*this, table);

@@ -41,7 +41,8 @@ bool UpgradeUnlockCell::onTouchBegan(Touch* touch, Event*) {
 
 void UpgradeUnlockCellNew::bindLayout(const Layout& layout) {
     using W = UpgradeUnlockCellNew;
-    static constexpr Binding<W> table[] = {BIND(m_cellnode1), BIND(m_cellnode2), BIND(m_cellnode3), BIND(m_output), BIND(m_text1), BIND(m_text2), BIND(m_celltext3)};
+    static constexpr Binding<W> table[] = {BIND(m_cellnode1), BIND(m_cellnode2), BIND(m_cellnode3), BIND(m_output),
+                                           BIND(m_text1),     BIND(m_text2),     BIND(m_celltext3)};
     UpgradeUnlockCell::bindLayout(layout);
     layout.bind(*this, table);
 }

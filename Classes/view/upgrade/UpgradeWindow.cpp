@@ -30,7 +30,11 @@ constexpr int kSecondBuilder = 1102;
 
 void UpgradeWindow::bindLayout(const Layout& layout) {
     using W = UpgradeWindow;
-    static constexpr Binding<W> table[] = {BIND(m_mainNode), BIND(m_nameLabel), BIND(m_lvLabel), BIND(m_infoList), BIND(m_nextLabel), BIND(m_nextLvLabel), BIND(m_nextMsgLabel), BIND(m_cellList), BIND(m_iconNode), BIND(m_upBtn), BIND(m_btnNode), BIND(m_upBtnMsgLabel), BIND(m_timeLabel), BIND(m_instantBtn), BIND(m_inBtnNode), BIND(m_btnMsgLabel), BIND(m_inBtnGoldNum), BIND(onCreateOrUpClick), BIND(onInstantClick)};
+    static constexpr Binding<W> table[] = {BIND(m_mainNode),     BIND(m_nameLabel),       BIND(m_lvLabel),      BIND(m_infoList),
+                                           BIND(m_nextLabel),    BIND(m_nextLvLabel),     BIND(m_nextMsgLabel), BIND(m_cellList),
+                                           BIND(m_iconNode),     BIND(m_upBtn),           BIND(m_btnNode),      BIND(m_upBtnMsgLabel),
+                                           BIND(m_timeLabel),    BIND(m_instantBtn),      BIND(m_inBtnNode),    BIND(m_btnMsgLabel),
+                                           BIND(m_inBtnGoldNum), BIND(onCreateOrUpClick), BIND(onInstantClick)};
     layout.bind(*this, table);
 }
 

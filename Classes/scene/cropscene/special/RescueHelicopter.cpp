@@ -30,7 +30,9 @@ int mission::secondsLeft() { return missionQueue() ? int(std::max(0., missionQue
 
 void RescueHelicopterState::bindLayout(const Layout& layout) {
     using W = RescueHelicopterState;
-    static constexpr Binding<W> table[] = {BIND(m_upNode), BIND(m_timeLabel), BIND(m_bar), BIND(m_bar2), BIND(m_msgLabel), BIND(m_iconNode), BIND(m_resHeliNode), BIND(m_heliIconNode), BIND(m_jiuyuanLabel), BIND(onHeliBtnClick)};
+    static constexpr Binding<W> table[] = {BIND(m_upNode),       BIND(m_timeLabel),   BIND(m_bar),         BIND(m_bar2),
+                                           BIND(m_msgLabel),     BIND(m_iconNode),    BIND(m_resHeliNode), BIND(m_heliIconNode),
+                                           BIND(m_jiuyuanLabel), BIND(onHeliBtnClick)};
     layout.bind(*this, table);
 }
 
