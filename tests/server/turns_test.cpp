@@ -111,7 +111,7 @@ struct Caller {
     Caller(int port, const Id& uid, const std::string& secret) {
         sockaddr_in address{AF_INET, htons(uint16_t(port)), {htonl(INADDR_LOOPBACK)}, {}};
         REQUIRE(connect(socket, reinterpret_cast<sockaddr*>(&address), sizeof address) == 0);
-        reader.onBody = [this](const std::vector<uint8_t>& body) { calls.push_back(SNCHelper::readObject(body)->getDictionary("p")); };
+        reader.onBody = [this](const std::vector<uint8_t>& body) { calls.push_back(readObject(body)->getDictionary("p")); };
         send(SNCHelper::handshakePacket());
         send(SNCHelper::loginPacket(uid, "", "MUV1", wireData(R"({"uuid": ")" + secret + R"("})")));
         REQUIRE(await("init"));
@@ -124,7 +124,7 @@ struct Caller {
                 if (calls.front() && calls.front()->getString("c") == name) return std::exchange(calls.front(), nullptr)->getDictionary("p");
             const ssize_t got = recv(socket, room, sizeof room, 0);
             if (got <= 0) return nullptr;
-            reader.read({room, size_t(got)});
+            REQUIRE(reader.read({room, size_t(got)}));
         }
     }
 };
@@ -349,7 +349,7 @@ TEST_CASE("turns: word that was left for a login is read in the city") {
     runningServer()->dropAll();
     leaveWord(game.player().uid, "push.save.damaged", Dictionary::create());
     game.logInAgain();
-    CHECK(game.text("m_contentText").find("damaged") != std::string::npos);
+    CHECK(game.find("YesNoDialog"));
 }
 
 }
