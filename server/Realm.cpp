@@ -96,7 +96,7 @@ struct Realm::Inside {
 
 // --- whose turn it is
 
-static std::vector<Realm::Inside*> realms;  // the last one is meant
+static auto& realms = *new std::vector<Realm::Inside*>;  // the last one is meant. Never freed: realms may end with the program.
 
 static Realm::Inside& realmInTurn() {
     if (realms.empty()) new Realm({}, gameClock::wall());  // for rules that are tried on a player alone; it stays

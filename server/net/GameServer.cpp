@@ -66,7 +66,9 @@ template <class Listener> void GameServer::connect(Listener& listener, int index
 
 GameServer::~GameServer() {
     for (auto& listener : m_udp) listener->onClosed = nullptr;
-    m_realm.deliver = nullptr;
+}
+
+void GameServer::logOutAll() {
     for (auto& [id, session] : m_sessions) leave(*session);
 }
 

@@ -36,6 +36,7 @@ public:
     // To a player who is there, as the rules do it by themselves.
     bool push(const std::string& uid, const std::string& name, Dictionary* params);
     void dropAll();  // all clients, as before a maintenance
+    void logOutAll();  // without a word to them, before the server ends
     Realm& realm() { return m_realm; }
 
     // For tests: sees each request before the rules do. An answer stands in for theirs; one without a reply is never sent.
