@@ -274,7 +274,8 @@ void Realm::Inside::runEvent(const Id& id) {
     cancel(id);
     if (event.name == kDueEvent) findLord(event.args->getString("uid"));
     else if (event.name == kDayEvent) turnDay(now);
-    else if (const EventRow* row = rowNamed(rules().events, event.name, &EventRow::name)) row->run(event.args ? *event.args : *Dictionary::create(), now);
+    else if (const EventRow* row = rowNamed(rules().events, event.name, &EventRow::name))
+        row->run(event.args ? *event.args : *Dictionary::create(), now);
     else logWarn("server: nobody runs the event {}", event.name);
 }
 
