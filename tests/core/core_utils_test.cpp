@@ -99,9 +99,9 @@ TEST_CASE("amounts, levels and times are written one way in each language") {
         {[] { return span(36 * 3600); }, "1d 12h", "1天12小时"},
     };
     for (auto& c : cases) CHECK(c.write() == c.english);
-    settings().setStringForKey(kLanguageKey, "zh_CN");
-    LocalTextController::shared()->initINIInfo();
+    LocalTextController::shared()->setLanguage("zh_CN");
     for (auto& c : cases) CHECK(c.write() == c.chinese);
+    LocalTextController::shared()->setLanguage("en");
 }
 
 TEST_CASE("versions are compared by their numbers") {
