@@ -40,9 +40,8 @@ static std::vector<std::pair<int, int>> effectsOfState(int state) {
 
 static double stateEffect(Player& lord, int number, double now) {
     double sum = 0;
-    for (int state : runningStates(lord, now))
-        for (auto [effect, value] : effectsOfState(state))
-            if (effect == number) sum += value;
+    for (const Dictionary* row : rows(lord.list("status")))
+        if (row->getInt("effNum") == number && hasState(lord, row->getInt("stateId"), now)) sum += row->getInt("effVal");
     return sum;
 }
 
@@ -80,7 +79,13 @@ const char* whyNotState(Player& lord, int state) {
     return nullptr;
 }
 
+static void forgetEffects(Player& lord, int state) {
+    for (Dictionary* row : rows(lord.list("status")))
+        if (row->getInt("stateId") == state) lord.list("status").removeObject(row);
+}
+
 static void forgetState(Player& lord, int state) {
+    forgetEffects(lord, state);
     lord.section("effectState").removeObjectForKey(std::to_string(state));
     lord.section("_stateStarts").removeObjectForKey(std::to_string(state));
 }
@@ -103,6 +108,8 @@ Dictionary* startState(Player& lord, int state, double seconds) {
     told->setObject(ends, "effectState");
     Array* status = Array::create();
     addStatusRows(*status, state);
+    forgetEffects(lord, state);
+    addStatusRows(lord.list("status"), state);
     if (status->count()) told->setObject(status, "status");
     if (stateRecord(state).getInt("type2") == kShieldKind) happened(lord, {Deed::shielded, 1, state});
     return told;
@@ -147,7 +154,8 @@ static void fillStates(Player& lord, double now, Dictionary& init) {
     for (auto& [key, end] : lord.section("effectState"))
         if (dynamic_cast<ValueObject*>(end) && !hasState(lord, toInt(key.view()), now)) ends->removeObjectForKey(key.view());
     Array* status = Array::create();
-    for (int state : runningStates(lord, now)) addStatusRows(*status, state);
+    for (Dictionary* row : rows(lord.list("status")))
+        if (hasState(lord, row->getInt("stateId"), now)) status->addObject(row);
     init.setObject(ends, "effectState");
     init.setObject(status, "status");
 }

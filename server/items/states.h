@@ -1,6 +1,7 @@
 #pragma once
-// Timed states: shields, boosts, skins, a missile's fallout. A lord's "effectState" has their ends in milliseconds (-1: for good); the
-// group "status" of the tables says what each adds ("effect" and "value", several parted by "|") and which exclude each other.
+// Timed states: shields, boosts, skins, a missile's fallout. A lord's "effectState" has their ends in milliseconds (-1: for good), and his
+// "status" what they add. Both follow the tables' group "status": "effect" and "value" (several parted by "|"), and which exclude each
+// other.
 #include "server/handlers.h"
 
 namespace server {
