@@ -95,7 +95,8 @@ static Dictionary* train(Call& call, Class kind, bool atOnce) {
     if (!queue) return refusal("102152");
     const int seconds = trainingTime(player, unit, count, call.now);
     const Price price(unit, count);
-    if (const char* why = charge(player, price, atOnce || call.params.getBool("gold"), atOnce ? goldForTime(seconds) : 0)) return refusal(why);
+    if (const char* why = charge(player, price, atOnce || call.params.getBool("gold"), atOnce ? goldForTime(seconds) : 0))
+        return refusal(why);
     Dictionary* job = Dictionary::create();
     job->set("itemId", toInt(id));
     job->set("num", count);

@@ -23,11 +23,11 @@ struct Lord {
     Player* player;
 
     Lord() {
-
-        static bool once = (rules().add(DeedRow{[](Player&, const Deed& deed) { deeds.push_back(deed), deedTimes.push_back(turnTime()); }}),
-                            rules().add(ChargeRow{"marks", "115299", [](Player& lord) { return lord.state->getLong("_marks"); },
-                                                  [](Player& lord, long long n) { lord.state->set("_marks", lord.state->getInt("_marks") - int(n)); }}),
-                            true);
+        static bool once =
+            (rules().add(DeedRow{[](Player&, const Deed& deed) { deeds.push_back(deed), deedTimes.push_back(turnTime()); }}),
+             rules().add(ChargeRow{"marks", "115299", [](Player& lord) { return lord.state->getLong("_marks"); },
+                                   [](Player& lord, long long n) { lord.state->set("_marks", lord.state->getInt("_marks") - int(n)); }}),
+             true);
         (void)once;
         realm = std::make_unique<Realm>(Realm::Options{.sampleLevel = 6}, now);
         player = realm->create("", now);
@@ -95,7 +95,7 @@ TEST_CASE("charge takes all of a price or nothing") {
         long long food, marks, gold;
         const char* why;
     } cases[] = {
-        {100, 5, 20, ""}, {100, 11, 20, "115299"}, {INT_MAX, 5, 20, "102197"}, {100, 5, 1LL << 40, "E100001"},
+        {100, 5, 20, ""},         {100, 11, 20, "115299"},  {INT_MAX, 5, 20, "102197"}, {100, 5, 1LL << 40, "E100001"},
         {-100, 5, 20, "E100085"}, {100, -5, 20, "E100085"}, {100, 5, -20, "E100085"},
     };
     for (auto& each : cases) {
