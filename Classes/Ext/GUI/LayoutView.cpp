@@ -1,7 +1,7 @@
 #include "LayoutView.h"
+#include "Ext/utils/textUtils.h"
 #include "PopupBaseView.h"
 #include "YesNoDialog.h"
-#include "uiHooks.h"
 
 bool isClosing(Node* node) {
     for (; node; node = node->getParent())
@@ -41,5 +41,5 @@ void LayoutView::play(const std::string& timeline, std::function<void()> then) {
 void LayoutView::ask(const std::string& key, std::function<void()> yes) { askGold(key, 0, std::move(yes)); }
 
 void LayoutView::askGold(const std::string& key, int gold, std::function<void()> yes) {
-    YesNoDialog::open({.text = uiHooks().text(key), .gold = gold, .yes = CallFunc::create(live(std::move(yes)))});
+    YesNoDialog::open({.text = lang(key), .gold = gold, .yes = CallFunc::create(live(std::move(yes)))});
 }

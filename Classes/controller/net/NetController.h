@@ -66,7 +66,7 @@ private:
 };
 
 extern bool use_kcp, use_snc;                    // the line of this attempt: either means the native one, else the Java part's
-extern bool g_net_enable_kcp, g_is_force_merge;  // the second: parameters travel enciphered
+extern bool g_net_enable_kcp;
 extern int g_retry_connect;                      // attempts since the start
 extern std::string g_sfs_serverIP;
 extern int g_sfs__serverPort;
