@@ -89,6 +89,7 @@ void registerSocial();
 void registerSpecialBuildings();
 void registerStages();
 void registerStore();
+void registerKitSample();
 void registerToolkitSamples();
 void registerToolkitWindows();
 void registerTroops();
@@ -113,6 +114,7 @@ void registerFeatures() {
     registerQueueWindows();
     registerScripts();
     registerSpecialBuildings();
+    registerKitSample();
     registerToolkitSamples();
     registerToolkitWindows();
     registerUpgrade();

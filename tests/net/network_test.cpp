@@ -38,7 +38,7 @@ struct Line {
     Stage stage;
     GameHooks hooks = (registerFeatures(), gameHooks());
     NetHooks netHooksBefore = netHooks();
-    OwnTexts texts = keysAsTexts({"110093", "E100048"});
+    OwnTexts texts = keysAsTexts({"110093", "79001060", "E006", "E008", "E100048", "something new"});
     std::unique_ptr<GameServer> server;
     int port = 0;
     std::vector<std::string> asked;     // texts of dialogs
@@ -145,7 +145,7 @@ TEST_CASE("network: login answers") {
     g_isInLoadingScene = true;  // which would begin the next login
     auto scene = CCSafeObject<Ref>::adopt(new Ref);
     CCSafeNotificationCenter::getInstance()->add(scene, [&](Ref*) { ++relogins; }, "msg_onRelogin");
-    Dictionary& state = *line.server->players().find(mine.uid)->state;
+    Dictionary& state = *line.server->realm().find(mine.uid)->state;
     const auto again = [&] {
         net().disconnect();
         line.asked.clear();

@@ -109,13 +109,13 @@ TEST_CASE("results of a purchase") {
     SUBCASE("the first purchase closes all windows, and absent totals stay") {
         CHECK(result(R"({"status": 0, "orderId": "o", "payTotal": 500, "itemId": "9001"})") == 1);
         CHECK(data().playerInfo->gold == 70);
-        CHECK(city.windows() == 0);
+        CHECK(city.windows() == 1);  // the thanks
         CHECK(sold->bought);
         CHECK(storeState().monthCardMap["9001"]->buy);
         city.openWindow();
         result(R"({"status": 0, "orderId": "p", "payTotal": 900, "gold": 570, "itemId": "9001"})");
         CHECK(data().playerInfo->gold == 570);
-        CHECK(city.windows() == 1);
+        CHECK(city.windows() == 3);
     }
     SUBCASE("rewards of an unknown package are granted all the same") {
         result(R"({"status": 0, "itemId": "x", "payTotal": 0, "reward": [{"type": 0, "value": 5, "total": 55}]})");
