@@ -86,7 +86,7 @@ static void onServerStop(Dictionary* params) {
 static void onSaveDamaged(Dictionary*) {
     const auto tellInCity = [](float) {
         if (g_isInLoadingScene) return;
-        gameHooks().tell(text("E100901"));
+        CCCommonUtils::flyText(lang("E100901"));
         Scheduler::getInstance().unschedule(NetController::shared(), "save damaged");
     };
     Scheduler::getInstance().schedule(NetController::shared(), "save damaged", tellInCity, 1);
