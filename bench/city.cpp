@@ -30,6 +30,7 @@ TEST_CASE("the city's tick") {
     };
     for (auto& [id, record] : cityState().buildingMap) record.refreshTime -= 5000;
     measure("idle, with output");
-    for (auto& [id, record] : cityState().buildingMap) record.state = buildingState::upgrading, record.updateTime = data.getWorldTime() + 9000;
+    for (auto& [id, record] : cityState().buildingMap)
+        record.state = buildingState::upgrading, record.updateTime = data.getWorldTime() + 9000;
     measure("all being upgraded");
 }

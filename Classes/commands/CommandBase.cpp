@@ -11,7 +11,6 @@
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
 
-
 CommandBase::CommandBase(const std::string& name, CheckType check, Dictionary* checkDict)
     : m_command(name), m_data(Dictionary::create()), m_checkDict(checkDict), m_checkType(check) {
     putParam("cmdBaseTime", std::to_string(GlobalData::shared()->getWorldTime()));

@@ -10,12 +10,7 @@
 #include "records/core/SwitchState.h"
 #include "records/core/WorldState.h"
 
-class GlobalData : public Ref,
-                   public LoginState,
-                   public ClockState,
-                   public LordState,
-                   public WorldState,
-                   public SwitchState {
+class GlobalData : public Ref, public LoginState, public ClockState, public LordState, public WorldState, public SwitchState {
 public:
     static GlobalData* shared();
     static void purgeData();       // the next `shared` starts anew

@@ -19,7 +19,8 @@ std::string belongings() {
     const ResourceInfo& stock = data().resourceInfo;
     std::string text = fmt::format("{} {} {} {} gold {} items {} {}\n", stock.wood, stock.food, stock.iron, stock.stone, gold(),
                                    held(kFiveMinutes), held(kOneHour));
-    for (auto& [id, record] : cityState().buildingMap) text += fmt::format("{}:{} {} {}, ", id, record.level, record.state, record.updateTime);
+    for (auto& [id, record] : cityState().buildingMap)
+        text += fmt::format("{}:{} {} {}, ", id, record.level, record.state, record.updateTime);
     for (auto& [qid, queue] : queueState().queueMap)
         if (queue.hasJob() || queue.finishTime) text += fmt::format("queue {}: {} until {}\n", qid, queue.key, queue.finishTime);
     return text;

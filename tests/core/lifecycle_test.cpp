@@ -150,12 +150,20 @@ TEST_CASE("pushes keep the client's records current, and empty ones harm nothing
         {"hospital.receive", R"({"hospital": [{"id": "7", "dead": 5, "heal": 2}, {"id": "7", "dead": 9}]})",
          [] { return troopState().treatMap["7"].dead * 10. + troopState().treatMap["7"].heal; }, 92},
         {"army.info", R"({"soldiers": [{"id": "107009", "free": 5, "march": 2}, {"id": "8", "free": 1}]})",
-         [] { return troopState().armyMap["107009"].free * 10. + troopState().armyMap["107009"].march + 100 * troopState().armyMap.count("8"); }, 52},
+         [] {
+             return troopState().armyMap["107009"].free * 10. + troopState().armyMap["107009"].march +
+                    100 * troopState().armyMap.count("8");
+         },
+         52},
         {"army.info.airborne.add", R"({"soldiers": [{"id": "107000", "free": 900, "add": 50}]})",
          [] { return double(troopState().armyMap["107000"].free); }, 900},
         {"army.up", R"({"fort": [{"id": "107909", "attack": 61}]})", [] { return double(troopState().fortMap["107909"].attack); }, 61},
         {"push.new.hero", R"({"userList": [{"heroUid": "5", "heroId": "240001"}, {"heroUid": "6", "heroId": "240001"}, {"heroUid": "6"}]})",
-         [] { return double(heroState().heroMap.count("5240001") + heroState().heroMap.count("6240001") + heroState().heroMap.count("6240030")); }, 3},
+         [] {
+             return double(heroState().heroMap.count("5240001") + heroState().heroMap.count("6240001") +
+                           heroState().heroMap.count("6240030"));
+         },
+         3},
         {"stageStrength.removeHero", R"({"removeHeroId": ["240001"]})",
          [] { return double(heroState().heroMap.count("5240001") + heroState().heroMap.count("6240001")); }, 1},
         {"push.leader.autofree", R"({"userUids": ["6"], "heroIds": []})", [] { return double(heroState().heroMap.count("6240030")); }, 0},

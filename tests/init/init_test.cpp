@@ -44,7 +44,8 @@ struct Client {
         GlobalData::purgeData();
         GameController::purgeData();
         g_isInLoadingScene = loading;
-        JavaBridge::getInstance().provide(java::device::getVersionName.className, "getVersionName", [](auto&) { return JavaValue(std::string("1.0.0")); });
+        JavaBridge::getInstance().provide(java::device::getVersionName.className, "getVersionName",
+                                          [](auto&) { return JavaValue(std::string("1.0.0")); });
         auto* bus = CCSafeNotificationCenter::getInstance();
         bus->add(
             listener, [this](Ref* percent) { progress.push_back(static_cast<Integer*>(percent)->getValue()); },
@@ -155,12 +156,14 @@ TEST_CASE("a section of the wrong kind is skipped and the rest is read") {
 
 static size_t tableSizes() {
     GlobalData& d = data();
-    return troopState().armyMap.size() + troopState().fortMap.size() + troopState().treatMap.size() + missileState().missileMap.size() + heroState().heroMap.size() + troopState().trainMap.size() +
-           accountState().pushSettingList.size() + socialState().fbShareMap.size() + effectState().effectMap.size() + effectState().stateEndTimeMap.size() + effectState().statusEffectMap[70].size() +
-           storeState().goldExchangeMap.size() + storeState().goldPricesList.size() + storeState().monthCardMap.size() + d.cdTimeList.size() + d.cdCostList.size() +
-           stageState().towerDefenseInfo.rewardList.size() + stageState().towerDefenseInfo.itemRewardList.size() + d.territoryStatusList.size() +
-           chatShieldInfo().list.size() + hireArmyShop().items.size() + d.timeStampMap.size() + d.playerInfo->debuffMap.size() +
-           d.playerInfo->clickZombieRw.size() + d.serverSwitchMap.size();
+    return troopState().armyMap.size() + troopState().fortMap.size() + troopState().treatMap.size() + missileState().missileMap.size() +
+           heroState().heroMap.size() + troopState().trainMap.size() + accountState().pushSettingList.size() +
+           socialState().fbShareMap.size() + effectState().effectMap.size() + effectState().stateEndTimeMap.size() +
+           effectState().statusEffectMap[70].size() + storeState().goldExchangeMap.size() + storeState().goldPricesList.size() +
+           storeState().monthCardMap.size() + d.cdTimeList.size() + d.cdCostList.size() + stageState().towerDefenseInfo.rewardList.size() +
+           stageState().towerDefenseInfo.itemRewardList.size() + d.territoryStatusList.size() + chatShieldInfo().list.size() +
+           hireArmyShop().items.size() + d.timeStampMap.size() + d.playerInfo->debuffMap.size() + d.playerInfo->clickZombieRw.size() +
+           d.serverSwitchMap.size();
 }
 
 TEST_CASE("a thousand returns to the foreground leave nothing behind") {

@@ -84,8 +84,7 @@ TEST_CASE("a war is announced at its minutes, each once") {
     gameHooks().worldActivity = [&](int type) { return type == 7 ? std::optional(GameHooks::Activity{start, 2}) : std::nullopt; };
     TimerController::getInstance();
     city.stage.run(910, 0.027);  // frames that don't divide a second
-    CHECK(city.calls ==
-          std::vector<std::string>{"War in 15 minutes", "War in 10 minutes", "War in 5 minutes", "War in 59 seconds"});
+    CHECK(city.calls == std::vector<std::string>{"War in 15 minutes", "War in 10 minutes", "War in 5 minutes", "War in 59 seconds"});
 }
 
 TEST_CASE("results of a purchase") {

@@ -275,7 +275,8 @@ public:
         if (const std::string small = std::string(frame).insert(std::min<size_t>(9, frame.size()), "_small");
             isFort && CCLoadSprite::getSF(small))
             frame = small;
-        m_iconNode->addChild(makeIcon(*army, frame, 120, army->isGray || CCCommonUtils::isUnitLocked(army->armyId, army->armyType), this), 1000);
+        m_iconNode->addChild(makeIcon(*army, frame, 120, army->isGray || CCCommonUtils::isUnitLocked(army->armyId, army->armyType), this),
+                             1000);
         addGlow(m_iconNode, {});
         return true;
     }

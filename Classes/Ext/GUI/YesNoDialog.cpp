@@ -32,9 +32,7 @@ constexpr const char* priceIcons[] = {"ui_wood.png",
                                       "u_alliance_contributeicon01.png",
                                       "u_alliance_contributeicon02.png"};  // by price type
 
-std::string withTime(const std::string& key, int seconds) {
-    return replaceAll(lang(key), "{0}", CC_SECTOA(std::max(seconds, 0)));
-}
+std::string withTime(const std::string& key, int seconds) { return replaceAll(lang(key), "{0}", CC_SECTOA(std::max(seconds, 0))); }
 void run(CallFunc* call) {
     if (call) call->execute();
 }

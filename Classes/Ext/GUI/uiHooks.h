@@ -45,7 +45,7 @@ struct UiHooks {
     std::function<Node*()> headNode = []() -> Node* { return nullptr; };       // the player's picture: rewards fly there
     std::function<Vec2(int resource)> iconPoint = [](int) { return Vec2(); };  // where it stands in the window
     std::function<Node*()> makeHud = []() -> Node* { return nullptr; };
-    std::function<void()> showGameButtons = [] {};       // that the player had put away
+    std::function<void()> showGameButtons = [] {};                         // that the player had put away
     std::function<void(PopupBaseView*)> showBars = [](PopupBaseView*) {};  // those that the panel on screen wants; null: the scene's
     std::function<void()> resetTalkPrompt = [] {};
 
@@ -67,7 +67,7 @@ struct UiHooks {
     // scenes
     std::function<void()> coverScene = [] {};  // a panel comes: the world map puts its own bars away
     std::function<void()> endBattle = [] {};   // frees what a battle's replay loaded
-    std::function<Node*(int)> levelNode;  // where windows hang: the running scene, until the scene container fills it in
+    std::function<Node*(int)> levelNode;       // where windows hang: the running scene, until the scene container fills it in
     std::function<std::string(int reward)> rewardIcon = [](int) { return std::string(); };  // of the lottery
     std::function<void(const std::string& march)> removeArrows = [](const std::string&) {};
     // One arrow of a march that attacks a city: away from where its line meets the city by `from`, and where it lands there.

@@ -75,7 +75,7 @@ void rewardMonthCard(const std::string& itemId);
 
 // Troops, heroes and servers.
 int getMaxOpenArmyLevelByBuild(int buildingType);
-bool getSolderIsLock(const std::string& soldierId);  // true: it can be used
+bool getSolderIsLock(const std::string& soldierId);          // true: it can be used
 bool isUnitLocked(const std::string& armyId, int armyType);  // not researched yet
 bool isAdjutantSkill(const std::string& skillId);
 std::string getAdjutantIdFormHeroes();

@@ -22,7 +22,6 @@
 #include "records/data.h"
 #include <ctime>
 
-
 static std::string secondsFromUtc() {
     const std::time_t now = std::time_t(gameClock::wall());
     return std::to_string(std::localtime(&now)->tm_gmtoff);

@@ -56,7 +56,9 @@ void FoodShopController::clearFoodShop() {
 }
 
 bool FoodShopController::isInState() const { return m_endTime > GlobalData::shared()->getMarchTime(); }
-int FoodShopController::getCountDownTime() const { return int(std::clamp((m_endTime - GlobalData::shared()->getMarchTime()) / 1000, 0., 1e9)); }
+int FoodShopController::getCountDownTime() const {
+    return int(std::clamp((m_endTime - GlobalData::shared()->getMarchTime()) / 1000, 0., 1e9));
+}
 
 void FoodShopController::setFoodShopBuild(Node* building) {
     if (Node* old = m_updateNode.get(); old && building) old->removeFromParent();

@@ -126,7 +126,8 @@ int FunBuildController::getMainCityLv() const {
     return record ? record->level : 1;
 }
 int FunBuildController::getBuildNumByType(int type) const {
-    return int(std::count_if(cityState().buildingMap.begin(), cityState().buildingMap.end(), [&](auto& entry) { return entry.second.type == type; }));
+    return int(std::count_if(cityState().buildingMap.begin(), cityState().buildingMap.end(),
+                             [&](auto& entry) { return entry.second.type == type; }));
 }
 
 // The highest of a type among those that fit; the first of equals.

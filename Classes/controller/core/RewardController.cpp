@@ -113,7 +113,8 @@ static void describe(const Dictionary& reward, Array* entries, bool withHonours)
     int type = reward.getInt("type");
     Dictionary* thing = reward.getDictionary("value");
     int id = thing ? thing->getInt("itemId") : 0;
-    if (type == kGoods && thing) addEntry(entries, type, id, thing->getInt("count") - ToolController::getInstance()->getToolInfoById(id).getCNT());
+    if (type == kGoods && thing)
+        addEntry(entries, type, id, thing->getInt("count") - ToolController::getInstance()->getToolInfoById(id).getCNT());
     else if (type == kEquip && thing) addEntry(entries, type, id, 1);
     else if (RewardController::getInstance()->amount(type) || type == kPower || (withHonours && (type == kHonor || type == kAlliancePoint)))
         addEntry(entries, type, reward.getInt("value"), 0);
@@ -122,7 +123,8 @@ static void describe(const Dictionary& reward, Array* entries, bool withHonours)
 static void apply(const Dictionary& reward) {
     int type = reward.getInt("type");
     if (Dictionary* thing = reward.getDictionary("value")) {
-        if (type == kGoods) ToolController::getInstance()->addTool(thing->getInt("itemId"), thing->getInt("count"), thing->getString("uuid"));
+        if (type == kGoods)
+            ToolController::getInstance()->addTool(thing->getInt("itemId"), thing->getInt("count"), thing->getString("uuid"));
         else if (type == kQueue && thing->has("qid") && thing->has("type")) QueueController::getInstance()->openQueue(*thing);
     }
     if (!reward.has("total")) return;

@@ -111,7 +111,8 @@ static void onAttacked(Dictionary* params) {
 
 // States that items begin and end: boosts, shields, a missile's fallout.
 static void onStates(Dictionary* params) {
-    if (auto old = effectState().stateEndTimeMap.find(params->getInt("oldStatus")); old != effectState().stateEndTimeMap.end()) old->second = 0;
+    if (auto old = effectState().stateEndTimeMap.find(params->getInt("oldStatus")); old != effectState().stateEndTimeMap.end())
+        old->second = 0;
     if (const Dictionary* states = params->getDictionary("effectState")) {
         for (const std::string& id : states->allKeys()) {
             const double end = states->getDouble(id);

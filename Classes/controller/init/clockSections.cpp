@@ -21,7 +21,8 @@ void sections::initEffect(const InitReply& reply) {
     effectState().effectMap.clear();
     if (Dictionary* effects = reply.dict("effect"))
         for (auto& [number, value] : *effects)
-            if (auto* object = dynamic_cast<ValueObject*>(value)) effectState().effectMap[toInt(number.view())] += float(object->doubleValue());
+            if (auto* object = dynamic_cast<ValueObject*>(value))
+                effectState().effectMap[toInt(number.view())] += float(object->doubleValue());
 }
 
 void sections::initTranslation(const InitReply& reply) {
@@ -42,7 +43,8 @@ void sections::initEffectState(const InitReply& reply) {
     data().playerInfo->extraStateEndTime = states->getDouble("501051");
     effectState().stateEndTimeMap.clear();
     for (auto& [id, end] : *states)
-        if (auto* object = dynamic_cast<ValueObject*>(end)) effectState().stateEndTimeMap[toInt(id.view())] = stateEnd(object->doubleValue());
+        if (auto* object = dynamic_cast<ValueObject*>(end))
+            effectState().stateEndTimeMap[toInt(id.view())] = stateEnd(object->doubleValue());
 }
 
 static stateEffect addStatus(const Dictionary& entry) {

@@ -206,5 +206,6 @@ void sections::initServerStopTime(const InitReply& reply) {
     std::string message = lang("105324", std::to_string(minutes));
     // A moment later: the screen may just be changing.
     Scheduler::getInstance().schedule(
-        GlobalData::shared(), "CCCommonUtils_initServerStopTime", [=](float) { CCCommonUtils::flySystemUpdateHint(stop, true, message, 0, ""); }, 0.1f, 0);
+        GlobalData::shared(), "CCCommonUtils_initServerStopTime",
+        [=](float) { CCCommonUtils::flySystemUpdateHint(stop, true, message, 0, ""); }, 0.1f, 0);
 }

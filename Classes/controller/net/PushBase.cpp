@@ -17,7 +17,6 @@
 #include "records/data.h"
 #include "records/troops/TroopState.h"
 
-
 static std::vector<CCSafeObject<Dictionary>> pushesBehindInit;
 
 void PushBase::handleResponse(Dictionary* push) {

@@ -15,7 +15,6 @@ PaymentHooks& paymentHooks() {
     return hooks;
 }
 
-
 static void markBought(GoldExchangeItem& item) {
     item.bought = true;
     if (item.type == "3") item.saleBought = true;

@@ -7,12 +7,12 @@ struct stateEffect {
 };
 
 struct EffectState {
-    std::map<int, float> effectMap;  // effect number, value
+    std::map<int, float> effectMap;                           // effect number, value
     std::map<int, std::vector<stateEffect>> statusEffectMap;  // by effect number; counts while the state runs
-    std::map<int, double> stateEndTimeMap;  // state id, world seconds; -1: without end
+    std::map<int, double> stateEndTimeMap;                    // state id, world seconds; -1: without end
     std::map<int, int> vipEffectMap;
     std::map<int, CCSafeObject<Dictionary>> vipConfigMap;
-    
+
     // Mode 1 sets, 2 adds, 3 subtracts.
     void updateEffectValues(int mode, int number, float value) {
         float& effect = effectMap[number];

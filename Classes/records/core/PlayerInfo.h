@@ -38,7 +38,7 @@ public:
     std::string serverName;
     int cnServer = 0;
 
-    std::string allianceId;  // empty: in none
+    std::string allianceId;                   // empty: in none
     CCSafeObject<AllianceInfo> allianceInfo;  // never null
     bool allianceJoinAlertShown = false;
 

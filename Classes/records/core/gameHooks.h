@@ -32,7 +32,7 @@ struct GameHooks {
     std::function<void(PopupBaseView*)> showLevelUpInTutorial = [](PopupBaseView*) {};
 
     // notices
-    std::function<void(Array* entries)> flyResources = [](Array*) {};               // over the world map, when it is shown
+    std::function<void(Array* entries)> flyResources = [](Array*) {};  // over the world map, when it is shown
 
     // scenes
     std::function<void(const SceneRequest&, bool save, bool cleanUp, bool animated, int extra)> startTransition = [](auto&&...) {};

@@ -24,7 +24,6 @@ void ResourceInfo::setResourceData(const Dictionary* dict) {
     postNotification("city_resources_update");
 }
 
-
 constexpr Field<PlayerRankInfo> rankFields[] = {
     {"alliancename", &PlayerRankInfo::allianceName},
     {"abbr", &PlayerRankInfo::abbr},

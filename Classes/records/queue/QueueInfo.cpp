@@ -39,4 +39,6 @@ void QueueInfo::fillJob(const Dictionary& job) {
     else key = std::to_string(itemId * 100LL + type);
 }
 
-double QueueInfo::getTime() const { return type == queueTypes::kMarch ? GlobalData::shared()->getMarchTime() : GlobalData::shared()->getWorldTime(); }
+double QueueInfo::getTime() const {
+    return type == queueTypes::kMarch ? GlobalData::shared()->getMarchTime() : GlobalData::shared()->getWorldTime();
+}

@@ -147,8 +147,7 @@ void DozizedoScene::reportEntry() {
         tellServer("Branch.LinkData", "data", link);
 
     const int mode = data().appsflyerOpt, level = buildings().getMainCityLv();
-    if (mode == 1 || (mode == 2 && !needsTutorial()) || (mode == 3 && level > 1) || (mode == 4 && level > 4))
-        CCDevice::initAppsFlyer();
+    if (mode == 1 || (mode == 2 && !needsTutorial()) || (mode == 3 && level > 1) || (mode == 4 && level > 4)) CCDevice::initAppsFlyer();
 
     if (buildings().cameraX == kNoCamera) {
         sceneHooks().setBanList(CCCommonUtils::getPropById("4200000", "banlist"));

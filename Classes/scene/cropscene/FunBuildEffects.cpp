@@ -232,7 +232,8 @@ void FunBuild::afterWatchTowerFixed(bool alarm) {
 // --- the wall, while it burns
 
 void FunBuild::showWallPop() {
-    const bool burns = isCityBurning(GlobalData::shared()->getMarchTime()) && (!m_stateBubble || m_stateBubble->sign() != FunBuildState::kHelp);
+    const bool burns =
+        isCityBurning(GlobalData::shared()->getMarchTime()) && (!m_stateBubble || m_stateBubble->sign() != FunBuildState::kHelp);
     if (burns && !m_pop) {
         m_pop = put(Node::create(), m_city.getTopLayer(), m_fireNode->getPosition(), m_zOrder);
         m_pop->setName("wallFire");

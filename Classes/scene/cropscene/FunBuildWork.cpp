@@ -166,8 +166,7 @@ void FunBuild::canShowState() {
     if (queueTypes::ofBuilding(getType()) > 0) followJob();
     if (getType() == kHospital) followWounded();
     if (getType() == kHireCamp) {
-        const bool works =
-            record->state == buildingState::upgrading || m_job == Job::running || hireArmyShop().getHireArmyCount() == 0;
+        const bool works = record->state == buildingState::upgrading || m_job == Job::running || hireArmyShop().getHireArmyCount() == 0;
         if (const char* wanted = works ? "work" : "idle"; std::exchange(m_animName, wanted) != wanted) playTimeline(wanted);
     }
 }

@@ -136,8 +136,9 @@ bool HarvestSkillAni::init(int resource) {
     m_start.once(float(GlobalData::shared()->getRand(0, 2)), [this, sound = kinds[resource].sound] {
         setVisible(true);
         play("Harvest", [this] { removeFromParent(); });
-        runAction(
-            Repeat::create(Sequence::create(CallAction::create([sound] { SoundController::sharedSound()->playEffects(sound); }), DelayTime::create(0.2f)), 8));
+        runAction(Repeat::create(
+            Sequence::create(CallAction::create([sound] { SoundController::sharedSound()->playEffects(sound); }), DelayTime::create(0.2f)),
+            8));
         addEffects(this, "Harvest_", {1, 2, 3, 4, 5, 6, 7, 8, 9, 10});
     });
     return true;

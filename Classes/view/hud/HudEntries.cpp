@@ -162,8 +162,7 @@ void HudEntries::leaveCKFconfirm() { hudHooks().leaveCrossServer(nullptr); }
 
 void HudEntries::showOverview() {
     if (sceneId() != kCity || mainLevel() <= 1) return m_overNode->removeAllChildren();
-    if (!has<&H::makeOverview>() || m_overNode->getChildrenCount() || !CCCommonUtils::checkIsOpenByKey("overview_switch") ||
-        isInTutorial())
+    if (!has<&H::makeOverview>() || m_overNode->getChildrenCount() || !CCCommonUtils::checkIsOpenByKey("overview_switch") || isInTutorial())
         return;
     Node* overview = hudHooks().makeOverview();
     if (!overview) return;

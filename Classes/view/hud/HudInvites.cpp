@@ -23,8 +23,9 @@ static int rule(const char* key, int absent) {
 
 static MailInfo* openInvitation(const std::string& uid) {
     auto found = mailState().mailMap.find(uid);
-    return found != mailState().mailMap.end() && found->second->type == kInvitation && found->second->deal != kAccepted ? found->second.get()
-                                                                                                                   : nullptr;
+    return found != mailState().mailMap.end() && found->second->type == kInvitation && found->second->deal != kAccepted
+               ? found->second.get()
+               : nullptr;
 }
 
 static std::string customUrl(const std::string& uid, int version) {
@@ -116,7 +117,8 @@ void HudInvites::checkBanner() {
                    delay);
     };
     if (stage() == 3) return fromLeader("77000065", "77000066", 2);
-    if (!hudHooks().offersRenaming() || ToolController::getInstance()->getToolInfoById(kRenameItem).getCNT() < 1) return fromLeader("77000051", "77000052", 5);
+    if (!hudHooks().offersRenaming() || ToolController::getInstance()->getToolInfoById(kRenameItem).getCNT() < 1)
+        return fromLeader("77000051", "77000052", 5);
     hudHooks().setRenameStep(1);
     fromLeader("170334", "170335", 5);
 }
@@ -181,7 +183,8 @@ void HudInvites::onJoinAllianceBtnClick() {
         } else sayHello();
         saveSanBuQuStage(2);
     } else if (stage() == 3) {
-        if (ToolController::getInstance()->getToolInfoById(kMoveItem).getCNT() > 0) (new QJAlPointFindCommand(0, hudHooks().goToTile))->sendAndRelease();
+        if (ToolController::getInstance()->getToolInfoById(kMoveItem).getCNT() > 0)
+            (new QJAlPointFindCommand(0, hudHooks().goToTile))->sendAndRelease();
         else if (const int point = player().allianceInfo->leaderWorldPoint; point >= 0) hudHooks().goToTile(point);
         saveSanBuQuStage(3);
     }

@@ -98,7 +98,8 @@ static void finishArrival() {
     GameController::delayPerformFunc();
     if (CCCommonUtils::checkIsOpenByKey("new_invite") && !data().newInvite.empty())
         (new DeepLinkCommand(std::exchange(data().newInvite, "")))->sendAndRelease();
-    if (mainLevel() > 1 && std::exchange(stageState().towerDefenseInfo.isNewState, false)) (new QHTDRemoveNewStateCommand)->sendAndRelease();
+    if (mainLevel() > 1 && std::exchange(stageState().towerDefenseInfo.isNewState, false))
+        (new QHTDRemoveNewStateCommand)->sendAndRelease();
     if (player().getPayLevel() > 2 || player().gmFlag == 1) {
         ECServiceNative::setUserId(player().uid);
         ECServiceNative::registerDeviceToken(data().gcmRegisterId, true);

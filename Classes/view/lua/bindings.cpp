@@ -165,7 +165,10 @@ static void bindWindows(ScriptEngine& scripts) {
     bindClass<L>(
         scripts, {"LuaController"},
         {
-            {"ShowResourceBar", [](bool show) { if (UIComponent* hud = UIComponent::getInstance()) show ? hud->showResources() : hud->hideResources(); }},
+            {"ShowResourceBar",
+             [](bool show) {
+                 if (UIComponent* hud = UIComponent::getInstance()) show ? hud->showResources() : hud->hideResources();
+             }},
             {"addPopupInView",
              [](Node* node) {
                  if (unopened(node)) openPanel(window(node));

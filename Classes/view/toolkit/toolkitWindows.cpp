@@ -259,9 +259,7 @@ constexpr WindowRow toolkitWindows[] = {
          return YesNoDialog::showQueueConfirm(sampleText(), nullptr, job.c_str(), job.c_str(), 500, 90000, lang("104903").c_str(), 12500);
      }},
     {"YesNoDialog.time",
-     []() -> PopupBaseView* {
-         return YesNoDialog::showTime(sampleText(), nullptr, 5000, lang("104903").c_str(), false, 10000, 300);
-     }},
+     []() -> PopupBaseView* { return YesNoDialog::showTime(sampleText(), nullptr, 5000, lang("104903").c_str(), false, 10000, 300); }},
     {"YesNoDialog.two", []() -> PopupBaseView* { return YesNoDialog::marchAlertShow(sampleText(), nullptr, nullptr); }},
 };
 
