@@ -5,6 +5,7 @@
 #include "controller/items/ToolController.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
+#include "records/core/EffectState.h"
 #include "records/fillRecord.h"
 
 static Dictionary* aboutItem(int itemId) {
@@ -13,7 +14,10 @@ static Dictionary* aboutItem(int itemId) {
     return check;
 }
 
-void ToolCommand::undo() { postNotification("msg_remove_tool_wait"); }
+void ToolCommand::undo() {
+    postNotification("msg_remove_tool_wait");
+    if (!getRecieve()) FunBuildController::getInstance()->getDataFromServer();  // it may have been done, with only its answer lost
+}
 
 CommandBase* ToolCommand::sent() {
     autoreleased(this)->send();
@@ -118,7 +122,7 @@ void ShowStatusItemCommand::onReply(const Dictionary& params) { ToolController::
 void CancelStatusItemCommand::onReply(const Dictionary&) {
     const int state = getData()->getInt("statusId");
     ToolController* tools = ToolController::getInstance();
-    GlobalData::shared()->stateEndTimeMap.erase(state);
+    effectState().stateEndTimeMap.erase(state);
     std::erase_if(tools->stateMap, [state](auto& entry) { return entry.second.stateId == state; });
     tools->resetMaincityCustom();
 }

@@ -3,8 +3,9 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "controller/city/FunBuildController.h"
 #include "records/GlobalData.h"
+#include "records/items/SacrificeInfo.h"
 
-void SacrificeGetCommand::onReply(const Dictionary& params) { GlobalData::shared()->sacrificeInfo.parse(params); }
+void SacrificeGetCommand::onReply(const Dictionary& params) { sacrificeInfo().parse(params); }
 
 SacrificeBuyCommand::SacrificeBuyCommand(int resource, int gold, int num) : CommandBase("user.pray") {
     putParam("gold", gold);
@@ -22,7 +23,7 @@ void SacrificeBuyCommand::onReply(const Dictionary& params) {
         {"IRON", &ResourceInfo::iron, CCCommonUtils::ironChange}, {"STONE", &ResourceInfo::stone, CCCommonUtils::stoneChange},
         {"SILVER", &ResourceInfo::silver, nullptr},
     };
-    GlobalData::shared()->sacrificeInfo.parse(params);
+    sacrificeInfo().parse(params);
     FunBuildController::setGold(params, "goldRemain");
     for (auto& [key, amount, report] : totals) {
         if (!params.has(key)) continue;

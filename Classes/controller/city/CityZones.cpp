@@ -8,6 +8,7 @@
 #include "cityHooks.h"
 #include "cityNotices.h"
 #include "commands/Request.h"
+#include "controller/items/itemHooks.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "engine/host/settings.h"
@@ -160,7 +161,7 @@ void FunBuildController::endUnlockBlock(const Dictionary& params) {
                 break;
             }
     if (Array* reward = params.getArray("reward")) {
-        cityHooks().showChest(params);
+        showChest(params);
         RewardController::getInstance()->retReward(reward, true, false);
     }
 }

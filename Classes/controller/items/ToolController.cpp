@@ -132,6 +132,13 @@ void ToolController::pushAddTool(const Dictionary& item) {
     postNotification("msg.tool.change");
 }
 
+void ToolController::correctCount(const Dictionary& item) {
+    const auto pending = accPropMap.find(item.getString("itemId"));
+    const int id = item.getInt("itemId");
+    const int count = item.getInt("count") - (pending == accPropMap.end() ? 0 : pending->second.count - pending->second.bought);
+    if (m_tools.contains(id) && m_tools.at(id).CNT != count) addTool(id, count, item.getString("uuid"));
+}
+
 int ToolController::takeLocally(int id, int count) {
     ToolInfo& tool = getToolInfoById(id);
     const int taken = std::clamp(count, 0, tool.CNT);

@@ -34,6 +34,7 @@ public:
     void addTool(int id, int count, const std::string& uuid = "", double vanishTime = 0);  // `count` is the new total
     void pushAddTool(const Dictionary& item);
     void pushDelTool(const Dictionary& item) { pushAddTool(item); }
+    void correctCount(const Dictionary& item);  // by what the server says, less the speed-ups that it hasn't heard of yet
     int takeLocally(int id, int count);  // a request is about to use them; answers how many there were to take
     void giveBack(int id, int count);    // that request failed
     void initToolData(const Dictionary& init);
@@ -80,6 +81,7 @@ public:
     static bool haveSkin();
     void useSkin(const std::string& id);
     const std::string& getMaincitySkin() const { return m_maincitySkin; }
+    std::string getReadySkin() const { return canChangeSkin() ? m_maincitySkin : ""; }  // "": the plain castle
     std::string skinOfGoods(int itemId);  // the name of its art; "": it has none, or that is still on its way
     bool initCustomCastleEffectData(const std::string& skin);
     std::map<int, ToolCustomSkin> customSkinMap;  // by state id

@@ -7,6 +7,7 @@
 #include "controller/queue/QueueController.h"
 #include "itemHooks.h"
 #include "records/GlobalData.h"
+#include "records/queue/QueueState.h"
 
 void ToolController::startMakeTool(int id) { (new ToolCreateCommand(id))->sendAndRelease(); }
 
@@ -29,7 +30,7 @@ std::string ToolController::retGetMakeTool(const Dictionary& reply) {
         CCCommonUtils::flyHint(CCCommonUtils::getIcon(id), "", lang("77100064", CCCommonUtils::getNameById(id)), 1);
     }
     std::string next;
-    auto& queues = GlobalData::shared()->queueMap;
+    auto& queues = queueState().queueMap;
     const Dictionary* queue = reply.getDictionary("queue");
     if (queue && queue->getDouble("updateTime") > 0) {
         QueueController::getInstance()->addQueueInfo(*queue);

@@ -9,6 +9,7 @@
 #include "engine/base/convert.h"
 #include "engine/scene/scheduler.h"
 #include "records/GlobalData.h"
+#include "records/core/EffectState.h"
 #include <set>
 
 static std::string aboutState(int state, const char* key) { return CCCommonUtils::getPropById(std::to_string(state), key); }
@@ -23,7 +24,7 @@ static void warnBeforeShieldEnds(const ItemState* shield) {
 
 static void replaceEffect(const Dictionary& entry) {
     const stateEffect effect{entry.getInt("effVal"), entry.getInt("effNum"), entry.getInt("stateId")};
-    std::vector<stateEffect>& known = GlobalData::shared()->statusEffectMap[effect.effNum];
+    std::vector<stateEffect>& known = effectState().statusEffectMap[effect.effNum];
     std::erase_if(known, [&](const stateEffect& old) { return old.stateId == effect.stateId; });
     known.push_back(effect);
 }
@@ -35,7 +36,7 @@ void ToolController::applyStates(const Dictionary& effects, const ToolInfo* used
     std::set<int> kinds;
     if (byItem) kinds.insert(used->type2);
 
-    if (const auto old = data.stateEndTimeMap.find(effects.getInt("oldStatus")); old != data.stateEndTimeMap.end()) {
+    if (const auto old = effectState().stateEndTimeMap.find(effects.getInt("oldStatus")); old != effectState().stateEndTimeMap.end()) {
         old->second = 0;
         if (old->first >= kFirstShield && old->first <= kAfterMove) data.playerInfo->protectEndTime = 0;
         std::erase_if(stateMap, [&](auto& entry) { return entry.second.stateId == old->first; });
@@ -52,7 +53,7 @@ void ToolController::applyStates(const Dictionary& effects, const ToolInfo* used
             data.playerInfo->seeUserEquip += ";" + key;
             end = -1;
         }
-        data.stateEndTimeMap[state] = end < 0 ? -1 : data.changeTime(std::trunc(end / 1000));
+        effectState().stateEndTimeMap[state] = end < 0 ? -1 : data.changeTime(std::trunc(end / 1000));
         const int kind = byItem ? used->type2 : toInt(aboutState(state, "type2"));
         // The end of one state says nothing of another of its kind.
         if (end != 0 || (stateMap.contains(kind) && stateMap[kind].stateId == state))
@@ -111,7 +112,7 @@ void ToolController::checkMaincityCustom() {
     m_maincitySkin.clear();
     m_skinReady = false;
     mainCityConfig.clear();
-    for (auto [state, end] : data.stateEndTimeMap) {
+    for (auto [state, end] : effectState().stateEndTimeMap) {
         const auto found = customSkinMap.find(state);
         const double left = end - data.getWorldTime();
         if (found == customSkinMap.end() || (end >= 0 && left <= 0)) continue;
@@ -154,7 +155,7 @@ void ToolController::resetMaincityCustom(float) {
 
 void ToolController::cancelCustomSkin() {
     const GlobalData& data = *GlobalData::shared();
-    for (auto [state, end] : data.stateEndTimeMap)
+    for (auto [state, end] : effectState().stateEndTimeMap)
         if (customSkinMap.contains(state) && (end < 0 || end > data.getWorldTime())) {
             resetMaincityCustom();
             return (new CancelStatusItemCommand(state))->sendAndRelease();

@@ -10,6 +10,11 @@
 #include "engine/base/convert.h"
 #include "itemHooks.h"
 #include "records/GlobalData.h"
+#include "records/alliancewar/MissileState.h"
+#include "records/core/EffectState.h"
+#include "records/heroes/HeroState.h"
+#include "records/items/SacrificeInfo.h"
+#include "records/troops/TroopState.h"
 
 ItemHooks& itemHooks() {
     static ItemHooks hooks;
@@ -79,8 +84,8 @@ bool ToolController::checkUseStateTool(int id, Callback onConfirm) {
     if (state <= 0 || (overlap != kByStrength && overlap != kBySubgroup) || group == statusGroupMap.end()) return false;
     const GlobalData& data = *GlobalData::shared();
     const auto rival = std::ranges::find_if(group->second, [&](int other) {
-        const auto end = data.stateEndTimeMap.find(other);
-        return end != data.stateEndTimeMap.end() && end->second > data.getWorldTime();
+        const auto end = effectState().stateEndTimeMap.find(other);
+        return end != effectState().stateEndTimeMap.end() && end->second > data.getWorldTime();
     });
     if (rival == group->second.end()) return false;
 
@@ -158,7 +163,7 @@ static void showUseHint(const ToolInfo& tool, int used, bool wanted) {
 // Behind a shield the heroes of other lords go free.
 static void releasePrisoners() {
     GlobalData& data = *GlobalData::shared();
-    std::erase_if(data.heroMap, [&](auto& hero) { return hero.first.find(data.playerInfo->uid) == std::string::npos; });
+    std::erase_if(heroState().heroMap, [&](auto& hero) { return hero.first.find(data.playerInfo->uid) == std::string::npos; });
 }
 
 static void readMissiles(const ToolInfo& tool, const Dictionary& effects) {
@@ -166,7 +171,7 @@ static void readMissiles(const ToolInfo& tool, const Dictionary& effects) {
     std::string gained;
     eachDictionary(effects.getArray("missileArr"), [&](const Dictionary& entry) {
         const std::string id = entry.getString("id");
-        auto& missiles = GlobalData::shared()->missileMap;
+        auto& missiles = missileState().missileMap;
         if (const auto missile = missiles.find(id); missile != missiles.end()) missile->second.num = entry.getInt("remain");
         const std::string name = lang(LocalController::shared()->getProperty(id, "name", kXmlMissile));
         gained += (gained.empty() ? "" : ",") + name + "X" + entry.getString("count");
@@ -193,11 +198,11 @@ static void readVip(const ToolInfo&, const Dictionary& effects) {
 }
 
 static void readPrayers(const ToolInfo&, const Dictionary& effects) {
-    GlobalData::shared()->sacrificeInfo.setPrayCountFromItem(effects.getInt("freeFromItem"));
+    sacrificeInfo().setPrayCountFromItem(effects.getInt("freeFromItem"));
 }
 
 static void readSoldiers(const ToolInfo&, const Dictionary& effects) {
-    auto& armies = GlobalData::shared()->armyMap;
+    auto& armies = troopState().armyMap;
     const auto army = armies.find(effects.getString("armyId"));
     if (army == armies.end() || !effects.has("free")) return;
     army->second.free = effects.getInt("free");

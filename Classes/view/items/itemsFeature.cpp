@@ -1,5 +1,6 @@
 // How this feature plugs in: its pushes, sections of the init reply, windows and scenes.
 #include "Ext/JsonConverters.h"
+#include "Ext/utils/utilHooks.h"
 #include "commands/items/ItemCommands.h"
 #include "controller/Features.h"
 #include "controller/items/ToolController.h"
@@ -43,5 +44,9 @@ void registerItems() {
     features::add(itemWindowRows);
     itemHooks().openChest = openChest;
     itemHooks().flyMadeItem = [](int itemId, bool isMaterial) { isMaterial ? flyMateReward(itemId) : flyToolReward(itemId); };
+    utilHooks().speedUpEnd = [](int kind) {
+        const ItemState* state = ToolController::getInstance()->runningState(kind);
+        return state ? state->endTime : 0;
+    };
     RouteController::getInst()->ToRegister({"ToolController", [](const std::string&, const std::string&) { return std::string(); }});
 }
