@@ -222,6 +222,11 @@ public:
         layout.bind(*this, table);
         addChild(layout.root());
         setContentSize({126, 124});
+        if (uiHooks().isPad()) {
+            m_select->setScale(0.7f);
+            m_select->setPositionY(12);
+            m_iconNode->setScale(0.85f);
+        }
 
         Sprite* icon = makeIcon(*info, info->iconName, float(info->maxSize), info->isGray, this);
         icon->setPosition(kIconPlace);

@@ -276,11 +276,14 @@ void HudStatus::refreshVIPStatus() {
 }
 
 void HudStatus::onChangePic() {
+    constexpr int kHeadSize = 70;
     if (SpriteFrame* frame = CCLoadSprite::loadResource(player().getPic()); frame != CCLoadSprite::getWhiteSpriteFrame()) {
         m_pic->removeAllChildren();
-        m_pic->addChild(Sprite::createWithSpriteFrame(frame));
+        Sprite* head = Sprite::createWithSpriteFrame(frame);
+        head->setScale(kHeadSize / head->getContentSize().width);
+        m_pic->addChild(head);
     }
-    if (player().isUseCustomPic()) uiHooks().showHeadPicture(m_pic, player().getCustomPicUrl(), 100);
+    if (player().isUseCustomPic()) uiHooks().showHeadPicture(m_pic, player().getCustomPicUrl(), kHeadSize);
 }
 
 // --- on the map

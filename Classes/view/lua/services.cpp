@@ -19,6 +19,7 @@
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
 #include "records/lua/scriptTexts.h"
+#include "view/hud/HudEntries.h"
 
 using namespace CCCommonUtils;
 
@@ -133,11 +134,7 @@ Sprite* scriptServices::getPlayerCountryFlag(Node*) {
 }
 
 Node* scriptServices::createButtonGoldExchange(Text offerId, Node* node) {
-    const auto offer = data().goldExchangeMap.find(offerId);
-    if (!node || offer == data().goldExchangeMap.end() || offer->second->description.empty()) return nullptr;
-    Node* button = luaHooks().offerInfoButton(*offer->second);
-    if (button) node->addChild(button);
-    return button;
+    return HudEntries::createButtonGoldExchange(offerId, node);
 }
 
 // --- windows
