@@ -17,6 +17,7 @@ static std::unique_ptr<GameServer> open(const Options& wanted, bool usualPorts) 
     options.players = wanted.home + "/players";
     options.files = wanted.home + "/packages";
     options.sampleLevel = wanted.sampleLevel;
+    options.neighbours = wanted.neighbours;
     if (!usualPorts) options.ports = {0};
     return GameServer::start(options);
 }
@@ -37,7 +38,10 @@ static void step() {
     for (int i = 0; i < kRounds && (Connection::stepAll() | running->isSending()); ++i) running->step(gameClock::wall());
 }
 
-static void stop() { running = nullptr; }
+static void stop() {
+    if (running) running->logOutAll();
+    running = nullptr;
+}
 
 static int runAlone(const Options& options) {
     const auto server = open(options, true);
@@ -46,12 +50,13 @@ static int runAlone(const Options& options) {
         return 1;
     }
     for (int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { stopped = 1; });
-    logInfo("the game server listens on port {}", server->port());
+    fmt::print(stderr, "The game server listens on port {}.\n", server->port());
     while (!stopped) {
         server->wait(10);
         server->step(gameClock::wall());
         AutoreleasePool::current().drain();
     }
+    server->logOutAll();
     return 0;
 }
 

@@ -4,59 +4,14 @@
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "engine/host/files.h"
+#include "neighbours.h"
 #include "stateFile.h"
 #include <cmath>
 
 namespace server {
 
-extern const std::span<const HandlerRow> armyHandlers, cityHandlers, commanderHandlers, defenceHandlers, itemHandlers, queueHandlers,
-    scienceHandlers, sessionHandlers;
-extern const std::span<const HandlerRow> hireHandlers, rescueHandlers;
-extern const std::span<const InitRow> hireInit, rescueInit;
-extern const std::span<const SettleRow> queueSettle;
-extern const std::span<const StartRow> armyStart, cityStart, itemStart, queueStart, sessionStart;
-extern const std::span<const InitRow> armyInit, cityInit, commanderInit, defenceInit, queueInit, scienceInit;
-
-// One line a file, sorted.
-static const std::span<const HandlerRow> handlerLists[] = {
-    armyHandlers, cityHandlers,  commanderHandlers, defenceHandlers, hireHandlers,
-    itemHandlers, queueHandlers, rescueHandlers,    scienceHandlers, sessionHandlers,
-};
-static const std::span<const SettleRow> settleLists[] = {
-    queueSettle,
-};
-static const std::span<const StartRow> startLists[] = {
-    sessionStart, armyStart, cityStart, itemStart, queueStart,
-};
-static const std::span<const InitRow> initLists[] = {
-    armyInit, cityInit, commanderInit, defenceInit, hireInit, queueInit, rescueInit, scienceInit,
-};
-
-Answer handle(Player& player, const std::string& name, const Dictionary& params, double now) {
-    Answer answer;
-    answer.pushes = settle(player, now);
-    Call call{player, params, now, answer.pushes};
-    for (auto& list : handlerLists)
-        for (auto& row : list)
-            if (name == row.name) {
-                answer.reply = row.handle(call);
-                return answer;
-            }
-    logWarn("server: nobody handles {}", name);
-    answer.reply = refusal("E100048");
-    return answer;
-}
-
-std::vector<Message> settle(Player& player, double now) {
-    std::vector<Message> pushes;
-    for (auto& list : settleLists)
-        for (auto& row : list) row.settle(player, now, pushes);
-    return pushes;
-}
-
 void start(Player& player, double now) {
-    for (auto& list : startLists)
-        for (auto& row : list) row.start(player, now);
+    for (auto& row : rules().starts) row.start(player, now);
 }
 
 template <class T> static T& part(Dictionary& state, const std::string& name) {
@@ -67,6 +22,22 @@ template <class T> static T& part(Dictionary& state, const std::string& name) {
 }
 Dictionary& Player::section(const std::string& name) { return part<Dictionary>(*state, name); }
 Array& Player::list(const std::string& name) { return part<Array>(*state, name); }
+
+static const Dictionary& userOf(const Player& player) {
+    const Dictionary* user = player.state->getDictionary("user");
+    return user ? *user : *Dictionary::create();
+}
+std::string Player::name() const { return userOf(*this).getString("name"); }
+int Player::kingdom() const { return userOf(*this).getInt("serverId", kFirstKingdom); }
+bool Player::isNeighbour() const { return toInt(uid) >= kFirstNeighbourUid; }
+double Player::lastLogout() const { return state->getDouble("_logout"); }
+Id Player::address() const { return isVisitor ? "cr_" + uid : uid; }
+
+int Order::number(size_t index, int absent) const { return index < words.size() ? toInt(words[index]) : absent; }
+Player* Order::lordAt(size_t index) const {
+    const Id uid = uidOfName(word(index));
+    return findLord(uid.empty() ? word(index) : uid);
+}
 
 Dictionary* refusal(const std::string& textKey) {
     Dictionary* reply = Dictionary::create();
@@ -118,8 +89,7 @@ Dictionary* initData(Player& player, double now) {
     for (auto& [key, section] : *player.state)
         if (!key.view().starts_with('_')) init->setObject(section, key.view());
     init->setObject(&switches(), "dataConfig");
-    for (auto& list : initLists)
-        for (auto& row : list) row.fill(player, now, *init);
+    for (auto& row : rules().inits) row.fill(player, now, *init);
     return init;
 }
 

@@ -3,7 +3,6 @@
 #include "army.h"
 #include "server/city/city.h"
 #include "server/lord/commander.h"
-#include "engine/base/clock.h"
 #include "engine/base/convert.h"
 #include "server/queue/queues.h"
 #include "server/stock.h"
@@ -44,7 +43,7 @@ static void bringBack(Player& player, const Dictionary& job, double end, double 
 // Percent. A rescue that begins during a boost keeps its speed to the end.
 static int boost(Player& player) {
     for (Dictionary* building : rows(player.list("building")))
-        if (building->getInt("itemId") == kRescueStation && building->getDouble("effectTime") > gameClock::wall() * 1000)
+        if (building->getInt("itemId") == kRescueStation && building->getDouble("effectTime") > turnTime() * 1000)
             return switchOf("building_base", "k7");
     return 0;
 }
@@ -152,11 +151,11 @@ static Dictionary* operate(Call& call) {
     return refusal("E100085");
 }
 
-static constexpr HandlerRow handlers[] = {{"rescue.center.handler", operate}};
-extern const std::span<const HandlerRow> rescueHandlers = handlers;
+static constexpr HandlerRow rescueRows[] = {{"rescue.center.handler", operate}};
+extern const std::span<const HandlerRow> rescueHandlers = rescueRows;
 
-static constexpr InitRow inits[] = {
+static constexpr InitRow rescueInits[] = {
     {[](Player& player, double, Dictionary& init) { init.setObject(stationInfo(player), "rescueCenterInfo"); }}};
-extern const std::span<const InitRow> rescueInit = inits;
+extern const std::span<const InitRow> rescueInit = rescueInits;
 
 }  // namespace server

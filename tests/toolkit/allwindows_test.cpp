@@ -8,6 +8,7 @@
 #include "engine/host/files.h"
 #include "engine/scene/action_manager.h"
 #include "tests/game.h"
+#include <filesystem>
 #include <set>
 
 namespace {
@@ -89,7 +90,7 @@ TEST_CASE("every window runs before its layouts are drawn") {
 }
 
 TEST_CASE("a layout that is drafted from a binding table works") {
-    const std::string folder = BUILD_DIR "/draft-test/";
+    const std::string folder = std::filesystem::canonical(BUILD_DIR).string() + "/draft-test/";
     FileUtils::remove(folder);
     FileUtils::makeFolder(folder);
     const std::string commands = "cd '" SOURCE_DIR "/data/layouts' && cp -r pieces *.py show-layout '" + folder +

@@ -1,4 +1,5 @@
 #include "FlyHint.h"
+#include "Ext/shorthands.h"
 #include "PopupViewController.h"
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
@@ -10,7 +11,6 @@ constexpr int kOnTop = 1000;
 constexpr float kPicture = 56.4f, kOpening = 0.2f;
 constexpr float kBand = 108, kGainBand = 208;  // heights of a hint and of the one for troops
 
-Size window() { return Director::getInstance()->getWinSize(); }
 float touchHeight() { return PopupViewController::getInstance()->getTouchPoint().y; }
 float keptOnScreen(float y, float down) { return y > window().height - 230 ? y - down : y; }
 
@@ -77,12 +77,8 @@ FlyHint* FlyHint::create(const std::string& icon, const std::string& title, cons
 
 void FlyHint::bindLayout(const Layout& layout) {
     using W = FlyHint;
-    // clang-format off
-    static constexpr Binding<W> table[] = {
-        {"m_titleText", &W::m_titleText}, {"m_contentText", &W::m_contentText}, {"m_picContainer", &W::m_picContainer}, {"m_greennode", &W::m_greennode},
-        {"m_rednode", &W::m_rednode},     {"m_yelnode", &W::m_yelnode},         {"m_flyHeadSpr", &W::m_flyHeadSpr},
-    };
-    // clang-format on
+    static constexpr Binding<W> table[] = {BIND(m_titleText), BIND(m_contentText), BIND(m_picContainer), BIND(m_greennode),
+                                           BIND(m_rednode),   BIND(m_yelnode),     BIND(m_flyHeadSpr)};
     layout.bind(*this, table);
 }
 
@@ -133,8 +129,7 @@ FlyHintNew* FlyHintNew::create(const std::string& icon, const std::string& title
 
 void FlyHintNew::bindLayout(const Layout& layout) {
     using W = FlyHintNew;
-    static constexpr Binding<W> table[] = {
-        {"m_titleText", &W::m_titleText}, {"m_contentText", &W::m_contentText}, {"m_picNode", &W::m_picNode}};
+    static constexpr Binding<W> table[] = {BIND(m_titleText), BIND(m_contentText), BIND(m_picNode)};
     layout.bind(*this, table);
 }
 
@@ -178,15 +173,10 @@ FlyHint_new* FlyHint_new::create(const Gain& gain) {
 
 void FlyHint_new::bindLayout(const Layout& layout) {
     using W = FlyHint_new;
-    // clang-format off
-    static constexpr Binding<W> table[] = {
-        {"m_titleText", &W::m_titleText},     {"m_contentText", &W::m_contentText}, {"m_contentText_num", &W::m_contentText_num},
-        {"m_labTip", &W::m_labTip},           {"m_tipNode", &W::m_tipNode},         {"m_picContainer", &W::m_picContainer},
-        {"m_greennode", &W::m_greennode},     {"m_rednode", &W::m_rednode},         {"m_yelnode", &W::m_yelnode},
-        {"m_bluenode", &W::m_bluenode},       {"m_orangenode", &W::m_orangenode},   {"m_light_red", &W::m_light_red},
-        {"m_light_green", &W::m_light_green}, {"m_light_blue", &W::m_light_blue},   {"m_light_orange", &W::m_light_orange},
-    };
-    // clang-format on
+    static constexpr Binding<W> table[] = {BIND(m_titleText),   BIND(m_contentText),  BIND(m_contentText_num), BIND(m_labTip),
+                                           BIND(m_tipNode),     BIND(m_picContainer), BIND(m_greennode),       BIND(m_rednode),
+                                           BIND(m_yelnode),     BIND(m_bluenode),     BIND(m_orangenode),      BIND(m_light_red),
+                                           BIND(m_light_green), BIND(m_light_blue),   BIND(m_light_orange)};
     layout.bind(*this, table);
 }
 

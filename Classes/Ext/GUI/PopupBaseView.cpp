@@ -2,6 +2,7 @@
 #include "Ext/CCLoadSprite.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/DebugHelper.h"
+#include "Ext/shorthands.h"
 #include "PopupViewController.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
@@ -9,8 +10,6 @@
 #include "touchTests.h"
 #include "uiHooks.h"
 #include <cxxabi.h>
-
-static Size window() { return Director::getInstance()->getWinSize(); }
 
 static std::string className(const Ref* object) {
     std::unique_ptr<char, void (*)(void*)> name(abi::__cxa_demangle(typeid(*object).name(), nullptr, nullptr, nullptr), std::free);
@@ -164,13 +163,11 @@ void PopupBaseView::closeOutside(Node* node, float slop) {
 
 void PopupBaseView::bindCommon(const Layout& layout) {
     using W = PopupBaseView;
-    // clang-format off
-    static constexpr Binding<W> table[] = {
-        {"m_commonTopTitleLable", &W::m_commonTopTitleLable}, {"m_commonTopHelpBtn", &W::m_commonTopHelpBtn},
-        {"m_commonTopCloseBtn", &W::m_commonTopCloseBtn},     {"onClickCommonTopHelpBtn", &W::onCommonTopHelpBtn},
-        {"onClickCommonTopCloseBtn", &W::onCommonTopCloseBtn},
-    };
-    // clang-format on
+    static constexpr Binding<W> table[] = {BIND(m_commonTopTitleLable),
+                                           BIND(m_commonTopHelpBtn),
+                                           BIND(m_commonTopCloseBtn),
+                                           {"onClickCommonTopHelpBtn", &W::onCommonTopHelpBtn},
+                                           {"onClickCommonTopCloseBtn", &W::onCommonTopCloseBtn}};
     if (layout.isSingle() || layout.find("m_commonTopTitleLable")) layout.bind(*this, table);
 }
 

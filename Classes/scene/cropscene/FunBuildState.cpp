@@ -10,6 +10,7 @@
 #include "buildingHooks.h"
 #include "buildingParts.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/city/cityShorthands.h"
 #include "controller/platform/GATrackingController.h"
 #include "controller/queue/QueueController.h"
 #include "controller/troops/RescueController.h"
@@ -17,13 +18,11 @@
 #include "controller/city/cityNotices.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
+#include "records/data.h"
 
 using namespace buildingTypes;
 
-static GlobalData& data() { return *GlobalData::shared(); }
-static FunBuildController& buildings() { return *FunBuildController::getInstance(); }
-static QueueController& queues() { return *QueueController::getInstance(); }
-static int secondsLeft(double end) { return std::max(0, int(end - data().getWorldTime())); }
+static int secondsUntil(double end) { return std::max(0, int(end - data().getWorldTime())); }
 
 // --- what a building has to tell besides its jobs
 
@@ -58,23 +57,31 @@ bool FunBuildState::isNeeded(const FunBuildInfo& record) {
     if (record.hasTimer()) return !record.goldWait;
     const int type = buildingIds::typeOf(record.buildKey);
     const QueueInfo* job = queues().getQueueInfoById(runningJob(type));
-    return (job && secondsLeft(job->finishTime) > 0) || finishedJob(type) != QUEUE_NONE || newsOf(record) != kNone;
+    return (job && secondsUntil(job->finishTime) > 0) || finishedJob(type) != QUEUE_NONE || newsOf(record) != kNone;
 }
 
 // --- making it
 
 void FunBuildState::bindLayout(const Layout& layout) {
     using W = FunBuildState;
-    // clang-format off
-    static constexpr Binding<W> table[] = {
-        {"m_bar", &W::m_bar},             {"m_bar2", &W::m_bar2},         {"m_freeLabel", &W::m_freeLabel}, {"m_getProgressNode", &W::m_getProgressNode},
-        {"m_iconNode", &W::m_iconNode},   {"m_msgLabel", &W::m_msgLabel}, {"m_msgNode", &W::m_msgNode},     {"m_timeLabel", &W::m_timeLabel},
-        {"m_upNode", &W::m_upNode},
-        {"onFreeBtnClick", &W::onFreeBtnClick},     {"onGetBtnClick", &W::onGetBtnClick},             {"onGongziBtnClick", &W::onGongziBtnClick},
-        {"onHelpBtnClick", &W::onHelpBtnClick},     {"onhospitalBtnClick", &W::onhospitalBtnClick},   {"onPrisonBtnClick", &W::onPrisonBtnClick},
-        {"onRecBtnClick", &W::onRecBtnClick},       {"onSacrificeBtnClick", &W::onSacrificeBtnClick}, {"onTreatBtnClick", &W::onTreatBtnClick},
-    };
-    // clang-format on
+    static constexpr Binding<W> table[] = {BIND(m_bar),
+                                           BIND(m_bar2),
+                                           BIND(m_freeLabel),
+                                           BIND(m_getProgressNode),
+                                           BIND(m_iconNode),
+                                           BIND(m_msgLabel),
+                                           BIND(m_msgNode),
+                                           BIND(m_timeLabel),
+                                           BIND(m_upNode),
+                                           BIND(onFreeBtnClick),
+                                           BIND(onGetBtnClick),
+                                           BIND(onGongziBtnClick),
+                                           BIND(onHelpBtnClick),
+                                           BIND(onhospitalBtnClick),
+                                           BIND(onPrisonBtnClick),
+                                           BIND(onRecBtnClick),
+                                           BIND(onSacrificeBtnClick),
+                                           BIND(onTreatBtnClick)};
     layout.bind(*this, table);
 
     static constexpr const char* pops[kNone][3] = {
@@ -145,7 +152,7 @@ std::vector<const QueueInfo*> FunBuildState::jobs() const {
     else ids = {runningJob(type())};
     std::vector<const QueueInfo*> found;
     for (int qid : ids)
-        if (const QueueInfo* queue = queues().getQueueInfoById(qid); queue && (m_building || secondsLeft(queue->finishTime) > 0))
+        if (const QueueInfo* queue = queues().getQueueInfoById(qid); queue && (m_building || secondsUntil(queue->finishTime) > 0))
             found.push_back(queue);
     return found;
 }
@@ -162,7 +169,7 @@ void FunBuildState::onEnterFrame(float seconds) {
 void FunBuildState::showTimer(const QueueInfo* job, bool second) {
     const FunBuildInfo& record = *info();
     const double end = job ? job->finishTime : m_building ? record.updateTime : 0;
-    const int left = secondsLeft(end);
+    const int left = secondsUntil(end);
     m_upNode->setVisible(left > 0 && m_sign != kCollect);
     if (left == 0) return;
     if (job && job->startTime == 0) queues().getQueueInfoById(job->qid)->startTime = data().getWorldTime();
@@ -195,7 +202,7 @@ const QueueInfo* FunBuildState::freeJob() const {
     if (!m_building && type() != kResearch) return nullptr;
     const int free = m_building ? QJCommonUtils::getBuildingFreeTime() : QJCommonUtils::getNewScienceFreeTime();
     for (const QueueInfo* job : jobs())
-        if (const int left = secondsLeft(job->finishTime); left > 0 && left <= free) return job;
+        if (const int left = secondsUntil(job->finishTime); left > 0 && left <= free) return job;
     return nullptr;
 }
 
@@ -205,7 +212,7 @@ std::vector<const QueueInfo*> FunBuildState::jobsToHelp() const {
     std::erase_if(wanting, [this](const QueueInfo* job) {
         using namespace queueTypes;
         const bool helped = job->type == kBuilding || job->type == kHealing || job->type == queueTypes::kResearch || job->type == kForging;
-        return !helped || !job->canHelp || secondsLeft(job->finishTime) == 0 || m_helpAsked.contains({job->qid, job->key});
+        return !helped || !job->canHelp || secondsUntil(job->finishTime) == 0 || m_helpAsked.contains({job->qid, job->key});
     });
     return wanting;
 }

@@ -5,13 +5,12 @@
 #include "MoveBuildView.h"
 #include "buildingTexts.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/city/cityShorthands.h"
 #include "controller/queue/QueueController.h"
 #include "controller/items/ToolController.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
 #include "view/upgrade/BuildMoreInfoView.h"
-
-static QueueController* queues() { return QueueController::getInstance(); }
 
 namespace {
 class BuildResCell : public Node, public LayoutView {
@@ -34,16 +33,7 @@ public:
     }
 
 private:
-    void bindLayout(const Layout& layout) override {
-        using W = BuildResCell;
-        // clang-format off
-        static constexpr Binding<W> table[] = {
-            {"m_picNode", &W::m_picNode},   {"m_nameLabel", &W::m_nameLabel}, {"m_valueLabel", &W::m_valueLabel},
-            {"m_addLabel", &W::m_addLabel}, {"m_helpBtn", &W::m_helpBtn},     {"onHelpBtnClick", &W::onHelpBtnClick},
-        };
-        // clang-format on
-        layout.bind(*this, table);
-    }
+    BIND_ALL(m_picNode, m_nameLabel, m_valueLabel, m_addLabel, m_helpBtn, onHelpBtnClick);
     void onHelpBtnClick() { openDialog(TipsView::create(lang(m_help))); }
 
     const char* m_help = nullptr;
@@ -67,9 +57,9 @@ CancelTexts cancelTexts(const QueueInfo& queue, const FunBuildInfo& building) {
 // The building's own job, else what it makes. At the institute research comes first.
 const QueueInfo* jobOf(const FunBuildInfo& building) {
     constexpr int keepTheirJobs[] = {buildingTypes::kForge, buildingTypes::kWorkshop, buildingTypes::kRescue};
-    const QueueInfo* own = queues()->getQueueInfoById(queues()->getQueueQidByKey(std::to_string(building.buildKey)));
+    const QueueInfo* own = queues().getQueueInfoById(queues().getQueueQidByKey(std::to_string(building.buildKey)));
     if (std::ranges::count(keepTheirJobs, building.type)) return own;
-    const QueueInfo* making = queues()->getQueueInfoById(queues()->getMinTimeQidByType(queueTypes::ofBuilding(building.type)));
+    const QueueInfo* making = queues().getQueueInfoById(queues().getMinTimeQidByType(queueTypes::ofBuilding(building.type)));
     if (making && !making->isBusy(GlobalData::shared()->getWorldTime())) making = nullptr;
     return making && (!own || building.type == buildingTypes::kResearch) ? making : own;
 }
@@ -77,14 +67,10 @@ const QueueInfo* jobOf(const FunBuildInfo& building) {
 
 void FunBuildView::bindLayout(const Layout& layout) {
     using W = FunBuildView;
-    // clang-format off
-    static constexpr Binding<W> table[] = {
-        {"m_mainNode", &W::m_mainNode},     {"m_infoList", &W::m_infoList},         {"m_moreNode", &W::m_moreNode},         {"m_destroyNode", &W::m_destroyNode},
-        {"m_instantBtn", &W::m_instantBtn}, {"m_btnMsgLabel", &W::m_btnMsgLabel},   {"m_lvLabel", &W::m_lvLabel},           {"m_nameLabel", &W::m_nameLabel},
-        {"m_titleLabel", &W::m_titleLabel}, {"m_nextMsgLabel", &W::m_nextMsgLabel}, {"m_requestLabel", &W::m_requestLabel}, {"m_upBtnMsgLabel", &W::m_upBtnMsgLabel},
-        {"onMoreClick", &W::onMoreClick},   {"onDestroyClick", &W::onDestroyClick},
-    };
-    // clang-format on
+    static constexpr Binding<W> table[] = {BIND(m_mainNode),   BIND(m_infoList),     BIND(m_moreNode),     BIND(m_destroyNode),
+                                           BIND(m_instantBtn), BIND(m_btnMsgLabel),  BIND(m_lvLabel),      BIND(m_nameLabel),
+                                           BIND(m_titleLabel), BIND(m_nextMsgLabel), BIND(m_requestLabel), BIND(m_upBtnMsgLabel),
+                                           BIND(onMoreClick),  BIND(onDestroyClick)};
     layout.bind(*this, table);
 }
 
@@ -162,7 +148,7 @@ void FunBuildView::showAction() {
 
 // The job may end between two taps; then the player is told, and the button becomes what fits now.
 bool FunBuildView::isStillWorking() {
-    const QueueInfo* job = queues()->getQueueInfoById(m_cancelQid);
+    const QueueInfo* job = queues().getQueueInfoById(m_cancelQid);
     if (job && job->key == m_cancelKey && job->isBusy(GlobalData::shared()->getWorldTime())) return true;
     if (const char* hint = job && building() ? cancelTexts(*job, *building()).tooLate : ""; *hint)
         CCCommonUtils::flyHint("", "", lang(hint), 1);
@@ -172,11 +158,11 @@ bool FunBuildView::isStillWorking() {
 
 void FunBuildView::askToCancel() {
     if (!isStillWorking()) return;
-    ask(cancelTexts(*queues()->getQueueInfoById(m_cancelQid), *building()).question, [this] {
+    ask(cancelTexts(*queues().getQueueInfoById(m_cancelQid), *building()).question, [this] {
         if (isStillWorking())
             ask("102195", [this] {
                 if (!isStillWorking()) return;
-                queues()->startCancelQueue(m_cancelQid);
+                queues().startCancelQueue(m_cancelQid);
                 closeSelf();
             });
     });

@@ -7,6 +7,7 @@
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityHooks.h"
 #include "controller/city/cityNotices.h"
+#include "controller/city/cityShorthands.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
 #include "scene/cropscene/DozizedoBaseScene.h"
@@ -15,7 +16,6 @@
 using namespace CCCommonUtils;
 using Text = CCSafeObject<CCLabelVQ>;
 
-static FunBuildController* buildings() { return FunBuildController::getInstance(); }
 static std::string perHour(double amount) { return CC_CMDITOA(saturated(amount)) + "/h"; }
 static void putAfter(Node* label, Node* first, float gap = 4) { label->setPositionX(first->boundingBox().getMaxX() + gap); }
 static void putBefore(Node* label, Node* last) { label->setPositionX(last->boundingBox().getMinX() - 4 - label->boundingBox().size.width); }
@@ -37,7 +37,7 @@ struct Production {
         for (auto& row : buildingTypes::producers)
             if (row.resource == resource && resource >= 0) producer = row;
         if (!producer.type) return;
-        base = buildings()->getHourlyOutPut(resource);
+        base = buildings().getHourlyOutPut(resource);
         percent = getEffectValueByNum(producer.effect);
         for (auto& [id, record] : GlobalData::shared()->buildingMap) {
             if (record.type != producer.type) continue;
@@ -86,24 +86,13 @@ public:
     }
 
 private:
-    void bindLayout(const Layout& layout) override {
-        using W = ResInfoCell;
-        // clang-format off
-        static constexpr Binding<W> table[] = {
-            {"m_iconNode", &W::m_iconNode},     {"m_info1Node", &W::m_info1Node},   {"m_info2Node", &W::m_info2Node},   {"m_info3Node", &W::m_info3Node},
-            {"m_info1Label", &W::m_info1Label}, {"m_info3Label", &W::m_info3Label}, {"m_info4Label", &W::m_info4Label}, {"m_info5Label", &W::m_info5Label},
-            {"m_info6Label", &W::m_info6Label}, {"m_info7Label", &W::m_info7Label}, {"m_lockNode", &W::m_lockNode},     {"m_moreBtn", &W::m_moreBtn},
-            {"m_info1TitleLabel", &W::m_info1TitleLabel}, {"m_lockNameLabel", &W::m_lockNameLabel}, {"m_lockInfoLabel", &W::m_lockInfoLabel},
-            {"onClickMoreBtn", &W::onClickMoreBtn},
-        };
-        // clang-format on
-        layout.bind(*this, table);
-    }
+    BIND_ALL(m_iconNode, m_info1Node, m_info2Node, m_info3Node, m_info1Label, m_info3Label, m_info4Label, m_info5Label, m_info6Label,
+             m_info7Label, m_lockNode, m_moreBtn, m_info1TitleLabel, m_lockNameLabel, m_lockInfoLabel, onClickMoreBtn);
 
     void updateInfo() {
         constexpr int kStone = 1, kIron = 2, kFood = 3;
-        const int opens = m_resource == kStone ? buildings()->getStoneOpenLv() : m_resource == kIron ? buildings()->getIronOpenLv() : 0;
-        const bool isOpen = buildings()->getMainCityLv() >= opens;
+        const int opens = m_resource == kStone ? buildings().getStoneOpenLv() : m_resource == kIron ? buildings().getIronOpenLv() : 0;
+        const bool isOpen = buildings().getMainCityLv() >= opens;
         m_lockNode->setVisible(!isOpen);
         m_lockInfoLabel->setString(lang("102299", opens));
         m_info1Node->setVisible(isOpen);
@@ -127,7 +116,7 @@ private:
     }
 
     void onTouchEnded(Touch* touch, Event*) override {
-        const int diner = buildings()->getMaxLvBuildByType(buildingTypes::kFoodShop);
+        const int diner = buildings().getMaxLvBuildByType(buildingTypes::kFoodShop);
         if (diner && m_info2Node->isVisible() && isTouchInside(m_info4Label, touch)) goToBuilding(diner);
         else if (!m_lockNode->isVisible()) onClickMoreBtn();
     }
@@ -157,17 +146,8 @@ public:
     }
 
 private:
-    void bindLayout(const Layout& layout) override {
-        using W = TmpBuildCell;
-        // clang-format off
-        static constexpr Binding<W> table[] = {
-            {"m_normalNode", &W::m_normalNode}, {"m_upNode", &W::m_upNode},           {"m_iconNode", &W::m_iconNode},           {"m_lvLabel", &W::m_lvLabel},
-            {"m_valueLabel", &W::m_valueLabel}, {"m_addHLabel", &W::m_addHLabel},     {"m_valueAddLabel", &W::m_valueAddLabel}, {"m_curLvLabel", &W::m_curLvLabel},
-            {"m_nextLvLabel", &W::m_nextLvLabel}, {"m_curValueLabel", &W::m_curValueLabel}, {"m_nextValueLabel", &W::m_nextValueLabel},
-        };
-        // clang-format on
-        layout.bind(*this, table);
-    }
+    BIND_ALL(m_normalNode, m_upNode, m_iconNode, m_lvLabel, m_valueLabel, m_addHLabel, m_valueAddLabel, m_curLvLabel, m_nextLvLabel,
+             m_curValueLabel, m_nextValueLabel);
 
     void showGrowth(const FunBuildInfo& mine) {
         const std::vector<std::string> next = splitString(mine.nextLevelParas, ",");
@@ -261,12 +241,12 @@ double hourlyIncome(int resource) {
 
 bool ProductionPanel::initPanel(int buildingId) {
     m_buildingId = buildingId;
-    buildings()->updateAllOutPut();
+    buildings().updateAllOutPut();
     return load("MainCityMoreView", {common(18)});
 }
 
 void ProductionPanel::onShown() {
-    const FunBuildInfo* record = buildings()->getFunbuildById(m_buildingId);
+    const FunBuildInfo* record = buildings().getFunbuildById(m_buildingId);
     setTitleName(record ? lang(record->name) + " " + levelText(*record) : "");
 }
 

@@ -18,12 +18,11 @@
 #include "engine/lua/script.h"
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
+#include "records/data.h"
 #include "records/lua/scriptTexts.h"
 #include "view/hud/HudEntries.h"
 
 using namespace CCCommonUtils;
-
-static GlobalData& data() { return *GlobalData::shared(); }
 
 // --- texts
 

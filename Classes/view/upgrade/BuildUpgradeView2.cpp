@@ -10,12 +10,12 @@
 namespace {
 constexpr float kLineHeight = 72;
 
-struct Adviser {
+struct AdviserFigure {
     int type;
     const char *text, *sound;
     const char *picture, *atlas = nullptr;  // with an atlas, the picture is a skeleton
 };
-constexpr Adviser advisers[] = {
+constexpr AdviserFigure adviserFigures[] = {
     {401000, "79010311", "ui_click_levelup_heishi", "Spine/General/g0113.json", "General/g0113.atlas"},
     {402000, "79010314", "ui_click_levelup_lmdating", "Spine/General/g0114.json", "General/g0114.atlas"},
     {404000, "79010305", "ui_click_levelup_junxie", "guide_messenger.png"},
@@ -30,9 +30,9 @@ constexpr Adviser advisers[] = {
     {460000, "79010308", "ui_click_levelup_Gordon", "guide_infantry.png"},
 };
 
-const Adviser* adviserOf(int type) {
-    auto found = std::ranges::find(advisers, type, &Adviser::type);
-    return found == std::end(advisers) ? nullptr : found;
+const AdviserFigure* adviserOf(int type) {
+    auto found = std::ranges::find(adviserFigures, type, &AdviserFigure::type);
+    return found == std::end(adviserFigures) ? nullptr : found;
 }
 }
 
@@ -40,12 +40,7 @@ bool BuildUpgradeView2::isFor(int type) { return adviserOf(type); }
 
 void BuildUpgradeView2::bindLayout(const Layout& layout) {
     using W = BuildUpgradeView2;
-    static constexpr Binding<W> table[] = {
-        {"m_npc", &W::m_npc},
-        {"m_DialogueNode", &W::m_DialogueNode},
-        {"m_txtNPC", &W::m_txtNPC},
-        {"m_CenterSprite", &W::m_CenterSprite},
-    };
+    static constexpr Binding<W> table[] = {BIND(m_npc), BIND(m_DialogueNode), BIND(m_txtNPC), BIND(m_CenterSprite)};
     UpgradeWindow::bindLayout(layout);
     layout.bind(*this, table);
 }
@@ -56,7 +51,7 @@ bool BuildUpgradeView2::init(int buildId, int pos) {
 }
 
 void BuildUpgradeView2::npc() {
-    const Adviser* adviser = adviserOf(type());
+    const AdviserFigure* adviser = adviserOf(type());
     m_npc->removeAllChildren();
     m_DialogueNode->setVisible(adviser);
     if (!adviser) return;

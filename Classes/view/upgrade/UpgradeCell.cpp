@@ -9,6 +9,7 @@
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/QJCommonUtils.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/city/cityShorthands.h"
 #include "controller/queue/QueueController.h"
 #include "controller/items/ToolController.h"
 #include "controller/city/buildingFacts.h"
@@ -25,8 +26,6 @@ constexpr Color3B kWhite{255, 255, 255}, kLacking{255, 92, 72}, kHelped{0, 255, 
 constexpr int kLastLevelsItem = 200048;
 constexpr int kResearchSite = 6;
 
-static FunBuildController* buildings() { return FunBuildController::getInstance(); }
-static QueueController* queues() { return QueueController::getInstance(); }
 static PopupViewController* popups() { return PopupViewController::getInstance(); }
 
 static void placeAfter(CCLabelVQ* label, CCLabelVQ* before, float gap = 0) {
@@ -61,26 +60,11 @@ const RequirementRow::Kind& RequirementRow::kind() const {
 
 void RequirementRow::bindLayout(const Layout& layout) {
     using W = RequirementRow;
-    static constexpr Binding<W> table[] = {
-        {"m_picNode", &W::m_picNode},
-        {"m_nameLabel", &W::m_nameLabel},
-        {"m_valueLabel", &W::m_valueLabel},
-        {"m_value2Label", &W::m_value2Label},
-        {"m_yesSprite", &W::m_yesSprite},
-        {"m_noSprite", &W::m_noSprite},
-        {"m_btn", &W::m_btn},
-        {"m_btnLabel", &W::m_btnLabel},
-        {"m_touchBtn", &W::m_touchBtn},
-        {"m_animNode", &W::m_animNode},
-        {"m_background", &W::m_background},
-    };
-    static constexpr Binding<W> itemHints[] = {{"m_getLabel", &W::m_getLabel}, {"m_getLabelTxt", &W::m_getLabelTxt}};
-    static constexpr Binding<W> scientist[] = {
-        {"m_oldNode", &W::m_oldNode},
-        {"m_scientistNode", &W::m_scientistNode},
-        {"m_timeLabel", &W::m_timeLabel},
-        {"m_value3Label", &W::m_value3Label},
-    };
+    static constexpr Binding<W> table[] = {BIND(m_picNode),   BIND(m_nameLabel), BIND(m_valueLabel), BIND(m_value2Label),
+                                           BIND(m_yesSprite), BIND(m_noSprite),  BIND(m_btn),        BIND(m_btnLabel),
+                                           BIND(m_touchBtn),  BIND(m_animNode),  BIND(m_background)};
+    static constexpr Binding<W> itemHints[] = {BIND(m_getLabel), BIND(m_getLabelTxt)};
+    static constexpr Binding<W> scientist[] = {BIND(m_oldNode), BIND(m_scientistNode), BIND(m_timeLabel), BIND(m_value3Label)};
     layout.bind(*this, table);
     if (layout.find("m_getLabel")) layout.bind(*this, itemHints);
     if (layout.find("m_scientistNode")) layout.bind(*this, scientist);
@@ -224,9 +208,8 @@ std::string RequirementRow::showBuilding() {
 }
 
 std::string RequirementRow::showQueue() {
-    const QueueInfo* queue = queues()->getQueueInfoById(m_need.amount);
-    const FunBuildInfo* building =
-        queue && queue->type == queueTypes::kBuilding ? buildings()->getFunbuildById(toInt(queue->key)) : nullptr;
+    const QueueInfo* queue = queues().getQueueInfoById(m_need.amount);
+    const FunBuildInfo* building = queue && queue->type == queueTypes::kBuilding ? buildings().getFunbuildById(toInt(queue->key)) : nullptr;
     if (building) m_nameLabel->setString(lang(building->level == 0 ? "102274" : "102273", lang(building->name)));
     if (queue && queue->type == queueTypes::kResearch) m_nameLabel->setString(lang("102273", QueueController::getJobName(*queue)));
     m_valueLabel->setString(CC_SECTOA(queueSecondsLeft()));
@@ -266,7 +249,7 @@ std::string RequirementRow::showScientist() {
 }
 
 int RequirementRow::queueSecondsLeft() const {
-    const QueueInfo* queue = queues()->getQueueInfoById(m_need.amount);
+    const QueueInfo* queue = queues().getQueueInfoById(m_need.amount);
     return queue ? int(std::clamp(queue->finishTime - GlobalData::shared()->getWorldTime(), 0., 1e9)) : 0;
 }
 
@@ -317,7 +300,7 @@ static bool isWorkedOn(int type) {
 }
 
 RequirementRow::Way RequirementRow::wayToBuilding() {
-    const int target = buildings()->getMaxLvBuildByType(m_need.id - m_need.id % 1000);
+    const int target = buildings().getMaxLvBuildByType(m_need.id - m_need.id % 1000);
     DozizedoBaseScene* city = DozizedoBaseScene::shown();
     if (m_need.detail || target <= 0 || !city || !city->hasActor(target)) return nullptr;  // the island can't show the main city's
     return [this, city, target] {
@@ -339,13 +322,13 @@ RequirementRow::Way RequirementRow::wayToBuilding() {
 }
 
 bool finishFirstJob(int queueType) {
-    const QueueInfo* queue = queues()->getQueueInfoById(queues()->getMinTimeQidByType(queueType));
+    const QueueInfo* queue = queues().getQueueInfoById(queues().getMinTimeQidByType(queueType));
     if (!queue) return false;
     const int left = int(queue->finishTime - GlobalData::shared()->getWorldTime()), gold = getGoldByTime(left);
     if (queueType == queueTypes::kBuilding)
-        return buildings()->costCD(toInt(queue->key), "", 1, left <= QJCommonUtils::getBuildingFreeTime() ? 0 : gold);
+        return buildings().costCD(toInt(queue->key), "", 1, left <= QJCommonUtils::getBuildingFreeTime() ? 0 : gold);
     if (isLackOfGold(gold)) return YesNoDialog::gotoPayTips(), false;
-    queues()->startCCDQueue(queue->qid, "", false, gold, "", 1, 1);
+    queues().startCCDQueue(queue->qid, "", false, gold, "", 1, 1);
     return true;
 }
 
@@ -357,10 +340,10 @@ void RequirementRow::spdCallBack() {
 RequirementRow::Way RequirementRow::wayToQueue() {
     if (m_context != kBuilding && m_context != kResearch) return nullptr;
     const QueueInfo* queue =
-        queues()->getQueueInfoById(queues()->getMinTimeQidByType(m_context == kBuilding ? queueTypes::kBuilding : queueTypes::kResearch));
+        queues().getQueueInfoById(queues().getMinTimeQidByType(m_context == kBuilding ? queueTypes::kBuilding : queueTypes::kResearch));
     const FunBuildInfo* building = !queue                   ? nullptr
-                                   : m_context == kBuilding ? buildings()->getFunbuildById(toInt(queue->key))
-                                                            : buildings()->getBuildingInforByItemID(buildingTypes::kResearch);
+                                   : m_context == kBuilding ? buildings().getFunbuildById(toInt(queue->key))
+                                                            : buildings().getBuildingInforByItemID(buildingTypes::kResearch);
     if (!building) return nullptr;
     return [this, id = building->buildKey, qid = queue->qid] {
         if (finishesFree()) return void(finishFirstJob(queueTypes::kBuilding));
@@ -380,7 +363,7 @@ RequirementRow::Way RequirementRow::wayToScienceLevel() {
 
 RequirementRow::Way RequirementRow::wayToScience() {
     if (!upgradeHooks().openScience) return nullptr;
-    if (buildings()->getBuildingInforByItemID(buildingTypes::kResearch))
+    if (buildings().getBuildingInforByItemID(buildingTypes::kResearch))
         return [id = m_need.id] { upgradeHooks().openScience(id, toInt(getPropById(std::to_string(id), "tab"))); };
     DozizedoBaseScene* city = DozizedoBaseScene::shown();
     if (!city || !city->getZhuDaoBuild()) return nullptr;

@@ -12,6 +12,7 @@
 #include "controller/city/CityActors.h"
 #include "controller/city/FoodShopController.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/city/cityShorthands.h"
 #include "controller/queue/QueueController.h"
 #include "controller/city/buildingFacts.h"
 #include "controller/city/cityNotices.h"
@@ -27,23 +28,13 @@ constexpr int kSpotAbovePlate = 5;
 constexpr int kStaysOpenFrom = 6;  // level of the headquarters; newcomers are to see what they bought
 constexpr int kSecondBuilder = 1102;
 
-static FunBuildController* buildings() { return FunBuildController::getInstance(); }
-static QueueController* queues() { return QueueController::getInstance(); }
-
 void UpgradeWindow::bindLayout(const Layout& layout) {
     using W = UpgradeWindow;
-    static constexpr Binding<W> table[] = {
-        {"m_mainNode", &W::m_mainNode},         {"m_nameLabel", &W::m_nameLabel},
-        {"m_lvLabel", &W::m_lvLabel},           {"m_infoList", &W::m_infoList},
-        {"m_nextLabel", &W::m_nextLabel},       {"m_nextLvLabel", &W::m_nextLvLabel},
-        {"m_nextMsgLabel", &W::m_nextMsgLabel}, {"m_cellList", &W::m_cellList},
-        {"m_iconNode", &W::m_iconNode},         {"m_upBtn", &W::m_upBtn},
-        {"m_btnNode", &W::m_btnNode},           {"m_upBtnMsgLabel", &W::m_upBtnMsgLabel},
-        {"m_timeLabel", &W::m_timeLabel},       {"m_instantBtn", &W::m_instantBtn},
-        {"m_inBtnNode", &W::m_inBtnNode},       {"m_btnMsgLabel", &W::m_btnMsgLabel},
-        {"m_inBtnGoldNum", &W::m_inBtnGoldNum}, {"onCreateOrUpClick", &W::onCreateOrUpClick},
-        {"onInstantClick", &W::onInstantClick},
-    };
+    static constexpr Binding<W> table[] = {BIND(m_mainNode),     BIND(m_nameLabel),       BIND(m_lvLabel),      BIND(m_infoList),
+                                           BIND(m_nextLabel),    BIND(m_nextLvLabel),     BIND(m_nextMsgLabel), BIND(m_cellList),
+                                           BIND(m_iconNode),     BIND(m_upBtn),           BIND(m_btnNode),      BIND(m_upBtnMsgLabel),
+                                           BIND(m_timeLabel),    BIND(m_instantBtn),      BIND(m_inBtnNode),    BIND(m_btnMsgLabel),
+                                           BIND(m_inBtnGoldNum), BIND(onCreateOrUpClick), BIND(onInstantClick)};
     layout.bind(*this, table);
 }
 
@@ -95,7 +86,7 @@ Node* UpgradeWindow::getGuideNode(int key) {
 
 std::optional<FunBuildInfo> UpgradeWindow::building() const {
     if (isNew()) return FunBuildInfo(LocalController::shared()->getObjectByKey(std::to_string(m_buildId)));
-    const FunBuildInfo* standing = buildings()->getFunbuildById(m_buildId);
+    const FunBuildInfo* standing = buildings().getFunbuildById(m_buildId);
     return standing ? std::optional(*standing) : std::nullopt;
 }
 
@@ -210,7 +201,7 @@ void UpgradeWindow::warnOfDiner(Step then) {
 
 void UpgradeWindow::warnOfShield(Step then) {
     const int endsAt = GlobalData::shared()->shieldBase2;
-    if (m_buildId != buildingIds::kMain || buildings()->getMainCityLv() + 1 != endsAt) return (this->*then)();
+    if (m_buildId != buildingIds::kMain || buildings().getMainCityLv() + 1 != endsAt) return (this->*then)();
     YesNoDialog::show(lang("108588", endsAt), later(then));
 }
 
@@ -225,7 +216,7 @@ void UpgradeWindow::onTouchUpBtn() {
 
     // The builder who was free when the list was made is gone or taken.
     if (offerRent()) return;
-    const QueueInfo* second = queues()->getQueueInfoById(kSecondBuilder);
+    const QueueInfo* second = queues().getQueueInfoById(kSecondBuilder);
     const double now = GlobalData::shared()->getWorldTime();
     if (second && second->endTime != 0 && second->endTime <= now && second->isIdle(now)) YesNoDialog::showYesDialog(lang("E100009"));
     else CCCommonUtils::flyHint("icon_time.png", "", lang("102120"), 2, 3);
@@ -238,9 +229,9 @@ bool UpgradeWindow::offerRent() {
     const auto offer = rentOffer(m_needs.queueId, seconds);
     if (!offer) return false;
     auto rent = live([this, qid = m_needs.queueId, rentSeconds = offer->seconds] {
-        queues()->rentQueue(qid, rentSeconds, false, live([this, buildId = m_buildId] {
-                                if (isRunning() && buildId == m_buildId && needsNow().canUpgrade) warnOfShield(&UpgradeWindow::onOkUp);
-                            }));
+        queues().rentQueue(qid, rentSeconds, false, live([this, buildId = m_buildId] {
+                               if (isRunning() && buildId == m_buildId && needsNow().canUpgrade) warnOfShield(&UpgradeWindow::onOkUp);
+                           }));
     });
     const std::string job = lang(isNew() ? "102503" : "102502", m_nameLabel->getString());
     YesNoDialog::showQueueConfirm(lang("102297", offer->days), CallFunc::create(rent), lang("102501").c_str(), job.c_str(),
@@ -249,8 +240,8 @@ bool UpgradeWindow::offerRent() {
 }
 
 void UpgradeWindow::onYesOpen() {
-    queues()->rentQueue(kSecondBuilder, buildings()->buildingBase[FunBuildController::kRentSeconds], true);
-    queueHooks().reportHire(buildings()->getMainCityLv(), GlobalData::shared()->playerInfo->level);
+    queues().rentQueue(kSecondBuilder, buildings().buildingBase[FunBuildController::kRentSeconds], true);
+    queueHooks().reportHire(buildings().getMainCityLv(), GlobalData::shared()->playerInfo->level);
 }
 
 void UpgradeWindow::onGotoSpdView() { finishFirstJob(queueTypes::kBuilding); }
@@ -267,8 +258,8 @@ void UpgradeWindow::onOkUp() {
 }
 
 bool UpgradeWindow::send(int gold, bool forMissing) {
-    if (!(isNew() ? buildings()->startOpenFunBuild(m_buildId, m_pos, gold, forMissing)
-                  : buildings()->startUpFunBuild(m_buildId, gold, forMissing)))
+    if (!(isNew() ? buildings().startOpenFunBuild(m_buildId, m_pos, gold, forMissing)
+                  : buildings().startUpFunBuild(m_buildId, gold, forMissing)))
         return false;
     uiHooks().playSound("city_build");
     if (!isNew() && type() == buildingTypes::kFoodShop) FoodShopController::getInstance()->setEndTime(0);
@@ -277,7 +268,7 @@ bool UpgradeWindow::send(int gold, bool forMissing) {
 
 void UpgradeWindow::onLastUp(int missingGold) {
     if (!send(missingGold, missingGold > 0)) return;
-    if (!isNew()) buildings()->isProceedingQuest(buildings()->getFunbuildById(m_buildId));
+    if (!isNew()) buildings().isProceedingQuest(buildings().getFunbuildById(m_buildId));
     PopupViewController::getInstance()->removeAllPopupView();  // the city takes its preview away then
     if (CityActors* city = CityActors::shown(); city && !isNew()) city->showBuildBtns(m_buildId);
 }
@@ -301,7 +292,7 @@ void UpgradeWindow::showWarningInstantUp() {
 void UpgradeWindow::onOkInstantUp(int gold) {
     const int nextLevel = building().value_or(FunBuildInfo()).level + 1;
     if (!send(gold, false)) return;
-    if (isNew() || buildings()->getMainCityLv() < kStaysOpenFrom || nextLevel >= maxBuildLevel(type()))
+    if (isNew() || buildings().getMainCityLv() < kStaysOpenFrom || nextLevel >= maxBuildLevel(type()))
         PopupViewController::getInstance()->removeAllPopupView();
     else showButtons(false, false);  // until the city tells of the new level, or the request is undone
 }
