@@ -58,7 +58,7 @@ void LoadingFlow::sendCmdGetServerList() {
     }
     query.emplace_back("sig", md5Hex(device + time + accounts + service::text("listSalt")));
     const std::string uid = AccountStore::load().uid;
-    if (settings().getIntegerForKey("CONNECT_TIMES") == kRetryTimes && !uid.empty()) query.emplace_back("gameuid", uid);
+    if ((m_probeFailed || settings().getIntegerForKey("CONNECT_TIMES") == kRetryTimes) && !uid.empty()) query.emplace_back("gameuid", uid);
 
     auto* request = autoreleased(new HttpRequest);
     request->setUrl(service::page("listHost", "webPort", "/gameservice/getserverlist.php", query));

@@ -282,7 +282,7 @@ TEST_CASE("a touch node tells its script until the handler is taken away") {
     CHECK(lua("return phases") == "began300 ended300 ");
 
     lua("keys = 0 return ear:setKeyboardEnabled(true):registerScriptKeypadHandler(function() keys = keys + 1 end)");
-    game.play("back");
+    game.play("key back");
     CHECK(lua("return keys") == "1");
 }
 
