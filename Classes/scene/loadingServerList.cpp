@@ -103,6 +103,11 @@ bool LoadingFlow::useServer(const Value& reply) {
     account.port = toInt(server["port"].asString());
     account.serverId = serverIdOfZone(account.zone);
     if (!account.hasServer()) return false;
+    // Who only asked where the server has gone stays who he is, whomever it knows by this device.
+    if (const Account known = AccountStore::load(); !known.uid.empty() && !known.uuid.empty()) {
+        account.uid = known.uid;
+        account.uuid = known.uuid;
+    }
     data().selectedServerId = reply["country"].asInt();
     AccountStore::save(account);
     rememberAccount(reply["target"].asString());

@@ -30,7 +30,7 @@ TEST_CASE("zooming out ends at the first view") {
 TEST_CASE("an upgrade that the server never answers is taken back with a word") {
     Game game({.level = 6});
     game.answer("build.upgrade", nullptr);
-    game.play("tap 404000007; until FunBuildBtnsView; wait 1; tap m_btn1; until m_upBtn; wait 1; tap m_upBtn; wait 1");
+    game.play("tap 400000000; until FunBuildBtnsView; wait 1; tap m_btn1; until m_upBtn; wait 1; tap m_upBtn; wait 1");
     REQUIRE(game.sent("build.upgrade").size() == 1);
     game.skip(28);
     game.play("until FlyHint 10");
