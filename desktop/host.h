@@ -23,9 +23,9 @@ public:
 
     bool openScreen(int width, int height);  // pixels; again: another phone
     bool hasScreen() const { return m_view != nullptr; }
-    void screenResized();  // the player pulled at the window
+    void screenResized();            // the player pulled at the window
     Vec2 pointAt(Vec2 share) const;  // the game's point at these shares of the screen, bars included, from its upper left corner
-    bool launch();         // once; later calls answer as the first
+    bool launch();                   // once; later calls answer as the first
     bool isLaunched() const { return m_launched; }
     Application& application() { return m_application; }
     const std::string& home() const { return m_options.home; }

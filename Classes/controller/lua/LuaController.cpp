@@ -128,8 +128,9 @@ static ScriptAnswer callScript(Script script, const char* global, std::initializ
     if (script != Script::update) host.addLuaPath();
     ScriptEngine& scripts = *ScriptEngine::getInstance();
     const bool before = std::exchange(DebugHelper_Disalbe_addBackTraceFlag, true);
-    const bool loaded =
-        scripts.runFile(script == Script::update ? kUpdateScript : script == Script::package ? host.getLuaFile() : "lua_package/main.lua");
+    const bool loaded = scripts.runFile(script == Script::update    ? kUpdateScript
+                                        : script == Script::package ? host.getLuaFile()
+                                                                    : "lua_package/main.lua");
     const bool comesAgain = !loaded && script != Script::packaged && host.package().replaceDamaged();
     const ScriptAnswer answer = comesAgain ? ScriptAnswer() : scripts.call(global, arguments);
     DebugHelper_Disalbe_addBackTraceFlag = before;

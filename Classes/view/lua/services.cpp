@@ -132,9 +132,7 @@ Sprite* scriptServices::getPlayerCountryFlag(Node*) {
     return flag;
 }
 
-Node* scriptServices::createButtonGoldExchange(Text offerId, Node* node) {
-    return HudEntries::createButtonGoldExchange(offerId, node);
-}
+Node* scriptServices::createButtonGoldExchange(Text offerId, Node* node) { return HudEntries::createButtonGoldExchange(offerId, node); }
 
 // --- windows
 

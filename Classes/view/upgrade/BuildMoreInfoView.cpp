@@ -82,7 +82,8 @@ struct TableDrawing {
             float down = 0;
             for (const std::string& line : cells[cell]) {
                 const Vec2 place(leftOf(cell) + (cell ? 8 : 0), -height - down - 18);
-                CCLabelVQ* label = text(line, 20, place, widthOf(cell) - (cell ? 14 : 0), cell ? TextHAlignment::left : TextHAlignment::center);
+                CCLabelVQ* label =
+                    text(line, 20, place, widthOf(cell) - (cell ? 14 : 0), cell ? TextHAlignment::left : TextHAlignment::center);
                 if (cell && number) label->setColor({201, 214, 167});
                 if (cell && !number) fitTitle(*label, widthOf(cell));
                 if (cell == 1 && (number || down)) plate("line_scale9sprite.png", {6, -height - down}, {width - 12, 2}, kLines);
@@ -128,7 +129,8 @@ bool BuildMoreInfoView::init(int buildingId, int level) {
     if (level >= 0) {
         const std::string type = std::to_string(buildingId), name = CCCommonUtils::getNameById(type);
         m_titleText->setString(name);
-        showTable(buildingId, name, buildingId == buildingTypes::kResearch ? "102078" : CCCommonUtils::getPropById(type, "information"), -1);
+        showTable(buildingId, name, buildingId == buildingTypes::kResearch ? "102078" : CCCommonUtils::getPropById(type, "information"),
+                  -1);
     } else if (record) {
         m_titleText->setString(lang(record->name) + " " + levelText(*record));
         showTable(record->type, lang(record->name), record->information, record->level);
