@@ -21,6 +21,8 @@
 #include "records/data.h"
 #include "records/lua/scriptTexts.h"
 #include "view/hud/HudEntries.h"
+#include "records/payment/StoreState.h"
+#include "records/troops/TroopState.h"
 
 using namespace CCCommonUtils;
 
@@ -65,8 +67,8 @@ std::string scriptServices::getHireQueueInfo() {
 }
 
 std::string scriptServices::getArmyInfoByArmyID(Text id) {
-    const auto army = data().armyMap.find(id);
-    return army == data().armyMap.end() ? "" : toJson(army->second);
+    const auto army = troopState().armyMap.find(id);
+    return army == troopState().armyMap.end() ? "" : toJson(army->second);
 }
 
 std::string scriptServices::getBuildingInforByItemID(int type) {
