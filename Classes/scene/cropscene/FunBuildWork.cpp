@@ -92,7 +92,7 @@ void FunBuild::onPlayUpEnd(bool fromCreate) {
     party->runAction(Sequence::create(DelayTime::create(4), RemoveSelf::create()));
 
     if (fromCreate) {
-        m_celebration.once(0.6f, [] { uiHooks().playSound("city_complete"); });
+        m_celebration.once(0.6f, [] { SoundController::sharedSound()->playEffects("city_complete"); });
         return postGuideStep("MC", m_buildId, "2");
     }
     // The controller frees the queue right after this; work that was paid for has none.
