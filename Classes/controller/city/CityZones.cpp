@@ -160,10 +160,7 @@ void FunBuildController::endUnlockBlock(const Dictionary& params) {
                 if (list.position != -1) city->unlockCityZoneReward(id);
                 break;
             }
-    if (Array* reward = params.getArray("reward")) {
-        showChest(params);
-        RewardController::getInstance()->retReward(reward, true, false);
-    }
+    if (params.getArray("reward")) showChest(params);
 }
 
 // --- tiles

@@ -6,6 +6,7 @@
 #include "controller/items/ToolController.h"
 #include "controller/items/itemHooks.h"
 #include "controller/lua/RouteController.h"
+#include "controller/net/PushBase.h"
 #include "itemWindows.h"
 #include "records/fillRecord.h"
 
