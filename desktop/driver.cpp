@@ -1,4 +1,8 @@
 #include "driver.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "commands/net/LogoutCommand.h"
+#include "controller/Features.h"
+#include "controller/core/SceneController.h"
 #include "engine/base/clock.h"
 #include "engine/base/convert.h"
 #include "engine/base/utf8.h"
@@ -6,8 +10,10 @@
 #include "engine/scene/director.h"
 #include "engine/ui/text_input.h"
 #include "gesture.h"
+#include "label_faults.h"
 #include "screen_names.h"
 #include <climits>
+#include <fmt/ranges.h>
 #include <fstream>
 #include <istream>
 #include <ostream>
@@ -56,7 +62,11 @@ const std::vector<Driver::Command>& Driver::commands() {
         {"key", "back", &Driver::key, false, "the phone's key"},
         {"find", "NAME", &Driver::find, false, "path, class, rectangle, visible or hidden, text"},
         {"tree", "[DEPTH]", &Driver::tree, false, "the visible nodes"},
-        {"open", "VIEW", &Driver::open, false, "a window by its name, with sample data"},
+        {"faults", "", &Driver::faults, false, "labels of the open windows that leave their box or the screen"},
+        {"windows", "[FEATURE]", &Driver::windows, true, "the names that `open` knows, each with its fixture"},
+        {"open", "VIEW", &Driver::open, false, "a window by its name, with sample data, after its fixture"},
+        {"close", "", &Driver::close, false, "all windows"},
+        {"login", "", &Driver::login, false, "anew: the client forgets, the server doesn't"},
         {"shot", "FILE", &Driver::shot, false, "the screen as a PNG"},
         {"stats", "", &Driver::stats, false, "frame times, draw calls, nodes, live objects, memory"},
         {"background", "", &Driver::background, false, "the player turns to another app"},
@@ -266,7 +276,52 @@ std::string Driver::tree(const Words& words, const std::string&) {
     return lines;
 }
 
+std::string Driver::faults(const Words&, const std::string&) {
+    if (const auto found = labelFaults(); !found.empty()) fail(fmt::format("{}", fmt::join(found, "\n")));
+    return {};
+}
+
+std::string Driver::windows(const Words& words, const std::string&) {
+    registerFeatures();
+    std::vector<std::string> lines;
+    for (const WindowRow* row : features::windows(words.empty() ? "" : words[0]))
+        lines.push_back(*row->fixture ? fmt::format("{}\t{}", row->name, row->fixture) : row->name);
+    if (lines.empty()) fail("no windows of " + words[0]);
+    return fmt::format("{}", fmt::join(lines, "\n"));
+}
+
+void Driver::prepare(const std::string& fixture) {
+    if (fixture.empty() || std::exchange(m_fixture, fixture) == fixture) return;
+    waitForCity();
+    for (std::string_view command : splitText(fixture, ";")) answer(std::string(command));
+    wait(0.2);  // for its pushes
+}
+
+void Driver::waitForCity() {
+    constexpr double longest = 30;
+    for (double waited = 0; SceneController::getInstance()->currentSceneId == 0; waited += m_host.interval()) {
+        if (waited >= longest) fail("the login doesn't end");
+        m_host.step(false);
+    }
+}
+
+std::string Driver::close(const Words&, const std::string&) {
+    PopupViewController::getInstance()->removeAllPopupView();
+    m_host.step();
+    return {};
+}
+
+std::string Driver::login(const Words&, const std::string&) {
+    LogoutCommand::reloadNow();
+    wait(0.1);
+    waitForCity();
+    wait(2);
+    return {};
+}
+
 std::string Driver::open(const Words&, const std::string& text) {
+    for (const WindowRow* row : features::windows())
+        if (text == row->name) prepare(row->fixture);
     if (!m_host.application().openView(text)) fail("no view " + text);
     m_host.step();
     return {};

@@ -76,11 +76,7 @@ Game::~Game() {
     PopupViewController::getInstance()->removeAllPopupView();
 }
 
-void Game::logInAgain() {
-    LogoutCommand::reloadNow();
-    wait(0.1);
-    waitForCity(*this);
-}
+void Game::logInAgain() { play("login"); }
 
 std::string Game::play(const std::string& commands) {
     std::string lines;
@@ -98,11 +94,11 @@ std::string Game::play(const std::string& commands) {
 
 void Game::wait(double seconds) { play(fmt::format("wait {}", seconds)); }
 
-void Game::skip(double seconds) {
+void Game::skip(double seconds, double frame) {
     Director* director = Director::getInstance();
     const double usual = director->getAnimationInterval();
-    director->setAnimationInterval(0.5);
-    for (; seconds >= 0.5; seconds -= 0.5) {
+    director->setAnimationInterval(frame);
+    for (; seconds >= frame; seconds -= frame) {
         if (DozizedoScene* city = DozizedoScene::shown()) city->part<CityFolk>().reSetTalkTime();  // or advice would cover the city
         host().step(false);
     }
