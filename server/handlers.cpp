@@ -9,39 +9,15 @@
 
 namespace server {
 
-extern const std::span<const HandlerRow> armyHandlers, cityHandlers, commanderHandlers, defenceHandlers, itemHandlers, queueHandlers,
-    scienceHandlers, sessionHandlers;
-extern const std::span<const HandlerRow> hireHandlers, rescueHandlers;
-extern const std::span<const InitRow> hireInit, rescueInit;
-extern const std::span<const SettleRow> queueSettle;
-extern const std::span<const StartRow> armyStart, cityStart, itemStart, queueStart, sessionStart;
-extern const std::span<const InitRow> armyInit, cityInit, commanderInit, defenceInit, queueInit, scienceInit;
-
-// One line a file, sorted.
-static const std::span<const HandlerRow> handlerLists[] = {
-    armyHandlers, cityHandlers,  commanderHandlers, defenceHandlers, hireHandlers,
-    itemHandlers, queueHandlers, rescueHandlers,    scienceHandlers, sessionHandlers,
-};
-static const std::span<const SettleRow> settleLists[] = {
-    queueSettle,
-};
-static const std::span<const StartRow> startLists[] = {
-    sessionStart, armyStart, cityStart, itemStart, queueStart,
-};
-static const std::span<const InitRow> initLists[] = {
-    armyInit, cityInit, commanderInit, defenceInit, hireInit, queueInit, rescueInit, scienceInit,
-};
-
 Answer handle(Player& player, const std::string& name, const Dictionary& params, double now) {
     Answer answer;
     answer.pushes = settle(player, now);
     Call call{player, params, now, answer.pushes};
-    for (auto& list : handlerLists)
-        for (auto& row : list)
-            if (name == row.name) {
-                answer.reply = row.handle(call);
-                return answer;
-            }
+    for (auto& row : rules().handlers)
+        if (name == row.name) {
+            answer.reply = row.handle(call);
+            return answer;
+        }
     logWarn("server: nobody handles {}", name);
     answer.reply = refusal("E100048");
     return answer;
@@ -49,14 +25,12 @@ Answer handle(Player& player, const std::string& name, const Dictionary& params,
 
 std::vector<Message> settle(Player& player, double now) {
     std::vector<Message> pushes;
-    for (auto& list : settleLists)
-        for (auto& row : list) row.settle(player, now, pushes);
+    for (auto& row : rules().settles) row.settle(player, now, pushes);
     return pushes;
 }
 
 void start(Player& player, double now) {
-    for (auto& list : startLists)
-        for (auto& row : list) row.start(player, now);
+    for (auto& row : rules().starts) row.start(player, now);
 }
 
 template <class T> static T& part(Dictionary& state, const std::string& name) {
@@ -118,8 +92,7 @@ Dictionary* initData(Player& player, double now) {
     for (auto& [key, section] : *player.state)
         if (!key.view().starts_with('_')) init->setObject(section, key.view());
     init->setObject(&switches(), "dataConfig");
-    for (auto& list : initLists)
-        for (auto& row : list) row.fill(player, now, *init);
+    for (auto& row : rules().inits) row.fill(player, now, *init);
     return init;
 }
 

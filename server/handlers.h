@@ -1,67 +1,202 @@
 #pragma once
-// What the game server does: a table of requests by name. It knows no connection and no clock of its own, so tests call `handle` with any
-// time they like.
+// What rules are written against. Each request, and each event that falls due, is one *turn*: it is saved as a whole and then its pushes
+// go out, or it is refused and changes nothing, whatever it touched before. So a rule checks, changes and tells, and never saves.
 //
-//     static Dictionary* renameCity(Call& call) {
-//         if (call.params.getString("name").empty()) return refusal("E100078");
-//         call.player.section("user").set("name", call.params.getString("name"));
+//     static Dictionary* sendFood(Call& call) {
+//         Player* other = findLord(call.params.getString("uid"));
+//         if (!other) return refusal("E100085");
+//         ...
+//         tell(*other, "push.city.refresh", amounts(*other));
 //         return Dictionary::create();
 //     }
-//     constexpr HandlerRow rows[] = {{"city.rename", renameCity}};
+//     constexpr HandlerRow giftHandlers[] = {{"gift.food", sendFood}};
+//     void addGiftRules(Rules& rules) { rules.add(giftHandlers); }
 //
-// A new file of rows gets a line in the lists of handlers.cpp.
+// What belongs to one lord stands in his `state`; what is shared or large is a record of a kind of its own (store.h). A rule keeps nothing
+// in variables of its own from turn to turn: that would be neither saved nor taken back.
 #include "engine/base/values.h"
 #include <span>
 
 namespace server {
 
-// Whatever is kept of a player stands in `state`, a section a key, as the init message sends it: "user", "building", "queue"... Keys that
-// begin with "_" stay here. It is written to the player's file after each request.
-struct Player {
-    std::string uid, uuid;  // the second is the player's secret
-    CCSafeObject<Dictionary> state = Dictionary::create();
-    bool isVisitor = false;  // of another kingdom: only looks, nothing is kept
-
-    Dictionary& section(const std::string& name);  // an empty one when there is none yet
-    Array& list(const std::string& name);
-};
+using Id = std::string;
 
 struct Message {
     std::string name;
     CCSafeObject<Dictionary> params;
+    bool isAhead = false;  // of the reply
 };
+
+// Whatever is kept of a player stands in `state`, a section a key, as the init message sends it: "user", "building", "queue"... Keys that
+// begin with "_" stay here.
+struct Player {
+    Id uid;
+    std::string uuid;  // the player's secret
+    CCSafeObject<Dictionary> state = Dictionary::create();
+    bool isVisitor = false;       // of another kingdom: only looks, nothing is kept, and nothing proves the uid
+    std::vector<Message> pushes;  // what this turn tells him
+
+    Dictionary& section(const std::string& name);  // an empty one when there is none yet
+    Array& list(const std::string& name);
+
+    std::string name() const;
+    int kingdom() const;        // where he lives; a visitor: where he looks
+    bool isNeighbour() const;   // one of the sample lords
+    double lastLogout() const;  // UTC seconds; see also `isOnline`
+    Id address() const;         // for `tell`: the uid, but a visitor's connection has one of its own
+};
+
+// --- lords
+
+struct KingdomInfo {
+    int id;
+    const char* zone;
+};
+constexpr int kFirstKingdom = 1, kSecondKingdom = 2, kLaunchCentre = 3;
+constexpr KingdomInfo kingdoms[] = {{kFirstKingdom, "MUV1"}, {kSecondKingdom, "MUV2"}, {kLaunchCentre, "MUV3"}};
+
+Player* findLord(const Id& uid);  // anybody, online or not, settled up to the turn's time, to be changed; null: nobody
+Player& lord(const Id& uid);      // likewise, of whom it is known that he exists
+// Far cheaper, for lists and maps: what is changed through these is neither saved nor taken back.
+Player* lookAt(const Id& uid);
+std::vector<Player*> lookAtAll(int kingdom = 0);  // 0: of all kingdoms
+
+Id uidOfName(std::string_view name);                   // ignoring case; "": nobody
+bool rename(Player& player, const std::string& name);  // false: somebody else has it, in whatever kingdom
+bool isOnline(const Id& address);
+
+// --- pushes: they go out when the turn is saved, to those who are there
+
+struct Audience {
+    Audience(const Player& player) : addresses{player.address()} {}
+    Audience(const Id& address) : addresses{address} {}
+    Audience(std::vector<Id> addresses) : addresses(std::move(addresses)) {}
+    std::vector<Id> addresses;
+};
+Audience wholeKingdom(int kingdom);  // who is online there, without visitors; 0: everywhere
+
+void tell(const Audience& audience, const std::string& name, Dictionary* params);  // for who asked: behind the reply
+void tellAhead(const Audience& audience, const std::string& name, Dictionary* params);
+void leaveWord(const Id& uid, const std::string& name, Dictionary* params);  // now, or behind the init data of his next login
+
+// --- events: stored, and run by time and in the order of their making, each at its own time, whoever is online
+
+double turnTime();  // UTC seconds
+// With a `name` of one's own choice ("throne.1") it replaces the waiting event of that name. A time that has passed runs next.
+Id at(double time, const char* event, Dictionary* args = nullptr, const Id& name = {});
+void cancel(const Id& event);    // one that has run or never was: nothing
+double timeOf(const Id& event);  // 0: it doesn't wait
+
+// --- rows
 
 struct Call {
     Player& player;
     const Dictionary& params;      // as sent: a number may come as a text
     double now;                    // UTC seconds
-    std::vector<Message>& pushes;  // sent behind the reply
+    std::vector<Message>& pushes;  // the player's; sent behind the reply
     void push(const std::string& name, Dictionary* params) { pushes.push_back({name, params}); }
+    // A refusal drops the turn's pushes too. This runs once all is as it was, to `tell` the true state.
+    std::function<void(Player& player)> afterRefusal;
+};
+Dictionary* refusal(const std::string& textKey);  // the player reads that text; more fields may be set in it
+
+// "server item 200200 5" of the driver, done for the player who plays there.
+struct Order {
+    Player& player;
+    std::vector<std::string> words;  // behind the row's own
+    double now;
+    std::string answer;  // printed
+
+    std::string word(size_t index) const { return index < words.size() ? words[index] : ""; }
+    int number(size_t index, int absent = 0) const;
+    Player* lordAt(size_t index) const;  // by name or uid; null: no such word, or nobody
 };
 
+enum Askers { kLordsOnly, kVisitorsToo };
 struct HandlerRow {
     const char* name;
-    Dictionary* (*handle)(Call& call);  // answers the reply's "params"
+    Dictionary* (*handle)(Call& call);  // answers the reply's "params"; one with "errorCode" is a refusal
+    Askers askers = kLordsOnly;
 };
-struct SettleRow {  // ends what is due: before each request, and each second while the player is there
+struct EventRow {
+    const char* name;
+    void (*run)(const Dictionary& args, double now);
+};
+struct SettleRow {  // ends what is due for a lord, before any turn gets hold of him
     void (*settle)(Player& player, double now, std::vector<Message>& pushes);
+    double (*nextDue)(Player& player) = nullptr;  // UTC seconds, 0: nothing. An event settles him then, also while he is away.
 };
-struct StartRow {  // gives a new player what everybody begins with
+struct StartRow {  // gives a new lord, a neighbour too, what everybody begins with
     void (*start)(Player& player, double now);
 };
 struct InitRow {  // adds to the init data what isn't kept but worked out
     void (*fill)(Player& player, double now, Dictionary& init);
 };
+struct PresenceRow {  // visitors too. What is told at a login goes out behind the init data.
+    void (*loggedIn)(Player& player, double now);
+    void (*loggedOut)(Player& player, double now) = nullptr;
+};
+struct CalendarRow {  // once for the whole server, at midnight UTC; weeks begin on Monday
+    void (*newDay)(double now);
+    void (*newWeek)(double now) = nullptr;
+};
+struct OpeningRow {  // at each start of the server, before any event and before the neighbours are made: for what must always be there
+    void (*open)(double now);
+};
+struct NeighboursRow {  // once, when the sample lords of a new home have their names, kingdoms and cities. Draw from a fixed seed.
+    void (*prepare)(const std::vector<Player*>& lords, double now);
+};
+struct SampleRow {  // what `--sample LEVEL` gives a new player; there may be no neighbours
+    void (*give)(Player& player, int level, double now);
+};
+struct WordRow {
+    const char* word;
+    const char* usage;                 // for the help: "ID N: sets an item's count"
+    const char* (*run)(Order& order);  // null, or why not: then nothing has changed
+};
+
+// The rows of all features, in the order of features.cpp. A name may have one row only.
+struct Rules {
+    std::vector<HandlerRow> handlers;
+    std::vector<EventRow> events;
+    std::vector<SettleRow> settles;
+    std::vector<StartRow> starts;
+    std::vector<InitRow> inits;
+    std::vector<PresenceRow> presences;
+    std::vector<CalendarRow> calendars;
+    std::vector<OpeningRow> openings;
+    std::vector<NeighboursRow> neighbours;
+    std::vector<SampleRow> samples;
+    std::vector<WordRow> words;
+
+    // A table of rows, or one: `rules.add(InitRow{fillMails})`.
+    void add(const HandlerRow& row);
+    void add(const EventRow& row);
+    void add(const WordRow& row);
+    void add(const SettleRow& row) { settles.push_back(row); }
+    void add(const StartRow& row) { starts.push_back(row); }
+    void add(const InitRow& row) { inits.push_back(row); }
+    void add(const PresenceRow& row) { presences.push_back(row); }
+    void add(const CalendarRow& row) { calendars.push_back(row); }
+    void add(const OpeningRow& row) { openings.push_back(row); }
+    void add(const NeighboursRow& row) { neighbours.push_back(row); }
+    void add(const SampleRow& row) { samples.push_back(row); }
+    template <std::ranges::range Table> void add(const Table& table) {
+        for (const auto& row : table) add(row);
+    }
+};
+Rules& rules();  // a test may add rows of its own
+
+// --- running rules
 
 struct Answer {
     CCSafeObject<Dictionary> reply;
-    std::vector<Message> pushes;
+    std::vector<Message> pushes;  // for who asked
 };
+// Runs the events that are due, then the request's turn. Within a turn it is part of that one.
 Answer handle(Player& player, const std::string& name, const Dictionary& params, double now);
 std::vector<Message> settle(Player& player, double now);
 void start(Player& player, double now);
-
-Dictionary* refusal(const std::string& textKey);   // changes nothing, and the player reads that text
 Dictionary* initData(Player& player, double now);  // all that a client needs after a login
 
 // The data files, as tools/make-data writes them from data/config: the server's own tables, then those that clients have too.

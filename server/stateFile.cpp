@@ -1,10 +1,13 @@
 #include "stateFile.h"
 #include "Ext/net/wireValues.h"
 #include "engine/host/json.h"
+#include "engine/base/log.h"
+#include <charconv>
+#include <cmath>
 
 namespace server {
 
-static Ref* toObject(const Value& value) {
+Ref* toObject(const Value& value) {
     switch (value.kind()) {
         case Value::Kind::list: {
             Array* list = Array::create();
@@ -29,23 +32,57 @@ static Ref* toObject(const Value& value) {
     return nullptr;
 }
 
-static Value toValue(Ref* object) {
-    if (auto* list = dynamic_cast<Array*>(object)) {
-        Value value = Value::list();
-        for (auto& element : *list) value.add(toValue(element));
-        return value;
+void writeText(std::string& json, std::string_view text) {
+    json += '"';
+    for (char c : text) {
+        if (c == '"' || c == '\\') json += '\\';
+        if (uint8_t(c) < ' ') json += fmt::format("\\u{:04x}", int(c));
+        else json += c;
     }
-    if (auto* dictionary = dynamic_cast<Dictionary*>(object)) {
-        Value value = Value::map();
-        for (auto& [key, entry] : *dictionary)
-            if (key.isText()) value.set(std::string(key.view()), toValue(entry));
-        return value;
+    json += '"';
+}
+
+template <class Number> static std::string_view writeNumber(std::string& json, Number number) {
+    char digits[32];
+    const size_t before = json.size();
+    json.append(digits, std::to_chars(digits, std::end(digits), number).ptr);
+    return std::string_view(json).substr(before);
+}
+
+void writeReal(std::string& json, double number) {
+    if (writeNumber(json, std::isfinite(number) ? number : 0).find_first_of(".e") == std::string::npos) json += ".0";
+}
+
+static void writeDictionary(std::string& json, const Dictionary& dictionary) {
+    json += '{';
+    for (auto& [key, entry] : dictionary) {
+        if (!key.isText()) continue;
+        if (json.back() != '{') json += ',';
+        writeText(json, key.view());
+        json += ':';
+        writeObject(json, entry);
     }
-    if (auto* text = dynamic_cast<String*>(object)) return text->str();
-    if (auto* truth = dynamic_cast<Bool*>(object)) return truth->getValue();
-    if (auto* real = dynamic_cast<Double*>(object)) return real->getValue();
-    if (auto* number = dynamic_cast<ValueObject*>(object)) return number->longValue();
-    return {};
+    json += '}';
+}
+
+// Every turn writes the lords that it touches, twice. So the usual kinds are told by their very type, which is quicker than a cast.
+void writeObject(std::string& json, const Ref* object) {
+    const std::type_info* type = object ? &typeid(*object) : nullptr;
+    if (type == &typeid(Integer)) writeNumber(json, static_cast<const Integer*>(object)->getValue());
+    else if (type == &typeid(String)) writeText(json, static_cast<const String*>(object)->str());
+    else if (auto* dictionary = dynamic_cast<const Dictionary*>(object)) writeDictionary(json, *dictionary);
+    else if (auto* list = dynamic_cast<const Array*>(object)) {
+        json += '[';
+        for (auto& element : *list) {
+            if (json.back() != '[') json += ',';
+            writeObject(json, element);
+        }
+        json += ']';
+    } else if (auto* text = dynamic_cast<const String*>(object)) writeText(json, text->str());
+    else if (auto* truth = dynamic_cast<const Bool*>(object)) json += truth->getValue() ? "true" : "false";
+    else if (auto* real = dynamic_cast<const Double*>(object)) writeReal(json, real->getValue());
+    else if (auto* number = dynamic_cast<const ValueObject*>(object)) writeNumber(json, number->longValue());
+    else json += "null";
 }
 
 Dictionary* readState(std::string_view json) {
@@ -53,6 +90,10 @@ Dictionary* readState(std::string_view json) {
     return state ? state : Dictionary::create();
 }
 
-std::string writeState(Dictionary& state) { return toValue(&state).toJson(); }
+std::string writeState(Dictionary& state) {
+    std::string json;
+    writeDictionary(json, state);
+    return json;
+}
 
 }  // namespace server

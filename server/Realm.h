@@ -1,0 +1,58 @@
+#pragma once
+// The three kingdoms with all their lords, records and events, and the turns that change them. It knows no connection and no clock of its
+// own: whoever runs it says what time it is. The functions of handlers.h and store.h act on the realm whose turn it is; outside of turns,
+// as in a test, on the newest one, and what they change is saved at its next `advance`.
+//
+//     Realm realm({}, now);                                   // in memory, empty
+//     Player &anna = realm.create("", now), &ben = realm.create("", now);
+//     realm.listen(ben.uid);
+//     handle(anna, "gift.food", *params, now);
+//     CHECK(realm.heard(ben.uid).back().name == "push.city.refresh");
+#include "server/handlers.h"
+#include <memory>
+
+namespace server {
+
+class Realm {
+public:
+    struct Options {
+        std::string file;         // of the store; "": nothing is kept
+        std::string oldPlayers;   // a folder with a file for each player, as earlier versions kept them; taken over once
+        int sampleLevel = 0;      // above 0: new players get a grown city of this level
+        bool neighbours = false;  // a home that has none yet gets its sample lords
+    };
+    Realm(const Options& options, double now);
+    ~Realm();
+    bool isOpen() const;  // false: the store can't be had, as when another server holds it
+
+    void advance(double now);                                  // runs the events that are due
+    bool turn(double now, const std::function<bool()>& rule);  // after those; false takes all back
+    Answer request(Player& player, const std::string& name, const Dictionary& params, double now);
+    struct Outcome {
+        bool isDone;
+        std::string text;  // the answer, or why not
+    };
+    Outcome order(Player& player, const std::vector<std::string>& words, double now);  // by the first word's row
+
+    // --- players
+    Player* find(const Id& uid);
+    Player* findDevice(const std::string& device);  // who last played there; null: nobody
+    Player& create(const std::string& device, double now);
+    Id nextUid();  // the one that `create` gives
+    // Forgets everything. `kept` begins anew under his uid, secret and device, with the sample of `level` if that is above 0.
+    void startOver(Player& kept, int level, bool neighbours, double now);
+
+    // --- connections
+    std::vector<Message> logIn(Player& player, double now);  // the init data, and what follows them; a visitor gets only the latter
+    void logOut(Player& player, double now);
+    std::function<void(const Id& address, const Message& push)> deliver;  // all pushes but those in an Answer, once they are saved
+    void listen(const Id& uid);                                           // he counts as online from now on, and what he is told is noted
+    std::vector<Message>& heard(const Id& uid);
+
+    struct Inside;
+
+private:
+    std::unique_ptr<Inside> m_inside;
+};
+
+}  // namespace server

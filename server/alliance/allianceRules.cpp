@@ -1,0 +1,7 @@
+#include "server/handlers.h"
+
+namespace server {
+
+void addAllianceRules(Rules&) {}
+
+}  // namespace server

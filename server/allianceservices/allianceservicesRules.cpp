@@ -1,0 +1,7 @@
+#include "server/handlers.h"
+
+namespace server {
+
+void addAllianceServiceRules(Rules&) {}
+
+}  // namespace server

@@ -1,0 +1,7 @@
+#include "server/handlers.h"
+
+namespace server {
+
+void addCityViewRules(Rules&) {}
+
+}  // namespace server

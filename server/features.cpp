@@ -1,0 +1,68 @@
+// The features of the server. Each adds its rows in server/NAME/NAMERules.cpp, and rows of one sort run in this order.
+#include "engine/base/log.h"
+#include "server/handlers.h"
+#include <algorithm>
+#include <cstring>
+
+namespace server {
+
+void addSessionRules(Rules& rules);
+void addCityRules(Rules& rules);
+void addQueueRules(Rules& rules);
+void addItemRules(Rules& rules);
+void addPaymentRules(Rules& rules);
+void addStoreRules(Rules& rules);
+void addTroopRules(Rules& rules);
+void addResearchRules(Rules& rules);
+void addLordRules(Rules& rules);
+void addHeroRules(Rules& rules);
+void addEquipmentRules(Rules& rules);
+void addMailRules(Rules& rules);
+void addChatRules(Rules& rules);
+void addAllianceRules(Rules& rules);
+void addAllianceServiceRules(Rules& rules);
+void addBattleRules(Rules& rules);
+void addMarchRules(Rules& rules);
+void addWorldRules(Rules& rules);
+void addReportRules(Rules& rules);
+void addAllianceWarRules(Rules& rules);
+void addQuestRules(Rules& rules);
+void addStageRules(Rules& rules);
+void addEventRules(Rules& rules);
+void addEventViewRules(Rules& rules);
+void addExplorationRules(Rules& rules);
+void addAccountRules(Rules& rules);
+void addCityViewRules(Rules& rules);
+void addSocialRules(Rules& rules);
+void addTutorialRules(Rules& rules);
+
+static constexpr void (*features[])(Rules&) = {
+    addSessionRules,         addCityRules,   addQueueRules,     addItemRules,        addPaymentRules, addStoreRules,       addTroopRules,
+    addResearchRules,        addLordRules,   addHeroRules,      addEquipmentRules,   addMailRules,    addChatRules,        addAllianceRules,
+    addAllianceServiceRules, addBattleRules, addMarchRules,     addWorldRules,       addReportRules,  addAllianceWarRules, addQuestRules,
+    addStageRules,           addEventRules,  addEventViewRules, addExplorationRules, addAccountRules, addCityViewRules,    addSocialRules,
+    addTutorialRules,
+};
+
+Rules& rules() {
+    static Rules all = [] {
+        Rules rules;
+        for (auto add : features) add(rules);
+        return rules;
+    }();
+    return all;
+}
+
+// Sorted, so that they are found by halving. Of two rows with one name the later holds, and the log says so.
+template <class Row> static void addNamed(std::vector<Row>& rows, const Row& row, const char* Row::* name) {
+    const auto place =
+        std::ranges::lower_bound(rows, std::string_view(row.*name), {}, [&](const Row& each) { return std::string_view(each.*name); });
+    if (place == rows.end() || std::strcmp((*place).*name, row.*name) != 0) return void(rows.insert(place, row));
+    logWarn("server: two rows for {}", row.*name);
+    *place = row;
+}
+void Rules::add(const HandlerRow& row) { addNamed(handlers, row, &HandlerRow::name); }
+void Rules::add(const EventRow& row) { addNamed(events, row, &EventRow::name); }
+void Rules::add(const WordRow& row) { addNamed(words, row, &WordRow::word); }
+
+}  // namespace server

@@ -1,0 +1,7 @@
+#include "server/handlers.h"
+
+namespace server {
+
+void addPaymentRules(Rules&) {}
+
+}  // namespace server

@@ -1,0 +1,7 @@
+#include "server/handlers.h"
+
+namespace server {
+
+void addSocialRules(Rules&) {}
+
+}  // namespace server

@@ -1,0 +1,87 @@
+#pragma once
+// The fields of stored structs to JSON and back; see store.h.
+#include "engine/base/convert.h"
+#include "engine/host/json.h"
+#include "server/stateFile.h"
+#include <map>
+#include <set>
+
+namespace server::stored {
+
+template <class T>
+concept IsMap = requires { typename T::mapped_type; };
+template <class T>
+concept IsObject = std::is_same_v<T, CCSafeObject<Dictionary>> || std::is_same_v<T, CCSafeObject<Array>>;
+
+template <class T> void write(std::string& json, const T& value) {
+    const auto member = [&json](std::string_view name, const auto& member) {
+        if (json.back() != '{') json += ',';
+        writeText(json, name);
+        json += ':';
+        write(json, member);
+    };
+    if constexpr (std::is_same_v<T, bool>) {
+        json += value ? "true" : "false";
+    } else if constexpr (std::is_floating_point_v<T>) {
+        writeReal(json, value);
+    } else if constexpr (std::is_integral_v<T> || std::is_enum_v<T>) {
+        json += std::to_string((long long)value);
+    } else if constexpr (std::is_same_v<T, std::string>) {
+        writeText(json, value);
+    } else if constexpr (IsObject<T>) {
+        writeObject(json, value.get());
+    } else if constexpr (IsMap<T>) {
+        json += '{';
+        for (auto& [key, entry] : value) {
+            if constexpr (std::is_same_v<typename T::key_type, std::string>) member(key, entry);
+            else member(std::to_string((long long)key), entry);
+        }
+        json += '}';
+    } else if constexpr (std::ranges::range<T>) {
+        json += '[';
+        for (const auto& element : value) {
+            if (json.back() != '[') json += ',';
+            write(json, element);
+        }
+        json += ']';
+    } else {
+        json += '{';
+        const_cast<T&>(value).fields(member);
+        json += '}';
+    }
+}
+
+template <class T> void read(const Value& json, T& value) {
+    if (json.kind() == Value::Kind::none) return;
+    if constexpr (std::is_same_v<T, bool>) {
+        value = json.asBool();
+    } else if constexpr (std::is_floating_point_v<T>) {
+        value = T(json.asDouble());
+    } else if constexpr (std::is_integral_v<T> || std::is_enum_v<T>) {
+        value = T(json.asLong());
+    } else if constexpr (std::is_same_v<T, std::string>) {
+        value = json.asString();
+    } else if constexpr (IsObject<T>) {
+        value = dynamic_cast<decltype(value.get())>(toObject(json));
+    } else if constexpr (IsMap<T>) {
+        value.clear();
+        for (size_t i = 0; i < json.size(); ++i) {
+            if constexpr (std::is_same_v<typename T::key_type, std::string>) read(json[i], value[std::string(json.keyAt(i))]);
+            else read(json[i], value[typename T::key_type(toLong(json.keyAt(i)))]);
+        }
+    } else if constexpr (requires { std::tuple_size<T>::value; }) {
+        for (size_t i = 0; i < std::min(json.size(), value.size()); ++i) read(json[i], value[i]);
+    } else if constexpr (std::ranges::range<T>) {
+        value.clear();
+        for (size_t i = 0; i < json.size(); ++i) {
+            typename T::value_type element{};
+            read(json[i], element);
+            value.insert(value.end(), std::move(element));
+        }
+    } else {
+        const auto member = [&json](const char* name, auto& member) { read(json[name], member); };
+        value.fields(member);
+    }
+}
+
+}  // namespace server::stored
