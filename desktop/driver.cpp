@@ -12,6 +12,8 @@
 #include "gesture.h"
 #include "label_faults.h"
 #include "screen_names.h"
+#include "server/waiting.h"
+#include "server_words.h"
 #include <climits>
 #include <fmt/ranges.h>
 #include <fstream>
@@ -63,10 +65,11 @@ const std::vector<Driver::Command>& Driver::commands() {
         {"find", "NAME", &Driver::find, false, "path, class, rectangle, visible or hidden, text"},
         {"tree", "[DEPTH]", &Driver::tree, false, "the visible nodes"},
         {"faults", "", &Driver::faults, false, "labels of the open windows that leave their box or the screen"},
-        {"windows", "[FEATURE]", &Driver::windows, true, "the names that `open` knows, each with its fixture"},
+        {"windows", "[FEATURE]", &Driver::windows, true, "the names that `open` knows, each with its sample level and fixture"},
         {"open", "VIEW", &Driver::open, false, "a window by its name, with sample data, after its fixture"},
         {"close", "", &Driver::close, false, "all windows"},
         {"login", "", &Driver::login, false, "anew: the client forgets, the server doesn't"},
+        {"server", "WORD [TEXT]", &Driver::server, false, "changes what the server knows, or lets another lord act: see below"},
         {"shot", "FILE", &Driver::shot, false, "the screen as a PNG"},
         {"stats", "", &Driver::stats, false, "frame times, draw calls, nodes, live objects, memory"},
         {"background", "", &Driver::background, false, "the player turns to another app"},
@@ -115,7 +118,7 @@ std::string Driver::answer(const std::string& line) {
     for (std::string word; arguments >> word; ++most) {
         if (word == "|") break;
         least += word[0] != '[';
-        takesRest |= word == "NAME" || word == "TEXT" || word == "FILE" || word == "VIEW";  // may hold blanks
+        takesRest |= word == "NAME" || word == "TEXT" || word == "[TEXT]" || word == "FILE" || word == "VIEW";  // may hold blanks
     }
     if (words.size() < least || (words.size() > most && !takesRest)) fail(fmt::format("{} {}", command->name, command->arguments));
     if (!command->beforeGame) {
@@ -125,6 +128,8 @@ std::string Driver::answer(const std::string& line) {
     }
     m_host.bePatient();
     std::string result = (this->*command->run)(words, text);
+    if (const auto unknown = server::takeUnknownRequests(); !unknown.empty())
+        fail(fmt::format("the server has no row for {}, and server/waiting.cpp no line", fmt::join(unknown, ", ")));
     return result.empty() ? "ok" : result;
 }
 
@@ -285,7 +290,7 @@ std::string Driver::windows(const Words& words, const std::string&) {
     registerFeatures();
     std::vector<std::string> lines;
     for (const WindowRow* row : features::windows(words.empty() ? "" : words[0]))
-        lines.push_back(*row->fixture ? fmt::format("{}\t{}", row->name, row->fixture) : row->name);
+        lines.push_back(fmt::format("{}\t{}\t{}", row->name, row->level, row->fixture));
     if (lines.empty()) fail("no windows of " + words[0]);
     return fmt::format("{}", fmt::join(lines, "\n"));
 }
@@ -299,7 +304,7 @@ void Driver::prepare(const std::string& fixture) {
 
 void Driver::waitForCity() {
     constexpr double longest = 30;
-    for (double waited = 0; SceneController::getInstance()->currentSceneId == 0; waited += m_host.interval()) {
+    for (double waited = 0; SceneController::getInstance()->currentSceneId <= 0; waited += m_host.interval()) {
         if (waited >= longest) fail("the login doesn't end");
         m_host.step(false);
     }
@@ -325,6 +330,13 @@ std::string Driver::open(const Words&, const std::string& text) {
     if (!m_host.application().openView(text)) fail("no view " + text);
     m_host.step();
     return {};
+}
+
+std::string Driver::server(const Words& words, const std::string& text) {
+    waitForCity();
+    const std::string result = runServerWord(words, text);
+    wait(0.05);  // for its pushes
+    return result;
 }
 
 std::string Driver::shot(const Words&, const std::string& text) {
@@ -395,7 +407,7 @@ std::string Driver::help(const Words&, const std::string&) {
     std::string lines = "NAME: a layout's member, a class, a text, a building's id or site33; NAME#2 is the second match";
     for (const Command& command : commands())
         lines += fmt::format("\n{:<28}{}", fmt::format("{} {}", command.name, command.arguments), command.help);
-    return lines;
+    return lines + "\n" + serverWordsHelp();
 }
 
 std::string Driver::quit(const Words&, const std::string&) {

@@ -37,6 +37,8 @@ struct WindowRow {
     // What the sample city needs first, as commands of the driver: "server wound 107000 400; server units 107100 20". Windows with the
     // same fixture share one game in the tests.
     const char* fixture = "";
+    int level = 12;           // of the sample city, in tests and contact sheets
+    bool neighbours = false;  // tests begin with an empty kingdom otherwise
 };
 
 struct LogoutRow {

@@ -95,12 +95,12 @@ void checkEach(Game& game, const WindowRows& rows, const std::string& how, void 
     }
 }
 
-std::map<std::string, WindowRows> wantedWindowsByFixture() {
+std::map<std::tuple<int, bool, std::string>, WindowRows> wantedWindowsByFixture() {
     const char *feature = std::getenv("FEATURE"), *beginning = std::getenv("WINDOW");
     registerFeatures();
-    std::map<std::string, WindowRows> groups;
+    std::map<std::tuple<int, bool, std::string>, WindowRows> groups;
     for (const WindowRow* row : features::windows(feature ? feature : ""))
-        if (std::string_view(row->name).starts_with(beginning ? beginning : "")) groups[row->fixture].push_back(row);
+        if (std::string_view(row->name).starts_with(beginning ? beginning : "")) groups[{row->level, row->neighbours, row->fixture}].push_back(row);
     return groups;
 }
 }
@@ -113,8 +113,9 @@ TEST_CASE("no two windows have one name") {
 }
 
 TEST_CASE("every window can be read on every phone, agrees with its layouts and leaves nothing behind") {
-    for (auto& [fixture, rows] : wantedWindowsByFixture()) {
-        Game game({.level = 12, .screen = "640x852"});
+    for (auto& [start, rows] : wantedWindowsByFixture()) {
+        const auto& [level, neighbours, fixture] = start;
+        Game game({.level = level, .screen = "640x852", .neighbours = neighbours});
         if (!fixture.empty()) game.play(fixture + "; wait 0.2");
         for (const char* language : {"zh_CN", "en"}) {
             game.play(fmt::format("language {}", language));
