@@ -9,8 +9,7 @@
 #include "engine/host/settings.h"
 #include "records/account/AccountStore.h"
 #include "records/GlobalData.h"
-
-static GlobalData& data() { return *GlobalData::shared(); }
+#include "records/data.h"
 
 static void remember(std::initializer_list<std::pair<const char*, std::string>> values, const char* notification = nullptr,
                      Ref* object = nullptr) {

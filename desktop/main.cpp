@@ -16,12 +16,14 @@ static constexpr const char* usage = R"(usage: desktop [OPTION...]
   --listen ADDRESS     lets the game server be reached at that address of this machine, not at 127.0.0.1
   --home DIR           keeps settings, downloads and the server's players in DIR
   --sample LEVEL       a new player begins with a grown city of that level
+  --verbose            also logs what goes well, and the calls to the phone
   --data DIR           the game's data (usually beside the program)
 )";
 
 int main(int count, char** words) {
     // Large blocks are pictures on their way to the graphics card. Fixed, this makes their memory go back to the system afterwards.
     mallopt(M_MMAP_THRESHOLD, 1 << 20);
+    setLogLevel(LogLevel::warn);
     Options options;
     for (int i = 1; i < count; ++i) {
         std::string word = words[i];
@@ -33,6 +35,7 @@ int main(int count, char** words) {
         if (known != std::end(values)) *known->value = words[++i];
         else if (word == "--sample" && i + 1 < count) options.sampleLevel = std::atoi(words[++i]);
         else if (word == "--set" && i + 1 < count && std::strchr(words[i + 1], '=')) options.services.push_back(words[++i]);
+        else if (word == "--verbose") setLogLevel(LogLevel::info);
         else if (word == "--headless") options.headless = true;
         else if (word == "--server-only") options.serverOnly = true;
         else {

@@ -46,7 +46,7 @@ static int runAlone(const Options& options) {
         return 1;
     }
     for (int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { stopped = 1; });
-    logInfo("the game server listens on port {}", server->port());
+    fmt::print(stderr, "The game server listens on port {}.\n", server->port());
     while (!stopped) {
         server->wait(10);
         server->step(gameClock::wall());

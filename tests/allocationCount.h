@@ -5,7 +5,7 @@
 
 static thread_local size_t allocations;
 
-#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+#if __has_feature(address_sanitizer) || __has_feature(thread_sanitizer)
 constexpr bool kCountsAllocations = false;
 #else
 constexpr bool kCountsAllocations = true;

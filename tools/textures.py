@@ -15,11 +15,10 @@ All sheets together are 237 MB of pixels. As PNG they take 62 MB and 2.8 s to de
 compressor (level 9) the same 62 MB and 0.07 s. The quick compressor leaves 80 MB and is no faster to read.
 """
 import ctypes
-import os
 import struct
+from pathlib import Path
 
-import numpy as np
-from PIL import Image
+import store
 
 LEVEL = 9
 
@@ -28,6 +27,8 @@ lz4 = ctypes.CDLL('liblz4.so.1')
 
 def packed(path):
     """A picture's file as a texture file's bytes."""
+    import numpy as np                                      # slow to load, and mostly there is nothing to pack
+    from PIL import Image
     with Image.open(path) as picture:
         pixels = np.asarray(picture.convert('RGBA')).astype(np.uint16)
     pixels[..., :3] = (pixels[..., :3] * pixels[..., 3:] + 127) // 255
@@ -40,11 +41,10 @@ def packed(path):
     return struct.pack('<4sHHBBHI', b'FPX1', width, height, 0, kind, 0, len(data)) + data
 
 
-def write(job):
-    """Writes one texture; its time is that of the picture, which tells later whether it is still the same."""
-    source, target = job
-    fresh = target.with_name(target.name + '.new')
-    fresh.write_bytes(packed(source))
-    time = source.stat().st_mtime_ns
-    os.utime(fresh, ns=(time, time))
-    fresh.replace(target)
+def key(path):
+    return store.key(Path(__file__), path)
+
+
+def keep(path):
+    """Puts a picture's texture into the store."""
+    store.put(key(path), packed(path))

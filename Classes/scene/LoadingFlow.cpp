@@ -8,6 +8,7 @@
 #include "Ext/LocalController.h"
 #include "Ext/LocalTextController.h"
 #include "Ext/serviceSettings.h"
+#include "Ext/shorthands.h"
 #include "commands/init/InitCommand.h"
 #include "commands/net/LoginCommand.h"
 #include "controller/platform/AppLibHelper.h"
@@ -28,10 +29,9 @@
 #include "records/account/AccountStore.h"
 #include "records/GlobalData.h"
 #include "records/core/gameHooks.h"
+#include "records/data.h"
 
-static GlobalData& data() { return *GlobalData::shared(); }
 static std::string text(const std::string& key, const std::vector<std::string>& arguments = {}) { return gameHooks().text(key, arguments); }
-static UserDefault& settings() { return UserDefault::getInstance(); }
 static Scheduler& scheduler() { return Scheduler::getInstance(); }
 static void note(const std::string& step) { GameController::getInstance()->setLoadingLog("LoadingScene", step); }
 static void trace(const char* what) { CCDevice::sendTraceLogToHelpshift("loading", what); }

@@ -3,6 +3,7 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/ciphers.h"
 #include "Ext/serviceSettings.h"
+#include "Ext/shorthands.h"
 #include "Ext/utils/textUtils.h"
 #include "LoadingFlow.h"
 #include "controller/core/GameController.h"
@@ -17,10 +18,11 @@
 #include "records/account/AccountStore.h"
 #include "records/GlobalData.h"
 #include "records/core/gameHooks.h"
+#include "records/data.h"
 
-static GlobalData& data() { return *GlobalData::shared(); }
-static std::string text(const std::string& key, const std::vector<std::string>& arguments = {}) { return gameHooks().text(key, arguments); }
-static UserDefault& settings() { return UserDefault::getInstance(); }
+static std::string listText(const std::string& key, const std::vector<std::string>& arguments = {}) {
+    return gameHooks().text(key, arguments);
+}
 constexpr int kRetryTimes = 3;  // "CONNECT_TIMES" at which the list is asked for again: the server may have moved
 
 // Both ends know the byte.
@@ -83,14 +85,14 @@ void LoadingFlow::askToRetryList(int status) {
     CCDevice::sendTraceLogToHelpshift("loading", "call getserverlist.php fail[" + std::to_string(status) + "]");
     CCDevice::testNetworkAndSendToHelpshift(CCDevice::getDeviceUid(), CCTypeDefinition::getServerListIP());
     g_http_status = status;
-    netHooks().ask(text("E100048"), {{text("105248"), here([this] { sendCmdGetServerList(); })}});
+    netHooks().ask(listText("E100048"), {{listText("105248"), here([this] { sendCmdGetServerList(); })}});
 }
 
 // False when there is no server in it, as in the page of a hotel's network.
 bool LoadingFlow::useServer(const Value& reply) {
     const Value& server = reply["serverList"][size_t(0)];
     if (server["stop"].asString() == "1" || server["state"].asString() == "999") {
-        netHooks().ask(text("E100069"), {{text("confirm"), [] { GameController::getInstance()->quitGame(); }}});
+        netHooks().ask(listText("E100069"), {{listText("confirm"), [] { GameController::getInstance()->quitGame(); }}});
         return true;
     }
     Account account;

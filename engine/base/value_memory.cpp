@@ -13,7 +13,7 @@ namespace {
 // Small, because one value that somebody keeps holds its whole block.
 constexpr size_t kBlockSize = 16 * 1024;
 constexpr size_t kBlocks = 2048, kNone = kBlocks;
-#ifdef __SANITIZE_ADDRESS__
+#if __has_feature(address_sanitizer)
 constexpr size_t kLargestPiece = 0;  // the sanitizer can't see into blocks
 #else
 constexpr size_t kLargestPiece = kBlockSize / 4;

@@ -11,7 +11,7 @@
 static constexpr int kMostTiles = 1 << 22;  // of a layer
 
 namespace {
-struct Damaged {
+struct DamagedMap {
     std::string what;
 };
 using XmlNode = rapidxml::xml_node<>;
@@ -48,7 +48,7 @@ Bytes fromBase64(std::string_view text) {
         if (!std::isspace(static_cast<unsigned char>(c))) packed += c;
     Bytes bytes(packed.size() / 4 * 3);
     int size = EVP_DecodeBlock(bytes.data(), reinterpret_cast<const uint8_t*>(packed.data()), int(packed.size()));
-    if (size < 0) throw Damaged{"broken base64"};
+    if (size < 0) throw DamagedMap{"broken base64"};
     size_t padding = packed.size() - std::min(packed.size(), packed.find_last_not_of('=') + 1);
     bytes.resize(size_t(size) - std::min(size_t(size), padding));
     return bytes;
@@ -62,7 +62,7 @@ std::vector<uint32_t> readTiles(Element data, size_t count) {
         Bytes bytes = fromBase64(text);
         if (!compression.empty()) {
             auto inflated = inflateBytes(bytes.data(), bytes.size(), count * 4);
-            if (!inflated) throw Damaged{inflated.failure().what};
+            if (!inflated) throw DamagedMap{inflated.failure().what};
             bytes = std::move(*inflated);
         }
         tiles.resize(bytes.size() / 4);
@@ -72,7 +72,7 @@ std::vector<uint32_t> readTiles(Element data, size_t count) {
     } else {
         data.each("tile", [&](Element tile) { tiles.push_back(uint32_t(toLong(tile.text("gid")))); });
     }
-    if (tiles.size() != count) throw Damaged{fmt::format("{} tiles instead of {}", tiles.size(), count)};
+    if (tiles.size() != count) throw DamagedMap{fmt::format("{} tiles instead of {}", tiles.size(), count)};
     return tiles;
 }
 
@@ -82,7 +82,7 @@ TMXMapInfo::Layer readLayer(Element element) {
     layer.width = element.whole("width");
     layer.height = element.whole("height");
     if (layer.width < 1 || layer.height < 1 || layer.width > kMostTiles / layer.height)
-        throw Damaged{"a layer has no size, or is too large"};
+        throw DamagedMap{"a layer has no size, or is too large"};
     layer.offset = {element.number("x"), element.number("y")};
     layer.opacity = uint8_t(std::clamp(element.number("opacity", 1), 0.f, 1.f) * 255 + 0.5f);
     layer.visible = element.whole("visible", 1) != 0;
@@ -99,10 +99,10 @@ void read(Element root, TMXMapInfo& map) {
     map.width = root.whole("width");
     map.height = root.whole("height");
     map.tileSize = {root.number("tilewidth"), root.number("tileheight")};
-    if (map.width < 1 || map.height < 1 || map.tileSize.width <= 0 || map.tileSize.height <= 0) throw Damaged{"the map has no size"};
+    if (map.width < 1 || map.height < 1 || map.tileSize.width <= 0 || map.tileSize.height <= 0) throw DamagedMap{"the map has no size"};
     static constexpr const char* orientations[] = {"orthogonal", "hexagonal", "isometric", "staggered"};
     auto* found = std::find(std::begin(orientations), std::end(orientations), root.text("orientation", "orthogonal"));
-    if (found == std::end(orientations)) throw Damaged{"unknown orientation"};
+    if (found == std::end(orientations)) throw DamagedMap{"unknown orientation"};
     map.orientation = TMXMapInfo::Orientation(found - orientations);
     map.properties = root.properties();
 
@@ -114,7 +114,7 @@ void read(Element root, TMXMapInfo& map) {
         set.spacing = each.whole("spacing");
         set.margin = each.whole("margin");
         if (set.tileSize.width <= 0 || set.tileSize.height <= 0 || set.spacing < 0 || set.margin < 0)
-            throw Damaged{"a tileset has no size"};
+            throw DamagedMap{"a tileset has no size"};
         each.each("image", [&](Element image) {
             set.image = image.text("source");
             set.imageSize = {image.number("width"), image.number("height")};
@@ -154,7 +154,7 @@ TMXMapInfo* TMXMapInfo::parse(std::string_view text, const std::string& file) {
     std::string copy(text), damage = "no tile map";  // parsed in place
     try {
         rapidxml::xml_document<> document;
-        if (!isXmlDepthSafe(text)) throw Damaged{"too deep"};
+        if (!isXmlDepthSafe(text)) throw DamagedMap{"too deep"};
         document.parse<0>(copy.data());
         if (auto* root = document.first_node("map")) {
             read({root}, *map);
@@ -162,7 +162,7 @@ TMXMapInfo* TMXMapInfo::parse(std::string_view text, const std::string& file) {
         }
     } catch (const rapidxml::parse_error& error) {
         damage = error.what();
-    } catch (const Damaged& error) {
+    } catch (const DamagedMap& error) {
         damage = error.what;
     }
     logWarn("{}: damaged tile map: {}", file, damage);

@@ -36,7 +36,7 @@ static std::array<float, 4> numbersIn(std::string_view text) {
     return numbers;
 }
 
-std::shared_ptr<Sheet> SpriteFrameCache::parseSheet(std::string_view content, const std::string& file) {
+static std::shared_ptr<Sheet> parsePage(std::string_view content, const std::string& file, bool isFirstPage) {
     Dictionary* root = dictionaryFromPlist(content, file.c_str());
     Dictionary* frames = root ? root->getDictionary("frames") : nullptr;
     if (!frames) {
@@ -47,6 +47,12 @@ std::shared_ptr<Sheet> SpriteFrameCache::parseSheet(std::string_view content, co
     if (Dictionary* metadata = root->getDictionary("metadata")) {
         sheet->texture = metadata->getString("textureFileName");
         if (sheet->texture.empty()) sheet->texture = metadata->getString("realTextureFileName");
+        Array* further = isFirstPage ? metadata->getArray("furtherPages") : nullptr;
+        for (size_t i = 0; further && i < further->count(); ++i) {
+            const std::string path = file.substr(0, file.rfind('/') + 1) + further->getString(i);
+            if (auto page = parsePage(FileUtils::getInstance().getString(path), path, false))
+                sheet->furtherPages.push_back(std::move(*page));
+        }
     }
     for (auto& [key, value] : *frames) {
         auto* row = dynamic_cast<Dictionary*>(value);
@@ -60,6 +66,10 @@ std::shared_ptr<Sheet> SpriteFrameCache::parseSheet(std::string_view content, co
                                  {size[0], size[1]}});
     }
     return sheet;
+}
+
+std::shared_ptr<Sheet> SpriteFrameCache::parseSheet(std::string_view content, const std::string& file) {
+    return parsePage(content, file, true);
 }
 
 std::shared_ptr<Sheet> SpriteFrameCache::readSheet(const std::string& file) {
@@ -87,10 +97,15 @@ void SpriteFrameCache::addSpriteFramesWithFile(const std::string& file) {
 }
 
 void SpriteFrameCache::addSpriteFrames(const std::string& file, const Sheet& sheet, Texture* texture) {
+    addPage(file, sheet, texture);
+    for (const Sheet& page : sheet.furtherPages) addPage(file, page, TextureCache::getInstance().addImage(picturePath(file, page)));
+}
+
+void SpriteFrameCache::addPage(const std::string& file, const Sheet& page, Texture* texture) {
     std::lock_guard lock(m_mutex);
     auto& names = m_files[file];
     Size whole = texture ? texture->getContentSize() : Size();
-    for (const SheetFrame& row : sheet.frames) {
+    for (const SheetFrame& row : page.frames) {
         // A frame beyond its texture would show what lies beside it in memory.
         Size taken = row.rotated ? Size(row.rect.size.height, row.rect.size.width) : row.rect.size;
         if (!Rect({}, whole).containsPoint(row.rect.origin) || !Rect({}, whole).containsPoint(row.rect.origin + taken)) {

@@ -33,7 +33,8 @@ struct SheetFrame {
 };
 struct Sheet {
     std::vector<SheetFrame> frames;
-    std::string texture;  // file name beside the sheet's
+    std::string texture;              // file name beside the sheet's
+    std::vector<Sheet> furtherPages;  // what doesn't lie on the first texture; loaded and freed with it
 };
 
 class SpriteFrameCache {
@@ -56,6 +57,8 @@ public:
     SpriteFrame* getSpriteFrameByName(const std::string& name);  // null when there is none
 
 private:
+    void addPage(const std::string& file, const Sheet& page, Texture* texture);
+
     std::recursive_mutex m_mutex;
     std::unordered_map<std::string, CCSafeObject<SpriteFrame>> m_frames;
     std::unordered_map<std::string, std::vector<std::string>> m_files;  // names that a loaded file brought

@@ -66,16 +66,16 @@ static Dictionary* putOut(Call& call) {
     return reply;
 }
 
-static constexpr HandlerRow handlers[] = {
+static constexpr HandlerRow defenceRows[] = {
     {"buy.citydef", putOut},
     {"world.user.rcd", repair},
 };
-extern const std::span<const HandlerRow> defenceHandlers = handlers;
+extern const std::span<const HandlerRow> defenceHandlers = defenceRows;
 
-static constexpr InitRow inits[] = {{[](Player& player, double now, Dictionary& init) {
+static constexpr InitRow defenceInits[] = {{[](Player& player, double now, Dictionary& init) {
     burn(player, now);
     init.setObject(&player.section("world"), "world");
 }}};
-extern const std::span<const InitRow> defenceInit = inits;
+extern const std::span<const InitRow> defenceInit = defenceInits;
 
 }  // namespace server

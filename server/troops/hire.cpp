@@ -127,18 +127,18 @@ static Dictionary* complete(Call& call) {
     return reply;
 }
 
-static constexpr HandlerRow handlers[] = {
+static constexpr HandlerRow hireRows[] = {
     {"hire.army", hire},
     {"hire.army.complete", complete},
     {"hire.army.cross.refresh", [](Call& call) { return shopInfo(call.player, call.now); }},
     {"hire.army.refresh", refresh},
 };
-extern const std::span<const HandlerRow> hireHandlers = handlers;
+extern const std::span<const HandlerRow> hireHandlers = hireRows;
 
-static constexpr InitRow inits[] = {{[](Player& player, double now, Dictionary& init) {
+static constexpr InitRow hireInits[] = {{[](Player& player, double now, Dictionary& init) {
     renewIfDue(player, now);
     init.setObject(shopInfo(player, now), "hireArmyShop");
 }}};
-extern const std::span<const InitRow> hireInit = inits;
+extern const std::span<const InitRow> hireInit = hireInits;
 
 }  // namespace server

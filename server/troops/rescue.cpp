@@ -152,11 +152,11 @@ static Dictionary* operate(Call& call) {
     return refusal("E100085");
 }
 
-static constexpr HandlerRow handlers[] = {{"rescue.center.handler", operate}};
-extern const std::span<const HandlerRow> rescueHandlers = handlers;
+static constexpr HandlerRow rescueRows[] = {{"rescue.center.handler", operate}};
+extern const std::span<const HandlerRow> rescueHandlers = rescueRows;
 
-static constexpr InitRow inits[] = {
+static constexpr InitRow rescueInits[] = {
     {[](Player& player, double, Dictionary& init) { init.setObject(stationInfo(player), "rescueCenterInfo"); }}};
-extern const std::span<const InitRow> rescueInit = inits;
+extern const std::span<const InitRow> rescueInit = rescueInits;
 
 }  // namespace server

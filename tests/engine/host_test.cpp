@@ -413,7 +413,7 @@ TEST_CASE("damaged files give one line and what is left, never more") {
         CHECK(most <= 1);
     }
     getrusage(RUSAGE_SELF, &after);
-#ifndef __SANITIZE_ADDRESS__  // it keeps freed memory for a while
+#if !__has_feature(address_sanitizer)  // it keeps freed memory for a while
     CHECK(after.ru_maxrss - before.ru_maxrss < 64 << 10);
 #endif
 }

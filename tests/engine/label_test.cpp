@@ -69,6 +69,7 @@ TEST_CASE("the game's label: its letters follow the language, its text is always
     label->setString("%d/%s", true, 7, "9");
     CHECK(label->getString() == "7/9");
     std::string typed = "100%";
+#pragma GCC diagnostic ignored "-Wformat-security"  // that it is safe is what is tested
     label->setString(typed.c_str(), false);
     CHECK(label->getString() == "100%");
 

@@ -7,6 +7,7 @@
 #include "engine/host/threads.h"
 #include "tests/logged.h"
 #include "records/GlobalData.h"
+#include "engine/base/convert.h"
 #include "records/core/PlayerInfo.h"
 #include "tests/stage.h"
 #include "tests/wireData.h"
@@ -175,6 +176,26 @@ TEST_CASE("a sheet that can't be read gives white pictures, and one log line") {
         CHECK_MESSAGE(lines.size() == 1, fmt::format("{}", fmt::join(lines, "\n")));
         CHECK(CCLoadSprite::createSprite("plate.png")->getContentSize() == Size(2, 2));
         log.take();
+    }
+}
+
+TEST_CASE("the further pages of a sheet come and go with it") {
+    Data data;
+    data.put("Common", "Common_6-mail1", "letter.png");
+    const std::string further = "<key>furtherPages</key><array><string>Common_6-mail1.plist</string></array><key>format</key>";
+    data.files.write(data.folder + kSheet, replaceAll(data.files.getString(kSheet), "<key>format</key>", further));
+    data.files.write(data.folder + "Common/Common_6-mail1.plist",
+                     replaceAll(data.files.getString("Common/Common_6-mail1.plist"), "<key>format</key>",
+                                "<key>textureFileName</key><string>Common_6-mail1.png</string><key>format</key>"));
+    for (bool inBackground : {false, true}) {
+        auto holder = CCSafeObject<Node>::adopt(new Node);
+        if (inBackground) CCLoadSprite::autoDoLoadResourceAsync(kCommon, nullptr, 6, holder);
+        else CCLoadSprite::autoDoResourceByCommonIndex(6, holder);
+        data.settle();
+        REQUIRE((CCLoadSprite::getSF("plate.png") && CCLoadSprite::getSF("letter.png")));
+        CHECK(CCLoadSprite::getSF("plate.png")->getTexture() != CCLoadSprite::getSF("letter.png")->getTexture());
+        holder = nullptr;
+        CHECK_FALSE(CCLoadSprite::getSF("letter.png"));
     }
 }
 

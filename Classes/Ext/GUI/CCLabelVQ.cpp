@@ -49,7 +49,7 @@ CCLabelVQ* CCLabelVQ::create(const std::string& text, const std::string& fontFil
     return label;
 }
 
-void CCLabelVQ::setString(const char* format, bool formatted, ...) {
+void CCLabelVQ::setString(const char* format, int formatted, ...) {
     if (!formatted) return setString(format);
     va_list arguments, again;
     va_start(arguments, formatted);

@@ -51,7 +51,7 @@ public:
                              Vec2 imageOffset = {});
 
     using LabelVQ::setString;
-    void setString(const char* format, bool formatted, ...) __attribute__((format(printf, 2, 4)));
+    void setString(const char* format, int formatted, ...) __attribute__((format(printf, 2, 4)));
     void setMaxScaleXByWidth(float maxWidth);
     Size getDimensions() const { return isBitmap() ? Size() : Label::getDimensions(); }
     void enableOutline(Color4B color, int pixels) {

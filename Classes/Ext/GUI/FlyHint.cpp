@@ -1,4 +1,5 @@
 #include "FlyHint.h"
+#include "Ext/shorthands.h"
 #include "PopupViewController.h"
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
@@ -10,7 +11,6 @@ constexpr int kOnTop = 1000;
 constexpr float kPicture = 56.4f, kOpening = 0.2f;
 constexpr float kBand = 108, kGainBand = 208;  // heights of a hint and of the one for troops
 
-Size window() { return Director::getInstance()->getWinSize(); }
 float touchHeight() { return PopupViewController::getInstance()->getTouchPoint().y; }
 float keptOnScreen(float y, float down) { return y > window().height - 230 ? y - down : y; }
 

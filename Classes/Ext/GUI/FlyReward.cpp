@@ -2,6 +2,7 @@
 #include "CCLabelVQ.h"
 #include "CCModelLayer.h"
 #include "Ext/CCLoadSprite.h"
+#include "Ext/shorthands.h"
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/uiUtils.h"
 #include "engine/base/convert.h"
@@ -10,8 +11,6 @@
 #include "engine/scene/director.h"
 #include "records/core/gameHooks.h"
 #include "uiHooks.h"
-
-static Size window() { return Director::getInstance()->getWinSize(); }
 
 // In the window; its upper left corner while there is no HUD.
 static Vec2 headPoint() {
@@ -23,7 +22,7 @@ static Vec2 headPoint() {
 
 static const Dictionary& itemOf(Ref* reward) { return *CCCommonUtils::castDict(CCCommonUtils::castDict(reward)->objectForKey("value")); }
 
-static int gainOf(const Dictionary& item) {
+static int amountGained(const Dictionary& item) {
     if (item.has("rewardAdd")) return item.getInt("rewardAdd");
     for (const char* total : {"count", "countString"})
         if (item.has(total)) return item.getInt(total) - gameHooks().itemCount(item.getInt("itemId"));
@@ -49,7 +48,7 @@ void FlyReward::show(const Array& rewards) {
 
     std::vector<const Dictionary*> items;
     for (auto& reward : rewards) {
-        if (gainOf(itemOf(reward)) < 1) break;
+        if (amountGained(itemOf(reward)) < 1) break;
         items.push_back(&itemOf(reward));
     }
     if (items.empty()) return removeSelf();
@@ -57,7 +56,7 @@ void FlyReward::show(const Array& rewards) {
     // In a row about the middle; many move closer together.
     const float step = std::min(300.f, window().width / items.size());
     for (size_t i = 0; i < items.size(); ++i)
-        fly(items[i]->getString("itemId"), gainOf(*items[i]), Vec2(window()) / 2 + Vec2(step * (i - (items.size() - 1) / 2.f), 0));
+        fly(items[i]->getString("itemId"), amountGained(*items[i]), Vec2(window()) / 2 + Vec2(step * (i - (items.size() - 1) / 2.f), 0));
 }
 
 // An item flies on by itself when a newer reward takes this one's place, so it holds its own icon sheet.

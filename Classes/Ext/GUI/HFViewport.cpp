@@ -1,4 +1,5 @@
 #include "HFViewport.h"
+#include "Ext/shorthands.h"
 #include "engine/base/clock.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
@@ -11,7 +12,6 @@ static constexpr double kResting = 0.0795;               // seconds after which 
 static constexpr float kInertia = 0.978f, kSlow = 0.5f;  // share of the speed that is left after a frame; points a frame
 static constexpr float kZoomFrames = 18.999996376f, kZoomShrink = 0.95f;
 
-static Size window() { return Director::getInstance()->getWinSize(); }
 static Vec2 windowMiddle() { return {window().width / 2, window().height / 2}; }
 
 bool HFViewport::init() {

@@ -12,8 +12,8 @@
 #include "uiHooks.h"
 
 namespace {
-constexpr float kEdge = 10;    // left and right of the text
-constexpr float kCorner = 13;  // of the background, which keeps its shape
+constexpr float kTextInset = 10;  // left and right of the text
+constexpr float kCorner = 13;     // of the background, which keeps its shape
 constexpr uint8_t kHintOpacity = 150;
 
 bool isPopupOpen() { return PopupViewController::getInstance()->getCurrViewCount() > 0; }
@@ -104,7 +104,7 @@ void InputFieldMultiLine::changeLineCount(int by) {
 void InputFieldMultiLine::layOut() {
     std::u32string text = toUtf32(m_text);
     TextFont font = TextFont::choose("", float(m_fontSize), text);
-    std::vector<TextRun::Line> lines = TextRun().lay(text, font, getContentSize().width - 2 * kEdge).lines;
+    std::vector<TextRun::Line> lines = TextRun().lay(text, font, getContentSize().width - 2 * kTextInset).lines;
     while (m_lineCount < std::min(int(lines.size()), m_maxLineCount)) changeLineCount(1);
     while (m_lineCount > std::max(int(lines.size()), m_firstLineCount)) changeLineCount(-1);
 
@@ -118,13 +118,13 @@ void InputFieldMultiLine::layOut() {
     bool hint = m_text.empty() && !m_editing;
     float pitch = getContentSize().height / float(m_lineCount), spacing = pitch - font.lineHeight();
     m_label->setLineSpacing(spacing);
-    m_label->setShrinkWidth(hint ? getContentSize().width - 2 * kEdge : 0);
+    m_label->setShrinkWidth(hint ? getContentSize().width - 2 * kTextInset : 0);
     m_label->setString(hint ? m_placeholder : shown);
     m_label->setOpacity(hint ? kHintOpacity : 255);
-    m_label->setPosition(kEdge, getContentSize().height - spacing / 2);
+    m_label->setPosition(kTextInset, getContentSize().height - spacing / 2);
     Vec2 end = m_label->positionOfLetter(SIZE_MAX);
     if (shown.ends_with('\n')) end = {0, 0};
-    float x = std::min(m_label->getPositionX() + end.x, getContentSize().width - kEdge);
+    float x = std::min(m_label->getPositionX() + end.x, getContentSize().width - kTextInset);
     m_cursor->setPosition(x,
                           m_label->getPositionY() - m_label->getContentSize().height + end.y + (font.lineHeight() - float(m_fontSize)) / 2);
     m_cursor->setVisible(m_editing);

@@ -5,7 +5,7 @@
 #include "engine/base/random.h"
 #include "touchTests.h"
 
-static constexpr double kRest = 0.201;  // seconds between two taps
+static constexpr double kTapRest = 0.201;  // seconds between two taps
 
 bool ParticleFireAni::init() {
     auto* area = CCLoadSprite::createScale9Sprite("8999.png");
@@ -34,7 +34,7 @@ void ParticleFireAni::onExit() {
 
 bool ParticleFireAni::onTouchBegan(Touch*, Event*) {
     double now = gameClock::now();
-    if (m_lastTouch >= 0 && now - m_lastTouch < kRest) return false;
+    if (m_lastTouch >= 0 && now - m_lastTouch < kTapRest) return false;
     m_lastTouch = now;
     return true;
 }

@@ -2,6 +2,7 @@
 #include "Ext/CCLoadSprite.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/DebugHelper.h"
+#include "Ext/shorthands.h"
 #include "PopupViewController.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
@@ -9,8 +10,6 @@
 #include "touchTests.h"
 #include "uiHooks.h"
 #include <cxxabi.h>
-
-static Size window() { return Director::getInstance()->getWinSize(); }
 
 static std::string className(const Ref* object) {
     std::unique_ptr<char, void (*)(void*)> name(abi::__cxa_demangle(typeid(*object).name(), nullptr, nullptr, nullptr), std::free);

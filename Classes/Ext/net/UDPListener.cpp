@@ -10,8 +10,8 @@
 
 namespace {
 
-constexpr int SocketBuffer = 4 << 20;
-constexpr int MostDatagrams = 4096;  // in one Update
+constexpr int ListenerBuffer = 4 << 20;
+constexpr int MostDatagramsHeard = 4096;  // in one Update
 constexpr size_t LongestPiece = 64 << 10;
 constexpr int32_t Silence = 60'000;  // milliseconds until a session ends
 
@@ -43,7 +43,7 @@ std::unique_ptr<UDPListener> UDPListener::Listen(const std::string& address, int
         if (socket >= 0) close(socket);
         return nullptr;
     }
-    setsockopt(socket, SOL_SOCKET, SO_RCVBUF, &SocketBuffer, sizeof SocketBuffer);
+    setsockopt(socket, SOL_SOCKET, SO_RCVBUF, &ListenerBuffer, sizeof ListenerBuffer);
     return std::unique_ptr<UDPListener>(new UDPListener(socket));
 }
 
@@ -59,7 +59,7 @@ int UDPListener::port() const {
 
 void UDPListener::Update(uint32_t current) {
     for (auto& [id, session] : sessions_) session->kcp->current = current;
-    for (int i = 0; i < MostDatagrams; i++) {
+    for (int i = 0; i < MostDatagramsHeard; i++) {
         char datagram[2048];
         sockaddr_storage from;
         socklen_t size = sizeof from;

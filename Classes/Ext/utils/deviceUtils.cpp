@@ -8,11 +8,11 @@
 #include "engine/host/settings.h"
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
+#include "records/data.h"
 #include "textUtils.h"
 
 using namespace CCCommonUtils;
 
-static GlobalData& data() { return *GlobalData::shared(); }
 static bool readsChinese() { return LocalTextController::shared()->getLanguageFileName() == "zh_CN"; }
 static bool isMaster() { return data().playerInfo->gmFlag == 1; }
 

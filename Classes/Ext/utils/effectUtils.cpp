@@ -3,13 +3,13 @@
 #include "engine/base/convert.h"
 #include "prices.h"
 #include "records/GlobalData.h"
+#include "records/data.h"
 #include "textUtils.h"
 #include "utilHooks.h"
 #include <cmath>
 
 using namespace CCCommonUtils;
 
-static GlobalData& data() { return *GlobalData::shared(); }
 template <class Map> static auto valueIn(const Map& map, const typename Map::key_type& key) {
     auto found = map.find(key);
     return found == map.end() ? typename Map::mapped_type() : found->second;

@@ -7,7 +7,7 @@
 #include "configUtils.h"
 #include "engine/base/convert.h"
 #include "engine/host/files.h"
-#include "records/GlobalData.h"
+#include "records/data.h"
 #include "records/queue/queueTypes.h"
 #include "textUtils.h"
 #include "utilHooks.h"
@@ -16,7 +16,6 @@
 using namespace CCCommonUtils;
 
 namespace {
-GlobalData& data() { return *GlobalData::shared(); }
 
 struct ResourceType {
     int type;

@@ -1,15 +1,14 @@
 #include "CityCommands.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/city/cityShorthands.h"
 #include "controller/items/ToolController.h"
 #include "controller/city/cityDefence.h"
 #include "controller/city/cityNotices.h"
 #include "records/GlobalData.h"
+#include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/core/gameHooks.h"
-
-static GlobalData& data() { return *GlobalData::shared(); }
-static FunBuildController* buildings() { return FunBuildController::getInstance(); }
 
 BuildingAddOutPutCommand::BuildingAddOutPutCommand(const std::string& uuid, int buildId, const std::string& goodsUuid)
     : CommandBase("building.addOutPut"), m_buildId(buildId), m_goodsUuid(goodsUuid) {
@@ -18,7 +17,7 @@ BuildingAddOutPutCommand::BuildingAddOutPutCommand(const std::string& uuid, int 
 }
 
 void BuildingAddOutPutCommand::onReply(const Dictionary& params) {
-    if (FunBuildInfo* record = buildings()->getFunbuildById(m_buildId))
+    if (FunBuildInfo* record = buildings().getFunbuildById(m_buildId))
         storeValue(record->effectTime, params.objectForKey("effectTime"), worldSeconds);
     FunBuildController::setGold(params, "gold");
     postNotification(cityNotices::kResources);
@@ -26,12 +25,12 @@ void BuildingAddOutPutCommand::onReply(const Dictionary& params) {
 }
 
 void BuildingAddOutPutCommand::undo() {
-    if (FunBuildInfo* record = buildings()->getFunbuildById(m_buildId)) record->effectTime = 0;
+    if (FunBuildInfo* record = buildings().getFunbuildById(m_buildId)) record->effectTime = 0;
     ToolController* tools = ToolController::getInstance();
     for (auto& [id, tool] : tools->getTools())
         if (!m_goodsUuid.empty() && tool.uuid == m_goodsUuid) tools->giveBack(id, 1);
     postNotification(cityNotices::kBoost, Integer::create(m_buildId));
-    buildings()->confirmLater(m_buildId);
+    buildings().confirmLater(m_buildId);
 }
 
 // --- the wall
@@ -77,7 +76,7 @@ UnlockCityZoneCommand::UnlockCityZoneCommand(int zoneId, Dictionary* soldiers, i
     putParam("zoneId", zoneId);
 }
 
-void UnlockCityZoneCommand::onReply(const Dictionary& params) { buildings()->endCityZoneWar(params); }
+void UnlockCityZoneCommand::onReply(const Dictionary& params) { buildings().endCityZoneWar(params); }
 
 UnlockCityZonePVECommand::UnlockCityZonePVECommand() : CommandBase("unlock.city.zone.pvs") { m_errors = Errors::hint; }
-void UnlockCityZonePVECommand::onReply(const Dictionary& params) { buildings()->endUnlockBlock(params); }
+void UnlockCityZonePVECommand::onReply(const Dictionary& params) { buildings().endUnlockBlock(params); }

@@ -2,6 +2,7 @@
 #include "Ext/CCDevice.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/uiHooks.h"
+#include "Ext/shorthands.h"
 #include "LogoutCommand.h"
 #include "controller/platform/ECServiceNative.h"
 #include "controller/platform/GATrackingController.h"
@@ -16,10 +17,9 @@
 #include "records/account/AccountStore.h"
 #include "records/GlobalData.h"
 #include "records/core/gameHooks.h"
+#include "records/data.h"
 #include <ctime>
 
-static GlobalData& data() { return *GlobalData::shared(); }
-static UserDefault& settings() { return UserDefault::getInstance(); }
 static std::string text(const std::string& key) { return gameHooks().text(key, {}); }
 
 static std::string secondsFromUtc() {

@@ -10,8 +10,8 @@
 #include "controller/queue/QueueController.h"
 #include "controller/items/ToolController.h"
 #include "records/GlobalData.h"
+#include "records/data.h"
 
-static GlobalData& data() { return *GlobalData::shared(); }
 static LuaController* host() { return LuaController::getInstance(); }
 
 static void readGold(const Dictionary& reply) {

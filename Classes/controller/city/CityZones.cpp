@@ -12,11 +12,11 @@
 #include "engine/base/log.h"
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
+#include "records/data.h"
 #include "records/fillRecord.h"
 
 using namespace cityNotices;
 
-static GlobalData& data() { return *GlobalData::shared(); }
 template <class T> static T* find(std::map<int, T>& table, int id) {
     auto found = table.find(id);
     return found == table.end() ? nullptr : &found->second;

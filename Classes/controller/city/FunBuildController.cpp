@@ -18,10 +18,10 @@
 #include "engine/scene/scheduler.h"
 #include "records/GlobalData.h"
 #include "records/core/gameHooks.h"
+#include "records/data.h"
 
 using namespace cityNotices;
 
-static GlobalData& data() { return *GlobalData::shared(); }
 static CCSafeObject<FunBuildController> s_instance;
 
 CityActors* CityActors::shown() { return dynamic_cast<CityActors*>(SceneController::getInstance()->getSceneLayer()); }

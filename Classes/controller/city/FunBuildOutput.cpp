@@ -11,13 +11,12 @@
 #include "commands/Request.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
+#include "records/data.h"
 #include "records/store/VipUtil.h"
 #include "records/fillRecord.h"
 
 using namespace cityNotices;
 using buildingTypes::Producer;
-
-static GlobalData& data() { return *GlobalData::shared(); }
 
 static double factor(int effect) { return effect ? std::max(0.f, (CCCommonUtils::getEffectValueByNum(effect) + 100) / 100) : 1; }
 

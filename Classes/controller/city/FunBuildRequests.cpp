@@ -4,6 +4,7 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/LocalController.h"
 #include "FunBuildController.h"
+#include "controller/city/cityShorthands.h"
 #include "controller/core/GameController.h"
 #include "controller/queue/QueueController.h"
 #include "controller/items/ToolController.h"
@@ -15,15 +16,12 @@
 #include "engine/base/log.h"
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
+#include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/core/gameHooks.h"
 
 using namespace cityNotices;
 using CCCommonUtils::flyText;
-
-static GlobalData& data() { return *GlobalData::shared(); }
-static FunBuildController* buildings() { return FunBuildController::getInstance(); }
-static QueueController* queues() { return QueueController::getInstance(); }
 
 enum PaidWith { kAmounts, kGoldAtOnce, kGoldForMissing };  // "gold" of a request
 
@@ -96,13 +94,13 @@ static BuildingUndo remember(const FunBuildInfo& record, int loads, int qid) {
     undo.loads = loads;
     undo.before = record;
     undo.qid = qid;
-    if (QueueInfo* queue = queues()->getQueueInfoById(qid)) undo.queue = *queue;
+    if (QueueInfo* queue = queues().getQueueInfoById(qid)) undo.queue = *queue;
     return undo;
 }
 
 // The queue that was booked here may not be the one that the server took.
 static void freeBooking(const BuildingUndo& undo) {
-    QueueInfo* queue = queues()->getQueueInfoById(undo.qid);
+    QueueInfo* queue = queues().getQueueInfoById(undo.qid);
     if (!queue || queue->key != std::to_string(undo.id)) return;
     const double rentEnd = queue->endTime;  // it may have been extended meanwhile
     *queue = undo.queue;
@@ -133,7 +131,7 @@ static CCSafeObject<Request> buildCommand(const char* name, const std::string& u
     auto request = Request::make(name);
     request->putParam("uuid", uuid);
     request->putParam("gold", gold);
-    request->refused = [undo = std::move(undo)] { buildings()->workRefused(undo); };
+    request->refused = [undo = std::move(undo)] { buildings().workRefused(undo); };
     return request;
 }
 
@@ -152,7 +150,7 @@ bool FunBuildController::startOpenFunBuild(int type, int pos, int gold, bool pay
     record.type = type;
     record.pos = pos;
     const int seconds = getBuildTime(record);
-    BuildingUndo undo = remember(record, m_loads, queues()->canMakeItemByType(queueTypes::kBuilding, seconds));
+    BuildingUndo undo = remember(record, m_loads, queues().canMakeItemByType(queueTypes::kBuilding, seconds));
     if (!canPay(record, gold) || !takeItems(record.item, gold, undo.items)) return false;
 
     record.state = buildingState::placed;
@@ -167,11 +165,11 @@ bool FunBuildController::startOpenFunBuild(int type, int pos, int gold, bool pay
     request->putParam("gold", paid);
     request->answered = [undo, paid](const Dictionary& params) {
         freeBooking(undo);
-        buildings()->endOpenFunBuild(params, paid, undo.id);
-        queues()->initQueueData(params);
+        buildings().endOpenFunBuild(params, paid, undo.id);
+        queues().initQueueData(params);
     };
-    request->refused = [undo] { buildings()->workRefused(undo); };
-    queues()->updateQueueInfo(undo.qid, record.updateTime, id);
+    request->refused = [undo] { buildings().workRefused(undo); };
+    queues().updateQueueInfo(undo.qid, record.updateTime, id);
     if (paid != kGoldAtOnce) postNotification(kTimeBar, Integer::create(id));
     request->send();
     askAgain();
@@ -190,7 +188,7 @@ static bool isFree(const FunBuildInfo& record) {
     constexpr int barracks[] = {buildingTypes::kInfantry, buildingTypes::kVehicles, buildingTypes::kShooters, buildingTypes::kChariots};
     const bool trains = std::count(std::begin(barracks), std::end(barracks), type);
     if (!trains && !std::count(std::begin(workshops), std::end(workshops), type)) return true;
-    QueueInfo* queue = queues()->getQueueInfoById(queues()->getMinTimeQidByType(queueTypes::ofBuilding(type)));
+    QueueInfo* queue = queues().getQueueInfoById(queues().getMinTimeQidByType(queueTypes::ofBuilding(type)));
     if (!queue) return true;
     const std::string job = QueueController::getJobName(*queue);
     return refuse(trains ? lang("102156", lang(record.name), job) : lang("102157", job));
@@ -205,7 +203,7 @@ bool FunBuildController::startUpFunBuild(int id, int gold, bool payMissing) {
     }
     if (!isFree(*record)) return false;
     const int seconds = getBuildTime(*record);
-    BuildingUndo undo = remember(*record, m_loads, queues()->canMakeItemByType(queueTypes::kBuilding, seconds));
+    BuildingUndo undo = remember(*record, m_loads, queues().canMakeItemByType(queueTypes::kBuilding, seconds));
     if (!canPay(*record, gold) || !takeItems(record->item, gold, undo.items)) return false;
 
     const int paid = payMissing ? kGoldForMissing : gold >= 1 ? kGoldAtOnce : kAmounts;
@@ -219,9 +217,9 @@ bool FunBuildController::startUpFunBuild(int id, int gold, bool payMissing) {
     auto request = buildCommand("build.upgrade", undo.before.uuid, paid, undo);
     request->answered = [undo, paid](const Dictionary& params) {
         freeBooking(undo);
-        buildings()->endUpFunBuild(params, paid, undo.id);
+        buildings().endUpFunBuild(params, paid, undo.id);
     };
-    queues()->updateQueueInfo(undo.qid, end, id);
+    queues().updateQueueInfo(undo.qid, end, id);
     if (paid != kGoldAtOnce) postNotification(kTimeBar, Integer::create(id));
     request->send();
     askAgain();
@@ -231,9 +229,9 @@ bool FunBuildController::startUpFunBuild(int id, int gold, bool payMissing) {
 // The work runs on the server's timer. Answers the building.
 int FunBuildController::startTimer(const Dictionary& params, int id) {
     setGold(params, "remainGold");
-    const std::string key = queues()->addQueueInfo(params);
+    const std::string key = queues().addQueueInfo(params);
     if (!key.empty()) id = toInt(key);
-    if (FunBuildInfo* record = buildings()->getFunbuildById(id)) {
+    if (FunBuildInfo* record = buildings().getFunbuildById(id)) {
         storeValue(record->updateTime, params.objectForKey("updateTime"), worldSeconds);
         // An earlier "build.info" may have been answered in between, and knew of no work.
         if (buildingSteps::atRest(record->state) && record->updateTime > data().getWorldTime()) record->state = buildingState::upgrading;
@@ -245,8 +243,8 @@ int FunBuildController::startTimer(const Dictionary& params, int id) {
 // Gold finished the work: the next tick of the city completes it.
 FunBuildInfo* FunBuildController::finishAtOnce(const Dictionary& params, int id, int state) {
     setGold(params, "remainGold");
-    buildings()->pushBuildQueue(params);
-    FunBuildInfo* record = buildings()->getFunbuildById(id);
+    buildings().pushBuildQueue(params);
+    FunBuildInfo* record = buildings().getFunbuildById(id);
     if (!record) return nullptr;
     record->state = state;
     record->updateTime = data().getWorldTime();
@@ -304,8 +302,8 @@ static int notSped() {
 // A speed-up was granted: work that is over waits for the next tick.
 static CallFunc* finishedWhenDue(int id) {
     return CallFunc::create([id] {
-        FunBuildInfo* record = buildings()->getFunbuildById(id);
-        const bool over = queues()->getQueueQidByKey(std::to_string(id)) < 1;
+        FunBuildInfo* record = buildings().getFunbuildById(id);
+        const bool over = queues().getQueueQidByKey(std::to_string(id)) < 1;
         if (record && (over || data().getWorldTime() >= record->updateTime)) record->state = buildingSteps::afterTimer(record->state);
     });
 }
@@ -331,11 +329,11 @@ int FunBuildController::costCD(int id, const std::string& itemId, int count, int
     const bool works = record->state == buildingState::constructing || record->state == buildingState::upgrading ||
                        record->state == buildingState::demolishing;
     if (finishNow && !works) return notSped();
-    const int qid = queues()->getQueueQidByKey(std::to_string(id));
+    const int qid = queues().getQueueQidByKey(std::to_string(id));
     if (qid < 1) notSped();
     else {
         if (item) tools->takeLocally(item, count);
-        queues()->startCCDQueue(qid, itemId, finishNow, gold, markOf(*record), 1, count, finishedWhenDue(id), [item, count] {
+        queues().startCCDQueue(qid, itemId, finishNow, gold, markOf(*record), 1, count, finishedWhenDue(id), [item, count] {
             if (item) ToolController::getInstance()->giveBack(item, count);
         });
     }
@@ -350,7 +348,7 @@ int FunBuildController::NewcostCD(int id) {
     ToolController* tools = ToolController::getInstance();
     FunBuildInfo* record = getFunbuildById(id);
     if (!record) return 0;
-    const int qid = queues()->getQueueQidByKey(std::to_string(id));
+    const int qid = queues().getQueueQidByKey(std::to_string(id));
     const double end = record->updateTime - tools->pendingSeconds();
     const bool finishNow = data().getWorldTime() >= end;
     const bool works = record->state == buildingState::constructing || record->state == buildingState::upgrading ||
@@ -360,7 +358,7 @@ int FunBuildController::NewcostCD(int id) {
         return notSped();
     }
     if (!finishNow) record->updateTime = end;  // else the city's tick would complete what the server may yet refuse
-    queues()->newStartCCDQueue(qid, finishNow, 0, markOf(*record), 1, finishedWhenDue(id));
+    queues().newStartCCDQueue(qid, finishNow, 0, markOf(*record), 1, finishedWhenDue(id));
     if (m_needRefresh) {
         postNotification(kSpeedUpDone);
         getDataFromServer();
@@ -385,7 +383,7 @@ bool FunBuildController::startDestroyBuild(int id) {
         getDataFromServer();
         return false;
     }
-    const int qid = queues()->canMakeItemByType(queueTypes::kBuilding, record->destroyTime);
+    const int qid = queues().canMakeItemByType(queueTypes::kBuilding, record->destroyTime);
     if (qid == QUEUE_NONE) return refuse(lang("102152"));
     if (record->num <= 1 || !buildingSteps::atRest(record->state)) return false;
 
@@ -396,9 +394,9 @@ bool FunBuildController::startDestroyBuild(int id) {
     auto request = buildCommand("build.destroy", record->uuid, 0, undo);
     request->answered = [undo](const Dictionary& params) {
         freeBooking(undo);
-        buildings()->endDestroyBuild(params, undo.id);
+        buildings().endDestroyBuild(params, undo.id);
     };
-    queues()->updateQueueInfo(qid, end, id);
+    queues().updateQueueInfo(qid, end, id);
     postNotification(kResources);
     postNotification(kTimeBar, Integer::create(id));
     request->send();
@@ -407,7 +405,7 @@ bool FunBuildController::startDestroyBuild(int id) {
 }
 
 void FunBuildController::endDestroyBuild(const Dictionary& params, int id) {
-    queues()->addQueueInfo(params, id);
+    queues().addQueueInfo(params, id);
     data().nextLevelMap[id] = FunBuildInfo();
     data().nextLevelMap[id].buildKey = id;
     if (FunBuildInfo* record = getFunbuildById(id)) storeValue(record->updateTime, params.objectForKey("updateTime"), worldSeconds);
@@ -418,7 +416,7 @@ void FunBuildController::endDestroyBuild(const Dictionary& params, int id) {
 
 void FunBuildController::getDataFromServer() {
     auto request = Request::make("build.info");
-    request->answered = [](const Dictionary& params) { buildings()->retSetData(params); };
+    request->answered = [](const Dictionary& params) { buildings().retSetData(params); };
     request->silently()->send();
 }
 
@@ -426,18 +424,18 @@ void FunBuildController::getDataFromServer() {
 static void followServer(FunBuildInfo& record) {
     using namespace buildingState;
     const int id = record.buildKey;
-    QueueInfo* queue = queues()->getQueueInfoById(queues()->getQueueQidByKey(std::to_string(id)));
+    QueueInfo* queue = queues().getQueueInfoById(queues().getQueueQidByKey(std::to_string(id)));
     if (record.updateTime == 0) {
         record.state = record.level == 0 ? refused : record.state == upgrading ? upgradeUnknown : workUnknown;
-        buildings()->clearUpBuildingInfo(id);
-        if (queue) queues()->startFinishQueue(queue->qid, false);
+        buildings().clearUpBuildingInfo(id);
+        if (queue) queues().startFinishQueue(queue->qid, false);
         return;
     }
     if (record.state != placed) record.state = buildingSteps::working(record);
     if (record.state == demolishing) data().nextLevelMap[id].buildKey = id;
     // Where the answer that told the queue is lost, one that is free is taken for it.
     if (queue) queue->finishTime = record.updateTime;
-    else queues()->updateQueueInfo(queues()->canMakeItemByType(queueTypes::kBuilding, 0), record.updateTime, id);
+    else queues().updateQueueInfo(queues().canMakeItemByType(queueTypes::kBuilding, 0), record.updateTime, id);
     postNotification(kCheckTime, Integer::create(id));
 }
 
@@ -499,8 +497,8 @@ void FunBuildController::StartMoveBuild(int gold) {
     request->putParam("pos1", m_movePositions[0]);
     request->putParam("pos2", m_movePositions[1]);
     request->putParam("gold", gold);
-    request->answered = [](const Dictionary& params) { buildings()->EndMoveBuild(params); };
-    request->refused = [] { buildings()->CancelLastSetPos(); };  // the player may pick another place
+    request->answered = [](const Dictionary& params) { buildings().EndMoveBuild(params); };
+    request->refused = [] { buildings().CancelLastSetPos(); };  // the player may pick another place
     request->withSpinner()->send();
 }
 
@@ -525,8 +523,8 @@ void FunBuildController::EndMoveBuild(const Dictionary& params) {
     const int pos1 = params.getInt("pos1"), pos2 = params.getInt("pos2");
     const int a = getBuildIdByPos(pos1), b = getBuildIdByPos(pos2);
     const int newA = a >= 1 ? getBuildKey(buildingIds::typeOf(a), pos2) : 0, newB = b >= 1 ? getBuildKey(buildingIds::typeOf(b), pos1) : 0;
-    QueueInfo* queueA = a >= 1 ? queues()->getQueueInfoById(queues()->getQueueQidByKey(std::to_string(a))) : nullptr;
-    QueueInfo* queueB = b >= 1 ? queues()->getQueueInfoById(queues()->getQueueQidByKey(std::to_string(b))) : nullptr;
+    QueueInfo* queueA = a >= 1 ? queues().getQueueInfoById(queues().getQueueQidByKey(std::to_string(a))) : nullptr;
+    QueueInfo* queueB = b >= 1 ? queues().getQueueInfoById(queues().getQueueQidByKey(std::to_string(b))) : nullptr;
     auto isPlace = [](int pos) { return pos >= 0 && pos < buildingIds::kPlaces; };
     if (pos1 == pos2 || !isPlace(pos1) || !isPlace(pos2)) return endMoveMode();
     exchange(data().buildingMap, a, b, newA, newB);

@@ -13,11 +13,10 @@
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
 #include "records/core/gameHooks.h"
+#include "records/data.h"
 
 using namespace cityNotices;
 using namespace buildingState;
-
-static GlobalData& data() { return *GlobalData::shared(); }
 
 void FunBuildController::refreshBuildState(float) {
     if (CityActors* city = CityActors::shown()) refreshBuildState(*city);

@@ -1,17 +1,16 @@
 #include "buildingJobs.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/uiHooks.h"
+#include "controller/city/cityShorthands.h"
 #include "controller/queue/QueueController.h"
 #include "cityHooks.h"
 #include "cityNotices.h"
 #include "commands/Request.h"
 #include "records/GlobalData.h"
 #include "records/city/buildingTypes.h"
+#include "records/data.h"
 
 using namespace buildingTypes;
-
-static GlobalData& data() { return *GlobalData::shared(); }
-static QueueController& queues() { return *QueueController::getInstance(); }
 
 int runningJob(int buildingType) {
     const int type = queueTypes::ofBuilding(buildingType);

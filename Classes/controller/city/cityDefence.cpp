@@ -2,8 +2,7 @@
 #include "Ext/utils/effectUtils.h"
 #include "FunBuildController.h"
 #include "records/GlobalData.h"
-
-static GlobalData& data() { return *GlobalData::shared(); }
+#include "records/data.h"
 
 int cityDefence(double now) {
     const int hourly = data().worldConfig.cityFire2Values[data().gridType ? 0 : 2];

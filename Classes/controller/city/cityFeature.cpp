@@ -4,18 +4,16 @@
 #include "controller/Features.h"
 #include "FoodShopController.h"
 #include "FunBuildController.h"
+#include "controller/city/cityShorthands.h"
 #include "controller/queue/QueueController.h"
 #include "controller/items/ToolController.h"
 #include "buildingSteps.h"
 #include "cityHooks.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
+#include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/core/gameHooks.h"
-
-static GlobalData& data() { return *GlobalData::shared(); }
-static FunBuildController* buildings() { return FunBuildController::getInstance(); }
-static QueueController* queues() { return QueueController::getInstance(); }
 
 // --- sections of the init reply
 
@@ -23,26 +21,26 @@ static void readRules(Ref* section, Dictionary*) {
     auto* config = dynamic_cast<Dictionary*>(section);
     if (!config) return;
     if (Dictionary* base = config->getDictionary("building_base"))
-        for (int i = 0; i < FunBuildController::kBaseCount; ++i) buildings()->buildingBase[i] = base->getInt("k" + std::to_string(i + 1));
+        for (int i = 0; i < FunBuildController::kBaseCount; ++i) buildings().buildingBase[i] = base->getInt("k" + std::to_string(i + 1));
     if (Dictionary* traps = config->getDictionary("trap_make"); traps && traps->has("k1"))
-        buildings()->setFortBaseCount(traps->getInt("k1"));
-    buildings()->blockingTileSwitch = config->getInt("blocking_tile_switch") == 1;
-    buildings()->baseFreeSpeedUpTime = config->getInt("freeSpdT");
-    buildings()->checkFreeTime(false);
+        buildings().setFortBaseCount(traps->getInt("k1"));
+    buildings().blockingTileSwitch = config->getInt("blocking_tile_switch") == 1;
+    buildings().baseFreeSpeedUpTime = config->getInt("freeSpdT");
+    buildings().checkFreeTime(false);
 }
 
 static void readOpenTiles(Ref* section, Dictionary*) {
-    if (auto* user = dynamic_cast<Dictionary*>(section)) buildings()->initOpenTile(user->getString("openedPos"));
+    if (auto* user = dynamic_cast<Dictionary*>(section)) buildings().initOpenTile(user->getString("openedPos"));
 }
 
 static void readQueues(Ref*, Dictionary* init) {
     if (init->getArray("queue")) data().nextLevelMap.clear();  // the running jobs bring them anew
-    const bool read = queues()->initQueueData(*init);
-    queues()->initLoginFinishQueues(*init);
+    const bool read = queues().initQueueData(*init);
+    queues().initLoginFinishQueues(*init);
     if (!read || !g_useSmallLogin) return;
     for (auto& [qid, queue] : data().queueMap) {  // the buildings came before
         FunBuildInfo* record =
-            queue.type == queueTypes::kBuilding && queue.finishTime > 0 ? buildings()->getFunbuildById(toInt(queue.key)) : nullptr;
+            queue.type == queueTypes::kBuilding && queue.finishTime > 0 ? buildings().getFunbuildById(toInt(queue.key)) : nullptr;
         if (!record) continue;
         record->updateTime = queue.finishTime;
         record->state = buildingSteps::working(*record);
@@ -56,14 +54,14 @@ static void scheduleNotices(Ref*, Dictionary* init) {
     const Dictionary* states = init->getDictionary("effectState");
     if (const Dictionary* serving = states ? states->getDictionary("20150820") : nullptr)
         FoodShopController::getInstance()->initData(*serving);
-    buildings()->updateAllOutPut();
-    buildings()->updateHavestPush();
+    buildings().updateAllOutPut();
+    buildings().updateHavestPush();
 }
 
 // The stages of the tower defence came after the buildings; they say which zone is next.
 static void findZone(Ref*, Dictionary*) {
-    buildings()->updateBlockId();
-    buildings()->updateUnlockCityZone();
+    buildings().updateBlockId();
+    buildings().updateUnlockCityZone();
 }
 
 constexpr InitRow initRows[] = {
@@ -71,7 +69,7 @@ constexpr InitRow initRows[] = {
     {20, "dataConfig", readRules},
     {20, "cdTimeArray", [](Ref* list, Dictionary*) { ToolController::getInstance()->initItemUseTimeData(list); }},
     {24, "", readQueues},
-    {35, "", [](Ref*, Dictionary* init) { buildings()->retDataFromServer(init); }},
+    {35, "", [](Ref*, Dictionary* init) { buildings().retDataFromServer(init); }},
     {36, "items", readItems},
     {36, "store", [](Ref*, Dictionary* init) { ToolController::getInstance()->initToolReward(*init); }},
     {44, "", scheduleNotices},
@@ -82,10 +80,10 @@ constexpr InitRow initRows[] = {
 
 static void onCity(Dictionary* push) { data().resourceInfo.setResourceData(push); }
 static void onCollected(Dictionary* push) {
-    if (push) buildings()->refreshResTime(*push);
+    if (push) buildings().refreshResTime(*push);
 }
 static void onGathering(Dictionary* push) {
-    if (push && cityHooks().gatheringChanged(*push)) queues()->addMarchQueueInfo(push->getString("uuid"));
+    if (push && cityHooks().gatheringChanged(*push)) queues().addMarchQueueInfo(push->getString("uuid"));
 }
 static void onItem(Dictionary* push) {
     if (push) ToolController::getInstance()->pushAddTool(*push);
@@ -114,7 +112,7 @@ void registerBuildings() {
     gameHooks().itemCount = [](int id) { return ToolController::getInstance()->getToolInfoById(id).getCNT(); };
     gameHooks().setItemCount = [](int id, int count, const std::string& uuid) { ToolController::getInstance()->addTool(id, count, uuid); };
     gameHooks().worldClock = [] { return data().getExactTimeStamp() * 1000; };
-    gameHooks().openQueue = [](Dictionary* queue) { queues()->openQueue(*queue); };
+    gameHooks().openQueue = [](Dictionary* queue) { queues().openQueue(*queue); };
     uiHooks().itemName = [](const std::string& id) { return ToolController::getInstance()->getToolInfoById(toInt(id)).getNameWithoutLv(); };
     utilHooks().item = [](int id) {
         const ToolInfo& tool = ToolController::getInstance()->getToolInfoById(id);

@@ -23,8 +23,8 @@
 #include "engine/scene/scheduler.h"
 #include "records/GlobalData.h"
 #include "records/core/gameHooks.h"
+#include "records/data.h"
 
-static GlobalData& data() { return *GlobalData::shared(); }
 static NetController& net() { return *NetController::shared(); }
 static bool s_quitting = false;
 

@@ -3,7 +3,7 @@
 #include "records/GlobalData.h"
 #include "records/core/gameHooks.h"
 
-static TimerController* s_instance = nullptr;
+static TimerController* s_timers = nullptr;
 
 struct WarName {
     int id;
@@ -20,11 +20,11 @@ static double serverNow() { return GlobalData::shared()->getExactTimeStamp() * 1
 static void notice(const std::string& text) { gameHooks().systemNotice(serverNow() + 59000, text, 1); }
 
 TimerController* TimerController::getInstance() {
-    if (!s_instance) s_instance = new TimerController();
-    return s_instance;
+    if (!s_timers) s_timers = new TimerController();
+    return s_timers;
 }
 void TimerController::purgeData() {
-    if (TimerController* old = std::exchange(s_instance, nullptr)) old->release();
+    if (TimerController* old = std::exchange(s_timers, nullptr)) old->release();
 }
 TimerController::TimerController() {
     Scheduler::getInstance().schedule(this, "onEnterFrame", [this](float) { checkWarTime(); }, 1);

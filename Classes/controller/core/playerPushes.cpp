@@ -13,8 +13,8 @@
 #include "controller/payment/paymentResult.h"
 #include "records/GlobalData.h"
 #include "records/core/gameHooks.h"
+#include "records/data.h"
 
-static GlobalData& data() { return *GlobalData::shared(); }
 static PlayerInfo& player() { return *data().playerInfo; }
 
 // --- the player

@@ -1,8 +1,7 @@
 #include "sections.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
-
-static GlobalData& data() { return *GlobalData::shared(); }
+#include "records/data.h"
 
 void sections::initTime(const InitReply& reply) {
     // The names are swapped: "db_timezone_offset" carries the UTC seconds and "db_utc_timestamp" the zone's hours.

@@ -7,8 +7,8 @@
 #include "records/account/AccountStore.h"
 #include "records/GlobalData.h"
 #include "records/core/gameHooks.h"
+#include "records/data.h"
 
-static GlobalData& data() { return *GlobalData::shared(); }
 static PlayerInfo& player() { return *data().playerInfo; }
 
 // --- the player

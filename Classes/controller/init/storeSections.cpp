@@ -5,8 +5,7 @@
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
 #include "records/core/gameHooks.h"
-
-static GlobalData& data() { return *GlobalData::shared(); }
+#include "records/data.h"
 
 void sections::initPray(const InitReply& reply) {
     if (Dictionary* prayers = reply.dict("pray")) data().sacrificeInfo.parse(*prayers);

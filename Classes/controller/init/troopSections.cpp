@@ -1,8 +1,7 @@
 #include "sections.h"
 #include "records/GlobalData.h"
 #include "records/core/gameHooks.h"
-
-static GlobalData& data() { return *GlobalData::shared(); }
+#include "records/data.h"
 
 // Updates the records in place, for windows show them, and forgets those that the section no longer names.
 static void readArmy(Array* list, std::map<std::string, ArmyInfo>& table, bool isArmy) {

@@ -4,8 +4,7 @@
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
 #include "records/core/gameHooks.h"
-
-static GlobalData& data() { return *GlobalData::shared(); }
+#include "records/data.h"
 
 constexpr Field<GlobalData> worldFields[] = {
     {"cityDefValue", &GlobalData::cityDefValue},

@@ -10,13 +10,12 @@
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "luaHooks.h"
+#include "records/data.h"
 #include "records/events/ActivityEventObj.h"
 #include "records/GlobalData.h"
 #include "records/core/gameHooks.h"
 
 constexpr const char* kSource = "GoldExchangePopupView";
-
-static GlobalData& data() { return *GlobalData::shared(); }
 
 static GoldExchangeItem* offerOnSale(const std::string& id) {
     const auto found = data().goldExchangeMap.find(id);

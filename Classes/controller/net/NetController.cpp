@@ -7,6 +7,7 @@
 #include "Ext/LocalController.h"
 #include "Ext/net/JavaNet.h"
 #include "Ext/serviceSettings.h"
+#include "Ext/shorthands.h"
 #include "Ext/utils/configUtils.h"
 #include "controller/core/GameController.h"
 #include "controller/init/InitParse.h"
@@ -24,6 +25,7 @@
 #include "records/account/AccountStore.h"
 #include "records/GlobalData.h"
 #include "records/core/gameHooks.h"
+#include "records/data.h"
 #include <random>
 
 bool use_kcp, use_snc, g_net_enable_kcp = true, g_is_force_merge;
@@ -31,10 +33,8 @@ int g_retry_connect, g_sfs__serverPort, g_sfs_status, g_http_status = -1;
 std::string g_sfs_serverIP;
 
 static NetController* s_instance = nullptr;
-static GlobalData& data() { return *GlobalData::shared(); }
-static UserDefault& settings() { return UserDefault::getInstance(); }
 static Scheduler& scheduler() { return Scheduler::getInstance(); }
-static std::string text(const char* key) { return gameHooks().text(key, {}); }
+static std::string netText(const char* key) { return gameHooks().text(key, {}); }
 static bool isNative() { return use_kcp || use_snc; }
 static bool isInLoadingScene() { return SceneController::getInstance()->currentSceneId == 0; }
 static bool mayDisturb() { return !uiHooks().isInTutorial() && !data().inBackground; }
@@ -176,7 +176,7 @@ void NetController::onConnection(Ref*) {
 
 bool NetController::isLoggedIn() const { return data().loggedIn; }
 void NetController::noticeDelay() {
-    if (CCCommonUtils::checkIsOpenByKey("net_delay_tips")) gameHooks().tell(text("171522"));
+    if (CCCommonUtils::checkIsOpenByKey("net_delay_tips")) gameHooks().tell(netText("171522"));
 }
 
 CommandBase* NetController::makeLogin() {
@@ -320,7 +320,7 @@ void NetController::checkReConnection(float) {
     if (!mayDisturb()) return;
     scheduler().unschedule(this, &NetController::checkReConnection);
     setHttpStatus(5);
-    netHooks().ask(text("E100048"), {{text("105248"), [] { NetController::shared()->clickOK(); }}});
+    netHooks().ask(netText("E100048"), {{netText("105248"), [] { NetController::shared()->clickOK(); }}});
 }
 
 void NetController::onLoginFailed(Ref* result) {
@@ -337,12 +337,12 @@ void NetController::onLoginFailed(Ref* result) {
 // Whoever plays through a proxy can leave it here.
 void NetController::showFailure(bool reconnects) {
     const bool hasProxy = settings().getBoolForKey("agent");
-    std::vector<DialogButton> buttons{{text("105248"), [=] {
+    std::vector<DialogButton> buttons{{netText("105248"), [=] {
                                            if (reconnects || hasProxy) NetController::shared()->doReconnection();
                                            else NetController::shared()->doConnect();
                                        }}};
-    if (hasProxy) buttons.push_back({text("77770155"), [] { NetController::shared()->toggleAgent(); }});
-    netHooks().ask(text("E100048"), buttons);
+    if (hasProxy) buttons.push_back({netText("77770155"), [] { NetController::shared()->toggleAgent(); }});
+    netHooks().ask(netText("E100048"), buttons);
 }
 
 void NetController::doReconnection() {

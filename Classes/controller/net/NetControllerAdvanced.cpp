@@ -10,19 +10,18 @@
 #include "records/account/AccountStore.h"
 #include "records/GlobalData.h"
 
-static NetControllerAdvanced* s_instance = nullptr;
-static Scheduler& scheduler() { return Scheduler::getInstance(); }
+static NetControllerAdvanced* s_advanced = nullptr;
 static constexpr const char* kReconnect = "NetControllerAdvanced_DoConnect";
 
 NetControllerAdvanced* NetControllerAdvanced::shared(int) {
-    if (!s_instance) s_instance = new NetControllerAdvanced;
-    return s_instance;
+    if (!s_advanced) s_advanced = new NetControllerAdvanced;
+    return s_advanced;
 }
 
 void NetControllerAdvanced::purgeShared(int) {
-    if (NetControllerAdvanced* old = std::exchange(s_instance, nullptr)) {
+    if (NetControllerAdvanced* old = std::exchange(s_advanced, nullptr)) {
         old->disconnect();
-        scheduler().unscheduleAllForTarget(old);
+        Scheduler::getInstance().unscheduleAllForTarget(old);
         CCSafeNotificationCenter::getInstance()->removeAllObserver(old);
         old->release();
     }
@@ -91,8 +90,8 @@ void NetControllerAdvanced::doConnect(Ref*) {
     m_ended = false;
     m_connecting = true;
     CCSafeNotificationCenter::getInstance()->addObserver(this, &NetControllerAdvanced::onConnection, "NConnected_Advanced");
-    scheduler().unschedule(this, &NetControllerAdvanced::checkSFSConnectTimeout);
-    scheduler().schedule(this, &NetControllerAdvanced::checkSFSConnectTimeout, 0, 0, 5);
+    Scheduler::getInstance().unschedule(this, &NetControllerAdvanced::checkSFSConnectTimeout);
+    Scheduler::getInstance().schedule(this, &NetControllerAdvanced::checkSFSConnectTimeout, 0, 0, 5);
     printDebugKeyValue("Server_Port", getIp() + " " + std::to_string(getPort()));
     JavaNet::advanced().connect(getIp(), getPort(), getZone());
 }
@@ -100,8 +99,8 @@ void NetControllerAdvanced::doConnect(Ref*) {
 void NetControllerAdvanced::disconnect() {
     m_ended = true;
     m_connecting = m_loggedIn = false;
-    scheduler().unschedule(this, kReconnect);
-    scheduler().unschedule(this, &NetControllerAdvanced::checkSFSConnectTimeout);
+    Scheduler::getInstance().unschedule(this, kReconnect);
+    Scheduler::getInstance().unschedule(this, &NetControllerAdvanced::checkSFSConnectTimeout);
     JavaNet::advanced().disconnect();
 }
 
@@ -111,7 +110,7 @@ void NetControllerAdvanced::checkSFSConnectTimeout(float) {
 
 void NetControllerAdvanced::onConnection(Ref*) {
     CCSafeNotificationCenter::getInstance()->removeObserver(this, "NConnected_Advanced");
-    scheduler().unschedule(this, &NetControllerAdvanced::checkSFSConnectTimeout);
+    Scheduler::getInstance().unschedule(this, &NetControllerAdvanced::checkSFSConnectTimeout);
     m_loggedIn = false;
     resume();
 }
@@ -119,8 +118,8 @@ void NetControllerAdvanced::onConnection(Ref*) {
 void NetControllerAdvanced::onConnectionLost(Ref*) {
     m_connecting = m_loggedIn = false;
     if (m_ended || m_servers.empty()) return;
-    scheduler().unschedule(this, kReconnect);
-    scheduler().schedule(this, kReconnect, [this](float) { doConnect(); }, 0, 0, isConnectedToNetwork() ? 0.2f : 5);
+    Scheduler::getInstance().unschedule(this, kReconnect);
+    Scheduler::getInstance().schedule(this, kReconnect, [this](float) { doConnect(); }, 0, 0, isConnectedToNetwork() ? 0.2f : 5);
 }
 
 void NetControllerAdvanced::onLoginFinish(Ref*) {

@@ -13,8 +13,8 @@
 #include "netHooks.h"
 #include "records/GlobalData.h"
 #include "records/core/gameHooks.h"
+#include "records/data.h"
 
-static GlobalData& data() { return *GlobalData::shared(); }
 static std::string text(const std::string& key, const std::vector<std::string>& arguments = {}) { return gameHooks().text(key, arguments); }
 
 void PushBase::handleResponse(Dictionary* push) {

@@ -6,13 +6,13 @@
 #include "controller/platform/loadingRecords.h"
 #include "records/GlobalData.h"
 #include "records/core/gameHooks.h"
+#include "records/data.h"
 
 PaymentHooks& paymentHooks() {
     static PaymentHooks hooks;
     return hooks;
 }
 
-static GlobalData& data() { return *GlobalData::shared(); }
 static std::string text(const char* key, const std::vector<std::string>& arguments = {}) { return gameHooks().text(key, arguments); }
 
 static void markBought(GoldExchangeItem& item) {

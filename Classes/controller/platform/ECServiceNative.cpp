@@ -11,7 +11,7 @@
 using Kind = Value::Kind;
 using namespace java::support;
 
-template <class... Args> static void run(const JavaMethod& method, Args&&... args) {
+template <class... Args> static void runOnJava(const JavaMethod& method, Args&&... args) {
     JavaBridge::getInstance().run(method, std::forward<Args>(args)...);
 }
 
@@ -48,57 +48,57 @@ static JavaMap sent(const Value& config) {
 static constexpr const char* kBot = "AIHelp";
 
 void ECServiceNative::init(const std::string& appKey, const std::string& domain, const std::string& appId) {
-    run(java::support::init, appKey, domain, appId);
+    runOnJava(java::support::init, appKey, domain, appId);
 }
-void ECServiceNative::setName(const std::string& name) { run(java::support::setName, name); }
+void ECServiceNative::setName(const std::string& name) { runOnJava(java::support::setName, name); }
 void ECServiceNative::setUserId(const std::string& uid) {
-    if (!uid.empty()) run(java::support::setUserId, uid);
+    if (!uid.empty()) runOnJava(java::support::setUserId, uid);
 }
 void ECServiceNative::setUserName(const std::string& name) {
-    if (!name.empty()) run(java::support::setUserName, name);
+    if (!name.empty()) runOnJava(java::support::setUserName, name);
 }
-void ECServiceNative::setServerId(int id) { run(java::support::setServerId, id); }
-void ECServiceNative::setSDKLanguage(const std::string& language) { run(java::support::setSDKLanguage, language); }
-void ECServiceNative::useDevice() { run(java::support::useDevice); }
-void ECServiceNative::setEvaluateStar(int stars) { run(java::support::setEvaluateStar, stars); }
+void ECServiceNative::setServerId(int id) { runOnJava(java::support::setServerId, id); }
+void ECServiceNative::setSDKLanguage(const std::string& language) { runOnJava(java::support::setSDKLanguage, language); }
+void ECServiceNative::useDevice() { runOnJava(java::support::useDevice); }
+void ECServiceNative::setEvaluateStar(int stars) { runOnJava(java::support::setEvaluateStar, stars); }
 void ECServiceNative::setFcmToken(const std::string& token, bool flag) {
-    if (!token.empty()) run(java::support::setFcmToken, token, flag);
+    if (!token.empty()) runOnJava(java::support::setFcmToken, token, flag);
 }
 void ECServiceNative::registerDeviceToken(const std::string& token, bool flag) {
-    if (!token.empty()) run(java::support::registerDeviceToken, token, flag);
+    if (!token.empty()) runOnJava(java::support::registerDeviceToken, token, flag);
 }
-void ECServiceNative::showFAQs() { run(showFAQList); }
-void ECServiceNative::showFAQs(const Value& config) { run(showFAQListWith, sent(config)); }
-void ECServiceNative::showFAQSection(const std::string& id) { run(java::support::showFAQSection, id); }
-void ECServiceNative::showFAQSection(const std::string& id, const Value& config) { run(showFAQSectionWith, id, sent(config)); }
-void ECServiceNative::showSingleFAQ(const std::string& id) { run(showFAQ, id); }
-void ECServiceNative::showSingleFAQ(const std::string& id, const Value& config) { run(showFAQWith, id, sent(config)); }
-void ECServiceNative::showConversation(const std::string& uid, int serverId) { run(java::support::showConversation, uid, serverId); }
+void ECServiceNative::showFAQs() { runOnJava(showFAQList); }
+void ECServiceNative::showFAQs(const Value& config) { runOnJava(showFAQListWith, sent(config)); }
+void ECServiceNative::showFAQSection(const std::string& id) { runOnJava(java::support::showFAQSection, id); }
+void ECServiceNative::showFAQSection(const std::string& id, const Value& config) { runOnJava(showFAQSectionWith, id, sent(config)); }
+void ECServiceNative::showSingleFAQ(const std::string& id) { runOnJava(showFAQ, id); }
+void ECServiceNative::showSingleFAQ(const std::string& id, const Value& config) { runOnJava(showFAQWith, id, sent(config)); }
+void ECServiceNative::showConversation(const std::string& uid, int serverId) { runOnJava(java::support::showConversation, uid, serverId); }
 void ECServiceNative::showConversation(const std::string& uid, int serverId, const Value& config) {
-    run(showConversationWith, uid, serverId, sent(config));
+    runOnJava(showConversationWith, uid, serverId, sent(config));
 }
 
 void ECServiceNative::showElva(const std::string& name, const std::string& uid, int serverId, const std::string& token,
                                const std::string& flag) {
-    run(showElvaChatServiceFrom2dx, kBot, name, uid, token, serverId, flag);
+    runOnJava(showElvaChatServiceFrom2dx, kBot, name, uid, token, serverId, flag);
 }
 void ECServiceNative::showElva(const std::string& name, const std::string& uid, int serverId, const std::string& token,
                                const std::string& flag, const Value& config) {
-    run(showElvaChatServiceWith, kBot, name, uid, token, serverId, flag, sent(config));
+    runOnJava(showElvaChatServiceWith, kBot, name, uid, token, serverId, flag, sent(config));
 }
 void ECServiceNative::showElvaOP(const std::string& name, const std::string& uid, int serverId, const std::string& token,
                                  const std::string& flag, const Value& config) {
-    run(showElvaChatServiceOPFrom2dx, kBot, name, uid, token, serverId, flag, sent(config));
+    runOnJava(showElvaChatServiceOPFrom2dx, kBot, name, uid, token, serverId, flag, sent(config));
 }
 void ECServiceNative::showElvaOP(const std::string& name, const std::string& uid, int serverId, const std::string& token,
                                  const std::string& flag, const Value& config, int n) {
-    run(showElvaChatServiceOPWithNumber, kBot, name, uid, token, serverId, flag, sent(config), n);
+    runOnJava(showElvaChatServiceOPWithNumber, kBot, name, uid, token, serverId, flag, sent(config), n);
 }
 void ECServiceNative::showVIPChat(const std::string& text) {
-    if (!text.empty()) run(java::support::showVIPChat, text);
+    if (!text.empty()) runOnJava(java::support::showVIPChat, text);
 }
 std::string ECServiceNative::getNotificationMessage() {
-    run(java::support::getNotificationMessage);
+    runOnJava(java::support::getNotificationMessage);
     return "";
 }
 

@@ -6,8 +6,7 @@
 #include "commands/core/smallCommands.h"
 #include "engine/host/http.h"
 #include "records/GlobalData.h"
-
-static GlobalData& data() { return *GlobalData::shared(); }
+#include "records/data.h"
 
 void conversionTracking::recordGaid() {
     if (!data().gaid.empty()) return;

@@ -7,11 +7,11 @@
 #include "engine/base/convert.h"
 #include "engine/scene/scheduler.h"
 #include "records/GlobalData.h"
+#include "records/data.h"
 #include "records/fillRecord.h"
 
 using namespace cityNotices;
 
-static GlobalData& data() { return *GlobalData::shared(); }
 static CCSafeObject<QueueController> s_instance;
 
 QueueController::QueueController() = default;

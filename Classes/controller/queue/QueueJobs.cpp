@@ -5,6 +5,7 @@
 #include "Ext/GUI/WaitInterface.h"
 #include "Ext/QJCommonUtils.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/city/cityShorthands.h"
 #include "controller/platform/GATrackingController.h"
 #include "QueueController.h"
 #include "controller/core/SceneController.h"
@@ -15,12 +16,10 @@
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "records/GlobalData.h"
+#include "records/data.h"
 #include "records/fillRecord.h"
 
 using namespace cityNotices;
-
-static GlobalData& data() { return *GlobalData::shared(); }
-static FunBuildController* buildings() { return FunBuildController::getInstance(); }
 
 // --- data from the server
 
@@ -38,7 +37,7 @@ bool QueueController::initQueueData(const Dictionary& init) {
         if (!isQueue(dict) || dict.getInt("type") == queueTypes::kAffairs) return;
         QueueInfo queue(dict);
         if (Dictionary* job = dict.getDictionary("itemObj"); job && queue.type == queueTypes::kBuilding && queue.itemId)
-            buildings()->pushBuildQueue(*job);
+            buildings().pushBuildQueue(*job);
         data().queueMap[queue.qid] = queue;
     });
     return true;
@@ -70,8 +69,8 @@ std::string QueueController::addQueueInfo(const Dictionary& dict, int keyOverrid
             queue.fillJob(*job);
             if (type == queueTypes::kBuilding) {
                 key = queue.key;
-                if (!key.empty()) buildings()->pushBuildQueue(*job);
-                if (!key.empty() && !buildings()->getFunbuildById(toInt(key))) return "";
+                if (!key.empty()) buildings().pushBuildQueue(*job);
+                if (!key.empty() && !buildings().getFunbuildById(toInt(key))) return "";
             } else postNotification(kQueueAdded);
             // The last seconds of a building are free: the player may end them by a tap.
             const int freeSeconds = type == queueTypes::kBuilding ? QJCommonUtils::getBuildingFreeTime() : 0;
@@ -129,7 +128,7 @@ void QueueController::onEnterFrame(float) {
 }
 
 void QueueController::tickHireCamp() {
-    if (buildings()->getBuildLevelById(buildingTypes::kHireCamp) <= 0) return;
+    if (buildings().getBuildLevelById(buildingTypes::kHireCamp) <= 0) return;
     if (data().nextDayTime != 0 && data().getWorldTime() > data().nextDayTime) {
         data().nextDayTime += 86400;
         postNotification(kDayChanged);
@@ -156,7 +155,7 @@ void QueueController::endJobOnTime(int qid) {
             startFinishQueue(qid, false);
             break;
         case QueueEnd::forging:
-            if (cityHooks().isEquipmentListOpen()) autoHavestEquip(qid, buildings()->getMaxLvBuildByType(buildingTypes::kForge));
+            if (cityHooks().isEquipmentListOpen()) autoHavestEquip(qid, buildings().getMaxLvBuildByType(buildingTypes::kForge));
             break;
         case QueueEnd::hiring:
             if (!queue.autoFinish) break;
@@ -176,7 +175,7 @@ void QueueController::endJobOnTime(int qid) {
 void QueueController::tellOnWorldMap(const QueueInfo& queue) {
     constexpr int kWorldScene = 11;
     if (SceneController::getInstance()->currentSceneId != kWorldScene) return;
-    FunBuildInfo* record = buildings()->getFunbuildById(toInt(queue.key));
+    FunBuildInfo* record = buildings().getFunbuildById(toInt(queue.key));
     if (!record || (record->state != buildingState::constructing && record->state != buildingState::upgrading)) return;
     auto [told, isNew] = m_notifiedBuildJobs.try_emplace(queue.qid, queue);
     const QueueInfo& last = told->second;
@@ -244,7 +243,7 @@ int QueueController::autoHavestMateTool(int qid, int buildingId) {
 static std::string noticeText(const QueueInfo& queue) {
     std::string text = queueTypes::of(queue.type).noticeText;
     if (queue.type == queueTypes::kBuilding) {
-        FunBuildInfo* record = buildings()->getFunbuildById(toInt(queue.key));
+        FunBuildInfo* record = buildings().getFunbuildById(toInt(queue.key));
         if (!record || !record->hasTimer() || record->state == buildingState::demolishing) return "";
         if (record->state == buildingState::upgrading) text = "102115";
     }

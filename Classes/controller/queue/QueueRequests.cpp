@@ -7,6 +7,7 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "controller/city/FunBuildController.h"
 #include "QueueController.h"
+#include "controller/city/cityShorthands.h"
 #include "controller/items/ToolController.h"
 #include "controller/city/buildingFacts.h"
 #include "controller/city/cityHooks.h"
@@ -14,12 +15,10 @@
 #include "commands/Request.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
+#include "records/data.h"
 #include "records/fillRecord.h"
 
 using namespace cityNotices;
-
-static GlobalData& data() { return *GlobalData::shared(); }
-static FunBuildController* buildings() { return FunBuildController::getInstance(); }
 
 // --- speed-ups
 
@@ -44,9 +43,9 @@ void QueueController::speedUp(Request* request, int qid, bool finishAfter, CallF
         if (undo) undo();
         QueueInfo* queue = getQueueInfoById(before.qid);
         if (queue && before.type == queueTypes::kBuilding && queue->key == before.key) {
-            FunBuildInfo* record = buildings()->getFunbuildById(toInt(before.key));
+            FunBuildInfo* record = buildings().getFunbuildById(toInt(before.key));
             if (record && record->hasTimer()) record->updateTime = queue->finishTime;
-            buildings()->confirmLater(toInt(before.key));  // without an answer it may have worked
+            buildings().confirmLater(toInt(before.key));  // without an answer it may have worked
         }
         postNotification(kQueueTime);
         postNotification(kSpeedUpDone);
@@ -68,7 +67,7 @@ void QueueController::startCCDQueue(int qid, const std::string& itemId, bool fin
     request->putParam("count", count);
     if (!mark.empty()) request->putParam("mark", mark);
     speedUp(request, qid, finishAfter, callback, std::move(undo));
-    if (gold > 0) cityHooks().reportSpeedUp(buildings()->getMainCityLv(), kind, std::min((gold + 49) / 50, 10));
+    if (gold > 0) cityHooks().reportSpeedUp(buildings().getMainCityLv(), kind, std::min((gold + 49) / 50, 10));
 }
 
 void QueueController::newStartCCDQueue(int qid, bool finishAfter, int, const std::string&, int, CallFunc* callback) {
@@ -90,14 +89,14 @@ static void jobSpedToEnd(QueueInfo& queue, const Dictionary& params) {
     if (type.end == QueueEnd::waits || type.end == QueueEnd::forging) {  // the player collects it
         postNotification(kQueueRemoved);
         if (before.type == queueTypes::kForging || before.type == queueTypes::kSynthesis)
-            postNotification(kTroopsReady, String::create(std::to_string(buildings()->getMaxLvBuildByType(type.building)) + ";0"));
+            postNotification(kTroopsReady, String::create(std::to_string(buildings().getMaxLvBuildByType(type.building)) + ";0"));
         return;
     }
     queue.key.clear();
     switch (before.type) {
         case queueTypes::kBuilding: {
             const int id = toInt(before.key);
-            if (FunBuildInfo* record = buildings()->getFunbuildById(id)) record->updateTime = data().getWorldTime();
+            if (FunBuildInfo* record = buildings().getFunbuildById(id)) record->updateTime = data().getWorldTime();
             postNotification(kQueueRemoved, Integer::create(before.qid));
             postNotification(kGuideStep, String::create("BU_" + std::to_string(buildingIds::typeOf(id)) + "_cd"));
             break;
@@ -119,7 +118,7 @@ static void jobSpedToEnd(QueueInfo& queue, const Dictionary& params) {
 static void setEndOfJob(const QueueInfo& queue) {
     const int item = QueueController::getItemId(queue.key);
     if (queue.type == queueTypes::kBuilding) {
-        if (FunBuildInfo* record = buildings()->getFunbuildById(toInt(queue.key))) record->updateTime = queue.finishTime;
+        if (FunBuildInfo* record = buildings().getFunbuildById(toInt(queue.key))) record->updateTime = queue.finishTime;
     } else if (queueTypes::trains(queue.type) || queueTypes::of(queue.type).building == buildingTypes::kTraps) {
         auto& table = queueTypes::trains(queue.type) ? data().armyMap : data().fortMap;
         if (auto army = table.find(std::to_string(item)); army != table.end()) army->second.finishTime = int(queue.finishTime);
@@ -168,7 +167,7 @@ void QueueController::startCancelQueue(int qid) {
     request->putParam("uuid", queue->uuid);
     request->answered = [](const Dictionary& params) { getInstance()->endCancelQueue(params); };
     if (queue->type == queueTypes::kBuilding)
-        request->refused = [id = toInt(queue->key)] { buildings()->confirmLater(id); };  // it may have worked
+        request->refused = [id = toInt(queue->key)] { buildings().confirmLater(id); };  // it may have worked
     request->send();
 }
 
@@ -179,10 +178,10 @@ static std::pair<int, std::string> stopJob(const QueueInfo& queue, const Diction
     CCDevice::cancelNotice(queue.qid);
     if (queue.type == queueTypes::kBuilding) {
         const int id = toInt(queue.key);
-        FunBuildInfo* record = buildings()->getFunbuildById(id);
+        FunBuildInfo* record = buildings().getFunbuildById(id);
         const std::string text =
             record && (record->state == buildingState::constructing || record->state == buildingState::placed) ? "135002" : "135000";
-        buildings()->cancelBuildState(id);
+        buildings().cancelBuildState(id);
         return {record ? id : 0, text};
     }
     if (queue.type == queueTypes::kForging) cityHooks().equipmentCancelled(params);
@@ -196,7 +195,7 @@ static std::pair<int, std::string> stopJob(const QueueInfo& queue, const Diction
         stopped.finishTime = 0;
         setEndOfJob(stopped);
     }
-    return {*type.cancelText ? buildings()->getMaxLvBuildByType(type.building) : 0, type.cancelText};
+    return {*type.cancelText ? buildings().getMaxLvBuildByType(type.building) : 0, type.cancelText};
 }
 
 void QueueController::endCancelQueue(const Dictionary& params) {
@@ -219,7 +218,7 @@ void QueueController::endCancelQueue(const Dictionary& params) {
             amount = amounts->getInt(key);
         }
     }
-    if (FunBuildInfo* record = buildings()->getFunbuildById(building))
+    if (FunBuildInfo* record = buildings().getFunbuildById(building))
         CCCommonUtils::flyHint(buildingPicture(record->type), lang("102288"), lang(text), 1);
     postNotification(kResources);
     startFinishQueue(qid, false);
@@ -239,8 +238,8 @@ void QueueController::startOpenQueue(const std::string& uuid) {
 }
 
 void QueueController::rentQueue(int qid, int seconds, bool withCheck, std::function<void()> answered) {
-    const int unit = buildings()->buildingBase[FunBuildController::kRentSeconds],
-              price = buildings()->buildingBase[FunBuildController::kRentPrice];
+    const int unit = buildings().buildingBase[FunBuildController::kRentSeconds],
+              price = buildings().buildingBase[FunBuildController::kRentPrice];
     if (!m_canRent || unit <= 0) return;  // the server rents nothing
     const long long units = (std::max(0, seconds) + (long long)unit - 1) / unit;
     if (data().playerInfo->gold < units * price) {

@@ -10,9 +10,9 @@
 #include "commands/Request.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
+#include "records/data.h"
 #include <cmath>
 
-static GlobalData& data() { return *GlobalData::shared(); }
 static FunBuildInfo* station() { return FunBuildController::getInstance()->getBuildingInforByItemID(buildingTypes::kRescue); }
 
 RescueController* RescueController::getInstance() {

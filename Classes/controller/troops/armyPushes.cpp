@@ -6,8 +6,8 @@
 #include "controller/net/PushBase.h"
 #include "controller/items/ToolController.h"
 #include "records/GlobalData.h"
+#include "records/data.h"
 
-static GlobalData& data() { return *GlobalData::shared(); }
 static void hint(const std::string& text) { CCCommonUtils::flyHint("", "", text); }
 
 // The entries of a list that name a record of the table; others are passed over.

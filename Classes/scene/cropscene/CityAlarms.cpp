@@ -1,5 +1,6 @@
 #include "CityAlarms.h"
 #include "Ext/GUI/ParticleController.h"
+#include "Ext/shorthands.h"
 #include "FunBuild.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityDefence.h"
@@ -11,10 +12,7 @@
 #include "records/GlobalData.h"
 #include "records/core/gameHooks.h"
 
-constexpr int kRadar = 417000, kRadarSite = 5, kShakeTag = 987;
-
-static Size window() { return Director::getInstance()->getWinSize(); }
-static UserDefault& settings() { return UserDefault::getInstance(); }
+constexpr int kRadarType = 417000, kRadarSite = 5, kShakeTag = 987;
 
 CityAlarms::CityAlarms(DozizedoScene& city) : CityPart(city) {
     addChild(m_gas = Node::create());
@@ -117,7 +115,7 @@ void CityAlarms::showMissileEffect() {
 // --- buildings and ground
 
 FunBuild* CityAlarms::getWatchTowerNode() const {
-    return m_city.getFunBuildByBuild(FunBuildController::getInstance()->getMaxLvBuildByType(kRadar));
+    return m_city.getFunBuildByBuild(FunBuildController::getInstance()->getMaxLvBuildByType(kRadarType));
 }
 
 void CityAlarms::moveToWatchTowerCrash() {

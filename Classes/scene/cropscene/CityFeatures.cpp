@@ -9,10 +9,12 @@
 #include "Ext/GUI/touchTests.h"
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/serviceSettings.h"
+#include "Ext/shorthands.h"
 #include "FunBuild.h"
 #include "buildingHooks.h"
 #include "citySites.h"
 #include "commands/core/smallCommands.h"
+#include "controller/city/cityShorthands.h"
 #include "controller/platform/ECServiceNative.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/platform/GATrackingController.h"
@@ -25,6 +27,7 @@
 #include "engine/scene/director.h"
 #include "featureHooks.h"
 #include "records/GlobalData.h"
+#include "records/data.h"
 #include "sceneHooks.h"
 #include "special/SpeBuild.h"
 #include "view/hud/UIComponent.h"
@@ -32,9 +35,6 @@
 
 constexpr float kPoleHeight = 200;
 
-static GlobalData& data() { return *GlobalData::shared(); }
-static UserDefault& settings() { return UserDefault::getInstance(); }
-static FunBuildController& buildings() { return *FunBuildController::getInstance(); }
 static void track(const char* screen) { GATrackingController::getInstance()->changeScreen(screen); }
 
 namespace {

@@ -7,14 +7,13 @@
 #include "ResourceShowCell.h"
 #include "citySites.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/city/cityShorthands.h"
 #include "controller/platform/GATrackingController.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
 #include "sceneHooks.h"
 
 constexpr int kTalksFromLevel = 3;
-
-static FunBuildController& buildings() { return *FunBuildController::getInstance(); }
 
 // --- a walker
 

@@ -9,6 +9,7 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/LocalController.h"
+#include "Ext/shorthands.h"
 #include "FunBuild.h"
 #include "controller/platform/AppLibHelper.h"
 #include "controller/city/FunBuildController.h"
@@ -18,6 +19,7 @@
 #include "engine/scene/director.h"
 #include "featureHooks.h"
 #include "records/GlobalData.h"
+#include "records/data.h"
 #include "sceneHooks.h"
 #include "special/CitySpecials.h"
 #include "view/hud/UIComponent.h"
@@ -25,8 +27,6 @@
 
 constexpr int kFirstBattleTag = 101988, kCargoBattleTag = 101989;
 
-static GlobalData& data() { return *GlobalData::shared(); }
-static UserDefault& settings() { return UserDefault::getInstance(); }
 static int mainLevel() { return FunBuildController::getInstance()->getMainCityLv(); }
 static int highest(int type) { return FunBuildController::getInstance()->getMaxLvBuildByType(type); }
 static bool isWindowOpen() { return PopupViewController::getInstance()->getCurrViewCount() > 0; }

@@ -2,6 +2,7 @@
 #include "Ext/GUI/LayoutView.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/uiHooks.h"
+#include "Ext/shorthands.h"
 #include "Ext/utils/uiUtils.h"
 #include "controller/platform/SoundController.h"
 #include "controller/city/cityDefence.h"
@@ -22,8 +23,6 @@ constexpr struct Flight {
                                                {{-60, 1100}, {2070, -141}, 25},
                                                {{4439, 2041}, {1915, 3200}, 35},
 };
-
-static Size window() { return Director::getInstance()->getWinSize(); }
 
 static void addEffect(Node* parent, Node* effect) {
     if (effect) parent->addChild(effect);

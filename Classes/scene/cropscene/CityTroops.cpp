@@ -6,6 +6,7 @@
 #include "FunBuild.h"
 #include "citySites.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/city/cityShorthands.h"
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
@@ -13,8 +14,6 @@
 #include "records/city/cityPaths.h"
 
 constexpr int kSquareSize = 360, kWalkTag = 1;
-
-static FunBuildController& buildings() { return *FunBuildController::getInstance(); }
 
 // The four kinds of soldiers, as "arm_1" of their records numbers them.
 constexpr struct Kind {

@@ -5,18 +5,17 @@
 #include "FunBuild.h"
 #include "FunBuildBtnsView.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/city/cityShorthands.h"
 #include "controller/core/SceneController.h"
 #include "controller/city/cityNotices.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "records/GlobalData.h"
+#include "records/data.h"
 #include "sceneHooks.h"
 #include "view/hud/UIComponent.h"
 
 constexpr int kMapTag = 123321;
-
-static GlobalData& data() { return *GlobalData::shared(); }
-static FunBuildController& buildings() { return *FunBuildController::getInstance(); }
 
 DozizedoBaseScene::DozizedoBaseScene() = default;
 DozizedoBaseScene::~DozizedoBaseScene() = default;

@@ -3,10 +3,12 @@
 #include "Ext/CCDevice.h"
 #include "Ext/DebugHelper.h"
 #include "Ext/GUI/uiHooks.h"
+#include "Ext/shorthands.h"
 #include "FunBuild.h"
 #include "citySites.h"
 #include "commands/CommandBase.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/city/cityShorthands.h"
 #include "controller/core/GameController.h"
 #include "controller/platform/PushUtil.h"
 #include "controller/core/SceneController.h"
@@ -20,6 +22,7 @@
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
 #include "records/core/gameHooks.h"
+#include "records/data.h"
 #include "sceneHooks.h"
 #include "special/CitySpecials.h"
 #include "view/download/UpdateAnnouncePopUpView.h"
@@ -30,9 +33,6 @@ constexpr Size kMapSize{4698, 3798};
 constexpr int kNoCamera = 99999, kFlashTag = 987654;
 constexpr int kTapWhileLocked = 5, kTapInBattle = 7;  // as the tutorial's reports count
 
-static GlobalData& data() { return *GlobalData::shared(); }
-static FunBuildController& buildings() { return *FunBuildController::getInstance(); }
-static Size window() { return Director::getInstance()->getWinSize(); }
 static void note(const char* step) { GameController::getInstance()->setLoadingLog("DozizedoScene", step); }
 
 static void tellServer(const char* command, const char* key = nullptr, const std::string& value = "") {

@@ -11,7 +11,7 @@ struct Row {
     Vec2 target;                         // while its counter is hidden; x below 0: from the right
 };
 // clang-format off
-constexpr Row rows[] = {
+constexpr Row flyRows[] = {
     {0,  "harvest_wood",    "Wood",    "ui_wood.png",  {100, -40}},
     {1,  "harvest_mithril", "Stone",   "ui_stone.png", {420, -40}},
     {2,  "harvest_iron",    "Iron",    "ui_iron.png",  {300, -40}},
@@ -23,9 +23,9 @@ constexpr Row rows[] = {
 // clang-format on
 
 Sprite* makeSprite(std::string_view name, int frames) {
-    const Row* row = std::ranges::find(rows, name, [](const Row& each) { return std::string_view(each.effect); });
+    const Row* row = std::ranges::find(flyRows, name, [](const Row& each) { return std::string_view(each.effect); });
     const std::string effect(name);
-    if (row != std::end(rows) && !CCLoadSprite::getSF(effect + "_1.png"))
+    if (row != std::end(flyRows) && !CCLoadSprite::getSF(effect + "_1.png"))
         return CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSprite(row->still), 48);
     Sprite* sprite = Sprite::create();
     CCCommonUtils::makeEffectSpr(sprite, effect + "_%d.png", frames, 0.07f);
@@ -65,8 +65,8 @@ void FlyCell::onFlyCellDelete() {
 void flyIcons(Vec2 from, int resource, int count, float spacing, float spread) {
     UIComponent* hud = UIComponent::getInstance();
     if (!hud) return;
-    const Row* found = std::ranges::find(rows, resource, &Row::resource);
-    const Row row = found != std::end(rows) ? *found : Row{resource, "", "Food", "", {}};
+    const Row* found = std::ranges::find(flyRows, resource, &Row::resource);
+    const Row row = found != std::end(flyRows) ? *found : Row{resource, "", "Food", "", {}};
     if (*row.sound) uiHooks().playSound(row.sound);
     Vec2 to = hud->getIconPos(resource);
     if (to == Vec2()) to = row.target + Vec2(row.target.x < 0 ? hud->getContentSize().width : 0, 0);

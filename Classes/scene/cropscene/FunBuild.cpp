@@ -10,6 +10,7 @@
 #include "controller/city/FoodShopController.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityNotices.h"
+#include "controller/city/cityShorthands.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
@@ -20,8 +21,6 @@ using namespace buildingTypes;
 
 constexpr int kLastInnerSite = 55, kDecorationTag = 88, kPlainCastle = 100, kShadowTag = 1;
 constexpr Vec2 kInnerMiddle{150, 80}, kFieldMiddle{93, 56};
-
-static FunBuildController& buildings() { return *FunBuildController::getInstance(); }
 
 static std::string layoutOf(const std::string& pic) { return fmt::format("{}_{}_1", pic, GlobalData::shared()->cityArtSet); }
 

@@ -8,6 +8,7 @@
 #include "commands/city/CityCommands.h"
 #include "controller/city/FoodShopController.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/city/cityShorthands.h"
 #include "controller/platform/GATrackingController.h"
 #include "controller/lua/LuaController.h"
 #include "controller/queue/QueueController.h"
@@ -16,6 +17,7 @@
 #include "controller/city/cityNotices.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
+#include "records/data.h"
 #include "view/city/FunBuildView.h"
 #include "view/city/MainCityView.h"
 #include "view/queue/AcceleratePropsView.h"
@@ -26,9 +28,6 @@
 using namespace buildingTypes;
 using CCCommonUtils::flyText;
 
-static GlobalData& data() { return *GlobalData::shared(); }
-static FunBuildController& buildings() { return *FunBuildController::getInstance(); }
-static QueueController& queues() { return *QueueController::getInstance(); }
 static void report(const std::string& screen) { GATrackingController::getInstance()->changeScreen(screen); }
 
 template <auto hook> static bool filled() { return bool(buildingHooks().*hook); }

@@ -9,6 +9,7 @@
 #include "buildingParts.h"
 #include "controller/city/FoodShopController.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/city/cityShorthands.h"
 #include "controller/queue/QueueController.h"
 #include "controller/items/ToolController.h"
 #include "controller/city/buildingJobs.h"
@@ -16,6 +17,7 @@
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
+#include "records/data.h"
 #include "view/upgrade/upgradeHooks.h"
 
 using namespace buildingTypes;
@@ -24,9 +26,6 @@ using Phase = FunBuildBtnsView::Phase;
 constexpr int kSpeedUpItem = 200200;
 constexpr float kIconSize = 84;
 
-static GlobalData& data() { return *GlobalData::shared(); }
-static FunBuildController& buildings() { return *FunBuildController::getInstance(); }
-static QueueController& queues() { return *QueueController::getInstance(); }
 static int itemCount(int id) { return ToolController::getInstance()->getToolInfoById(id).getCNT(); }
 static bool isCamp(int type) { return type >= kInfantry && type <= kChariots; }
 

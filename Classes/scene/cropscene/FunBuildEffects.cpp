@@ -11,6 +11,7 @@
 #include "buildingParts.h"
 #include "cityFlights.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/city/cityShorthands.h"
 #include "controller/queue/QueueController.h"
 #include "controller/city/cityDefence.h"
 #include "engine/base/convert.h"
@@ -19,6 +20,7 @@
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
 #include "records/core/gameHooks.h"
+#include "records/data.h"
 #include "sceneHooks.h"
 #include "view/hud/hudHooks.h"
 #include "view/upgrade/CityDefenseView.h"
@@ -26,9 +28,6 @@
 using namespace buildingTypes;
 
 constexpr char kRadarSetting[] = "onFixWatchTower";
-
-static GlobalData& data() { return *GlobalData::shared(); }
-static FunBuildController& buildings() { return *FunBuildController::getInstance(); }
 
 static VQSkeletonAnimation* skeletonIfThere(const std::string& file, const std::string& atlas) {
     return VQSkeletonDataManager::shared()->isSkeletonExist(file, atlas) ? VQSkeletonAnimation::createWithFile(file, atlas) : nullptr;

@@ -10,6 +10,7 @@
 #include "buildingHooks.h"
 #include "buildingParts.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/city/cityShorthands.h"
 #include "controller/platform/GATrackingController.h"
 #include "controller/queue/QueueController.h"
 #include "controller/troops/RescueController.h"
@@ -17,13 +18,11 @@
 #include "controller/city/cityNotices.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
+#include "records/data.h"
 
 using namespace buildingTypes;
 
-static GlobalData& data() { return *GlobalData::shared(); }
-static FunBuildController& buildings() { return *FunBuildController::getInstance(); }
-static QueueController& queues() { return *QueueController::getInstance(); }
-static int secondsLeft(double end) { return std::max(0, int(end - data().getWorldTime())); }
+static int secondsUntil(double end) { return std::max(0, int(end - data().getWorldTime())); }
 
 // --- what a building has to tell besides its jobs
 
@@ -58,7 +57,7 @@ bool FunBuildState::isNeeded(const FunBuildInfo& record) {
     if (record.hasTimer()) return !record.goldWait;
     const int type = buildingIds::typeOf(record.buildKey);
     const QueueInfo* job = queues().getQueueInfoById(runningJob(type));
-    return (job && secondsLeft(job->finishTime) > 0) || finishedJob(type) != QUEUE_NONE || newsOf(record) != kNone;
+    return (job && secondsUntil(job->finishTime) > 0) || finishedJob(type) != QUEUE_NONE || newsOf(record) != kNone;
 }
 
 // --- making it
@@ -145,7 +144,7 @@ std::vector<const QueueInfo*> FunBuildState::jobs() const {
     else ids = {runningJob(type())};
     std::vector<const QueueInfo*> found;
     for (int qid : ids)
-        if (const QueueInfo* queue = queues().getQueueInfoById(qid); queue && (m_building || secondsLeft(queue->finishTime) > 0))
+        if (const QueueInfo* queue = queues().getQueueInfoById(qid); queue && (m_building || secondsUntil(queue->finishTime) > 0))
             found.push_back(queue);
     return found;
 }
@@ -162,7 +161,7 @@ void FunBuildState::onEnterFrame(float seconds) {
 void FunBuildState::showTimer(const QueueInfo* job, bool second) {
     const FunBuildInfo& record = *info();
     const double end = job ? job->finishTime : m_building ? record.updateTime : 0;
-    const int left = secondsLeft(end);
+    const int left = secondsUntil(end);
     m_upNode->setVisible(left > 0 && m_sign != kCollect);
     if (left == 0) return;
     if (job && job->startTime == 0) queues().getQueueInfoById(job->qid)->startTime = data().getWorldTime();
@@ -195,7 +194,7 @@ const QueueInfo* FunBuildState::freeJob() const {
     if (!m_building && type() != kResearch) return nullptr;
     const int free = m_building ? QJCommonUtils::getBuildingFreeTime() : QJCommonUtils::getNewScienceFreeTime();
     for (const QueueInfo* job : jobs())
-        if (const int left = secondsLeft(job->finishTime); left > 0 && left <= free) return job;
+        if (const int left = secondsUntil(job->finishTime); left > 0 && left <= free) return job;
     return nullptr;
 }
 
@@ -205,7 +204,7 @@ std::vector<const QueueInfo*> FunBuildState::jobsToHelp() const {
     std::erase_if(wanting, [this](const QueueInfo* job) {
         using namespace queueTypes;
         const bool helped = job->type == kBuilding || job->type == kHealing || job->type == queueTypes::kResearch || job->type == kForging;
-        return !helped || !job->canHelp || secondsLeft(job->finishTime) == 0 || m_helpAsked.contains({job->qid, job->key});
+        return !helped || !job->canHelp || secondsUntil(job->finishTime) == 0 || m_helpAsked.contains({job->qid, job->key});
     });
     return wanting;
 }

@@ -11,12 +11,14 @@
 #include "buildingParts.h"
 #include "citySites.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/city/cityShorthands.h"
 #include "controller/platform/GATrackingController.h"
 #include "controller/city/buildingJobs.h"
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
+#include "records/data.h"
 #include "sceneHooks.h"
 #include "view/upgrade/BuildListView.h"
 #include "view/upgrade/UnlockViews.h"
@@ -25,8 +27,6 @@ using namespace buildingTypes;
 
 constexpr Color3B kFrameFree{0, 255, 0}, kFramePicked{255, 0, 0};
 
-static GlobalData& data() { return *GlobalData::shared(); }
-static FunBuildController& buildings() { return *FunBuildController::getInstance(); }
 static bool inOneArea(int a, int b) {
     return (citySites::isField(a) && citySites::isField(b)) || (citySites::isInner(a) && citySites::isInner(b));
 }

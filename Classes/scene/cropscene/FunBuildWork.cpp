@@ -11,6 +11,7 @@
 #include "buildingParts.h"
 #include "citySites.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/city/cityShorthands.h"
 #include "controller/queue/QueueController.h"
 #include "controller/items/ToolController.h"
 #include "controller/city/buildingFacts.h"
@@ -19,13 +20,10 @@
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
+#include "records/data.h"
 #include "view/hud/UIComponent.h"
 
 using namespace buildingTypes;
-
-static GlobalData& data() { return *GlobalData::shared(); }
-static FunBuildController& buildings() { return *FunBuildController::getInstance(); }
-static QueueController& queues() { return *QueueController::getInstance(); }
 
 void FunBuild::playTimeline(const std::string& name) {
     if (timelines() && timelines()->hasSequence(name)) timelines()->runAnimationsForSequenceNamed(name);

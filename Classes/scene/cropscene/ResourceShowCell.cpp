@@ -2,13 +2,12 @@
 #include "Ext/GUI/touchTests.h"
 #include "Ext/GUI/uiHooks.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/city/cityShorthands.h"
 #include "controller/platform/GATrackingController.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
 #include "view/city/MainCityView.h"
 #include "view/hud/hudHooks.h"
-
-static FunBuildController& buildings() { return *FunBuildController::getInstance(); }
 
 std::string ResourceShowCell::numberChange(int amount) {
     const long long size = std::abs(static_cast<long long>(amount));

@@ -1,13 +1,12 @@
 // How the program moves the map of either city.
 #include "DozizedoBaseScene.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/shorthands.h"
 #include "Ext/utils/deviceUtils.h"
 #include "FunBuild.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "view/upgrade/BuildUpgradeView.h"
-
-static Size window() { return Director::getInstance()->getWinSize(); }
 
 // Where a kind of move puts its point, in shares of the window. Phones measure some from the top instead.
 constexpr struct MoveRow {

@@ -2,6 +2,7 @@
 #include "CityGuide.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/ParticleController.h"
+#include "Ext/shorthands.h"
 #include "FlyCell.h"
 #include "FunBuild.h"
 #include "controller/city/FunBuildController.h"
@@ -15,8 +16,6 @@
 #include "view/hud/UIComponent.h"
 
 constexpr int kGold = 5, kChips = 22;
-
-static Size window() { return Director::getInstance()->getWinSize(); }
 
 // The HUD's flying layers count from the upper left corner.
 static Vec2 inHud(const DozizedoBaseScene& city, Vec2 onMap) { return city.onGetSceenPt(onMap.x, onMap.y) - Vec2(0, window().height); }

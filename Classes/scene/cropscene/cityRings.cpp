@@ -5,15 +5,14 @@
 #include "FunBuildBtnsView.h"
 #include "buildingRows.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/city/cityShorthands.h"
 #include "controller/platform/GATrackingController.h"
 #include "controller/queue/QueueController.h"
 #include "controller/items/ToolController.h"
 #include "records/GlobalData.h"
+#include "records/data.h"
 #include "view/queue/BuildQueueCell.h"
 #include "view/upgrade/UnlockViews.h"
-
-static GlobalData& data() { return *GlobalData::shared(); }
-static FunBuildController& buildings() { return *FunBuildController::getInstance(); }
 
 void DozizedoBaseScene::tell(int id, void (FunBuild::*what)()) {
     if (CCSafeObject<FunBuild> actor = getFunBuildByBuild(id)) (actor->*what)();

@@ -5,13 +5,12 @@
 #include "MoveBuildView.h"
 #include "buildingTexts.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/city/cityShorthands.h"
 #include "controller/queue/QueueController.h"
 #include "controller/items/ToolController.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
 #include "view/upgrade/BuildMoreInfoView.h"
-
-static QueueController* queues() { return QueueController::getInstance(); }
 
 namespace {
 class BuildResCell : public Node, public LayoutView {
@@ -67,9 +66,9 @@ CancelTexts cancelTexts(const QueueInfo& queue, const FunBuildInfo& building) {
 // The building's own job, else what it makes. At the institute research comes first.
 const QueueInfo* jobOf(const FunBuildInfo& building) {
     constexpr int keepTheirJobs[] = {buildingTypes::kForge, buildingTypes::kWorkshop, buildingTypes::kRescue};
-    const QueueInfo* own = queues()->getQueueInfoById(queues()->getQueueQidByKey(std::to_string(building.buildKey)));
+    const QueueInfo* own = queues().getQueueInfoById(queues().getQueueQidByKey(std::to_string(building.buildKey)));
     if (std::ranges::count(keepTheirJobs, building.type)) return own;
-    const QueueInfo* making = queues()->getQueueInfoById(queues()->getMinTimeQidByType(queueTypes::ofBuilding(building.type)));
+    const QueueInfo* making = queues().getQueueInfoById(queues().getMinTimeQidByType(queueTypes::ofBuilding(building.type)));
     if (making && !making->isBusy(GlobalData::shared()->getWorldTime())) making = nullptr;
     return making && (!own || building.type == buildingTypes::kResearch) ? making : own;
 }
@@ -162,7 +161,7 @@ void FunBuildView::showAction() {
 
 // The job may end between two taps; then the player is told, and the button becomes what fits now.
 bool FunBuildView::isStillWorking() {
-    const QueueInfo* job = queues()->getQueueInfoById(m_cancelQid);
+    const QueueInfo* job = queues().getQueueInfoById(m_cancelQid);
     if (job && job->key == m_cancelKey && job->isBusy(GlobalData::shared()->getWorldTime())) return true;
     if (const char* hint = job && building() ? cancelTexts(*job, *building()).tooLate : ""; *hint)
         CCCommonUtils::flyHint("", "", lang(hint), 1);
@@ -172,11 +171,11 @@ bool FunBuildView::isStillWorking() {
 
 void FunBuildView::askToCancel() {
     if (!isStillWorking()) return;
-    ask(cancelTexts(*queues()->getQueueInfoById(m_cancelQid), *building()).question, [this] {
+    ask(cancelTexts(*queues().getQueueInfoById(m_cancelQid), *building()).question, [this] {
         if (isStillWorking())
             ask("102195", [this] {
                 if (!isStillWorking()) return;
-                queues()->startCancelQueue(m_cancelQid);
+                queues().startCancelQueue(m_cancelQid);
                 closeSelf();
             });
     });

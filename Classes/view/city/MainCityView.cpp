@@ -7,6 +7,7 @@
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityHooks.h"
 #include "controller/city/cityNotices.h"
+#include "controller/city/cityShorthands.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
 #include "scene/cropscene/DozizedoBaseScene.h"
@@ -15,7 +16,6 @@
 using namespace CCCommonUtils;
 using Text = CCSafeObject<CCLabelVQ>;
 
-static FunBuildController* buildings() { return FunBuildController::getInstance(); }
 static std::string perHour(double amount) { return CC_CMDITOA(saturated(amount)) + "/h"; }
 static void putAfter(Node* label, Node* first, float gap = 4) { label->setPositionX(first->boundingBox().getMaxX() + gap); }
 static void putBefore(Node* label, Node* last) { label->setPositionX(last->boundingBox().getMinX() - 4 - label->boundingBox().size.width); }
@@ -37,7 +37,7 @@ struct Production {
         for (auto& row : buildingTypes::producers)
             if (row.resource == resource && resource >= 0) producer = row;
         if (!producer.type) return;
-        base = buildings()->getHourlyOutPut(resource);
+        base = buildings().getHourlyOutPut(resource);
         percent = getEffectValueByNum(producer.effect);
         for (auto& [id, record] : GlobalData::shared()->buildingMap) {
             if (record.type != producer.type) continue;
@@ -102,8 +102,8 @@ private:
 
     void updateInfo() {
         constexpr int kStone = 1, kIron = 2, kFood = 3;
-        const int opens = m_resource == kStone ? buildings()->getStoneOpenLv() : m_resource == kIron ? buildings()->getIronOpenLv() : 0;
-        const bool isOpen = buildings()->getMainCityLv() >= opens;
+        const int opens = m_resource == kStone ? buildings().getStoneOpenLv() : m_resource == kIron ? buildings().getIronOpenLv() : 0;
+        const bool isOpen = buildings().getMainCityLv() >= opens;
         m_lockNode->setVisible(!isOpen);
         m_lockInfoLabel->setString(lang("102299", opens));
         m_info1Node->setVisible(isOpen);
@@ -127,7 +127,7 @@ private:
     }
 
     void onTouchEnded(Touch* touch, Event*) override {
-        const int diner = buildings()->getMaxLvBuildByType(buildingTypes::kFoodShop);
+        const int diner = buildings().getMaxLvBuildByType(buildingTypes::kFoodShop);
         if (diner && m_info2Node->isVisible() && isTouchInside(m_info4Label, touch)) goToBuilding(diner);
         else if (!m_lockNode->isVisible()) onClickMoreBtn();
     }
@@ -261,12 +261,12 @@ double hourlyIncome(int resource) {
 
 bool ProductionPanel::initPanel(int buildingId) {
     m_buildingId = buildingId;
-    buildings()->updateAllOutPut();
+    buildings().updateAllOutPut();
     return load("MainCityMoreView", {common(18)});
 }
 
 void ProductionPanel::onShown() {
-    const FunBuildInfo* record = buildings()->getFunbuildById(m_buildingId);
+    const FunBuildInfo* record = buildings().getFunbuildById(m_buildingId);
     setTitleName(record ? lang(record->name) + " " + levelText(*record) : "");
 }
 

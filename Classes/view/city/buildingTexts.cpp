@@ -5,6 +5,7 @@
 #include "controller/city/FunBuildController.h"
 #include "controller/city/buildingFacts.h"
 #include "controller/city/cityHooks.h"
+#include "controller/city/cityShorthands.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
 
@@ -12,7 +13,6 @@ using namespace CCCommonUtils;
 using Building = const FunBuildInfo&;
 using Facts = std::vector<BuildingFact>;
 
-static FunBuildController* buildings() { return FunBuildController::getInstance(); }
 static float effect(int number) { return getEffectValueByNum(number); }
 static std::string paraText(Building b, int number) { return b.paraTexts.contains(number) ? b.paraTexts.at(number) : "0"; }
 static int para(Building b, int number) { return toInt(paraText(b, number)); }
@@ -44,10 +44,10 @@ static std::vector<std::string> cells(Building b, int row) {
 }
 
 static Facts depot(Building b) {
-    const int level = buildings()->getMainCityLv();
+    const int level = buildings().getMainCityLv();
     const struct {
         int resource, para, opens;
-    } kept[] = {{0, 1, 0}, {3, 4, 0}, {2, 3, buildings()->getIronOpenLv()}, {1, 2, buildings()->getStoneOpenLv()}};
+    } kept[] = {{0, 1, 0}, {3, 4, 0}, {2, 3, buildings().getIronOpenLv()}, {1, 2, buildings().getStoneOpenLv()}};
     Facts facts;
     for (auto& row : kept) {
         const double amount = para(b, row.para), more = (amount + int(effect(72))) * (100. + effect(38)) / 100 - amount;
@@ -84,7 +84,7 @@ static Facts hospital(Building b) {
 }
 
 static Facts logistics(Building b) {
-    const int marchSize = int((buildings()->getBaseMarchSize() + para(b, 1) + effect(56)) * (100. + effect(8)) / 100);
+    const int marchSize = int((buildings().getBaseMarchSize() + para(b, 1) + effect(56)) * (100. + effect(8)) / 100);
     return {figure("102228", para(b, 1), plus(marchSize - para(b, 1)))};
 }
 

@@ -25,6 +25,7 @@
 #include "controller/lua/luaHooks.h"
 #include "engine/base/utf8.h"
 #include "engine/lua/binder.h"
+#include "records/data.h"
 #include "records/events/ActivityEventObj.h"
 #include "records/GlobalData.h"
 #include "records/lua/scriptTexts.h"
@@ -38,7 +39,6 @@ namespace U = CCCommonUtils;
 
 static const std::string kEmpty;
 
-static GlobalData& data() { return *GlobalData::shared(); }
 static PopupViewController* popups() { return PopupViewController::getInstance(); }
 static PopupBaseView* window(Node* node) { return dynamic_cast<PopupBaseView*>(node); }
 

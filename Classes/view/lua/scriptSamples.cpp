@@ -11,8 +11,6 @@
 
 constexpr int kTwoDays = 2 * 86400;
 
-static LuaController* scripts() { return LuaController::getInstance(); }
-
 namespace {
 // Asks for its content again when a package or a pack has come, as the store's windows do.
 class ScriptFrame : public PopupBaseView {
@@ -84,29 +82,33 @@ static Node* place(Node* page, float x, float y, Node* node = Node::create()) {
 
 static void fillOffer(Node* page) {
     const GoldExchangeItem offer = sampleOffer("3", "7");
-    if (scripts()->checkResValid(offer.popup_image, offer.md5_v3, offer.type))
-        scripts()->showExchangeSale(page, toString(offer), "false", "false", "");
+    if (LuaController::getInstance()->checkResValid(offer.popup_image, offer.md5_v3, offer.type))
+        LuaController::getInstance()->showExchangeSale(page, toString(offer), "false", "false", "");
 }
 
 static void fillGift(Node* page) {
     const GoldExchangeItem gift = sampleOffer("10", "rand");
-    scripts()->showGoldRandView(page, toString(gift), scripts()->checkResValid(gift.popup_image, gift.md5_v3, gift.type));
+    LuaController::getInstance()->showGoldRandView(page, toString(gift),
+                                                   LuaController::getInstance()->checkResValid(gift.popup_image, gift.md5_v3, gift.type));
 }
 
 static void fillEvent(Node* page) {
-    if (scripts()->checkActLuaValid(sampleEvent())) place(page, 0, 0, scripts()->createActivityView(sampleEvent()));
+    if (LuaController::getInstance()->checkActLuaValid(sampleEvent()))
+        place(page, 0, 0, LuaController::getInstance()->createActivityView(sampleEvent()));
 }
 
 // What other windows show in their lists and boxes.
 static void fillCells(Node* page) {
     const GoldExchangeItem offer = sampleOffer("3", "7");
-    if (!scripts()->checkResValid(offer.popup_image, offer.md5_v3, offer.type) || !scripts()->checkActLuaValid(sampleEvent())) return;
-    scripts()->createExchangeAdvCell(place(page, 20, 560), toString(offer), false);
-    place(page, 20, 350, scripts()->createActivityAdCell(sampleEvent()));
-    place(page, 20, 150, scripts()->createActivityRwdView(sampleEvent()));
-    scripts()->createExchangeIcon(place(page, 160, 80), toString(offer));
-    scripts()->createExchangeRandIcon(place(page, 320, 80), toString(sampleOffer("10", "rand")), false);
-    place(page, 480, 80, scripts()->createActivityListCellSprite(sampleEvent()));
+    if (!LuaController::getInstance()->checkResValid(offer.popup_image, offer.md5_v3, offer.type) ||
+        !LuaController::getInstance()->checkActLuaValid(sampleEvent()))
+        return;
+    LuaController::getInstance()->createExchangeAdvCell(place(page, 20, 560), toString(offer), false);
+    place(page, 20, 350, LuaController::getInstance()->createActivityAdCell(sampleEvent()));
+    place(page, 20, 150, LuaController::getInstance()->createActivityRwdView(sampleEvent()));
+    LuaController::getInstance()->createExchangeIcon(place(page, 160, 80), toString(offer));
+    LuaController::getInstance()->createExchangeRandIcon(place(page, 320, 80), toString(sampleOffer("10", "rand")), false);
+    place(page, 480, 80, LuaController::getInstance()->createActivityListCellSprite(sampleEvent()));
 }
 
 constexpr WindowRow samples[] = {

@@ -18,11 +18,10 @@
 #include "engine/lua/script.h"
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
+#include "records/data.h"
 #include "records/lua/scriptTexts.h"
 
 using namespace CCCommonUtils;
-
-static GlobalData& data() { return *GlobalData::shared(); }
 
 // --- texts
 

@@ -14,11 +14,11 @@
 #include "engine/scene/actions.h"
 #include "queueHooks.h"
 #include "records/GlobalData.h"
+#include "records/data.h"
 #include "records/store/VipUtil.h"
 #include "view/hud/hudHooks.h"
 
 using SpeedUpView = AcceleratePropsView;
-static GlobalData& data() { return *GlobalData::shared(); }
 static ToolController* tools() { return ToolController::getInstance(); }
 
 constexpr int kSendAfterSeconds = 60;

@@ -10,6 +10,7 @@
 #include "Ext/QJCommonUtils.h"
 #include "HireWorkerView.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/city/cityShorthands.h"
 #include "controller/platform/GATrackingController.h"
 #include "controller/queue/QueueController.h"
 #include "controller/platform/SoundController.h"
@@ -20,13 +21,12 @@
 #include "engine/scene/actions.h"
 #include "queueHooks.h"
 #include "records/GlobalData.h"
+#include "records/data.h"
 #include "records/store/VipUtil.h"
 #include "scene/cropscene/DozizedoBaseScene.h"
 #include "scene/cropscene/sceneHooks.h"
 #include "view/hud/hudHooks.h"
 
-static GlobalData& data() { return *GlobalData::shared(); }
-static QueueController* queues() { return QueueController::getInstance(); }
 static std::vector<BuildQueueCell*> s_onScreen;
 
 constexpr const char* kUnfold = "SortQueuePosition";
@@ -97,7 +97,7 @@ void BuildQueueCell::setQid(int qid) {
     if (qid <= 0 || qid == QUEUE_NONE) return;
     m_qid = qid;
     m_iconNode->removeAllChildren();
-    const QueueInfo* queue = queues()->getQueueInfoById(qid);
+    const QueueInfo* queue = queues().getQueueInfoById(qid);
     if (!queue || !queue->hasJob()) return;
     icon(m_iconNode, buildingPicture(buildingIds::typeOf(toInt(queue->key))), 55);
 }
@@ -105,7 +105,7 @@ void BuildQueueCell::setQid(int qid) {
 // --- following the queue
 
 void BuildQueueCell::onEnterFrame(float seconds) {
-    const QueueInfo* found = queues()->getQueueInfoById(m_qid);
+    const QueueInfo* found = queues().getQueueInfoById(m_qid);
     if (!found) return;
     const double now = data().getWorldTime();
     const bool isRented = found->endTime != 0;
@@ -169,7 +169,7 @@ void BuildQueueCell::unfoldForLocked() {
     if (!first || std::exchange(m_firstSeen, first->m_currState) == first->m_currState) return;
     if (m_firstSeen == kWorking) {
         setVisible(true);
-        if (ToolController::getInstance()->isHaveToolByID(HireWorkerView::kHireCard) && !std::exchange(queues()->hireCardMentioned, true))
+        if (ToolController::getInstance()->isHaveToolByID(HireWorkerView::kHireCard) && !std::exchange(queues().hireCardMentioned, true))
             showBubble(10);
     }
     if (m_firstSeen == kIdle || m_firstSeen == kWorking) postNotification(kUnfold);
@@ -238,7 +238,7 @@ void BuildQueueCell::onGuideShowVipInfo() {
 }
 
 void BuildQueueCell::onRevAllianceHelp(int building) {
-    const QueueInfo* queue = queues()->getQueueInfoById(m_qid);
+    const QueueInfo* queue = queues().getQueueInfoById(m_qid);
     if (!queue || !queue->hasJob() || toInt(queue->key) != building) return;
     SoundController::sharedSound()->playEffects("ui_loteryrwd");
     Node* sparks = Node::create();
@@ -262,7 +262,7 @@ static void offerHire(int qid) {
     if (CCCommonUtils::checkMonthCardStates(1, true)) return;
     openDialog(HireWorkerView::create([qid] {
         FunBuildController* buildings = FunBuildController::getInstance();
-        queues()->rentQueue(qid, buildings->buildingBase[FunBuildController::kRentSeconds], true);
+        queues().rentQueue(qid, buildings->buildingBase[FunBuildController::kRentSeconds], true);
         queueHooks().reportHire(buildings->getMainCityLv(), data().playerInfo->level);
     }));
 }
@@ -275,7 +275,7 @@ void BuildQueueCell::onTouchEnded(Touch* touch, Event*) {
         if (m_qid == kFirst && hudHooks().openVip) return hudHooks().openVip();
     }
     SoundController::sharedSound()->playEffects("city_building");
-    const QueueInfo* queue = queues()->getQueueInfoById(m_qid);
+    const QueueInfo* queue = queues().getQueueInfoById(m_qid);
     if (!queue) return;
     GATrackingController::getInstance()->changeScreen(m_qid == kFirst ? "BuildQ1" : "BuildQ2");
     if (m_currState == kLocked) return offerHire(m_qid);

@@ -10,11 +10,11 @@
 #include "Ext/GUI/SpriteEffects.h"
 #include "Ext/GUI/VQTMXTiledMap.h"
 #include "Ext/GUI/WindowKit.h"
+#include "Ext/shorthands.h"
 #include "controller/Features.h"
 #include "engine/scene/director.h"
 
 namespace {
-Size window() { return Director::getInstance()->getWinSize(); }
 
 // A kingdom's ground under the leaning camera: drag, throw, pinch. A tap clears a tile, or brings back what stood there.
 class GroundSample : public PopupBaseView, public ITouchDelegate {

@@ -6,6 +6,7 @@
 #include "Ext/GUI/touchTests.h"
 #include "Ext/LocalController.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/city/cityShorthands.h"
 #include "controller/platform/GATrackingController.h"
 #include "controller/city/buildingFacts.h"
 #include "controller/city/cityNotices.h"
@@ -17,7 +18,7 @@
 
 using CCCommonUtils::getPropById;
 
-constexpr int kSpotAbovePlate = 5;
+constexpr int kListSpotAbovePlate = 5;
 
 constexpr struct IslandSite {
     int site, type;
@@ -28,7 +29,6 @@ constexpr struct IslandSite {
     {108, 468000, "zone1_antimissile_switch"},
 };
 
-static FunBuildController* buildings() { return FunBuildController::getInstance(); }
 static int mostOf(int type) { return toInt(getPropById(std::to_string(type), "num")); }  // 0: any number
 static void tellGuide(const std::string& what) { postNotification(cityNotices::kGuideStep, String::create("LI_" + what)); }
 
@@ -58,7 +58,7 @@ void BuildListView::bindLayout(const Layout& layout) {
 }
 
 bool BuildListView::init(int pos) {
-    if (!ArcPopupBaseView::init(kSpotAbovePlate, 1) || !load("OptBuildView02", {common(11), common(17)})) return false;
+    if (!ArcPopupBaseView::init(kListSpotAbovePlate, 1) || !load("OptBuildView02", {common(11), common(17)})) return false;
     m_pos = pos;
     hudRecord().resources = false;
     setModelLayerTouchCallback(live([this](Touch* touch) {
@@ -83,11 +83,11 @@ static std::vector<int> offeredTypes(int pos) {
     auto* city = dynamic_cast<DozizedoScene*>(DozizedoBaseScene::shown());
     const bool kept = city && pos == city->getCheBuildTileId();
     std::vector<int> types;
-    for (const std::string& id : CCCommonUtils::splitString(buildings()->orderBuild(buildings()->getBuildByPos(pos)), ";")) {
+    for (const std::string& id : CCCommonUtils::splitString(buildings().orderBuild(buildings().getBuildByPos(pos)), ";")) {
         const int type = toInt(id), most = mostOf(type);
         if (getPropById(id, "name").empty()) logWarn("site {} offers {}, which isn't in the configuration", pos, id);
         else if ((type == buildingTypes::kForge || kept == (type == buildingTypes::kVehicles)) &&
-                 (most <= 0 || buildings()->getBuildNumByType(type) < most))
+                 (most <= 0 || buildings().getBuildNumByType(type) < most))
             types.push_back(type);
     }
     return types;
@@ -128,7 +128,7 @@ bool BuildListView::isSwitchedOff() const {
 void BuildListView::refeash(int index) {
     m_selectedId = m_buildIds[index];
     const std::string id = std::to_string(m_selectedId);
-    const int most = mostOf(m_selectedId), built = buildings()->getBuildNumByType(m_selectedId);
+    const int most = mostOf(m_selectedId), built = buildings().getBuildNumByType(m_selectedId);
     const bool switchedOff = isSwitchedOff();
     m_nameLabel->setString(CCCommonUtils::getNameById(id));
     m_desLabel->setString(lang(getPropById(id, "destip")));

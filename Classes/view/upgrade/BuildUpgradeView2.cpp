@@ -10,12 +10,12 @@
 namespace {
 constexpr float kLineHeight = 72;
 
-struct Adviser {
+struct AdviserFigure {
     int type;
     const char *text, *sound;
     const char *picture, *atlas = nullptr;  // with an atlas, the picture is a skeleton
 };
-constexpr Adviser advisers[] = {
+constexpr AdviserFigure adviserFigures[] = {
     {401000, "79010311", "ui_click_levelup_heishi", "Spine/General/g0113.json", "General/g0113.atlas"},
     {402000, "79010314", "ui_click_levelup_lmdating", "Spine/General/g0114.json", "General/g0114.atlas"},
     {404000, "79010305", "ui_click_levelup_junxie", "guide_messenger.png"},
@@ -30,9 +30,9 @@ constexpr Adviser advisers[] = {
     {460000, "79010308", "ui_click_levelup_Gordon", "guide_infantry.png"},
 };
 
-const Adviser* adviserOf(int type) {
-    auto found = std::ranges::find(advisers, type, &Adviser::type);
-    return found == std::end(advisers) ? nullptr : found;
+const AdviserFigure* adviserOf(int type) {
+    auto found = std::ranges::find(adviserFigures, type, &AdviserFigure::type);
+    return found == std::end(adviserFigures) ? nullptr : found;
 }
 }
 
@@ -56,7 +56,7 @@ bool BuildUpgradeView2::init(int buildId, int pos) {
 }
 
 void BuildUpgradeView2::npc() {
-    const Adviser* adviser = adviserOf(type());
+    const AdviserFigure* adviser = adviserOf(type());
     m_npc->removeAllChildren();
     m_DialogueNode->setVisible(adviser);
     if (!adviser) return;

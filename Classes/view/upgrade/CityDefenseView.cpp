@@ -7,9 +7,9 @@
 #include "controller/city/cityDefence.h"
 #include "records/GlobalData.h"
 #include "records/core/gameHooks.h"
+#include "records/data.h"
 #include "view/queue/queueHooks.h"
 
-static GlobalData& data() { return *GlobalData::shared(); }
 static int repairPoints() { return data().worldConfig.cityFire1Values[2]; }
 static int priceOfPuttingOut() { return data().worldConfig.cityFire1Values[3]; }
 

@@ -9,6 +9,7 @@
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/QJCommonUtils.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/city/cityShorthands.h"
 #include "controller/queue/QueueController.h"
 #include "controller/items/ToolController.h"
 #include "controller/city/buildingFacts.h"
@@ -25,8 +26,6 @@ constexpr Color3B kWhite{255, 255, 255}, kLacking{255, 92, 72}, kHelped{0, 255, 
 constexpr int kLastLevelsItem = 200048;
 constexpr int kResearchSite = 6;
 
-static FunBuildController* buildings() { return FunBuildController::getInstance(); }
-static QueueController* queues() { return QueueController::getInstance(); }
 static PopupViewController* popups() { return PopupViewController::getInstance(); }
 
 static void placeAfter(CCLabelVQ* label, CCLabelVQ* before, float gap = 0) {
@@ -224,9 +223,8 @@ std::string RequirementRow::showBuilding() {
 }
 
 std::string RequirementRow::showQueue() {
-    const QueueInfo* queue = queues()->getQueueInfoById(m_need.amount);
-    const FunBuildInfo* building =
-        queue && queue->type == queueTypes::kBuilding ? buildings()->getFunbuildById(toInt(queue->key)) : nullptr;
+    const QueueInfo* queue = queues().getQueueInfoById(m_need.amount);
+    const FunBuildInfo* building = queue && queue->type == queueTypes::kBuilding ? buildings().getFunbuildById(toInt(queue->key)) : nullptr;
     if (building) m_nameLabel->setString(lang(building->level == 0 ? "102274" : "102273", lang(building->name)));
     if (queue && queue->type == queueTypes::kResearch) m_nameLabel->setString(lang("102273", QueueController::getJobName(*queue)));
     m_valueLabel->setString(CC_SECTOA(queueSecondsLeft()));
@@ -266,7 +264,7 @@ std::string RequirementRow::showScientist() {
 }
 
 int RequirementRow::queueSecondsLeft() const {
-    const QueueInfo* queue = queues()->getQueueInfoById(m_need.amount);
+    const QueueInfo* queue = queues().getQueueInfoById(m_need.amount);
     return queue ? int(std::clamp(queue->finishTime - GlobalData::shared()->getWorldTime(), 0., 1e9)) : 0;
 }
 
@@ -317,7 +315,7 @@ static bool isWorkedOn(int type) {
 }
 
 RequirementRow::Way RequirementRow::wayToBuilding() {
-    const int target = buildings()->getMaxLvBuildByType(m_need.id - m_need.id % 1000);
+    const int target = buildings().getMaxLvBuildByType(m_need.id - m_need.id % 1000);
     DozizedoBaseScene* city = DozizedoBaseScene::shown();
     if (m_need.detail || target <= 0 || !city || !city->hasActor(target)) return nullptr;  // the island can't show the main city's
     return [this, city, target] {
@@ -339,13 +337,13 @@ RequirementRow::Way RequirementRow::wayToBuilding() {
 }
 
 bool finishFirstJob(int queueType) {
-    const QueueInfo* queue = queues()->getQueueInfoById(queues()->getMinTimeQidByType(queueType));
+    const QueueInfo* queue = queues().getQueueInfoById(queues().getMinTimeQidByType(queueType));
     if (!queue) return false;
     const int left = int(queue->finishTime - GlobalData::shared()->getWorldTime()), gold = getGoldByTime(left);
     if (queueType == queueTypes::kBuilding)
-        return buildings()->costCD(toInt(queue->key), "", 1, left <= QJCommonUtils::getBuildingFreeTime() ? 0 : gold);
+        return buildings().costCD(toInt(queue->key), "", 1, left <= QJCommonUtils::getBuildingFreeTime() ? 0 : gold);
     if (isLackOfGold(gold)) return YesNoDialog::gotoPayTips(), false;
-    queues()->startCCDQueue(queue->qid, "", false, gold, "", 1, 1);
+    queues().startCCDQueue(queue->qid, "", false, gold, "", 1, 1);
     return true;
 }
 
@@ -357,10 +355,10 @@ void RequirementRow::spdCallBack() {
 RequirementRow::Way RequirementRow::wayToQueue() {
     if (m_context != kBuilding && m_context != kResearch) return nullptr;
     const QueueInfo* queue =
-        queues()->getQueueInfoById(queues()->getMinTimeQidByType(m_context == kBuilding ? queueTypes::kBuilding : queueTypes::kResearch));
+        queues().getQueueInfoById(queues().getMinTimeQidByType(m_context == kBuilding ? queueTypes::kBuilding : queueTypes::kResearch));
     const FunBuildInfo* building = !queue                   ? nullptr
-                                   : m_context == kBuilding ? buildings()->getFunbuildById(toInt(queue->key))
-                                                            : buildings()->getBuildingInforByItemID(buildingTypes::kResearch);
+                                   : m_context == kBuilding ? buildings().getFunbuildById(toInt(queue->key))
+                                                            : buildings().getBuildingInforByItemID(buildingTypes::kResearch);
     if (!building) return nullptr;
     return [this, id = building->buildKey, qid = queue->qid] {
         if (finishesFree()) return void(finishFirstJob(queueTypes::kBuilding));
@@ -380,7 +378,7 @@ RequirementRow::Way RequirementRow::wayToScienceLevel() {
 
 RequirementRow::Way RequirementRow::wayToScience() {
     if (!upgradeHooks().openScience) return nullptr;
-    if (buildings()->getBuildingInforByItemID(buildingTypes::kResearch))
+    if (buildings().getBuildingInforByItemID(buildingTypes::kResearch))
         return [id = m_need.id] { upgradeHooks().openScience(id, toInt(getPropById(std::to_string(id), "tab"))); };
     DozizedoBaseScene* city = DozizedoBaseScene::shown();
     if (!city || !city->getZhuDaoBuild()) return nullptr;

@@ -12,6 +12,7 @@
 #include "controller/city/CityActors.h"
 #include "controller/city/FoodShopController.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/city/cityShorthands.h"
 #include "controller/queue/QueueController.h"
 #include "controller/city/buildingFacts.h"
 #include "controller/city/cityNotices.h"
@@ -26,9 +27,6 @@
 constexpr int kSpotAbovePlate = 5;
 constexpr int kStaysOpenFrom = 6;  // level of the headquarters; newcomers are to see what they bought
 constexpr int kSecondBuilder = 1102;
-
-static FunBuildController* buildings() { return FunBuildController::getInstance(); }
-static QueueController* queues() { return QueueController::getInstance(); }
 
 void UpgradeWindow::bindLayout(const Layout& layout) {
     using W = UpgradeWindow;
@@ -95,7 +93,7 @@ Node* UpgradeWindow::getGuideNode(int key) {
 
 std::optional<FunBuildInfo> UpgradeWindow::building() const {
     if (isNew()) return FunBuildInfo(LocalController::shared()->getObjectByKey(std::to_string(m_buildId)));
-    const FunBuildInfo* standing = buildings()->getFunbuildById(m_buildId);
+    const FunBuildInfo* standing = buildings().getFunbuildById(m_buildId);
     return standing ? std::optional(*standing) : std::nullopt;
 }
 
@@ -210,7 +208,7 @@ void UpgradeWindow::warnOfDiner(Step then) {
 
 void UpgradeWindow::warnOfShield(Step then) {
     const int endsAt = GlobalData::shared()->shieldBase2;
-    if (m_buildId != buildingIds::kMain || buildings()->getMainCityLv() + 1 != endsAt) return (this->*then)();
+    if (m_buildId != buildingIds::kMain || buildings().getMainCityLv() + 1 != endsAt) return (this->*then)();
     YesNoDialog::show(lang("108588", endsAt), later(then));
 }
 
@@ -225,7 +223,7 @@ void UpgradeWindow::onTouchUpBtn() {
 
     // The builder who was free when the list was made is gone or taken.
     if (offerRent()) return;
-    const QueueInfo* second = queues()->getQueueInfoById(kSecondBuilder);
+    const QueueInfo* second = queues().getQueueInfoById(kSecondBuilder);
     const double now = GlobalData::shared()->getWorldTime();
     if (second && second->endTime != 0 && second->endTime <= now && second->isIdle(now)) YesNoDialog::showYesDialog(lang("E100009"));
     else CCCommonUtils::flyHint("icon_time.png", "", lang("102120"), 2, 3);
@@ -238,9 +236,9 @@ bool UpgradeWindow::offerRent() {
     const auto offer = rentOffer(m_needs.queueId, seconds);
     if (!offer) return false;
     auto rent = live([this, qid = m_needs.queueId, rentSeconds = offer->seconds] {
-        queues()->rentQueue(qid, rentSeconds, false, live([this, buildId = m_buildId] {
-                                if (isRunning() && buildId == m_buildId && needsNow().canUpgrade) warnOfShield(&UpgradeWindow::onOkUp);
-                            }));
+        queues().rentQueue(qid, rentSeconds, false, live([this, buildId = m_buildId] {
+                               if (isRunning() && buildId == m_buildId && needsNow().canUpgrade) warnOfShield(&UpgradeWindow::onOkUp);
+                           }));
     });
     const std::string job = lang(isNew() ? "102503" : "102502", m_nameLabel->getString());
     YesNoDialog::showQueueConfirm(lang("102297", offer->days), CallFunc::create(rent), lang("102501").c_str(), job.c_str(),
@@ -249,8 +247,8 @@ bool UpgradeWindow::offerRent() {
 }
 
 void UpgradeWindow::onYesOpen() {
-    queues()->rentQueue(kSecondBuilder, buildings()->buildingBase[FunBuildController::kRentSeconds], true);
-    queueHooks().reportHire(buildings()->getMainCityLv(), GlobalData::shared()->playerInfo->level);
+    queues().rentQueue(kSecondBuilder, buildings().buildingBase[FunBuildController::kRentSeconds], true);
+    queueHooks().reportHire(buildings().getMainCityLv(), GlobalData::shared()->playerInfo->level);
 }
 
 void UpgradeWindow::onGotoSpdView() { finishFirstJob(queueTypes::kBuilding); }
@@ -267,8 +265,8 @@ void UpgradeWindow::onOkUp() {
 }
 
 bool UpgradeWindow::send(int gold, bool forMissing) {
-    if (!(isNew() ? buildings()->startOpenFunBuild(m_buildId, m_pos, gold, forMissing)
-                  : buildings()->startUpFunBuild(m_buildId, gold, forMissing)))
+    if (!(isNew() ? buildings().startOpenFunBuild(m_buildId, m_pos, gold, forMissing)
+                  : buildings().startUpFunBuild(m_buildId, gold, forMissing)))
         return false;
     uiHooks().playSound("city_build");
     if (!isNew() && type() == buildingTypes::kFoodShop) FoodShopController::getInstance()->setEndTime(0);
@@ -277,7 +275,7 @@ bool UpgradeWindow::send(int gold, bool forMissing) {
 
 void UpgradeWindow::onLastUp(int missingGold) {
     if (!send(missingGold, missingGold > 0)) return;
-    if (!isNew()) buildings()->isProceedingQuest(buildings()->getFunbuildById(m_buildId));
+    if (!isNew()) buildings().isProceedingQuest(buildings().getFunbuildById(m_buildId));
     PopupViewController::getInstance()->removeAllPopupView();  // the city takes its preview away then
     if (CityActors* city = CityActors::shown(); city && !isNew()) city->showBuildBtns(m_buildId);
 }
@@ -301,7 +299,7 @@ void UpgradeWindow::showWarningInstantUp() {
 void UpgradeWindow::onOkInstantUp(int gold) {
     const int nextLevel = building().value_or(FunBuildInfo()).level + 1;
     if (!send(gold, false)) return;
-    if (isNew() || buildings()->getMainCityLv() < kStaysOpenFrom || nextLevel >= maxBuildLevel(type()))
+    if (isNew() || buildings().getMainCityLv() < kStaysOpenFrom || nextLevel >= maxBuildLevel(type()))
         PopupViewController::getInstance()->removeAllPopupView();
     else showButtons(false, false);  // until the city tells of the new level, or the request is undone
 }

@@ -3,12 +3,11 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityNotices.h"
+#include "controller/city/cityShorthands.h"
 #include "records/GlobalData.h"
 #include "scene/cropscene/FunBuild.h"
 
-constexpr int kLastZonePlace = 11, kFirstCloud = 9922;
-
-static FunBuildController& buildings() { return *FunBuildController::getInstance(); }
+constexpr int kLastZonePlace = 11, kFirstLandCloud = 9922;
 
 CityLand::CityLand(DozizedoScene& city)
     : CityPart(city), m_coverLayer(city.addLayer(2001)), m_cloudLayer(city.addLayer(2001)), m_signLayer(city.addLayer(99)) {
@@ -140,7 +139,7 @@ void CityLand::moveDefences(const CityZoneBuild* front) {
 
 void CityLand::onMoveWarCityZone(int clickId) {
     PopupViewController::getInstance()->cityBuildIndex = -1;
-    m_city.setClickId(clickId ? clickId : kFirstCloud);
+    m_city.setClickId(clickId ? clickId : kFirstLandCloud);
     const auto block =
         std::ranges::find_if(buildings().zoneBlocks, [](auto& entry) { return !buildings().isCityZoneListUnlock(entry.first); });
     const CityZoneBuild* building = block == buildings().zoneBlocks.end() ? nullptr : zoneBuilding(block->first);

@@ -7,6 +7,7 @@
 #include "SpeBuildBtnsView.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityNotices.h"
+#include "controller/city/cityShorthands.h"
 #include "records/GlobalData.h"
 #include "scene/cropscene/FunBuildBtnsView.h"
 #include "scene/cropscene/citySites.h"
@@ -14,7 +15,6 @@
 
 using namespace specialIds;
 
-static FunBuildController& buildings() { return *FunBuildController::getInstance(); }
 static bool hasMonthCards() { return GlobalData::shared()->monthlyCardSwitch; }
 
 static bool isSiteClosed() {

@@ -5,9 +5,11 @@
 #include "Ext/GUI/VQSkeleton.h"
 #include "Ext/GUI/WindowKit.h"
 #include "Ext/GUI/touchTests.h"
+#include "Ext/shorthands.h"
 #include "commands/Request.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityNotices.h"
+#include "controller/city/cityShorthands.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
@@ -19,8 +21,6 @@ using namespace specialIds;
 constexpr char kCovered[] = "WAR_CITY_ZONE_CLOUD";
 constexpr int kFirstCloud = 9922, kAttackNodes = 9;
 
-static FunBuildController& buildings() { return *FunBuildController::getInstance(); }
-static UserDefault& settings() { return UserDefault::getInstance(); }
 static bool isCovered() { return settings().getBoolForKey(kCovered, true); }
 
 static const CityZone* zoneOf(int id) {

@@ -10,6 +10,7 @@
 #include "controller/city/cityNotices.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
+#include "records/data.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "scene/cropscene/citySites.h"
 #include "specialHooks.h"
@@ -19,7 +20,6 @@
 constexpr int kOpenLevel = 4, kRewardTaken = 2;
 constexpr Vec2 kParked{0, 40}, kHovering{0, 300}, kFarAway{1770, 863};
 
-static GlobalData& data() { return *GlobalData::shared(); }
 static bool isAllowed() { return FunBuildController::getInstance()->getMainCityLv() >= kOpenLevel; }
 static const QueueInfo* missionQueue() { return QueueController::getInstance()->getQueueInfoById(mission::queueId()); }
 

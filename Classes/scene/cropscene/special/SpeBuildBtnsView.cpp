@@ -10,14 +10,12 @@
 #include "controller/items/ToolController.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
+#include "records/data.h"
 #include "scene/cropscene/buildingParts.h"
 #include "specialHooks.h"
 #include "view/queue/AcceleratePropsView.h"
 
 using namespace specialIds;
-
-static GlobalData& data() { return *GlobalData::shared(); }
-static SpecialHooks& hooks() { return specialHooks(); }
 
 // Where the buttons stand, by their number; no building has more than three.
 constexpr Vec2 classicPlaces[][3] = {{{0, -33}}, {{-62, -27}, {62, -25}}, {{-112, -12}, {0, -33}, {112, -8}}};
@@ -133,9 +131,10 @@ SpeBuildBtnsView::Entries SpeBuildBtnsView::tavernEntries() {
     auto add = [&](const char* icon, const char* text, const std::function<void()>& action, bool glows = false) {
         if (action) entries.push_back({int(entries.size()) + 1, icon, text, action, glows});
     };
-    if (hooks().areDailyTasksOn()) add("dailyActive_icon.png", "133190", hooks().openDailyTasks, hooks().hasDailyReward());
-    if (hooks().isAprilFoolOn()) add("jester103.png", "133076", hooks().openAprilFool);
-    add("icon_binding_FB.png", "107050", hooks().openFriendsMine);
+    if (specialHooks().areDailyTasksOn())
+        add("dailyActive_icon.png", "133190", specialHooks().openDailyTasks, specialHooks().hasDailyReward());
+    if (specialHooks().isAprilFoolOn()) add("jester103.png", "133076", specialHooks().openAprilFool);
+    add("icon_binding_FB.png", "107050", specialHooks().openFriendsMine);
     return entries;
 }
 
@@ -143,29 +142,29 @@ SpeBuildBtnsView::Entries SpeBuildBtnsView::tavernEntries() {
 static void checkIn() {
     const auto& known = data().scienceInfo.scienceMap;
     auto isMissing = [&](const std::string& id) { return known.contains(toInt(id)) && known.at(toInt(id)).level < 1; };
-    if (hooks().openScienceGuide && std::ranges::any_of(CCCommonUtils::splitString(data().signScience, ";"), isMissing))
-        hooks().openScienceGuide(data().signScience);
-    else hooks().openCheckIn();
+    if (specialHooks().openScienceGuide && std::ranges::any_of(CCCommonUtils::splitString(data().signScience, ";"), isMissing))
+        specialHooks().openScienceGuide(data().signScience);
+    else specialHooks().openCheckIn();
 }
 
 SpeBuildBtnsView::Entries SpeBuildBtnsView::addSignBoxInfo() {
     Entries entries;
     const bool gifts = CCCommonUtils::checkIsOpenByKey("new_sevenday_gift_switch2");
     if (data().sevenDayOpen)
-        entries.push_back({5, gifts ? "icon_sevenday_lott.png" : "icon_sevenday.png", gifts ? "79010330" : "8000001", hooks().openSevenDays,
-                           hooks().sevenDays().pop != SevenDayState::none});
-    if (hooks().openCheckIn)
+        entries.push_back({5, gifts ? "icon_sevenday_lott.png" : "icon_sevenday.png", gifts ? "79010330" : "8000001",
+                           specialHooks().openSevenDays, specialHooks().sevenDays().pop != SevenDayState::none});
+    if (specialHooks().openCheckIn)
         entries.push_back({3, "icon_sign.png", "20000000", checkIn,
-                           !data().sevenDayOpen && CCCommonUtils::canRewardMonthCard("9006") && !hooks().hasCheckedIn()});
+                           !data().sevenDayOpen && CCCommonUtils::canRewardMonthCard("9006") && !specialHooks().hasCheckedIn()});
     return entries;
 }
 
 SpeBuildBtnsView::Entries SpeBuildBtnsView::addHeroInfo() {
-    Entries entries{{1, "icon_hero.png", "200000", data().newHeroSwitch ? hooks().openHeroList : hooks().openGenerals}};
-    if (hooks().openSkills)
+    Entries entries{{1, "icon_hero.png", "200000", data().newHeroSwitch ? specialHooks().openHeroList : specialHooks().openGenerals}};
+    if (specialHooks().openSkills)
         entries.push_back({3, "icon_hero_skill.png", "118000", [] {
                                uiHooks().playSound("ui_confirm");
-                               hooks().openSkills();
+                               specialHooks().openSkills();
                            }});
     return entries;
 }
@@ -187,7 +186,7 @@ void SpeBuildBtnsView::askToSpeedUp() {
 }
 
 SpeBuildBtnsView::Entries SpeBuildBtnsView::addHelicopterInfo() {
-    const Entry missions{3, "icon_explorequest.png", "77004014", hooks().openMissions};
+    const Entry missions{3, "icon_explorequest.png", "77004014", specialHooks().openMissions};
     if (mission::secondsLeft() < 1) return {missions};
     auto showPrice = [this] {
         if (mission::secondsLeft() < 1) onHide();

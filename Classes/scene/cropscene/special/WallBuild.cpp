@@ -7,7 +7,7 @@
 #include "records/GlobalData.h"
 #include "view/upgrade/CityDefenseView.h"
 
-constexpr Color3B kGrey{166, 166, 166}, kUntinted{255, 255, 255};
+constexpr Color3B kWallGrey{166, 166, 166}, kWallUntinted{255, 255, 255};
 
 int WallBuild::variantOf(int level, const std::vector<std::string>& picOrder) {
     const auto fits = std::ranges::find_if(picOrder, [level](const std::string& highest) { return toInt(highest) >= level; });
@@ -31,9 +31,9 @@ bool WallBuild::init() {
     const FunBuildInfo* wall = FunBuildController::getInstance()->getFunbuildById(buildingIds::kWall);
     if (!wall || !load(fmt::format("DozizedoCities_2_wall_{}", variantOf(wall->level, wall->picOrder)))) return false;
     m_fTouchNode->setVisible(false);
-    m_observers.on("msg_set_gary", [this] { tint(kGrey); });
+    m_observers.on("msg_set_gary", [this] { tint(kWallGrey); });
     m_observers.on("msg_play_shadow", [this] { playShadow(); });
-    for (const char* name : {"msg_set_white", "msg_stop_shadow"}) m_observers.on(name, [this] { tint(kUntinted); });
+    for (const char* name : {"msg_set_white", "msg_stop_shadow"}) m_observers.on(name, [this] { tint(kWallUntinted); });
     m_fireCheck.every(1, [this] { checkFire(); });
     return true;
 }
@@ -71,9 +71,9 @@ void WallBuild::tint(Color3B color) {
 }
 
 void WallBuild::playShadow() {
-    tint(kUntinted);
+    tint(kWallUntinted);
     for (auto& piece : m_pieces)
-        piece->runAction(RepeatForever::create(Sequence::create(TintTo::create(0.5f, kGrey), TintTo::create(0.5f, kUntinted))));
+        piece->runAction(RepeatForever::create(Sequence::create(TintTo::create(0.5f, kWallGrey), TintTo::create(0.5f, kWallUntinted))));
 }
 
 bool WallBuild::onTouchBegan(Touch* touch, Event*) {
@@ -85,9 +85,9 @@ bool WallBuild::onTouchBegan(Touch* touch, Event*) {
 
 void WallBuild::onTouchEnded(Touch*, Event*) {
     if (!m_canClick || m_tap.isRunning()) return;
-    tint(kGrey);
+    tint(kWallGrey);
     m_tap.once(0.1f, [this] {
-        tint(kUntinted);
+        tint(kWallUntinted);
         m_tap.once(0.2f, [] {});
     });
 }

@@ -9,12 +9,14 @@
 #include "SpeBuild.h"
 #include "controller/Features.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/city/cityShorthands.h"
 #include "controller/platform/GATrackingController.h"
 #include "controller/core/SceneController.h"
 #include "controller/city/cityHooks.h"
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
+#include "records/data.h"
 #include "scene/cropscene/DozizedoSceneEx.h"
 #include "specialHooks.h"
 #include "view/city/TileOpenView.h"
@@ -27,8 +29,6 @@ using namespace CCCommonUtils;
 constexpr int kMerchantLevel = 6, kFirstZonesEnd = 10002, kStageMapScene = 14;
 constexpr char kShipCard[] = "9006", kNewSevenDays[] = "new_sevenday_gift_switch2";
 
-static GlobalData& data() { return *GlobalData::shared(); }
-static FunBuildController& buildings() { return *FunBuildController::getInstance(); }
 static SpecialHooks& hooks() { return specialHooks(); }
 static void sound(const char* name) { uiHooks().playSound(name); }
 static void showTip(int id) { openDialog(Show424000TipView::create(id)); }

@@ -1,0 +1,5 @@
+#pragma once
+// The records by a short name, for sources that use them on every other line.
+#include "records/GlobalData.h"
+
+inline GlobalData& data() { return *GlobalData::shared(); }

@@ -1,0 +1,124 @@
+"""What all copies of the project on a machine share: things that were costly to make, by a key of all that they are made from.
+
+They lie in ~/.cache/ferrowmark/made. Anything there may be deleted at any time.
+"""
+import fcntl
+import hashlib
+import os
+import time
+from pathlib import Path
+
+FOLDER = Path(os.environ.get('XDG_CACHE_HOME') or Path.home() / '.cache') / 'ferrowmark/made'
+SLOTS = Path(f'/tmp/ferrowmark-slots-{os.getuid()}')
+ROOM = 4 << 30                                              # bytes; what was not used for the longest goes first
+
+
+def key(*parts):
+    """One value for bytes, the contents of files, and anything with a steady repr."""
+    out = hashlib.sha256()
+    for part in parts:
+        piece = part if isinstance(part, bytes) else part.read_bytes() if isinstance(part, Path) else repr(part).encode()
+        out.update(len(piece).to_bytes(8, 'little') + piece)
+    return out.hexdigest()[:32]
+
+
+def place(name):
+    return FOLDER / name[:2] / name
+
+
+def has(name):
+    try:
+        os.utime(place(name))
+    except OSError:
+        return False
+    return True
+
+
+def get(name):
+    """The bytes that were kept under a key, or None."""
+    return place(name).read_bytes() if has(name) else None
+
+
+def put(name, data):
+    write(place(name), data)
+    return data
+
+
+def kept(name, make):
+    """What `make` returns, from the store when anybody has made it before."""
+    data = get(name)
+    return put(name, make()) if data is None else data
+
+
+def write(path, data):
+    """Writes a file at one stroke. One that says the same keeps its time, by which later steps know that it hasn't changed."""
+    data = data.encode() if isinstance(data, str) else data
+    if path.is_file() and path.stat().st_size == len(data) and path.read_bytes() == data:
+        return
+    path.parent.mkdir(parents=True, exist_ok=True)
+    fresh = path.with_name(f'{path.name}.{os.getpid()}.new')
+    fresh.write_bytes(data)
+    fresh.replace(path)
+
+
+def keep_only(folder, paths):
+    """Removes all other files of a folder."""
+    for path in set(folder.rglob('*')) - set(paths):
+        if path.is_file():
+            path.unlink()
+
+
+def by_feature(folder, suffix='.txt'):
+    """The recipes of a folder: the common one, on which the others may build, and then one a feature."""
+    return sorted(folder.glob('*' + suffix), key=lambda path: (path.stem != 'common', path.stem))
+
+
+def tidy():
+    """Once an hour: makes room."""
+    mark = FOLDER / 'tidied'
+    if not FOLDER.exists() or mark.exists() and time.time() - mark.stat().st_mtime < 3600:
+        return
+    mark.touch()
+    used = 0
+    try:
+        for facts, path in sorted(((path.stat(), path) for path in FOLDER.glob('*/*')), key=lambda file: -file[0].st_mtime):
+            used += facts.st_size
+            if used > ROOM:
+                path.unlink()
+    except FileNotFoundError:                               # another copy is writing; the next hour will do
+        pass
+
+
+def take_slot():
+    """Waits for a processor of the machine's pool, as tools/slot does. It is given back when the file is closed."""
+    SLOTS.mkdir(exist_ok=True)
+    with open(SLOTS / 'line', 'a') as line:
+        fcntl.flock(line, fcntl.LOCK_EX)
+        while True:
+            for number in range(os.cpu_count()):
+                slot = open(SLOTS / str(number), 'a')
+                try:
+                    fcntl.flock(slot, fcntl.LOCK_EX | fcntl.LOCK_NB)
+                    return slot
+                except BlockingIOError:
+                    slot.close()
+            time.sleep(0.05)
+
+
+def join(first, begin, values):
+    """The first process works in its parent's stead, so that a small change never waits behind the compilers."""
+    if not first.acquire(False):
+        join.slot = take_slot()
+    if begin:
+        begin(*values)
+
+
+def each(work, jobs, processes, begin=None, values=()):
+    """The results of `work` for all jobs, in their order. `begin(*values)` prepares each process."""
+    if len(jobs) < 2 or processes < 2:
+        if jobs and begin:
+            begin(*values)
+        return [work(job) for job in jobs]
+    from multiprocessing import Lock, Pool
+    with Pool(min(processes, len(jobs)), join, (Lock(), begin, values)) as pool:
+        return pool.map(work, jobs, 1)
