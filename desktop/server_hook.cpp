@@ -17,6 +17,7 @@ static std::unique_ptr<GameServer> open(const Options& wanted, bool usualPorts) 
     options.players = wanted.home + "/players";
     options.files = wanted.home + "/packages";
     options.sampleLevel = wanted.sampleLevel;
+    options.neighbours = wanted.neighbours;
     if (!usualPorts) options.ports = {0};
     return GameServer::start(options);
 }
