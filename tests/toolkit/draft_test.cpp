@@ -2,9 +2,10 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "engine/host/files.h"
 #include "tests/game.h"
+#include <filesystem>
 
 TEST_CASE("a layout that is drafted from a binding table works") {
-    const std::string folder = BUILD_DIR "/draft-test/";
+    const std::string folder = std::filesystem::canonical(BUILD_DIR).string() + "/draft-test/";
     FileUtils::remove(folder);
     FileUtils::makeFolder(folder);
     const std::string commands = "cd '" SOURCE_DIR "/data/layouts' && cp -r pieces *.py show-layout '" + folder +
