@@ -4,7 +4,6 @@
 #include "engine/base/result.h"
 #include "engine/host/json.h"
 #include "records/GlobalData.h"
-#include "server/city/city.h"
 #include "server/net/GameServer.h"
 #include "server/stateFile.h"
 #include "server_hook.h"
@@ -47,9 +46,12 @@ std::string requestAs(const ServerWords& words, const std::string& text) {
 
 std::string newLord(const ServerWords& words, const std::string&) {
     const double now = gameClock::wall();
-    if (const server::Id known = (ownRealm(), server::uidOfName(words[1])); !known.empty()) return known;
-    const server::Id uid = ownRealm().create("", now, words.size() > 2 ? toInt(words[2]) : 0).uid;
-    ownRealm().turn(now, [&] { return server::rename(server::lord(uid), words[1]); });
+    server::Realm& realm = ownRealm();
+    if (const server::Id known = server::uidOfName(words[1]); !known.empty()) return known;
+    const server::Player* made = realm.create("", now, words.size() > 2 ? toInt(words[2]) : 0);
+    if (!made) throw Failure{"he can't be saved"};
+    const server::Id uid = made->uid;
+    realm.turn(now, [&] { return server::rename(server::lord(uid), words[1]); });
     return uid;
 }
 

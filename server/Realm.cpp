@@ -4,6 +4,7 @@
 #include "engine/host/files.h"
 #include "server/Records.h"
 #include "server/neighbours.h"
+#include "server/waiting.h"
 #include <cmath>
 #include <filesystem>
 #include <random>
