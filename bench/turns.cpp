@@ -50,8 +50,8 @@ int main() {
                 realm.request(player, request, *params, now);
             });
         };
-        std::printf("%4zu lords: a turn that changes two %.3f ms, is refused %.3f ms, changes nothing %.3f ms; idle %.2f%% of a core\n", lords,
-                    turn("hand", false), turn("hand", true), turn("time.heartbeat.check", false),
+        std::printf("%4zu lords: a turn that changes two %.3f ms, is refused %.3f ms, changes nothing %.3f ms; idle %.2f%% of a core\n",
+                    lords, turn("hand", false), turn("hand", true), turn("time.heartbeat.check", false),
                     millisecondsOf(100, [&](int) { game->wait(10), game->step(now); }) * 10);
     }
     game = nullptr;

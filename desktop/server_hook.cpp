@@ -38,7 +38,10 @@ static void step() {
     for (int i = 0; i < kRounds && (Connection::stepAll() | running->isSending()); ++i) running->step(gameClock::wall());
 }
 
-static void stop() { running = nullptr; }
+static void stop() {
+    if (running) running->logOutAll();
+    running = nullptr;
+}
 
 static int runAlone(const Options& options) {
     const auto server = open(options, true);
@@ -53,6 +56,7 @@ static int runAlone(const Options& options) {
         server->step(gameClock::wall());
         AutoreleasePool::current().drain();
     }
+    server->logOutAll();
     return 0;
 }
 

@@ -9,7 +9,8 @@ namespace server {
 // SQLite notices a broken structure, but not a changed byte within a text.
 static sqlite3_int64 checksumOf(const Database::Row& row) {
     uLong sum = 0;
-    for (const std::string* part : {&row.kind, &row.id, &*row.text}) sum = crc32_z(sum, reinterpret_cast<const Bytef*>(part->data()), part->size());
+    for (const std::string* part : {&row.kind, &row.id, &*row.text})
+        sum = crc32_z(sum, reinterpret_cast<const Bytef*>(part->data()), part->size());
     return sqlite3_int64(sum);
 }
 

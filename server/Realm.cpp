@@ -97,7 +97,7 @@ struct Realm::Inside {
 
 // --- whose turn it is
 
-static std::vector<Realm::Inside*> realms;  // the last one is meant
+static auto& realms = *new std::vector<Realm::Inside*>;  // the last one is meant. Never freed: realms may end with the program.
 
 static Realm::Inside& realmInTurn() {
     if (realms.empty()) new Realm({}, gameClock::wall());  // for rules that are tried on a player alone; it stays
@@ -275,7 +275,8 @@ void Realm::Inside::runEvent(const Id& id) {
     cancel(id);
     if (event.name == kDueEvent) findLord(event.args->getString("uid"));
     else if (event.name == kDayEvent) turnDay(now);
-    else if (const EventRow* row = rowNamed(rules().events, event.name, &EventRow::name)) row->run(event.args ? *event.args : *Dictionary::create(), now);
+    else if (const EventRow* row = rowNamed(rules().events, event.name, &EventRow::name))
+        row->run(event.args ? *event.args : *Dictionary::create(), now);
     else logWarn("server: nobody runs the event {}", event.name);
 }
 

@@ -102,6 +102,7 @@ void registerSocial();
 void registerSpecialBuildings();
 void registerStages();
 void registerStore();
+void registerKitSample();
 void registerToolkitSamples();
 void registerToolkitWindows();
 void registerTroops();
@@ -127,6 +128,7 @@ void registerFeatures() {
     registerQueueWindows();
     registerScripts();
     registerSpecialBuildings();
+    registerKitSample();
     registerToolkitSamples();
     registerToolkitWindows();
     registerUpgrade();

@@ -17,7 +17,8 @@ static Realm::Options realmOptions(const GameServer::Options& options) {
     return {options.players + "/kingdom.db", options.players, options.sampleLevel, options.neighbours};
 }
 
-GameServer::GameServer(const Options& options) : m_options(options), m_realm(realmOptions(options), gameClock::wall()), m_now(gameClock::wall()) {
+GameServer::GameServer(const Options& options)
+    : m_options(options), m_realm(realmOptions(options), gameClock::wall()), m_now(gameClock::wall()) {
     m_realm.deliver = [this](const Id& address, const Message& message) { push(address, message.name, message.params); };
 }
 
@@ -66,7 +67,9 @@ template <class Listener> void GameServer::connect(Listener& listener, int index
 
 GameServer::~GameServer() {
     for (auto& listener : m_udp) listener->onClosed = nullptr;
-    m_realm.deliver = nullptr;
+}
+
+void GameServer::logOutAll() {
     for (auto& [id, session] : m_sessions) leave(*session);
 }
 

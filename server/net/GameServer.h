@@ -22,8 +22,8 @@ public:
         std::vector<int> ports = {9933, 8099, 8088};  // each for UDP and TCP; 0: a free one
         std::string players;                          // folder of the store
         std::string files;                            // folder of packages to download; "": none
-        bool neighbours = false;  // a home without them gets its sample lords
-        int sampleLevel = 0;  // above 0: new players get a grown city of this level
+        bool neighbours = false;                      // a home without them gets its sample lords
+        int sampleLevel = 0;                          // above 0: new players get a grown city of this level
     };
     static std::unique_ptr<GameServer> start(const Options& options);  // null: a port is taken, or the store
     ~GameServer();
@@ -35,7 +35,8 @@ public:
 
     // To a player who is there, as the rules do it by themselves.
     bool push(const std::string& uid, const std::string& name, Dictionary* params);
-    void dropAll();  // all clients, as before a maintenance
+    void dropAll();    // all clients, as before a maintenance
+    void logOutAll();  // without a word to them, before the server ends
     Realm& realm() { return m_realm; }
 
     // For tests: sees each request before the rules do. An answer stands in for theirs; one without a reply is never sent.
@@ -48,7 +49,7 @@ private:
         std::function<void(std::span<const uint8_t>)> write;
         std::function<void()> close;
         SNCHelper::PacketReader reader;
-        Id address;                       // of who is logged in; "": nobody
+        Id address;  // of who is logged in; "": nobody
         std::string zone = kingdoms[0].zone;
         std::unique_ptr<Player> visitor;  // of another kingdom
         std::string web;                  // what came of a web request

@@ -2,6 +2,7 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCDevice.h"
 #include "Ext/LocalTextController.h"
+#include "Ext/utils/written.h"
 #include "engine/base/clock.h"
 #include "engine/host/files.h"
 #include "engine/host/java_bridge.h"
@@ -76,6 +77,31 @@ TEST_CASE("times with their units") {
         {timeStampToUTCDate(951782405), "2000-02-29  00:00:05"},
     };
     for (auto& c : cases) CHECK(c.shown == c.wanted);
+}
+
+TEST_CASE("amounts, levels and times are written one way in each language") {
+    using namespace written;
+    GameTexts texts;
+    struct {
+        std::string (*write)();
+        const char *english, *chinese;
+    } cases[] = {
+        {[] { return brief(-1500); }, "-1.5K", "-1.5K"},
+        {[] { return change(338000) + change(0) + change(-1200); }, "+338,000-1,200", "+338,000-1,200"},
+        {[] { return percent(12.5) + percent(29.999) + percent(-0.001); }, "12.5%30%0%", "12.5%30%0%"},
+        {[] { return percentChange(2.25) + percentChange(-0.001) + percentChange(-3); }, "+2.25%-3%", "+2.25%-3%"},
+        {[] { return level(12); }, "Lv. 12", "12级"},
+        {[] { return perHour(6716); }, "6,716/h", "6,716/小时"},
+        {[] { return countdown(176400); }, "2d 01:00:00", "2天 01:00:00"},
+        {[] { return span(-5); }, "0s", "0秒"},
+        {[] { return span(90); }, "1m 30s", "1分钟30秒"},
+        {[] { return span(86400 + 59 * 60); }, "1d", "1天"},
+        {[] { return span(36 * 3600); }, "1d 12h", "1天12小时"},
+    };
+    for (auto& c : cases) CHECK(c.write() == c.english);
+    LocalTextController::shared()->setLanguage("zh_CN");
+    for (auto& c : cases) CHECK(c.write() == c.chinese);
+    LocalTextController::shared()->setLanguage("en");
 }
 
 TEST_CASE("versions are compared by their numbers") {

@@ -77,7 +77,8 @@ struct Home {
             rules().add(EventRow{"test.note", [](const Dictionary& args, double now) {
                                      ran.push_back(fmt::format("{} {}", args.getString("word"), now - kStart));
                                  }});
-            rules().add(CalendarRow{[](double now) { ran.push_back(fmt::format("day {}", now - kStart)); }, [](double) { ran.push_back("week"); }});
+            rules().add(
+                CalendarRow{[](double now) { ran.push_back(fmt::format("day {}", now - kStart)); }, [](double) { ran.push_back("week"); }});
             return true;
         }();
         ran.clear();
@@ -121,7 +122,8 @@ struct Caller {
     CCSafeObject<Dictionary> await(const std::string& name) {  // null: the server is gone
         for (uint8_t room[65536];;) {
             for (; !calls.empty(); calls.pop_front())
-                if (calls.front() && calls.front()->getString("c") == name) return std::exchange(calls.front(), nullptr)->getDictionary("p");
+                if (calls.front() && calls.front()->getString("c") == name)
+                    return std::exchange(calls.front(), nullptr)->getDictionary("p");
             const ssize_t got = recv(socket, room, sizeof room, 0);
             if (got <= 0) return nullptr;
             REQUIRE(reader.read({room, size_t(got)}));
@@ -222,9 +224,12 @@ TEST_CASE("turns: a refusal takes back lords, records, events and pushes, and ma
 
 TEST_CASE("turns: records and events outlive the server, and events run in order, each at its own time") {
     Home home;
-    const auto note = [](double after, const std::string& word) { return at(kStart + after, "test.note", wireData(R"({"word": ")" + word + "\"}")); };
+    const auto note = [](double after, const std::string& word) {
+        return at(kStart + after, "test.note", wireData(R"({"word": ")" + word + "\"}"));
+    };
     home.open().turn(kStart, [&] {
-        edit(kParcels, "a/1") = {"\"A\"\\\n\x01 安", Parcel::byCart, 1LL << 40, {{-3, 4}}, {{0.1}, {1e15}}, {"x", "y"}, wireData(R"({"n": ["1"]})")};
+        edit(kParcels, "a/1") = {"\"A\"\\\n\x01 安",         Parcel::byCart, 1LL << 40, {{-3, 4}}, {{0.1}, {1e15}}, {"x", "y"},
+                                 wireData(R"({"n": ["1"]})")};
         edit(kParcels, "b/1");
         for (int i = 0; i < 11; ++i) note(20, std::to_string(i));
         note(50000, "late");
@@ -319,7 +324,8 @@ TEST_CASE("turns: a damaged store is set aside as it is, and told of; one that i
         {"emptied", [](Bytes& file) { file.clear(); }},
         {"cut", [](Bytes& file) { file.resize(file.size() / 2); }},
         {"no store at all", [](Bytes& file) { std::ranges::fill(file, 'x'); }},
-        {"one letter", [](Bytes& file) {
+        {"one letter",
+         [](Bytes& file) {
              for (size_t i = 0; i + 9 < file.size(); ++i)
                  if (std::memcmp(&file[i], "Commander", 9) == 0) file[i] = 'K';
          }},

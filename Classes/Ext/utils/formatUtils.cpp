@@ -1,5 +1,6 @@
 #include "formatUtils.h"
 #include "engine/base/log.h"
+#include "textUtils.h"
 #include <cmath>
 #include <cstdarg>
 #include <map>
@@ -26,7 +27,9 @@ std::string CC_SECTOA(long long seconds) {
     long long days = seconds > day ? seconds / day : 0;
     long long rest = seconds - days * day;
     std::string time = fmt::format("{:02}:{:02}:{:02}", rest / 3600, rest / 60 % 60, rest % 60);
-    return days ? fmt::format("{}d {}", days, time) : time;
+    if (!days) return time;
+    const std::string unit = lang("105592");
+    return fmt::format("{}{} {}", days, unit.empty() ? "d" : unit, time);  // without texts, as in the server's log
 }
 
 static std::string printed(const char* pattern, va_list arguments) {
