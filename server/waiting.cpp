@@ -59,7 +59,6 @@ constexpr Waiting waitingRows[] = {
     {notification, "updateTreeTipsCard"},
 
     // items
-    {emptyReply, "show.status.item"},
 
     // lord
     {request, "general.def.ch"},

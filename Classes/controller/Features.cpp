@@ -71,7 +71,6 @@ void registerAlliance();
 void registerAllianceServices();
 void registerAllianceWar();
 void registerBattle();
-void registerBuildingJobs();
 void registerBuildings();
 void registerChat();
 void registerCityScenes();
@@ -115,7 +114,6 @@ void registerWorld();
 void registerFeatures() {
     static bool done = false;
     if (std::exchange(done, true)) return;
-    registerBuildingJobs();
     registerBuildings();
     registerCityScenes();
     registerCityWindows();
