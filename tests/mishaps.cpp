@@ -38,7 +38,8 @@ bool playUntil(Game& game, const std::function<void(Game&)>& story, const Mishap
     };
     try {
         story(game);
-    } catch (const StoryEnds&) {}
+    } catch (const StoryEnds&) {
+    }
     game.onRequest = nullptr;
     game.afterCommand = nullptr;
     return struck;

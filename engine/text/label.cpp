@@ -140,8 +140,8 @@ void Label::layOut() {
         run.text.lay(text, run.font, m_box.width, lean, m_lineSpacing);
         // A last line may stand out by the room below its letters.
         run.fits = m_box.width > 0
-                        ? !run.text.cut && (m_box.height <= 0 || run.text.size.height <= m_box.height + run.font.lineHeight() * 0.2f)
-                        : m_shrinkWidth <= 0 || run.text.size.width <= m_shrinkWidth;
+                       ? !run.text.cut && (m_box.height <= 0 || run.text.size.height <= m_box.height + run.font.lineHeight() * 0.2f)
+                       : m_shrinkWidth <= 0 || run.text.size.width <= m_shrinkWidth;
         if (run.fits || run.scale <= m_shrink) break;
     }
     run.border = float(m_outline);

@@ -53,7 +53,8 @@ TEST_CASE("words change the player or another lord, who can act and be told") {
     CHECK(game.pushedTo(anna, "test.gift").empty());
     CHECK(game.play("server heard Ben").starts_with("test.gift {"));
 
-    const std::vector<std::string> wrong[] = {{"testgold"}, {"dance"}, {"as", "Anna"}, {"as", "Nobody", "test.give"}, {"as", "Anna", "test.give"}};
+    const std::vector<std::string> wrong[] = {
+        {"testgold"}, {"dance"}, {"as", "Anna"}, {"as", "Nobody", "test.give"}, {"as", "Anna", "test.give"}};
     for (const auto& words : wrong) CHECK_THROWS_AS(runServerWord(words, ""), Failure);
     CHECK(goldOf(game.player()) == 11);
 }

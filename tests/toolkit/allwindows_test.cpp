@@ -100,7 +100,8 @@ std::map<std::tuple<int, bool, std::string>, WindowRows> wantedWindowsByFixture(
     registerFeatures();
     std::map<std::tuple<int, bool, std::string>, WindowRows> groups;
     for (const WindowRow* row : features::windows(feature ? feature : ""))
-        if (std::string_view(row->name).starts_with(beginning ? beginning : "")) groups[{row->level, row->neighbours, row->fixture}].push_back(row);
+        if (std::string_view(row->name).starts_with(beginning ? beginning : ""))
+            groups[{row->level, row->neighbours, row->fixture}].push_back(row);
     return groups;
 }
 }
