@@ -13,7 +13,7 @@ using namespace server;
 namespace {
 struct PostOffice {
     PackagedData files;
-    double now = 1600000000;
+    double now = 1600000000, pause = 5;
     Realm realm{{}, now};
     Player &anna = lordWithoutMail(), &ben = lordWithoutMail(), &cleo = lordWithoutMail();
 
@@ -29,7 +29,6 @@ struct PostOffice {
         for (size_t at; (at = json.find('$')) != json.npos;) json.replace(at, 1, value);
         return realm.request(lord, name, *wireData(json), now += pause).reply;
     }
-    double pause = 5;
     std::string refusalOf(Player& lord, const std::string& name, const std::string& json, const std::string& value = "") {
         return ask(lord, name, json, value)->getString("errorCode");
     }
