@@ -125,7 +125,8 @@ void service::set(const std::string& name, const std::string& value) {
 }
 
 void service::useServer(const std::string& host, int port) {
-    for (const char* name : {"gameHost", "listHost", "probeHost", "statisticsHost", "feedbackHost", "contentHost", "contentRetryHost", "translationHost"})
+    for (const char* name :
+         {"gameHost", "listHost", "probeHost", "statisticsHost", "feedbackHost", "contentHost", "contentRetryHost", "translationHost"})
         set(name, host);
     // The server answers web requests on its game ports as well.
     constexpr int kUsualPort = 9933;

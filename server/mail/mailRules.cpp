@@ -101,7 +101,8 @@ static Dictionary* readPage(Call& call) {
     Array* page = Array::create();
     const auto group = std::ranges::find_if(entries, [&](const Entry& entry) { return entry.group() && entry.group()->list == list; });
     if (group != entries.end()) {
-        for (int i = int(group->mails.size()) - 1 - skip; i >= 0 && int(page->count()) < count; --i) page->addObject(reportOf(*group->mails[i]));
+        for (int i = int(group->mails.size()) - 1 - skip; i >= 0 && int(page->count()) < count; --i)
+            page->addObject(reportOf(*group->mails[i]));
         return resultOf(page);
     }
     std::erase_if(entries, [&](const Entry& entry) { return mailListOfFolder[std::max<int>(entry.folder, mailFolder::system)] != list; });
@@ -247,22 +248,14 @@ static void sendWelcome(Player& player, double now) {
 }
 
 constexpr HandlerRow mailboxHandlers[] = {
-    {"chatMail.delete", deleteThreads},
-    {"chatMail.read", markThreadsRead},
-    {"chatMail.save", saveThreads},
-    {"mail.cancel.save", saveOne<false>},
-    {"mail.delete", deleteSingles},
-    {"mail.delete.all", deleteAll},
-    {"mail.delete.batch", deleteBatch},
-    {"mail.read", readContents},
-    {"mail.read.status", markOneRead},
-    {"mail.read.status.betch", markBatchRead},
-    {"mail.reward", collectOne},
-    {"mail.reward.batch", collectBatch},
-    {"mail.save", saveOne<true>},
-    {"mail.save.batch", saveBatch},
-    {"mread.batch", readPage},
-    {"mread.chat", readOlderLines},
+    {"chatMail.delete", deleteThreads}, {"chatMail.read", markThreadsRead},
+    {"chatMail.save", saveThreads},     {"mail.cancel.save", saveOne<false>},
+    {"mail.delete", deleteSingles},     {"mail.delete.all", deleteAll},
+    {"mail.delete.batch", deleteBatch}, {"mail.read", readContents},
+    {"mail.read.status", markOneRead},  {"mail.read.status.betch", markBatchRead},
+    {"mail.reward", collectOne},        {"mail.reward.batch", collectBatch},
+    {"mail.save", saveOne<true>},       {"mail.save.batch", saveBatch},
+    {"mread.batch", readPage},          {"mread.chat", readOlderLines},
 };
 
 void addModuleRules(Rules& rules);

@@ -49,8 +49,8 @@ int numberOf(const Id& mailUid);  // rises with each mail
 // --- as they travel
 Dictionary* headerOf(const StoredMail& mail);
 Dictionary* contentsOf(const StoredMail& mail);
-Dictionary* reportOf(const StoredMail& mail);                  // an element of its group's list
-Dictionary* rowOf(const Entry& entry, bool withDetail);        // with its newest 20 lines or reports
+Dictionary* reportOf(const StoredMail& mail);            // an element of its group's list
+Dictionary* rowOf(const Entry& entry, bool withDetail);  // with its newest 20 lines or reports
 Dictionary* countsOf(const Entries& entries);
 Dictionary* withCounts(Player& owner, Dictionary* message = Dictionary::create());
 Array* linesOf(const Entry& conversation, int skip, int count);  // from the newest back; oldest first
@@ -66,7 +66,8 @@ size_t lettersIn(const std::string& text);
 
 // --- writing: null, or the text that says why not
 const char* whyNotWrite(Player& sender, Player* receiver, const std::string& text, double now);
-const StoredMail& deliverLine(Player& sender, Player& receiver, const std::string& text, bool toModerator, double now);  // the sender's copy
+const StoredMail& deliverLine(Player& sender, Player& receiver, const std::string& text, bool toModerator,
+                              double now);  // the sender's copy
 void deliverGift(Player& sender, Player& receiver, int item, int count, const std::string& text, double now);
 
 }  // namespace server::mailbox

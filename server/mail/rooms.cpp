@@ -296,15 +296,9 @@ static Dictionary* listRooms(Call& call) {
 }
 
 constexpr HandlerRow roomHandlers[] = {
-    {"chat.room.member.invite", ofMember<invite>},
-    {"chat.room.member.kick", ofMember<kick>},
-    {"chat.room.member.quit", ofMember<quit>},
-    {"chat.room.member.quitmult", quitMany},
-    {"chat.room.members", ofMember<listMembers>},
-    {"chat.room.mk", makeRoom},
-    {"chat.room.msg", ofMember<listLines>},
-    {"chat.room.name", ofMember<renameRoom>},
-    {"chat.room.send", ofMember<sendLine>},
+    {"chat.room.member.invite", ofMember<invite>}, {"chat.room.member.kick", ofMember<kick>},    {"chat.room.member.quit", ofMember<quit>},
+    {"chat.room.member.quitmult", quitMany},       {"chat.room.members", ofMember<listMembers>}, {"chat.room.mk", makeRoom},
+    {"chat.room.msg", ofMember<listLines>},        {"chat.room.name", ofMember<renameRoom>},     {"chat.room.send", ofMember<sendLine>},
     {"chat.room.user.rooms", listRooms},
 };
 

@@ -55,7 +55,8 @@ struct PostOffice {
 TEST_CASE("a reward is paid once, to its owner, from the level that the mail asks") {
     PostOffice post;
     post.realm.listen(post.anna.uid);
-    const std::string uid = post.send(post.anna, {.reward = "gold,0,70|goods,200201,2|short", .header = wireData(R"({"reward": {"gold": 9}})")});
+    const std::string uid =
+        post.send(post.anna, {.reward = "gold,0,70|goods,200201,2|short", .header = wireData(R"({"reward": {"gold": 9}})")});
     const Dictionary& push = *post.realm.heard(post.anna.uid).back().params;
     CHECK(push.getString("rewardId") == "gold,0,70|goods,200201,2|short");
     CHECK_FALSE(push.has("reward"));
@@ -100,7 +101,8 @@ TEST_CASE("the 201st mail pushes out the oldest that is neither saved nor holds 
 TEST_CASE("reports of a kind are one row, with their own pages, and keep the newest 100") {
     PostOffice post;
     std::string newest;
-    for (int i = 1; i <= 103; ++i) newest = post.send(post.anna, {.type = 4, .detail = wireData(fmt::format(R"({{"level": {}}})", i)), .isWave = true});
+    for (int i = 1; i <= 103; ++i)
+        newest = post.send(post.anna, {.type = 4, .detail = wireData(fmt::format(R"({{"level": {}}})", i)), .isWave = true});
     post.send(post.anna, {.type = 4});
     CHECK(post.count(post.anna, "sysT") == 1);
     CHECK(post.count(post.anna, "sysR") == 100);
@@ -154,7 +156,8 @@ TEST_CASE("a gift takes its wrap and its item together, or nothing, and is thank
     PostOffice post;
     const auto give = [&](const char* item) {
         return post.refusalOf(post.anna, "mail.gift.send",
-                              R"({"name": ")" + post.ben.name() + R"(", "contents": "x", "consum_item": "200010", "gift_item": "$"})", item);
+                              R"({"name": ")" + post.ben.name() + R"(", "contents": "x", "consum_item": "200010", "gift_item": "$"})",
+                              item);
     };
     post.change(post.anna, [](Player& anna) { addItem(anna, 200205, 2 - itemCount(anna, 200205)), addItem(anna, 200005, 1); });
     CHECK(give("200205") != "");
@@ -175,7 +178,8 @@ TEST_CASE("a gift takes its wrap and its item together, or nothing, and is thank
 
 TEST_CASE("a room is its members' alone; only the founder removes, the oldest member follows him, and an empty room ends") {
     PostOffice post;
-    const std::string id = post.ask(post.anna, "chat.room.mk", R"({"name": "Watch", "members": ["$", "$", "0"]})", post.ben.uid)->getString("id");
+    const std::string id =
+        post.ask(post.anna, "chat.room.mk", R"({"name": "Watch", "members": ["$", "$", "0"]})", post.ben.uid)->getString("id");
     const std::string cleo = R"({"id": "$", "members": [")" + post.cleo.uid + "\"]}";
     for (const char* name : {"chat.room.send", "chat.room.msg", "chat.room.members", "chat.room.name", "chat.room.member.invite"})
         CHECK(post.refusalOf(post.cleo, name, R"({"id": "$", "msg": "x", "name": "x", "seqId": 1, "count": 9})", id) == "2210013");
@@ -192,7 +196,8 @@ TEST_CASE("a room is its members' alone; only the founder removes, the oldest me
     CHECK(lines->getInt("firstSeqId") == 5);
     CHECK(lines->getArray("msg")->count() == 6);
     post.ask(post.ben, "chat.room.member.quitmult", R"({"roomids": ["$"]})", id);
-    for (Player* lord : {&post.anna, &post.ben, &post.cleo}) CHECK(post.ask(*lord, "chat.room.user.rooms", "{}")->getArray("rooms")->count() == 0);
+    for (Player* lord : {&post.anna, &post.ben, &post.cleo})
+        CHECK(post.ask(*lord, "chat.room.user.rooms", "{}")->getArray("rooms")->count() == 0);
 }
 
 TEST_CASE("the translation page answers only what a client has signed") {

@@ -60,7 +60,7 @@ constexpr MailGroupKind mailGroupKinds[] = {
 };
 const MailGroupKind* mailGroupKindOf(int type);  // null: none
 
-constexpr int kMainMailList = 1000;                                    // conversations and groups, then the system's mails
+constexpr int kMainMailList = 1000;                                  // conversations and groups, then the system's mails
 constexpr int mailListOfFolder[] = {0, kMainMailList, 2, 3, 6, 10};  // as "mread.batch" numbers them
 constexpr int kMailPage = 20, kLongestMail = 300, kGiftWrap = 200010;
 
