@@ -55,7 +55,7 @@ TEST_CASE("the circle holds at every tier and with any luck, and a tier beats th
     for (int kind = 0; kind < 4; ++kind) {
         const int hunter = kInfantry + 100 * kind, prey = kInfantry + 100 * ((kind + 1) % 4);
         for (int tier = 0; tier < 10; ++tier) {
-            INFO(hunter + tier);
+            CAPTURE(hunter + tier);
             CHECK(fight(side(hunter + tier, 1000), side(prey + tier, 1200)).winner == Winner::attacker);
             CHECK(fight(side(prey + tier, 1200), side(hunter + tier, 1000)).winner == Winner::defender);
             if (tier > 0 && kind == 0) CHECK(fight(side(hunter + tier, 1000), side(hunter + tier - 1, 1200)).winner == Winner::attacker);
