@@ -24,11 +24,11 @@ struct Battle {
     bool isDemo = false;           // nobody loses anything, and nothing counts
 };
 
-struct ForceOutcome : Force {  // `troops` are those who were sent
+struct ForceOutcome : Force {        // `troops` are those who were sent
     Troops standing, wounded, dead;  // a horde's fallen are dead, and so are traps
     PartyResult result;              // kills by row, and the effects that counted
     int powerLost = 0;
-    std::vector<int> states;          // that ran
+    std::vector<int> states;           // that ran
     std::array<int, 4> refitLevels{};  // as `refitLevel` counts the classes, from 1
 };
 

@@ -35,8 +35,8 @@ using ByGroup = std::array<double, kFightGroups>;
 // All rows of a group lose the same share, so a few sums say all about it.
 struct Body {
     long long count = 0;
-    double health = 0;  // of all, with their bonuses
-    double armour = 0;  // the same, each times its defence
+    double health = 0;    // of all, with their bonuses
+    double armour = 0;    // the same, each times its defence
     double standing = 0;  // the share of `count`
 };
 

@@ -47,7 +47,7 @@ struct RowResult {
 struct PartyResult {
     std::vector<RowResult> rows;
     int heroKills = 0;
-    std::map<int, double> effects;                 // as they counted: with the towers' bonus, without those of 0
+    std::map<int, double> effects;                  // as they counted: with the towers' bonus, without those of 0
     std::array<long long, kFightGroups> victims{};  // of rows and hero, by the enemy's group
 
     Troops fallen() const;

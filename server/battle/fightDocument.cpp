@@ -51,7 +51,8 @@ void writeWalks(std::string& steps, const Lineup& own, const Lineup& enemy) {
         const auto first = std::ranges::min_element(blows, {}, [](const Blows& on) { return on.first < 0 ? kLastRound + 1 : on.first; });
         if (first->first < 0) continue;
         const int target = int(first - blows.begin());
-        steps += fmt::format("{}|mv|1|{}|{}|0|{};", own.id(actor), (own.gridY(actor) + enemy.gridY(target)) / 2, enemy.id(target), kWalkRounds);
+        steps +=
+            fmt::format("{}|mv|1|{}|{}|0|{};", own.id(actor), (own.gridY(actor) + enemy.gridY(target)) / 2, enemy.id(target), kWalkRounds);
     }
 }
 
@@ -62,7 +63,8 @@ void writeAttacks(std::string& steps, const Lineup& own, const Lineup& enemy, in
         if (actor == kTraps) {
             for (int round = blows.first; round <= blows.last; ++round)
                 if (blows.kills[round] > 0)
-                    steps += fmt::format("xj|{}|{}|{}|sh|{};", shownIn(round), own.members[actor].unit, enemy.id(target), blows.kills[round]);
+                    steps +=
+                        fmt::format("xj|{}|{}|{}|sh|{};", shownIn(round), own.members[actor].unit, enemy.id(target), blows.kills[round]);
             continue;
         }
         const int start = shownIn(blows.first) - kWalkRounds;
@@ -81,7 +83,8 @@ void writeHeroStrikes(std::string& steps, const Lineup& own, const Lineup& enemy
         for (int target = 0; target < kFightGroups; ++target)
             if (const long long kills = own.course.blows[kHero][target].kills[round])
                 hits += fmt::format("|{}|sh|{}", enemy.id(target), kills), ++targets;
-        if (targets) steps += fmt::format("{}|{}|{}|{}{};", own.id(kHero), targets == 1 ? "jn" : "sk", own.leader().hero.id, shownIn(round), hits);
+        if (targets)
+            steps += fmt::format("{}|{}|{}|{}{};", own.id(kHero), targets == 1 ? "jn" : "sk", own.leader().hero.id, shownIn(round), hits);
     }
 }
 

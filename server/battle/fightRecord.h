@@ -11,7 +11,7 @@ constexpr int kLastRound = 40;
 constexpr int kHero = kFightGroups, kFirstTower = kHero + 1;
 
 using ByRound = std::array<long long, kLastRound + 1>;
-struct Blows {  // of one actor on one group
+struct Blows {                  // of one actor on one group
     int first = -1, last = -1;  // rounds; -1: it never struck
     ByRound kills{};
 };

@@ -63,7 +63,8 @@ static Dictionary* grudgeRow(const Grudge& grudge, Player& enemy) {
         return row;
     }
     Array* details = Array::create();
-    for (auto [kind, amount] : grudge.kind == Grudge::plunder ? grudge.taken : std::map<int, long long>{{0, grudge.killed}, {1, grudge.wounded}}) {
+    for (auto [kind, amount] :
+         grudge.kind == Grudge::plunder ? grudge.taken : std::map<int, long long>{{0, grudge.killed}, {1, grudge.wounded}}) {
         Dictionary* detail = Dictionary::create();
         detail->set("t", kind);
         detail->setObject(number(amount), "v");
@@ -98,7 +99,9 @@ static void giveSampleGrudges(Player& player, int level, double) {
         const long long killed = some(90), wounded = some(160);
         for (int fights = made % 3 == 2 ? made / 2 : 1; fights > 0; --fights)
             noteFight(player.uid, enemy->uid, {killed, wounded, (killed + wounded) * 2}, made % 3 == 2);
-        if (made % 3 == 1) notePlunder(player.uid, enemy->uid, {{0, some(9000)}, {1, made > 6 ? some(90) : 0}, {2, made > 3 ? some(600) : 0}, {3, some(9000)}});
+        if (made % 3 == 1)
+            notePlunder(player.uid, enemy->uid,
+                        {{0, some(9000)}, {1, made > 6 ? some(90) : 0}, {2, made > 3 ? some(600) : 0}, {3, some(9000)}});
         if (++made == kEnemies) break;
     }
 }
