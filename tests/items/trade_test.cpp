@@ -170,7 +170,8 @@ TEST_CASE("a red packet is drawn once by each, its shares make the total, and th
     CHECK(server::goldOf(game.player()) == before - share);
 
     REQUIRE(!game.as(game.player(), "send.red.pack", R"({"total": 3, "num": 3, "useGold": true})").has("errorCode"));
-    for (server::Player* lord : {&anna, &ben, &game.player()}) CHECK(game.as(*lord, "get.red.pack", R"({"uuid": "2"})").getInt("getGold") == 1);
+    for (server::Player* lord : {&anna, &ben, &game.player()})
+        CHECK(game.as(*lord, "get.red.pack", R"({"uuid": "2"})").getInt("getGold") == 1);
 
     game.play("server item 208016 1");
     for (const char* bad : {R"({"total": 100, "num": 3, "useGold": false})", R"({"total": 2, "num": 3, "useGold": true})",
@@ -181,7 +182,10 @@ TEST_CASE("a red packet is drawn once by each, its shares make the total, and th
 
 TEST_CASE("a code works once, in any case of letters") {
     Game game({.level = 12});
-    for (auto [code, text] : {std::pair{"nothing", "101276"}, {"FirstWinter", "101277"}, {"welcome", "101279"}, {"WELCOME", "101278"},
+    for (auto [code, text] : {std::pair{"nothing", "101276"},
+                              {"FirstWinter", "101277"},
+                              {"welcome", "101279"},
+                              {"WELCOME", "101278"},
                               {"comeback", "77775161"}}) {
         game.forgetSent();
         game.play(fmt::format("open CDkeyPopUpView; wait 1; tap m_editBox; type {}; wait .2; tap m_btnOk; wait .5", code));
