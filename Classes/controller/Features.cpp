@@ -59,7 +59,6 @@ void registerAlliance();
 void registerAllianceServices();
 void registerAllianceWar();
 void registerBattle();
-void registerBuildingJobs();
 void registerBuildings();
 void registerChat();
 void registerCityScenes();
@@ -103,7 +102,6 @@ void registerWorld();
 void registerFeatures() {
     static bool done = false;
     if (std::exchange(done, true)) return;
-    registerBuildingJobs();
     registerBuildings();
     registerCityScenes();
     registerCityWindows();

@@ -17,12 +17,9 @@
 #include "engine/host/settings.h"
 #include "records/account/AccountStore.h"
 #include "records/GlobalData.h"
-#include "records/core/gameHooks.h"
 #include "records/data.h"
 
-static std::string listText(const std::string& key, const std::vector<std::string>& arguments = {}) {
-    return gameHooks().text(key, arguments);
-}
+static std::string listText(const std::string& key, const std::vector<std::string>& arguments = {}) { return langWith(key, arguments); }
 constexpr int kRetryTimes = 3;  // "CONNECT_TIMES" at which the list is asked for again: the server may have moved
 
 // Both ends know the byte.

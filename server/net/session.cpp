@@ -40,7 +40,6 @@ static constexpr HandlerRow handlers[] = {
     {"newinvite.accept", nothing},
     {"set.countryflag", setFlag},
     {"sevenday.info", nothing},
-    {"show.status.item", nothing},
     {"stat.log", nothing},
     {"stat.tt", nothing},
     {"time.heartbeat.check", nothing, kVisitorsToo},

@@ -18,6 +18,7 @@
 #include "records/core/gameHooks.h"
 #include "scene/LoadingFlow.h"
 #include "server/net/GameServer.h"
+#include "tests/ownData.h"
 #include "tests/stage.h"
 
 using server::GameServer;
@@ -31,6 +32,7 @@ struct Phone {
     Stage stage;
     GameHooks gameBefore = (registerFeatures(), gameHooks());
     NetHooks netBefore = netHooks();
+    OwnTexts texts = keysAsTexts({"E100048", "E100069"});
     std::unique_ptr<GameServer> server;
     TcpListener* web = nullptr;  // or something else that answers web requests
     CCSafeObject<LoadingFlow> flow;
@@ -46,7 +48,6 @@ struct Phone {
         netHooks().ask = [this](const std::string& text, const std::vector<DialogButton>& shown) {
             asked.push_back(text), buttons = shown;
         };
-        gameHooks().text = [](const std::string& key, const std::vector<std::string>&) { return key; };
         netHooks().isAsking = [] { return false; };
         stage.director->runWithScene(SceneContainer::create());
     }

@@ -16,6 +16,9 @@
 #include "tests/game.h"
 #include "records/events/ActivityEventObj.h"
 #include "records/GlobalData.h"
+#include "records/payment/StoreState.h"
+#include "records/troops/HireArmyShop.h"
+#include "records/troops/TroopState.h"
 #include "server/stock.h"
 #include <lua.hpp>
 
@@ -302,7 +305,7 @@ TEST_CASE("an open screen turns into the script's once package and pack have com
     // Its button buys the offer while that is on sale.
     Texts paid;
     luaHooks().pay = [&](GoldExchangeItem& offer, const std::string&) { paid.push_back(offer.id); };
-    const auto offer = data().goldExchangeMap["9001"] =
+    const auto offer = storeState().goldExchangeMap["9001"] =
         CCSafeObject<GoldExchangeItem>::adopt(new GoldExchangeItem(fromJson(R"({"id":"9001"})")));
     for (int secondsLeft : {60, 0}) {
         offer->end = data().getWorldTime() + secondsLeft;
@@ -492,10 +495,10 @@ TEST_CASE("the rings of the hire camp and the rescue station open the scripts' w
 TEST_CASE("mercenaries: hired at once for the gold that was shown, or with time, and new offers") {
     ScriptedGame game;
     Errors errors;
-    const HireArmyShopItem first = data().hireArmyShop.items.at(0), second = data().hireArmyShop.items.at(1);
+    const HireArmyShopItem first = hireArmyShop().items.at(0), second = hireArmyShop().items.at(1);
     const auto atHome = [&](const HireArmyShopItem& item) {
-        CHECK(data().armyMap[item.armyId].free == game.player().section("_units").getInt(item.armyId));
-        return data().armyMap[item.armyId].free;
+        CHECK(troopState().armyMap[item.armyId].free == game.player().section("_units").getInt(item.armyId));
+        return troopState().armyMap[item.armyId].free;
     };
     const int gold = data().playerInfo->gold;
     game.play("open HireArmyView; wait 0.5");
@@ -514,7 +517,7 @@ TEST_CASE("mercenaries: hired at once for the gold that was shown, or with time,
     CHECK(atHome(second) == 0);
     game.play("tap m_speedBtn; until AcceleratePropsView 1; key back; until m_speedBtn 2; wait 1");
 
-    const int renewal = data().hireArmyShop.refreshGold, before = data().playerInfo->gold;
+    const int renewal = hireArmyShop().refreshGold, before = data().playerInfo->gold;
     game.play("tap m_refreshBtn; until m_btnOk 1; tap m_btnOk; wait 1");
     CHECK(data().playerInfo->gold == before - renewal);
     CHECK_FALSE(game.find("m_hiredNode"));
@@ -552,8 +555,8 @@ TEST_CASE("rescue: the chosen come back over time, each once") {
                        }});
     Errors errors;
     const auto atHome = [&](const char* id) {
-        CHECK(data().armyMap[id].free == game.player().section("_units").getInt(id));
-        return data().armyMap[id].free;
+        CHECK(troopState().armyMap[id].free == game.player().section("_units").getInt(id));
+        return troopState().armyMap[id].free;
     };
     game.play("open RescueView; wait 0.5; tap m_chooseBtn; tap m_startBtn; until m_stopBtn 1; wait 20");  // not the first of the list
     const int waiting = RescueController::getInstance()->getCanCollectNum();

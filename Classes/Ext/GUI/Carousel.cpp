@@ -9,7 +9,6 @@
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "engine/text/label.h"
-#include "uiHooks.h"
 
 constexpr double kTouchPause = 0.3;  // a touch that begins sooner after the last one does nothing
 constexpr float kStepDistance = 30;  // a drag so far brings the next cell, however wide the cells are
@@ -276,7 +275,8 @@ public:
         if (const std::string small = std::string(frame).insert(std::min<size_t>(9, frame.size()), "_small");
             isFort && CCLoadSprite::getSF(small))
             frame = small;
-        m_iconNode->addChild(makeIcon(*army, frame, 120, army->isGray || uiHooks().isUnitLocked(army->armyId, army->armyType), this), 1000);
+        m_iconNode->addChild(makeIcon(*army, frame, 120, army->isGray || CCCommonUtils::isUnitLocked(army->armyId, army->armyType), this),
+                             1000);
         addGlow(m_iconNode, {});
         return true;
     }

@@ -9,6 +9,8 @@
 #include "cityHooks.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
+#include "records/heroes/HeroState.h"
+#include "records/troops/TroopState.h"
 
 using CCCommonUtils::getPropById;
 
@@ -41,7 +43,7 @@ std::string FunBuildController::getTalkTips() const {
         });
     }
     int dead = 0;
-    for (auto& [id, treat] : GlobalData::shared()->treatMap) dead += treat.dead;
+    for (auto& [id, treat] : troopState().treatMap) dead += treat.dead;
     if (dead > 0 && isFree(queueTypes::kHealing)) putFirst(kHospitalFree);
 
     const std::vector<std::string>& from = tips.empty() ? m_talkTips[kGeneral] : tips;
@@ -65,9 +67,9 @@ std::vector<buildBuffDate> FunBuildController::getBuffBybuildId(int id, const st
     const int level = record ? record->level : 0;
     const std::string plant = LocalTextController::shared()->ConstantTextINIManager()->getObjectByKey("QHTDHeroId");
     GlobalData& data = *GlobalData::shared();
-    auto hero = heroId == "0" ? data.heroMap.end() : data.heroMap.find(data.playerInfo->uid + heroId);
-    const int heroLevel = hero == data.heroMap.end() ? 1 : hero->second.heroLevel,
-              quality = hero == data.heroMap.end() ? 0 : hero->second.quality;
+    auto hero = heroId == "0" ? heroState().heroMap.end() : heroState().heroMap.find(data.playerInfo->uid + heroId);
+    const int heroLevel = hero == heroState().heroMap.end() ? 1 : hero->second.heroLevel,
+              quality = hero == heroState().heroMap.end() ? 0 : hero->second.quality;
 
     constexpr struct {
         int attribute, order;

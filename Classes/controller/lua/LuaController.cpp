@@ -4,6 +4,7 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/DebugHelper.h"
 #include "Ext/utils/textUtils.h"
+#include "Ext/utils/uiUtils.h"
 #include "LuaPackage.h"
 #include "commands/Request.h"
 #include "commands/troops/HireArmyCommands.h"
@@ -16,7 +17,6 @@
 #include "luaHooks.h"
 #include "records/events/ActivityEventObj.h"
 #include "records/GlobalData.h"
-#include "records/core/gameHooks.h"
 
 constexpr const char *kUpdateScript = "update_script/Main.lua", *kPackagedRoot = "lua_package";
 
@@ -141,7 +141,7 @@ static Node* troopWindow(const char* global) {
     if (hasUpdateScript()) return nodeOf(callScript(Script::update, global));
     LuaController& host = *LuaController::getInstance();
     if (host.isLuaOpen()) host.package().checkPackage();
-    gameHooks().hint(lang(host.package().isBusy() ? "88400001" : "88400002"));
+    CCCommonUtils::flyHint("", "", lang(host.package().isBusy() ? "88400001" : "88400002"));
     return nullptr;
 }
 Node* LuaController::addSoldierInfoView() { return troopWindow("addSoldierInfoView"); }

@@ -24,7 +24,6 @@ struct LuaHooks {
 
     // HUD
     std::function<Node*(GoldExchangeItem& offer)> offerInfoButton = [](GoldExchangeItem&) -> Node* { return nullptr; };
-    std::function<void(bool)> showResourceBar = [](bool) {};
 
     // store
     std::function<Node*(int a, int b)> makeOfferList = [](int, int) -> Node* { return nullptr; };

@@ -11,9 +11,11 @@
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "records/GlobalData.h"
+#include "records/city/CityState.h"
 #include "records/data.h"
-#include "sceneHooks.h"
+#include "records/queue/QueueState.h"
 #include "view/hud/UIComponent.h"
+#include "view/hud/hudCalls.h"
 
 constexpr int kMapTag = 123321;
 
@@ -137,7 +139,7 @@ void DozizedoBaseScene::putActor(int site, int id) {
 }
 
 void DozizedoBaseScene::onUpdateInfo() {
-    for (auto& [id, record] : data().buildingMap) {
+    for (auto& [id, record] : cityState().buildingMap) {
         const int site = buildingIds::placeOf(id);
         if ((site < buildingIds::kIsland) != getZhuDaoBuild()) continue;
         if (!getSiteNode(site) || getBuildNodeByPos(site)) logWarn("building {} has no free site", id);
@@ -153,7 +155,7 @@ void DozizedoBaseScene::onUpdateInfo() {
 void DozizedoBaseScene::followRecords() {
     for (FunBuild* actor : actors())
         if (actor->isOutdated()) putActor(actor->getSite(), actor->getBuildId());
-    for (auto& [id, record] : data().buildingMap) {
+    for (auto& [id, record] : cityState().buildingMap) {
         FunBuild* actor = getBuildNodeByPos(buildingIds::placeOf(id));
         if (actor && actor->isSite() && record.state != buildingState::placed) putActor(actor->getSite(), id);
     }
@@ -172,7 +174,7 @@ void DozizedoBaseScene::onOpenBuildEnd(int id) {
 }
 
 void DozizedoBaseScene::refreshInit() {
-    for (auto& [qid, queue] : data().queueMap)
+    for (auto& [qid, queue] : queueState().queueMap)
         if (queue.finishTime > 0) onUpgradeNewBuild(toInt(queue.key));
 }
 
@@ -202,7 +204,7 @@ void DozizedoBaseScene::closeRings() { hideBtnsView(); }
 
 void DozizedoBaseScene::onSingleTouchBegin(Touch* touch) {
     if (m_deaf) return;
-    sceneHooks().hideLoginPrompt();
+    hideLoginPrompt();
     if (FunBuild* before = getBuildNodeByPos(m_touchedSite)) {
         before->setWhite();
         before->stopShadow();

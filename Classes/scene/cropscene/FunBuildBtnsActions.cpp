@@ -18,6 +18,7 @@
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
+#include "scene/cropscene/buildingHooks.h"
 #include "view/city/FunBuildView.h"
 #include "view/city/MainCityView.h"
 #include "view/queue/AcceleratePropsView.h"

@@ -1,6 +1,5 @@
 // How the city passes the controller's word on to its buildings, and opens their ring.
 #include "DozizedoScene.h"
-#include "Ext/GUI/uiHooks.h"
 #include "FunBuild.h"
 #include "FunBuildBtnsView.h"
 #include "buildingRows.h"
@@ -9,6 +8,7 @@
 #include "controller/platform/GATrackingController.h"
 #include "controller/queue/QueueController.h"
 #include "controller/items/ToolController.h"
+#include "controller/platform/SoundController.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
 #include "view/queue/BuildQueueCell.h"
@@ -60,7 +60,7 @@ bool DozizedoBaseScene::onShowBtnsView(float x, float y, int id) {
         openDialog(Show424000TipView::create(row.type));
         return false;
     }
-    if (*row.sound) uiHooks().playSound(row.sound);
+    if (*row.sound) SoundController::sharedSound()->playEffects(row.sound);
     getBtnsView().setPosition({x, y});
     getBtnsView().onShow(id);
     if (*row.screen) GATrackingController::getInstance()->changeScreen(row.screen);

@@ -7,6 +7,7 @@
 #include "Ext/GUI/VQSkeleton.h"
 #include "Ext/GUI/WindowKit.h"
 #include "Ext/GUI/uiHooks.h"
+#include "Ext/LocalTextController.h"
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/deviceUtils.h"
 #include "Ext/utils/effectUtils.h"
@@ -29,7 +30,9 @@
 #include "records/events/ActivityEventObj.h"
 #include "records/GlobalData.h"
 #include "records/lua/scriptTexts.h"
+#include "records/troops/HireArmyShop.h"
 #include "services.h"
+#include "view/hud/UIComponent.h"
 #include "view/upgrade/UnlockViews.h"
 
 using L = LuaController;
@@ -140,7 +143,7 @@ static void bindTroops(ScriptEngine& scripts) {
                      {"getArmyInfoByArmyID", S::getArmyInfoByArmyID},
                      {"getBuildingInforByItemID", S::getBuildingInforByItemID},
                      {"getDiamondImm", &L::getDiamondImm},
-                     {"getHireArmyShopData", [] { return toJson(data().hireArmyShop); }},
+                     {"getHireArmyShopData", [] { return toJson(hireArmyShop()); }},
                      {"getHireQueueInfo", S::getHireQueueInfo},
                      {"getResData", S::getResData},
                      {"getRescueINfoData", [] { return RescueController::getInstance()->toJson(); }},
@@ -162,7 +165,10 @@ static void bindWindows(ScriptEngine& scripts) {
     bindClass<L>(
         scripts, {"LuaController"},
         {
-            {"ShowResourceBar", [](bool show) { luaHooks().showResourceBar(show); }},
+            {"ShowResourceBar",
+             [](bool show) {
+                 if (UIComponent* hud = UIComponent::getInstance()) show ? hud->showResources() : hud->hideResources();
+             }},
             {"addPopupInView",
              [](Node* node) {
                  if (unopened(node)) openPanel(window(node));
@@ -235,7 +241,7 @@ static void bindData(ScriptEngine& scripts) {
             {"getDollarString", [](Text dollar, Text productId) { return luaHooks().priceText(dollar, productId); }},
             {"getLang", S::getLang, {false}},
             {"getLang1", [](Text key, Text argument) { return lang(key, argument); }},
-            {"getLanguage", [] { return uiHooks().textLanguage(); }},
+            {"getLanguage", [] { return LocalTextController::shared()->getLanguageFileName(); }},
             {"getObjectType", S::getObjectType},
             {"getPlatform", [] { return data().publishRegion; }},
             {"getPlayerCountryName", S::getPlayerCountryName},

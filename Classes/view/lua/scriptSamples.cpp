@@ -8,6 +8,7 @@
 #include "records/events/ActivityEventObj.h"
 #include "records/GlobalData.h"
 #include "records/lua/scriptTexts.h"
+#include "records/payment/StoreInfo.h"
 
 constexpr int kTwoDays = 2 * 86400;
 
