@@ -9,8 +9,8 @@ struct WorldClockState {
 };
 }
 
-double worldNow() { return data().getExactTimeStamp() * 1000 + GlobalData::state<WorldClockState>().correction; }
-void setWorldNow(double milliseconds) { GlobalData::state<WorldClockState>().correction = milliseconds - data().getExactTimeStamp() * 1000; }
+double worldNow() { return data().getMarchTime() + GlobalData::state<WorldClockState>().correction; }
+void setWorldNow(double milliseconds) { GlobalData::state<WorldClockState>().correction = milliseconds - data().getMarchTime(); }
 
 void WorldActivityTimeInfo::setData(const Value& seconds) {
     const auto of = [&](const char* key) { return double(seconds[key].asLong()) * 1000; };
