@@ -91,6 +91,11 @@ void CommandBase::callSuccess(Ref* result) {
 void CommandBase::callFail(Ref* result) {
     if (m_cancelled) return;
     endSpinner();
+    // A refusal has brought its own words. The loading screen and the login have their dialogs.
+    auto* failure = dynamic_cast<NetResult*>(result);
+    const bool isLost = failure && failure->getErrorCode() == NetResult::kNoReply;
+    if (isLost && m_errors != Errors::none && m_command != "login" && SceneController::getInstance()->currentSceneId != 0)
+        CCCommonUtils::flyHint("", "", lang("E100048"));
     undo();
     run(m_fail, result);
     for (auto& failure : std::exchange(m_failures, {})) failure();

@@ -235,6 +235,7 @@ void LoadingFlow::ask(const std::string& page, const char* tag, int seconds, voi
 void LoadingFlow::onGetServerStatus(HttpClient*, HttpResponse* response) {
     if (!m_running) return;
     note("onGetServerStatus");
+    m_probeFailed = !response->isSucceed();
     if (response->isSucceed()) m_httpStatus = response->getResponseCode();
     const Value answer = response->isSucceed() ? Value::parse(response->getText()) : Value();
     const bool closed = answer["code"].asInt() != 0;
@@ -446,6 +447,8 @@ void LoadingFlow::offerHelp() {
 void LoadingFlow::showFAQ(Ref*) {
     offerHelp();
     if (netHooks().isAsking()) return;
+    // Nothing of ours answers. The server may have moved; if the list fails too, its dialog offers another try.
+    if (m_probeFailed) return sendCmdGetServerList();
     netHooks().ask(lang("E100085"), {{lang("E100075"), here([this] { onGoToHelpShift(); })}, {lang("cancel_btn_label"), [] {}}});
 }
 

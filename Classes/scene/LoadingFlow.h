@@ -93,6 +93,7 @@ private:
     bool m_detailed = true;  // the bar follows the steps, not the countdown
     bool m_counting = false, m_entering = false, m_switchesApplied = false, m_waitingForTerms = false, m_useAccountInfo = false,
          m_needsHelp = false;
+    bool m_probeFailed = false;
     bool m_running = false;
     long m_httpStatus = 0;
     float m_elapsed = 0;

@@ -178,9 +178,15 @@ TEST_CASE("loading: a server that is down is tried at its ports in turn, and fou
         CHECK(attempts[i].first == order[i]);
         if (i) CHECK(attempts[i].second - attempts[i - 1].second == doctest::Approx(5.2).epsilon(0.02));
     }
+    phone.run(3);
+    REQUIRE(phone.buttons.size() == 1);
+    CHECK(phone.buttons[0].title == "105248");  // another try, not only help
+    const std::string player = AccountStore::load().uid;
     phone.open(port);
+    phone.buttons[0].action();
     phone.run(30);
     CHECK(SceneController::getInstance()->currentSceneId == 1);
+    CHECK(AccountStore::load().uid == player);
 }
 
 TEST_CASE("loading: when the servers don't answer, a page elsewhere tells whether the player's line is to blame") {

@@ -283,6 +283,27 @@ TEST_CASE("a touch node tells its script until the handler is taken away") {
     lua("return ear:unregisterScriptTouchHandler()");
     game.play("tap 200,500");
     CHECK(lua("return phases") == "began300 ended300 ");
+
+    lua("keys = 0 return ear:setKeyboardEnabled(true):registerScriptKeypadHandler(function() keys = keys + 1 end)");
+    game.play("key back");
+    CHECK(lua("return keys") == "1");
+}
+
+TEST_CASE("a package whose script doesn't load is fetched again, once") {
+    ScriptedGame game;
+    Errors errors;
+    auto damage = [] {
+        FileUtils::write(inHome("update_script/hire.lua"), std::string("@ rubbish"));
+        ScriptEngine::getInstance()->forgetModules();
+    };
+    damage();
+    CHECK_FALSE(host().showHireArmyView());
+    game.wait(4);
+    CHECK(host().showHireArmyView());
+
+    damage();
+    host().showHireArmyView();
+    CHECK_FALSE(host().package().isBusy());
 }
 
 // --- the package

@@ -1,6 +1,7 @@
 #include "Carousel.h"
 #include "CCBLoadFile.h"
 #include "CCModelLayer.h"
+#include "Ext/utils/deviceUtils.h"
 #include "Ext/CCLoadSprite.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/utils/lookupUtils.h"
@@ -221,6 +222,11 @@ public:
         layout.bind(*this, table);
         addChild(layout.root());
         setContentSize({126, 124});
+        if (CCCommonUtils::isPad()) {
+            m_select->setScale(0.7f);
+            m_select->setPositionY(12);
+            m_iconNode->setScale(0.85f);
+        }
 
         Sprite* icon = makeIcon(*info, info->iconName, float(info->maxSize), info->isGray, this);
         icon->setPosition(kIconPlace);

@@ -86,9 +86,9 @@ float CCCommonUtils::getPropertyValueFromOfficer(const std::string& effects, con
     return std::fabs(sum);
 }
 
-bool CCCommonUtils::hasSpeedEffect(int type) { return utilHooks().speedUpEnd(type) > data().getWorldTime() * 1000.0; }
+bool CCCommonUtils::hasSpeedEffect(int type) { return utilHooks().speedUpEnd(type) > data().getTimeStamp() * 1000.0; }
 int CCCommonUtils::getSpeedEffectTime(int type) {
-    return hasSpeedEffect(type) ? int(utilHooks().speedUpEnd(type) / 1000 - data().getWorldTime()) : 0;
+    return hasSpeedEffect(type) ? int(utilHooks().speedUpEnd(type) / 1000 - data().getTimeStamp()) : 0;
 }
 
 static float curve(std::string_view name, int step) {

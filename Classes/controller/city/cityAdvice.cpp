@@ -28,12 +28,13 @@ std::string FunBuildController::getTalkTips() const {
         std::copy_if(m_talkTips[kind].begin(), m_talkTips[kind].end(), std::back_inserter(tips), fits);
     };
 
-    if (isFree(queueTypes::kBuilding))
-        putLast(kBuilderFree, [this](const std::string& id) { return getBuildNumByType(number(id, "accept1")) > 0; });
-    if (isFree(queueTypes::kResearch)) putFirst(kResearchFree);
-    putLast(kQueueFree, [](const std::string& id) {
+    auto stands = [this](int type) { return getBuildNumByType(type) > 0; };  // a queue is there before its building
+
+    if (isFree(queueTypes::kBuilding)) putLast(kBuilderFree, [&](const std::string& id) { return stands(number(id, "accept1")); });
+    if (isFree(queueTypes::kResearch) && stands(buildingTypes::kResearch)) putFirst(kResearchFree);
+    putLast(kQueueFree, [&](const std::string& id) {
         const int queue = queueTypes::ofBuilding(number(id, "accept1"));
-        return queue != -1 && isFree(queue);
+        return queue != -1 && isFree(queue) && stands(number(id, "accept1"));
     });
     if (cityHooks().marchCount() >= cityHooks().maxMarchCount()) {
         const double power = GlobalData::shared()->playerInfo->getArmyPower();
@@ -44,7 +45,7 @@ std::string FunBuildController::getTalkTips() const {
     }
     int dead = 0;
     for (auto& [id, treat] : troopState().treatMap) dead += treat.dead;
-    if (dead > 0 && isFree(queueTypes::kHealing)) putFirst(kHospitalFree);
+    if (dead > 0 && isFree(queueTypes::kHealing) && stands(buildingTypes::kHospital)) putFirst(kHospitalFree);
 
     const std::vector<std::string>& from = tips.empty() ? m_talkTips[kGeneral] : tips;
     return from.empty() ? "" : lang(getPropById(from[CCMathUtils::getRandomInt(0, int(from.size()) - 1)], "content"));

@@ -25,7 +25,7 @@ static void readRules(Ref* section, Dictionary*) {
         for (int i = 0; i < FunBuildController::kBaseCount; ++i) buildings().buildingBase[i] = base->getInt("k" + std::to_string(i + 1));
     if (Dictionary* traps = config->getDictionary("trap_make"); traps && traps->has("k1"))
         buildings().setFortBaseCount(traps->getInt("k1"));
-    buildings().blockingTileSwitch = config->getInt("blocking_tile_switch") == 1;
+    if (config->has("blocking_tile_switch")) buildings().blockingTileSwitch = config->getInt("blocking_tile_switch") == 1;
     buildings().baseFreeSpeedUpTime = config->getInt("freeSpdT");
     buildings().checkFreeTime(false);
 }

@@ -262,7 +262,7 @@ static void readConfig(G& data, const Dictionary& config) {
     data.playerMaxK1 = data.playerMaxK2 = data.playerMaxK3 = 99999;
     data.functionOn8K9 = data.functionOn8K10 = data.functionOn8K11 = false;
     data.chatTrumpetOn = data.agent = false;
-    data.functionOn5K4 = 0;
+    data.functionOn5K4 = data.onOtherK1 = 0;
     applyRules(data, switches, config);
     applyRules(data, switchParts, config);
     applyRules(data.generalConfig, generalParts, config);

@@ -1,4 +1,5 @@
 #include "sections.h"
+#include "controller/items/ToolController.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
@@ -126,6 +127,9 @@ void sections::initLord(const InitReply& reply) {
     if (!lord) return;
     fillRecord(data(), lordFields, *lord);
     fillRecord(data().generalConfig, recruitFields, *lord);
+    ToolController& items = *ToolController::getInstance();
+    if (const double nextDay = lord->getDouble("nextDay") / 1000; nextDay > 0) items.nextDayTime = data().changeTime(nextDay);
+    if (lord->has("exchange")) items.exchangeFlag = lord->getBool("exchange");
 }
 
 constexpr Field<PlayerInfo> vipStoreFields[] = {

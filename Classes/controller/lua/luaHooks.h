@@ -23,7 +23,6 @@ struct LuaHooks {
     std::function<void()> openWaitingEvent = [] {};  // the window of the game's start, once nothing else is open
 
     // HUD
-    std::function<Node*(GoldExchangeItem& offer)> offerInfoButton = [](GoldExchangeItem&) -> Node* { return nullptr; };
 
     // store
     std::function<Node*(int a, int b)> makeOfferList = [](int, int) -> Node* { return nullptr; };

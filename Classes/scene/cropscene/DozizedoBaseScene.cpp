@@ -52,9 +52,11 @@ bool DozizedoBaseScene::init(const Settings& settings) {
     m_viewport->setWorldBound({{}, settings.size});
     m_viewport->touchDelegate = this;
     const float fills = m_viewport->getMinZoom();
-    m_viewport->setZoomLimitationMin(isTablet() ? std::max(fills, 0.35f) : fills < 0.4f ? 0.5f : fills);
+    const float first = isTablet() ? 0.4f : settings.startScale, least = isTablet() ? 0.35f : fills < 0.4f ? 0.5f : fills;
+    // A pinch comes to rest above the least zoom, and must be able to rest at the first view.
+    m_viewport->setZoomLimitationMin(std::max(fills, std::min(least, first / float(HFViewport::kLowRest))));
     m_viewport->setZoomLimitationMax(isTablet() ? 0.7f : 1.5f);
-    m_touchLayer->setScale(std::max(fills, isTablet() ? 0.4f : settings.startScale));
+    m_touchLayer->setScale(std::max(fills, first));
     addChild(m_viewport, -1);  // behind the map: bubbles and rings hear a finger first
 
     m_observers.on("msg_main_scence_goback", [this] { onGoBackOldPos(); });

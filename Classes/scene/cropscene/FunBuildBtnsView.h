@@ -72,6 +72,7 @@ private:
     void onBtnMaterialClick() { press('m'); }
     void press(char key);
     void upgrade();
+    void upFoodShop();
     void finishForGold();
     void onCostGoldBack(int buildId, int qid);
     void useItem(int qid);

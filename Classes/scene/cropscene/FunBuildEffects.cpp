@@ -59,7 +59,7 @@ void FunBuild::showWorkingEffects(const QueueInfo& job) {
         addEffects(m_particles, "Smoke_", {1, 2}, {22, 160});
         if (auto* worker = skeletonIfThere("Spine/Dozizedo/lianjingongfang.json", "Dozizedo/Dozizedo_30.atlas")) {
             worker->setPosition({100, -20});
-            worker->setAnimation(0, "gongzuo", true);
+            if (const TrackEntry* work = worker->setAnimation(0, "gongzuo", true)) worker->setTimeScale(work->getDuration() / 4);
             m_particles->addChild(worker);
         }
         Node* item = Node::create();

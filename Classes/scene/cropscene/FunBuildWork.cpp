@@ -79,7 +79,7 @@ void FunBuild::changeBg() {
     m_upEffects = nullptr;
 }
 
-void FunBuild::onPlayUpEnd() {
+void FunBuild::onPlayUpEnd(bool fromCreate) {
     const FunBuildInfo* record = m_layoutNode ? info() : nullptr;
     if (!record) return;
     const Plot plot = buildingRow(getType()).plot;
@@ -91,6 +91,10 @@ void FunBuild::onPlayUpEnd() {
     for (Node* effect : addEffects(party, burst, {1, 2, 4, 5, 6, 7}, {0, plot == Plot::castle ? -100.f : 0.f})) effect->setScale(2);
     party->runAction(Sequence::create(DelayTime::create(4), RemoveSelf::create()));
 
+    if (fromCreate) {
+        m_celebration.once(0.6f, [] { SoundController::sharedSound()->playEffects("city_complete"); });
+        return postGuideStep("MC", m_buildId, "2");
+    }
     // The controller frees the queue right after this; work that was paid for has none.
     const QueueInfo* job = queues().getQueueInfoById(queues().getQueueQidByKey(std::to_string(m_buildId)));
     const bool ranOut = job && job->finishTime <= data().getWorldTime();

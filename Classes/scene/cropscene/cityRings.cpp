@@ -18,7 +18,9 @@ void DozizedoBaseScene::tell(int id, void (FunBuild::*what)()) {
     if (CCSafeObject<FunBuild> actor = getFunBuildByBuild(id)) (actor->*what)();
 }
 
-void DozizedoBaseScene::onResetBuild(int id) { tell(id, &FunBuild::onPlayUpEnd); }
+void DozizedoBaseScene::onResetBuild(int id) {
+    if (CCSafeObject<FunBuild> actor = getFunBuildByBuild(id)) actor->onPlayUpEnd();
+}
 void DozizedoBaseScene::setTime(int id, int, bool) { tell(id, &FunBuild::setTime); }
 void DozizedoBaseScene::updateUpIcon(int id) { tell(id, &FunBuild::onUpdateUpIcon); }
 void DozizedoBaseScene::showState(int id) { tell(id, &FunBuild::canShowState); }

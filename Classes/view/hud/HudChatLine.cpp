@@ -140,6 +140,7 @@ void HudChatLine::checkChat() {
     else if (!m_connectingNode->getChildrenCount()) WaitInterface::show(m_connectingNode, Vec2(room) / 2, room, 64, 0);
 
     if (!hudHooks().wantsChatGuide()) return;
+    m_chatunion->setVisible(true);
     m_chatGuide->stopAllActions();
     m_chatGuide->setOpacity(0);
     m_chatGuide->runAction(Sequence::create(Show::create(), FadeIn::create(0.5f), FadeOut::create(0.5f)));

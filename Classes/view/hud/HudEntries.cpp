@@ -141,8 +141,8 @@ static std::string tipsOfOffer(const std::string& itemId) {
     return tips;
 }
 
-void HudEntries::createButtonGoldExchange(const std::string& itemId, Node* parent) {
-    if (!parent || tipsOfOffer(itemId).empty()) return;
+Node* HudEntries::createButtonGoldExchange(const std::string& itemId, Node* parent) {
+    if (!parent || tipsOfOffer(itemId).empty()) return nullptr;
     CCLoadSprite::autoDoResourceByCommonIndex(14, parent);
     auto* button = ControlButton::create(CCLoadSprite::createScale9Sprite("btn_info.png"));
     button->setPreferredSize({62, 61});
@@ -154,6 +154,7 @@ void HudEntries::createButtonGoldExchange(const std::string& itemId, Node* paren
         },
         button);
     parent->addChild(button);
+    return button;
 }
 
 // --- the rest

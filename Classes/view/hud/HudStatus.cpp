@@ -280,11 +280,14 @@ void HudStatus::refreshVIPStatus() {
 }
 
 void HudStatus::onChangePic() {
+    constexpr int kHeadSize = 70;
     if (SpriteFrame* frame = CCLoadSprite::loadResource(player().getPic()); frame != CCLoadSprite::getWhiteSpriteFrame()) {
         m_pic->removeAllChildren();
-        m_pic->addChild(Sprite::createWithSpriteFrame(frame));
+        Sprite* head = Sprite::createWithSpriteFrame(frame);
+        head->setScale(kHeadSize / head->getContentSize().width);
+        m_pic->addChild(head);
     }
-    if (player().isUseCustomPic()) HFHeadImgNode::create()->initHeadImgUrl2(m_pic, player().getCustomPicUrl(), 1, 100);
+    if (player().isUseCustomPic()) HFHeadImgNode::create()->initHeadImgUrl2(m_pic, player().getCustomPicUrl(), 1, kHeadSize);
 }
 
 // --- on the map

@@ -309,16 +309,19 @@ static void bindOthers(ScriptEngine& scripts) {
                                         Text argument) { return RouteController::getInst()->getMgr_Cpp(name, method, argument); }},
                       });
 
-    // The handler hears the phase, "began", "moved", "ended" or "cancelled", and the point.
+    // The handler hears the phase, "began", "moved", "ended" or "cancelled", and the point; that of keys the code of one that is released.
     using Ear = CCVQTouchNode;
     bindClass<Ear>(
         scripts, {"cc.CCVQTouchNode", "cc.Node"},
         {
             {"create", [] { return createNode<Ear>(); }},
+            {"registerScriptKeypadHandler",
+             [](Ear& node, ScriptFunction heard) { ScriptEngine::getInstance()->setHandler(&node, ScriptEngine::key, heard); }},
             {"registerScriptTouchHandler",
              [](Ear& node, ScriptFunction heard) { ScriptEngine::getInstance()->setHandler(&node, ScriptEngine::touch, heard); },
              {},
              3},
+            {"setKeyboardEnabled", [](Ear& node, bool enabled) { node.setKeyboardEnabled(enabled); }},
             {"setLua", &Ear::setLua},
             {"setSwallowsTouches", [](Ear& node, bool swallow) { node.setSwallowsTouches(swallow); }},
             {"setTouchEnabled", [](Ear& node, bool enabled) { node.setTouchEnabled(enabled); }},
@@ -329,6 +332,10 @@ static void bindOthers(ScriptEngine& scripts) {
         const CCSafeObject<Node> kept = node;
         ScriptEngine::getInstance()->handler(
             node, ScriptEngine::touch)({phases[phase], double(touch->getLocation().x), double(touch->getLocation().y)});
+    };
+    uiHooks().scriptKey = [](Node* node, int key) {
+        const CCSafeObject<Node> kept = node;
+        ScriptEngine::getInstance()->handler(node, ScriptEngine::key)({double(key)});
     };
 
     bindClass<PopupBaseView>(

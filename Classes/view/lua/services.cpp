@@ -20,6 +20,7 @@
 #include "records/GlobalData.h"
 #include "records/data.h"
 #include "records/lua/scriptTexts.h"
+#include "view/hud/HudEntries.h"
 #include "records/payment/StoreState.h"
 #include "records/troops/TroopState.h"
 
@@ -133,13 +134,7 @@ Sprite* scriptServices::getPlayerCountryFlag(Node*) {
     return flag;
 }
 
-Node* scriptServices::createButtonGoldExchange(Text offerId, Node* node) {
-    const auto offer = storeState().goldExchangeMap.find(offerId);
-    if (!node || offer == storeState().goldExchangeMap.end() || offer->second->description.empty()) return nullptr;
-    Node* button = luaHooks().offerInfoButton(*offer->second);
-    if (button) node->addChild(button);
-    return button;
-}
+Node* scriptServices::createButtonGoldExchange(Text offerId, Node* node) { return HudEntries::createButtonGoldExchange(offerId, node); }
 
 // --- windows
 
