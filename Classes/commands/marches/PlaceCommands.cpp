@@ -1,6 +1,6 @@
 #include "PlaceCommands.h"
 #include "Ext/CCSafeNotificationCenter.h"
-#include "Ext/SoundController.h"
+#include "controller/platform/SoundController.h"
 #include "Ext/shorthands.h"
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/textUtils.h"

@@ -53,7 +53,7 @@ void EnemyInfoController::clearEnemies() {
 
 bool EnemyInfoController::isFriend(const EnemyInfo& enemy) {
     const PlayerInfo& player = *data().playerInfo;
-    return player.isInAlliance() && !enemy.allianceTag.empty() && enemy.allianceTag == player.allianceInfo->shortName;
+    return player.isInAlliance() && !enemy.allianceTag.empty() && enemy.allianceTag == player.allianceInfo->abbr;
 }
 
 void EnemyInfoController::onIgnoreEnemy(const std::string& uuid) {

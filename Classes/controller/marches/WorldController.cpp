@@ -3,6 +3,7 @@
 #include "Ext/LocalController.h"
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/effectUtils.h"
+#include "Ext/utils/timeUtils.h"
 #include "commands/Request.h"
 #include "commands/marches/PlaceCommands.h"
 #include "controller/city/cityShorthands.h"
@@ -46,8 +47,10 @@ void WorldController::readSwitches(const Dictionary& init) {
     if (!config) return;
     using S = Switches;
     constexpr Field<S> fields[] = {{"kingdomServerId", &S::launchCentre}, {"kingdomServerMapSize", &S::launchCentreSize}, {"leader_territory_rang", &S::leaderRange},
-                                   {"heroactivitycrosslevel", &S::kuafuKillLvLimit}, {"crossfight_bugreport", &S::killReportOpen}, {"cross_open", &S::crossOpen}};
+                                   {"heroactivitycrosslevel", &S::kuafuKillLvLimit}, {"crossfight_bugreport", &S::killReportOpen}, {"resource_station", &S::resourceStation}, {"cross_open", &S::crossOpen}};
     fillRecord(switches, fields, *config);
+    const std::string territories = config->getString("territory_version_switch", "0");  // the first version that has them
+    switches.hasTerritories = territories == "1" || CCCommonUtils::checkVersion(territories);
     if (const Dictionary* mark = config->getDictionary("scoutmark_time")) switches.scoutMarkMinutes = mark->getInt("k1");
     if (const Dictionary* territory = config->getDictionary("alliance_territory")) switches.territoryValue = territory->getInt("k3");
 }

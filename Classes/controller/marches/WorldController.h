@@ -227,8 +227,8 @@ public:
 
     struct Switches {
         int launchCentre = -1, launchCentreSize = 0, leaderRange = 0, kuafuKillLvLimit = 15, killReportOpen = 0;
-        int scoutMarkMinutes = 10, territoryValue = 0;
-        bool crossOpen = false, isDiscoveryOpen = false;
+        int scoutMarkMinutes = 10, territoryValue = 0, resourceStation = 0;
+        bool crossOpen = false, isDiscoveryOpen = false, hasTerritories = false;
     } switches;
     void readSwitches(const Dictionary& init);
 

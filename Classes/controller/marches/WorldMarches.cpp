@@ -6,7 +6,7 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/uiHooks.h"
-#include "Ext/SoundController.h"
+#include "controller/platform/SoundController.h"
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/effectUtils.h"
 #include "Ext/utils/textUtils.h"

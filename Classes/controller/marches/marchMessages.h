@@ -1,6 +1,6 @@
 #pragma once
 // What the player is told when a march of his arrives or comes home.
-#include "Ext/SoundController.h"
+#include "controller/platform/SoundController.h"
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
 

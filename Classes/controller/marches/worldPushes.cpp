@@ -73,16 +73,18 @@ void onCityFell(Dictionary*) {
     postNotification(worldNotices::kCityFell);
 }
 
+bool hasTerritories() { return world().switches.hasTerritories; }
+
 void onTerritoryPlaced(WorldMap& map, const Dictionary& params) {
-    if (data().territoryValue1 == 1) map.doAllianceArea(1, params.getInt("tid"), params.getInt("type"));
+    if (hasTerritories()) map.doAllianceArea(1, params.getInt("tid"), params.getInt("type"));
 }
 void onTerritoryWithdrawn(WorldMap& map, const Dictionary& params) {
-    if (data().territoryValue1 != 1) return;
+    if (!hasTerritories()) return;
     map.resetAAreaInfo(params.getInt("pointId"), params.getInt("range"));
     map.doAllianceArea(0, params.getInt("pointId"), params.getInt("type"));
 }
 void onMinePlaced(WorldMap& map, const Dictionary& params) {
-    if (data().territoryValue2 == 2) map.doAllianceArea(1, params.getInt("tid"), params.getInt("type"));
+    if (world().switches.resourceStation == 2) map.doAllianceArea(1, params.getInt("tid"), params.getInt("type"));
 }
 void onResourceBuilding(WorldMap& map, const Dictionary& params) { map.doAddResTile(params.getInt("point"), params.getInt("type"), params.getInt("resType")); }
 void onTrebuchet(WorldMap& map, const Dictionary& params) { map.trebuchetAttack(params.getInt("pointId")); }
