@@ -46,6 +46,7 @@ static void onUserUpdate(Dictionary* params) {
     if (const int level = params->getInt("level", player().level); level != player().level) reachLevel(level, *params);
     storeValue(player().exp, params->objectForKey("exp"));
     storeValue(player().maxExp, params->objectForKey("maxExp"));
+    storeValue(player().gmFlag, params->objectForKey("gmFlag"));
     gameHooks().updateGenerals(params);
     gameHooks().showPlayer(false);
     data().resourceInfo.setResourceData(params->getDictionary("cityResource"));
