@@ -45,7 +45,9 @@ void CityMoveCommand::onReply(const Dictionary& params) {
     if (WorldMap::shown()) WorldMap::shown()->gotoTilePoint(world().getSelfPoint(), false, world().getSelfServerId());
 }
 
-WorldCityMoveCommand::WorldCityMoveCommand(int index, const std::string& itemUuid) : CityMoveCommand("world.mv", index) { putParam("itemUUid", itemUuid); }
+WorldCityMoveCommand::WorldCityMoveCommand(int index, const std::string& itemUuid) : CityMoveCommand("world.mv", index) {
+    putParam("itemUUid", itemUuid);
+}
 
 void WorldCityMoveCommand::onReply(const Dictionary& params) {
     if (const Dictionary* item = params.getDictionary("remain")) {
@@ -81,9 +83,15 @@ bool WorldCityMoveGoldCommand::handleRecieve(Dictionary* reply) {
 
 // --- to another
 
-WorldCrossCityMoveCommand::WorldCrossCityMoveCommand(int index, const std::string& itemUuid, int serverId, int type, const std::string& ticketUuid)
+WorldCrossCityMoveCommand::WorldCrossCityMoveCommand(int index, const std::string& itemUuid, int serverId, int type,
+                                                     const std::string& ticketUuid)
     : CommandBase("cross.world.mv") {
-    with("point", index)->with("itemUUid", itemUuid)->with("serverId", serverId)->with("type", type)->with("ticketUUid", ticketUuid)->withHint();
+    with("point", index)
+        ->with("itemUUid", itemUuid)
+        ->with("serverId", serverId)
+        ->with("type", type)
+        ->with("ticketUUid", ticketUuid)
+        ->withHint();
 }
 
 void WorldCrossCityMoveCommand::send() {
@@ -105,7 +113,8 @@ static Account accountAfterMove(const Dictionary& params) {
 bool WorldCrossCityMoveCommand::handleRecieve(Dictionary* reply) {
     Dictionary* params = CCCommonUtils::castDict(reply->objectForKey("params"));
     const Account account = accountAfterMove(*params);
-    if (!params->has("errorCode") && (account.uid.empty() || account.serverId.empty() || !account.hasServer())) params->set("errorCode", "E100085");
+    if (!params->has("errorCode") && (account.uid.empty() || account.serverId.empty() || !account.hasServer()))
+        params->set("errorCode", "E100085");
     reply->setObject(params, "params");
     return CommandBase::handleRecieve(reply);
 }
@@ -121,7 +130,8 @@ void WorldCrossCityMoveCommand::onReply(const Dictionary& params) {
     LogoutCommand::reloadNow();
 }
 
-InviteTeleportCommand::InviteTeleportCommand(const std::string& targetUid, const std::string& allianceId, int index) : CommandBase("al.invite.move") {
+InviteTeleportCommand::InviteTeleportCommand(const std::string& targetUid, const std::string& allianceId, int index)
+    : CommandBase("al.invite.move") {
     with("targetUid", targetUid)->with("allianceId", allianceId);
     if (index >= 0) putParam("targetPoint", index);
 }
@@ -135,12 +145,20 @@ void InviteTeleportCommand::onReply(const Dictionary&) {
 
 static void storeFavorite(const Dictionary& place, double createTime) {
     const int index = place.getInt("point"), server = place.getInt("server");
-    world().favorites[WorldController::getFavoriteKey(index, server)] = {WorldController::getPointByIndex(index), place.getString("name"), place.getInt("type"), server, createTime};
+    world().favorites[WorldController::getFavoriteKey(index, server)] = {WorldController::getPointByIndex(index), place.getString("name"),
+                                                                         place.getInt("type"), server, createTime};
 }
 
 WorldAddFavoriteCommand::WorldAddFavoriteCommand(const std::string& name, int point, int type, int server, int cityType, int resType)
     : MatchedCommand("world.favo.add", {"point"}) {
-    with("name", name)->with("point", point)->with("type", type)->with("server", server)->with("cityType", cityType)->with("resType", resType)->with("serverType", 0)->withHint();
+    with("name", name)
+        ->with("point", point)
+        ->with("type", type)
+        ->with("server", server)
+        ->with("cityType", cityType)
+        ->with("resType", resType)
+        ->with("serverType", 0)
+        ->withHint();
 }
 
 void WorldAddFavoriteCommand::onReply(const Dictionary& params) {
@@ -153,7 +171,9 @@ void WorldDelFavoriteCommand::onReply(const Dictionary&) {
     world().favorites.erase(WorldController::getFavoriteKey(getData()->getInt("point"), getData()->getInt("server")));
 }
 
-WorldGetFavoriteCommand::WorldGetFavoriteCommand() : CommandBase("world.favo.get") { with("server", world().getCurrentServerId())->withHint(); }
+WorldGetFavoriteCommand::WorldGetFavoriteCommand() : CommandBase("world.favo.get") {
+    with("server", world().getCurrentServerId())->withHint();
+}
 
 void WorldGetFavoriteCommand::onReply(const Dictionary& params) {
     eachDictionary(params.getArray("favo"), [](const Dictionary& place) { storeFavorite(place, place.getDouble("createTime")); });
@@ -173,7 +193,9 @@ void WorldActivityGetCommand::onReply(const Dictionary& params) {
 CrossWorldActivityGetCommand::CrossWorldActivityGetCommand(int pointId) : CommandBase("kingdom.throne.info") {
     with("serverId", world().getCurrentServerId())->with("pointId", pointId)->withHint();
 }
-void CrossWorldActivityGetCommand::onReply(const Dictionary& params) { postNotification("getCrossWorldDataBack", const_cast<Dictionary*>(&params)); }
+void CrossWorldActivityGetCommand::onReply(const Dictionary& params) {
+    postNotification("getCrossWorldDataBack", const_cast<Dictionary*>(&params));
+}
 
 void GetAllServerListCommand::onReply(const Dictionary& params) {
     world().parseServerList(params);

@@ -51,7 +51,9 @@ struct WorldAddFavoriteCommand : MatchedCommand {
     void onReply(const Dictionary& params) override;
 };
 struct WorldDelFavoriteCommand : MatchedCommand {
-    WorldDelFavoriteCommand(int point, int server) : MatchedCommand("world.favo.del", {"point"}) { with("point", point)->with("server", server)->withHint(); }
+    WorldDelFavoriteCommand(int point, int server) : MatchedCommand("world.favo.del", {"point"}) {
+        with("point", point)->with("server", server)->withHint();
+    }
     void onReply(const Dictionary& params) override;
 };
 struct WorldGetFavoriteCommand : CommandBase {
@@ -62,20 +64,30 @@ struct WorldGetFavoriteCommand : CommandBase {
 // --- territory: what comes of these is pushed
 
 struct WorldAllianceAreaCreateCommand : CommandBase {
-    WorldAllianceAreaCreateCommand(const std::string& name, int point, const std::string& uid) : CommandBase(name) { with("point", point)->with("uid", uid)->withHint(); }
+    WorldAllianceAreaCreateCommand(const std::string& name, int point, const std::string& uid) : CommandBase(name) {
+        with("point", point)->with("uid", uid)->withHint();
+    }
     void onReply(const Dictionary& params) override;
 };
 struct WorldAllianceAreaCancelCommand : CommandBase {
-    WorldAllianceAreaCancelCommand(const std::string& name, int point, const std::string& uid) : CommandBase(name) { with("point", point)->with("uid", uid)->withHint(); }
+    WorldAllianceAreaCancelCommand(const std::string& name, int point, const std::string& uid) : CommandBase(name) {
+        with("point", point)->with("uid", uid)->withHint();
+    }
 };
 struct WorldTerritoryResCreateCommand : CommandBase {
-    WorldTerritoryResCreateCommand(int point, int resType) : CommandBase("territory.resource.create") { with("point", point)->with("resType", resType)->withHint(); }
+    WorldTerritoryResCreateCommand(int point, int resType) : CommandBase("territory.resource.create") {
+        with("point", point)->with("resType", resType)->withHint();
+    }
 };
 struct WorldTerritoryResCancelCommand : CommandBase {
-    WorldTerritoryResCancelCommand(const std::string& uid, int point, int resType) : CommandBase("territory.resource.cancel") { with("uid", uid)->with("point", point)->with("resType", resType)->withHint(); }
+    WorldTerritoryResCancelCommand(const std::string& uid, int point, int resType) : CommandBase("territory.resource.cancel") {
+        with("uid", uid)->with("point", point)->with("resType", resType)->withHint();
+    }
 };
 struct WorldResAddCmd : CommandBase {
-    WorldResAddCmd(const std::string& name, int point, int buildType) : CommandBase(name) { with("point", point)->with("buildType", buildType)->withHint(); }
+    WorldResAddCmd(const std::string& name, int point, int buildType) : CommandBase(name) {
+        with("point", point)->with("buildType", buildType)->withHint();
+    }
 };
 
 // --- kingdoms
@@ -89,7 +101,9 @@ struct CrossWorldActivityGetCommand : CommandBase {
     void onReply(const Dictionary& params) override;
 };
 struct GetFightInfoCommand : CommandBase {
-    GetFightInfoCommand(int start, int end, int pointId) : CommandBase("kingdom.fight.bulletin") { with("pointId", pointId)->with("start", start)->with("end", end)->withHint(); }
+    GetFightInfoCommand(int start, int end, int pointId) : CommandBase("kingdom.fight.bulletin") {
+        with("pointId", pointId)->with("start", start)->with("end", end)->withHint();
+    }
 };
 struct GetAllServerListCommand : CommandBase {
     GetAllServerListCommand() : CommandBase("cross.server.ls", kOncePerName) {}

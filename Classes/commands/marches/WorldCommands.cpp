@@ -27,7 +27,12 @@ bool MatchedCommand::handleRecieve(Dictionary* reply) {
 // --- the map
 
 static void askAround(CommandBase& request, Vec2 point, int timeStamp, int type, int serverId) {
-    request.with("x", int(point.x))->with("y", int(point.y))->with("timeStamp", timeStamp)->with("type", type)->with("serverId", shownServer(serverId))->silently();
+    request.with("x", int(point.x))
+        ->with("y", int(point.y))
+        ->with("timeStamp", timeStamp)
+        ->with("type", type)
+        ->with("serverId", shownServer(serverId))
+        ->silently();
 }
 
 WorldCommand::WorldCommand(Vec2 point, int timeStamp, int type, int serverId) : MatchedCommand("world.get", {"timeStamp", "x", "y"}) {
@@ -83,7 +88,8 @@ static HeroInfo* ownHero(int heroId) {
 }
 
 void readTroopsAtHome(const Dictionary& params) {
-    if (HeroInfo* hero = ownHero(params.getInt("heroId")); hero && params.has("leaderState")) hero->setHeroState(HeroStateType(params.getInt("leaderState")));
+    if (HeroInfo* hero = ownHero(params.getInt("heroId")); hero && params.has("leaderState"))
+        hero->setHeroState(HeroStateType(params.getInt("leaderState")));
     for (const char* key : {"soldiers", "army"})
         eachDictionary(params.getArray(key), [](const Dictionary& counts) {
             ArmyInfo* army = troopState().getArmyInfo(counts.getString("id"));
@@ -94,8 +100,13 @@ void readTroopsAtHome(const Dictionary& params) {
 }
 
 WorldMarchCommand::WorldMarchCommand(const MarchOrder& order)
-    : CommandBase("world.march"), m_method(order.method), m_heroId(order.heroId), m_stamina(order.stamina), m_food(order.food), m_breaksShield(order.breaksShield) {
-    with("point", order.targetIndex)->with("type", int(order.method))->with("ownerFlag", order.ownerFlag)->with("heroId", order.heroId)->silently();
+    : CommandBase("world.march"), m_method(order.method), m_heroId(order.heroId), m_stamina(order.stamina), m_food(order.food),
+      m_breaksShield(order.breaksShield) {
+    with("point", order.targetIndex)
+        ->with("type", int(order.method))
+        ->with("ownerFlag", order.ownerFlag)
+        ->with("heroId", order.heroId)
+        ->silently();
     putParam("soldiers", order.resources ? Dictionary::create() : order.soldiers);
     putParam("res", order.resources);
     putParam("generals", order.generals);

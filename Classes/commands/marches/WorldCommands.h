@@ -8,7 +8,9 @@
 // repeat it, as most refusals, ends the first.
 class MatchedCommand : public CommandBase {
 public:
-    MatchedCommand(const std::string& name, std::vector<std::string> repeated) : CommandBase(name), m_repeated(std::move(repeated)) { m_errors = Errors::none; }
+    MatchedCommand(const std::string& name, std::vector<std::string> repeated) : CommandBase(name), m_repeated(std::move(repeated)) {
+        m_errors = Errors::none;
+    }
     bool handleRecieve(Dictionary* reply) override;
 
 private:
@@ -40,7 +42,9 @@ struct WorldLeaveCrossServerCommand : CommandBase {
 };
 
 struct WorldDetailCommand : MatchedCommand {
-    WorldDetailCommand(int index, int serverId) : MatchedCommand("world.get.detail", {"point"}) { with("point", index)->with("serverId", serverId); }
+    WorldDetailCommand(int index, int serverId) : MatchedCommand("world.get.detail", {"point"}) {
+        with("point", index)->with("serverId", serverId);
+    }
     void onReply(const Dictionary& params) override;
 };
 struct WorldScoutDetailCommand : MatchedCommand {
@@ -92,7 +96,9 @@ struct WorldMarchCheck : CommandBase {
     bool handleRecieve(Dictionary* reply) override;
 };
 struct WorldChristmasMarchCheck : CommandBase {
-    WorldChristmasMarchCheck(int index, int cityType) : CommandBase("world.christmas.march.check") { with("point", index)->with("cityType", cityType); }
+    WorldChristmasMarchCheck(int index, int cityType) : CommandBase("world.christmas.march.check") {
+        with("point", index)->with("cityType", cityType);
+    }
 };
 
 // The item's count changes with the answer: the sender takes nothing himself. A march that stays is recalled without one.
@@ -105,14 +111,17 @@ struct WorldMarchSpeedUpCommand : MarchItemCommand {
     WorldMarchSpeedUpCommand(const std::string& uuid, const std::string& itemUuid) : MarchItemCommand("world.march.spd", uuid, itemUuid) {}
 };
 struct WorldMarchCancelCommand : MarchItemCommand {
-    explicit WorldMarchCancelCommand(const std::string& uuid, const std::string& itemUuid = "") : MarchItemCommand("world.march.retreat", uuid, itemUuid) {}
+    explicit WorldMarchCancelCommand(const std::string& uuid, const std::string& itemUuid = "")
+        : MarchItemCommand("world.march.retreat", uuid, itemUuid) {}
 };
 struct WorldMarchKickCommand : CommandBase {
     explicit WorldMarchKickCommand(const std::string& uuid) : CommandBase("occupied.march.kick") { with("uuid", uuid)->silently(); }
 };
 
 struct WorldMissileMarch : CommandBase {
-    WorldMissileMarch(const std::string& uuid, int serverId) : CommandBase("world.get.march.cross") { with("marchUUid", uuid)->with("serverId", serverId)->withHint(); }
+    WorldMissileMarch(const std::string& uuid, int serverId) : CommandBase("world.get.march.cross") {
+        with("marchUUid", uuid)->with("serverId", serverId)->withHint();
+    }
     void onReply(const Dictionary& params) override;
 };
 struct WorldMarchTimeUpCheckCommand : CommandBase {
@@ -124,7 +133,9 @@ struct WorldResourceUpdateCommand : MatchedCommand {
     void onReply(const Dictionary& params) override;
 };
 struct WorldTutorialBattleCommand : CommandBase {
-    WorldTutorialBattleCommand(int index, int army) : CommandBase("tutorial.battle") { with("index", index)->with("army", army)->withHint(); }
+    WorldTutorialBattleCommand(int index, int army) : CommandBase("tutorial.battle") {
+        with("index", index)->with("army", army)->withHint();
+    }
     void onReply(const Dictionary& params) override;
 };
 

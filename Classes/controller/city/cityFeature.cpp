@@ -91,7 +91,7 @@ static void onCoolDown(Dictionary* push) {
 }
 
 constexpr PushRow pushes[] = {
-    {"push.cdTime.bean", onCoolDown}, {"push.city.refresh", onCity},       {"push.item.add", onItem},
+    {"push.cdTime.bean", onCoolDown}, {"push.city.refresh", onCity},          {"push.item.add", onItem},
     {"push.item.del", onItem},        {"resource.time.refresh", onCollected},
 };
 

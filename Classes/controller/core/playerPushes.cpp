@@ -199,7 +199,10 @@ constexpr PushRow pushes[] = {
     {"player.info", withParams<onPlayerInfo>},
     {"push.bs", withParams<onMailConfirmed>},
     {"push.common.notice", withParams<onNotice>},
-    {"push.facilities.buff.info", withParams<[](Dictionary* params) { sections::initFacilities({*params}); if (WorldMap::shown()) WorldMap::shown()->updateDynamicMap(); }>},
+    {"push.facilities.buff.info", withParams<[](Dictionary* params) {
+         sections::initFacilities({*params});
+         if (WorldMap::shown()) WorldMap::shown()->updateDynamicMap();
+     }>},
     {"push.fresh.recharge", withParams<onFirstPurchases>},
     {"push.month.card", withParams<onMonthCard>},
     {"push.pay", withParams<onPaid>},

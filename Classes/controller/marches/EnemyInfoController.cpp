@@ -15,7 +15,9 @@ void EnemyInfoController::initEnemyData(const Dictionary& world) {
     postNotification(kListChanged);
 }
 
-static bool isOfOwnAlliance(const EnemyInfo& enemy) { return !enemy.allianceId.empty() && enemy.allianceId == data().playerInfo->allianceId; }
+static bool isOfOwnAlliance(const EnemyInfo& enemy) {
+    return !enemy.allianceId.empty() && enemy.allianceId == data().playerInfo->allianceId;
+}
 
 void EnemyInfoController::pushEnemyData(Dictionary& march) {
     const EnemyInfo enemy(march);

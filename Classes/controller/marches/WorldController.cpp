@@ -46,8 +46,13 @@ void WorldController::readSwitches(const Dictionary& init) {
     const Dictionary* config = init.getDictionary("dataConfig");
     if (!config) return;
     using S = Switches;
-    constexpr Field<S> fields[] = {{"kingdomServerId", &S::launchCentre}, {"kingdomServerMapSize", &S::launchCentreSize}, {"leader_territory_rang", &S::leaderRange},
-                                   {"heroactivitycrosslevel", &S::kuafuKillLvLimit}, {"crossfight_bugreport", &S::killReportOpen}, {"resource_station", &S::resourceStation}, {"cross_open", &S::crossOpen}};
+    constexpr Field<S> fields[] = {{"kingdomServerId", &S::launchCentre},
+                                   {"kingdomServerMapSize", &S::launchCentreSize},
+                                   {"leader_territory_rang", &S::leaderRange},
+                                   {"heroactivitycrosslevel", &S::kuafuKillLvLimit},
+                                   {"crossfight_bugreport", &S::killReportOpen},
+                                   {"resource_station", &S::resourceStation},
+                                   {"cross_open", &S::crossOpen}};
     fillRecord(switches, fields, *config);
     const std::string territories = config->getString("territory_version_switch", "0");  // the first version that has them
     switches.hasTerritories = territories == "1" || CCCommonUtils::checkVersion(territories);
@@ -121,11 +126,13 @@ void WorldController::clearCityInfo() {
 
 bool WorldController::isCityCanSettle(int index) {
     return worldGrid::isIndex(index) && std::ranges::all_of(worldGrid::footprint(tileOf(index), 2), [this](worldGrid::Tile tile) {
-        return worldGrid::isInside(tile) && tileOrLand(worldGrid::indexOf(tile)).isFreeLand();
-    });
+               return worldGrid::isInside(tile) && tileOrLand(worldGrid::indexOf(tile)).isFreeLand();
+           });
 }
 
-bool WorldController::isInFresherForbidenArea(int index) const { return worldGrid::isBarredToNewcomers(tileOf(index), data().worldConfig.resKeyLevel); }
+bool WorldController::isInFresherForbidenArea(int index) const {
+    return worldGrid::isBarredToNewcomers(tileOf(index), data().worldConfig.resKeyLevel);
+}
 
 bool WorldController::isOurs(const WorldCityInfo::Hold& hold) const {
     const PlayerInfo& player = *data().playerInfo;
@@ -251,7 +258,9 @@ bool WorldController::canBattle_kill() const {
     return getCurrentServerId() == kuafuTargetServer && kuafuKillOpen == 1 && buildings().getMainCityLv() >= switches.kuafuKillLvLimit;
 }
 
-void WorldController::callMissMarchCmd(const std::string& marchUuid, int serverId) { (new WorldMissileMarch(marchUuid, serverId))->sendAndRelease(); }
+void WorldController::callMissMarchCmd(const std::string& marchUuid, int serverId) {
+    (new WorldMissileMarch(marchUuid, serverId))->sendAndRelease();
+}
 
 // --- favourites
 
@@ -305,7 +314,8 @@ static const std::map<int, Vec2>& serverBlocks() {
     static std::map<int, Vec2> blocks;
     if (blocks.empty())
         for (auto& [id, entry] : *LocalController::shared()->getGroupByKey("serverpos"))
-            if (auto* block = dynamic_cast<Dictionary*>(entry)) blocks[toInt(id.view())] = {float(block->getInt("X")), float(block->getInt("Y"))};
+            if (auto* block = dynamic_cast<Dictionary*>(entry))
+                blocks[toInt(id.view())] = {float(block->getInt("X")), float(block->getInt("Y"))};
     return blocks;
 }
 

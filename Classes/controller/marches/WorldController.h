@@ -68,9 +68,9 @@ public:
     bool isInCrossMap() const { return getMapTypeByDefault() == kCrossMap; }
     bool isInWorldScene() const;
     MapType currentMapType = kNormalMap;
-    bool isAsyEnd = true;          // no answer of "world.get" is awaited or being drawn
-    bool isMapActive = false;      // set by the map
-    bool hasMapData = false;       // likewise, once tiles have come: from then on marches are drawn
+    bool isAsyEnd = true;      // no answer of "world.get" is awaited or being drawn
+    bool isMapActive = false;  // set by the map
+    bool hasMapData = false;   // likewise, once tiles have come: from then on marches are drawn
     float mapScale = 1;
     std::deque<std::pair<int, Vec2>> borderRequests;  // kingdom and tile; they wait for `isAsyEnd`
     bool getCastleSkinSwitch() const;
@@ -87,7 +87,7 @@ public:
 
     // --- tiles
     std::unordered_map<int, WorldCityInfo> tiles;
-    static inline int m_cityInfoVersion = 0;  // counts how often they were cleared
+    static inline int m_cityInfoVersion = 0;     // counts how often they were cleared
     WorldCityInfo* getWorldCityInfo(int index);  // null: not known
     WorldCityInfo tileOrLand(int index);         // then empty land with its terrain
     void clearCityInfo();
@@ -129,8 +129,11 @@ public:
     float troopSpeed = 0;  // of the troops chosen in the set-up; 0: the slowest that there are
     float getMinSpeed() const;
     double getMarchTime(double distance, WorldCityType target, MarchMethodType method, float factor = 1) const;
-    double getMarchTime(int from, int to, WorldCityType target, MarchMethodType method, bool targetBig = false, bool targetThrone = false) const;
-    double getMarchTime(const MarchInfo& march) const { return getMarchTime(march.startIndex, march.targetIndex, march.targetType, kAttackMarch); }
+    double getMarchTime(int from, int to, WorldCityType target, MarchMethodType method, bool targetBig = false,
+                        bool targetThrone = false) const;
+    double getMarchTime(const MarchInfo& march) const {
+        return getMarchTime(march.startIndex, march.targetIndex, march.targetType, kAttackMarch);
+    }
     int getWalkTime(float distance) const;
     static double getDistance(Vec2 from, Vec2 to, bool fromBig, bool toBig, bool toThrone);
     static double getDistance(const WorldCityInfo& from, const WorldCityInfo& to);
@@ -145,8 +148,8 @@ public:
     int wantToFight = -1;  // set by the popups, sent with the set-up's check
 
     // --- where a march is drawn: view points of the map, which must be shown
-    Vec2 viewMiddle(int serverId = -1) const;  // of the throne
-    int getArmyDirectionByInfo(const MarchInfo& march) const;        // 0 to 7
+    Vec2 viewMiddle(int serverId = -1) const;                                 // of the throne
+    int getArmyDirectionByInfo(const MarchInfo& march) const;                 // 0 to 7
     Vec2 getCrossPointAtCity(const MarchInfo& march, float size = -1) const;  // (-1, -1): the line doesn't meet its target's edge
     std::vector<Vec2> getCrossPointAtRelicGround(Vec2 from, Vec2 to) const { return lineThroughCentre(from, to, viewMiddle()); }
 
@@ -163,7 +166,7 @@ public:
     // --- stamina and monsters
     marchRules::Stamina stamina;
     void resetStaime(int points, double time);
-    void addStamina(int points);  // or takes it
+    void addStamina(int points);                 // or takes it
     void readStamina(const Dictionary& params);  // "stamina" and "lastStaminaTime", where they are
     int getStatmineIntervalTime() const { return staminaRule().interval(); }
     void autoAddStamine();

@@ -60,13 +60,15 @@ template <class Test> static int countMarches(const WorldController& controller,
 }
 
 bool WorldController::isHasMonsterAttackMarch() const {
-    return countMarches(*this, [](const MarchInfo& march) { return march.isOwn() && march.state == kMarchStaying && march.targetType == kRuinTile; });
+    return countMarches(
+        *this, [](const MarchInfo& march) { return march.isOwn() && march.state == kMarchStaying && march.targetType == kRuinTile; });
 }
 bool WorldController::haveMarchToIndex(int index) const {
     return countMarches(*this, [=](const MarchInfo& march) { return march.state == kMarchGoing && march.targetIndex == index; });
 }
 bool WorldController::bHaveMarchFocusByType(int index, MarchMethodType method) const {
-    return countMarches(*this, [=](const MarchInfo& march) { return march.state == kMarchGoing && march.targetIndex == index && march.method == method; });
+    return countMarches(
+        *this, [=](const MarchInfo& march) { return march.state == kMarchGoing && march.targetIndex == index && march.method == method; });
 }
 int WorldController::getCurrentMarchCount() const {
     return countMarches(*this, [](const MarchInfo& march) { return march.isOwn() && marchRules::takesMarchSlot(march.method); });
@@ -179,7 +181,8 @@ bool WorldController::checkOverTimeMarch(MarchInfo& march, float seconds) {
     const double now = getTime();
     const bool isHome = march.state == kMarchReturning && now + seconds - 100 > march.endTime;
     if (!march.isOwn()) {
-        if (march.owner == kForeignMarch && isOneOf(march.method, {kKnightMarch, kZombieMarch})) return march.endTime < now - kZombiesLinger;
+        if (march.owner == kForeignMarch && isOneOf(march.method, {kKnightMarch, kZombieMarch}))
+            return march.endTime < now - kZombiesLinger;
         return isHome || (march.state != kMarchReturning && march.method == kGiftMarch && march.endTime <= now);
     }
     if (isHome && !march.ownerName.empty()) {  // the tutorial's have no owner
@@ -193,7 +196,8 @@ bool WorldController::checkOverTimeMarch(MarchInfo& march, float seconds) {
     } else if (march.state == kMarchGoing && now >= march.endTime) {
         if (march.method == kGiftMarch) return showMarchMessage("78000126", "78000127", ""), true;
         if (march.method == kMissileMarch) return march.lastEndTime() < now - kBlast;
-        const bool neverStays = isOneOf(march.method, {kScoutMarch, kTradeMarch, kHuntMarch, kEventMarch}) || (march.method == kAttackMarch && march.targetType == kCityTile);
+        const bool neverStays = isOneOf(march.method, {kScoutMarch, kTradeMarch, kHuntMarch, kEventMarch}) ||
+                                (march.method == kAttackMarch && march.targetType == kCityTile);
         if (neverStays && now - kPatience > march.endTime) turnBack(march, march.endTime);
     }
     return isHome;
@@ -205,7 +209,8 @@ TimeUpMarchProcesser* TimeUpMarchProcesser::getInstance() { return &GlobalData::
 
 void TimeUpMarchProcesser::check(const MarchInfo& march) {
     if (!march.isOwn() || march.ownerName != data().playerInfo->name || march.state != kMarchGoing) removeTimeUpMarch(march.uuid);
-    else if (worldNow() > march.endTime && !isOneOf(march.method, {kMissileMarch, kAllianceEventMarch, kAllianceEventReply})) addTimeUpMarch(march.uuid);
+    else if (worldNow() > march.endTime && !isOneOf(march.method, {kMissileMarch, kAllianceEventMarch, kAllianceEventReply}))
+        addTimeUpMarch(march.uuid);
 }
 
 bool TimeUpMarchProcesser::isNeedSendRequest() const {
@@ -248,13 +253,16 @@ float WorldController::getMinSpeed() const {
     return slowest;
 }
 
-marchRules::Pace WorldController::pace() const { return {data().worldConfig.marchTimeFactors, troopSpeed > 0 ? troopSpeed : getMinSpeed(), playerEffect}; }
+marchRules::Pace WorldController::pace() const {
+    return {data().worldConfig.marchTimeFactors, troopSpeed > 0 ? troopSpeed : getMinSpeed(), playerEffect};
+}
 
 double WorldController::getMarchTime(double distance, WorldCityType target, MarchMethodType method, float factor) const {
     return marchRules::pieceTime(pace(), distance, target, method, factor);
 }
 
-double WorldController::getMarchTime(int from, int to, WorldCityType target, MarchMethodType method, bool targetBig, bool targetThrone) const {
+double WorldController::getMarchTime(int from, int to, WorldCityType target, MarchMethodType method, bool targetBig,
+                                     bool targetThrone) const {
     if (const auto tile = tiles.find(to); tile != tiles.end()) {
         targetBig |= tile->second.mainIndex > 0;
         targetThrone |= tile->second.type == kThroneTile;
@@ -275,7 +283,8 @@ double WorldController::getDistance(Vec2 from, Vec2 to, bool fromBig, bool toBig
 }
 
 double WorldController::getDistance(const WorldCityInfo& from, const WorldCityInfo& to) {
-    return getDistance(getPointByIndex(from.objectIndex()), getPointByIndex(to.objectIndex()), from.mainIndex > 0, to.mainIndex > 0, to.type == kThroneTile);
+    return getDistance(getPointByIndex(from.objectIndex()), getPointByIndex(to.objectIndex()), from.mainIndex > 0, to.mainIndex > 0,
+                       to.type == kThroneTile);
 }
 
 double WorldController::getDistance(const WorldCityInfo& tile) const {
@@ -301,7 +310,8 @@ void WorldController::showMarchAlert(int maxCount) {
 }
 
 void WorldController::openMarchDeploy(const MarchSetUp& wanted) {
-    if (wanted.method == kDiscoveryMarch && data().playerInfo->discoveryRemainCount == 0) return void(YesNoDialog::showYesDialog(lang("171069")));
+    if (wanted.method == kDiscoveryMarch && data().playerInfo->discoveryRemainCount == 0)
+        return void(YesNoDialog::showYesDialog(lang("171069")));
     if (wanted.method != kBountyMarch && getCurrentMarchCount() >= getMaxMarchCount()) return showMarchAlert(getMaxMarchCount());
     setUp = wanted;
     postNotification(worldNotices::kOpenSetUp);
@@ -337,7 +347,8 @@ Vec2 WorldController::getCrossPointAtCity(const MarchInfo& march, float size) co
     Vec2 target = viewPointOfTile(march.farIndex(), march.serverId);
     if (isOneOf(march.targetType, {kCityTile, kTrebuchetTile, kTerritoryTile, kTerritoryMineTile})) target += kToMiddleOfFour;
     if (size <= 0) size = march.targetType == kThroneTile ? 2 : 1;
-    const auto crossings = crossingsOfDiamond(viewPointOfTile(home, march.serverId) + kToMiddleOfFour, target, target, {size * kTileWidth + 1, size * kTileHeight + 1});
+    const auto crossings = crossingsOfDiamond(viewPointOfTile(home, march.serverId) + kToMiddleOfFour, target, target,
+                                              {size * kTileWidth + 1, size * kTileHeight + 1});
     return crossings.empty() ? Vec2(-1, -1) : crossings[0];
 }
 
@@ -378,12 +389,20 @@ void WorldController::addGuideData() {
     constexpr worldGrid::Tile starts[] = {{-4, -4}, {-1, 4}, {4, -1}};
     playMarchSound();
     for (int i = 0; i < 3; ++i)
-        takeMarch(ScriptedMarch{std::to_string(i + 1), nearOwnCity(starts[i].x, starts[i].y), getSelfCityIndex(), getTime() - 10000, getTime() + 5000, kMarchReturning, {{i, 100000}}}.toWire());
+        takeMarch(ScriptedMarch{std::to_string(i + 1),
+                                nearOwnCity(starts[i].x, starts[i].y),
+                                getSelfCityIndex(),
+                                getTime() - 10000,
+                                getTime() + 5000,
+                                kMarchReturning,
+                                {{i, 100000}}}
+                      .toWire());
 }
 
 void WorldController::addGuideData1(int startIndex) {
     playMarchSound();
-    Dictionary& wire = ScriptedMarch{"2", startIndex, getSelfCityIndex(), getTime(), getTime() + 5000, kMarchReturning, {{1, 100000}}}.toWire();
+    Dictionary& wire =
+        ScriptedMarch{"2", startIndex, getSelfCityIndex(), getTime(), getTime() + 5000, kMarchReturning, {{1, 100000}}}.toWire();
     wire.set("heroId", 240030), wire.set("hasLeader", 1);
     takeMarch(wire);
     UserDefault::getInstance().setBoolForKey(data().playerInfo->uid + "firstTimeEnterGuideWorld", true);
@@ -394,13 +413,22 @@ void WorldController::addTestData(int targetIndex) {
     if (m_scriptedMarches < kMostScripted) {
         tutorialMarchUuid = std::to_string(++m_scriptedMarches);
         const double end = getTime() + getMarchTime(getSelfCityIndex(), targetIndex, kMonsterTile, kAttackMarch);
-        takeMarch(ScriptedMarch{tutorialMarchUuid, getSelfCityIndex(), targetIndex, getTime(), end, kMarchGoing, {{0, 100}, {1, 100}, {2, 100}}, kMonsterTile}.toWire());
+        takeMarch(ScriptedMarch{
+            tutorialMarchUuid, getSelfCityIndex(), targetIndex, getTime(), end, kMarchGoing, {{0, 100}, {1, 100}, {2, 100}}, kMonsterTile}
+                      .toWire());
     }
     (new WorldTutorialBattleCommand(targetIndex, kTutorialArmy))->sendAndRelease();
 }
 
 void WorldController::addZombieData() {
-    Dictionary& wire = ScriptedMarch{"5c1d0e7a9b3f4e2a8d6c0b1f7e9a3d24", nearOwnCity(2, 2), getSelfCityIndex(), getTime(), getTime() + 8000, kMarchGoing, {{0, 1000}}}.toWire();
+    Dictionary& wire = ScriptedMarch{"5c1d0e7a9b3f4e2a8d6c0b1f7e9a3d24",
+                                     nearOwnCity(2, 2),
+                                     getSelfCityIndex(),
+                                     getTime(),
+                                     getTime() + 8000,
+                                     kMarchGoing,
+                                     {{0, 1000}}}
+                           .toWire();
     wire.set("ouid", "9430"), wire.set("mType", int(kZombieMarch)), wire.set("oType", int(kForeignMarch)), wire.set("color", 0);
     wire.set("monsterLevel", 10), wire.set("monsterCount", 1), wire.set("mt", 200000);
     takeMarch(wire);

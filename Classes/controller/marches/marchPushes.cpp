@@ -123,7 +123,8 @@ void markDefender(int index, const Dictionary& params) {
     if (!defender) return;
     defender->fireEnd = params.getDouble("ft", defender->fireEnd);
     if (params.has("rdt")) defender->rdtEnd = params.getDouble("rdt") * 1000;
-    eachDictionary(params.getArray("defBuffList"), [&](const Dictionary& buff) { defender->buffs[buff.getString("buffID")] = buff.getDouble("endTime") * 1000; });
+    eachDictionary(params.getArray("defBuffList"),
+                   [&](const Dictionary& buff) { defender->buffs[buff.getString("buffID")] = buff.getDouble("endTime") * 1000; });
     const Dictionary* status = params.getDictionary("statusObj");
     if (const Dictionary* ends = status ? status->getDictionary("effectState") : nullptr) {
         defender->airDefenceEnd = ends->getDouble("500900", defender->airDefenceEnd);
@@ -258,7 +259,8 @@ void redrawDesertedBuilding(const MarchInfo& march) {
     if (!tile || tile->type != march.targetType || !isOneOf(tile->type, {kTerritoryTile, kTerritoryMineTile}) || !WorldMap::shown()) return;
     const bool isMine = tile->type == kTerritoryMineTile;
     int state = isMine ? tile->territoryMine.state : tile->territory.state;
-    if (tile->allianceName.empty()) state = state == 0 ? 1 : state == 2 || (isMine && state == 6) ? 3 : !isMine && (state == 5 || state == 6) ? 4 : state;
+    if (tile->allianceName.empty())
+        state = state == 0 ? 1 : state == 2 || (isMine && state == 6) ? 3 : !isMine && (state == 5 || state == 6) ? 4 : state;
     WorldMap::shown()->onRefreshAAreaBuilding(tile->index, state, isMine);
 }
 

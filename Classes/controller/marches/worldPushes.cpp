@@ -30,7 +30,8 @@ void onAllianceChanged(WorldMap& map, const Dictionary& params) {
 }
 
 void onTileChanged(WorldMap& map, const Dictionary& params) {
-    if (params.has("type") && params.has("pointId")) map.updateDynamicMap(WorldController::getPointByIndex(params.getInt("pointId")), params.getInt("type"));
+    if (params.has("type") && params.has("pointId"))
+        map.updateDynamicMap(WorldController::getPointByIndex(params.getInt("pointId")), params.getInt("type"));
 }
 
 void setCityMark(const Dictionary& params, const char* key, double PlayerTileInfo::* end) {
@@ -86,21 +87,27 @@ void onTerritoryWithdrawn(WorldMap& map, const Dictionary& params) {
 void onMinePlaced(WorldMap& map, const Dictionary& params) {
     if (world().switches.resourceStation == 2) map.doAllianceArea(1, params.getInt("tid"), params.getInt("type"));
 }
-void onResourceBuilding(WorldMap& map, const Dictionary& params) { map.doAddResTile(params.getInt("point"), params.getInt("type"), params.getInt("resType")); }
+void onResourceBuilding(WorldMap& map, const Dictionary& params) {
+    map.doAddResTile(params.getInt("point"), params.getInt("type"), params.getInt("resType"));
+}
 void onTrebuchet(WorldMap& map, const Dictionary& params) { map.trebuchetAttack(params.getInt("pointId")); }
 
 void onSiege(Dictionary* params) {
     const PlayerInfo& player = *data().playerInfo;
     const std::string alliance = player.isInAlliance() ? player.allianceInfo->name : "";
     const int type = params->getInt("type");
-    const std::string text = type == 1 ? lang("133044", alliance) : type == 2 ? lang("133047", CCCommonUtils::getNameById(params->getString("id"))) : type == 3 ? lang("133048", alliance) : "";
+    const std::string text = type == 1   ? lang("133044", alliance)
+                             : type == 2 ? lang("133047", CCCommonUtils::getNameById(params->getString("id")))
+                             : type == 3 ? lang("133048", alliance)
+                                         : "";
     if (!text.empty()) CCCommonUtils::flySystemUpdateHint(data().getTimeStamp() * 1000. + 59000, true, text, 2, "");
 }
 
 void onWarTimes(Dictionary* params) {
     WorldActivityTimeInfo times;
     times.setData(*params);
-    static_cast<WorldActivityTimeInfo&>(worldActivities()[WorldActivityType(params->getInt("t"))]) = times;  // the tick tells of the new state
+    static_cast<WorldActivityTimeInfo&>(worldActivities()[WorldActivityType(params->getInt("t"))]) =
+        times;  // the tick tells of the new state
     refreshMap();
 }
 
@@ -122,7 +129,8 @@ constexpr PushRow worldPushRows[] = {
     {"push.world.mv", withParams<onTeleport>},
     {"push.world.relic.finish", refreshMap},
     {"push.world.relic.reset.time", withParams<onRuinTime>},
-    {"push.world.resource.prt", withParams<[](Dictionary* params) { setCityMark(*params, "pt_resource", &PlayerTileInfo::resourceProtectEnd); }>},
+    {"push.world.resource.prt",
+     withParams<[](Dictionary* params) { setCityMark(*params, "pt_resource", &PlayerTileInfo::resourceProtectEnd); }>},
     {"push.world.user.crash", onCityFell},
     {"push.worldpoint.update", onMap<onTileChanged>},
     {"world.refresh", refreshMap},

@@ -161,7 +161,8 @@ bool QueueController::checkMarchStatus() {
     for (const auto& [uuid, march] : world().marches) {
         if (march.owner != 0 || isIn(staysOut, march.targetType)) continue;
         if (isIn(marches, march.method) && march.endTime > now) return true;
-        if ((march.targetType == 14 || march.targetType == 16) && march.targetAlliance != GlobalData::shared()->playerInfo->allianceId) return true;
+        if ((march.targetType == 14 || march.targetType == 16) && march.targetAlliance != GlobalData::shared()->playerInfo->allianceId)
+            return true;
     }
     return false;
 }

@@ -6,18 +6,34 @@
 #include "worldGrid.h"
 
 constexpr Field<EnemyInfo> enemyFields[] = {
-    {"name", &EnemyInfo::name}, {"createTime", &EnemyInfo::created, worldSeconds}, {"xy", &EnemyInfo::positionIndex},
-    {"xy", &EnemyInfo::attackIndex}, {"attXy", &EnemyInfo::attackIndex}, {"xy", &EnemyInfo::defenceIndex}, {"defXy", &EnemyInfo::defenceIndex},
-    {"missileId", &EnemyInfo::missileId}, {"type", &EnemyInfo::type}, {"level", &EnemyInfo::level}, {"monsterLevel", &EnemyInfo::level},
-    {"totalTroops", &EnemyInfo::totalTroops}, {"power", &EnemyInfo::power}, {"abbr", &EnemyInfo::allianceTag}, {"pic", &EnemyInfo::pic},
-    {"allianceId", &EnemyInfo::allianceId}, {"picVer", &EnemyInfo::picVer}, {"marchTime", &EnemyInfo::marchTime, wholeSeconds},
-    {"monsterCount", &EnemyInfo::monsterCount}, {"monsterArmyInfo", &EnemyInfo::monsterArmy}, {"zombieTotalPower", &EnemyInfo::zombieTotalPower},
+    {"name", &EnemyInfo::name},
+    {"createTime", &EnemyInfo::created, worldSeconds},
+    {"xy", &EnemyInfo::positionIndex},
+    {"xy", &EnemyInfo::attackIndex},
+    {"attXy", &EnemyInfo::attackIndex},
+    {"xy", &EnemyInfo::defenceIndex},
+    {"defXy", &EnemyInfo::defenceIndex},
+    {"missileId", &EnemyInfo::missileId},
+    {"type", &EnemyInfo::type},
+    {"level", &EnemyInfo::level},
+    {"monsterLevel", &EnemyInfo::level},
+    {"totalTroops", &EnemyInfo::totalTroops},
+    {"power", &EnemyInfo::power},
+    {"abbr", &EnemyInfo::allianceTag},
+    {"pic", &EnemyInfo::pic},
+    {"allianceId", &EnemyInfo::allianceId},
+    {"picVer", &EnemyInfo::picVer},
+    {"marchTime", &EnemyInfo::marchTime, wholeSeconds},
+    {"monsterCount", &EnemyInfo::monsterCount},
+    {"monsterArmyInfo", &EnemyInfo::monsterArmy},
+    {"zombieTotalPower", &EnemyInfo::zombieTotalPower},
     {"teamId", &EnemyInfo::teamId},
 };
 
 static std::string enemyPlaceText(int index) { return fmt::format(" x:{}, y:{}", worldGrid::tileOf(index).x, worldGrid::tileOf(index).y); }
 
-EnemyInfo::EnemyInfo(Dictionary& dict) : uuid(dict.getString("uuid")), uid(dict.getString("uid")), heroId(dict.getString("heroId")), heroLevel(dict.getInt("heroLevel")) {
+EnemyInfo::EnemyInfo(Dictionary& dict)
+    : uuid(dict.getString("uuid")), uid(dict.getString("uid")), heroId(dict.getString("heroId")), heroLevel(dict.getInt("heroLevel")) {
     setArrival(dict.getDouble("arrivalTime"));
     if (const Dictionary* attack = dict.getDictionary("attackInfo")) readSteps(*attack);
     if (!dict.has("name")) return;
@@ -32,8 +48,13 @@ void EnemyInfo::setArrival(double milliseconds) {
 
 void EnemyInfo::readSteps(const Dictionary& attack) {
     using E = EnemyInfo;
-    constexpr Field<E> fields[] = {{"srcServerId", &E::srcServerId}, {"pointId1", &E::stepPoint}, {"marchUUid1", &E::stepUuid1}, {"marchUUid2", &E::stepUuid2},
-                                   {"cross", &E::twoStep, isOne}, {"marchTime1", &E::stepTime1, wholeSeconds}, {"marchTime2", &E::stepTime2, wholeSeconds}};
+    constexpr Field<E> fields[] = {{"srcServerId", &E::srcServerId},
+                                   {"pointId1", &E::stepPoint},
+                                   {"marchUUid1", &E::stepUuid1},
+                                   {"marchUUid2", &E::stepUuid2},
+                                   {"cross", &E::twoStep, isOne},
+                                   {"marchTime1", &E::stepTime1, wholeSeconds},
+                                   {"marchTime2", &E::stepTime2, wholeSeconds}};
     fillRecord(*this, fields, attack);
     stepArrival = uuid == stepUuid1 ? arrival + stepTime2 : uuid == stepUuid2 ? arrival + stepTime1 : 0;
 }

@@ -6,26 +6,49 @@
 
 // What a whole march tells; a key that is missing empties its member.
 constexpr Field<MarchInfo> marchIdentityFields[] = {
-    {"uuid", &MarchInfo::uuid}, {"parentUuid", &MarchInfo::parentUuid}, {"team", &MarchInfo::team}, {"ouid", &MarchInfo::ownerUid},
-    {"o", &MarchInfo::ownerName}, {"asn", &MarchInfo::allianceTag}, {"tali", &MarchInfo::targetAlliance}, {"officer", &MarchInfo::officer},
-    {"sid", &MarchInfo::skinId}, {"set", &MarchInfo::skinEnd}, {"color", &MarchInfo::color}, {"missileId", &MarchInfo::missileId},
-    {"monsterLevel", &MarchInfo::monsterLevel}, {"monsterCount", &MarchInfo::monsterCount},
+    {"uuid", &MarchInfo::uuid},
+    {"parentUuid", &MarchInfo::parentUuid},
+    {"team", &MarchInfo::team},
+    {"ouid", &MarchInfo::ownerUid},
+    {"o", &MarchInfo::ownerName},
+    {"asn", &MarchInfo::allianceTag},
+    {"tali", &MarchInfo::targetAlliance},
+    {"officer", &MarchInfo::officer},
+    {"sid", &MarchInfo::skinId},
+    {"set", &MarchInfo::skinEnd},
+    {"color", &MarchInfo::color},
+    {"missileId", &MarchInfo::missileId},
+    {"monsterLevel", &MarchInfo::monsterLevel},
+    {"monsterCount", &MarchInfo::monsterCount},
 };
 constexpr Field<MarchInfo> marchNewsFields[] = {
-    {"countryFlag", &MarchInfo::countryFlag}, {"teamMarchType", &MarchInfo::teamMarchType}, {"sat", &MarchInfo::sat},
-    {"hasLeader", &MarchInfo::hasLeader, isOne}, {"heroId", &MarchInfo::heroId}, {"spdlmt", &MarchInfo::speedLimited},
-    {"rtlmt", &MarchInfo::returnLimited}, {"rttime", &MarchInfo::returnTime}, {"reinforcelock", &MarchInfo::reinforceLock},
+    {"countryFlag", &MarchInfo::countryFlag},
+    {"teamMarchType", &MarchInfo::teamMarchType},
+    {"sat", &MarchInfo::sat},
+    {"hasLeader", &MarchInfo::hasLeader, isOne},
+    {"heroId", &MarchInfo::heroId},
+    {"spdlmt", &MarchInfo::speedLimited},
+    {"rtlmt", &MarchInfo::returnLimited},
+    {"rttime", &MarchInfo::returnTime},
+    {"reinforcelock", &MarchInfo::reinforceLock},
 };
 constexpr Field<MarchInfo> marchStayFields[] = {
-    {"q", &MarchInfo::load}, {"spd", &MarchInfo::gatherSpeed}, {"sdt", &MarchInfo::gatherStart}, {"collected", &MarchInfo::collected},
-    {"changeCollectSpdTime", &MarchInfo::speedChangeTime}, {"exploreSt", &MarchInfo::exploreStart}, {"DId", &MarchInfo::discoveryId},
-    {"territoryStartTime", &MarchInfo::territoryStartTime}, {"territoryUpdateTime", &MarchInfo::territoryUpdateTime},
-    {"territoryStat", &MarchInfo::territoryState}, {"territoryLevel", &MarchInfo::territoryLevel},
+    {"q", &MarchInfo::load},
+    {"spd", &MarchInfo::gatherSpeed},
+    {"sdt", &MarchInfo::gatherStart},
+    {"collected", &MarchInfo::collected},
+    {"changeCollectSpdTime", &MarchInfo::speedChangeTime},
+    {"exploreSt", &MarchInfo::exploreStart},
+    {"DId", &MarchInfo::discoveryId},
+    {"territoryStartTime", &MarchInfo::territoryStartTime},
+    {"territoryUpdateTime", &MarchInfo::territoryUpdateTime},
+    {"territoryStat", &MarchInfo::territoryState},
+    {"territoryLevel", &MarchInfo::territoryLevel},
 };
 constexpr Field<MarchInfo::Steps> marchStepFields[] = {
-    {"cross", &MarchInfo::Steps::cross, isOne}, {"marchUUid1", &MarchInfo::Steps::uuid1}, {"marchUUid2", &MarchInfo::Steps::uuid2},
-    {"marchTime1", &MarchInfo::Steps::time1}, {"marchTime2", &MarchInfo::Steps::time2}, {"pointId1", &MarchInfo::Steps::point1},
-    {"pointId2", &MarchInfo::Steps::point2}, {"srcServerId", &MarchInfo::Steps::srcServerId}, {"serverId", &MarchInfo::Steps::serverId},
+    {"cross", &MarchInfo::Steps::cross, isOne}, {"marchUUid1", &MarchInfo::Steps::uuid1},        {"marchUUid2", &MarchInfo::Steps::uuid2},
+    {"marchTime1", &MarchInfo::Steps::time1},   {"marchTime2", &MarchInfo::Steps::time2},        {"pointId1", &MarchInfo::Steps::point1},
+    {"pointId2", &MarchInfo::Steps::point2},    {"srcServerId", &MarchInfo::Steps::srcServerId}, {"serverId", &MarchInfo::Steps::serverId},
 };
 
 void MarchInfo::fill(const Dictionary& dict) {

@@ -12,7 +12,15 @@ struct MarchSoldierInfo {
 };
 
 // What the map does with a march's drawing at its next update.
-enum MarchDrawState : int { kDrawMoving = -1, kDrawBattle = 0, kDrawBattleShown = 1, kDrawRemove = 2, kDrawArrived = 3, kDrawLeft = 4, kDrawCleared = 5 };
+enum MarchDrawState : int {
+    kDrawMoving = -1,
+    kDrawBattle = 0,
+    kDrawBattleShown = 1,
+    kDrawRemove = 2,
+    kDrawArrived = 3,
+    kDrawLeft = 4,
+    kDrawCleared = 5
+};
 
 class MarchInfo {
 public:
@@ -66,7 +74,7 @@ public:
     double velocityX = 0, velocityY = 0;
     float heading = 0;
 
-    void fill(const Dictionary& dict);  // from a list or a push that tells the whole march
+    void fill(const Dictionary& dict);         // from a list or a push that tells the whole march
     void updateRoute(const Dictionary& dict);  // "sp", "dp" and the times
     void updateInfo(const Dictionary& dict);
     void updateStay(const Dictionary& dict);

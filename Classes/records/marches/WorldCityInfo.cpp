@@ -63,10 +63,14 @@ void WorldCityInfo::setInfo(const Value& tile, bool partial, int server) {
 static void readCityMarks(PlayerTileInfo& owner, const Value& tile) {
     using P = PlayerTileInfo;
     constexpr std::pair<const char*, double P::*> ends[] = {
-        {"pt", &P::protectEnd}, {"pt_resource", &P::resourceProtectEnd}, {"ft", &P::fireEnd}, {"rdt", &P::rdtEnd}, {"fireworks", &P::fireworksEnd},
-        {"halloween", &P::halloweenEnd}, {"500900", &P::airDefenceEnd}, {"500901", &P::stenchEnd}, {"500902", &P::gasEnd}};
-    constexpr std::pair<const char*, std::string P::*> texts[] = {
-        {"asn", &P::allianceTag}, {"aic", &P::allianceIcon}, {"officer", &P::officer}, {"un_officer", &P::unOfficer}, {"facilitiesEffect", &P::facilitiesEffect}};
+        {"pt", &P::protectEnd},          {"pt_resource", &P::resourceProtectEnd}, {"ft", &P::fireEnd},           {"rdt", &P::rdtEnd},
+        {"fireworks", &P::fireworksEnd}, {"halloween", &P::halloweenEnd},         {"500900", &P::airDefenceEnd}, {"500901", &P::stenchEnd},
+        {"500902", &P::gasEnd}};
+    constexpr std::pair<const char*, std::string P::*> texts[] = {{"asn", &P::allianceTag},
+                                                                  {"aic", &P::allianceIcon},
+                                                                  {"officer", &P::officer},
+                                                                  {"un_officer", &P::unOfficer},
+                                                                  {"facilitiesEffect", &P::facilitiesEffect}};
     constexpr std::pair<const char*, int P::*> numbers[] = {
         {"i", &P::cityIndex}, {"l", &P::cityLevel}, {"sid", &P::skinId}, {"decoratedType", &P::decoratedType}, {"brand", &P::brand}};
     for (auto [key, member] : ends) owner.*member = tileTime(tile[key]);
@@ -85,7 +89,9 @@ void WorldCityInfo::readOwner(const Value& tile) {
     if (isOneOf(type, {kCityTile, kCampTile, kResourceTile, kRuinTile, kThroneTile, kTrebuchetTile})) {
         const PlayerInfo& player = *data().playerInfo;
         owner.allianceId = tile["ai"].asString();
-        owner.relation = ownerName == player.name ? kOwnMarch : player.isInAlliance() && owner.allianceId == player.allianceId ? kAlliedMarch : kForeignMarch;
+        owner.relation = ownerName == player.name                                         ? kOwnMarch
+                         : player.isInAlliance() && owner.allianceId == player.allianceId ? kAlliedMarch
+                                                                                          : kForeignMarch;
     }
     if (type == kCityTile) readCityMarks(owner, tile);
 }
@@ -121,7 +127,13 @@ void WorldCityInfo::readObject(const Value& tile) {
         case kCityTile: iconCode = kCityIcon; break;
         case kCampTile: iconCode = kCampIcon; break;
         case kResourceTile:
-            resource = {subject, toInt(subject), tile["l"].asInt(), tile["v"].asInt(), tileTime(tile["rt"]), tile["af_al"].asString(), tile["al_pt"].asDouble()};
+            resource = {subject,
+                        toInt(subject),
+                        tile["l"].asInt(),
+                        tile["v"].asInt(),
+                        tileTime(tile["rt"]),
+                        tile["af_al"].asString(),
+                        tile["al_pt"].asDouble()};
             iconCode = resource.type;
             if (resource.amount == 0 || subject.empty() || (now > resource.time && ownerName.empty())) expire();
             break;
@@ -147,21 +159,28 @@ void WorldCityInfo::readObject(const Value& tile) {
             break;
         case kTerritoryTile:
         case kAllianceResourceTile:
-            territory.uid = tile["tuid"].asString(), territory.ownerUid = tile["oid"].asString(), territory.ownerAllianceId = tile["ai"].asString();
-            territory.state = tile["tstat"].asInt(-1), territory.defence = tile["tdef"].asInt(-1), territory.maxDefence = tile["tdefmax"].asInt(-1);
+            territory.uid = tile["tuid"].asString(), territory.ownerUid = tile["oid"].asString(),
+            territory.ownerAllianceId = tile["ai"].asString();
+            territory.state = tile["tstat"].asInt(-1), territory.defence = tile["tdef"].asInt(-1),
+            territory.maxDefence = tile["tdefmax"].asInt(-1);
             territory.updateTime = tileTime(tile["tutime"], -1), territory.startTime = tileTime(tile["tstime"], -1);
             territory.range = tile["trange"].asInt(), territory.count = tile["tcount"].asInt(), territory.apst = tile["apst"].asInt();
             territory.itemId = tile["tItemId"].asString();
             if (territory.itemId.empty()) territory.itemId = "6001";
             break;
         case kTerritoryMineTile:
-            territoryMine = {tile["truid"].asString(), tile["trstat"].asInt(-1), tile["trdef"].asInt(-1), tile["trdefmax"].asInt(-1), tile["tres"].asInt(-1), tileTime(tile["trstime"], -1), tileTime(tile["trutime"], -1)};
+            territoryMine = {tile["truid"].asString(),     tile["trstat"].asInt(-1), tile["trdef"].asInt(-1),
+                             tile["trdefmax"].asInt(-1),   tile["tres"].asInt(-1),   tileTime(tile["trstime"], -1),
+                             tileTime(tile["trutime"], -1)};
             break;
         case kDiscoveryTile:
         case kCostlyDiscoveryTile: discovery = {subject, tile["l"].asInt(), tile["v"].asInt(), tile["sot"].asDouble()}; break;
-        case kVirtualAllianceTile: virtualAlliance = {tile["taid"].asString(), territory.name, territory.tag, territory.icon, tile["tlv"].asInt()}; break;
+        case kVirtualAllianceTile:
+            virtualAlliance = {tile["taid"].asString(), territory.name, territory.tag, territory.icon, tile["tlv"].asInt()};
+            break;
         case kVirtualPlayerTile:
-            virtualPlayer = {subject, ownerName, tile["no"].asString(), tile["spic"].asString(), tile["ai"].asString(), allianceTag, allianceName, tile["l"].asInt()};
+            virtualPlayer = {subject,     ownerName,    tile["no"].asString(), tile["spic"].asString(), tile["ai"].asString(),
+                             allianceTag, allianceName, tile["l"].asInt()};
             virtualPlayerStamina = tile["vpus"].asInt();
             (tileOwners().virtualPlayers[subject] = virtualPlayer).fireEnd = tileTime(tile["ft"]);
             break;

@@ -15,7 +15,7 @@ struct PlayerTileInfo {
     std::map<std::string, double> buffs;                  // their ends, by id
     std::string allianceTag, allianceId, allianceIcon, countryFlag = "UN", officer, unOfficer, facilitiesEffect;
     int skinId = 0, decoratedType = 0, brand = 0;
-    double skinTime = 0;  // world seconds
+    double skinTime = 0;     // world seconds
     bool isScouted = false;  // the player's scout has just been there
 };
 
@@ -26,7 +26,7 @@ struct VirtualPlayerTileInfo {
 };
 
 struct TileOwners {
-    std::map<std::string, PlayerTileInfo> players;  // by name
+    std::map<std::string, PlayerTileInfo> players;                // by name
     std::map<std::string, VirtualPlayerTileInfo> virtualPlayers;  // by id
 };
 TileOwners& tileOwners();
@@ -52,7 +52,7 @@ public:
         WorldResourceType type = 0;
         int level = 0, amount = 0;
         double time = 0;
-        std::string alliance;  // "af_al"
+        std::string alliance;      // "af_al"
         double allianceValue = 0;  // "al_pt"
     } resource;
     struct Discovery {

@@ -6,7 +6,8 @@ using worldGrid::Tile;
 
 double pieceTime(const Pace& pace, double distance, WorldCityType target, MarchMethodType method, float factor) {
     constexpr int kSpeed = 60, kTradeSpeed = 74, kJoiningSpeed = 75, kAidSpeed = 58, kShorter = 23;  // effects
-    constexpr std::pair<int, int> speedsByTarget[] = {{kCityTile, 95}, {kCampTile, 96}, {kResourceTile, 97}, {kMonsterTile, 98}, {kMonsterTile, 59}};
+    constexpr std::pair<int, int> speedsByTarget[] = {
+        {kCityTile, 95}, {kCampTile, 96}, {kResourceTile, 97}, {kMonsterTile, 98}, {kMonsterTile, 59}};
     const auto faster = [&](int effect) { return std::max(0.001, 1 + pace.effect(effect) / 100); };
     const double way = std::pow(distance, pace.factors[0]);
     double seconds;

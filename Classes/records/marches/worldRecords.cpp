@@ -7,16 +7,23 @@
 
 void ServerListInfo::fill(const Dictionary& dict) {
     using S = ServerListInfo;
-    constexpr Field<S> fields[] = {{"id", &S::id}, {"name", &S::name}, {"hot", &S::hot}, {"banner", &S::banner}, {"kingName", &S::kingName},
-                                   {"kingAllianceName", &S::kingAllianceName}, {"allianceIcon", &S::allianceIcon}, {"abbr", &S::allianceTag}};
+    constexpr Field<S> fields[] = {{"id", &S::id},
+                                   {"name", &S::name},
+                                   {"hot", &S::hot},
+                                   {"banner", &S::banner},
+                                   {"kingName", &S::kingName},
+                                   {"kingAllianceName", &S::kingAllianceName},
+                                   {"allianceIcon", &S::allianceIcon},
+                                   {"abbr", &S::allianceTag}};
     fillRecord(*this, fields, dict);
     if (banner.empty()) banner = "UN";
 }
 
 MonsterSearchResultInfo::MonsterSearchResultInfo(const Dictionary& dict, int number) {
     using M = MonsterSearchResultInfo;
-    constexpr Field<M> fields[] = {{"t", &M::kind}, {"time", &M::time}, {"fr", &M::won}, {"exp", &M::exp}, {"itemId", &M::itemId}, {"dead", &M::dead},
-                                   {"npcId", &M::npcId}, {"fid", &M::fightId}, {"resType", &M::resType}, {"resValue", &M::resValue}};
+    constexpr Field<M> fields[] = {{"t", &M::kind},          {"time", &M::time},        {"fr", &M::won},      {"exp", &M::exp},
+                                   {"itemId", &M::itemId},   {"dead", &M::dead},        {"npcId", &M::npcId}, {"fid", &M::fightId},
+                                   {"resType", &M::resType}, {"resValue", &M::resValue}};
     fillRecord(*this, fields, dict);
     description = lang("108674", number);
     std::string list;
@@ -38,8 +45,8 @@ MonsterSearchResultInfo::MonsterSearchResultInfo(const Dictionary& dict, int num
 
 void QJOccypyCenterInfo::update(const Dictionary& dict) {
     using Q = QJOccypyCenterInfo;
-    constexpr Field<Q> fields[] = {{"name", &Q::name}, {"abbr", &Q::abbr}, {"uid", &Q::uid}, {"icon", &Q::icon}, {"leader", &Q::leader},
-                                   {"rank", &Q::rank}, {"target", &Q::target}, {"progress", &Q::progress}};
+    constexpr Field<Q> fields[] = {{"name", &Q::name},     {"abbr", &Q::abbr}, {"uid", &Q::uid},       {"icon", &Q::icon},
+                                   {"leader", &Q::leader}, {"rank", &Q::rank}, {"target", &Q::target}, {"progress", &Q::progress}};
     fillRecord(*this, fields, dict);
 }
 
@@ -49,10 +56,17 @@ static MarchSoldierDetail soldierDetailOf(const Dictionary& soldier, const std::
 
 void MarchDetailInfo::setInfo(const Dictionary& dict) {
     using D = MarchDetailInfo;
-    constexpr Field<D> fields[] = {
-        {"uid", &D::uid}, {"uuid", &D::uuid}, {"name", &D::name}, {"ownerUid", &D::ownerUid}, {"targetPointIndex", &D::targetPointIndex},
-        {"marchState", &D::marchState}, {"targetType", &D::targetType}, {"marchType", &D::marchType}, {"startStamp", &D::startStamp},
-        {"endStamp", &D::endStamp}, {"actionMax", &D::actionMax}};
+    constexpr Field<D> fields[] = {{"uid", &D::uid},
+                                   {"uuid", &D::uuid},
+                                   {"name", &D::name},
+                                   {"ownerUid", &D::ownerUid},
+                                   {"targetPointIndex", &D::targetPointIndex},
+                                   {"marchState", &D::marchState},
+                                   {"targetType", &D::targetType},
+                                   {"marchType", &D::marchType},
+                                   {"startStamp", &D::startStamp},
+                                   {"endStamp", &D::endStamp},
+                                   {"actionMax", &D::actionMax}};
     fillRecord(*this, fields, dict);
     heroId = dict.getString("heroId");
     heroLevel = dict.getInt("heroLevel");
@@ -76,10 +90,12 @@ void MarchDetailInfo::setInfo(const Dictionary& dict) {
     });
     if (!isToldByMembers) {
         totalTroops = dict.getInt("totalTroops", totalTroops);
-        eachDictionary(dict.getArray("soldiers"), [&](const Dictionary& soldier) { soldierGroups[nextGroup].push_back(soldierDetailOf(soldier, name, "")); });
+        eachDictionary(dict.getArray("soldiers"),
+                       [&](const Dictionary& soldier) { soldierGroups[nextGroup].push_back(soldierDetailOf(soldier, name, "")); });
     }
     if (dict.has("generals")) generals.clear();
-    eachDictionary(dict.getArray("generals"), [this](const Dictionary& general) { generals.push_back({general.getString("genId"), general.getInt("level")}); });
+    eachDictionary(dict.getArray("generals"),
+                   [this](const Dictionary& general) { generals.push_back({general.getString("genId"), general.getInt("level")}); });
 }
 
 const MarchDetailUserInfo* MarchDetailInfo::getMarchDetailUserInfo(int group) const {

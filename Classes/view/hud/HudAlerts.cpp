@@ -92,7 +92,7 @@ void HudAlerts::checkWatchInfo() {
             const double army = player().getArmyPower();
             odds.push_back(army > 1.2 * march.zombieTotalPower ? "icon_green.png"
                            : army < march.zombieTotalPower     ? "icon_red.png"
-                                                          : "icon_yellow.png");
+                                                               : "icon_yellow.png");
         }
         if (m_marchComes) postNotification("msg_show_fire_build");
         else if (hudHooks().isDefenceRunning() && m_hud.m_mainControlNode->isVisible()) red = true;

@@ -253,8 +253,8 @@ void HudStatus::playPowerAni() {
 
 void HudStatus::onUpdateStamine() {
     m_staminaRing->stopAllActions();
-    m_staminaRing->runAction(
-        ProgressFromTo::create(0.1f, m_staminaRing->getPercentage(), ringPercent(std::max(0, world().stamina.points), data().worldConfig.maxStamina)));
+    m_staminaRing->runAction(ProgressFromTo::create(0.1f, m_staminaRing->getPercentage(),
+                                                    ringPercent(std::max(0, world().stamina.points), data().worldConfig.maxStamina)));
 }
 
 void HudStatus::updateStageStrength() {
