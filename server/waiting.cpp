@@ -65,7 +65,6 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg_show_fort_skill_effect"},
 
     // marches
-    {notification, "msg_currentStamine"},
 
     // payment
     {request, "random.gift.refresh"},
