@@ -74,17 +74,6 @@ struct CityHooks {
     std::function<void()> askToBindAccount = [] {};
     std::function<void()> confirmMove = [] {};                                          // two places are picked
     std::function<void(const Dictionary& reply)> showGains = [](const Dictionary&) {};  // they fly by
-<<<<<<< HEAD
-
-    // world
-    std::function<std::optional<CityMarch>(const std::string& uuid)> march = [](const std::string&) { return std::optional<CityMarch>(); };
-    std::function<std::vector<CityMarch>()> marches = [] { return std::vector<CityMarch>(); };
-    std::function<bool(const Dictionary& push)> gatheringChanged = [](const Dictionary&) { return false; };  // false: no such march
-    std::function<int()> marchCount = [] { return 0; };
-    std::function<int()> maxMarchCount = [] { return 1; };
-=======
-    std::function<void(const Dictionary& reply)> showChest = [](const Dictionary&) {};
->>>>>>> next
 };
 
 CityHooks& cityHooks();
