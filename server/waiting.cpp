@@ -29,9 +29,6 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg_help_time"},
     {notification, "msg_receive_help"},
 
-    // battle
-    {notification, "msg_move_to_position"},
-
     // cityviews
     {notification, "MSG_REFRESH_BUILD"},
     {notification, "MSG_TMP_SKIN_CHANGE"},
