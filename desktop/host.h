@@ -11,8 +11,9 @@ struct Options {
     std::string listen = "127.0.0.1";   // where the own game server can be reached
     std::vector<std::string> services;  // NAME=VALUE: hosts, ports and keys that differ from the usual ones
     bool headless = false, serverOnly = false;
-    bool pictures = true;  // false: frames are put together, but nothing paints them
-    int sampleLevel = 0;   // above 0: a new player gets a grown city of this level
+    bool pictures = true;    // false: frames are put together, but nothing paints them
+    bool neighbours = true;  // a new home begins with sample lords
+    int sampleLevel = 0;     // above 0: a new player gets a grown city of this level
 };
 
 class Host {

@@ -17,6 +17,7 @@ static std::unique_ptr<GameServer> open(const Options& wanted, bool usualPorts) 
     options.players = wanted.home + "/players";
     options.files = wanted.home + "/packages";
     options.sampleLevel = wanted.sampleLevel;
+    options.neighbours = wanted.neighbours;
     if (!usualPorts) options.ports = {0};
     return GameServer::start(options);
 }
@@ -37,7 +38,10 @@ static void step() {
     for (int i = 0; i < kRounds && (Connection::stepAll() | running->isSending()); ++i) running->step(gameClock::wall());
 }
 
-static void stop() { running = nullptr; }
+static void stop() {
+    if (running) running->logOutAll();
+    running = nullptr;
+}
 
 static int runAlone(const Options& options) {
     const auto server = open(options, true);
@@ -52,6 +56,7 @@ static int runAlone(const Options& options) {
         server->step(gameClock::wall());
         AutoreleasePool::current().drain();
     }
+    server->logOutAll();
     return 0;
 }
 

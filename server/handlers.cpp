@@ -4,30 +4,11 @@
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "engine/host/files.h"
+#include "neighbours.h"
 #include "stateFile.h"
 #include <cmath>
 
 namespace server {
-
-Answer handle(Player& player, const std::string& name, const Dictionary& params, double now) {
-    Answer answer;
-    answer.pushes = settle(player, now);
-    Call call{player, params, now, answer.pushes};
-    for (auto& row : rules().handlers)
-        if (name == row.name) {
-            answer.reply = row.handle(call);
-            return answer;
-        }
-    logWarn("server: nobody handles {}", name);
-    answer.reply = refusal("E100048");
-    return answer;
-}
-
-std::vector<Message> settle(Player& player, double now) {
-    std::vector<Message> pushes;
-    for (auto& row : rules().settles) row.settle(player, now, pushes);
-    return pushes;
-}
 
 void start(Player& player, double now) {
     for (auto& row : rules().starts) row.start(player, now);
@@ -41,6 +22,22 @@ template <class T> static T& part(Dictionary& state, const std::string& name) {
 }
 Dictionary& Player::section(const std::string& name) { return part<Dictionary>(*state, name); }
 Array& Player::list(const std::string& name) { return part<Array>(*state, name); }
+
+static const Dictionary& userOf(const Player& player) {
+    const Dictionary* user = player.state->getDictionary("user");
+    return user ? *user : *Dictionary::create();
+}
+std::string Player::name() const { return userOf(*this).getString("name"); }
+int Player::kingdom() const { return userOf(*this).getInt("serverId", kFirstKingdom); }
+bool Player::isNeighbour() const { return toInt(uid) >= kFirstNeighbourUid; }
+double Player::lastLogout() const { return state->getDouble("_logout"); }
+Id Player::address() const { return isVisitor ? "cr_" + uid : uid; }
+
+int Order::number(size_t index, int absent) const { return index < words.size() ? toInt(words[index]) : absent; }
+Player* Order::lordAt(size_t index) const {
+    const Id uid = uidOfName(word(index));
+    return findLord(uid.empty() ? word(index) : uid);
+}
 
 Dictionary* refusal(const std::string& textKey) {
     Dictionary* reply = Dictionary::create();

@@ -193,7 +193,7 @@ struct Answer {
     CCSafeObject<Dictionary> reply;
     std::vector<Message> pushes;  // for who asked
 };
-// Runs the events that are due, then the request's turn. Within a turn it is part of that one.
+// Runs the events that are due, then the request's turn. Within a turn it is part of that one, and its refusal takes nothing back.
 Answer handle(Player& player, const std::string& name, const Dictionary& params, double now);
 std::vector<Message> settle(Player& player, double now);
 void start(Player& player, double now);

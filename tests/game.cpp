@@ -27,6 +27,7 @@ static Host& host() {
         setLogLevel(LogLevel::warn);
         Options options;
         options.headless = true;
+        options.neighbours = false;
         options.pictures = std::getenv("PICTURES");
         options.data = BUILD_DIR "/data";
         options.home = fmt::format("{}/test-homes/{}", BUILD_DIR, getpid());
@@ -51,13 +52,8 @@ Game::Game(const Start& start) {
     LogoutCommand::reloadNow();
     wait(0.05);  // the player before has had his last word
 
-    server::Player& me = player();
-    const std::string device = me.state->getString("_device");
-    me.state = Dictionary::create();
-    me.state->set("_device", device);
-    server::start(me, now());
-    if (start.level > 0) server::growCity(me, start.level, now());
-    if (start.prepare) start.prepare(me);
+    runningServer()->realm().startOver(player(), start.level, start.neighbours, now());
+    if (start.prepare) start.prepare(player());
 
     runningServer()->intercept = [this](const std::string& name, Dictionary& params) -> std::optional<server::Answer> {
         m_sent[name].push_back(&params);
@@ -123,7 +119,7 @@ std::string Game::text(const std::string& name) {
     return textOf(node);
 }
 
-server::Player& Game::player() { return *runningServer()->players().find(kUid); }
+server::Player& Game::player() { return *runningServer()->realm().find(kUid); }
 double Game::now() const { return gameClock::wall(); }
 void Game::answer(const std::string& request, Dictionary* reply) { m_answers[request] = reply; }
 

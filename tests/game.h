@@ -19,6 +19,7 @@ public:
         int level = 0;                                 // of a grown city; 0: a new player's
         std::function<void(server::Player&)> prepare;  // changes what the server knows, before the login
         const char* screen = "640x1136";
+        bool neighbours = false;  // the sample lords; else the player is alone in the kingdom
     };
     Game() : Game(Start()) {}
     explicit Game(const Start& start);  // ends in the city, at rest

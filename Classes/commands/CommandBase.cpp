@@ -25,6 +25,27 @@ CommandBase* CommandBase::busy(Node* over) {
     return this;
 }
 
+CommandBase* CommandBase::fills(ListBase& list) {
+    m_busy = list.waitForRows([outdated = m_outdated] { *outdated = true; });
+    return this;
+}
+
+CommandBase* CommandBase::then(Node* window, Answer answer) {
+    return then(live(window, [outdated = m_outdated, answer = std::move(answer)](const Dictionary& params) {
+        if (!*outdated) answer(params);
+    }));
+}
+
+CommandBase* CommandBase::then(Node* window, std::function<void()> answer) {
+    return then(window, [answer = std::move(answer)](const Dictionary&) { answer(); });
+}
+
+CommandBase* CommandBase::orElse(Node* window, std::function<void()> failure) {
+    return orElse(live(window, [outdated = m_outdated, failure = std::move(failure)] {
+        if (!*outdated) failure();
+    }));
+}
+
 void CommandBase::send() {
     if (m_spinner) {
         GameController::getInstance()->showWaitInterface();
@@ -41,6 +62,8 @@ void CommandBase::sendAndRelease() {
 void CommandBase::cancel() {
     m_cancelled = true;
     m_success = m_fail = nullptr;
+    m_answers.clear();
+    m_failures.clear();
     endSpinner();
 }
 
@@ -59,6 +82,11 @@ static void run(CCSafeObject<CallFunc>& callback, Ref* result) {
 void CommandBase::callSuccess(Ref* result) {
     m_busy = nullptr;
     run(m_success, result);
+    if (m_answers.empty()) return;
+    auto* outcome = dynamic_cast<NetResult*>(result);
+    CCSafeObject<Dictionary> params = dynamic_cast<Dictionary*>(outcome ? outcome->getData() : result);
+    if (!params) params = Dictionary::create();
+    for (auto& answer : std::exchange(m_answers, {})) answer(*params);
 }
 
 void CommandBase::callFail(Ref* result) {
@@ -66,6 +94,7 @@ void CommandBase::callFail(Ref* result) {
     endSpinner();
     undo();
     run(m_fail, result);
+    for (auto& failure : std::exchange(m_failures, {})) failure();
 }
 
 void CommandBase::endSpinner() {

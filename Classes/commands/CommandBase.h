@@ -14,9 +14,11 @@
 //
 // Texts of errors, the spinner, time-outs, duplicates and waiting for a connection are the frame's business.
 #include "NetResult.h"
+#include <functional>
 #include <memory>
 
 class Busy;
+class ListBase;
 
 enum CheckType {  // while one like it waits for its reply, a request is dropped
     kSendAlways = 0,
@@ -48,7 +50,25 @@ public:
     void putParam(const std::string& key, bool value) { m_data->set(key, value); }
     void putParam(const std::string& key, double value) { m_data->set(key, value); }
 
+    // What the sender adds, in a chain that ends with `send()`:
+    //     Request::make("al.rank")->with("page", 2)->fills(m_list)->then(this, [this](const Dictionary& params) { ... })->send();
+    template <class T> CommandBase* with(const std::string& key, const T& value) { return putParam(key, value), this; }
+    CommandBase* withSpinner() { return m_spinner = true, this; }      // over the whole screen
+    CommandBase* withHint() { return m_errors = Errors::hint, this; }  // how a refusal is told; else a dialog
+    CommandBase* silently() { return m_errors = Errors::none, this; }
     CommandBase* busy(Node* over);  // a spinner on this node alone, until the reply or refusal
+    // The list shows a spinner and asks for no further page meanwhile. A newer request for it silences this one's `then` and `orElse`.
+    CommandBase* fills(ListBase& list);
+    // After `onReply` and `undo`, and only while the window (or cell) lives and isn't closing.
+    using Answer = std::function<void(const Dictionary& params)>;
+    CommandBase* then(Node* window, Answer answer);
+    CommandBase* then(Node* window, std::function<void()> answer);
+    CommandBase* orElse(Node* window, std::function<void()> failure);  // refused, or never answered
+    CommandBase* atEnd(Node* window, std::function<void()> end) { return then(window, end)->orElse(window, end); }
+    // Whatever has become of the window: see `holding`.
+    CommandBase* then(Answer answer) { return m_answers.push_back(std::move(answer)), this; }
+    CommandBase* orElse(std::function<void()> failure) { return m_failures.push_back(std::move(failure)), this; }
+
     virtual void send();
     void sendAndRelease();  // gives up the reference that `new` gave
     void cancel();          // its answer is dropped
@@ -93,6 +113,9 @@ private:
     std::shared_ptr<Busy> m_busy;
     CheckType m_checkType;
     CCSafeObject<CallFunc> m_success, m_fail;
+    std::vector<Answer> m_answers;
+    std::vector<std::function<void()>> m_failures;
+    std::shared_ptr<bool> m_outdated = std::make_shared<bool>();
     long m_sentAt = 0;
     bool m_received = false, m_cancelled = false, m_spinnerShown = false;
 };

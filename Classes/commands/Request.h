@@ -6,6 +6,8 @@
 //     request->answered = [](const Dictionary& params) { FunBuildController::getInstance()->EndMoveBuild(params); };
 //     request->refused = [] { ... };   // or never answered
 //     request->send();
+//
+// What a window wants of it is chained on (`then`, `orElse`, `busy`, `fills`), as with any request.
 #include "CommandBase.h"
 
 class Request : public CommandBase {
@@ -15,10 +17,6 @@ public:
 
     std::function<void(const Dictionary& params)> answered;
     std::function<void()> refused;
-
-    Request* withSpinner() { return m_spinner = true, this; }
-    Request* withHint() { return m_errors = Errors::hint, this; }  // how a refusal is told; else a dialog
-    Request* silently() { return m_errors = Errors::none, this; }
 
     void onReply(const Dictionary& params) override {
         if (answered) answered(params);

@@ -90,6 +90,7 @@ void registerSocial();
 void registerSpecialBuildings();
 void registerStages();
 void registerStore();
+void registerKitSample();
 void registerToolkitSamples();
 void registerToolkitWindows();
 void registerTroops();
@@ -115,6 +116,7 @@ void registerFeatures() {
     registerQueueWindows();
     registerScripts();
     registerSpecialBuildings();
+    registerKitSample();
     registerToolkitSamples();
     registerToolkitWindows();
     registerUpgrade();

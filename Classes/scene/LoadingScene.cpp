@@ -45,18 +45,10 @@ bool LoadingScene::init() {
 void LoadingScene::bindLayout(const Layout& layout) {
     using W = LoadingScene;
     static constexpr Binding<W> table[] = {
-        {"m_progressClip", &W::m_progressClip}, {"m_progressEnd", &W::m_progressEnd},
-        {"m_percentLabel", &W::m_percentLabel}, {"m_tipsLabel", &W::m_tipsLabel},
-        {"m_versionLabel", &W::m_versionLabel}, {"m_statusLabel", &W::m_statusLabel},
-        {"m_adviceNode", &W::m_adviceNode},     {"m_helpLabel", &W::m_helpLabel},
-        {"m_helpBtn", &W::m_helpBtn},           {"onGoToHelpShift", &W::onGoToHelpShift},
-        {"m_netPanel", &W::m_netPanel},         {"m_wifi", &W::m_wifi},
-        {"m_wifiRed", &W::m_wifiRed},           {"m_arrow1", &W::m_arrow1},
-        {"m_arrow1Red", &W::m_arrow1Red},       {"m_internet", &W::m_internet},
-        {"m_internetRed", &W::m_internetRed},   {"m_arrow2", &W::m_arrow2},
-        {"m_arrow2Red", &W::m_arrow2Red},       {"m_server", &W::m_server},
-        {"m_serverRed", &W::m_serverRed},
-    };
+        BIND(m_progressClip), BIND(m_progressEnd), BIND(m_percentLabel), BIND(m_tipsLabel),     BIND(m_versionLabel), BIND(m_statusLabel),
+        BIND(m_adviceNode),   BIND(m_helpLabel),   BIND(m_helpBtn),      BIND(onGoToHelpShift), BIND(m_netPanel),     BIND(m_wifi),
+        BIND(m_wifiRed),      BIND(m_arrow1),      BIND(m_arrow1Red),    BIND(m_internet),      BIND(m_internetRed),  BIND(m_arrow2),
+        BIND(m_arrow2Red),    BIND(m_server),      BIND(m_serverRed)};
     layout.bind(*this, table);
 }
 

@@ -27,6 +27,7 @@ void placeBuilding(Player& player, int type, int pos, int level, double now);  /
 
 // A city to look at and to test with: every kind of building that has a ground, all at this level, all land open, full stores.
 void growCity(Player& player, int level, double now);
+void growBuildings(Player& player, int level, double now);  // its buildings and land alone
 
 // The ends of a building job.
 Dictionary* buildingAfter(Player& player, const Dictionary& job);

@@ -16,7 +16,7 @@ constexpr struct { int type; std::initializer_list<int> sites; } sampleCity[] = 
 };
 // clang-format on
 
-void growCity(Player& player, int level, double now) {
+void growBuildings(Player& player, int level, double now) {
     for (auto& [type, sites] : sampleCity) {
         int highest = level;
         while (highest > 1 && configRecord(std::to_string(type + highest))->count() == 0) --highest;
@@ -25,6 +25,10 @@ void growCity(Player& player, int level, double now) {
     std::string opened;
     for (auto& [id, tile] : *configGroup("position_unlock")) opened += (opened.empty() ? "" : ",") + std::string(id.view());
     player.section("user").set("openedPos", opened);
+}
+
+void growCity(Player& player, int level, double now) {
+    growBuildings(player, level, now);
     for (int resource = 0; resource < 4; ++resource) addAmount(player, resource, 80'000'000);
     addGold(player, 200'000);
     for (const char* unit : {"107000", "107100", "107200", "107300"}) player.section("_units").set(unit, 3000);

@@ -1,8 +1,9 @@
 #include "GameServer.h"
 #include "Ext/net/iclock.h"
 #include "Ext/net/messages.h"
+#include "engine/base/clock.h"
 #include "engine/base/log.h"
-#include <cmath>
+#include "engine/host/files.h"
 #include <poll.h>
 
 using namespace SNCHelper;
@@ -11,8 +12,19 @@ namespace server {
 
 // --- ports
 
+static Realm::Options realmOptions(const GameServer::Options& options) {
+    FileUtils::makeFolder(options.players);
+    return {options.players + "/kingdom.db", options.players, options.sampleLevel, options.neighbours};
+}
+
+GameServer::GameServer(const Options& options)
+    : m_options(options), m_realm(realmOptions(options), gameClock::wall()), m_now(gameClock::wall()) {
+    m_realm.deliver = [this](const Id& address, const Message& message) { push(address, message.name, message.params); };
+}
+
 std::unique_ptr<GameServer> GameServer::start(const Options& options) {
     std::unique_ptr<GameServer> server(new GameServer(options));
+    if (!server->m_realm.isOpen()) return nullptr;
     for (int port : options.ports)
         if (!server->listen(port)) return nullptr;
     return server;
@@ -48,30 +60,24 @@ template <class Listener> void GameServer::connect(Listener& listener, int index
     };
     if constexpr (std::is_same_v<Listener, UDPListener>) listener.onMessage = take;
     else listener.onData = take;
-    listener.onClosed = [this, index](uint64_t id) { m_sessions.erase({index, id}); };
+    listener.onClosed = [this, index](uint64_t id) {
+        if (auto session = m_sessions.extract({index, id})) leave(*session.mapped());
+    };
 }
 
 GameServer::~GameServer() {
     for (auto& listener : m_udp) listener->onClosed = nullptr;
 }
 
-void GameServer::step(double now) {
-    m_now = now;
-    for (auto& listener : m_tcp) listener->Update();
-    for (auto& listener : m_udp) listener->Update(iclock());
-    if (std::floor(now) != m_settled) settleAll();
-    for (Player* player : std::exchange(m_changed, {})) m_players.save(*player);
+void GameServer::logOutAll() {
+    for (auto& [id, session] : m_sessions) leave(*session);
 }
 
-void GameServer::settleAll() {
-    m_settled = std::floor(m_now);
-    for (auto& [id, session] : m_sessions) {
-        if (!session->player) continue;
-        const std::vector<Message> pushes = settle(*session->player, m_now);
-        if (pushes.empty()) continue;
-        if (!session->visitor) m_changed.insert(session->player);
-        sendAll(*session, pushes);
-    }
+void GameServer::step(double now) {
+    m_now = now;
+    m_realm.advance(now);
+    for (auto& listener : m_tcp) listener->Update();
+    for (auto& listener : m_udp) listener->Update(iclock());
 }
 
 bool GameServer::isSending() const {
@@ -98,10 +104,6 @@ void GameServer::sendCall(Session& session, const std::string& name, Dictionary*
     send(session, kExtension, kExtensionCall, call);
 }
 
-void GameServer::sendAll(Session& session, const std::vector<Message>& pushes) {
-    for (const Message& push : pushes) sendCall(session, push.name, push.params);
-}
-
 void GameServer::receive(Session& session, std::span<const uint8_t> bytes) {
     // Packets begin with a byte above 127, web requests with a letter.
     if (!session.isWeb.has_value()) session.isWeb = bytes[0] < 0x80;
@@ -123,9 +125,9 @@ void GameServer::onMessage(Session& session, std::span<const uint8_t> body) {
     if (controller == kSystem && action == kLogin) return onLogin(session, *params);
     if (controller == kSystem && action == kLogout) {
         Dictionary* reply = Dictionary::create();
-        reply->set("zn", m_options.zone);
+        reply->set("zn", session.zone);
         send(session, kSystem, kLogout, reply);
-        session.player = nullptr;
+        leave(session);
     } else if (controller == kExtension && action == kExtensionCall) {
         const CCSafeObject<Dictionary> call = unwrapped(params->getDictionary("p"));
         onCall(session, params->getString("c"), call ? *call : *Dictionary::create());
@@ -145,22 +147,12 @@ void GameServer::onLogin(Session& session, const Dictionary& params) {
     CCSafeObject<Dictionary> device = unwrapped(params.getDictionary("p"));
     if (!device) device = Dictionary::create();
     const std::string name = params.getString("un"), visitor = "cr_";
+    if (name.starts_with(visitor)) return onVisit(session, name.substr(visitor.size()), params.getString("zn"));
     Dictionary* reply = Dictionary::create();
-    if (name.starts_with(visitor)) {
-        // Nothing proves who this is, so it sees the world and no player's own things.
-        session.visitor = std::make_unique<Player>();
-        session.visitor->uid = name.substr(visitor.size());
-        session.visitor->isVisitor = true;
-        session.player = session.visitor.get();
-        reply->set("loginStatus", "0");
-        Dictionary* answer = Dictionary::create();
-        answer->setObject(reply, "p");
-        return send(session, kSystem, kLogin, answer);
-    }
     const std::string uid = name.empty() ? device->getString("gameUid") : name;
     // A newcomer has no secret yet, and may name the number that it would get anyway.
-    const bool isNew = uid.empty() || (uid == m_players.nextUid() && device->getString("uuid").empty());
-    Player* player = isNew ? &m_players.create(device->getString("deviceId"), m_now) : m_players.find(uid);
+    const bool isNew = uid.empty() || (uid == m_realm.nextUid() && device->getString("uuid").empty());
+    Player* player = isNew ? m_realm.create(device->getString("deviceId"), m_now) : m_realm.find(uid);
     if (!player || (!isNew && device->getString("uuid") != player->uuid)) return refuse(session, "E001");
     if (const std::string reason = player->state->getString("_refused"); !reason.empty()) return refuse(session, reason);
     if (Dictionary* elsewhere = player->state->getDictionary("_server")) reply->setObject(elsewhere, "serverInfo");
@@ -174,30 +166,62 @@ void GameServer::logIn(Session& session, Player& player, Dictionary* reply) {
     answer->setObject(reply, "p");
     send(session, kSystem, kLogin, answer);
     if (reply->has("serverInfo")) return;
+    leave(session);
+    enter(session, player);
+}
+
+// Nothing proves who this is, so it sees the world and no player's own things.
+void GameServer::onVisit(Session& session, const Id& uid, const std::string& zone) {
+    leave(session);
+    session.visitor = std::make_unique<Player>();
+    session.visitor->uid = uid;
+    session.visitor->isVisitor = true;
+    for (const KingdomInfo& kingdom : kingdoms)
+        if (zone == kingdom.zone) session.visitor->section("user").set("serverId", kingdom.id);
+    Dictionary *reply = Dictionary::create(), *answer = Dictionary::create();
+    reply->set("loginStatus", "0");
+    answer->setObject(reply, "p");
+    send(session, kSystem, kLogin, answer);
+    enter(session, *session.visitor);
+}
+
+void GameServer::enter(Session& session, Player& player) {
     for (auto& [id, other] : m_sessions) {
-        if (other.get() == &session || other->player != &player) continue;
-        sendCall(*other, "push.user.off", nullptr);
-        other->player = nullptr;
+        if (other->address != player.address()) continue;
+        if (!player.isVisitor) sendCall(*other, "push.user.off", nullptr);
+        leave(*other);
     }
-    session.player = &player;
-    settle(player, m_now);  // what it would push is in the init data
-    m_changed.insert(&player);
-    sendCall(session, "init", initData(player, m_now));
+    const std::vector<Message> messages = m_realm.logIn(player, m_now);
+    session.address = player.address();
+    for (const KingdomInfo& kingdom : kingdoms)
+        if (kingdom.id == player.kingdom()) session.zone = kingdom.zone;
+    for (const Message& message : messages) sendCall(session, message.name, message.params);
+}
+
+Player* GameServer::playerOf(Session& session) { return session.visitor ? session.visitor.get() : m_realm.lookAt(session.address); }
+
+void GameServer::leave(Session& session) {
+    Player* player = playerOf(session);
+    session.address.clear();
+    if (player) m_realm.logOut(*player, m_now);
+    session.visitor = nullptr;
 }
 
 void GameServer::onCall(Session& session, const std::string& command, Dictionary& params) {
-    if (!session.player) return;
+    Player* player = playerOf(session);
+    if (!player) return;
     const std::optional<Answer> other = intercept ? intercept(command, params) : std::nullopt;
-    const Answer answer = other ? *other : handle(*session.player, command, params, m_now);
-    if (!answer.reply) return;
-    if (!session.visitor && command != "time.heartbeat.check") m_changed.insert(session.player);
-    sendCall(session, command, answer.reply);
-    sendAll(session, answer.pushes);
+    const Answer answer = other ? *other : m_realm.request(*player, command, params, m_now);
+    for (const Message& push : answer.pushes)
+        if (push.isAhead) sendCall(session, push.name, push.params);
+    if (answer.reply) sendCall(session, command, answer.reply);
+    for (const Message& push : answer.pushes)
+        if (!push.isAhead) sendCall(session, push.name, push.params);
 }
 
 bool GameServer::push(const std::string& uid, const std::string& name, Dictionary* params) {
     for (auto& [id, session] : m_sessions) {
-        if (!session->player || session->player->uid != uid) continue;
+        if (session->address != uid) continue;
         sendCall(*session, name, params);
         return true;
     }
@@ -207,7 +231,7 @@ bool GameServer::push(const std::string& uid, const std::string& name, Dictionar
 void GameServer::dropAll() {
     for (auto& [id, session] : m_sessions) {
         if (session->greeted) send(*session, kSystem, kDropped, nullptr);
-        session->player = nullptr;
+        leave(*session);
     }
 }
 

@@ -3,10 +3,10 @@
 // machine. One thread: whoever runs it calls `step` often and says what time it is.
 #include "Ext/net/Packet.h"
 #include "Ext/net/UDPListener.h"
-#include "server/Players.h"
+#include "server/Realm.h"
 #include "TcpListener.h"
 #include <optional>
-#include <set>
+#include <map>
 
 namespace server {
 
@@ -20,12 +20,12 @@ public:
     struct Options {
         std::string address = "127.0.0.1";
         std::vector<int> ports = {9933, 8099, 8088};  // each for UDP and TCP; 0: a free one
-        std::string players;                          // folder
+        std::string players;                          // folder of the store
         std::string files;                            // folder of packages to download; "": none
-        std::string zone = "MUV1";
-        int sampleLevel = 0;  // above 0: new players get a grown city of this level
+        bool neighbours = false;                      // a home without them gets its sample lords
+        int sampleLevel = 0;                          // above 0: new players get a grown city of this level
     };
-    static std::unique_ptr<GameServer> start(const Options& options);  // null: a port is taken
+    static std::unique_ptr<GameServer> start(const Options& options);  // null: a port is taken, or the store
     ~GameServer();
 
     int port(size_t index = 0) const { return m_udp[index]->port(); }
@@ -35,8 +35,9 @@ public:
 
     // To a player who is there, as the rules do it by themselves.
     bool push(const std::string& uid, const std::string& name, Dictionary* params);
-    void dropAll();  // all clients, as before a maintenance
-    Players& players() { return m_players; }
+    void dropAll();    // all clients, as before a maintenance
+    void logOutAll();  // without a word to them, before the server ends
+    Realm& realm() { return m_realm; }
 
     // For tests: sees each request before the rules do. An answer stands in for theirs; one without a reply is never sent.
     std::function<std::optional<Answer>(const std::string& name, Dictionary& params)> intercept;
@@ -48,14 +49,17 @@ private:
         std::function<void(std::span<const uint8_t>)> write;
         std::function<void()> close;
         SNCHelper::PacketReader reader;
-        Player* player = nullptr;         // null: not logged in
+        Id address;  // of who is logged in; "": nobody
+        std::string zone = kingdoms[0].zone;
         std::unique_ptr<Player> visitor;  // of another kingdom
         std::string web;                  // what came of a web request
         std::optional<bool> isWeb;        // its first byte tells
         bool greeted = false;
     };
-    explicit GameServer(const Options& options) : m_options(options), m_players(options.players, options.sampleLevel) {}
-    void settleAll();
+    explicit GameServer(const Options& options);
+    Player* playerOf(Session& session);
+    void leave(Session& session);
+    void onVisit(Session& session, const Id& uid, const std::string& zone);
     bool listen(int port);
     template <class Listener> void connect(Listener& listener, int index);
     void receive(Session& session, std::span<const uint8_t> bytes);
@@ -66,7 +70,7 @@ private:
     void refuse(Session& session, const std::string& reason);
     void send(Session& session, int controller, int action, Dictionary* params);
     void sendCall(Session& session, const std::string& name, Dictionary* params);
-    void sendAll(Session& session, const std::vector<Message>& pushes);
+    void enter(Session& session, Player& player);
 
     void onWebData(Session& session, std::span<const uint8_t> bytes);
     std::string answerWeb(const WebRequest& request);
@@ -75,12 +79,11 @@ private:
     void namePackages(Dictionary& reply) const;  // in the reply to a login: the fields of "login.json" among the packages
 
     Options m_options;
-    Players m_players;
+    Realm m_realm;
     std::vector<std::unique_ptr<UDPListener>> m_udp;
     std::vector<std::unique_ptr<TcpListener>> m_tcp;
     std::map<std::pair<int, uint64_t>, std::unique_ptr<Session>> m_sessions;  // by listener and its id
-    std::set<Player*> m_changed;                                              // written at the end of the step
-    double m_now = 0, m_settled = 0;
+    double m_now;
 };
 
 }  // namespace server

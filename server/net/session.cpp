@@ -43,7 +43,7 @@ static constexpr HandlerRow handlers[] = {
     {"show.status.item", nothing},
     {"stat.log", nothing},
     {"stat.tt", nothing},
-    {"time.heartbeat.check", nothing},
+    {"time.heartbeat.check", nothing, kVisitorsToo},
     {"towerdefense.inPage", nothing},
     {"towerdefense.outPage", nothing},
     {"towerdefense.remove.newState", nothing},

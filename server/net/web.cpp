@@ -66,13 +66,14 @@ std::string GameServer::serverList(const WebRequest& request) {
     };
     const std::string device = value("uuid");
     if (value("sig") != md5Hex(device + value("t") + value("accList") + service::text("listSalt"))) return response(403);
-    Player* player = m_players.findDevice(device);
-    if (!player) player = &m_players.create(device, m_now);
+    Player* player = m_realm.findDevice(device);
+    if (!player) player = m_realm.create(device, m_now);
+    if (!player) return response(404);
     Value server = Value::map();
-    server.set("id", "1");
+    server.set("id", std::to_string(player->kingdom()));
     server.set("ip", m_options.address);
     server.set("port", std::to_string(port()));
-    server.set("zone", m_options.zone);
+    server.set("zone", kingdoms[player->kingdom() - 1].zone);
     server.set("gameUid", player->uid);
     server.set("uuid", player->uuid);
     Value list = Value::list(), reply = Value::map();

@@ -87,18 +87,24 @@ static void finish(Player& player, Dictionary& queue, double end, std::vector<Me
     if (work) work->finish(player, *job, end, pushes);
 }
 
+// Of the jobs that end by themselves.
+static Dictionary* firstToEnd(Player& player) {
+    Dictionary* first = nullptr;
+    for (Dictionary* queue : rows(player.list("queue"))) {
+        const Work* work = queue->has("job") ? workOf(*queue) : nullptr;
+        if (work && work->finish && (!first || queue->getDouble("updateTime") < first->getDouble("updateTime"))) first = queue;
+    }
+    return first;
+}
+static double nextEnd(Player& player) {
+    const Dictionary* first = firstToEnd(player);
+    return first ? first->getDouble("updateTime") / 1000 : 0;
+}
+
 // What has ended is done in the order of its ends, as one may change what the next one gives.
 static void finishDue(Player& player, double now, std::vector<Message>& pushes) {
-    for (;;) {
-        Dictionary* first = nullptr;
-        for (Dictionary* queue : rows(player.list("queue"))) {
-            const Work* work = workOf(*queue);
-            if (!queue->has("job") || !work || !work->finish || queue->getDouble("updateTime") > now * 1000) continue;
-            if (!first || queue->getDouble("updateTime") < first->getDouble("updateTime")) first = queue;
-        }
-        if (!first) return;
+    for (Dictionary* first; (first = firstToEnd(player)) && first->getDouble("updateTime") / 1000 <= now;)
         finish(player, *first, first->getDouble("updateTime") / 1000, pushes);
-    }
 }
 
 Dictionary* queueInfo(Player& player, const Dictionary& queue) {
@@ -256,7 +262,7 @@ static constexpr HandlerRow handlers[] = {
 };
 extern const std::span<const HandlerRow> queueHandlers = handlers;
 
-static constexpr SettleRow settles[] = {{finishDue}};
+static constexpr SettleRow settles[] = {{finishDue, nextEnd}};
 extern const std::span<const SettleRow> queueSettle = settles;
 
 static void startQueues(Player& player, double) {

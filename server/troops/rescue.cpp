@@ -3,7 +3,6 @@
 #include "army.h"
 #include "server/city/city.h"
 #include "server/lord/commander.h"
-#include "engine/base/clock.h"
 #include "engine/base/convert.h"
 #include "server/queue/queues.h"
 #include "server/stock.h"
@@ -44,7 +43,7 @@ static void bringBack(Player& player, const Dictionary& job, double end, double 
 // Percent. A rescue that begins during a boost keeps its speed to the end.
 static int boost(Player& player) {
     for (Dictionary* building : rows(player.list("building")))
-        if (building->getInt("itemId") == kRescueStation && building->getDouble("effectTime") > gameClock::wall() * 1000)
+        if (building->getInt("itemId") == kRescueStation && building->getDouble("effectTime") > turnTime() * 1000)
             return switchOf("building_base", "k7");
     return 0;
 }

@@ -2,7 +2,8 @@
 #include "engine/base/convert.h"
 #include "engine/host/files.h"
 #include "server/city/defence.h"
-#include "server/handlers.h"
+#include "server/Realm.h"
+#include "tests/packagedData.h"
 #include "server/stateFile.h"
 #include <random>
 
@@ -21,20 +22,16 @@ struct Field {
 // A player at the server, without any connection, and a clock of its own.
 struct City {
     static constexpr double kStart = 1600000000;
-    std::string packaged = FileUtils::getInstance().getPackagedPath();
-    Player player;
+    PackagedData data;
+    server::Realm realm{{}, kStart};
+    Player& player = *realm.create("", kStart);
     double now = kStart;
     std::vector<server::Message> pushes;
 
     City() {
-        FileUtils::getInstance().setRoots(BUILD_DIR "/data/", FileUtils::getInstance().getWritablePath());
-        player.uid = "1001";
-        player.uuid = "secret";
-        server::start(player, now);
         for (const char* section : {"vip", "_science", "_units", "_wounded", "_treated"}) player.section(section);  // reading one makes it
         player.list("status");
     }
-    ~City() { FileUtils::getInstance().setRoots(packaged, FileUtils::getInstance().getWritablePath()); }
 
     // Sends a request. Whatever is refused must leave everything as it was.
     CCSafeObject<Dictionary> ask(const char* name, std::initializer_list<Field> fields = {}) {

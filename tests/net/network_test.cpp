@@ -144,7 +144,7 @@ TEST_CASE("network: login answers") {
     g_isInLoadingScene = true;  // which would begin the next login
     auto scene = CCSafeObject<Ref>::adopt(new Ref);
     CCSafeNotificationCenter::getInstance()->add(scene, [&](Ref*) { ++relogins; }, "msg_onRelogin");
-    Dictionary& state = *line.server->players().find(mine.uid)->state;
+    Dictionary& state = *line.server->realm().find(mine.uid)->state;
     const auto again = [&] {
         net().disconnect();
         line.asked.clear();

@@ -336,7 +336,9 @@ TEST_CASE("the game's maps have their sizes, and a picture for every number") {
         numbers.erase(0);
         std::set<Texture*> sheets;
         for (uint32_t gid : numbers) {
-            SpriteFrame* frame = CCLoadSprite::getSF(fmt::format("{:0{}}.png", gid, layer.name == "tile" ? 3 : 4));
+            SpriteFrame* frame =
+                CCLoadSprite::getSF(layer.name == "cloudLayer" ? fmt::format("cloud_{}.png", gid)
+                                                               : fmt::format("{:0{}}.png", gid, layer.name == "tile" ? 3 : 4));
             REQUIRE_MESSAGE(frame, gid);
             sheets.insert(frame->getTexture());
         }

@@ -336,6 +336,54 @@ TEST_CASE("each pull past a list's end asks for more once, whatever became of th
     CHECK(pull(190) == 1);
 }
 
+TEST_CASE("a list asks for more when the finger lets go, and not while it waits or after its last page") {
+    Game game;
+    ListOf<TestRow> list;
+    int asked = 0;
+    std::shared_ptr<Busy> request;
+    list.make(game.area(), {640, 100}, nullptr, {.more = [&] {
+                  CHECK(!list.table()->isDragging());
+                  ++asked;
+                  request = list.waitForRows([] {});
+              }});
+    list.show(numbers(10));
+    list.scrollTo(9, false);
+    auto pull = [&] {
+        game.drag({300, 200}, {300, 390}, 0.5);
+        game.run(1);
+        return std::exchange(asked, 0);
+    };
+    CHECK(pull() == 1);
+    CHECK(pull() == 0);
+    request = nullptr;
+    CHECK(pull() == 1);
+    request = nullptr;
+    list.setHasMore(false);
+    CHECK(pull() == 0);
+}
+
+TEST_CASE("a mixed list never fills a cell of another kind, and makes no more than are in sight") {
+    struct Gap : TableViewCell {
+        static Gap* create() { return createNode<Gap>(); }
+        void setData(int* made) { *made += !std::exchange(used, true); }
+        bool used = false;
+    };
+    Game game;
+    MixedList list;
+    list.make(game.area(), {640, 100});
+    int gapsMade = 0;
+    for (int i = 0; i < 60; ++i)
+        if (i % 3 == 0) list.add<Gap>(50, &gapsMade);
+        else list.add<TestRow>(100, std::to_string(i));
+    list.show();
+    for (int i = 0; i < 55; ++i) {
+        list.scrollTo(i, false);
+        if (i % 3 == 0) CHECK(list.cellAt<Gap>(i));
+        else CHECK(list.cellAt<TestRow>(i)->name() == std::to_string(i));
+    }
+    CHECK(gapsMade <= 3);
+}
+
 TEST_CASE("groups: a tap on a heading opens it and closes the other; a drag or a hidden heading does not") {
     struct Group : QJTotalTmpInfoCell {
         static Group* create() { return createNode<Group>(true); }

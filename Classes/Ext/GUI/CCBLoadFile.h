@@ -11,6 +11,28 @@ class CCModelLayerColor;
 // Binding tables of windows and cells (see layout.h).
 template <class W> using Binding = LayoutBinding<W, CCLabelVQ, CCLabelVQBMFont, CCLabelVQTTF, CCModelLayer, CCModelLayerColor>;
 
+// A row of such a table for a member or handler of the class `W` that the layout calls by the same name.
+// clang-format off
+#define BIND(name) {#name, &W::name}
+// clang-format on
+
+// A class's whole `bindLayout`, where all its rows are of that kind: `BIND_ALL(m_listNode, m_timeLabel, onStopClick);`
+#define BIND_ALL(...)                                                              \
+    void bindLayout(const Layout& layout) override {                               \
+        using W = std::remove_pointer_t<decltype(this)>;                           \
+        static constexpr Binding<W> table[] = {BIND_SCAN(BIND_EACH(__VA_ARGS__))}; \
+        layout.bind(*this, table);                                                 \
+    }                                                                              \
+    static_assert(true)
+// A macro can't call itself, so each scan of its result takes one more name: enough for 80.
+#define BIND_EACH(name, ...) BIND(name), __VA_OPT__(BIND_AGAIN BIND_PARENS(__VA_ARGS__))
+#define BIND_AGAIN() BIND_EACH
+#define BIND_PARENS ()
+#define BIND_SCAN(...) BIND_SCAN16(BIND_SCAN16(BIND_SCAN16(BIND_SCAN16(__VA_ARGS__))))
+#define BIND_SCAN16(...) BIND_SCAN4(BIND_SCAN4(BIND_SCAN4(BIND_SCAN4(__VA_ARGS__))))
+#define BIND_SCAN4(...) BIND_SCAN1(BIND_SCAN1(BIND_SCAN1(BIND_SCAN1(__VA_ARGS__))))
+#define BIND_SCAN1(...) __VA_ARGS__
+
 inline std::string layoutFolder = "ccbi/";
 
 // Reads a layout and binds it to its owner, who may be null, and hands it the timelines. `folder`: "dresource/" for downloaded packs.

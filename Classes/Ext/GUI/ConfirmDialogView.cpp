@@ -16,13 +16,8 @@ ConfirmDialogView* ConfirmDialogView::create(int food, int wood, int iron, int s
 
 void ConfirmDialogView::bindLayout(const Layout& layout) {
     using W = ConfirmDialogView;
-    // clang-format off
-    static constexpr Binding<W> table[] = {
-        {"m_tipTxt", &W::m_tipTxt},   {"m_needTip", &W::m_needTip}, {"m_btnTxt", &W::m_btnTxt}, {"m_useGoldTxt", &W::m_useGoldTxt},
-        {"m_resNode", &W::m_resNode}, {"m_bg", &W::m_bg},
-        {"keyPressedBtnOk", &W::keyPressedBtnOk}, {"keyPressedBtnCancel", &W::keyPressedBtnCancel},
-    };
-    // clang-format on
+    static constexpr Binding<W> table[] = {BIND(m_tipTxt),  BIND(m_needTip), BIND(m_btnTxt),        BIND(m_useGoldTxt),
+                                           BIND(m_resNode), BIND(m_bg),      BIND(keyPressedBtnOk), BIND(keyPressedBtnCancel)};
     layout.bind(*this, table);
 }
 

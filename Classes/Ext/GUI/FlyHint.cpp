@@ -77,12 +77,8 @@ FlyHint* FlyHint::create(const std::string& icon, const std::string& title, cons
 
 void FlyHint::bindLayout(const Layout& layout) {
     using W = FlyHint;
-    // clang-format off
-    static constexpr Binding<W> table[] = {
-        {"m_titleText", &W::m_titleText}, {"m_contentText", &W::m_contentText}, {"m_picContainer", &W::m_picContainer}, {"m_greennode", &W::m_greennode},
-        {"m_rednode", &W::m_rednode},     {"m_yelnode", &W::m_yelnode},         {"m_flyHeadSpr", &W::m_flyHeadSpr},
-    };
-    // clang-format on
+    static constexpr Binding<W> table[] = {BIND(m_titleText), BIND(m_contentText), BIND(m_picContainer), BIND(m_greennode),
+                                           BIND(m_rednode),   BIND(m_yelnode),     BIND(m_flyHeadSpr)};
     layout.bind(*this, table);
 }
 
@@ -133,8 +129,7 @@ FlyHintNew* FlyHintNew::create(const std::string& icon, const std::string& title
 
 void FlyHintNew::bindLayout(const Layout& layout) {
     using W = FlyHintNew;
-    static constexpr Binding<W> table[] = {
-        {"m_titleText", &W::m_titleText}, {"m_contentText", &W::m_contentText}, {"m_picNode", &W::m_picNode}};
+    static constexpr Binding<W> table[] = {BIND(m_titleText), BIND(m_contentText), BIND(m_picNode)};
     layout.bind(*this, table);
 }
 
@@ -178,15 +173,10 @@ FlyHint_new* FlyHint_new::create(const Gain& gain) {
 
 void FlyHint_new::bindLayout(const Layout& layout) {
     using W = FlyHint_new;
-    // clang-format off
-    static constexpr Binding<W> table[] = {
-        {"m_titleText", &W::m_titleText},     {"m_contentText", &W::m_contentText}, {"m_contentText_num", &W::m_contentText_num},
-        {"m_labTip", &W::m_labTip},           {"m_tipNode", &W::m_tipNode},         {"m_picContainer", &W::m_picContainer},
-        {"m_greennode", &W::m_greennode},     {"m_rednode", &W::m_rednode},         {"m_yelnode", &W::m_yelnode},
-        {"m_bluenode", &W::m_bluenode},       {"m_orangenode", &W::m_orangenode},   {"m_light_red", &W::m_light_red},
-        {"m_light_green", &W::m_light_green}, {"m_light_blue", &W::m_light_blue},   {"m_light_orange", &W::m_light_orange},
-    };
-    // clang-format on
+    static constexpr Binding<W> table[] = {BIND(m_titleText),   BIND(m_contentText),  BIND(m_contentText_num), BIND(m_labTip),
+                                           BIND(m_tipNode),     BIND(m_picContainer), BIND(m_greennode),       BIND(m_rednode),
+                                           BIND(m_yelnode),     BIND(m_bluenode),     BIND(m_orangenode),      BIND(m_light_red),
+                                           BIND(m_light_green), BIND(m_light_blue),   BIND(m_light_orange)};
     layout.bind(*this, table);
 }
 

@@ -150,11 +150,9 @@ void ParachuteAnim::onPlayEnd() {
 
 void FlyCBuildView::bindLayout(const Layout& layout) {
     using W = FlyCBuildView;
-    static constexpr Binding<W> table[] = {
-        {"m_expItemNode", &W::m_expItemNode}, {"m_expName", &W::m_expName},           {"m_expNode", &W::m_expNode},
-        {"m_expValue", &W::m_expValue},       {"m_particleNode", &W::m_particleNode}, {"m_powerItemNode", &W::m_powerItemNode},
-        {"m_powerName", &W::m_powerName},     {"m_powerNode", &W::m_powerNode},       {"m_powerValue", &W::m_powerValue},
-    };
+    static constexpr Binding<W> table[] = {BIND(m_expItemNode), BIND(m_expName),      BIND(m_expNode),
+                                           BIND(m_expValue),    BIND(m_particleNode), BIND(m_powerItemNode),
+                                           BIND(m_powerName),   BIND(m_powerNode),    BIND(m_powerValue)};
     layout.bind(*this, table);
 }
 

@@ -9,8 +9,7 @@
 
 void HelpBoxInfoCell::bindLayout(const Layout& layout) {
     using W = HelpBoxInfoCell;
-    static constexpr Binding<W> table[] = {
-        {"m_icon", &W::m_icon}, {"m_first", &W::m_first}, {"m_bg", &W::m_bg}, {"m_name_label", &W::m_name_label}};
+    static constexpr Binding<W> table[] = {BIND(m_icon), BIND(m_first), BIND(m_bg), BIND(m_name_label)};
     layout.bind(*this, table);
 }
 
@@ -37,18 +36,16 @@ void HelpBoxInfoCell::onTouchEnded(Touch* touch, Event*) {
 
 void HelpPopupView::bindLayout(const Layout& layout) {
     using W = HelpPopupView;
-    static constexpr Binding<W> table[] = {
-        {"m_node1", &W::m_node1},
-        {"m_node2", &W::m_node2},
-        {"m_node3", &W::m_node3},
-        {"m_node4", &W::m_node4},
-        {"m_node5", &W::m_node5},
-        {"m_HelpClick", &W::m_HelpClick},
-        {"m_ContactClick", &W::m_ContactClick},
-        {"onHelpClick", &W::onHelpClick},
-        {"onCallServiceClick", &W::onCallServiceClick},
-        {"onCloseClick", &W::closeSelf},
-    };
+    static constexpr Binding<W> table[] = {BIND(m_node1),
+                                           BIND(m_node2),
+                                           BIND(m_node3),
+                                           BIND(m_node4),
+                                           BIND(m_node5),
+                                           BIND(m_HelpClick),
+                                           BIND(m_ContactClick),
+                                           BIND(onHelpClick),
+                                           BIND(onCallServiceClick),
+                                           {"onCloseClick", &W::closeSelf}};
     layout.bind(*this, table);
 }
 

@@ -1,7 +1,5 @@
 #include "LayoutView.h"
-#include "PopupBaseView.h"
-#include "YesNoDialog.h"
-#include "uiHooks.h"
+#include "WindowKit.h"
 
 bool isClosing(Node* node) {
     for (; node; node = node->getParent())
@@ -40,6 +38,6 @@ void LayoutView::play(const std::string& timeline, std::function<void()> then) {
 
 void LayoutView::ask(const std::string& key, std::function<void()> yes) { askGold(key, 0, std::move(yes)); }
 
-void LayoutView::askGold(const std::string& key, int gold, std::function<void()> yes) {
-    YesNoDialog::open({.text = uiHooks().text(key), .gold = gold, .yes = CallFunc::create(live(std::move(yes)))});
-}
+void LayoutView::askGold(const std::string& key, int gold, std::function<void()> yes) { askText(lang(key), std::move(yes), gold); }
+
+void LayoutView::askText(const std::string& text, std::function<void()> yes, int gold) { confirm(text, live(std::move(yes)), gold); }

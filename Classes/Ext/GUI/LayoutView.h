@@ -16,6 +16,18 @@ template <class F> auto live(Node* owner, F callback) {
     };
 }
 
+// A callback for when the window may be gone: it holds what it acts on, and can't hold the window, for `act` may capture nothing.
+//     closeSelf();
+//     confirm(lang("115071", name), holding(m_uid, [](const std::string& uid) { kickMember(uid); }));
+template <class T, class F> auto holding(T target, F act) {
+    static_assert(!std::is_pointer_v<T>, "hold an id, a copy or a CCSafeObject");
+    static_assert(std::is_empty_v<F> || std::is_pointer_v<F>, "all that it needs goes into the target");
+    return [target = std::move(target), act](auto&&... arguments) {
+        if constexpr (std::is_invocable_v<F, const T&>) act(target);
+        else act(target, std::forward<decltype(arguments)>(arguments)...);
+    };
+}
+
 class LayoutView : public LayoutOwner {
 public:
     bool isClosing() { return ::isClosing(self()); }  // buttons ask before they call
@@ -61,6 +73,7 @@ protected:
     // Questions and notes, by text key. `yes` runs only while this window lives.
     void ask(const std::string& key, std::function<void()> yes);
     void askGold(const std::string& key, int gold, std::function<void()> yes);
+    void askText(const std::string& text, std::function<void()> yes, int gold = 0);  // one with its places filled
 
     virtual bool prepare() { return true; }    // before all else: the base's own `init`
     virtual void bindCommon(const Layout&) {}  // members that a base has in some layouts

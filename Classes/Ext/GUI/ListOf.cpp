@@ -1,7 +1,8 @@
 #include "ListOf.h"
-#include "LayoutView.h"
+#include "WindowKit.h"
 
 static constexpr float kPullForMore = 30;  // points past the end
+static constexpr float kFootHeight = 64;
 
 ListBase::~ListBase() {
     if (!m_table) return;
@@ -14,7 +15,12 @@ ListBase::~ListBase() {
 }
 
 void ListBase::make(Node* area, Size cell, std::function<void(int)> tapped, ListOptions options) {
-    if (m_table) m_table->removeFromParent();
+    for (Node* part : std::initializer_list<Node*>{m_table, m_note, m_spinnerPlace})
+        if (part) part->removeFromParent();
+    m_note = nullptr;
+    m_spinnerPlace = nullptr;
+    m_spares.clear();
+    m_shown = false;
     m_options = std::move(options);
     m_options.columns = std::max(m_options.columns, 1);
     m_tapped = std::move(tapped);
@@ -45,7 +51,52 @@ void ListBase::showCount(int count, bool keepPlace) {
     m_count = count;
     if (m_openGroup >= count) m_openGroup = -1;
     if (m_table) m_table->reloadData(keepPlace);
+    m_shown = true;
+    showEmptyText();
 }
+
+void ListBase::setEmptyText(const std::string& key) {
+    m_options.empty = key;
+    showEmptyText();
+}
+
+void ListBase::showEmptyText() {
+    if (m_table) showNote(m_shown && m_count == 0 && !isWaiting() ? m_options.empty : "", m_table->getViewSize().height * 0.6f);
+}
+
+void ListBase::showNote(const std::string& key, float y) {
+    if (m_note) m_note->setVisible(!key.empty());
+    if (key.empty() || !m_table->getParent()) return;
+    const float width = m_table->getViewSize().width;
+    if (!m_note) {
+        m_note = CCLabelVQ::create("", 22, {width - 80, 0}, TextHAlignment::center);
+        m_note->setName("m_listNote");
+        m_note->setColor({0xa9, 0xb6, 0xbc});
+        m_note->setAnchorPoint(kAnchorMiddle);
+        m_table->getParent()->addChild(m_note);
+    }
+    m_note->setString(lang(key));
+    m_note->setPosition(width / 2, y);
+}
+
+std::shared_ptr<Busy> ListBase::waitForRows(std::function<void()> outdated) {
+    if (auto before = m_waiting.lock()) {
+        before->hide();
+        m_outdated();
+    }
+    m_outdated = std::move(outdated);
+    auto busy = std::make_shared<Busy>();
+    m_waiting = busy;
+    if (!m_table || !m_table->getParent()) return busy;
+    if (!m_spinnerPlace) m_table->getParent()->addChild(m_spinnerPlace = Node::create());
+    const Size view = m_table->getViewSize();
+    m_spinnerPlace->setContentSize({view.width, m_count == 0 ? view.height : kFootHeight});
+    busy->show(m_spinnerPlace, -1);
+    showEmptyText();
+    return busy;
+}
+
+bool ListBase::isWaiting() const { return !m_waiting.expired(); }
 
 void ListBase::refresh() {
     if (m_table) m_table->reloadData();
@@ -77,7 +128,15 @@ TableViewCell* ListBase::shownCell(int index) const {
 }
 
 TableViewCell* ListBase::filled(TableViewCell* cell, int index) {
-    if (!cell) cell = makeCell();
+    if (cell && !fits(cell, index)) m_spares.emplace_back(std::exchange(cell, nullptr));
+    const auto spare = cell ? m_spares.end() : std::ranges::find_if(m_spares, [&](auto& each) { return fits(each, index); });
+    if (spare != m_spares.end()) {
+        cell = spare->get();
+        cell->retain();
+        cell->autorelease();
+        m_spares.erase(spare);
+    }
+    if (!cell) cell = makeCell(index, tableCellSizeForIndex(m_table, index));
     fill(cell, index);
     return cell;
 }
@@ -111,11 +170,12 @@ void ListBase::tableCellTouched(TableView*, TableViewCell* cell) {
 }
 
 void ListBase::scrollViewDidScroll(ScrollView* view) {
-    if (!view->isDragging()) m_asked = false;
-    if (!m_options.more || m_asked || !view->isDragging() || isClosing(view)) return;
-    Vec2 pulled = view->getContentOffset() - view->clampedOffset(view->getContentOffset());
-    if ((m_options.horizontal ? -pulled.x : pulled.y) <= kPullForMore) return;
-    m_asked = true;
-    auto more = m_options.more;
+    if (!m_options.more || m_count == 0 || isClosing(view)) return;
+    const Vec2 past = view->getContentOffset() - view->clampedOffset(view->getContentOffset());
+    const bool pulled = view->isDragging() && m_hasMore && !isWaiting() && (m_options.horizontal ? -past.x : past.y) > kPullForMore;
+    if (std::exchange(m_pulled, pulled) == pulled) return;
+    showNote(pulled && !m_options.horizontal ? "105318" : "", kPullForMore / 2);
+    if (view->isDragging()) return;
+    auto more = m_options.more;  // the finger has let go, and the list swings back
     more();
 }

@@ -59,7 +59,7 @@ FlySystemUpdateHint* FlySystemUpdateHint::create(double time, bool showAtOnce, c
 
 void FlySystemUpdateHint::bindLayout(const Layout& layout) {
     using W = FlySystemUpdateHint;
-    static constexpr Binding<W> table[] = {{"m_container", &W::m_container}, {"m_clickArea", &W::m_clickArea}};
+    static constexpr Binding<W> table[] = {BIND(m_container), BIND(m_clickArea)};
     layout.bind(*this, table);
 }
 

@@ -163,13 +163,11 @@ void PopupBaseView::closeOutside(Node* node, float slop) {
 
 void PopupBaseView::bindCommon(const Layout& layout) {
     using W = PopupBaseView;
-    // clang-format off
-    static constexpr Binding<W> table[] = {
-        {"m_commonTopTitleLable", &W::m_commonTopTitleLable}, {"m_commonTopHelpBtn", &W::m_commonTopHelpBtn},
-        {"m_commonTopCloseBtn", &W::m_commonTopCloseBtn},     {"onClickCommonTopHelpBtn", &W::onCommonTopHelpBtn},
-        {"onClickCommonTopCloseBtn", &W::onCommonTopCloseBtn},
-    };
-    // clang-format on
+    static constexpr Binding<W> table[] = {BIND(m_commonTopTitleLable),
+                                           BIND(m_commonTopHelpBtn),
+                                           BIND(m_commonTopCloseBtn),
+                                           {"onClickCommonTopHelpBtn", &W::onCommonTopHelpBtn},
+                                           {"onClickCommonTopCloseBtn", &W::onCommonTopCloseBtn}};
     if (layout.isSingle() || layout.find("m_commonTopTitleLable")) layout.bind(*this, table);
 }
 

@@ -52,7 +52,7 @@ constexpr float kFade = 0.3f, kMargin = 45;
 
 void AllianceIntroTip::bindLayout(const Layout& layout) {
     using W = AllianceIntroTip;
-    static constexpr Binding<W> table[] = {{"m_bg", &W::m_bg}, {"m_arrow", &W::m_arrow}, {"m_tip", &W::m_tip}};
+    static constexpr Binding<W> table[] = {BIND(m_bg), BIND(m_arrow), BIND(m_tip)};
     layout.bind(*this, table);
 }
 

@@ -20,7 +20,7 @@ static void showText(CCLabelVQ* label, const std::string& text) {
 
 void TipsView::bindLayout(const Layout& layout) {
     using W = TipsView;
-    static constexpr Binding<W> table[] = {{"m_buildBG", &W::m_buildBG}, {"m_msgLabel", &W::m_msgLabel}};
+    static constexpr Binding<W> table[] = {BIND(m_buildBG), BIND(m_msgLabel)};
     layout.bind(*this, table);
 }
 
@@ -43,12 +43,7 @@ bool TipsView::init(const std::string& text, TextHAlignment align, bool disableB
 
 void TipsVipView::bindLayout(const Layout& layout) {
     using W = TipsVipView;
-    static constexpr Binding<W> table[] = {
-        {"m_buildBG", &W::m_buildBG},
-        {"m_msgLabel", &W::m_msgLabel},
-        {"m_msgLabelTitle", &W::m_msgLabelTitle},
-        {"onClickCloseBtn", &W::closeSelf},
-    };
+    static constexpr Binding<W> table[] = {BIND(m_buildBG), BIND(m_msgLabel), BIND(m_msgLabelTitle), {"onClickCloseBtn", &W::closeSelf}};
     layout.bind(*this, table);
 }
 
@@ -62,12 +57,7 @@ bool TipsVipView::init(const std::string& title, const std::string& text) {
 
 void TipsNewView::bindLayout(const Layout& layout) {
     using W = TipsNewView;
-    static constexpr Binding<W> table[] = {
-        {"m_buildBG", &W::m_buildBG},
-        {"m_msgLabel", &W::m_msgLabel},
-        {"m_titleLabel", &W::m_titleLabel},
-        {"onCloseBtnClick", &W::closeSelf},
-    };
+    static constexpr Binding<W> table[] = {BIND(m_buildBG), BIND(m_msgLabel), BIND(m_titleLabel), {"onCloseBtnClick", &W::closeSelf}};
     layout.bind(*this, table);
 }
 
@@ -84,7 +74,7 @@ bool TipsNewView::init(const std::string& title, const std::string& text, TextHA
 
 void TipsGuideView::bindLayout(const Layout& layout) {
     using W = TipsGuideView;
-    static constexpr Binding<W> table[] = {{"m_totalNode", &W::m_totalNode}, {"m_msgLabel", &W::m_msgLabel}};
+    static constexpr Binding<W> table[] = {BIND(m_totalNode), BIND(m_msgLabel)};
     layout.bind(*this, table);
 }
 

@@ -3,11 +3,7 @@
 
 void ToastView::bindLayout(const Layout& layout) {
     using W = ToastView;
-    static constexpr Binding<W> table[] = {
-        {"m_detailName", &W::m_detailName},
-        {"m_detailLabel", &W::m_detailLabel},
-        {"m_detailTouch", &W::m_detailTouch},
-    };
+    static constexpr Binding<W> table[] = {BIND(m_detailName), BIND(m_detailLabel), BIND(m_detailTouch)};
     layout.bind(*this, table);
 }
 

@@ -14,6 +14,10 @@ int openDialog(PopupBaseView* view, bool grows) { return PopupViewController::ge
 void tell(const std::string& key) { YesNoDialog::showYesDialog(uiHooks().text(key)); }
 void toast(const std::string& key) { flyHint("", "", uiHooks().text(key)); }
 
+void confirm(const std::string& text, std::function<void()> yes, int gold) {
+    YesNoDialog::open({.text = text, .gold = gold, .yes = CallFunc::create(std::move(yes))});
+}
+
 Sprite* icon(Node* holder, const std::string& frame, float size) {
     holder->removeAllChildren();
     Sprite* sprite = CCLoadSprite::createSprite(frame, true);

@@ -17,13 +17,7 @@
 //         }
 //         void onStopClick() { ask("77100052", [] { stopForge(); }); }
 //     private:
-//         void bindLayout(const Layout& layout) override {
-//             using W = SuitView;
-//             static constexpr Binding<W> table[] = {
-//                 {"m_listNode", &W::m_listNode}, {"m_timeLabel", &W::m_timeLabel}, {"onStopClick", &W::onStopClick},
-//             };
-//             layout.bind(*this, table);
-//         }
+//         BIND_ALL(m_listNode, m_timeLabel, onStopClick);
 //         CCSafeObject<Node> m_listNode;
 //         CCSafeObject<CCLabelVQ> m_timeLabel;
 //         std::vector<CCSafeObject<Dictionary>> m_suits;
@@ -33,6 +27,7 @@
 //     };
 //
 // Fixed texts, places and pictures stand in the layout. A row in the feature's list of windows puts it under test.
+// Tabs, rewards, heads, badges and rankings: view/kit/kit.h, and docs/windows.md.
 #include "ListOf.h"
 #include "OnScreen.h"
 #include "PopupBaseView.h"
@@ -52,6 +47,8 @@ inline PopupBaseView* asDialog(PopupBaseView* view) { return openDialog(view) < 
 // --- a word to the player, by text key
 void tell(const std::string& key);   // a box with OK
 void toast(const std::string& key);  // a hint that goes by itself
+// A question that outlives the window which asks it: see `holding`. The text is no key.
+void confirm(const std::string& text, std::function<void()> yes, int gold = 0);
 
 // --- pictures and texts
 // Empties the holder and shows a picture in its middle, as large as fits. Icon sheets are loaded when needed.

@@ -4,26 +4,10 @@
 #include "engine/base/convert.h"
 #include "engine/scene/node.h"
 #include "records/GlobalData.h"
+#include "records/core/Reward.h"
 #include "records/core/gameHooks.h"
 
-enum RewardType {
-    kWood,
-    kStone,
-    kIron,
-    kFood,
-    kSilver,
-    kGold,
-    kExp,
-    kGoods,
-    kGeneral,
-    kPower,
-    kHonor,
-    kAlliancePoint,
-    kChip,
-    kDiamond,
-    kEquip,
-    kQueue = 17
-};
+using enum Reward::Type;
 
 struct RewardKind {
     int type;

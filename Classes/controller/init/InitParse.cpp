@@ -1,4 +1,5 @@
 #include "InitParse.h"
+#include "controller/net/PushBase.h"
 #include "controller/platform/AppLibHelper.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "controller/Features.h"
@@ -109,6 +110,7 @@ static void complete(const InitReply& reply) {
 static void finish(const InitReply&) {
     CCCommonUtils::recordStepForLoading("9");
     GlobalData::shared()->initParseBusy = g_isInDataParsing = false;
+    PushBase::onInitEnded(true);
 }
 
 void Reading::run(double seconds) {
@@ -148,6 +150,7 @@ void InitParse::cancel() {
     Scheduler::getInstance().unscheduleUpdate(Reading::current);
     Reading::current = nullptr;
     GlobalData::shared()->initParseBusy = g_isInDataParsing = false;
+    PushBase::onInitEnded(false);
 }
 
 void InitParse::parseSecDataInit(Dictionary* params) {

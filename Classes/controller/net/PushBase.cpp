@@ -17,6 +17,8 @@
 
 static std::string text(const std::string& key, const std::vector<std::string>& arguments = {}) { return gameHooks().text(key, arguments); }
 
+static std::vector<CCSafeObject<Dictionary>> pushesBehindInit;
+
 void PushBase::handleResponse(Dictionary* push) {
     if (!push) return;
     const std::string name = push->getString("cmd");
@@ -28,6 +30,12 @@ void PushBase::handleResponse(Dictionary* push) {
     const PushRow* row = features::push(name);
     if (!row) return logDebug("push {}: nobody handles it", name);
     if (data().initComplete || row->beforeInit) row->handle(push->getDictionary("params"));
+    else if (data().initParseBusy) pushesBehindInit.push_back(push);  // newer than the data being read, so it must not be lost
+}
+
+void PushBase::onInitEnded(bool isRead) {
+    for (Dictionary* push : std::exchange(pushesBehindInit, {}))
+        if (isRead) handleResponse(push);
 }
 
 void PushBase::onReceiveReward(Dictionary* params) {
@@ -73,6 +81,16 @@ static void onServerStop(Dictionary* params) {
     else if (type == 2 && kind == 0) askToQuit("79001004", "79001063");
 }
 
+// The loading screen would take the dialog with it.
+static void onSaveDamaged(Dictionary*) {
+    const auto tellInCity = [](float) {
+        if (g_isInLoadingScene) return;
+        gameHooks().tell(text("E100901"));
+        Scheduler::getInstance().unschedule(NetController::shared(), "save damaged");
+    };
+    Scheduler::getInstance().schedule(NetController::shared(), "save damaged", tellInCity, 1);
+}
+
 // --- small ones that only change the client state
 
 static void onUpdateArmy(Dictionary* params) {
@@ -108,6 +126,7 @@ constexpr PushRow pushes[] = {
     {"push.elva.alert", [](Dictionary*) { data().supportMessageFlag = 1; }},
     {"push.leave.ckf", withParams<[](Dictionary* params) { postNotification("leave_ckf_server", params); }>},
     {"push.receive.reward", withParams<PushBase::onReceiveReward>},
+    {"push.save.damaged", onSaveDamaged},
     {"push.server.stop", withParams<onServerStop>},
     {"push.server.tostop", withParams<onServerToStop>},
     {"push.status.give", withParams<[](Dictionary* params) { gameHooks().tell(text("79011074", {params->getString("name")})); }>},

@@ -5,6 +5,7 @@
 class PushBase {
 public:
     static void handleResponse(Dictionary* push);  // of "cmd" and "params"
+    static void onInitEnded(bool isRead);          // hands on what came while the init data were read
     static void onReceiveReward(Dictionary* params);
 };
 

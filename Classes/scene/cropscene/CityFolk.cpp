@@ -101,12 +101,7 @@ private:
         m_msgLabel->setPositionY(m_bg9Spr->getPositionY() + m_bg9Spr->getContentSize().height / 2);
         m_hide.once(5, [this] { setVisible(false); });
     }
-    void bindLayout(const Layout& layout) override {
-        using W = TalkNoticeCell;
-        static constexpr Binding<W> table[] = {
-            {"m_bg9Spr", &W::m_bg9Spr}, {"m_msgLabel", &W::m_msgLabel}, {"m_touchNode", &W::m_touchNode}};
-        layout.bind(*this, table);
-    }
+    BIND_ALL(m_bg9Spr, m_msgLabel, m_touchNode);
     CCSafeObject<Scale9Sprite> m_bg9Spr;
     CCSafeObject<CCLabelVQ> m_msgLabel;
     CCSafeObject<Node> m_touchNode;
@@ -130,8 +125,7 @@ bool NpcTalkView::init(const std::string& text) {
 
 void NpcTalkView::bindLayout(const Layout& layout) {
     using W = NpcTalkView;
-    static constexpr Binding<W> table[] = {
-        {"m_contentText", &W::m_contentText}, {"m_iconNode", &W::m_iconNode}, {"m_txtNode", &W::m_txtNode}};
+    static constexpr Binding<W> table[] = {BIND(m_contentText), BIND(m_iconNode), BIND(m_txtNode)};
     layout.bind(*this, table);
 }
 

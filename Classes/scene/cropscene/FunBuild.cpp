@@ -184,15 +184,10 @@ void FunBuild::hideTmpBuild() {
 
 void FunBuild::bindLayout(const Layout& layout) {
     using W = FunBuild;
-    // clang-format off
-    static constexpr Binding<W> table[] = {
-        {"m_arrSpr", &W::m_arrSpr},     {"m_fireNode", &W::m_fireNode}, {"m_heroNode", &W::m_heroNode},   {"m_lvBG", &W::m_lvBG},
-        {"m_lvNode", &W::m_lvNode},     {"m_spr", &W::m_spr},           {"m_touchNode", &W::m_touchNode},
-    };
-    // clang-format on
-    static constexpr Binding<W> castle[] = {
-        {"m_bloodNode", &W::m_bloodNode}, {"m_progress", &W::m_progress}, {"m_progressValue", &W::m_progressValue}};
-    static constexpr Binding<W> gate[] = {{"m_door", &W::m_door}};
+    static constexpr Binding<W> table[] = {BIND(m_arrSpr), BIND(m_fireNode), BIND(m_heroNode), BIND(m_lvBG),
+                                           BIND(m_lvNode), BIND(m_spr),      BIND(m_touchNode)};
+    static constexpr Binding<W> castle[] = {BIND(m_bloodNode), BIND(m_progress), BIND(m_progressValue)};
+    static constexpr Binding<W> gate[] = {BIND(m_door)};
     layout.bind(*this, table);
     if (getType() == kMain) layout.bind(*this, castle);
     if (getType() == kWall) layout.bind(*this, gate);

@@ -36,20 +36,20 @@ static HeroStateType lordState() {
 
 void FunBuildBtnsView::bindLayout(const Layout& layout) {
     using W = FunBuildBtnsView;
-    // clang-format off
-    static constexpr Binding<W> table[] = {
-        {"m_goldLabel", &W::m_goldLabel},         {"m_IncreasedGlodTxt", &W::m_IncreasedGlodTxt}, {"m_IncreasedGold", &W::m_IncreasedGold},
-        {"m_IncreasedNode", &W::m_IncreasedNode}, {"m_IncreasedTime", &W::m_IncreasedTime},       {"m_msgV5", &W::m_msgV5},
-        {"m_name5", &W::m_name5},                 {"m_nameLabel", &W::m_nameLabel},               {"m_nameNode", &W::m_nameNode},
-        {"m_npcNameLabel", &W::m_npcNameLabel},   {"m_spdNode", &W::m_spdNode},                   {"m_speedParNode", &W::m_speedParNode},
-        {"m_speedParNode_1", &W::m_speedParNode_1}, {"m_toolNode", &W::m_toolNode},               {"m_touchNode", &W::m_touchNode},
-        {"m_white", &W::m_white},                 {"m_white_2", &W::m_white_2},                   {"m_white_3", &W::m_white_3},
-        {"npcIconNode", &W::npcIconNode},         {"npcNode", &W::npcNode},
-        {"onBtn1Click", &W::onBtn1Click},         {"onBtn2Click", &W::onBtn2Click},               {"onBtn3Click", &W::onBtn3Click},
-        {"onBtn4Click", &W::onBtn4Click},         {"onBtn5Click", &W::onBtn5Click},               {"onBtn6Click", &W::onBtn6Click},
-        {"onBtnHeroClick", &W::onBtnHeroClick},   {"onBtnMaterialClick", &W::onBtnMaterialClick},
-    };
-    // clang-format on
+    static constexpr Binding<W> table[] = {BIND(m_goldLabel),      BIND(m_IncreasedGlodTxt),
+                                           BIND(m_IncreasedGold),  BIND(m_IncreasedNode),
+                                           BIND(m_IncreasedTime),  BIND(m_msgV5),
+                                           BIND(m_name5),          BIND(m_nameLabel),
+                                           BIND(m_nameNode),       BIND(m_npcNameLabel),
+                                           BIND(m_spdNode),        BIND(m_speedParNode),
+                                           BIND(m_speedParNode_1), BIND(m_toolNode),
+                                           BIND(m_touchNode),      BIND(m_white),
+                                           BIND(m_white_2),        BIND(m_white_3),
+                                           BIND(npcIconNode),      BIND(npcNode),
+                                           BIND(onBtn1Click),      BIND(onBtn2Click),
+                                           BIND(onBtn3Click),      BIND(onBtn4Click),
+                                           BIND(onBtn5Click),      BIND(onBtn6Click),
+                                           BIND(onBtnHeroClick),   BIND(onBtnMaterialClick)};
     layout.bind(*this, table);
 
     // clang-format off

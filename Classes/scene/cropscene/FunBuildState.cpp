@@ -64,16 +64,24 @@ bool FunBuildState::isNeeded(const FunBuildInfo& record) {
 
 void FunBuildState::bindLayout(const Layout& layout) {
     using W = FunBuildState;
-    // clang-format off
-    static constexpr Binding<W> table[] = {
-        {"m_bar", &W::m_bar},             {"m_bar2", &W::m_bar2},         {"m_freeLabel", &W::m_freeLabel}, {"m_getProgressNode", &W::m_getProgressNode},
-        {"m_iconNode", &W::m_iconNode},   {"m_msgLabel", &W::m_msgLabel}, {"m_msgNode", &W::m_msgNode},     {"m_timeLabel", &W::m_timeLabel},
-        {"m_upNode", &W::m_upNode},
-        {"onFreeBtnClick", &W::onFreeBtnClick},     {"onGetBtnClick", &W::onGetBtnClick},             {"onGongziBtnClick", &W::onGongziBtnClick},
-        {"onHelpBtnClick", &W::onHelpBtnClick},     {"onhospitalBtnClick", &W::onhospitalBtnClick},   {"onPrisonBtnClick", &W::onPrisonBtnClick},
-        {"onRecBtnClick", &W::onRecBtnClick},       {"onSacrificeBtnClick", &W::onSacrificeBtnClick}, {"onTreatBtnClick", &W::onTreatBtnClick},
-    };
-    // clang-format on
+    static constexpr Binding<W> table[] = {BIND(m_bar),
+                                           BIND(m_bar2),
+                                           BIND(m_freeLabel),
+                                           BIND(m_getProgressNode),
+                                           BIND(m_iconNode),
+                                           BIND(m_msgLabel),
+                                           BIND(m_msgNode),
+                                           BIND(m_timeLabel),
+                                           BIND(m_upNode),
+                                           BIND(onFreeBtnClick),
+                                           BIND(onGetBtnClick),
+                                           BIND(onGongziBtnClick),
+                                           BIND(onHelpBtnClick),
+                                           BIND(onhospitalBtnClick),
+                                           BIND(onPrisonBtnClick),
+                                           BIND(onRecBtnClick),
+                                           BIND(onSacrificeBtnClick),
+                                           BIND(onTreatBtnClick)};
     layout.bind(*this, table);
 
     static constexpr const char* pops[kNone][3] = {

@@ -41,13 +41,9 @@ bool ResourceShowCell::init(Kind kind) {
 
 void ResourceShowCell::bindLayout(const Layout& layout) {
     using W = ResourceShowCell;
-    // clang-format off
-    static constexpr Binding<W> table[] = {
-        {"m_food", &W::m_food},   {"m_foodLabel", &W::m_foodLabel},   {"m_wood", &W::m_wood},   {"m_woodLabel", &W::m_woodLabel},
-        {"m_stell", &W::m_stell}, {"m_stellLabel", &W::m_stellLabel}, {"m_stone", &W::m_stone}, {"m_stoneLabel", &W::m_stoneLabel},
-        {"m_hlabel", &W::m_hlabel}, {"m_solderLabel", &W::m_solderLabel}, {"m_touchNode", &W::m_touchNode},
-    };
-    // clang-format on
+    static constexpr Binding<W> table[] = {BIND(m_food),   BIND(m_foodLabel),   BIND(m_wood),     BIND(m_woodLabel),
+                                           BIND(m_stell),  BIND(m_stellLabel),  BIND(m_stone),    BIND(m_stoneLabel),
+                                           BIND(m_hlabel), BIND(m_solderLabel), BIND(m_touchNode)};
     layout.bind(*this, table);
 }
 

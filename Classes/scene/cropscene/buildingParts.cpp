@@ -96,8 +96,7 @@ void BuildCCB::onBuildDelete() {
 
 void MakeItemTip::bindLayout(const Layout& layout) {
     using W = MakeItemTip;
-    static constexpr Binding<W> table[] = {
-        {"m_picNode", &W::m_picNode}, {"m_touchNode", &W::m_touchNode}, {"m_upEffectNode", &W::m_upEffectNode}};
+    static constexpr Binding<W> table[] = {BIND(m_picNode), BIND(m_touchNode), BIND(m_upEffectNode)};
     layout.bind(*this, table);
 }
 

@@ -33,16 +33,7 @@ public:
     }
 
 private:
-    void bindLayout(const Layout& layout) override {
-        using W = BuildResCell;
-        // clang-format off
-        static constexpr Binding<W> table[] = {
-            {"m_picNode", &W::m_picNode},   {"m_nameLabel", &W::m_nameLabel}, {"m_valueLabel", &W::m_valueLabel},
-            {"m_addLabel", &W::m_addLabel}, {"m_helpBtn", &W::m_helpBtn},     {"onHelpBtnClick", &W::onHelpBtnClick},
-        };
-        // clang-format on
-        layout.bind(*this, table);
-    }
+    BIND_ALL(m_picNode, m_nameLabel, m_valueLabel, m_addLabel, m_helpBtn, onHelpBtnClick);
     void onHelpBtnClick() { openDialog(TipsView::create(lang(m_help))); }
 
     const char* m_help = nullptr;
@@ -76,14 +67,10 @@ const QueueInfo* jobOf(const FunBuildInfo& building) {
 
 void FunBuildView::bindLayout(const Layout& layout) {
     using W = FunBuildView;
-    // clang-format off
-    static constexpr Binding<W> table[] = {
-        {"m_mainNode", &W::m_mainNode},     {"m_infoList", &W::m_infoList},         {"m_moreNode", &W::m_moreNode},         {"m_destroyNode", &W::m_destroyNode},
-        {"m_instantBtn", &W::m_instantBtn}, {"m_btnMsgLabel", &W::m_btnMsgLabel},   {"m_lvLabel", &W::m_lvLabel},           {"m_nameLabel", &W::m_nameLabel},
-        {"m_titleLabel", &W::m_titleLabel}, {"m_nextMsgLabel", &W::m_nextMsgLabel}, {"m_requestLabel", &W::m_requestLabel}, {"m_upBtnMsgLabel", &W::m_upBtnMsgLabel},
-        {"onMoreClick", &W::onMoreClick},   {"onDestroyClick", &W::onDestroyClick},
-    };
-    // clang-format on
+    static constexpr Binding<W> table[] = {BIND(m_mainNode),   BIND(m_infoList),     BIND(m_moreNode),     BIND(m_destroyNode),
+                                           BIND(m_instantBtn), BIND(m_btnMsgLabel),  BIND(m_lvLabel),      BIND(m_nameLabel),
+                                           BIND(m_titleLabel), BIND(m_nextMsgLabel), BIND(m_requestLabel), BIND(m_upBtnMsgLabel),
+                                           BIND(onMoreClick),  BIND(onDestroyClick)};
     layout.bind(*this, table);
 }
 

@@ -86,19 +86,8 @@ public:
     }
 
 private:
-    void bindLayout(const Layout& layout) override {
-        using W = ResInfoCell;
-        // clang-format off
-        static constexpr Binding<W> table[] = {
-            {"m_iconNode", &W::m_iconNode},     {"m_info1Node", &W::m_info1Node},   {"m_info2Node", &W::m_info2Node},   {"m_info3Node", &W::m_info3Node},
-            {"m_info1Label", &W::m_info1Label}, {"m_info3Label", &W::m_info3Label}, {"m_info4Label", &W::m_info4Label}, {"m_info5Label", &W::m_info5Label},
-            {"m_info6Label", &W::m_info6Label}, {"m_info7Label", &W::m_info7Label}, {"m_lockNode", &W::m_lockNode},     {"m_moreBtn", &W::m_moreBtn},
-            {"m_info1TitleLabel", &W::m_info1TitleLabel}, {"m_lockNameLabel", &W::m_lockNameLabel}, {"m_lockInfoLabel", &W::m_lockInfoLabel},
-            {"onClickMoreBtn", &W::onClickMoreBtn},
-        };
-        // clang-format on
-        layout.bind(*this, table);
-    }
+    BIND_ALL(m_iconNode, m_info1Node, m_info2Node, m_info3Node, m_info1Label, m_info3Label, m_info4Label, m_info5Label, m_info6Label,
+             m_info7Label, m_lockNode, m_moreBtn, m_info1TitleLabel, m_lockNameLabel, m_lockInfoLabel, onClickMoreBtn);
 
     void updateInfo() {
         constexpr int kStone = 1, kIron = 2, kFood = 3;
@@ -157,17 +146,8 @@ public:
     }
 
 private:
-    void bindLayout(const Layout& layout) override {
-        using W = TmpBuildCell;
-        // clang-format off
-        static constexpr Binding<W> table[] = {
-            {"m_normalNode", &W::m_normalNode}, {"m_upNode", &W::m_upNode},           {"m_iconNode", &W::m_iconNode},           {"m_lvLabel", &W::m_lvLabel},
-            {"m_valueLabel", &W::m_valueLabel}, {"m_addHLabel", &W::m_addHLabel},     {"m_valueAddLabel", &W::m_valueAddLabel}, {"m_curLvLabel", &W::m_curLvLabel},
-            {"m_nextLvLabel", &W::m_nextLvLabel}, {"m_curValueLabel", &W::m_curValueLabel}, {"m_nextValueLabel", &W::m_nextValueLabel},
-        };
-        // clang-format on
-        layout.bind(*this, table);
-    }
+    BIND_ALL(m_normalNode, m_upNode, m_iconNode, m_lvLabel, m_valueLabel, m_addHLabel, m_valueAddLabel, m_curLvLabel, m_nextLvLabel,
+             m_curValueLabel, m_nextValueLabel);
 
     void showGrowth(const FunBuildInfo& mine) {
         const std::vector<std::string> next = splitString(mine.nextLevelParas, ",");

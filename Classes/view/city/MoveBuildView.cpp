@@ -8,12 +8,8 @@
 
 void MoveBuildView::bindLayout(const Layout& layout) {
     using W = MoveBuildView;
-    // clang-format off
-    static constexpr Binding<W> table[] = {
-        {"m_touchNode", &W::m_touchNode}, {"m_goldNode", &W::m_goldNode},         {"m_toolNode", &W::m_toolNode},
-        {"m_iconNode", &W::m_iconNode},   {"m_inBtnGoldNum", &W::m_inBtnGoldNum}, {"onOKClick", &W::onOKClick},
-    };
-    // clang-format on
+    static constexpr Binding<W> table[] = {BIND(m_touchNode), BIND(m_goldNode),     BIND(m_toolNode),
+                                           BIND(m_iconNode),  BIND(m_inBtnGoldNum), BIND(onOKClick)};
     layout.bind(*this, table);
 }
 

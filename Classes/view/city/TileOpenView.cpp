@@ -9,9 +9,9 @@ void TileOpenView::bindLayout(const Layout& layout) {
     using W = TileOpenView;
     // clang-format off
     static constexpr Binding<W> table[] = {
-        {"m_mainNode", &W::m_mainNode},       {"m_infoList", &W::m_infoList},           {"m_upBtn", &W::m_upBtn},
-        {"m_upBtn_mid", &W::m_upBtn_mid},     {"m_upBtnMsgLabel", &W::m_upBtnMsgLabel}, {"m_nextMsgLabel", &W::m_nextMsgLabel},
-        {"m_destroyNode", &W::m_destroyNode}, {"titleSpr", &W::m_titleSpr},             {"onMoreClick", &W::onMoreClick},
+        BIND(m_mainNode),       BIND(m_infoList),           BIND(m_upBtn),
+        BIND(m_upBtn_mid),     BIND(m_upBtnMsgLabel), BIND(m_nextMsgLabel),
+        BIND(m_destroyNode), {"titleSpr", &W::m_titleSpr},             BIND(onMoreClick),
         {"onDestroyClick", &W::closeSelf},  // the layout's other button, hidden here
     };
     // clang-format on

@@ -32,16 +32,7 @@ public:
     CCSafeObject<Node> m_icon;
 
 private:
-    void bindLayout(const Layout& layout) override {
-        using W = FoodShopUpdateNode;
-        // clang-format off
-        static constexpr Binding<W> table[] = {
-            {"m_recNode", &W::m_recNode},             {"m_icon", &W::m_icon},           {"m_countDown", &W::m_countDown},
-            {"m_countDownNode", &W::m_countDownNode}, {"m_steamNode", &W::m_steamNode}, {"onRecBtnClick", &W::onRecBtnClick},
-        };
-        // clang-format on
-        layout.bind(*this, table);
-    }
+    BIND_ALL(m_recNode, m_icon, m_countDown, m_countDownNode, m_steamNode, onRecBtnClick);
     static const FunBuildInfo* diner() { return FunBuildController::getInstance()->getBuildingInforByItemID(buildingTypes::kFoodShop); }
 
     void refreshState() {

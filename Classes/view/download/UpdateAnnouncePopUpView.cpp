@@ -34,12 +34,8 @@ void UpdateAnnouncePopUpView::showUpdateAnnounce() {
 
 void UpdateAnnouncePopUpView::bindLayout(const Layout& layout) {
     using W = UpdateAnnouncePopUpView;
-    // clang-format off
     static constexpr Binding<W> table[] = {
-        {"m_container", &W::m_container}, {"m_title", &W::m_title},        {"m_updateBtn", &W::m_updateBtn},
-        {"m_updateText", &W::m_updateText}, {"onCloseClick", &W::closeSelf}, {"onUpdateBtnClick", &W::onUpdateBtnClick},
-    };
-    // clang-format on
+        BIND(m_container), BIND(m_title), BIND(m_updateBtn), BIND(m_updateText), {"onCloseClick", &W::closeSelf}, BIND(onUpdateBtnClick)};
     layout.bind(*this, table);
 }
 

@@ -5,15 +5,11 @@ static DynamicResourceFuDaoController* packs() { return DynamicResourceFuDaoCont
 
 void UpdatePopUp::bindLayout(const Layout& layout) {
     using W = UpdatePopUp;
-    // clang-format off
-    static constexpr Binding<W> table[] = {
-        {"m_CompleteNode", &W::m_CompleteNode},     {"m_CompleteText1", &W::m_CompleteText1}, {"m_CompleteText2", &W::m_CompleteText2},
-        {"m_Loading", &W::m_Loading},               {"m_LoadingNode", &W::m_LoadingNode},     {"m_Progress", &W::m_Progress},
-        {"m_ProgressNode", &W::m_ProgressNode},     {"m_Title", &W::m_Title},                 {"m_UnCompleteNode", &W::m_UnCompleteNode},
-        {"m_infobtnTxt", &W::m_infobtnTxt},         {"m_showSpr", &W::m_showSpr},
-        {"onAccelerateClick", &W::onCloseClick},    {"onCloseClick", &W::onCloseClick},
-    };
-    // clang-format on
+    static constexpr Binding<W> table[] = {BIND(m_CompleteNode), BIND(m_CompleteText1), BIND(m_CompleteText2),
+                                           BIND(m_Loading),      BIND(m_LoadingNode),   BIND(m_Progress),
+                                           BIND(m_ProgressNode), BIND(m_Title),         BIND(m_UnCompleteNode),
+                                           BIND(m_infobtnTxt),   BIND(m_showSpr),       {"onAccelerateClick", &W::onCloseClick},
+                                           BIND(onCloseClick)};
     layout.bind(*this, table);
 }
 

@@ -9,12 +9,12 @@ using namespace hud;
 namespace {
 constexpr int kExp = 6, kItem = 7, kBox = 15;
 
-struct Reward {
+struct FlownReward {
     int kind;  // a resource, or one of the above
     std::string icon;
     long long amount;
 };
-using Rewards = std::vector<Reward>;
+using FlownRewards = std::vector<FlownReward>;
 
 struct RewardKind {
     int kind;
@@ -27,14 +27,14 @@ constexpr RewardKind rewardKinds[] = {  // in the order in which they are shown,
 };
 // clang-format on
 
-void addItems(Rewards& rewards, const std::string& idList, const std::string& countList) {
+void addItems(FlownRewards& rewards, const std::string& idList, const std::string& countList) {
     const auto ids = CCCommonUtils::splitString(idList, "|"), counts = CCCommonUtils::splitString(countList, "|");
     for (size_t i = 0; i < std::min(ids.size(), counts.size()); ++i)
         rewards.push_back({kBox, CCCommonUtils::getIcon(ids[i]), toInt(counts[i])});
 }
 
-Rewards rewardsOfQuest(const std::string& id) {
-    Rewards rewards;
+FlownRewards rewardsOfQuest(const std::string& id) {
+    FlownRewards rewards;
     addItems(rewards, CCCommonUtils::getPropById(id, "item"), CCCommonUtils::getPropById(id, "num"));
     for (const RewardKind& row : rewardKinds)
         if (const int amount = toInt(CCCommonUtils::getPropById(id, row.questKey)); amount > 0)
@@ -43,8 +43,8 @@ Rewards rewardsOfQuest(const std::string& id) {
 }
 
 // Of a list as the server sends it: "type" and "value".
-Rewards rewardsOfList(const Array* list) {
-    Rewards rewards;
+FlownRewards rewardsOfList(const Array* list) {
+    FlownRewards rewards;
     auto each = [list](int type, auto take) {
         for (size_t i = 0; list && i < list->count(); ++i)
             if (const Dictionary* entry = list->getDictionary(i); entry && entry->getInt("type", -1) == type) take(*entry);
@@ -59,12 +59,12 @@ Rewards rewardsOfList(const Array* list) {
 }
 
 // Rewards pop up in rows of four, then go to the player's head, or fall apart into a fly-out.
-void popUp(W& hud, const Rewards& rewards, float bottom, float scale, const std::function<bool(int kind)>& goesToHead) {
+void popUp(W& hud, const FlownRewards& rewards, float bottom, float scale, const std::function<bool(int kind)>& goesToHead) {
     const Size window = hud.getContentSize();
     const int count = int(rewards.size());
-    if (std::ranges::count(rewards, kBox, &Reward::kind)) CCLoadSprite::autoDoResourceItemIcon(&hud);
+    if (std::ranges::count(rewards, kBox, &FlownReward::kind)) CCLoadSprite::autoDoResourceItemIcon(&hud);
     for (int i = 0; i < count; ++i) {
-        const Reward& reward = rewards[i];
+        const FlownReward& reward = rewards[i];
         const int inRow = std::min(4, count - i / 4 * 4);
         const Vec2 place(window.width / 2 + std::floor(155 * (i % 4 - (inRow - 1) / 2.f)), bottom - window.height + 140 * (i / 4));
 
@@ -149,8 +149,8 @@ void HudEffects::showCreateSoldierPowerAni(int power) {
 }
 
 void HudEffects::flyReward(const std::string& questId) {
-    const Rewards rewards = rewardsOfQuest(questId);
-    const bool withItems = std::ranges::count(rewards, kBox, &Reward::kind) > 0;
+    const FlownRewards rewards = rewardsOfQuest(questId);
+    const bool withItems = std::ranges::count(rewards, kBox, &FlownReward::kind) > 0;
     const float ratio = CCCommonUtils::getPadNodeRatio();
     popUp(m_hud, rewards, 400, ratio * ratio, [withItems](int kind) { return !withItems || kind == kExp; });
 }
@@ -161,7 +161,7 @@ void HudEffects::flyHelicopterReward() {
 
 void HudEffects::flyPrisonReward() {
     Vec2 place(m_node->getContentSize().width / 2, 350 - m_node->getContentSize().height);
-    for (const Reward& reward : rewardsOfList(hudHooks().errandRewards())) {
+    for (const FlownReward& reward : rewardsOfList(hudHooks().errandRewards())) {
         if (reward.kind == kExp || reward.kind == 1 || reward.kind == 2) continue;
         CCCommonUtils::flyUiResText(fmt::format("+{}", reward.amount), m_collectNode, place, {0, 255, 0}, kFloatBordered, 30);
         place.y += 34;  // or they would cover each other

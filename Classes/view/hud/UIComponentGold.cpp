@@ -5,7 +5,7 @@
 
 void UIComponentGold::bindLayout(const Layout& layout) {
     using W = UIComponentGold;
-    static constexpr Binding<W> table[] = {{"m_goldNum", &W::m_goldNum}, {"m_goldIcon", &W::m_goldIcon}};
+    static constexpr Binding<W> table[] = {BIND(m_goldNum), BIND(m_goldIcon)};
     layout.bind(*this, table);
 }
 

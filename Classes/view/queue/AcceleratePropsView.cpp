@@ -51,15 +51,24 @@ public:
 private:
     void bindLayout(const Layout& layout) override {
         using W = AcceleratePropsCell;
-        // clang-format off
-        static constexpr Binding<W> table[] = {
-            {"m_picNode", &W::m_picNode},     {"m_buyNode", &W::m_buyNode},     {"m_inBtnGoldNum", &W::m_inBtnGoldNum}, {"m_numLabel", &W::m_numLabel},
-            {"m_nameLabel", &W::m_nameLabel}, {"m_des2Label", &W::m_des2Label}, {"m_useBtn", &W::m_useBtn},             {"m_buyBtn", &W::m_buyBtn},
-            {"m_statusSpr", &W::m_statusSpr}, {"m_diamond", &W::m_diamond},     {"m_goldKuang", &W::m_goldKuang},       {"m_titleBg", &W::m_titleBg},
-            {"m_textLabel", &W::m_textLabel}, {"m_showTime1", &W::m_showTime1}, {"m_showTime2", &W::m_showTime2},       {"m_particleNode", &W::m_particleNode},
-            {"onClickBuyBtn", &W::onBuyToolClick}, {"onClickUseBtn", &W::onUseClick},
-        };
-        // clang-format on
+        static constexpr Binding<W> table[] = {BIND(m_picNode),
+                                               BIND(m_buyNode),
+                                               BIND(m_inBtnGoldNum),
+                                               BIND(m_numLabel),
+                                               BIND(m_nameLabel),
+                                               BIND(m_des2Label),
+                                               BIND(m_useBtn),
+                                               BIND(m_buyBtn),
+                                               BIND(m_statusSpr),
+                                               BIND(m_diamond),
+                                               BIND(m_goldKuang),
+                                               BIND(m_titleBg),
+                                               BIND(m_textLabel),
+                                               BIND(m_showTime1),
+                                               BIND(m_showTime2),
+                                               BIND(m_particleNode),
+                                               {"onClickBuyBtn", &W::onBuyToolClick},
+                                               {"onClickUseBtn", &W::onUseClick}};
         layout.bind(*this, table);
     }
     void showOffer(int quality, const char* picture, const char* name, const std::string& description, const char* button);
@@ -146,12 +155,7 @@ using Rows = ListOf<AcceleratePropsCell>;
 
 void AcceleratePropsView::bindLayout(const Layout& layout) {
     using W = AcceleratePropsView;
-    static constexpr Binding<W> table[] = {
-        {"m_infoList", &W::m_infoList},
-        {"m_progrossBar", &W::m_progrossBar},
-        {"m_timeText", &W::m_timeText},
-        {"m_barParticle", &W::m_barParticle},
-    };
+    static constexpr Binding<W> table[] = {BIND(m_infoList), BIND(m_progrossBar), BIND(m_timeText), BIND(m_barParticle)};
     layout.bind(*this, table);
 }
 
@@ -291,8 +295,7 @@ void AcceleratePropsView::finishForFree() {
 
 void AccelerateFreeTips::bindLayout(const Layout& layout) {
     using W = AccelerateFreeTips;
-    static constexpr Binding<W> table[] = {
-        {"m_touch_node", &W::m_touch_node}, {"m_vipIcon", &W::m_vipIcon}, {"m_shuoming", &W::m_shuoming}};
+    static constexpr Binding<W> table[] = {BIND(m_touch_node), BIND(m_vipIcon), BIND(m_shuoming)};
     layout.bind(*this, table);
 }
 

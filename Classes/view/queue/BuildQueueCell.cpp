@@ -38,14 +38,10 @@ BuildQueueCell::~BuildQueueCell() { std::erase(s_onScreen, this); }
 
 void BuildQueueCell::bindLayout(const Layout& layout) {
     using W = BuildQueueCell;
-    // clang-format off
-    static constexpr Binding<W> table[] = {
-        {"m_Snode", &W::m_Snode},           {"m_iconNode", &W::m_iconNode},         {"m_touchNode", &W::m_touchNode}, {"m_particleNode", &W::m_particleNode},
-        {"m_timeLabel", &W::m_timeLabel},   {"m_btnSprite", &W::m_btnSprite},       {"m_btnText", &W::m_btnText},     {"m_info2Node", &W::m_info2Node},
-        {"m_hand2BG1", &W::m_hand2BG1},     {"m_hand2BG3", &W::m_hand2BG3},         {"m_hand2Label", &W::m_hand2Label}, {"m_hand3Label", &W::m_hand3Label},
-        {"m_info3Node", &W::m_info3Node},   {"m_vipInfoLabel", &W::m_vipInfoLabel}, {"m_touchInfo3", &W::m_touchInfo3},
-    };
-    // clang-format on
+    static constexpr Binding<W> table[] = {BIND(m_Snode),     BIND(m_iconNode),     BIND(m_touchNode),  BIND(m_particleNode),
+                                           BIND(m_timeLabel), BIND(m_btnSprite),    BIND(m_btnText),    BIND(m_info2Node),
+                                           BIND(m_hand2BG1),  BIND(m_hand2BG3),     BIND(m_hand2Label), BIND(m_hand3Label),
+                                           BIND(m_info3Node), BIND(m_vipInfoLabel), BIND(m_touchInfo3)};
     layout.bind(*this, table);
 }
 

@@ -4,13 +4,9 @@
 
 void HireWorkerView::bindLayout(const Layout& layout) {
     using W = HireWorkerView;
-    // clang-format off
     static constexpr Binding<W> table[] = {
-        {"m_sprBG", &W::m_sprBG},           {"m_labWorkTime", &W::m_labWorkTime},     {"m_labUseDiamondCost", &W::m_labUseDiamondCost},
-        {"m_btnUseCard", &W::m_btnUseCard}, {"m_btnUseDiamond", &W::m_btnUseDiamond}, {"onBtnUseDiamondClicked", &W::onBtnUseDiamondClicked},
-        {"onBtnUseCardClicked", &W::onBtnUseCardClicked},
-    };
-    // clang-format on
+        BIND(m_sprBG),         BIND(m_labWorkTime),          BIND(m_labUseDiamondCost), BIND(m_btnUseCard),
+        BIND(m_btnUseDiamond), BIND(onBtnUseDiamondClicked), BIND(onBtnUseCardClicked)};
     layout.bind(*this, table);
 }
 

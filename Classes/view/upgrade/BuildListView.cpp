@@ -41,19 +41,9 @@ static void popIn(Node* node, float height) {
 
 void BuildListView::bindLayout(const Layout& layout) {
     using W = BuildListView;
-    static constexpr Binding<W> table[] = {
-        {"m_upNode", &W::m_upNode},
-        {"m_titleLvNode", &W::m_titleLvNode},
-        {"m_titleLvBG", &W::m_titleLvBG},
-        {"m_nameLabel", &W::m_nameLabel},
-        {"m_numLabel", &W::m_numLabel},
-        {"m_desLabel", &W::m_desLabel},
-        {"m_lockLabel", &W::m_lockLabel},
-        {"m_arcNode", &W::m_arcNode},
-        {"m_btnNode1", &W::m_btnNode1},
-        {"m_upBtn", &W::m_upBtn},
-        {"onCreateOrUpClick", &W::onCreateOrUpClick},
-    };
+    static constexpr Binding<W> table[] = {BIND(m_upNode),   BIND(m_titleLvNode), BIND(m_titleLvBG),      BIND(m_nameLabel),
+                                           BIND(m_numLabel), BIND(m_desLabel),    BIND(m_lockLabel),      BIND(m_arcNode),
+                                           BIND(m_btnNode1), BIND(m_upBtn),       BIND(onCreateOrUpClick)};
     layout.bind(*this, table);
 }
 

@@ -81,12 +81,8 @@ struct TableDrawing {
 
 void BuildMoreInfoView::bindLayout(const Layout& layout) {
     using W = BuildMoreInfoView;
-    // clang-format off
-    static constexpr Binding<W> table[] = {
-        {"m_infoList", &W::m_infoList},   {"m_mainNode", &W::m_mainNode},   {"m_listbg", &W::m_listbg},         {"m_tabdecoration", &W::m_tabdecoration},
-        {"m_titleText", &W::m_titleText}, {"m_titletips", &W::m_titletips}, {"onCloseClick", &W::onCloseClick},
-    };
-    // clang-format on
+    static constexpr Binding<W> table[] = {BIND(m_infoList),  BIND(m_mainNode),  BIND(m_listbg),    BIND(m_tabdecoration),
+                                           BIND(m_titleText), BIND(m_titletips), BIND(onCloseClick)};
     layout.bind(*this, table);
 }
 

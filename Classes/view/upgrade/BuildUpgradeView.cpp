@@ -32,13 +32,7 @@ constexpr struct GuidedQuest {
 
 void BuildUpgradeView::bindLayout(const Layout& layout) {
     using W = BuildUpgradeView;
-    static constexpr Binding<W> table[] = {
-        {"m_kuang", &W::m_kuang},
-        {"m_unitLabel", &W::m_unitLabel},
-        {"npcNode", &W::npcNode},
-        {"m_npcDialogNode", &W::m_npcDialogNode},
-        {"m_npcDialogLable", &W::m_npcDialogLable},
-    };
+    static constexpr Binding<W> table[] = {BIND(m_kuang), BIND(m_unitLabel), BIND(npcNode), BIND(m_npcDialogNode), BIND(m_npcDialogLable)};
     UpgradeWindow::bindLayout(layout);
     layout.bind(*this, table);
 

@@ -40,12 +40,7 @@ bool BuildUpgradeView2::isFor(int type) { return adviserOf(type); }
 
 void BuildUpgradeView2::bindLayout(const Layout& layout) {
     using W = BuildUpgradeView2;
-    static constexpr Binding<W> table[] = {
-        {"m_npc", &W::m_npc},
-        {"m_DialogueNode", &W::m_DialogueNode},
-        {"m_txtNPC", &W::m_txtNPC},
-        {"m_CenterSprite", &W::m_CenterSprite},
-    };
+    static constexpr Binding<W> table[] = {BIND(m_npc), BIND(m_DialogueNode), BIND(m_txtNPC), BIND(m_CenterSprite)};
     UpgradeWindow::bindLayout(layout);
     layout.bind(*this, table);
 }

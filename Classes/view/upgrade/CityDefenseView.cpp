@@ -30,16 +30,11 @@ static std::string roughTime(double seconds) {
 
 void CityDefenseView::bindLayout(const Layout& layout) {
     using W = CityDefenseView;
-    // clang-format off
     static constexpr Binding<W> table[] = {
-        {"m_defbar", &W::m_defbar},         {"m_fullbar", &W::m_fullbar},           {"m_defbarLabel", &W::m_defbarLabel}, {"m_middleNode", &W::m_middleNode},
-        {"m_smokeNode", &W::m_smokeNode},   {"m_particalNode", &W::m_particalNode}, {"m_statusNode", &W::m_statusNode},   {"m_timeNode", &W::m_timeNode},
-        {"m_defBtn", &W::m_defBtn},         {"m_defLabel", &W::m_defLabel},         {"m_fireLabel", &W::m_fireLabel},     {"m_defMsgLabel", &W::m_defMsgLabel},
-        {"m_statusTxt", &W::m_statusTxt},   {"m_statusDesc", &W::m_statusDesc},     {"m_timeDesc", &W::m_timeDesc},       {"m_fullTip", &W::m_fullTip},
-        {"m_fufeiBtn", &W::m_fufeiBtn},     {"m_fuFeiValue", &W::m_fuFeiValue},     {"onFuFeiClick", &W::onFuFeiClick},   {"onHelpClick", &W::onHelpClick},
-        {"onClickAddDefense", &W::onClickAddDefense},
-    };
-    // clang-format on
+        BIND(m_defbar),     BIND(m_fullbar),    BIND(m_defbarLabel),    BIND(m_middleNode), BIND(m_smokeNode), BIND(m_particalNode),
+        BIND(m_statusNode), BIND(m_timeNode),   BIND(m_defBtn),         BIND(m_defLabel),   BIND(m_fireLabel), BIND(m_defMsgLabel),
+        BIND(m_statusTxt),  BIND(m_statusDesc), BIND(m_timeDesc),       BIND(m_fullTip),    BIND(m_fufeiBtn),  BIND(m_fuFeiValue),
+        BIND(onFuFeiClick), BIND(onHelpClick),  BIND(onClickAddDefense)};
     layout.bind(*this, table);
 }
 

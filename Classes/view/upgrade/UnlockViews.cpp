@@ -34,7 +34,7 @@ constexpr struct Sealed {
 
 void Show424000TipView::bindLayout(const Layout& layout) {
     using W = Show424000TipView;
-    static constexpr Binding<W> table[] = {{"m_sprBG", &W::m_sprBG}, {"m_lockLabel", &W::m_lockLabel}, {"m_desLabel", &W::m_desLabel}};
+    static constexpr Binding<W> table[] = {BIND(m_sprBG), BIND(m_lockLabel), BIND(m_desLabel)};
     layout.bind(*this, table);
 }
 
@@ -74,10 +74,7 @@ void Show424000TipView::initInforNotBuilding(int id) {
 
 void UpgradeUnlockDetailView::bindLayout(const Layout& layout) {
     using W = UpgradeUnlockDetailView;
-    static constexpr Binding<W> table[] = {
-        {"m_iconNode", &W::m_iconNode},   {"m_touchNode", &W::m_touchNode}, {"m_bgNode", &W::m_bgNode},
-        {"m_nameLable", &W::m_nameLable}, {"m_desLable", &W::m_desLable},
-    };
+    static constexpr Binding<W> table[] = {BIND(m_iconNode), BIND(m_touchNode), BIND(m_bgNode), BIND(m_nameLable), BIND(m_desLable)};
     layout.bind(*this, table);
 }
 

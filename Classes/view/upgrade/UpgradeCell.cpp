@@ -60,26 +60,11 @@ const RequirementRow::Kind& RequirementRow::kind() const {
 
 void RequirementRow::bindLayout(const Layout& layout) {
     using W = RequirementRow;
-    static constexpr Binding<W> table[] = {
-        {"m_picNode", &W::m_picNode},
-        {"m_nameLabel", &W::m_nameLabel},
-        {"m_valueLabel", &W::m_valueLabel},
-        {"m_value2Label", &W::m_value2Label},
-        {"m_yesSprite", &W::m_yesSprite},
-        {"m_noSprite", &W::m_noSprite},
-        {"m_btn", &W::m_btn},
-        {"m_btnLabel", &W::m_btnLabel},
-        {"m_touchBtn", &W::m_touchBtn},
-        {"m_animNode", &W::m_animNode},
-        {"m_background", &W::m_background},
-    };
-    static constexpr Binding<W> itemHints[] = {{"m_getLabel", &W::m_getLabel}, {"m_getLabelTxt", &W::m_getLabelTxt}};
-    static constexpr Binding<W> scientist[] = {
-        {"m_oldNode", &W::m_oldNode},
-        {"m_scientistNode", &W::m_scientistNode},
-        {"m_timeLabel", &W::m_timeLabel},
-        {"m_value3Label", &W::m_value3Label},
-    };
+    static constexpr Binding<W> table[] = {BIND(m_picNode),   BIND(m_nameLabel), BIND(m_valueLabel), BIND(m_value2Label),
+                                           BIND(m_yesSprite), BIND(m_noSprite),  BIND(m_btn),        BIND(m_btnLabel),
+                                           BIND(m_touchBtn),  BIND(m_animNode),  BIND(m_background)};
+    static constexpr Binding<W> itemHints[] = {BIND(m_getLabel), BIND(m_getLabelTxt)};
+    static constexpr Binding<W> scientist[] = {BIND(m_oldNode), BIND(m_scientistNode), BIND(m_timeLabel), BIND(m_value3Label)};
     layout.bind(*this, table);
     if (layout.find("m_getLabel")) layout.bind(*this, itemHints);
     if (layout.find("m_scientistNode")) layout.bind(*this, scientist);

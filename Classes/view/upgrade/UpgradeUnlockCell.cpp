@@ -16,8 +16,7 @@ bool UpgradeTitleCell::init(const std::string& title) {
 
 void UpgradeUnlockCell::bindLayout(const Layout& layout) {
     using W = UpgradeUnlockCell;
-    static constexpr Binding<W> table[] = {
-        {"m_buildIcon", &W::m_buildIcon}, {"m_buildName", &W::m_buildName}, {"m_touchCell", &W::m_touchCell}};
+    static constexpr Binding<W> table[] = {BIND(m_buildIcon), BIND(m_buildName), BIND(m_touchCell)};
     layout.bind(*this, table);
 }
 
@@ -42,10 +41,8 @@ bool UpgradeUnlockCell::onTouchBegan(Touch* touch, Event*) {
 
 void UpgradeUnlockCellNew::bindLayout(const Layout& layout) {
     using W = UpgradeUnlockCellNew;
-    static constexpr Binding<W> table[] = {
-        {"m_cellnode1", &W::m_cellnode1}, {"m_cellnode2", &W::m_cellnode2}, {"m_cellnode3", &W::m_cellnode3}, {"m_output", &W::m_output},
-        {"m_text1", &W::m_text1},         {"m_text2", &W::m_text2},         {"m_celltext3", &W::m_celltext3},
-    };
+    static constexpr Binding<W> table[] = {BIND(m_cellnode1), BIND(m_cellnode2), BIND(m_cellnode3), BIND(m_output),
+                                           BIND(m_text1),     BIND(m_text2),     BIND(m_celltext3)};
     UpgradeUnlockCell::bindLayout(layout);
     layout.bind(*this, table);
 }

@@ -30,18 +30,11 @@ constexpr int kSecondBuilder = 1102;
 
 void UpgradeWindow::bindLayout(const Layout& layout) {
     using W = UpgradeWindow;
-    static constexpr Binding<W> table[] = {
-        {"m_mainNode", &W::m_mainNode},         {"m_nameLabel", &W::m_nameLabel},
-        {"m_lvLabel", &W::m_lvLabel},           {"m_infoList", &W::m_infoList},
-        {"m_nextLabel", &W::m_nextLabel},       {"m_nextLvLabel", &W::m_nextLvLabel},
-        {"m_nextMsgLabel", &W::m_nextMsgLabel}, {"m_cellList", &W::m_cellList},
-        {"m_iconNode", &W::m_iconNode},         {"m_upBtn", &W::m_upBtn},
-        {"m_btnNode", &W::m_btnNode},           {"m_upBtnMsgLabel", &W::m_upBtnMsgLabel},
-        {"m_timeLabel", &W::m_timeLabel},       {"m_instantBtn", &W::m_instantBtn},
-        {"m_inBtnNode", &W::m_inBtnNode},       {"m_btnMsgLabel", &W::m_btnMsgLabel},
-        {"m_inBtnGoldNum", &W::m_inBtnGoldNum}, {"onCreateOrUpClick", &W::onCreateOrUpClick},
-        {"onInstantClick", &W::onInstantClick},
-    };
+    static constexpr Binding<W> table[] = {BIND(m_mainNode),     BIND(m_nameLabel),       BIND(m_lvLabel),      BIND(m_infoList),
+                                           BIND(m_nextLabel),    BIND(m_nextLvLabel),     BIND(m_nextMsgLabel), BIND(m_cellList),
+                                           BIND(m_iconNode),     BIND(m_upBtn),           BIND(m_btnNode),      BIND(m_upBtnMsgLabel),
+                                           BIND(m_timeLabel),    BIND(m_instantBtn),      BIND(m_inBtnNode),    BIND(m_btnMsgLabel),
+                                           BIND(m_inBtnGoldNum), BIND(onCreateOrUpClick), BIND(onInstantClick)};
     layout.bind(*this, table);
 }
 

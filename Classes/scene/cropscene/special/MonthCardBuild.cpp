@@ -7,8 +7,7 @@
 
 void MonthCardBuild::bindLayout(const Layout& layout) {
     using W = MonthCardBuild;
-    static constexpr Binding<W> table[] = {
-        {"m_clickNode", &W::m_clickNode}, {"m_costTips", &W::m_costTips}, {"m_upEffectNode", &W::m_upEffectNode}};
+    static constexpr Binding<W> table[] = {BIND(m_clickNode), BIND(m_costTips), BIND(m_upEffectNode)};
     layout.bind(*this, table);
 }
 

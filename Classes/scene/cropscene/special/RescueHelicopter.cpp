@@ -30,14 +30,9 @@ int mission::secondsLeft() { return missionQueue() ? int(std::max(0., missionQue
 
 void RescueHelicopterState::bindLayout(const Layout& layout) {
     using W = RescueHelicopterState;
-    // clang-format off
-    static constexpr Binding<W> table[] = {
-        {"m_upNode", &W::m_upNode},           {"m_timeLabel", &W::m_timeLabel},       {"m_bar", &W::m_bar},
-        {"m_bar2", &W::m_bar2},               {"m_msgLabel", &W::m_msgLabel},         {"m_iconNode", &W::m_iconNode},
-        {"m_resHeliNode", &W::m_resHeliNode}, {"m_heliIconNode", &W::m_heliIconNode}, {"m_jiuyuanLabel", &W::m_jiuyuanLabel},
-        {"onHeliBtnClick", &W::onHeliBtnClick},
-    };
-    // clang-format on
+    static constexpr Binding<W> table[] = {BIND(m_upNode),       BIND(m_timeLabel),   BIND(m_bar),         BIND(m_bar2),
+                                           BIND(m_msgLabel),     BIND(m_iconNode),    BIND(m_resHeliNode), BIND(m_heliIconNode),
+                                           BIND(m_jiuyuanLabel), BIND(onHeliBtnClick)};
     layout.bind(*this, table);
 }
 

@@ -1,0 +1,44 @@
+#include "TapArea.h"
+#include "Ext/GUI/LayoutView.h"
+#include "Ext/GUI/touchTests.h"
+#include "engine/scene/clip.h"
+
+TapArea* TapArea::over(Node* node, Rect box, std::function<void()> tapped) {
+    if (Node* before = node->getChildByName("m_tapArea")) before->removeFromParent();
+    auto* area = createNode<TapArea>();
+    area->setName("m_tapArea");
+    area->setPosition(box.origin);
+    area->setContentSize(box.size);
+    area->m_tapped = std::move(tapped);
+    area->setTouchEnabled(true);
+    node->addChild(area);
+    return area;
+}
+
+bool TapArea::onTouchBegan(Touch* touch, Event*) {
+    if (!isNodeVisible(this) || !isTouchInside(this, touch) || isClippedAway(this, touch->getLocation()) || isClosing(this)) return false;
+    setDown(true);
+    return true;
+}
+
+void TapArea::onTouchMoved(Touch* touch, Event*) {
+    constexpr float kSlop = 15;
+    if (touch->getLocation().distance(touch->getStartLocation()) > kSlop) setDown(false);
+}
+
+void TapArea::onTouchEnded(Touch* touch, Event* event) {
+    CCSafeObject<Node> kept = this;
+    onTouchMoved(touch, event);
+    const bool isTap = m_down && !isClosing(this);
+    setDown(false);
+    if (isTap && m_tapped) m_tapped();
+}
+
+void TapArea::onExit() {
+    setDown(false);
+    Node::onExit();
+}
+
+void TapArea::setDown(bool down) {
+    if (std::exchange(m_down, down) != down && held) held(down);
+}

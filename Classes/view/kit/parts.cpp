@@ -1,0 +1,35 @@
+#include "parts.h"
+
+CCLabelVQ* addText(Node* parent, const std::string& name, Vec2 place, const TextLook& look) {
+    auto* label = CCLabelVQ::create("", look.font);
+    label->setName(name);
+    label->setColor(look.color);
+    label->setAnchorPoint({look.anchor, 0.5f});
+    label->setPosition(place);
+    label->setShrink(0.6f);
+    label->setShrinkWidth(look.max);
+    parent->addChild(label);
+    return label;
+}
+
+Scale9Sprite* addPlate(Node* parent, const std::string& frame, Rect box) {
+    auto* plate = CCLoadSprite::createScale9Sprite(frame);
+    plate->setPreferredSize(box.size);
+    plate->setAnchorPoint({0, 0});
+    plate->setPosition(box.origin);
+    parent->addChild(plate);
+    return plate;
+}
+
+void putInMiddle(Node* holder, Node* node, const std::string& name) {
+    if (Node* before = holder->getChildByName(name)) before->removeFromParent();
+    node->setName(name);
+    node->setPosition(Vec2(holder->getContentSize()) / 2);
+    holder->addChild(node);
+}
+
+void HeadingRow::setCellSize(Size size) {
+    setContentSize(size);
+    addPlate(this, "bgpin1.png", {{0, 2}, {size.width, 3}});
+    m_text = addText(this, "m_heading", {12, 22}, {.color = palette::amber, .max = size.width - 24});
+}

@@ -1,0 +1,38 @@
+#pragma once
+// The palette of the layouts, and the two parts that code makes where a size isn't known before.
+#include "Ext/GUI/CCTableViewTouchVQCell.h"
+#include "Ext/GUI/CCLabelVQ.h"
+#include "Ext/GUI/LayoutView.h"
+
+namespace palette {
+constexpr Color3B bone = kBoneColor, amber{0xff, 0xd7, 0x6a}, green{0xa6, 0xdc, 0x5a}, red{0xff, 0x7a, 0x64}, dim{0xa9, 0xb6, 0xbc};
+}
+
+struct TextLook {
+    float font = 22;
+    Color3B color = palette::bone;
+    float anchor = 0;  // 0: it begins at its place, 1: it ends there
+    float max = 0;     // it shrinks to this width
+};
+CCLabelVQ* addText(Node* parent, const std::string& name, Vec2 place, const TextLook& look = {});
+Scale9Sprite* addPlate(Node* parent, const std::string& frame, Rect box);
+
+// Takes the place of the one of that name in the holder; in its middle, which for a holder without a size is its place.
+void putInMiddle(Node* holder, Node* node, const std::string& name);
+
+// A row or cell that comes from a layout. It needs only `init`, which loads that, and `setData`.
+template <class Self> class LayoutCell : public CCTableViewTouchVQCell, public LayoutView {
+public:
+    static Self* create() { return make<Self>(); }
+};
+
+// A line above a group of a `MixedList`; about 44 high.
+class HeadingRow : public TableViewCell {
+public:
+    static HeadingRow* create() { return createNode<HeadingRow>(); }
+    void setCellSize(Size size);
+    void setData(const std::string& text) { m_text->setString(text); }
+
+private:
+    CCSafeObject<CCLabelVQ> m_text;
+};

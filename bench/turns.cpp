@@ -1,0 +1,59 @@
+// The server's turns with a store on disk, in processor time: among 200 lords and 1,000 waiting events, and among ten times as many.
+#include "engine/pch.h"
+#include "engine/base/clock.h"
+#include "engine/host/files.h"
+#include "server/net/GameServer.h"
+#include "server/stock.h"
+#include <ctime>
+
+using namespace server;
+
+static double millisecondsOf(int rounds, const std::function<void(int)>& work) {
+    const std::clock_t start = std::clock();
+    for (int round = 0; round < rounds; ++round) {
+        work(round);
+        AutoreleasePool::current().drain();
+    }
+    return double(std::clock() - start) / CLOCKS_PER_SEC * 1000 / rounds;
+}
+
+static Dictionary* handOver(Call& call) {
+    addAmount(call.player, 0, -1);
+    addAmount(lord(call.params.getString("to")), 0, 1);
+    return call.params.getBool("refuse") ? refusal("E100085") : Dictionary::create();
+}
+
+int main() {
+    const std::string home = SOURCE_DIR "/build/bench-turns";
+    FileUtils::getInstance().setRoots(SOURCE_DIR "/build/data/", "/tmp/");
+    FileUtils::remove(home);
+    rules().add(HandlerRow{"hand", handOver});
+    configRecord("400000");
+    const double now = gameClock::wall();
+    std::unique_ptr<GameServer> game;
+    const auto open = [&](int) { game = GameServer::start({.ports = {0}, .players = home, .sampleLevel = 20, .neighbours = true}); };
+    std::printf("a new home with its neighbours: %.0f ms\n", millisecondsOf(1, open));
+    Realm& realm = game->realm();
+    Player& player = *realm.create("", now);
+
+    for (const size_t lords : {200, 2000}) {
+        while (lookAtAll().size() < lords) realm.create("", now), AutoreleasePool::current().drain();
+        realm.turn(now, [&] {
+            for (size_t i = 0; i < lords * 5; ++i) at(now + 1000 + double(i), "far");
+            return true;
+        });
+        const auto turn = [&](const char* request, bool refuse) {
+            return millisecondsOf(1000, [&](int round) {
+                Dictionary* params = Dictionary::create();
+                params->set("to", std::to_string(900001 + round % 200));
+                params->set("refuse", refuse);
+                realm.request(player, request, *params, now);
+            });
+        };
+        std::printf("%4zu lords: a turn that changes two %.3f ms, is refused %.3f ms, changes nothing %.3f ms; idle %.2f%% of a core\n",
+                    lords, turn("hand", false), turn("hand", true), turn("time.heartbeat.check", false),
+                    millisecondsOf(100, [&](int) { game->wait(10), game->step(now); }) * 10);
+    }
+    game = nullptr;
+    FileUtils::remove(home);
+}

@@ -1,0 +1,564 @@
+#include "Realm.h"
+#include "engine/base/clock.h"
+#include "engine/base/log.h"
+#include "engine/host/files.h"
+#include "server/Records.h"
+#include "server/neighbours.h"
+#include <cmath>
+#include <filesystem>
+#include <random>
+
+namespace server {
+namespace {
+
+constexpr int kFirstPlayerUid = 1001;
+constexpr double kCalendarDay = 86400;
+constexpr const char *kPlayerKind = "player", *kDueEvent = "lord.due", *kDayEvent = "calendar.day";
+
+struct PlayerRecord : stored::Record {
+    Player player;
+    void write(std::string& json) override { writeObject(json, player.state); }
+    void read(std::string_view json) override { player.state = readState(json); }
+};
+std::unique_ptr<stored::Record> makePlayerRecord() { return std::make_unique<PlayerRecord>(); }
+
+struct StoredEvent {
+    double time = 0;
+    long long serial = 0;
+    std::string name;
+    CCSafeObject<Dictionary> args;
+    void fields(auto& field) { field("time", time), field("serial", serial), field("name", name), field("args", args); }
+};
+struct LeftWord {
+    std::string name;
+    CCSafeObject<Dictionary> params;
+    void fields(auto& field) { field("name", name), field("params", params); }
+};
+struct DamageNote {
+    double time = 0;
+    std::set<std::string> toldDevices;
+    void fields(auto& field) { field("time", time), field("toldDevices", toldDevices); }
+};
+constexpr Kind<StoredEvent> kStoredEvents{"event"};
+constexpr Kind<std::vector<LeftWord>> kLeftWords{"leftWords"};  // by uid
+constexpr Kind<long long> kIdCounters{"counter"};               // by kind
+constexpr Kind<Id> kLordNames{"name"};                          // uids, by the name in small letters
+constexpr Kind<bool> kDoneOnce{"done"};
+constexpr Kind<DamageNote> kDamageNotes{"damage"};
+
+std::string nameKey(std::string_view name) {
+    std::string key(name);
+    for (char& letter : key)
+        if (letter >= 'A' && letter <= 'Z') letter += 'a' - 'A';
+    return key;
+}
+
+template <class Row> const Row* rowNamed(const std::vector<Row>& rows, std::string_view name, const char* Row::* member) {
+    const auto row = std::ranges::lower_bound(rows, name, {}, [&](const Row& each) { return std::string_view(each.*member); });
+    return row != rows.end() && name == (*row).*member ? &*row : nullptr;
+}
+
+}
+
+struct Realm::Inside {
+    Realm& realm;
+    Options options;
+    Records records;
+    bool isOpen = true;
+
+    // Entries of events that were cancelled or taken back stay until their time, and are passed over then.
+    std::set<std::tuple<double, long long, Id>> agenda;
+    long long lastSerial = 0;
+    std::set<Id> online;
+    std::map<Id, std::vector<Message>> heard;
+
+    // --- of the turn
+    double now = 0;
+    bool isInTurn = false;
+    Player* asker = nullptr;  // keeps his pushes for the answer
+    std::vector<Player*> held;
+    std::set<Player*> told;
+    std::map<Id, std::vector<Message>> forVisitors;
+
+    Player* lookAt(const Id& uid);
+    Player& hold(const Id& uid);
+    bool isKept(Player& player) { return !player.isVisitor && lookAt(player.uid) == &player; }
+    bool turn(double time, Player* asker, const std::function<bool()>& rule);
+    bool finish(bool isGood);
+    void planSettling(Player& player);
+    void sendPushes(bool isGood);
+    void runEvent(const Id& id);
+    void open(bool neighbours);
+    void takeOverOldFiles();
+    void beginLord(Player& player, const std::string& device);
+    void giveSample(Player& player, int level);
+};
+
+// --- whose turn it is
+
+static auto& realms = *new std::vector<Realm::Inside*>;  // the last one is meant. Never freed: realms may end with the program.
+
+static Realm::Inside& realmInTurn() {
+    if (realms.empty()) new Realm({}, gameClock::wall());  // for rules that are tried on a player alone; it stays
+    return *realms.back();
+}
+
+namespace {
+struct InRealm {
+    explicit InRealm(Realm::Inside& inside) { realms.push_back(&inside); }
+    ~InRealm() { realms.pop_back(); }
+};
+}
+
+// --- records
+
+stored::Record* stored::find(const char* kind, const Id& id, Maker maker) { return realmInTurn().records.find(kind, id, maker); }
+stored::Record& stored::edit(const char* kind, const Id& id, Maker maker) { return realmInTurn().records.edit(kind, id, maker); }
+void stored::erase(const char* kind, const Id& id) { realmInTurn().records.erase(kind, id); }
+Id stored::newId(const char* kind) { return std::to_string(++server::edit(kIdCounters, kind)); }
+std::vector<Id> stored::ids(const char* kind, std::string_view prefix) { return realmInTurn().records.ids(kind, prefix); }
+
+// --- lords
+
+Player* Realm::Inside::lookAt(const Id& uid) {
+    auto* record = static_cast<PlayerRecord*>(records.find(kPlayerKind, uid, makePlayerRecord));
+    if (!record) return nullptr;
+    Player& player = record->player;
+    if (player.uid.empty()) {
+        player.uid = uid;
+        player.uuid = player.section("user").getString("uuid");
+    }
+    return &player;
+}
+
+Player& Realm::Inside::hold(const Id& uid) {
+    const bool isNew = !lookAt(uid);
+    records.edit(kPlayerKind, uid, makePlayerRecord);
+    Player& player = *lookAt(uid);
+    if (std::ranges::count(held, &player)) return player;
+    held.push_back(&player);
+    if (isInTurn && !isNew)
+        for (auto& row : rules().settles) row.settle(player, now, player.pushes);
+    return player;
+}
+
+Player* lookAt(const Id& uid) { return realmInTurn().lookAt(uid); }
+Player* findLord(const Id& uid) { return lookAt(uid) ? &realmInTurn().hold(uid) : nullptr; }
+Player& lord(const Id& uid) {
+    assert(lookAt(uid));
+    return realmInTurn().hold(uid);
+}
+
+std::vector<Player*> lookAtAll(int kingdom) {
+    std::vector<Player*> all;
+    for (const Id& uid : stored::ids(kPlayerKind, ""))
+        if (Player* player = lookAt(uid); !kingdom || player->kingdom() == kingdom) all.push_back(player);
+    return all;
+}
+
+Id uidOfName(std::string_view name) {
+    const Id* uid = read(kLordNames, nameKey(name));
+    return uid ? *uid : "";
+}
+
+bool rename(Player& player, const std::string& name) {
+    if (const Id owner = uidOfName(name); !owner.empty() && owner != player.uid) return false;
+    if (uidOfName(player.name()) == player.uid) erase(kLordNames, nameKey(player.name()));
+    edit(kLordNames, nameKey(name)) = player.uid;
+    player.section("user").set("name", name);
+    return true;
+}
+
+static void claimName(Player& player) {
+    const std::string wanted = player.name();
+    std::string name = wanted;
+    for (int number = 2; !rename(player, name); ++number) name = fmt::format("{}-{}", wanted, number);
+}
+
+bool isOnline(const Id& address) { return realmInTurn().online.contains(address); }
+
+// --- pushes
+
+Audience wholeKingdom(int kingdom) {
+    std::vector<Id> found;
+    for (const Id& address : realmInTurn().online)
+        if (const Player* player = lookAt(address); player && (!kingdom || player->kingdom() == kingdom)) found.push_back(address);
+    return found;
+}
+
+static void postTo(const Audience& audience, const Message& message) {
+    Realm::Inside& realm = realmInTurn();
+    for (const Id& address : std::set<Id>(audience.addresses.begin(), audience.addresses.end())) {
+        if (realm.asker && realm.asker->address() == address) {
+            realm.asker->pushes.push_back(message);
+        } else if (isOnline(address)) {
+            Player* player = lookAt(address);
+            (player ? player->pushes : realm.forVisitors[address]).push_back(message);
+            if (player) realm.told.insert(player);
+        }
+    }
+}
+void tell(const Audience& audience, const std::string& name, Dictionary* params) { postTo(audience, {name, params}); }
+void tellAhead(const Audience& audience, const std::string& name, Dictionary* params) { postTo(audience, {name, params, true}); }
+
+void leaveWord(const Id& uid, const std::string& name, Dictionary* params) {
+    const Player* player = lookAt(uid);
+    if (isOnline(uid)) tell(uid, name, params);
+    else if (player && !player->isNeighbour()) edit(kLeftWords, uid).push_back({name, params});
+}
+
+void Realm::Inside::sendPushes(bool isGood) {
+    std::map<Id, std::vector<Message>> all = std::exchange(forVisitors, {});
+    told.insert(held.begin(), held.end());
+    for (Player* player : told)
+        if (player != asker && !player->pushes.empty()) all[player->uid] = std::exchange(player->pushes, {});
+    told.clear();
+    held.clear();
+    if (!isGood) return;
+    for (auto& [address, pushes] : all) {
+        if (!online.contains(address)) continue;
+        std::ranges::stable_partition(pushes, &Message::isAhead);
+        for (const Message& push : pushes) {
+            if (heard.contains(address)) heard[address].push_back(push);
+            if (realm.deliver) realm.deliver(address, push);
+        }
+    }
+}
+
+// --- events
+
+double turnTime() { return realmInTurn().now; }
+
+Id at(double time, const char* event, Dictionary* args, const Id& name) {
+    Realm::Inside& realm = realmInTurn();
+    const Id id = name.empty() ? newId(kStoredEvents) : name;
+    const StoredEvent& stored = edit(kStoredEvents, id) = {std::max(time, realm.now), ++realm.lastSerial, event, args};
+    realm.agenda.emplace(stored.time, stored.serial, id);
+    return id;
+}
+
+void cancel(const Id& event) { erase(kStoredEvents, event); }
+
+double timeOf(const Id& event) {
+    const StoredEvent* stored = read(kStoredEvents, event);
+    return stored ? stored->time : 0;
+}
+
+void Realm::Inside::planSettling(Player& player) {
+    double first = 0;
+    for (auto& row : rules().settles)
+        if (const double due = row.nextDue ? row.nextDue(player) : 0; due > 0 && (first == 0 || due < first)) first = due;
+    const Id event = "due." + player.uid;
+    if (first == timeOf(event)) return;
+    if (first == 0) return cancel(event);
+    Dictionary* args = Dictionary::create();
+    args->set("uid", player.uid);
+    // What is due already and still there must not make the events go round without the time moving.
+    at(first > now || !isInTurn ? first : now + 1, kDueEvent, args, event);
+}
+
+static void planNextDay(double now) { at((std::floor(now / kCalendarDay) + 1) * kCalendarDay, kDayEvent, nullptr, kDayEvent); }
+
+static void turnDay(double now) {
+    constexpr int kFirstMonday = 4;  // days after the clock's beginning
+    const bool isMonday = (long long)(now / kCalendarDay) % 7 == kFirstMonday;
+    for (auto& row : rules().calendars) {
+        if (row.newDay) row.newDay(now);
+        if (row.newWeek && isMonday) row.newWeek(now);
+    }
+    planNextDay(now);
+}
+
+void Realm::Inside::runEvent(const Id& id) {
+    const StoredEvent event = *read(kStoredEvents, id);
+    cancel(id);
+    if (event.name == kDueEvent) findLord(event.args->getString("uid"));
+    else if (event.name == kDayEvent) turnDay(now);
+    else if (const EventRow* row = rowNamed(rules().events, event.name, &EventRow::name))
+        row->run(event.args ? *event.args : *Dictionary::create(), now);
+    else logWarn("server: nobody runs the event {}", event.name);
+}
+
+void Realm::advance(double now) {
+    Inside& inside = *m_inside;
+    if (inside.isInTurn) return;
+    const InRealm here(inside);
+    if (inside.records.isTouched() || !inside.told.empty() || !inside.forVisitors.empty()) inside.finish(true);
+    while (!inside.agenda.empty() && std::get<0>(*inside.agenda.begin()) <= now) {
+        auto next = inside.agenda.extract(inside.agenda.begin());
+        const auto& [time, serial, id] = next.value();
+        const StoredEvent* event = read(kStoredEvents, id);
+        if (!event || event->serial != serial) continue;
+        if (inside.turn(time, nullptr, [&inside, id = id] { return inside.runEvent(id), true; })) continue;
+        inside.agenda.insert(std::move(next));  // it can't be saved just now, and nothing may pass it
+        break;
+    }
+    inside.now = now;
+}
+
+// --- turns
+
+bool Realm::Inside::finish(bool isGood) {
+    if (isGood)
+        for (size_t i = 0; i < held.size(); ++i) planSettling(*held[i]);
+    const bool isSaved = isGood && records.commit();
+    isInTurn = false;
+    sendPushes(isSaved);
+    if (!isSaved) records.takeBack();
+    return isSaved;
+}
+
+bool Realm::Inside::turn(double time, Player* asking, const std::function<bool()>& rule) {
+    if (isInTurn) return rule();
+    const InRealm here(*this);
+    now = time;
+    isInTurn = true;
+    asker = asking;
+    const bool isSaved = finish(rule());
+    if (asker && !isSaved) asker->pushes.clear();
+    asker = nullptr;
+    return isSaved;
+}
+
+bool Realm::turn(double now, const std::function<bool()>& rule) {
+    advance(now);
+    return m_inside->turn(now, nullptr, rule);
+}
+
+// A turn of one player, who may be one that the store doesn't keep. Answers what he is told.
+static std::optional<std::vector<Message>> turnOf(Realm::Inside& inside, Player& player, double now, const std::function<bool()>& rule) {
+    const bool isNested = inside.isInTurn;
+    inside.realm.advance(now);
+    std::optional<std::string> before;
+    const bool isSaved = inside.turn(now, &player, [&] {
+        if (inside.isKept(player)) {
+            inside.hold(player.uid);
+        } else {
+            before = writeState(*player.state);
+            for (auto& row : rules().settles)
+                if (!player.isVisitor) row.settle(player, now, player.pushes);
+        }
+        return rule();
+    });
+    if (isSaved) return isNested ? std::vector<Message>() : std::exchange(player.pushes, {});
+    if (before && *before != writeState(*player.state)) player.state = readState(*before);
+    return std::nullopt;
+}
+
+Answer Realm::request(Player& player, const std::string& name, const Dictionary& params, double now) {
+    const HandlerRow* row = rowNamed(rules().handlers, name, &HandlerRow::name);
+    if (!row) logWarn("server: nobody handles {}", name);
+    if (!row || (player.isVisitor && row->askers != kVisitorsToo)) return {refusal("E100048")};
+
+    Call call{player, params, now, player.pushes};
+    CCSafeObject<Dictionary> reply;
+    auto pushes = turnOf(*m_inside, player, now, [&] {
+        reply = row->handle(call);
+        return !reply || !reply->has("errorCode");
+    });
+    if (pushes) return {reply, *pushes};
+    if (!reply || !reply->has("errorCode")) return {refusal("E100048")};  // it could not be saved
+    if (call.afterRefusal) pushes = turnOf(*m_inside, player, now, [&] { return call.afterRefusal(player), true; });
+    return {reply, pushes.value_or(std::vector<Message>())};
+}
+
+Answer handle(Player& player, const std::string& name, const Dictionary& params, double now) {
+    return realmInTurn().realm.request(player, name, params, now);
+}
+
+std::vector<Message> settle(Player& player, double now) {
+    return turnOf(realmInTurn(), player, now, [] { return true; }).value_or(std::vector<Message>());
+}
+
+Realm::Outcome Realm::order(Player& player, const std::vector<std::string>& words, double now) {
+    const WordRow* row = words.empty() ? nullptr : rowNamed(rules().words, words[0], &WordRow::word);
+    if (!row) return {false, "the server knows no such word"};
+    Order order{player, {words.begin() + 1, words.end()}, now};
+    const char* why = nullptr;
+    const bool isDone = turn(now, [&] {
+        lord(player.uid);
+        return !(why = row->run(order));
+    });
+    return {isDone, isDone ? order.answer : why ? why : "it can't be saved"};
+}
+
+// --- opening
+
+void Realm::Inside::takeOverOldFiles() {
+    std::error_code error;
+    for (const auto& file : std::filesystem::directory_iterator(options.oldPlayers, error)) {
+        const Id uid = file.path().stem();
+        if (file.path().extension() != ".json" || std::exchange(edit(kDoneOnce, "file." + uid), true) || lookAt(uid)) continue;
+        const auto bytes = FileUtils::read(file.path());
+        Dictionary* state = readState(bytes ? std::string_view(reinterpret_cast<const char*>(bytes->data()), bytes->size()) : "");
+        const Dictionary* user = state->getDictionary("user");
+        if (!user || user->getString("uuid").empty()) {
+            logError("server: {} is damaged. It stays as it is, and its player begins anew", file.path().string());
+            edit(kDamageNotes, "last") = {now};
+            continue;
+        }
+        Player& player = hold(uid);
+        player.state = state;
+        player.uuid = user->getString("uuid");
+        claimName(player);
+    }
+}
+
+void Realm::Inside::beginLord(Player& player, const std::string& device) {
+    if (!device.empty()) player.state->set("_device", device);
+    start(player, now);
+    claimName(player);
+}
+
+void Realm::Inside::giveSample(Player& player, int level) {
+    if (level > 0)
+        for (auto& row : rules().samples) row.give(player, level, now);
+}
+
+void Realm::Inside::open(bool neighbours) {
+    if (!timeOf(kDayEvent)) planNextDay(now);
+    for (auto& row : rules().openings) row.open(now);
+    if (!neighbours || std::exchange(edit(kDoneOnce, "neighbours"), true)) return;
+    std::vector<Player*> lords;
+    for (int number = 0; number < kNeighbourCount; ++number) {
+        Player& player = hold(std::to_string(kFirstNeighbourUid + number));
+        beginLord(player, "");
+        makeNeighbour(player, number, now);
+        lords.push_back(&player);
+    }
+    for (auto& row : rules().neighbours) row.prepare(lords, now);
+}
+
+Realm::Realm(const Options& options, double now) : m_inside(new Inside{*this, options}) {
+    Inside& inside = *m_inside;
+    realms.push_back(&inside);
+    if (!options.file.empty() && !inside.records.open(options.file)) {
+        inside.isOpen = false;
+        return;
+    }
+    for (const Id& id : idsOf(kStoredEvents)) {
+        const StoredEvent& event = *read(kStoredEvents, id);
+        inside.agenda.emplace(event.time, event.serial, id);
+        inside.lastSerial = std::max(inside.lastSerial, event.serial);
+    }
+    inside.isOpen = inside.turn(now, nullptr, [&] {
+        if (!inside.records.setAsideAs().empty()) edit(kDamageNotes, "last") = {now};
+        inside.takeOverOldFiles();
+        inside.open(options.neighbours);
+        return true;
+    });
+}
+
+Realm::~Realm() { std::erase(realms, m_inside.get()); }
+
+bool Realm::isOpen() const { return m_inside->isOpen; }
+
+// --- players
+
+Player* Realm::lookAt(const Id& uid) { return m_inside->lookAt(uid); }
+
+Player* Realm::find(const Id& uid) {
+    const InRealm here(*m_inside);
+    return findLord(uid);
+}
+
+Player* Realm::findDevice(const std::string& device) {
+    const InRealm here(*m_inside);
+    for (Player* player : lookAtAll())
+        if (!device.empty() && player->state->getString("_device") == device) return player;
+    return nullptr;
+}
+
+Id Realm::nextUid() {
+    const InRealm here(*m_inside);
+    int uid = kFirstPlayerUid;
+    // A damaged file of old keeps its number, in case somebody can mend it.
+    while (lookAt(std::to_string(uid)) || read(kDoneOnce, "file." + std::to_string(uid))) ++uid;
+    return std::to_string(uid);
+}
+
+// Who lost a city can't be known any more. So each device that begins anew within a week hears of it, once.
+static void tellOfDamage(Player& player, const std::string& device, double now) {
+    const DamageNote* note = read(kDamageNotes, "last");
+    if (note && now < note->time + 7 * kCalendarDay && edit(kDamageNotes, "last").toldDevices.insert(device).second)
+        leaveWord(player.uid, "push.save.damaged", Dictionary::create());
+}
+
+Player* Realm::create(const std::string& device, double now) {
+    const Id uid = nextUid();
+    turn(now, [&] {
+        if (Player* former = findDevice(device)) lord(former->uid).state->removeObjectForKey("_device");
+        Player& player = m_inside->hold(uid);
+        std::random_device random;
+        for (int i = 0; i < 4; ++i) player.uuid += fmt::format("{:08x}", random());
+        m_inside->beginLord(player, device);
+        m_inside->giveSample(player, m_inside->options.sampleLevel);
+        tellOfDamage(player, device, now);
+        return true;
+    });
+    return find(uid);
+}
+
+void Realm::startOver(Player& kept, int level, bool neighbours, double now) {
+    Inside& inside = *m_inside;
+    const std::string device = kept.state->getString("_device");
+    inside.held.clear();
+    inside.told.clear();
+    inside.agenda.clear();
+    for (auto& [uid, pushes] : std::exchange(inside.heard, {})) inside.online.erase(uid);
+    // In two turns, as lords that are erased and made again in one would keep their secrets and pushes.
+    inside.turn(now, nullptr, [&] {
+        inside.records.eraseAll();
+        inside.records.edit(kPlayerKind, kept.uid, makePlayerRecord);
+        return true;
+    });
+    inside.turn(now, &kept, [&] {
+        inside.records.erase(kPlayerKind, kept.uid);  // nobody may meet him half made
+        inside.open(neighbours);
+        inside.beginLord(inside.hold(kept.uid), device);
+        inside.giveSample(kept, level);
+        return true;
+    });
+    kept.pushes.clear();
+}
+
+// --- connections
+
+std::vector<Message> Realm::logIn(Player& player, double now) {
+    auto messages = turnOf(*m_inside, player, now, [&] {
+        if (!player.isVisitor) {
+            player.state->setObject(number(std::floor(now)), "_logout");  // the best that is known if the server is killed
+            Dictionary* init = initData(player, now);
+            player.pushes = {{"init", init}};  // what settling has to tell is in there
+        }
+        m_inside->online.insert(player.address());
+        for (auto& row : rules().presences)
+            if (row.loggedIn) row.loggedIn(player, now);
+        if (const auto* words = read(kLeftWords, player.address())) {
+            for (auto& [name, params] : *words) tell(player, name, params);
+            erase(kLeftWords, player.uid);
+        }
+        return true;
+    });
+    return messages.value_or(std::vector<Message>());
+}
+
+void Realm::logOut(Player& player, double now) {
+    advance(now);
+    if (!m_inside->online.erase(player.address())) return;
+    turnOf(*m_inside, player, now, [&] {
+        player.state->setObject(number(std::floor(now)), "_logout");
+        for (auto& row : rules().presences)
+            if (row.loggedOut) row.loggedOut(player, now);
+        return true;
+    });
+}
+
+void Realm::listen(const Id& uid) {
+    m_inside->online.insert(uid);
+    m_inside->heard[uid];
+}
+
+std::vector<Message>& Realm::heard(const Id& uid) { return m_inside->heard[uid]; }
+
+}  // namespace server

@@ -1,0 +1,361 @@
+#include "tests/test.h"
+#include "Ext/net/messages.h"
+#include "engine/base/clock.h"
+#include "server/city/city.h"
+#include "server/net/GameServer.h"
+#include "server/stock.h"
+#include "server/store.h"
+#include "tests/game.h"
+#include "tests/logged.h"
+#include "tests/packagedData.h"
+#include "tests/wireData.h"
+#include "desktop/server_hook.h"
+#include <arpa/inet.h>
+#include <csignal>
+#include <filesystem>
+#include <random>
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace turns {
+using namespace server;
+
+constexpr double kStart = 1600000000;  // a Sunday, 12:26:40
+constexpr int kFood = 3;
+
+struct Parcel {
+    enum Way { onFoot, byCart };
+    struct Stop {
+        double time = 0;
+        void fields(auto& field) { field("time", time); }
+    };
+    Id sender;
+    Way way = onFoot;
+    long long weight = 7;
+    std::map<int, int> goods;
+    std::vector<Stop> stops;
+    std::set<Id> seenBy;
+    CCSafeObject<Dictionary> label;
+    void fields(auto& field) {
+        field("sender", sender), field("way", way), field("weight", weight), field("goods", goods), field("stops", stops);
+        field("seenBy", seenBy), field("label", label);
+    }
+};
+constexpr Kind<Parcel> kParcels{"test.parcel"};
+std::vector<std::string> ran;
+
+// Changes all there is to change, and only then looks whether it may.
+Dictionary* handOver(Call& call) {
+    Player& other = lord(call.params.getString("to"));
+    const int amount = call.params.getInt("amount");
+    const bool isShort = amountOf(call.player, kFood) < amount;
+    addAmount(other, kFood, amount);
+    addAmount(call.player, kFood, -amount);
+    const Id id = newId(kParcels);
+    edit(kParcels, id).sender = call.player.uid;
+    erase(kParcels, std::to_string(toInt(id) - 1));
+    cancel("test.last");
+    if (!isShort) at(call.now + 10, "test.note", wireData(R"({"word": "handed"})"), "test.last");
+    else at(call.now + 5, "test.note", wireData(R"({"word": "refused"})"));
+    leaveWord(other.uid, "push.city.refresh", amounts(other));
+    call.push("behind", Dictionary::create());
+    tellAhead(call.player, "ahead", Dictionary::create());
+    call.afterRefusal = [](Player& player) { tell(player, "truth", amounts(player)); };
+    Dictionary* reply = isShort ? refusal("102197") : Dictionary::create();
+    reply->set("parcel", id);
+    return reply;
+}
+
+struct Home {
+    PackagedData data;
+    const std::string folder = fmt::format("{}/test-homes/turns-{}", BUILD_DIR, getpid()), file = folder + "/kingdom.db";
+    std::unique_ptr<Realm> realm;
+
+    Home() {
+        [[maybe_unused]] static const bool once = [] {
+            rules().add(HandlerRow{"test.hand", handOver});
+            rules().add(EventRow{"test.note", [](const Dictionary& args, double now) {
+                                     ran.push_back(fmt::format("{} {}", args.getString("word"), now - kStart));
+                                 }});
+            rules().add(
+                CalendarRow{[](double now) { ran.push_back(fmt::format("day {}", now - kStart)); }, [](double) { ran.push_back("week"); }});
+            return true;
+        }();
+        ran.clear();
+        FileUtils::remove(folder);
+        FileUtils::makeFolder(folder);
+    }
+    ~Home() { FileUtils::remove(folder); }
+    Realm& open(double now = kStart, bool neighbours = false) {
+        realm = nullptr;
+        realm.reset(new Realm({file, folder, 0, neighbours}, now));
+        REQUIRE(realm->isOpen());
+        return *realm;
+    }
+    Player& newLord() { return *realm->create("", kStart); }
+};
+
+Dictionary* gift(const Id& to, int amount) { return wireData(fmt::format(R"({{"to": "{}", "amount": {}}})", to, amount)); }
+
+std::string namesOf(const std::vector<Message>& pushes) {
+    std::string names;
+    for (const Message& push : pushes) names += (names.empty() ? "" : " ") + push.name;
+    return names;
+}
+
+// A client that knows only the bytes.
+struct Caller {
+    int socket = ::socket(AF_INET, SOCK_STREAM, 0);
+    SNCHelper::PacketReader reader;
+    std::deque<CCSafeObject<Dictionary>> calls;
+
+    Caller(int port, const Id& uid, const std::string& secret) {
+        sockaddr_in address{AF_INET, htons(uint16_t(port)), {htonl(INADDR_LOOPBACK)}, {}};
+        REQUIRE(connect(socket, reinterpret_cast<sockaddr*>(&address), sizeof address) == 0);
+        reader.onBody = [this](const std::vector<uint8_t>& body) { calls.push_back(readObject(body)->getDictionary("p")); };
+        send(SNCHelper::handshakePacket());
+        send(SNCHelper::loginPacket(uid, "", "MUV1", wireData(R"({"uuid": ")" + secret + R"("})")));
+        REQUIRE(await("init"));
+    }
+    ~Caller() { close(socket); }
+    void send(const std::vector<uint8_t>& packet) { ::send(socket, packet.data(), packet.size(), MSG_NOSIGNAL); }
+    CCSafeObject<Dictionary> await(const std::string& name) {  // null: the server is gone
+        for (uint8_t room[65536];;) {
+            for (; !calls.empty(); calls.pop_front())
+                if (calls.front() && calls.front()->getString("c") == name)
+                    return std::exchange(calls.front(), nullptr)->getDictionary("p");
+            const ssize_t got = recv(socket, room, sizeof room, 0);
+            if (got <= 0) return nullptr;
+            REQUIRE(reader.read({room, size_t(got)}));
+        }
+    }
+};
+
+TEST_CASE("turns: a server that is killed at any moment loses nothing that it has answered, and keeps no half of a turn") {
+    Home home;
+    home.open(gameClock::wall());
+    const std::string secrets[] = {home.newLord().uuid, home.newLord().uuid};
+    const auto sum = [] { return amountOf(lord("1001"), kFood) + amountOf(lord("1002"), kFood); };
+    const long long atFirst = sum();
+    std::mt19937 random(3);
+    int answered = 0;
+    for (int round = 0; round < 30; ++round) {
+        home.realm = nullptr;
+        int ends[2], port = 0;
+        REQUIRE(pipe(ends) == 0);
+        const pid_t child = fork();
+        if (child == 0) {
+            const auto server = GameServer::start({.ports = {0}, .players = home.folder});
+            if (server) port = server->port();
+            if (write(ends[1], &port, sizeof port) < 0 || !server) _exit(1);
+            for (alarm(60);; AutoreleasePool::current().drain()) server->step(gameClock::wall());
+        }
+        REQUIRE(::read(ends[0], &port, sizeof port) == sizeof port);
+        close(ends[0]), close(ends[1]);
+        Caller lords[] = {{port, "1001", secrets[0]}, {port, "1002", secrets[1]}};
+        std::thread killer([child, wait = 2000 + random() % 40000] { usleep(wait), kill(child, SIGKILL); });
+        for (int giver = 0;; giver = 1 - giver) {
+            lords[giver].send(SNCHelper::requestPacket("test.hand", gift(giver ? "1001" : "1002", 1 + random() % 50), false));
+            const auto reply = lords[giver].await("test.hand");
+            if (!reply) break;
+            if (!reply->has("errorCode")) answered = reply->getInt("parcel");
+        }
+        killer.join();
+        waitpid(child, nullptr, 0);
+
+        home.open(gameClock::wall());
+        REQUIRE(sum() == atFirst);
+        const std::vector<Id> parcels = idsOf(kParcels);
+        REQUIRE(parcels.size() <= 1);
+        REQUIRE((parcels.empty() ? 0 : toInt(parcels[0])) >= answered);
+    }
+    CHECK(answered > 0);
+}
+
+TEST_CASE("turns: what one lord does reaches another at once, or at his next login") {
+    Home home;
+    home.open();
+    Player &anna = home.newLord(), &ben = home.newLord();
+    const long long before = amountOf(ben, kFood);
+    home.realm->listen(ben.uid);
+    const Answer answer = handle(anna, "test.hand", *gift(ben.uid, 100), kStart);
+    REQUIRE(namesOf(answer.pushes) == "behind ahead");
+    CHECK(answer.pushes[1].isAhead);
+    REQUIRE(namesOf(home.realm->heard(ben.uid)) == "push.city.refresh");
+    CHECK(home.realm->heard(ben.uid)[0].params->getInt("food") == before + 100);
+
+    home.realm->logOut(ben, kStart + 1);
+    CHECK_FALSE(isOnline(ben.uid));
+    handle(anna, "test.hand", *gift(ben.uid, 20), kStart + 2);
+    CHECK(home.realm->heard(ben.uid).size() == 1);
+
+    home.open(kStart + 3);
+    CHECK(lord("1002").lastLogout() == kStart + 1);
+    const std::vector<Message> messages = home.realm->logIn(lord("1002"), kStart + 3);
+    REQUIRE(namesOf(messages) == "init push.city.refresh");
+    CHECK(messages[0].params->getDictionary("resource")->getInt("food") == before + 120);
+    CHECK(namesOf(home.realm->logIn(lord("1002"), kStart + 4)) == "init");
+}
+
+TEST_CASE("turns: a refusal takes back lords, records, events and pushes, and may then tell the truth") {
+    Home home;
+    home.open();
+    Player &anna = home.newLord(), &ben = home.newLord();
+    handle(anna, "test.hand", *gift(ben.uid, 1), kStart);
+    home.realm->listen(ben.uid);
+    const std::string before = writeState(*anna.state) + writeState(*ben.state);
+
+    const Answer answer = handle(anna, "test.hand", *gift(ben.uid, 99'000'000), kStart + 1);
+    CHECK(answer.reply->getString("errorCode") == "102197");
+    CHECK(answer.reply->getString("parcel") == "2");
+    CHECK(writeState(*anna.state) + writeState(*ben.state) == before);
+    CHECK(idsOf(kParcels) == std::vector<Id>{"1"});
+    CHECK(read(kParcels, "1")->sender == anna.uid);
+    CHECK(home.realm->heard(ben.uid).empty());
+    REQUIRE(namesOf(answer.pushes) == "truth");
+    CHECK(answer.pushes[0].params->getInt("food") == amountOf(anna, kFood));
+    home.realm->advance(kStart + 60);
+    CHECK(ran == std::vector<std::string>{"handed 10"});
+
+    Player visitor{.uid = anna.uid, .isVisitor = true};
+    CHECK(handle(visitor, "test.hand", *gift(ben.uid, 0), kStart + 60).reply->has("errorCode"));
+    CHECK_FALSE(handle(visitor, "time.heartbeat.check", *Dictionary::create(), kStart + 60).reply->has("errorCode"));
+}
+
+TEST_CASE("turns: records and events outlive the server, and events run in order, each at its own time") {
+    Home home;
+    const auto note = [](double after, const std::string& word) {
+        return at(kStart + after, "test.note", wireData(R"({"word": ")" + word + "\"}"));
+    };
+    home.open().turn(kStart, [&] {
+        edit(kParcels, "a/1") = {"\"A\"\\\n\x01 安",         Parcel::byCart, 1LL << 40, {{-3, 4}}, {{0.1}, {1e15}}, {"x", "y"},
+                                 wireData(R"({"n": ["1"]})")};
+        edit(kParcels, "b/1");
+        for (int i = 0; i < 11; ++i) note(20, std::to_string(i));
+        note(50000, "late");
+        cancel(note(15, "never"));
+        note(10.5, "first");
+        return true;
+    });
+    home.open(kStart + 2 * 86400).advance(kStart + 2 * 86400);
+    std::vector<std::string> expected{"first 10.5"};
+    for (int i = 0; i < 11; ++i) expected.push_back(fmt::format("{} 20", i));
+    expected.insert(expected.end(), {"day 41600", "week", "late 50000", "day 128000"});
+    CHECK(ran == expected);
+
+    REQUIRE(idsOf(kParcels, "a/") == std::vector<Id>{"a/1"});
+    const Parcel& parcel = *read(kParcels, "a/1");
+    CHECK(parcel.sender == "\"A\"\\\n\x01 安");
+    CHECK((parcel.way == Parcel::byCart && parcel.weight == 1LL << 40 && parcel.goods.at(-3) == 4 && parcel.seenBy.size() == 2));
+    CHECK((parcel.stops.at(0).time == 0.1 && parcel.stops.at(1).time == 1e15));
+    CHECK(parcel.label->getArray("n")->getInt(0) == 1);
+    CHECK_FALSE(read(kParcels, "b/1")->label);
+}
+
+TEST_CASE("turns: an upgrade ends while its owner is away, dated to its own time") {
+    for (const bool isServerDown : {false, true}) {
+        Home home;
+        home.open();
+        Player& anna = home.newLord();
+        placeBuilding(anna, kHeadquarters, 0, 5, kStart);
+        placeBuilding(anna, 415000, 33, 1, kStart);
+        const auto farm = [] { return rows(lookAt("1001")->list("building")).back(); };  // looking settles nothing
+        const Answer answer = handle(anna, "build.upgrade", *wireData(R"({"uuid": ")" + farm()->getString("uuid") + "\"}"), kStart);
+        const double end = answer.reply->getDouble("updateTime") / 1000;
+        REQUIRE(end > kStart);
+        home.realm->advance(end - 0.5);
+        CHECK(farm()->getInt("level") == 1);
+        if (isServerDown) home.open(end + 5000);
+        home.realm->advance(end + 5000);
+        CHECK(farm()->getInt("level") == 2);
+        CHECK(farm()->getDouble("refreshTime") == end * 1000);
+    }
+}
+
+TEST_CASE("turns: a new home has its neighbours once, and names are unique over all kingdoms") {
+    Home home;
+    home.open(kStart, true);
+    home.open(kStart, true);
+    CHECK(lookAtAll(kFirstKingdom).size() == 180);
+    REQUIRE(lookAtAll(kSecondKingdom).size() == 20);
+    std::set<int> levels;
+    for (Player* each : lookAtAll()) {
+        levels.insert(highestLevel(*each, kHeadquarters));
+        CHECK(uidOfName(each->name()) == each->uid);
+    }
+    CHECK(levels.size() == 30);
+
+    Player& anna = home.newLord();
+    CHECK(anna.uid == "1001");
+    std::string taken = lookAtAll(kSecondKingdom)[0]->name();
+    for (char& letter : taken) letter = char(std::toupper(letter));
+    CHECK_FALSE(rename(anna, taken));
+    CHECK(rename(anna, "Commander1002"));
+    CHECK(uidOfName("Commander1001") == "");
+    CHECK(home.newLord().name() == "Commander1002-2");
+}
+
+TEST_CASE("turns: players' files of old are taken over once; a damaged one stays, and is told of") {
+    Home home;
+    Logged log;
+    Player old{"1001", "secret"};
+    {
+        Realm spare({}, kStart);
+        start(old, kStart);
+    }
+    FileUtils::write(home.folder + "/1001.json", writeState(*old.state));
+    FileUtils::write(home.folder + "/1002.json", "{\"user\": {\"uu");
+    home.open();
+    CHECK(lord("1001").uuid == "secret");
+    CHECK(uidOfName(old.name()) == "1001");
+    addAmount(lord("1001"), kFood, 5);
+    home.realm->advance(kStart);
+
+    home.open();
+    CHECK(amountOf(lord("1001"), kFood) == amountOf(old, kFood) + 5);
+    Player& fresh = *home.realm->create("phone", kStart);
+    CHECK(fresh.uid == "1003");
+    CHECK(namesOf(home.realm->logIn(fresh, kStart)) == "init push.save.damaged");
+    CHECK(FileUtils::read(home.folder + "/1002.json")->size() == 13);
+}
+
+TEST_CASE("turns: a damaged store is set aside as it is, and told of; one that is in use is left alone") {
+    const std::pair<const char*, void (*)(Bytes&)> damages[] = {
+        {"emptied", [](Bytes& file) { file.clear(); }},
+        {"cut", [](Bytes& file) { file.resize(file.size() / 2); }},
+        {"no store at all", [](Bytes& file) { std::ranges::fill(file, 'x'); }},
+        {"one letter",
+         [](Bytes& file) {
+             for (size_t i = 0; i + 9 < file.size(); ++i)
+                 if (std::memcmp(&file[i], "Commander", 9) == 0) file[i] = 'K';
+         }},
+    };
+    Home home;
+    Logged log;
+    int number = 0;
+    for (auto [what, damage] : damages) {
+        INFO(std::string(what));
+        home.open().create("phone", kStart);
+        CHECK_FALSE(Realm({home.file}, kStart).isOpen());
+        home.realm = nullptr;
+        Bytes file = *FileUtils::read(home.file);
+        damage(file);
+        FileUtils::write(home.file, file.data(), file.size());
+
+        home.open();
+        CHECK(lookAtAll().empty());
+        CHECK((*FileUtils::read(fmt::format("{}.damaged-{}", home.file, ++number)) == file));
+        CHECK(namesOf(home.realm->logIn(*home.realm->create("phone", kStart), kStart)) == "init push.save.damaged");
+        CHECK(namesOf(home.realm->logIn(*home.realm->create("phone", kStart), kStart)) == "init");
+    }
+}
+
+TEST_CASE("turns: word that was left for a login is read in the city") {
+    Game game;
+    runningServer()->dropAll();
+    leaveWord(game.player().uid, "push.save.damaged", Dictionary::create());
+    game.logInAgain();
+    CHECK(game.find("YesNoDialog"));
+}
+
+}
