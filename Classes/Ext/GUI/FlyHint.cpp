@@ -9,6 +9,7 @@
 namespace {
 constexpr int kOnTop = 1000;
 constexpr float kPicture = 56.4f, kOpening = 0.2f;
+constexpr float kAboveButtons = 170;
 constexpr float kBand = 108, kGainBand = 208;  // heights of a hint and of the one for troops
 
 float touchHeight() { return PopupViewController::getInstance()->getTouchPoint().y; }
@@ -95,6 +96,10 @@ bool FlyHint::init(const std::string& icon, const std::string& givenTitle, const
     m_contentText->setPositionY(title.empty() ? 0 : -14);
 
     m_flyHeadSpr->setVisible(!icon.empty() || !headUrl.empty());
+    const float picture = m_flyHeadSpr->isVisible() ? 80 : 0;
+    m_contentText->setDimensions(430 - picture, title.empty() ? 88 : 60);
+    m_contentText->setPositionX(picture / 2);
+    m_titleText->setPositionX(picture / 2);
     if (!icon.empty()) {
         const bool equipment = icon.find("equip") != icon.npos;
         if (icon.find("1079") != icon.npos) CCLoadSprite::autoDoResourceByCommonIndex(106, this);  // the largest troops
@@ -187,7 +192,7 @@ bool FlyHint_new::init(const Gain& gain) {
     if (!gain.icon.empty()) makeFigure(gain);
     m_contentText->setString(gain.nameText);
     m_contentText->setLocalZOrder(100);
-    m_contentText_num->setString("+" + std::to_string(gain.count));
+    m_contentText_num->setString("+" + uiHooks().numberText(gain.count));
     m_contentText_num->setLocalZOrder(101);
     return true;
 }
@@ -240,12 +245,15 @@ FlyHint* flyHint(const std::string& icon, const std::string& title, const std::s
                  const std::string& headUrl) {
     FlyHint* hint = FlyHint::create(icon, title, content, kind, time, offset, false, headUrl);
     if (!hint || !hint->getParent()) return hint;
-    // Below those of other kinds: one on top of another, neither could be read.
-    float y = window().height * 0.8f;
+    // Titles of windows stand high and their buttons lowest, so over a window it goes between them.
+    const bool overWindow = PopupViewController::getInstance()->getCurrViewCount() > 0;
+    float y = overWindow ? kAboveButtons : window().height * 0.8f;
+    // Beside those of other kinds: one on top of another, neither could be read.
     auto inTheWay = [&](auto& other) {
         return other.get() != hint && dynamic_cast<FlyHint*>(other.get()) && std::abs(other->getPositionY() - y) < kBand - 1;
     };
-    while (y > 2 * kBand && std::ranges::any_of(hint->getParent()->getChildren(), inTheWay)) y -= kBand;
+    for (int tries = 0; tries < 4 && std::ranges::any_of(hint->getParent()->getChildren(), inTheWay); ++tries)
+        y += overWindow ? kBand : -kBand;
     hint->setPositionY(y);
     return hint;
 }

@@ -81,7 +81,7 @@ void YesNoDialog::bindLayout(const Layout& layout) {
                                            BIND(m_noticeLabel),
                                            BIND(m_subNode),
                                            BIND(m_timeLabel),
-                                           BIND(m_sprBG),
+                                           BIND(m_sprBG), BIND(m_plate), BIND(m_plateLine),
                                            BIND(m_muteTimeNode),
                                            BIND(m_txt1),
                                            BIND(m_txt2),
@@ -121,7 +121,7 @@ bool YesNoDialog::init(const Question& question) {
 
     bool priced = q.gold > 0 || !q.price.empty() || q.pricePerTime;
     setYesButtonTitle(priced || !q.caption.empty() ? "" : q.ok.empty() ? text("confirm") : q.ok);
-    if (priced) showPrice(q.gold > 0 ? std::to_string(q.gold) : q.price);
+    if (priced) showPrice(q.gold > 0 ? uiHooks().numberText(q.gold) : q.price);
     setYesText(q.caption);
 
     if (q.seconds > 0) m_end = gameClock::now() + q.seconds;
@@ -158,6 +158,7 @@ void YesNoDialog::setMessage(const std::string& message) {
     if (m_message->getParent() && height == m_messageHeight) return;
     m_messageHeight = height;
     if (height > m_subLayer->getContentSize().height + 5) {
+        cutPlate(0);
         scrollText(m_subLayer, m_message);
         return;
     }
@@ -173,7 +174,21 @@ void YesNoDialog::centreMessage() {
     if (!m_message || m_message->getParent() != m_subNode) return;
     const bool middleTaken = !m_timeLabel->getString().empty() || m_question.ticked || m_question.netCheck;
     const float room = m_muteTimeNode->isVisible() ? 90 : middleTaken ? 170 : m_question.hasButtons ? 230 : 316;
-    m_message->setPosition(0, std::min(0.f, std::round((m_messageHeight - room) / 2)));
+    const float needed = m_muteTimeNode->isVisible() ? room : std::min(room, std::max(m_messageHeight + 44, 96.f));
+    cutPlate(room - needed);
+    m_message->setPosition(0, std::min(0.f, std::round((m_messageHeight - needed) / 2)));
+}
+
+// Makes the plate that much lower than the layout has it. What is on its upper end goes along.
+void YesNoDialog::cutPlate(float cut) {
+    const float more = std::round(cut) - std::exchange(m_cut, std::round(cut));
+    const Size size{m_sprBG->getContentSize().width, m_sprBG->getContentSize().height - more};
+    m_sprBG->setContentSize(size);
+    m_plate->setContentSize(size);
+    auto lower = [](Node* node, float by) { node->setPositionY(node->getPositionY() - by); };
+    lower(m_sprBG, -more / 2);
+    lower(m_plate, more / 2);
+    for (Node* node : std::initializer_list<Node*>{m_plateLine, m_titleText, m_subNode}) lower(node, more);
 }
 
 void YesNoDialog::showPrice(const std::string& price) {
@@ -206,7 +221,7 @@ void YesNoDialog::showPriceOfTime(int seconds) {
     int gold;
     if (q.totalSeconds > 0 && q.totalGold > 0) gold = std::max(1, int(q.totalGold * (double(seconds) / q.totalSeconds) + 0.5));
     else gold = q.queueType == 9 ? uiHooks().goldForExploration(seconds) : uiHooks().goldForTime(seconds);
-    m_goldNum->setString(std::to_string(gold));
+    m_goldNum->setString(uiHooks().numberText(gold));
     arrangeOk();
 }
 
@@ -417,7 +432,7 @@ YesNoDialog* YesNoDialog::lotteryShow(const std::string& text, CallFunc* yes, in
 }
 
 YesNoDialog* YesNoDialog::showButtonAndGold(const std::string& text, CallFunc* yes, const char* caption, int gold, const char* timeText) {
-    auto* dialog = open({.text = text, .caption = caption, .price = std::to_string(gold), .yes = yes});
+    auto* dialog = open({.text = text, .caption = caption, .price = uiHooks().numberText(gold), .yes = yes});
     dialog->m_timeLabel->setString(timeText);
     dialog->centreMessage();
     return dialog;
@@ -451,7 +466,7 @@ YesNoDialog* YesNoDialog::showQueueConfirm(const std::string& title, CallFunc* y
     // With no time left nothing counts down, and the text stands as it is.
     return open({.text = title + "\n" + job,
                  .caption = caption,
-                 .price = std::to_string(gold),
+                 .price = uiHooks().numberText(gold),
                  .yes = yes,
                  .seconds = seconds,
                  .queueLines = {title, name, job}});

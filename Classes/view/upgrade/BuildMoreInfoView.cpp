@@ -69,7 +69,6 @@ struct TableDrawing {
         plate(number % 2 ? "list_cell_bg1.png" : "list_cell_bg2.png", corner, {width, rowHeight});
         if (isMarked) {
             Node* mark = plate("dangqian.png", corner, {width, rowHeight});
-            mark->setOpacity(150);
             mark->setName("current level");
         }
         for (size_t cell = 1; cell < cells.size(); ++cell)

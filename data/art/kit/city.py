@@ -16,16 +16,15 @@ from .solids import Scene, sprite
 
 MIDDLE, WIDE, HIGH = (2352, 2060), 4704, 3800
 UNIT = 20.9                                                 # points to a unit of the solids, as on the sites
-LOT = 165
 
 # soil, what stands on its lots (the more often named, the more often), and what lies between them
 DISTRICTS = {
     'homes': ('', 'cabins cabins tents tents garden orchard water_tower grove', 'street_tree shrubs shrubs supplies'),
     'yards': ('', 'stores motor_pool tents solar cabins grove', 'street_tree shrubs supplies'),
     'gardens': ('meadow', 'garden garden garden orchard orchard solar cabins', 'street_tree shrubs'),
-    'town': ('ash', 'flats flats flats flats shell shell cottage bus scrap strays petrol_station', 'debris car debris shrubs'),
+    'town': ('ash', 'flats flats flats flats shell shell cottage cottage shell bus scrap strays', 'debris car debris shrubs'),
     'suburb': ('dry', 'cottage cottage cottage shell dead_trees grove scrap strays', 'debris shrubs street_tree car'),
-    'front': ('mud', 'strays lost_tank shell dead_trees shell scrap bus', 'hedgehogs debris car'),
+    'front': ('mud', 'strays lost_tank shell dead_trees shell scrap', 'hedgehogs debris car'),
     'fields': ('dry', 'stubble stubble stubble stubble stubble barn grove', 'shrubs'),
     'woods': ('moor', 'forest forest forest forest forest grove rocks', 'street_tree shrubs'),
     'graveyard': ('', 'graves graves dead_trees', 'shrubs debris'),
@@ -55,12 +54,13 @@ class Plan:
         self.taken = [(u - half / 2, v - half / 2, u + half / 2, v + half / 2) for x, y, half in plots for u, v in [on_plan(x, y)]]
         self.taken += [(u0 - wide * 0.45, v0 - wide * 0.45, u1 + wide * 0.45, v1 + wide * 0.45) for u0, v0, u1, v1, wide in roads]
         # the wall is drawn over the ground: nothing may stand where it would have to hide the wall
-        self.taken += [(u0 - 45, v0 - 45, u1 + 75, v1 + 75) for u0, v0, u1, v1 in self.walls]
+        self.taken = np.array(self.taken + [(u0 - 45, v0 - 45, u1 + 75, v1 + 75) for u0, v0, u1, v1 in self.walls])
 
     def claim(self, u, v, reach):
-        if any(u0 < u + reach and u - reach < u1 and v0 < v + reach and v - reach < v1 for u0, v0, u1, v1 in self.taken):
+        u0, v0, u1, v1 = self.taken.T
+        if ((u0 < u + reach) & (u - reach < u1) & (v0 < v + reach) & (v - reach < v1)).any():
             return False
-        self.taken.append((u - reach, v - reach, u + reach, v + reach))
+        self.taken = np.vstack([self.taken, (u - reach, v - reach, u + reach, v + reach)])
         return True
 
     def is_inside(self, u, v):
@@ -71,26 +71,31 @@ class Plan:
         return DISTRICTS[min(same_side, key=lambda row: np.hypot(row[1] - u, row[2] - v) / row[3])[0]]
 
     def things(self, sights):
-        """(model, u, v, turn) of everything, the far ones first."""
+        """(model, u, v, turn, size) of everything, the far ones first."""
         dice = random.Random(7)
-        out = [(name, u, v, 0) for name, u, v in sights if self.claim(u, v, 85)]
+        out = [(name, u, v, 0, 1) for name, u, v in sights if self.claim(u, v, 85)]
         for u0, v0, u1, v1 in self.walls:                   # obstacles at the foot of the wall, where one sees it
             for t in np.arange(40, u1 - u0 + v1 - v0, 62):
                 u, v = (u0 + 62, v0 + t) if u0 == u1 else (u0 + t, v0 + 62)
                 if not self.is_inside(u, v) and not any(a - 50 < u < c + 50 and b - 50 < v < d + 50 for a, b, c, d, _ in self.roads):
-                    out.append((dice.choice(['hedgehogs', 'hedgehogs', 'barrier']), u, v, 90 * (u0 == u1)))
+                    out.append((dice.choice(['hedgehogs', 'hedgehogs', 'barrier']), u, v, 90 * (u0 == u1), 1))
         for u0, v0, u1, v1, _ in self.roads:                # the last traffic jam
             for t in np.arange(0, u1 - u0 + v1 - v0, 75):
                 u, v = (u0 + dice.uniform(-12, 12), v0 + t) if u0 == u1 else (u0 + t, v0 + dice.uniform(-12, 12))
                 if dice.random() < 0.3 and not any(self.is_inside(u + du, v + dv) for du in (-150, 150) for dv in (-150, 150)):
-                    out.append(('car', u, v, 90 * (u0 == u1)))
-        for step, reach, share, column in ((LOT / 4, LOT / 2 - 6, 1, 1), (58, 24, 0.3, 2)):
+                    out.append(('car', u, v, 90 * (u0 == u1), 1))
+        # large lots first, then smaller ones where room is left, then single things
+        for step, reach, share, column, size in ((41, 76, 1, 1, 1), (23, 52, 0.6, 1, 0.72), (47, 22, 0.35, 2, 1)):
             for u in np.arange(-3000, 3300, step):
                 for v in np.arange(-3000, 3300, step):
                     x, y = on_map(u, v)
                     if -80 < x < WIDE + 80 and -120 < y < HIGH + 40 and dice.random() < share and self.claim(u, v, reach):
-                        if column == 2 or dice.random() < 0.86:
-                            out.append((dice.choice(self.district(u, v)[column].split()), u + dice.uniform(-8, 8), v + dice.uniform(-8, 8), 0))
+                        name = dice.choice(self.district(u, v)[column].split())
+                        if name == 'flats' and (size < 1 or self.is_inside(u - 230, v - 230)):
+                            name = 'shell'
+                        if size < 1 and name == 'stubble' or column == 1 and dice.random() < 0.1:
+                            continue
+                        out.append((name, u + dice.uniform(-6, 6), v + dice.uniform(-6, 6), 0, size))
         return sorted(out, key=lambda thing: thing[1] + thing[2])
 
 
@@ -118,15 +123,15 @@ def city_ground(w, h, column, row, plots='', roads='', walls='', districts='', s
     y, x = np.mgrid[0:h, 0:w].astype(np.float32) + 0.5
     out = solid_picture(_drill_ground(land, *on_plan(left + x / scale, low + (h - y) / scale), _rows(drill)[0]))
     painted = {}
-    for number, (name, u, v, turn) in enumerate(plan.things(_rows(sights))):
+    for number, (name, u, v, turn, size) in enumerate(plan.things(_rows(sights))):
         x, y = on_map(u, v)
         if not is_near(x, y, 300):
             continue
-        look = name, turn, number % (5 if name in ('flats', 'car') else 2)
+        look = name, turn, number % (5 if name in ('flats', 'car', 'stubble') else 2), size
         if look not in painted:
             stage = Scene(look[2] + 1)
             stage.bare = True
-            with stage.at(turn=turn):
+            with stage.at(turn=turn, scale=size):
                 getattr(outskirts, name)(stage)
             painted[look] = sprite(stage, UNIT * scale, sky=8, shadow=0.5)
         picture, (px, py) = painted[look]

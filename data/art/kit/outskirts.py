@@ -10,8 +10,8 @@ from .materials import CANVAS, CONCRETE, DARK, GLOW, HAZARD, LEAF, RIBBED, RUST,
 from .world import dead_trees, forest, grove, pond, rocks  # noqa: F401 (districts name them too)
 
 RUBBLE = paint('#857d72', 'rubble')
-STRAW = paint('#cfae55', 'leaves', dirt=0.2)
-PAINTS = '#a8452f', '#3e7288', '#c9982f', '#6e8a45', '#c9c3b0', '#7a5a80'
+STRAW = paint('#a8893c', 'leaves', dirt=0.2)
+PAINTS = '#a8452f', '#3e7288', '#c9982f', '#6e8a45', '#c9c3b0'
 
 
 def any_of(s, choices):
@@ -218,7 +218,7 @@ def cottage(s):
 
 
 def car(s):
-    body = paint(any_of(s, PAINTS + ('#4a4440',)), 'ribbed', second='#6d4028', size=2.5, dirt=0.6)
+    body = paint(PAINTS[int(s.rng.random() * 997) % len(PAINTS)], 'ribbed', second='#6d4028', size=2.5, dirt=0.6)
     with s.at(turn=s.rng.uniform(-35, 35), roll=s.rng.uniform(-7, 7)):
         s.box(0, 0, 0.25, 3.5, 1.5, 0.62, body)
         s.box(-0.2, 0, 0.87, 2.0, 1.42, 0.55, paint('#20282c'), top=0.76)
@@ -293,7 +293,7 @@ def stubble(s):
     """A field that nobody came to reap."""
     for i in range(9):
         s.box(0, -4.8 + i * 1.2, 0, 10.6 - s.rng.uniform(0, 1.2), 0.8, s.rng.uniform(0.3, 0.5), STRAW, top=0.97)
-    if s.rng.random() < 0.4:
+    if s.rng.random() < 0.3:
         s.box(0, 0.6, 0, 0.14, 0.14, 2.3, WOOD)
         s.box(0, 0.6, 1.3, 1.5, 0.3, 0.55, paint('#7a4a3a'))
         s.drum(0, 0.6, 2.1, 0.45, 0.4, STRAW, top=0.1, sides=8)
