@@ -13,6 +13,8 @@
 #include "engine/host/settings.h"
 #include "tests/game.h"
 #include "records/GlobalData.h"
+#include "records/payment/StoreState.h"
+#include "records/queue/QueueState.h"
 #include "scene/cropscene/DozizedoSceneEx.h"
 #include "scene/cropscene/FunBuild.h"
 #include "scene/cropscene/sceneHooks.h"
@@ -276,7 +278,7 @@ TEST_CASE("supply ship: the card's reward comes before the seven days, and the r
     SpeBuild* ship = specials().find(kShip);
     auto* card = autoreleased(new MonthCardInfo());
     card->itemId = "9006", card->buy = true, card->count = 30;
-    data().monthCardMap["9006"] = card;
+    storeState().monthCardMap["9006"] = card;
     postNotification("pay_return");
     postNotification("sevenday_pop");  // has nothing, and leaves the card's bubble alone
     specialHooks().sevenDays = [] { return SevenDayState{SevenDayState::gifts}; };
@@ -303,7 +305,7 @@ TEST_CASE("helicopter: flights wait for each other, and a mission ends for exact
     CHECK(helicopter.getHelicopterSpr()->getPosition() == Vec2(0, 40));
     CHECK(doors.take() == "missions");
 
-    QueueInfo& queue = data().queueMap[mission::queueId()];
+    QueueInfo& queue = queueState().queueMap[mission::queueId()];
     queue.qid = mission::queueId(), queue.type = 13, queue.key = "1", queue.uuid = "flight";
     queue.startTime = data().getWorldTime(), queue.finishTime = queue.startTime + 7200;
     city().helicopterCall();

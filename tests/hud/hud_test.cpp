@@ -7,13 +7,19 @@
 #include "controller/city/FunBuildController.h"
 #include "controller/core/SceneController.h"
 #include "desktop/screen_names.h"
+#include "engine/base/clock.h"
 #include "engine/base/log.h"
 #include "engine/host/settings.h"
 #include "engine/scene/director.h"
 #include "engine/scene/progress.h"
 #include "tests/game.h"
 #include "records/GlobalData.h"
+#include "records/alliance/AllianceInfo.h"
+#include "records/city/CityState.h"
 #include "records/mail/MailInfo.h"
+#include "records/mail/MailState.h"
+#include "records/queue/QueueState.h"
+#include "records/stages/StageState.h"
 #include "view/hud/UIComponent.h"
 #include "view/hud/UIComponentView.h"
 #include "view/hud/hudHooks.h"
@@ -180,7 +186,7 @@ struct Hud : Game {
     void invite(const std::string& uid, int deal) {
         MailInfo* mail = autoreleased(new MailInfo);
         mail->uid = uid, mail->type = 17, mail->deal = deal, mail->alliance = "Ravens" + uid, mail->curMember = 42, mail->pic = "g026";
-        data().mailMap[uid] = mail;
+        mailState().mailMap[uid] = mail;
         postNotification("mailListChange");
     }
 
@@ -360,7 +366,7 @@ TEST_CASE("hud: only what changed flies a text") {
 
 TEST_CASE("hud: full farms say so once") {
     Hud game;
-    for (auto& [id, building] : data().buildingMap)
+    for (auto& [id, building] : cityState().buildingMap)
         if (buildingIds::typeOf(id) == 415000) building.refreshTime -= 30 * 86400;
     FunBuildController::getInstance()->updateAllOutPut();
     for (int i = 0; i < 3; ++i) postNotification("city_resources_update");
@@ -442,7 +448,7 @@ TEST_CASE("hud: mail lists are edited from the title bar") {
     CHECK((shown("m_cancelDelMailBtn") && !shown("m_delMailOpBtn")));
     game.play("tap m_cancelDelMailBtn");
     CHECK(shown("m_delMailOpBtn"));
-    data().pendingMailSaveMap = {{"a", 1}, {"b", 0}};
+    mailState().pendingMailSaveMap = {{"a", 1}, {"b", 0}};
     game.play("tap m_popupReturnBtn");
     CHECK(game.taken() == Texts{"mail_edit_msg", "mail_edit_msg", "a", "b"});
 }
@@ -482,7 +488,7 @@ TEST_CASE("hud: marches are listed while they run, two rows or all") {
     game.quest = HudQuest{.id = "1", .nameKey = "102162", .showType = 4};
     game.goTo(kWorld);
     for (int i = 0; i < 6; ++i) {
-        QueueInfo& queue = data().queueMap[9000 + i];
+        QueueInfo& queue = queueState().queueMap[9000 + i];
         queue.type = i == 0 || i == 5 ? 14 : 15;
         queue.finishTime = data().getWorldTime() + (i < 5 ? 600 : -1);  // the last has ended, though its queue hasn't
         queue.endTime = data().getWorldTime() + 600;
@@ -672,7 +678,7 @@ TEST_CASE("hud: the banner offers an open invitation, and keeps to it") {
     game.play("tap m_joinBtn; wait 1");
     REQUIRE(game.sent("al.acceptinvite").size() == 1);
     CHECK(game.sent("al.acceptinvite")[0]->getString("mailId") == "1");
-    CHECK(data().mailMap["1"]->deal == int(joins));
+    CHECK(mailState().mailMap["1"]->deal == int(joins));
     CHECK(me().sanBuQuStage == (joins ? 2 : 1));
     CHECK(game.taken() == (joins ? Texts{"alliance"} : Texts{}));
 }
@@ -686,7 +692,7 @@ TEST_CASE("hud: a battle ends it, and the next one goes on where it stood") {
     me().sanBuQuStage = -1;
     data().serverSwitchMap["new_invite"] = "1";
     data().newInvite = "friend";
-    data().towerDefenseInfo.isNewState = true;
+    stageState().towerDefenseInfo.isNewState = true;
     game.rebuild();
     const Texts before = textsBelow(part("m_upNode"));
 
@@ -822,8 +828,8 @@ TEST_CASE("hud: the help hint comes a few times a day, and again the next day") 
     data().guideHintK1 = 3, data().guideHintK2 = 6, data().guideHintK3 = 30;
     REQUIRE(FunBuildController::getInstance()->startUpFunBuild(400000000));
     game.wait(1);
-    data().queueMap[1101].finishTime += 9000;
-    data().queueMap[1102].endTime = 0;
+    queueState().queueMap[1101].finishTime += 9000;
+    queueState().queueMap[1102].endTime = 0;
     const struct {
         int ago, count, after;
     } cases[] = {{1790, 0, 0}, {1800, 2, 3}, {86000, 3, 3}, {86400, 3, 1}};

@@ -1,5 +1,6 @@
 #include "tests/test.h"
 #include "Ext/net/Connection.h"
+#include "Ext/net/binaryObject.h"
 #include "Ext/net/iclock.h"
 #include "controller/net/NetController.h"
 #include "controller/net/SimpleNetController.h"

@@ -14,6 +14,10 @@
 #include "engine/base/log.h"
 #include "tests/game.h"
 #include "records/GlobalData.h"
+#include "records/city/CityState.h"
+#include "records/core/EffectState.h"
+#include "records/queue/QueueState.h"
+#include "records/research/ScienceInfo.h"
 #include "scene/cropscene/DozizedoBaseScene.h"
 #include "scene/cropscene/FunBuild.h"
 #include "server/city/city.h"
@@ -112,8 +116,8 @@ struct Warnings {
 
 TEST_CASE("what the next level needs decides the rows and the buttons") {
     Game game(grown(6));
-    data().scienceInfo.scienceMap.clear();
-    data().scienceInfo.scienceMap[710100].level = 1;
+    scienceInfo().scienceMap.clear();
+    scienceInfo().scienceMap[710100].level = 1;
     ToolController::getInstance()->getToolInfoById(200200).denyBuy = 1;
     using F = FunBuildInfo;
     const struct {
@@ -162,7 +166,7 @@ TEST_CASE("what the next level needs decides the rows and the buttons") {
         CHECK(needs.canUpgrade == row.allowed);
         CHECK(needs.canInstant == row.allowed);
     }
-    CHECK(data().scienceInfo.scienceMap.size() == 1);
+    CHECK(scienceInfo().scienceMap.size() == 1);
 }
 
 TEST_CASE("a rent is offered in whole units, enough for the job") {
@@ -182,7 +186,7 @@ TEST_CASE("a rent is offered in whole units, enough for the job") {
         INFO(row.unit, " ", row.left, " ", row.job);
         city().buildingBase[FunBuildController::kRentSeconds] = row.unit;
         city().buildingBase[FunBuildController::kRentPrice] = 100;
-        data().queueMap.at(kSecondBuilder).endTime = data().getWorldTime() + row.left;
+        queueState().queueMap.at(kSecondBuilder).endTime = data().getWorldTime() + row.left;
         const RentOffer offer = rentOffer(kSecondBuilder, row.job).value_or(RentOffer());
         CHECK(offer.days == row.days);
         CHECK(offer.seconds == row.units * row.unit);
@@ -254,7 +258,7 @@ TEST_CASE("the list and the time") {
     Game game(grown(14));
     building(kFarm).building.clear();
     building(kFarm).time = 1000;
-    data().effectMap[68] = 25;
+    effectState().effectMap[68] = 25;
     auto* window = show(game, BuildUpgradeView::create(kFarm));
     std::vector<float> places;
     for (Node* row : rowsOf(window)) places.push_back(row->getPositionY());
@@ -435,7 +439,7 @@ TEST_CASE("the rent ends under the open window") {
     ServerField unit(rules, "k8", "604800"), price(rules, "k9", "100");
     grown(6).prepare(game.player());
     server::placeBuilding(game.player(), 419000, 1, 6, 0);
-    server::extendRent(*server::queueOfUuid(game.player(), data().queueMap.at(kSecondBuilder).uuid), 20, game.now());
+    server::extendRent(*server::queueOfUuid(game.player(), queueState().queueMap.at(kSecondBuilder).uuid), 20, game.now());
     game.logInAgain();
     REQUIRE(city().startUpFunBuild(kWall));
     auto offer = [&](UpgradeWindow* window, const std::string& job) {
@@ -510,7 +514,7 @@ TEST_CASE("every building at its lowest and highest levels, with full, short and
                     Dictionary* standing = Dictionary::create();
                     standing->set("itemId", type);
                     standing->set("level", level);
-                    FunBuildInfo& record = data().buildingMap[id] =
+                    FunBuildInfo& record = cityState().buildingMap[id] =
                         FunBuildInfo(LocalController::shared()->getObjectByKey(std::to_string(type)));
                     record.SetInfoFromServer(server::buildingInfo(game.player(), *standing));
                     if (amount == "short")
@@ -529,19 +533,19 @@ TEST_CASE("every building at its lowest and highest levels, with full, short and
                     else CHECK(textIn(window, "m_timeLabel") == "00:00:00");
                     PopupViewController::getInstance()->removeAllPopupView();
                     AutoreleasePool::current().drain();
-                    data().buildingMap.erase(id);
+                    cityState().buildingMap.erase(id);
                 }
 }
 
 TEST_CASE("what doesn't exist has no button that works, and is logged") {
     Game game;
-    const size_t buildings = data().buildingMap.size();
+    const size_t buildings = cityState().buildingMap.size();
     const std::function<PopupBaseView*()> cases[] = {
         [] { return BuildUpgradeView::create(499000, 29); },
         [] { return BuildUpgradeView::create(403000006); },
         [] { return BuildUpgradeView2::create(403000006); },
         [] { return BuildListView::create(90); },
-        [] { return data().queueMap.clear(), BuildUpgradeView::create(kMain); },
+        [] { return queueState().queueMap.clear(), BuildUpgradeView::create(kMain); },
     };
     for (auto& create : cases) {
         Warnings warnings;
@@ -549,8 +553,8 @@ TEST_CASE("what doesn't exist has no button that works, and is logged") {
         CHECK(!warnings.lines.empty());
         game.play("key back");
     }
-    CHECK(data().buildingMap.size() == buildings);
-    CHECK(data().queueMap.empty());
+    CHECK(cityState().buildingMap.size() == buildings);
+    CHECK(queueState().queueMap.empty());
 }
 
 // --- where rows and pictures lead

@@ -14,6 +14,7 @@
 #include "records/GlobalData.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
+#include "records/stages/StageState.h"
 
 using namespace cityNotices;
 
@@ -80,7 +81,7 @@ void FunBuildController::updateBlockId(int) {
         if (!zone) continue;
         least = std::min(least, zone->order);
         most = std::max(most, zone->order);
-        const auto* stages = find(data().stageSelectMap, zone->chapter);
+        const auto* stages = find(stageState().stageSelectMap, zone->chapter);
         if (!stages) continue;
         if (std::any_of(stages->begin(), stages->end(), [&](auto& stage) { return stage.second.stageId == zone->stageId; })) ++won;
         else currentZoneOrder = std::min(currentZoneOrder, zone->order);

@@ -81,9 +81,6 @@ struct CityHooks {
     std::function<void(const Dictionary& reply)> armyHired = [](const Dictionary&) {};
     std::function<void()> healingCancelled = [] {};
     std::function<void(double end)> healingTime = [](double) {};
-    std::function<void(const std::string& id, const std::string& queueUuid, int building, bool flag)> finishForce =
-        [](const std::string&, const std::string&, int, bool) {};
-    std::function<void(const std::string& id, const std::string& queueUuid)> finishFort = [](const std::string&, const std::string&) {};
     std::function<void(const std::string& queueUuid)> finishHealing = [](const std::string&) {};
     std::function<void(const Dictionary& reply)> hireShopCame = [](const Dictionary&) {};
     std::function<void()> refreshHireShop = [] {};       // asks for it: its free refresh is due

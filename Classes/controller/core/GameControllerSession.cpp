@@ -6,7 +6,8 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
-#include "Ext/GUI/uiHooks.h"
+#include "Ext/GUI/levels.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/serviceSettings.h"
 #include "controller/init/InitParse.h"
 #include "controller/net/NetController.h"
@@ -66,7 +67,7 @@ void GameController::doAppForegroundUpdate() {
 
 void GameController::doAppForegroundEvent(Ref*) {
     GlobalData& data = ::data();
-    bool inTutorial = uiHooks().isInTutorial();
+    bool inTutorial = isInTutorial();
     // While loading, and when the server has ended the session, a dialog is the only way on.
     const bool needsAnswer = SceneController::getInstance()->currentSceneId == kLoadingScene || net().getIsLogout();
     if (!inTutorial && !needsAnswer && !data.supportViewOpened && !data.headImageUploaded)
@@ -105,7 +106,7 @@ void GameController::resumeSession() {
 bool GameController::followPush() {
     std::string action = std::exchange(data().pushLaunchAction, "");
     bool hasBegun = data().playerInfo->level != 1 || data().playerInfo->exp != 0;
-    if (uiHooks().isInTutorial() || !hasBegun) return false;
+    if (isInTutorial() || !hasBegun) return false;
     if (data().functionOn8K9) {
         int scene = SceneController::getInstance()->currentSceneId;
         if (action == "mail") PopupViewController::getInstance()->removeAllPopupView();

@@ -1,4 +1,6 @@
 #include "TimerController.h"
+#include "Ext/utils/textUtils.h"
+#include "Ext/utils/uiUtils.h"
 #include "engine/scene/scheduler.h"
 #include "records/GlobalData.h"
 #include "records/core/gameHooks.h"
@@ -12,12 +14,12 @@ struct WarName {
 constexpr WarName warNames[] = {{7, "77003001"}, {21, "77003001"}, {22, "77003002"}, {23, "77003003"}, {24, "77003004"}};
 static std::string nameOfWar(int id) {
     for (auto& row : warNames)
-        if (row.id == id) return gameHooks().text(row.textKey, {});
+        if (row.id == id) return lang(row.textKey);
     return "";
 }
 
 static double serverNow() { return GlobalData::shared()->getExactTimeStamp() * 1000; }  // UTC milliseconds
-static void notice(const std::string& text) { gameHooks().systemNotice(serverNow() + 59000, text, 1); }
+static void notice(const std::string& text) { CCCommonUtils::flySystemUpdateHint(serverNow() + 59000, true, text, 1, ""); }
 
 TimerController* TimerController::getInstance() {
     if (!s_timers) s_timers = new TimerController();
@@ -46,14 +48,14 @@ void TimerController::checkWarTime() {
         std::vector<std::string> arguments;
         if (type != kKingdom) arguments.push_back(nameOfWar(type));
         arguments.push_back(std::to_string(*due == 59 ? 59 : *due / 60));
-        notice(gameHooks().text(*due == 59 ? "110004" : "110003", arguments));
+        notice(langWith(*due == 59 ? "110004" : "110003", arguments));
     }
 }
 
 constexpr int kOpen = 3;
 void TimerController::showSystemNotice(int state) {
-    if (state == kOpen) notice(gameHooks().text("110095", {}));
+    if (state == kOpen) notice(lang("110095"));
 }
 void TimerController::showSystemNotice(int id, int state) {
-    if (state == kOpen) notice(gameHooks().text("110505", {nameOfWar(id)}));
+    if (state == kOpen) notice(lang("110505", nameOfWar(id)));
 }

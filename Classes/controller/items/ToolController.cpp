@@ -9,6 +9,7 @@
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
 #include "records/fillRecord.h"
+#include "records/queue/QueueState.h"
 
 static CCSafeObject<ToolController> s_instance;
 
@@ -204,9 +205,9 @@ void ToolController::retUseTool(const Dictionary& reply) {
 
 bool ToolController::useSpeedUp(int qid, int itemId, bool buy) {
     GlobalData& data = *GlobalData::shared();
-    auto queue = data.queueMap.find(qid);
+    auto queue = queueState().queueMap.find(qid);
     auto tool = m_tools.find(itemId);
-    if (queue == data.queueMap.end() || tool == m_tools.end() || queue->second.finishTime <= data.getWorldTime()) return false;
+    if (queue == queueState().queueMap.end() || tool == m_tools.end() || queue->second.finishTime <= data.getWorldTime()) return false;
     if (buy) {
         if (!tool->second.isForSale() || data.playerInfo->gold < tool->second.price) return false;
         data.playerInfo->gold -= int(tool->second.price);
@@ -241,8 +242,8 @@ void ToolController::takeBack(const PendingUses& uses, int qid) {
         if (pending.bought) data.playerInfo->gold += pending.bought * int(price);
     }
     cityHooks().amountsChanged();
-    auto queue = data.queueMap.find(qid);
-    if (queue == data.queueMap.end()) return;
+    auto queue = queueState().queueMap.find(qid);
+    if (queue == queueState().queueMap.end()) return;
     queue->second.finishTime += secondsOf(uses);
     queue->second.autoFinish = true;
 }

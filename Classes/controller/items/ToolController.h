@@ -58,6 +58,9 @@ public:
     double pendingSeconds() const { return secondsOf(accPropMap); }
     static void takeBack(const PendingUses& uses, int qid);  // they weren't sent, or were refused
 
+    int nextDayTime = 0;        // world seconds, as the login's "lord" tells them
+    bool exchangeFlag = false;  // its "exchange"
+
 private:
     ToolController();
     void makeLists(const Ids& loaded);

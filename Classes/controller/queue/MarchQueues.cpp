@@ -7,7 +7,7 @@
 #include "controller/city/cityHooks.h"
 #include "controller/city/cityNotices.h"
 #include "records/GlobalData.h"
-#include "records/core/gameHooks.h"
+#include "records/queue/QueueState.h"
 
 using M = CityMarch;
 
@@ -115,7 +115,7 @@ void onTheWay(QueueInfo& entry, const M& march) {
 
 // Tags count every march seen on the map; past 99 they would reach into the ids of other queues, so any free id of these is taken.
 static int idFor(const std::string& uuid, int tag) {
-    auto& table = GlobalData::shared()->queueMap;
+    auto& table = queueState().queueMap;
     const int base = QueueController::getQID(queueTypes::kMarch);
     for (auto at = table.lower_bound(base); at != table.end() && at->first < base + 100; ++at)
         if (at->second.uuid == uuid) return at->first;
@@ -138,8 +138,8 @@ void QueueController::addMarchQueueInfo(const std::string& uuid) {
     if (!march || march->kind == kScout || march->owner != 0) return;
     const int qid = idFor(uuid, march->tag);
     if (!qid) return;
-    const double now = gameHooks().worldClock();
-    QueueInfo& entry = GlobalData::shared()->queueMap[qid];
+    const double now = GlobalData::shared()->getMarchTime();
+    QueueInfo& entry = queueState().queueMap[qid];
     entry.qid = qid;
     entry.uuid = uuid;
     entry.type = queueTypes::kMarch;
@@ -155,7 +155,7 @@ void QueueController::addMarchQueueInfo(const std::string& uuid) {
 
 bool QueueController::checkMarchStatus() {
     constexpr int staysOut[] = {2, 3, 6, 9, 15}, marches[] = {0, 1, 4, 5};
-    const double now = gameHooks().worldClock();
+    const double now = GlobalData::shared()->getMarchTime();
     auto isIn = [](const auto& list, int number) { return std::find(std::begin(list), std::end(list), number) != std::end(list); };
     for (const M& march : cityHooks().marches()) {
         if (march.owner != 0 || isIn(staysOut, march.target)) continue;

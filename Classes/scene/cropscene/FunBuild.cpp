@@ -4,7 +4,7 @@
 #include "engine/base/convert.h"
 #include "DozizedoScene.h"
 #include "Ext/CCCommonUtils.h"
-#include "Ext/GUI/uiHooks.h"
+#include "Ext/GUI/screenOwner.h"
 #include "FunBuildState.h"
 #include "buildingHooks.h"
 #include "buildingParts.h"
@@ -16,6 +16,7 @@
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
+#include "records/alliancewar/MissileState.h"
 #include "records/queue/queueTypes.h"
 #include "sceneHooks.h"
 
@@ -150,7 +151,7 @@ void FunBuild::initSite() {
     setContentSize(citySites::isInner(getSite()) ? Size(300, 160) : m_tileSpr->boundingBox().size);
     showTileWithoutBuild();
     if (getSite() == 42 && citySites::isOpen(getSite())) postNotification("msg_weiqiang_is_visiable");
-    if (uiHooks().needsTutorial() && citySites::isField(getSite()) && (getSite() < 32 || getSite() > 36)) m_tileSpr->setVisible(false);
+    if (needsTutorial() && citySites::isField(getSite()) && (getSite() < 32 || getSite() > 36)) m_tileSpr->setVisible(false);
     m_observers.on(cityNotices::kTileOpened, [this] { unLockTile(-1); });
     m_observers.on(cityNotices::kTileOpened, [this](Integer* site) { unLockTile(site->getValue()); });
 }
@@ -218,7 +219,7 @@ void FunBuild::bindLayout(const Layout& layout) {
     if (Node* edge = layout.find("m_edge1")) edge->setVisible(buildings().currentBlockId > buildings().zoneMaxCount);
     if (Node* decoration = layout.find("m_cityDecoration")) decoration->setVisible(false);
     if (Node* seasonal = m_layoutNode->getChildByTag(kDecorationTag))
-        seasonal->setVisible(CCCommonUtils::checkIsOpenByKey("halloween_decoration_switch") && !uiHooks().isInTutorial());
+        seasonal->setVisible(CCCommonUtils::checkIsOpenByKey("halloween_decoration_switch") && !isInTutorial());
 }
 
 void FunBuild::initBuilding() {
@@ -235,7 +236,7 @@ void FunBuild::initBuilding() {
     m_lvLabel->setFontSize(m_lvBG->boundingBox().size.width * 0.52f);
     m_lvLabel->setAnchorPoint(kAnchorMiddle);
     if (record.open > buildings().getMainCityLv() && getType() != kMain) m_lockSpr = CCLoadSprite::createSprite("build_lock.png");
-    const bool gateHidden = m_door && uiHooks().isInTutorial();
+    const bool gateHidden = m_door && isInTutorial();
     if (gateHidden) m_door->setVisible(false);
     showLevel(!m_lockSpr && !gateHidden && getType() != kWorkshop);
 
@@ -268,7 +269,7 @@ void FunBuild::placeBuilding() {
     m_speParticles = put(Node::create(), m_city.getLabelLayer(), {}, 0);
     drowEffectSpr();
     createTips();
-    if (getType() == kMissiles && std::ranges::any_of(GlobalData::shared()->missileMap, [](auto& entry) { return entry.second.num > 0; }))
+    if (getType() == kMissiles && std::ranges::any_of(missileState().missileMap, [](auto& entry) { return entry.second.num > 0; }))
         setMissileReady(1);
     if (getType() == 417000) showWatchTowerCrash();
     if (getType() == kMain) showSkin(sceneHooks().castleSkin());

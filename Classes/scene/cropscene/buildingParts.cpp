@@ -3,9 +3,9 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/WindowKit.h"
 #include "Ext/GUI/touchTests.h"
-#include "Ext/GUI/uiHooks.h"
 #include "Ext/utils/uiUtils.h"
 #include "controller/city/cityNotices.h"
+#include "controller/platform/SoundController.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
@@ -25,12 +25,19 @@ std::vector<ParticleSystemQuad*> addEffects(Node* parent, const std::string& pre
     return added;
 }
 
+// Buttons and name keep their size on the screen while the map is zoomed.
+static void sizeForThumb(const Node& ring, Node& buttons) {
+    constexpr float kThumbZoom = 0.62f, kLeastScale = 0.7f;  // at that zoom a button measures 80 points
+    if (!buttons.getParent()) return;
+    const float zoom = ring.convertToWorldSpace({1, 0}).x - ring.convertToWorldSpace({}).x;
+    for (auto& part : buttons.getParent()->getChildren()) part->setScale(std::max(kThumbZoom / zoom, kLeastScale));
+}
+
 void keepRingOnScreen(const Node& ring, Node& buttons) {
     constexpr float kHalfButton = 58, kBelowButton = 58, kEdge = 4, kHudHeight = 110;
-    constexpr float kThumbZoom = 0.62f, kLeastScale = 0.7f;  // at that zoom of the map a button measures 80 points
-    const float zoom = ring.convertToWorldSpace({1, 0}).x - ring.convertToWorldSpace({}).x;
-    const float scale = std::max(kThumbZoom / zoom, kLeastScale);
-    for (auto& part : buttons.getParent()->getChildren()) part->setScale(scale);
+    sizeForThumb(ring, buttons);
+    buttons.schedule([&](float) { sizeForThumb(ring, buttons); }, "size for a thumb");
+    const float scale = buttons.getScale();
     float left = 0, right = 0, bottom = 0;
     for (auto& holder : buttons.getChildren()) {
         if (!holder->isVisible() || !holder->getChildrenCount()) continue;
@@ -140,8 +147,9 @@ bool HarvestSkillAni::init(int resource) {
     m_start.once(float(GlobalData::shared()->getRand(0, 2)), [this, sound = kinds[resource].sound] {
         setVisible(true);
         play("Harvest", [this] { removeFromParent(); });
-        runAction(
-            Repeat::create(Sequence::create(CallAction::create([sound] { uiHooks().playSound(sound); }), DelayTime::create(0.2f)), 8));
+        runAction(Repeat::create(
+            Sequence::create(CallAction::create([sound] { SoundController::sharedSound()->playEffects(sound); }), DelayTime::create(0.2f)),
+            8));
         addEffects(this, "Harvest_", {1, 2, 3, 4, 5, 6, 7, 8, 9, 10});
     });
     return true;

@@ -6,15 +6,11 @@
 #include <string>
 
 struct SceneHooks {
-    // account
-    std::function<void()> hideLoginPrompt = [] {};
-
     // events and store
     std::function<bool()> areEventsOpen = [] { return false; };
     std::function<void(int day)> noteDayOfMonth = [](int) {};  // by the server's clock; on entry and when it changes
     std::function<void(int id)> openGiftOffer;
     std::function<void()> openMonthCards;
-    std::function<bool(const std::string& card)> ownsMonthCard = [](const std::string&) { return false; };
     std::function<bool()> portRewardReady = [] { return false; };
 
     // skins: names of pictures and of their sheets; "": the plain castle

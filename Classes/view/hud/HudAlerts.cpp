@@ -1,4 +1,6 @@
 #include "hudKit.h"
+#include "records/alliance/AllianceInfo.h"
+#include "records/mail/MailState.h"
 
 using namespace hud;
 
@@ -165,7 +167,7 @@ void HudAlerts::updateReportNode() {
 // --- numbers on buttons
 
 void HudAlerts::updateMailNum() {
-    const MailCountObj& unread = data().mailCount;
+    const MailCountObj& unread = mailState().mailCount;
     const int inFolders = unread.saveR + unread.sysR + unread.perR + unread.studioR + unread.fightR + unread.modR;
     showCount(m_mailBGNode3, m_mailBtnTimes, has<&H::unreadMails>() ? hudHooks().unreadMails() : inFolders);
 }

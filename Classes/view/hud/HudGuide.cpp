@@ -1,6 +1,7 @@
 #include "Ext/GUI/TipBubbles.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/fireBorder.h"
+#include "Ext/GUI/screenOwner.h"
 #include "UIComponentView.h"
 #include "controller/platform/ECServiceNative.h"
 #include "controller/queue/QueueController.h"
@@ -186,7 +187,7 @@ void HudGuide::onNewUserHelpClick() {
         return settings().setBoolForKey("isFirstClick", false);
     }
     call(hudHooks().openNewUserHelp);
-    if (uiHooks().isInTutorial() && !uiHooks().isInNewGuide()) hudHooks().nextGuideStep();
+    if (isInTutorial() && !isInNewGuide()) hudHooks().nextGuideStep();
 }
 
 void HudGuide::showHideNewUserHelpDialog() {

@@ -1,8 +1,12 @@
 #include "Ext/CCDevice.h"
+#include "Ext/GUI/HFHeadImgNode.h"
+#include "Ext/GUI/uiHooks.h"
 #include "UIComponentGold.h"
 #include "commands/hud/HudCommands.h"
 #include "engine/scene/progress.h"
 #include "hudKit.h"
+#include "records/city/CityState.h"
+#include "records/stages/StageState.h"
 #include "records/store/VipUtil.h"
 
 using namespace hud;
@@ -27,7 +31,7 @@ constexpr float kPowerFont = 24, kCountingFont = 30;
 // Goods wait in the buildings that make them: when all of those are full, nothing more comes.
 bool isFull(int buildingType) {
     bool any = false;
-    for (auto& [id, building] : data().buildingMap) {
+    for (auto& [id, building] : cityState().buildingMap) {
         if (buildingIds::typeOf(id) != buildingType) continue;
         if (!FunBuildController::getInstance()->isFullOutPut(id)) return false;
         any = true;
@@ -259,7 +263,7 @@ void HudStatus::updateStageStrength() {
 }
 
 void HudStatus::updateHealth() {
-    const QHTowerDefenseInfo& defence = data().towerDefenseInfo;
+    const QHTowerDefenseInfo& defence = stageState().towerDefenseInfo;
     m_healthTxt->setString(CC_ITOA(defence.healthValue));
     m_healthRing->setPercentage(float(defence.healthValue));
     m_healthSpr->setVisible(defence.healthValueState == 1);
@@ -276,11 +280,14 @@ void HudStatus::refreshVIPStatus() {
 }
 
 void HudStatus::onChangePic() {
+    constexpr int kHeadSize = 70;
     if (SpriteFrame* frame = CCLoadSprite::loadResource(player().getPic()); frame != CCLoadSprite::getWhiteSpriteFrame()) {
         m_pic->removeAllChildren();
-        m_pic->addChild(Sprite::createWithSpriteFrame(frame));
+        Sprite* head = Sprite::createWithSpriteFrame(frame);
+        head->setScale(kHeadSize / head->getContentSize().width);
+        m_pic->addChild(head);
     }
-    if (player().isUseCustomPic()) uiHooks().showHeadPicture(m_pic, player().getCustomPicUrl(), 100);
+    if (player().isUseCustomPic()) HFHeadImgNode::create()->initHeadImgUrl2(m_pic, player().getCustomPicUrl(), 1, kHeadSize);
 }
 
 // --- on the map

@@ -72,13 +72,6 @@ struct HudHooks {
     std::function<void(Node* at)> showChatGuide = [](Node*) {};
     std::function<void()> countChatGuide = [] {}, stopChatGuide = [] {};
 
-    // city
-    std::function<void()> hideCityArrows = [] {}, showCityFlag = [] {}, updateQuestArrow = [] {};
-    std::function<void(int seconds)> setQuestArrowCountdown = [](int) {};
-    std::function<void(Vec2 from)> flyPower = [](Vec2) {};
-    std::function<int()> missingIslandFiles = [] { return 0; };
-    std::function<void()> downloadIsland = [] {};
-
     // city views
     std::function<Node*()> makeOverview;
     std::function<void()> openStatus;

@@ -1,10 +1,10 @@
 #include "BuildUpgradeView.h"
 #include "Ext/GUI/fireBorder.h"
-#include "Ext/GUI/uiHooks.h"
 #include "Ext/utils/configUtils.h"
 #include "UpgradeCell.h"
 #include "UpgradeGains.h"
 #include "UpgradeUnlockCell.h"
+#include "controller/platform/SoundController.h"
 #include "engine/scene/director.h"
 #include "upgradeHooks.h"
 
@@ -63,9 +63,10 @@ bool BuildUpgradeView::init(int buildId, int pos) {
     return true;
 }
 
+static float upgradePlateHeight() { return Director::getInstance()->getWinSize().height / 3 + 266; }  // as in the layout
+
 float BuildUpgradeView::spotHeight() {
-    const float height = Director::getInstance()->getWinSize().height, plate = height / 3 + 266;  // as in the layout
-    return std::max(kUsualSpot * height, plate + 100);
+    return std::max(kUsualSpot * Director::getInstance()->getWinSize().height, upgradePlateHeight() + 100);
 }
 
 void BuildUpgradeView::npc() {
@@ -79,7 +80,7 @@ void BuildUpgradeView::npc() {
     if (adviser == std::end(advisers)) return;
     m_npcDialogLable->setString(lang(adviser->text));
     npcNode->addChild(adviserPicture(adviser->picture));
-    if (adviser->sound) uiHooks().playSound(adviser->sound);
+    if (adviser->sound) SoundController::sharedSound()->playEffects(adviser->sound);
 }
 
 void BuildUpgradeView::updateParasInfo(const FunBuildInfo& building) {
@@ -95,7 +96,7 @@ void BuildUpgradeView::updateParasInfo(const FunBuildInfo& building) {
     const bool onlyWords = m_nextMsgLabel->isVisible() && m_soldierId.empty();
     m_nextMsgLabel->setDimensions(onlyWords ? 560 : 430, onlyWords ? 54 : 110);
     m_nextMsgLabel->setPositionY(onlyWords ? 112 : 76);
-    const float top = m_requestlabel->getParent()->getContentSize().height - (onlyWords ? 168 : 252);
+    const float top = upgradePlateHeight() - (onlyWords ? 168 : 252);
     m_requestlabel->setPositionY(top + 18);
     setListTop(top);
 }

@@ -6,7 +6,6 @@
 #include "Ext/GUI/SmallWidgets.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/touchTests.h"
-#include "Ext/GUI/uiHooks.h"
 #include "Ext/QJCommonUtils.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityShorthands.h"
@@ -14,8 +13,10 @@
 #include "controller/items/ToolController.h"
 #include "controller/city/buildingFacts.h"
 #include "controller/city/cityNotices.h"
+#include "controller/platform/SoundController.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
+#include "records/queue/QueueState.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "upgradeHooks.h"
 #include "view/queue/AcceleratePropsView.h"
@@ -295,7 +296,7 @@ RequirementRow::Way RequirementRow::wayToItem() {
 
 static bool isWorkedOn(int type) {
     const double now = GlobalData::shared()->getWorldTime();
-    return std::ranges::any_of(GlobalData::shared()->queueMap,
+    return std::ranges::any_of(queueState().queueMap,
                                [&](auto& entry) { return entry.second.itemId == type && entry.second.finishTime > now; });
 }
 
@@ -378,7 +379,7 @@ bool RequirementRow::onTouchBegan(Touch* touch, Event*) {
     Node* clip = m_clipNode.get();
     if (!m_btn->isVisible() || !clip || !isTouchInside(clip, touch) || !isTouchInside(m_touchBtn, touch)) return false;
     m_btn->setScale(1.1f);
-    uiHooks().playSound("ui_confirm");
+    SoundController::sharedSound()->playEffects("ui_confirm");
     return true;
 }
 

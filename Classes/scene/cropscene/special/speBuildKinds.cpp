@@ -5,7 +5,7 @@
 #include "Ext/GUI/TipBubbles.h"
 #include "Ext/GUI/VQSkeleton.h"
 #include "Ext/GUI/PopupViewController.h"
-#include "Ext/GUI/uiHooks.h"
+#include "Ext/GUI/screenOwner.h"
 #include "SpeBuild.h"
 #include "controller/Features.h"
 #include "controller/city/FunBuildController.h"
@@ -13,6 +13,7 @@
 #include "controller/platform/GATrackingController.h"
 #include "controller/core/SceneController.h"
 #include "controller/city/cityHooks.h"
+#include "controller/platform/SoundController.h"
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
@@ -30,7 +31,7 @@ constexpr int kMerchantLevel = 6, kFirstZonesEnd = 10002, kStageMapScene = 14;
 constexpr char kShipCard[] = "9006", kNewSevenDays[] = "new_sevenday_gift_switch2";
 
 static SpecialHooks& hooks() { return specialHooks(); }
-static void sound(const char* name) { uiHooks().playSound(name); }
+static void sound(const char* name) { SoundController::sharedSound()->playEffects(name); }
 static void showTip(int id) { openDialog(Show424000TipView::create(id)); }
 
 struct SpeBuild::Kind {
@@ -229,7 +230,7 @@ void SpeBuild::tapTavern() { showBoxBuildBtnsView(); }
 // --- the trader
 
 void SpeBuild::setUpMerchant() {
-    if (uiHooks().needsTutorial()) return setAllBuildVisible(false);
+    if (needsTutorial()) return setAllBuildVisible(false);
     if (!hooks().openMerchant) return;
     if (!hooks().isMerchantAway()) {
         hooks().merchantArrived();
@@ -250,7 +251,7 @@ void SpeBuild::tapMerchant() {
     sound("city_building");
     if (hooks().isMerchantAway()) return toast("104940");
     sound("ui_confirm");
-    if (uiHooks().needsTutorial()) return;
+    if (needsTutorial()) return;
     if (buildings().getMainCityLv() < kMerchantLevel) showTip(kMerchant);
     else openOrSayClosed(hooks().openMerchant);
 }
@@ -356,7 +357,7 @@ void SpeBuild::showLotteryAct() {
 }
 
 void SpeBuild::tapLottery() {
-    if (!uiHooks().isInNewGuide()) showLotteryAct();
+    if (!isInNewGuide()) showLotteryAct();
 }
 
 // --- the cargo
