@@ -17,6 +17,7 @@
 #include "records/data.h"
 #include "records/payment/StoreState.h"
 #include "records/troops/TroopState.h"
+#include "controller/world/WorldMap.h"
 
 static PlayerInfo& player() { return *data().playerInfo; }
 
@@ -45,6 +46,7 @@ static void onUserUpdate(Dictionary* params) {
     if (const int level = params->getInt("level", player().level); level != player().level) reachLevel(level, *params);
     storeValue(player().exp, params->objectForKey("exp"));
     storeValue(player().maxExp, params->objectForKey("maxExp"));
+    storeValue(player().gmFlag, params->objectForKey("gmFlag"));
     gameHooks().updateGenerals(params);
     gameHooks().showPlayer(false);
     data().resourceInfo.setResourceData(params->getDictionary("cityResource"));
@@ -107,27 +109,6 @@ static void onAttacked(Dictionary* params) {
     data().cityFireTime = params->getDouble("ft");
     data().cityFireReceivedTime = data().getTimeStamp() * 1000.0;
     postNotification("msg_show_city_fire");
-}
-
-// States that items begin and end: boosts, shields, a missile's fallout.
-static void onStates(Dictionary* params) {
-    if (auto old = effectState().stateEndTimeMap.find(params->getInt("oldStatus")); old != effectState().stateEndTimeMap.end())
-        old->second = 0;
-    if (const Dictionary* states = params->getDictionary("effectState")) {
-        for (const std::string& id : states->allKeys()) {
-            const double end = states->getDouble(id);
-            if (id != "startTime") effectState().stateEndTimeMap[toInt(id)] = end > 0 ? data().changeTime(std::trunc(end / 1000)) : end;
-        }
-        if (states->has("500901")) postNotification("msg_missile_hit");
-        if (states->has("500009")) player().protectEndTime = 0;
-    }
-    eachDictionary(params->getArray("status"), [](const Dictionary& entry) {
-        const stateEffect effect{entry.getInt("effVal"), entry.getInt("effNum"), entry.getInt("stateId")};
-        std::vector<stateEffect>& known = effectState().statusEffectMap[effect.effNum];
-        if (known.empty()) known.push_back(effect);
-        else known.front() = effect;
-    });
-    postNotification("msg.item.status.time.change", Integer::create(100));
 }
 
 static void onUpkeep(Dictionary* params) {
@@ -197,7 +178,10 @@ constexpr PushRow pushes[] = {
     {"player.info", withParams<onPlayerInfo>},
     {"push.bs", withParams<onMailConfirmed>},
     {"push.common.notice", withParams<onNotice>},
-    {"push.facilities.buff.info", withParams<[](Dictionary* params) { sections::initFacilities({*params}); }>},
+    {"push.facilities.buff.info", withParams<[](Dictionary* params) {
+         sections::initFacilities({*params});
+         if (WorldMap::shown()) WorldMap::shown()->updateDynamicMap();
+     }>},
     {"push.fresh.recharge", withParams<onFirstPurchases>},
     {"push.month.card", withParams<onMonthCard>},
     {"push.pay", withParams<onPaid>},
@@ -209,7 +193,6 @@ constexpr PushRow pushes[] = {
     {"push.vipstore.active.point",
      withParams<[](Dictionary* params) { storeValue(player().vipActivePoint, params->objectForKey("activepoint")); }>},
     {"push.world.injured", withParams<onAttacked>},
-    {"status.push", withParams<onStates>},
     {"world.effect.push", worldEffectPush},
 };
 
