@@ -31,12 +31,13 @@ TEST_CASE("a site that belongs to one building names it, until the building show
 }
 
 TEST_CASE("the buttons of a ring fit a thumb, also when the map zooms out under it") {
-    Game game;
+    Game game({.level = 12});
     game.play("tap 400000000; wait 1");
+    const Node* button = game.find("m_btn1");
     for (float zoom : {0.5f, 0.8f, 0.45f}) {
         DozizedoScene::shown()->getTouchLayer()->setScale(zoom);
         game.wait(0.1);
-        CHECK(onScreen(game.find("m_btn1")).size.width == doctest::Approx(80).epsilon(0.03));
+        CHECK(onScreen(button).size.width == doctest::Approx(80).epsilon(0.03));
     }
 }
 
