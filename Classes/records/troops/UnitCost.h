@@ -2,6 +2,7 @@
 // What units cost, and where they are made. Client and server must name the same figures, so both work them out here.
 #include <array>
 #include <functional>
+#include <string_view>
 
 enum SOILDERTYPE { kInfantryClass = 1, kGunnerClass = 2, kVehicleClass = 3, kZombieClass = 4 };
 
@@ -59,4 +60,6 @@ UnitCost costToHeal(UnitCost plain, const HealingShares& shares, const EffectOf&
 double healingFactor(int tier, const EffectOf& effect);  // what the effects leave of a healing's resources
 
 int hospitalBeds(int ofBuildings, const EffectOf& effect);
+// The two lists are the switches "hero_army_limit_buff", by quality, and "hero_army_star_buff": "100|200|400".
+int marchRoomOfHero(std::string_view byQuality, std::string_view byStar, int quality, int star);
 int widenedMarch(double size, double percent);
