@@ -65,7 +65,6 @@ struct CityHooks {
     std::function<void()> askToBindAccount = [] {};
     std::function<void()> confirmMove = [] {};                                          // two places are picked
     std::function<void(const Dictionary& reply)> showGains = [](const Dictionary&) {};  // they fly by
-    std::function<void(const Dictionary& reply)> showChest = [](const Dictionary&) {};
 };
 
 CityHooks& cityHooks();
