@@ -53,7 +53,8 @@ int countIn(Player& player, const char* where, const std::string& unit) {
 }
 
 void addCount(Player& player, const char* where, const std::string& unit, long long count) {
-    if (const long long sum = countIn(player, where, unit) + count; sum > 0) player.section(where).set(unit, int(std::min<long long>(sum, INT_MAX)));
+    if (const long long sum = countIn(player, where, unit) + count; sum > 0)
+        player.section(where).set(unit, int(std::min<long long>(sum, INT_MAX)));
     else player.section(where).removeObjectForKey(unit);
 }
 
@@ -75,7 +76,9 @@ static double sumOf(const Troops& troops, const char* field) {
         if (const Dictionary* unit = findUnit(id)) sum += count * unit->getDouble(field);
     return sum;
 }
-static double armySum(Player& player, const char* field) { return sumOf(soldiersAtHome(player), field) + sumOf(soldiersAway(player), field); }
+static double armySum(Player& player, const char* field) {
+    return sumOf(soldiersAtHome(player), field) + sumOf(soldiersAway(player), field);
+}
 int armyPower(Player& player) { return int(std::min(armySum(player, "power"), double(INT_MAX))); }
 int trapPower(Player& player) { return int(std::min(sumOf(trapsOf(player), "power"), double(INT_MAX))); }
 
@@ -144,7 +147,8 @@ int largestMarch(Player& player, const Troops& troops, const MarchLimit& limit) 
     const int ground = level > 0 ? configRecord(std::to_string(kDrillGround + level))->getInt("para1") : 0;
     const int size = widenedMarch(limit.heroRoom + switchOf("building_base", "k1") + ground + effect(player, kSize),
                                   effect(player, kSizePercent) + paraOf(kByPercent));
-    return size + int(limit.reinforces ? effect(player, kReinforcementSize) : 0) + paraOf(kByNumber) + int(sumOf(troops, "im_troop_amount") / 100);
+    return size + int(limit.reinforces ? effect(player, kReinforcementSize) : 0) + paraOf(kByNumber) +
+           int(sumOf(troops, "im_troop_amount") / 100);
 }
 
 const char* checkMarch(Player& player, const Troops& troops, const MarchLimit& limit) {
@@ -158,7 +162,8 @@ const char* checkMarch(Player& player, const Troops& troops, const MarchLimit& l
 
 double loadOf(Player& player, const Troops& troops, bool hasHero, bool gathers) {
     constexpr int kLoad = 78, kGatheringLoad = 651, kArmLoad = 1300;  // effects; the last plus "arm" is a kind's own
-    const double common = effect(player, kLoad) + (gathers ? effect(player, kGatheringLoad) : 0) + effect(player, kArmLoad) + (hasHero ? 20 : 0);
+    const double common =
+        effect(player, kLoad) + (gathers ? effect(player, kGatheringLoad) : 0) + effect(player, kArmLoad) + (hasHero ? 20 : 0);
     double load = 0;
     for (auto& [id, count] : troops)
         if (const Dictionary* unit = findUnit(id))
@@ -275,7 +280,8 @@ Dictionary* unitInfo(Player& player, const Dictionary& record) {
     unit->set("train", 0);
     unit->set("finish", 0);
     if (const Trainer* trainer = trainerOfBuilding(record.getInt("buildId")))
-        if (const Dictionary* queue = queueAtWork(player, trainer->queue); queue && queue->getDictionary("job")->getString("itemId") == id) {
+        if (const Dictionary* queue = queueAtWork(player, trainer->queue);
+            queue && queue->getDictionary("job")->getString("itemId") == id) {
             unit->set("train", queue->getDictionary("job")->getInt("num"));
             unit->setObject(queue->objectForKey("updateTime"), "finish");
         }

@@ -26,7 +26,7 @@ struct MarchLimit {
     bool reinforces = false;
     int heroRoom = 0;  // what its hero adds
 };
-int largestMarch(Player& player, const Troops& troops = {}, const MarchLimit& limit = {});  // some soldiers make room for more
+int largestMarch(Player& player, const Troops& troops = {}, const MarchLimit& limit = {});   // some soldiers make room for more
 const char* checkMarch(Player& player, const Troops& troops, const MarchLimit& limit = {});  // null, or the text of the refusal
 double loadOf(Player& player, const Troops& troops, bool hasHero, bool gathers);             // as the march window shows it
 double slowestSpeed(const Troops& troops);
@@ -43,7 +43,7 @@ Losses takeLosses(Player& player, const Troops& fallen, Fell where, bool mayUseB
 
 // --- other ways to come by units
 
-int addUnits(Player& player, const std::string& unit, int count);  // tells nothing; answers how many are at home then
+int addUnits(Player& player, const std::string& unit, int count);    // tells nothing; answers how many are at home then
 void giveUnits(Player& player, const std::string& unit, int count);  // with the hint of a gift
 
 int refitLevel(Player& player, int soldierClass);  // 1 infantry, 2 gunners, 3 vehicles, 4 zombies

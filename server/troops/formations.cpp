@@ -47,7 +47,9 @@ static Dictionary* saveFormation(Call& call) {
     return reply;
 }
 
-static void giveSampleFormation(Player& player, int, double) { player.section("_formations").set("1", "heroid,|name,Raid|107000,300|107200,200"); }
+static void giveSampleFormation(Player& player, int, double) {
+    player.section("_formations").set("1", "heroid,|name,Raid|107000,300|107200,200");
+}
 
 // --- the wall. The state's "wall" is {autoType, defense: {id: 0}}, as clients are told.
 

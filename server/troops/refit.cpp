@@ -81,7 +81,8 @@ static int raiseLevel(Player& player, int soldierClass, std::mt19937& dice) {
     refit.set("level", level);
     refit.set("exp", 0);  // what was over is lost: clients know a new level by this 0
     std::vector<const Dictionary*> open = pointsOf(soldierClass);
-    std::erase_if(open, [&](auto* point) { return point->getInt("opens") > level || levelOfPoint(player, *point) >= point->getInt("top"); });
+    std::erase_if(open,
+                  [&](auto* point) { return point->getInt("opens") > level || levelOfPoint(player, *point) >= point->getInt("top"); });
     if (open.empty()) return 0;
     const Dictionary& point = *open[dice() % open.size()];
     addCount(player, "_refitPoints", point.getString("id"), 1);

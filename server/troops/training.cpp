@@ -50,7 +50,9 @@ static Dictionary* costTable(Call& call) {
         const Trainer* trainer = trainerOfBuilding(unit->getInt("buildId"));
         const bool trains = trainer && trainer->costTable == type;
         if (!trains && (isTrap(*unit) || (type != costTables::kHealing && type != costTables::kHiring))) continue;
-        const UnitCost cost = trains ? trainingCost(player, *unit) : type == costTables::kHealing ? healingCost(player, *unit) : plainCost(*unit);
+        const UnitCost cost = trains                         ? trainingCost(player, *unit)
+                              : type == costTables::kHealing ? healingCost(player, *unit)
+                                                             : plainCost(*unit);
         Dictionary* values = Dictionary::create();
         values->set("time", type == costTables::kHealing ? cost.seconds : cost.seconds * 1000);
         for (int i = 0; i < 4; ++i) values->set(resourceNames[i], cost.resources[i]);
@@ -79,7 +81,8 @@ static int openingLevel(const Dictionary& unit) {
 
 static bool isOpen(Player& player, const Dictionary& unit) {
     const std::string science = unit.getString("science");
-    return (science.empty() || player.section("_science").getInt(science) > 0) && highestLevel(player, unit.getInt("buildId")) >= openingLevel(unit);
+    return (science.empty() || player.section("_science").getInt(science) > 0) &&
+           highestLevel(player, unit.getInt("buildId")) >= openingLevel(unit);
 }
 
 static void tellOpenedUnits(Player& player, const Deed& deed) {

@@ -34,7 +34,8 @@ void BatchCommand::onReply(const Dictionary& params) {
     postNotification("msg_update_army_data");
 }
 
-CollectBatchCommand::CollectBatchCommand(const char* name, const std::string& id, const std::string& queueUuid) : CommandBase(name), m_id(id) {
+CollectBatchCommand::CollectBatchCommand(const char* name, const std::string& id, const std::string& queueUuid)
+    : CommandBase(name), m_id(id) {
     putParam("id", id);
     putParam("uuid", queueUuid);
     if (const QueueInfo* queue = queues().getQueueInfoById(queues().getQueueQidByUuid(queueUuid))) m_job = *queue;
@@ -143,7 +144,8 @@ void TrainsfromSoldierCommand::onReply(const Dictionary& params) {
         player.totalPower = player.getTotalPower();
         postNotification("msg_collect_soldier_add_power");
     }
-    if (params.getBool("isUpgrade")) postNotification("msg_soldier_transfrom_levelup", Integer::create(params.getInt("randomResultPointType")));
+    if (params.getBool("isUpgrade"))
+        postNotification("msg_soldier_transfrom_levelup", Integer::create(params.getInt("randomResultPointType")));
 }
 
 // --- asking twice
@@ -161,8 +163,8 @@ void sendOrRepeat(std::function<CommandBase*()> makeNew) {
     CommandBase* first = makeNew();
     first->silently()->orElse([makeNew] {
         Repeats& repeats = GlobalData::state<Repeats>();
-        Scheduler::getInstance().schedule(repeats.target, std::to_string(++repeats.count), [makeNew](float) { makeNew()->sendAndRelease(); }, 0, 0,
-                                          kPause, false);
+        Scheduler::getInstance().schedule(
+            repeats.target, std::to_string(++repeats.count), [makeNew](float) { makeNew()->sendAndRelease(); }, 0, 0, kPause, false);
     });
     first->sendAndRelease();
 }

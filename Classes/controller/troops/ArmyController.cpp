@@ -47,7 +47,8 @@ int ArmyController::getTotalTreat() const { return totalOf(troopState().treatMap
 int ArmyController::getTotalDead() const { return totalOf(troopState().treatMap, &TreatInfo::dead); }
 int ArmyController::getTotalFreeByType(int kind) const {
     if (kind < 2 || kind > 4) kind = 1;
-    return totalOf(troopState().armyMap, [&](const ArmyInfo& type) { return (getArmyTypeById(type.armyId) + 1) / 2 == kind ? type.free : 0; });
+    return totalOf(troopState().armyMap,
+                   [&](const ArmyInfo& type) { return (getArmyTypeById(type.armyId) + 1) / 2 == kind ? type.free : 0; });
 }
 
 ArmyInfo* ArmyController::getUnit(const std::string& id) const {
@@ -115,9 +116,11 @@ int ArmyController::getTrainMax(const ArmyInfo& type, const std::string& hero) c
         const int batch = int(buildings().getFortBaseCount() + effectsWith(hero)(kTrapBatch));
         return std::max(0, std::min(getMaxNumByType(kTrapRoom, false, hero) - getTotalFortNum(), batch));
     }
-    const int batch = getMaxNumByType(kBatch) + buildings().buildingBase[FunBuildController::kBatchSize] + int(effectsWith(hero)(kSoldierBatch));
+    const int batch =
+        getMaxNumByType(kBatch) + buildings().buildingBase[FunBuildController::kBatchSize] + int(effectsWith(hero)(kSoldierBatch));
     // The room for special soldiers changes with each batch, and the table doesn't.
-    if (type.isSpecial() && data().superArmyTotalLimit > 0) return std::max(0, std::min(data().superArmyTotalLimit - data().superArmyTotal, batch));
+    if (type.isSpecial() && data().superArmyTotalLimit > 0)
+        return std::max(0, std::min(data().superArmyTotalLimit - data().superArmyTotal, batch));
     const ArmyServerInfo* told = trainingInfoOf(type);
     return told && told->maxTrainNum > 0 ? told->maxTrainNum : batch;
 }
@@ -125,7 +128,8 @@ int ArmyController::getTrainMax(const ArmyInfo& type, const std::string& hero) c
 UnitCost ArmyController::getTrainCost(const ArmyInfo& type, const std::string& hero) const {
     if (const ArmyServerInfo* told = trainingInfoOf(type)) return told->cost;
     if (!type.isArmy) return costToBuild(type.plainCost(), sumOfBuildings(416000, &FunBuildInfo::para2), effectsWith(hero)).rounded();
-    return costToTrain(type.plainCost(), getArmyTypeById(type.armyId), sumOfBuildings(410000, &FunBuildInfo::para2), effectsWith(hero)).rounded();
+    return costToTrain(type.plainCost(), getArmyTypeById(type.armyId), sumOfBuildings(410000, &FunBuildInfo::para2), effectsWith(hero))
+        .rounded();
 }
 
 UnitCost ArmyController::getTreatCost(const std::string& id, const std::string& hero) const {
@@ -137,7 +141,9 @@ UnitCost ArmyController::getTreatCost(const std::string& id, const std::string& 
 int ArmyController::getTreatSilver(int count, const std::string& id) const {
     constexpr int kCheaperHealing = 108;
     const ArmyInfo* type = getArmyInfo(id);
-    return type ? fittedCount(count * (type->silver * type->healSilver / 100.) * (1 - CCCommonUtils::getEffectValueByNum(kCheaperHealing) / 100)) : 0;
+    return type ? fittedCount(count * (type->silver * type->healSilver / 100.) *
+                              (1 - CCCommonUtils::getEffectValueByNum(kCheaperHealing) / 100))
+                : 0;
 }
 
 int ArmyController::getTreatData(const std::string& hero, UnitBill& bill) const {
@@ -282,8 +288,8 @@ void ArmyController::updateArmyServerInfo(const Dictionary& reply) {
 void showSoldiersCame(const std::string& id, int count) {
     const std::string name = CCCommonUtils::getNameById(id);
     const bool overPopup = PopupViewController::getInstance()->getCurrViewCount() > 0;
-    FlyHint_new::static_FlyHint(CCCommonUtils::getIcon(id), lang("103673"), lang("103674", name), name, count, id, overPopup, 0, 3, 0, false, 0,
-                                !overPopup && isInTutorial());
+    FlyHint_new::static_FlyHint(CCCommonUtils::getIcon(id), lang("103673"), lang("103674", name), name, count, id, overPopup, 0, 3, 0,
+                                false, 0, !overPopup && isInTutorial());
 }
 
 void showTrapsBuilt(const ArmyInfo& trap) { CCCommonUtils::flyHint(trap.getHeadIcon(), lang("103675"), lang("103676", trap.getName()), 1); }
@@ -327,6 +333,7 @@ bool ArmyController::costCD(int key, const std::string& itemId) {
     if (!itemId.empty() && !ToolController::getInstance()->isHaveToolByID(item)) return CCCommonUtils::flyText(lang("102198")), false;
     if (qid <= 0) return true;
     const int taken = itemId.empty() ? 0 : ToolController::getInstance()->takeLocally(item, 1);
-    queues().startCCDQueue(qid, itemId, false, 0, "", 1, 1, nullptr, [item, taken] { ToolController::getInstance()->giveBack(item, taken); });
+    queues().startCCDQueue(qid, itemId, false, 0, "", 1, 1, nullptr,
+                           [item, taken] { ToolController::getInstance()->giveBack(item, taken); });
     return true;
 }

@@ -41,7 +41,9 @@ public:
 
     // --- costs: the server's where it has told them, else by the same rules here
     UnitCost getTrainCost(const ArmyInfo& type, const std::string& hero) const;
-    int getTrainTime(int count, const ArmyInfo& type, const std::string& hero) const { return UnitBill(getTrainCost(type, hero), count).seconds(); }
+    int getTrainTime(int count, const ArmyInfo& type, const std::string& hero) const {
+        return UnitBill(getTrainCost(type, hero), count).seconds();
+    }
     UnitCost getTreatCost(const std::string& id, const std::string& hero) const;
     int getTreatSilver(int count, const std::string& id) const;
     int getTreatData(const std::string& hero, UnitBill& bill) const;  // adds up each record's `toHeal`; answers how many they are

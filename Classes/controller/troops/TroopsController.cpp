@@ -160,7 +160,8 @@ bool TroopsController::isHaveDefHeroInBattle() const {
 void TroopsController::initFormatData(const Dictionary& data) {
     m_formationCount = data.getInt("army_formation_max_count", m_formationCount);
     m_formations.clear();
-    eachDictionary(data.getArray("army_formation"), [this](const Dictionary& entry) { updateFormatData(entry.getInt("index"), entry.getString("formation")); });
+    eachDictionary(data.getArray("army_formation"),
+                   [this](const Dictionary& entry) { updateFormatData(entry.getInt("index"), entry.getString("formation")); });
 }
 
 void TroopsController::updateFormatData(int index, const std::string& text) {
@@ -189,7 +190,8 @@ bool TroopsController::isOpenTeam() const {
 SoldierCounts TroopsController::scaledTo(const QJFormationInfo& formation, int maximum) {
     const long long total = formation.total();
     SoldierCounts counts;
-    for (auto& [id, count] : formation.soldiers) counts[id] = int(total > maximum ? (long long)count * std::max(0, maximum) / total : count);
+    for (auto& [id, count] : formation.soldiers)
+        counts[id] = int(total > maximum ? (long long)count * std::max(0, maximum) / total : count);
     return counts;
 }
 

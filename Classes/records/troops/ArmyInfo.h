@@ -39,7 +39,7 @@ public:
     int getServerAmount() const;   // at most so many in one march; 0: no limit
     // Of its features and skills, from 0; "" beyond the last.
     std::string getAttrIcon(int index) const;
-    std::string getAttrSkill(int index) const;                        // a point of its class's refit
+    std::string getAttrSkill(int index) const;                         // a point of its class's refit
     std::pair<std::string, std::string> getAttrDesc(int index) const;  // the keys of name and description
 
     static constexpr int kEliteOrder = 30, kSpecialOrder = 31;  // as `unlockLevel`

@@ -29,6 +29,8 @@ long QJFormationInfo::total() const {
 }
 
 bool QJFormationInfo::isValidName(const std::string& name) {
-    const auto isAllowed = [](char c) { return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || c == ' ' || (c >= '\t' && c <= '\r'); };
+    const auto isAllowed = [](char c) {
+        return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || c == ' ' || (c >= '\t' && c <= '\r');
+    };
     return name.size() <= kLongestName && std::ranges::all_of(name, isAllowed);
 }

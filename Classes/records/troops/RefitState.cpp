@@ -43,7 +43,8 @@ std::string SkillInfo::valueOf(const char* attribute) const { return getPropType
 
 std::string SkillInfo::toJson() const {
     Value all = Value::map();
-    for (auto [key, number] : {std::pair("skillId", skillId), {"skillLevel", skillLevel}, {"pointType", pointType}, {"skillEffects", 0}, {"skillSkills", 0}})
+    for (auto [key, number] :
+         {std::pair("skillId", skillId), {"skillLevel", skillLevel}, {"pointType", pointType}, {"skillEffects", 0}, {"skillSkills", 0}})
         all.set(key, number);
     for (const char* key : {"icon", "effect"}) all.set(key, getXmlPropById(key));
     return all.toJson();
@@ -82,8 +83,12 @@ const SkillInfo* TransfromEventObj::getSkillInfoByPointType(int pointType) const
 std::string TransfromEventObj::toJson() const {
     Value all = Value::map();
     all.set("id", id);
-    for (auto [key, number] : {std::pair("m_exp", exp), {"m_level", level}, {"m_totalExp", totalExp}, {"m_type", type},
-                               {"m_todayTranTimes", todayTranTimes}, {"m_singleCostAmount", singleCostAmount}})
+    for (auto [key, number] : {std::pair("m_exp", exp),
+                               {"m_level", level},
+                               {"m_totalExp", totalExp},
+                               {"m_type", type},
+                               {"m_todayTranTimes", todayTranTimes},
+                               {"m_singleCostAmount", singleCostAmount}})
         all.set(key, number);
     all.set("isUpgrade", isUpgrade);
     return all.toJson();

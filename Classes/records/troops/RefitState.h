@@ -14,7 +14,7 @@ struct SkillInfo {
 
     // An attribute "effect" or "effect_all" is "name key;value", and of a skill "name key;value|description key;value".
     std::string name() const;
-    std::string description() const;                 // "" of a plain value
+    std::string description() const;                   // "" of a plain value
     std::string valueOf(const char* attribute) const;  // as it is shown
     std::string icon() const { return getXmlPropById("icon") + ".png"; }
 };

@@ -51,7 +51,9 @@ UnitCost costToBuild(UnitCost cost, int speed, const EffectOf& effect) {
 }
 
 // Some effects come in pairs: one for the tiers up to 7, the next number for 8 and 9.
-static double effectOfTier(int first, int tier, const EffectOf& effect) { return tier <= 7 ? effect(first) : tier <= 9 ? effect(first + 1) : 0; }
+static double effectOfTier(int first, int tier, const EffectOf& effect) {
+    return tier <= 7 ? effect(first) : tier <= 9 ? effect(first + 1) : 0;
+}
 
 double healingFactor(int tier, const EffectOf& effect) {
     constexpr int kCheaperTier = 209;

@@ -148,7 +148,11 @@ static void bindTroops(ScriptEngine& scripts) {
                      {"getHireQueueInfo", S::getHireQueueInfo},
                      {"getResData", S::getResData},
                      {"getRescueINfoData", [] { return RescueController::getInstance()->toJson(); }},
-                     {"getSkillInfoBySoldierType", [](int type, Text point) { const SkillInfo* skill = refits().findSkill(type, toInt(point)); return skill ? skill->toJson() : ""; }},
+                     {"getSkillInfoBySoldierType",
+                      [](int type, Text point) {
+                          const SkillInfo* skill = refits().findSkill(type, toInt(point));
+                          return skill ? skill->toJson() : "";
+                      }},
                      {"getSoldierSpine", U::getSoldierSpine},
                      {"showAccView", &L::showAccView},
                      {"showAcceleratePropsView", &L::showAcceleratePropsView},
