@@ -1,7 +1,10 @@
-#include "server/handlers.h"
+#include "vip.h"
 
 namespace server {
 
-void addStoreRules(Rules&) {}
+void addStoreRules(Rules& rules) {
+    addVipRules(rules);
+    addVipStoreRules(rules);
+}
 
 }  // namespace server
