@@ -46,6 +46,7 @@ void ConfirmDialogView::addMissing(const char* picture, int amount) {
     icon->setPosition(m_nextX, 0);
     m_resNode->addChild(icon);
     auto* label = CCLabelVQ::create(CC_ITOA_K(amount), 22);
+    label->setShrink(0.7f);
     label->setShrinkWidth(68);
     label->setPosition(m_nextX + 2, -35);
     m_resNode->addChild(label);
