@@ -159,6 +159,7 @@ static Dictionary* cityInfo(Call& call) {
     reply->set("gold", goldOf(call.player));
     reply->setObject(amounts(call.player), "resource");
     reply->setObject(allBuildings(call.player), "building");
+    reply->setObject(&call.player.list("items"), "items");
     return reply;
 }
 

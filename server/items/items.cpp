@@ -8,6 +8,7 @@
 #include "server/queue/queues.h"
 #include "server/rewards.h"
 #include "server/stock.h"
+#include "server/troops/army.h"
 #include "states.h"
 #include "trade.h"
 
@@ -88,6 +89,17 @@ static const char* openChest(ItemUse& use) {
 
 static const char* openPack(ItemUse& use) { return use.item.has("contents") ? openChest(use) : kCannotUse; }
 
+// "para" is "unit;how many".
+static const char* addSoldiers(ItemUse& use) {
+    const auto squad = pairs(use.item.getString("para"));
+    if (squad.empty()) return kCannotUse;
+    const std::string unit = std::to_string(squad[0].first);
+    use.effects.set("armyId", unit);
+    use.effects.set("free", std::to_string(addUnits(use.player, unit, squad[0].second * use.count)));
+    tellPower(use.player, use.call.pushes);
+    return nullptr;
+}
+
 static const char* hireBuilder(ItemUse& use) {
     for (Dictionary* queue : rows(use.player.list("queue")))
         if (queue->getInt("type") == kBuilding && queue->getDouble("endTime") > 0) {
@@ -113,6 +125,7 @@ static std::vector<ItemKind>& itemKinds() {
         {13, kAny, openPack},
         {22, kAny, startItemState},
         {25, kAny, openChest},
+        {33, kAny, addSoldiers},
     };
     return kinds;
 }
@@ -242,6 +255,7 @@ void addUseRules(Rules& rules) {
     rules.add(StartRow{[](Player& lord, double) {
         for (auto [item, count] : startEntries("item")) addItem(lord, item, count);
     }});
+    rules.add(SampleRow{[](Player& lord, int, double) { give(lord, parseRewards(configRecord("sampleItems")->getString("contents"))); }});
     rules.add(WordRow{"item", "ID N: sets an item's count", orderItem});
 }
 

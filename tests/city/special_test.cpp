@@ -26,6 +26,7 @@
 #include "scene/cropscene/special/specialHooks.h"
 #include "server/city/city.h"
 #include "server/stock.h"
+#include "tests/wireData.h"
 #include "view/hud/UIComponent.h"
 #include <filesystem>
 #include <fstream>
@@ -220,7 +221,7 @@ TEST_CASE("special buildings: with their features, taps and rings open them") {
         game.play(fmt::format("tap {}; wait .6; shot /tmp/door-{}.png", id, id));
         CHECK(doors.take() == door);
     }
-    hooks.isMerchantAway = [] { return true; };
+    game.push("push.businessman.refresh", wireData(R"({"isOpen": 1})"));
     CHECK(answerTo(game, kMerchant) == lang("104940"));
 
     game.play("tap 9990013; wait .6; shot /tmp/ring.png");

@@ -626,7 +626,6 @@ TEST_CASE("a row has a button only where a feature gives it a way") {
         {Need::resource, 3, INT_MAX, false, 0, 0, "3 415000|29 ResBuildCreateView"},
         {Need::resource, 0, INT_MAX, true, 1, 730700, "0 730700 ResScienceUpView, popup 730700 403000006"},
         {Need::resource, 0, 1, true, 1, 730700, ""},
-        {Need::item, 200048, 2, false, 0, kDepot, "buy 200048 2"},
         {Need::item, 200048, 2, true, 0, kDepot, ""},
         {Need::science, 730700, 0, true, 0, kDepot, "tree 730700"},
         {Need::building, 405001, 0, false, 0, kDepot, ""},  // none stands
@@ -635,7 +634,6 @@ TEST_CASE("a row has a button only where a feature gives it a way") {
     upgradeHooks() = {};
     for (auto& row : cases) CHECK(!hasButton(add(row.kind, row.id, row.value, row.detail, row.context, row.key)));
 
-    upgradeHooks().buyItems = [&](int id, int count) { opened = fmt::format("buy {} {}", id, count); };
     upgradeHooks().openScience = [&](int id, int) { opened = fmt::format("tree {}", id); };
     upgradeHooks().openSciencePopup = [&](int id, int institute) { opened += fmt::format(", popup {} {}", id, institute); };
     upgradeHooks().getResource = [&](int type, const std::string& key, const std::string& caller, std::function<void()> closed) {
@@ -653,10 +651,13 @@ TEST_CASE("a row has a button only where a feature gives it a way") {
     row->refresh();
     CHECK(row->findByName("m_btn")->getChildrenCount() == effects);
     CHECK(row->findByName("m_animNode")->getChildrenCount() == 1);
-    opened.clear();
+    tapButton(game, row);
+    CHECK(game.find(lang("104911", lang("500200048"), 0, 2)));
+    PopupViewController::getInstance()->removeAllPopupView();
+    game.wait(1);
     host->setContentSize({640, 100});  // scrolled out of its list
     tapButton(game, row);
-    CHECK(opened.empty());
+    CHECK(!game.find("BatchBuyItemView"));
 
     upgradeHooks().scientist = [] { return ScientistVisit{data().getWorldTime() + 90., 15}; };
     CHECK(textIn(add(Need::scientist, 0, 0, false, 1, 0), "m_timeLabel") == "00:01:30");

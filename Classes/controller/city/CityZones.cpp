@@ -8,6 +8,7 @@
 #include "cityHooks.h"
 #include "cityNotices.h"
 #include "commands/Request.h"
+#include "controller/items/itemHooks.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "engine/host/settings.h"
@@ -159,10 +160,7 @@ void FunBuildController::endUnlockBlock(const Dictionary& params) {
                 if (list.position != -1) city->unlockCityZoneReward(id);
                 break;
             }
-    if (Array* reward = params.getArray("reward")) {
-        cityHooks().showChest(params);
-        RewardController::getInstance()->retReward(reward, true, false);
-    }
+    if (params.getArray("reward")) showChest(params);
 }
 
 // --- tiles

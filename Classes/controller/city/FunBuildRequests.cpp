@@ -417,7 +417,10 @@ void FunBuildController::endDestroyBuild(const Dictionary& params, int id) {
 
 void FunBuildController::getDataFromServer() {
     auto request = Request::make("build.info");
-    request->answered = [](const Dictionary& params) { buildings().retSetData(params); };
+    request->answered = [](const Dictionary& params) {
+        buildings().retSetData(params);
+        eachDictionary(params.getArray("items"), [](const Dictionary& item) { ToolController::getInstance()->correctCount(item); });
+    };
     request->silently()->send();
 }
 

@@ -91,7 +91,6 @@ struct CityHooks {
     std::function<void()> askToBindAccount = [] {};
     std::function<void()> confirmMove = [] {};                                          // two places are picked
     std::function<void(const Dictionary& reply)> showGains = [](const Dictionary&) {};  // they fly by
-    std::function<void(const Dictionary& reply)> showChest = [](const Dictionary&) {};
 
     // world
     std::function<std::optional<CityMarch>(const std::string& uuid)> march = [](const std::string&) { return std::optional<CityMarch>(); };

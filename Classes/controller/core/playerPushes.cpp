@@ -109,27 +109,6 @@ static void onAttacked(Dictionary* params) {
     postNotification("msg_show_city_fire");
 }
 
-// States that items begin and end: boosts, shields, a missile's fallout.
-static void onStates(Dictionary* params) {
-    if (auto old = effectState().stateEndTimeMap.find(params->getInt("oldStatus")); old != effectState().stateEndTimeMap.end())
-        old->second = 0;
-    if (const Dictionary* states = params->getDictionary("effectState")) {
-        for (const std::string& id : states->allKeys()) {
-            const double end = states->getDouble(id);
-            if (id != "startTime") effectState().stateEndTimeMap[toInt(id)] = end > 0 ? data().changeTime(std::trunc(end / 1000)) : end;
-        }
-        if (states->has("500901")) postNotification("msg_missile_hit");
-        if (states->has("500009")) player().protectEndTime = 0;
-    }
-    eachDictionary(params->getArray("status"), [](const Dictionary& entry) {
-        const stateEffect effect{entry.getInt("effVal"), entry.getInt("effNum"), entry.getInt("stateId")};
-        std::vector<stateEffect>& known = effectState().statusEffectMap[effect.effNum];
-        if (known.empty()) known.push_back(effect);
-        else known.front() = effect;
-    });
-    postNotification("msg.item.status.time.change", Integer::create(100));
-}
-
 static void onUpkeep(Dictionary* params) {
     if (storeValue(data().resourceInfo.food, params->objectForKey("food"))) postNotification("city_resources_update");
 }
@@ -209,7 +188,6 @@ constexpr PushRow pushes[] = {
     {"push.vipstore.active.point",
      withParams<[](Dictionary* params) { storeValue(player().vipActivePoint, params->objectForKey("activepoint")); }>},
     {"push.world.injured", withParams<onAttacked>},
-    {"status.push", withParams<onStates>},
     {"world.effect.push", worldEffectPush},
 };
 

@@ -11,6 +11,7 @@
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityNotices.h"
 #include "controller/city/cityShorthands.h"
+#include "controller/items/ToolController.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
@@ -226,9 +227,10 @@ void FunBuild::initBuilding() {
     playTimeline("Default Timeline");
     if (getType() == kOilWell) playTimeline("animation");
 
+    if (getType() == kMain) m_observers.on("msg.maincity.custom", [this] { showSkin(ToolController::getInstance()->getReadySkin()); });
     if (getType() == kMain)
         m_observers.on("MSG_TMP_SKIN_CHANGE", [this](String* goods) {
-            const std::string skin = goods->intValue() == kPlainCastle ? "" : sceneHooks().skinOfGoods(goods->intValue());
+            const std::string skin = goods->intValue() == kPlainCastle ? "" : ToolController::getInstance()->skinOfGoods(goods->intValue());
             if (!skin.empty() || goods->intValue() == kPlainCastle) showSkin(skin);
         });
 }
@@ -251,7 +253,7 @@ void FunBuild::placeBuilding() {
     if (getType() == kMissiles && std::ranges::any_of(missileState().missileMap, [](auto& entry) { return entry.second.num > 0; }))
         setMissileReady(1);
     if (getType() == 417000) showWatchTowerCrash();
-    if (getType() == kMain) showSkin(sceneHooks().castleSkin());
+    if (getType() == kMain) showSkin(ToolController::getInstance()->getReadySkin());
     setTime();
     if (getType() == kPrison || getType() == kClone) buildingHooks().heroBuildingPlaced(m_buildId);
 }
@@ -262,7 +264,7 @@ void FunBuild::showSelf() {
     for (Node* piece : std::initializer_list<Node*>{picture(), m_arrSpr, m_lvBG, m_lvLabel, m_tileFrame}) piece->setOpacity(255);
     onCancelMoveBuild();
     showLevel(!m_lockSpr);
-    if (getType() == kMain) showSkin(sceneHooks().castleSkin());
+    if (getType() == kMain) showSkin(ToolController::getInstance()->getReadySkin());
     else picture()->setVisible(true);
     canShowState();
 }

@@ -13,9 +13,6 @@ struct SceneHooks {
     std::function<void()> openMonthCards;
     std::function<bool()> portRewardReady = [] { return false; };
 
-    // skins: names of pictures and of their sheets; "": the plain castle
-    std::function<std::string()> castleSkin = [] { return std::string(); };
-    std::function<std::string(int goodsId)> skinOfGoods = [](int) { return std::string(); };  // "": none that can be shown
 
     // tower defence
     std::function<void(const std::string& heroId, int exp)> showPlantExp = [](const std::string&, int) {};

@@ -19,6 +19,7 @@
 #include "records/queue/QueueState.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "upgradeHooks.h"
+#include "view/items/itemWindows.h"
 #include "view/queue/AcceleratePropsView.h"
 
 using namespace CCCommonUtils;
@@ -185,7 +186,7 @@ std::string RequirementRow::showResource() {
 
 std::string RequirementRow::showItem() {
     const ToolInfo& item = ToolController::getInstance()->getToolInfoById(m_need.id);
-    const bool hints = m_getLabel && !m_need.met && m_need.id == kLastLevelsItem && upgradeHooks().buyItems;  // they point to the store
+    const bool hints = m_getLabel && !m_need.met && m_need.id == kLastLevelsItem;  // they point to the store
     if (m_getLabel) {
         for (auto [label, text] : {std::pair{m_getLabel.get(), "102148"}, {m_getLabelTxt.get(), "101065"}}) {
             label->setVisible(hints);
@@ -290,8 +291,8 @@ RequirementRow::Way RequirementRow::wayToResource() {
 }
 
 RequirementRow::Way RequirementRow::wayToItem() {
-    if (m_need.detail || !upgradeHooks().buyItems) return nullptr;
-    return [this] { upgradeHooks().buyItems(m_need.id, m_need.amount); };
+    if (m_need.detail) return nullptr;
+    return [this] { openBatchBuy(m_need.id, m_need.amount); };
 }
 
 static bool isWorkedOn(int type) {

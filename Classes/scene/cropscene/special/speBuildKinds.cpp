@@ -10,6 +10,7 @@
 #include "controller/Features.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityShorthands.h"
+#include "controller/items/ToolController.h"
 #include "controller/platform/GATrackingController.h"
 #include "controller/core/SceneController.h"
 #include "controller/city/cityHooks.h"
@@ -232,8 +233,8 @@ void SpeBuild::tapTavern() { showBoxBuildBtnsView(); }
 void SpeBuild::setUpMerchant() {
     if (needsTutorial()) return setAllBuildVisible(false);
     if (!hooks().openMerchant) return;
-    if (!hooks().isMerchantAway()) {
-        hooks().merchantArrived();
+    if (ToolController::getInstance()->getMerchante_state() != ToolController::kMerchantAway) {
+        ToolController::getInstance()->setMerchante_state(ToolController::kMerchantHere);
         timelines()->runAnimationsForSequenceNamed("1");
     }
     AllianceIntroTip* tip = AllianceIntroTip::createAutoAdjust(kTipAbove, lang("104935"), 300);
@@ -249,7 +250,7 @@ void SpeBuild::setUpMerchant() {
 
 void SpeBuild::tapMerchant() {
     sound("city_building");
-    if (hooks().isMerchantAway()) return toast("104940");
+    if (ToolController::getInstance()->getMerchante_state() == ToolController::kMerchantAway) return toast("104940");
     sound("ui_confirm");
     if (needsTutorial()) return;
     if (buildings().getMainCityLv() < kMerchantLevel) showTip(kMerchant);
