@@ -96,7 +96,6 @@ constexpr Waiting waitingRows[] = {
     // store
     {notification, "buil_queue_usevip"},
     {notification, "msg_visibel_dozizedo_scene"},
-    {notification, "vip.refresh"},
 
     // troops
     {notification, "msg.guide.cure"},

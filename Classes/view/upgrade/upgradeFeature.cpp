@@ -29,9 +29,7 @@ constexpr WindowRow upgradeWindows[] = {
     {"UpgradeUnlockDetailView.soldier", [] { return asDialog(UpgradeUnlockDetailView::create("107100", 1)); }},
 };
 
-constexpr LogoutRow logouts[] = {{100, [] { neededAmounts().clear(); }}};
 
 void registerUpgrade() {
-    features::add(logouts);
     features::add(upgradeWindows);
 }
