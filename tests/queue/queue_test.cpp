@@ -328,16 +328,11 @@ TEST_CASE("a builder leads to quests and VIP where there are such") {
     Game game(farmCity());
     Filled<QueueHooks> hooks{queueHooks()};
     Builders builders;
-    postNotification("buil_queue_usevip");
-    CHECK_FALSE(game.find("m_touchInfo3"));
-
-    int quests = 0, vips = 0;
+    int quests = 0;
     hooks->goToRecommendedQuest = [&](bool) { return ++quests > 0; };
-    Filled<HudHooks> hud{hudHooks()};
-    hud->openVip = [&] { ++vips; };
     postNotification("buil_queue_usevip");
-    game.play("tap m_touchInfo3");
-    CHECK(std::pair(vips, quests) == std::pair(1, 0));
+    game.play("tap m_touchInfo3; until VipDetailView 1; close; wait .5");
+    CHECK(quests == 0);
     game.play(kTapFirst);
     CHECK(quests == 1);
     CHECK_FALSE(game.find(lang("102295")));

@@ -6,6 +6,7 @@
 class ChestsDialog : public AmountDialog {
 protected:
     void showChest(int chestId);
+    bool needsKeys() const { return m_keysEach > 0; }
     void bindCommon(const Layout& layout) override;
     CCSafeObject<Node> m_touchNode;
 
@@ -67,12 +68,16 @@ public:
         ItemCell::in(m_picBox, Reward::item(chestId, toolOf(chestId).getCNT()), 144, {.tip = false});
         m_shuoming->setString(rewardDescription(Reward::item(chestId)));
         showChest(chestId);
+        if (!needsKeys()) {  // what the chest holds takes their room
+            m_jieshao->setVisible(false);
+            RewardGrid::in(m_contentsNode, contentsOf(toolOf(chestId)), {.size = 88, .centred = true, .oneLine = true});
+        }
         return true;
     }
 
 private:
-    BIND_ALL(m_picBox, m_shuoming);
-    CCSafeObject<Node> m_picBox;
+    BIND_ALL(m_picBox, m_shuoming, m_jieshao, m_contentsNode);
+    CCSafeObject<Node> m_picBox, m_jieshao, m_contentsNode;
     CCSafeObject<CCLabelVQ> m_shuoming;
 };
 

@@ -75,10 +75,10 @@ bool StoreBuyConfirmDialog::init(Purchase purchase) {
 }
 
 void StoreBuyConfirmDialog::dropSelector() {
-    const Size less(0, m_numNode->getContentSize().height + 16);
-    for (Node* part : {m_sprBG.get(), m_plate.get()}) part->setContentSize(part->getContentSize() - less);
-    m_sprBG->setPositionY(m_sprBG->getPositionY() + less.height / 2);
-    m_topNode->setPositionY(m_topNode->getPositionY() - less.height);
+    const float less = m_numNode->getContentSize().height + 16;
+    for (Node* part : {m_sprBG.get(), m_plate.get()}) part->setContentSize({part->getContentSize().width, part->getContentSize().height - less});
+    m_sprBG->setPositionY(m_sprBG->getPositionY() + less / 2);
+    m_topNode->setPositionY(m_topNode->getPositionY() - less);
 }
 
 void StoreBuyConfirmDialog::onShown() {
@@ -97,7 +97,8 @@ void StoreBuyConfirmDialog::onRemoveAnimationPlayBack(bool keep) {
 
 bool StoreBuyConfirmDialog::canPay() const {
     const int type = m_purchase.costType;
-    return total() <= (type > Purchase::kStorePoints ? toolOf(type).getCNT() : CCCommonUtils::getCurResourceByType(type));
+    if (type > Purchase::kStorePoints) return total() <= toolOf(type).getCNT();
+    return total() <= INT_MAX && CCCommonUtils::isEnoughResourceByType(type, int(total()));
 }
 
 void StoreBuyConfirmDialog::keyPressedBtnOk() {

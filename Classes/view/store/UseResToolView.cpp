@@ -165,7 +165,7 @@ void UseResToolView::arrangeTabs(int resource) {
 
 void UseResToolView::updateResInfo() {
     for (const Stock& stock : m_stocks)
-        stock.amount->setString(stock.resource == kStaminaResource ? fmt::format("{}/{}", hudHooks().stamina(), data().maxStamina)
+        stock.amount->setString(stock.resource == kStaminaResource ? fmt::format("{}/{}", hudHooks().stamina(), data().worldConfig.maxStamina)
                                                                    : CC_ITOA_K(CCCommonUtils::getCurResourceByType(stock.resource)));
 }
 

@@ -25,7 +25,7 @@ static PopupBaseView* openLotteryItems() {
     return openUseTool("qj.lottery.buy", params);
 }
 
-constexpr const char* kStockedBag = "server item 200701 10; server item 200702 5; server item 200501 3; server item 200311 5; "
+constexpr const char* kStockedBag = "server item 200741 10; server item 200742 5; server item 200501 3; server item 200311 5; "
                                     "server item 200422 2; server item 200734 1; server state 510020 20000; server state 501051 3000";
 constexpr const char* kOpenVipStore = R"(server as me vip.store {"method":"upgradeVipStore"}; login)";
 
@@ -33,7 +33,7 @@ constexpr WindowRow storeWindows[] = {
     {"ItemStatusView", openItemStatusList, kStockedBag},
     {"MerchantView", openMerchant, kStockedBag},
     {"PropGuidePopupView", [] { return openPropGuide(200374); }, kStockedBag},
-    {"PropNewUseChestsView", [] { return openChestUse(200701); }, kStockedBag},
+    {"PropNewUseChestsView", [] { return openChestUse(200741); }, kStockedBag},
     {"PropUseChestsView", [] { return openChestUse(200501); }, kStockedBag},
     {"StoreBuyConfirmDialog", openSamplePurchase, kStockedBag},
     {"StoreView", [] { return openStore(StoreTab::mall); }, kStockedBag},

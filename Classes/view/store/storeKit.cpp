@@ -49,14 +49,16 @@ bool holdsPrisoners() {
 
 // --- details
 
+// The "para" of a chest that can be shared is a text's key.
+Rewards contentsOf(const ToolInfo& item) { return item.type == ToolInfo::kChest && item.paraMap.size() > 1 ? itemRewardsOf(item.para) : Rewards(); }
+
 class StoreMallCellTip : public Node, public LayoutView {
 public:
     static StoreMallCellTip* create(const ToolInfo& item) { return make<StoreMallCellTip>(item); }
     using Node::init;
     bool init(const ToolInfo& item) {
-        constexpr int kBox = 5;
         if (!load("StoreMallCellTip")) return false;
-        const Rewards contents = item.type == kBox ? itemRewardsOf(item.para) : Rewards();
+        const Rewards contents = contentsOf(item);
         const GridLook look{.size = 96, .gap = 20, .item = {.named = true, .tip = false}};
         m_titleName->setString(item.getName());
         m_desLabel->setString(contents.empty() ? lang(item.description) : "");
@@ -65,7 +67,7 @@ public:
                                             : RewardGrid::heightOf(contents.size(), m_rewardList->getContentSize().width, look);
         const float more = body + 14 - m_rewardList->getPositionY();
         for (Node* part : std::initializer_list<Node*>{m_titleName, m_desLabel, m_rewardList}) part->setPositionY(part->getPositionY() + more);
-        setContentSize(getContentSize() + Size(0, more));
+        setContentSize({getContentSize().width, getContentSize().height + more});
         m_rewardBG->setContentSize(getContentSize());
         return true;
     }

@@ -20,6 +20,7 @@ void closeBuyConfirmation();             // when it is the window on top
 void playTapSound();
 bool holdsPrisoners();
 
+Rewards contentsOf(const ToolInfo& box);  // none for other items, and for chests of chance
 // While a finger rests on the picture: what the item is, or what the box holds.
 void showDetailsOnHold(Node* picture, int itemId);
 void clearHints();
