@@ -66,8 +66,6 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg_show_fort_skill_effect"},
 
     // marches
-    {notification, "msg_currentStamine"},
-    {notification, "notice_update_strength"},
 
     // payment
     {request, "random.gift.refresh"},

@@ -26,6 +26,8 @@
 #include "view/queue/BuildQueueCell.h"
 #include "view/upgrade/BuildListView.h"
 #include "view/upgrade/BuildUpgradeView.h"
+#include "controller/marches/WorldController.h"
+#include "controller/marches/EnemyInfoController.h"
 #include <fmt/ranges.h>
 #include <set>
 #include "controller/items/ToolController.h"
@@ -97,6 +99,13 @@ Node* disc(const char* frame) {
 constexpr SceneRow sampleScenes[] = {
     {kBattle, [](const SceneRequest&) -> Node* { return Layer::create(); }, false, true, nullptr},
     {kWorld, [](const SceneRequest&) -> Node* { return LayerColor::create({70, 84, 60, 255}); }, true, true, nullptr},
+};
+
+struct Incoming {
+    int type = 0;
+    double arrival = 4e9;
+    bool ally = false, ignored = false;
+    double zombiePower = 0;
 };
 
 // The game without any feature behind the HUD, until `fillHooks` gives it a sample of each.
@@ -172,10 +181,9 @@ struct Hud : Game {
         hooks.recommendedQuest = [this] { return quest; };
         hooks.completedQuests = [] { return 4; };
         hooks.lastChatMessage = [this](int channel) { return std::optional(messages[channel]); };
-        hooks.incomingMarches = [this] { return marches; };
         hooks.unreadMails = [] { return 12; };
         ToolController::getInstance()->newGoodsList = {200200, 200300, 200310};
-        hooks.stamina = [] { return 40; };
+        world().resetStaime(40, worldNow());
         hooks.canImproveHero = [] { return true; };
         hooks.makeMarchRow = [](const std::string&, int, int) { return CCBLoadFile("BuildQueueView"); };
         data().publishRegion = "market_global";
@@ -203,7 +211,16 @@ struct Hud : Game {
     std::optional<HudQuest> quest = HudQuest{"2200101", "Raise the Steel mill to level 5"};
     std::map<int, HudMessage> messages{{0, {.name = "Mara", .tag = "RVN", .pic = "g026", .text = "Rally at the old bridge", .vip = 3}},
                                        {2, {.name = "Olek", .text = "Need help"}}};
-    std::vector<HudMarch> marches;
+    void sendMarches(const std::vector<Incoming>& marches) {
+        me().allianceId = "1", me().allianceInfo->abbr = "OWN";
+        enemyInfo().enemies.clear();
+        for (const Incoming& march : marches) {
+            EnemyInfo& enemy = enemyInfo().enemies.emplace_back(*Dictionary::create());
+            enemy.uuid = march.ignored ? "ignored" : "seen", enemy.allianceTag = march.ally ? "OWN" : "";
+            enemy.type = march.type, enemy.arrival = march.arrival, enemy.zombieTotalPower = march.zombiePower;
+        }
+        enemyInfo().onIgnoreEnemy("ignored");
+    }
 };
 
 struct Tap {
@@ -565,28 +582,28 @@ TEST_CASE("hud: level and rings") {
 TEST_CASE("hud: the watchtower is red for any enemy that isn't ignored") {
     Hud game;
     game.fillHooks();
-    const HudMarch ally{.ally = true}, enemy, ignored{.ignored = true}, missile{.type = 13, .ally = true};
+    const Incoming ally{.ally = true}, enemy, ignored{.ignored = true}, missile{.type = 13, .ally = true};
     // clang-format off
-    const struct { std::vector<HudMarch> marches; bool red, green; } cases[] = {
+    const struct { std::vector<Incoming> marches; bool red, green; } cases[] = {
         {{ally}, false, true},           {{ally, enemy}, true, false}, {{enemy, ally}, true, false}, {{ignored, ally}, false, true},
         {{ally, missile}, true, false},  {{ignored}, false, false},    {{}, false, false},
     };
     // clang-format on
     for (auto& each : cases) {
         INFO((&each - cases));
-        game.marches = each.marches;
+        game.sendMarches(each.marches);
         game.wait(1);
         CHECK(shown("m_watchNode") == each.red);
         CHECK(shown("m_greenWatchNode") == each.green);
     }
     for (int level = -1; level <= 10; ++level) {
-        hudHooks().warningLevel = [level] { return level; };
+        enemyInfo().warningLevel = level;
         postNotification("enemy_info_change");
         CHECK(bool(hud().findByName("redFrame")) == (level == 0 || level == 4 || level == 8 || level == 9));
     }
     me().armyPower = 1100;
     for (auto [zombies, icon] : {std::pair(900, "icon_green.png"), std::pair(1000, "icon_yellow.png"), std::pair(1200, "icon_red.png")}) {
-        game.marches = {{.type = 9, .zombiePower = double(zombies)}};
+        game.sendMarches({{.type = 9, .zombiePower = double(zombies)}});
         game.wait(1);
         REQUIRE(part("m_showAttack")->getChildrenCount() == 1);
         CHECK(static_cast<Sprite*>(part("m_showAttack")->getChildren()[0].get())->getTextureRect().origin ==
@@ -601,7 +618,7 @@ TEST_CASE("hud: alarms close up, and the city burns until its time, in the city 
     game.fillHooks();
     const float lowest = part("m_fireNode")->getPositionY();
     CHECK(shown("m_fireNode"));
-    game.marches = {{}};
+    game.sendMarches({{}});
     game.joinAlliance();
     me().allianceInfo->helpCount = 8;
     postNotification("msg_alliance_help_num_change");
@@ -628,7 +645,7 @@ TEST_CASE("hud: each step of the tick runs, whatever the others did") {
     game.fillHooks();
     hudHooks().flyZombieWarning = game.note("zombies");
     UserDefault::getInstance().setStringForKey("ZombieAttack", "1");
-    game.marches = {{.type = 9, .arrival = data().getWorldTime() + 16.}};
+    game.sendMarches({{.type = 9, .arrival = data().getWorldTime() + 16.}});
     game.joinAlliance();
     me().sanBuQuStage = 3;
     game.refuse("get.leader.pt");
@@ -923,7 +940,7 @@ TEST_CASE("hud: its buttons make way only in a large city") {
 TEST_CASE("hud: a quiet second and notices without news make nothing new") {
     Hud game;
     game.fillHooks();
-    game.marches = {{.type = 9}};
+    game.sendMarches({{.type = 9}});
     data().cityFireTime = (game.now() + 60) * 1000;
     game.wait(2);
     const auto before = below(&hud());
@@ -954,7 +971,7 @@ TEST_CASE("hud: odd notices and rows change nothing") {
 TEST_CASE("hud: it works without any one of its members") {
     Hud game;
     game.fillHooks();
-    game.marches = {{.type = 9}};
+    game.sendMarches({{.type = 9}});
     game.quest->complete = true;
     Texts differences;
     LayoutView::onLoaded = [&](LayoutView*, const Layout& layout) {

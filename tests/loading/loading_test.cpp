@@ -1,4 +1,5 @@
 #include "tests/test.h"
+#include "Ext/utils/textUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/net/Connection.h"
 #include "Ext/serviceSettings.h"
@@ -180,7 +181,7 @@ TEST_CASE("loading: a server that is down is tried at its ports in turn, and fou
     }
     phone.run(3);
     REQUIRE(phone.buttons.size() == 1);
-    CHECK(phone.buttons[0].title == "105248");  // another try, not only help
+    CHECK(phone.buttons[0].title == lang("105248"));  // another try, not only help
     const std::string player = AccountStore::load().uid;
     phone.open(port);
     phone.buttons[0].action();

@@ -14,6 +14,7 @@
 #include "tests/ownData.h"
 #include "tests/stage.h"
 #include "tests/wireData.h"
+#include "records/marches/worldClock.h"
 
 namespace {
 GlobalData& data() { return *GlobalData::shared(); }
@@ -81,7 +82,7 @@ TEST_CASE("a lost reply doesn't block the screen for ever") {
 TEST_CASE("a war is announced at its minutes, each once") {
     City city;
     double start = (1600000000 + 905.5) * 1000;
-    gameHooks().worldActivity = [&](int type) { return type == 7 ? std::optional(GameHooks::Activity{start, 2}) : std::nullopt; };
+    updateWorldActivityTime(kFirstFacilityActivity, {1, start, start + 1e7});
     TimerController::getInstance();
     city.stage.run(910, 0.027);  // frames that don't divide a second
     CHECK(city.calls == std::vector<std::string>{"War in 15 minutes", "War in 10 minutes", "War in 5 minutes", "War in 59 seconds"});

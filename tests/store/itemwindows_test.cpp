@@ -109,7 +109,7 @@ TEST_CASE("short of a currency, the dialog buys nothing and leads to where it is
         const char* leadsTo;
     } cases[] = {{2, "UseResToolView"}, {Purchase::kStorePoints, "UseToolView"}, {200043, ""}};
     for (auto& each : cases) {
-        confirmPurchase({.goods = Reward::item(kOneHour), .unitPrice = INT_MAX, .costType = each.costType, .most = 9, .proposed = 4, .buy = [](int) {
+        confirmPurchase({.goods = Reward::item(kOneHour), .unitPrice = INT_MAX, .costType = each.costType, .most = 9, .proposed = 4, .buy = [](int) -> CommandBase* {
                              FAIL_CHECK("bought");
                              return nullptr;
                          }});

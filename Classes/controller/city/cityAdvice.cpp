@@ -11,6 +11,7 @@
 #include "records/GlobalData.h"
 #include "records/heroes/HeroState.h"
 #include "records/troops/TroopState.h"
+#include "controller/marches/WorldController.h"
 
 using CCCommonUtils::getPropById;
 
@@ -36,7 +37,7 @@ std::string FunBuildController::getTalkTips() const {
         const int queue = queueTypes::ofBuilding(number(id, "accept1"));
         return queue != -1 && isFree(queue) && stands(number(id, "accept1"));
     });
-    if (cityHooks().marchCount() >= cityHooks().maxMarchCount()) {
+    if (world().getCurrentMarchCount() >= world().getMaxMarchCount()) {
         const double power = GlobalData::shared()->playerInfo->getArmyPower();
         putLast(kMarchesOut, [&](const std::string& id) {
             const int least = number(id, "accept1"), most = number(id, "accept2");

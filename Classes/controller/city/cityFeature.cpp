@@ -83,9 +83,6 @@ static void onCity(Dictionary* push) { data().resourceInfo.setResourceData(push)
 static void onCollected(Dictionary* push) {
     if (push) buildings().refreshResTime(*push);
 }
-static void onGathering(Dictionary* push) {
-    if (push && cityHooks().gatheringChanged(*push)) queues().addMarchQueueInfo(push->getString("uuid"));
-}
 static void onItem(Dictionary* push) {
     if (push) ToolController::getInstance()->pushAddTool(*push);
 }
@@ -94,8 +91,8 @@ static void onCoolDown(Dictionary* push) {
 }
 
 constexpr PushRow pushes[] = {
-    {"push.cdTime.bean", onCoolDown}, {"push.city.refresh", onCity},       {"push.item.add", onItem},
-    {"push.item.del", onItem},        {"push.world.res.spd", onGathering}, {"resource.time.refresh", onCollected},
+    {"push.cdTime.bean", onCoolDown}, {"push.city.refresh", onCity},          {"push.item.add", onItem},
+    {"push.item.del", onItem},        {"resource.time.refresh", onCollected},
 };
 
 constexpr LogoutRow logouts[] = {

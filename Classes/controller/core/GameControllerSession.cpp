@@ -25,6 +25,7 @@
 #include "records/GlobalData.h"
 #include "records/core/gameHooks.h"
 #include "records/data.h"
+#include "commands/marches/WorldCommands.h"
 
 static NetController& net() { return *NetController::shared(); }
 static bool s_quitting = false;
@@ -85,7 +86,7 @@ void GameController::doAppForegroundEvent(Ref*) {
         if (data.playerInfo->isPlayerUid() && !data.paymentInProgress && !data.headImageUploaded) {
             resumeSession();
             if (followPush()) return;
-        }
+        } else if (data.loggedIn) (new WorldMarchTimeUpCheckCommand)->sendAndRelease();  // pushes were dropped, and no init data come
     } else LogoutCommand::reloadNow(true);
 
     if (data.isGoogle() || data.isCafebazaar()) gameHooks().startBilling();

@@ -4,6 +4,7 @@
 #include "engine/scene/scheduler.h"
 #include "records/GlobalData.h"
 #include "records/core/gameHooks.h"
+#include "records/marches/worldClock.h"
 
 static TimerController* s_timers = nullptr;
 
@@ -33,11 +34,11 @@ TimerController::TimerController() {
 }
 
 void TimerController::checkWarTime() {
-    constexpr int kKingdom = 0, kLittleKingdom = 7, kAboutToOpen = 2;
+    constexpr int kKingdom = 0, kLittleKingdom = 7;
     for (int type : {kKingdom, kLittleKingdom}) {
-        auto war = gameHooks().worldActivity(type);
-        if (!war || war->state != kAboutToOpen) continue;
-        int left = int(std::clamp(std::floor((war->startTime - serverNow()) / 1000), -1.0, 1e6));
+        const auto war = worldActivities().find(WorldActivityType(type));
+        if (war == worldActivities().end() || war->second.stateAt(serverNow()) != kAtPeace) continue;
+        int left = int(std::clamp(std::floor((war->second.st - serverNow()) / 1000), -1.0, 1e6));
         auto last = m_left.try_emplace(type, left + 1).first;
         int before = std::exchange(last->second, left);
         // A frame more or less must not skip the second; after a pause an old notice isn't made up for.

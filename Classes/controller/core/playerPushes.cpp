@@ -17,6 +17,7 @@
 #include "records/data.h"
 #include "records/payment/StoreState.h"
 #include "records/troops/TroopState.h"
+#include "controller/world/WorldMap.h"
 
 static PlayerInfo& player() { return *data().playerInfo; }
 
@@ -45,6 +46,7 @@ static void onUserUpdate(Dictionary* params) {
     if (const int level = params->getInt("level", player().level); level != player().level) reachLevel(level, *params);
     storeValue(player().exp, params->objectForKey("exp"));
     storeValue(player().maxExp, params->objectForKey("maxExp"));
+    storeValue(player().gmFlag, params->objectForKey("gmFlag"));
     gameHooks().updateGenerals(params);
     gameHooks().showPlayer(false);
     data().resourceInfo.setResourceData(params->getDictionary("cityResource"));
@@ -176,7 +178,10 @@ constexpr PushRow pushes[] = {
     {"player.info", withParams<onPlayerInfo>},
     {"push.bs", withParams<onMailConfirmed>},
     {"push.common.notice", withParams<onNotice>},
-    {"push.facilities.buff.info", withParams<[](Dictionary* params) { sections::initFacilities({*params}); }>},
+    {"push.facilities.buff.info", withParams<[](Dictionary* params) {
+         sections::initFacilities({*params});
+         if (WorldMap::shown()) WorldMap::shown()->updateDynamicMap();
+     }>},
     {"push.fresh.recharge", withParams<onFirstPurchases>},
     {"push.month.card", withParams<onMonthCard>},
     {"push.pay", withParams<onPaid>},

@@ -41,13 +41,6 @@ struct GameHooks {
     // store
     std::function<void()> checkPurchases = [] {};  // asks for unfinished ones
     std::function<void()> startBilling = [] {};
-
-    // world
-    struct Activity {
-        double startTime = 0;  // UTC milliseconds
-        int state = 0;         // 2: about to open, 3: open
-    };
-    std::function<std::optional<Activity>(int type)> worldActivity = [](int) { return std::optional<Activity>(); };
 };
 
 GameHooks& gameHooks();

@@ -10,6 +10,7 @@
 #include "hudKit.h"
 #include "view/queue/BuildQueueCell.h"
 #include "view/store/store.h"
+#include "controller/marches/WorldController.h"
 
 using namespace hud;
 
@@ -155,7 +156,7 @@ void HudGuide::checkHelpHint() {
     auto hasRoom = [](int type) { return QueueController::getInstance()->canMakeItemByType(type, 1) != QUEUE_NONE; };
     const bool busy = works(m_hud.getBuildQueueCell1()) || works(m_hud.getBuildQueueCell2());
     const bool room =
-        cityHooks().marchCount() >= cityHooks().maxMarchCount() || hasRoom(queueTypes::kResearch) || hasRoom(queueTypes::kBuilding);
+        world().getCurrentMarchCount() >= world().getMaxMarchCount() || hasRoom(queueTypes::kResearch) || hasRoom(queueTypes::kBuilding);
     if (!busy || !room) return removeUserHelpHint();
 
     const double elapsed = data().getWorldTime() - settings().getDoubleForKey(kLastTime);

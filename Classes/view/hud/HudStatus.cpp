@@ -8,6 +8,7 @@
 #include "records/city/CityState.h"
 #include "records/stages/StageState.h"
 #include "records/store/VipUtil.h"
+#include "controller/marches/WorldController.h"
 
 using namespace hud;
 
@@ -252,8 +253,8 @@ void HudStatus::playPowerAni() {
 
 void HudStatus::onUpdateStamine() {
     m_staminaRing->stopAllActions();
-    m_staminaRing->runAction(
-        ProgressFromTo::create(0.1f, m_staminaRing->getPercentage(), ringPercent(hudHooks().stamina(), data().worldConfig.maxStamina)));
+    m_staminaRing->runAction(ProgressFromTo::create(0.1f, m_staminaRing->getPercentage(),
+                                                    ringPercent(std::max(0, world().stamina.points), data().worldConfig.maxStamina)));
 }
 
 void HudStatus::updateStageStrength() {
@@ -293,12 +294,13 @@ void HudStatus::onChangePic() {
 // --- on the map
 
 void HudStatus::setServerText(int serverId) {
-    const std::string name = hudHooks().serverName(serverId);
+    const ServerListInfo* server = world().findServer(serverId);
+    const std::string name = server ? server->name : "";
     m_serverIdText->setString(lang("108762", name.empty() ? CC_ITOA(serverId) : name));
 }
 
 void HudStatus::setSerchCoordState() {
-    const bool abroad = !player().isInSelfServer() && !hudHooks().isAtLaunchCentre();
+    const bool abroad = !player().isInSelfServer() && !world().isInGreatLaunchCenter();
     m_xCoordLabel->setPositionX(abroad ? -5 : -81);
     m_xCoordText->setPositionX(abroad ? 16 : -55);
     m_yCoordLabel->setPositionX(abroad ? 62 : -5);

@@ -9,13 +9,6 @@
 #include <string>
 #include <vector>
 
-struct HudMarch {        // on its way to the city
-    int type = 0;        // 0 troops, 9 zombies, 13 a missile...
-    double arrival = 0;  // world seconds
-    bool ally = false, ignored = false;
-    double zombiePower = 0;
-};
-
 struct HudMessage {
     std::string uid, name, tag, pic, text;
     int vip = 0, picVer = 0;
@@ -145,11 +138,6 @@ struct HudHooks {
     std::function<void()> openFavorites, openMiniMap, openMoveTo;
     std::function<void(bool zombies)> openWatchtower;
     std::function<Node*(const std::string& key, int qid, int type)> makeMarchRow;
-    std::function<std::vector<HudMarch>()> incomingMarches = [] { return std::vector<HudMarch>(); };
-    std::function<int()> warningLevel = [] { return -1; };  // 0 is already an attack
-    std::function<int()> stamina = [] { return 0; };
-    std::function<std::string(int server)> serverName = [](int) { return std::string(); };
-    std::function<bool()> isAtLaunchCentre = [] { return false; };
     std::function<bool()> isMiniMapShown = [] { return false; };
     std::function<bool(Touch*)> mapTakesTouch = [](Touch*) { return false; };
     std::function<bool()> takeFirstVisitReset = [] { return false; };

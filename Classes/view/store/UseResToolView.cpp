@@ -4,7 +4,7 @@
 #include "engine/base/convert.h"
 #include "records/payment/StoreState.h"
 #include "storeKit.h"
-#include "view/hud/hudHooks.h"
+#include "controller/marches/WorldController.h"
 
 std::map<int, int>& neededAmounts() {
     struct Needs {
@@ -133,7 +133,7 @@ bool UseResToolView::init(int resource, ResourceCallbacks callbacks) {
     if (!load("UseResToolView", {itemIcons()})) return false;
     start(neededAmounts(), std::move(callbacks));
     arrangeTabs(resource);
-    m_observers.on("city_resources_update", [this] { updateResInfo(); });
+    for (const char* change : {"city_resources_update", worldNotices::kStamina}) m_observers.on(change, [this] { updateResInfo(); });
     const auto open = std::ranges::find(m_stocks, resource, &Stock::resource);
     m_tabs.select(open == m_stocks.end() ? 0 : int(open - m_stocks.begin()));
     return true;
@@ -165,7 +165,7 @@ void UseResToolView::arrangeTabs(int resource) {
 
 void UseResToolView::updateResInfo() {
     for (const Stock& stock : m_stocks)
-        stock.amount->setString(stock.resource == kStaminaResource ? fmt::format("{}/{}", hudHooks().stamina(), data().worldConfig.maxStamina)
+        stock.amount->setString(stock.resource == kStaminaResource ? fmt::format("{}/{}", world().stamina.points, data().worldConfig.maxStamina)
                                                                    : CC_ITOA_K(CCCommonUtils::getCurResourceByType(stock.resource)));
 }
 

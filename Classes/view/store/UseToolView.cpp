@@ -4,6 +4,7 @@
 #include "engine/base/log.h"
 #include "records/store/VipUtil.h"
 #include "storeKit.h"
+#include "commands/marches/WorldCommands.h"
 
 namespace {
 struct Purpose;
@@ -28,11 +29,16 @@ struct Purpose {
 
 CommandBase* useOnePiece(const ToolTask& task) { return sendItemUse(task.itemId, 1); }
 CommandBase* useAllPieces(const ToolTask& task) { return sendItemUse(task.itemId, toolOf(task.itemId).getCNT()); }
+CommandBase* recallMarch(const ToolTask& task) {
+    return sentNow(new WorldMarchCancelCommand(task.params->getString("marchId"), toolOf(task.itemId).uuid));
+}
 CommandBase* changePicture(const ToolTask& task) { return toolBox().useItemChnagePic(task.itemId, task.params->getString("pic")); }
 
 // clang-format off
 constexpr Purpose purposes[] = {
     {"change.pic",         "104903", 200026, 0, 0,  Purpose::atOnce,        true,  changePicture},
+    {"march.cancel",       "104039", 200004, 0, 0,  Purpose::afterQuestion, true,  recallMarch},
+    {"march.cancel.rally", "115191", 200006, 0, 0,  Purpose::afterQuestion, true,  recallMarch},
     {"qj.lottery.buy",     "170098", 0,      3, 7,  Purpose::afterQuestion, false, useOnePiece},
     {"use.vip",            "103002", 0,      6, 11, Purpose::inQuantity,    false, useAllPieces},
     {"use.vip.activity",   "103004", 0,      3, 12, Purpose::inQuantity,    false, useAllPieces},

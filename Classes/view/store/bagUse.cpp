@@ -8,6 +8,7 @@
 #include "controller/core/SceneController.h"
 #include "view/hud/hudHooks.h"
 #include "view/items/itemWindows.h"
+#include "commands/marches/PlaceCommands.h"
 
 namespace {
 struct BagUse {
@@ -52,6 +53,10 @@ void usePlainly(const BagUse& use) {
     if (request && use.button) request->busy(use.button.get());
 }
 
+void moveAnywhere(const BagUse& use) {
+    if (moveCityByItem(0, use.id)) PopupViewController::getInstance()->removeAllPopupView();
+}
+
 void moveToAllies(const BagUse&) {
     if (isAllied()) (new QJAlPointFindCommand(3, hudHooks().goToTile))->sendAndRelease();
     else CCCommonUtils::flyText(lang("114411"));
@@ -69,7 +74,7 @@ struct ConfirmedUse {
     void (*run)(const BagUse&);
 };
 constexpr ConfirmedUse confirmedUses[] = {
-    {{200001}, goByWay},  // a move to anywhere
+    {{200001}, moveAnywhere},
     {{200008}, moveToAllies},
     {{200021}, goByWay},  // a new name
     {{200026}, goByWay},  // a new picture

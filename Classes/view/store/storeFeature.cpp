@@ -45,6 +45,7 @@ constexpr WindowRow storeWindows[] = {
     {"UseResToolView.stamina", [] { return openResourceItems(kStaminaResource); }, kStockedBag},
     {"UseStrengthToolView", [] { return openEnergyItems(); }, kStockedBag},
     {"UseToolView", [] { return openUseTool("use.vip"); }, kStockedBag},
+    {"UseToolView.recall", [] { return openUseTool("march.cancel"); }, kStockedBag},
     {"UseToolView.lottery", openLotteryItems, kStockedBag},
     {"VipDetailView", [] { return openVip(); }, kStockedBag},
     {"VipDetailView.top", [] { return openVip(); }, kOpenVipStore, 28},

@@ -7,6 +7,11 @@
 #include "Ext/GUI/levels.h"
 #include "records/heroes/HeroState.h"
 
+CommandBase* sentNow(CommandBase* request) {
+    autoreleased(request)->send();
+    return request;
+}
+
 CommandBase* sendItemUse(int id, int count, bool stateConfirmed, const std::string& heroId) {
     return toolBox().useTool(id, count, true, stateConfirmed, heroId);
 }

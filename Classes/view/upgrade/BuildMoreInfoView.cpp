@@ -30,10 +30,10 @@ namespace {
 struct TableDrawing {
     enum Depth { kPlates, kLines, kTexts };
     static constexpr int kRadarType = 417000;
+    static constexpr float kFirstColumn = 100;
     static constexpr float kRadarText = 217;  // where its long third column begins
     float width;
     bool isRadar;
-    float first = 100;  // width of the first column
     Node* node = Node::create();
     float height = 0;
 
@@ -73,9 +73,8 @@ struct TableDrawing {
     }
 
     void addRow(const LevelTable::value_type& cells, int number, bool isMarked) {
-        if (cells.size() == 1) first = width;  // for the rows that follow, too
-        const float column = cells.size() > 1 ? std::floor((width - first) / (cells.size() - 1)) : 0;
-        auto leftOf = [&](size_t cell) { return cell == 0 ? 0 : cell == 2 && isRadar ? kRadarText : first + (cell - 1) * column; };
+        const float column = cells.size() > 1 ? std::floor((width - kFirstColumn) / (cells.size() - 1)) : 0;
+        auto leftOf = [&](size_t cell) { return cell == 0 ? 0 : cell == 2 && isRadar ? kRadarText : kFirstColumn + (cell - 1) * column; };
         auto widthOf = [&](size_t cell) { return (cell + 1 < cells.size() ? leftOf(cell + 1) : width) - leftOf(cell); };
         float rowHeight = 0;
         for (size_t cell = 0; cell < cells.size(); ++cell) {
