@@ -47,7 +47,6 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg_foolactivity_open"},
     {notification, "msg_halloween_arrive"},
     {notification, "msg_secondday_reward_success"},
-    {notification, "practice_tip"},
     {notification, "repay.info.init"},
 
     // exploration

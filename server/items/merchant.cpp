@@ -23,7 +23,8 @@ static bool holdsGoods(const Array& goods, const std::string& id) {
 static std::string drawMerchantRow(bool best, const Array& except) {
     std::vector<std::string> ids;
     for (auto& [id, row] : *configGroup("merchant"))
-        if (static_cast<Dictionary*>(row)->getBool("best") == best && !holdsGoods(except, std::string(id.view()))) ids.emplace_back(id.view());
+        if (static_cast<Dictionary*>(row)->getBool("best") == best && !holdsGoods(except, std::string(id.view())))
+            ids.emplace_back(id.view());
     return ids[randomInt(0, int(ids.size()) - 1)];
 }
 

@@ -150,7 +150,8 @@ static Dictionary* grabPacket(Call& call) {
     const Id id = call.params.getString("uuid");
     const RedPacket* packet = packetFor(call.player, id);
     if (!packet) return refusal("88160007");
-    if (call.params.getBool("info") || packetStatus(*packet, call.player.uid) != kPacketOpen) return packetReceipt(*packet, call.player.uid);
+    if (call.params.getBool("info") || packetStatus(*packet, call.player.uid) != kPacketOpen)
+        return packetReceipt(*packet, call.player.uid);
     const int gold = drawShare(*packet);
     RedPacket& opened = edit(kRedPackets, id);
     opened.shares.push_back({call.player.uid, gold, call.now});

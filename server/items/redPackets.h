@@ -25,7 +25,7 @@ struct RedPacket {
 };
 constexpr Kind<RedPacket> kRedPackets{"redPacket"};
 
-Id openRedPacket(const RedPacket& packet);  // paid for already; what nobody takes within a day goes back
+Id openRedPacket(const RedPacket& packet);       // paid for already; what nobody takes within a day goes back
 void addPaidRedPacket(Player& lord, int total);  // bought for real money: he may send one of that total for nothing
 
 }  // namespace server

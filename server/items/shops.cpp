@@ -26,7 +26,8 @@ constexpr int kHotItems = 6, kHotStock = 5;
 static std::vector<const Dictionary*> hotItemsOfToday() {
     std::vector<const Dictionary*> items;
     for (auto& [id, entry] : *configGroup("goods"))
-        if (auto* item = static_cast<Dictionary*>(entry); item->getInt("pagehot") > 0 && item->getInt("price_hot") > 0) items.push_back(item);
+        if (auto* item = static_cast<Dictionary*>(entry); item->getInt("pagehot") > 0 && item->getInt("price_hot") > 0)
+            items.push_back(item);
     std::ranges::shuffle(items, std::mt19937(dayNumber()));
     items.resize(std::min<size_t>(items.size(), kHotItems));
     return items;
@@ -93,10 +94,10 @@ static Dictionary* redeemCode(Call& call) {
     enum { kAccepted, kUnknown, kUsed, kExpired };
     const Dictionary* code = codeRecord(call.params.getString("code"));
     Dictionary &used = call.player.section("_codes"), *reply = Dictionary::create();
-    const int result = !code                                                     ? kUnknown
-                       : used.has(code->getString("id"))                         ? kUsed
+    const int result = !code                                                       ? kUnknown
+                       : used.has(code->getString("id"))                           ? kUsed
                        : code->has("until") && code->getDouble("until") < call.now ? kExpired
-                                                                                 : kAccepted;
+                                                                                   : kAccepted;
     reply->set("result", result);
     if (result != kAccepted) return reply;
     used.set(code->getString("id"), 1);

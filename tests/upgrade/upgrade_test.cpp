@@ -655,8 +655,7 @@ TEST_CASE("a row has a button only where a feature gives it a way") {
     CHECK(row->findByName("m_animNode")->getChildrenCount() == 1);
     tapButton(game, row);
     CHECK(game.find(lang("104911", lang("500200048"), 0, 2)));
-    PopupViewController::getInstance()->removeAllPopupView();
-    game.wait(1);
+    game.play("key back; wait 1");
     host->setContentSize({640, 100});  // scrolled out of its list
     tapButton(game, row);
     CHECK(!game.find("BatchBuyItemView"));

@@ -19,8 +19,10 @@ void SacrificeBuyCommand::onReply(const Dictionary& params) {
         int ResourceInfo::* amount;
         void (*report)(int);
     } totals[] = {
-        {"WOOD", &ResourceInfo::wood, CCCommonUtils::woodChange}, {"FOOD", &ResourceInfo::food, CCCommonUtils::foodChange},
-        {"IRON", &ResourceInfo::iron, CCCommonUtils::ironChange}, {"STONE", &ResourceInfo::stone, CCCommonUtils::stoneChange},
+        {"WOOD", &ResourceInfo::wood, CCCommonUtils::woodChange},
+        {"FOOD", &ResourceInfo::food, CCCommonUtils::foodChange},
+        {"IRON", &ResourceInfo::iron, CCCommonUtils::ironChange},
+        {"STONE", &ResourceInfo::stone, CCCommonUtils::stoneChange},
         {"SILVER", &ResourceInfo::silver, nullptr},
     };
     sacrificeInfo().parse(params);

@@ -35,8 +35,8 @@ public:
     void pushAddTool(const Dictionary& item);
     void pushDelTool(const Dictionary& item) { pushAddTool(item); }
     void correctCount(const Dictionary& item);  // by what the server says, less the speed-ups that it hasn't heard of yet
-    int takeLocally(int id, int count);  // a request is about to use them; answers how many there were to take
-    void giveBack(int id, int count);    // that request failed
+    int takeLocally(int id, int count);         // a request is about to use them; answers how many there were to take
+    void giveBack(int id, int count);           // that request failed
     void initToolData(const Dictionary& init);
     void initToolReward(const Dictionary& init);
     void initItemUseTimeData(const Ref* coolDowns);
@@ -52,7 +52,7 @@ public:
                          const std::string& prtUid = "");
     bool mayBuyAndUse(int id) { return mayUse(getToolInfoById(id), false); }  // false: a hint says why
     CommandBase* buyAndUseTool(int id, int count = 1);
-    bool checkUseStateTool(int id, Callback onConfirm);           // true: it collides with a running state, and a dialog says so
+    bool checkUseStateTool(int id, Callback onConfirm);  // true: it collides with a running state, and a dialog says so
     void onOkUse();
     CommandBase* useItemChnageName(int id, const std::string& name);
     CommandBase* useItemChnagePic(int id, const std::string& pic);

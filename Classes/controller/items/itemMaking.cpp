@@ -34,7 +34,8 @@ std::string ToolController::retGetMakeTool(const Dictionary& reply) {
     const Dictionary* queue = reply.getDictionary("queue");
     if (queue && queue->getDouble("updateTime") > 0) {
         QueueController::getInstance()->addQueueInfo(*queue);
-        const auto waiting = std::ranges::find_if(queues, [](auto& entry) { return entry.second.type == kMaking && entry.second.itemId > 0; });
+        const auto waiting =
+            std::ranges::find_if(queues, [](auto& entry) { return entry.second.type == kMaking && entry.second.itemId > 0; });
         if (waiting != queues.end()) {
             next = waiting->second.uuid;
             QueueController::getInstance()->startFinishQueue(waiting->first, false);

@@ -47,7 +47,8 @@ bool ToolController::mayUse(const ToolInfo& tool, bool isHeld) {
     return false;
 }
 
-CommandBase* ToolController::useTool(int id, int count, bool send, bool skipStateCheck, const std::string& heroId, const std::string& prtUid) {
+CommandBase* ToolController::useTool(int id, int count, bool send, bool skipStateCheck, const std::string& heroId,
+                                     const std::string& prtUid) {
     constexpr int kForHeroes = 14;  // "type2"
     constexpr int kUsedSilently[] = {200016, 200020, 200042, 200047, 200048, 200956};
     ToolInfo& tool = getToolInfoById(id);
@@ -147,7 +148,7 @@ bool ToolController::isNewVersionGoods(const std::string& version) {
 // --- after
 
 static void showUseHint(const ToolInfo& tool, int used, bool wanted) {
-    constexpr int kPractice = 7, kForHeroes = 14;                  // "type2"
+    constexpr int kPractice = 7, kForHeroes = 14;                    // "type2"
     constexpr int kOwnHint = 15, kWithoutHint = 33, kMissiles = 35;  // "type"
     constexpr std::pair<int, const char*> supplies[] = {{200815, "170063"}, {200816, "170064"}, {200817, "170065"}, {200818, "170066"}};
     const std::string name = tool.getName() + (used > 1 ? " * " + std::to_string(used) : "");
@@ -220,7 +221,9 @@ static std::vector<UseEffectRow>& useEffects() {
     };
     return rows;
 }
-void ToolController::addUseEffects(std::span<const UseEffectRow> rows) { useEffects().insert(useEffects().end(), rows.begin(), rows.end()); }
+void ToolController::addUseEffects(std::span<const UseEffectRow> rows) {
+    useEffects().insert(useEffects().end(), rows.begin(), rows.end());
+}
 
 void ToolController::retUseTool(const Dictionary& reply, bool showHint) {
     constexpr int kTutorialChest = 200590;

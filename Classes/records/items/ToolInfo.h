@@ -54,7 +54,7 @@ public:
         std::vector<std::pair<int, int>> materials;  // item, how many
     };
     std::vector<Recipe> getRecipes() const;  // the same, read; a material without a count needs none
-    std::string toJson() const;  // for scripts
+    std::string toJson() const;              // for scripts
     Dictionary* toDic() const;
 };
 

@@ -284,6 +284,7 @@ void FunBuild::showSkin(const std::string& skin) {
     if (skin.empty()) return city.removeCustomBatchLayer();
     Node* layer = city.createCustomBatchLayer(skin);
     Sprite* castle = CCLoadSprite::createSpriteWithDefault(skin + ".png", "pic400000_2.png");
+    castle->setName("castle " + skin);
     castle->setPosition(m_corner + Vec2(272, 237));
     layer->addChild(castle);
 }

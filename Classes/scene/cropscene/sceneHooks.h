@@ -13,7 +13,6 @@ struct SceneHooks {
     std::function<void()> openMonthCards;
     std::function<bool()> portRewardReady = [] { return false; };
 
-
     // tower defence
     std::function<void(const std::string& heroId, int exp)> showPlantExp = [](const std::string&, int) {};
 

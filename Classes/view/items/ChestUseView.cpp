@@ -77,7 +77,7 @@ public:
 private:
     void bindLayout(const Layout& layout) override {
         using W = ChestUseView;
-        static constexpr Binding<W> table[] = {BIND(m_sprBG), BIND(m_tableNode), BIND(m_buttomLine)};
+        static constexpr Binding<W> table[] = {BIND(m_plateNode), BIND(m_sprBG), BIND(m_tableNode), BIND(m_buttomLine)};
         static constexpr Binding<W> sharing[] = {BIND(onClickShareBtn)};
         layout.bind(*this, table);
         if (m_sharedChest) layout.bind(*this, sharing);
@@ -89,7 +89,7 @@ private:
         m_sprBG->setContentSize({m_sprBG->getContentSize().width, m_sprBG->getContentSize().height - spare});
         m_tableNode->setContentSize({m_tableNode->getContentSize().width, m_tableNode->getContentSize().height - spare});
         for (Node* low : {m_tableNode.get(), m_buttomLine.get()}) low->setPositionY(low->getPositionY() + spare);
-        m_sprBG->getParent()->setPositionY(m_sprBG->getParent()->getPositionY() - spare / 2);
+        m_plateNode->setPositionY(m_plateNode->getPositionY() - spare / 2);
     }
 
     void onClickShareBtn() {
@@ -112,7 +112,7 @@ private:
         if (m_closeNotice) postNotification("chest_use_view_closed");
     }
 
-    CCSafeObject<Node> m_sprBG, m_tableNode, m_buttomLine;
+    CCSafeObject<Node> m_plateNode, m_sprBG, m_tableNode, m_buttomLine;
     ListOf<ChestUseViewCell> m_list;
     Rewards m_gains;
     int m_sharedChest = 0;  // the item, when it may be shared

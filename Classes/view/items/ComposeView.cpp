@@ -60,7 +60,8 @@ private:
     void onRightBtnClick() { setviewByType(m_shown + 1); }
     void onClickFuseBtnClick() {
         const ToolInfo::Recipe& recipe = m_recipes[m_shown];
-        if (std::ranges::any_of(recipe.materials, [](auto& need) { return tool(need.first).getCNT() < need.second; })) return tell("104962");
+        if (std::ranges::any_of(recipe.materials, [](auto& need) { return tool(need.first).getCNT() < need.second; }))
+            return tell("104962");
         ToolController::getInstance()->useToolForFuse(m_itemId, 1, 1, std::to_string(recipe.target), m_shown)->busy(m_bg);
     }
 

@@ -40,8 +40,8 @@ static Node* addFlyer(const Reward& reward, float size) {
 
 static void riseAndDrop(Node* flyer, Vec2 high, float scale, float moving, float resting) {
     auto* rise = Spawn::create(EaseBackOut::create(ScaleTo::create(0.5f, scale)), EaseBackOut::create(MoveTo::create(moving, high)));
-    auto* drop = Spawn::create(EaseBackIn::create(ScaleTo::create(0.5f, 0)),
-                               EaseBackIn::create(MoveTo::create(moving, {window().width / 2, -80})));
+    auto* drop =
+        Spawn::create(EaseBackIn::create(ScaleTo::create(0.5f, 0)), EaseBackIn::create(MoveTo::create(moving, {window().width / 2, -80})));
     flyer->runAction(Sequence::create(rise, DelayTime::create(resting), drop, RemoveSelf::create()));
 }
 
