@@ -24,7 +24,7 @@ TEST_CASE("the bag's panel opens, moves and closes, and the last piece vanishes"
     CHECK((game.find("m_desNode") && !game.find("m_useBtn")));
     game.play("tap item200411; wait .2");
     CHECK(game.text("m_nameLabel") == tools().getToolInfoById(200411).getName());
-    CHECK(!game.find("m_desNode#2"));
+    CHECK(std::ranges::count_if(findNodes("m_desNode"), isOnScreen) == 1);
     game.play("tap item200411; wait .2");
     CHECK(!game.find("m_desNode"));
     game.play("tap item200411; wait .2; tap 320,1100; wait .2");
@@ -72,7 +72,7 @@ TEST_CASE("each rule of the use button") {
         wayTaken.clear();
         game.play("tap m_useBtn; wait .4");
         if (each.question) {
-            CHECK(textIn(game, "YesNoDialog", "m_message").starts_with(lang(each.question).substr(0, 4)));
+            CHECK(game.find(lang(each.question).substr(0, lang(each.question).find('{'))));
             agree(game);
         }
         game.wait(0.4);
@@ -105,7 +105,7 @@ TEST_CASE("a question keeps its item, a running boost is asked about once, and p
 TEST_CASE("an item that goes bad tells how long it keeps, and is gone then") {
     Game game({.level = 12, .prepare = emptyBag});
     chooseOnly(game, 200734);
-    CHECK(game.text("m_timeLabel").find("2d 23:59") != std::string::npos);
+    CHECK(textIn(game, "m_desNode", "m_timeLabel").substr(0, 18) == "Valid for 2d 23:59");
     game.play("close");
     game.skip(3 * 86400 + 5, 3600);
     game.wait(2);

@@ -86,7 +86,7 @@ TEST_CASE("the mall: every tab is stocked at level 10, and a box shows its conte
     openStore(StoreTab::mall);
     for (const char* tab : {"m_warBtn", "m_buffBtn", "m_resBtn", "m_othBtn", "m_hotBtn"}) {
         game.play(std::string("wait .3; tap ") + tab + "; wait .3");
-        CHECK_MESSAGE(game.find("StoreMallCell#6"), tab);
+        CHECK_MESSAGE(std::ranges::count_if(findNodes("StoreMallCell"), isOnScreen) >= 6, std::string(tab));
     }
     const std::string box = placeOf(partOf(game, "item200503", "m_picBG1"));
     size_t mostSeen = 0;
@@ -130,7 +130,8 @@ TEST_CASE("after a refusal or no answer the dialog takes OK again, and nothing i
         game.play("tap m_btnOk; wait 4");
     };
     replayWithMishaps({.level = 12, .prepare = emptyBag}, story, [](Game& game, const Mishap& mishap) {
-        if (mishap.request == "item.use") return void(CHECK(held(kFoodPack) == 1));
+        CHECK(held(kFoodPack) == (mishap.request == "item.use"));
+        if (mishap.request != "item.buy") return;
         game.forgetSent();
         game.play("tap m_btnOk; wait 4");
         CHECK(game.sent("item.use").size() == 1);
@@ -148,7 +149,7 @@ TEST_CASE("chests take their keys: too few lead to the mall, and a chest of chan
     game.play("tap m_needBtn; wait .4");
     CHECK(game.find("StoreMallView"));
 
-    game.play("tap m_bagBtn; wait .3; tap item200741; wait .3; tap m_useBtn; wait .4; tap m_addBtn");
+    game.play("tap m_bagBtn; wait .3; tap m_useBtn; wait .4; tap m_addBtn");
     tapIn(game, "PropNewUseChestsView", "m_useBtn");
     game.wait(1);
     CHECK(std::pair(held(200741), held(200742)) == std::pair(8, 1));

@@ -31,9 +31,9 @@ TEST_CASE("the first refresh is free, the second asks for 20 gold, and midnight 
     game.wait(2.5);
     CHECK(gold() == before - 20);
 
-    game.play("tap m_BuyBtn; wait .5");
+    game.play("clock 23:59; tap m_BuyBtn; wait .5");
     game.forgetSent();
-    game.skip(86400, 600);
+    game.skip(120);
     CHECK(game.sent("hot.item.v2.get").size() == 1);
     CHECK(topWindow() == "MerchantView");
     CHECK(!game.find("m_lblRefresh"));

@@ -23,13 +23,13 @@ private:
     }
 
     int m_chestId = 0, m_keyId = 0, m_keysEach = 0;
-    CCSafeObject<Node> m_picKey, m_redKunag, m_needBtn, m_useBtn, m_greyBtn;
+    CCSafeObject<Node> m_keyNode, m_picKey, m_redKunag, m_needBtn, m_useBtn, m_greyBtn;
     CCSafeObject<CCLabelVQ> m_lblInfo, m_keyName, m_needKey, m_useMax;
 };
 
 void ChestsDialog::bindCommon(const Layout& layout) {
     using W = ChestsDialog;
-    static constexpr Binding<W> table[] = {BIND(m_touchNode), BIND(m_lblInfo), BIND(m_picKey), BIND(m_keyName), BIND(m_needKey), BIND(m_redKunag),
+    static constexpr Binding<W> table[] = {BIND(m_touchNode), BIND(m_lblInfo), BIND(m_keyNode), BIND(m_picKey), BIND(m_keyName), BIND(m_needKey), BIND(m_redKunag),
         BIND(m_needBtn), BIND(m_useBtn), BIND(m_greyBtn), BIND(m_useMax), BIND(m_barNode), BIND(m_editNode), BIND(onAddClick), BIND(onSubClick),
         BIND(onUseClick), BIND(onCreateClick), BIND(onMoreClick)};
     layout.bind(*this, table);
@@ -41,7 +41,7 @@ void ChestsDialog::showChest(int chestId) {
         m_keyId = toInt(key[0]), m_keysEach = toInt(key[1]);
     m_lblInfo->setString(chest.getName());
     m_useMax->setString("/" + CC_CMDITOA(chest.getCNT()));
-    m_picKey->getParent()->setVisible(m_keysEach > 0);
+    m_keyNode->setVisible(m_keysEach > 0);
     if (m_keysEach > 0) ItemCell::in(m_picKey, Reward::item(m_keyId, toolOf(m_keyId).getCNT()), 88);
     m_keyName->setString(toolOf(m_keyId).getName());
     makePicker(chest.getCNT(), 1, [this](int) { keyIsEnough(); });

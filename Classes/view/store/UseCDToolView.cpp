@@ -11,7 +11,7 @@ static CommandBase* speedUpMarch(const std::pair<std::string, int>& use) {
     const MarchInfo* march = world().getMarchInfo(uuid);
     if (!march) return nullptr;
     const bool asTeam = march->method == kRallyMarch && !march->team.empty() && march->state == kMarchGoing;
-    return sentNow(new WorldMarchSpeedUpCommand(asTeam ? march->team : uuid, toolOf(itemId).uuid));
+    return sentNow(new WorldMarchSpeedUpCommand(asTeam ? march->team : uuid, toolOf(itemId).uuid))->then(holding(itemId, tellItemUsed));
 }
 
 class UseCDToolView : public ItemListWindow {
@@ -21,7 +21,7 @@ public:
     bool init(const std::string& marchUuid) {
         if (!load("UseCDToolView", {itemIcons()})) return false;
         m_uuid = marchUuid;
-        if (const MarchInfo* march = world().getMarchInfo(m_uuid)) m_total = (march->endTime - march->startTime) / 1000;
+        if (const MarchInfo* march = ::world().getMarchInfo(m_uuid)) m_total = (march->endTime - march->startTime) / 1000;
         makeList();
         followItems();
         m_tick.every(0.25f, [this] { onEnterFrame(); });
@@ -44,7 +44,7 @@ public:
 private:
     BIND_ALL(m_infoList, m_bar, m_timeLabel);
     int secondsLeft() const {
-        const MarchInfo* march = world().getMarchInfo(m_uuid);
+        const MarchInfo* march = ::world().getMarchInfo(m_uuid);
         return march ? std::max(0, int((march->endTime - worldNow()) / 1000)) : 0;
     }
     void showTime() {

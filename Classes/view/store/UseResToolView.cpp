@@ -105,7 +105,7 @@ public:
     }
 
 private:
-    BIND_ALL(m_infoList, m_adNode, m_itemIcon, m_woodNode, m_foodNode, m_ironNode, m_stoneNode, m_woodBtn, m_foodBtn, m_ironBtn, m_stoneBtn,
+    BIND_ALL(m_infoList, m_adNode, m_itemIcon, m_tabNode, m_woodNode, m_foodNode, m_ironNode, m_stoneNode, m_woodBtn, m_foodBtn, m_ironBtn, m_stoneBtn,
              m_woodLabel, m_foodLabel, m_ironLabel, m_stoneLabel);
     struct Stock {
         int resource;
@@ -123,7 +123,7 @@ private:
 
     std::vector<Stock> m_stocks;
     Tabs m_tabs;
-    CCSafeObject<Node> m_woodNode, m_foodNode, m_ironNode, m_stoneNode;
+    CCSafeObject<Node> m_tabNode, m_woodNode, m_foodNode, m_ironNode, m_stoneNode;
     CCSafeObject<Sprite> m_itemIcon;
     CCSafeObject<ControlButton> m_woodBtn, m_foodBtn, m_ironBtn, m_stoneBtn;
     CCSafeObject<CCLabelVQ> m_woodLabel, m_foodLabel, m_ironLabel, m_stoneLabel;
@@ -152,7 +152,7 @@ void UseResToolView::arrangeTabs(int resource) {
         if (level >= buildings().getStoneOpenLv()) m_stocks.push_back({Reward::kStone, m_stoneNode, m_stoneBtn, m_stoneLabel});
     }
     for (Node* holder : {m_foodNode.get(), m_ironNode.get(), m_stoneNode.get()}) holder->setVisible(false);
-    const float step = (m_woodNode->getParent()->getContentSize().width + kGap) / float(m_stocks.size());
+    const float step = (m_tabNode->getContentSize().width + kGap) / float(m_stocks.size());
     std::vector<ControlButton*> buttons;
     for (const Stock& stock : m_stocks) {
         stock.holder->setVisible(true);
@@ -165,7 +165,7 @@ void UseResToolView::arrangeTabs(int resource) {
 
 void UseResToolView::updateResInfo() {
     for (const Stock& stock : m_stocks)
-        stock.amount->setString(stock.resource == kStaminaResource ? fmt::format("{}/{}", world().stamina.points, data().worldConfig.maxStamina)
+        stock.amount->setString(stock.resource == kStaminaResource ? fmt::format("{}/{}", ::world().stamina.points, data().worldConfig.maxStamina)
                                                                    : CC_ITOA_K(CCCommonUtils::getCurResourceByType(stock.resource)));
 }
 

@@ -45,7 +45,7 @@ public:
     bool init() override { return load("VipEffectCell"); }
     void setData(const VipBenefit* benefit, int level);  // null: the way into the VIP store
     void slideIn(float from, float seconds) {
-        Node* row = m_leftText->getParent();
+        Node* row = getChildren().front();
         row->stopAllActions();
         row->setPositionX(from);
         row->runAction(EaseOut::create(MoveTo::create(seconds, {0, 0})));

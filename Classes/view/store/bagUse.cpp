@@ -115,7 +115,7 @@ void onBoostBuild(const std::pair<BagUse, int>& boost) {
     auto* request = new BuildingAddOutPutCommand(building->uuid, buildingId, use.item().uuid);
     if (use.button) request->busy(use.button.get());
     request->orElse([] { postNotification("msg_refreash_tool_data"); })->then(holding(use.id, [](int id) {
-        CCCommonUtils::flyHintWithDefault(rewardPicture(Reward::item(id)), "", lang("104909", toolOf(id).getName()), 1);
+        tellItemUsed(id);
         postNotification("msg_refreash_tool_data", Integer::create(id));
     }));
     request->sendAndRelease();

@@ -45,6 +45,10 @@ void closePanel(PopupBaseView* panel) {
     else panel->closeSelf();
 }
 
+void tellItemUsed(int id) {
+    CCCommonUtils::flyHintWithDefault(rewardPicture(Reward::item(id)), lang("104908"), lang("104909", toolOf(id).getName()), 1);
+}
+
 void playTapSound() { SoundController::sharedSound()->playEffects("ui_confirm"); }
 
 bool holdsPrisoners() {

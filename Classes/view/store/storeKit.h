@@ -18,6 +18,7 @@ void showCurrency(Node* holder, int costType, float size);
 void strikeThrough(Label* price, Node* line, long long amount);  // 0 hides both
 void closePanel(PopupBaseView* panel);  // back to the one before it, whatever lies on top
 void closeBuyConfirmation();             // when it is the window on top
+void tellItemUsed(int id);              // where the request doesn't
 void playTapSound();
 bool holdsPrisoners();
 
