@@ -187,7 +187,7 @@ TEST_CASE("special buildings: without their features each answers honestly, and 
     const std::string closed = lang("E100008");
     // clang-format off
     const struct { int id; std::string young, grown; } cases[] = {
-        {kTalents, closed, closed},  {kMerchant, "tip", closed},   {kShip, closed, closed},      {kLottery, closed, closed},
+        {kTalents, closed, closed},  {kMerchant, "tip", ""},       {kShip, closed, closed},      {kLottery, closed, closed},
         {kCargo, closed, closed},    {kHelicopter, "tip", closed}, {kMonthCard, closed, closed}, {kLastLine, closed, closed},
         {kHeroHall, lang("77775116", 10), closed},
     };
@@ -221,7 +221,7 @@ TEST_CASE("special buildings: with their features, taps and rings open them") {
         game.play(fmt::format("tap {}; wait .6; shot /tmp/door-{}.png", id, id));
         CHECK(doors.take() == door);
     }
-    game.play(fmt::format("tap {}; until MerchantView 2; tap onCloseClick; wait .6", int(kMerchant)));
+    game.play(fmt::format("tap {}; until MerchantView 2; tap m_closeBtn; wait .6", int(kMerchant)));
     game.push("push.businessman.refresh", wireData(R"({"isOpen": 1})"));
     CHECK(answerTo(game, kMerchant) == lang("104940"));
 

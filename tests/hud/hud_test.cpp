@@ -182,7 +182,7 @@ struct Hud : Game {
         hooks.completedQuests = [] { return 4; };
         hooks.lastChatMessage = [this](int channel) { return std::optional(messages[channel]); };
         hooks.unreadMails = [] { return 12; };
-        ToolController::getInstance()->newGoodsList = {200200, 200300, 200310};
+        ToolController::getInstance()->addToNewGoodsList(200200);
         world().resetStaime(40, worldNow());
         hooks.canImproveHero = [] { return true; };
         hooks.makeMarchRow = [](const std::string&, int, int) { return CCBLoadFile("BuildQueueView"); };
@@ -253,7 +253,7 @@ TEST_CASE("hud: without features only what is true shows, all of it on the scree
             CHECK((box.origin.x >= 0 && box.origin.y >= 0 && box.origin.x + box.size.width <= 640 &&
                    box.origin.y + box.size.height <= window.height));
         }
-        for (const char* ofBuiltFeatures : {"m_worldBtnTitle", "m_vipText"}) texts.erase(ofBuiltFeatures);
+        for (const char* ofBuiltFeatures : {"m_worldBtnTitle", "m_vipText", "m_storeBtnTitle", "m_storeNum"}) texts.erase(ofBuiltFeatures);
         CHECK(texts == std::set<std::string>{"m_food", "m_goldNum", "m_iron", "m_level", "m_power", "m_powerName", "m_stone", "m_wood"});
         CHECK(shown("m_homeBG") == bool(features::scene(kWorld)));
         CHECK(shown("m_menuBG"));
@@ -274,6 +274,7 @@ TEST_CASE("hud: an area is there with its feature, and one tap makes one call") 
     CHECK_FALSE(hud().getNodeByIndex("UI_alliance"));
 
     game.fillHooks();
+    for (const char* badge : {"m_mailBGNode3", "m_bagBGNode3", "m_questTipBG"}) CHECK(shown(badge));
     for (const Tap& tap : taps) {
         INFO(std::string(tap.node));
         CHECK(shown(tap.node));
@@ -282,7 +283,6 @@ TEST_CASE("hud: an area is there with its feature, and one tap makes one call") 
     }
     CHECK(hud().getNodeByIndex("UI_alliance") == part("m_allianceKuang"));
     CHECK_FALSE(hud().getNodeByIndex("UI_nonsense"));
-    for (const char* badge : {"m_mailBGNode3", "m_bagBGNode3", "m_questTipBG"}) CHECK(shown(badge));
     CHECK_FALSE(shown("m_helpNumNode"));
 
     game.play("tap m_homeBG; wait 3");

@@ -11,6 +11,7 @@
 #include "view/queue/queueHooks.h"
 #include "tests/wireData.h"
 #include "controller/marches/WorldController.h"
+#include "Ext/QJCommonUtils.h"
 
 namespace {
 // Fills hooks for the length of a test.
@@ -270,7 +271,7 @@ TEST_CASE("a builder's countdown runs down to the new time, and his last minutes
 
     game.play(std::string(kTapFirstButton) + "; until AcceleratePropsView; key back; wait 0.5");
     const int before = gold();
-    game.skip(secondsLeft() - 302);
+    game.skip(secondsLeft() - QJCommonUtils::getBuildingFreeTime() - 2);
     game.play(std::string(kTapFirst) + "; wait 3");
     CHECK(game.sent("queue.ccd").empty());
     game.play(std::string(kTapFirst) + "; wait 1");
@@ -326,6 +327,7 @@ TEST_CASE("the locked builder is hired for gold or for a card") {
 TEST_CASE("a builder leads to quests and VIP where there are such") {
     const FarmTime time(400);
     Game game(farmCity());
+    game.play("server vip 0 0; wait 1");
     Filled<QueueHooks> hooks{queueHooks()};
     Builders builders;
     int quests = 0;

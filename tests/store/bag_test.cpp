@@ -105,6 +105,7 @@ TEST_CASE("a question keeps its item, a running boost is asked about once, and p
 TEST_CASE("an item that goes bad tells how long it keeps, and is gone then") {
     Game game({.level = 12, .prepare = emptyBag});
     chooseOnly(game, 200734);
+    game.wait(2);
     CHECK(textIn(game, "m_desNode", "m_timeLabel").substr(0, 18) == "Valid for 2d 23:59");
     game.play("close");
     game.skip(3 * 86400 + 5, 3600);

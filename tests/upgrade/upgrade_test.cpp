@@ -31,6 +31,7 @@
 #include "view/upgrade/UpgradeGains.h"
 #include "view/upgrade/upgradeHooks.h"
 #include "view/store/store.h"
+#include "Ext/QJCommonUtils.h"
 
 using CCCommonUtils::getGoldByTime, CCCommonUtils::getResGlodByType;
 
@@ -359,7 +360,7 @@ TEST_CASE("while all builders are busy") {
         CHECK(building(kWall).level == 7);
     }
     SUBCASE("the newer row ends the job in its free time, for no gold") {
-        gameClock::step(left() - 302);
+        gameClock::step(left() - QJCommonUtils::getBuildingFreeTime() - 2);
         auto* window = show(game, BuildUpgradeView2::create(kDepot));
         CHECK(textIn(rowsOf(window).back(), "m_btnLabel") == "Speed up");
         game.wait(3);
@@ -641,9 +642,9 @@ TEST_CASE("a row has a button only where a feature gives it a way") {
     for (auto& row : cases) {
         opened.clear();
         tapButton(game, add(row.kind, row.id, row.value, row.detail, row.context, row.key));
-        if (auto* items = dynamic_cast<PopupBaseView*>(game.find("UseResToolView"))) {
+        if (game.find("UseResToolView")) {
             opened = "UseResToolView";
-            items->closeSelf();
+            game.play("key back; wait .5");
         }
         CHECK(opened == row.opens);
     }
