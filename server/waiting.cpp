@@ -65,6 +65,7 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg_show_fort_skill_effect"},
 
     // marches
+    {emptyReply, "world.user.march"},
 
     // payment
     {request, "random.gift.refresh"},

@@ -61,6 +61,7 @@ static Dictionary* powerInfo(Player& player) {
     info->set("buildingPower", buildingPower(player));
     info->set("sciencePower", sciencePower(player));
     info->set("armyPower", armyPower(player));
+    info->set("trooptranPower", refitPower(player));
     info->set("fortPower", trapPower(player));
     info->set("playerPower", levelRecord(player.section("user").getInt("level")).getInt("power"));
     info->set("mainCityLv", highestLevel(player, kHeadquarters));

@@ -95,7 +95,6 @@ TEST_CASE("jobs that are over end as their kind says") {
     Filled<CityHooks> hooks{cityHooks()};
     std::string ended;
     hooks->finishResearch = [&](int science, const std::string&) { ended += "research " + std::to_string(science) + " "; };
-    hooks->finishHealing = [&](const std::string&) { ended += "healing "; };
     const struct {
         int type, qid;
         bool waits;
@@ -107,7 +106,8 @@ TEST_CASE("jobs that are over end as their kind says") {
     game.wait(3);
     CHECK(ended == "");
     game.wait(5);
-    CHECK(ended == "research 107000 healing ");
+    CHECK(ended == "research 107000 ");
+    CHECK(game.sent("hospital.cure.done").size() == 1);
     for (auto& each : cases) CHECK(queue(each.qid).hasJob() == each.waits);
     CHECK(queues().getCanRecQidByType(1) == 4201);
 

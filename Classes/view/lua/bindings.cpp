@@ -24,6 +24,7 @@
 #include "controller/items/ToolController.h"
 #include "controller/lua/LuaPackage.h"
 #include "controller/lua/luaHooks.h"
+#include "records/troops/RefitState.h"
 #include "engine/base/utf8.h"
 #include "engine/lua/binder.h"
 #include "records/data.h"
@@ -148,7 +149,11 @@ static void bindTroops(ScriptEngine& scripts) {
                      {"getHireQueueInfo", S::getHireQueueInfo},
                      {"getResData", S::getResData},
                      {"getRescueINfoData", [] { return RescueController::getInstance()->toJson(); }},
-                     {"getSkillInfoBySoldierType", [](int type, Text point) { return luaHooks().skillJson(type, point); }},
+                     {"getSkillInfoBySoldierType",
+                      [](int type, Text point) {
+                          const SkillInfo* skill = refits().findSkill(type, toInt(point));
+                          return skill ? skill->toJson() : "";
+                      }},
                      {"getSoldierSpine", U::getSoldierSpine},
                      {"showAccView", &L::showAccView},
                      {"showAcceleratePropsView", &L::showAcceleratePropsView},
