@@ -90,11 +90,12 @@ TEST_CASE("the mall: every tab is stocked at level 10, and a box shows its conte
     }
     const std::string box = placeOf(partOf(game, "item200503", "m_picBG1"));
     size_t mostSeen = 0;
-    game.find("StoreView")->schedule(
-        [&](float) {
-            if (Node* tip = game.find("StoreMallCellTip")) mostSeen = tip->findByName("m_rewards")->getChildrenCount();
-        },
-        "look", 0.05f);
+    game.find("StoreView")
+        ->schedule(
+            [&](float) {
+                if (Node* tip = game.find("StoreMallCellTip")) mostSeen = tip->findByName("m_rewards")->getChildrenCount();
+            },
+            "look", 0.05f);
     game.play("tap " + box + "; wait .5");
     CHECK(mostSeen == 0);
     game.play("drag " + box + " " + box + " 0.6; wait .1");
@@ -109,7 +110,12 @@ TEST_CASE("short of a currency, the dialog buys nothing and leads to where it is
         const char* leadsTo;
     } cases[] = {{2, "UseResToolView"}, {Purchase::kStorePoints, "UseToolView"}, {200043, ""}};
     for (auto& each : cases) {
-        confirmPurchase({.goods = Reward::item(kOneHour), .unitPrice = INT_MAX, .costType = each.costType, .most = 9, .proposed = 4, .buy = [](int) -> CommandBase* {
+        confirmPurchase({.goods = Reward::item(kOneHour),
+                         .unitPrice = INT_MAX,
+                         .costType = each.costType,
+                         .most = 9,
+                         .proposed = 4,
+                         .buy = [](int) -> CommandBase* {
                              FAIL_CHECK("bought");
                              return nullptr;
                          }});

@@ -20,7 +20,9 @@ TEST_CASE("points fill the bar, a level brings its benefits, and they end with t
 
     game.play("server vip 4000 20; wait 1");
     CHECK(game.text("m_vipLvText") == "VIP 5");
-    for (int effect : {50, 53}) CHECK(std::pair(server::effect(game.player(), effect, game.now()), double(CCCommonUtils::getVipEffectValueByNum(effect))) == std::pair(16., 16.));
+    for (int effect : {50, 53})
+        CHECK(std::pair(server::effect(game.player(), effect, game.now()), double(CCCommonUtils::getVipEffectValueByNum(effect))) ==
+              std::pair(16., 16.));
     CHECK(QJCommonUtils::getBuildingFreeTime() == 600);
     CHECK(game.find("m_sprActive1"));
     game.wait(22);
@@ -115,7 +117,9 @@ TEST_CASE("the VIP store opens and rises for points; a limit holds over a login 
 TEST_CASE("what the VIP store refuses") {
     Game game;
     server::Player& lord = game.addLord("Rich", 28);
-    auto buy = [&](const char* id) { return game.as(lord, "vip.store", fmt::format(R"({{"method": "purchaseGoods", "id": "{}"}})", id)).getString("errorCode"); };
+    auto buy = [&](const char* id) {
+        return game.as(lord, "vip.store", fmt::format(R"({{"method": "purchaseGoods", "id": "{}"}})", id)).getString("errorCode");
+    };
     auto raise = [&] { return game.as(lord, "vip.store", R"({"method": "upgradeVipStore"})").getString("errorCode"); };
     CHECK(buy("8701010") == "E100085");  // closed
     CHECK(raise() + raise() == "");
@@ -137,12 +141,15 @@ TEST_CASE("what the VIP store refuses") {
 TEST_CASE("the store's list drops hidden goods, and keeps the first count of an id") {
     Game game;
     VipStoreController& store = *VipStoreController::getInstance();
-    store.initVipStore(*wireData(R"({"vipstore": {"goods": [{"id": "1", "purchaseLimit": 5}, {"id": "2", "isGray": 1}, {"id": "3", "isGray": 2}, {}],
+    store.initVipStore(
+        *wireData(R"({"vipstore": {"goods": [{"id": "1", "purchaseLimit": 5}, {"id": "2", "isGray": 1}, {"id": "3", "isGray": 2}, {}],
                                                   "lockGoods": [{"id": "1", "num": 2}, {"id": "1", "num": 4}]}})"));
     REQUIRE(store.goods.size() == 2);
     CHECK(std::tuple(store.goods[0].currency, store.leftToday(store.goods[0]), store.greyGoods.at(0).id) == std::tuple(5, 3, "3"));
 }
 
 TEST_CASE("the VIP store survives each refusal and loss") {
-    replayWithMishaps({.level = 28}, "tap m_vipNode; wait .5; tap m_openBtn; wait .5; tap m_buttonVipstore; wait 1; tap m_BuyBtn1; wait .5; tap m_btnOk; wait 3");
+    replayWithMishaps(
+        {.level = 28},
+        "tap m_vipNode; wait .5; tap m_openBtn; wait .5; tap m_buttonVipstore; wait 1; tap m_BuyBtn1; wait .5; tap m_btnOk; wait 3");
 }

@@ -80,7 +80,8 @@ std::vector<int> configuredStatuses() {
 
 std::vector<int> listedStatuses() {
     std::vector<int> keys = configuredStatuses();
-    if (!CCCommonUtils::checkIsOpenByKey("skin_change_switch") && !goodsOfStatus(kSkinStatus).empty()) keys.insert(keys.begin(), kSkinStatus);
+    if (!CCCommonUtils::checkIsOpenByKey("skin_change_switch") && !goodsOfStatus(kSkinStatus).empty())
+        keys.insert(keys.begin(), kSkinStatus);
     for (int key : {1, 2, 3, 4, 6, 7, 8, kMarchSizeStatus, kResourceShieldStatus})
         if (!goodsOfStatus(key).empty()) keys.push_back(key);
     for (auto [state, key] : {std::pair(501051, 15), {501050, 16}})
@@ -98,7 +99,8 @@ void showStatusPicture(Node* holder, int key, float size) {
     if (picture) icon(holder, picture, size);
     else if (showsState) {
         icon(holder, toolBox().getColorSpName(key), size);
-        holder->addChild(CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSprite(toolBox().getStateSpName(key), true), int(size * 0.84f), true));
+        holder->addChild(
+            CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSprite(toolBox().getStateSpName(key), true), int(size * 0.84f), true));
     } else if (!goods.empty()) ItemCell::in(holder, Reward::item(goods.front(), 0), size, {.tip = false});
 }
 
@@ -236,7 +238,8 @@ std::vector<int> UseItemStatusView::listedItems() {
             if (isForOneMarch(id) && item.getCNT() > 0) ids.push_back(id);
     std::ranges::stable_sort(ids, {}, [](int id) { return toolOf(id).orderNum; });
     std::ranges::copy_if(goodsOfStatus(m_kind->key), std::back_inserter(ids), [](int id) {
-        return (toolOf(id).price > 0 || toolOf(id).getCNT() > 0) && (QJCommonUtils::isInMergeServer() || !QJCommonUtils::isMergerProtItem(id));
+        return (toolOf(id).price > 0 || toolOf(id).getCNT() > 0) &&
+               (QJCommonUtils::isInMergeServer() || !QJCommonUtils::isMergerProtItem(id));
     });
     return ids;
 }

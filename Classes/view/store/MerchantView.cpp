@@ -53,9 +53,11 @@ public:
     bool isTurning() const { return m_turning; }
 
 private:
-    BIND_ALL(m_glow, m_PurEff_box, m_picNode1, m_nameLabel1, m_hotNode, m_hotpriceLabel1, m_hotLineSpr1, m_costNode1, m_priceLabel1, m_superNode,
-             m_lblSuper, onClickBuyBtn1);
-    const MerchantToolInfo* goods() const { return m_index < int(toolBox().merchantItems.size()) ? &toolBox().merchantItems[m_index] : nullptr; }
+    BIND_ALL(m_glow, m_PurEff_box, m_picNode1, m_nameLabel1, m_hotNode, m_hotpriceLabel1, m_hotLineSpr1, m_costNode1, m_priceLabel1,
+             m_superNode, m_lblSuper, onClickBuyBtn1);
+    const MerchantToolInfo* goods() const {
+        return m_index < int(toolBox().merchantItems.size()) ? &toolBox().merchantItems[m_index] : nullptr;
+    }
     void onClickBuyBtn1();
 
     int m_index = 0;
@@ -103,8 +105,14 @@ void MerchantCell::onClickBuyBtn1() {
     };
     // The dialog may be closed before the answer; the goods change all the same.
     auto turn = live([this] { playAnimation(0); });
-    confirmPurchase({.goods = lot, .title = rewardName(lot), .description = describeLot(lot), .unitPrice = offer.price,
-                     .costType = offer.priceType, .from = m_picNode1, .target = m_bagButton, .shrinksInPlace = true,
+    confirmPurchase({.goods = lot,
+                     .title = rewardName(lot),
+                     .description = describeLot(lot),
+                     .unitPrice = offer.price,
+                     .costType = offer.priceType,
+                     .from = m_picNode1,
+                     .target = m_bagButton,
+                     .shrinksInPlace = true,
                      .buy = [buy, turn](int count) -> CommandBase* {
                          CommandBase* request = buy(count);
                          return request ? request->then([turn](const Dictionary&) { turn(); }) : nullptr;
@@ -121,9 +129,9 @@ public:
     void onShown() override;
 
 private:
-    BIND_ALL(m_infoList, m_itemNode1, m_itemPicNode1, m_describTxet, m_priceIcon, m_priceNum, m_priceLable, m_price9Sprite, m_tipLabel, m_timeNode,
-             m_timeLeftText, m_btnOpen, m_btnRefresh, m_lblRefresh, m_lblTitleRefresh, m_sprRefresh, onRefreshClick, onTipClick, onOpenClick,
-             onCloseClick);
+    BIND_ALL(m_infoList, m_itemNode1, m_itemPicNode1, m_describTxet, m_priceIcon, m_priceNum, m_priceLable, m_price9Sprite, m_tipLabel,
+             m_timeNode, m_timeLeftText, m_btnOpen, m_btnRefresh, m_lblRefresh, m_lblTitleRefresh, m_sprRefresh, onRefreshClick, onTipClick,
+             onOpenClick, onCloseClick);
     enum class Warning { none, firstOfDay, newPrice, featuredGoods };
     void getHotItems(bool refresh);
     void showOffer(bool turns);
@@ -180,7 +188,10 @@ void MerchantView::getHotItems(bool refresh) {
     if (std::exchange(m_pending, true)) return;
     if (refresh) settings().setIntegerForKey(kLastRefreshCost, toolBox().merchantGoldCost);
     CommandBase* request = refresh ? new ToolMerchantRefreshCommand : new ToolMerchantGetCommand;
-    request->busy(m_infoList)->atEnd(this, [this] { m_pending = false; })->then(this, [this, refresh] { showOffer(refresh); })->sendAndRelease();
+    request->busy(m_infoList)
+        ->atEnd(this, [this] { m_pending = false; })
+        ->then(this, [this, refresh] { showOffer(refresh); })
+        ->sendAndRelease();
 }
 
 void MerchantView::showOffer(bool turns) {
@@ -220,7 +231,8 @@ void MerchantView::showFeatured() {
 void MerchantView::setTip(int index) {
     constexpr int kLaterTips = int(std::size(merchantTips)) - kFirstLaterTip;
     m_tipLabel->setString(lang(merchantTips[index]));
-    const int next = index < kFirstLaterTip ? randomInt(0, kLaterTips - 1) : (index - kFirstLaterTip + randomInt(1, kLaterTips - 1)) % kLaterTips;
+    const int next =
+        index < kFirstLaterTip ? randomInt(0, kLaterTips - 1) : (index - kFirstLaterTip + randomInt(1, kLaterTips - 1)) % kLaterTips;
     m_nextTip.once(90, [this, next] { setTip(kFirstLaterTip + next); });
 }
 

@@ -29,9 +29,10 @@ private:
 
 void ChestsDialog::bindCommon(const Layout& layout) {
     using W = ChestsDialog;
-    static constexpr Binding<W> table[] = {BIND(m_touchNode), BIND(m_lblInfo), BIND(m_keyNode), BIND(m_picKey), BIND(m_keyName), BIND(m_needKey), BIND(m_redKunag),
-        BIND(m_needBtn), BIND(m_useBtn), BIND(m_greyBtn), BIND(m_useMax), BIND(m_barNode), BIND(m_editNode), BIND(onAddClick), BIND(onSubClick),
-        BIND(onUseClick), BIND(onCreateClick), BIND(onMoreClick)};
+    static constexpr Binding<W> table[] = {BIND(m_touchNode), BIND(m_lblInfo),     BIND(m_keyNode),  BIND(m_picKey),   BIND(m_keyName),
+                                           BIND(m_needKey),   BIND(m_redKunag),    BIND(m_needBtn),  BIND(m_useBtn),   BIND(m_greyBtn),
+                                           BIND(m_useMax),    BIND(m_barNode),     BIND(m_editNode), BIND(onAddClick), BIND(onSubClick),
+                                           BIND(onUseClick),  BIND(onCreateClick), BIND(onMoreClick)};
     layout.bind(*this, table);
 }
 
@@ -93,7 +94,8 @@ public:
     void setData(const RewardItem& item, int index) {
         m_iconNode->removeAllChildren();
         if (!item.color.empty()) icon(m_iconNode, CCCommonUtils::getToolBgByColor(toInt(item.color)), 62);
-        if (!item.icon.empty()) m_iconNode->addChild(CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSprite(item.icon + ".png", true), 52, true));
+        if (!item.icon.empty())
+            m_iconNode->addChild(CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSprite(item.icon + ".png", true), 52, true));
         m_nameLabel->setString(lang(item.nameKey));
         m_numLabel->setString("X" + item.count);
         m_bg->setVisible(index % 2 == 0);

@@ -20,8 +20,8 @@ public:
     Node* useButton() const { return m_useBtn; }
 
 private:
-    BIND_ALL(m_itemsNode, m_picBG1, m_picBG2, m_picBG3, m_picBG4, m_selectSpr, m_desNode, m_arrowSpr, m_nameLabel, m_desLabel, m_leftTimeLabel,
-             m_timeLabel, m_useBtn, m_FuseBtn, onClickUseBtnClick, onClickFuseBtnClick);
+    BIND_ALL(m_itemsNode, m_picBG1, m_picBG2, m_picBG3, m_picBG4, m_selectSpr, m_desNode, m_arrowSpr, m_nameLabel, m_desLabel,
+             m_leftTimeLabel, m_timeLabel, m_useBtn, m_FuseBtn, onClickUseBtnClick, onClickFuseBtnClick);
     static void fillSlot(Node* slot, int itemId, StoreBagView* bag);
     void showPanel(const ToolInfo& item);
     void showButtons(const ToolInfo& item);
@@ -161,7 +161,8 @@ int StoreBagView::placeOf(int itemId) const {
 void StoreBagView::refreshView() {
     constexpr int kLeastRows = 10;
     m_ids.clear();
-    std::ranges::copy_if(toolBox().bagList, std::back_inserter(m_ids), [](int id) { return toolOf(id).getCNT() > 0 && toolOf(id).isShow != 1; });
+    std::ranges::copy_if(toolBox().bagList, std::back_inserter(m_ids),
+                         [](int id) { return toolOf(id).getCNT() > 0 && toolOf(id).isShow != 1; });
     std::ranges::stable_sort(m_ids, {}, [](int id) { return toolOf(id).orderNum; });
     if (placeOf(toolBox().bagSelectedItemId) < 0) toolBox().bagSelectedItemId = 0;
     m_list->show(std::max(kLeastRows, (int(m_ids.size()) + kSlots - 1) / kSlots), [this](StoreBagCell* cell, int row) {
@@ -204,7 +205,9 @@ void StoreBagView::playUseEffect(int itemId) {
     effect->addChild(picture);
     ParticleController::burst(effect, "MallBagUse_", 3);
     if (toolOf(itemId).getCNT() > 0) picture->runAction(Sequence::create(ScaleTo::create(0.5f, 1.5f), ScaleTo::create(0.5f, 1)));
-    else picture->runAction(Sequence::create(ScaleTo::create(0.35f, 1.5f), ScaleTo::create(0.15f, 1.2f), ScaleTo::create(0.15f, 1.5f), ScaleTo::create(0.35f, 0)));
+    else
+        picture->runAction(Sequence::create(ScaleTo::create(0.35f, 1.5f), ScaleTo::create(0.15f, 1.2f), ScaleTo::create(0.15f, 1.5f),
+                                            ScaleTo::create(0.35f, 0)));
     effect->runAction(Sequence::create(DelayTime::create(1), CallAction::create([this, effect] {
                                            refreshView();
                                            effect->removeFromParent();

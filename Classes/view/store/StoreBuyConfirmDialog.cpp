@@ -31,8 +31,8 @@ public:
     void onShown() override;
 
 private:
-    BIND_ALL(m_sprBG, m_plate, m_topNode, m_sprIconBG, m_nodeIcon, m_lblTitle, m_subNode, m_lblDesc, m_numNode, m_barNode, m_editNode, m_costNode,
-             m_costNum, m_sprEffect, m_lblEffect, keyPressedBtnOk, onAddClick, onSubClick);
+    BIND_ALL(m_sprBG, m_plate, m_topNode, m_sprIconBG, m_nodeIcon, m_lblTitle, m_subNode, m_lblDesc, m_numNode, m_barNode, m_editNode,
+             m_costNode, m_costNum, m_sprEffect, m_lblEffect, keyPressedBtnOk, onAddClick, onSubClick);
     void onRemoveAnimationPlayBack(bool keep) override;
     void dropSelector();
     Vec2 placeOf(Node* node) const { return convertToNodeSpace(node->convertToWorldSpace(Vec2(node->getContentSize()) / 2)); }
@@ -76,7 +76,8 @@ bool StoreBuyConfirmDialog::init(Purchase purchase) {
 
 void StoreBuyConfirmDialog::dropSelector() {
     const float less = m_numNode->getContentSize().height + 16;
-    for (Node* part : {m_sprBG.get(), m_plate.get()}) part->setContentSize({part->getContentSize().width, part->getContentSize().height - less});
+    for (Node* part : {m_sprBG.get(), m_plate.get()})
+        part->setContentSize({part->getContentSize().width, part->getContentSize().height - less});
     m_sprBG->setPositionY(m_sprBG->getPositionY() + less / 2);
     m_topNode->setPositionY(m_topNode->getPositionY() - less);
 }

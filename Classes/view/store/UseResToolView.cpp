@@ -50,7 +50,9 @@ void ResourceItemsWindow::showResource(int resource) {
     constexpr int kResourceOffers = 2;
     m_resource = resource;
     m_adNode->removeAllChildren();
-    Node* offers = storeState().getGoldExchangeDataByType(kResourceOffers, resource).empty() ? nullptr : luaHooks().makeOfferList(kResourceOffers, resource);
+    Node* offers = storeState().getGoldExchangeDataByType(kResourceOffers, resource).empty()
+                       ? nullptr
+                       : luaHooks().makeOfferList(kResourceOffers, resource);
     if (offers) m_adNode->addChild(offers);
     placeList(m_adNode->getPositionY() + (offers ? 0 : m_adNode->getContentSize().height));
     refreshItems();
@@ -95,7 +97,9 @@ void ResourceItemsWindow::buy(int itemId) {
 
 class UseResToolView : public ResourceItemsWindow {
 public:
-    static UseResToolView* create(int resource, ResourceCallbacks callbacks) { return make<UseResToolView>(resource, std::move(callbacks)); }
+    static UseResToolView* create(int resource, ResourceCallbacks callbacks) {
+        return make<UseResToolView>(resource, std::move(callbacks));
+    }
     using PopupBaseView::init;
     bool init(int resource, ResourceCallbacks callbacks);
     HudMode hudMode() const override { return HudMode::store; }
@@ -105,8 +109,8 @@ public:
     }
 
 private:
-    BIND_ALL(m_infoList, m_adNode, m_itemIcon, m_tabNode, m_woodNode, m_foodNode, m_ironNode, m_stoneNode, m_woodBtn, m_foodBtn, m_ironBtn, m_stoneBtn,
-             m_woodLabel, m_foodLabel, m_ironLabel, m_stoneLabel);
+    BIND_ALL(m_infoList, m_adNode, m_itemIcon, m_tabNode, m_woodNode, m_foodNode, m_ironNode, m_stoneNode, m_woodBtn, m_foodBtn, m_ironBtn,
+             m_stoneBtn, m_woodLabel, m_foodLabel, m_ironLabel, m_stoneLabel);
     struct Stock {
         int resource;
         Node* holder;
@@ -165,8 +169,9 @@ void UseResToolView::arrangeTabs(int resource) {
 
 void UseResToolView::updateResInfo() {
     for (const Stock& stock : m_stocks)
-        stock.amount->setString(stock.resource == kStaminaResource ? fmt::format("{}/{}", ::world().stamina.points, data().worldConfig.maxStamina)
-                                                                   : CC_ITOA_K(CCCommonUtils::getCurResourceByType(stock.resource)));
+        stock.amount->setString(stock.resource == kStaminaResource
+                                    ? fmt::format("{}/{}", ::world().stamina.points, data().worldConfig.maxStamina)
+                                    : CC_ITOA_K(CCCommonUtils::getCurResourceByType(stock.resource)));
 }
 
 // --- energy

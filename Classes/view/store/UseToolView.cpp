@@ -112,7 +112,8 @@ std::vector<int> UseToolView::listedItems() {
 
 void UseToolView::dress(UseToolCell& cell, int itemId) {
     constexpr int kDayCard = 200374;
-    if (isFor("use.vip.guide") && itemId == kDayCard && cell.useButton()->isVisible() && !VipUtil::wasEverActive()) fireBorder(cell.useButton());
+    if (isFor("use.vip.guide") && itemId == kDayCard && cell.useButton()->isVisible() && !VipUtil::wasEverActive())
+        fireBorder(cell.useButton());
 }
 
 void UseToolView::use(int itemId) {

@@ -52,7 +52,8 @@ public:
     }
 
 private:
-    BIND_ALL(m_green, m_red, m_vip10unlockBg, m_leftPicNode, m_leftText, m_leftValueText, m_rightAddFlag, m_rightValueText, m_openBtn, onOpenBtnClick);
+    BIND_ALL(m_green, m_red, m_vip10unlockBg, m_leftPicNode, m_leftText, m_leftValueText, m_rightAddFlag, m_rightValueText, m_openBtn,
+             onOpenBtnClick);
     void onOpenBtnClick() { enterVipStore(); }
     CCSafeObject<Node> m_green, m_red, m_vip10unlockBg, m_leftPicNode, m_rightAddFlag;
     CCSafeObject<CCLabelVQ> m_leftText, m_leftValueText, m_rightValueText;
@@ -73,7 +74,9 @@ void VipEffectCell::setData(const VipBenefit* benefit, int level) {
     m_openBtn->setVisible(!benefit);
     m_openBtn->setTitleForState(lang(data().playerInfo->vipStoreOpen ? "170222" : "170206"), ControlState::normal);
     m_leftValueText->setString(benefit ? benefitText(*benefit, now) : "");
-    m_rightValueText->setString(!benefit ? "" : isTop && benefit->unit != VipBenefit::open ? lang("80170012") : benefitText(*benefit, next));
+    m_rightValueText->setString(!benefit                                     ? ""
+                                : isTop && benefit->unit != VipBenefit::open ? lang("80170012")
+                                                                             : benefitText(*benefit, next));
 }
 
 // --- the window
@@ -88,10 +91,10 @@ public:
     void onTouchEnded(Touch* touch, Event*) override;
 
 private:
-    BIND_ALL(m_picHeadNode, m_touchVipNode, m_sprActive1, m_sprActive2, m_sprActive3, m_vipAnimNode, m_vipLvText, m_vipLeftTimeText, m_arrow,
-             m_barTouchNode, m_barNode, m_lblVIP2, m_lblVIP4, m_progress, m_vipLastPointNumText, m_vipNextPointNumText, m_vip10Node, m_vip10_lab1,
-             m_vip10_lab2, m_vip10_point, m_desText, m_currentVIPText, m_arrowToNext, m_NextVIPText, m_listContainer, m_downNode, m_pageFlag,
-             onTipBtnClick);
+    BIND_ALL(m_picHeadNode, m_touchVipNode, m_sprActive1, m_sprActive2, m_sprActive3, m_vipAnimNode, m_vipLvText, m_vipLeftTimeText,
+             m_arrow, m_barTouchNode, m_barNode, m_lblVIP2, m_lblVIP4, m_progress, m_vipLastPointNumText, m_vipNextPointNumText,
+             m_vip10Node, m_vip10_lab1, m_vip10_lab2, m_vip10_point, m_desText, m_currentVIPText, m_arrowToNext, m_NextVIPText,
+             m_listContainer, m_downNode, m_pageFlag, onTipBtnClick);
     static float dotPlace(int level) { return float(level) * 29 - 159.5f; }
     bool isGuiding() const { return m_guided && !VipUtil::wasEverActive(); }
     void setVipProgress();
@@ -103,10 +106,10 @@ private:
 
     bool m_guided = false;
     int m_shownLevel = 1;
-    CCSafeObject<Node> m_picHeadNode, m_touchVipNode, m_sprActive1, m_sprActive2, m_sprActive3, m_vipAnimNode, m_arrow, m_barTouchNode, m_barNode,
-        m_progress, m_vip10Node, m_arrowToNext, m_listContainer, m_downNode, m_pageFlag;
-    CCSafeObject<Label> m_vipLvText, m_vipLeftTimeText, m_lblVIP2, m_lblVIP4, m_vipLastPointNumText, m_vipNextPointNumText, m_vip10_lab1, m_vip10_lab2,
-        m_vip10_point, m_desText, m_currentVIPText, m_NextVIPText;
+    CCSafeObject<Node> m_picHeadNode, m_touchVipNode, m_sprActive1, m_sprActive2, m_sprActive3, m_vipAnimNode, m_arrow, m_barTouchNode,
+        m_barNode, m_progress, m_vip10Node, m_arrowToNext, m_listContainer, m_downNode, m_pageFlag;
+    CCSafeObject<Label> m_vipLvText, m_vipLeftTimeText, m_lblVIP2, m_lblVIP4, m_vipLastPointNumText, m_vipNextPointNumText, m_vip10_lab1,
+        m_vip10_lab2, m_vip10_point, m_desText, m_currentVIPText, m_NextVIPText;
     ListOf<VipEffectCell> m_list;
     Countdown m_timeLeft{this};
     Observers m_observers{this};
@@ -116,7 +119,8 @@ bool VipDetailView::init(bool guided) {
     if (!load("VipMain")) return false;
     m_guided = guided;
     PlayerHead::in(m_picHeadNode, LordFace::own(), 96);
-    for (Label* level : {m_lblVIP2.get(), m_lblVIP4.get(), m_currentVIPText.get(), m_NextVIPText.get()}) level->setBMFontFilePath("Pve_Fnt_Vip.fnt");
+    for (Label* level : {m_lblVIP2.get(), m_lblVIP4.get(), m_currentVIPText.get(), m_NextVIPText.get()})
+        level->setBMFontFilePath("Pve_Fnt_Vip.fnt");
     for (int level = 1; level <= VipUtil::kTopLevel; ++level) {
         Sprite* dot = CCLoadSprite::createSprite("page_dot_off.png");
         dot->setPositionX(dotPlace(level));

@@ -16,7 +16,8 @@ public:
     void setData(const VipItem& goods);
 
 private:
-    BIND_ALL(m_picBG1, m_lock1, m_countLabel1, m_nameLabel1, m_hotpriceLabel1, m_hotLineSpr1, m_BuyBtn1, m_costNode1, m_priceLabel1, onClickBuyBtn1);
+    BIND_ALL(m_picBG1, m_lock1, m_countLabel1, m_nameLabel1, m_hotpriceLabel1, m_hotLineSpr1, m_BuyBtn1, m_costNode1, m_priceLabel1,
+             onClickBuyBtn1);
     void onClickBuyBtn1();
     VipItem m_goods;
     CCSafeObject<Node> m_picBG1, m_lock1, m_hotLineSpr1, m_costNode1;
@@ -43,8 +44,13 @@ void VipStoreViewCell::setData(const VipItem& goods) {
 
 void VipStoreViewCell::onClickBuyBtn1() {
     const Reward item = Reward::item(m_goods.itemId, m_goods.count);
-    confirmPurchase({.goods = item, .title = rewardName(item), .description = rewardDescription(item), .unitPrice = m_goods.price,
-                     .costType = m_goods.currency, .from = m_picBG1, .buy = [id = toInt(m_goods.id)](int) { return vipStore().itemBuy(id); }});
+    confirmPurchase({.goods = item,
+                     .title = rewardName(item),
+                     .description = rewardDescription(item),
+                     .unitPrice = m_goods.price,
+                     .costType = m_goods.currency,
+                     .from = m_picBG1,
+                     .buy = [id = toInt(m_goods.id)](int) { return vipStore().itemBuy(id); }});
 }
 
 class VipStoreView : public PopupBaseView {
@@ -65,12 +71,15 @@ public:
     void fetch() { (new VipStoreCommand("getpanelInfo"))->fills(m_list)->sendAndRelease(); }
 
 private:
-    BIND_ALL(m_infoList, m_vipLab1, m_vipPointLab, m_vipGradeLab, m_vipPointsInNeed, m_refreshNode, m_refreshTime, onUpBtnClick, onTipBtnClick);
+    BIND_ALL(m_infoList, m_vipLab1, m_vipPointLab, m_vipGradeLab, m_vipPointsInNeed, m_refreshNode, m_refreshTime, onUpBtnClick,
+             onTipBtnClick);
     void refreshView();
     void onUpBtnClick() {
         if (!openVipStorePreview(VipStorePreview::upgrade)) toast("170242");
     }
-    void onTipBtnClick() { openDialog(TipsVipView::create(lang("103030"), lang("170239") + "\n\n" + lang("170240") + "\n\n" + lang("170241"))); }
+    void onTipBtnClick() {
+        openDialog(TipsVipView::create(lang("103030"), lang("170239") + "\n\n" + lang("170240") + "\n\n" + lang("170241")));
+    }
 
     CCSafeObject<Node> m_infoList, m_refreshNode;
     CCSafeObject<Label> m_vipLab1, m_vipPointLab, m_vipGradeLab, m_vipPointsInNeed, m_refreshTime;
@@ -102,7 +111,8 @@ public:
 private:
     void bindLayout(const Layout& layout) override {
         using W = VipstoreUpShowView;
-        static constexpr Binding<W> table[] = {BIND(m_bgNode), BIND(m_infoNode), BIND(m_newItemTxt), BIND(m_buttonVipstore), BIND(onButtonVipstore)};
+        static constexpr Binding<W> table[] = {BIND(m_bgNode), BIND(m_infoNode), BIND(m_newItemTxt), BIND(m_buttonVipstore),
+                                               BIND(onButtonVipstore)};
         static constexpr Binding<W> ofUpgrade[] = {BIND(m_midTxt)};
         layout.bind(*this, table);
         if (m_mode == VipStorePreview::upgrade) layout.bind(*this, ofUpgrade);
@@ -123,7 +133,8 @@ bool VipstoreUpShowView::init(VipStorePreview mode) {
     if (!load(upgrades ? "VipstoreUpShowView" : "VipstoreLockShowView", {itemIcons()})) return false;
     initCtrlData();
     Rewards items;
-    for (const std::string& id : CCCommonUtils::splitString(CCCommonUtils::getPropById("870010" + CC_ITOA(vipStore().storeLevel), "item"), "|"))
+    for (const std::string& id :
+         CCCommonUtils::splitString(CCCommonUtils::getPropById("870010" + CC_ITOA(vipStore().storeLevel), "item"), "|"))
         items.push_back(Reward::item(toInt(id), 0));
     RewardGrid::in(m_infoNode, items, {.size = 108, .gap = 20, .centred = true, .item = {.named = true}});
     closeOutside(m_bgNode);

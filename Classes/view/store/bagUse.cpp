@@ -31,7 +31,8 @@ void hintOfBag(const std::string& text, int kind = 2) { CCCommonUtils::flyHint("
 bool isAllied() { return data().playerInfo->isInAlliance(); }
 
 const ItemWay* wayOf(const ToolInfo& item) {
-    const auto way = std::ranges::find_if(itemWays(), [&](const ItemWay& row) { return ItemMatch{row.id, row.type, row.type2}.fits(item); });
+    const auto way =
+        std::ranges::find_if(itemWays(), [&](const ItemWay& row) { return ItemMatch{row.id, row.type, row.type2}.fits(item); });
     return way == itemWays().end() ? nullptr : &*way;
 }
 

@@ -12,7 +12,7 @@ class PopupBaseView;
 
 // --- the mall and the bag
 
-enum class StoreTab { byBag = -1, mall, bag };                 // the first: the bag, unless it is empty
+enum class StoreTab { byBag = -1, mall, bag };                                // the first: the bag, unless it is empty
 PopupBaseView* openStore(StoreTab tab = StoreTab::byBag, int category = -1);  // 1 war, 2 boosts, 3 resources, 4 others; else hot
 Node* storeGuideNode(PopupBaseView* window, const std::string& name);         // "GD_first", "GD_use"; null when it shows no bag
 
@@ -43,7 +43,7 @@ PopupBaseView* openMarchSpeedUp(const std::string& marchUuid);
 
 PopupBaseView* openToolNumSelect(int itemId, int proposed = 0, const std::string& heroId = "");  // how many to use; it sends the use
 PopupBaseView* openToolFuseSelect(int itemId, const std::string& target, int recipe);            // how often to merge
-PopupBaseView* openChestUse(int chestId);  // how many to open, with their keys
+PopupBaseView* openChestUse(int chestId);                                                        // how many to open, with their keys
 PopupBaseView* openPropGuide(int itemId);
 
 PopupBaseView* openItemStatusList();
@@ -53,12 +53,12 @@ PopupBaseView* openItemStatus(int key, bool fromStatusList = false);  // 1 shiel
 
 struct Purchase {
     static constexpr int kGold = 5, kStorePoints = 10;
-    Reward goods = {};                       // for the picture; its count shows above 1
+    Reward goods = {};  // for the picture; its count shows above 1
     std::string title = {}, description = {};
-    int unitPrice = 0, costType = kGold;     // a resource, or above 10 an item's id
-    int most = 0, proposed = 1;              // 0: there is no count to choose
-    Node* from = nullptr;                    // the picture comes from there
-    Node* target = nullptr;                  // and flies there when it is bought
+    int unitPrice = 0, costType = kGold;  // a resource, or above 10 an item's id
+    int most = 0, proposed = 1;           // 0: there is no count to choose
+    Node* from = nullptr;                 // the picture comes from there
+    Node* target = nullptr;               // and flies there when it is bought
     bool shrinksInPlace = false;
     std::function<CommandBase*(int count)> buy = {};  // sends the request and answers it; null: nothing went out
     std::function<void(bool bought)> closed = {};

@@ -16,9 +16,9 @@ CommandBase* sendItemUse(int id, int count, bool stateConfirmed, const std::stri
     return toolBox().useTool(id, count, true, stateConfirmed, heroId);
 }
 
-CommandBase* sendItemPurchase(int id, int count, const char* source) { return toolBox().buyTool(id, count, nullptr, 0, true, false, source); }
-
-
+CommandBase* sendItemPurchase(int id, int count, const char* source) {
+    return toolBox().buyTool(id, count, nullptr, 0, true, false, source);
+}
 
 void confirmOneItem(int id, std::function<void()> yes) {
     YesNoDialog::showButtonAndGold(lang("104919"), CallFunc::create(std::move(yes)), lang("104906").c_str(), int(toolOf(id).price));
@@ -53,13 +53,16 @@ void playTapSound() { SoundController::sharedSound()->playEffects("ui_confirm");
 
 bool holdsPrisoners() {
     return std::ranges::any_of(heroState().heroMap, [](auto& entry) {
-        return entry.first.find(data().playerInfo->uid) == std::string::npos && !entry.second.heroUid.empty(); });
+        return entry.first.find(data().playerInfo->uid) == std::string::npos && !entry.second.heroUid.empty();
+    });
 }
 
 // --- details
 
 // The "para" of a chest that can be shared is a text's key.
-Rewards contentsOf(const ToolInfo& item) { return item.type == ToolInfo::kChest && item.paraMap.size() > 1 ? itemRewardsOf(item.para) : Rewards(); }
+Rewards contentsOf(const ToolInfo& item) {
+    return item.type == ToolInfo::kChest && item.paraMap.size() > 1 ? itemRewardsOf(item.para) : Rewards();
+}
 
 class StoreMallCellTip : public Node, public LayoutView {
 public:
@@ -75,7 +78,8 @@ public:
         const float body = contents.empty() ? m_desLabel->getContentSize().height
                                             : RewardGrid::heightOf(contents.size(), m_rewardList->getContentSize().width, look);
         const float more = body + 14 - m_rewardList->getPositionY();
-        for (Node* part : std::initializer_list<Node*>{m_titleName, m_desLabel, m_rewardList}) part->setPositionY(part->getPositionY() + more);
+        for (Node* part : std::initializer_list<Node*>{m_titleName, m_desLabel, m_rewardList})
+            part->setPositionY(part->getPositionY() + more);
         setContentSize({getContentSize().width, getContentSize().height + more});
         m_rewardBG->setContentSize(getContentSize());
         return true;

@@ -16,9 +16,9 @@ CommandBase* sendItemPurchase(int id, int count, const char* source);  // withou
 void confirmOneItem(int id, std::function<void()> yes);  // its price on the button
 void showCurrency(Node* holder, int costType, float size);
 void strikeThrough(Label* price, Node* line, long long amount);  // 0 hides both
-void closePanel(PopupBaseView* panel);  // back to the one before it, whatever lies on top
-void closeBuyConfirmation();             // when it is the window on top
-void tellItemUsed(int id);              // where the request doesn't
+void closePanel(PopupBaseView* panel);                           // back to the one before it, whatever lies on top
+void closeBuyConfirmation();                                     // when it is the window on top
+void tellItemUsed(int id);                                       // where the request doesn't
 void playTapSound();
 bool holdsPrisoners();
 
@@ -48,7 +48,8 @@ public:
     ControlButton* useButton() const { return m_useBtn; }
 
 private:
-    BIND_ALL(m_picNode, m_nameLabel, m_desLabel, m_numLabel, m_useBtn, m_buyNode, m_inBtnGoldNum, m_receiveGlow, onClickUseBtn, onClickBuyBtn);
+    BIND_ALL(m_picNode, m_nameLabel, m_desLabel, m_numLabel, m_useBtn, m_buyNode, m_inBtnGoldNum, m_receiveGlow, onClickUseBtn,
+             onClickBuyBtn);
     void onClickUseBtn();
     void onClickBuyBtn();
     int m_itemId = 0;

@@ -100,7 +100,6 @@ UpgradeNeeds needsOf(const FunBuildInfo& building, ScienceRows sciences) {
     return needs;
 }
 
-
 std::optional<RentOffer> rentOffer(int queueId, int jobSeconds) {
     constexpr long long kDay = 86400;
     const auto& rules = FunBuildController::getInstance()->buildingBase;

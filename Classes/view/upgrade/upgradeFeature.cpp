@@ -29,7 +29,4 @@ constexpr WindowRow upgradeWindows[] = {
     {"UpgradeUnlockDetailView.soldier", [] { return asDialog(UpgradeUnlockDetailView::create("107100", 1)); }},
 };
 
-
-void registerUpgrade() {
-    features::add(upgradeWindows);
-}
+void registerUpgrade() { features::add(upgradeWindows); }

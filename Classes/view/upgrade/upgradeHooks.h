@@ -20,7 +20,6 @@ struct UpgradeHooks {
     std::function<void(int scienceId, int buildingId)> openSciencePopup;
     std::function<std::optional<ScientistVisit>()> scientist = [] { return std::optional<ScientistVisit>(); };
 
-
     // troops
     std::function<void(const std::string& unitId, int buildingId)> openUnit;  // a soldier or a trap
 };
