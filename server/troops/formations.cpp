@@ -1,7 +1,7 @@
 // What a lord has prepared: the formations of his marches, and who is posted on the wall.
 #include "engine/base/convert.h"
 #include "records/troops/QJFormationInfo.h"
-#include "server/lord/commander.h"
+#include "server/store/vip.h"
 #include "units.h"
 
 namespace server {

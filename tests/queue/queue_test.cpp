@@ -11,6 +11,7 @@
 #include "view/queue/queueHooks.h"
 #include "tests/wireData.h"
 #include "controller/marches/WorldController.h"
+#include "Ext/QJCommonUtils.h"
 
 namespace {
 // Fills hooks for the length of a test.
@@ -270,7 +271,7 @@ TEST_CASE("a builder's countdown runs down to the new time, and his last minutes
 
     game.play(std::string(kTapFirstButton) + "; until AcceleratePropsView; key back; wait 0.5");
     const int before = gold();
-    game.skip(secondsLeft() - 302);
+    game.skip(secondsLeft() - QJCommonUtils::getBuildingFreeTime() - 2);
     game.play(std::string(kTapFirst) + "; wait 3");
     CHECK(game.sent("queue.ccd").empty());
     game.play(std::string(kTapFirst) + "; wait 1");
@@ -326,18 +327,14 @@ TEST_CASE("the locked builder is hired for gold or for a card") {
 TEST_CASE("a builder leads to quests and VIP where there are such") {
     const FarmTime time(400);
     Game game(farmCity());
+    game.play("server vip 0 0; wait 1");
     Filled<QueueHooks> hooks{queueHooks()};
     Builders builders;
-    postNotification("buil_queue_usevip");
-    CHECK_FALSE(game.find("m_touchInfo3"));
-
-    int quests = 0, vips = 0;
+    int quests = 0;
     hooks->goToRecommendedQuest = [&](bool) { return ++quests > 0; };
-    Filled<HudHooks> hud{hudHooks()};
-    hud->openVip = [&] { ++vips; };
     postNotification("buil_queue_usevip");
-    game.play("tap m_touchInfo3");
-    CHECK(std::pair(vips, quests) == std::pair(1, 0));
+    game.play("tap m_touchInfo3; until VipDetailView 1; close; wait .5");
+    CHECK(quests == 0);
     game.play(kTapFirst);
     CHECK(quests == 1);
     CHECK_FALSE(game.find(lang("102295")));

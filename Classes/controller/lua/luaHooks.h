@@ -23,7 +23,6 @@ struct LuaHooks {
 
     // store
     std::function<Node*(int a, int b)> makeOfferList = [](int, int) -> Node* { return nullptr; };
-    std::function<void(bool storeTab)> openBag = [](bool) {};
     std::function<void(Text id)> openHeroOffer = [](Text) {};  // unless it is on top already
     std::function<void(GoldExchangeItem& offer)> openInviteForPackage = [](GoldExchangeItem&) {};
     std::function<void(int id)> openOfferItems = [](int) {};

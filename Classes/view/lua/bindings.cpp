@@ -35,6 +35,7 @@
 #include "services.h"
 #include "view/hud/UIComponent.h"
 #include "view/upgrade/UnlockViews.h"
+#include "view/store/store.h"
 
 using L = LuaController;
 using Text = const std::string&;
@@ -184,7 +185,7 @@ static void bindWindows(ScriptEngine& scripts) {
              }},
             {"createPopupBaseView", S::createPopupBaseView},
             {"createPopupView", S::createPopupView},
-            {"openBagView", [](int storeTab) { luaHooks().openBag(storeTab != 0); }},
+            {"openBagView", [](int storeTab) { openStore(storeTab ? StoreTab::mall : StoreTab::bag); }},
             {"removeAllPopup", [] { popups()->removeAllPopupView(), luaHooks().openWaitingEvent(); }},
             {"removeAllPopupView", [] { popups()->removeAllPopupView(); }},
             {"removeLastPopup", [] { popups()->removeLastPopupView(), luaHooks().openWaitingEvent(); }},
