@@ -233,7 +233,8 @@ private:
 }
 
 void ProductionPanel::bindLayout(const Layout& layout) {
-    static constexpr Binding<ProductionPanel> table[] = {{"m_infoList", &ProductionPanel::m_infoList}, {"m_banner", &ProductionPanel::m_banner}};
+    static constexpr Binding<ProductionPanel> table[] = {{"m_infoList", &ProductionPanel::m_infoList},
+                                                         {"m_banner", &ProductionPanel::m_banner}};
     layout.bind(*this, table);
 }
 

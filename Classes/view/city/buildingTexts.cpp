@@ -185,8 +185,8 @@ constexpr struct {
 // Lines that have no picture of their own show what the building is for.
 static Facts withIcon(Facts facts, int type) {
     constexpr std::pair<int, const char*> icons[] = {
-        {401000, "alliances_trade.png"}, {402000, "alliances_help.png"}, {407000, "jijie.png"},          {411000, "hospital_icon.png"},
-        {416000, "icon_trap.png"},       {419000, "cityDef_icon.png"},   {427000, "march_icon.png"},     {428000, "icon_sacrifice.png"},
+        {401000, "alliances_trade.png"}, {402000, "alliances_help.png"}, {407000, "jijie.png"},       {411000, "hospital_icon.png"},
+        {416000, "icon_trap.png"},       {419000, "cityDef_icon.png"},   {427000, "march_icon.png"},  {428000, "icon_sacrifice.png"},
         {429000, "icon_forging01.png"},  {467000, "2_missileIcon.png"},  {470000, "rescue_icon.png"},
     };
     const auto* own = std::ranges::find(icons, type, &std::pair<int, const char*>::first);

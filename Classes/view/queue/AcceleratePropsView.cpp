@@ -67,7 +67,7 @@ private:
                                                BIND(m_titleBg),
                                                BIND(m_textLabel),
                                                BIND(m_showTime1),
-                                               
+
                                                BIND(m_particleNode),
                                                {"onClickBuyBtn", &W::onBuyToolClick},
                                                {"onClickUseBtn", &W::onUseClick}};
@@ -93,8 +93,7 @@ void AcceleratePropsCell::setNewData(int row, AcceleratePropsView* view) {
     const bool isHeld = isItem && tools()->isHaveToolByID(row);
     m_picNode->removeAllChildren();
     m_particleNode->removeAllChildren();
-    for (Node* part :
-         std::initializer_list<Node*>{m_diamond, m_goldKuang, m_inBtnGoldNum, m_titleBg, m_numLabel, m_textLabel, m_showTime1})
+    for (Node* part : std::initializer_list<Node*>{m_diamond, m_goldKuang, m_inBtnGoldNum, m_titleBg, m_numLabel, m_textLabel, m_showTime1})
         part->setVisible(isItem);
     m_statusSpr->setVisible(row == SpeedUpView::kFreeRow && !isFree);
     m_useBtn->setVisible(isHeld);

@@ -32,7 +32,8 @@ constexpr struct GuidedQuest {
 
 void BuildUpgradeView::bindLayout(const Layout& layout) {
     using W = BuildUpgradeView;
-    static constexpr Binding<W> table[] = {BIND(m_kuang), BIND(m_requestlabel), BIND(m_unitLabel), BIND(npcNode), BIND(m_npcDialogNode), BIND(m_npcDialogLable)};
+    static constexpr Binding<W> table[] = {BIND(m_kuang), BIND(m_requestlabel),  BIND(m_unitLabel),
+                                           BIND(npcNode), BIND(m_npcDialogNode), BIND(m_npcDialogLable)};
     UpgradeWindow::bindLayout(layout);
     layout.bind(*this, table);
 

@@ -29,11 +29,11 @@ static std::string roughTime(double seconds) {
 
 void CityDefenseView::bindLayout(const Layout& layout) {
     using W = CityDefenseView;
-    static constexpr Binding<W> table[] = {
-        BIND(m_defbar),     BIND(m_fullbar),    BIND(m_defbarLabel),    BIND(m_middleNode), BIND(m_smokeNode), BIND(m_particalNode),
-        BIND(m_rulesNode),  BIND(m_defBtn),         BIND(m_defLabel),   BIND(m_fireLabel), BIND(m_defMsgLabel),
-        BIND(m_statusTxt),  BIND(m_statusDesc), BIND(m_timeDesc),       BIND(m_fullTip),    BIND(m_fufeiBtn),  BIND(m_fuFeiValue),
-        BIND(onFuFeiClick), BIND(onHelpClick),  BIND(onClickAddDefense)};
+    static constexpr Binding<W> table[] = {BIND(m_defbar),     BIND(m_fullbar),      BIND(m_defbarLabel), BIND(m_middleNode),
+                                           BIND(m_smokeNode),  BIND(m_particalNode), BIND(m_rulesNode),   BIND(m_defBtn),
+                                           BIND(m_defLabel),   BIND(m_fireLabel),    BIND(m_defMsgLabel), BIND(m_statusTxt),
+                                           BIND(m_statusDesc), BIND(m_timeDesc),     BIND(m_fullTip),     BIND(m_fufeiBtn),
+                                           BIND(m_fuFeiValue), BIND(onFuFeiClick),   BIND(onHelpClick),   BIND(onClickAddDefense)};
     layout.bind(*this, table);
 }
 

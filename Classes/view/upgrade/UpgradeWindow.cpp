@@ -151,7 +151,9 @@ void UpgradeWindow::showRows() {
     m_scrollView->setContentSize({width, height});
     // It starts at the first thing that is lacking; if nothing is, at its lower end, where the costs stand.
     const float top = room - height;
-    m_scrollView->setContentOffset({0, top >= 0 ? top : highestLacking == FLT_MAX ? 0 : std::clamp(m_style.rowHeight / 2 - highestLacking, top, 0.f)});
+    m_scrollView->setContentOffset({0, top >= 0                    ? top
+                                       : highestLacking == FLT_MAX ? 0
+                                                                   : std::clamp(m_style.rowHeight / 2 - highestLacking, top, 0.f)});
     m_scrollView->setTouchEnabled(height >= room - 20);
     checkButtonLight();
 }
