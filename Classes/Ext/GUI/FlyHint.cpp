@@ -213,6 +213,7 @@ void FlyHint_new::makeFigure(const Gain& gain) {
     Size room(300, 184);
     if (!m_figure || m_figure->boundingBox().size.height <= 0) {  // a picture stands in for a figure that is missing
         CCLoadSprite::autoDoResourceByCommonIndex(106, this);
+        CCLoadSprite::autoDoResourceItemIcon(this);  // the traps
         m_figure = makePicture(gain.icon, gain.useDefault, 0);
         room = {150, 150};
     }
