@@ -11,9 +11,11 @@
 
 Vec2 battleOffset() { return {data().guidePointX, data().guidePointY}; }
 
+int wholeOf(double number) { return std::isnan(number) ? 0 : int(std::clamp(number, -1e9, 1e9)); }
+
 // --- the plan
 
-static int tickOfTime(double seconds) { return saturated(seconds * 10 + 1e-4); }
+static int tickOfTime(double seconds) { return wholeOf(seconds * 10 + 1e-4); }
 
 std::vector<Vec2> UnitPlan::readPath(std::string_view text) {
     std::vector<Vec2> path;
@@ -118,7 +120,7 @@ void GuideUnit::initSpr() {
     m_sprite = Figure::create(resource);
     m_sprite->setPosition(start);
     m_sprite->setScale(m_plan.scale > 0 ? m_plan.scale : 1);
-    m_spriteParent->addChild(m_sprite, saturated(double(m_plan.zOrder) + (m_plan.description.find("texiao-") == std::string::npos ? 2000 : 1000)));
+    m_spriteParent->addChild(m_sprite, wholeOf(double(m_plan.zOrder) + (m_plan.description.find("texiao-") == std::string::npos ? 2000 : 1000)));
 
     if (m_plan.type != kSoldierSet) changeDirect(directionOf(kHeartOfCity - start));
     else if (resource == "HummerCar" || resource == "daodan") changeDirect("SE");

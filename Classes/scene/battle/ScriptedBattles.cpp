@@ -53,14 +53,14 @@ float ScriptEntry::within(const char* name) const {
     return range.x + (range.y - range.x) * random01();
 }
 
-int ScriptEntry::count() const { return std::clamp(saturated(std::ceil(number("num"))), 0, 1000); }
+int ScriptEntry::count() const { return std::clamp(wholeOf(std::ceil(number("num"))), 0, 1000); }
 
 static std::multimap<int, ScriptEntry> entriesByTick(CCRapidXMLParser* file, const char* group) {
     std::map<int, Dictionary*> byId;
     if (file)
         for (auto& [id, record] : *file->getGroupByKey(group)) byId[toInt(id.view())] = static_cast<Dictionary*>(record);
     std::multimap<int, ScriptEntry> entries;
-    for (auto [id, record] : byId) entries.insert({saturated(std::round(record->getDouble("born") * ScriptedBattle::kTicksASecond)), {record}});
+    for (auto [id, record] : byId) entries.insert({wholeOf(std::round(record->getDouble("born") * ScriptedBattle::kTicksASecond)), {record}});
     return entries;
 }
 
@@ -318,7 +318,7 @@ void SmallBattle::showSangShi(const ScriptEntry& step, const std::vector<std::st
     const Vec2 origin = step.point("origin"), size = step.point("rect"), aim = step.point("aimpoint");
     for (int i = step.count(); i > 0; --i) {
         const Vec2 start = origin + Vec2(random01() * size.x, random01() * random01() * size.y);
-        UnitPlan plan{kZombieSet, kinds[randomInt(0, int(kinds.size()) - 1)], {start, aim}, saturated(aim.distance(start) / kWholeWay), {{2, {kUnitMove, 9}}}, "cargosangshi"};
+        UnitPlan plan{kZombieSet, kinds[randomInt(0, int(kinds.size()) - 1)], {start, aim}, wholeOf(aim.distance(start) / kWholeWay), {{2, {kUnitMove, 9}}}, "cargosangshi"};
         float share = 0;
         for (int draws = 0; draws < 3 && share < 0.3f; ++draws) share = 0.6f * random01();
         plan.addAfterStart(share * aim.distance(start) / plan.walkingSpeed(), {kUnitDie, 9});

@@ -30,7 +30,7 @@ GuideUnit* BattlefieldSceneNew::sendToWall(Step step, const std::string& resourc
     const Vec2 way = step.point("aimpoint") * step.number("distance"), wall = kWallEnd - kWallStart;
     const auto cross = [](Vec2 a, Vec2 b) { return a.x * b.y - a.y * b.x; };
     if (cross(way, wall) == 0) return logWarn("battle script: step {} never reaches the wall", step.text("id")), nullptr;
-    UnitPlan plan{kZombieSet, resource, {start, start + way}, saturated(step.within("speedRect")), std::move(timeline)};
+    UnitPlan plan{kZombieSet, resource, {start, start + way}, wholeOf(step.within("speedRect")), std::move(timeline)};
     plan.addAfterStart(way.distance({}) * cross(kWallStart - start, wall) / cross(way, wall) / plan.walkingSpeed(), {kUnitDie, 5});
     return addUnit(m_zombieLayer, std::move(plan), m_zombies);
 }
@@ -83,7 +83,7 @@ void BattlefieldSceneNew::showDeadSanshi(Step step) {
 }
 
 static UnitPlan walkerOf(const ScriptEntry& step, Vec2 from, Vec2 to) {
-    return {kSoldierSet, step.text("resource"), {from, to}, saturated(step.within("speedRect")), UnitPlan::readTimeline(step.text("action"))};
+    return {kSoldierSet, step.text("resource"), {from, to}, wholeOf(step.within("speedRect")), UnitPlan::readTimeline(step.text("action"))};
 }
 
 void BattlefieldSceneNew::showUnitsScatterFromOnePoint(Step step) {
@@ -107,7 +107,7 @@ void BattlefieldSceneNew::showFireman(Step step) {
     const Vec2 door = step.point("topoint"), spread = step.point("rect");
     for (int i = step.count(); i > 0; --i) {
         const Vec2 fire = step.point("origin") + Vec2(random11() * spread.x, random11() * spread.y);
-        UnitPlan plan{kSoldierSet, "fireman", {door, fire}, saturated(step.within("speedRect")), {{2, {kUnitMove, 8}}}};
+        UnitPlan plan{kSoldierSet, "fireman", {door, fire}, wholeOf(step.within("speedRect")), {{2, {kUnitMove, 8}}}};
         plan.repeatPeriod = 2, plan.repeatCount = 100, plan.pngMode = 4;
         plan.addAfterStart(fire.distance(door) / plan.walkingSpeed() + 0.2f, {kUnitVanish, 1});
         addUnit(m_fireLayer, plan, m_soldiers);

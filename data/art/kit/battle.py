@@ -71,6 +71,15 @@ def blow(s, action='', phase=0.0):
               0.08 * (1.1 - phase), WHITE_HOT, end=0.2, sides=6)
 
 
+def remains(s, action='', phase=0.0):
+    """What is left of somebody: it bursts from the height of his chest, and falls into a pool."""
+    gore, rag = paint('#6a2a20', dirt=0.3), paint('#4d4a40', dirt=0.4)
+    s.drum(0, 0, 0, 0.25 + 0.5 * phase, 0.02, gore, sides=9)
+    for i in range(9):
+        reach, high = (0.15 + 0.8 * phase) * (0.5 + i % 3 * 0.3), max(0.08, (1.1 + i % 4 * 0.15) * (1 + phase - 3.1 * phase * phase))
+        s.ball(reach * cos(i * 2.4), reach * sin(i * 2.4), high, (0.24 - 0.1 * phase) * (1 - i % 2 * 0.3), gore if i % 3 else rag)
+
+
 def fire(s, action='', phase=0.0):
     """A burning heap of tyres."""
     for x, y in (0.5, 0), (-0.4, 0.4), (-0.2, -0.5):
@@ -108,9 +117,9 @@ def rampart(s):
     crate(s, 1.8, -1.5, 0)
 
 
-def siege_gate(s, broken=0):
-    """Whole; or in four steps to a breach."""
-    broken = int(broken)
+def siege_gate(s, action='', phase=0):
+    """Whole; or, by phases 1 to 4, on its way to a breach."""
+    broken = int(phase)
     with s.at(turn=-90):
         if broken < 2:
             gate(s)

@@ -47,7 +47,7 @@ def crowd(count):
     return [person(0.1, ('man1', 'man2', 'man3')[i % 3], [place], (0, STANDBY, 4)) for i, place in enumerate(places)]
 
 
-def wave(born, origin, num, speeds, kind=WAVE, size='520,420'):
+def wave(born, origin, num, speeds, kind=WAVE, size='380,300'):
     return step(born, kind, origin=walked(origin), rect=size, num=num, moveType=1, aimpoint='-1,0.5', distance=1500, speedRect=speeds,
                 bossDecrease=1)
 
@@ -72,17 +72,17 @@ def first_battle():
         *rank(0.1, 'a030_1', [line(x, 130) for x in range(2900, 3300, 29)], 260),
         *rank(12.5, 'a030_1', [line(x, 60) for x in range(3340, 3620, 40)], 330),
         *rank(12.5, 'a020_0', [line(x, 230) for x in (2960, 3100, 3240)], 300),
-        person(5, 'a030_1', [line(3150, 175)], (0, ATTACK, 3), (0.5, TIP, 521000101)),
+        person(5, 'a030_1', [line(3260, 100)], (0, ATTACK, 3), (0.5, TIP, 521000101)),
     ]
     return people, [
         barricade(),
-        camera(0.1, (3950, 1080), 0, 0.9), wave(0.1, (3820, 1230), 81, '95,120'), step(0.3, RED_FLASH, duration=2),
+        camera(0.1, (3760, 1200), 0, 0.9), wave(0.1, (3560, 1350), 81, '80,105'), step(0.3, RED_FLASH, duration=2),
         camera(1.5, (3230, 1430), 4.5, 0.9), tracers(4, 22),
-        wave(6, (3720, 1080), 100, '60,80'),
+        wave(6, (3480, 1210), 100, '60,80'),
         step(6.5, ANIMATION, position=spots(line(3010, -150), line(3480, -110)), resource='battle_fire_%d.png', framcount=6, scale=1),
         step(11.5, RED_FLASH, duration=1), step(12, GUIDE, isPause=1, guideId=13010100),
         camera(12.2, (3260, 1440), 1.5, 0.75), tracers(13, 30), wave(13, (3900, 1330), 13, '110,130', HELICOPTERS),
-        wave(18, (3560, 1190), 100, '6,9'), camera(20, (3270, 1480), 3, 0.85),
+        wave(18, (3300, 1360), 100, '4,6'), camera(20, (3300, 1450), 3, 0.85),
         step(25, END),
     ]
 
@@ -115,11 +115,11 @@ def second_battle():
 
 def cargo_battles():
     """The guards, who fight in both; the attack on the cargo; and the joke."""
-    guards = [(2790 + 32 * i, 1090 + 16 * i) for i in range(8)]
+    guards = [(2770 + 22 * i, 1090 + 18 * i) for i in range(8)]
     people = [*rank(0.1, 'a030_1', guards, 170), person(0.1, 'a010_0', [(2800, 1170)], (0, STANDBY, 4), (0.6, TIP, 521000102), png=0)]
 
     def raid(born, num):
-        return step(born, WAVE, origin=walked((3060, 800)), rect='340,300', aimpoint=walked((2640, 1270)), num=num)
+        return step(born, WAVE, origin=walked((3150, 930)), rect='300,260', aimpoint=walked((2560, 1250)), num=num)
 
     cargo = [raid(0.2, 22), raid(2, 18), raid(4, 14), step(9, FINISHED), step(10, END)]
     fool = [
