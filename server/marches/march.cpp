@@ -351,8 +351,8 @@ void endMarch(March& march) {
     if (!lord) return;
     if (const MarchKind* kind = marchKindOf(march.method); kind && kind->comeHome) kind->comeHome(march, *lord);
     if (!march.troops.empty()) comeHome(*lord, march.troops);
-    if (Dictionary* hero = heroOf(*lord, march.hero.id); hero && hero->getInt("state") == 1) {
-        hero->set("state", 0);
+    if (Dictionary* hero = heroOf(*lord, march.hero.id); hero && hero->getInt("heroState") == 1) {
+        hero->set("heroState", 0);
         tell(*lord, "army.info", wireOf("heroId", march.hero.id, "leaderState", 0));
     }
     unload(march, *lord);
@@ -458,7 +458,7 @@ static const char* checkTroops(Departure& departure) {
     }
     if (const int id = departure.params.getInt("heroId"); id > 0) {
         const Dictionary* hero = heroOf(lord, id);
-        if (!hero || hero->getInt("state") != 0) return "march_hero_away";
+        if (!hero || hero->getInt("heroState") != 0) return "march_hero_away";
         march.hero = {id, hero->getInt("heroLevel")};
     }
     return checkMarch(lord, march.troops, departure.limit);
@@ -480,7 +480,7 @@ Dictionary* depart(Player& lord, const Dictionary& params, Id* left) {
     if (why) return merged(refusal(why), departure.refusalFields);
 
     addStamina(lord, -march.stamina);
-    if (march.hero.id) heroOf(lord, march.hero.id)->set("state", 1);
+    if (march.hero.id) heroOf(lord, march.hero.id)->set("heroState", 1);
     constexpr int kArmedSkills[] = {605200, 615200};
     if (march.bonusLoad) lord.section("_armedSkills").removeObjectForKey(std::to_string(kArmedSkills[march.targetType == kResourceTile]));
     Dictionary* news = staminaNews(lord);

@@ -1,12 +1,12 @@
 // Where cities stand: their first place, moves within a kingdom and to another, rebuilding. And the places that a lord has marked.
 #include "engine/base/convert.h"
-#include "engine/base/utf8.h"
 #include "marchStore.h"
 #include "server/city/city.h"
 #include "server/city/defence.h"
 #include "server/deeds.h"
 #include "server/items/states.h"
 #include "server/mail/mailbox.h"
+#include "server/mail/mail.h"
 #include "server/net/address.h"
 #include <random>
 
@@ -135,7 +135,7 @@ const char* payForGood(Call& call, int kingdom) {
     const double age = call.now - lord.section("user").getDouble("regTime") / 1000;
     if (kingdom == kLaunchCentre || !isYoung(lord) || age > switchOf("cross_move_allow_hour") * 3600.) return "march_too_old_to_move";
     if (const char* why = chargeItem(lord, kKingdomMove, 1)) return why;
-    return leaveAllianceForGood(lord);
+    return allianceIdOf(lord).empty() ? nullptr : "march_leave_alliance";
 }
 
 Dictionary* moveToKingdom(Call& call) {

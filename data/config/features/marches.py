@@ -22,7 +22,7 @@ def horde(config, level):
     ident, size = FIRST_HORDE + level - 1, min(3, (level - 1) // 8)
     food, fuel, speed_up = 200310 + size, 200300 + size, 200200 + min(2, level // 10)
     looks = min(5, (level - 1) // 5)
-    config.add('field_monster', id=ident, name=f'horde_name_{looks}', description='horde_words_1,horde_words_2,horde_words_3', level=level,
+    config.add('field_monster', id=ident, name=519030 + looks, description='519040,519041,519042', level=level,
                NPC=0, icon_body=f'horde_{looks}', reward=f'{food},{fuel},{speed_up}', monster=FIGURES,
                troops=troops(config, level, 0.1 + min(level, 6) * 0.015, (107000, 107300)),
                **({'monster_res': 'tufu_01;0;0;1;100;S;0;-15'} if level > 20 else {}))
@@ -33,12 +33,12 @@ def horde(config, level):
 def make(config):
     for level in range(1, 31):
         horde(config, level)
-    config.add('field_monster', id=MARCHING_HORDE, name='horde_name_marching', monstername='horde_name_marching', description='horde_words_1',
+    config.add('field_monster', id=MARCHING_HORDE, name=519036, monstername=519036, description=519040,
                level=10, NPC=0, icon_body='horde_1', reward='200311,200301,200200', monster=FIGURES, troops='107302;1000')
     for row in config.tables['virtual']:
         level = int(row['level'])
         stock = tidy(full_march(config, level) * 12)
-        config.add('virtual_player', id=int(row['id']), nick=row['nick'], name=f'virtual_name_{row["id"]}', level=level, pic='g026',
+        config.add('virtual_player', id=int(row['id']), nick=row['nick'], name=500000000 + int(row['id']), level=level, pic='g026',
                    troops=troops(config, level, 0.4, CLASSES), wood=stock, food=stock, iron=stock // 10 * (level >= 8), stone=stock // 20 * (level >= 12))
     for row in config.tables['missiles']:
         rule = {key: row[key] for key in ('lv', 'time', 'wood', 'food', 'iron', 'stone')} | {'item': f'200047;{row["chips"]}'}
