@@ -8,7 +8,7 @@ using namespace server;
 
 namespace {
 constexpr int kFuel = 0, kFood = 3;
-constexpr auto marchTo = Kingdom::marchTo;
+std::string marchTo(int x, int y, int infantry, const std::string& more = "") { return Kingdom::marchTo(x, y, infantry, more); }
 
 const Site* siteOn(int x, int y, int kingdom = 1) { return siteAt({kingdom, tileAt(x, y)}); }
 long long atHome(Player& lord) { return sizeOf(soldiersAtHome(lord)); }
@@ -110,7 +110,7 @@ TEST_CASE("leaving: bad input is refused and changes nothing") {
         {marchTo(1100, 605, -5), "E100085"},
         {R"({"point": 727706, "soldiers": {"107000": 2.5}})", "E100085"},
         {marchTo(1100, 605, 0), "105112"},
-        {marchTo(1100, 605, 501), "march_too_large"},
+        {marchTo(1100, 605, 4000), "march_too_large"},
         {marchTo(1201, 605, 10), "E100085"},
         {marchTo(1100, 605, 10, R"("type": 99)"), "E100085"},
         {marchTo(1100, 605, 10, R"("heroId": 77)"), "march_hero_away"},

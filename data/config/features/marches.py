@@ -13,7 +13,7 @@ def full_march(config, level):
 
 
 def troops(config, level, share, classes):
-    tier = min(9, (level - 1) // 4)
+    tier = min(6, (level - 1) // 4)
     each = max(1, tidy(full_march(config, level) * share / len(classes)))
     return '|'.join(f'{first + tier};{each}' for first in classes)
 
