@@ -120,7 +120,9 @@ const Block& blockAt(BlockId id) {
     const Block* kept = read(kBlocks, id.key());
     if (!kept) return untouchedBlock(id);
     const auto isDue = [](const Regrowth& each) { return each.time <= turnTime(); };
-    if (std::ranges::none_of(kept->regrowing, isDue) && std::ranges::none_of(kept->sites, [](auto& entry) { return hasRunOut(entry.second); })) return *kept;
+    if (std::ranges::none_of(kept->regrowing, isDue) &&
+        std::ranges::none_of(kept->sites, [](auto& entry) { return hasRunOut(entry.second); }))
+        return *kept;
 
     Block& block = edit(kBlocks, id.key());
     for (auto& [index, site] : block.sites)
@@ -181,7 +183,8 @@ std::vector<const Site*> sitesAround(Place centre, int reach) {
         for (int x = blockOf(middle.x - reach - 1); x <= blockOf(middle.x + reach + 1); ++x)
             for (auto& [index, site] : blockAt({centre.kingdom, x, y}).sites) {
                 const Tile main = site.place.tile();
-                const Tile nearest{std::clamp(main.x, middle.x - reach, middle.x + reach), std::clamp(main.y, middle.y - reach, middle.y + reach)};
+                const Tile nearest{std::clamp(main.x, middle.x - reach, middle.x + reach),
+                                   std::clamp(main.y, middle.y - reach, middle.y + reach)};
                 if (covers(site, nearest)) found.push_back(&site);
             }
     return found;
@@ -200,7 +203,14 @@ int nearestFree(Place around, int side, int least, int most) {
     const Tile middle = around.tile();
     for (int ring = least; ring <= most; ++ring)
         for (int aside = 0; aside <= ring; ++aside)  // the middles of a ring's sides are nearest
-            for (const auto [x, y] : {Tile{ring, aside}, {-aside, ring}, {-ring, -aside}, {aside, -ring}, {ring, -aside}, {aside, ring}, {-ring, aside}, {-aside, -ring}})
+            for (const auto [x, y] : {Tile{ring, aside},
+                                      {-aside, ring},
+                                      {-ring, -aside},
+                                      {aside, -ring},
+                                      {ring, -aside},
+                                      {aside, ring},
+                                      {-ring, aside},
+                                      {-aside, -ring}})
                 if (const int index = worldGrid::indexOf({middle.x + x, middle.y + y}); isFree({around.kingdom, index}, side)) return index;
     return 0;
 }
@@ -220,7 +230,8 @@ double weightOf(int resource) {
 double fieldSpeed(const Site& field) {
     const Dictionary& rule = *configRecord("fields");
     const int resource = toInt(field.subject);
-    return rule.getDouble("speed") * std::pow(rule.getDouble("growth"), field.level - 1) / (resource == kGoldField ? rule.getDouble("gold") : weightOf(resource));
+    return rule.getDouble("speed") * std::pow(rule.getDouble("growth"), field.level - 1) /
+           (resource == kGoldField ? rule.getDouble("gold") : weightOf(resource));
 }
 
 Site makeField(Place place, int resource, int level) {
@@ -283,7 +294,8 @@ std::vector<Id> watchersOf(Place place) {
     std::vector<Id> found;
     for (const Id& address : idsOf(kWatches)) {
         const Place centre = read(kWatches, address)->centre;
-        if (centre.kingdom == place.kingdom && worldGrid::stepsBetween(centre.tile(), place.tile()) <= kSightReach + 1) found.push_back(address);
+        if (centre.kingdom == place.kingdom && worldGrid::stepsBetween(centre.tile(), place.tile()) <= kSightReach + 1)
+            found.push_back(address);
     }
     return found;
 }

@@ -45,7 +45,7 @@ std::vector<const Site*> sitesAround(Place centre, int reach);  // all with a ti
 // Of all its tiles: on the map, no mountain, nothing there but the site at `except`.
 bool isFree(Place place, int side, int except = 0);
 int nearestFree(Place around, int side, int least = 0, int most = 200);  // 0: none
-int zoneOf(Tile tile);                                                  // 1 outermost, to 6
+int zoneOf(Tile tile);                                                   // 1 outermost, to 6
 
 constexpr int kGoldField = 5, kFirstHorde = 9400, kHordeLevels = 30;
 constexpr double kSiteSeconds = 12 * 3600;
@@ -60,7 +60,7 @@ Troops troopsOfRecord(const std::string& id);
 
 // --- cities
 
-Place cityOf(Player& lord);  // index 0: it has fallen
+Place cityOf(Player& lord);               // index 0: it has fallen
 void putCity(Player& lord, Place place);  // and takes it from where it stood; tells nobody
 void liftCity(Player& lord);
 Place placeForNewcomer(int kingdom, unsigned seed);

@@ -9,12 +9,14 @@ namespace server {
 
 void describeLord(Player& lord, Dictionary& tile) {
     setAll(tile, "o", lord.name(), "ai", allianceIdOf(lord), "asn", allianceTagOf(lord));
-    if (const Dictionary* alliance = lord.state->getDictionary("alliance")) setAll(tile, "afn", alliance->getString("alliancename"), "aic", alliance->getString("icon"));
+    if (const Dictionary* alliance = lord.state->getDictionary("alliance"))
+        setAll(tile, "afn", alliance->getString("alliancename"), "aic", alliance->getString("icon"));
 }
 
 Dictionary* describeSite(const Site& site) {
     Dictionary* tile = wireOf("i", site.place.index, "t", site.type);
-    if (const March* holder = holderOf(site); holder && site.type != kCityTile && lookAt(holder->owner)) describeLord(*lookAt(holder->owner), *tile);
+    if (const March* holder = holderOf(site); holder && site.type != kCityTile && lookAt(holder->owner))
+        describeLord(*lookAt(holder->owner), *tile);
     if (const TileKind* kind = tileKindOf(site.type)) kind->describe(site, *tile);
     return merged(tile, site.more);
 }
@@ -28,7 +30,8 @@ int leaderPointOf(Player& member) {
     const Id alliance = allianceIdOf(member);
     if (alliance.empty()) return 0;
     const Dictionary* own = member.state->getDictionary("alliance");
-    if (Player* named = own ? lookAt(own->getString("learderUid")) : nullptr) return named->kingdom() == member.kingdom() ? cityOf(*named).index : 0;
+    if (Player* named = own ? lookAt(own->getString("learderUid")) : nullptr)
+        return named->kingdom() == member.kingdom() ? cityOf(*named).index : 0;
     for (Player* other : lookAtAll(member.kingdom()))
         if (allianceIdOf(*other) == alliance && leadsAlliance(*other)) return cityOf(*other).index;
     return 0;
@@ -46,7 +49,8 @@ static Dictionary* tellArea(Call& call) {
     Watch watch{centre};
     if (const Watch* before = read(kWatches, address); before && before->centre.kingdom == centre.kingdom) watch.marches = before->marches;
     Array* marches = marchesAround(centre, sites, centre.kingdom == call.player.kingdom() ? address : "", watch.marches);
-    if (const March* followed = findMarch(call.params.getString("extendMarchUuid")); followed && followed->target.kingdom == centre.kingdom && watch.marches.insert(followed->uuid).second)
+    if (const March* followed = findMarch(call.params.getString("extendMarchUuid"));
+        followed && followed->target.kingdom == centre.kingdom && watch.marches.insert(followed->uuid).second)
         marches->addObject(toWire(*followed, address));
     if (centre.kingdom == call.player.kingdom()) edit(kWatches, address) = watch;
     if (call.player.isVisitor) return reply;
@@ -84,7 +88,8 @@ static Dictionary* tellOccupiers(Call& call) {
     if (!areFriends(lords[0], call.player.uid)) return refusal(kNoSuchMarch);
     Array* members = Array::create();
     for (const March* march : marchesAt(*site)) members->addObject(detailOf(*march));
-    return wireOf("uuid", site->marches.empty() ? "" : site->marches[0], "uid", lords[0], "ownerUid", lords[0], "name", lookAt(lords[0])->name(), "members", members);
+    return wireOf("uuid", site->marches.empty() ? "" : site->marches[0], "uid", lords[0], "ownerUid", lords[0], "name",
+                  lookAt(lords[0])->name(), "members", members);
 }
 
 // --- searches
@@ -96,7 +101,8 @@ static std::vector<int> nearestSites(Player& lord, int reach, const std::functio
     std::vector<int> found;
     for (const Site* site : sitesAround(city, reach))
         if ((site->end == 0 || site->end > turnTime() + kLeastLife) && fits(*site)) found.push_back(site->place.index);
-    std::ranges::sort(found, {}, [&](int index) { return std::pair(worldGrid::distance(city.tile(), 2, worldGrid::tileOf(index), 1), index); });
+    std::ranges::sort(found, {},
+                      [&](int index) { return std::pair(worldGrid::distance(city.tile(), 2, worldGrid::tileOf(index), 1), index); });
     return found;
 }
 constexpr int kSearchReach = 50;
@@ -105,7 +111,9 @@ static Dictionary* findHorde(Call& call) {
     const int level = std::min(pveLevelOf(call.player) + 1, kHordeLevels);
     const Place city = cityOf(call.player);
     if (!city.index) return wireOf("point", -1);
-    const auto near = nearestSites(call.player, kSightReach, [&](const Site& site) { return site.type == kMonsterTile && site.subject == std::to_string(kFirstHorde + level - 1); });
+    const auto near = nearestSites(call.player, kSightReach, [&](const Site& site) {
+        return site.type == kMonsterTile && site.subject == std::to_string(kFirstHorde + level - 1);
+    });
     if (!near.empty()) return wireOf("point", near[0]);
     const Place place{city.kingdom, nearestFree(city, 1, 5, kSightReach)};
     if (!place.index) return wireOf("point", -1);
@@ -115,12 +123,15 @@ static Dictionary* findHorde(Call& call) {
 }
 
 static Dictionary* findField(Call& call) {
-    const auto near = nearestSites(call.player, kSearchReach, [&](const Site& site) { return site.type == kResourceTile && site.marches.empty() && mayGather(call.player, toInt(site.subject)); });
+    const auto near = nearestSites(call.player, kSearchReach, [&](const Site& site) {
+        return site.type == kResourceTile && site.marches.empty() && mayGather(call.player, toInt(site.subject));
+    });
     return wireOf("point", near.empty() ? -1 : near[0]);
 }
 
 static Dictionary* findDiscoveries(Call& call) {
-    std::vector<int> near = nearestSites(call.player, kSearchReach, [](const Site& site) { return isOneOf(site.type, {kDiscoveryTile, kCostlyDiscoveryTile}); });
+    std::vector<int> near = nearestSites(call.player, kSearchReach,
+                                         [](const Site& site) { return isOneOf(site.type, {kDiscoveryTile, kCostlyDiscoveryTile}); });
     near.resize(2, -1);
     return wireOf("point", Array::create({String::create(std::to_string(near[0])), String::create(std::to_string(near[1]))}));
 }
@@ -147,8 +158,9 @@ static Dictionary* findLords(Call& call) {
     for (size_t i = first; i < std::min(found.size(), first + kPage); ++i) {
         Player& each = *std::get<Player*>(found[i]);
         const Dictionary& user = each.section("user");
-        list->addObject(wireOf("uid", each.uid, "name", each.name(), "pic", user.getString("pic"), "picVer", user.getInt("picVer"), "level", user.getInt("level"),
-                               "power", totalPowerOf(each), "abbr", allianceTagOf(each), "allianceId", allianceIdOf(each), "mainCityLv", highestLevel(each, kHeadquarters)));
+        list->addObject(wireOf("uid", each.uid, "name", each.name(), "pic", user.getString("pic"), "picVer", user.getInt("picVer"), "level",
+                               user.getInt("level"), "power", totalPowerOf(each), "abbr", allianceTagOf(each), "allianceId",
+                               allianceIdOf(each), "mainCityLv", highestLevel(each, kHeadquarters)));
     }
     return wireOf("list", list, "total", found.size());
 }

@@ -95,12 +95,14 @@ Array* soldierList(const Troops& troops) {
 
 Dictionary* toWire(const March& march, const Id& address) {
     const MarchOwner relation = march.owner == address ? kOwnMarch : areAllies(march.owner, address) ? kAlliedMarch : kForeignMarch;
-    Dictionary* wire = wireOf("uuid", march.uuid, "ouid", march.owner, "oType", relation, "mType", march.method, "tType", march.targetType, "sType", march.state,
-                              "sp", fromIndex(march), "dp", toIndex(march), "st", march.start, "et", march.end, "mt", march.end - march.start,
-                              "serverId", march.target.kingdom, "army", armyOf(march, relation != kForeignMarch), "heroId", march.hero.id, "hasLeader", int(march.hero.id != 0));
+    Dictionary* wire = wireOf("uuid", march.uuid, "ouid", march.owner, "oType", relation, "mType", march.method, "tType", march.targetType,
+                              "sType", march.state, "sp", fromIndex(march), "dp", toIndex(march), "st", march.start, "et", march.end, "mt",
+                              march.end - march.start, "serverId", march.target.kingdom, "army", armyOf(march, relation != kForeignMarch),
+                              "heroId", march.hero.id, "hasLeader", int(march.hero.id != 0));
     if (Player* owner = lookAt(march.owner)) {
         const Dictionary& user = owner->section("user");
-        setAll(*wire, "o", owner->name(), "asn", allianceTagOf(*owner), "officer", user.getString("officer"), "countryFlag", user.getString("countryflag", "UN"));
+        setAll(*wire, "o", owner->name(), "asn", allianceTagOf(*owner), "officer", user.getString("officer"), "countryFlag",
+               user.getString("countryflag", "UN"));
     }
     if (march.pieces.size() > 1) {
         Array* pieces = Array::create();
@@ -110,14 +112,18 @@ Dictionary* toWire(const March& march, const Id& address) {
     if (Player* target = march.warned.empty() ? nullptr : lookAt(*march.warned.begin())) wire->set("tali", allianceIdOf(*target));
     const March::Stay& stay = march.stay;
     if (march.state == kMarchStaying && stay.load > 0 && relation == kOwnMarch)
-        setAll(*wire, "q", stay.load, "spd", stay.speed, "sdt", stay.since, "collected", stay.collected, "changeCollectSpdTime", stay.changed);
+        setAll(*wire, "q", stay.load, "spd", stay.speed, "sdt", stay.since, "collected", stay.collected, "changeCollectSpdTime",
+               stay.changed);
     else if (march.state == kMarchStaying && stay.until > 0) setAll(*wire, "exploreSt", stay.since, "exploreTime", stay.until - stay.since);
     return merged(wire, march.more);
 }
 
 Dictionary* detailOf(const March& march) {
-    Dictionary* member = wireOf("uuid", march.uuid, "uid", march.owner, "soldiers", soldierList(march.troops), "totalTroops", sizeOf(march.troops));
-    if (Player* owner = lookAt(march.owner)) setAll(*member, "name", owner->name(), "pic", owner->section("user").getString("pic"), "picVer", owner->section("user").getInt("picVer"));
+    Dictionary* member =
+        wireOf("uuid", march.uuid, "uid", march.owner, "soldiers", soldierList(march.troops), "totalTroops", sizeOf(march.troops));
+    if (Player* owner = lookAt(march.owner))
+        setAll(*member, "name", owner->name(), "pic", owner->section("user").getString("pic"), "picVer",
+               owner->section("user").getInt("picVer"));
     if (march.hero.id) setAll(*member, "heroId", std::to_string(march.hero.id), "heroLevel", march.hero.level);
     return member;
 }
@@ -175,11 +181,12 @@ static Dictionary* warningOf(const March& march, Player& lord) {
     const int radar = highestLevel(lord, kRadarBuilding);
     Dictionary* report = merged(wireOf("uuid", march.uuid, "arrivalTime", march.end), march.more);
     if (radar < 1) return report;
-    setAll(*report, "uid", march.owner, "type", march.method == kHuntMarch ? kAttackMarch : march.method, "createTime", march.start, "marchTime", march.end - march.start,
-           "xy", march.home.index, "defXy", march.target.index, "defType", march.targetType);
+    setAll(*report, "uid", march.owner, "type", march.method == kHuntMarch ? kAttackMarch : march.method, "createTime", march.start,
+           "marchTime", march.end - march.start, "xy", march.home.index, "defXy", march.target.index, "defType", march.targetType);
     if (Player* owner = lookAt(march.owner)) {
         const Dictionary& user = owner->section("user");
-        setAll(*report, "name", owner->name(), "abbr", allianceTagOf(*owner), "allianceId", allianceIdOf(*owner), "level", user.getInt("level"), "pic", user.getString("pic"), "picVer", user.getInt("picVer"));
+        setAll(*report, "name", owner->name(), "abbr", allianceTagOf(*owner), "allianceId", allianceIdOf(*owner), "level",
+               user.getInt("level"), "pic", user.getString("pic"), "picVer", user.getInt("picVer"));
     }
     if (radar >= kSeesTotal) setAll(*report, "totalTroops", sizeOf(march.troops));
     if (radar >= kSeesSoldiers) setAll(*report, "soldiers", soldierList(march.troops));
@@ -212,7 +219,9 @@ static void withdrawWarnings(const March& march) {
 
 // --- steps
 
-static void planStep(const March& march, double milliseconds) { at(milliseconds / 1000, kMarchEvent, wireOf("uuid", march.uuid), "march." + march.uuid); }
+static void planStep(const March& march, double milliseconds) {
+    at(milliseconds / 1000, kMarchEvent, wireOf("uuid", march.uuid), "march." + march.uuid);
+}
 void planStay(March& march, double milliseconds) { planStep(march, milliseconds); }
 
 static void setOut(March& march, MarchState state, std::vector<int> pieces) {
@@ -228,11 +237,13 @@ std::vector<int> wayOf(const March& march, Player& lord) {
     constexpr double kShortestPiece = 1000;
     if (const MarchKind* kind = marchKindOf(march.method); kind && kind->time) return kind->time(march, lord);
     marchRules::Pace pace{{}, float(slowestSpeed(march.troops)), [&lord](int number) { return effect(lord, number); }};
-    for (size_t i = 0; i < pace.factors.size(); ++i) pace.factors[i] = switches().getDictionary("world_marchtime")->getDouble(fmt::format("k{}", i + 1));
+    for (size_t i = 0; i < pace.factors.size(); ++i)
+        pace.factors[i] = switches().getDictionary("world_marchtime")->getDouble(fmt::format("k{}", i + 1));
     const Site* site = siteAt(march.target);
     const WorldCityType type = site ? site->type : kEmptyTile;
     std::vector<int> way;
-    for (const double time : marchRules::pieceTimes(pace, march.home.index, march.target.index, worldGrid::sideOf(type), type, march.method == kScoutMarch ? kTradeMarch : march.method))
+    for (const double time : marchRules::pieceTimes(pace, march.home.index, march.target.index, worldGrid::sideOf(type), type,
+                                                    march.method == kScoutMarch ? kTradeMarch : march.method))
         way.push_back(int(std::clamp(time, kShortestPiece, 1e9)));
     return way;
 }
@@ -269,7 +280,8 @@ void stayAt(March& march, Site& site, Dictionary* news) {
     march.warned.clear();
     if (site.type == kCityTile) return;
     for (const March* other : movingMarches(site.place.kingdom))
-        if (other->state == kMarchGoing && other->target == site.place && !other->warned.contains(march.owner)) warn(editMarch(other->uuid), march.owner);
+        if (other->state == kMarchGoing && other->target == site.place && !other->warned.contains(march.owner))
+            warn(editMarch(other->uuid), march.owner);
 }
 
 // Answers whether the site has gone with it.
@@ -278,7 +290,8 @@ static bool leaveSite(March& march) {
     if (!site || !std::erase(site->marches, march.uuid)) return false;
     if (const TileKind* kind = tileKindOf(site->type); kind && kind->leave) kind->leave(march, *site);
     for (const March* other : movingMarches(march.target.kingdom))
-        if (other->state == kMarchGoing && other->target == march.target && march.targetType != kCityTile && other->warned.contains(march.owner)) {
+        if (other->state == kMarchGoing && other->target == march.target && march.targetType != kCityTile &&
+            other->warned.contains(march.owner)) {
             editMarch(other->uuid).warned.erase(march.owner);
             tell(march.owner, "push.enemy.report", wireOf("uuid", other->uuid, "et", marchNow()));
         }
@@ -290,10 +303,12 @@ static std::vector<int> wayBack(March& march) {
     const double whole = march.end - march.start;
     const double share = march.state == kMarchGoing && whole > 0 ? std::clamp((marchNow() - march.start) / whole, 0., 1.) : 1;
     const Tile from = march.home.tile(), to = march.target.tile();
-    march.turnedAt = worldGrid::indexOf({from.x + int(std::lround((to.x - from.x) * share)), from.y + int(std::lround((to.y - from.y) * share))});
+    march.turnedAt =
+        worldGrid::indexOf({from.x + int(std::lround((to.x - from.x) * share)), from.y + int(std::lround((to.y - from.y) * share))});
     double left = std::accumulate(march.way.begin(), march.way.end(), 0.) * share;
     std::vector<int> back;
-    for (size_t i = 0; i < march.way.size() && (left >= 1 || back.empty()); left -= march.way[i++]) back.insert(back.begin(), int(std::min<double>(left, march.way[i])));
+    for (size_t i = 0; i < march.way.size() && (left >= 1 || back.empty()); left -= march.way[i++])
+        back.insert(back.begin(), int(std::min<double>(left, march.way[i])));
     return back;
 }
 
@@ -340,7 +355,8 @@ void endMarch(March& march) {
     std::vector<Id> hearers(march.warned.begin(), march.warned.end());
     hearers.push_back(march.owner);
     for (const Id& address : idsOf(kWatches))
-        if (read(kWatches, address)->marches.contains(march.uuid)) edit(kWatches, address).marches.erase(march.uuid), hearers.push_back(address);
+        if (read(kWatches, address)->marches.contains(march.uuid))
+            edit(kWatches, address).marches.erase(march.uuid), hearers.push_back(address);
     tell(hearers, "push.world.march.del", wireOf("uuid", march.uuid));
     cancel("march." + march.uuid);
     erase(kMovingMarches, movingKey(march));
@@ -427,7 +443,8 @@ static const char* checkLeaving(Departure& departure, const MarchKind& kind) {
     int out = 0;
     for (const March* other : marchesOf(lord.uid)) {
         out += marchRules::takesMarchSlot(other->method);
-        const bool isTheSame = other->state == kMarchGoing && other->target == march.target && other->method == march.method && other->troops == march.troops;
+        const bool isTheSame =
+            other->state == kMarchGoing && other->target == march.target && other->method == march.method && other->troops == march.troops;
         if (isTheSame && marchNow() - other->start < 1000) return "101465";  // a request that came twice
     }
     const int most = marchRules::mostMarches([&](int number) { return effect(lord, number); });
@@ -465,14 +482,17 @@ static const char* checkTroops(Departure& departure) {
 }
 
 static bool hasWholeCounts(const Dictionary* soldiers) {
-    return !soldiers || std::ranges::all_of(soldiers->allKeys(), [&](const std::string& unit) { return soldiers->getDouble(unit) == soldiers->getInt(unit) && soldiers->getInt(unit) >= 0; });
+    return !soldiers || std::ranges::all_of(soldiers->allKeys(), [&](const std::string& unit) {
+        return soldiers->getDouble(unit) == soldiers->getInt(unit) && soldiers->getInt(unit) >= 0;
+    });
 }
 
 Dictionary* depart(Player& lord, const Dictionary& params, Id* left) {
     Departure departure = planDeparture(lord, params);
     March& march = departure.march;
     const MarchKind* kind = marchKindOf(march.method);
-    if (!kind || !march.home.index || !worldGrid::isIndex(march.target.index) || !hasWholeCounts(params.getDictionary("soldiers"))) return refusal(kOddRequest);
+    if (!kind || !march.home.index || !worldGrid::isIndex(march.target.index) || !hasWholeCounts(params.getDictionary("soldiers")))
+        return refusal(kOddRequest);
     if (kind->hasTroops) march.troops = troopsOf(params.getDictionary("soldiers"));
     const char* why = checkLeaving(departure, *kind);
     if (!why && kind->hasTroops) why = checkTroops(departure);
@@ -557,28 +577,33 @@ static Array* soldierCounts(Player& lord) {
     Array* list = Array::create();
     for (auto& [id, record] : *configGroup("arms")) {
         const std::string unit(id.view());
-        if (static_cast<Dictionary*>(record)->getInt("buildId") != kTrapWorks) list->addObject(wireOf("id", unit, "free", home[unit], "march", away[unit]));
+        if (static_cast<Dictionary*>(record)->getInt("buildId") != kTrapWorks)
+            list->addObject(wireOf("id", unit, "free", home[unit], "march", away[unit]));
     }
     return list;
 }
 
 static Dictionary* tellOwnMarches(Call& call) {
-    return merged(wireOf("m", ownMarches(call.player), "army", soldierCounts(call.player), "enemy", warningsOf(call.player)), staminaNews(call.player));
+    return merged(wireOf("m", ownMarches(call.player), "army", soldierCounts(call.player), "enemy", warningsOf(call.player)),
+                  staminaNews(call.player));
 }
 
 static Dictionary* tellCounts(Call& call) {
     const Id uuid = call.params.getString("uuid");
     const March* march = findMarch(uuid);
-    return wireOf("uuid", uuid, "isOut", march && march->owner == call.player.uid, "soldiers", soldierCounts(call.player), "gold", goldOf(call.player));
+    return wireOf("uuid", uuid, "isOut", march && march->owner == call.player.uid, "soldiers", soldierCounts(call.player), "gold",
+                  goldOf(call.player));
 }
 
 static Dictionary* tellMarchInDetail(Call& call) {
     const Id uuid = call.params.getString("uuid");
     const March* march = findMarch(uuid);
-    const bool maySee = march && (areFriends(march->owner, call.player.uid) || (march->owner.empty() && !march->warned.empty() && areFriends(*march->warned.begin(), call.player.uid)));
+    const bool maySee = march && (areFriends(march->owner, call.player.uid) ||
+                                  (march->owner.empty() && !march->warned.empty() && areFriends(*march->warned.begin(), call.player.uid)));
     if (!maySee) return merged(refusal(kNoSuchMarch), wireOf("uuid", uuid));
-    return merged(detailOf(*march), wireOf("targetPointIndex", march->target.index, "marchState", march->state, "targetType", march->targetType, "marchType", march->method,
-                                           "startStamp", march->start, "endStamp", march->end, "ownerUid", march->owner));
+    return merged(detailOf(*march),
+                  wireOf("targetPointIndex", march->target.index, "marchState", march->state, "targetType", march->targetType, "marchType",
+                         march->method, "startStamp", march->start, "endStamp", march->end, "ownerUid", march->owner));
 }
 
 // --- stamina
@@ -587,14 +612,16 @@ marchRules::Stamina staminaOf(Player& lord) {
     constexpr int kFasterStamina = 106;
     const Dictionary& world = lord.section("world");
     const auto interval = pairs(switches().getString("monster_interval"));
-    const marchRules::StaminaRule rule{kMostStamina, interval.empty() ? 0 : interval[0].first, interval.empty() ? 0 : interval[0].second, effect(lord, kFasterStamina)};
+    const marchRules::StaminaRule rule{kMostStamina, interval.empty() ? 0 : interval[0].first, interval.empty() ? 0 : interval[0].second,
+                                       effect(lord, kFasterStamina)};
     return marchRules::refilled({world.getInt("stamina", kMostStamina), world.getDouble("lastStaminaTime")}, rule, marchNow());
 }
 
 void addStamina(Player& lord, int points) {
     if (points == 0) return;
     const marchRules::Stamina now = staminaOf(lord);
-    setAll(lord.section("world"), "stamina", std::clamp<long long>((long long)now.points + points, 0, INT_MAX), "lastStaminaTime", now.time);
+    setAll(lord.section("world"), "stamina", std::clamp<long long>((long long)now.points + points, 0, INT_MAX), "lastStaminaTime",
+           now.time);
 }
 
 Dictionary* staminaNews(Player& lord) {
@@ -633,14 +660,10 @@ static void arriveAtTarget(March& march, Site* site) {
 }
 
 constexpr HandlerRow marchRequestRows[] = {
-    {"common.res.syn", tellCounts},
-    {"world.christmas.march.check", checkBeforeMarch},
-    {"world.get.march", tellMarchInDetail},
-    {"world.march", [](Call& call) { return depart(call.player, call.params); }},
-    {"world.march.check", checkBeforeMarch},
-    {"world.march.retreat", recallMarch},
-    {"world.march.spd", speedUpMarch},
-    {"world.user.march", tellOwnMarches},
+    {"common.res.syn", tellCounts},          {"world.christmas.march.check", checkBeforeMarch},
+    {"world.get.march", tellMarchInDetail},  {"world.march", [](Call& call) { return depart(call.player, call.params); }},
+    {"world.march.check", checkBeforeMarch}, {"world.march.retreat", recallMarch},
+    {"world.march.spd", speedUpMarch},       {"world.user.march", tellOwnMarches},
 };
 
 void addMarchRequests(Rules& rules) {

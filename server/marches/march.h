@@ -22,8 +22,8 @@ struct March {
 
     Troops troops, fallen;  // who stands, and who fell in the last fight
     FightHero hero;
-    int stamina = 0;        // that it has cost
-    int bonusLoad = 0;      // per cent
+    int stamina = 0;                 // that it has cost
+    int bonusLoad = 0;               // per cent
     std::map<int, long long> goods;  // by resource: a trade's, or the booty
     std::string findings;            // further booty, as `parseRewards` reads it
 
@@ -69,8 +69,8 @@ struct MarchKind {
     MarchMethodType method;
     bool hasTroops;
     bool isHostile;
-    const char* (*check)(Departure& departure);  // null, or the text of why not
-    void (*arrive)(March& march, Site* site);    // ends in `stayAt`, `turnHome` or `endMarch`. Null: its target is gone.
+    const char* (*check)(Departure& departure);              // null, or the text of why not
+    void (*arrive)(March& march, Site* site);                // ends in `stayAt`, `turnHome` or `endMarch`. Null: its target is gone.
     void (*comeHome)(March& march, Player& lord) = nullptr;  // before soldiers and booty do
     std::vector<int> (*time)(const March& march, Player& lord) = nullptr;  // the way's pieces; null: by its troops
 };
@@ -137,10 +137,10 @@ marchRules::Stamina staminaOf(Player& lord);
 void addStamina(Player& lord, int points);  // or takes it
 Dictionary* staminaNews(Player& lord);
 int pveLevelOf(Player& lord);
-void armMarchSkill(Player& lord, int skill);  // 605200 or 615200: his next plunder, or gathering, carries half as much again
+void armMarchSkill(Player& lord, int skill);         // 605200 or 615200: his next plunder, or gathering, carries half as much again
 std::map<int, long long> plunderable(Player& lord);  // by resource: what exceeds his Depot
-void strikeWall(Player& lord, int points);    // it burns; at 0 the city falls
-void tellCityMarks(Player& lord);             // to those who see it, after a change that no march tells of
-Id kingOf(int kingdom);                       // "": none
+void strikeWall(Player& lord, int points);           // it burns; at 0 the city falls
+void tellCityMarks(Player& lord);                    // to those who see it, after a change that no march tells of
+Id kingOf(int kingdom);                              // "": none
 
 }  // namespace server

@@ -3,7 +3,9 @@
 namespace server {
 
 void addMarchRules(Rules& rules) {
-    for (auto add : {addMarchRequests, addMapRequests, addWildRules, addRaidRules, addThroneRules, addMoveRules, addMissileRules, addWorldSamples}) add(rules);
+    for (auto add :
+         {addMarchRequests, addMapRequests, addWildRules, addRaidRules, addThroneRules, addMoveRules, addMissileRules, addWorldSamples})
+        add(rules);
 }
 
 }  // namespace server

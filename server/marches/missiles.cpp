@@ -62,8 +62,9 @@ int borderTile(Place city, int towards) { return worldGrid::indexOf({towards > c
 void planTwoSteps(March& first, Place target, const std::string& victim) {
     March second = first;
     first.uuid = "march" + newId(kMarches), second.uuid = "march" + newId(kMarches);
-    Dictionary* steps = wireOf("cross", 1, "marchUUid1", first.uuid, "marchUUid2", second.uuid, "marchTime1", kStepAbroad, "marchTime2", kStepAbroad,
-                               "pointId1", first.home.index, "pointId2", target.index, "srcServerId", first.home.kingdom, "serverId", target.kingdom);
+    Dictionary* steps =
+        wireOf("cross", 1, "marchUUid1", first.uuid, "marchUUid2", second.uuid, "marchTime1", kStepAbroad, "marchTime2", kStepAbroad,
+               "pointId1", first.home.index, "pointId2", target.index, "srcServerId", first.home.kingdom, "serverId", target.kingdom);
     const double half = std::round(turnTime() * 1000) + kStepAbroad;
     first.way = second.way = {int(2 * kStepAbroad)};
     second.more = copyOf(*first.more);
@@ -139,7 +140,9 @@ void fillMissileInit(Player& lord, double, Dictionary& init) {
 
 }
 
-void addMissiles(Player& lord, const std::string& id, int count) { lord.section("_missiles").set(id, std::max(0, missilesOf(lord, id) + count)); }
+void addMissiles(Player& lord, const std::string& id, int count) {
+    lord.section("_missiles").set(id, std::max(0, missilesOf(lord, id) + count));
+}
 
 void addMissileRules(Rules& rules) {
     addMarchKind({kMissileMarch, false, true, checkMissile, hit, nullptr, flightTime});

@@ -13,7 +13,8 @@
 namespace server {
 namespace {
 
-constexpr int kRandomMove = 200001, kChosenMove = 200002, kGiftedMove = 200005, kMergedMove = 200453, kLeaderMove = 200008, kKingdomMove = 200009, kCentreTicket = 200455;
+constexpr int kRandomMove = 200001, kChosenMove = 200002, kGiftedMove = 200005, kMergedMove = 200453, kLeaderMove = 200008,
+              kKingdomMove = 200009, kCentreTicket = 200455;
 constexpr const char *kPlaceTaken = "march_place_taken", *kMarchesOut = "108744";
 constexpr Kind<bool> kOpenVisits{"visits"};  // by kingdom
 
@@ -38,7 +39,9 @@ bool isUnderAttack(Player& lord) {
 Place randomPlace(Player& lord) {
     std::minstd_rand dice(std::random_device{}());
     for (;;)
-        if (const Place place{lord.kingdom(), 1 + int(dice() % worldGrid::kTileCount)}; !worldGrid::isInCentre(place.tile()) && !whyNotThere(lord, place)) return place;
+        if (const Place place{lord.kingdom(), 1 + int(dice() % worldGrid::kTileCount)};
+            !worldGrid::isInCentre(place.tile()) && !whyNotThere(lord, place))
+            return place;
 }
 
 void moveCity(Player& lord, Place to) {
@@ -49,11 +52,14 @@ void moveCity(Player& lord, Place to) {
         if (march->state == kMarchGoing && march->target == from) editMarch(march->uuid).warned.erase(lord.uid);
     putCity(lord, to);
     restoreWall(lord, turnTime());
-    if (from.index) tell(watchersOf(from), "push.world.mv", wireOf("i", from.index, "t", kEmptyTile, "o", lord.name(), "serverId", from.kingdom));
+    if (from.index)
+        tell(watchersOf(from), "push.world.mv", wireOf("i", from.index, "t", kEmptyTile, "o", lord.name(), "serverId", from.kingdom));
     std::vector<Id> hearers = watchersOf(to);
     if (to.kingdom == from.kingdom) hearers.push_back(lord.uid);
-    tell(hearers, "push.world.mv", wireOf("i", to.index, "t", kCityTile, "o", lord.name(), "l", highestLevel(lord, kHeadquarters), "serverId", to.kingdom,
-                                          "time", isShielded(lord) ? stateEnd(lord, stateOfKind(lord, kShieldKind)) : 0, "cityDefValue", lord.section("world").getInt("cityDefValue")));
+    tell(hearers, "push.world.mv",
+         wireOf("i", to.index, "t", kCityTile, "o", lord.name(), "l", highestLevel(lord, kHeadquarters), "serverId", to.kingdom, "time",
+                isShielded(lord) ? stateEnd(lord, stateOfKind(lord, kShieldKind)) : 0, "cityDefValue",
+                lord.section("world").getInt("cityDefValue")));
 }
 
 Dictionary* finishMove(Call& call, Place place, const char* why) {
@@ -64,14 +70,18 @@ Dictionary* finishMove(Call& call, Place place, const char* why) {
     return wireOf("point", place.index, "remainGold", goldOf(call.player));
 }
 
-const char* whyNoMove(Player& lord, Place place) { return !cityOf(lord).index ? kOddRequest : hasMarchesOut(lord) ? kMarchesOut : whyNotThere(lord, place); }
+const char* whyNoMove(Player& lord, Place place) {
+    return !cityOf(lord).index ? kOddRequest : hasMarchesOut(lord) ? kMarchesOut : whyNotThere(lord, place);
+}
 
 double leaderMoveEnd(Player& lord) { return lord.state->getDouble("_leaderMoveEnd"); }
 Dictionary* leaderMoveCoolDown(Player& lord) { return wireOf("cdTimeType", 1, "endTime", leaderMoveEnd(lord)); }
 
 const char* whyNotToLeader(Player& lord, Place place) {
     const int leader = leaderPointOf(lord);
-    if (!leader || leadsAlliance(lord) || worldGrid::stepsBetween(worldGrid::tileOf(leader), place.tile()) > switchOf("leader_territory_rang")) return "march_far_from_leader";
+    if (!leader || leadsAlliance(lord) ||
+        worldGrid::stepsBetween(worldGrid::tileOf(leader), place.tile()) > switchOf("leader_territory_rang"))
+        return "march_far_from_leader";
     return leaderMoveEnd(lord) > turnTime() ? "march_move_cools_down" : nullptr;
 }
 
@@ -101,7 +111,8 @@ Dictionary* moveForGold(Call& call) {
 }
 
 const char* takeTicket(Call& call) {
-    return itemOfUuid(call.player, call.params.getString("ticketUUid")) == kCentreTicket ? chargeItem(call.player, kCentreTicket, 1) : "171777";
+    return itemOfUuid(call.player, call.params.getString("ticketUUid")) == kCentreTicket ? chargeItem(call.player, kCentreTicket, 1)
+                                                                                         : "171777";
 }
 
 Dictionary* rebuildCity(Call& call) {
@@ -110,7 +121,8 @@ Dictionary* rebuildCity(Call& call) {
     if (const char* why = lord.kingdom() == kLaunchCentre ? takeTicket(call) : nullptr) return refusal(why);
     moveCity(lord, placeForNewcomer(lord.kingdom(), unsigned(call.now)));
     const Dictionary& world = lord.section("world");
-    return wireOf("point", cityOf(lord).index, "cityDefValue", world.getInt("cityDefValue"), "lastCityDefTime", world.getDouble("lastCityDefTime"));
+    return wireOf("point", cityOf(lord).index, "cityDefValue", world.getInt("cityDefValue"), "lastCityDefTime",
+                  world.getDouble("lastCityDefTime"));
 }
 
 // --- between kingdoms
@@ -127,7 +139,8 @@ void sendGuestHome(Player& guest) {
 
 Dictionary* wayToLogIn(Player& lord) {
     erase(kWatches, lord.uid);
-    return wireOf("uid", lord.uid, "point", cityOf(lord).index, "serverInfo", wireOf("ip", serverAddress.host, "port", serverAddress.port, "zone", kingdoms[lord.kingdom() - 1].zone));
+    return wireOf("uid", lord.uid, "point", cityOf(lord).index, "serverInfo",
+                  wireOf("ip", serverAddress.host, "port", serverAddress.port, "zone", kingdoms[lord.kingdom() - 1].zone));
 }
 
 const char* payForGood(Call& call, int kingdom) {
@@ -147,11 +160,14 @@ Dictionary* moveToKingdom(Call& call) {
 
     Place place{call.params.getInt("serverId"), call.params.getInt("point")};
     const Place from = cityOf(lord);
-    if (!isKingdom(place.kingdom) || place.kingdom == from.kingdom || isGuest(lord) || !from.index || !isOneOf(type, {kForGood, kToFight, kToLaunchCentre})) return refusal(kOddRequest);
+    if (!isKingdom(place.kingdom) || place.kingdom == from.kingdom || isGuest(lord) || !from.index ||
+        !isOneOf(type, {kForGood, kToFight, kToLaunchCentre}))
+        return refusal(kOddRequest);
     if (place.index == 0) place = placeForNewcomer(place.kingdom, unsigned(call.now));
     const char* why = whyNotThere(lord, place);
     if (!why && type == kForGood) why = payForGood(call, place.kingdom);
-    if (!why && type != kForGood && (!areVisitsOpen(place.kingdom) || (type == kToLaunchCentre) != (place.kingdom == kLaunchCentre))) why = "march_no_visits";
+    if (!why && type != kForGood && (!areVisitsOpen(place.kingdom) || (type == kToLaunchCentre) != (place.kingdom == kLaunchCentre)))
+        why = "march_no_visits";
     if (!why && type == kToLaunchCentre) why = takeTicket(call);
     if (why) return merged(refusal(why), wireOf("point", place.index));
     if (type != kForGood) {
@@ -163,18 +179,20 @@ Dictionary* moveToKingdom(Call& call) {
 }
 
 Dictionary* describeKingdom(const KingdomInfo& kingdom) {
-    Dictionary* entry = wireOf("id", kingdom.id, "name", configRecord(fmt::format("kingdom{}", kingdom.id))->getString("title"), "hot", kingdom.id == kFirstKingdom);
+    Dictionary* entry = wireOf("id", kingdom.id, "name", configRecord(fmt::format("kingdom{}", kingdom.id))->getString("title"), "hot",
+                               kingdom.id == kFirstKingdom);
     if (Player* king = lookAt(kingOf(kingdom.id))) {
         Dictionary* told = Dictionary::create();
         describeLord(*king, *told);
-        setAll(*entry, "kingName", king->name(), "abbr", told->getString("asn"), "kingAllianceName", told->getString("afn"), "allianceIcon", told->getString("aic"),
-               "banner", king->section("user").getString("countryflag"));
+        setAll(*entry, "kingName", king->name(), "abbr", told->getString("asn"), "kingAllianceName", told->getString("afn"), "allianceIcon",
+               told->getString("aic"), "banner", king->section("user").getString("countryflag"));
     }
     return entry;
 }
 
 Dictionary* listKingdoms(Call&) {
-    return wireOf("list", Array::create({describeKingdom(kingdoms[0]), describeKingdom(kingdoms[1])}), "kingdomServer", describeKingdom(kingdoms[2]));
+    return wireOf("list", Array::create({describeKingdom(kingdoms[0]), describeKingdom(kingdoms[1])}), "kingdomServer",
+                  describeKingdom(kingdoms[2]));
 }
 
 // --- favourites
@@ -191,11 +209,14 @@ Dictionary* addFavorite(Call& call) {
     const std::string name = call.params.getString("name");
     const auto refuse = [&](const char* why) { return merged(refusal(why), wireOf("point", point)); };
     const size_t letters = std::ranges::count_if(name, [](char byte) { return (byte & 0xc0) != 0x80; });
-    if (!worldGrid::isIndex(point) || !isKingdom(kingdom) || type < 0 || type > 3 || name.size() > 4 * kLongestName) return refuse(kOddRequest);
+    if (!worldGrid::isIndex(point) || !isKingdom(kingdom) || type < 0 || type > 3 || name.size() > 4 * kLongestName)
+        return refuse(kOddRequest);
     if (letters == 0 || letters > kLongestName) return refuse("march_favorite_name");
     Dictionary* place = favoriteAt(call);
     if (!place && call.player.list("_favorites").count() >= kMostFavorites) return refuse("march_favorites_full");
-    if (!place) call.player.list("_favorites").addObject(place = wireOf("point", point, "server", kingdom, "createTime", std::round(call.now * 1000)));
+    if (!place)
+        call.player.list("_favorites")
+            .addObject(place = wireOf("point", point, "server", kingdom, "createTime", std::round(call.now * 1000)));
     setAll(*place, "name", name, "type", type);
     return copyOf(*place);
 }
@@ -209,14 +230,16 @@ Dictionary* removeFavorite(Call& call) {
 void placeStrayCities(double) {
     for (Player* each : lookAtAll()) {
         const Site* site = siteAt(cityOf(*each));
-        if (cityOf(*each).index && (!site || site->type != kCityTile || site->subject != each->uid)) putCity(lord(each->uid), placeForNewcomer(each->kingdom(), toInt(each->uid)));
+        if (cityOf(*each).index && (!site || site->type != kCityTile || site->subject != each->uid))
+            putCity(lord(each->uid), placeForNewcomer(each->kingdom(), toInt(each->uid)));
     }
 }
 
 constexpr HandlerRow moveRequests[] = {
     {"cross.server.ls", listKingdoms},
     {"cross.world.mv", moveToKingdom},
-    {"form.unkindowm.kick.src", [](Call& call) { return isGuest(call.player) ? (sendGuestHome(call.player), wayToLogIn(call.player)) : refusal(kOddRequest); }},
+    {"form.unkindowm.kick.src",
+     [](Call& call) { return isGuest(call.player) ? (sendGuestHome(call.player), wayToLogIn(call.player)) : refusal(kOddRequest); }},
     {"world.favo.add", addFavorite},
     {"world.favo.del", removeFavorite},
     {"world.favo.get", [](Call& call) { return wireOf("favo", &call.player.list("_favorites")); }},

@@ -28,11 +28,13 @@ void describeCity(const Site& city, Dictionary& tile) {
     if (!lord) return;
     const Dictionary& user = lord->section("user");
     describeLord(*lord, tile);
-    setAll(tile, "l", highestLevel(*lord, kHeadquarters), "pt", shieldEnd(*lord), "ft", std::floor(lord->section("world").getDouble("ft") / 1000),
-           "pt_resource", markEnd(*lord, kNoPlunderState), "cf", user.getString("countryflag", "UN"), "pic", user.getString("pic"), "officer", user.getString("officer"));
+    setAll(tile, "l", highestLevel(*lord, kHeadquarters), "pt", shieldEnd(*lord), "ft",
+           std::floor(lord->section("world").getDouble("ft") / 1000), "pt_resource", markEnd(*lord, kNoPlunderState), "cf",
+           user.getString("countryflag", "UN"), "pic", user.getString("pic"), "officer", user.getString("officer"));
     for (const int state : {kAirDefenceState, 500901, 500902})
         if (hasState(*lord, state)) setAll(tile, std::to_string(state).c_str(), markEnd(*lord, state));
-    if (const int skin = stateOfKind(*lord, kSkinKind)) setAll(tile, "sid", skin, "set", stateEnd(*lord, skin) < 0 ? -1 : markEnd(*lord, skin));
+    if (const int skin = stateOfKind(*lord, kSkinKind))
+        setAll(tile, "sid", skin, "set", stateEnd(*lord, skin) < 0 ? -1 : markEnd(*lord, skin));
     if (isGuest(*lord)) setAll(tile, "srcServer", homeKingdomOf(*lord));
 }
 
@@ -41,8 +43,9 @@ struct ShownMark {
     const char *key, *push;
     double (*end)(Player&);
 };
-constexpr ShownMark shownMarks[] = {{"pt", "push.world.get", shieldEnd},
-                                    {"pt_resource", "push.world.resource.prt", [](Player& lord) { return markEnd(lord, kNoPlunderState); }}};
+constexpr ShownMark shownMarks[] = {{"pt", "push.world.get", shieldEnd}, {"pt_resource", "push.world.resource.prt", [](Player& lord) {
+                                                                              return markEnd(lord, kNoPlunderState);
+                                                                          }}};
 
 bool isOutdated(Player& lord, const ShownMark& mark) {
     const Dictionary* shown = lord.state->getDictionary("_shownMarks");
@@ -121,11 +124,13 @@ void raidCity(March& march, Site& city) {
 
 void describeVirtualPlayer(const Site& site, Dictionary& tile) {
     const Dictionary& record = *configRecord(site.subject);
-    setAll(tile, "t1", site.subject, "o", record.getString("nick"), "no", record.getString("name"), "l", site.level, "spic", record.getString("pic"), "ai", "", "vpus", 0, "ft", site.fireEnd);
+    setAll(tile, "t1", site.subject, "o", record.getString("nick"), "no", record.getString("name"), "l", site.level, "spic",
+           record.getString("pic"), "ai", "", "vpus", 0, "ft", site.fireEnd);
 }
 
 void raidVirtualPlayer(March& march, Site& site) {
-    const BattleOutcome outcome = fightFor(march, site, {.garrison = Force{"", troopsAt(site), {}, configRecord(site.subject)->getString("nick")}});
+    const BattleOutcome outcome =
+        fightFor(march, site, {.garrison = Force{"", troopsAt(site), {}, configRecord(site.subject)->getString("nick")}});
     if (outcome.winner != Winner::attacker) {
         site.troops = outcome.defenders.back().standing;
         return turnHome(march, Turn::lost, wireOf("fight", 1));
@@ -175,7 +180,8 @@ Dictionary* tellScoutPrice(Call& call) {
     long long time = 0;
     for (int piece : wayOf(march, call.player)) time += piece;
     const std::vector<Id> lords = lordsAt(*site);
-    setAll(*reply, "scoutTime", time, "scoutCost", scoutPrice(*site), "pic", lords.empty() ? configRecord(site->subject)->getString("pic") : lookAt(lords[0])->section("user").getString("pic"));
+    setAll(*reply, "scoutTime", time, "scoutCost", scoutPrice(*site), "pic",
+           lords.empty() ? configRecord(site->subject)->getString("pic") : lookAt(lords[0])->section("user").getString("pic"));
     return reply;
 }
 
@@ -189,7 +195,8 @@ long long roomForAid(const Site& city, const Id& except) {
     for (const March* march : marchesAt(city))
         if (march->method == kReinforceMarch) room -= sizeOf(march->troops);
     for (const March* march : movingMarches(city.place.kingdom))
-        if (march->method == kReinforceMarch && march->state == kMarchGoing && march->target == city.place && march->uuid != except) room -= sizeOf(march->troops);
+        if (march->method == kReinforceMarch && march->state == kMarchGoing && march->target == city.place && march->uuid != except)
+            room -= sizeOf(march->troops);
     return std::max(0LL, room);
 }
 
@@ -269,7 +276,8 @@ constexpr MarchKind errands[] = {
 std::map<int, long long> plunderable(Player& lord) {
     std::map<int, long long> beyond;
     for (int resource = 0; resource < 4; ++resource)
-        beyond[resource] = std::max(0LL, amountOf(lord, resource) - levelSum(lord, kDepotBuilding, fmt::format("para{}", resource + 1).c_str()));
+        beyond[resource] =
+            std::max(0LL, amountOf(lord, resource) - levelSum(lord, kDepotBuilding, fmt::format("para{}", resource + 1).c_str()));
     return beyond;
 }
 

@@ -17,7 +17,10 @@ struct Throne {
     bool isAtWar = false;
     Id king;
     std::map<int, std::vector<CCSafeObject<Dictionary>>> fights;  // by tile, newest first
-    void fields(auto& field) { field("opened", opened), field("start", start), field("end", end), field("isAtWar", isAtWar), field("king", king), field("fights", fights); }
+    void fields(auto& field) {
+        field("opened", opened), field("start", start), field("end", end), field("isAtWar", isAtWar), field("king", king),
+            field("fights", fights);
+    }
 };
 constexpr Kind<Throne> kThrones{"throne"};  // by kingdom
 
@@ -39,7 +42,9 @@ bool firesAtThrone(const Site& trebuchet) {
 void describeHold(const Site& site, Dictionary& tile) {
     merged(&tile, warTimes(site.place.kingdom));
     tile.set("t", int(site.type));
-    const Id holder = holderOf(site) ? holderOf(site)->owner : site.type == kThroneTile && !throneOf(site.place.kingdom).isAtWar ? kingOf(site.place.kingdom) : "";
+    const Id holder = holderOf(site)                                                      ? holderOf(site)->owner
+                      : site.type == kThroneTile && !throneOf(site.place.kingdom).isAtWar ? kingOf(site.place.kingdom)
+                                                                                          : "";
     if (Player* lord = lookAt(holder)) describeLord(*lord, tile), tile.set("oid", holder);
     if (site.type == kTrebuchetTile) setAll(tile, "att_state", int(firesAtThrone(site)));
 }
@@ -51,9 +56,12 @@ const char* checkHold(Departure& departure) {
 
 void noteFight(const Site& site, const Id& attacker, const Id& defender, bool hasWon) {
     constexpr size_t kKeptFights = 30;
-    const auto side = [](const Id& uid) { return wireOf("uid", uid, "name", lookAt(uid)->name(), "asn", allianceTagOf(*lookAt(uid)), "aid", allianceIdOf(*lookAt(uid))); };
+    const auto side = [](const Id& uid) {
+        return wireOf("uid", uid, "name", lookAt(uid)->name(), "asn", allianceTagOf(*lookAt(uid)), "aid", allianceIdOf(*lookAt(uid)));
+    };
     auto& fights = edit(kThrones, std::to_string(site.place.kingdom)).fights[site.place.index];
-    fights.insert(fights.begin(), wireOf("time", inMilliseconds(turnTime()), "win", int(hasWon), "att", side(attacker), "def", side(defender)));
+    fights.insert(fights.begin(),
+                  wireOf("time", inMilliseconds(turnTime()), "win", int(hasWon), "att", side(attacker), "def", side(defender)));
     fights.resize(std::min(fights.size(), kKeptFights));
 }
 
@@ -75,12 +83,15 @@ Dictionary* kickFromHold(Call& call) {
     if (!site || march->owner == call.player.uid) return refusal(kNoSuchMarch);
     const Id holder = lordsAt(*site)[0];
     const bool isHold = isOneOf(site->type, {kThroneTile, kTrebuchetTile});
-    if (holder != call.player.uid && !(isHold && areAllies(holder, call.player.uid) && leadsAlliance(call.player))) return refusal("march_no_right");
+    if (holder != call.player.uid && !(isHold && areAllies(holder, call.player.uid) && leadsAlliance(call.player)))
+        return refusal("march_no_right");
     turnHome(editMarch(march->uuid), Turn::recalled);
     return wireOf("uuid", march->uuid);
 }
 
-void planWar(int kingdom, const char* event, double time) { at(time, event, wireOf("kingdom", kingdom), fmt::format("throne.{}", kingdom)); }
+void planWar(int kingdom, const char* event, double time) {
+    at(time, event, wireOf("kingdom", kingdom), fmt::format("throne.{}", kingdom));
+}
 
 void fireVolley(const Dictionary& args, double now) {
     const int kingdom = args.getInt("kingdom");
@@ -101,7 +112,8 @@ void fireVolley(const Dictionary& args, double now) {
 }
 
 void crown(int kingdom, const Id& uid) {
-    if (Player* old = findLord(std::exchange(edit(kThrones, std::to_string(kingdom)).king, uid)); old && old->section("user").getString("officer") == kKingsOffice)
+    if (Player* old = findLord(std::exchange(edit(kThrones, std::to_string(kingdom)).king, uid));
+        old && old->section("user").getString("officer") == kKingsOffice)
         old->section("user").removeObjectForKey("officer");
     lord(uid).section("user").set("officer", kKingsOffice);
 }
@@ -129,7 +141,8 @@ Dictionary* tellThrone(Call& call) {
     const Site* site = isKingdom(place.kingdom) ? siteAt(place) : nullptr;
     if (!site || !isOneOf(site->type, {kThroneTile, kTrebuchetTile})) return refusal(kOddRequest);
     Dictionary* reply = describeSite(*site);
-    setAll(*reply, "pointId", place.index, "serverId", place.kingdom, "kingName", lookAt(kingOf(place.kingdom)) ? lookAt(kingOf(place.kingdom))->name() : "");
+    setAll(*reply, "pointId", place.index, "serverId", place.kingdom, "kingName",
+           lookAt(kingOf(place.kingdom)) ? lookAt(kingOf(place.kingdom))->name() : "");
     return reply;
 }
 
@@ -137,7 +150,9 @@ Dictionary* tellFights(Call& call) {
     Array* list = Array::create();
     const auto& all = throneOf(call.player.kingdom()).fights;
     if (const auto fights = all.find(call.params.getInt("pointId")); fights != all.end())
-        for (int i = std::max(0, call.params.getInt("start")); i < int(fights->second.size()) && i <= call.params.getInt("end", INT_MAX); ++i) list->addObject(fights->second[i]);
+        for (int i = std::max(0, call.params.getInt("start")); i < int(fights->second.size()) && i <= call.params.getInt("end", INT_MAX);
+             ++i)
+            list->addObject(fights->second[i]);
     return wireOf("list", list);
 }
 

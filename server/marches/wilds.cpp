@@ -45,16 +45,22 @@ const char* checkCamp(Departure& departure) {
 
 constexpr int kGatheringSpeed = 65, kGatheringSkill = 615200, kSkillBonus = 50;
 
-double gatheringSpeed(Player& lord, const Site& field) { return fieldSpeed(field) * std::max(0.01, 1 + effect(lord, kGatheringSpeed) / 100); }
+double gatheringSpeed(Player& lord, const Site& field) {
+    return fieldSpeed(field) * std::max(0.01, 1 + effect(lord, kGatheringSpeed) / 100);
+}
 
 long long gatheredBy(const March& march) {
     const March::Stay& stay = march.stay;
     return std::min(stay.load, stay.collected + (long long)((wildNow() - std::max(stay.since, stay.changed) + 1) / 1000 * stay.speed));
 }
 
-void planGatheringEnd(March& march) { planStay(march, std::ceil(wildNow() + double(march.stay.load - march.stay.collected) / march.stay.speed * 1000)); }
+void planGatheringEnd(March& march) {
+    planStay(march, std::ceil(wildNow() + double(march.stay.load - march.stay.collected) / march.stay.speed * 1000));
+}
 
-void describeField(const Site& field, Dictionary& tile) { setAll(tile, "t1", field.subject, "l", field.level, "v", field.stock.begin()->second, "rt", field.end); }
+void describeField(const Site& field, Dictionary& tile) {
+    setAll(tile, "t1", field.subject, "l", field.level, "v", field.stock.begin()->second, "rt", field.end);
+}
 
 const char* checkField(Departure& departure) {
     if (!mayGather(departure.lord, toInt(departure.site->subject))) return "102196";
@@ -79,7 +85,8 @@ void detailOfField(const Site& field, Player& asker, Dictionary& reply) {
     setAll(reply, "tq", field.stock.begin()->second, "spdraw", fieldSpeed(field));
     if (isSkillArmed(asker, kGatheringSkill)) setAll(reply, "armyloadMultiple", kSkillBonus);
     if (const March* march = holderOf(field))
-        setAll(reply, "q", march->stay.load, "spd", march->stay.speed, "sdt", march->stay.since, "collected", march->stay.collected, "changeCollectSpdTime", march->stay.changed);
+        setAll(reply, "q", march->stay.load, "spd", march->stay.speed, "sdt", march->stay.since, "collected", march->stay.collected,
+               "changeCollectSpdTime", march->stay.changed);
 }
 
 void leaveField(March& march, Site& field) {
@@ -121,7 +128,8 @@ double nextSpeedChange(Player& lord) {
 // --- hordes
 
 void describeHorde(const Site& horde, Dictionary& tile) {
-    setAll(tile, "t1", horde.subject, "l", horde.level, "st", horde.start, "rt", horde.end, "mmhp", sizeOf(troopsOfRecord(horde.subject)), "mchp", sizeOf(troopsAt(horde)));
+    setAll(tile, "t1", horde.subject, "l", horde.level, "st", horde.start, "rt", horde.end, "mmhp", sizeOf(troopsOfRecord(horde.subject)),
+           "mchp", sizeOf(troopsAt(horde)));
 }
 
 const char* checkHorde(Departure& departure) {
@@ -158,7 +166,8 @@ Dictionary* winTutorialFight(Call& call) {
     if (pveLevelOf(call.player) > 0) return Dictionary::create();
     call.player.section("lord").set("pveLevel", 1);
     happened(call.player, {Deed::beatHorde, 1, kFirstHorde, 1});
-    return wireOf("firstKillReward", give(call.player, parseRewards(configRecord(fmt::format("drops{}", kFirstHorde))->getString("first"))));
+    return wireOf("firstKillReward",
+                  give(call.player, parseRewards(configRecord(fmt::format("drops{}", kFirstHorde))->getString("first"))));
 }
 
 // --- ruins
@@ -200,7 +209,9 @@ const Dictionary& drawFinding(const March& march) {
 Dictionary* find(March& march, const Dictionary& finding, int zone) {
     enum { kFight, kItem, kTrap, kResources };
     const int kind = finding.getInt("kind"), what = finding.getInt("what"), amount = finding.getInt("amount");
-    const auto keep = [&](int thing, int count) { march.findings += fmt::format("{}{};{}", march.findings.empty() ? "" : "|", thing, count); };
+    const auto keep = [&](int thing, int count) {
+        march.findings += fmt::format("{}{};{}", march.findings.empty() ? "" : "|", thing, count);
+    };
     Dictionary* entry = wireOf("t", kind, "time", wildNow());
     if (kind == kFight) {
         const bool hasWon = sizeOf(march.troops) >= sizeOf(troopsOfRecord(std::to_string(what)));
@@ -232,16 +243,22 @@ void searchRuin(March& march, Site& ruin) {
 }
 
 void detailOfRuin(const Site& ruin, Player& asker, Dictionary& reply) {
-    if (const March* march = holderOf(ruin); march && march->owner == asker.uid) setAll(reply, "erp", march->stay.log.get(), "st", march->stay.since, "et", march->stay.until);
+    if (const March* march = holderOf(ruin); march && march->owner == asker.uid)
+        setAll(reply, "erp", march->stay.log.get(), "st", march->stay.since, "et", march->stay.until);
 }
 
 constexpr TileKind wildTiles[] = {
-    {kCampTile, [](const Site&, Dictionary&) {}, checkCamp, [](March& march, Site& site) { occupy(march, site, nullptr); }, nullptr, nullptr,
-     [](March&, Site& camp) { removeSite(camp.place); }},
-    {kResourceTile, describeField, checkField, [](March& march, Site& site) { occupy(march, site, beginGathering); }, detailOfField, nullptr, leaveField},
-    {kMonsterTile, describeHorde, checkHorde, huntHorde, [](const Site& horde, Player&, Dictionary& reply) { describeHorde(horde, reply); }},
+    {kCampTile, [](const Site&, Dictionary&) {}, checkCamp, [](March& march, Site& site) { occupy(march, site, nullptr); }, nullptr,
+     nullptr, [](March&, Site& camp) { removeSite(camp.place); }},
+    {kResourceTile, describeField, checkField, [](March& march, Site& site) { occupy(march, site, beginGathering); }, detailOfField,
+     nullptr, leaveField},
+    {kMonsterTile, describeHorde, checkHorde, huntHorde,
+     [](const Site& horde, Player&, Dictionary& reply) { describeHorde(horde, reply); }},
     // One that is being searched stays open.
-    {kRuinTile, [](const Site& ruin, Dictionary& tile) { setAll(tile, "st", ruin.start, "rt", std::max(ruin.end, holderOf(ruin) ? holderOf(ruin)->stay.until / 1000 : 0)); },
+    {kRuinTile,
+     [](const Site& ruin, Dictionary& tile) {
+         setAll(tile, "st", ruin.start, "rt", std::max(ruin.end, holderOf(ruin) ? holderOf(ruin)->stay.until / 1000 : 0));
+     },
      checkRuin, enterRuin, detailOfRuin, searchRuin},
 };
 
@@ -256,14 +273,17 @@ const char* useStaminaItem(ItemUse& use) {
 
 bool mayGather(Player& lord, int resource) {
     constexpr int kAlloy = 1, kSteel = 2;
-    return highestLevel(lord, kHeadquarters) >= (resource == kSteel ? switchOf("building_base", "k3") : resource == kAlloy ? switchOf("building_base", "k4") : 0);
+    return highestLevel(lord, kHeadquarters) >= (resource == kSteel   ? switchOf("building_base", "k3")
+                                                 : resource == kAlloy ? switchOf("building_base", "k4")
+                                                                      : 0);
 }
 
 void addWildRules(Rules& rules) {
     for (const TileKind& kind : wildTiles) addTileKind(kind);
     rules.add(SettleRow{followGatheringSpeed, nextSpeedChange});
     rules.add(HandlerRow{"tutorial.battle", winTutorialFight});
-    addItemKind({3, 13, [](ItemUse& use) { return staminaOf(use.player).points >= kMostStamina ? "march_stamina_full" : useStaminaItem(use); }});
+    addItemKind(
+        {3, 13, [](ItemUse& use) { return staminaOf(use.player).points >= kMostStamina ? "march_stamina_full" : useStaminaItem(use); }});
 }
 
 }  // namespace server

@@ -30,7 +30,8 @@ Troops partOfArmy(Player& lord, int share) {
 
 // The first lies where newcomers begin; the others reach towards the centre.
 Place clusterCentre(int kingdom, int number) {
-    constexpr Tile centres[] = {{1140, 600}, {1130, 540}, {1120, 665}, {1065, 590}, {1050, 520}, {1040, 670}, {960, 610}, {880, 560}, {800, 640}, {720, 580}};
+    constexpr Tile centres[] = {{1140, 600}, {1130, 540}, {1120, 665}, {1065, 590}, {1050, 520},
+                                {1040, 670}, {960, 610},  {880, 560},  {800, 640},  {720, 580}};
     const Tile tile = centres[number % std::size(centres)];
     return {kingdom, worldGrid::indexOf({tile.x, tile.y + 150 * int(number / std::size(centres)) % 450})};
 }
@@ -73,11 +74,14 @@ void giveWorldSample(Player& lord, int level, double now) {
     const Place city = cityOf(lord);
     lord.section("lord").set("pveLevel", std::min(level, kHordeLevels) / 2);
 
-    const Site targets[] = {putSite(makeField(near(city, 3, -2, 1), Reward::kFood, 1)), putSite(makeHorde(near(city, -3, 2, 1), pveLevelOf(lord) + 1)),
-                            putSite(makeRuin(near(city, 4, 4, 2))), putSite(makeVirtualPlayer(near(city, -4, -4, 2), 1))};
+    const Site targets[] = {putSite(makeField(near(city, 3, -2, 1), Reward::kFood, 1)),
+                            putSite(makeHorde(near(city, -3, 2, 1), pveLevelOf(lord) + 1)), putSite(makeRuin(near(city, 4, 4, 2))),
+                            putSite(makeVirtualPlayer(near(city, -4, -4, 2), 1))};
     const char* names[] = {"Farmland", "Horde", "Old ruin"};
     for (int i = 0; i < 3; ++i)
-        lord.list("_favorites").addObject(wireOf("point", targets[i].place.index, "server", city.kingdom, "name", names[i], "type", i, "createTime", inMilliseconds(now) - i * 60000));
+        lord.list("_favorites")
+            .addObject(wireOf("point", targets[i].place.index, "server", city.kingdom, "name", names[i], "type", i, "createTime",
+                              inMilliseconds(now) - i * 60000));
     for (auto [item, count] : pairs("200001;2|200002;2|200008;1|200004;5|200228;5|200229;2")) addItem(lord, item, count);
     if (level < kMissileLevel) return;
     addItem(lord, 200047, 500);
@@ -93,7 +97,9 @@ Player* otherLord(Order& order, const std::function<bool(Player&)>& can) {
     Player* nearest = nullptr;
     const auto away = [&](Player& lord) { return worldGrid::stepsBetween(cityOf(lord).tile(), cityOf(order.player).tile()); };
     for (Player* each : lookAtAll(order.player.kingdom()))
-        if (each != &order.player && cityOf(*each).index && marchesOf(each->uid).empty() && can(*each) && (!nearest || away(*each) < away(*nearest))) nearest = each;
+        if (each != &order.player && cityOf(*each).index && marchesOf(each->uid).empty() && can(*each) &&
+            (!nearest || away(*each) < away(*nearest)))
+            nearest = each;
     return nearest ? &lord(nearest->uid) : nullptr;
 }
 
@@ -103,7 +109,8 @@ const char* sendAtPlayer(Order& order, MarchMethodType method) {
     if (!sender) return kNoSuchLord;
     if (!isFriendly) endShield(order.player);
     if (sizeOf(soldiersAtHome(*sender)) < 2) addUnits(*sender, "107000", 500);
-    Dictionary* params = wireOf("point", cityOf(order.player).index, "serverId", order.player.kingdom(), "type", method, "soldiers", toWire(partOfArmy(*sender, 2)));
+    Dictionary* params = wireOf("point", cityOf(order.player).index, "serverId", order.player.kingdom(), "type", method, "soldiers",
+                                toWire(partOfArmy(*sender, 2)));
     if (method == kMissileMarch) {
         const std::string id = order.word(2).empty() ? "53301" : order.word(2);
         addMissiles(*sender, id, 1);
@@ -120,7 +127,9 @@ const char* sendAtPlayer(Order& order, MarchMethodType method) {
     return nullptr;
 }
 
-Place placeIn(const Order& order, size_t first, int kingdom) { return {kingdom, worldGrid::indexOf({order.number(first, -1), order.number(first + 1, -1)})}; }
+Place placeIn(const Order& order, size_t first, int kingdom) {
+    return {kingdom, worldGrid::indexOf({order.number(first, -1), order.number(first + 1, -1)})};
+}
 
 // What grew there by itself makes way.
 bool clearGround(Place place, int side) {
@@ -132,7 +141,8 @@ bool clearGround(Place place, int side) {
 }
 
 const char* spawn(Order& order) {
-    constexpr std::pair<const char*, int> fields[] = {{"field", Reward::kFood}, {"fuel", Reward::kWood}, {"alloy", Reward::kStone}, {"steel", Reward::kIron}, {"food", Reward::kFood}, {"gold", kGoldField}};
+    constexpr std::pair<const char*, int> fields[] = {{"field", Reward::kFood}, {"fuel", Reward::kWood}, {"alloy", Reward::kStone},
+                                                      {"steel", Reward::kIron}, {"food", Reward::kFood}, {"gold", kGoldField}};
     const std::string kind = order.word(0);
     const int level = std::clamp(order.number(1, 1), 1, kHordeLevels), side = kind == "ruin" || kind == "virtual" ? 2 : 1;
     const Place place = order.words.size() > 2 ? placeIn(order, 2, order.player.kingdom()) : near(cityOf(order.player), 2, -2, side);
@@ -187,17 +197,21 @@ const char* markCity(Order& order) {
     Site* city = lord ? editSite(cityOf(*lord)) : nullptr;
     if (!city || order.words.size() < 3) return kNoSuchLord;
     if (!city->more) city->more = Dictionary::create();
-    const bool isText = order.word(1).ends_with("officer") || order.word(1) == "facilitiesEffect" || order.word(1) == "sid" || order.word(1) == "brand" || order.word(1) == "decoratedType";
+    const bool isText = order.word(1).ends_with("officer") || order.word(1) == "facilitiesEffect" || order.word(1) == "sid" ||
+                        order.word(1) == "brand" || order.word(1) == "decoratedType";
     if (order.word(2) == "0") city->more->removeObjectForKey(order.word(1));
     else if (isText) city->more->set(order.word(1), order.word(2));
-    else if (order.word(1).starts_with("buff")) setAll(*city->more, "buffList", Array::create({wireOf("buffID", toInt(order.word(1).substr(4)), "endTime", std::floor(order.now) + order.number(2))}));
+    else if (order.word(1).starts_with("buff"))
+        setAll(*city->more, "buffList",
+               Array::create({wireOf("buffID", toInt(order.word(1).substr(4)), "endTime", std::floor(order.now) + order.number(2))}));
     else setAll(*city->more, order.word(1).c_str(), std::floor(order.now) + order.number(2));
     tellCityMarks(*lord);
     return nullptr;
 }
 
 constexpr WordRow worldWords[] = {
-    {"attack", "[LORD] [SECONDS]: he, or the nearest, attacks the player, whose shield ends", [](Order& order) { return sendAtPlayer(order, kAttackMarch); }},
+    {"attack", "[LORD] [SECONDS]: he, or the nearest, attacks the player, whose shield ends",
+     [](Order& order) { return sendAtPlayer(order, kAttackMarch); }},
     {"destroy", ": the player's city falls", [](Order& order) -> const char* { return strikeWall(order.player, INT_MAX / 2), nullptr; }},
     {"marches", "N: so many pass by the player's city", fillWithMarches},
     {"mark", "LORD|me KEY SECONDS: shows a mark of a city on the map (pt, ft, fireworks, buffID...); 0 takes it off", markCity},
@@ -206,9 +220,12 @@ constexpr WordRow worldWords[] = {
     {"reinforce", "[LORD] [SECONDS]: an ally sends the player troops", [](Order& order) { return sendAtPlayer(order, kReinforceMarch); }},
     {"scout", "[LORD] [SECONDS]: he scouts the player", [](Order& order) { return sendAtPlayer(order, kScoutMarch); }},
     {"spawn", "field|fuel|steel|alloy|gold|horde|ruin|virtual|nothing LEVEL [X Y]: puts one there, or beside the city", spawn},
-    {"throne", "open|close: the war for it", [](Order& order) -> const char* { return setThroneWar(order.player.kingdom(), order.word(0) == "open"), nullptr; }},
+    {"throne", "open|close: the war for it",
+     [](Order& order) -> const char* { return setThroneWar(order.player.kingdom(), order.word(0) == "open"), nullptr; }},
     {"visit", "KINGDOM on|off: the event for guests there",
-     [](Order& order) -> const char* { return isKingdom(order.number(0)) ? (setVisits(order.number(0), order.word(1) == "on"), nullptr) : "there is no such kingdom"; }},
+     [](Order& order) -> const char* {
+         return isKingdom(order.number(0)) ? (setVisits(order.number(0), order.word(1) == "on"), nullptr) : "there is no such kingdom";
+     }},
 };
 
 }

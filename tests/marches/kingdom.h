@@ -55,7 +55,9 @@ struct Kingdom {
         for (const server::Message& push : answer.pushes) realm->heard(lord.uid).push_back(push);
         return answer.reply;
     }
-    std::string refusal(Player& lord, const std::string& name, const std::string& json) { return ask(lord, name, json)->getString("errorCode"); }
+    std::string refusal(Player& lord, const std::string& name, const std::string& json) {
+        return ask(lord, name, json)->getString("errorCode");
+    }
     static std::string marchTo(int x, int y, int infantry, const std::string& more = "") {
         return fmt::format(R"({{"point": {}, "soldiers": {{"107000": {}}} {}}})", tileAt(x, y), infantry, more.empty() ? "" : ", " + more);
     }
@@ -75,7 +77,8 @@ struct Kingdom {
     }
     // Wherever they are: at home, out, wounded or lost.
     static long long allSoldiers(Player& lord) {
-        long long sum = server::sizeOf(server::soldiersAtHome(lord)) + server::sizeOf(server::soldiersAway(lord)) + server::sizeOf(server::woundedOf(lord));
+        long long sum = server::sizeOf(server::soldiersAtHome(lord)) + server::sizeOf(server::soldiersAway(lord)) +
+                        server::sizeOf(server::woundedOf(lord));
         return sum + server::sizeOf(server::troopsOf(&lord.section("_lost")));
     }
 };

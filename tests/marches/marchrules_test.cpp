@@ -104,7 +104,9 @@ TEST_CASE("leaving: bad input is refused and changes nothing") {
     Player &anna = kingdom.lord(1100, 600, 5, "A"), &ally = kingdom.lord(1104, 600, 5, "A"), &shielded = kingdom.lord(1108, 600);
     addUnits(anna, "107000", 5000);
     startState(shielded, 500000, 9000);
-    for (const char* line : {"spawn food 1 1100 605", "spawn steel 1 1101 605", "spawn horde 2 1102 605", "spawn horde 1 1103 605", "spawn ruin 1 1106 606"}) kingdom.order(anna, line);
+    for (const char* line :
+         {"spawn food 1 1100 605", "spawn steel 1 1101 605", "spawn horde 2 1102 605", "spawn horde 1 1103 605", "spawn ruin 1 1106 606"})
+        kingdom.order(anna, line);
     addStamina(anna, -95);
     const std::pair<std::string, const char*> cases[] = {
         {marchTo(1100, 605, -5), "E100085"},
@@ -207,7 +209,8 @@ TEST_CASE("hordes: a full march of their level beats them with under a tenth los
         int best = 107000;
         for (auto [from, unit] : pairs(configRecord("423000")->getString("open_arms")))
             if (from <= level && tierOf(unit) < 7) best = unit;
-        const FightResult result = fight({{{{{std::to_string(best), size}}}}}, {{{troopsOfRecord(std::to_string(kFirstHorde + level - 1))}}}, {true});
+        const FightResult result =
+            fight({{{{{std::to_string(best), size}}}}}, {{{troopsOfRecord(std::to_string(kFirstHorde + level - 1))}}}, {true});
         INFO(level, ": ", result.attackers.fallen(), " of ", size);
         CHECK(result.winner == Winner::attacker);
         CHECK(result.attackers.fallen() * 10 < size);
@@ -220,7 +223,8 @@ TEST_CASE("a city is scouted, warned, plundered and set on fire; a shield in tim
     tilesAround(kingdom, watcher, 1120, 600);
     startState(anna, 500000, 9000);
     addAmount(anna, kFood, 500), addAmount(ben, kFuel, 30000);
-    CHECK(kingdom.ask(anna, "world.march.check", fmt::format(R"({{"point": {}, "cityType": 1}})", tileAt(1110, 600)))->getBool("needBreakShield"));
+    CHECK(kingdom.ask(anna, "world.march.check", fmt::format(R"({{"point": {}, "cityType": 1}})", tileAt(1110, 600)))
+              ->getBool("needBreakShield"));
     Id uuid = kingdom.send(anna, 1110, 600, 0, R"("type": 1)");
     CHECK(amountOf(anna, kFood) == 0);
     CHECK_FALSE(isShielded(anna));
@@ -306,12 +310,14 @@ TEST_CASE("moves: by item, for gold and to the leader; a city that burns down is
     Player &anna = kingdom.lord(1100, 600, 10, "A"), &young = kingdom.lord(1120, 600, 3);
     kingdom.lord(1000, 600, 10, "A", true);
     const auto move = [&](Player& lord, Tile tile, int item) {
-        return kingdom.refusal(lord, item ? "world.mv" : "world.mv.gold", fmt::format(R"({{"point": {}, "itemUUid": "item{}"}})", worldGrid::indexOf(tile), item));
+        return kingdom.refusal(lord, item ? "world.mv" : "world.mv.gold",
+                               fmt::format(R"({{"point": {}, "itemUUid": "item{}"}})", worldGrid::indexOf(tile), item));
     };
     addItem(anna, 200002, 1), addItem(anna, 200008, 3), addGold(anna, 1000 - goldOf(anna)), addItem(young, 200002, 1);
     Tile mountain{900, 300};
     while (worldGrid::terrainAt(mountain).type != worldGrid::Terrain::stop) ++mountain.x;
-    for (const Tile taken : {mountain, {1100, 600}, {1121, 601}, {0, 5}, {2000, 5}}) CHECK(move(anna, taken, 200002) == "march_place_taken");
+    for (const Tile taken : {mountain, {1100, 600}, {1121, 601}, {0, 5}, {2000, 5}})
+        CHECK(move(anna, taken, 200002) == "march_place_taken");
     CHECK(move(young, freeNear(660, 600), 200002) == "108878");
     CHECK(move(anna, freeNear(1050, 600), 200008) == "march_far_from_leader");
     CHECK(move(anna, freeNear(1050, 600), 200002) == "");
@@ -340,7 +346,8 @@ TEST_CASE("kingdoms: a young city moves for good; a guest comes while the event 
     Kingdom kingdom;
     Player &young = kingdom.lord(1100, 600, 3), &old = kingdom.lord(1120, 600, 16);
     const auto move = [&](Player& lord, int to, int type) {
-        return kingdom.ask(lord, "cross.world.mv", fmt::format(R"({{"point": 0, "serverId": {}, "type": {}, "ticketUUid": "item200455"}})", to, type));
+        return kingdom.ask(lord, "cross.world.mv",
+                           fmt::format(R"({{"point": 0, "serverId": {}, "type": {}, "ticketUUid": "item200455"}})", to, type));
     };
     CHECK(move(old, 2, 0)->getString("errorCode") == "march_too_old_to_move");
     CHECK(move(young, 2, 0)->getDictionary("serverInfo")->getString("zone") == "MUV2");
@@ -366,7 +373,9 @@ TEST_CASE("the throne: taken, reinforced, a member kicked, shelled, and its last
     kingdom.arrive(holding);
     const Id helping = kingdom.send(member, 600, 600, 500, R"("type": 7)");
     kingdom.arrive(helping);
-    CHECK(kingdom.ask(member, "world.get.occupied.troops", fmt::format(R"({{"pointId": {}}})", tileAt(600, 600)))->getArray("members")->count() == 2);
+    CHECK(kingdom.ask(member, "world.get.occupied.troops", fmt::format(R"({{"pointId": {}}})", tileAt(600, 600)))
+              ->getArray("members")
+              ->count() == 2);
     CHECK(kingdom.refusal(member, "occupied.march.kick", ofMarch(holding)) == "march_no_right");
     CHECK(kingdom.refusal(anna, "occupied.march.kick", ofMarch(helping)) == "");
 
@@ -389,7 +398,8 @@ TEST_CASE("missiles: made, collected and launched, here and abroad; air defence 
         for (int resource = 0; resource < 4; ++resource) addAmount(anna, resource, 2e6);
         addItem(anna, 200047, 60);
         for (int i = 0; i < 2; ++i) {
-            const std::string queue = fmt::format(R"({{"uuid": "{}"}})", kingdom.ask(anna, "missile.make", R"({"id": 53302})")->getDictionary("queue")->getString("uuid"));
+            const std::string queue = fmt::format(
+                R"({{"uuid": "{}"}})", kingdom.ask(anna, "missile.make", R"({"id": 53302})")->getDictionary("queue")->getString("uuid"));
             CHECK(kingdom.refusal(anna, "missile.collect", queue) != "");
             kingdom.pass(10800);
             CHECK(kingdom.ask(anna, "missile.collect", queue)->getInt("count") == i + 1);
