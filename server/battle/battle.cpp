@@ -117,7 +117,8 @@ BattleOutcome battle(const Battle& setup) {
     outcome.rounds = result.rounds;
     outcome.towerKills = result.defenders.towerKills;
     outcome.document = std::move(result.document);
-    for (size_t i = 0; i < setup.attackers.size(); ++i) outcome.attackers.push_back(outcomeOf(setup.attackers[i], result.attackers.parties[i]));
+    for (size_t i = 0; i < setup.attackers.size(); ++i)
+        outcome.attackers.push_back(outcomeOf(setup.attackers[i], result.attackers.parties[i]));
     for (size_t i = 0; i < defenders.size(); ++i) outcome.defenders.push_back(outcomeOf(defenders[i], result.defenders.parties[i]));
 
     std::vector<Id> lords;

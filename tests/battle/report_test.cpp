@@ -75,7 +75,7 @@ TEST_CASE("for any sides the losses fit their rows, the kills equal them, and th
             for (auto& step : slot.results) {
                 long long& onTarget = shown[{step->target.side, step->target.index}];
                 if (step->action != "gj") onTarget += step->value;
-                for (auto& hit : step->hurtList) onTarget += hit.value, CHECK(hit.round <= step->round + step->count);
+                for (auto& hit : step->hurtList) { onTarget += hit.value; CHECK(hit.round <= step->round + step->count); }
                 for (auto& hit : step->skillhHurtEffs) shown[{hit.target.side, hit.target.index}] += hit.value;
             }
         for (int side : {0, 1}) {

@@ -2,6 +2,7 @@
 // Soldiers of the siege and of the parade ground.
 #include "Ext/GUI/OnScreen.h"
 #include "Figure.h"
+#include "engine/base/weak.h"
 
 enum ActionStatus { ACTION_STANDBY, ACTION_MOVE, ACTION_ATTACK, ACTION_HURT, ACTION_DIE };
 void playStatus(Figure& figure, ActionStatus status, int loops, std::function<void()> then, int mostFrames = 12);

@@ -25,14 +25,9 @@ def tamed(s, action='move', phase=0.0):
         s.ball(-0.2, 0, 2.18, 0.08, paint('#62d4ff', glow=0.9, dirt=0))
 
 
-def drummer(s, action='move', phase=0.0, cloth='#c2402c', size=1.0):
-    """The zombie in the red barrel, who has kept his gun."""
-    with s.at(scale=size):
-        person(s, _posed(action), phase, skin='#8fa46a', cloth='#5d5a50', armour=cloth, helmet='#8a4a30', pack=False, fat=1.2)
-
-
 def boss(s, action='move', phase=0.0):
-    drummer(s, action, phase, '#5a2f6a', 1.25)
+    with s.at(scale=1.25):
+        person(s, _posed(action), phase, skin='#8fa46a', cloth='#5d5a50', armour='#5a2f6a', helmet='#8a4a30', pack=False, fat=1.2)
 
 
 def crawler(s, action='move', phase=0.0):
