@@ -61,7 +61,6 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg_show_fort_skill_effect"},
 
     // marches
-    {emptyReply, "world.user.march"},
 
     // payment
     {request, "random.gift.refresh"},
@@ -98,7 +97,6 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg_guide_immeditate_soldier"},
 
     // tutorial
-    {notification, "guide_end"},
     {notification, "msg_auto_fix_watch_tower"},
     {notification, "msg_guide_startscene_first"},
     {notification, "msg_guide_warning_light"},

@@ -61,7 +61,7 @@ TEST_CASE("a defeat and a double fall open their results; a standstill opens non
     game.play("open BattleDefeat; until BattleResulView");
     CHECK(game.text("m_resultTxt") == "Fail");
 
-    game.answer("fight.test", replyWith(R"({"battlereport": {"winside": 2, "report": "1_1_1|gj|2_1_1|0|6|5|sh|5;2_1_1|gj|1_1_1|0|6|5|sh|5"},
+    game.answer("fight.test", replyWith(R"({"battlereport": {"winside": 2, "maxRound": 6, "report": "1_1_1|gj|2_1_1|0|6|5|sh|5;2_1_1|gj|1_1_1|0|6|5|sh|5"},
         "attacker": {"member": "1|107000|5|5|1|1"}, "defender": {"member": "1|107000|5|5|1|1"}})"));
     game.play("open BattleDraw; wait 1; until BattleResulView");
     CHECK(game.text("m_resultTxt") == "Draw");
@@ -79,7 +79,8 @@ TEST_CASE("only a good report costs energy, replaces the kept one and changes th
     Game game({.level = 6});
     game.play("server gm 1; wait 0.2");
     data().energy = 50;
-    for (Dictionary* reply : {server::refusal("115282"), replyWith(""), replyWith("{\"battlereport\":"), (Dictionary*)nullptr}) {
+    const CCSafeObject<Dictionary> replies[] = {server::refusal("115282"), replyWith(""), replyWith("{\"battlereport\":"), nullptr};
+    for (Dictionary* reply : replies) {
         game.answer("fight.test", reply);
         BattleManager::shared()->requestBattleInfo(0, 0, 5);
         game.skip(reply ? 1 : 40);

@@ -15,6 +15,7 @@
 #include "tests/game.h"
 #include "tests/logged.h"
 #include "view/hud/UIComponent.h"
+#include "view/tutorial/GuideKaAppearView.h"
 
 namespace {
 DozizedoScene& city() { return *DozizedoScene::shown(); }
@@ -27,7 +28,7 @@ size_t living(const std::string& resource) {
 void checkCityIsUsable(Game& game) {
     game.wait(1.5);
     CHECK(allOf<ScriptedBattle>().empty());
-    CHECK(!game.find("GuideKaAppearView"));
+    CHECK(allOf<GuideKaAppearView>().empty());
     CHECK(UIComponent::getInstance()->isVisible());
     CHECK(UIComponent::getInstance()->isNewPlot() != 1);
     CHECK(!data().viewportScrollLocked);
@@ -196,7 +197,7 @@ TEST_CASE("the cargo battle stands still under windows unless it is ticked; the 
     CHECK(allOf<GuideUnit>().size() > units);
     game.play("close");
     game.skip(6.5, 0.1);
-    CHECK(game.find("BattleCargoSceneNew"));
+    CHECK(allOf<BattleCargoSceneNew>().size() == 1);
     checkCityIsUsable(game);
 
     game.play("open CargoBattleGuide; wait 1");
@@ -204,7 +205,7 @@ TEST_CASE("the cargo battle stands still under windows unless it is ticked; the 
     game.play("drag 300,500 100,300 0.3; tap 320,500; wait 0.5");
     CHECK(bool(city().getTouchLayer()->getPosition() == camera));
     CHECK(!game.find("FunBuildBtnsView"));
-    CHECK(game.find("BattleCargoSceneNew"));
+    CHECK(allOf<BattleCargoSceneNew>().size() == 1);
     game.skip(8, 0.1);
     checkCityIsUsable(game);
 
@@ -222,11 +223,12 @@ TEST_CASE("the siege: the general walks, arrows fly, the gate breaks, and the ci
     std::vector<std::string> told;
     Observers ears(SceneController::getInstance()->getSceneLayer()->getParent());
     ears.on("guide_index_change", [&](String* step) { told.push_back(step->str()); });
+    Node* field = SceneController::getInstance()->getSceneLayer()->findByName("m_field");
     BattleSoldier2* general = allOf<BattleSoldier2>().back();
-    const Vec2 start = general->getSoldierPosition(), camera = game.find("m_field")->getPosition();
+    const Vec2 start = general->getSoldierPosition(), camera = field->getPosition();
     game.wait(4.3);
     CHECK(general->getSoldierPosition().distance(start + Vec2(200, -100)) < 1);
-    CHECK(game.find("m_field")->getPosition().x < camera.x);
+    CHECK(field->getPosition().x < camera.x);
     CHECK(allOf<GongJian2>().empty());
     game.wait(2);
     CHECK(allOf<GongJian2>().size() > 50);

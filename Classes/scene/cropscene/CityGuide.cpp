@@ -296,6 +296,7 @@ void CityGuide::removeFirstBattle() {
 void CityGuide::onFirstBattleLeft() {
     isInStartFight = isInStartFightGuide = false;
     if (isInTutorial()) return;  // its later steps bring the rest back
+    m_city.setUnMoveScence(false);
     if (UIComponent* hud = UIComponent::getInstance()) hud->setFeedBackVisible();
     setCargoNodeVisible(true);
 }
