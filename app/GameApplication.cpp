@@ -5,7 +5,6 @@
 #include "Ext/CrashController.h"
 #include "Ext/DebugHelper.h"
 #include "Ext/GUI/CCLabelVQ.h"
-#include "Ext/GUI/uiHooks.h"
 #include "Ext/LocalTextController.h"
 #include "Ext/javaHost.h"
 #include "Ext/serviceSettings.h"
@@ -21,6 +20,7 @@
 #include "engine/host/settings.h"
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
+#include "scene/cropscene/cityCalls.h"
 
 constexpr int kComeBackNotice = 987, kNoticeDelay = 60;
 constexpr int kShortAbsence = 59;  // seconds
@@ -135,4 +135,4 @@ bool GameApplication::openView(const std::string& name) {
     return false;
 }
 
-Node* GameApplication::findPlace(const std::string& name) { return uiHooks().findPlace(name); }
+Node* GameApplication::findPlace(const std::string& name) { return findCityPlace(name); }

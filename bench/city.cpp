@@ -3,6 +3,7 @@
 #include "controller/city/FunBuildController.h"
 #include "engine/base/clock.h"
 #include "records/GlobalData.h"
+#include "records/city/CityState.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "server/city/city.h"
 #include "tests/game.h"
@@ -27,8 +28,9 @@ TEST_CASE("the city's tick") {
         std::ranges::sort(times);
         std::printf("%-20s %5.1f%% of a frame, a slow one %5.1f%%\n", what, times[times.size() / 4], times[times.size() * 9 / 10]);
     };
-    for (auto& [id, record] : data.buildingMap) record.refreshTime -= 5000;
+    for (auto& [id, record] : cityState().buildingMap) record.refreshTime -= 5000;
     measure("idle, with output");
-    for (auto& [id, record] : data.buildingMap) record.state = buildingState::upgrading, record.updateTime = data.getWorldTime() + 9000;
+    for (auto& [id, record] : cityState().buildingMap)
+        record.state = buildingState::upgrading, record.updateTime = data.getWorldTime() + 9000;
     measure("all being upgraded");
 }

@@ -6,6 +6,7 @@
 #include "controller/queue/QueueController.h"
 #include "engine/host/files.h"
 #include "records/GlobalData.h"
+#include "records/city/CityState.h"
 #include "tests/stage.h"
 #include "tests/wireData.h"
 #include "view/queue/BuildQueueCell.h"
@@ -68,7 +69,7 @@ int main() {
         QueueController::getInstance()->initQueueData(*init);
         FunBuildController::getInstance()->retDataFromServer(init);
     });
-    for (auto& [id, record] : data.buildingMap) record.updateTime = 2e9;
+    for (auto& [id, record] : cityState().buildingMap) record.updateTime = 2e9;
     StillCity city;
     measure("the city's tick and the queues'", 1001, [&] {
         FunBuildController::getInstance()->refreshBuildState(city);

@@ -5,6 +5,7 @@
 #include "engine/base/clock.h"
 #include "engine/base/contiguous_hash.h"
 #include "records/GlobalData.h"
+#include "records/core/EffectState.h"
 #include <algorithm>
 #include <cstdio>
 #include <pugixml.hpp>
@@ -125,9 +126,9 @@ int main() {
     GlobalData* data = GlobalData::shared();
     data->setWorldTime(1600000000, 8);
     for (int effect = 0; effect < 400; ++effect) {
-        data->effectMap[effect] = data->vipEffectMap[effect] = effect;
-        data->statusEffectMap[effect] = {{5, effect, effect}, {5, effect, effect + 1}};
-        data->stateEndTimeMap[effect] = -1;
+        effectState().effectMap[effect] = effectState().vipEffectMap[effect] = effect;
+        effectState().statusEffectMap[effect] = {{5, effect, effect}, {5, effect, effect + 1}};
+        effectState().stateEndTimeMap[effect] = -1;
     }
     double start = gameClock::processorTime(), sum = 0;
     for (int i = 0; i < 100000; ++i) sum += CCCommonUtils::getEffectValueByNum(i % 500);

@@ -5,6 +5,8 @@
 #include "controller/Features.h"
 #include "engine/host/files.h"
 #include "records/GlobalData.h"
+#include "records/city/CityState.h"
+#include "records/queue/QueueState.h"
 #include "tests/stage.h"
 #include "view/upgrade/BuildListView.h"
 #include "view/upgrade/BuildUpgradeView.h"
@@ -31,11 +33,11 @@ int main() {
     for (int sheet : {14, 22, 28}) CCLoadSprite::doResourceByDozizedoIndex(sheet, true);  // the city has them
     GlobalData& data = *GlobalData::shared();
     data.cityArtSet = 2;
-    data.queueMap[1101].qid = 1101;
-    data.queueMap[1101].type = 0;
+    queueState().queueMap[1101].qid = 1101;
+    queueState().queueMap[1101].type = 0;
     LocalController::shared()->getObjectByKey("98029")->set(
         "building", "401000;402000;403000;404000;407000;410000;411000;412000;413000;414000;415000;416000;423000;425000;426000");
-    FunBuildInfo& main = data.buildingMap[400000000] = FunBuildInfo(LocalController::shared()->getObjectByKey("400000"));
+    FunBuildInfo& main = cityState().buildingMap[400000000] = FunBuildInfo(LocalController::shared()->getObjectByKey("400000"));
     main.level = 20;
     main.wood = main.stone = main.iron = main.food = 1500000;
     main.item = "200048;2";

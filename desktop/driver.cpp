@@ -1,4 +1,8 @@
 #include "driver.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "commands/net/LogoutCommand.h"
+#include "controller/Features.h"
+#include "controller/core/SceneController.h"
 #include "engine/base/clock.h"
 #include "engine/base/convert.h"
 #include "engine/base/utf8.h"
@@ -6,8 +10,12 @@
 #include "engine/scene/director.h"
 #include "engine/ui/text_input.h"
 #include "gesture.h"
+#include "label_faults.h"
 #include "screen_names.h"
+#include "server/waiting.h"
+#include "server_words.h"
 #include <climits>
+#include <fmt/ranges.h>
 #include <fstream>
 #include <istream>
 #include <ostream>
@@ -56,7 +64,12 @@ const std::vector<Driver::Command>& Driver::commands() {
         {"key", "back", &Driver::key, false, "the phone's key"},
         {"find", "NAME", &Driver::find, false, "path, class, rectangle, visible or hidden, text"},
         {"tree", "[DEPTH]", &Driver::tree, false, "the visible nodes"},
-        {"open", "VIEW", &Driver::open, false, "a window by its name, with sample data"},
+        {"faults", "", &Driver::faults, false, "labels of the open windows that leave their box or the screen"},
+        {"windows", "[FEATURE]", &Driver::windows, true, "the names that `open` knows, each with its sample level and fixture"},
+        {"open", "VIEW", &Driver::open, false, "a window by its name, with sample data, after its fixture"},
+        {"close", "", &Driver::close, false, "all windows"},
+        {"login", "", &Driver::login, false, "anew: the client forgets, the server doesn't"},
+        {"server", "WORD [TEXT]", &Driver::server, false, "changes what the server knows, or lets another lord act: see below"},
         {"shot", "FILE", &Driver::shot, false, "the screen as a PNG"},
         {"stats", "", &Driver::stats, false, "frame times, draw calls, nodes, live objects, memory"},
         {"background", "", &Driver::background, false, "the player turns to another app"},
@@ -105,7 +118,7 @@ std::string Driver::answer(const std::string& line) {
     for (std::string word; arguments >> word; ++most) {
         if (word == "|") break;
         least += word[0] != '[';
-        takesRest |= word == "NAME" || word == "TEXT" || word == "FILE" || word == "VIEW";  // may hold blanks
+        takesRest |= word == "NAME" || word == "TEXT" || word == "[TEXT]" || word == "FILE" || word == "VIEW";  // may hold blanks
     }
     if (words.size() < least || (words.size() > most && !takesRest)) fail(fmt::format("{} {}", command->name, command->arguments));
     if (!command->beforeGame) {
@@ -115,6 +128,8 @@ std::string Driver::answer(const std::string& line) {
     }
     m_host.bePatient();
     std::string result = (this->*command->run)(words, text);
+    if (const auto unknown = server::takeUnknownRequests(); !unknown.empty())
+        fail(fmt::format("the server has no row for {}, and server/waiting.cpp no line", fmt::join(unknown, ", ")));
     return result.empty() ? "ok" : result;
 }
 
@@ -266,10 +281,62 @@ std::string Driver::tree(const Words& words, const std::string&) {
     return lines;
 }
 
+std::string Driver::faults(const Words&, const std::string&) {
+    if (const auto found = labelFaults(); !found.empty()) fail(fmt::format("{}", fmt::join(found, "\n")));
+    return {};
+}
+
+std::string Driver::windows(const Words& words, const std::string&) {
+    registerFeatures();
+    std::vector<std::string> lines;
+    for (const WindowRow* row : features::windows(words.empty() ? "" : words[0]))
+        lines.push_back(fmt::format("{}\t{}\t{}", row->name, row->level, row->fixture));
+    if (lines.empty()) fail("no windows of " + words[0]);
+    return fmt::format("{}", fmt::join(lines, "\n"));
+}
+
+void Driver::prepare(const std::string& fixture) {
+    if (fixture.empty() || std::exchange(m_fixture, fixture) == fixture) return;
+    waitForCity();
+    for (std::string_view command : splitText(fixture, ";")) answer(std::string(command));
+    wait(0.2);  // for its pushes
+}
+
+void Driver::waitForCity() {
+    constexpr double longest = 30;
+    for (double waited = 0; SceneController::getInstance()->currentSceneId <= 0; waited += m_host.interval()) {
+        if (waited >= longest) fail("the login doesn't end");
+        m_host.step(false);
+    }
+}
+
+std::string Driver::close(const Words&, const std::string&) {
+    PopupViewController::getInstance()->removeAllPopupView();
+    m_host.step();
+    return {};
+}
+
+std::string Driver::login(const Words&, const std::string&) {
+    LogoutCommand::reloadNow();
+    wait(0.1);
+    waitForCity();
+    wait(2);
+    return {};
+}
+
 std::string Driver::open(const Words&, const std::string& text) {
+    for (const WindowRow* row : features::windows())
+        if (text == row->name) prepare(row->fixture);
     if (!m_host.application().openView(text)) fail("no view " + text);
     m_host.step();
     return {};
+}
+
+std::string Driver::server(const Words& words, const std::string& text) {
+    waitForCity();
+    const std::string result = runServerWord(words, text);
+    wait(0.05);  // for its pushes
+    return result;
 }
 
 std::string Driver::shot(const Words&, const std::string& text) {
@@ -340,7 +407,7 @@ std::string Driver::help(const Words&, const std::string&) {
     std::string lines = "NAME: a layout's member, a class, a text, a building's id or site33; NAME#2 is the second match";
     for (const Command& command : commands())
         lines += fmt::format("\n{:<28}{}", fmt::format("{} {}", command.name, command.arguments), command.help);
-    return lines;
+    return lines + "\n" + serverWordsHelp();
 }
 
 std::string Driver::quit(const Words&, const std::string&) {

@@ -26,6 +26,8 @@ private:
     void bringIntoSight(const std::string& place);
     void play(class Gesture gesture);
     void wait(double seconds);
+    void waitForCity();
+    void prepare(const std::string& fixture);  // of a window, unless it was the last one's too
 
     std::string wait(const Words& words, const std::string& text);
     std::string until(const Words& words, const std::string& text);
@@ -36,7 +38,12 @@ private:
     std::string key(const Words& words, const std::string& text);
     std::string find(const Words& words, const std::string& text);
     std::string tree(const Words& words, const std::string& text);
+    std::string faults(const Words& words, const std::string& text);
+    std::string windows(const Words& words, const std::string& text);
+    std::string close(const Words& words, const std::string& text);
+    std::string login(const Words& words, const std::string& text);
     std::string open(const Words& words, const std::string& text);
+    std::string server(const Words& words, const std::string& text);
     std::string shot(const Words& words, const std::string& text);
     std::string stats(const Words& words, const std::string& text);
     std::string background(const Words& words, const std::string& text);
@@ -49,5 +56,6 @@ private:
 
     Host& m_host;
     std::ostream& m_out;
+    std::string m_fixture;
     bool m_quit = false;
 };

@@ -120,11 +120,21 @@ bool Host::openScreen(int width, int height) {
 
 void Host::screenResized() {
     Director* director = Director::getInstance();
-    Size frame = m_view->getFrameSize();
-    director->getBackend()->resize(int(frame.width), int(frame.height));
+    const Size surface = m_view->getFrameSize();
+    // The game is laid out for phones, from the shortest to the longest.
+    constexpr float kWidth = 640, kShortest = 852, kLongest = 1385;
+    const Size frame{std::min(surface.width, std::round(surface.height * kWidth / kShortest)),
+                     std::min(surface.height, std::round(surface.width * kLongest / kWidth))};
+    m_bars = {std::floor((surface.width - frame.width) / 2), std::floor((surface.height - frame.height) / 2)};
+    director->getBackend()->resize(surface, {m_bars, frame});
     if (frame == director->getFrameSize()) return;
     director->setFrameSize(frame);
     if (isLaunched()) m_application.screenChanged();
+}
+
+Vec2 Host::pointAt(Vec2 share) const {
+    const Size surface = m_view->getFrameSize();
+    return Director::getInstance()->fromDevice(Vec2(share.x * surface.width, share.y * surface.height) - m_bars);
 }
 
 bool Host::launch() {

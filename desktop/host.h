@@ -23,8 +23,9 @@ public:
 
     bool openScreen(int width, int height);  // pixels; again: another phone
     bool hasScreen() const { return m_view != nullptr; }
-    void screenResized();  // the player pulled at the window
-    bool launch();         // once; later calls answer as the first
+    void screenResized();            // the player pulled at the window
+    Vec2 pointAt(Vec2 share) const;  // the game's point at these shares of the screen, bars included, from its upper left corner
+    bool launch();                   // once; later calls answer as the first
     bool isLaunched() const { return m_launched; }
     Application& application() { return m_application; }
     const std::string& home() const { return m_options.home; }
@@ -47,6 +48,7 @@ private:
     Options m_options;
     std::string m_clockFile;
     std::unique_ptr<View> m_view;
+    Vec2 m_bars;  // pixels beside and above the game, on a screen that has no phone's shape
     Application& m_application;
     bool m_launched = false, m_launchFailed = false, m_background = false, m_ownsHome = false, m_hasServer = false;
     double m_frameTime = 0, m_slowest = 0, m_patience = 3;

@@ -21,15 +21,11 @@ struct Input {
 
     // The mouse counts in points of the desktop, which may be larger than pixels.
     Vec2 fromMouse(int x, int y) const {
-        Director* director = Director::getInstance();
         int width, height;
         SDL_GetWindowSize(SDL_GL_GetCurrentWindow(), &width, &height);
-        return director->fromDevice({x * director->getFrameSize().width / width, y * director->getFrameSize().height / height});
+        return host.pointAt({float(x) / float(width), float(y) / float(height)});
     }
-    Vec2 fromScreen(const SDL_TouchFingerEvent& event) const {
-        Size window = Director::getInstance()->getWinSize();
-        return {event.x * window.width, (1 - event.y) * window.height};
-    }
+    Vec2 fromScreen(const SDL_TouchFingerEvent& event) const { return host.pointAt({event.x, event.y}); }
     int fingerOf(SDL_FingerID id) { return fingers.try_emplace(id, int(fingers.size()) + 1).first->second; }
 
     void take(const SDL_Event& event) {

@@ -4,6 +4,7 @@
 #include "engine/host/files.h"
 #include "server/Records.h"
 #include "server/neighbours.h"
+#include "server/waiting.h"
 #include <cmath>
 #include <filesystem>
 #include <random>
@@ -347,8 +348,8 @@ static std::optional<std::vector<Message>> turnOf(Realm::Inside& inside, Player&
 
 Answer Realm::request(Player& player, const std::string& name, const Dictionary& params, double now) {
     const HandlerRow* row = rowNamed(rules().handlers, name, &HandlerRow::name);
-    if (!row) logWarn("server: nobody handles {}", name);
-    if (!row || (player.isVisitor && row->askers != kVisitorsToo)) return {refusal("E100048")};
+    if (!row) return {answerWithoutRow(name)};
+    if (player.isVisitor && row->askers != kVisitorsToo) return {refusal("E100048")};
 
     Call call{player, params, now, player.pushes};
     CCSafeObject<Dictionary> reply;
@@ -484,7 +485,7 @@ static void tellOfDamage(Player& player, const std::string& device, double now) 
         leaveWord(player.uid, "push.save.damaged", Dictionary::create());
 }
 
-Player* Realm::create(const std::string& device, double now) {
+Player* Realm::create(const std::string& device, double now, std::optional<int> sampleLevel) {
     const Id uid = nextUid();
     turn(now, [&] {
         if (Player* former = findDevice(device)) lord(former->uid).state->removeObjectForKey("_device");
@@ -492,7 +493,7 @@ Player* Realm::create(const std::string& device, double now) {
         std::random_device random;
         for (int i = 0; i < 4; ++i) player.uuid += fmt::format("{:08x}", random());
         m_inside->beginLord(player, device);
-        m_inside->giveSample(player, m_inside->options.sampleLevel);
+        m_inside->giveSample(player, sampleLevel.value_or(m_inside->options.sampleLevel));
         tellOfDamage(player, device, now);
         return true;
     });

@@ -10,6 +10,7 @@
 //     CHECK(realm.heard(ben.uid).back().name == "push.city.refresh");
 #include "server/handlers.h"
 #include <memory>
+#include <optional>
 
 namespace server {
 
@@ -35,11 +36,11 @@ public:
     Outcome order(Player& player, const std::vector<std::string>& words, double now);  // by the first word's row
 
     // --- players
-    Player* find(const Id& uid);                            // to be changed
-    Player* lookAt(const Id& uid);                          // not to be changed
-    Player* findDevice(const std::string& device);          // who last played there; null: nobody
-    Player* create(const std::string& device, double now);  // null: he can't be saved
-    Id nextUid();                                           // the one that `create` gives
+    Player* find(const Id& uid);                                                                 // to be changed
+    Player* lookAt(const Id& uid);                                                               // not to be changed
+    Player* findDevice(const std::string& device);                                               // who last played there; null: nobody
+    Player* create(const std::string& device, double now, std::optional<int> sampleLevel = {});  // null: he can't be saved
+    Id nextUid();                                                                                // the one that `create` gives
     // Forgets everything. `kept` begins anew under his uid, secret and device, with the sample of `level` if that is above 0.
     void startOver(Player& kept, int level, bool neighbours, double now);
 

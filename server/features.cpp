@@ -6,6 +6,7 @@
 
 namespace server {
 
+void addRewardRules(Rules& rules);
 void addSessionRules(Rules& rules);
 void addCityRules(Rules& rules);
 void addQueueRules(Rules& rules);
@@ -47,6 +48,7 @@ static constexpr void (*features[])(Rules&) = {
 Rules& rules() {
     static Rules all = [] {
         Rules rules;
+        addRewardRules(rules);
         for (auto add : features) add(rules);
         return rules;
     }();

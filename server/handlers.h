@@ -17,8 +17,11 @@
 #include "engine/base/values.h"
 #include <span>
 
+struct Reward;
+
 namespace server {
 
+struct Deed;
 using Id = std::string;
 
 struct Message {
@@ -154,6 +157,22 @@ struct WordRow {
     const char* usage;                 // for the help: "ID N: sets an item's count"
     const char* (*run)(Order& order);  // null, or why not: then nothing has changed
 };
+struct EffectRow {  // one source of what `effect` adds up (stock.h)
+    double (*of)(Player& player, int number, double now);
+};
+struct GiveRow {  // a type of reward (rewards.h). It adds to `told` what clients apply.
+    int type;
+    void (*give)(Player& player, const Reward& reward, Array& told);
+};
+struct ChargeRow {  // a currency that a price names in its `others` (stock.h)
+    const char* currency;
+    const char* lacking;  // key of the text
+    long long (*held)(Player& player);
+    void (*take)(Player& player, long long amount);
+};
+struct DeedRow {  // hears all that `happened` (deeds.h)
+    void (*count)(Player& player, const Deed& deed);
+};
 
 // The rows of all features, in the order of features.cpp. A name may have one row only.
 struct Rules {
@@ -168,6 +187,10 @@ struct Rules {
     std::vector<NeighboursRow> neighbours;
     std::vector<SampleRow> samples;
     std::vector<WordRow> words;
+    std::vector<EffectRow> effects;
+    std::vector<GiveRow> gifts;
+    std::vector<ChargeRow> currencies;
+    std::vector<DeedRow> deeds;
 
     // A table of rows, or one: `rules.add(InitRow{fillMails})`.
     void add(const HandlerRow& row);
@@ -181,6 +204,10 @@ struct Rules {
     void add(const OpeningRow& row) { openings.push_back(row); }
     void add(const NeighboursRow& row) { neighbours.push_back(row); }
     void add(const SampleRow& row) { samples.push_back(row); }
+    void add(const EffectRow& row) { effects.push_back(row); }
+    void add(const GiveRow& row) { gifts.push_back(row); }
+    void add(const ChargeRow& row) { currencies.push_back(row); }
+    void add(const DeedRow& row) { deeds.push_back(row); }
     template <std::ranges::range Table> void add(const Table& table) {
         for (const auto& row : table) add(row);
     }

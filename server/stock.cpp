@@ -1,8 +1,7 @@
 #include "stock.h"
 #include "Ext/utils/prices.h"
-#include "server/lord/commander.h"
+#include "deeds.h"
 #include "engine/base/convert.h"
-#include "server/research/science.h"
 #include <cmath>
 
 namespace server {
@@ -104,7 +103,19 @@ static float curve(const char* name, int step) {
 }
 int goldForTime(int seconds) { return prices::ofTime(curve, seconds); }
 
-const char* pay(Player& player, const Price& price, bool buying, int gold) {
+static const ChargeRow& currencyNamed(const std::string& name) {
+    const auto row = std::ranges::find(rules().currencies, name, &ChargeRow::currency);
+    assert(row != rules().currencies.end());
+    return *row;
+}
+
+const char* charge(Player& player, const Price& price, bool buying, long long gold) {
+    auto isNegative = [](auto& entry) { return entry.second < 0; };
+    if (gold < 0 || std::ranges::min(price.resources) < 0 || std::ranges::any_of(price.items, isNegative) ||
+        std::ranges::any_of(price.others, isNegative))
+        return "E100085";
+    for (auto& [name, amount] : price.others)
+        if (currencyNamed(name).held(player) < amount) return currencyNamed(name).lacking;
     long long total = gold;
     for (int i = 0; i < 4; ++i) {
         const long long missing = price.resources[i] - amountOf(player, i);
@@ -122,7 +133,17 @@ const char* pay(Player& player, const Price& price, bool buying, int gold) {
     addGold(player, -total);
     for (int i = 0; i < 4; ++i) addAmount(player, i, -double(price.resources[i]));
     for (auto [item, count] : price.items) addItem(player, item, -count);
+    for (auto& [name, amount] : price.others) currencyNamed(name).take(player, amount);
+    happened(player, {Deed::spent, total});
     return nullptr;
+}
+
+const char* chargeGold(Player& player, long long gold) { return charge(player, Price(), false, gold); }
+
+const char* chargeItem(Player& player, int item, int count) {
+    Price price;
+    price.items[item] = count;
+    return charge(player, price);
 }
 
 void giveBack(Player& player, const Price& price) {
@@ -133,10 +154,8 @@ void giveBack(Player& player, const Price& price) {
 // --- effects
 
 double effect(Player& player, int number, double now) {
-    double sum = scienceEffect(player, number) + vipEffect(player, number, now);
-    const Dictionary& ends = player.section("effectState");
-    for (Dictionary* state : rows(player.list("status")))
-        if (state->getInt("effNum") == number && ends.getDouble(state->getString("stateId")) > now * 1000) sum += state->getInt("effVal");
+    double sum = 0;
+    for (const EffectRow& row : rules().effects) sum += row.of(player, number, now);
     return sum;
 }
 

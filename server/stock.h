@@ -11,6 +11,7 @@ constexpr const char* resourceNames[] = {"wood", "stone", "iron", "food"};  // b
 struct Price {
     std::array<long long, 4> resources{};
     std::map<int, int> items;
+    std::map<std::string, long long> others;  // by the currency of a `ChargeRow`; gold buys none of these
 
     Price() = default;
     explicit Price(const Dictionary& record, int times = 1);  // its "wood", "stone", "iron", "food" and "item"
@@ -19,8 +20,10 @@ struct Price {
 
 // Takes the price, or changes nothing and answers the text that says why not. `buying`: gold stands in for what is missing.
 // `gold` is paid on top.
-const char* pay(Player& player, const Price& price, bool buying = false, int gold = 0);
-void giveBack(Player& player, const Price& price);
+const char* charge(Player& player, const Price& price, bool buying = false, long long gold = 0);
+const char* chargeGold(Player& player, long long gold);
+const char* chargeItem(Player& player, int item, int count);
+void giveBack(Player& player, const Price& price);  // its resources and items
 
 long long amountOf(Player& player, int resource);
 void addAmount(Player& player, int resource, double amount);  // stays between 0 and what clients can count
@@ -33,8 +36,9 @@ Dictionary* addItem(Player& player, int item, int count);  // answers {itemId, u
 int itemOfUuid(Player& player, const std::string& uuid);   // 0 when there is none
 
 int goldForTime(int seconds);
-double effect(Player& player, int number, double now);  // per cent, or an amount: as the effect has it
-int shortened(double seconds, double percent);          // by a speed that is `percent` higher
+// The sum of all `EffectRow`s: research, VIP, states... Per cent, or an amount: as the effect has it.
+double effect(Player& player, int number, double now = turnTime());
+int shortened(double seconds, double percent);  // by a speed that is `percent` higher
 
 // --- reading the player's state and the tables
 

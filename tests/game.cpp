@@ -15,6 +15,8 @@
 #include "scene/cropscene/CityFolk.h"
 #include "server/net/GameServer.h"
 #include "server/city/city.h"
+#include "server/stateFile.h"
+#include "server/waiting.h"
 #include "test.h"
 #include <sstream>
 #include <unistd.h>
@@ -45,6 +47,7 @@ static void waitForCity(Game& game) {
 }
 
 Game::Game(const Start& start) {
+    server::takeUnknownRequests();  // of tests without a game
     play(std::string("screen ") + start.screen + "; clock 12:00");
     if (!host().isLaunched()) waitForCity((wait(0.1), *this));
 
@@ -57,6 +60,7 @@ Game::Game(const Start& start) {
 
     runningServer()->intercept = [this](const std::string& name, Dictionary& params) -> std::optional<server::Answer> {
         m_sent[name].push_back(&params);
+        if (onRequest) onRequest(name);
         auto other = m_answers.extract(name);
         if (!other) return std::nullopt;
         return server::Answer{other.mapped()};
@@ -66,44 +70,40 @@ Game::Game(const Start& start) {
 }
 
 Game::~Game() {
+    for (const std::string& request : server::takeUnknownRequests()) FAIL_CHECK("the server has no row for ", request);
     runningServer()->intercept = nullptr;
     runningServer()->interceptWeb = nullptr;
     runningServer()->onAccepted = nullptr;
     PopupViewController::getInstance()->removeAllPopupView();
 }
 
-void Game::logInAgain() {
-    LogoutCommand::reloadNow();
-    wait(0.1);
-    waitForCity(*this);
-}
+void Game::logInAgain() { play("login"); }
 
 std::string Game::play(const std::string& commands) {
-    std::string lines;
-    for (std::string_view line : splitText(commands, ";")) {
-        if (host().options().pictures || line.find("shot ") == line.npos) lines.append(line) += '\n';
-        else logWarn("{}: only with PICTURES=1", line);
-    }
-    std::istringstream in(lines);
     std::ostringstream out;
-    const int failed = Driver(host(), out).run(in);
-    INFO(commands, "\n", out.str());
-    REQUIRE(!failed);
+    Driver driver(host(), out);
+    for (std::string_view line : splitText(commands, ";")) {
+        if (!host().options().pictures && line.find("shot ") != line.npos) continue;
+        std::istringstream in{std::string(line)};
+        if (driver.run(in)) FAIL(commands, "\n", out.str());
+        if (afterCommand) afterCommand();
+    }
     return out.str();
 }
 
 void Game::wait(double seconds) { play(fmt::format("wait {}", seconds)); }
 
-void Game::skip(double seconds) {
+void Game::skip(double seconds, double frame) {
     Director* director = Director::getInstance();
     const double usual = director->getAnimationInterval();
-    director->setAnimationInterval(0.5);
-    for (; seconds >= 0.5; seconds -= 0.5) {
+    director->setAnimationInterval(frame);
+    for (; seconds >= frame; seconds -= frame) {
         if (DozizedoScene* city = DozizedoScene::shown()) city->part<CityFolk>().reSetTalkTime();  // or advice would cover the city
         host().step(false);
     }
     director->setAnimationInterval(usual);
     if (seconds > 0) wait(seconds);
+    if (afterCommand) afterCommand();
 }
 
 Node* Game::find(const std::string& name) {
@@ -127,3 +127,28 @@ void Game::push(const std::string& name, Dictionary* params) {
     REQUIRE(runningServer()->push(kUid, name, params));
     wait(0.1);
 }
+
+server::Player& Game::addLord(const std::string& name, int level) {
+    const std::string uid = play(fmt::format("server lord {} {}", name, level));
+    server::Player& lord = *runningServer()->realm().find(uid.substr(0, uid.find('\n')));
+    listen(lord);
+    return lord;
+}
+
+Dictionary& Game::as(server::Player& lord, const std::string& request, const std::string& json) {
+    const server::Answer answer = runningServer()->realm().request(lord, request, *server::readState(json), now());
+    for (const server::Message& push : answer.pushes)
+        if (!runningServer()->push(lord.uid, push.name, push.params)) runningServer()->realm().heard(lord.uid).push_back(push);
+    m_replies.push_back(answer.reply);
+    wait(0.05);  // for what it tells the player
+    return *m_replies.back();
+}
+
+std::vector<CCSafeObject<Dictionary>> Game::pushedTo(const server::Player& lord, const std::string& push) {
+    std::vector<CCSafeObject<Dictionary>> found;
+    for (const server::Message& message : runningServer()->realm().heard(lord.uid))
+        if (message.name == push) found.push_back(message.params);
+    return found;
+}
+
+void Game::listen(const server::Player& lord) { runningServer()->realm().listen(lord.uid); }

@@ -7,6 +7,9 @@
 //     game.refuse("build.upgrade");
 //     game.play("tap 404000007; until FunBuildBtnsView; tap m_btn1");
 //     CHECK(game.sent("build.upgrade").size() == 1);
+//
+// `play` takes the driver's server words too ("server wound 107000 40"). A request that the server has no row for fails the test,
+// unless server/waiting.cpp lists it. To play a story with each of its requests refused and lost, see mishaps.h.
 #include "server/handlers.h"
 #include <functional>
 #include <map>
@@ -27,10 +30,10 @@ public:
 
     std::string play(const std::string& commands);  // between ";"; the answers. One that fails ends the test.
     void wait(double seconds);
-    void skip(double seconds);                  // the same in frames of half a second: for timers, not for what moves
-    Node* find(const std::string& name);        // on screen, as the driver names it; null: none
-    std::string text(const std::string& name);  // of the label that is on screen under this name
-    void logInAgain();                          // as after quitting: the client forgets, the server doesn't
+    void skip(double seconds, double frame = 0.5);  // the same in long frames: for timers, not for what moves
+    Node* find(const std::string& name);            // on screen, as the driver names it; null: none
+    std::string text(const std::string& name);      // of the label that is on screen under this name
+    void logInAgain();                              // as after quitting: the client forgets, the server doesn't
 
     // --- the other end
     server::Player& player();
@@ -41,7 +44,18 @@ public:
     void refuse(const std::string& request, const std::string& textKey = "E100085") { answer(request, server::refusal(textKey)); }
     void push(const std::string& name, Dictionary* params);
 
+    // --- other lords
+    server::Player& addLord(const std::string& name, int level = 0);  // online from now on; above 0: with the sample of that level
+    Dictionary& as(server::Player& lord, const std::string& request, const std::string& json = "{}");  // the reply, also a refusal
+    // The parameters of each such push since he was added, or since `listen`: that makes a neighbour count as online.
+    std::vector<CCSafeObject<Dictionary>> pushedTo(const server::Player& lord, const std::string& push);
+    void listen(const server::Player& lord);
+
+    std::function<void(const std::string& request)> onRequest;  // as the server gets it
+    std::function<void()> afterCommand;                         // of `play`, and after `skip`
+
 private:
+    std::vector<CCSafeObject<Dictionary>> m_replies;  // of `as`
     std::map<std::string, std::vector<CCSafeObject<Dictionary>>> m_sent;
     std::map<std::string, CCSafeObject<Dictionary>> m_answers;
 };

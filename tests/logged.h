@@ -3,8 +3,9 @@
 #include "engine/base/log.h"
 
 struct Logged {
-    Logged() {
-        setLogSink([this](LogLevel, std::string_view line) {
+    explicit Logged(LogLevel least = LogLevel::debug) {
+        setLogSink([this, least](LogLevel level, std::string_view line) {
+            if (level < least) return;
             std::lock_guard lock(m_mutex);
             m_lines.emplace_back(line);
         });

@@ -11,6 +11,8 @@
 #include "records/GlobalData.h"
 #include "utils/textUtils.h"
 #include "utils/utilHooks.h"
+#include <mutex>
+#include <set>
 
 namespace {
 constexpr const char* kLanguageSetting = "preferred-language";
@@ -171,7 +173,18 @@ std::string LocalTextController::getLanguageFileNameBasedOnUserSystem() {
     return "en";
 }
 
-std::string lang(std::string_view key) { return LocalTextController::shared()->TextINIManager()->getObjectByKey(key); }
+bool hasText(std::string_view key) { return LocalTextController::shared()->TextINIManager()->has(key); }
+
+static void tellOfMissingText(std::string_view key) {
+    static std::mutex mutex;
+    static std::set<std::string> told;
+    const std::lock_guard lock(mutex);
+    if (told.emplace(key).second) logWarn("no text {}", key);
+}
+
+std::string lang(std::string_view key) { return langWith(key, {}); }
 std::string langWith(std::string_view key, const std::vector<std::string>& arguments) {
-    return LocalTextController::shared()->TextINIManager()->fill(key, arguments);
+    std::string text = LocalTextController::shared()->TextINIManager()->fill(key, arguments);
+    if (text.empty() && !key.empty() && !hasText(key)) tellOfMissingText(key);
+    return text;
 }

@@ -16,6 +16,7 @@ public:
     bool initWithFile(const std::string& path);  // adds to what is there; false when it can't be read
     void parse(std::string content);
 
+    bool has(std::string_view key) const { return find(key).data(); }
     std::string getObjectByKey(std::string_view key) const;  // "" when there is none
     // "{0}", "{1}"... replaced in order, as many as `count` says, up to the first null: getObjectByKey("105324", "1", minutes)
     template <std::convertible_to<const char*>... Args> std::string getObjectByKey(std::string_view key, const char* count,

@@ -1,9 +1,10 @@
 #include "QJCommonUtils.h"
+#include "Ext/LocalController.h"
 #include "Ext/javaMethods.h"
+#include "Ext/utils/effectUtils.h"
 #include "records/GlobalData.h"
-#include "records/core/gameHooks.h"
 
-static float effect(int number) { return gameHooks().effectValue(number); }
+static float effect(int number) { return CCCommonUtils::getEffectValueByNum(number); }
 
 bool QJCommonUtils::isInMergeServer() { return GlobalData::shared()->serverType == 2; }
 int QJCommonUtils::getBuildingFreeTime() { return int(GlobalData::shared()->freeSpeedUpTime + effect(222)); }
@@ -16,7 +17,7 @@ bool QJCommonUtils::checkAdvancedMassInUnionStage(double milliseconds) {
 }
 
 std::string QJCommonUtils::getMissilePropById(const std::string& id, const std::string& key) {
-    return id.empty() ? "" : gameHooks().missileRecord(id)->getString(key);
+    return id.empty() ? "" : LocalController::shared()->getObjectByKey(id, kXmlMissile)->getString(key);
 }
 
 void Vibrator::vibrate(int milliseconds) { JavaBridge::getInstance().run(java::helper::vibrate, milliseconds); }

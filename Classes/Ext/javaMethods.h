@@ -138,6 +138,8 @@ inline constexpr JavaMethod fbEventAchievedLevel{kClass, "fbEventAchievedLevel",
 inline constexpr JavaMethod fbEventTDFirst{kClass, "fbEventTDFirst", "(I)V"};
 inline constexpr JavaMethod fbEventTD{kClass, "fbEventTD", "(I)V"};
 inline constexpr JavaMethod fbEventTDResult{kClass, "fbEventTDResult", "(II)V"};
+inline constexpr JavaMethod appPurchaseItem{kClass, "appPurchaseItem", "(IIIILjava/lang/String;IIILjava/lang/String;)V"};
+inline constexpr JavaMethod appEventGiftPackage{kClass, "appEventGiftPackage", "(Ljava/lang/String;Ljava/lang/String;III)V"};
 }
 namespace publisher {
 inline constexpr const char* kClass = "org/orlix/ext/GamePublisher";

@@ -43,7 +43,12 @@ constexpr Row table[] = {
     {"statisticsHost", kCafe, ""},
     {"statisticsPort", "", "80"},
     {"storePage", "", ""},
+    {"translationHost", "", ""},
+    {"translationHost", kCafe, ""},
     {"webPort", "", "80"},
+    // what a post in the social network links to, and shows
+    {"feedLink", "", ""},
+    {"feedPictureBase", "", ""},
     // customer support: the kit, and where its staff look players up
     {"supportAdminHost", "", ""},
     {"supportAppId", "", "Orvane_platform_9b7c2f30-5ae1-47d8-b6f3-01d4a9e7c52b"},
@@ -82,6 +87,7 @@ constexpr Row table[] = {
     {"accountScrambleByte", "", "90"},
     {"codecKey", "", "qumbreltoxaphinyedsor"},
     {"listSalt", "", "@Qm7vTbx2HcRkWp9eNs3Yd-LfJa8GuZo5XiVn1Ey6"},
+    {"translationSalt", "", "Vq8Lr2Nw_kTz5Hp-Jm3Ds7Fg9Xc4Bn6Y"},
 };
 
 std::mutex mutex;  // connections encipher on their own threads
@@ -119,7 +125,8 @@ void service::set(const std::string& name, const std::string& value) {
 }
 
 void service::useServer(const std::string& host, int port) {
-    for (const char* name : {"gameHost", "listHost", "probeHost", "statisticsHost", "feedbackHost", "contentHost", "contentRetryHost"})
+    for (const char* name :
+         {"gameHost", "listHost", "probeHost", "statisticsHost", "feedbackHost", "contentHost", "contentRetryHost", "translationHost"})
         set(name, host);
     // The server answers web requests on its game ports as well.
     constexpr int kUsualPort = 9933;

@@ -2,15 +2,14 @@
 #include "Ext/CCDevice.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/WindowKit.h"
+#include "Ext/utils/textUtils.h"
+#include "Ext/utils/uiUtils.h"
 #include "controller/core/GameController.h"
 #include "controller/net/NetController.h"
 #include "controller/net/netHooks.h"
 #include "controller/core/SceneController.h"
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
-#include "records/core/gameHooks.h"
-
-static std::string errorText(const std::string& code) { return gameHooks().text(code, {}); }
 
 CommandBase::CommandBase(const std::string& name, CheckType check, Dictionary* checkDict)
     : m_command(name), m_data(Dictionary::create()), m_checkDict(checkDict), m_checkType(check) {
@@ -92,6 +91,11 @@ void CommandBase::callSuccess(Ref* result) {
 void CommandBase::callFail(Ref* result) {
     if (m_cancelled) return;
     endSpinner();
+    // A refusal has brought its own words. The loading screen and the login have their dialogs.
+    auto* failure = dynamic_cast<NetResult*>(result);
+    const bool isLost = failure && failure->getErrorCode() == NetResult::kNoReply;
+    if (isLost && m_errors != Errors::none && m_command != "login" && SceneController::getInstance()->currentSceneId != 0)
+        CCCommonUtils::flyHint("", "", lang("E100048"));
     undo();
     run(m_fail, result);
     for (auto& failure : std::exchange(m_failures, {})) failure();
@@ -114,8 +118,8 @@ bool CommandBase::handleRecieve(Dictionary* reply) {
     CCSafeObject<Dictionary> params = reply->getDictionary("params");
     if (!params) params = Dictionary::create();
     if (const std::string error = params->getString("errorCode"); !error.empty()) {
-        if (m_errors == Errors::hint) gameHooks().hint(errorText(error));
-        else if (m_errors == Errors::dialog) gameHooks().tell(errorText(error));
+        if (m_errors == Errors::hint) CCCommonUtils::flyHint("", "", lang(error));
+        else if (m_errors == Errors::dialog) CCCommonUtils::flyText(lang(error));
         callFail(NetResult::createWithFail(params));
         return true;
     }
@@ -133,7 +137,7 @@ bool CommandImpl::handleRecieve(Dictionary* reply) {
     if (error.empty()) {
         callSuccess(NetResult::createWithSuccess(reply));
     } else {
-        gameHooks().hint(errorText(error));
+        CCCommonUtils::flyHint("", "", lang(error));
         callFail(NetResult::create(NetResult::kRefused, String::create(error)));
     }
     return true;
@@ -144,7 +148,7 @@ static void followUp(const std::string& command, const Dictionary& params) {
     constexpr int kWorldScene = 11;
     const int point = params.getInt("point");
     if (command == "get.near.monster.point" && SceneController::getInstance()->currentSceneId == kWorldScene) {
-        if (point == -1) gameHooks().hint(errorText("170628"));
+        if (point == -1) CCCommonUtils::flyHint("", "", lang("170628"));
         else netHooks().openMonsterAt(point);
     } else if (command == "get.act.res.point" && point != -1) {
         netHooks().openMonsterAt(point);

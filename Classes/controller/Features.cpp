@@ -7,7 +7,7 @@ struct Tables {
     std::map<int, const SceneRow*> scenes;
     std::map<std::string, const PushRow*> pushes;
     std::map<int, std::vector<const InitRow*>> initRows;
-    std::vector<const WindowRow*> windows;
+    std::vector<std::pair<const WindowRow*, std::string_view>> windows;  // each with its feature
     std::vector<const LogoutRow*> logouts;
 };
 Tables& tables() {
@@ -29,10 +29,16 @@ void features::add(std::span<const PushRow> rows) {
 void features::add(std::span<const InitRow> rows) {
     for (auto& row : rows) tables().initRows[row.step].push_back(&row);
 }
-void features::add(std::span<const WindowRow> rows) {
-    auto& all = tables().windows;
-    for (auto& row : rows) all.push_back(&row);
-    std::sort(all.begin(), all.end(), [](auto* a, auto* b) { return std::string_view(a->name) < b->name; });
+// "Classes/view/troops/troopsFeature.cpp" is of "troops"; what the scenes open is the city's.
+static std::string_view featureOf(std::string_view source) {
+    constexpr std::string_view views = "view/";
+    const size_t found = source.rfind(views);
+    if (found == source.npos) return "city";
+    source.remove_prefix(found + views.size());
+    return source.substr(0, source.find('/'));
+}
+void features::add(std::span<const WindowRow> rows, std::source_location caller) {
+    for (auto& row : rows) tables().windows.emplace_back(&row, featureOf(caller.file_name()));
 }
 void features::add(std::span<const LogoutRow> rows) {
     auto& all = tables().logouts;
@@ -49,7 +55,13 @@ const PushRow* features::push(const std::string& name) {
     return found == tables().pushes.end() ? nullptr : found->second;
 }
 const std::vector<const InitRow*>& features::initRows(int step) { return tables().initRows[step]; }
-const std::vector<const WindowRow*>& features::windows() { return tables().windows; }
+std::vector<const WindowRow*> features::windows(std::string_view feature) {
+    std::vector<const WindowRow*> rows;
+    for (auto& [row, owner] : tables().windows)
+        if (feature.empty() || owner == feature) rows.push_back(row);
+    std::sort(rows.begin(), rows.end(), [](auto* a, auto* b) { return std::string_view(a->name) < b->name; });
+    return rows;
+}
 void features::purgeForLogout() {
     for (auto* row : tables().logouts) row->purge();
 }
@@ -59,7 +71,6 @@ void registerAlliance();
 void registerAllianceServices();
 void registerAllianceWar();
 void registerBattle();
-void registerBuildingJobs();
 void registerBuildings();
 void registerChat();
 void registerCityScenes();
@@ -103,7 +114,6 @@ void registerWorld();
 void registerFeatures() {
     static bool done = false;
     if (std::exchange(done, true)) return;
-    registerBuildingJobs();
     registerBuildings();
     registerCityScenes();
     registerCityWindows();

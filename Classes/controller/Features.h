@@ -2,6 +2,7 @@
 // How a feature plugs into the game: its own file adds rows here, and `registerFeatures` (Features.cpp) is the one list of features.
 // The core never includes a feature's header.
 #include "engine/base/values.h"
+#include <source_location>
 #include <span>
 
 class PopupBaseView;
@@ -33,6 +34,11 @@ struct InitRow {
 struct WindowRow {
     const char* name;
     PopupBaseView* (*open)();  // makes it with sample data and opens it; null: refused
+    // What the sample city needs first, as commands of the driver: "server wound 107000 400; server units 107100 20". Windows with the
+    // same fixture share one game in the tests.
+    const char* fixture = "";
+    int level = 12;           // of the sample city, in tests and contact sheets
+    bool neighbours = false;  // tests begin with an empty kingdom otherwise
 };
 
 struct LogoutRow {
@@ -44,13 +50,14 @@ namespace features {
 void add(std::span<const SceneRow> rows);
 void add(std::span<const PushRow> rows);
 void add(std::span<const InitRow> rows);
-void add(std::span<const WindowRow> rows);
+void add(std::span<const WindowRow> rows, std::source_location caller = std::source_location::current());
 void add(std::span<const LogoutRow> rows);
 
 const SceneRow* scene(int id);
 const PushRow* push(const std::string& name);
 const std::vector<const InitRow*>& initRows(int step);
-const std::vector<const WindowRow*>& windows();  // sorted by name
+// Sorted by name. A window belongs to the feature in whose folder its row was added; "": those of all.
+std::vector<const WindowRow*> windows(std::string_view feature = {});
 void purgeForLogout();
 }
 

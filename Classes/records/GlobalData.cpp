@@ -1,6 +1,5 @@
 #include "GlobalData.h"
-#include "records/mail/MailInfo.h"
-#include "controller/init/InitParse.h"
+#include "Ext/CCSafeNotificationCenter.h"
 #include "engine/base/clock.h"
 #include "engine/base/convert.h"
 #include "engine/base/random.h"
@@ -27,8 +26,18 @@ GlobalData* GlobalData::shared() {
     return m_sharedInstance;
 }
 
+std::shared_ptr<void>& GlobalData::slot(size_t index) {
+    auto& slots = shared()->m_slots;
+    if (index >= slots.size()) slots.resize(index + 1);
+    return slots[index];
+}
+size_t GlobalData::newSlotIndex() {
+    static size_t count = 0;
+    return count++;
+}
+
 void GlobalData::purgeData() {
-    InitParse::cancel();  // what is left of the old player's reply must not reach the new state
+    postNotification("GlobalData.purge");
     if (GlobalData* old = std::exchange(m_sharedInstance, nullptr)) old->release();
 }
 
@@ -70,28 +79,4 @@ void GlobalData::setStageDifficult(int difficulty) {
 
 bool GlobalData::checkSpecialHeroPic(const std::string& pic) const {
     return pic == "g063" || pic == "g026" || pic == "g044" || pic == "g061" || pic == "g062";
-}
-
-std::vector<GoldExchangeItem*> GlobalData::getGoldExchangeDataByType(int a, int b) const {
-    std::string wanted = fmt::format("{};{}", a, b);
-    std::vector<GoldExchangeItem*> found;
-    for (auto& [id, item] : goldExchangeMap)
-        for (std::string_view type : splitText(item->type, "|"))
-            if (type == wanted) {
-                found.push_back(item);
-                break;
-            }
-    return found;
-}
-
-ArmyInfo* GlobalData::getArmyInfo(const std::string& id) {
-    auto found = armyMap.find(id);
-    return id.empty() || found == armyMap.end() ? nullptr : &found->second;
-}
-
-void GlobalData::updateEffectValues(int mode, int number, float value) {
-    float& effect = effectMap[number];
-    if (mode == 1) effect = value;
-    else if (mode == 2) effect += value;
-    else if (mode == 3) effect -= value;
 }

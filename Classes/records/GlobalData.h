@@ -1,37 +1,41 @@
 #pragma once
 // The game's state on this device, one copy for all: GlobalData::shared()->playerInfo->level. The init reply fills most of it, replies
-// and pushes keep it current. It belongs to the main thread. A new field goes into its group's header, with a first value.
+// and pushes keep it current. It belongs to the main thread.
+// Nearly every source includes this, so only what all features share stands here; a feature's own fields go into its `state`.
 #include "records/core/ClockState.h"
 #include "records/core/LoginState.h"
 #include "records/core/LordState.h"
 #include "records/core/PlayerInfo.h"
-#include "records/payment/StoreState.h"
+#include "records/core/ResourceInfo.h"
 #include "records/core/SwitchState.h"
-#include "records/core/TableState.h"
 #include "records/core/WorldState.h"
 
-class GlobalData : public Ref,
-                   public LoginState,
-                   public ClockState,
-                   public LordState,
-                   public WorldState,
-                   public StoreState,
-                   public SwitchState,
-                   public TableState {
+class GlobalData : public Ref, public LoginState, public ClockState, public LordState, public WorldState, public SwitchState {
 public:
     static GlobalData* shared();
     static void purgeData();       // the next `shared` starts anew
     static GlobalData* restart();  // likewise, and keeps what belongs to device and server choice
     static bool s_isGooglePlayAvailable;
 
+    // A feature's own state, declared in its own header: made at first use, gone at logout. Every return to the foreground reads the
+    // tables anew: look records up again by id, never keep a pointer into them.
+    template <class T> static T& state() {
+        static const size_t index = newSlotIndex();
+        if (!slot(index)) {
+            std::shared_ptr<T> made(new T());  // first: it may ask for other slots, which moves them all
+            slot(index) = std::move(made);
+        }
+        return *static_cast<T*>(slot(index).get());
+    }
+
     const CCSafeObject<PlayerInfo> playerInfo = CCSafeObject<PlayerInfo>::adopt(new PlayerInfo());
     ResourceInfo resourceInfo;
-    const std::unique_ptr<MaterialMakeInfo> materialMakeInfo = std::make_unique<MaterialMakeInfo>();
-    const std::unique_ptr<HalloweenActivityInfo> halloweenActivityInfo = std::make_unique<HalloweenActivityInfo>();
 
     int getTimeStamp() const;          // the server's UTC seconds
     int getWorldTime() const;          // the same plus its zone
     double getExactTimeStamp() const;  // with parts of a second
+    double getExactWorldTime() const { return getExactTimeStamp() + timeZone * 3600; }
+    double getMarchTime() const { return getExactTimeStamp() * 1000; }  // UTC milliseconds, as marches count
     void setWorldTime(int utcSeconds, int zoneHours);
     int changeTime(double utcSeconds) const;           // to world seconds; 0 or less: 0
     double renewTime(double worldMilliseconds) const;  // back to UTC
@@ -54,10 +58,6 @@ public:
     bool isCafebazaar() const { return publishRegion == "cafebazaar"; }
     bool isMycard() const { return publishRegion == "mycard"; }
 
-    std::vector<GoldExchangeItem*> getGoldExchangeDataByType(int a, int b) const;
-    ArmyInfo* getArmyInfo(const std::string& id);
-    void updateEffectValues(int mode, int number, float value);  // 1 sets, 2 adds, 3 subtracts
-
     bool getOpenMercenary() const { return openMercenary; }
     void setOpenMercenary(bool value) { openMercenary = value; }
     int getNationalFlagSymbol() const { return nationalFlagSymbol; }
@@ -74,7 +74,11 @@ public:
 private:
     GlobalData();
     ~GlobalData() override;
+    static size_t newSlotIndex();
+    static std::shared_ptr<void>& slot(size_t index);
+
     static GlobalData* m_sharedInstance;
+    std::vector<std::shared_ptr<void>> m_slots;
     int m_stageDifficulty = -1;  // -1: not read yet
 };
 

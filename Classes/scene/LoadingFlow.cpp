@@ -4,7 +4,7 @@
 #include "Ext/CCLoadSprite.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/CrashController.h"
-#include "Ext/GUI/uiHooks.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/LocalController.h"
 #include "Ext/LocalTextController.h"
 #include "Ext/serviceSettings.h"
@@ -28,10 +28,8 @@
 #include "engine/scene/scheduler.h"
 #include "records/account/AccountStore.h"
 #include "records/GlobalData.h"
-#include "records/core/gameHooks.h"
 #include "records/data.h"
 
-static std::string text(const std::string& key, const std::vector<std::string>& arguments = {}) { return gameHooks().text(key, arguments); }
 static Scheduler& scheduler() { return Scheduler::getInstance(); }
 static void note(const std::string& step) { GameController::getInstance()->setLoadingLog("LoadingScene", step); }
 static void trace(const char* what) { CCDevice::sendTraceLogToHelpshift("loading", what); }
@@ -81,9 +79,9 @@ void LoadingFlow::start() {
         scheduler().schedule(this, &LoadingFlow::showLoading, 0, 0, 0.1f);
     };
     if (data().pushLaunchAction != "clearCache") return begin();
-    netHooks().ask(text("139505"), {
-                                       {text("101274"), [] { GameController::getInstance()->clearCacheAndQuitGame(); }},
-                                       {text("108532"), here(begin)},
+    netHooks().ask(lang("139505"), {
+                                       {lang("101274"), [] { GameController::getInstance()->clearCacheAndQuitGame(); }},
+                                       {lang("108532"), here(begin)},
                                    });
     data().pushLaunchAction.clear();
 }
@@ -119,7 +117,7 @@ void LoadingFlow::showNextTip(float) {
     if (m_tipIds.empty()) return;
     if (m_tipPool.empty()) m_tipPool = m_tipIds;
     const auto next = m_tipPool.begin() + data().getRand(0, int(m_tipPool.size()));
-    m_tip = text(*next);
+    m_tip = lang(*next);
     m_tipPool.erase(next);
     scheduler().schedule(this, &LoadingFlow::showNextTip, 0, 0, float(m_tipDelay));
 }
@@ -141,7 +139,7 @@ void LoadingFlow::selectLogin(float) {
     if (waitingForLogin() || showServiceTerms()) {
         if (!std::exchange(m_waitingForTerms, true)) {
             scheduler().schedule(this, &LoadingFlow::selectLogin, 0.5f);
-            if (showServiceTerms()) netHooks().showTerms(AppLibHelper::getServiceTerms(1), AppLibHelper::getServiceTerms(2));
+            if (showServiceTerms()) showTerms(AppLibHelper::getServiceTerms(1), AppLibHelper::getServiceTerms(2));
         }
         if (waitingForLogin()) GamePublisher::doLogin();
         return;
@@ -237,6 +235,7 @@ void LoadingFlow::ask(const std::string& page, const char* tag, int seconds, voi
 void LoadingFlow::onGetServerStatus(HttpClient*, HttpResponse* response) {
     if (!m_running) return;
     note("onGetServerStatus");
+    m_probeFailed = !response->isSucceed();
     if (response->isSucceed()) m_httpStatus = response->getResponseCode();
     const Value answer = response->isSucceed() ? Value::parse(response->getText()) : Value();
     const bool closed = answer["code"].asInt() != 0;
@@ -299,7 +298,7 @@ void LoadingFlow::doLoginInit(float) {
 
 void LoadingFlow::doLoginInitError(Ref*) {
     scheduler().unschedule(this, &LoadingFlow::doLoginInit);
-    netHooks().ask(text("114141"), {{text("confirm"), [] {}}});
+    netHooks().ask(lang("114141"), {{lang("confirm"), [] {}}});
     checkNetStep3(false);
 }
 
@@ -325,17 +324,17 @@ void LoadingFlow::stepLoading(float) {
     data().language = CCDevice::getLanguage();
     data().platform = "android";
     const std::string store = data().publishRegion == "market_global" ? "GOOGLE" : data().publishRegion;
-    const DialogButton update{text("confirm"), here([this] { forceUpdate(); })};
+    const DialogButton update{lang("confirm"), here([this] { forceUpdate(); })};
     if (data().updateType == 1) {
         const auto later = here([this] {
             data().updateType = 0;
             stepLoading();
         });
-        return netHooks().ask(text("77779900", {store}), {update, {text("cancel_btn_label"), later}});
+        return netHooks().ask(lang("77779900", store), {update, {lang("cancel_btn_label"), later}});
     }
     if (data().updateType == 2) {
         CCCommonUtils::recordStepForLoading("10");
-        return netHooks().ask(text("77779900", {store}), {update});
+        return netHooks().ask(lang("77779900", store), {update});
     }
     CCCommonUtils::recordStepByHttp("4", "");
     if (data().musicRecordSwitch) {
@@ -361,7 +360,7 @@ float LoadingFlow::progress() const {
 
 std::string LoadingFlow::stageText() const {
     const int percent = int(progress() * 100);
-    return text(percent <= 15 ? "170629" : percent <= 60 ? "170630" : "170631") + " " + std::to_string(percent) + "%";
+    return lang(percent <= 15 ? "170629" : percent <= 60 ? "170630" : "170631") + " " + std::to_string(percent) + "%";
 }
 
 std::string LoadingFlow::statusText() const {
@@ -427,11 +426,11 @@ void LoadingFlow::gotoMainScene() {
 void LoadingFlow::showMainScene() {
     const PlayerInfo& player = *data().playerInfo;
     const bool hasBegun = player.level != 1 || player.exp != 0;
-    const bool followsNotice = data().functionOn8K9 && !uiHooks().isInTutorial() && hasBegun;
+    const bool followsNotice = data().functionOn8K9 && !isInTutorial() && hasBegun;
     const bool moved = std::exchange(SceneController::getInstance()->crossServerSnapshot, nullptr);
     int scene = kCity;
     if (moved || (followsNotice && data().pushLaunchAction == "world_map")) scene = kWorld;
-    else if (uiHooks().needsTutorial() && !settings().getBoolForKey(player.uid + "firstTimeEnterGuideWorld")) scene = kComic;
+    else if (needsTutorial() && !settings().getBoolForKey(player.uid + "firstTimeEnterGuideWorld")) scene = kComic;
     if (followsNotice && (data().pushLaunchAction == "chat" || data().pushLaunchAction == "mail")) data().sceneTransitionPending = false;
     SceneController::getInstance()->gotoScene(features::scene(scene) ? scene : kCity);
     data().pushLaunchAction.clear();
@@ -448,7 +447,9 @@ void LoadingFlow::offerHelp() {
 void LoadingFlow::showFAQ(Ref*) {
     offerHelp();
     if (netHooks().isAsking()) return;
-    netHooks().ask(text("E100085"), {{text("E100075"), here([this] { onGoToHelpShift(); })}, {text("cancel_btn_label"), [] {}}});
+    // Nothing of ours answers. The server may have moved; if the list fails too, its dialog offers another try.
+    if (m_probeFailed) return sendCmdGetServerList();
+    netHooks().ask(lang("E100085"), {{lang("E100075"), here([this] { onGoToHelpShift(); })}, {lang("cancel_btn_label"), [] {}}});
 }
 
 void LoadingFlow::onGoToHelpShift() {

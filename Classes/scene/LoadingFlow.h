@@ -93,6 +93,7 @@ private:
     bool m_detailed = true;  // the bar follows the steps, not the countdown
     bool m_counting = false, m_entering = false, m_switchesApplied = false, m_waitingForTerms = false, m_useAccountInfo = false,
          m_needsHelp = false;
+    bool m_probeFailed = false;
     bool m_running = false;
     long m_httpStatus = 0;
     float m_elapsed = 0;
@@ -102,3 +103,6 @@ private:
     int m_tipDelay = 2;
     CCSafeObject<LoginCommand> m_login;
 };
+
+// To be accepted before the first login.
+void showTerms(const std::vector<std::string>& service, const std::vector<std::string>& privacy);

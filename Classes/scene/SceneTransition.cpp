@@ -1,10 +1,13 @@
 #include "SceneTransition.h"
 #include "Ext/CCSafeNotificationCenter.h"
-#include "Ext/GUI/uiHooks.h"
 #include "controller/core/SceneController.h"
+#include "controller/platform/SoundController.h"
 #include "engine/layout/layout.h"
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
+#include "scene/cropscene/CitySky.h"
+#include "scene/cropscene/cityCalls.h"
+#include "view/hud/hudCalls.h"
 
 constexpr int kTag = 3479, kZ = 10000;
 
@@ -23,7 +26,7 @@ SceneTransition* SceneTransition::createTransition(const SceneRequest& request, 
     transition->setAnimationManager(clouds.animations());
     transition->addChild(clouds.root());
     transition->setPosition(Vec2(Director::getInstance()->getWinSize()) / 2 + Vec2(0, 100));
-    if (GlobalData::shared()->sceneTransitionPending) uiHooks().moveHud(false);
+    if (GlobalData::shared()->sceneTransitionPending) moveHud(false);
     running->addChild(transition, kZ, kTag);
     return transition;
 }
@@ -47,15 +50,15 @@ void SceneTransition::onExit() {
 void SceneTransition::play(const char* day, const char* night, std::function<void()> then) {
     AnimationManager* timelines = getAnimationManager();
     timelines->setAnimationCompletedCallback(std::move(then));
-    timelines->runAnimationsForSequenceNamed(uiHooks().isDay() ? day : night);
+    timelines->runAnimationsForSequenceNamed(CitySky::checkDayTime() ? day : night);
 }
 
 void SceneTransition::start() {
-    uiHooks().playSound("world_cloud");
+    SoundController::sharedSound()->playEffects("world_cloud");
     if (!m_animated) return onTransitionMiddleFinish();
     int current = SceneController::getInstance()->currentSceneId;
     Layer* old = SceneController::getInstance()->getSceneLayer();
-    bool zoomed = old && current != 11 && isFlownTo(m_request.id) && uiHooks().zoomSceneAway(old);
+    bool zoomed = old && current != 11 && isFlownTo(m_request.id) && zoomCityAway(old);
     if (old && !zoomed && isFlownTo(current)) old->runAction(ScaleTo::create(0.2f, old->getScale() - 0.2f));
     play("FadeIn", "FadeInwuyun", [this] { onTransitionMiddleFinish(); });
 }
@@ -70,7 +73,7 @@ void SceneTransition::onTransitionMiddleFinish() {
 
 void SceneTransition::handleFinishMsg(Ref*) {
     CCSafeNotificationCenter::getInstance()->removeObserver(this, "msgSceneChangeFinish");
-    if (GlobalData::shared()->sceneTransitionPending) uiHooks().moveHud(true);
+    if (GlobalData::shared()->sceneTransitionPending) moveHud(true);
     if (m_animated) runAction(Sequence::create(DelayTime::create(0.1f), CallAction::create([this] { playTransitionEnd(); })));
     else retainRemoveFromParent();
 }

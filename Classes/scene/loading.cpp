@@ -3,7 +3,9 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "LoadingFlow.h"
 #include "LoadingScene.h"
+#include "SceneTransition.h"
 #include "commands/net/LogoutCommand.h"
 #include "controller/platform/ECServiceNative.h"
 #include "controller/core/GameController.h"
@@ -13,6 +15,7 @@
 #include "engine/host/settings.h"
 #include "records/account/AccountStore.h"
 #include "records/GlobalData.h"
+#include "records/core/gameHooks.h"
 
 constexpr SceneRow scenes[] = {
     {0, [](const SceneRequest&) -> Node* { return LoadingScene::create(); }, false, false, nullptr},
@@ -47,7 +50,7 @@ static void showBan(const std::string& reason) {
     netHooks().ask(text, {{lang("105260"), quit}, {lang("105263"), beginAnew}});
 }
 
-static void showTerms(const std::vector<std::string>& service, const std::vector<std::string>& privacy) {
+void showTerms(const std::vector<std::string>& service, const std::vector<std::string>& privacy) {
     const auto accept = [] {
         UserDefault::getInstance().setStringForKey("service_terms_check", "1");
         UserDefault::getInstance().flush();
@@ -61,5 +64,8 @@ void registerLoading() {
     NetHooks& hooks = netHooks();
     hooks.showAnnouncement = showAnnouncement;
     hooks.showBan = showBan;
-    hooks.showTerms = showTerms;
+    gameHooks().startTransition = [](const SceneRequest& request, bool save, bool cleanUp, bool animated, int extra) {
+        if (auto* transition = SceneTransition::createTransition(request, save, cleanUp, animated, extra)) transition->start();
+    };
+    gameHooks().abandonTransition = SceneTransition::abandon;
 }

@@ -17,12 +17,9 @@
 #include "engine/host/settings.h"
 #include "records/account/AccountStore.h"
 #include "records/GlobalData.h"
-#include "records/core/gameHooks.h"
 #include "records/data.h"
 
-static std::string listText(const std::string& key, const std::vector<std::string>& arguments = {}) {
-    return gameHooks().text(key, arguments);
-}
+static std::string listText(const std::string& key, const std::vector<std::string>& arguments = {}) { return langWith(key, arguments); }
 constexpr int kRetryTimes = 3;  // "CONNECT_TIMES" at which the list is asked for again: the server may have moved
 
 // Both ends know the byte.
@@ -58,7 +55,7 @@ void LoadingFlow::sendCmdGetServerList() {
     }
     query.emplace_back("sig", md5Hex(device + time + accounts + service::text("listSalt")));
     const std::string uid = AccountStore::load().uid;
-    if (settings().getIntegerForKey("CONNECT_TIMES") == kRetryTimes && !uid.empty()) query.emplace_back("gameuid", uid);
+    if ((m_probeFailed || settings().getIntegerForKey("CONNECT_TIMES") == kRetryTimes) && !uid.empty()) query.emplace_back("gameuid", uid);
 
     auto* request = autoreleased(new HttpRequest);
     request->setUrl(service::page("listHost", "webPort", "/gameservice/getserverlist.php", query));
@@ -103,6 +100,11 @@ bool LoadingFlow::useServer(const Value& reply) {
     account.port = toInt(server["port"].asString());
     account.serverId = serverIdOfZone(account.zone);
     if (!account.hasServer()) return false;
+    // Who only asked where the server has gone stays who he is, whomever it knows by this device.
+    if (const Account known = AccountStore::load(); !known.uid.empty() && !known.uuid.empty()) {
+        account.uid = known.uid;
+        account.uuid = known.uuid;
+    }
     data().selectedServerId = reply["country"].asInt();
     AccountStore::save(account);
     rememberAccount(reply["target"].asString());

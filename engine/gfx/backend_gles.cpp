@@ -79,9 +79,10 @@ public:
         glDeleteBuffers(1, &m_quadIndices);
         glDeleteBuffers(1, &m_vertices);
     }
-    void resize(int width, int height) override {
-        m_width = width;
-        m_height = height;
+    void resize(Size surface, Rect picture) override {
+        m_width = int(surface.width);
+        m_height = int(surface.height);
+        m_picture = picture;
     }
 
     void execute(DrawList& list, Size) override {
@@ -172,13 +173,15 @@ private:
         m_points = m_list->targetSizes[target];
         if (!texture) {
             glBindFramebuffer(GL_FRAMEBUFFER, m_screen);
-            glViewport(0, 0, m_width, m_height);
-            m_pixels = {float(m_width), float(m_height)};
+            m_corner = m_picture.origin;
+            m_pixels = m_picture.size;
+            glViewport(int(m_corner.x), int(m_corner.y), int(m_pixels.width), int(m_pixels.height));
             return;
         }
         if (!isKnown(texture)) makeTarget(texture);
         glBindFramebuffer(GL_FRAMEBUFFER, texture->store->frame);
         glViewport(0, 0, texture->m_width, texture->m_height);
+        m_corner = {};
         m_pixels = texture->getContentSize();
     }
 
@@ -209,7 +212,7 @@ private:
         float x = m_pixels.width / m_points.width, y = m_pixels.height / m_points.height;
         int left = int(std::lround(clip.getMinX() * x)), low = int(std::lround(clip.getMinY() * y));
         glEnable(GL_SCISSOR_TEST);
-        glScissor(left, low, std::max(0, int(std::lround(clip.getMaxX() * x)) - left),
+        glScissor(int(m_corner.x) + left, int(m_corner.y) + low, std::max(0, int(std::lround(clip.getMaxX() * x)) - left),
                   std::max(0, int(std::lround(clip.getMaxY() * y)) - low));
     }
 
@@ -386,6 +389,8 @@ private:
     }
 
     int m_width, m_height;
+    Rect m_picture{0, 0, float(m_width), float(m_height)};
+    Vec2 m_corner;  // of what is drawn to now, in pixels
     GLint m_longestSide = 2048;
     bool m_takesEtc1 = false, m_isInverted = false;
     GLuint m_screen = 0, m_quadIndices = 0, m_vertices = 0;

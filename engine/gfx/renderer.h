@@ -67,7 +67,7 @@ public:
     virtual void execute(DrawList& list, Size window) = 0;
     virtual std::shared_ptr<Pixels> readScreen() { return nullptr; }
     virtual std::shared_ptr<Pixels> readTexture(Texture*) { return nullptr; }
-    virtual void resize(int frameWidth, int frameHeight) { (void)frameWidth, (void)frameHeight; }
+    virtual void resize(Size /*surface*/, Rect /*picture*/) {}  // pixels; what the picture leaves of the surface are bars
 };
 
 // Remembers the last frame's commands; for tests and measurements without GL.

@@ -5,7 +5,8 @@
 #include <openssl/evp.h>
 
 // The file: a line a setting, "key=value"; those of the scrambled store begin with "~". "\", line ends and the key's "=" are escaped.
-static constexpr std::string_view kHead = "settings 1\n";
+// A last line tells a whole file from a cut one. Files of the first version have none.
+static constexpr std::string_view kHead = "settings 2\n", kFoot = "end\n", kFirstHead = "settings 1\n";
 
 static void appendEscaped(std::string& text, std::string_view part, bool key) {
     for (char c : part) {
@@ -101,8 +102,11 @@ void UserDefault::open(const std::string& file) {
     if (!FileUtils::exists(file)) return;
     auto data = FileUtils::read(file);
     std::string_view text = data ? std::string_view(reinterpret_cast<const char*>(data->data()), data->size()) : std::string_view();
-    if (!text.starts_with(kHead)) {
-        logWarn("{}: no settings, starting with none", file);
+    // Half an account is worse than none: with none, the server is asked who plays on this device.
+    if (text.starts_with(kHead) && text.ends_with("\n" + std::string(kFoot))) {
+        text.remove_suffix(kFoot.size());
+    } else if (!text.starts_with(kFirstHead) || !text.ends_with('\n')) {
+        logWarn("{}: damaged, starting with no settings", file);
         return;
     }
     int damaged = 0;
@@ -208,6 +212,7 @@ void UserDefault::flush() {
     };
     add("", m_values);
     add("~", m_scrambled);
+    text += kFoot;
     if (FileUtils::write(m_file, text)) m_changed = false;
     else logWarn("{}: settings can't be written", m_file);
 }

@@ -20,6 +20,8 @@ public:
         if (display != EGL_NO_DISPLAY) eglTerminate(display);
     }
     Size getFrameSize() const override { return size; }
+    // A driver keeps every frame that nobody has asked for, with all its vertices and textures.
+    void present() override { glFinish(); }
     void resize(int width, int height) override {
         size = {float(width), float(height)};
         glBindRenderbuffer(GL_RENDERBUFFER, color);

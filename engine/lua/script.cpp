@@ -106,7 +106,7 @@ bool ScriptEngine::runFile(const std::string& name) {
     lua_State* L = m_state;
     const std::string path = FileUtils::getInstance().fullPathForFilename(name);
     struct stat file;
-    if (m_depth == kDeepest) return false;  // the call that follows tells of it
+    if (m_depth == kDeepest) return true;  // not the file's fault; the call that follows tells of it
     if (path.empty() || stat(path.c_str(), &file) != 0 || !lua_checkstack(L, 2)) return false;
     const long long time = file.st_mtim.tv_sec * 1'000'000'000LL + file.st_mtim.tv_nsec;
     Chunk& chunk = m_chunks.try_emplace(path, Chunk{.slot = LUA_NOREF}).first->second;

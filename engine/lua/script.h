@@ -72,7 +72,7 @@ public:
     Ref* objectAt(lua_State* L, int index) const;  // null for anything else, and for one that has died
 
     // A function for each object and kind; gone with the object.
-    enum Handler { touch, shown, kHandlers };
+    enum Handler { touch, key, shown, kHandlers };
     void setHandler(Ref* object, Handler kind, ScriptFunction function);
     ScriptFunction handler(Ref* object, Handler kind) const;
 

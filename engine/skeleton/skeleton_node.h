@@ -10,6 +10,7 @@ public:
     float getEndTime() const { return animation->length; }  // seconds of one round
     bool isLooping() const { return loop; }
     const std::string& getName() const { return name; }
+    float getDuration() const { return animation->length; }  // of one round
 
 private:
     friend class SkeletonNode;

@@ -101,6 +101,13 @@ void Label::preferChinese(bool on) { systemFont::preferChinese(on); }
 Size Label::getTextSize() const { return m_run->text.size; }
 int Label::getLineCount() const { return int(m_run->text.lines.size()); }
 float Label::getShownScale() const { return m_run->scale; }
+bool Label::spillsOver() const { return !m_run->fits; }
+
+Rect Label::getTextRect() const {
+    const Size size = getTextSize();
+    return {{(getContentSize().width - size.width) * float(m_horizontal) / 2, m_run->corner.y - size.height}, size};
+}
+
 size_t Label::getLetterCount() const { return m_run->text.letters.size(); }
 
 Vec2 Label::positionOfLetter(size_t index) const {
@@ -132,10 +139,10 @@ void Label::layOut() {
         run.font.size = size * run.scale;
         run.text.lay(text, run.font, m_box.width, lean, m_lineSpacing);
         // A last line may stand out by the room below its letters.
-        bool fits = m_box.width > 0
-                        ? !run.text.cut && (m_box.height <= 0 || run.text.size.height <= m_box.height + run.font.lineHeight() * 0.2f)
-                        : m_shrinkWidth <= 0 || run.text.size.width <= m_shrinkWidth;
-        if (fits || run.scale <= m_shrink) break;
+        run.fits = m_box.width > 0
+                       ? !run.text.cut && (m_box.height <= 0 || run.text.size.height <= m_box.height + run.font.lineHeight() * 0.2f)
+                       : m_shrinkWidth <= 0 || run.text.size.width <= m_shrinkWidth;
+        if (run.fits || run.scale <= m_shrink) break;
     }
     run.border = float(m_outline);
     run.borderColor = m_outlineColor;

@@ -39,6 +39,8 @@ public:
     Size getTextSize() const;  // of the lines alone, whatever the box
     int getLineCount() const;
     float getShownScale() const;  // below 1 when the text had to shrink
+    Rect getTextRect() const;     // where the lines lie, in the label's points
+    bool spillsOver() const;      // too large for its box or width even so, or a word had to be cut
     size_t getLetterCount() const;
     Vec2 positionOfLetter(size_t index) const;  // lower left corner, counted in characters; beyond the last: the text's end
     void setShownLetters(size_t count) { m_shownLetters = count; }  // the rest keeps its room

@@ -7,7 +7,8 @@ struct Label::Run {
     const BitmapFont* fontOfFile = nullptr;  // also where the system's stands in for it
     TextFont font;
     TextRun text;
-    float scale = 1;   // below 1: shrunk to fit
+    float scale = 1;  // below 1: shrunk to fit
+    bool fits = true;
     Vec2 corner;       // the text's upper left one
     float border = 0;  // points; drawn behind the letters of the system's font
     Color4B borderColor;

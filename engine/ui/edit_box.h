@@ -15,7 +15,7 @@ public:
 
 class EditBox : public Control, public TextInputTarget {
 public:
-    enum class ReturnType { normal, done };
+    using ReturnType = ReturnKey;
     static EditBox* create(Size size, Scale9Sprite* background) { return createNode<EditBox>(size, background); }
     using Control::init;
     virtual bool init(Size size, Scale9Sprite* background);
@@ -33,7 +33,7 @@ public:
     int getMaxLength() const { return m_maxLength; }
     void setInputMode(InputMode mode) { m_kind.mode = mode; }
     void setPassword(bool password);
-    void setReturnType(ReturnType) {}  // the keyboard's key says "done" always
+    void setReturnType(ReturnType type) { m_kind.returnKey = type; }
     void setDelegate(EditBoxDelegate* delegate) { m_delegate = delegate; }
 
     void openKeyboard();

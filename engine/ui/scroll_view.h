@@ -30,7 +30,7 @@ public:
     Rect boundingBox() const override;
     void setContainer(Node* container);
     Node* getContainer() const { return m_container; }
-    void addChild(Node* child, int z, int tag) override;  // goes into the container
+    void addChild(Node* child, int z, int tag) override;  // goes into the container, and keeps its anchor
     using Layer::addChild;
     void removeChild(Node* child, bool cleanup = true) override;
     void removeAllChildrenWithCleanup(bool cleanup) override;

@@ -21,9 +21,11 @@ public:
 };
 
 enum class InputMode { any, numeric, email };
+enum class ReturnKey { normal, done, send, search, go };  // what the keyboard writes on it
 struct TextInputKind {
     InputMode mode = InputMode::any;
     bool password = false, multiLine = false;
+    ReturnKey returnKey = ReturnKey::normal;
 };
 
 class TextInputTarget {

@@ -1,7 +1,7 @@
-#include "server/handlers.h"
+#include "moderation.h"
 
 namespace server {
 
-void addChatRules(Rules&) {}
+void addChatRules(Rules& rules) { addModerationRules(rules); }
 
 }  // namespace server

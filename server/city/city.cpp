@@ -4,6 +4,8 @@
 #include "engine/base/convert.h"
 #include "server/queue/queues.h"
 #include "server/research/science.h"
+#include "server/deeds.h"
+#include "server/items/states.h"
 #include "server/stock.h"
 #include <cmath>
 
@@ -106,7 +108,7 @@ static Dictionary* openTile(Call& call) {
     if (!tile.has("position") || !tile.has("lv")) return refusal(kUnknown);
     if (tile.getInt("unlock") || contains(opened, ",", tile.getInt("id")) || highestLevel(player, kHeadquarters) < tile.getInt("lv"))
         return refusal(kLocked);
-    if (const char* why = pay(player, Price(tile), call.params.getInt("gold") > 0)) return refusal(why);
+    if (const char* why = charge(player, Price(tile), call.params.getInt("gold") > 0)) return refusal(why);
     user.set("openedPos", opened + (opened.empty() ? "" : ",") + tile.getString("id"));
     Dictionary* reply = amounts(player);
     reply->set("gold", goldOf(player));
@@ -133,7 +135,7 @@ Dictionary* buildingInfo(Player& player, const Dictionary& building) {
     Dictionary* info = copyOf(building);
     for (const char* key : {"time", "wood", "stone", "iron", "food"}) info->set(key, next.getInt(key));
     for (const char* key : {"item", "science", "building"}) info->set(key, next.getString(key));
-    info->set("exp", level.getInt("power"));
+    info->set("exp", next.getInt("exp"));  // what the next level will grant
     info->set("destroy_time", tearingTime(building));
     int number = 0;
     for (const std::string& value : paras(level)) info->set("para" + std::to_string(++number), value);
@@ -157,6 +159,7 @@ static Dictionary* cityInfo(Call& call) {
     reply->set("gold", goldOf(call.player));
     reply->setObject(amounts(call.player), "resource");
     reply->setObject(allBuildings(call.player), "building");
+    reply->setObject(&call.player.list("items"), "items");
     return reply;
 }
 
@@ -186,6 +189,7 @@ static Dictionary* empty(Player& player, Dictionary& building, double now) {
     } else {
         addAmount(player, mine->resource, amount);
         totals->set(resourceNames[mine->resource], int(amountOf(player, mine->resource)));
+        happened(player, {Deed::collected, amount, mine->resource});
     }
     return totals;
 }
@@ -223,7 +227,7 @@ static Dictionary* boost(Call& call) {
             if (type == building->getInt("itemId") && item == itemOfUuid(player, goods)) price.items[item] = 1;
         if (price.items.empty()) return refusal("102198");
     }
-    if (const char* why = pay(player, price, false, gold)) return refusal(why);
+    if (const char* why = charge(player, price, false, gold)) return refusal(why);
     const int seconds = switchOf("building_base", "k6");
     building->setObject(number(inMilliseconds(call.now) + (seconds > 0 ? seconds : 86400) * 1000.), "effectTime");
     Dictionary* reply = Dictionary::create();
@@ -244,7 +248,7 @@ static Dictionary* serve(Call& call) {
     const Dictionary& level = levelRecord(*diner);
     Price price;
     price.resources[3] = level.getInt("para3");
-    if (const char* why = pay(player, price)) return refusal(why);
+    if (const char* why = charge(player, price)) return refusal(why);
     Dictionary* serving = Dictionary::create();
     serving->setObject(number(inMilliseconds(call.now)), "startTime");
     serving->setObject(number(inMilliseconds(call.now) + level.getInt("para2") * 1000.), "endTime");
@@ -279,9 +283,12 @@ static void complete(Player& player, Dictionary& building, double end, std::vect
     }
     if (type == kWall) strengthen(player, record.getInt("para2") - levelRecord(building).getInt("para2"));
     building.set("level", level);
-    if (type == kHeadquarters && level == switchOf("shield_base_2")) player.section("effectState").set("500004", 0);
+    if (type == kHeadquarters && level == switchOf("shield_base_2")) endState(player, 500004);
     gainExp(player, record.getInt("exp"), pushes);
     tellPower(player, pushes);
+    const int powerBefore = level > 1 ? levelRecord(type, level - 1).getInt("power") : 0;
+    happened(player, {Deed::built, 1, type, level});
+    happened(player, {Deed::gainedPower, record.getInt("power") - powerBefore, Deed::built});
 }
 
 static Dictionary* newBuilding(int type, int pos) {
@@ -314,7 +321,7 @@ static Dictionary* raise(Call& call, Dictionary& building) {
     Dictionary* queue = way == 1 ? nullptr : freeQueue(player, kBuilding, call.now);
     if (way != 1 && !queue) return refusal("E100009");
     const Price price(next);
-    if (const char* why = pay(player, price, way != 0, way == 1 ? goldForTime(seconds) : 0)) return refusal(why);
+    if (const char* why = charge(player, price, way != 0, way == 1 ? goldForTime(seconds) : 0)) return refusal(why);
 
     const bool isNew = building.getInt("level") == 0;
     if (isNew) addBuilding(player, building);
@@ -384,7 +391,7 @@ static Dictionary* move(Call& call) {
     if (!innerSwap && !(mayGo(first, pos2) && mayGo(second, pos1))) return refusal(kLocked);
     Price price;
     price.items[kMovingPermit] = 1;
-    if (const char* why = pay(player, price, call.params.getInt("gold") > 0)) return refusal(why);
+    if (const char* why = charge(player, price, call.params.getInt("gold") > 0)) return refusal(why);
     if (first) first->set("pos", pos2);
     if (second) second->set("pos", pos1);
     Dictionary* reply = Dictionary::create();

@@ -57,7 +57,7 @@ static Dictionary* putOut(Call& call) {
     burn(player, call.now);
     Dictionary& world = player.section("world");
     if (world.getDouble("ft") <= call.now * 1000) return refusal(kNotYet);
-    if (const char* why = pay(player, Price(), false, switchOf("world_fire1", "k4"))) return refusal(why);
+    if (const char* why = chargeGold(player, switchOf("world_fire1", "k4"))) return refusal(why);
     world.setObject(number(inMilliseconds(call.now)), "ft");
     Dictionary* reply = Dictionary::create();
     reply->set("remainGold", goldOf(player));

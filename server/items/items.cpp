@@ -1,223 +1,274 @@
-// Items: using and buying them. Speed-ups are used by their queues, boosts by their buildings.
-#include "server/city/city.h"
-#include "server/lord/commander.h"
+// Using, buying and fusing items. Speed-ups are used by their queues, boosts by their buildings.
+#include "items.h"
 #include "engine/base/convert.h"
+#include "engine/base/random.h"
+#include "server/city/city.h"
+#include "server/deeds.h"
+#include "server/lord/commander.h"
 #include "server/queue/queues.h"
+#include "server/rewards.h"
 #include "server/stock.h"
+#include "server/troops/army.h"
+#include "states.h"
+#include "trade.h"
 
 namespace server {
 
-constexpr const char* kNotYet = "E100008";
+constexpr const char* kCannotUse = "E100008";
+constexpr int kMostAtOnce = 100000;
 
-struct Use {
-    Call& call;
-    const Dictionary& item;
-    int count;
-    Dictionary* effects;  // for the reply
-    int amount() const { return int(std::min<long long>(item.getLong("para") * count, INT_MAX)); }
-};
+int ItemUse::amount(const char* key) const { return int(std::min<long long>(item.getLong(key) * count, INT_MAX)); }
+void tellItem(Player& lord, int item) { tell(lord, "push.item.add", addItem(lord, item, 0)); }
 
-// --- kinds of items: why one can't be used now (null: it can), and what it does
+// --- kinds of items
 
-static const char* resourceLocked(const Use& use) {
-    const int type = use.item.getInt("type2"), level = type == 2   ? switchOf("building_base", "k3")
-                                                       : type == 1 ? switchOf("building_base", "k4")
-                                                                   : 0;
-    return highestLevel(use.call.player, kHeadquarters) < level ? "102196" : nullptr;
-}
-static void addResource(Use& use) {
+static const char* openResourcePack(ItemUse& use) {
+    constexpr const char* opensAt[] = {nullptr, "k4", "k3", nullptr};  // by resource: members of "building_base"
     const int resource = use.item.getInt("type2");
-    addAmount(use.call.player, resource, use.amount());
+    if (opensAt[resource] && highestLevel(use.player, kHeadquarters) < switchOf("building_base", opensAt[resource])) return "102196";
+    give(use.player, {{resource, 0, use.amount()}});
     Dictionary* total = Dictionary::create();
-    total->set(resourceNames[resource], int(amountOf(use.call.player, resource)));
+    total->set(resourceNames[resource], int(amountOf(use.player, resource)));
     use.call.push("push.city.refresh", total);
+    return nullptr;
 }
 
-static void tellVip(Use& use) {
-    Dictionary* vip = copyOf(use.call.player.section("vip"));
+template <int type> static const char* giveAmount(ItemUse& use) {
+    give(use.player, {{type, 0, use.amount()}});
+    return nullptr;
+}
+
+static const char* addVip(ItemUse& use) {
+    if (use.item.getInt("type") == 6) addVipPoints(use.player, use.amount());
+    else addVipTime(use.player, use.amount(), use.call.now);
+    Dictionary* vip = copyOf(use.player.section("vip"));
     for (const char* key : {"score", "vipEndTime", "nextDayScore", "loginDays"})
         if (!vip->has(key)) vip->set(key, 0);
-    use.effects->setObject(vip, "vip");
-}
-static void addVip(Use& use) {
-    if (use.item.getInt("type") == 6) addVipPoints(use.call.player, use.amount());
-    else addVipTime(use.call.player, use.amount(), use.call.now);
-    tellVip(use);
+    use.effects.setObject(vip, "vip");
+    return nullptr;
 }
 
-static void addExp(Use& use) { gainExp(use.call.player, use.amount(), use.call.pushes); }
+// "para" is "state;seconds". Type 22 has the state fourth, and its seconds behind it or else second.
+static const char* startItemState(ItemUse& use) {
+    constexpr int kEndlessColor = 5;
+    const std::string para = use.item.getString("para");
+    const auto parts = splitText(para, ";");
+    const size_t place = use.item.getInt("type") == 22 ? 3 : 0;
+    if (parts.size() < std::max<size_t>(2, place + 1)) return kCannotUse;
+    const int state = toInt(parts[place]);
+    const double seconds = toDouble(parts[place + 1 < parts.size() ? place + 1 : 1]) * use.count;
+    const bool isEndless = use.item.getInt("color") == kEndlessColor;
+    if (isEndless && use.count > 1) return kCannotUse;
+    if (const char* why = whyNotState(use.player, state)) return why;
+    for (auto& [key, value] : *startState(use.player, state, isEndless ? kForGood : seconds)) use.effects.setObject(value, key.view());
+    return nullptr;
+}
 
-// A state "id;seconds". Of one group only the strongest runs.
-static std::pair<int, int> stateOf(const Dictionary& item) {
-    const auto state = pairs(item.getString("para"));
-    return state.empty() ? std::pair(0, 0) : state[0];
+static Rewards fixedContents(const Dictionary& chest, int count) {
+    if (chest.has("draw") && !chest.has("contents")) return {};
+    return parseRewards(chest.getString(chest.has("contents") ? "contents" : "para"), count);
 }
-template <class Take> static void eachRival(Player& player, int state, double now, Take take) {
-    const int group = configRecord(std::to_string(state))->getInt("group");
-    const Dictionary& ends = player.section("effectState");
-    for (const std::string& other : ends.allKeys())
-        if (ends.getDouble(other) > now * 1000 && configRecord(other)->getInt("group") / 100 == group / 100)
-            take(other, configRecord(other)->getInt("group") - group);
-}
-static const char* stateRefused(const Use& use) {
-    bool isWeaker = false;
-    const int state = stateOf(use.item).first;
-    if (state <= 0) return kNotYet;
-    eachRival(use.call.player, state, use.call.now, [&](const std::string&, int more) { isWeaker |= more > 0; });
-    return isWeaker ? "101433" : nullptr;
-}
-static void startState(Use& use) {
-    Player& player = use.call.player;
-    const auto [state, seconds] = stateOf(use.item);
-    const std::string id = std::to_string(state);
-    Dictionary& ends = player.section("effectState");
-    double since = inMilliseconds(use.call.now);
-    eachRival(player, state, use.call.now, [&](const std::string& other, int) {
-        if (other == id) since = ends.getDouble(id);
-        else {
-            ends.set(other, 0);
-            use.effects->set("oldStatus", other);
+
+Rewards drawContents(const Dictionary& chest, int count) {
+    Rewards rewards = fixedContents(chest, count), lots;
+    const std::string draw = chest.getString("draw");
+    std::vector<int> reach;  // of the weights up to each lot
+    for (std::string_view entry : splitText(draw, "|"))
+        if (const auto parts = splitText(entry, ";"); parts.size() == 3 && toInt(parts[2]) > 0) {
+            lots.push_back(parseRewards(entry).front());
+            reach.push_back((reach.empty() ? 0 : reach.back()) + toInt(parts[2]));
         }
-    });
-    ends.setObject(number(since + double(seconds) * use.count * 1000), id);
-    Dictionary* told = Dictionary::create();
-    told->setObject(number(inMilliseconds(use.call.now)), "startTime");
-    told->setObject(ends.objectForKey(id), id);
-    use.effects->setObject(told, "effectState");
-
-    const Dictionary& record = *configRecord(id);
-    Array& status = player.list("status");
-    for (Dictionary* old : rows(status))
-        if (ends.getDouble(old->getString("stateId")) <= use.call.now * 1000 || old->getInt("stateId") == state) status.removeObject(old);
-    if (record.getInt("effect") == 0) return;
-    Dictionary* row = Dictionary::create();
-    row->set("effNum", record.getInt("effect"));
-    row->set("effVal", record.getInt("value"));
-    row->set("stateId", state);
-    status.addObject(row);
-    use.effects->setObject(Array::create({row}), "status");
+    if (lots.empty()) return rewards;
+    std::vector<long long> times(lots.size());
+    for (long long left = (long long)chest.getInt("draws", 1) * count; left > 0; --left)
+        ++times[std::ranges::upper_bound(reach, randomInt(0, reach.back() - 1)) - reach.begin()];
+    for (size_t i = 0; i < lots.size(); ++i) rewards.push_back({lots[i].type, lots[i].id, lots[i].count * times[i]});
+    return rewards;
 }
 
-static void openBox(Use& use) {
-    Array* rewards = Array::create();
-    for (auto [item, count] : pairs(use.item.getString("para"))) {
-        Dictionary* reward = Dictionary::create();
-        reward->set("type", 7);
-        reward->setObject(addItem(use.call.player, item, int(std::min<long long>((long long)count * use.count, INT_MAX))), "value");
-        rewards->addObject(reward);
-    }
-    use.effects->setObject(rewards, "reward");
-}
-
-static Dictionary* rentedBuilder(Player& player) {
-    for (Dictionary* queue : rows(player.list("queue")))
-        if (queue->getInt("type") == kBuilding && queue->getDouble("endTime") > 0) return queue;
+// "extra" is "key;how many a chest".
+static const char* openChest(ItemUse& use) {
+    const auto keys = pairs(use.item.getString("extra"));
+    if (!keys.empty())
+        if (const char* why = chargeItem(use.player, keys[0].first, keys[0].second * use.count)) return why;
+    use.effects.setObject(give(use.player, drawContents(use.item, use.count)), "reward");
+    if (!keys.empty()) use.effects.setObject(Array::create({addItem(use.player, keys[0].first, 0)}), "extra");
+    if (use.item.getBool("canShare")) use.effects.set("canShare", 1);
     return nullptr;
 }
-static const char* noBuilder(const Use& use) { return rentedBuilder(use.call.player) ? nullptr : kNotYet; }
-static void hireBuilder(Use& use) {
-    Dictionary* queue = rentedBuilder(use.call.player);
-    extendRent(*queue, use.amount(), use.call.now);
-    for (auto& [key, value] : *queueInfo(use.call.player, *queue)) use.effects->setObject(value, key.view());
+
+static const char* openPack(ItemUse& use) { return use.item.has("contents") ? openChest(use) : kCannotUse; }
+
+// "para" is "unit;how many".
+static const char* addSoldiers(ItemUse& use) {
+    const auto squad = pairs(use.item.getString("para"));
+    if (squad.empty()) return kCannotUse;
+    const std::string unit = std::to_string(squad[0].first);
+    use.effects.set("armyId", unit);
+    use.effects.set("free", std::to_string(addUnits(use.player, unit, squad[0].second * use.count)));
+    tellPower(use.player, use.call.pushes);
+    return nullptr;
 }
 
-struct Kind {
-    int type, type2;            // -1: any
-    std::pair<int, int> items;  // from, to
-    const char* (*refuse)(const Use& use);
-    void (*apply)(Use& use);
-};
-constexpr std::pair<int, int> kAll{0, INT_MAX};
-constexpr Kind kinds[] = {
-    {1, -1, {200101, 200102}, noBuilder, hireBuilder},
-    {3, 0, kAll, resourceLocked, addResource},
-    {3, 1, kAll, resourceLocked, addResource},
-    {3, 2, kAll, resourceLocked, addResource},
-    {3, 3, kAll, resourceLocked, addResource},
-    {3, 12, kAll, nullptr, addVip},
-    {3, 16, kAll, nullptr, addExp},
-    {4, -1, kAll, stateRefused, startState},
-    {5, -1, kAll, nullptr, openBox},
-    {6, 11, kAll, nullptr, addVip},
-};
+static const char* hireBuilder(ItemUse& use) {
+    for (Dictionary* queue : rows(use.player.list("queue")))
+        if (queue->getInt("type") == kBuilding && queue->getDouble("endTime") > 0) {
+            extendRent(*queue, use.amount(), use.call.now);
+            for (auto& [key, value] : *queueInfo(use.player, *queue)) use.effects.setObject(value, key.view());
+            return nullptr;
+        }
+    return kCannotUse;
+}
 
-static const Kind* kindOf(const Dictionary& item) {
+static std::vector<ItemKind>& itemKinds() {
+    constexpr int kAny = ItemKind::kAny;
+    static std::vector<ItemKind> kinds = {
+        {1, kAny, hireBuilder, 200100, 200105},
+        {3, 0, openResourcePack},
+        {3, 1, openResourcePack},
+        {3, 2, openResourcePack},
+        {3, 3, openResourcePack},
+        {3, 5, giveAmount<Reward::kGold>},
+        {3, 12, addVip},
+        {3, 16, giveAmount<Reward::kExp>},
+        {4, kAny, startItemState},
+        {5, kAny, openChest},
+        {6, 11, addVip},
+        {13, kAny, openPack},
+        {22, kAny, startItemState},
+        {25, kAny, openChest},
+        {33, kAny, addSoldiers},
+    };
+    return kinds;
+}
+void addItemKind(const ItemKind& kind) { itemKinds().push_back(kind); }
+
+static const ItemKind* kindOfItem(const Dictionary& item) {
     const int id = item.getInt("id");
-    for (auto& kind : kinds)
-        if (kind.type == item.getInt("type") && (kind.type2 < 0 || kind.type2 == item.getInt("type2")) && id >= kind.items.first &&
-            id <= kind.items.second)
-            return &kind;
-    return nullptr;
+    const auto kind = std::find_if(itemKinds().rbegin(), itemKinds().rend(), [&](const ItemKind& each) {
+        return each.type == item.getInt("type") && (each.type2 == ItemKind::kAny || each.type2 == item.getInt("type2")) &&
+               id >= each.firstId && id <= each.lastId;
+    });
+    return kind == itemKinds().rend() ? nullptr : &*kind;
 }
 
 // --- requests
 
-static const char* whyUnused(const Use& use) {
-    const Kind* kind = kindOf(use.item);
-    if (!kind) return kNotYet;
-    return kind->refuse ? kind->refuse(use) : nullptr;
+const Dictionary& itemRecord(const std::string& id) {
+    const Dictionary* item = configGroup("goods")->getDictionary(id);
+    return item ? *item : *Dictionary::create();
 }
-static Dictionary* apply(Use& use) {
-    const int id = use.item.getInt("id");
-    addItem(use.call.player, id, -use.count);
-    kindOf(use.item)->apply(use);
+
+static Dictionary* useItems(Call& call, const Dictionary& item, int count) {
+    const int id = item.getInt("id");
+    if (count < 1 || count > kMostAtOnce || chargeItem(call.player, id, count)) return refusal("102198");
+    const ItemKind* kind = kindOfItem(item);
+    if (!kind) return refusal(kCannotUse);
+    if (highestLevel(call.player, kHeadquarters) < item.getInt("lv_limit")) return refusal("102196");
+    ItemUse use{call, call.player, item, count, *Dictionary::create()};
+    if (const char* why = kind->use(use)) return refusal(why);
+    happened(call.player, {Deed::usedItem, count, id});
     Dictionary* reply = Dictionary::create();
     reply->set("itemId", id);
-    reply->set("count", itemCount(use.call.player, id));
-    use.effects->set("remainGold", goldOf(use.call.player));
-    reply->setObject(use.effects, "itemEffectObj");
+    reply->set("count", itemCount(call.player, id));
+    use.effects.set("remainGold", goldOf(call.player));
+    reply->setObject(&use.effects, "itemEffectObj");
     return reply;
 }
 
-static Dictionary* useItem(Call& call) {
-    const int item = itemOfUuid(call.player, call.params.getString("uuid")), count = call.params.getInt("num", 1);
-    if (count < 1 || count > itemCount(call.player, item)) return refusal("102198");
-    Use use{call, *configRecord(std::to_string(item)), count, Dictionary::create()};
-    if (const char* why = whyUnused(use)) return refusal(why);
-    return apply(use);
+static Dictionary* useHeldItems(Call& call) {
+    const int item = itemOfUuid(call.player, call.params.getString("uuid"));
+    return useItems(call, itemRecord(std::to_string(item)), call.params.getInt("num", 1));
 }
 
-// Null when paid.
-static const char* buy(Call& call, const Dictionary& item, int count) {
-    if (count < 1 || count > 100000 || !item.getBool("onsale") || item.getInt("price") <= 0) return kNotYet;
-    if (highestLevel(call.player, kHeadquarters) < item.getInt("lv")) return "102196";
-    const long long price = (long long)item.getInt("price") * count;
-    if (price > goldOf(call.player)) return "E100001";
-    addGold(call.player, -price);
+// Without "batch", a count that is one of the item's bundles ("count;gold|...") costs the bundle's price.
+static long long goldPrice(const Dictionary& item, int count, bool isBatch) {
+    for (auto [size, gold] : pairs(item.getString("sales")))
+        if (size == count && !isBatch) return gold;
+    return (long long)item.getInt("price") * count;
+}
+
+Dictionary* sellItems(Player& lord, int item, int count, const Price& price, long long gold) {
+    if (count < 1 || count > kMostAtOnce) return refusal(kCannotUse);
+    if (const char* why = charge(lord, price, false, gold)) return refusal(why);
+    Dictionary* reply = Dictionary::create();
+    reply->setObject(addItem(lord, item, count), "item");
+    reply->set("remainGold", goldOf(lord));
+    happened(lord, {Deed::bought, count, item});
+    return reply;
+}
+
+static Dictionary* buyItems(Call& call) {
+    const Dictionary& item = itemRecord(call.params.getString("itemId"));
+    const int count = call.params.getInt("num", 1);
+    if (item.getInt("price") <= 0 || item.getBool("denyBuy")) return refusal(kCannotUse);
+    if (highestLevel(call.player, kHeadquarters) < item.getInt("lv")) return refusal("102196");
+    return sellItems(call.player, item.getInt("id"), count, {}, goldPrice(item, count, call.params.getBool("batch")));
+}
+
+static Dictionary* buyAndUseItems(Call& call) {
+    Dictionary* bought = buyItems(call);
+    if (bought->has("errorCode")) return bought;
+    return useItems(call, itemRecord(call.params.getString("itemId")), call.params.getInt("num", 1));
+}
+
+// "para" is "targets;materials;counts", each parted by "\" into recipes and those by "|".
+static Dictionary* fuse(Call& call) {
+    const std::string para = itemRecord(call.params.getString("itemId")).getString("para"), wanted = call.params.getString("targetId");
+    const auto parts = splitText(para, ";");
+    const int times = call.params.getInt("pernum");
+    if (itemRecord(call.params.getString("itemId")).getInt("type") != 13 || parts.size() < 3 || times < 1 || times > kMostAtOnce)
+        return refusal(kCannotUse);
+    const auto targets = splitText(parts[0], "\\"), materials = splitText(parts[1], "\\"), counts = splitText(parts[2], "\\");
+    const size_t recipe = wanted.empty() ? 0 : std::ranges::find(targets, wanted) - targets.begin();
+    if (recipe >= std::min({targets.size(), materials.size(), counts.size()})) return refusal(kCannotUse);
+    const auto ids = splitText(materials[recipe], "|"), needs = splitText(counts[recipe], "|");
+    if (ids.size() != needs.size()) return refusal(kCannotUse);
+    Price price;
+    for (size_t i = 0; i < ids.size(); ++i) price.items[toInt(ids[i])] += toInt(needs[i]) * times;
+    if (const char* why = charge(call.player, price)) return refusal(why);
+    Dictionary* made = addItem(call.player, toInt(targets[recipe]), times);
+    for (auto [material, count] : price.items) tellItem(call.player, material);
+    return made;
+}
+
+// What chests hold for sure, for the mall's tips.
+static void fillPacks(Player&, double, Dictionary& init) {
+    Array* packs = Array::create();
+    for (auto& [id, entry] : *configGroup("goods")) {
+        const Dictionary& item = *static_cast<Dictionary*>(entry);
+        if (item.getInt("type") != 5 || item.has("draw")) continue;
+        Dictionary* pack = Dictionary::create();
+        pack->set("id", item.getString("id"));
+        pack->setObject(previewOf(fixedContents(item, 1)), "reward");
+        packs->addObject(pack);
+    }
+    init.setObject(packs, "store");
+}
+
+static const char* orderItem(Order& order) {
+    const int item = itemRecord(order.word(0)).getInt("id");
+    if (!item) return "no such item";
+    addItem(order.player, item, std::max(0, order.number(1, 1)) - itemCount(order.player, item));
+    tellItem(order.player, item);
     return nullptr;
 }
 
-static Dictionary* buyItem(Call& call) {
-    const Dictionary& item = *configRecord(call.params.getString("itemId"));
-    const int count = call.params.getInt("num", 1);
-    if (const char* why = buy(call, item, count)) return refusal(why);
-    Dictionary* reply = Dictionary::create();
-    reply->setObject(addItem(call.player, item.getInt("id"), count), "item");
-    reply->set("remainGold", goldOf(call.player));
-    return reply;
-}
-
-static Dictionary* buyAndUse(Call& call) {
-    Use use{call, *configRecord(call.params.getString("itemId")), call.params.getInt("num", 1), Dictionary::create()};
-    if (const char* why = whyUnused(use)) return refusal(why);
-    if (const char* why = buy(call, use.item, use.count)) return refusal(why);
-    addItem(call.player, use.item.getInt("id"), use.count);
-    return apply(use);
-}
-
-static constexpr HandlerRow handlers[] = {
-    {"item.buy", buyItem},
-    {"item.buyAndUse", buyAndUse},
-    {"item.use", useItem},
+constexpr HandlerRow itemHandlers[] = {
+    {"item.buy", buyItems},
+    {"item.buyAndUse", buyAndUseItems},
+    {"item.compose", fuse},
+    {"item.use", useHeldItems},
 };
-extern const std::span<const HandlerRow> itemHandlers = handlers;
 
-static void startItems(Player& player, double now) {
-    for (auto [item, count] : startEntries("item")) addItem(player, item, count);
-    for (auto [state, seconds] : startEntries("state"))
-        player.section("effectState").setObject(number(inMilliseconds(now) + seconds * 1000.), std::to_string(state));
+void addUseRules(Rules& rules) {
+    rules.add(itemHandlers);
+    rules.add(InitRow{fillPacks});
+    rules.add(StartRow{[](Player& lord, double) {
+        for (auto [item, count] : startEntries("item")) addItem(lord, item, count);
+    }});
+    rules.add(SampleRow{[](Player& lord, int, double) { give(lord, parseRewards(configRecord("sampleItems")->getString("contents"))); }});
+    rules.add(WordRow{"item", "ID N: sets an item's count", orderItem});
 }
-static constexpr StartRow starts[] = {{startItems}};
-extern const std::span<const StartRow> itemStart = starts;
 
 }  // namespace server

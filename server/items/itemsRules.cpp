@@ -1,13 +1,15 @@
-#include "server/handlers.h"
+#include "states.h"
+#include "trade.h"
 
 namespace server {
 
-extern const std::span<const HandlerRow> itemHandlers;
-extern const std::span<const StartRow> itemStart;
-
 void addItemRules(Rules& rules) {
-    rules.add(itemHandlers);
-    rules.add(itemStart);
+    addStateRules(rules);
+    addUseRules(rules);
+    addShopRules(rules);
+    addMerchantRules(rules);
+    addPrayerRules(rules);
+    addRedPacketRules(rules);
 }
 
 }  // namespace server

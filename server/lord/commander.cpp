@@ -4,6 +4,8 @@
 #include "engine/base/convert.h"
 #include "server/queue/queues.h"
 #include "server/research/science.h"
+#include "server/deeds.h"
+#include "server/rewards.h"
 #include "server/stock.h"
 
 namespace server {
@@ -26,15 +28,17 @@ static void giveRewards(Player& player, int level, std::vector<Message>& pushes)
     const Dictionary& record = levelRecord(level);
     const std::string itemText = record.getString("level_item"), countText = record.getString("level_num");
     const auto items = splitText(itemText, "|"), counts = splitText(countText, "|");
-    for (size_t i = 0; i < std::min(items.size(), counts.size()); ++i)
-        if (toInt(items[i]) > 0) pushes.push_back({"push.item.add", addItem(player, toInt(items[i]), toInt(counts[i]))});
+    Rewards rewards;
+    for (size_t i = 0; i < std::min(items.size(), counts.size()); ++i) rewards.push_back(Reward::item(toInt(items[i]), toInt(counts[i])));
+    for (Dictionary* given : rows(*give(player, rewards))) pushes.push_back({"push.item.add", given->getDictionary("value")});
 }
 
 void gainExp(Player& player, int exp, std::vector<Message>& pushes) {
     if (exp <= 0) return;
     Dictionary& user = player.section("user");
     long long sum = (long long)user.getInt("exp") + exp;
-    int level = std::max(1, user.getInt("level"));
+    const int levelBefore = std::max(1, user.getInt("level"));
+    int level = levelBefore;
     for (int needed = levelRecord(level).getInt("exp"); needed > 0 && sum >= needed; needed = levelRecord(level).getInt("exp")) {
         if (level >= highestLevel()) {
             sum = needed - 1;  // a full ring; more than the level needs would make clients ask again and again
@@ -46,6 +50,7 @@ void gainExp(Player& player, int exp, std::vector<Message>& pushes) {
     user.set("level", level);
     user.set("exp", int(sum));
     pushes.push_back({"push.user.update", levelInfo(player)});
+    for (int reached = levelBefore + 1; reached <= level; ++reached) happened(player, {.kind = Deed::roseInLevel, .level = reached});
 }
 
 // --- power

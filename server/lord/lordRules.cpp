@@ -1,4 +1,4 @@
-#include "server/handlers.h"
+#include "commander.h"
 
 namespace server {
 
@@ -8,6 +8,7 @@ extern const std::span<const InitRow> commanderInit;
 void addLordRules(Rules& rules) {
     rules.add(commanderHandlers);
     rules.add(commanderInit);
+    rules.add(EffectRow{vipEffect});
 }
 
 }  // namespace server

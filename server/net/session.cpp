@@ -25,28 +25,17 @@ static Dictionary* setFlag(Call& call) {
 }
 
 static constexpr HandlerRow handlers[] = {
-    {"Branch.LinkData", nothing},
-    {"achieve.ls", nothing},
-    {"act.exchange", nothing},
-    {"act.ls", nothing},
     {"al.getWelcomeInfo", [](Call&) { return refusal("115299"); }},  // no alliance
     {"bind.gaid", nothing},
     {"change.user.parseid", nothing},
-    {"foolsday.activity.rq", nothing},
     {"login.init", [](Call& call) { return initData(call.player, call.now); }},
     {"new_account", newAccount},
     {"push.record", nothing},
     {"record.fileLog", nothing},
-    {"newinvite.accept", nothing},
     {"set.countryflag", setFlag},
-    {"sevenday.info", nothing},
-    {"show.status.item", nothing},
     {"stat.log", nothing},
     {"stat.tt", nothing},
     {"time.heartbeat.check", nothing, kVisitorsToo},
-    {"towerdefense.inPage", nothing},
-    {"towerdefense.outPage", nothing},
-    {"towerdefense.remove.newState", nothing},
     {"user.clean.post", nothing},
     {"user.xml.ver.set", nothing},
 };

@@ -6,6 +6,7 @@
 #include "engine/base/log.h"
 #include "engine/host/files.h"
 #include "engine/host/json.h"
+#include "server/mail/translation.h"
 #include "server/stateFile.h"
 #include <cctype>
 #include <cstring>
@@ -28,17 +29,28 @@ static std::string percentDecoded(std::string_view text) {
     return result;
 }
 
-static WebRequest parse(std::string_view line) {
+static void readForm(std::string_view form, WebRequest& request) {
+    for (std::string_view pair : splitText(form, "&")) {
+        const size_t equals = pair.find('=');
+        if (equals != pair.npos) request.query[std::string(pair.substr(0, equals))] = percentDecoded(pair.substr(equals + 1));
+    }
+}
+
+static WebRequest parse(std::string_view line, std::string_view body) {
     const auto words = splitText(line, " ");
     if (words.size() < 2) return {};
     const size_t mark = words[1].find('?');
     WebRequest request{std::string(words[0]), std::string(words[1].substr(0, mark)), {}};
-    if (mark == words[1].npos) return request;
-    for (std::string_view pair : splitText(words[1].substr(mark + 1), "&")) {
-        const size_t equals = pair.find('=');
-        if (equals != pair.npos) request.query[std::string(pair.substr(0, equals))] = percentDecoded(pair.substr(equals + 1));
-    }
+    if (mark != words[1].npos) readForm(words[1].substr(mark + 1), request);
+    readForm(body, request);
     return request;
+}
+
+static size_t bodyLengthOf(std::string head) {
+    constexpr std::string_view field = "\r\ncontent-length:";
+    std::ranges::transform(head, head.begin(), [](unsigned char c) { return std::tolower(c); });
+    const size_t at = head.find(field);
+    return at == head.npos ? 0 : std::max(0, toInt(trimmed(std::string_view(head).substr(at + field.size()))));
 }
 
 static std::string response(int status, std::string_view body = {}) {
@@ -49,12 +61,12 @@ static std::string response(int status, std::string_view body = {}) {
 void GameServer::onWebData(Session& session, std::span<const uint8_t> bytes) {
     session.web.append(bytes.begin(), bytes.end());
     const size_t end = session.web.find("\r\n\r\n");
-    if (end == std::string::npos) {
+    if (end == std::string::npos || session.web.size() < end + 4 + bodyLengthOf(session.web.substr(0, end))) {
         if (session.web.size() > kLongestRequest) session.close();
         return;
     }
-    // Bodies are empty.
-    const std::string answer = answerWeb(parse(std::string_view(session.web).substr(0, session.web.find("\r\n"))));
+    const std::string_view all = session.web;
+    const std::string answer = answerWeb(parse(all.substr(0, all.find("\r\n")), all.substr(end + 4)));
     session.write({reinterpret_cast<const uint8_t*>(answer.data()), answer.size()});
     session.close();
 }
@@ -109,6 +121,10 @@ void GameServer::namePackages(Dictionary& reply) const {
 std::string GameServer::answerWeb(const WebRequest& request) {
     if (const auto other = interceptWeb ? interceptWeb(request) : std::nullopt) return *other;
     if (request.path == "/gameservice/getserverlist.php") return serverList(request);
+    if (request.path == "/v2/client.php") {
+        const auto page = translationPage(request.query);
+        return page ? response(200, *page) : response(403);
+    }
     if (request.path == "/gameservice/probe.php") return response(200, R"({"code":0})");
     if (request.path == "/gameservice/opengame.php" || request.path == "/messagefeedback.do") return response(200);
     const std::string path = replaceAll(request.path, "//", "/");  // clients ask for packs of scripts so

@@ -4,6 +4,7 @@
 #include "server/lord/commander.h"
 #include "engine/base/convert.h"
 #include "server/research/science.h"
+#include "server/deeds.h"
 #include "server/stock.h"
 #include <cmath>
 
@@ -203,15 +204,17 @@ static Dictionary* speedUp(Call& call) {
     }
     if (!uuid.empty()) {
         const int seconds = secondsOf(*queue, item);
-        if (seconds <= 0 || count < 1 || itemCount(player, item) < count) return refusal("102198");
-        addItem(player, item, -count);
+        if (seconds <= 0 || count < 1 || chargeItem(player, item, count)) return refusal("102198");
+        happened(player, {Deed::usedItem, count, item});
+        happened(player, {Deed::spedUp, std::min(left, times(seconds, count)), queue->getInt("type")});
         return speedUpReply(call, *queue, times(seconds, count));
     }
     const int free = freeTime(player, queue->getInt("type"), call.now);
     if (free <= 0 || left > free + kEarly) {
         const int price = goldForTime(left - kEarly);
         if (call.params.getInt("isGold") < price) return refusal(kUnknown);
-        if (const char* why = pay(player, Price(), false, price)) return refusal(why);
+        if (const char* why = chargeGold(player, price)) return refusal(why);
+        happened(player, {Deed::spedUp, left, queue->getInt("type")});
     }
     return speedUpReply(call, *queue, left + 1);
 }
@@ -234,7 +237,9 @@ static Dictionary* speedUpWithItems(Call& call) {
         for (auto [item, count] : price.items) call.push("push.item.add", addItem(player, item, 0));
         return speedUpReply(call, *queue, 0);
     }
-    if (const char* why = pay(player, price, true)) return refusal(why);
+    if (const char* why = charge(player, price, true)) return refusal(why);
+    for (auto [item, count] : price.items) happened(player, {Deed::usedItem, count, item});
+    happened(player, {Deed::spedUp, std::min(secondsLeft(*queue, call.now), seconds), queue->getInt("type")});
     return speedUpReply(call, *queue, seconds);
 }
 
@@ -244,8 +249,7 @@ static Dictionary* rent(Call& call) {
     const int unit = switchOf("building_base", "k8"), seconds = call.params.getInt("rentTime");
     if (!queue || unit <= 0 || seconds <= 0 || queue->getDouble("endTime") == 0) return refusal(kUnknown);
     const long long units = (seconds + (long long)unit - 1) / unit, price = units * switchOf("building_base", "k9");
-    if (price > goldOf(player)) return refusal("E100001");
-    addGold(player, -price);
+    if (const char* why = chargeGold(player, price)) return refusal(why);
     extendRent(*queue, double(units) * unit, call.now);
     Dictionary* reply = Dictionary::create();
     reply->set("gold", goldOf(player));

@@ -1,4 +1,4 @@
-#include "server/handlers.h"
+#include "science.h"
 
 namespace server {
 
@@ -8,6 +8,7 @@ extern const std::span<const InitRow> scienceInit;
 void addResearchRules(Rules& rules) {
     rules.add(scienceHandlers);
     rules.add(scienceInit);
+    rules.add(EffectRow{[](Player& player, int number, double) { return scienceEffect(player, number); }});
 }
 
 }  // namespace server

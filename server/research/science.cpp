@@ -4,6 +4,7 @@
 #include "server/city/defence.h"
 #include "engine/base/convert.h"
 #include "server/queue/queues.h"
+#include "server/deeds.h"
 #include "server/stock.h"
 
 namespace server {
@@ -98,7 +99,7 @@ static Dictionary* research(Call& call, bool atOnce) {
     Dictionary* queue = atOnce ? nullptr : freeQueue(player, kResearch, call.now);
     if (!atOnce && !queue) return refusal("102152");
     const Price price = priceOf(player, record, call.now);
-    if (const char* why = pay(player, price, atOnce || call.params.getInt("gold") > 0, atOnce ? goldForTime(seconds) : 0))
+    if (const char* why = charge(player, price, atOnce || call.params.getInt("gold") > 0, atOnce ? goldForTime(seconds) : 0))
         return refusal(why);
 
     Dictionary* job = Dictionary::create();
@@ -123,9 +124,12 @@ void finishScience(Player& player, const Dictionary& job, double, std::vector<Me
     constexpr int kDefence = 125;  // an effect
     const int science = job.getInt("itemId");
     const double before = scienceEffect(player, kDefence);
+    const int powerBefore = sciencePower(player);
     player.section("_science").set(std::to_string(science), scienceLevel(player, science) + 1);
     strengthen(player, int(scienceEffect(player, kDefence) - before));
     tellPower(player, pushes);
+    happened(player, {Deed::researched, 1, science, scienceLevel(player, science)});
+    happened(player, {Deed::gainedPower, sciencePower(player) - powerBefore, Deed::researched});
 }
 
 // The client's word that its time is up.

@@ -3,6 +3,7 @@
 #include "server/lord/commander.h"
 #include "engine/base/convert.h"
 #include "server/queue/queues.h"
+#include "server/deeds.h"
 #include "server/stock.h"
 
 namespace server {
@@ -94,7 +95,8 @@ static Dictionary* train(Call& call, Class kind, bool atOnce) {
     if (!queue) return refusal("102152");
     const int seconds = trainingTime(player, unit, count, call.now);
     const Price price(unit, count);
-    if (const char* why = pay(player, price, atOnce || call.params.getBool("gold"), atOnce ? goldForTime(seconds) : 0)) return refusal(why);
+    if (const char* why = charge(player, price, atOnce || call.params.getBool("gold"), atOnce ? goldForTime(seconds) : 0))
+        return refusal(why);
     Dictionary* job = Dictionary::create();
     job->set("itemId", toInt(id));
     job->set("num", count);
@@ -114,9 +116,11 @@ static Dictionary* collect(Call& call) {
     if (!queue || queue->getInt("type") != queueOf(unitRecord(id))) return refusal("E100085");
     if (const Dictionary* job = queue->getDictionary("job")) {
         if (job->getInt("itemId") != toInt(id) || !isOver(*queue, call.now)) return refusal("E100085");
-        add(player, "_units", id, job->getInt("num"));
+        const int count = job->getInt("num");
+        add(player, "_units", id, count);
         clear(*queue);
         tellPower(player, call.pushes);
+        happened(player, {isTrap(unitRecord(id)) ? Deed::builtTraps : Deed::trained, count, toInt(id), tierOf(toInt(id))});
     }
     Dictionary* reply = Dictionary::create();
     reply->set("free", countIn(player, "_units", id));
@@ -157,6 +161,7 @@ static Dictionary* discharge(Player& player, const Dictionary& healed, std::vect
     for (auto& [key, count] : healed) {
         const std::string id(key.view());
         add(player, "_units", id, healed.getInt(id));
+        happened(player, {Deed::healed, healed.getInt(id), toInt(id), tierOf(toInt(id))});
         Dictionary* unit = Dictionary::create();
         unit->set("id", id);
         unit->set("free", countIn(player, "_units", id));
@@ -190,7 +195,7 @@ static Dictionary* heal(Call& call, bool atOnce) {
     if (chosen->count() == 0) return refusal("E100085");
     if (!atOnce && !queue) return refusal("102152");
     const int seconds = shortened(time, effect(player, kFaster, call.now));
-    if (const char* why = pay(player, price, atOnce || call.params.getInt("isBuyRes") > 0, atOnce ? goldForTime(seconds) : 0))
+    if (const char* why = charge(player, price, atOnce || call.params.getInt("isBuyRes") > 0, atOnce ? goldForTime(seconds) : 0))
         return refusal(why);
     for (auto& [key, count] : *chosen) add(player, "_wounded", std::string(key.view()), -chosen->getInt(key.view()));
     if (atOnce) {

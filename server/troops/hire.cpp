@@ -5,6 +5,7 @@
 #include "server/lord/commander.h"
 #include "engine/base/convert.h"
 #include "server/queue/queues.h"
+#include "server/deeds.h"
 #include "server/stock.h"
 #include <cmath>
 #include <random>
@@ -74,7 +75,7 @@ static Dictionary* refresh(Call& call) {
     if (highestLevel(player, kHireCamp) == 0) return refusal("171086");
     if (!renewIfDue(player, call.now)) {
         const Dictionary* before = shopInfo(player, call.now);
-        if (const char* why = pay(player, Price(), false, before->getInt("refreshGold"))) return refusal(why);
+        if (const char* why = chargeGold(player, before->getInt("refreshGold"))) return refusal(why);
         player.section("_hire").set("refreshTimes", before->getInt("refreshTimes") + 1);
         makeOffers(player);
     }
@@ -97,7 +98,7 @@ static Dictionary* hire(Call& call) {
     const int count = offer->getInt("num"), seconds = unit.getInt("time") * count;
     const bool atOnce = call.params.getBool("useGold");
     const Price price(unit, count);
-    if (const char* why = pay(player, price, atOnce || call.params.getBool("goldRes"), atOnce ? goldForTime(seconds) : 0))
+    if (const char* why = charge(player, price, atOnce || call.params.getBool("goldRes"), atOnce ? goldForTime(seconds) : 0))
         return refusal(why);
     offer->set("state", 1);
     Dictionary* job = copyOf(*offer);
@@ -124,6 +125,7 @@ static Dictionary* complete(Call& call) {
     reply->set("configId", job->getString("configId"));
     reply->set("free", addUnits(call.player, job->getString("armyId"), job->getInt("num")));
     tellPower(call.player, call.pushes);
+    happened(call.player, {Deed::trained, job->getInt("num"), job->getInt("armyId"), tierOf(job->getInt("armyId"))});
     return reply;
 }
 

@@ -4,6 +4,9 @@
 #include "controller/city/FogController.h"
 #include "controller/city/FoodShopController.h"
 #include "desktop/screen_names.h"
+#include "records/city/CityState.h"
+#include "records/queue/QueueState.h"
+#include "records/stages/StageState.h"
 #include "scene/cropscene/DozizedoBaseScene.h"
 #include "server/city/city.h"
 #include "tests/wireData.h"
@@ -16,8 +19,9 @@ std::string belongings() {
     const ResourceInfo& stock = data().resourceInfo;
     std::string text = fmt::format("{} {} {} {} gold {} items {} {}\n", stock.wood, stock.food, stock.iron, stock.stone, gold(),
                                    held(kFiveMinutes), held(kOneHour));
-    for (auto& [id, record] : data().buildingMap) text += fmt::format("{}:{} {} {}, ", id, record.level, record.state, record.updateTime);
-    for (auto& [qid, queue] : data().queueMap)
+    for (auto& [id, record] : cityState().buildingMap)
+        text += fmt::format("{}:{} {} {}, ", id, record.level, record.state, record.updateTime);
+    for (auto& [qid, queue] : queueState().queueMap)
         if (queue.hasJob() || queue.finishTime) text += fmt::format("queue {}: {} until {}\n", qid, queue.key, queue.finishTime);
     return text;
 }
@@ -182,7 +186,7 @@ TEST_CASE("cancelling gives everything back") {
         queues().startCancelQueue(kFirstBuilder);
         game.wait(1);
         CHECK(belongings() == before);
-        CHECK(data().nextLevelMap.empty());
+        CHECK(cityState().nextLevelMap.empty());
     }
 }
 
@@ -325,7 +329,7 @@ TEST_CASE("the next zone follows from the stages that are won") {
         bool complete;
     } cases[] = {{0, 710, false}, {2, 730, false}, {3, 730, true}};
     for (auto& each : cases) {
-        for (int stage = 0; stage < each.won; ++stage) data().stageSelectMap[1][stage].stageId = 71 + stage;
+        for (int stage = 0; stage < each.won; ++stage) stageState().stageSelectMap[1][stage].stageId = 71 + stage;
         game.answer("unlock.city.zone", wireData(R"({"isWin": true, "armyLost": {"107000": 4, "107100": 0},
                                                      "currentField": {"blockingId": 7, "remainArmy": "1;5|3|2;7"}})"));
         (new UnlockCityZoneCommand(71, nullptr, 0))->sendAndRelease();

@@ -2,6 +2,7 @@
 #include "tests/cityPlay.h"
 #include "controller/city/cityDefence.h"
 #include "desktop/screen_names.h"
+#include "records/city/CityState.h"
 #include "server/city/defence.h"
 #include "view/city/FunBuildView.h"
 #include "view/city/MainCityView.h"
@@ -59,7 +60,7 @@ TEST_CASE("details add the bonuses to a building's figures") {
 TEST_CASE("every building tells of itself and of its levels, also with its data gone") {
     Game game({.level = 30});
     std::set<int> seen;
-    for (auto& [id, record] : data().buildingMap) {
+    for (auto& [id, record] : cityState().buildingMap) {
         if (!seen.insert(record.type).second) continue;
         INFO(id);
         for (auto& fact : detailsOf(record)) CHECK_FALSE(fact.name.empty());

@@ -4,10 +4,16 @@
 #include "controller/core/SceneController.h"
 #include "desktop/server_hook.h"
 #include "engine/host/settings.h"
+#include "records/alliance/AllianceInfo.h"
+#include "records/city/CityState.h"
+#include "records/items/SacrificeInfo.h"
+#include "records/queue/QueueState.h"
+#include "records/troops/TroopState.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "scene/cropscene/FunBuild.h"
 #include "scene/cropscene/FunBuildBtnsView.h"
 #include "scene/cropscene/FunBuildState.h"
+#include "scene/cropscene/buildingHooks.h"
 #include "server/net/GameServer.h"
 #include "server/city/city.h"
 
@@ -48,7 +54,7 @@ void giveJob(Game& game, int queueType, int item, int seconds) {
 // A job that only the client knows.
 QueueInfo& localJob(int type, int number, int item, int seconds) {
     const int qid = QueueController::getQID(type) + number;
-    QueueInfo& queue = data().queueMap[qid];
+    QueueInfo& queue = queueState().queueMap[qid];
     queue.qid = qid, queue.type = type, queue.key = QueueController::getKey(item, type), queue.canHelp = true;
     queue.startTime = data().getWorldTime(), queue.finishTime = queue.startTime + seconds;
     return queue;
@@ -129,7 +135,7 @@ TEST_CASE("buildings: the ring's buttons follow type, state and the features tha
         ring().onShow(each.id);
         CHECK(ring().getButtons() == each.later);
         record.state = 0;
-        data().queueMap.erase(qid);
+        queueState().queueMap.erase(qid);
     }
 
     AllFeatures features;
@@ -262,7 +268,7 @@ TEST_CASE("buildings: finished soldiers are collected once, and wait again after
     Game game(kGrown);
     giveJob(game, 1, 107000, 30);
     game.logInAgain();
-    const int before = data().armyMap["107000"].free;
+    const int before = troopState().armyMap["107000"].free;
     look(kCamp);
     CHECK(game.text("m_msgLabel").ends_with("   20"));
     game.skip(31);
@@ -277,7 +283,7 @@ TEST_CASE("buildings: finished soldiers are collected once, and wait again after
 
     tap(game, kCamp);
     CHECK(game.sent("army.complete").size() == 2);
-    CHECK(data().armyMap["107000"].free == before + 20);
+    CHECK(troopState().armyMap["107000"].free == before + 20);
     CHECK(data().playerInfo->armyPower > power);
     CHECK(!actor(kCamp).getStateBubble());
 }
@@ -287,7 +293,7 @@ TEST_CASE("buildings: signs of the alliance, the prison and the altar") {
     data().playerInfo->allianceId = "friends";
     AllianceInfo& alliance = *data().playerInfo->allianceInfo;
     alliance.helpCount = 2, alliance.allianceWageNum = 1;
-    data().sacrificeInfo.freeFromItem = 1;
+    sacrificeInfo().freeFromItem = 1;
     game.wait(0.6);
     CHECK(!actor(kEmbassy).getStateBubble());  // they would lead nowhere
     CHECK(!actor(428000053).getStateBubble());
@@ -304,7 +310,7 @@ TEST_CASE("buildings: signs of the alliance, the prison and the altar") {
     alliance.allianceWageNum = 0;
     REQUIRE(buildings().startUpFunBuild(kEmbassy));
     game.wait(1);
-    data().queueMap[1101].canHelp = true;
+    queueState().queueMap[1101].canHelp = true;
     press(kEmbassy, "m_helpBtn");
     CHECK(features.asked == "prayerprisonsign1call1101all");
     CHECK(signOf(kEmbassy) == FunBuildState::kNone);
@@ -414,7 +420,7 @@ TEST_CASE("buildings: ring, bubble and scaffolding outlive no record") {
     CHECK((actor(kDepot).isUping() && actor(kDepot).getStateBubble()));
 
     ring().onShow(kDepot);
-    data().buildingMap.erase(kDepot);
+    cityState().buildingMap.erase(kDepot);
     game.wait(1.1);
     CHECK(!ring().isOpen());
     CHECK(actor(7).isSite());
@@ -451,14 +457,14 @@ TEST_CASE("buildings: the radar's repair, the burning wall, and skills") {
     CHECK(!game.find("wallFire"));
 
     AllFeatures features;
-    const std::string trap = data().fortMap.begin()->first;
-    const int traps = data().fortMap[trap].free;
+    const std::string trap = troopState().fortMap.begin()->first;
+    const int traps = troopState().fortMap[trap].free;
     for (std::string reward : {trap + "|5|5", trap + "|7"}) {
         buildingHooks().takeTrapReward = [&] { return std::exchange(reward, ""); };
         for (int twice = 0; twice < 2; ++twice) postNotification("msg_show_fort_skill_effect");
     }
     buildingHooks().takeTrapReward = features.before.takeTrapReward;
-    CHECK(data().fortMap[trap].free == traps + 7);
+    CHECK(troopState().fortMap[trap].free == traps + 7);
 
     look(kField);
     postNotification("msg_show_skill_harvest", String::create("3600"));

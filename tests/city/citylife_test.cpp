@@ -7,6 +7,7 @@
 #include "engine/host/settings.h"
 #include "tests/game.h"
 #include "records/GlobalData.h"
+#include "records/troops/TroopState.h"
 #include "scene/cropscene/CityAlarms.h"
 #include "scene/cropscene/CityFeatures.h"
 #include "scene/cropscene/CityFolk.h"
@@ -14,6 +15,7 @@
 #include "scene/cropscene/CitySky.h"
 #include "scene/cropscene/CityTroops.h"
 #include "scene/cropscene/ResourceShowCell.h"
+#include "scene/cropscene/cityCalls.h"
 #include "scene/cropscene/cityFlights.h"
 #include "scene/cropscene/featureHooks.h"
 #include "scene/cropscene/sceneHooks.h"
@@ -75,7 +77,7 @@ TEST_CASE("city: the sun shines from 6 to 18, and never at night") {
         REQUIRE(flares() == 0);
         game.wait(0.5);
     }
-    CHECK(!uiHooks().isDay());
+    CHECK(!CitySky::checkDayTime());
 }
 
 TEST_CASE("city: soldiers share the parade ground") {
@@ -135,7 +137,7 @@ TEST_CASE("city: every cartoon of the tutorial ends with its post, and leaves th
         CHECK(city().isCanMove());
         CHECK(city().getPosition() == Vec2());
     }
-    CHECK(GlobalData::shared()->getArmyInfo("107000")->free == 310);
+    CHECK(troopState().getArmyInfo("107000")->free == 310);
     CHECK(!city().part<CityGuide>().playCartoon("no such one"));
 
     posts.clear();
@@ -167,7 +169,7 @@ TEST_CASE("city: the hand points at a quest that waits, ever more seldom") {
     game.play("open YesNoDialog; wait 1.1");
     CHECK(!game.find("questHand"));
     game.play("key back; wait 0.5");
-    hudHooks().setQuestArrowCountdown(-1000);
+    setCityQuestArrowCountdown(-1000);
     game.play("until questHand 1.1");
 }
 

@@ -13,6 +13,8 @@
 #include "engine/host/settings.h"
 #include "tests/game.h"
 #include "records/GlobalData.h"
+#include "records/payment/StoreState.h"
+#include "records/queue/QueueState.h"
 #include "scene/cropscene/DozizedoSceneEx.h"
 #include "scene/cropscene/FunBuild.h"
 #include "scene/cropscene/sceneHooks.h"
@@ -24,6 +26,7 @@
 #include "scene/cropscene/special/specialHooks.h"
 #include "server/city/city.h"
 #include "server/stock.h"
+#include "tests/wireData.h"
 #include "view/hud/UIComponent.h"
 #include <filesystem>
 #include <fstream>
@@ -218,7 +221,7 @@ TEST_CASE("special buildings: with their features, taps and rings open them") {
         game.play(fmt::format("tap {}; wait .6; shot /tmp/door-{}.png", id, id));
         CHECK(doors.take() == door);
     }
-    hooks.isMerchantAway = [] { return true; };
+    game.push("push.businessman.refresh", wireData(R"({"isOpen": 1})"));
     CHECK(answerTo(game, kMerchant) == lang("104940"));
 
     game.play("tap 9990013; wait .6; shot /tmp/ring.png");
@@ -276,7 +279,7 @@ TEST_CASE("supply ship: the card's reward comes before the seven days, and the r
     SpeBuild* ship = specials().find(kShip);
     auto* card = autoreleased(new MonthCardInfo());
     card->itemId = "9006", card->buy = true, card->count = 30;
-    data().monthCardMap["9006"] = card;
+    storeState().monthCardMap["9006"] = card;
     postNotification("pay_return");
     postNotification("sevenday_pop");  // has nothing, and leaves the card's bubble alone
     specialHooks().sevenDays = [] { return SevenDayState{SevenDayState::gifts}; };
@@ -303,7 +306,7 @@ TEST_CASE("helicopter: flights wait for each other, and a mission ends for exact
     CHECK(helicopter.getHelicopterSpr()->getPosition() == Vec2(0, 40));
     CHECK(doors.take() == "missions");
 
-    QueueInfo& queue = data().queueMap[mission::queueId()];
+    QueueInfo& queue = queueState().queueMap[mission::queueId()];
     queue.qid = mission::queueId(), queue.type = 13, queue.key = "1", queue.uuid = "flight";
     queue.startTime = data().getWorldTime(), queue.finishTime = queue.startTime + 7200;
     city().helicopterCall();

@@ -1,7 +1,6 @@
 // What the common helpers make of the player's state: bonuses, prices, names, flags, and the small things of windows.
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCDevice.h"
-#include "Ext/GUI/uiHooks.h"
 #include "Ext/LocalController.h"
 #include "Ext/LocalTextController.h"
 #include "Ext/serviceSettings.h"
@@ -10,6 +9,11 @@
 #include "engine/host/java_bridge.h"
 #include "engine/ui/control_button.h"
 #include "records/GlobalData.h"
+#include "records/city/CityState.h"
+#include "records/core/EffectState.h"
+#include "records/heroes/HeroState.h"
+#include "records/stages/StageState.h"
+#include "records/troops/TroopState.h"
 #include "tests/stage.h"
 #include "tests/test.h"
 
@@ -43,11 +47,11 @@ TEST_CASE("an effect is the sum of all its sources") {
     auto& [hooks, data, info] = player;
     CHECK(getEffectValueByNum(68) == 0);
     int now = data->getWorldTime();
-    data->statusEffectMap[68] = {{5, 68, 1}, {7, 68, 2}, {100, 68, 3}};
-    data->stateEndTimeMap = {{1, now + 10}, {2, -1}, {3, now - 1}};
+    effectState().statusEffectMap[68] = {{5, 68, 1}, {7, 68, 2}, {100, 68, 3}};
+    effectState().stateEndTimeMap = {{1, now + 10}, {2, -1}, {3, now - 1}};
     CHECK(getEffectValueByNum(68) == 12);
-    data->effectMap[68] = 0.5f;
-    data->vipEffectMap[68] = 20;
+    effectState().effectMap[68] = 0.5f;
+    effectState().vipEffectMap[68] = 20;
     info->vipEndTime = now + 1;
     CHECK(getEffectValueByNum(68) == 32.5f);
     info->vipEndTime = now;
@@ -81,7 +85,7 @@ TEST_CASE("facilities and offices add what their records say") {
     office->set("para2", "1");
     CHECK(getOfficerValueByNum(68) == 0);
 
-    HeroInfo& hero = data->heroMap[info->uid + "240001"];
+    HeroInfo& hero = heroState().heroMap[info->uid + "240001"];
     hero.allEffects = {{1, 5}, {2, 8}, {3, -20}};
     CHECK(getPropertyValueFromOfficer("1;2|3|x;y|", "240001") == 12);
     CHECK(getPropertyValueFromOfficer("1", "9") == 0);
@@ -145,10 +149,10 @@ TEST_CASE("what the game's numbers stand for") {
     CHECK(getIcon("107000") == "ico107000.png");
     CHECK(getNameById("107000") == lang("500107000"));
 
-    data->buildingMap[423000001].type = 423000;
-    data->buildingMap[423000001].level = 5;
-    data->buildingMap[423000001].openArms = "1;107000|4;107001|9;107002|2;109999";
-    for (auto* id : {"107000", "107001", "107002"}) data->armyMap[id].armyId = id;
+    cityState().buildingMap[423000001].type = 423000;
+    cityState().buildingMap[423000001].level = 5;
+    cityState().buildingMap[423000001].openArms = "1;107000|4;107001|9;107002|2;109999";
+    for (auto* id : {"107000", "107001", "107002"}) troopState().armyMap[id].armyId = id;
     CHECK(getMaxOpenArmyLevelByBuild(423000) == 1);
     CHECK(getMaxOpenArmyLevelByBuild(424000) == -1);
     Array* boosts = getTypeArray(1);
@@ -163,7 +167,7 @@ TEST_CASE("the last chapter that may be opened") {
     auto record = CCSafeObject<Dictionary>::adopt(new Dictionary());
     record->set("stage_num", 2);
     utilHooks().towerChapter = [&](int chapter) { return chapter <= 1003 ? record.get() : nullptr; };
-    auto& chapters = player.data->stageSelectMap;
+    auto& chapters = stageState().stageSelectMap;
     chapters[1001][1], chapters[1002][1], chapters[2001][1];
     CHECK(getLatestChapter(1) == 1002);
     chapters[1002][2];

@@ -15,12 +15,16 @@
 #include "controller/core/SceneController.h"
 #include "controller/account/TestFeedBackController.h"
 #include "desktop/server_hook.h"
+#include "engine/base/clock.h"
 #include "engine/host/settings.h"
 #include "engine/scene/director.h"
 #include "engine/scene/stats_overlay.h"
 #include "tests/game.h"
 #include "records/GlobalData.h"
+#include "records/alliance/AllianceInfo.h"
 #include "records/core/gameHooks.h"
+#include "records/heroes/HeroState.h"
+#include "records/troops/TroopState.h"
 #include "server/net/GameServer.h"
 #include "tests/wireData.h"
 
@@ -140,21 +144,29 @@ TEST_CASE("pushes keep the client's records current, and empty ones harm nothing
     } cases[] = {
         {"army.food", R"({"food": 12})", [] { return double(data().resourceInfo.food); }, 12},
         {"army.open", R"({"id": "107009", "free": 3})",
-         [] { return double(data().armyMap["107009"].free * data().armyMap["107009"].isArmy); }, 3},
+         [] { return double(troopState().armyMap["107009"].free * troopState().armyMap["107009"].isArmy); }, 3},
         {"fort.open", R"({"id": "107909", "free": 4})",
-         [] { return double(data().fortMap["107909"].free + data().fortMap["107909"].isArmy); }, 4},
+         [] { return double(troopState().fortMap["107909"].free + troopState().fortMap["107909"].isArmy); }, 4},
         {"hospital.receive", R"({"hospital": [{"id": "7", "dead": 5, "heal": 2}, {"id": "7", "dead": 9}]})",
-         [] { return data().treatMap["7"].dead * 10. + data().treatMap["7"].heal; }, 92},
+         [] { return troopState().treatMap["7"].dead * 10. + troopState().treatMap["7"].heal; }, 92},
         {"army.info", R"({"soldiers": [{"id": "107009", "free": 5, "march": 2}, {"id": "8", "free": 1}]})",
-         [] { return data().armyMap["107009"].free * 10. + data().armyMap["107009"].march + 100 * data().armyMap.count("8"); }, 52},
+         [] {
+             return troopState().armyMap["107009"].free * 10. + troopState().armyMap["107009"].march +
+                    100 * troopState().armyMap.count("8");
+         },
+         52},
         {"army.info.airborne.add", R"({"soldiers": [{"id": "107000", "free": 900, "add": 50}]})",
-         [] { return double(data().armyMap["107000"].free); }, 900},
-        {"army.up", R"({"fort": [{"id": "107909", "attack": 61}]})", [] { return double(data().fortMap["107909"].attack); }, 61},
+         [] { return double(troopState().armyMap["107000"].free); }, 900},
+        {"army.up", R"({"fort": [{"id": "107909", "attack": 61}]})", [] { return double(troopState().fortMap["107909"].attack); }, 61},
         {"push.new.hero", R"({"userList": [{"heroUid": "5", "heroId": "240001"}, {"heroUid": "6", "heroId": "240001"}, {"heroUid": "6"}]})",
-         [] { return double(data().heroMap.count("5240001") + data().heroMap.count("6240001") + data().heroMap.count("6240030")); }, 3},
+         [] {
+             return double(heroState().heroMap.count("5240001") + heroState().heroMap.count("6240001") +
+                           heroState().heroMap.count("6240030"));
+         },
+         3},
         {"stageStrength.removeHero", R"({"removeHeroId": ["240001"]})",
-         [] { return double(data().heroMap.count("5240001") + data().heroMap.count("6240001")); }, 1},
-        {"push.leader.autofree", R"({"userUids": ["6"], "heroIds": []})", [] { return double(data().heroMap.count("6240030")); }, 0},
+         [] { return double(heroState().heroMap.count("5240001") + heroState().heroMap.count("6240001")); }, 1},
+        {"push.leader.autofree", R"({"userUids": ["6"], "heroIds": []})", [] { return double(heroState().heroMap.count("6240030")); }, 0},
         {"push.al.leader.trans", R"({"alliance": {"learderUid": "1001"}})", [] { return double(player().allianceInfo->rank); }, 5},
         {"push.al.apply", R"({"u": "somebody"})", [] { return double(player().allianceInfo->applyCount); }, 1},
         {"push.alliance.num", R"({"t": 0, "n": 4})", [] { return double(player().allianceInfo->militaryNum); }, 4},

@@ -10,18 +10,23 @@
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/WaitInterface.h"
 #include "Ext/GUI/WindowKit.h"
+#include "Ext/GUI/levels.h"
 #include "Ext/GUI/uiHooks.h"
+#include "Ext/utils/configUtils.h"
+#include "Ext/utils/lookupUtils.h"
 #include "commands/CommandBase.h"
 #include "controller/city/cityHooks.h"
+#include "controller/items/ToolController.h"
+#include "engine/base/clock.h"
 #include "engine/scene/render_texture.h"
 #include "tests/game.h"
 #include "records/GlobalData.h"
-#include "records/core/gameHooks.h"
+#include "records/research/ScienceInfo.h"
 
 namespace {
 struct City : Game {
     UiHooks hooks = uiHooks();
-    Node* top = uiHooks().levelNode(8);
+    Node* top = levelNode(8);
     ~City() {
         top->removeAllChildren();
         uiHooks() = hooks;
@@ -191,13 +196,13 @@ TEST_CASE("a bubble comes and goes, and changes its text only while nobody sees 
 
 TEST_CASE("collected items fly until the first without a gain; the bag gets them all") {
     City city;
-    Node* level = uiHooks().levelNode(kDialogLevel);
-    gameHooks().setItemCount(200201, 2, "");
-    gameHooks().setItemCount(200202, 9, "");
+    Node* level = levelNode(kDialogLevel);
+    ToolController::getInstance()->addTool(200201, 2, "");
+    ToolController::getInstance()->addTool(200202, 9, "");
     cityHooks().showGains(*reward({{200201, 5}, {200202, 9}, {200203, 4}}));
     CHECK(textsBelow(level) == "+ 3;");
-    CHECK(gameHooks().itemCount(200201) == 5);
-    CHECK(gameHooks().itemCount(200203) == 4);
+    CHECK(ToolController::getInstance()->getToolInfoById(200201).getCNT() == 5);
+    CHECK(ToolController::getInstance()->getToolInfoById(200203).getCNT() == 4);
 
     // A newer row takes its place; the item flies on and arrives.
     int arrived = 0;
@@ -213,10 +218,10 @@ TEST_CASE("collected items fly until the first without a gain; the bag gets them
 
 TEST_CASE("every item of a reward is on the screen, clear of its neighbour") {
     City city;
-    for (int item = 200200; item <= 200204; ++item) gameHooks().setItemCount(item, 0, "");
+    for (int item = 200200; item <= 200204; ++item) ToolController::getInstance()->addTool(item, 0, "");
     FlyReward::create(reward({{200200, 1}, {200201, 1}, {200202, 1}, {200203, 1}, {200204, 1}}));
     std::vector<float> places;
-    for (auto& child : uiHooks().levelNode(kDialogLevel)->getChildren())
+    for (auto& child : levelNode(kDialogLevel)->getChildren())
         if (child->getName() == "flying reward") places.push_back(child->getPositionX());
     REQUIRE(places.size() == 5);
     CHECK(places.front() >= 45);
@@ -226,7 +231,7 @@ TEST_CASE("every item of a reward is on the screen, clear of its neighbour") {
 
 TEST_CASE("the first flying picture to arrive takes the dark away") {
     City city;
-    Node* hud = uiHooks().levelNode(kHudLevel);
+    Node* hud = levelNode(kHudLevel);
     const size_t before = hud->getChildrenCount();
     for (float delay : {0.f, 1.f}) FlyRewardPic::addFlyRewardAnim("goods", {300, 300}, "ui_gold.png", delay);
     CHECK(hud->getChildrenCount() == before + 3);
@@ -321,7 +326,7 @@ TEST_CASE("a question mark explains its word") {
     EventDispatcher::getInstance().addEventListenerWithSceneGraphPriority(finger, word);
     for (Vec2 point : {middleOf(neighbour), middleOf(word), middleOf(mark)}) city.tapAt(point);
     CHECK(hits == std::vector{false, true, true});
-    const auto hints = allBelow<FlyHint>(uiHooks().levelNode(kHintLevel));
+    const auto hints = allBelow<FlyHint>(levelNode(kHintLevel));
     REQUIRE(hints.size() == 1);
     CHECK(hints[0]->content().size() > 10);
     CHECK(hints[0]->content() == lang("600103459"));
@@ -410,7 +415,7 @@ TEST_CASE("an icon takes the place of the last, finds its sheet and fits") {
 
 TEST_CASE("there is one hint of new troops, wholly on the screen, and it goes by itself") {
     City city;
-    Node* level = uiHooks().levelNode(kHintLevel);
+    Node* level = levelNode(kHintLevel);
     PopupViewController::getInstance()->setTouchPos({300, 0});
     for (int count : {5, 120})
         FlyHint_new::static_FlyHint("ico107000.png", "", "", "Militia", count, "107000", false, 1, 3, 0, false, 0, true);
@@ -430,13 +435,13 @@ TEST_CASE("there is one hint of new troops, wholly on the screen, and it goes by
 
 TEST_CASE("special and elite troops are grey until their research is done") {
     City city;
-    auto learn = [](int science) { GlobalData::shared()->scienceInfo.scienceMap[science].level = 1; };
+    auto learn = [](int science) { scienceInfo().scienceMap[science].level = 1; };
     GlobalData::shared()->specialArmsK2 = "107001,5001";
-    CHECK(!uiHooks().isUnitLocked("107001", 0));
-    CHECK(uiHooks().isUnitLocked("107001", 31));
-    CHECK(uiHooks().isUnitLocked("107009", 0));
+    CHECK(!CCCommonUtils::isUnitLocked("107001", 0));
+    CHECK(CCCommonUtils::isUnitLocked("107001", 31));
+    CHECK(CCCommonUtils::isUnitLocked("107009", 0));
     learn(5001);
-    learn(std::stoi(uiHooks().record("107009", "science")));
-    CHECK(!uiHooks().isUnitLocked("107001", 31));
-    CHECK(!uiHooks().isUnitLocked("107009", 0));
+    learn(std::stoi(CCCommonUtils::getPropById("107009", "science")));
+    CHECK(!CCCommonUtils::isUnitLocked("107001", 31));
+    CHECK(!CCCommonUtils::isUnitLocked("107009", 0));
 }

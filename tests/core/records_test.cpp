@@ -1,29 +1,23 @@
 #include "tests/test.h"
 #include "Ext/GUI/touch3d.h"
 #include "records/GlobalData.h"
-#include "records/core/gameHooks.h"
+#include "records/core/EffectState.h"
+#include "tests/ownData.h"
 #include "tests/stage.h"
 #include "tests/wireData.h"
 
 static GlobalData& data() { return *GlobalData::shared(); }
 
 TEST_CASE("VIP levels follow the points of the own player only") {
-    GameHooks old = gameHooks();
     GlobalData::purgeData();
-    CCSafeObject<Dictionary> levels =
-        wireData(R"({"7000": {"id": 7000, "point": 0, "effect": "50;5"}, "7001": {"id": 7001, "point": 200, "effect": "50;8|53;8|broken"},
-                                                   "7002": {"id": 7002, "point": 600, "effect": "50;10"}})");
-    gameHooks().configGroup = [&](const std::string&) { return levels.get(); };
-    gameHooks().configRecord = [&](const std::string& id) {
-        return levels->getDictionary(id) ? levels->getDictionary(id) : Dictionary::create();
-    };
+    OwnConfig levels("vip", "<Item id='7000' point='0' effect='50;5'/><Item id='7001' point='200' effect='50;8|53;8|broken'/>"
+                            "<Item id='7002' point='600' effect='50;10'/>");
     data().playerInfo->uid = "1";
     data().playerInfo->updateInfo(*wireData(R"({"score": 599})"));
-    CHECK(data().vipEffectMap == std::map<int, int>{{50, 8}, {53, 8}});
+    CHECK(effectState().vipEffectMap == std::map<int, int>{{50, 8}, {53, 8}});
     PlayerInfo other;
     other.updateInfo(*wireData(R"({"uid": "2", "score": 600})"));
-    CHECK(data().vipEffectMap[50] == 8);
-    gameHooks() = old;
+    CHECK(effectState().vipEffectMap[50] == 8);
     GlobalData::purgeData();
 }
 
@@ -58,4 +52,20 @@ TEST_CASE("a finger finds the point of a turned node that is seen under it") {
         CHECK((angle == 0) == (seen.distance({440, 550}) < 0.01f));
         CHECK(get3DLocalPostionFrom2DUISpace(board, seen).distance({120, 250}) < 0.1f);
     }
+}
+
+TEST_CASE("a feature's state is made at first use, may use another one while it is made, and ends with the logout") {
+    struct Inner {
+        std::shared_ptr<int> held = std::make_shared<int>(1);
+    };
+    struct Outer {
+        int seen = *GlobalData::state<Inner>().held;
+    };
+    CHECK(GlobalData::state<Outer>().seen == 1);
+    const std::weak_ptr<int> old = GlobalData::state<Inner>().held;
+    GlobalData::state<Outer>().seen = 5;
+    CHECK(GlobalData::state<Outer>().seen == 5);
+    GlobalData::restart();
+    CHECK(old.expired());
+    CHECK(GlobalData::state<Outer>().seen == 1);
 }

@@ -1,23 +1,20 @@
 #include "tests/test.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "controller/core/RewardController.h"
+#include "controller/items/ToolController.h"
 #include "records/GlobalData.h"
-#include "records/core/gameHooks.h"
+#include "tests/ownData.h"
 #include "tests/wireData.h"
 
 struct RewardTexts {
-    GameHooks old = gameHooks();
-    std::map<int, int> items{{200101, 2}};
+    OwnTexts texts{"107509=EXP\n102209=Fuel\nflask=<200101>\nhelmet=<1000001>"};
+    OwnConfig goods{"goods", "<Item id='200101' name='flask'/><Item id='1000001' name='helmet'/>"};
     RewardTexts() {
         GlobalData::purgeData();
-        gameHooks().text = [](const std::string& key, auto&) { return key == "107509" ? "EXP" : key; };
-        gameHooks().resourceName = [](int type) { return type == 0 ? "Fuel" : "?"; };
-        gameHooks().nameOf = [](const std::string& id) { return "<" + id + ">"; };
-        gameHooks().itemCount = [this](int id) { return items[id]; };
-        gameHooks().setItemCount = [this](int id, int count, auto&) { items[id] = count; };
+        ToolController::getInstance()->addTool(200101, 2, "");
     }
     ~RewardTexts() {
-        gameHooks() = old;
+        ToolController::purgeData();
         GlobalData::purgeData();
     }
 };
@@ -37,7 +34,7 @@ TEST_CASE("rewards set the new totals and are told with experience first") {
           "EXP + 50  Fuel + 1,000  Fuel + 5  <200101> + 1  <1000001> + 1  ");
     CHECK(GlobalData::shared()->resourceInfo.wood == 5100);
     CHECK(GlobalData::shared()->playerInfo->exp == 900);
-    CHECK(texts.items[200101] == 3);
+    CHECK(ToolController::getInstance()->getToolInfoById(200101).getCNT() == 3);
     CHECK(updates == 1);
 }
 

@@ -10,7 +10,7 @@
 #include "engine/host/settings.h"
 #include "tests/game.h"
 #include "records/GlobalData.h"
-#include "records/core/gameHooks.h"
+#include "tests/ownData.h"
 #include "view/download/UpdatePopUp.h"
 
 namespace {
@@ -250,17 +250,14 @@ TEST_CASE("new configuration comes by itself in the city, brings data and nothin
 TEST_CASE("another version is announced once a day, with numbered notes") {
     Game game;
     ContentServer server;
-    Dictionary* notes = Dictionary::create();
+    std::optional<OwnConfig> config(std::in_place, "upgradeNotice", "");
+    Dictionary* notes = LocalController::shared()->getGroupByKey("upgradeNotice");
     for (int level : {1, 2, 2, 3, 4, 1, 3}) {
         Dictionary* row = Dictionary::create();
         row->set("title_lv", level);
         row->set("content", "190008");
         notes->setObject(row, std::to_string(notes->count()));
     }
-    const auto usual = gameHooks().configGroup;
-    gameHooks().configGroup = [usual, notes = CCSafeObject<Dictionary>(notes)](const std::string& name) {
-        return name == "upgradeNotice" ? notes.get() : usual(name);
-    };
     server.announce(R"({"serverVersion":"1.0.5"})");
     game.logInAgain();
     CHECK(game.text("m_updateText") == "Your version: 1.0.0, Version needed: 1.0.5");
@@ -268,7 +265,7 @@ TEST_CASE("another version is announced once a day, with numbered notes") {
     for (auto& label : game.find("1.")->getParent()->getChildren())
         if (textOf(label) != lang("190008")) numbers.push_back(textOf(label));
     CHECK(numbers == Paths{"1.", "1.1.", "1.2.", "1.2.1.", "2.", "2.0.1."});
-    gameHooks().configGroup = usual;
+    config.reset();
     game.logInAgain();
     CHECK_FALSE(game.find("m_updateText"));
 

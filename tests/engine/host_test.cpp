@@ -71,6 +71,24 @@ TEST_CASE("settings come back from the file as they were") {
     CHECK_FALSE(FileUtils::exists(folder / "settings.new"));
 }
 
+TEST_CASE("a settings file that is cut anywhere counts as none") {
+    Folder folder;
+    UserDefault settings;
+    settings.open(folder / "settings");
+    settings.setStringForKey("account", "end");
+    settings.setStringForKey("end", "1001");
+    settings.flush();
+    const std::string whole = FileUtils::getInstance().getString(folder / "settings");
+    for (size_t length = 0; length <= whole.size(); ++length) {
+        FileUtils::write(folder / "settings", whole.substr(0, length));
+        settings.open(folder / "settings");
+        CHECK(settings.getStringForKey("account") == (length == whole.size() ? "end" : ""));
+    }
+    FileUtils::write(folder / "settings", std::string("settings 1\naccount=old\n"));
+    settings.open(folder / "settings");
+    CHECK(settings.getStringForKey("account") == "old");
+}
+
 TEST_CASE("a scrambled text can't be read, changed or moved to another key by hand") {
     Folder folder;
     UserDefault settings;

@@ -7,7 +7,6 @@
 #include "Ext/GUI/InputFieldMultiLine.h"
 #include "Ext/GUI/LabelType.h"
 #include "Ext/GUI/RollingText.h"
-#include "Ext/GUI/uiHooks.h"
 #include "engine/layout/layout.h"
 #include "engine/text/rich_label.h"
 
@@ -55,8 +54,7 @@ TEST_CASE("the game's label: its letters follow the language, its text is always
         bool bitmap;
     };
     for (const Row& row : {Row{"zh_CN", false}, Row{"fr", false}, Row{"de", true}, Row{"en", true}}) {
-        uiHooks().textLanguage = [language = row.language] { return std::string(language); };
-        CCLabelVQ::initFont();
+        CCLabelVQ::enableBmFont(CCLabelVQ::canBeSupportedWithBmpFont(row.language));
         CHECK(CCLabelVQ::create("a")->isBitmap() == row.bitmap);
     }
     auto* label = CCLabelVQ::create("old", 20);

@@ -3,7 +3,7 @@
 #include "Ext/GUI/InputFieldMultiLine.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/WindowKit.h"
-#include "Ext/GUI/uiHooks.h"
+#include "Ext/GUI/levels.h"
 #include "controller/core/SceneController.h"
 #include "engine/scene/director.h"
 #include "tests/game.h"
@@ -35,8 +35,8 @@ struct Typing : Game {
         return window;
     }
     std::string heights() const {
-        return fmt::format("{} {} {}", scene->getPositionY(), uiHooks().levelNode(kPanelLevel)->getPositionY(),
-                           uiHooks().levelNode(kDialogLevel)->getPositionY());
+        return fmt::format("{} {} {}", scene->getPositionY(), levelNode(kPanelLevel)->getPositionY(),
+                           levelNode(kDialogLevel)->getPositionY());
     }
 };
 }

@@ -226,6 +226,14 @@ TEST_CASE("a list keeps its place when rows come and go") {
     CHECK(table->cellAtIndex(0) == nullptr);
 }
 
+TEST_CASE("what goes into a scroll view keeps its anchor") {
+    auto* view = ScrollView::create({200, 200});
+    Sprite* child = block(100, 40);
+    child->setPosition(100, 100);
+    view->addChild(child);
+    CHECK(child->boundingBox().origin == Vec2(50, 80));
+}
+
 TEST_CASE("a list stops at its ends, softly or dead") {
     Stage stage;
     Rows rows;

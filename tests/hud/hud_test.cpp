@@ -7,19 +7,27 @@
 #include "controller/city/FunBuildController.h"
 #include "controller/core/SceneController.h"
 #include "desktop/screen_names.h"
+#include "engine/base/clock.h"
 #include "engine/base/log.h"
 #include "engine/host/settings.h"
 #include "engine/scene/director.h"
 #include "engine/scene/progress.h"
 #include "tests/game.h"
 #include "records/GlobalData.h"
+#include "records/alliance/AllianceInfo.h"
+#include "records/city/CityState.h"
 #include "records/mail/MailInfo.h"
+#include "records/mail/MailState.h"
+#include "records/queue/QueueState.h"
+#include "records/stages/StageState.h"
 #include "view/hud/UIComponent.h"
 #include "view/hud/UIComponentView.h"
 #include "view/hud/hudHooks.h"
 #include "view/queue/BuildQueueCell.h"
 #include "view/upgrade/BuildListView.h"
 #include "view/upgrade/BuildUpgradeView.h"
+#include "controller/marches/WorldController.h"
+#include "controller/marches/EnemyInfoController.h"
 #include <fmt/ranges.h>
 #include <set>
 
@@ -92,6 +100,13 @@ constexpr SceneRow sampleScenes[] = {
     {kWorld, [](const SceneRequest&) -> Node* { return LayerColor::create({70, 84, 60, 255}); }, true, true, nullptr},
 };
 
+struct Incoming {
+    int type = 0;
+    double arrival = 4e9;
+    bool ally = false, ignored = false;
+    double zombiePower = 0;
+};
+
 // The game without any feature behind the HUD, until `fillHooks` gives it a sample of each.
 struct Hud : Game {
     explicit Hud(const Start& start = {.level = 12}) : Game(start) {
@@ -161,10 +176,9 @@ struct Hud : Game {
         hooks.recommendedQuest = [this] { return quest; };
         hooks.completedQuests = [] { return 4; };
         hooks.lastChatMessage = [this](int channel) { return std::optional(messages[channel]); };
-        hooks.incomingMarches = [this] { return marches; };
         hooks.unreadMails = [] { return 12; };
         hooks.newGoods = [] { return 3; };
-        hooks.stamina = [] { return 40; };
+        world().resetStaime(40, worldNow());
         hooks.canImproveHero = [] { return true; };
         hooks.makeMarchRow = [](const std::string&, int, int) { return CCBLoadFile("BuildQueueView"); };
         data().publishRegion = "market_global";
@@ -180,7 +194,7 @@ struct Hud : Game {
     void invite(const std::string& uid, int deal) {
         MailInfo* mail = autoreleased(new MailInfo);
         mail->uid = uid, mail->type = 17, mail->deal = deal, mail->alliance = "Ravens" + uid, mail->curMember = 42, mail->pic = "g026";
-        data().mailMap[uid] = mail;
+        mailState().mailMap[uid] = mail;
         postNotification("mailListChange");
     }
 
@@ -192,7 +206,16 @@ struct Hud : Game {
     std::optional<HudQuest> quest = HudQuest{"2200101", "Raise the Steel mill to level 5"};
     std::map<int, HudMessage> messages{{0, {.name = "Mara", .tag = "RVN", .pic = "g026", .text = "Rally at the old bridge", .vip = 3}},
                                        {2, {.name = "Olek", .text = "Need help"}}};
-    std::vector<HudMarch> marches;
+    void sendMarches(const std::vector<Incoming>& marches) {
+        me().allianceId = "1", me().allianceInfo->abbr = "OWN";
+        enemyInfo().enemies.clear();
+        for (const Incoming& march : marches) {
+            EnemyInfo& enemy = enemyInfo().enemies.emplace_back(*Dictionary::create());
+            enemy.uuid = march.ignored ? "ignored" : "seen", enemy.allianceTag = march.ally ? "OWN" : "";
+            enemy.type = march.type, enemy.arrival = march.arrival, enemy.zombieTotalPower = march.zombiePower;
+        }
+        enemyInfo().onIgnoreEnemy("ignored");
+    }
 };
 
 struct Tap {
@@ -360,7 +383,7 @@ TEST_CASE("hud: only what changed flies a text") {
 
 TEST_CASE("hud: full farms say so once") {
     Hud game;
-    for (auto& [id, building] : data().buildingMap)
+    for (auto& [id, building] : cityState().buildingMap)
         if (buildingIds::typeOf(id) == 415000) building.refreshTime -= 30 * 86400;
     FunBuildController::getInstance()->updateAllOutPut();
     for (int i = 0; i < 3; ++i) postNotification("city_resources_update");
@@ -442,7 +465,7 @@ TEST_CASE("hud: mail lists are edited from the title bar") {
     CHECK((shown("m_cancelDelMailBtn") && !shown("m_delMailOpBtn")));
     game.play("tap m_cancelDelMailBtn");
     CHECK(shown("m_delMailOpBtn"));
-    data().pendingMailSaveMap = {{"a", 1}, {"b", 0}};
+    mailState().pendingMailSaveMap = {{"a", 1}, {"b", 0}};
     game.play("tap m_popupReturnBtn");
     CHECK(game.taken() == Texts{"mail_edit_msg", "mail_edit_msg", "a", "b"});
 }
@@ -482,7 +505,7 @@ TEST_CASE("hud: marches are listed while they run, two rows or all") {
     game.quest = HudQuest{.id = "1", .nameKey = "102162", .showType = 4};
     game.goTo(kWorld);
     for (int i = 0; i < 6; ++i) {
-        QueueInfo& queue = data().queueMap[9000 + i];
+        QueueInfo& queue = queueState().queueMap[9000 + i];
         queue.type = i == 0 || i == 5 ? 14 : 15;
         queue.finishTime = data().getWorldTime() + (i < 5 ? 600 : -1);  // the last has ended, though its queue hasn't
         queue.endTime = data().getWorldTime() + 600;
@@ -554,28 +577,28 @@ TEST_CASE("hud: level and rings") {
 TEST_CASE("hud: the watchtower is red for any enemy that isn't ignored") {
     Hud game;
     game.fillHooks();
-    const HudMarch ally{.ally = true}, enemy, ignored{.ignored = true}, missile{.type = 13, .ally = true};
+    const Incoming ally{.ally = true}, enemy, ignored{.ignored = true}, missile{.type = 13, .ally = true};
     // clang-format off
-    const struct { std::vector<HudMarch> marches; bool red, green; } cases[] = {
+    const struct { std::vector<Incoming> marches; bool red, green; } cases[] = {
         {{ally}, false, true},           {{ally, enemy}, true, false}, {{enemy, ally}, true, false}, {{ignored, ally}, false, true},
         {{ally, missile}, true, false},  {{ignored}, false, false},    {{}, false, false},
     };
     // clang-format on
     for (auto& each : cases) {
         INFO((&each - cases));
-        game.marches = each.marches;
+        game.sendMarches(each.marches);
         game.wait(1);
         CHECK(shown("m_watchNode") == each.red);
         CHECK(shown("m_greenWatchNode") == each.green);
     }
     for (int level = -1; level <= 10; ++level) {
-        hudHooks().warningLevel = [level] { return level; };
+        enemyInfo().warningLevel = level;
         postNotification("enemy_info_change");
         CHECK(bool(hud().findByName("redFrame")) == (level == 0 || level == 4 || level == 8 || level == 9));
     }
     me().armyPower = 1100;
     for (auto [zombies, icon] : {std::pair(900, "icon_green.png"), std::pair(1000, "icon_yellow.png"), std::pair(1200, "icon_red.png")}) {
-        game.marches = {{.type = 9, .zombiePower = double(zombies)}};
+        game.sendMarches({{.type = 9, .zombiePower = double(zombies)}});
         game.wait(1);
         REQUIRE(part("m_showAttack")->getChildrenCount() == 1);
         CHECK(static_cast<Sprite*>(part("m_showAttack")->getChildren()[0].get())->getTextureRect().origin ==
@@ -590,7 +613,7 @@ TEST_CASE("hud: alarms close up, and the city burns until its time, in the city 
     game.fillHooks();
     const float lowest = part("m_fireNode")->getPositionY();
     CHECK(shown("m_fireNode"));
-    game.marches = {{}};
+    game.sendMarches({{}});
     game.joinAlliance();
     me().allianceInfo->helpCount = 8;
     postNotification("msg_alliance_help_num_change");
@@ -617,7 +640,7 @@ TEST_CASE("hud: each step of the tick runs, whatever the others did") {
     game.fillHooks();
     hudHooks().flyZombieWarning = game.note("zombies");
     UserDefault::getInstance().setStringForKey("ZombieAttack", "1");
-    game.marches = {{.type = 9, .arrival = data().getWorldTime() + 16.}};
+    game.sendMarches({{.type = 9, .arrival = data().getWorldTime() + 16.}});
     game.joinAlliance();
     me().sanBuQuStage = 3;
     game.refuse("get.leader.pt");
@@ -672,7 +695,7 @@ TEST_CASE("hud: the banner offers an open invitation, and keeps to it") {
     game.play("tap m_joinBtn; wait 1");
     REQUIRE(game.sent("al.acceptinvite").size() == 1);
     CHECK(game.sent("al.acceptinvite")[0]->getString("mailId") == "1");
-    CHECK(data().mailMap["1"]->deal == int(joins));
+    CHECK(mailState().mailMap["1"]->deal == int(joins));
     CHECK(me().sanBuQuStage == (joins ? 2 : 1));
     CHECK(game.taken() == (joins ? Texts{"alliance"} : Texts{}));
 }
@@ -686,7 +709,7 @@ TEST_CASE("hud: a battle ends it, and the next one goes on where it stood") {
     me().sanBuQuStage = -1;
     data().serverSwitchMap["new_invite"] = "1";
     data().newInvite = "friend";
-    data().towerDefenseInfo.isNewState = true;
+    stageState().towerDefenseInfo.isNewState = true;
     game.rebuild();
     const Texts before = textsBelow(part("m_upNode"));
 
@@ -822,8 +845,8 @@ TEST_CASE("hud: the help hint comes a few times a day, and again the next day") 
     data().guideHintK1 = 3, data().guideHintK2 = 6, data().guideHintK3 = 30;
     REQUIRE(FunBuildController::getInstance()->startUpFunBuild(400000000));
     game.wait(1);
-    data().queueMap[1101].finishTime += 9000;
-    data().queueMap[1102].endTime = 0;
+    queueState().queueMap[1101].finishTime += 9000;
+    queueState().queueMap[1102].endTime = 0;
     const struct {
         int ago, count, after;
     } cases[] = {{1790, 0, 0}, {1800, 2, 3}, {86000, 3, 3}, {86400, 3, 1}};
@@ -912,7 +935,7 @@ TEST_CASE("hud: its buttons make way only in a large city") {
 TEST_CASE("hud: a quiet second and notices without news make nothing new") {
     Hud game;
     game.fillHooks();
-    game.marches = {{.type = 9}};
+    game.sendMarches({{.type = 9}});
     data().cityFireTime = (game.now() + 60) * 1000;
     game.wait(2);
     const auto before = below(&hud());
@@ -943,7 +966,7 @@ TEST_CASE("hud: odd notices and rows change nothing") {
 TEST_CASE("hud: it works without any one of its members") {
     Hud game;
     game.fillHooks();
-    game.marches = {{.type = 9}};
+    game.sendMarches({{.type = 9}});
     game.quest->complete = true;
     Texts differences;
     LayoutView::onLoaded = [&](LayoutView*, const Layout& layout) {

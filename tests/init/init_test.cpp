@@ -1,11 +1,22 @@
 #include "tests/test.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/javaMethods.h"
 #include "controller/Features.h"
 #include "controller/core/GameController.h"
 #include "controller/init/InitParse.h"
 #include "controller/init/sections.h"
 #include "records/GlobalData.h"
+#include "records/account/AccountState.h"
+#include "records/alliancewar/MissileState.h"
+#include "records/chat/ChatShieldInfo.h"
+#include "records/core/EffectState.h"
 #include "records/core/gameHooks.h"
+#include "records/heroes/HeroState.h"
+#include "records/payment/StoreState.h"
+#include "records/social/SocialState.h"
+#include "records/stages/StageState.h"
+#include "records/troops/HireArmyShop.h"
+#include "records/troops/TroopState.h"
 #include "tests/stage.h"
 #include "tests/wireData.h"
 
@@ -33,7 +44,8 @@ struct Client {
         GlobalData::purgeData();
         GameController::purgeData();
         g_isInLoadingScene = loading;
-        gameHooks().checkVersion = [](const std::string& version) { return version == "1.0.0"; };
+        JavaBridge::getInstance().provide(java::device::getVersionName.className, "getVersionName",
+                                          [](auto&) { return JavaValue(std::string("1.0.0")); });
         auto* bus = CCSafeNotificationCenter::getInstance();
         bus->add(
             listener, [this](Ref* percent) { progress.push_back(static_cast<Integer*>(percent)->getValue()); },
@@ -80,20 +92,20 @@ TEST_CASE("a new login reads the init reply over several frames") {
     CHECK(player.facilityBuffs[2].effectId == 0);
     CHECK(player.gold == 1350);  // and 100 of the tower battle
     CHECK(data().resourceInfo.silver == INT_MAX);
-    CHECK(data().armyMap.size() == 2);
-    CHECK(data().armyMap["107000"].finishTime == 1600000600 + 8 * 3600);
-    CHECK_FALSE(data().fortMap["107500"].isArmy);
-    CHECK(data().heroMap.count("1000200300400240030") == 1);
-    CHECK(data().stateEndTimeMap[500526] == -1);
-    CHECK(data().statusEffectMap[70].size() == 2);
+    CHECK(troopState().armyMap.size() == 2);
+    CHECK(troopState().armyMap["107000"].finishTime == 1600000600 + 8 * 3600);
+    CHECK_FALSE(troopState().fortMap["107500"].isArmy);
+    CHECK(heroState().heroMap.count("1000200300400240030") == 1);
+    CHECK(effectState().stateEndTimeMap[500526] == -1);
+    CHECK(effectState().statusEffectMap[70].size() == 2);
     CHECK(data().tomorrowTime == 1600012800);
     CHECK(data().gridType == 0);
-    CHECK(data().stageSelectMap.count(150) == 0);
-    CHECK(data().stageSelectMap.count(1005) == 1);
-    CHECK(data().chapterStarAwardMap.size() == 2);
-    CHECK(data().chatShieldInfo.list.size() == 1);
-    CHECK(data().goldExchangeMap["9001"]->giftData == "a|b|");
-    CHECK(data().goldExchangeMap["9002"]->time == 1);
+    CHECK(stageState().stageSelectMap.count(150) == 0);
+    CHECK(stageState().stageSelectMap.count(1005) == 1);
+    CHECK(stageState().chapterStarAwardMap.size() == 2);
+    CHECK(chatShieldInfo().list.size() == 1);
+    CHECK(storeState().goldExchangeMap["9001"]->giftData == "a|b|");
+    CHECK(storeState().goldExchangeMap["9002"]->time == 1);
 
     // rules
     CHECK(data().monthlyCardSwitch);
@@ -123,8 +135,8 @@ TEST_CASE("a section of the wrong kind is skipped and the rest is read") {
         REQUIRE(InitParse::start(init));
         CHECK(data().loggedIn);
         CHECK_FALSE(data().initParseBusy);
-        int read = (data().playerInfo->level == 12) + (data().resourceInfo.wood == 20000) + (data().armyMap.size() == 2) +
-                   (data().generalConfig.heroMax == 50) + (data().worldConfig.maxStamina == 120) + data().towerDefenseInfo.present;
+        int read = (data().playerInfo->level == 12) + (data().resourceInfo.wood == 20000) + (troopState().armyMap.size() == 2) +
+                   (data().generalConfig.heroMax == 50) + (data().worldConfig.maxStamina == 120) + stageState().towerDefenseInfo.present;
         CHECK(read >= 5);
         AutoreleasePool::current().drain();
     };
@@ -144,12 +156,14 @@ TEST_CASE("a section of the wrong kind is skipped and the rest is read") {
 
 static size_t tableSizes() {
     GlobalData& d = data();
-    return d.armyMap.size() + d.fortMap.size() + d.treatMap.size() + d.missileMap.size() + d.heroMap.size() + d.trainMap.size() +
-           d.pushSettingList.size() + d.fbShareMap.size() + d.effectMap.size() + d.stateEndTimeMap.size() + d.statusEffectMap[70].size() +
-           d.goldExchangeMap.size() + d.goldPricesList.size() + d.monthCardMap.size() + d.cdTimeList.size() + d.cdCostList.size() +
-           d.towerDefenseInfo.rewardList.size() + d.towerDefenseInfo.itemRewardList.size() + d.territoryStatusList.size() +
-           d.chatShieldInfo.list.size() + d.hireArmyShop.items.size() + d.timeStampMap.size() + d.playerInfo->debuffMap.size() +
-           d.playerInfo->clickZombieRw.size() + d.serverSwitchMap.size();
+    return troopState().armyMap.size() + troopState().fortMap.size() + troopState().treatMap.size() + missileState().missileMap.size() +
+           heroState().heroMap.size() + troopState().trainMap.size() + accountState().pushSettingList.size() +
+           socialState().fbShareMap.size() + effectState().effectMap.size() + effectState().stateEndTimeMap.size() +
+           effectState().statusEffectMap[70].size() + storeState().goldExchangeMap.size() + storeState().goldPricesList.size() +
+           storeState().monthCardMap.size() + d.cdTimeList.size() + d.cdCostList.size() + stageState().towerDefenseInfo.rewardList.size() +
+           stageState().towerDefenseInfo.itemRewardList.size() + d.territoryStatusList.size() + chatShieldInfo().list.size() +
+           hireArmyShop().items.size() + d.timeStampMap.size() + d.playerInfo->debuffMap.size() + d.playerInfo->clickZombieRw.size() +
+           d.serverSwitchMap.size();
 }
 
 TEST_CASE("a thousand returns to the foreground leave nothing behind") {
@@ -172,13 +186,13 @@ TEST_CASE("a thousand returns to the foreground leave nothing behind") {
 TEST_CASE("soldiers stay where windows found them, and those no longer named go") {
     Client client(false);
     InitParse::start(sampleInit());
-    ArmyInfo* shown = data().getArmyInfo("107000");
+    ArmyInfo* shown = troopState().getArmyInfo("107000");
     Dictionary* again = sampleInit();
     again->setObject(wireData(R"({"list": [{"id": "107000", "free": 99, "arm_1": 1}]})")->getArray("list"), "army");
     InitParse::start(again);
-    CHECK(data().getArmyInfo("107000") == shown);
+    CHECK(troopState().getArmyInfo("107000") == shown);
     CHECK(shown->free == 99);
-    CHECK(data().getArmyInfo("107001") == nullptr);
+    CHECK(troopState().getArmyInfo("107001") == nullptr);
 }
 
 TEST_CASE("what is left of a reply never reaches a new state") {
@@ -200,7 +214,7 @@ TEST_CASE("what is left of a reply never reaches a new state") {
         data().loginCommandCount = 4;
         stopAtHalf([] { GlobalData::restart(); });
         CHECK(data().playerInfo->name.empty());
-        CHECK(data().armyMap.empty());
+        CHECK(troopState().armyMap.empty());
         CHECK(data().publishRegion == "market_global");
         CHECK(data().loginCommandCount == 0);
     }
@@ -239,7 +253,7 @@ TEST_CASE("a partial reply changes only what it names") {
     CHECK(data().resourceInfo.wood == 7);
     CHECK(data().scoreSwitch);
     CHECK(data().playerInfo->vipStoreOpen);
-    CHECK(data().armyMap.size() == 2);
+    CHECK(troopState().armyMap.size() == 2);
 }
 
 TEST_CASE("states begin and end with pushes") {
@@ -247,10 +261,10 @@ TEST_CASE("states begin and end with pushes") {
     InitParse::start(sampleInit());
     worldEffectPush(wireData(R"({"clear": ["70"], "status": [{"effVal": 9, "effNum": 71, "stateId": 500100, "endTime": 1600003600000},
                                                              {"effVal": 9, "effNum": 71, "stateId": 500526, "endTime": 5}]})"));
-    CHECK(data().statusEffectMap.count(70) == 0);
-    CHECK(data().statusEffectMap[71].size() == 2);
-    CHECK(data().stateEndTimeMap[500100] == 1600003600 + 8 * 3600);
-    CHECK(data().stateEndTimeMap[500526] == -1);
+    CHECK(effectState().statusEffectMap.count(70) == 0);
+    CHECK(effectState().statusEffectMap[71].size() == 2);
+    CHECK(effectState().stateEndTimeMap[500100] == 1600003600 + 8 * 3600);
+    CHECK(effectState().stateEndTimeMap[500526] == -1);
 }
 
 TEST_CASE("midnight comes once a day, by the server's clock") {

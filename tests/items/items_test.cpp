@@ -43,14 +43,11 @@ TEST_CASE("the bag lists items page by page, and marks what has just come") {
 
 TEST_CASE("contents of packs and cool-downs come with the login, and by push") {
     Game game({.prepare = [](server::Player& player) {
-        const auto more =
-            wireData(R"({"store": [{"id": 200501, "reward": [{"type": 7, "value": {"id": 200200, "num": 5}}, {"type": 3, "value": 900}]}],
-                                       "cdTimeArray": [{"cdTimeType": 1, "endTime": 70}]})");
-        for (const char* key : {"store", "cdTimeArray"}) player.state->setObject(more->objectForKey(key), key);
+        player.state->setObject(wireData(R"({"all": [{"cdTimeType": 1, "endTime": 70}]})")->objectForKey("all"), "cdTimeArray");
     }});
     const auto* contents = tools().findToolRewards(200501);
-    REQUIRE((contents && contents->size() == 2));
-    CHECK(std::tuple((*contents)[0].id, (*contents)[0].num, (*contents)[1].num) == std::tuple(200200, 5, 900));
+    REQUIRE((contents && contents->size() == 3));
+    CHECK(std::tuple((*contents)[0].id, (*contents)[0].num, (*contents)[1].num) == std::tuple(200200, 5, 2));
     CHECK(tools().cdTimeMap[200008] == 70);
     game.push("push.cdTime.bean", wireData(R"({"cdTimeBean": {"cdTimeType": 2, "buffID": "b", "endTime": 90}})"));
     REQUIRE(tools().buffCoolDowns.contains("b"));

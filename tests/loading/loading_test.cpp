@@ -1,4 +1,5 @@
 #include "tests/test.h"
+#include "Ext/utils/textUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/net/Connection.h"
 #include "Ext/serviceSettings.h"
@@ -18,6 +19,7 @@
 #include "records/core/gameHooks.h"
 #include "scene/LoadingFlow.h"
 #include "server/net/GameServer.h"
+#include "tests/ownData.h"
 #include "tests/stage.h"
 
 using server::GameServer;
@@ -31,6 +33,7 @@ struct Phone {
     Stage stage;
     GameHooks gameBefore = (registerFeatures(), gameHooks());
     NetHooks netBefore = netHooks();
+    OwnTexts texts = keysAsTexts({"E100048", "E100069"});
     std::unique_ptr<GameServer> server;
     TcpListener* web = nullptr;  // or something else that answers web requests
     CCSafeObject<LoadingFlow> flow;
@@ -46,7 +49,6 @@ struct Phone {
         netHooks().ask = [this](const std::string& text, const std::vector<DialogButton>& shown) {
             asked.push_back(text), buttons = shown;
         };
-        gameHooks().text = [](const std::string& key, const std::vector<std::string>&) { return key; };
         netHooks().isAsking = [] { return false; };
         stage.director->runWithScene(SceneContainer::create());
     }
@@ -177,9 +179,15 @@ TEST_CASE("loading: a server that is down is tried at its ports in turn, and fou
         CHECK(attempts[i].first == order[i]);
         if (i) CHECK(attempts[i].second - attempts[i - 1].second == doctest::Approx(5.2).epsilon(0.02));
     }
+    phone.run(3);
+    REQUIRE(phone.buttons.size() == 1);
+    CHECK(phone.buttons[0].title == lang("105248"));  // another try, not only help
+    const std::string player = AccountStore::load().uid;
     phone.open(port);
+    phone.buttons[0].action();
     phone.run(30);
     CHECK(SceneController::getInstance()->currentSceneId == 1);
+    CHECK(AccountStore::load().uid == player);
 }
 
 TEST_CASE("loading: when the servers don't answer, a page elsewhere tells whether the player's line is to blame") {

@@ -16,6 +16,9 @@
 #include "tests/game.h"
 #include "records/events/ActivityEventObj.h"
 #include "records/GlobalData.h"
+#include "records/payment/StoreState.h"
+#include "records/troops/HireArmyShop.h"
+#include "records/troops/TroopState.h"
 #include "server/stock.h"
 #include <lua.hpp>
 
@@ -280,6 +283,27 @@ TEST_CASE("a touch node tells its script until the handler is taken away") {
     lua("return ear:unregisterScriptTouchHandler()");
     game.play("tap 200,500");
     CHECK(lua("return phases") == "began300 ended300 ");
+
+    lua("keys = 0 return ear:setKeyboardEnabled(true):registerScriptKeypadHandler(function() keys = keys + 1 end)");
+    game.play("key back");
+    CHECK(lua("return keys") == "1");
+}
+
+TEST_CASE("a package whose script doesn't load is fetched again, once") {
+    ScriptedGame game;
+    Errors errors;
+    auto damage = [] {
+        FileUtils::write(inHome("update_script/hire.lua"), std::string("@ rubbish"));
+        ScriptEngine::getInstance()->forgetModules();
+    };
+    damage();
+    CHECK_FALSE(host().showHireArmyView());
+    game.wait(4);
+    CHECK(host().showHireArmyView());
+
+    damage();
+    host().showHireArmyView();
+    CHECK_FALSE(host().package().isBusy());
 }
 
 // --- the package
@@ -302,7 +326,7 @@ TEST_CASE("an open screen turns into the script's once package and pack have com
     // Its button buys the offer while that is on sale.
     Texts paid;
     luaHooks().pay = [&](GoldExchangeItem& offer, const std::string&) { paid.push_back(offer.id); };
-    const auto offer = data().goldExchangeMap["9001"] =
+    const auto offer = storeState().goldExchangeMap["9001"] =
         CCSafeObject<GoldExchangeItem>::adopt(new GoldExchangeItem(fromJson(R"({"id":"9001"})")));
     for (int secondsLeft : {60, 0}) {
         offer->end = data().getWorldTime() + secondsLeft;
@@ -492,10 +516,10 @@ TEST_CASE("the rings of the hire camp and the rescue station open the scripts' w
 TEST_CASE("mercenaries: hired at once for the gold that was shown, or with time, and new offers") {
     ScriptedGame game;
     Errors errors;
-    const HireArmyShopItem first = data().hireArmyShop.items.at(0), second = data().hireArmyShop.items.at(1);
+    const HireArmyShopItem first = hireArmyShop().items.at(0), second = hireArmyShop().items.at(1);
     const auto atHome = [&](const HireArmyShopItem& item) {
-        CHECK(data().armyMap[item.armyId].free == game.player().section("_units").getInt(item.armyId));
-        return data().armyMap[item.armyId].free;
+        CHECK(troopState().armyMap[item.armyId].free == game.player().section("_units").getInt(item.armyId));
+        return troopState().armyMap[item.armyId].free;
     };
     const int gold = data().playerInfo->gold;
     game.play("open HireArmyView; wait 0.5");
@@ -514,7 +538,7 @@ TEST_CASE("mercenaries: hired at once for the gold that was shown, or with time,
     CHECK(atHome(second) == 0);
     game.play("tap m_speedBtn; until AcceleratePropsView 1; key back; until m_speedBtn 2; wait 1");
 
-    const int renewal = data().hireArmyShop.refreshGold, before = data().playerInfo->gold;
+    const int renewal = hireArmyShop().refreshGold, before = data().playerInfo->gold;
     game.play("tap m_refreshBtn; until m_btnOk 1; tap m_btnOk; wait 1");
     CHECK(data().playerInfo->gold == before - renewal);
     CHECK_FALSE(game.find("m_hiredNode"));
@@ -552,8 +576,8 @@ TEST_CASE("rescue: the chosen come back over time, each once") {
                        }});
     Errors errors;
     const auto atHome = [&](const char* id) {
-        CHECK(data().armyMap[id].free == game.player().section("_units").getInt(id));
-        return data().armyMap[id].free;
+        CHECK(troopState().armyMap[id].free == game.player().section("_units").getInt(id));
+        return troopState().armyMap[id].free;
     };
     game.play("open RescueView; wait 0.5; tap m_chooseBtn; tap m_startBtn; until m_stopBtn 1; wait 20");  // not the first of the list
     const int waiting = RescueController::getInstance()->getCanCollectNum();

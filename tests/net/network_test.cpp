@@ -19,8 +19,10 @@
 #include "engine/scene/scheduler.h"
 #include "records/account/AccountStore.h"
 #include "records/GlobalData.h"
+#include "records/city/CityState.h"
 #include "records/core/gameHooks.h"
 #include "server/net/GameServer.h"
+#include "tests/ownData.h"
 #include "tests/stage.h"
 #include "tests/wireData.h"
 
@@ -36,6 +38,7 @@ struct Line {
     Stage stage;
     GameHooks hooks = (registerFeatures(), gameHooks());
     NetHooks netHooksBefore = netHooks();
+    OwnTexts texts = keysAsTexts({"110093", "79001060", "E006", "E008", "E100048", "something new"});
     std::unique_ptr<GameServer> server;
     int port = 0;
     std::vector<std::string> asked;     // texts of dialogs
@@ -49,8 +52,6 @@ struct Line {
         provideJavaNetwork();
         forget();
         SceneController::getInstance()->currentSceneId = 1;
-        gameHooks().text = [](const std::string& key, const std::vector<std::string>&) { return key; };
-        gameHooks().tell = [](const std::string&) {};
         netHooks().ask = [this](const std::string& text, const std::vector<DialogButton>& shown) {
             asked.push_back(text), buttons = shown;
         };
@@ -332,7 +333,7 @@ TEST_CASE("network: what a logout leaves") {
     CHECK_FALSE(net().isConnected());
     CHECK((kept() == values));
     CHECK(data().energy == 0);
-    CHECK(data().buildingMap.empty());
+    CHECK(cityState().buildingMap.empty());
     line.run(40);
     CHECK_FALSE(net().isConnected());  // whoever logs out isn't logged in again behind their back
     CHECK(failed == 0);

@@ -1,6 +1,8 @@
 #include "tests/test.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/YesNoDialog.h"
+#include "Ext/utils/utilHooks.h"
 #include "controller/core/GameController.h"
 #include "controller/core/SceneController.h"
 #include "controller/core/TimerController.h"
@@ -8,8 +10,11 @@
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
 #include "records/core/gameHooks.h"
+#include "records/payment/StoreState.h"
+#include "tests/ownData.h"
 #include "tests/stage.h"
 #include "tests/wireData.h"
+#include "records/marches/worldClock.h"
 
 namespace {
 GlobalData& data() { return *GlobalData::shared(); }
@@ -18,6 +23,8 @@ GlobalData& data() { return *GlobalData::shared(); }
 struct City {
     Stage stage;
     GameHooks hooks = gameHooks();
+    UtilHooks helpers = utilHooks();
+    OwnTexts texts{"110003={0} in {1} minutes\n110004={0} in {1} seconds\n77003001=War\nE100042=No"};
     PaymentHooks payments = paymentHooks();
     std::vector<std::string> calls;
 
@@ -28,13 +35,8 @@ struct City {
         SceneController::getInstance()->currentSceneId = 1;
         data().setWorldTime(1600000000, 0);
         data().playerInfo->uid = "100";
-        GameHooks& h = gameHooks();
         auto note = [this](const char* name) { return [this, name](auto&&...) { calls.push_back(name); }; };
-        h.text = [](const std::string& key, const std::vector<std::string>& arguments) {
-            return fmt::format("{}({})", key, fmt::join(arguments, ","));
-        };
-        h.tell = [this](const std::string& text) { calls.push_back(text); };
-        h.systemNotice = [this](double, const std::string& text, int) { calls.push_back(text); };
+        utilHooks().systemBanner = [this](double, bool, const std::string& text, int, const std::string&) { calls.push_back(text); };
         paymentHooks().orderDone = note("done");
         paymentHooks().orderFailed = note("failed");
         paymentHooks().openRewards = note("rewards");
@@ -44,6 +46,7 @@ struct City {
         PopupViewController::getInstance()->forceClearAll(false);
         SceneController::getInstance()->currentSceneId = 0;
         gameHooks() = hooks;
+        utilHooks() = helpers;
         paymentHooks() = payments;
         GameController::purgeData();
         TimerController::purgeData();
@@ -79,11 +82,10 @@ TEST_CASE("a lost reply doesn't block the screen for ever") {
 TEST_CASE("a war is announced at its minutes, each once") {
     City city;
     double start = (1600000000 + 905.5) * 1000;
-    gameHooks().worldActivity = [&](int type) { return type == 7 ? std::optional(GameHooks::Activity{start, 2}) : std::nullopt; };
+    updateWorldActivityTime(kFirstFacilityActivity, {1, start, start + 1e7});
     TimerController::getInstance();
     city.stage.run(910, 0.027);  // frames that don't divide a second
-    CHECK(city.calls ==
-          std::vector<std::string>{"110003(77003001(),15)", "110003(77003001(),10)", "110003(77003001(),5)", "110004(77003001(),59)"});
+    CHECK(city.calls == std::vector<std::string>{"War in 15 minutes", "War in 10 minutes", "War in 5 minutes", "War in 59 seconds"});
 }
 
 TEST_CASE("results of a purchase") {
@@ -92,12 +94,13 @@ TEST_CASE("results of a purchase") {
     data().playerInfo->payTotal = 0;
     auto result = [](const std::string& json) { return payParseData(wireData(json), false); };
     auto sold = CCSafeObject<GoldExchangeItem>::adopt(new GoldExchangeItem(wireData(R"({"id": "9001", "type": "5", "name": "n"})")));
-    data().goldExchangeMap["9001"] = sold;
+    storeState().goldExchangeMap["9001"] = sold;
 
     SUBCASE("refused") {
         CHECK(result(R"({"status": 1, "orderId": "o", "gold": 0})") == 1);
-        CHECK(city.calls == std::vector<std::string>{"failed", "E100042()"});
-        CHECK(city.windows() == 1);
+        CHECK(city.calls == std::vector<std::string>{"failed"});
+        CHECK(city.windows() == 2);  // the old one stays, under the box that says so
+        CHECK(dynamic_cast<YesNoDialog*>(PopupViewController::getInstance()->getCurrentPopupView()));
     }
     SUBCASE("unknown status") {
         CHECK(result(R"({"status": 7, "gold": 900})") == 0);
@@ -106,13 +109,13 @@ TEST_CASE("results of a purchase") {
     SUBCASE("the first purchase closes all windows, and absent totals stay") {
         CHECK(result(R"({"status": 0, "orderId": "o", "payTotal": 500, "itemId": "9001"})") == 1);
         CHECK(data().playerInfo->gold == 70);
-        CHECK(city.windows() == 0);
+        CHECK(city.windows() == 1);  // the thanks
         CHECK(sold->bought);
-        CHECK(data().monthCardMap["9001"]->buy);
+        CHECK(storeState().monthCardMap["9001"]->buy);
         city.openWindow();
         result(R"({"status": 0, "orderId": "p", "payTotal": 900, "gold": 570, "itemId": "9001"})");
         CHECK(data().playerInfo->gold == 570);
-        CHECK(city.windows() == 1);
+        CHECK(city.windows() == 3);
     }
     SUBCASE("rewards of an unknown package are granted all the same") {
         result(R"({"status": 0, "itemId": "x", "payTotal": 0, "reward": [{"type": 0, "value": 5, "total": 55}]})");

@@ -29,7 +29,9 @@
 #include "engine/host/threads.h"
 #include "engine/scene/scheduler.h"
 #include "records/GlobalData.h"
+#include "records/core/EffectState.h"
 #include "records/core/gameHooks.h"
+#include "tests/ownData.h"
 #include <climits>
 
 namespace {
@@ -150,8 +152,8 @@ TEST_CASE("sounds: switches, downloaded copies, one preload a frame") {
 TEST_CASE("screens and timings of the tracker") {
     Device device;
     auto* tracker = GATrackingController::getInstance();
-    CCSafeObject<Dictionary> group = CCSafeObject<Dictionary>::adopt(new Dictionary);
-    gameHooks().configGroup = [&](const std::string& name) { return name == "ga_event" ? group.get() : Dictionary::create(); };
+    OwnConfig events("ga_event", "");
+    Dictionary* group = LocalController::shared()->getGroupByKey("ga_event");
     tracker->changeScreen("World");
     CHECK(device.taken().empty());  // no switch, no report
     Dictionary* on = Dictionary::create();
@@ -235,11 +237,7 @@ TEST_CASE("support staff learn who asks") {
     CCCommonUtils::showHelpShiftFAQ("400000");  // nothing is written about it: all questions
     CHECK(data->supportViewOpened);
     CHECK(device.calls.size() == 3);  // who the player is, twice, and the questions; no empty name
-    gameHooks().configRecord = [](const std::string&) {
-        auto* record = Dictionary::create();
-        record->set("help_id", "77");
-        return record;
-    };
+    OwnConfig buildings("building", "<Item id='400000' help_id='77'/>");
     device.taken();
     CCCommonUtils::showSingleFAQ("400000");
     CHECK(device.taken().back().starts_with("ElvaChatServiceHelper.showFAQ(\"77\", {"));
@@ -484,7 +482,7 @@ TEST_CASE("free speed-up times add up, and early alliance marches end with their
     Device device;
     GlobalData* data = GlobalData::shared();
     data->freeSpeedUpTime = 300;
-    gameHooks().effectValue = [](int number) { return number == 222 ? 59.6f : number == 221 ? 0.5f : number == 232 ? 0.5f : 0.f; };
+    effectState().effectMap = {{222, 59.6f}, {221, 0.5f}, {232, 0.5f}};
     CHECK(QJCommonUtils::getBuildingFreeTime() == 359);
     CHECK(QJCommonUtils::getScienceFreeTime() == 0);
     CHECK(QJCommonUtils::getNewScienceFreeTime() == 1);

@@ -4,11 +4,13 @@
 #include "controller/city/cityHooks.h"
 #include "desktop/screen_names.h"
 #include "engine/host/settings.h"
+#include "records/queue/QueueState.h"
 #include "view/queue/AcceleratePropsView.h"
 #include "view/queue/BuildQueueCell.h"
 #include "view/hud/hudHooks.h"
 #include "view/queue/queueHooks.h"
 #include "tests/wireData.h"
+#include "controller/marches/WorldController.h"
 
 namespace {
 // Fills hooks for the length of a test.
@@ -115,24 +117,23 @@ TEST_CASE("jobs that are over end as their kind says") {
 
 TEST_CASE("after thousands of marches seen, an own one still has a row of its own") {
     Game game;
-    Filled<CityHooks> hooks{cityHooks()};
-    std::map<std::string, CityMarch> marches;
-    hooks->march = [&](const std::string& uuid) { return marches.contains(uuid) ? std::optional(marches[uuid]) : std::nullopt; };
-    const size_t rows = data().queueMap.size();
+    auto& marches = world().marches;
+    const size_t rows = queueState().queueMap.size();
     const std::set<int> own = {5, 101, 1101, 1601, 2000};  // 2600 more would be the queues of hiring, research and infantry
     for (int tag = 1; tag <= 2000; ++tag) {
-        marches["m" + std::to_string(tag)] = {.tag = tag, .owner = !own.contains(tag), .end = (game.now() + 60) * 1000};
+        MarchInfo& march = marches["m" + std::to_string(tag)];
+        march.tag = tag, march.owner = own.contains(tag) ? kOwnMarch : kForeignMarch, march.endTime = (game.now() + 60) * 1000;
         queues().addMarchQueueInfo("m" + std::to_string(tag));
     }
     queues().addMarchQueueInfo("unknown");
-    CHECK(data().queueMap.size() == rows + own.size());
+    CHECK(queueState().queueMap.size() == rows + own.size());
 
-    marches["m1101"].state = 1, marches["m1101"].target = 3, marches["m1101"].digEnd = 9e12;
+    marches["m1101"].state = kMarchStaying, marches["m1101"].targetType = kResourceTile, marches["m1101"].gatherStart = 9e12;
     queues().updateMarchQueueInfo("m1101");
     CHECK(queue(queues().getMarchQueueQid("m1101")).type == 14);
     CHECK(queue(queues().getMarchQueueQid("m1101")).finishTime == 9e12);
     for (int tag : own) queues().removeQueue(queues().getMarchQueueQid("m" + std::to_string(tag)));
-    CHECK(data().queueMap.size() == rows);
+    CHECK(queueState().queueMap.size() == rows);
     CHECK(queue(3701).type == queueTypes::kResearch);
     CHECK(queue(4201).type == 1);
 }

@@ -1,5 +1,6 @@
 #include "tests/test.h"
 #include "Ext/net/Connection.h"
+#include "Ext/net/binaryObject.h"
 #include "Ext/net/iclock.h"
 #include "controller/net/NetController.h"
 #include "controller/net/SimpleNetController.h"
@@ -91,8 +92,12 @@ TEST_CASE("server: a foreign client, byte for byte") {
     for (const char* newcomer :
          {as1001, "80002F12000300016302000001610300010001701200040002756E08000000027A6E08000000027077080000000170120000"}) {
         const std::string login = s.talkHex(socket, newcomer);
-        CHECK(login.starts_with("80001A120003000163020000016103000100017012000100017012000080"));
-        CHECK(login.find(toHex("init", 4)) != login.npos);
+        CHECK(login.starts_with("80001A1200030001630200000161030001000170120001000170120000A0"));  // the data are compressed
+        std::string bodies;
+        SNCHelper::PacketReader reader;
+        reader.onBody = [&](const std::vector<uint8_t>& body) { bodies.append(body.begin(), body.end()); };
+        CHECK(reader.read(fromHex(login)));
+        CHECK(bodies.find("init") != bodies.npos);
     }
     // From now on 1001 has a secret.
     CHECK(s.talkHex(socket, as1001) == "80002812000300016302000001610300010001701200020002656303000200026570100001000445303031");

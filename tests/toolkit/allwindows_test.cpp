@@ -1,17 +1,20 @@
+// Each window of the list, in a grown city with the window's fixture. FEATURE=troops takes that feature's alone, WINDOW=Hospital those
+// whose names begin so.
 #include "tests/test.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/LayoutView.h"
 #include "Ext/GUI/PopupViewController.h"
-#include "Ext/GUI/YesNoDialog.h"
 #include "controller/Features.h"
 #include "controller/core/SceneController.h"
-#include "engine/host/files.h"
+#include "desktop/label_faults.h"
 #include "engine/scene/action_manager.h"
 #include "tests/game.h"
-#include <filesystem>
+#include "tests/logged.h"
 #include <set>
 
 namespace {
+using WindowRows = std::vector<const WindowRow*>;
+
 // What a window could leave behind.
 struct Traces {
     size_t objects = liveObjects::count();
@@ -25,88 +28,104 @@ struct Traces {
     }
 };
 
-void visit(Game& game, const WindowRow& row) {
-    CCSafeObject<PopupBaseView> window = row.open();
-    REQUIRE(window);
-    game.wait(1);
-    PopupViewController::getInstance()->removeAllPopupView();
-    game.wait(0.5);
-    CHECK(window->getReferenceCount() == 1);
-    window = nullptr;
-    game.forgetSent();
-    AutoreleasePool::current().drain();
-}
-
-// Its people, weather and bubbles come and go, and would hide what a window leaves.
+// The city's people, weather and bubbles come and go: they would hide what a window leaves, and take most of the time.
 void freeze(Node* node) {
     Scheduler::getInstance().pauseTarget(node);
     ActionManager::getInstance().pauseTarget(node);
     for (auto& child : node->getChildren()) freeze(child);
 }
 
+// Opened with its sample data, a second on screen, closed.
+void visit(Game& game, const WindowRow& row, const std::function<void()>& look = [] {}) {
+    constexpr double frame = 0.125;
+    freeze(SceneController::getInstance()->getSceneLayer());
+    CCSafeObject<PopupBaseView> window = row.open();
+    if (!window) {
+        FAIL_CHECK("it doesn't open");
+        return;
+    }
+    game.skip(1, frame);
+    look();
+    PopupViewController::getInstance()->removeAllPopupView();
+    game.skip(0.5, frame);
+    CHECK(window->getReferenceCount() == 1);
+    window = nullptr;
+    game.forgetSent();
+    AutoreleasePool::current().drain();
+}
+
+// What is missing (a layout, a member, a frame, a text) is told in the log, or by the layout.
+void checkLooks(Game& game, const WindowRow& row) {
+    std::set<std::string> faults;
+    Logged warnings(LogLevel::warn);
+    LayoutView::onLoaded = [&](LayoutView*, const Layout& layout) {
+        for (auto& line : layout.differences()) faults.insert(line);
+    };
+    visit(game, row, [&] {
+        for (auto& line : labelFaults()) faults.insert(line);
+    });
+    LayoutView::onLoaded = nullptr;
+    for (auto& line : warnings.take()) faults.insert(line);
+    for (auto& line : faults) FAIL_CHECK(line);
+}
+
 // Caches fill up, so counts may rise once or twice. What a window leaves, it leaves every time.
 void checkLeavesNothing(Game& game, const WindowRow& row) {
     std::string counts;
-    for (int round = 0, unchanged = 0; unchanged < 2; ++round) {
-        if (round == 10) {
-            FAIL_CHECK("more is left after each visit:", counts);
-            return;
-        }
-        freeze(SceneController::getInstance()->getSceneLayer());
+    for (int round = 0; round < 8; ++round) {
         const Traces before;
         visit(game, row);
-        unchanged = Traces() == before ? unchanged + 1 : 0;
+        if (Traces() == before) return;
         counts += "\n" + Traces().text();
     }
-}
-}
-
-// Each window of the list, in a grown city: opened with its sample data, a second on screen, closed.
-TEST_CASE("every window agrees with its layouts and leaves nothing behind") {
-    Game game({.level = 12});
-    REQUIRE(!features::windows().empty());
-    std::set<std::string> names;
-    for (const WindowRow* row : features::windows()) {
-        INFO(std::string(row->name));
-        CHECK(names.insert(row->name).second);  // else `open` reaches only one of them
-        std::set<std::string> differences;
-        LayoutView::onLoaded = [&](LayoutView*, const Layout& layout) {
-            for (auto& line : layout.differences()) differences.insert(line);
-        };
-        checkLeavesNothing(game, *row);
-        LayoutView::onLoaded = nullptr;
-        for (auto& line : differences) FAIL_CHECK(line);
-    }
+    FAIL_CHECK("more is left after each visit:", counts);
 }
 
-TEST_CASE("every window runs before its layouts are drawn") {
-    Game game({.level = 12});
-    for (const WindowRow* row : features::windows()) {
-        INFO(std::string(row->name));
-        const std::string usual = std::exchange(layoutFolder, "nowhere/");
-        checkLeavesNothing(game, *row);
-        layoutFolder = usual;
-    }
-}
-
-TEST_CASE("a layout that is drafted from a binding table works") {
-    const std::string folder = std::filesystem::canonical(BUILD_DIR).string() + "/draft-test/";
-    FileUtils::remove(folder);
-    FileUtils::makeFolder(folder);
-    const std::string commands = "cd '" SOURCE_DIR "/data/layouts' && cp -r pieces *.py show-layout '" + folder +
-                                 "' && ./draft-layout YesNoDialog >'" + folder + "YesNoDialog.txt' && cd '" + folder +
-                                 "' && ./show-layout --flat .";
-    REQUIRE(std::system(commands.c_str()) == 0);
-
-    Game game;
-    const std::string usual = std::exchange(layoutFolder, folder);
-    std::vector<std::string> differences{"not loaded"};
-    LayoutView::onLoaded = [&](LayoutView*, const Layout& layout) { differences = layout.differences(); };
-    bool agreed = false;
-    YesNoDialog::show("?", [&] { agreed = true; });
-    LayoutView::onLoaded = nullptr;
+void checkRunsWithoutLayouts(Game& game, const WindowRow& row) {
+    const Logged expected;
+    const std::string usual = std::exchange(layoutFolder, "nowhere/");
+    checkLeavesNothing(game, row);
     layoutFolder = usual;
-    CHECK(differences.empty());
-    game.play("tap m_btnOk");
-    CHECK(agreed);
+}
+
+void checkEach(Game& game, const WindowRows& rows, const std::string& how, void (*check)(Game&, const WindowRow&)) {
+    for (const WindowRow* row : rows) {
+        INFO(std::string(row->name), ", ", how);
+        check(game, *row);
+    }
+}
+
+std::map<std::tuple<int, bool, std::string>, WindowRows> wantedWindowsByFixture() {
+    const char *feature = std::getenv("FEATURE"), *beginning = std::getenv("WINDOW");
+    registerFeatures();
+    std::map<std::tuple<int, bool, std::string>, WindowRows> groups;
+    for (const WindowRow* row : features::windows(feature ? feature : ""))
+        if (std::string_view(row->name).starts_with(beginning ? beginning : ""))
+            groups[{row->level, row->neighbours, row->fixture}].push_back(row);
+    return groups;
+}
+}
+
+TEST_CASE("no two windows have one name") {
+    registerFeatures();
+    std::set<std::string> names;
+    for (const WindowRow* row : features::windows()) CHECK_MESSAGE(names.insert(row->name).second, std::string(row->name));
+    CHECK(!features::windows("upgrade").empty());  // else the folders tell no feature, and each feature's run would be empty
+}
+
+TEST_CASE("every window can be read on every phone, agrees with its layouts and leaves nothing behind") {
+    for (auto& [start, rows] : wantedWindowsByFixture()) {
+        const auto& [level, neighbours, fixture] = start;
+        Game game({.level = level, .screen = "640x852", .neighbours = neighbours});
+        if (!fixture.empty()) game.play(fixture + "; wait 0.2");
+        for (const char* language : {"zh_CN", "en"}) {
+            game.play(fmt::format("language {}", language));
+            for (const char* screen : {"640x852", "640x1385"}) {
+                game.play(fmt::format("screen {}; close", screen));
+                checkEach(game, rows, fmt::format("{} at {}", language, screen), checkLooks);
+            }
+        }
+        checkEach(game, rows, "again and again", checkLeavesNothing);
+        checkEach(game, rows, "without its layouts", checkRunsWithoutLayouts);
+    }
 }

@@ -5,6 +5,8 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/uiHooks.h"
 #include "engine/host/files.h"
+#include "records/GlobalData.h"
+#include "tests/ownData.h"
 #include "tests/stage.h"
 
 namespace {
@@ -14,11 +16,12 @@ struct Game : Stage {
     std::string packaged = FileUtils::getInstance().getPackagedPath();
     Game() {
         FileUtils::getInstance().setRoots(BUILD_DIR "/data/", FileUtils::getInstance().getWritablePath());
-        uiHooks().text = [](const std::string& key) { return key; };
+        OwnTexts::add("confirm=confirm\n108659=108659\n103672=103672\n105591=105591\nwait=Wait {0}");
     }
     ~Game() {
         PopupViewController::getInstance()->forceClearAll(false);
         uiHooks() = before;
+        GlobalData::purgeData();
         FileUtils::getInstance().setRoots(packaged, FileUtils::getInstance().getWritablePath());
     }
     // A finger on the middle of a member.
@@ -73,7 +76,7 @@ TEST_CASE("a message box: who is told of which tap") {
 TEST_CASE("a price falls with the time that is left; at the end the box goes without a word") {
     Game game;
     std::string log;
-    uiHooks().freeSeconds = [] { return 30; };
+    GlobalData::shared()->freeSpeedUpTime = 30;
     YesNoDialog* dialog = YesNoDialog::showTime("Speed up?", note(log, "yes"), 120, "Now", true, 600, 50);
     CHECK(game.textOf(dialog, "m_goldNum") == "10");
     CHECK(game.textOf(dialog, "m_timeLabel") == "10865900:01:59");
@@ -93,7 +96,7 @@ TEST_CASE("a price falls with the time that is left; at the end the box goes wit
 
 TEST_CASE("what the kinds of box show on their button, about its middle") {
     Game game;
-    uiHooks().goldForTime = [](int seconds) { return seconds / 10; };
+    GlobalData::shared()->cdGoldMap = {{"k1", 10}};  // seconds for one gold
     uiHooks().goldForExploration = [](int seconds) { return seconds * 2; };
     using D = YesNoDialog;
     auto then = [](D* dialog, void (D::*set)(const std::string&)) { return (dialog->*set)("Buy"), dialog; };
@@ -129,7 +132,6 @@ TEST_CASE("what the kinds of box show on their button, about its middle") {
 
 TEST_CASE("times in a box follow the clock, also over a pause") {
     Game game;
-    uiHooks().text = [](const std::string& key) { return key == "wait" ? "Wait {0}" : key; };
     auto message = [](Node* box) { return dynamic_cast<Label*>(box->findByName("m_subNode")->getChildren().front().get())->getString(); };
     CCSafeObject<YesNoDialog> prefixed = YesNoDialog::showTimeWithDes("?", "Muted:", 100),
                               inText = YesNoDialog::showYesDialogWithTime("wait", 100),

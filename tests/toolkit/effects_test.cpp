@@ -12,9 +12,11 @@
 #include "Ext/GUI/SpriteEffects.h"
 #include "Ext/GUI/SpriteSheetAni.h"
 #include "Ext/GUI/uiHooks.h"
+#include "Ext/utils/formatUtils.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "engine/host/files.h"
+#include "engine/ui/control_button.h"
 #include "tests/stage.h"
 
 namespace {
@@ -507,7 +509,7 @@ TEST_CASE("gains reach the HUD one after another, and leave") {
     CHECK(listener.ends == 5);
 
     std::string sounds;
-    uiHooks().playSound = [&](const std::string& sound) { sounds += sound + " "; };
+    const auto playSound = std::exchange(ControlButton::playSound, [&](const std::string& sound) { sounds += sound + " "; });
     uiHooks().iconPoint = [](int) { return Vec2(500, 800); };
     data.put("ccbi/SacrificeParachute.ccbi", "0 node - 0 0 0 0 0 0\n1 node m_mainNode 0 0 0 0 0 0\n");
     bounced.clear();
@@ -537,4 +539,5 @@ TEST_CASE("gains reach the HUD one after another, and leave") {
          std::map<long long, const char*>{{0, "0"}, {999, "999"}, {-1000, "-1,000"}, {1234567, "1,234,567"}, {-123, "-123"}})
         CHECK(CC_CMDITOAL(number) == text);
     uiHooks() = hooks;
+    ControlButton::playSound = playSound;
 }

@@ -4,8 +4,10 @@
 #include "Ext/GUI/CCLabelVQ.h"
 #include "Ext/GUI/CCVQTouchNode.h"
 #include "Ext/GUI/uiHooks.h"
+#include "Ext/javaMethods.h"
 #include "engine/host/files.h"
 #include "engine/ui/control_button.h"
+#include "records/GlobalData.h"
 #include "tests/stage.h"
 
 namespace {
@@ -107,6 +109,7 @@ TEST_CASE("a tablet gets its own layout and timeline where there is one") {
                     "0 node - 0 0 100 100 0 0\n1 label m_a 0 0 0 0 0 0 \"" + name + "\"\ntimeline ipad 1\ntimeline iphone 1\n");
     files.setRoots(folder, files.getWritablePath());
 
+    JavaBridge::getInstance().provide(java::helper::getDPI.className, "getDPI", [](auto&) { return JavaValue(100); });  // ten inches
     auto loaded = [](CCAniNode* owner) {
         return dynamic_cast<CCLabelVQ*>(owner->findByName("m_a"))->getString() + " " +
                owner->getAnimationManager()->getRunningSequenceName();
@@ -121,7 +124,7 @@ TEST_CASE("a tablet gets its own layout and timeline where there is one") {
                         {true, "One", "", "ccbi/One ipad"},
                         {true, "One", "dresource/", "dresource/ccbi/One ipad"}};
     for (const Row& row : rows) {
-        uiHooks().isPad = [&] { return row.tablet; };
+        GlobalData::shared()->hdLayout = row.tablet;
         CCAniNode* owner = CCAniNode::create();
         AnimationManager* told = nullptr;
         CCBLoadFile(row.name, owner, owner, true, row.folder, [&](AnimationManager* timelines) { told = timelines; });
@@ -129,13 +132,13 @@ TEST_CASE("a tablet gets its own layout and timeline where there is one") {
         CHECK(told == owner->getAnimationManager());
     }
 
-    uiHooks().isPad = [] { return true; };
     CCAniNode* owner = CCAniNode::create();
     CHECK(CCBLoadFileFullScreen("Both", owner, owner)->getContentSize() == Size(640, 852));
     CHECK(owner->getContentSize() == Size(640, 852));
     CHECK(loaded(owner) == "ccbi/Both ipad");
     files.setRoots(packaged, files.getWritablePath());
     files.remove(folder);
+    GlobalData::shared()->hdLayout = 0;
 }
 
 TEST_CASE("a button's title shrinks to fit, and grows to 26 at most") {

@@ -1,6 +1,7 @@
 #include "tests/test.h"
 #include "Ext/GUI/HFViewport.h"
 #include "Ext/GUI/uiHooks.h"
+#include "records/GlobalData.h"
 #include "tests/stage.h"
 
 namespace {
@@ -139,9 +140,9 @@ TEST_CASE("fingers that come late, are too many or end unheard don't upset the c
     }
     SUBCASE("a finger that lifts while touches are locked is gone") {
         stage.finger(TouchPhase::began, {100, 400}, 1);
-        auto locked = std::exchange(uiHooks().isTouchLocked, [] { return true; });
+        GlobalData::shared()->viewportScrollLocked = true;
         stage.finger(TouchPhase::ended, {100, 400}, 1);
-        uiHooks().isTouchLocked = locked;
+        GlobalData::shared()->viewportScrollLocked = false;
         stage.finger(TouchPhase::began, {300, 400}, 2);
         stage.finger(TouchPhase::ended, {300, 400}, 2);
         CHECK(stage.log == "tap ");

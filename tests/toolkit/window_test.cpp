@@ -46,7 +46,6 @@ struct Game : Stage {
         FileUtils::write(folder + "ccbi/TestRow.ccbi", std::string_view(rowText));
         FileUtils::write(folder + "ccbi/QJTotalTmpInfoCell.ccbi", std::string_view(headingText));
         FileUtils::getInstance().setRoots(folder, FileUtils::getInstance().getWritablePath());
-        uiHooks().worldTime = gameClock::wall;
     }
     ~Game() {
         PopupViewController::getInstance()->forceClearAll(false);

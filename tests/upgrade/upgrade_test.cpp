@@ -14,6 +14,10 @@
 #include "engine/base/log.h"
 #include "tests/game.h"
 #include "records/GlobalData.h"
+#include "records/city/CityState.h"
+#include "records/core/EffectState.h"
+#include "records/queue/QueueState.h"
+#include "records/research/ScienceInfo.h"
 #include "scene/cropscene/DozizedoBaseScene.h"
 #include "scene/cropscene/FunBuild.h"
 #include "server/city/city.h"
@@ -112,8 +116,8 @@ struct Warnings {
 
 TEST_CASE("what the next level needs decides the rows and the buttons") {
     Game game(grown(6));
-    data().scienceInfo.scienceMap.clear();
-    data().scienceInfo.scienceMap[710100].level = 1;
+    scienceInfo().scienceMap.clear();
+    scienceInfo().scienceMap[710100].level = 1;
     ToolController::getInstance()->getToolInfoById(200200).denyBuy = 1;
     using F = FunBuildInfo;
     const struct {
@@ -162,7 +166,7 @@ TEST_CASE("what the next level needs decides the rows and the buttons") {
         CHECK(needs.canUpgrade == row.allowed);
         CHECK(needs.canInstant == row.allowed);
     }
-    CHECK(data().scienceInfo.scienceMap.size() == 1);
+    CHECK(scienceInfo().scienceMap.size() == 1);
 }
 
 TEST_CASE("a rent is offered in whole units, enough for the job") {
@@ -182,7 +186,7 @@ TEST_CASE("a rent is offered in whole units, enough for the job") {
         INFO(row.unit, " ", row.left, " ", row.job);
         city().buildingBase[FunBuildController::kRentSeconds] = row.unit;
         city().buildingBase[FunBuildController::kRentPrice] = 100;
-        data().queueMap.at(kSecondBuilder).endTime = data().getWorldTime() + row.left;
+        queueState().queueMap.at(kSecondBuilder).endTime = data().getWorldTime() + row.left;
         const RentOffer offer = rentOffer(kSecondBuilder, row.job).value_or(RentOffer());
         CHECK(offer.days == row.days);
         CHECK(offer.seconds == row.units * row.unit);
@@ -254,7 +258,7 @@ TEST_CASE("the list and the time") {
     Game game(grown(14));
     building(kFarm).building.clear();
     building(kFarm).time = 1000;
-    data().effectMap[68] = 25;
+    effectState().effectMap[68] = 25;
     auto* window = show(game, BuildUpgradeView::create(kFarm));
     std::vector<float> places;
     for (Node* row : rowsOf(window)) places.push_back(row->getPositionY());
@@ -435,7 +439,7 @@ TEST_CASE("the rent ends under the open window") {
     ServerField unit(rules, "k8", "604800"), price(rules, "k9", "100");
     grown(6).prepare(game.player());
     server::placeBuilding(game.player(), 419000, 1, 6, 0);
-    server::extendRent(*server::queueOfUuid(game.player(), data().queueMap.at(kSecondBuilder).uuid), 20, game.now());
+    server::extendRent(*server::queueOfUuid(game.player(), queueState().queueMap.at(kSecondBuilder).uuid), 20, game.now());
     game.logInAgain();
     REQUIRE(city().startUpFunBuild(kWall));
     auto offer = [&](UpgradeWindow* window, const std::string& job) {
@@ -510,7 +514,7 @@ TEST_CASE("every building at its lowest and highest levels, with full, short and
                     Dictionary* standing = Dictionary::create();
                     standing->set("itemId", type);
                     standing->set("level", level);
-                    FunBuildInfo& record = data().buildingMap[id] =
+                    FunBuildInfo& record = cityState().buildingMap[id] =
                         FunBuildInfo(LocalController::shared()->getObjectByKey(std::to_string(type)));
                     record.SetInfoFromServer(server::buildingInfo(game.player(), *standing));
                     if (amount == "short")
@@ -529,19 +533,19 @@ TEST_CASE("every building at its lowest and highest levels, with full, short and
                     else CHECK(textIn(window, "m_timeLabel") == "00:00:00");
                     PopupViewController::getInstance()->removeAllPopupView();
                     AutoreleasePool::current().drain();
-                    data().buildingMap.erase(id);
+                    cityState().buildingMap.erase(id);
                 }
 }
 
 TEST_CASE("what doesn't exist has no button that works, and is logged") {
     Game game;
-    const size_t buildings = data().buildingMap.size();
+    const size_t buildings = cityState().buildingMap.size();
     const std::function<PopupBaseView*()> cases[] = {
         [] { return BuildUpgradeView::create(499000, 29); },
         [] { return BuildUpgradeView::create(403000006); },
         [] { return BuildUpgradeView2::create(403000006); },
         [] { return BuildListView::create(90); },
-        [] { return data().queueMap.clear(), BuildUpgradeView::create(kMain); },
+        [] { return queueState().queueMap.clear(), BuildUpgradeView::create(kMain); },
     };
     for (auto& create : cases) {
         Warnings warnings;
@@ -549,8 +553,8 @@ TEST_CASE("what doesn't exist has no button that works, and is logged") {
         CHECK(!warnings.lines.empty());
         game.play("key back");
     }
-    CHECK(data().buildingMap.size() == buildings);
-    CHECK(data().queueMap.empty());
+    CHECK(cityState().buildingMap.size() == buildings);
+    CHECK(queueState().queueMap.empty());
 }
 
 // --- where rows and pictures lead
@@ -622,7 +626,6 @@ TEST_CASE("a row has a button only where a feature gives it a way") {
         {Need::resource, 3, INT_MAX, false, 0, 0, "3 415000|29 ResBuildCreateView"},
         {Need::resource, 0, INT_MAX, true, 1, 730700, "0 730700 ResScienceUpView, popup 730700 403000006"},
         {Need::resource, 0, 1, true, 1, 730700, ""},
-        {Need::item, 200048, 2, false, 0, kDepot, "buy 200048 2"},
         {Need::item, 200048, 2, true, 0, kDepot, ""},
         {Need::science, 730700, 0, true, 0, kDepot, "tree 730700"},
         {Need::building, 405001, 0, false, 0, kDepot, ""},  // none stands
@@ -631,7 +634,6 @@ TEST_CASE("a row has a button only where a feature gives it a way") {
     upgradeHooks() = {};
     for (auto& row : cases) CHECK(!hasButton(add(row.kind, row.id, row.value, row.detail, row.context, row.key)));
 
-    upgradeHooks().buyItems = [&](int id, int count) { opened = fmt::format("buy {} {}", id, count); };
     upgradeHooks().openScience = [&](int id, int) { opened = fmt::format("tree {}", id); };
     upgradeHooks().openSciencePopup = [&](int id, int institute) { opened += fmt::format(", popup {} {}", id, institute); };
     upgradeHooks().getResource = [&](int type, const std::string& key, const std::string& caller, std::function<void()> closed) {
@@ -649,10 +651,12 @@ TEST_CASE("a row has a button only where a feature gives it a way") {
     row->refresh();
     CHECK(row->findByName("m_btn")->getChildrenCount() == effects);
     CHECK(row->findByName("m_animNode")->getChildrenCount() == 1);
-    opened.clear();
+    tapButton(game, row);
+    CHECK(game.find(lang("104911", lang("500200048"), 0, 2)));
+    game.play("key back; wait 1");
     host->setContentSize({640, 100});  // scrolled out of its list
     tapButton(game, row);
-    CHECK(opened.empty());
+    CHECK(!game.find("BatchBuyItemView"));
 
     upgradeHooks().scientist = [] { return ScientistVisit{data().getWorldTime() + 90., 15}; };
     CHECK(textIn(add(Need::scientist, 0, 0, false, 1, 0), "m_timeLabel") == "00:01:30");

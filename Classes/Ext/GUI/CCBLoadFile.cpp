@@ -3,10 +3,12 @@
 #include "CCModelLayer.h"
 #include "CCVQTouchNode.h"
 #include "Ext/CCLoadSprite.h"
+#include "Ext/LocalTextController.h"
+#include "Ext/utils/deviceUtils.h"
+#include "Ext/utils/textUtils.h"
 #include "engine/host/files.h"
 #include "engine/scene/director.h"
 #include "engine/ui/control_button.h"
-#include "uiHooks.h"
 
 template <class T> static Node* makeModal(const LayoutItem&, Size size) {
     T* layer = T::create();
@@ -16,9 +18,9 @@ template <class T> static Node* makeModal(const LayoutItem&, Size size) {
 
 static void prepareReader() {
     LayoutSettings& settings = layoutSettings();
-    settings.language = uiHooks().textLanguage().starts_with("zh") ? "zh" : "en";
+    settings.language = LocalTextController::shared()->getLanguageFileName().starts_with("zh") ? "zh" : "en";
     if (settings.makers.contains("modal")) return;
-    settings.text = [](const std::string& key) { return uiHooks().text(key); };
+    settings.text = [](const std::string& key) { return lang(key); };
     settings.frame = [](const std::string& name) { return CCLoadSprite::loadResource(name); };
     settings.makers["modal"] = makeModal<CCModelLayer>;
     settings.makers["modalshade"] = makeModal<CCModelLayerColor>;
@@ -37,7 +39,7 @@ static Layout read(const std::string& path, Ref* owner, const char* deviceTimeli
 
 Layout readLayout(const std::string& name, Ref* owner, const std::string& folder) {
     std::string file = name.substr(0, name.find(".ccbi"));
-    bool tablet = uiHooks().isPad();
+    bool tablet = CCCommonUtils::isPad();
     if (tablet && FileUtils::getInstance().isFileExist(layoutFolder + file + "_hdpad.ccbi")) file += "_hdpad";
     return read(folder + layoutFolder + file, owner, tablet ? "ipad" : "iphone");
 }
@@ -52,7 +54,7 @@ Node* CCBLoadFile(const char* name, Node* parent, Ref* owner, bool, const std::s
 }
 
 Node* CCBLoadFileFullScreen(const char* name, Node* parent, Ref* owner) {
-    Node* root = read(layoutFolder + name, owner, uiHooks().isPad() ? "ipad" : "").root();
+    Node* root = read(layoutFolder + name, owner, CCCommonUtils::isPad() ? "ipad" : "").root();
     Size window = Director::getInstance()->getWinSize();
     root->setContentSize(window);
     if (!parent) return root;

@@ -28,7 +28,10 @@ public:
         m_kind.mode = mode;
         m_field->setInputKind(m_kind);
     }
-    void setReturnType(int) {}  // the keyboard's key says "done" always
+    void setReturnType(int type) {  // the number of a ReturnKey
+        m_kind.returnKey = ReturnKey(type);
+        m_field->setInputKind(m_kind);
+    }
 
     virtual CallFunc* getFinishCallBack() const { return m_finished; }  // once typing ended
     virtual void setFinishCallBack(CallFunc* callback) { m_finished = callback; }

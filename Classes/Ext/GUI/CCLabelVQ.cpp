@@ -1,8 +1,8 @@
 #include "CCLabelVQ.h"
+#include "Ext/LocalTextController.h"
 #include "engine/base/utf8.h"
 #include "engine/layout/layout.h"
 #include "engine/layout/layout_nodes.h"
-#include "uiHooks.h"
 #include <cstdarg>
 
 namespace {
@@ -74,7 +74,7 @@ bool CCLabelVQ::canBeSupportedWithBmpFont(const std::string& language) {
 }
 
 void CCLabelVQ::initFont() {
-    std::string language = uiHooks().textLanguage();
+    std::string language = LocalTextController::shared()->getLanguageFileName();
     enableBmFont(canBeSupportedWithBmpFont(language));
     preferChinese(language.starts_with("zh"));
 }

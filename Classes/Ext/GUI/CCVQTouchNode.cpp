@@ -1,4 +1,5 @@
 #include "CCVQTouchNode.h"
+#include "Ext/GUI/screenOwner.h"
 #include "engine/base/log.h"
 #include "engine/scene/director.h"
 #include "uiHooks.h"
@@ -30,7 +31,7 @@ bool CCVQTouchNode::onEventTouchBegan(Touch* touch, Event* event) {
 }
 
 void CCVQTouchNode::onEventTouchMoved(Touch* touch, Event* event) {
-    if (!uiHooks().isInTutorial()) onTouchMoved(touch, event);
+    if (!isInTutorial()) onTouchMoved(touch, event);
 }
 
 void CCVQTouchNode::onEventTouchEnded(Touch* touch, Event* event) {

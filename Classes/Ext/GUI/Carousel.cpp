@@ -1,6 +1,7 @@
 #include "Carousel.h"
 #include "CCBLoadFile.h"
 #include "CCModelLayer.h"
+#include "Ext/utils/deviceUtils.h"
 #include "Ext/CCLoadSprite.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/utils/lookupUtils.h"
@@ -9,7 +10,6 @@
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "engine/text/label.h"
-#include "uiHooks.h"
 
 constexpr double kTouchPause = 0.3;  // a touch that begins sooner after the last one does nothing
 constexpr float kStepDistance = 30;  // a drag so far brings the next cell, however wide the cells are
@@ -222,6 +222,11 @@ public:
         layout.bind(*this, table);
         addChild(layout.root());
         setContentSize({126, 124});
+        if (CCCommonUtils::isPad()) {
+            m_select->setScale(0.7f);
+            m_select->setPositionY(12);
+            m_iconNode->setScale(0.85f);
+        }
 
         Sprite* icon = makeIcon(*info, info->iconName, float(info->maxSize), info->isGray, this);
         icon->setPosition(kIconPlace);
@@ -276,7 +281,8 @@ public:
         if (const std::string small = std::string(frame).insert(std::min<size_t>(9, frame.size()), "_small");
             isFort && CCLoadSprite::getSF(small))
             frame = small;
-        m_iconNode->addChild(makeIcon(*army, frame, 120, army->isGray || uiHooks().isUnitLocked(army->armyId, army->armyType), this), 1000);
+        m_iconNode->addChild(makeIcon(*army, frame, 120, army->isGray || CCCommonUtils::isUnitLocked(army->armyId, army->armyType), this),
+                             1000);
         addGlow(m_iconNode, {});
         return true;
     }

@@ -1,4 +1,6 @@
 #include "ConfirmDialogView.h"
+#include "Ext/utils/formatUtils.h"
+#include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
 #include "uiHooks.h"
 
@@ -24,9 +26,9 @@ void ConfirmDialogView::bindLayout(const Layout& layout) {
 bool ConfirmDialogView::init(int gold, const std::string& tipText, const std::string& buttonText) {
     if (!load("ConfirmDialog")) return false;
     m_useGoldTxt->setString(CC_ITOA(gold));
-    m_btnTxt->setString(buttonText.empty() ? uiHooks().text("102131") : buttonText);
-    m_tipTxt->setString(tipText.empty() ? uiHooks().text("102177") : tipText);
-    m_needTip->setString(uiHooks().text("102178"));
+    m_btnTxt->setString(buttonText.empty() ? lang("102131") : buttonText);
+    m_tipTxt->setString(tipText.empty() ? lang("102177") : tipText);
+    m_needTip->setString(lang("102178"));
     closeOutside(m_bg);
     return true;
 }
@@ -44,6 +46,7 @@ void ConfirmDialogView::addMissing(const char* picture, int amount) {
     icon->setPosition(m_nextX, 0);
     m_resNode->addChild(icon);
     auto* label = CCLabelVQ::create(CC_ITOA_K(amount), 22);
+    label->setShrink(0.7f);
     label->setShrinkWidth(68);
     label->setPosition(m_nextX + 2, -35);
     m_resNode->addChild(label);

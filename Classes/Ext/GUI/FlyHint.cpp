@@ -1,5 +1,12 @@
 #include "FlyHint.h"
+#include "Ext/GUI/HFHeadImgNode.h"
+#include "Ext/GUI/VQSkeleton.h"
+#include "Ext/GUI/levels.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/shorthands.h"
+#include "Ext/utils/configUtils.h"
+#include "Ext/utils/lookupUtils.h"
+#include "Ext/utils/textUtils.h"
 #include "PopupViewController.h"
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
@@ -34,7 +41,7 @@ int takeColour(std::string& text) {  // -1: none
 
 void HintBase::place(float y) {
     setPosition(window().width / 2, y);
-    if (Node* level = uiHooks().levelNode(kHintLevel)) level->addChild(this, kOnTop);
+    if (Node* level = levelNode(kHintLevel)) level->addChild(this, kOnTop);
 }
 
 void HintBase::openAndFold(FiniteTimeAction* meanwhile) {
@@ -65,7 +72,7 @@ void HintBase::fit(Node* picture) {
 
 FlyHint* FlyHint::create(const std::string& icon, const std::string& title, const std::string& content, int kind, float time, float offset,
                          bool useDefault, const std::string& headUrl) {
-    if (uiHooks().isChatShowing()) {
+    if (isChatShowing()) {
         uiHooks().chatHint(icon, title, content, time);
         return nullptr;
     }
@@ -103,12 +110,12 @@ bool FlyHint::init(const std::string& icon, const std::string& givenTitle, const
         fit(picture);
         m_picContainer->addChild(picture);
     }
-    if (!headUrl.empty()) uiHooks().showHeadPicture(m_picContainer, headUrl, 60);
+    if (!headUrl.empty()) HFHeadImgNode::create()->initHeadImgUrl2(m_picContainer, headUrl, 1, 60);
     return true;
 }
 
 void FlyHint::show(float time, float offset) {
-    if (Node* level = uiHooks().levelNode(kHintLevel)) {
+    if (Node* level = levelNode(kHintLevel)) {
         auto others = level->getChildren();
         for (auto& child : others)
             if (auto* other = dynamic_cast<FlyHint*>(child.get()); other && other->m_kind == m_kind) other->removeSelf();
@@ -145,7 +152,7 @@ bool FlyHintNew::init(const std::string& icon, const std::string& title, const s
         fit(picture);
         m_picNode->addChild(picture);
     }
-    if (!headUrl.empty()) uiHooks().showHeadPicture(m_picNode, headUrl, 60);
+    if (!headUrl.empty()) HFHeadImgNode::create()->initHeadImgUrl2(m_picNode, headUrl, 1, 60);
     return true;
 }
 
@@ -195,8 +202,8 @@ bool FlyHint_new::init(const Gain& gain) {
 void FlyHint_new::makeFigure(const Gain& gain) {
     const int id = toInt(gain.configId);
     const bool trap = id >= 108000 && id <= 108999;
-    if (const std::string figure = uiHooks().record(gain.configId, "icon"); !trap && !figure.empty())
-        m_figure = uiHooks().soldierFigure(figure);
+    if (const std::string figure = CCCommonUtils::getPropById(gain.configId, "icon"); !trap && !figure.empty())
+        m_figure = CCCommonUtils::getIcoSoldierSpine(figure);
     Size room(300, 184);
     if (!m_figure || m_figure->boundingBox().size.height <= 0) {  // a picture stands in for a figure that is missing
         CCLoadSprite::autoDoResourceByCommonIndex(106, this);
@@ -212,7 +219,7 @@ void FlyHint_new::makeFigure(const Gain& gain) {
 
     const std::pair<Node*, Sprite*> arms[] = {
         {m_rednode, m_light_red}, {m_bluenode, m_light_blue}, {m_greennode, m_light_green}, {m_orangenode, m_light_orange}};
-    const int arm = toInt(uiHooks().record(gain.configId, "icon_type"));
+    const int arm = toInt(CCCommonUtils::getPropById(gain.configId, "icon_type"));
     if (arm < 1 || arm > int(std::size(arms))) return;
     m_yelnode->setVisible(false);
     arms[arm - 1].first->setVisible(true);
@@ -231,7 +238,7 @@ void FlyHint_new::sweep() {
 void FlyHint_new::showTipNode() {
     m_tipNode->setVisible(true);
     setPositionY(std::max(getPositionY(), 30 - m_tipNode->getPositionY()));  // it hangs below the band
-    m_labTip->setString(uiHooks().text("170675"));
+    m_labTip->setString(lang("170675"));
 }
 
 // --- for features

@@ -2,14 +2,17 @@
 #include "CCLabelVQ.h"
 #include "CCModelLayer.h"
 #include "Ext/CCLoadSprite.h"
+#include "Ext/GUI/levels.h"
 #include "Ext/shorthands.h"
 #include "Ext/utils/configUtils.h"
+#include "Ext/utils/formatUtils.h"
 #include "Ext/utils/uiUtils.h"
+#include "Ext/utils/utilHooks.h"
 #include "engine/base/convert.h"
 #include "engine/base/weak.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
-#include "records/core/gameHooks.h"
+#include "engine/ui/control_button.h"
 #include "uiHooks.h"
 
 // In the window; its upper left corner while there is no HUD.
@@ -25,7 +28,7 @@ static const Dictionary& itemOf(Ref* reward) { return *CCCommonUtils::castDict(C
 static int amountGained(const Dictionary& item) {
     if (item.has("rewardAdd")) return item.getInt("rewardAdd");
     for (const char* total : {"count", "countString"})
-        if (item.has(total)) return item.getInt(total) - gameHooks().itemCount(item.getInt("itemId"));
+        if (item.has(total)) return item.getInt(total) - utilHooks().item(item.getInt("itemId")).value_or(ItemFacts()).count;
     return 0;
 }
 
@@ -35,13 +38,13 @@ bool FlyReward::init(const Dictionary* params) {
     show(*rewards);
     for (auto& reward : *rewards)
         if (const Dictionary& item = itemOf(reward); item.has("count"))  // without it, the player would be left with none
-            gameHooks().setItemCount(item.getInt("itemId"), item.getInt("count"), item.getString("uuid"));
+            utilHooks().setItemCount(item.getInt("itemId"), item.getInt("count"), item.getString("uuid"));
     return true;
 }
 
 void FlyReward::show(const Array& rewards) {
     postNotification("removeRewardAllHint");
-    Node* level = uiHooks().levelNode(kDialogLevel);
+    Node* level = levelNode(kDialogLevel);
     if (!level) return;
     m_observers.on("removeRewardAllHint", [this] { removeSelf(); });
     level->addChild(this, 1000);
@@ -77,7 +80,7 @@ void FlyReward::fly(const std::string& itemId, int gain, Vec2 place) {
     item->setScale(0);
     item->setPosition(place);
     getParent()->addChild(item, 1);
-    uiHooks().playSound("ui_loteryrwd");
+    ControlButton::playSound("ui_loteryrwd");
 
     auto* away = Spawn::create(EaseBackIn::create(ScaleTo::create(0.5f, 0)),
                                EaseBackIn::create(MoveTo::create(0.5f, getParent()->convertToNodeSpace(headPoint()))));
@@ -100,7 +103,7 @@ void FlyReward::removeSelf() {
 constexpr int kDarkLayerTag = 90001;
 
 void FlyRewardPic::addFlyRewardAnim(const std::string& kind, const Vec2& start, const std::string& picture, float delay) {
-    Node* hud = uiHooks().levelNode(kHudLevel);
+    Node* hud = levelNode(kHudLevel);
     if (!hud) return;
     if (!hud->getChildByTag(kDarkLayerTag)) {
         auto* dark = CCModelLayerColor::create();

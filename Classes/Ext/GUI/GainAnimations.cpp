@@ -1,10 +1,13 @@
 #include "GainAnimations.h"
 #include "Ext/CCLoadSprite.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/utils/formatUtils.h"
+#include "Ext/utils/textUtils.h"
 #include "ParticleController.h"
 #include "VQSkeleton.h"
 #include "engine/base/random.h"
 #include "engine/scene/actions.h"
+#include "engine/ui/control_button.h"
 #include "uiHooks.h"
 
 namespace {
@@ -27,7 +30,7 @@ constexpr int kSteel = 4;
 const Gain& gainOf(int type) { return type >= 0 && type < int(std::size(gains)) ? gains[type] : kOther; }
 
 void playSoon(Node* node, const std::string& sound) {
-    if (!sound.empty()) node->scheduleOnce([sound](float) { uiHooks().playSound(sound); }, 0.2f, "sound");
+    if (!sound.empty()) node->scheduleOnce([sound](float) { ControlButton::playSound(sound); }, 0.2f, "sound");
 }
 }
 
@@ -158,8 +161,8 @@ void FlyCBuildView::bindLayout(const Layout& layout) {
 
 bool FlyCBuildView::init() {
     CCBLoadFile("FlyCBuildView", this, this);
-    m_expName->setString(uiHooks().text("107509"));
-    m_powerName->setString(uiHooks().text("102163"));
+    m_expName->setString(lang("107509"));
+    m_powerName->setString(lang("102163"));
     for (Node* node : {m_expNode.get(), m_powerNode.get()}) ParticleController::burst(node, "UIGlowLoop_", 2);
     setVisible(false);
     return true;
@@ -169,7 +172,7 @@ void FlyCBuildView::onShowInfo(int exp, int power) {
     auto show = [](Node* item, Label* value, int amount, float y) {
         item->setVisible(amount > 0);
         item->setPositionY(y);
-        value->setString("+" + uiHooks().numberText(amount));
+        value->setString("+" + CC_CMDITOAL(amount));
     };
     show(m_expItemNode, m_expValue, exp, power > 0 ? 30 : 0);
     show(m_powerItemNode, m_powerValue, power, exp > 0 ? -30 : 0);

@@ -1,9 +1,10 @@
 #include "HFViewport.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/shorthands.h"
 #include "engine/base/clock.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
-#include "uiHooks.h"
+#include "records/GlobalData.h"
 
 static constexpr int kMoveTag = 10000;
 static constexpr float kDeadZone = 15;                   // points on either axis; a finger that leaves them is dragging
@@ -196,7 +197,7 @@ void HFViewport::forgetFingers() {
 
 void HFViewport::onTouchesBegan(const std::vector<Touch*>& touches, Event*) {
     if (!viewPortTarget) return;
-    size_t most = uiHooks().isInNewGuide() ? 1 : 2;
+    size_t most = isInNewGuide() ? 1 : 2;
     bool taken = false;
     for (Touch* touch : touches) {
         if (fingerMap.size() >= most && !fingerMap.contains(touch->getID())) continue;
@@ -222,7 +223,7 @@ void HFViewport::onTouchesBegan(const std::vector<Touch*>& touches, Event*) {
 }
 
 void HFViewport::onTouchesMoved(const std::vector<Touch*>& touches, Event*) {
-    if (!viewPortTarget || moveLocked || uiHooks().isInTutorial()) return;
+    if (!viewPortTarget || moveLocked || isInTutorial()) return;
     Touch* touch = nullptr;
     for (Touch* each : touches) {
         if (!fingerMap.contains(each->getID())) continue;
@@ -250,7 +251,7 @@ void HFViewport::onTouchesMoved(const std::vector<Touch*>& touches, Event*) {
 }
 
 void HFViewport::onTouchesEnded(const std::vector<Touch*>& touches, Event*) {
-    if (!viewPortTarget || uiHooks().isTouchLocked() || edgeHandled) return forgetFingers();
+    if (!viewPortTarget || GlobalData::shared()->viewportScrollLocked || edgeHandled) return forgetFingers();
     Touch* touch = nullptr;
     for (Touch* each : touches)
         if (fingerMap.contains(each->getID())) touch = each;
@@ -294,7 +295,7 @@ void HFViewport::beginScroll(Touch* touch) {
 }
 
 bool HFViewport::stepScroll(Touch* touch) {
-    if (uiHooks().isTouchLocked()) return false;
+    if (GlobalData::shared()->viewportScrollLocked) return false;
     if (!isScrollBegan) beginScroll(touch);
     Vec2 way = touch->getLocation() - scrollStartPoint;
     if (touchDelegate) touchDelegate->onStepScroll(inTarget(touch), way / viewPortTarget->getScale());

@@ -46,6 +46,7 @@ public:
     void setSceneSize(int width, int height) { sceneSize = {float(width), float(height)}; }
     void setWorldBound(const Rect& bound) { worldBound = bound; }
     const Rect& getWorldBound() const { return worldBound; }
+    static constexpr double kLowRest = 1.2;  // a pinch bounces back to so many times the least zoom
     void setZoomLimitationMin(float scale) { zoomLimitationMin = scale; }
     float getZoomLimitationMin() const { return zoomLimitationMin; }
     void setZoomLimitationMax(float scale) { zoomLimitationMax = scale; }
@@ -107,7 +108,7 @@ public:
 
 private:
     bool canDrag() const { return !forceStopScroll && movable; }
-    float lowRest() const { return float(1.2 * zoomLimitationMin); }
+    float lowRest() const { return float(kLowRest * zoomLimitationMin); }
     float highRest() const { return float(0.8 * zoomLimitationMax); }
     Vec2 inTarget(Touch* touch) const;
     Vec2 toParent(const Vec2& windowPoint) const;

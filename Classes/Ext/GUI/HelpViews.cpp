@@ -2,6 +2,7 @@
 #include "CCWebView.h"
 #include "Ext/LocalController.h"
 #include "Ext/utils/configUtils.h"
+#include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
 #include "touchTests.h"
 #include "uiHooks.h"
@@ -17,7 +18,7 @@ bool HelpBoxInfoCell::init(const HelpItem& item) {
     if (!load("DailyHelpCell")) return false;
     setTag(item.id);
     m_first->setVisible(item.first);
-    m_name_label->setString(uiHooks().text(item.nameKey));
+    m_name_label->setString(lang(item.nameKey));
     Sprite* icon = CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSprite(item.icon + ".png"), 125, true);
     m_icon->addChild(icon, 1);
     if (!item.enabled)
@@ -141,6 +142,6 @@ bool ExplainController::onTouchExplainNode(const std::string& itemId, Node* mark
     if (!mark || !touch || key.empty()) return false;
     Node* area = mark->getParent() ? mark->getParent()->getChildByName(areaName(mark)) : nullptr;
     if (!isTouchInside(mark, touch) && !(area && isTouchInside(area, touch))) return false;
-    if (show) CCCommonUtils::flyHint("explain.png", "", "#FF0000" + uiHooks().text(key));
+    if (show) CCCommonUtils::flyHint("explain.png", "", "#FF0000" + lang(key));
     return true;
 }

@@ -2,6 +2,7 @@
 #include "Ext/CCLoadSprite.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "CCLabelVQ.h"
+#include "Ext/GUI/levels.h"
 #include "PopupViewController.h"
 #include "engine/base/utf8.h"
 #include "engine/scene/actions.h"
@@ -9,7 +10,6 @@
 #include "engine/text/label.h"
 #include "engine/text/text_run.h"
 #include "touchTests.h"
-#include "uiHooks.h"
 
 namespace {
 constexpr float kTextInset = 10;  // left and right of the text
@@ -217,10 +217,10 @@ void InputFieldMultiLine::keepAbove(float keyboard) {
 // The scene; while popups are open the panels, or the dialogs when the field is in one.
 Node* InputFieldMultiLine::nodeToLift() {
     if (!isPopupOpen()) return Director::getInstance()->getRunningScene();
-    Node* dialogs = uiHooks().levelNode(kDialogLevel);
+    Node* dialogs = levelNode(kDialogLevel);
     for (Node* node = this; node; node = node->getParent())
         if (node == dialogs) return dialogs;
-    return uiHooks().levelNode(kPanelLevel);
+    return levelNode(kPanelLevel);
 }
 
 // Remembers what it lifted: by the time it closes, a popup may have opened, or the field may be gone from its window.

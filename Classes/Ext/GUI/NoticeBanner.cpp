@@ -1,10 +1,13 @@
 #include "NoticeBanner.h"
 #include "CCLabelVQ.h"
 #include "ClipNodes.h"
+#include "Ext/GUI/screenOwner.h"
+#include "Ext/LocalTextController.h"
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
 #include "PopupViewController.h"
 #include "engine/scene/actions.h"
+#include "engine/ui/control_button.h"
 #include "records/GlobalData.h"
 #include "touchTests.h"
 #include "uiHooks.h"
@@ -35,7 +38,7 @@ bool FlyRollingText::init(std::string text, float width, float fontSize, Color3B
     addChild(window);
 
     Vec2 from(width, 0), to(-size.width, 0);
-    if (uiHooks().textLanguage() == "ar") std::swap(from, to);
+    if (LocalTextController::shared()->getLanguageFileName() == "ar") std::swap(from, to);
     const float seconds = (width + size.width) / speed;
     line->setPosition(from);
     auto* pass = Sequence::create(Place::create(from), MoveTo::create(seconds, to));
@@ -52,7 +55,7 @@ static int secondsUntil(double serverMilliseconds) {
 }
 
 FlySystemUpdateHint* FlySystemUpdateHint::create(double time, bool showAtOnce, const std::string& text, int kind, const std::string& icon) {
-    if (!uiHooks().isChatShowing()) return make<FlySystemUpdateHint>(time, showAtOnce, text, kind, icon);
+    if (!isChatShowing()) return make<FlySystemUpdateHint>(time, showAtOnce, text, kind, icon);
     uiHooks().chatBanner(secondsUntil(time), kind == kHintServerUpdate, showAtOnce, text, icon);
     return nullptr;
 }
@@ -123,7 +126,7 @@ bool FlySystemUpdateHint::onTouchBegan(Touch* touch, Event*) { return tapAction(
 void FlySystemUpdateHint::onTouchEnded(Touch* touch, Event*) {
     const std::function<void()>* action = tapAction();
     if (!action || !isTouchInside(m_clickArea, touch)) return;
-    uiHooks().playSound("ui_confirm");
+    ControlButton::playSound("ui_confirm");
     if (m_kind == kHintKingdom) PopupViewController::getInstance()->removeAllPopupView();
     (*action)();
 }

@@ -1,7 +1,8 @@
 #include "OnScreen.h"
+#include "Ext/utils/formatUtils.h"
 #include "LayoutView.h"
 #include "engine/text/label.h"
-#include "uiHooks.h"
+#include "records/GlobalData.h"
 
 Observers::~Observers() {
     for (auto& ear : m_ears) CCSafeNotificationCenter::getInstance()->removeAllObserver(ear);
@@ -42,7 +43,7 @@ bool Timer::isRunning() const { return Scheduler::getInstance().isScheduled(m_ow
 void Countdown::start(Label* label, double end, std::function<void()> done) {
     start(
         [label = WeakObject<Label>(label)](int left) {
-            if (Label* shown = label.get()) shown->setString(uiHooks().timeText(left));
+            if (Label* shown = label.get()) shown->setString(CC_SECTOA(left));
         },
         end, std::move(done));
 }
@@ -56,7 +57,7 @@ void Countdown::start(std::function<void(int)> show, double end, std::function<v
     m_timer.every(0.2f, [this] { tick(); });
 }
 
-int Countdown::secondsLeft() const { return int(std::ceil(std::clamp(m_end - uiHooks().worldTime(), 0., 1e9))); }
+int Countdown::secondsLeft() const { return int(std::ceil(std::clamp(m_end - GlobalData::shared()->getExactWorldTime(), 0., 1e9))); }
 
 void Countdown::tick() {
     int left = secondsLeft();

@@ -1,6 +1,8 @@
 #include "PopupViewController.h"
 #include "Ext/CCLoadSprite.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/levels.h"
+#include "Ext/utils/deviceUtils.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "uiHooks.h"
@@ -49,13 +51,13 @@ int PopupViewController::addPopupView(PopupBaseView* view, bool useAnimation, bo
         view->setPosition(middle);
         view->setModelLayerPosition(Vec2(view->getContentSize()) / 2 - middle);  // also behind one that is smaller than the window
     }
-    if (float ratio = uiHooks().padNodeRatio(); padScale && ratio != 1) {
+    if (float ratio = CCCommonUtils::getPadNodeRatio(); padScale && ratio != 1) {
         view->setScale(ratio);
         if (view->getModelLayer()) view->getModelLayer()->setScale(1 / ratio);
     }
     view->setUseAnimation(useAnimation);
     int id = open(view, false);
-    uiHooks().levelNode(kDialogLevel)->addChild(view);
+    levelNode(kDialogLevel)->addChild(view);
     if (view->hudRecord().mode) showBars();
     Vec2 from = useAnimation ? getTouchPoint() : Vec2(-1, -1);
     view->addToLayer(int(from.x), int(from.y));
@@ -83,7 +85,7 @@ int PopupViewController::addPopupInView(PopupBaseView* view, bool alignTop, bool
     int id = open(view, true);
     showBars();
     view->setUseAnimation(false);
-    uiHooks().levelNode(kPanelLevel)->addChild(view);
+    levelNode(kPanelLevel)->addChild(view);
     view->addToLayer(-1, -1);
     postNotification("popup_view_in");
     uiHooks().resetTalkPrompt();
@@ -101,7 +103,7 @@ int PopupViewController::addPopupInViewWithAnim(PopupBaseView* view, bool alignT
     showBars();
     view->setUseAnimation(false);
     view->setOpenAnimation(true);
-    uiHooks().levelNode(kPanelLevel)->addChild(view);
+    levelNode(kPanelLevel)->addChild(view);
     view->addToLayer(-1, -1);
     if (!previous || !previous->getInFlag()) return id;
 
@@ -154,7 +156,7 @@ int PopupViewController::goBackPopupView(PopupBaseView*) {
     int id = open(back, true);
     showBars();
     back->setUseAnimation(false);
-    uiHooks().levelNode(kPanelLevel)->addChild(back);
+    levelNode(kPanelLevel)->addChild(back);
     return id;
 }
 
@@ -162,7 +164,7 @@ void PopupViewController::slideBack(PopupBaseView* current, PopupBaseView* back)
     m_slide.running = true;
     m_slide.returning = back;
     showBars();
-    uiHooks().levelNode(kPanelLevel)->addChild(back);
+    levelNode(kPanelLevel)->addChild(back);
     back->setReturnPlayAnim();
     current->setLocalZOrder(1);
     // Its id is taken now: a dialog that opens meanwhile stays the topmost.

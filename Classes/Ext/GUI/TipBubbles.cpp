@@ -1,9 +1,10 @@
 #include "TipBubbles.h"
 #include "Ext/CCMathUtils.h"
+#include "Ext/GUI/levels.h"
+#include "Ext/utils/textUtils.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "engine/text/rich_label.h"
-#include "uiHooks.h"
 
 // --- the plain box
 
@@ -34,7 +35,7 @@ bool CCAutoTipsNode::show(const Vec2& point, Node* node) {
     label->setAnchorPoint({0.5f, 0.5f});
     addChild(label);
 
-    Node* level = uiHooks().levelNode(kTipLevel);
+    Node* level = levelNode(kTipLevel);
     if (!level) return true;
     setPosition(level->convertToNodeSpace(cornerBeside(node ? node->convertToWorldSpace(point) : point, box)) + Vec2(box) / 2);
     if (!getParent()) level->addChild(this);
@@ -164,7 +165,7 @@ void AllianceIntroTip::setAutoChangeText(const std::vector<std::string>& keys, i
 }
 
 void AllianceIntroTip::changeText() {
-    if (!m_keys.empty()) setText(uiHooks().text(m_keys[CCMathUtils::getRandomInt(0, int(m_keys.size()) * 1000 - 1) / 1000]));
+    if (!m_keys.empty()) setText(lang(m_keys[CCMathUtils::getRandomInt(0, int(m_keys.size()) * 1000 - 1) / 1000]));
 }
 
 void AllianceIntroTip::onExit() {

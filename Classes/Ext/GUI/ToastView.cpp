@@ -1,4 +1,7 @@
 #include "ToastView.h"
+#include "Ext/utils/textUtils.h"
+#include "Ext/utils/utilHooks.h"
+#include "engine/base/convert.h"
 #include "uiHooks.h"
 
 void ToastView::bindLayout(const Layout& layout) {
@@ -9,7 +12,7 @@ void ToastView::bindLayout(const Layout& layout) {
 
 bool ToastView::init(const std::string& itemId, Node*) {
     if (!load("ToastView")) return false;
-    setNameAndDes(uiHooks().itemName(itemId), uiHooks().itemDescription(itemId));
+    setNameAndDes(uiHooks().itemName(itemId), lang(utilHooks().item(toInt(itemId)).value_or(ItemFacts()).descriptionKey));
     setTouchEnabled(true);
     return true;
 }

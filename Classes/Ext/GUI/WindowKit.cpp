@@ -1,18 +1,19 @@
 #include "WindowKit.h"
 #include "Bars.h"
+#include "Ext/utils/formatUtils.h"
+#include "Ext/utils/textUtils.h"
 #include "FlyHint.h"
 #include "PopupViewController.h"
 #include "WaitInterface.h"
 #include "YesNoDialog.h"
-#include "uiHooks.h"
 #include "engine/base/convert.h"
 #include "engine/ui/edit_box.h"
 
 int openPanel(PopupBaseView* view) { return PopupViewController::getInstance()->addPopupInView(view); }
 int openDialog(PopupBaseView* view, bool grows) { return PopupViewController::getInstance()->addPopupView(view, grows); }
 
-void tell(const std::string& key) { YesNoDialog::showYesDialog(uiHooks().text(key)); }
-void toast(const std::string& key) { flyHint("", "", uiHooks().text(key)); }
+void tell(const std::string& key) { YesNoDialog::showYesDialog(lang(key)); }
+void toast(const std::string& key) { flyHint("", "", lang(key)); }
 
 void confirm(const std::string& text, std::function<void()> yes, int gold) {
     YesNoDialog::open({.text = text, .gold = gold, .yes = CallFunc::create(std::move(yes))});
@@ -85,7 +86,7 @@ public:
     // OK may be the next tap, so each digit counts at once. Too little stays as typed: more digits may follow.
     void editBoxTextChanged(EditBox* box, const std::string& text) override {
         const int typed = std::min(typedNumber(text), m_picker.m_most);
-        box->setText(text.empty() ? "" : uiHooks().numberText(typed));
+        box->setText(text.empty() ? "" : CC_CMDITOAL(typed));
         m_picker.m_typing = true;
         m_picker.setAmount(typed);
         m_picker.m_typing = false;
@@ -164,6 +165,6 @@ void AmountPicker::setAmount(int amount) {
 void AmountPicker::show() {
     m_showing = true;
     if (m_slider) m_slider->setValue(float(m_amount));
-    if (m_edit && !m_typing) m_edit->setText(uiHooks().numberText(m_amount));
+    if (m_edit && !m_typing) m_edit->setText(CC_CMDITOAL(m_amount));
     m_showing = false;
 }

@@ -1,5 +1,10 @@
 #include "YesNoDialog.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/screenOwner.h"
+#include "Ext/QJCommonUtils.h"
+#include "Ext/utils/effectUtils.h"
+#include "Ext/utils/formatUtils.h"
+#include "Ext/utils/textUtils.h"
 #include "PopupViewController.h"
 #include "WindowKit.h"
 #include "engine/base/clock.h"
@@ -27,10 +32,7 @@ constexpr const char* priceIcons[] = {"ui_wood.png",
                                       "u_alliance_contributeicon01.png",
                                       "u_alliance_contributeicon02.png"};  // by price type
 
-std::string text(const char* key) { return uiHooks().text(key); }
-std::string withTime(const std::string& key, int seconds) {
-    return replaceAll(uiHooks().text(key), "{0}", uiHooks().timeText(std::max(seconds, 0)));
-}
+std::string withTime(const std::string& key, int seconds) { return replaceAll(lang(key), "{0}", CC_SECTOA(std::max(seconds, 0))); }
 void run(CallFunc* call) {
     if (call) call->execute();
 }
@@ -48,7 +50,7 @@ struct Postponed : Ref {
             this, "resume",
             [this](float) {
                 auto kept = std::move(question);
-                if (kept && !uiHooks().isChatShowing()) YesNoDialog::open(*kept);
+                if (kept && !isChatShowing()) YesNoDialog::open(*kept);
             },
             0, 0, 0.01f);
     }
@@ -56,7 +58,7 @@ struct Postponed : Ref {
 }
 
 YesNoDialog* YesNoDialog::open(const Question& question) {
-    if (question.afterChat && uiHooks().isChatShowing()) {
+    if (question.afterChat && isChatShowing()) {
         if (uiHooks().isForumShowing()) return nullptr;
         uiHooks().leaveChat();
         Postponed::one().keep(question);
@@ -114,13 +116,13 @@ bool YesNoDialog::init(const Question& question) {
 
     for (Node* node : std::initializer_list<Node*>{m_goldIcon, m_goldNum, m_btnText, m_btnCancel, m_muteTimeNode, m_noticeNode})
         node->setVisible(false);
-    m_noticeLabel->setString(text("102109"));
+    m_noticeLabel->setString(lang("102109"));
     m_timeLabel->setString("");
-    setNoButtonTitle(q.cancel.empty() ? text("cancel_btn_label") : q.cancel);
+    setNoButtonTitle(q.cancel.empty() ? lang("cancel_btn_label") : q.cancel);
     if (q.hasCancel) showCancelButton();
 
     bool priced = q.gold > 0 || !q.price.empty() || q.pricePerTime;
-    setYesButtonTitle(priced || !q.caption.empty() ? "" : q.ok.empty() ? text("confirm") : q.ok);
+    setYesButtonTitle(priced || !q.caption.empty() ? "" : q.ok.empty() ? lang("confirm") : q.ok);
     if (priced) showPrice(q.gold > 0 ? std::to_string(q.gold) : q.price);
     setYesText(q.caption);
 
@@ -130,7 +132,7 @@ bool YesNoDialog::init(const Question& question) {
     if (q.updateSeconds > 0) {
         m_timeLabel->setFontSize(30);
         m_end = gameClock::now() + q.updateSeconds;
-        m_timeLabel->setString(uiHooks().timeText(q.updateSeconds));
+        m_timeLabel->setString(CC_SECTOA(q.updateSeconds));
     }
     if (!q.hasButtons) m_btnOk->setVisible(false);
     if (q.ticked) {
@@ -198,14 +200,14 @@ void YesNoDialog::arrangeOk() {
 
 void YesNoDialog::showPriceOfTime(int seconds) {
     const Question& q = m_question;
-    if (q.canBeFree && seconds <= uiHooks().freeSeconds()) {
+    if (q.canBeFree && seconds <= QJCommonUtils::getBuildingFreeTime()) {
         m_goldNum->setVisible(false);
         m_goldIcon->setVisible(false);
-        return setYesText(text("103672"));
+        return setYesText(lang("103672"));
     }
     int gold;
     if (q.totalSeconds > 0 && q.totalGold > 0) gold = std::max(1, int(q.totalGold * (double(seconds) / q.totalSeconds) + 0.5));
-    else gold = q.queueType == 9 ? uiHooks().goldForExploration(seconds) : uiHooks().goldForTime(seconds);
+    else gold = q.queueType == 9 ? uiHooks().goldForExploration(seconds) : CCCommonUtils::getGoldByTime(seconds);
     m_goldNum->setString(std::to_string(gold));
     arrangeOk();
 }
@@ -216,17 +218,17 @@ int YesNoDialog::secondsLeft() const { return std::max(0, int(std::ceil(m_end - 
 void YesNoDialog::tick(float) {
     const Question& q = m_question;
     int left = secondsLeft();
-    if (q.updateSeconds > 0) return m_timeLabel->setString(uiHooks().timeText(left));
+    if (q.updateSeconds > 0) return m_timeLabel->setString(CC_SECTOA(left));
     if (q.seconds <= 0) return;
     if (q.pricePerTime) showPriceOfTime(left);
     --left;
     if (q.queueLines.size() == 3) {
-        setMessage(q.queueLines[0] + "\n" + q.queueLines[1] + " " + uiHooks().timeText(left + 1) + "\n" + q.queueLines[2]);
+        setMessage(q.queueLines[0] + "\n" + q.queueLines[1] + " " + CC_SECTOA(left + 1) + "\n" + q.queueLines[2]);
     } else if (!q.timeKey.empty()) {
         setMessage(withTime(q.timeKey, left));
     } else {
-        std::string before = q.timePrefix.empty() ? text("108659") : q.timePrefix;
-        m_timeLabel->setString(before + (before.ends_with(':') ? " " : "") + uiHooks().timeText(std::max(left, 0)));
+        std::string before = q.timePrefix.empty() ? lang("108659") : q.timePrefix;
+        m_timeLabel->setString(before + (before.ends_with(':') ? " " : "") + CC_SECTOA(std::max(left, 0)));
     }
     if (left <= 0 && getParent()) closeSelf();
 }
@@ -296,7 +298,7 @@ int YesNoDialog::getBannedTime(int box) { return box >= 0 && box < int(std::size
 
 void YesNoDialog::showMuteTimeNode() {
     CCLabelVQ* captions[] = {m_txt1, m_txt2, m_txt3, m_txt4};
-    for (size_t i = 0; i < std::size(banBoxes); ++i) captions[i]->setString(banBoxes[i].hours ? banBoxes[i].hours + text("105591") : "∞");
+    for (size_t i = 0; i < std::size(banBoxes); ++i) captions[i]->setString(banBoxes[i].hours ? banBoxes[i].hours + lang("105591") : "∞");
     m_muteTimeNode->setVisible(true);
     centreMessage();
     m_selectSpr->setPosition(banBoxes[0].marker);
@@ -425,7 +427,7 @@ YesNoDialog* YesNoDialog::showButtonAndGold(const std::string& text, CallFunc* y
 
 YesNoDialog* YesNoDialog::showButtonAndPriceType(const std::string& text, CallFunc* yes, const char* caption, int priceType, int price) {
     const char* icon = priceType >= 0 && priceType < int(std::size(priceIcons)) ? priceIcons[priceType] : "";
-    return open({.text = text, .caption = caption, .price = uiHooks().numberText(price), .priceIcon = icon, .iconHeight = 34, .yes = yes});
+    return open({.text = text, .caption = caption, .price = CC_CMDITOAL(price), .priceIcon = icon, .iconHeight = 34, .yes = yes});
 }
 
 YesNoDialog* YesNoDialog::showTime(const std::string& text, CallFunc* yes, int seconds, const char* okTitle, bool checkFree,
@@ -447,7 +449,7 @@ YesNoDialog* YesNoDialog::showTimeWithDes(const std::string& text, const char* p
 
 YesNoDialog* YesNoDialog::showQueueConfirm(const std::string& title, CallFunc* yes, const char* name, const char* other, int seconds,
                                            int otherSeconds, const char* caption, int gold) {
-    const std::string job = std::string(other) + " " + uiHooks().timeText(otherSeconds);
+    const std::string job = std::string(other) + " " + CC_SECTOA(otherSeconds);
     // With no time left nothing counts down, and the text stands as it is.
     return open({.text = title + "\n" + job,
                  .caption = caption,
@@ -477,7 +479,7 @@ YesNoDialog* YesNoDialog::showVariableTitle(const std::string& text, CallFunc* y
 }
 
 YesNoDialog* YesNoDialog::marchAlertShow(const std::string& message, CallFunc* yes, CallFunc* no) {
-    return open({.text = message, .ok = text("77770156"), .hasCancel = true, .yes = yes, .no = no});
+    return open({.text = message, .ok = lang("77770156"), .hasCancel = true, .yes = yes, .no = no});
 }
 
 YesNoDialog* YesNoDialog::show2BtnsDiaLog(const std::string& text, CallFunc* yes, CallFunc* no, const char* okTitle,
@@ -488,7 +490,7 @@ YesNoDialog* YesNoDialog::show2BtnsDiaLog(const std::string& text, CallFunc* yes
 YesNoDialog* YesNoDialog::showTipsDiaLog(const std::string& text) { return open({.text = text, .hasButtons = false}); }
 
 YesNoDialog* YesNoDialog::showAllianceConfirm(const std::string& text, const char* okTitle) {
-    if (uiHooks().isChatShowing()) {
+    if (isChatShowing()) {
         uiHooks().chatHint("", "", text, 3);
         return nullptr;
     }
@@ -500,10 +502,10 @@ YesNoDialog* YesNoDialog::showConfirmCloseAllView(const std::string& text, const
 }
 
 YesNoDialog* YesNoDialog::showQuitDialog(CallFunc* yes) {
-    return open({.text = text("dialog_message_exit_confirm"), .hasCancel = true, .yes = yes});
+    return open({.text = lang("dialog_message_exit_confirm"), .hasCancel = true, .yes = yes});
 }
 
 YesNoDialog* YesNoDialog::gotoPayTips() {
-    if (!uiHooks().hasGoldStore()) return open({.text = text("E100001")});
-    return open({.text = text("104912"), .ok = text("101221"), .yes = CallFunc::create([] { uiHooks().openGoldStore(); })});
+    if (!uiHooks().hasGoldStore()) return open({.text = lang("E100001")});
+    return open({.text = lang("104912"), .ok = lang("101221"), .yes = CallFunc::create([] { uiHooks().openGoldStore(); })});
 }

@@ -1,5 +1,7 @@
 #include "uiHooks.h"
 #include "engine/scene/director.h"
+#include "levels.h"
+#include "screenOwner.h"
 
 UiHooks& uiHooks() {
     static UiHooks hooks = [] {
@@ -9,3 +11,9 @@ UiHooks& uiHooks() {
     }();
     return hooks;
 }
+
+Node* levelNode(int level) { return uiHooks().levelNode(level); }
+bool isChatShowing() { return uiHooks().isChatShowing(); }
+bool isInNewGuide() { return uiHooks().isInNewGuide(); }
+bool isInTutorial() { return uiHooks().isInTutorial(); }
+bool needsTutorial() { return uiHooks().needsTutorial(); }

@@ -1,16 +1,12 @@
 #pragma once
 // What the toolkit asks of features above it. Each function has a harmless default; the feature fills it in at start, so the toolkit
 // builds and is tested alone. Sorted by group and name.
-#include "Ext/utils/formatUtils.h"
-#include "engine/base/clock.h"
 #include "engine/base/geometry.h"
 #include "engine/fwd.h"
 #include <functional>
 #include <string>
 
 class PopupBaseView;
-
-constexpr int kPanelLevel = 2, kHudLevel = 3, kDialogLevel = 4, kHintLevel = 5, kTipLevel = 9;  // levels of the scene container
 
 struct HelpItem {  // something that a new player could do next
     int id = 0;
@@ -49,46 +45,29 @@ struct UiHooks {
     std::function<Node*()> headNode = []() -> Node* { return nullptr; };       // the player's picture: rewards fly there
     std::function<Vec2(int resource)> iconPoint = [](int) { return Vec2(); };  // where it stands in the window
     std::function<Node*()> makeHud = []() -> Node* { return nullptr; };
-    std::function<void(bool in)> moveHud = [](bool) {};  // its bars slide in or out
-    std::function<void()> showGameButtons = [] {};       // that the player had put away
-    std::function<void(bool)> showCloseButton = [](bool) {};
+    std::function<void()> showGameButtons = [] {};                         // that the player had put away
     std::function<void(PopupBaseView*)> showBars = [](PopupBaseView*) {};  // those that the panel on screen wants; null: the scene's
     std::function<void()> resetTalkPrompt = [] {};
 
     // icons of hints and boxes
-    std::function<void(Node* holder, const std::string& url, float size)> showHeadPicture = [](Node*, const std::string&, float) {
-    };  // a player's own
     std::function<Node*(int number)> lotteryLabel = [](int) -> Node* { return nullptr; };
-    std::function<Node*(const std::string& icon)> soldierFigure = [](const std::string&) -> Node* { return nullptr; };
-    std::function<std::string(const std::string& id, const std::string& attribute)> record = [](const std::string&, const std::string&) {
-        return std::string();
-    };  // of the configuration
 
     // items
     std::function<std::string(const std::string& id)> itemName = [](const std::string& id) { return id; };  // without its level
-    std::function<std::string(const std::string& id)> itemDescription = [](const std::string&) { return std::string(); };
 
     // network
     std::function<bool()> hasNetwork = [] { return true; };
     std::function<bool()> isConnected = [] { return true; };
 
     // prices
-    std::function<int(int seconds)> goldForTime = [](int) { return 0; };
     std::function<int(int seconds)> goldForExploration = [](int) { return 0; };
-    std::function<int()> freeSeconds = [] { return 0; };  // the last ones of a job cost nothing
     std::function<void()> openGoldStore = [] {};
     std::function<bool()> hasGoldStore = [] { return false; };  // false: who lacks gold is only told so
 
     // scenes
     std::function<void()> coverScene = [] {};  // a panel comes: the world map puts its own bars away
     std::function<void()> endBattle = [] {};   // frees what a battle's replay loaded
-    std::function<Node*(const std::string& name)> findPlace = [](const std::string&) -> Node* {
-        return nullptr;
-    };  // a building by its id, a site as "site33"
-    std::function<bool()> isDay = [] { return true; };
-    std::function<void(const std::string&)> playSound = [](const std::string&) {};
-    std::function<bool(Layer*)> zoomSceneAway = [](Layer*) { return false; };  // its viewport does it; false: it has none
-    std::function<Node*(int)> levelNode;  // where windows hang: the running scene, until the scene container fills it in
+    std::function<Node*(int)> levelNode;       // where windows hang: the running scene, until the scene container fills it in
     std::function<std::string(int reward)> rewardIcon = [](int) { return std::string(); };  // of the lottery
     std::function<void(const std::string& march)> removeArrows = [](const std::string&) {};
     // One arrow of a march that attacks a city: away from where its line meets the city by `from`, and where it lands there.
@@ -96,30 +75,14 @@ struct UiHooks {
     std::function<void()> showThrone;  // on the world map, at 600,600; unset: banners of the kingdom take no taps
     std::function<void(const std::string& march)> showTroopInfo = [](const std::string&) {};
     std::function<Node*()> worldMapNode = []() -> Node* { return nullptr; };  // whose points marches are given in; null: not shown
-    std::function<float()> padNodeRatio = [] { return 1.f; };                 // tablets enlarge dialogs
 
     // game state
-    std::function<double()> worldTime = gameClock::wall;  // seconds, as the server's clock says
-    std::function<bool()> initComplete = [] { return false; };
-    std::function<bool()> isPad = [] { return false; };  // a tablet
     std::function<bool()> isQuitting = [] { return false; };
-    std::function<bool()> isTouchLocked = [] { return false; };  // the first battle lets nobody drag
 
     // scripts; phases as in TouchPhase, from 0
     std::function<void(Node*, int phase, Touch*, Event*)> scriptTouch = [](Node*, int, Touch*, Event*) {};
     std::function<void(Node*, int key)> scriptKey = [](Node*, int) {};
     std::function<void(const std::string& json)> scriptMessage = [](const std::string&) {};  // as if it came from the server
-
-    // texts
-    std::function<std::string(const std::string& key)> text = [](const std::string& key) { return key; };
-    std::function<std::string(long long)> numberText = CC_CMDITOAL;                // with thousands set apart
-    std::function<std::string(int seconds)> timeText = CC_SECTOA;                  // of countdowns
-    std::function<std::string()> textLanguage = [] { return std::string("en"); };  // as their files are named: "zh_CN"
-
-    // troops
-    std::function<bool(const std::string& armyId, int armyType)> isUnitLocked = [](const std::string&, int) {
-        return false;
-    };  // not researched yet
 
     // tutorial
     std::function<void()> endGuide = [] {};  // takes away its pointer and cover

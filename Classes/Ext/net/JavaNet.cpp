@@ -1,6 +1,5 @@
 #include "JavaNet.h"
 #include "binaryObject.h"
-#include "controller/net/NetController.h"
 #include "engine/base/log.h"
 #include "engine/host/java_bridge.h"
 #include <jni.h>

@@ -8,6 +8,8 @@
 #include <optional>
 #include <typeinfo>
 
+bool g_is_force_merge;
+
 namespace {
 enum Type : uint8_t {
     kNull,

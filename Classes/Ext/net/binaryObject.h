@@ -13,3 +13,5 @@ CCSafeObject<Dictionary> readObject(std::span<const uint8_t> bytes);
 enum class Packing { none, zlib };
 std::vector<uint8_t> writeSecretObject(const Dictionary& dictionary, Packing packing = Packing::none, const std::string& key = {});
 CCSafeObject<Dictionary> readSecretObject(std::span<const uint8_t> bytes, Packing packing = Packing::none, const std::string& key = {});
+
+extern bool g_is_force_merge;  // parameters travel enciphered

@@ -3,7 +3,9 @@
 #include "engine/base/convert.h"
 #include "prices.h"
 #include "records/GlobalData.h"
+#include "records/core/EffectState.h"
 #include "records/data.h"
+#include "records/heroes/HeroState.h"
 #include "textUtils.h"
 #include "utilHooks.h"
 #include <cmath>
@@ -17,25 +19,25 @@ template <class Map> static auto valueIn(const Map& map, const typename Map::key
 
 // Times of states are world seconds; -1 has no end.
 static float timedStates(int effect) {
-    auto found = data().statusEffectMap.find(effect);
-    if (found == data().statusEffectMap.end()) return 0;
+    auto found = effectState().statusEffectMap.find(effect);
+    if (found == effectState().statusEffectMap.end()) return 0;
     int now = data().getWorldTime();
     float sum = 0;
     for (auto& state : found->second)
-        if (double end = valueIn(data().stateEndTimeMap, state.stateId); end == -1 || end > now) sum += state.effVal;
+        if (double end = valueIn(effectState().stateEndTimeMap, state.stateId); end == -1 || end > now) sum += state.effVal;
     return sum;
 }
 
 float CCCommonUtils::getEffectValueByNum(int effect, bool) {
     auto& sources = utilHooks();
     float sum = timedStates(effect) + sources.generalEffect(effect) + sources.heroEffect(effect) + sources.equipmentEffect(effect);
-    sum += valueIn(data().effectMap, effect) + getVipEffectValueByNum(effect) + getOfficerValueByNum(effect) +
+    sum += valueIn(effectState().effectMap, effect) + getVipEffectValueByNum(effect) + getOfficerValueByNum(effect) +
            getTerritoryEffectValueByNum(effect) + getFacilitiesValueByNum(effect);
     return data().playerInfo->isInAlliance() ? sum + sources.allianceScienceEffect(effect) : sum;
 }
 
 int CCCommonUtils::getVipEffectValueByNum(int effect) {
-    return data().getWorldTime() < data().playerInfo->vipEndTime ? valueIn(data().vipEffectMap, effect) : 0;
+    return data().getWorldTime() < data().playerInfo->vipEndTime ? valueIn(effectState().vipEffectMap, effect) : 0;
 }
 
 int CCCommonUtils::getOfficerValueByNum(int effect) {
@@ -71,8 +73,8 @@ float CCCommonUtils::getFacilitiesValueByNum(int effect) {
 }
 
 float CCCommonUtils::getPropertyValueFromOfficer(const std::string& effects, const std::string& heroId) {
-    auto hero = data().heroMap.find(data().playerInfo->uid + heroId);
-    if (hero == data().heroMap.end()) return 0;
+    auto hero = heroState().heroMap.find(data().playerInfo->uid + heroId);
+    if (hero == heroState().heroMap.end()) return 0;
     float sum = 0;
     for (auto& group : splitString(effects, "|")) {
         std::optional<float> best;
@@ -84,9 +86,9 @@ float CCCommonUtils::getPropertyValueFromOfficer(const std::string& effects, con
     return std::fabs(sum);
 }
 
-bool CCCommonUtils::hasSpeedEffect(int type) { return utilHooks().speedUpEnd(type) > data().getWorldTime() * 1000.0; }
+bool CCCommonUtils::hasSpeedEffect(int type) { return utilHooks().speedUpEnd(type) > data().getTimeStamp() * 1000.0; }
 int CCCommonUtils::getSpeedEffectTime(int type) {
-    return hasSpeedEffect(type) ? int(utilHooks().speedUpEnd(type) / 1000 - data().getWorldTime()) : 0;
+    return hasSpeedEffect(type) ? int(utilHooks().speedUpEnd(type) / 1000 - data().getTimeStamp()) : 0;
 }
 
 static float curve(std::string_view name, int step) {

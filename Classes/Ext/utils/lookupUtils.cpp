@@ -1,14 +1,22 @@
 #include "lookupUtils.h"
 #include "Ext/CCLoadSprite.h"
 #include "Ext/GUI/VQSkeleton.h"
+#include "Ext/GUI/WebImages.h"
 #include "Ext/LocalController.h"
 #include "Ext/ciphers.h"
 #include "Ext/serviceSettings.h"
 #include "configUtils.h"
 #include "engine/base/convert.h"
 #include "engine/host/files.h"
+#include "records/account/AccountState.h"
+#include "records/city/CityState.h"
 #include "records/data.h"
+#include "records/heroes/HeroState.h"
+#include "records/payment/StoreState.h"
 #include "records/queue/queueTypes.h"
+#include "records/research/ScienceInfo.h"
+#include "records/stages/StageState.h"
+#include "records/troops/TroopState.h"
 #include "textUtils.h"
 #include "utilHooks.h"
 #include <optional>
@@ -70,7 +78,7 @@ const Quality& qualityOf(int number) {
 }
 
 template <class Fits> MonthCardInfo* findCard(Fits fits) {
-    for (auto& [id, card] : data().monthCardMap)
+    for (auto& [id, card] : storeState().monthCardMap)
         if (fits(*card)) return card;
     return nullptr;
 }
@@ -78,7 +86,7 @@ bool isShownAs(const MonthCardInfo& card, int showType) { return card.showMap.co
 
 // The player's own heroes; the lord's own is none of them.
 template <class Fits> HeroInfo* findHero(Fits fits) {
-    for (auto& [key, hero] : data().heroMap)
+    for (auto& [key, hero] : heroState().heroMap)
         if (hero.heroUid == data().playerInfo->uid && !hero.heroId.empty() && hero.heroId != "240030" && fits(hero)) return &hero;
     return nullptr;
 }
@@ -139,8 +147,8 @@ bool CCCommonUtils::isAirSolder(const std::string& soldierId) { return getPropBy
 
 Array* CCCommonUtils::getTypeArray(int type2) {
     constexpr int mainCity = 400000000;
-    auto city = data().buildingMap.find(mainCity);
-    int cityLevel = city == data().buildingMap.end() ? 1 : city->second.level;
+    auto city = cityState().buildingMap.find(mainCity);
+    int cityLevel = city == cityState().buildingMap.end() ? 1 : city->second.level;
     std::vector<Dictionary*> items;
     for (auto& [id, record] : *LocalController::shared()->getGroupByKey("goods"))
         if (Dictionary* item = castDict(record);
@@ -197,19 +205,19 @@ std::string CCCommonUtils::getCustomPicUrl(const std::string& uid, int pictureVe
 std::pair<bool, std::string> CCCommonUtils::getCustomHeadPic(const std::string& uid, int pictureVersion) {
     std::string url = isUseCustomPic(pictureVersion) ? getCustomPicUrl(uid, pictureVersion) : "";
     if (url.empty()) return {};
-    std::string path = utilHooks().pictureCachePath(url);
+    std::string path = HFUrlImageCache::getCachePath(url);
     return {FileUtils::exists(path), path};
 }
 
 int CCCommonUtils::getGenderByIcon(const std::string& icon) { return icon == "g026" || icon == "g063" || icon == "hero3" ? 0 : 1; }
-bool CCCommonUtils::isNewIcon(const std::string& icon) { return data().newHeadPictures.find(icon) != std::string::npos; }
+bool CCCommonUtils::isNewIcon(const std::string& icon) { return accountState().newHeadPictures.find(icon) != std::string::npos; }
 
 MonthCardInfo* CCCommonUtils::getMonthCardInfo(int showType) {
     return findCard([&](auto& card) { return isShownAs(card, showType); });
 }
 MonthCardInfo* CCCommonUtils::getMonthCardInfo(const std::string& id) {
-    auto found = data().monthCardMap.find(id);
-    return found == data().monthCardMap.end() ? nullptr : found->second.get();
+    auto found = storeState().monthCardMap.find(id);
+    return found == storeState().monthCardMap.end() ? nullptr : found->second.get();
 }
 MonthCardInfo* CCCommonUtils::getBuyMonthCard(int showType) {
     return findCard([&](auto& card) { return card.canReward() && isShownAs(card, showType); });
@@ -230,7 +238,7 @@ bool CCCommonUtils::checkMonthCardStates(int showType, bool open) {
     return open;
 }
 void CCCommonUtils::buyMonthCard(const std::string& id) {
-    if (!id.empty() && data().goldExchangeMap.contains(id)) utilHooks().pay(id, "ActivityMonthCard");
+    if (!id.empty() && storeState().goldExchangeMap.contains(id)) utilHooks().pay(id, "ActivityMonthCard");
 }
 void CCCommonUtils::rewardMonthCard(const std::string& itemId) {
     if (!itemId.empty()) utilHooks().takeMonthCardReward(itemId);
@@ -238,13 +246,13 @@ void CCCommonUtils::rewardMonthCard(const std::string& itemId) {
 
 int CCCommonUtils::getMaxOpenArmyLevelByBuild(int buildingType) {
     const FunBuildInfo* best = nullptr;
-    for (auto& [id, building] : data().buildingMap)
+    for (auto& [id, building] : cityState().buildingMap)
         if (buildingType > 0 && building.type == buildingType && building.level > 0 && (!best || building.level > best->level))
             best = &building;
     int open = -1;
     for (auto& soldier : splitString(best ? best->openArms : "", "|")) {  // "unlock level;soldier id"
         std::vector<std::string> parts = splitString(soldier, ";");
-        if (parts.size() >= 2 && data().armyMap.contains(parts[1]) && toInt(parts[0]) <= best->level) ++open;
+        if (parts.size() >= 2 && troopState().armyMap.contains(parts[1]) && toInt(parts[0]) <= best->level) ++open;
     }
     return open;
 }
@@ -253,8 +261,8 @@ bool CCCommonUtils::getSolderIsLock(const std::string& soldierId) {
     for (auto& pair : splitString(data().specialArmsK2, "|")) {  // "soldier id,science id"
         std::vector<std::string> parts = splitString(pair, ",");
         if (parts.size() < 2 || parts[0] != soldierId) continue;
-        auto science = data().scienceInfo.scienceMap.find(toInt(parts[1]));
-        return science != data().scienceInfo.scienceMap.end() && science->second.level > 0;
+        auto science = scienceInfo().scienceMap.find(toInt(parts[1]));
+        return science != scienceInfo().scienceMap.end() && science->second.level > 0;
     }
     return false;
 }
@@ -279,7 +287,7 @@ int CCCommonUtils::getQualityLVMax(const std::string& heroId) {
 }
 
 int CCCommonUtils::getLatestChapter(int difficulty) {
-    auto& chapters = data().stageSelectMap;
+    auto& chapters = stageState().stageSelectMap;
     int first = difficulty * 1000 + 1, latest = first;
     for (auto& [chapter, stages] : chapters)
         if (chapter >= first && chapter < first + 999) latest = std::max(latest, chapter);
@@ -290,7 +298,7 @@ int CCCommonUtils::getLatestChapter(int difficulty) {
 }
 
 bool CCCommonUtils::isPushNotify(int type) {
-    auto& settings = data().pushSettingList;
+    auto& settings = accountState().pushSettingList;
     return std::none_of(settings.begin(), settings.end(), [&](auto& setting) { return setting->type == type && setting->status == 0; });
 }
 bool CCCommonUtils::isKuaFuWangZhan() {
@@ -298,3 +306,19 @@ bool CCCommonUtils::isKuaFuWangZhan() {
     return data().serverType <= 1 && player.crossFightSrcServerId > 0 && player.crossFightSrcServerId != player.serverId;
 }
 bool CCCommonUtils::checkWangzhan() { return !checkIsOpenByKey("crossfight_alliance") && isKuaFuWangZhan(); }
+
+// Special troops, and all whose record names a research, wait for it.
+bool CCCommonUtils::isUnitLocked(const std::string& armyId, int armyType) {
+    constexpr int kSpecialTroops = 31;
+    if (armyType == kSpecialTroops && !getSolderIsLock(armyId)) return true;
+    const std::string needed = getPropById(armyId, "science");
+    const auto& known = scienceInfo().scienceMap;
+    const auto science = known.find(toInt(needed));
+    return !needed.empty() && (science == known.end() || science->second.level < 1);
+}
+
+void CCCommonUtils::amountChange(const std::string& resource, int newAmount) {
+    static const std::map<std::string, void (*)(int)> changes = {
+        {"food", foodChange}, {"gold", goldChange}, {"iron", ironChange}, {"stone", stoneChange}, {"wood", woodChange}};
+    if (auto found = changes.find(resource); found != changes.end()) found->second(newAmount);
+}

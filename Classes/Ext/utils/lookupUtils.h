@@ -25,6 +25,7 @@ void woodChange(int newAmount);
 void foodChange(int newAmount);
 void ironChange(int newAmount);
 void stoneChange(int newAmount);
+void amountChange(const std::string& resource, int newAmount);  // "wood"...
 void resourceChange(const Dictionary* amounts);
 
 int getQueueTypeByBuildType(int buildingType);  // -1: the building has no queue
@@ -74,7 +75,8 @@ void rewardMonthCard(const std::string& itemId);
 
 // Troops, heroes and servers.
 int getMaxOpenArmyLevelByBuild(int buildingType);
-bool getSolderIsLock(const std::string& soldierId);  // true: it can be used
+bool getSolderIsLock(const std::string& soldierId);          // true: it can be used
+bool isUnitLocked(const std::string& armyId, int armyType);  // not researched yet
 bool isAdjutantSkill(const std::string& skillId);
 std::string getAdjutantIdFormHeroes();
 bool isRecruitAdjutant(const std::string& heroId);  // the player owns that hero

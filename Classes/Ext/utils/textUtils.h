@@ -4,7 +4,8 @@
 #include "engine/base/values.h"
 #include <map>
 
-// The text of a key, "" when there is none; with its places "{0}", "{1}"... filled:
+bool hasText(std::string_view key);  // for keys that may well have none
+// The text of a key, "" and a log line when there is none; with its places "{0}", "{1}"... filled:
 //     lang("105324", minutes)
 std::string lang(std::string_view key);
 std::string langWith(std::string_view key, const std::vector<std::string>& arguments);

@@ -5,7 +5,7 @@
 #include "Ext/GUI/SpriteEffects.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/fireBorder.h"
-#include "Ext/GUI/uiHooks.h"
+#include "Ext/GUI/screenOwner.h"
 #include "configUtils.h"
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
@@ -36,7 +36,7 @@ void CCCommonUtils::flySystemUpdateHint(double time, bool flag, const std::strin
     utilHooks().systemBanner(time, flag, text, type, icon);
 }
 void CCCommonUtils::flyText(const std::string& text, const Color3B&, float) {
-    if (!uiHooks().isInTutorial()) YesNoDialog::showYesDialog(text);
+    if (!isInTutorial()) YesNoDialog::showYesDialog(text);
 }
 
 static void floatText(const std::string& text, Node* parent, const Vec2& position, const Color3B& color, FloatingTypeEnum kind,

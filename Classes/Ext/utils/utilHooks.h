@@ -23,6 +23,7 @@ struct UtilHooks {
 
     // items and payment
     std::function<std::optional<ItemFacts>(int id)> item = [](int) { return std::optional<ItemFacts>(); };
+    std::function<void(int id, int count, const std::string& uuid)> setItemCount = [](int, int, const std::string&) {};
     std::function<void(const std::string& packageId, const std::string& source)> pay = [](const std::string&, const std::string&) {};
     std::function<void(int showType)> showMonthCards = [](int) {};
     std::function<void(const std::string& itemId)> takeMonthCardReward = [](const std::string&) {};
@@ -30,7 +31,6 @@ struct UtilHooks {
 
     // players' own pictures
     std::function<bool()> canUploadPictures = [] { return false; };
-    std::function<std::string(const std::string& url)> pictureCachePath = [](const std::string&) { return std::string(); };
 
     // reports
     std::function<void(const std::string& category, const std::string& action, int value)> countChange =

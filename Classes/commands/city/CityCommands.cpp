@@ -8,7 +8,6 @@
 #include "records/GlobalData.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
-#include "records/core/gameHooks.h"
 
 BuildingAddOutPutCommand::BuildingAddOutPutCommand(const std::string& uuid, int buildId, const std::string& goodsUuid)
     : CommandBase("building.addOutPut"), m_buildId(buildId), m_goodsUuid(goodsUuid) {
@@ -36,7 +35,7 @@ void BuildingAddOutPutCommand::undo() {
 // --- the wall
 
 static void storeDefence(const Dictionary& params, const char* key) {
-    const double now = gameHooks().worldClock();
+    const double now = GlobalData::shared()->getMarchTime();
     data().cityDefValue = params.getInt(key, cityDefence(now));
     data().cityFireReceivedTime = now;
     storeValue(data().lastCityDefTime, params.objectForKey("lastCityDefTime"));

@@ -1,8 +1,10 @@
 #include "HudCommands.h"
+#include "Ext/utils/textUtils.h"
+#include "Ext/utils/uiUtils.h"
 #include "controller/queue/QueueController.h"
 #include "controller/city/cityHooks.h"
 #include "records/GlobalData.h"
-#include "records/core/gameHooks.h"
+#include "records/alliance/AllianceInfo.h"
 
 void UserLevelCommand::onReply(const Dictionary& params) {
     GlobalData& data = *GlobalData::shared();
@@ -15,7 +17,7 @@ void UserLevelCommand::onReply(const Dictionary& params) {
 void AllianceAcceptInviteCommand::onReply(const Dictionary& params) {
     const Dictionary* info = params.getDictionary("allianceInfo");
     const Dictionary* alliance = info ? info->getDictionary("alliance") : nullptr;
-    if (!alliance || !params.getString("resultCode").empty()) return gameHooks().hint(gameHooks().text("E100070", {}));
+    if (!alliance || !params.getString("resultCode").empty()) return CCCommonUtils::flyHint("", "", lang("E100070"));
     PlayerInfo& player = *GlobalData::shared()->playerInfo;
     player.allianceInfo->updateAllianceInfo(*alliance);
     player.setAllianceId(player.allianceInfo->uid);

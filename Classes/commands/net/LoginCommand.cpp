@@ -1,8 +1,10 @@
 #include "LoginCommand.h"
 #include "Ext/CCDevice.h"
 #include "Ext/CCSafeNotificationCenter.h"
-#include "Ext/GUI/uiHooks.h"
+#include "Ext/LocalTextController.h"
+#include "Ext/net/binaryObject.h"
 #include "Ext/shorthands.h"
+#include "Ext/utils/textUtils.h"
 #include "LogoutCommand.h"
 #include "controller/platform/ECServiceNative.h"
 #include "controller/platform/GATrackingController.h"
@@ -10,17 +12,15 @@
 #include "controller/net/NetController.h"
 #include "controller/platform/loadingRecords.h"
 #include "controller/net/netHooks.h"
+#include "engine/base/clock.h"
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
 #include "engine/scene/director.h"
 #include "engine/scene/scheduler.h"
 #include "records/account/AccountStore.h"
 #include "records/GlobalData.h"
-#include "records/core/gameHooks.h"
 #include "records/data.h"
 #include <ctime>
-
-static std::string text(const std::string& key) { return gameHooks().text(key, {}); }
 
 static std::string secondsFromUtc() {
     const std::time_t now = std::time_t(gameClock::wall());
@@ -66,7 +66,7 @@ LoginCommand::LoginCommand(int, bool) : CommandBase("login") {
     putParam("uuid", account.uuid);
     putParam("appVersion", CCDevice::getVersionName());
     putParam("versionCode", CCDevice::getVersionCode());
-    putParam("lang", uiHooks().textLanguage());
+    putParam("lang", LocalTextController::shared()->getLanguageFileName());
     putParam("serverId", account.serverId);
     GATrackingController::getInstance()->initUserServer("S" + account.serverId);
     putParam("gmLogin", int(std::exchange(byGameMaster, false)));
@@ -121,16 +121,16 @@ void LoginCommand::refused(const std::string& error) {
         loginAgain();
     } else if (error == "E004") {
         if (netHooks().isAsking()) return;
-        netHooks().ask(text("79001060"), {
-                                             {text("79001005"), [] { CCCommonUtils::showSingleFAQ("1934"); }},
-                                             {text("79001063"), [] { GameController::getInstance()->quitGame(); }},
+        netHooks().ask(lang("79001060"), {
+                                             {lang("79001005"), [] { CCCommonUtils::showSingleFAQ("1934"); }},
+                                             {lang("79001063"), [] { GameController::getInstance()->quitGame(); }},
                                          });
     } else if (error == "110093") {
-        netHooks().ask(text("110093"), {{text("confirm"), [] {}}});
+        netHooks().ask(lang("110093"), {{lang("confirm"), [] {}}});
     } else {
         // Trying again at once would fail at once: the player says when.
-        const std::string reason = error.empty() ? "" : text(error);
-        netHooks().ask(reason.empty() ? text("E100048") : reason, {{text("105248"), loginAgain}});
+        const std::string reason = error.empty() ? "" : lang(error);
+        netHooks().ask(reason.empty() ? lang("E100048") : reason, {{lang("105248"), loginAgain}});
     }
 }
 

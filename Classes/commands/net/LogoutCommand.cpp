@@ -4,6 +4,8 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/LocalController.h"
 #include "Ext/LocalTextController.h"
+#include "Ext/utils/textUtils.h"
+#include "Ext/utils/uiUtils.h"
 #include "controller/Features.h"
 #include "controller/net/NetController.h"
 #include "controller/core/SceneController.h"
@@ -13,7 +15,6 @@
 #include "engine/scene/scheduler.h"
 #include "records/account/AccountStore.h"
 #include "records/GlobalData.h"
-#include "records/core/gameHooks.h"
 
 static bool isLoading() { return SceneController::getInstance()->currentSceneId == 0; }
 
@@ -79,7 +80,7 @@ NewACCCommand::NewACCCommand(int old, int step) : CommandBase("new_account") {
 bool NewACCCommand::handleRecieve(Dictionary* reply) {
     Dictionary* params = reply->getDictionary("params");
     if (params && params->has("errorCode")) {
-        if (params->has("limitmainlevel")) gameHooks().hint(gameHooks().text("171201", {params->getString("limitmainlevel")}));
+        if (params->has("limitmainlevel")) CCCommonUtils::flyHint("", "", lang("171201", params->getString("limitmainlevel")));
         else postNotification("msg_ret_waring_acc");
         return true;
     }

@@ -2,7 +2,7 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/FlyHint.h"
 #include "Ext/GUI/PopupViewController.h"
-#include "Ext/GUI/uiHooks.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/lookupUtils.h"
 #include "Ext/utils/textUtils.h"
@@ -11,6 +11,8 @@
 #include "controller/items/ToolController.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
+#include "records/troops/HireArmyShop.h"
+#include "records/troops/TroopState.h"
 
 static LuaController* host() { return LuaController::getInstance(); }
 
@@ -22,12 +24,12 @@ static void readGold(const Dictionary& reply) {
 }
 
 void readHireShop(const Dictionary& shop) {
-    data().hireArmyShop.parseInfo(shop);
+    hireArmyShop().parseInfo(shop);
     host()->tellScripts("hire.army.refresh");
 }
 
 void readHirePrices(const Dictionary& reply) {
-    HireArmyShop& shop = data().hireArmyShop;
+    HireArmyShop& shop = hireArmyShop();
     shop.refreshTimes = reply.getInt("refreshTimes", shop.refreshTimes);
     shop.refreshGold = reply.getInt("refreshGold", shop.refreshGold);
     postNotification("msg_hire_army_info_update");
@@ -57,17 +59,17 @@ void HireArmyCommand::undo() { host()->tellScripts("hire.army", "123"); }
 
 void readHiredArmy(const Dictionary& reply) {
     if (reply.getInt("result") == 1 && reply.has("armyId")) {
-        data().hireArmyShop.setStateByArmyId(reply.getString("configId"), true);
+        hireArmyShop().setStateByArmyId(reply.getString("configId"), true);
         const std::string id = reply.getString("armyId");
-        const auto army = data().armyMap.find(id);
-        const bool isKnown = army != data().armyMap.end();
+        const auto army = troopState().armyMap.find(id);
+        const bool isKnown = army != troopState().armyMap.end();
         const int gain = isKnown ? reply.getInt("free") - std::exchange(army->second.free, reply.getInt("free")) : 0;
         for (const char* name : {"msg_update_army_data", "msg_quick_troops_harvest", "city_resources_update"}) postNotification(name);
         const std::string name = CCCommonUtils::getNameById(id);
         const bool overPopup = PopupViewController::getInstance()->getCurrViewCount() > 0;
         if (isKnown)
             FlyHint_new::static_FlyHint(CCCommonUtils::getIcon(id), lang("103673"), lang("103674", name), name, gain, id, overPopup, 0, 3,
-                                        0, false, 0, !overPopup && uiHooks().isInTutorial());
+                                        0, false, 0, !overPopup && isInTutorial());
     }
     host()->tellScripts("hire.army.complete", "");
 }

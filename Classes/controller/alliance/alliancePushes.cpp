@@ -3,6 +3,8 @@
 #include "controller/Features.h"
 #include "controller/net/PushBase.h"
 #include "records/GlobalData.h"
+#include "records/alliance/AllianceInfo.h"
+#include "records/fillRecord.h"
 
 static PlayerInfo& player() { return *GlobalData::shared()->playerInfo; }
 static AllianceInfo& alliance() { return *player().allianceInfo; }

@@ -8,12 +8,14 @@
 #include "cityHooks.h"
 #include "cityNotices.h"
 #include "commands/Request.h"
+#include "controller/items/itemHooks.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
+#include "records/stages/StageState.h"
 
 using namespace cityNotices;
 
@@ -80,7 +82,7 @@ void FunBuildController::updateBlockId(int) {
         if (!zone) continue;
         least = std::min(least, zone->order);
         most = std::max(most, zone->order);
-        const auto* stages = find(data().stageSelectMap, zone->chapter);
+        const auto* stages = find(stageState().stageSelectMap, zone->chapter);
         if (!stages) continue;
         if (std::any_of(stages->begin(), stages->end(), [&](auto& stage) { return stage.second.stageId == zone->stageId; })) ++won;
         else currentZoneOrder = std::min(currentZoneOrder, zone->order);
@@ -158,10 +160,7 @@ void FunBuildController::endUnlockBlock(const Dictionary& params) {
                 if (list.position != -1) city->unlockCityZoneReward(id);
                 break;
             }
-    if (Array* reward = params.getArray("reward")) {
-        cityHooks().showChest(params);
-        RewardController::getInstance()->retReward(reward, true, false);
-    }
+    if (params.getArray("reward")) showChest(params);
 }
 
 // --- tiles

@@ -5,7 +5,7 @@
 #include "cityHooks.h"
 #include "commands/Request.h"
 #include "engine/base/convert.h"
-#include "records/core/gameHooks.h"
+#include "records/GlobalData.h"
 
 FoodShopController::FoodShopController() = default;
 FoodShopController::~FoodShopController() = default;
@@ -28,7 +28,7 @@ void FoodShopController::read(const Dictionary& state) {
     m_startTime = state.getDouble("startTime");
     m_endTime = state.getDouble("endTime");
     m_foodReduce = state.getInt("currCost");
-    const double left = (m_endTime - gameHooks().worldClock()) / 1000;
+    const double left = (m_endTime - GlobalData::shared()->getMarchTime()) / 1000;
     if (isInState() && foodSaved() > 0) scheduleNotice(20150820, left, lang("78000015", foodSaved()), "21");
     scheduleNotice(20150821, left + toInt(CCCommonUtils::getPropById(std::to_string(buildingTypes::kFoodShop), "idle_time")),
                    lang("78000016"), "22");
@@ -55,8 +55,10 @@ void FoodShopController::clearFoodShop() {
     setFoodShopBuild(nullptr);
 }
 
-bool FoodShopController::isInState() const { return m_endTime > gameHooks().worldClock(); }
-int FoodShopController::getCountDownTime() const { return int(std::clamp((m_endTime - gameHooks().worldClock()) / 1000, 0., 1e9)); }
+bool FoodShopController::isInState() const { return m_endTime > GlobalData::shared()->getMarchTime(); }
+int FoodShopController::getCountDownTime() const {
+    return int(std::clamp((m_endTime - GlobalData::shared()->getMarchTime()) / 1000, 0., 1e9));
+}
 
 void FoodShopController::setFoodShopBuild(Node* building) {
     if (Node* old = m_updateNode.get(); old && building) old->removeFromParent();

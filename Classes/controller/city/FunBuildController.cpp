@@ -17,8 +17,9 @@
 #include "engine/host/settings.h"
 #include "engine/scene/scheduler.h"
 #include "records/GlobalData.h"
-#include "records/core/gameHooks.h"
+#include "records/city/CityState.h"
 #include "records/data.h"
+#include "records/fillRecord.h"
 
 using namespace cityNotices;
 
@@ -90,19 +91,19 @@ static FunBuildInfo* find(std::map<int, FunBuildInfo>& table, int id) {
     return found == table.end() ? nullptr : &found->second;
 }
 FunBuildInfo* FunBuildController::firstOf(const std::function<bool(const FunBuildInfo&)>& fits) const {
-    for (auto& [id, record] : data().buildingMap)
+    for (auto& [id, record] : cityState().buildingMap)
         if (fits(record)) return &record;
     return nullptr;
 }
 
-FunBuildInfo* FunBuildController::getFunbuildById(int id) const { return find(data().buildingMap, id); }
+FunBuildInfo* FunBuildController::getFunbuildById(int id) const { return find(cityState().buildingMap, id); }
 FunBuildInfo* FunBuildController::getUpFunbuildById(int id, bool next) const {
-    return next ? find(data().nextLevelMap, id) : getFunbuildById(id);
+    return next ? find(cityState().nextLevelMap, id) : getFunbuildById(id);
 }
 
 FunBuildInfo* FunBuildController::getBuildingInforByItemID(int type) const {
-    auto first = data().buildingMap.lower_bound(buildingIds::of(type, 0));
-    return first != data().buildingMap.end() && buildingIds::typeOf(first->first) == type ? &first->second : nullptr;
+    auto first = cityState().buildingMap.lower_bound(buildingIds::of(type, 0));
+    return first != cityState().buildingMap.end() && buildingIds::typeOf(first->first) == type ? &first->second : nullptr;
 }
 FunBuildInfo* FunBuildController::getFunbuildByHeroId(int heroId) const {
     return firstOf([&](const FunBuildInfo& record) { return record.heroId == heroId; });
@@ -125,13 +126,14 @@ int FunBuildController::getMainCityLv() const {
     return record ? record->level : 1;
 }
 int FunBuildController::getBuildNumByType(int type) const {
-    return int(std::count_if(data().buildingMap.begin(), data().buildingMap.end(), [&](auto& entry) { return entry.second.type == type; }));
+    return int(std::count_if(cityState().buildingMap.begin(), cityState().buildingMap.end(),
+                             [&](auto& entry) { return entry.second.type == type; }));
 }
 
 // The highest of a type among those that fit; the first of equals.
 template <class Fits> static int highest(int type, Fits fits) {
     int id = 0, level = -1;
-    for (auto& [key, record] : data().buildingMap)
+    for (auto& [key, record] : cityState().buildingMap)
         if (buildingIds::typeOf(key) == type && record.level > level && fits(record)) id = key, level = record.level;
     return id;
 }
@@ -151,7 +153,7 @@ int FunBuildController::isCreatedBuilding(int type) const {
         auto first = table.lower_bound(buildingIds::of(type, 0));
         return first != table.end() && buildingIds::typeOf(first->first) == type;
     };
-    return holds(data().buildingMap) + holds(data().nextLevelMap);
+    return holds(cityState().buildingMap) + holds(cityState().nextLevelMap);
 }
 int FunBuildController::getBuildPara1ByType(int type) const {
     FunBuildInfo* record = getBuildingInforByItemID(type);
@@ -168,7 +170,7 @@ std::string FunBuildController::getHeroIDByBuildId(int id) const {
 }
 std::string FunBuildController::getHeroIDByBuildType(int type) const { return getHeroIDByBuildId(getMaxLvBuildByType(type)); }
 int FunBuildController::getBuildIdWithoutHero() const {
-    for (auto& [id, record] : data().buildingMap)
+    for (auto& [id, record] : cityState().buildingMap)
         if (record.heroId == 0 && id != buildingIds::kMain) return id;
     return -1;
 }
@@ -209,7 +211,7 @@ int FunBuildController::idOf(const Dictionary& dict) {
 void FunBuildController::pushBuildQueue(const Dictionary& next) {
     const int id = idOf(next);
     if (!id) return;
-    FunBuildInfo& record = data().nextLevelMap[id];
+    FunBuildInfo& record = cityState().nextLevelMap[id];
     record.buildKey = id;
     record.type = buildingIds::typeOf(id);
     record.SetInfoFromServer(&next);
@@ -236,7 +238,7 @@ void FunBuildController::retDataFromServer(const Dictionary* init) {
         if (buildingIds::typeOf(id) == buildingTypes::kMissiles) cityHooks().setMissileBuilding(id);
 
         standing.insert(id);
-        FunBuildInfo& record = data().buildingMap[id];
+        FunBuildInfo& record = cityState().buildingMap[id];
         record.SetInfoFromXml(config);
         record.buildKey = id;
         readServer(record, dict);
@@ -244,7 +246,7 @@ void FunBuildController::retDataFromServer(const Dictionary* init) {
         const bool works = QueueController::getInstance()->getFinishTimeByKey(std::to_string(id)) > 0;
         record.state = works ? buildingSteps::working(record) : int(buildingState::idle);
     });
-    std::erase_if(data().buildingMap,
+    std::erase_if(cityState().buildingMap,
                   [&](auto& entry) { return !standing.contains(entry.first); });  // torn down or moved while the game was away
     updateAllOutPut();
     updateHavestPush();

@@ -3,7 +3,7 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCDevice.h"
 #include "Ext/CCSafeNotificationCenter.h"
-#include "Ext/GUI/uiHooks.h"
+#include "Ext/GUI/screenOwner.h"
 #include "FunBuildController.h"
 #include "controller/items/ToolController.h"
 #include "cityHooks.h"
@@ -11,6 +11,8 @@
 #include "commands/Request.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
+#include "records/account/AccountState.h"
+#include "records/city/CityState.h"
 #include "records/data.h"
 #include "records/store/VipUtil.h"
 #include "records/fillRecord.h"
@@ -78,7 +80,7 @@ bool FunBuildController::startGetFunBuildProduct(int id) {
     if (!record) return false;
     const Producer* producer = buildingTypes::producer(buildingIds::typeOf(id));
     if (CityActors* city = CityActors::shown()) city->onFlyOutPut(id, getOutPut(id), -1);
-    if (uiHooks().isInNewGuide()) {  // the city isn't the server's yet
+    if (isInNewGuide()) {  // the city isn't the server's yet
         if (producer && (producer->resource == 0 || producer->resource == 3)) {
             gain(producer->resource, 1000);
             postNotification(kResources);
@@ -124,11 +126,11 @@ void FunBuildController::updateHavestPush(int) {
     constexpr int kFullNotice = 99, kPushKind = 7;
     m_fullNoticeTime = 0;
     int longest = 0;
-    for (auto& [id, record] : data().buildingMap)
+    for (auto& [id, record] : cityState().buildingMap)
         if (record.state == buildingState::idle) longest = std::max(longest, getFullCostTime(id));
     if (longest <= 60) return;
     m_fullNoticeTime = data().getWorldTime() + longest;
-    for (auto& setting : data().pushSettingList) {
+    for (auto& setting : accountState().pushSettingList) {
         if (setting->type != kPushKind) continue;
         if (setting->status == 1) {
             CCDevice::cancelNotice(kFullNotice);
@@ -148,8 +150,8 @@ void FunBuildController::updateAllOutPut() {
     m_upKeep = -cityHooks().upKeep() / 3600;
     for (auto& kind : kinds) {
         double sum = 0;
-        for (auto at = data().buildingMap.lower_bound(getBuildKey(kind.type, 0));
-             at != data().buildingMap.end() && buildingIds::typeOf(at->first) == kind.type; ++at) {
+        for (auto at = cityState().buildingMap.lower_bound(getBuildKey(kind.type, 0));
+             at != cityState().buildingMap.end() && buildingIds::typeOf(at->first) == kind.type; ++at) {
             const FunBuildInfo& record = at->second;
             auto para = record.paraTexts.find(1);
             if (para != record.paraTexts.end() && (record.state == buildingState::idle || record.state == buildingState::upgrading))

@@ -16,9 +16,10 @@
 #include "engine/base/log.h"
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
+#include "records/city/CityState.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
-#include "records/core/gameHooks.h"
+#include "records/troops/TroopState.h"
 
 using namespace cityNotices;
 using CCCommonUtils::flyText;
@@ -155,7 +156,7 @@ bool FunBuildController::startOpenFunBuild(int type, int pos, int gold, bool pay
 
     record.state = buildingState::placed;
     record.updateTime = data().getWorldTime() + seconds;
-    data().buildingMap[id] = record;
+    cityState().buildingMap[id] = record;
     deduct(record);
 
     const int paid = payMissing ? kGoldForMissing : gold >= 1 ? kGoldAtOnce : kAmounts;
@@ -181,7 +182,7 @@ static bool isFree(const FunBuildInfo& record) {
     const int type = buildingIds::typeOf(record.buildKey);
     if (type == buildingTypes::kHospital) {
         int hurt = 0;
-        for (auto& [id, treat] : data().treatMap) hurt += treat.heal;
+        for (auto& [id, treat] : troopState().treatMap) hurt += treat.heal;
         return hurt < 1 || refuse(lang("102158"));
     }
     constexpr int workshops[] = {buildingTypes::kResearch, buildingTypes::kForge, buildingTypes::kWorkshop};
@@ -406,8 +407,8 @@ bool FunBuildController::startDestroyBuild(int id) {
 
 void FunBuildController::endDestroyBuild(const Dictionary& params, int id) {
     queues().addQueueInfo(params, id);
-    data().nextLevelMap[id] = FunBuildInfo();
-    data().nextLevelMap[id].buildKey = id;
+    cityState().nextLevelMap[id] = FunBuildInfo();
+    cityState().nextLevelMap[id].buildKey = id;
     if (FunBuildInfo* record = getFunbuildById(id)) storeValue(record->updateTime, params.objectForKey("updateTime"), worldSeconds);
     postNotification(kCheckTime, Integer::create(id));
 }
@@ -416,7 +417,10 @@ void FunBuildController::endDestroyBuild(const Dictionary& params, int id) {
 
 void FunBuildController::getDataFromServer() {
     auto request = Request::make("build.info");
-    request->answered = [](const Dictionary& params) { buildings().retSetData(params); };
+    request->answered = [](const Dictionary& params) {
+        buildings().retSetData(params);
+        eachDictionary(params.getArray("items"), [](const Dictionary& item) { ToolController::getInstance()->correctCount(item); });
+    };
     request->silently()->send();
 }
 
@@ -432,7 +436,7 @@ static void followServer(FunBuildInfo& record) {
         return;
     }
     if (record.state != placed) record.state = buildingSteps::working(record);
-    if (record.state == demolishing) data().nextLevelMap[id].buildKey = id;
+    if (record.state == demolishing) cityState().nextLevelMap[id].buildKey = id;
     // Where the answer that told the queue is lost, one that is free is taken for it.
     if (queue) queue->finishTime = record.updateTime;
     else queues().updateQueueInfo(queues().canMakeItemByType(queueTypes::kBuilding, 0), record.updateTime, id);
@@ -527,8 +531,8 @@ void FunBuildController::EndMoveBuild(const Dictionary& params) {
     QueueInfo* queueB = b >= 1 ? queues().getQueueInfoById(queues().getQueueQidByKey(std::to_string(b))) : nullptr;
     auto isPlace = [](int pos) { return pos >= 0 && pos < buildingIds::kPlaces; };
     if (pos1 == pos2 || !isPlace(pos1) || !isPlace(pos2)) return endMoveMode();
-    exchange(data().buildingMap, a, b, newA, newB);
-    exchange(data().nextLevelMap, a, b, newA, newB);
+    exchange(cityState().buildingMap, a, b, newA, newB);
+    exchange(cityState().nextLevelMap, a, b, newA, newB);
     if (queueA) queueA->key = std::to_string(newA);
     if (queueB) queueB->key = std::to_string(newB);
     for (int id : {newA, newB})

@@ -12,6 +12,7 @@
 #include "cityNotices.h"
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
+#include "records/city/CityState.h"
 #include "records/core/gameHooks.h"
 #include "records/data.h"
 
@@ -36,8 +37,8 @@ void FunBuildController::refreshBuildState(CityActors& city) {
 
     // Who hears of a change may add and remove buildings.
     std::vector<int> ids;
-    ids.reserve(data().buildingMap.size());
-    for (auto& [id, record] : data().buildingMap)
+    ids.reserve(cityState().buildingMap.size());
+    for (auto& [id, record] : cityState().buildingMap)
         if ((buildingIds::placeOf(id) < buildingIds::kIsland) == mainCity && record.buildKey == id) ids.push_back(id);
 
     for (int id : ids) {
@@ -69,7 +70,7 @@ void FunBuildController::refreshBuildState(CityActors& city) {
         }
         if (removed) {  // one a tick
             city.onCreateErrorBuild(id);
-            data().buildingMap.erase(id);
+            cityState().buildingMap.erase(id);
             return;
         }
 
@@ -84,7 +85,7 @@ void FunBuildController::refreshBuildState(CityActors& city) {
 // The server may have told the new power already: it never grows beyond what all buildings give.
 static void bookPower(const FunBuildInfo& risen) {
     double all = 0;
-    for (auto& [id, record] : data().buildingMap)
+    for (auto& [id, record] : cityState().buildingMap)
         for (auto [level, power] : record.powerByLevel) all += level <= record.level ? power : 0;
     const auto gain = risen.powerByLevel.find(risen.level);
     double& power = data().playerInfo->buildingPower;
@@ -160,7 +161,7 @@ void FunBuildController::startFinish(int id) {
     if (int qid = queues->getQueueQidByKey(std::to_string(id)); qid > 0) queues->startFinishQueue(qid, true);
 }
 
-void FunBuildController::clearUpBuildingInfo(int id) { data().nextLevelMap.erase(id); }
+void FunBuildController::clearUpBuildingInfo(int id) { cityState().nextLevelMap.erase(id); }
 
 bool FunBuildController::isProceedingQuest(const FunBuildInfo* record) {
     if (!record) return true;

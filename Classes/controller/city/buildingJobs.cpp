@@ -1,14 +1,15 @@
 #include "buildingJobs.h"
 #include "Ext/CCSafeNotificationCenter.h"
-#include "Ext/GUI/uiHooks.h"
+#include "Ext/GUI/screenOwner.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/queue/QueueController.h"
-#include "cityHooks.h"
 #include "cityNotices.h"
 #include "commands/Request.h"
+#include "controller/platform/SoundController.h"
 #include "records/GlobalData.h"
 #include "records/city/buildingTypes.h"
 #include "records/data.h"
+#include "records/troops/TroopState.h"
 
 using namespace buildingTypes;
 
@@ -31,7 +32,7 @@ int finishedJob(int buildingType) {
 }
 
 static ArmyInfo* unitOf(const QueueInfo& queue) {
-    auto& units = queueTypes::trains(queue.type) ? data().armyMap : data().fortMap;
+    auto& units = queueTypes::trains(queue.type) ? troopState().armyMap : troopState().fortMap;
     const auto unit = units.find(std::to_string(QueueController::getItemId(queue.key)));
     return unit != units.end() ? &unit->second : nullptr;
 }
@@ -53,13 +54,13 @@ bool collectTraining(int buildId, bool inGuide) {
     const int qid = queue->qid;
     if (queue->type == queueTypes::kSynthesis) return queues().autoHavestMateTool(qid, buildId);
     if (queue->type == queueTypes::kForging) {
-        uiHooks().playSound("harvest_equipment");
+        SoundController::sharedSound()->playEffects("harvest_equipment");
         return queues().autoHavestEquip(qid, buildId);
     }
     if (building != kMissiles) bookPower(*queue, 1);
     queues().collectSolider(qid, buildId, inGuide);
     if (building != kMissiles) {
-        if (uiHooks().isInTutorial()) postNotification("guide_collect_troops");
+        if (isInTutorial()) postNotification("guide_collect_troops");
         postNotification(cityNotices::kGuideStep, String::create("BU_" + std::to_string(building) + "_troop"));
     }
     postNotification(cityNotices::kCollected, Integer::create(buildId));
@@ -67,9 +68,9 @@ bool collectTraining(int buildId, bool inGuide) {
 }
 
 // The queue is freed right after this. A refusal puts the job back, to be collected again.
-static void fetchUnits(const char* command, const std::string& unitId, const std::string& queueUuid) {
+void fetchUnits(const char* command, const std::string& unitId, const std::string& queueUuid) {
     const QueueInfo* found = queues().getQueueInfoById(queues().getQueueQidByUuid(queueUuid));
-    if (!found || uiHooks().isInNewGuide()) return;  // the tutorial's jobs aren't the server's
+    if (!found || isInNewGuide()) return;  // the tutorial's jobs aren't the server's
     auto request = Request::make(command);
     request->putParam("id", unitId);
     request->putParam("uuid", queueUuid);
@@ -86,11 +87,4 @@ static void fetchUnits(const char* command, const std::string& unitId, const std
         bookPower(job, -1);
     };
     request->send();
-}
-
-void registerBuildingJobs() {
-    cityHooks().finishForce = [](const std::string& id, const std::string& queueUuid, int, bool) {
-        fetchUnits("army.complete", id, queueUuid);
-    };
-    cityHooks().finishFort = [](const std::string& id, const std::string& queueUuid) { fetchUnits("fort.build.done", id, queueUuid); };
 }

@@ -9,6 +9,9 @@
 #include "cityHooks.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
+#include "records/heroes/HeroState.h"
+#include "records/troops/TroopState.h"
+#include "controller/marches/WorldController.h"
 
 using CCCommonUtils::getPropById;
 
@@ -26,14 +29,15 @@ std::string FunBuildController::getTalkTips() const {
         std::copy_if(m_talkTips[kind].begin(), m_talkTips[kind].end(), std::back_inserter(tips), fits);
     };
 
-    if (isFree(queueTypes::kBuilding))
-        putLast(kBuilderFree, [this](const std::string& id) { return getBuildNumByType(number(id, "accept1")) > 0; });
-    if (isFree(queueTypes::kResearch)) putFirst(kResearchFree);
-    putLast(kQueueFree, [](const std::string& id) {
+    auto stands = [this](int type) { return getBuildNumByType(type) > 0; };  // a queue is there before its building
+
+    if (isFree(queueTypes::kBuilding)) putLast(kBuilderFree, [&](const std::string& id) { return stands(number(id, "accept1")); });
+    if (isFree(queueTypes::kResearch) && stands(buildingTypes::kResearch)) putFirst(kResearchFree);
+    putLast(kQueueFree, [&](const std::string& id) {
         const int queue = queueTypes::ofBuilding(number(id, "accept1"));
-        return queue != -1 && isFree(queue);
+        return queue != -1 && isFree(queue) && stands(number(id, "accept1"));
     });
-    if (cityHooks().marchCount() >= cityHooks().maxMarchCount()) {
+    if (world().getCurrentMarchCount() >= world().getMaxMarchCount()) {
         const double power = GlobalData::shared()->playerInfo->getArmyPower();
         putLast(kMarchesOut, [&](const std::string& id) {
             const int least = number(id, "accept1"), most = number(id, "accept2");
@@ -41,8 +45,8 @@ std::string FunBuildController::getTalkTips() const {
         });
     }
     int dead = 0;
-    for (auto& [id, treat] : GlobalData::shared()->treatMap) dead += treat.dead;
-    if (dead > 0 && isFree(queueTypes::kHealing)) putFirst(kHospitalFree);
+    for (auto& [id, treat] : troopState().treatMap) dead += treat.dead;
+    if (dead > 0 && isFree(queueTypes::kHealing) && stands(buildingTypes::kHospital)) putFirst(kHospitalFree);
 
     const std::vector<std::string>& from = tips.empty() ? m_talkTips[kGeneral] : tips;
     return from.empty() ? "" : lang(getPropById(from[CCMathUtils::getRandomInt(0, int(from.size()) - 1)], "content"));
@@ -65,9 +69,9 @@ std::vector<buildBuffDate> FunBuildController::getBuffBybuildId(int id, const st
     const int level = record ? record->level : 0;
     const std::string plant = LocalTextController::shared()->ConstantTextINIManager()->getObjectByKey("QHTDHeroId");
     GlobalData& data = *GlobalData::shared();
-    auto hero = heroId == "0" ? data.heroMap.end() : data.heroMap.find(data.playerInfo->uid + heroId);
-    const int heroLevel = hero == data.heroMap.end() ? 1 : hero->second.heroLevel,
-              quality = hero == data.heroMap.end() ? 0 : hero->second.quality;
+    auto hero = heroId == "0" ? heroState().heroMap.end() : heroState().heroMap.find(data.playerInfo->uid + heroId);
+    const int heroLevel = hero == heroState().heroMap.end() ? 1 : hero->second.heroLevel,
+              quality = hero == heroState().heroMap.end() ? 0 : hero->second.quality;
 
     constexpr struct {
         int attribute, order;

@@ -11,9 +11,10 @@
 #include "cityHooks.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
+#include "records/city/CityState.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
-#include "records/core/gameHooks.h"
+#include "records/queue/QueueState.h"
 
 // --- sections of the init reply
 
@@ -24,7 +25,7 @@ static void readRules(Ref* section, Dictionary*) {
         for (int i = 0; i < FunBuildController::kBaseCount; ++i) buildings().buildingBase[i] = base->getInt("k" + std::to_string(i + 1));
     if (Dictionary* traps = config->getDictionary("trap_make"); traps && traps->has("k1"))
         buildings().setFortBaseCount(traps->getInt("k1"));
-    buildings().blockingTileSwitch = config->getInt("blocking_tile_switch") == 1;
+    if (config->has("blocking_tile_switch")) buildings().blockingTileSwitch = config->getInt("blocking_tile_switch") == 1;
     buildings().baseFreeSpeedUpTime = config->getInt("freeSpdT");
     buildings().checkFreeTime(false);
 }
@@ -34,11 +35,11 @@ static void readOpenTiles(Ref* section, Dictionary*) {
 }
 
 static void readQueues(Ref*, Dictionary* init) {
-    if (init->getArray("queue")) data().nextLevelMap.clear();  // the running jobs bring them anew
+    if (init->getArray("queue")) cityState().nextLevelMap.clear();  // the running jobs bring them anew
     const bool read = queues().initQueueData(*init);
     queues().initLoginFinishQueues(*init);
     if (!read || !g_useSmallLogin) return;
-    for (auto& [qid, queue] : data().queueMap) {  // the buildings came before
+    for (auto& [qid, queue] : queueState().queueMap) {  // the buildings came before
         FunBuildInfo* record =
             queue.type == queueTypes::kBuilding && queue.finishTime > 0 ? buildings().getFunbuildById(toInt(queue.key)) : nullptr;
         if (!record) continue;
@@ -82,9 +83,6 @@ static void onCity(Dictionary* push) { data().resourceInfo.setResourceData(push)
 static void onCollected(Dictionary* push) {
     if (push) buildings().refreshResTime(*push);
 }
-static void onGathering(Dictionary* push) {
-    if (push && cityHooks().gatheringChanged(*push)) queues().addMarchQueueInfo(push->getString("uuid"));
-}
 static void onItem(Dictionary* push) {
     if (push) ToolController::getInstance()->pushAddTool(*push);
 }
@@ -93,8 +91,8 @@ static void onCoolDown(Dictionary* push) {
 }
 
 constexpr PushRow pushes[] = {
-    {"push.cdTime.bean", onCoolDown}, {"push.city.refresh", onCity},       {"push.item.add", onItem},
-    {"push.item.del", onItem},        {"push.world.res.spd", onGathering}, {"resource.time.refresh", onCollected},
+    {"push.cdTime.bean", onCoolDown}, {"push.city.refresh", onCity},          {"push.item.add", onItem},
+    {"push.item.del", onItem},        {"resource.time.refresh", onCollected},
 };
 
 constexpr LogoutRow logouts[] = {
@@ -109,10 +107,7 @@ void registerBuildings() {
     features::add(logouts);
     features::add(pushes);
 
-    gameHooks().itemCount = [](int id) { return ToolController::getInstance()->getToolInfoById(id).getCNT(); };
-    gameHooks().setItemCount = [](int id, int count, const std::string& uuid) { ToolController::getInstance()->addTool(id, count, uuid); };
-    gameHooks().worldClock = [] { return data().getExactTimeStamp() * 1000; };
-    gameHooks().openQueue = [](Dictionary* queue) { queues().openQueue(*queue); };
+    utilHooks().setItemCount = [](int id, int count, const std::string& uuid) { ToolController::getInstance()->addTool(id, count, uuid); };
     uiHooks().itemName = [](const std::string& id) { return ToolController::getInstance()->getToolInfoById(toInt(id)).getNameWithoutLv(); };
     utilHooks().item = [](int id) {
         const ToolInfo& tool = ToolController::getInstance()->getToolInfoById(id);

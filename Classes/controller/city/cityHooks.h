@@ -11,23 +11,6 @@ struct CityQuest {  // one that isn't completed
     int target = 0;  // building type
 };
 
-struct CityMarch {                                   // one on the world map; times are milliseconds of its clock
-    int tag = 0;                                     // counts all marches that were seen
-    int kind = 0, state = 0, target = 0, owner = 0;  // mType, sType, tType, oType
-    double start = 0, end = 0;                       // st, et
-    double rallyStart = 0;                           // tct
-    double digStart = 0, digEnd = 0;
-    double exploreStart = 0, exploreEnd = 0;
-    double crossEnd = 0;  // of a march to another server; 0: it stays here
-    int territory = 0;    // territoryStat
-    double territoryStart = 0, territoryEnd = 0;
-    int x = 0, y = 0;  // of the tile it goes to
-    int crossServer = 0, crossX = 0, crossY = 0;
-    std::string discoveryId;
-    std::string targetAlliance;  // tali
-    bool lost = false;
-};
-
 struct CityHooks {
     // diner
     std::function<Node*(Node* building)> addFoodShopNode = [](Node*) -> Node* { return nullptr; };  // its button and countdown
@@ -81,9 +64,6 @@ struct CityHooks {
     std::function<void(const Dictionary& reply)> armyHired = [](const Dictionary&) {};
     std::function<void()> healingCancelled = [] {};
     std::function<void(double end)> healingTime = [](double) {};
-    std::function<void(const std::string& id, const std::string& queueUuid, int building, bool flag)> finishForce =
-        [](const std::string&, const std::string&, int, bool) {};
-    std::function<void(const std::string& id, const std::string& queueUuid)> finishFort = [](const std::string&, const std::string&) {};
     std::function<void(const std::string& queueUuid)> finishHealing = [](const std::string&) {};
     std::function<void(const Dictionary& reply)> hireShopCame = [](const Dictionary&) {};
     std::function<void()> refreshHireShop = [] {};       // asks for it: its free refresh is due
@@ -94,14 +74,6 @@ struct CityHooks {
     std::function<void()> askToBindAccount = [] {};
     std::function<void()> confirmMove = [] {};                                          // two places are picked
     std::function<void(const Dictionary& reply)> showGains = [](const Dictionary&) {};  // they fly by
-    std::function<void(const Dictionary& reply)> showChest = [](const Dictionary&) {};
-
-    // world
-    std::function<std::optional<CityMarch>(const std::string& uuid)> march = [](const std::string&) { return std::optional<CityMarch>(); };
-    std::function<std::vector<CityMarch>()> marches = [] { return std::vector<CityMarch>(); };
-    std::function<bool(const Dictionary& push)> gatheringChanged = [](const Dictionary&) { return false; };  // false: no such march
-    std::function<int()> marchCount = [] { return 0; };
-    std::function<int()> maxMarchCount = [] { return 1; };
 };
 
 CityHooks& cityHooks();

@@ -3,7 +3,7 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
-#include "Ext/GUI/uiHooks.h"
+#include "Ext/GUI/screenOwner.h"
 #include "GameController.h"
 #include "SceneController.h"
 #include "engine/scene/actions.h"
@@ -26,7 +26,7 @@ void GameController::delayLevelUp(Ref*) {
     PopupBaseView* view = gameHooks().makeLevelUpView();
     if (!view) return;
     PopupViewController& popups = *PopupViewController::getInstance();
-    if (uiHooks().isInTutorial()) gameHooks().showLevelUpInTutorial(view);
+    if (isInTutorial()) gameHooks().showLevelUpInTutorial(view);
     else if (popups.getCurrViewCount() > 0) popups.pushPop(view);
     else popups.addPopupView(view);
 }

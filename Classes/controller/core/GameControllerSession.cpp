@@ -6,7 +6,8 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
-#include "Ext/GUI/uiHooks.h"
+#include "Ext/GUI/levels.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/serviceSettings.h"
 #include "controller/init/InitParse.h"
 #include "controller/net/NetController.h"
@@ -24,6 +25,7 @@
 #include "records/GlobalData.h"
 #include "records/core/gameHooks.h"
 #include "records/data.h"
+#include "commands/marches/WorldCommands.h"
 
 static NetController& net() { return *NetController::shared(); }
 static bool s_quitting = false;
@@ -66,7 +68,7 @@ void GameController::doAppForegroundUpdate() {
 
 void GameController::doAppForegroundEvent(Ref*) {
     GlobalData& data = ::data();
-    bool inTutorial = uiHooks().isInTutorial();
+    bool inTutorial = isInTutorial();
     // While loading, and when the server has ended the session, a dialog is the only way on.
     const bool needsAnswer = SceneController::getInstance()->currentSceneId == kLoadingScene || net().getIsLogout();
     if (!inTutorial && !needsAnswer && !data.supportViewOpened && !data.headImageUploaded)
@@ -84,7 +86,7 @@ void GameController::doAppForegroundEvent(Ref*) {
         if (data.playerInfo->isPlayerUid() && !data.paymentInProgress && !data.headImageUploaded) {
             resumeSession();
             if (followPush()) return;
-        }
+        } else if (data.loggedIn) (new WorldMarchTimeUpCheckCommand)->sendAndRelease();  // pushes were dropped, and no init data come
     } else LogoutCommand::reloadNow(true);
 
     if (data.isGoogle() || data.isCafebazaar()) gameHooks().startBilling();
@@ -105,7 +107,7 @@ void GameController::resumeSession() {
 bool GameController::followPush() {
     std::string action = std::exchange(data().pushLaunchAction, "");
     bool hasBegun = data().playerInfo->level != 1 || data().playerInfo->exp != 0;
-    if (uiHooks().isInTutorial() || !hasBegun) return false;
+    if (isInTutorial() || !hasBegun) return false;
     if (data().functionOn8K9) {
         int scene = SceneController::getInstance()->currentSceneId;
         if (action == "mail") PopupViewController::getInstance()->removeAllPopupView();

@@ -1,11 +1,17 @@
 #include "RewardController.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/utils/configUtils.h"
 #include "Ext/utils/formatUtils.h"
+#include "Ext/utils/lookupUtils.h"
+#include "Ext/utils/textUtils.h"
+#include "controller/items/ToolController.h"
+#include "controller/queue/QueueController.h"
 #include "engine/base/convert.h"
 #include "engine/scene/node.h"
 #include "records/GlobalData.h"
 #include "records/core/Reward.h"
 #include "records/core/gameHooks.h"
+#include "records/fillRecord.h"
 
 using enum Reward::Type;
 
@@ -48,19 +54,19 @@ RewardController* RewardController::getInstance() {
 std::string RewardController::getPicByType(int type, int id, int variant) const {
     const RewardKind* kind = kindOf(type);
     if (!kind) return "";
-    if (type == kGoods || type == kGeneral) return gameHooks().iconOf(std::to_string(id));
+    if (type == kGoods || type == kGeneral) return CCCommonUtils::getIcon(std::to_string(id));
     if (type == kExp) return id == -1 ? kind->otherIcon : kind->icon;
-    if (variant == 1 && (type == kWood || type == kFood)) return gameHooks().resourceIcon(type == kWood ? 15 : 16);
+    if (variant == 1 && (type == kWood || type == kFood)) return CCCommonUtils::getResourceIconByType(type == kWood ? 15 : 16);
     if (variant == 1 && *kind->otherIcon) return kind->otherIcon;
-    return kind->resource >= 0 ? gameHooks().resourceIcon(kind->resource) : kind->icon;
+    return kind->resource >= 0 ? CCCommonUtils::getResourceIconByType(kind->resource) : kind->icon;
 }
 
 std::string RewardController::getNameByType(int type, int id) const {
     const RewardKind* kind = kindOf(type);
     if (!kind) return "";
-    if (type == kGoods || type == kEquip) return gameHooks().nameOf(std::to_string(id));
-    if (kind->resource >= 0) return gameHooks().resourceName(kind->resource);
-    return *kind->nameKey ? gameHooks().text(kind->nameKey, {}) : "";
+    if (type == kGoods || type == kEquip) return CCCommonUtils::getNameById(std::to_string(id));
+    if (kind->resource >= 0) return CCCommonUtils::getResourceNameByType(kind->resource);
+    return *kind->nameKey ? lang(kind->nameKey) : "";
 }
 
 int RewardController::getTypeByName(const std::string& key) const {
@@ -107,7 +113,8 @@ static void describe(const Dictionary& reward, Array* entries, bool withHonours)
     int type = reward.getInt("type");
     Dictionary* thing = reward.getDictionary("value");
     int id = thing ? thing->getInt("itemId") : 0;
-    if (type == kGoods && thing) addEntry(entries, type, id, thing->getInt("count") - gameHooks().itemCount(id));
+    if (type == kGoods && thing)
+        addEntry(entries, type, id, thing->getInt("count") - ToolController::getInstance()->getToolInfoById(id).getCNT());
     else if (type == kEquip && thing) addEntry(entries, type, id, 1);
     else if (RewardController::getInstance()->amount(type) || type == kPower || (withHonours && (type == kHonor || type == kAlliancePoint)))
         addEntry(entries, type, reward.getInt("value"), 0);
@@ -116,14 +123,15 @@ static void describe(const Dictionary& reward, Array* entries, bool withHonours)
 static void apply(const Dictionary& reward) {
     int type = reward.getInt("type");
     if (Dictionary* thing = reward.getDictionary("value")) {
-        if (type == kGoods) gameHooks().setItemCount(thing->getInt("itemId"), thing->getInt("count"), thing->getString("uuid"));
-        else if (type == kQueue && thing->has("qid") && thing->has("type")) gameHooks().openQueue(thing);
+        if (type == kGoods)
+            ToolController::getInstance()->addTool(thing->getInt("itemId"), thing->getInt("count"), thing->getString("uuid"));
+        else if (type == kQueue && thing->has("qid") && thing->has("type")) QueueController::getInstance()->openQueue(*thing);
     }
     if (!reward.has("total")) return;
     int total = reward.getInt("total");
     if (type == kPower) GlobalData::shared()->playerInfo->power = reward.getDouble("total");
     else if (int* amount = RewardController::getInstance()->amount(type)) {
-        if (type <= kFood || type == kGold) gameHooks().amountChanges(kindOf(type)->key, total);
+        if (type <= kFood || type == kGold) CCCommonUtils::amountChange(kindOf(type)->key, total);
         *amount = total;
     }
 }

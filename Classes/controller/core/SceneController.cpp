@@ -4,12 +4,13 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "Ext/GUI/levels.h"
 #include "Ext/GUI/uiHooks.h"
 #include "GameController.h"
 #include "engine/base/log.h"
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
-#include "scene/SceneTransition.h"
+#include "records/core/gameHooks.h"
 
 constexpr int kLevels = 12;
 constexpr int kHudTag = 2006;
@@ -79,12 +80,11 @@ void SceneController::gotoScene(int id, bool save, bool cleanUp, int pointIndex,
         return;
     }
     bool animated = row->animated && currentSceneId != 0;
-    if (auto* transition = SceneTransition::createTransition({id, pointIndex, 0, worldArg}, save, cleanUp, animated, extra))
-        transition->start();
+    gameHooks().startTransition({id, pointIndex, 0, worldArg}, save, cleanUp, animated, extra);
 }
 
 void SceneController::gotoLoading(int) {
-    SceneTransition::abandon();  // it would build its scene without a player, or keep the loading screen from leaving
+    gameHooks().abandonTransition();  // it would build its scene without a player, or keep the loading screen from leaving
     if (currentSceneId != 0) doLastSceneClear(0);
     doSceneInit({0}, false, true);
 }

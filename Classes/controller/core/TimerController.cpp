@@ -1,7 +1,10 @@
 #include "TimerController.h"
+#include "Ext/utils/textUtils.h"
+#include "Ext/utils/uiUtils.h"
 #include "engine/scene/scheduler.h"
 #include "records/GlobalData.h"
 #include "records/core/gameHooks.h"
+#include "records/marches/worldClock.h"
 
 static TimerController* s_timers = nullptr;
 
@@ -12,12 +15,12 @@ struct WarName {
 constexpr WarName warNames[] = {{7, "77003001"}, {21, "77003001"}, {22, "77003002"}, {23, "77003003"}, {24, "77003004"}};
 static std::string nameOfWar(int id) {
     for (auto& row : warNames)
-        if (row.id == id) return gameHooks().text(row.textKey, {});
+        if (row.id == id) return lang(row.textKey);
     return "";
 }
 
 static double serverNow() { return GlobalData::shared()->getExactTimeStamp() * 1000; }  // UTC milliseconds
-static void notice(const std::string& text) { gameHooks().systemNotice(serverNow() + 59000, text, 1); }
+static void notice(const std::string& text) { CCCommonUtils::flySystemUpdateHint(serverNow() + 59000, true, text, 1, ""); }
 
 TimerController* TimerController::getInstance() {
     if (!s_timers) s_timers = new TimerController();
@@ -31,11 +34,11 @@ TimerController::TimerController() {
 }
 
 void TimerController::checkWarTime() {
-    constexpr int kKingdom = 0, kLittleKingdom = 7, kAboutToOpen = 2;
+    constexpr int kKingdom = 0, kLittleKingdom = 7;
     for (int type : {kKingdom, kLittleKingdom}) {
-        auto war = gameHooks().worldActivity(type);
-        if (!war || war->state != kAboutToOpen) continue;
-        int left = int(std::clamp(std::floor((war->startTime - serverNow()) / 1000), -1.0, 1e6));
+        const auto war = worldActivities().find(WorldActivityType(type));
+        if (war == worldActivities().end() || war->second.stateAt(serverNow()) != kAtPeace) continue;
+        int left = int(std::clamp(std::floor((war->second.st - serverNow()) / 1000), -1.0, 1e6));
         auto last = m_left.try_emplace(type, left + 1).first;
         int before = std::exchange(last->second, left);
         // A frame more or less must not skip the second; after a pause an old notice isn't made up for.
@@ -46,14 +49,14 @@ void TimerController::checkWarTime() {
         std::vector<std::string> arguments;
         if (type != kKingdom) arguments.push_back(nameOfWar(type));
         arguments.push_back(std::to_string(*due == 59 ? 59 : *due / 60));
-        notice(gameHooks().text(*due == 59 ? "110004" : "110003", arguments));
+        notice(langWith(*due == 59 ? "110004" : "110003", arguments));
     }
 }
 
 constexpr int kOpen = 3;
 void TimerController::showSystemNotice(int state) {
-    if (state == kOpen) notice(gameHooks().text("110095", {}));
+    if (state == kOpen) notice(lang("110095"));
 }
 void TimerController::showSystemNotice(int id, int state) {
-    if (state == kOpen) notice(gameHooks().text("110505", {nameOfWar(id)}));
+    if (state == kOpen) notice(lang("110505", nameOfWar(id)));
 }

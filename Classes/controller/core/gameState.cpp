@@ -9,7 +9,6 @@
 #include "controller/account/TestFeedBackController.h"
 #include "TimerController.h"
 #include "records/GlobalData.h"
-#include "records/core/gameHooks.h"
 
 constexpr LogoutRow logouts[] = {
     {100,
@@ -46,11 +45,5 @@ void registerGameState() {
     registerArmyPushes();
     registerPlayerPushes();
     GameController::getInstance();
-    uiHooks().initComplete = [] { return GlobalData::shared()->initComplete; };
     uiHooks().isQuitting = IsQuitGame;
-    uiHooks().isTouchLocked = [] { return GlobalData::shared()->viewportScrollLocked; };
-    uiHooks().worldTime = [] { return GlobalData::shared()->getExactTimeStamp() + GlobalData::shared()->timeZone * 3600; };
-    gameHooks().systemNotice = [](double end, const std::string& text, int kind) {
-        CCCommonUtils::flySystemUpdateHint(end, true, text, kind, "");
-    };
 }

@@ -3,7 +3,7 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
-#include "Ext/GUI/uiHooks.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/javaMethods.h"
 #include "controller/Features.h"
 #include "controller/net/PushBase.h"
@@ -12,8 +12,12 @@
 #include "controller/init/sections.h"
 #include "controller/payment/paymentResult.h"
 #include "records/GlobalData.h"
+#include "records/core/EffectState.h"
 #include "records/core/gameHooks.h"
 #include "records/data.h"
+#include "records/payment/StoreState.h"
+#include "records/troops/TroopState.h"
+#include "controller/world/WorldMap.h"
 
 static PlayerInfo& player() { return *data().playerInfo; }
 
@@ -42,6 +46,7 @@ static void onUserUpdate(Dictionary* params) {
     if (const int level = params->getInt("level", player().level); level != player().level) reachLevel(level, *params);
     storeValue(player().exp, params->objectForKey("exp"));
     storeValue(player().maxExp, params->objectForKey("maxExp"));
+    storeValue(player().gmFlag, params->objectForKey("gmFlag"));
     gameHooks().updateGenerals(params);
     gameHooks().showPlayer(false);
     data().resourceInfo.setResourceData(params->getDictionary("cityResource"));
@@ -64,7 +69,7 @@ static void onEnergy(Dictionary* params) {
 }
 
 static void onRatingWish(Dictionary*) {
-    PopupBaseView* view = uiHooks().isInTutorial() ? nullptr : gameHooks().makeRatingView(false);
+    PopupBaseView* view = isInTutorial() ? nullptr : gameHooks().makeRatingView(false);
     if (!view) return;
     PopupViewController& popups = *PopupViewController::getInstance();
     if (popups.getCurrViewCount() > 0) popups.pushPop(view);
@@ -93,7 +98,7 @@ static void onNotice(Dictionary* params) {
     });
     const std::string key = params->getString("msgId");
     const std::string text = key.empty() ? "" : arguments.empty() ? lang(key) : CCCommonUtils::getMessageInfo(key, arguments);
-    if (!text.empty()) gameHooks().systemNotice((data().getTimeStamp() + 60.) * 1000, text, 2);
+    if (!text.empty()) CCCommonUtils::flySystemUpdateHint((data().getTimeStamp() + 60.) * 1000, true, text, 2, "");
 }
 
 // --- the city and its soldiers
@@ -106,26 +111,6 @@ static void onAttacked(Dictionary* params) {
     postNotification("msg_show_city_fire");
 }
 
-// States that items begin and end: boosts, shields, a missile's fallout.
-static void onStates(Dictionary* params) {
-    if (auto old = data().stateEndTimeMap.find(params->getInt("oldStatus")); old != data().stateEndTimeMap.end()) old->second = 0;
-    if (const Dictionary* states = params->getDictionary("effectState")) {
-        for (const std::string& id : states->allKeys()) {
-            const double end = states->getDouble(id);
-            if (id != "startTime") data().stateEndTimeMap[toInt(id)] = end > 0 ? data().changeTime(std::trunc(end / 1000)) : end;
-        }
-        if (states->has("500901")) postNotification("msg_missile_hit");
-        if (states->has("500009")) player().protectEndTime = 0;
-    }
-    eachDictionary(params->getArray("status"), [](const Dictionary& entry) {
-        const stateEffect effect{entry.getInt("effVal"), entry.getInt("effNum"), entry.getInt("stateId")};
-        std::vector<stateEffect>& known = data().statusEffectMap[effect.effNum];
-        if (known.empty()) known.push_back(effect);
-        else known.front() = effect;
-    });
-    postNotification("msg.item.status.time.change", Integer::create(100));
-}
-
 static void onUpkeep(Dictionary* params) {
     if (storeValue(data().resourceInfo.food, params->objectForKey("food"))) postNotification("city_resources_update");
 }
@@ -133,7 +118,7 @@ static void onUpkeep(Dictionary* params) {
 template <bool isArmy> static void onUnlocked(Dictionary* params) {
     const std::string id = params->getString("id");
     if (id.empty()) return;
-    ArmyInfo& unit = (isArmy ? data().armyMap : data().fortMap)[id] = ArmyInfo(*params);
+    ArmyInfo& unit = (isArmy ? troopState().armyMap : troopState().fortMap)[id] = ArmyInfo(*params);
     unit.isArmy = isArmy;
 }
 
@@ -141,7 +126,7 @@ static void onWounded(Dictionary* params) {
     eachDictionary(params->getArray("hospital"), [](const Dictionary& entry) {
         const std::string id = entry.getString("id");
         if (id.empty()) return;
-        auto [wounded, fresh] = data().treatMap.try_emplace(id);
+        auto [wounded, fresh] = troopState().treatMap.try_emplace(id);
         wounded->second.armyId = id;
         wounded->second.dead = entry.getInt("dead");
         if (fresh) wounded->second.heal = entry.getInt("heal");
@@ -164,7 +149,7 @@ static void onPaid(Dictionary* params) {
 static void onPackages(Dictionary* params) {
     eachDictionary(params->getArray("exchange"), [](Dictionary& entry) {
         auto package = CCSafeObject<GoldExchangeItem>::adopt(new GoldExchangeItem(&entry));
-        data().goldExchangeMap[package->id] = package;
+        storeState().goldExchangeMap[package->id] = package;
     });
     postNotification("GoldExchange.Change");
     postNotification("pay_return");
@@ -176,10 +161,10 @@ static void onFirstPurchases(Dictionary* params) {
 }
 
 static void onMonthCard(Dictionary* params) {
-    const auto card = data().monthCardMap.find(params->getString("itemId"));
-    if (card == data().monthCardMap.end()) return;
+    const auto card = storeState().monthCardMap.find(params->getString("itemId"));
+    if (card == storeState().monthCardMap.end()) return;
     card->second->setServerInfo(*params);
-    gameHooks().tell(lang("100930"));
+    CCCommonUtils::flyText(lang("100930"));
     UserDefault::getInstance().setDoubleForKey("BuildQueueTime", 0);  // the second builder's reminders begin anew
 }
 
@@ -193,7 +178,10 @@ constexpr PushRow pushes[] = {
     {"player.info", withParams<onPlayerInfo>},
     {"push.bs", withParams<onMailConfirmed>},
     {"push.common.notice", withParams<onNotice>},
-    {"push.facilities.buff.info", withParams<[](Dictionary* params) { sections::initFacilities({*params}); }>},
+    {"push.facilities.buff.info", withParams<[](Dictionary* params) {
+         sections::initFacilities({*params});
+         if (WorldMap::shown()) WorldMap::shown()->updateDynamicMap();
+     }>},
     {"push.fresh.recharge", withParams<onFirstPurchases>},
     {"push.month.card", withParams<onMonthCard>},
     {"push.pay", withParams<onPaid>},
@@ -205,7 +193,6 @@ constexpr PushRow pushes[] = {
     {"push.vipstore.active.point",
      withParams<[](Dictionary* params) { storeValue(player().vipActivePoint, params->objectForKey("activepoint")); }>},
     {"push.world.injured", withParams<onAttacked>},
-    {"status.push", withParams<onStates>},
     {"world.effect.push", worldEffectPush},
 };
 

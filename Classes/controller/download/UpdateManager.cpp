@@ -1,5 +1,5 @@
 #include "UpdateManager.h"
-#include "Ext/GUI/uiHooks.h"
+#include "Ext/LocalTextController.h"
 #include "Ext/serviceSettings.h"
 #include "Ext/utils/textUtils.h"
 #include "engine/base/convert.h"
@@ -38,7 +38,7 @@ void UpdateManager::sendErrorMessage(UMErrorCode code) {
 
 bool UpdateManager::checkUpdate() {
     const GlobalData& data = *GlobalData::shared();
-    const std::string texts = storage() + "text_" + uiHooks().textLanguage() + ".ini";
+    const std::string texts = storage() + "text_" + LocalTextController::shared()->getLanguageFileName() + ".ini";
     if (setting(kApp) != data.versionName) {  // what the new app has brought is newer
         FileUtils::remove(storage() + "database.local.xml");
         FileUtils::remove(texts);

@@ -80,6 +80,8 @@ public:
         data.playerInfo->setAllianceId("");
         data.playerInfo->countryFlag.clear();
         UserDefault::getInstance().setStringForKey("alliance_member_btn_status", "");
+        // What is left of the old player's reply must not reach the new state.
+        CCSafeNotificationCenter::getInstance()->add(this, [](Ref*) { InitParse::cancel(); }, "GlobalData.purge");
         parseStep(0, {*params});
     }
 

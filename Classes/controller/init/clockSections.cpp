@@ -1,7 +1,9 @@
 #include "sections.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
+#include "records/core/EffectState.h"
 #include "records/data.h"
+#include "records/fillRecord.h"
 
 void sections::initTime(const InitReply& reply) {
     // The names are swapped: "db_timezone_offset" carries the UTC seconds and "db_utc_timestamp" the zone's hours.
@@ -16,10 +18,11 @@ void sections::initTime(const InitReply& reply) {
 
 void sections::initEffect(const InitReply& reply) {
     if (!reply.has("effect")) return;
-    data().effectMap.clear();
+    effectState().effectMap.clear();
     if (Dictionary* effects = reply.dict("effect"))
         for (auto& [number, value] : *effects)
-            if (auto* object = dynamic_cast<ValueObject*>(value)) data().effectMap[toInt(number.view())] += float(object->doubleValue());
+            if (auto* object = dynamic_cast<ValueObject*>(value))
+                effectState().effectMap[toInt(number.view())] += float(object->doubleValue());
 }
 
 void sections::initTranslation(const InitReply& reply) {
@@ -38,20 +41,21 @@ void sections::initEffectState(const InitReply& reply) {
     for (const char* shield : {"500000", "500001", "500002", "500003", "500004", "500009"})  // the last one counts
         storeValue(data().playerInfo->protectEndTime, states->objectForKey(shield));
     data().playerInfo->extraStateEndTime = states->getDouble("501051");
-    data().stateEndTimeMap.clear();
+    effectState().stateEndTimeMap.clear();
     for (auto& [id, end] : *states)
-        if (auto* object = dynamic_cast<ValueObject*>(end)) data().stateEndTimeMap[toInt(id.view())] = stateEnd(object->doubleValue());
+        if (auto* object = dynamic_cast<ValueObject*>(end))
+            effectState().stateEndTimeMap[toInt(id.view())] = stateEnd(object->doubleValue());
 }
 
 static stateEffect addStatus(const Dictionary& entry) {
     stateEffect effect{entry.getInt("effVal"), entry.getInt("effNum"), entry.getInt("stateId")};
-    data().statusEffectMap[effect.effNum].push_back(effect);
+    effectState().statusEffectMap[effect.effNum].push_back(effect);
     return effect;
 }
 
 void sections::initStatus(const InitReply& reply) {
     if (!reply.array("status")) return;
-    data().statusEffectMap.clear();
+    effectState().statusEffectMap.clear();
     eachDictionary(reply.array("status"), [](Dictionary& entry) { addStatus(entry); });
 }
 
@@ -59,14 +63,14 @@ void worldEffectPush(Dictionary* params) {
     if (!params) return;
     if (Array* ended = params->getArray("clear"))
         for (size_t i = 0; i < ended->count(); ++i) {
-            auto effects = data().statusEffectMap.find(ended->getInt(i));
-            if (effects == data().statusEffectMap.end()) continue;
-            for (auto& effect : effects->second) data().stateEndTimeMap.erase(effect.stateId);
-            data().statusEffectMap.erase(effects);
+            auto effects = effectState().statusEffectMap.find(ended->getInt(i));
+            if (effects == effectState().statusEffectMap.end()) continue;
+            for (auto& effect : effects->second) effectState().stateEndTimeMap.erase(effect.stateId);
+            effectState().statusEffectMap.erase(effects);
         }
     eachDictionary(params->getArray("status"), [](Dictionary& entry) {
         constexpr int kWithoutEnd = 500526;
         int id = addStatus(entry).stateId;
-        data().stateEndTimeMap[id] = id == kWithoutEnd ? -1 : stateEnd(entry.getDouble("endTime"));
+        effectState().stateEndTimeMap[id] = id == kWithoutEnd ? -1 : stateEnd(entry.getDouble("endTime"));
     });
 }

@@ -2,10 +2,14 @@
 #include "sections.h"
 #include "Ext/CCDevice.h"
 #include "Ext/CrashController.h"
+#include "Ext/LocalController.h"
+#include "Ext/utils/timeUtils.h"
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
-#include "records/core/gameHooks.h"
+#include "records/chat/ChatShieldInfo.h"
+#include "records/equipment/MaterialMakeInfo.h"
+#include "records/heroes/HeroState.h"
 
 using G = GlobalData;
 
@@ -39,7 +43,7 @@ template <class T, size_t N> static void applyRules(T& target, const PartRule<T>
             applyRule(target, rule.member, rule.convert, rule.absent, section->objectForKey(rule.part));
 }
 
-static double versionPassed(const ValueObject& version) { return gameHooks().checkVersion(version.getText()); }
+static double versionPassed(const ValueObject& version) { return CCCommonUtils::checkVersion(version.getText()); }
 
 constexpr Rule<G> switches[] = {
     {"beginner_move", &G::beginnerMoveLevel},
@@ -247,7 +251,7 @@ static void readTimePrices(G& data, const Dictionary& config) {
 
 static bool usesNewHeroSkills(const G& data) {
     if (data.newSkillSwitch != 1) return false;
-    CCSafeObject<Dictionary> record = gameHooks().configRecord("654321");
+    CCSafeObject<Dictionary> record = LocalController::shared()->getObjectByKey("654321");
     return !record->has("useNewLocalHeroSkillXML") || record->getInt("useNewLocalHeroSkillXML") == 1;
 }
 
@@ -258,7 +262,7 @@ static void readConfig(G& data, const Dictionary& config) {
     data.playerMaxK1 = data.playerMaxK2 = data.playerMaxK3 = 99999;
     data.functionOn8K9 = data.functionOn8K10 = data.functionOn8K11 = false;
     data.chatTrumpetOn = data.agent = false;
-    data.functionOn5K4 = 0;
+    data.functionOn5K4 = data.onOtherK1 = 0;
     applyRules(data, switches, config);
     applyRules(data, switchParts, config);
     applyRules(data.generalConfig, generalParts, config);
@@ -298,11 +302,11 @@ static void readConfig(G& data, const Dictionary& config) {
         CrashController::setFabricFlag(reports);
         UserDefault::getInstance().setBoolForKey("fabric_log", reports);
     }
-    data.chatShieldInfo.max = data.chatShieldMax;
+    chatShieldInfo().max = data.chatShieldMax;
     data.newLocalHeroSkillXml = usesNewHeroSkills(data);
     data.gameUiVisible = true;
     if (data.isMol() || data.isCafebazaar() || data.isMycard()) data.sevenDayOpen = false;
-    data.materialMakeInfo->setData(config);
+    materialMakeInfo().setData(config);
 }
 
 void sections::initConfigData(const InitReply& reply) {
@@ -318,7 +322,7 @@ void sections::initConfigData(const InitReply& reply) {
     int stage = init.getInt("sanBuQuStage", -1);
     data.playerInfo->sanBuQuStage = stage >= 0 && stage <= 2 ? stage + 1 : -1;
     eachDictionary(reply.array("heroTemplates"), [&](Dictionary& hero) {
-        if (hero.has("level_min") && hero.has("id")) data.heroTemplateMap[hero.getString("id")] = hero.getString("level_min");
+        if (hero.has("level_min") && hero.has("id")) heroState().heroTemplateMap[hero.getString("id")] = hero.getString("level_min");
     });
     if (Dictionary* config = reply.dict("dataConfig")) {
         readConfig(data, *config);
@@ -327,7 +331,7 @@ void sections::initConfigData(const InitReply& reply) {
 }
 
 void sections::initPlayerGuide(const InitReply&) {
-    CCSafeObject<Dictionary> group = gameHooks().configGroup("new_player_guide_settings");
+    CCSafeObject<Dictionary> group = LocalController::shared()->getGroupByKey("new_player_guide_settings");
     Dictionary* hints = group->getDictionary("new_player_guide_setting");
     if (!hints) return;
     G& data = *G::shared();

@@ -1,13 +1,19 @@
 #include "sections.h"
+#include "controller/items/ToolController.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/utils/textUtils.h"
+#include "Ext/utils/uiUtils.h"
 #include "controller/core/GameController.h"
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
 #include "engine/scene/scheduler.h"
 #include "records/account/AccountStore.h"
 #include "records/GlobalData.h"
-#include "records/core/gameHooks.h"
+#include "records/account/AccountState.h"
+#include "records/chat/ChatShieldInfo.h"
 #include "records/data.h"
+#include "records/mail/MailState.h"
+#include "records/social/SocialState.h"
 
 static PlayerInfo& player() { return *data().playerInfo; }
 
@@ -121,6 +127,9 @@ void sections::initLord(const InitReply& reply) {
     if (!lord) return;
     fillRecord(data(), lordFields, *lord);
     fillRecord(data().generalConfig, recruitFields, *lord);
+    ToolController& items = *ToolController::getInstance();
+    if (const double nextDay = lord->getDouble("nextDay") / 1000; nextDay > 0) items.nextDayTime = data().changeTime(nextDay);
+    if (lord->has("exchange")) items.exchangeFlag = lord->getBool("exchange");
 }
 
 constexpr Field<PlayerInfo> vipStoreFields[] = {
@@ -168,13 +177,13 @@ void sections::initDebuff(const InitReply& reply) {
 void sections::initMailCount(const InitReply& reply) {
     Dictionary* counts = reply.dict("mailCount");
     if (!counts) return;
-    data().mailCount = {};
-    data().mailCount.fill(*counts);
+    mailState().mailCount = {};
+    mailState().mailCount.fill(*counts);
     postNotification("mailListChange");
 }
 
 void sections::initPushSetting(const InitReply& reply) {
-    auto& list = data().pushSettingList;
+    auto& list = accountState().pushSettingList;
     eachDictionary(reply.array("pushSetting"), [&](Dictionary& dict) {
         int type = dict.getInt("type", -1);
         auto setting = std::find_if(list.begin(), list.end(), [&](auto& old) { return old->type == type; });
@@ -186,20 +195,21 @@ void sections::initPushSetting(const InitReply& reply) {
 
 void sections::initFBShare(const InitReply& reply) {
     eachDictionary(reply.array("fbShare"), [](Dictionary& share) {
-        if (std::string id = share.getString("id"); !id.empty()) data().fbShareMap[id] = &share;
+        if (std::string id = share.getString("id"); !id.empty()) socialState().fbShareMap[id] = &share;
     });
 }
 
 void sections::initChatShield(const InitReply& reply) {
-    if (Array* blocked = reply.array("chatShield")) data().chatShieldInfo.parse(*blocked);
+    if (Array* blocked = reply.array("chatShield")) chatShieldInfo().parse(*blocked);
 }
 
 void sections::initServerStopTime(const InitReply& reply) {
     if (reply.data.getString("serverStoptime").empty()) return;
     double stop = reply.data.getDouble("serverStoptime");
     int minutes = (data().changeTime(stop / 1000) - data().getWorldTime()) / 60;
-    std::string message = gameHooks().text("105324", {std::to_string(minutes)});
+    std::string message = lang("105324", std::to_string(minutes));
     // A moment later: the screen may just be changing.
     Scheduler::getInstance().schedule(
-        GlobalData::shared(), "CCCommonUtils_initServerStopTime", [=](float) { gameHooks().systemNotice(stop, message, 0); }, 0.1f, 0);
+        GlobalData::shared(), "CCCommonUtils_initServerStopTime",
+        [=](float) { CCCommonUtils::flySystemUpdateHint(stop, true, message, 0, ""); }, 0.1f, 0);
 }

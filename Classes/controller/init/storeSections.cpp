@@ -1,14 +1,16 @@
 #include "sections.h"
 #include "Ext/utils/configUtils.h"
+#include "Ext/utils/timeUtils.h"
 #include "engine/base/convert.h"
 #include "engine/base/random.h"
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
-#include "records/core/gameHooks.h"
 #include "records/data.h"
+#include "records/items/SacrificeInfo.h"
+#include "records/payment/StoreState.h"
 
 void sections::initPray(const InitReply& reply) {
-    if (Dictionary* prayers = reply.dict("pray")) data().sacrificeInfo.parse(*prayers);
+    if (Dictionary* prayers = reply.dict("pray")) sacrificeInfo().parse(*prayers);
 }
 
 void sections::initMonthLyCards(const InitReply& reply) {
@@ -17,11 +19,11 @@ void sections::initMonthLyCards(const InitReply& reply) {
             tomorrow > 1e11 ? std::trunc(tomorrow / 1000) : tomorrow;  // some servers send milliseconds
     Array* cards = reply.array("monthLyCards");
     if (!cards) return;
-    data().monthCardMap.clear();
+    storeState().monthCardMap.clear();
     eachDictionary(cards, [](Dictionary& dict) {
         if (dict.getString("itemId").empty()) return;
         auto card = CCSafeObject<MonthCardInfo>::adopt(new MonthCardInfo(dict));
-        data().monthCardMap[card->itemId] = card;
+        storeState().monthCardMap[card->itemId] = card;
     });
 }
 
@@ -41,7 +43,7 @@ void sections::initFreshRecharge(const InitReply& reply) {
     std::string rule = event ? event->getString("k5") : "";
     auto parts = splitText(rule, ";");  // client version; servers
     if (parts.size() < 2) return;
-    if (parts[1] == "0" || !gameHooks().checkVersion(std::string(parts[0]))) data().freshRechargeOpen = false;
+    if (parts[1] == "0" || !CCCommonUtils::checkVersion(std::string(parts[0]))) data().freshRechargeOpen = false;
     else {
         // The player is read later; at the first login only the reply knows the server.
         Dictionary* user = reply.dict("user");
@@ -56,13 +58,13 @@ static void chooseOffer(const Dictionary& rule) {
     int every = rule.getInt("k2"), least = rule.getInt("k3"), most = rule.getInt("k4");
     int logins = settings.getIntegerForKey("login_time");
     if (every > 0 && logins % every != 0 && logins != 1)
-        if (auto chosen = data().goldExchangeMap.find(settings.getStringForKey("randomExchangeId"));
-            chosen != data().goldExchangeMap.end()) {
+        if (auto chosen = storeState().goldExchangeMap.find(settings.getStringForKey("randomExchangeId"));
+            chosen != storeState().goldExchangeMap.end()) {
             chosen->second->popup = most;
             return;
         }
     std::vector<GoldExchangeItem*> candidates;
-    for (auto& [id, item] : data().goldExchangeMap)
+    for (auto& [id, item] : storeState().goldExchangeMap)
         if (item->type == "3" && !item->bought && item->end > data().getWorldTime() && item->popup > least && item->popup < most &&
             item->source->getString("state") != "close")
             candidates.push_back(item);
@@ -86,19 +88,19 @@ constexpr Field<GoldPricesItem> priceFields[] = {
 };
 
 void sections::initExchange(const InitReply& reply) {
-    if (Array* packages = reply.array("exchange"); packages && !data().exchangeLoaded) {
-        data().goldExchangeMap.clear();
+    if (Array* packages = reply.array("exchange"); packages && !storeState().exchangeLoaded) {
+        storeState().goldExchangeMap.clear();
         eachDictionary(packages, [](Dictionary& dict) {
             auto item = CCSafeObject<GoldExchangeItem>::adopt(new GoldExchangeItem(&dict));
-            if (item->type != "10") data().goldExchangeMap[item->id] = item;  // random offers belong to the scripts
+            if (item->type != "10") storeState().goldExchangeMap[item->id] = item;  // random offers belong to the scripts
         });
-        data().exchangeParseTime = data().getWorldTime();
+        storeState().exchangeParseTime = data().getWorldTime();
         Dictionary* config = reply.dict("dataConfig");
         Dictionary* rule = config ? config->getDictionary("random_exchange_1") : nullptr;
         if (rule && CCCommonUtils::checkIsOpenByKey("random_exchange")) chooseOffer(*rule);
     }
-    if (data().goldPricesList.empty())
+    if (storeState().goldPricesList.empty())
         eachDictionary(reply.array("goldprices"),
-                       [](Dictionary& dict) { fillRecord(data().goldPricesList.emplace_back(), priceFields, dict); });
-    if (reply.has("firstPayReward")) data().firstPayInfo.parse(reply.data);
+                       [](Dictionary& dict) { fillRecord(storeState().goldPricesList.emplace_back(), priceFields, dict); });
+    if (reply.has("firstPayReward")) storeState().firstPayInfo.parse(reply.data);
 }

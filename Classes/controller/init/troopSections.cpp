@@ -1,7 +1,11 @@
 #include "sections.h"
+#include "Ext/LocalController.h"
 #include "records/GlobalData.h"
-#include "records/core/gameHooks.h"
+#include "records/alliancewar/MissileState.h"
 #include "records/data.h"
+#include "records/heroes/HeroState.h"
+#include "records/troops/HireArmyShop.h"
+#include "records/troops/TroopState.h"
 
 // Updates the records in place, for windows show them, and forgets those that the section no longer names.
 static void readArmy(Array* list, std::map<std::string, ArmyInfo>& table, bool isArmy) {
@@ -19,8 +23,8 @@ static void readArmy(Array* list, std::map<std::string, ArmyInfo>& table, bool i
     std::erase_if(table, [&](auto& entry) { return !named.contains(entry.first); });
 }
 
-void sections::initArmy(const InitReply& reply) { readArmy(reply.array("army"), data().armyMap, true); }
-void sections::initFort(const InitReply& reply) { readArmy(reply.array("fort"), data().fortMap, false); }
+void sections::initArmy(const InitReply& reply) { readArmy(reply.array("army"), troopState().armyMap, true); }
+void sections::initFort(const InitReply& reply) { readArmy(reply.array("fort"), troopState().fortMap, false); }
 
 constexpr Field<TreatInfo> treatFields[] = {{"id", &TreatInfo::armyId}, {"dead", &TreatInfo::dead}, {"heal", &TreatInfo::heal}};
 
@@ -28,39 +32,39 @@ void sections::initTreat(const InitReply& reply) {
     eachDictionary(reply.array("hospital"), [](Dictionary& dict) {
         std::string id = dict.getString("id");
         if (id.empty()) return;
-        TreatInfo& wounded = data().treatMap[id] = {};
+        TreatInfo& wounded = troopState().treatMap[id] = {};
         fillRecord(wounded, treatFields, dict);
     });
 }
 
 void sections::initMissile(const InitReply& reply) {
     eachDictionary(reply.array("missileList"), [](Dictionary& dict) {
-        if (std::string id = dict.getString("id"); !id.empty()) data().missileMap[id].setMissileInfo(dict);
+        if (std::string id = dict.getString("id"); !id.empty()) missileState().missileMap[id].setMissileInfo(dict);
     });
 }
 
 void sections::initTrain(const InitReply& reply) {
-    CCSafeObject<Dictionary> places = gameHooks().configGroup("train");
+    CCSafeObject<Dictionary> places = LocalController::shared()->getGroupByKey("train");
     for (auto& [id, record] : *places)
         if (auto* dict = dynamic_cast<Dictionary*>(record)) {
             auto place = CCSafeObject<TrainInfo>::adopt(new TrainInfo(*dict));
-            data().trainMap[place->id] = place;
+            troopState().trainMap[place->id] = place;
         }
     eachDictionary(reply.array("train"), [](Dictionary& dict) {
-        if (auto place = data().trainMap.find(dict.getString("trainId")); place != data().trainMap.end())
+        if (auto place = troopState().trainMap.find(dict.getString("trainId")); place != troopState().trainMap.end())
             place->second->updateTrainInfo(dict);
     });
 }
 
 void sections::initUserHeroes(const InitReply& reply) {
     if (!reply.array("userHero")) return;
-    data().heroMap.clear();
+    heroState().heroMap.clear();
     eachDictionary(reply.array("userHero"), [](Dictionary& dict) {
         std::string id = dict.getString("heroId");
-        data().heroMap[dict.getString("heroUid") + (id.empty() ? "240030" : id)].update(dict);
+        heroState().heroMap[dict.getString("heroUid") + (id.empty() ? "240030" : id)].update(dict);
     });
 }
 
 void sections::initHireArmyShop(const InitReply& reply) {
-    if (Dictionary* shop = reply.dict("hireArmyShop")) data().hireArmyShop.parseInfo(*shop);
+    if (Dictionary* shop = reply.dict("hireArmyShop")) hireArmyShop().parseInfo(*shop);
 }

@@ -1,10 +1,12 @@
 #include "sections.h"
 #include "Ext/utils/lookupUtils.h"
 #include "controller/core/RewardController.h"
+#include "controller/items/ToolController.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
-#include "records/core/gameHooks.h"
 #include "records/data.h"
+#include "records/fillRecord.h"
+#include "records/stages/StageState.h"
 
 constexpr Field<GlobalData> worldFields[] = {
     {"cityDefValue", &GlobalData::cityDefValue},
@@ -59,18 +61,18 @@ constexpr Field<T> stageFields[] = {
 
 void sections::initStateSelectData(const InitReply& reply) {
     if (Array* list = reply.array("stage_select_data")) {
-        data().stageSelectMap.clear();
+        stageState().stageSelectMap.clear();
         eachDictionary(list, [](Dictionary& dict) {
             TDstageSelectData stage;
             fillRecord(stage, stageFields, dict);
-            if (stage.chapter < 100 || stage.chapter > 999) data().stageSelectMap[stage.chapter].emplace(stage.stage, stage);
+            if (stage.chapter < 100 || stage.chapter > 999) stageState().stageSelectMap[stage.chapter].emplace(stage.stage, stage);
         });
         for (int difficulty = 0; difficulty < 3; ++difficulty)
-            data().latestChapterMap[difficulty] = CCCommonUtils::getLatestChapter(difficulty);
+            stageState().latestChapterMap[difficulty] = CCCommonUtils::getLatestChapter(difficulty);
     }
     std::string awarded = reply.data.getString("chapter_star_award");
     if (!awarded.empty())
-        for (std::string_view chapter : splitText(awarded, ",")) data().chapterStarAwardMap[toInt(chapter)] = 1;
+        for (std::string_view chapter : splitText(awarded, ",")) stageState().chapterStarAwardMap[toInt(chapter)] = 1;
 }
 
 using D = QHTowerDefenseInfo;
@@ -83,7 +85,7 @@ constexpr Field<D> battleFields[] = {
 void sections::initQHTDBattleData(const InitReply& reply) {
     Dictionary* section = reply.dict("towerdefense");
     if (!section) return;
-    QHTowerDefenseInfo& battle = data().towerDefenseInfo;
+    QHTowerDefenseInfo& battle = stageState().towerDefenseInfo;
     battle.present = true;
     fillRecord(battle, battleFields, *section);
 
@@ -102,7 +104,7 @@ void sections::initQHTDBattleData(const InitReply& reply) {
     battle.itemRewardList.clear();
     Array* wrapped = Array::create();
     eachDictionary(items, [&](Dictionary& item) {
-        int count = item.getInt("count") - gameHooks().itemCount(item.getInt("itemId"));
+        int count = item.getInt("count") - ToolController::getInstance()->getToolInfoById(item.getInt("itemId")).getCNT();
         battle.itemRewardList.push_back({item.getString("use"), item.getString("itemId"), item.getString("para1"), item.getString("para2"),
                                          item.getString("uuid"), count});
         Dictionary* reward = Dictionary::create();

@@ -9,6 +9,7 @@
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
 #include "records/fillRecord.h"
+#include "records/queue/QueueState.h"
 
 static CCSafeObject<ToolController> s_instance;
 
@@ -30,6 +31,7 @@ ToolController::ToolController() {
         if (entry->second.type == ToolInfo::kPart) cityHooks().readPart(record);
     });
     makeLists(loaded);
+    readSkins();
     eachOf("suit_equip", [this](const Dictionary& suit) {
         if (suit.getString("id") == "2999999" || !CCCommonUtils::isOnlineServerId(suit.getString("is_visible"))) return;
         for (auto& material : CCCommonUtils::splitString(suit.getString("materialSeriesId"), "|")) makeList.push_back(toInt(material));
@@ -130,6 +132,13 @@ void ToolController::pushAddTool(const Dictionary& item) {
     postNotification("msg.tool.change");
 }
 
+void ToolController::correctCount(const Dictionary& item) {
+    const auto pending = accPropMap.find(item.getString("itemId"));
+    const int id = item.getInt("itemId");
+    const int count = item.getInt("count") - (pending == accPropMap.end() ? 0 : pending->second.count - pending->second.bought);
+    if (m_tools.contains(id) && m_tools.at(id).CNT != count) addTool(id, count, item.getString("uuid"));
+}
+
 int ToolController::takeLocally(int id, int count) {
     ToolInfo& tool = getToolInfoById(id);
     const int taken = std::clamp(count, 0, tool.CNT);
@@ -169,44 +178,13 @@ void ToolController::setCoolDown(const Dictionary& coolDown) {
     if (coolDown.getInt("cdTimeType") == 2) buffCoolDowns[coolDown.getString("buffID")] = const_cast<Dictionary*>(&coolDown);
 }
 
-// --- using
-
-bool ToolController::useTool(int id, int count) {
-    const ToolInfo& tool = getToolInfoById(id);
-    if (count < 1 || tool.CNT < count) return false;
-    if (FunBuildController::getInstance()->getMainCityLv() < tool.lvLimit) {
-        CCCommonUtils::flyHint("", "", lang("104917", tool.lvLimit, tool.getName()), 2);
-        return false;
-    }
-    auto request = Request::make("item.use");
-    request->putParam("uuid", tool.uuid);
-    request->putParam("num", count);
-    request->answered = [](const Dictionary& reply) { getInstance()->retUseTool(reply); };
-    request->withSpinner()->send();
-    return true;
-}
-
-void ToolController::retUseTool(const Dictionary& reply) {
-    const int id = reply.getInt("itemId"), used = getToolInfoById(id).CNT - reply.getInt("count");
-    if (!m_tools.contains(id)) return;
-    addTool(id, reply.getInt("count"));
-    const std::string name = getToolInfoById(id).getName() + (used > 1 ? " * " + std::to_string(used) : "");
-    CCCommonUtils::flyHintWithDefault(CCCommonUtils::getIcon(std::to_string(id)), lang("104908"), lang("104909", name), 1);
-    if (const Dictionary* effects = reply.getDictionary("itemEffectObj")) {
-        const bool opensQueue = id >= 200100 && id <= 200105;
-        if (opensQueue) QueueController::getInstance()->openQueue(*effects);
-        FunBuildController::setGold(*effects, "remainGold");
-    }
-    postNotification("msg_refreash_tool_data", Integer::create(id));
-}
-
 // --- speed-ups that wait to be sent
 
 bool ToolController::useSpeedUp(int qid, int itemId, bool buy) {
     GlobalData& data = *GlobalData::shared();
-    auto queue = data.queueMap.find(qid);
+    auto queue = queueState().queueMap.find(qid);
     auto tool = m_tools.find(itemId);
-    if (queue == data.queueMap.end() || tool == m_tools.end() || queue->second.finishTime <= data.getWorldTime()) return false;
+    if (queue == queueState().queueMap.end() || tool == m_tools.end() || queue->second.finishTime <= data.getWorldTime()) return false;
     if (buy) {
         if (!tool->second.isForSale() || data.playerInfo->gold < tool->second.price) return false;
         data.playerInfo->gold -= int(tool->second.price);
@@ -241,8 +219,8 @@ void ToolController::takeBack(const PendingUses& uses, int qid) {
         if (pending.bought) data.playerInfo->gold += pending.bought * int(price);
     }
     cityHooks().amountsChanged();
-    auto queue = data.queueMap.find(qid);
-    if (queue == data.queueMap.end()) return;
+    auto queue = queueState().queueMap.find(qid);
+    if (queue == queueState().queueMap.end()) return;
     queue->second.finishTime += secondsOf(uses);
     queue->second.autoFinish = true;
 }

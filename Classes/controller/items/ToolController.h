@@ -1,6 +1,19 @@
 #pragma once
-// The player's items, and the speed-up items that were tapped but not yet sent.
+// The player's items: using, buying and fusing them, the states that they start, the merchant, red packets, the city's skin, and the
+// speed-ups that were tapped but not yet sent.
+// A use or a purchase that is refused or never answered shows its text and posts "msg_remove_tool_wait".
+#include "records/items/ItemRecords.h"
 #include "records/items/ToolInfo.h"
+#include <functional>
+#include <span>
+
+class CommandBase;
+
+// What the answer to an item's use does, by a key of its "itemEffectObj". Features add the keys that are theirs.
+struct UseEffectRow {
+    const char* key;
+    void (*apply)(const ToolInfo& tool, const Dictionary& effects);
+};
 
 class ToolController : public Ref {
 public:
@@ -21,16 +34,106 @@ public:
     void addTool(int id, int count, const std::string& uuid = "", double vanishTime = 0);  // `count` is the new total
     void pushAddTool(const Dictionary& item);
     void pushDelTool(const Dictionary& item) { pushAddTool(item); }
-    int takeLocally(int id, int count);  // a request is about to use them; answers how many there were to take
-    void giveBack(int id, int count);    // that request failed
+    void correctCount(const Dictionary& item);  // by what the server says, less the speed-ups that it hasn't heard of yet
+    int takeLocally(int id, int count);         // a request is about to use them; answers how many there were to take
+    void giveBack(int id, int count);           // that request failed
     void initToolData(const Dictionary& init);
     void initToolReward(const Dictionary& init);
     void initItemUseTimeData(const Ref* coolDowns);
     void setCoolDown(const Dictionary& coolDown);
 
-    // Of items that need no choice and start no state, as the hire card. The count changes with the answer; false: nothing was sent.
-    bool useTool(int id, int count);
-    void retUseTool(const Dictionary& reply);
+    using Callback = std::function<void()>;
+
+    // What sends a request answers it, already on its way, for the caller to chain `busy`, `then` and `orElse`. Null: nothing was sent.
+
+    // --- using. The count changes with the answer. A check may stop it with a hint, or ask about a running state first.
+    // Without `send` the server has applied the use already, and only the count follows.
+    CommandBase* useTool(int id, int count = 1, bool send = true, bool skipStateCheck = false, const std::string& heroId = "",
+                         const std::string& prtUid = "");
+    bool mayBuyAndUse(int id) { return mayUse(getToolInfoById(id), false); }  // false: a hint says why
+    CommandBase* buyAndUseTool(int id, int count = 1);
+    bool checkUseStateTool(int id, Callback onConfirm);  // true: it collides with a running state, and a dialog says so
+    void onOkUse();
+    CommandBase* useItemChnageName(int id, const std::string& name);
+    CommandBase* useItemChnagePic(int id, const std::string& pic);
+    const PropGuideInfo* getGuidePropInfoById(int id);  // null: none
+    static bool isNewVersionGoods(const std::string& version);
+    void retUseTool(const Dictionary& reply, bool showHint = true);
+    static void addUseEffects(std::span<const UseEffectRow> rows);
+    int useItemId = 0;  // waits for the answer to a question about states
+    int bagSelectedItemId = 0;
+
+    // --- states
+    std::map<int, ItemState> stateMap;  // by kind: "type2" of the item or the state
+    // Of "oldStatus", "effectState" and "status", wherever they come. `used`: the item that started them.
+    void applyStates(const Dictionary& effects, const ToolInfo* used = nullptr);
+    void retStatusItems(const Dictionary& reply);
+    const ItemState* runningState(int kind) const;  // null: none, or it has ended
+    std::string getStateSpName(int kind) const;
+    std::string getColorSpName(int kind) const;
+
+    // --- the city's skin; "msg.maincity.custom" tells that it looks different
+    void checkMaincityCustom();
+    void resetMaincityCustom(float = 0);
+    void cancelCustomSkin();
+    bool downloadCustomSkin();  // true: every skin's art is here
+    bool canChangeSkin() const { return !m_maincitySkin.empty() && m_skinReady; }
+    static bool haveSkin();
+    void useSkin(const std::string& id);
+    const std::string& getMaincitySkin() const { return m_maincitySkin; }
+    std::string getReadySkin() const { return canChangeSkin() ? m_maincitySkin : ""; }  // "": the plain castle
+    std::string skinOfGoods(int itemId);  // the name of its art; "": it has none, or that is still on its way
+    bool initCustomCastleEffectData(const std::string& skin);
+    std::map<int, ToolCustomSkin> customSkinMap;  // by state id
+    std::map<std::string, std::string> mainCityConfig;
+    std::map<std::string, std::map<std::string, std::string>> castleEffectConfigMap;  // by skin
+    int customSkinState = 0, selectedSkinState = 0;
+
+    // --- buying. `price`: of all together; 0: by the item's own. Who is short of gold is offered the store.
+    // `bought` runs after the count and the gold have changed.
+    CommandBase* buyTool(int id, int count, Callback bought = nullptr, float price = 0, bool silent = false, bool batch = false,
+                         const std::string& source = "");
+    CommandBase* buyHotTool(int id, int count, Callback bought = nullptr, float price = 0, const std::string& source = "");
+    void retBuyTool(const Dictionary& reply, bool silent, int count, const Callback& bought);
+    void retHotItems(const Dictionary& reply);
+    void initMergeShop();
+    void retMergeTool(const Dictionary& reply, int price);
+    std::vector<MergeShopInfo> mergeShopList;
+    std::map<int, MergeShopInfo> mergeShopMap;
+
+    // --- the travelling merchant
+    enum MerchantState { kMerchantUnseen, kMerchantHere, kMerchantAway };
+    void initMerchanteInfo(const Dictionary& merchant);
+    void retMerchantItems(const Dictionary& reply);
+    void saveMerchanteIndex() const;
+    // Of the row that `merchantBuyIndex` names.
+    CommandBase* buyMerchantTool(const std::string& itemId, int itemNum, int price, int priceType, Callback bought, int num = 1);
+    void retBuyMerchantTool(const Dictionary& reply, int row, const Callback& bought);
+    int getMerchante_state() const { return m_merchantState; }
+    void setMerchante_state(int state) { m_merchantState = state; }
+    bool getMerchante_animation() const { return m_merchantAnimation; }
+    void setMerchante_animation(bool runs) { m_merchantAnimation = runs; }
+    std::vector<MerchantToolInfo> merchantItems;
+    MerchantToolInfo merchantBestItem;
+    int merchantGoldCost = 0;        // of the next refresh
+    double merchantRefreshTime = 0;  // server milliseconds of the next free one
+    int merchantBuyIndex = 0;        // from 1
+
+    // --- making and fusing
+    void startMakeTool(int id);
+    void retMakeTool(const Dictionary& reply);
+    void endCancelMakeTool(const Dictionary& reply);
+    std::string retGetMakeTool(const Dictionary& reply);  // the uuid of another queue that waits to be collected; "": none
+    CommandBase* useToolForFuse(int id, int pernum, int allneed, const std::string& targetId, int recipe);
+    void retFuse(const Dictionary& reply, int id, int pernum, int recipe);
+
+    // --- red packets
+    void stratSendRedPacket(int range, int total, int num, const std::string& uuid, const std::string& message, bool useGold);
+    void stratGetRedPacket(const std::string& uuid, const std::string& serverId, bool infoOnly);
+    void endSendRedPacket(const Dictionary& reply);
+    void endGetRedPacket(const Dictionary& reply, const std::string& key);
+    void setRedPacketStatus(const std::string& key, const std::string& status);
+    std::map<std::string, std::string> redPacketStatus;  // by uuid + "_" + server; "0": the player has a share of it
 
     // Item ids as windows list them, sorted once.
     using Ids = std::vector<int>;
@@ -58,11 +161,23 @@ public:
     double pendingSeconds() const { return secondsOf(accPropMap); }
     static void takeBack(const PendingUses& uses, int qid);  // they weren't sent, or were refused
 
+    int nextDayTime = 0;        // world seconds, as the login's "lord" tells them
+    bool exchangeFlag = false;  // its "exchange"
+
 private:
     ToolController();
     void makeLists(const Ids& loaded);
     void markIfNew(const ToolInfo& tool, int countBefore);
     static double secondsOf(const PendingUses& uses);
+    bool mayUse(const ToolInfo& tool, bool isHeld);
+    void readSkins();
+    void setMaincityCustom(Ref* pack);
+    void wearSkin();
+
+    std::map<int, PropGuideInfo> m_guideProps;  // by item
+    std::string m_maincitySkin;
+    bool m_skinReady = false, m_merchantAnimation = false;
+    int m_merchantState = kMerchantUnseen;
     std::map<int, ToolInfo> m_tools;
     std::map<int, std::vector<ToolRewardInfo>> m_rewards;
     ToolInfo m_none;

@@ -4,6 +4,7 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/DebugHelper.h"
 #include "Ext/utils/textUtils.h"
+#include "Ext/utils/uiUtils.h"
 #include "LuaPackage.h"
 #include "commands/Request.h"
 #include "commands/troops/HireArmyCommands.h"
@@ -16,7 +17,6 @@
 #include "luaHooks.h"
 #include "records/events/ActivityEventObj.h"
 #include "records/GlobalData.h"
-#include "records/core/gameHooks.h"
 
 constexpr const char *kUpdateScript = "update_script/Main.lua", *kPackagedRoot = "lua_package";
 
@@ -128,8 +128,11 @@ static ScriptAnswer callScript(Script script, const char* global, std::initializ
     if (script != Script::update) host.addLuaPath();
     ScriptEngine& scripts = *ScriptEngine::getInstance();
     const bool before = std::exchange(DebugHelper_Disalbe_addBackTraceFlag, true);
-    scripts.runFile(script == Script::update ? kUpdateScript : script == Script::package ? host.getLuaFile() : "lua_package/main.lua");
-    const ScriptAnswer answer = scripts.call(global, arguments);
+    const bool loaded = scripts.runFile(script == Script::update    ? kUpdateScript
+                                        : script == Script::package ? host.getLuaFile()
+                                                                    : "lua_package/main.lua");
+    const bool comesAgain = !loaded && script != Script::packaged && host.package().replaceDamaged();
+    const ScriptAnswer answer = comesAgain ? ScriptAnswer() : scripts.call(global, arguments);
     DebugHelper_Disalbe_addBackTraceFlag = before;
     return answer;
 }
@@ -138,10 +141,14 @@ static Node* nodeOf(const ScriptAnswer& answer) { return dynamic_cast<Node*>(ans
 static bool hasUpdateScript() { return LuaController::getInstance()->isLuaOpen() && FileUtils::getInstance().isFileExist(kUpdateScript); }
 
 static Node* troopWindow(const char* global) {
-    if (hasUpdateScript()) return nodeOf(callScript(Script::update, global));
     LuaController& host = *LuaController::getInstance();
-    if (host.isLuaOpen()) host.package().checkPackage();
-    gameHooks().hint(lang(host.package().isBusy() ? "88400001" : "88400002"));
+    if (hasUpdateScript()) {
+        Node* window = nodeOf(callScript(Script::update, global));
+        if (window || !host.package().isBusy()) return window;
+    } else if (host.isLuaOpen()) {
+        host.package().checkPackage();
+    }
+    CCCommonUtils::flyHint("", "", lang(host.package().isBusy() ? "88400001" : "88400002"));
     return nullptr;
 }
 Node* LuaController::addSoldierInfoView() { return troopWindow("addSoldierInfoView"); }

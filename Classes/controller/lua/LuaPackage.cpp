@@ -158,6 +158,12 @@ bool LuaPackage::resetVersionAndUpdate() {
     return checkUpdate();
 }
 
+bool LuaPackage::replaceDamaged() {
+    if (m_replacedVersion == serverVersion || !resetVersionAndUpdate()) return false;
+    m_replacedVersion = serverVersion;
+    return true;
+}
+
 bool LuaPackage::updateNewResource(const tagDownRes& pack) {
     const std::string base = service::text(pack.tries == 0 ? "scriptPackBase" : "scriptPackRetryBase");
     return !base.empty() && start({pack.name, "", base + "/qh/lua//lua_" + pack.name + "_" + pack.md5 + ".zip", pack.md5}, kPackSpace);

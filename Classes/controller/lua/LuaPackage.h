@@ -36,6 +36,7 @@ public:
     // Each answers whether a download has begun; none does while one runs.
     bool checkUpdate();
     bool resetVersionAndUpdate();
+    bool replaceDamaged();  // when a script doesn't load; once for a version, since the fault may be the server's
 
     // Each answers whether all is there, and otherwise sees to it.
     bool checkPackage();
@@ -79,7 +80,7 @@ private:
     void writeManifest(int version) const;
 
     Surroundings m_around;
-    std::string m_clientVersion;
+    std::string m_clientVersion, m_replacedVersion;
     std::optional<Job> m_job;
     std::map<std::string, std::string> m_manifest;
     std::map<std::string, tagDownRes> m_pending;

@@ -23,8 +23,6 @@ struct LuaHooks {
     std::function<void()> openWaitingEvent = [] {};  // the window of the game's start, once nothing else is open
 
     // HUD
-    std::function<Node*(GoldExchangeItem& offer)> offerInfoButton = [](GoldExchangeItem&) -> Node* { return nullptr; };
-    std::function<void(bool)> showResourceBar = [](bool) {};
 
     // store
     std::function<Node*(int a, int b)> makeOfferList = [](int, int) -> Node* { return nullptr; };

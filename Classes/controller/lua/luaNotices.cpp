@@ -1,7 +1,8 @@
 // Notices over every scene, one after the other: the system's on a banner, those of the chat as a script draws them.
 #include "Ext/GUI/NoticeBanner.h"
 #include "Ext/GUI/PopupViewController.h"
-#include "Ext/GUI/uiHooks.h"
+#include "Ext/GUI/screenOwner.h"
+#include "Ext/utils/deviceUtils.h"
 #include "LuaPackage.h"
 #include "LuaController.h"
 #include "controller/core/SceneController.h"
@@ -31,13 +32,13 @@ bool LuaController::isNoticeShowing() const {
 }
 
 void LuaController::addChatNotice(Dictionary* notice) {
-    if (!notice || !luaHooks().isNoticeOpen() || uiHooks().isInTutorial()) return;
-    if (isNoticeShowing() || uiHooks().isChatShowing()) m_notices.emplace_back(notice);
+    if (!notice || !luaHooks().isNoticeOpen() || isInTutorial()) return;
+    if (isNoticeShowing() || isChatShowing()) m_notices.emplace_back(notice);
     else createChatNotice(*notice);
 }
 
 void LuaController::addSystemUpdate(double countDown, bool isLogin, const std::string& tip, int type, const std::string& icon) {
-    if (uiHooks().isInTutorial()) return;
+    if (isInTutorial()) return;
     Dictionary* notice = Dictionary::create();
     notice->set("hintType", "SystemUpdate");
     notice->set("countDown", countDown);
@@ -68,7 +69,7 @@ double LuaController::showBanner(Dictionary& notice) {
     auto* banner = FlySystemUpdateHint::create(end, notice.getBool("isLogin"), notice.getString("tip"), type, notice.getString("icon"));
     if (!banner) return kDropped;
     const Size window = Director::getInstance()->getWinSize();
-    banner->setPosition(window.width / 2, uiHooks().isPad() ? window.height * 0.9f : window.height - 210);
+    banner->setPosition(window.width / 2, CCCommonUtils::isPad() ? window.height * 0.9f : window.height - 210);
     m_noticeContainer->addChild(banner, 0, kOverScene);
     const float seconds = 1 + banner->getRollTime();  // it opens with its first tick
     // A countdown opens again as its end comes near: once it has rolled it makes room for others, and waits beside them.

@@ -4,6 +4,7 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/utils/textUtils.h"
+#include "Ext/utils/uiUtils.h"
 #include "commands/payment/RandomGiftCommands.h"
 #include "LuaController.h"
 #include "controller/platform/loadingRecords.h"
@@ -13,18 +14,18 @@
 #include "records/data.h"
 #include "records/events/ActivityEventObj.h"
 #include "records/GlobalData.h"
-#include "records/core/gameHooks.h"
+#include "records/payment/StoreState.h"
 
 constexpr const char* kSource = "GoldExchangePopupView";
 
 static GoldExchangeItem* offerOnSale(const std::string& id) {
-    const auto found = data().goldExchangeMap.find(id);
-    GoldExchangeItem* offer = found == data().goldExchangeMap.end() ? nullptr : found->second.get();
+    const auto found = storeState().goldExchangeMap.find(id);
+    GoldExchangeItem* offer = found == storeState().goldExchangeMap.end() ? nullptr : found->second.get();
     return offer && !offer->bought && offer->popup_image != "close" && offer->end > data().getWorldTime() ? offer : nullptr;
 }
 
 static bool canPay(bool hasStore) {
-    if (!hasStore) gameHooks().hint(lang("88400002"));
+    if (!hasStore) CCCommonUtils::flyHint("", "", lang("88400002"));
     return hasStore;
 }
 
@@ -42,7 +43,7 @@ void LuaController::onBtnFree(const std::string& id) {
     if (GoldExchangeItem* offer = offerOnSale(id)) luaHooks().openInviteForPackage(*offer);
 }
 
-int LuaController::getGoldExchangeDataByType(int a, int b) const { return int(data().getGoldExchangeDataByType(a, b).size()); }
+int LuaController::getGoldExchangeDataByType(int a, int b) const { return int(storeState().getGoldExchangeDataByType(a, b).size()); }
 Node* LuaController::addGoldExchangeViewByType(int a, int b) { return luaHooks().makeOfferList(a, b); }
 void LuaController::showDetailPopUpView(const std::string& id) { luaHooks().openHeroOffer(id); }
 
@@ -70,8 +71,8 @@ bool LuaController::canSendExchange(const std::string& id, const std::string& re
                                     bool showDialog) {
     if (id.empty() || receiverUid.empty() || receiverName.empty()) return false;
     if (type == 0) {
-        const auto offer = data().goldExchangeMap.find(id);
-        if (offer == data().goldExchangeMap.end()) return false;
+        const auto offer = storeState().goldExchangeMap.find(id);
+        if (offer == storeState().goldExchangeMap.end()) return false;
         type = toInt(offer->second->type);
     }
     const auto gift = giftTo(m_gifts, receiverUid, id);

@@ -12,6 +12,7 @@
 #include "engine/host/json.h"
 #include "luaHooks.h"
 #include "records/GlobalData.h"
+#include "records/troops/TroopState.h"
 
 static int campId() {
     const FunBuildInfo* camp = FunBuildController::getInstance()->getBuildingInforByItemID(buildingTypes::kHireCamp);
@@ -33,8 +34,8 @@ void LuaController::showButtonAndGold(const std::string& text, const std::string
 
 int LuaController::getDiamondImm(const std::string& armyId, int count) const {
     constexpr int kCheaper = 167;
-    const auto found = GlobalData::shared()->armyMap.find(armyId);
-    if (found == GlobalData::shared()->armyMap.end()) return 0;
+    const auto found = troopState().armyMap.find(armyId);
+    if (found == troopState().armyMap.end()) return 0;
     const ArmyInfo& army = found->second;
     const std::string hero = FunBuildController::getInstance()->getHeroIDByBuildId(campId());
     const double share =

@@ -3,12 +3,15 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/DebugHelper.h"
 #include "Ext/GUI/PopupViewController.h"
-#include "Ext/GUI/uiHooks.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/LocalController.h"
+#include "Ext/LocalTextController.h"
 #include "Ext/net/JavaNet.h"
 #include "Ext/serviceSettings.h"
 #include "Ext/shorthands.h"
 #include "Ext/utils/configUtils.h"
+#include "Ext/utils/textUtils.h"
+#include "Ext/utils/uiUtils.h"
 #include "controller/core/GameController.h"
 #include "controller/init/InitParse.h"
 #include "PushBase.h"
@@ -24,20 +27,19 @@
 #include "netHooks.h"
 #include "records/account/AccountStore.h"
 #include "records/GlobalData.h"
-#include "records/core/gameHooks.h"
 #include "records/data.h"
 #include <random>
 
-bool use_kcp, use_snc, g_net_enable_kcp = true, g_is_force_merge;
+bool use_kcp, use_snc, g_net_enable_kcp = true;
 int g_retry_connect, g_sfs__serverPort, g_sfs_status, g_http_status = -1;
 std::string g_sfs_serverIP;
 
 static NetController* s_instance = nullptr;
 static Scheduler& scheduler() { return Scheduler::getInstance(); }
-static std::string netText(const char* key) { return gameHooks().text(key, {}); }
+static std::string netText(const char* key) { return lang(key); }
 static bool isNative() { return use_kcp || use_snc; }
 static bool isInLoadingScene() { return SceneController::getInstance()->currentSceneId == 0; }
-static bool mayDisturb() { return !uiHooks().isInTutorial() && !data().inBackground; }
+static bool mayDisturb() { return !isInTutorial() && !data().inBackground; }
 
 void setNetStatus(int status) {
     g_sfs_status = status;
@@ -176,7 +178,7 @@ void NetController::onConnection(Ref*) {
 
 bool NetController::isLoggedIn() const { return data().loggedIn; }
 void NetController::noticeDelay() {
-    if (CCCommonUtils::checkIsOpenByKey("net_delay_tips")) gameHooks().tell(netText("171522"));
+    if (CCCommonUtils::checkIsOpenByKey("net_delay_tips")) CCCommonUtils::flyText(netText("171522"));
 }
 
 CommandBase* NetController::makeLogin() {
@@ -243,7 +245,7 @@ std::string NetController::probePage() {
                              {"loginFlag", "1"},
                              {"country", data().fromCountry},
                              {"gameuid", account.uid},
-                             {"lang", uiHooks().textLanguage()},
+                             {"lang", LocalTextController::shared()->getLanguageFileName()},
                              {"serverId", account.serverId},
                              {"serverIp", account.ip},
                          });

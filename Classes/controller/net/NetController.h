@@ -65,9 +65,9 @@ private:
     int m_failedAttempts = 0, m_reconnectChecks = 0;
 };
 
-extern bool use_kcp, use_snc;                    // the line of this attempt: either means the native one, else the Java part's
-extern bool g_net_enable_kcp, g_is_force_merge;  // the second: parameters travel enciphered
-extern int g_retry_connect;                      // attempts since the start
+extern bool use_kcp, use_snc;  // the line of this attempt: either means the native one, else the Java part's
+extern bool g_net_enable_kcp;
+extern int g_retry_connect;  // attempts since the start
 extern std::string g_sfs_serverIP;
 extern int g_sfs__serverPort;
 extern int g_sfs_status, g_http_status;  // how far it got, for the loading scene

@@ -1,5 +1,7 @@
 #include "PushBase.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/utils/textUtils.h"
+#include "Ext/utils/uiUtils.h"
 #include "controller/Features.h"
 #include "controller/core/GameController.h"
 #include "controller/init/InitParse.h"
@@ -12,10 +14,8 @@
 #include "controller/platform/loadingRecords.h"
 #include "netHooks.h"
 #include "records/GlobalData.h"
-#include "records/core/gameHooks.h"
 #include "records/data.h"
-
-static std::string text(const std::string& key, const std::vector<std::string>& arguments = {}) { return gameHooks().text(key, arguments); }
+#include "records/troops/TroopState.h"
 
 static std::vector<CCSafeObject<Dictionary>> pushesBehindInit;
 
@@ -39,7 +39,7 @@ void PushBase::onInitEnded(bool isRead) {
 }
 
 void PushBase::onReceiveReward(Dictionary* params) {
-    if (const std::string error = params->getString("errorCode"); !error.empty()) gameHooks().tell(text(error));
+    if (const std::string error = params->getString("errorCode"); !error.empty()) CCCommonUtils::flyText(lang(error));
     else if (Array* rewards = params->getArray("reward")) RewardController::getInstance()->retReward(rewards, true, false);
 }
 
@@ -54,7 +54,7 @@ static void onInit(Dictionary* params) {
 
 static void askToQuit(const char* textKey, const char* buttonKey) {
     NetController::shared()->setIsLogout(true);  // no login behind the dialog: two devices would push each other out for ever
-    netHooks().ask(text(textKey), {{text(buttonKey), [] { GameController::getInstance()->quitGame(); }}});
+    netHooks().ask(lang(textKey), {{lang(buttonKey), [] { GameController::getInstance()->quitGame(); }}});
 }
 
 // The game stands still behind the dialog, once that has faded in.
@@ -71,7 +71,7 @@ void PushUserOff::handleResponse(Dictionary*) { logOff("E100083", "confirm"); }
 static void onServerToStop(Dictionary* params) {
     const double time = params->getDouble("time");  // UTC milliseconds
     const int minutes = (data().changeTime(std::trunc(time / 1000)) - data().getWorldTime()) / 60;
-    gameHooks().systemNotice(time, text("105324", {std::to_string(minutes)}), 0);
+    CCCommonUtils::flySystemUpdateHint(time, true, lang("105324", std::to_string(minutes)), 0, "");
 }
 
 static void onServerStop(Dictionary* params) {
@@ -85,7 +85,7 @@ static void onServerStop(Dictionary* params) {
 static void onSaveDamaged(Dictionary*) {
     const auto tellInCity = [](float) {
         if (g_isInLoadingScene) return;
-        gameHooks().tell(text("E100901"));
+        CCCommonUtils::flyText(lang("E100901"));
         Scheduler::getInstance().unschedule(NetController::shared(), "save damaged");
     };
     Scheduler::getInstance().schedule(NetController::shared(), "save damaged", tellInCity, 1);
@@ -98,8 +98,8 @@ static void onUpdateArmy(Dictionary* params) {
         for (size_t i = 0; i < armies->count(); ++i) {
             const Dictionary* army = armies->getDictionary(i);
             if (!army) continue;
-            auto known = data().armyMap.find(army->getString("armId"));
-            if (known != data().armyMap.end()) known->second.free = army->getInt("free");
+            auto known = troopState().armyMap.find(army->getString("armId"));
+            if (known != troopState().armyMap.end()) known->second.free = army->getInt("free");
         }
     }
     postNotification("armyNumChange");
@@ -129,7 +129,7 @@ constexpr PushRow pushes[] = {
     {"push.save.damaged", onSaveDamaged},
     {"push.server.stop", withParams<onServerStop>},
     {"push.server.tostop", withParams<onServerToStop>},
-    {"push.status.give", withParams<[](Dictionary* params) { gameHooks().tell(text("79011074", {params->getString("name")})); }>},
+    {"push.status.give", withParams<[](Dictionary* params) { CCCommonUtils::flyText(lang("79011074", params->getString("name"))); }>},
     {"push.t.effect.status", withParams<onTerritoryEffects>},
     {"push.territory.status.update", withParams<onTerritoryStatus>},
     {"push.update.army", withParams<onUpdateArmy>},

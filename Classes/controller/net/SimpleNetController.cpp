@@ -1,6 +1,7 @@
 #include "SimpleNetController.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/net/UDPSession.h"
+#include "Ext/net/binaryObject.h"
 #include "Ext/net/iclock.h"
 #include "NetController.h"
 #include "commands/net/LoginCommand.h"

@@ -15,8 +15,6 @@ struct NetHooks {
         [](const std::string&, const std::vector<DialogButton>&) {};                     // one or two buttons; it can't be closed otherwise
     std::function<bool()> isAsking = [] { return false; };                               // such a dialog is on top
     std::function<void(const std::string& reason)> showBan = [](const std::string&) {};  // "4;...", as the server sent it
-    std::function<void(const std::vector<std::string>& service, const std::vector<std::string>& privacy)> showTerms =
-        [](const std::vector<std::string>&, const std::vector<std::string>&) {};                // to be accepted before the first login
     std::function<void(const std::string& text)> showAnnouncement = [](const std::string&) {};  // the server is in maintenance
 
     // a login was accepted

@@ -2,24 +2,24 @@
 #include "controller/platform/AppLibHelper.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/utils/textUtils.h"
+#include "Ext/utils/uiUtils.h"
 #include "controller/core/RewardController.h"
 #include "controller/platform/loadingRecords.h"
 #include "records/GlobalData.h"
-#include "records/core/gameHooks.h"
 #include "records/data.h"
+#include "records/payment/StoreState.h"
 
 PaymentHooks& paymentHooks() {
     static PaymentHooks hooks;
     return hooks;
 }
 
-static std::string text(const char* key, const std::vector<std::string>& arguments = {}) { return gameHooks().text(key, arguments); }
-
 static void markBought(GoldExchangeItem& item) {
     item.bought = true;
     if (item.type == "3") item.saleBought = true;
     if (item.type != "5") return;
-    auto& card = data().monthCardMap[item.id];
+    auto& card = storeState().monthCardMap[item.id];
     if (!card) {
         card = CCSafeObject<MonthCardInfo>::adopt(new MonthCardInfo());
         card->itemId = item.id;
@@ -42,21 +42,21 @@ static void showRewards(const std::string& itemId, const Dictionary& result, con
 static void thank(const std::string& itemId, bool fromCountryEvent) {
     if (data().sevenDayOpen && paymentHooks().refreshSevenDays()) return;
     if (data().redPacketSwitch && paymentHooks().redPacketPending()) {
-        gameHooks().hint(text("E100076"));
+        CCCommonUtils::flyHint("", "", lang("E100076"));
         paymentHooks().sendRedPacket();
     } else if (fromCountryEvent) CCCommonUtils::recordStep(itemId, 1);
-    else if (!paymentHooks().runSuccess()) gameHooks().tell(text("E100076"));
+    else if (!paymentHooks().runSuccess()) CCCommonUtils::flyText(lang("E100076"));
 }
 
 static void passGiftOn(const std::string& itemId, const std::string& name, const Dictionary& result) {
     if (Dictionary* to = result.getDictionary("exchangeto"); to && !name.empty()) {
         std::string receiver = to->getString("receiverId");
-        if (to->has("receiverName")) paymentHooks().sendMail(to->getString("receiverName"), text("101005", {name}));
+        if (to->has("receiverName")) paymentHooks().sendMail(to->getString("receiverName"), lang("101005", name));
         if (double sent = to->getDouble("sendTime"); sent > 0 && !receiver.empty())
             paymentHooks().giftSent(receiver, itemId, std::trunc(sent / 1000));
     }
     paymentHooks().showGiftReceivers(itemId);
-    gameHooks().tell(text("101004"));
+    CCCommonUtils::flyText(lang("101004"));
 }
 
 int payParseData(Dictionary* result, bool report) {
@@ -67,13 +67,13 @@ int payParseData(Dictionary* result, bool report) {
         case kDone: break;
         case kFailed:
             paymentHooks().orderFailed(orderId);
-            gameHooks().tell(text("E100042"));
+            CCCommonUtils::flyText(lang("E100042"));
             return 1;
         case kHandledBefore: paymentHooks().orderDone(orderId); return 1;
         default: return 0;
     }
 
-    bool fromCountryEvent = data().countryActiveViewOpen;
+    bool fromCountryEvent = storeState().countryActiveViewOpen;
     paymentHooks().orderDone(orderId);
     PlayerInfo& player = *data().playerInfo;
     int paidBefore = player.payTotal;
@@ -83,10 +83,10 @@ int payParseData(Dictionary* result, bool report) {
 
     CCSafeObject<Array> rewards = result->getArray("reward");
     std::string name;
-    auto sold = data().goldExchangeMap.find(itemId);
-    if (sold != data().goldExchangeMap.end()) {
+    auto sold = storeState().goldExchangeMap.find(itemId);
+    if (sold != storeState().goldExchangeMap.end()) {
         CCSafeObject<GoldExchangeItem> item = sold->second;
-        name = text(item->name.c_str());
+        name = lang(item->name.c_str());
         if (!isGift) markBought(*item);
         if (rewards) {
             showRewards(itemId, *result, *rewards);
@@ -95,7 +95,7 @@ int payParseData(Dictionary* result, bool report) {
         postNotification("pay_return", String::create(itemId));
         if (Dictionary* next = result->getDictionary("exchange")) {
             auto fresh = CCSafeObject<GoldExchangeItem>::adopt(new GoldExchangeItem(next));
-            data().goldExchangeMap[fresh->id] = fresh;
+            storeState().goldExchangeMap[fresh->id] = fresh;
         }
         if (Array* equipment = result->getArray("equip")) paymentHooks().addEquipment(equipment);
         postNotification("GoldExchange.Change");

@@ -1,12 +1,12 @@
 #include "ECServiceNative.h"
 #include "Ext/CCDevice.h"
+#include "Ext/LocalController.h"
 #include "Ext/javaMethods.h"
 #include "Ext/serviceSettings.h"
 #include "engine/host/http.h"
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
 #include "records/store/VipUtil.h"
-#include "records/core/gameHooks.h"
 
 using Kind = Value::Kind;
 using namespace java::support;
@@ -158,7 +158,7 @@ void CCCommonUtils::showHelpShiftFAQ(int kind) {
 }
 
 static std::string helpId(const std::string& configId) {
-    return gameHooks().configRecord(configId)->getString(GlobalData::shared()->aiServiceSwitch ? "el_id" : "help_id");
+    return LocalController::shared()->getObjectByKey(configId)->getString(GlobalData::shared()->aiServiceSwitch ? "el_id" : "help_id");
 }
 
 void CCCommonUtils::showHelpShiftFAQ(const std::string& configId) {

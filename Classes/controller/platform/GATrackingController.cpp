@@ -1,10 +1,10 @@
 #include "GATrackingController.h"
 #include "Ext/DebugHelper.h"
+#include "Ext/LocalController.h"
 #include "Ext/javaMethods.h"
 #include "Ext/staticDefaults.h"
 #include "engine/base/clock.h"
 #include "engine/host/settings.h"
-#include "records/core/gameHooks.h"
 #include <ctime>
 
 static JavaBridge& java_() { return JavaBridge::getInstance(); }
@@ -51,13 +51,13 @@ void GATrackingController::changeUserServer(const std::string& tag) { java_().ru
 void GATrackingController::resetCategory() { m_category = analytics::kDefaultCategory; }
 
 bool CCCommonUtils::isGaEvent(const std::string& id) {
-    Dictionary* entry = gameHooks().configGroup("ga_event")->getDictionary(id);
+    Dictionary* entry = LocalController::shared()->getGroupByKey("ga_event")->getDictionary(id);
     return entry && entry->getString("open") != "0";
 }
 
 bool CCCommonUtils::getGAEventInfo(const std::string& id, const std::string& attribute, std::string& out) {
     if (id.empty() || attribute.empty() || !isGaEvent(id)) return false;
-    out = gameHooks().configGroup("ga_event")->getDictionary(id)->getString(attribute);
+    out = LocalController::shared()->getGroupByKey("ga_event")->getDictionary(id)->getString(attribute);
     return true;
 }
 

@@ -4,12 +4,12 @@
 #include "Ext/CCMathUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "QueueController.h"
-#include "controller/city/cityHooks.h"
+#include "controller/marches/WorldController.h"
 #include "controller/city/cityNotices.h"
 #include "records/GlobalData.h"
-#include "records/core/gameHooks.h"
+#include "records/queue/QueueState.h"
 
-using M = CityMarch;
+using M = MarchInfo;
 
 namespace {
 constexpr double kNever = std::numeric_limits<double>::max();
@@ -61,15 +61,15 @@ double timeOf(const M& march, Moment moment, double now, double present) {
         case kNow: return now;
         case kLong: return now + 1e9 + CCMathUtils::getRandomInt(0, 9999999);  // several of them don't end together
         case kEndless: return kNever;
-        case kStart: return march.start;
-        case kEnd: return march.end;
-        case kRally: return march.rallyStart;
-        case kDigStart: return march.digStart;
-        case kDigEnd: return march.digEnd;
+        case kStart: return march.startTime;
+        case kEnd: return march.endTime;
+        case kRally: return march.rallyTime;
+        case kDigStart: return march.gatherStart;
+        case kDigEnd: return march.getDigEndTime();
         case kExploreStart: return march.exploreStart;
         case kExploreEnd: return march.exploreEnd;
-        case kTerritoryStart: return march.territoryStart;
-        case kTerritoryEnd: return march.territoryEnd;
+        case kTerritoryStart: return march.territoryStartTime;
+        case kTerritoryEnd: return march.territoryUpdateTime;
     }
     return present;
 }
@@ -82,40 +82,41 @@ void apply(QueueInfo& entry, const M& march, const TargetRow& row, double now) {
 }
 void applyTerritory(QueueInfo& entry, const M& march, double now) {
     for (auto& row : territory)
-        if (row.target == march.territory) return apply(entry, march, row, now);
+        if (row.target == march.territoryState) return apply(entry, march, row, now);
 }
 
-bool isRally(const M& march) { return march.kind == 4 || march.kind == 5; }
+bool isRally(const M& march) { return march.method == 4 || march.method == 5; }
 
 void atTarget(QueueInfo& entry, const M& march, double now) {
     constexpr int kTerritory = 14;
     if (isRally(march)) {
-        if (march.start < now && march.target != kTerritory) apply(entry, march, {kAny, "110078", kNow, kLong, 18}, now);
+        if (march.startTime < now && march.targetType != kTerritory) apply(entry, march, {kAny, "110078", kNow, kLong, 18}, now);
         else {
-            const bool throne = march.kind == 5 && (march.target == 12 || march.target == 10);
+            const bool throne = march.method == 5 && (march.targetType == 12 || march.targetType == 10);
             apply(entry, march, {kAny, throne ? "110078" : "115136", kRally, kStart, 17}, now);
         }
-        if (march.target == kTerritory && march.start <= now) applyTerritory(entry, march, now);
-    } else if (march.target == kTerritory || march.target == 26) applyTerritory(entry, march, now);
-    else if (march.target == 18) {
-        if (march.territory == 0) applyTerritory(entry, march, now);
-        if (march.territory == 6) apply(entry, march, kTerritoryDig, now);
+        if (march.targetType == kTerritory && march.startTime <= now) applyTerritory(entry, march, now);
+    } else if (march.targetType == kTerritory || march.targetType == 26) applyTerritory(entry, march, now);
+    else if (march.targetType == 18) {
+        if (march.territoryState == 0) applyTerritory(entry, march, now);
+        if (march.territoryState == 6) apply(entry, march, kTerritoryDig, now);
     } else
         for (auto& row : targets)
-            if (row.target == march.target || row.target == kAny) return apply(entry, march, row, now);
+            if (row.target == march.targetType || row.target == kAny) return apply(entry, march, row, now);
 }
 
 void onTheWay(QueueInfo& entry, const M& march) {
-    entry.key = lang("108740", march.x, march.y);
-    if (isRally(march)) entry.finishTime = march.end;
-    if (march.kind == 10) entry.key = lang("108572");
-    if (march.kind == 13) entry.key = "K" + std::to_string(march.crossServer) + " " + lang("105521", march.crossX, march.crossY);
+    const worldGrid::Tile target = worldGrid::tileOf(march.targetIndex), abroad = worldGrid::tileOf(march.steps.point2);
+    entry.key = lang("108740", target.x, target.y);
+    if (isRally(march)) entry.finishTime = march.endTime;
+    if (march.method == 10) entry.key = lang("108572");
+    if (march.method == 13) entry.key = "K" + std::to_string(march.steps.serverId) + " " + lang("105521", abroad.x, abroad.y);
 }
 }
 
 // Tags count every march seen on the map; past 99 they would reach into the ids of other queues, so any free id of these is taken.
 static int idFor(const std::string& uuid, int tag) {
-    auto& table = GlobalData::shared()->queueMap;
+    auto& table = queueState().queueMap;
     const int base = QueueController::getQID(queueTypes::kMarch);
     for (auto at = table.lower_bound(base); at != table.end() && at->first < base + 100; ++at)
         if (at->second.uuid == uuid) return at->first;
@@ -128,39 +129,40 @@ static int idFor(const std::string& uuid, int tag) {
 int QueueController::getMarchQueueQid(const std::string& uuid) const {
     const int qid = getQueueQidByUuid(uuid);
     if (qid) return qid;
-    const std::optional<M> march = cityHooks().march(uuid);
+    const M* march = world().getMarchInfo(uuid);
     return march ? idFor(uuid, march->tag) : 0;
 }
 
 void QueueController::addMarchQueueInfo(const std::string& uuid) {
     constexpr int kScout = 8;
-    const std::optional<M> march = cityHooks().march(uuid);
-    if (!march || march->kind == kScout || march->owner != 0) return;
+    const M* march = world().getMarchInfo(uuid);
+    if (!march || march->method == kScout || march->owner != 0) return;
     const int qid = idFor(uuid, march->tag);
     if (!qid) return;
-    const double now = gameHooks().worldClock();
-    QueueInfo& entry = GlobalData::shared()->queueMap[qid];
+    const double now = worldNow();
+    QueueInfo& entry = queueState().queueMap[qid];
     entry.qid = qid;
     entry.uuid = uuid;
     entry.type = queueTypes::kMarch;
     entry.key.clear();
-    entry.startTime = march->start;
-    entry.finishTime = march->crossEnd ? march->crossEnd : march->end;
+    entry.startTime = march->startTime;
+    entry.finishTime = march->lastEndTime();
     if (march->state == 0) onTheWay(entry, *march);
     else if (march->state == 1) atTarget(entry, *march, now);
     else if (march->state == 2) entry.key = lang("108572");
-    if (march->lost) entry.finishTime = 1;  // the next tick, in seconds, ends it
+    if (march->provisionalEnd) entry.finishTime = 1;  // the next tick, in seconds, ends it
     postNotification(cityNotices::kQueueRemoved);
 }
 
 bool QueueController::checkMarchStatus() {
     constexpr int staysOut[] = {2, 3, 6, 9, 15}, marches[] = {0, 1, 4, 5};
-    const double now = gameHooks().worldClock();
+    const double now = worldNow();
     auto isIn = [](const auto& list, int number) { return std::find(std::begin(list), std::end(list), number) != std::end(list); };
-    for (const M& march : cityHooks().marches()) {
-        if (march.owner != 0 || isIn(staysOut, march.target)) continue;
-        if (isIn(marches, march.kind) && march.end > now) return true;
-        if ((march.target == 14 || march.target == 16) && march.targetAlliance != GlobalData::shared()->playerInfo->allianceId) return true;
+    for (const auto& [uuid, march] : world().marches) {
+        if (march.owner != 0 || isIn(staysOut, march.targetType)) continue;
+        if (isIn(marches, march.method) && march.endTime > now) return true;
+        if ((march.targetType == 14 || march.targetType == 16) && march.targetAlliance != GlobalData::shared()->playerInfo->allianceId)
+            return true;
     }
     return false;
 }

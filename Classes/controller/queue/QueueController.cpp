@@ -9,6 +9,7 @@
 #include "records/GlobalData.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
+#include "records/queue/QueueState.h"
 
 using namespace cityNotices;
 
@@ -35,7 +36,7 @@ void QueueController::purgeData() {
 
 // The first queue, in order of ids, that fits.
 template <class Fits> static QueueInfo* first(Fits fits) {
-    for (auto& [qid, queue] : data().queueMap)
+    for (auto& [qid, queue] : queueState().queueMap)
         if (fits(queue)) return &queue;
     return nullptr;
 }
@@ -44,14 +45,14 @@ template <class Fits> static QueueInfo* firstOf(int type, Fits fits) {
 }
 template <class Fits> static int countOf(int type, Fits fits) {
     int count = 0;
-    for (auto& [qid, queue] : data().queueMap) count += queue.type == type && fits(queue);
+    for (auto& [qid, queue] : queueState().queueMap) count += queue.type == type && fits(queue);
     return count;
 }
 static int idOr(const QueueInfo* queue, int none) { return queue ? queue->qid : none; }
 
 QueueInfo* QueueController::getQueueInfoById(int qid) const {
-    auto found = data().queueMap.find(qid);
-    return qid < 0 || found == data().queueMap.end() ? nullptr : &found->second;
+    auto found = queueState().queueMap.find(qid);
+    return qid < 0 || found == queueState().queueMap.end() ? nullptr : &found->second;
 }
 int QueueController::getQueueQidByKey(const std::string& key) const {
     return idOr(first([&](const QueueInfo& queue) { return queue.key == key; }), 0);
@@ -69,7 +70,7 @@ int QueueController::getMinTimeQidByType(int type, const std::string& key) const
     if (!key.empty())
         return idOr(firstOf(type, [&](const QueueInfo& queue) { return queue.isOccupied(now) && queue.key == key; }), QUEUE_NONE);
     const QueueInfo* soonest = nullptr;
-    for (auto& [qid, queue] : data().queueMap)
+    for (auto& [qid, queue] : queueState().queueMap)
         if (queue.type == type && queue.isOccupied(now) && (!soonest || queue.finishTime < soonest->finishTime)) soonest = &queue;
     return idOr(soonest, QUEUE_NONE);
 }
@@ -104,12 +105,12 @@ int QueueController::getQueueCanHelpNumType(int type) const {
 }
 int QueueController::getAllQidByType(int type, std::vector<int>& out) const {
     const double now = data().getWorldTime();
-    for (auto& [qid, queue] : data().queueMap)
+    for (auto& [qid, queue] : queueState().queueMap)
         if (queue.type == type && queue.isOccupied(now)) out.push_back(qid);
     return int(out.size());
 }
 int QueueController::getAllQidByTypeAll(int type, std::vector<int>& out) const {
-    for (auto& [qid, queue] : data().queueMap)
+    for (auto& [qid, queue] : queueState().queueMap)
         if (queue.type == type) out.push_back(qid);
     std::sort(out.begin(), out.end());
     return int(out.size());

@@ -13,11 +13,15 @@
 #include "controller/city/cityHooks.h"
 #include "controller/city/cityNotices.h"
 #include "commands/Request.h"
+#include "controller/city/buildingJobs.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "records/GlobalData.h"
+#include "records/account/AccountState.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
+#include "records/queue/QueueState.h"
+#include "records/troops/HireArmyShop.h"
 
 using namespace cityNotices;
 
@@ -38,7 +42,7 @@ bool QueueController::initQueueData(const Dictionary& init) {
         QueueInfo queue(dict);
         if (Dictionary* job = dict.getDictionary("itemObj"); job && queue.type == queueTypes::kBuilding && queue.itemId)
             buildings().pushBuildQueue(*job);
-        data().queueMap[queue.qid] = queue;
+        queueState().queueMap[queue.qid] = queue;
     });
     return true;
 }
@@ -61,7 +65,7 @@ std::string QueueController::addQueueInfo(const Dictionary& dict, int keyOverrid
     const int type = dict.getInt("type"), qid = dict.getInt("qid") + getQID(type);
     std::string key;
     if (type != queueTypes::kAffairs) {
-        QueueInfo& queue = data().queueMap[qid];
+        QueueInfo& queue = queueState().queueMap[qid];
         if (queue.uuid.empty()) queue = QueueInfo(dict);
         queue.fillTimes(dict);
         if (Ref* end = dict.objectForKey("endTime"); end && dict.getDouble("endTime") >= 1000) storeValue(queue.endTime, end, worldSeconds);
@@ -96,17 +100,17 @@ void QueueController::openQueue(const Dictionary& dict) {
     if (!isQueue(dict)) return;
     const int qid = dict.getInt("qid") + getQID(dict.getInt("type"));
     if (QueueInfo* queue = getQueueInfoById(qid)) addQueueInfo(dict, toInt(queue->key));
-    else data().queueMap[qid] = QueueInfo(dict);
+    else queueState().queueMap[qid] = QueueInfo(dict);
     dropRentWait();
     postNotification(kQueueRemoved);
 }
 
 void QueueController::removeQueue(int qid) {
-    if (data().queueMap.erase(qid)) postNotification(kQueueRemoved);
+    if (queueState().queueMap.erase(qid)) postNotification(kQueueRemoved);
 }
 
 void QueueController::removeQueueByType(int type) {
-    for (auto& [qid, queue] : data().queueMap)
+    for (auto& [qid, queue] : queueState().queueMap)
         if (queue.type == type) queue.finishTime = 0;
 }
 
@@ -117,7 +121,7 @@ void QueueController::onEnterFrame(float) {
     tickHireCamp();
     const double now = data().getWorldTime();
     std::vector<int> due;  // who hears of an end may change the table
-    for (auto& [qid, queue] : data().queueMap) {
+    for (auto& [qid, queue] : queueState().queueMap) {
         if (!queue.hasJob()) continue;
         if (now >= queue.finishTime) due.push_back(qid);
         else if (queue.finishTime - now <= 2) CCDevice::cancelNotice(qid);  // the player sees it
@@ -134,7 +138,7 @@ void QueueController::tickHireCamp() {
         postNotification(kDayChanged);
         updateHireRes();
     }
-    HireArmyShop& shop = data().hireArmyShop;
+    HireArmyShop& shop = hireArmyShop();
     if (shop.nextFreeReFresh > 0 && --shop.nextFreeReFresh == 0) cityHooks().refreshHireShop();
 }
 
@@ -207,15 +211,15 @@ void QueueController::startFinishQueue(int qid, bool send) {
 
 // --- collecting
 
-void QueueController::collectSolider(int qid, int buildingId, bool flag) {
+void QueueController::collectSolider(int qid, int buildingId, bool) {
     QueueInfo* found = getQueueInfoById(qid);
     if (!found) return;
     const QueueInfo queue = *found;
     const QueueType& type = queueTypes::of(queue.type);
     SoundController::sharedSound()->playEffects(type.harvestSound);
     const std::string item = std::to_string(getItemId(queue.key));
-    if (queueTypes::trains(queue.type)) cityHooks().finishForce(item, queue.uuid, buildingId, flag);
-    else if (type.building == buildingTypes::kTraps) cityHooks().finishFort(item, queue.uuid);
+    if (queueTypes::trains(queue.type)) fetchUnits("army.complete", item, queue.uuid);
+    else if (type.building == buildingTypes::kTraps) fetchUnits("fort.build.done", item, queue.uuid);
     else if (type.building == buildingTypes::kMissiles) cityHooks().collectMissile(item, queue.uuid, buildingId);
     else return;
     startFinishQueue(qid, false);
@@ -261,7 +265,7 @@ void QueueController::pushQueueNotify(int qid, int delay, const std::string& tex
     constexpr int kQueueNotices = 1;
     if (!CCCommonUtils::isPushNotify(kQueueNotices)) return;
     std::string sound = "1";
-    for (auto& setting : data().pushSettingList)
+    for (auto& setting : accountState().pushSettingList)
         if (setting->type == kQueueNotices) {
             sound = std::to_string(setting->audio);
             break;
@@ -272,7 +276,7 @@ void QueueController::pushQueueNotify(int qid, int delay, const std::string& tex
 
 void QueueController::ResetNoticeParam(int status, int sound) {
     const double now = data().getWorldTime();
-    for (auto& [qid, queue] : data().queueMap) {
+    for (auto& [qid, queue] : queueState().queueMap) {
         CCDevice::cancelNotice(qid);
         if (status == 1 && !queue.key.empty() && queue.finishTime > now + 60 && !queueTypes::isMarch(queue.type))
             notify(queue, int(queue.finishTime - now), std::to_string(sound));

@@ -17,6 +17,7 @@
 #include "records/GlobalData.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
+#include "records/troops/TroopState.h"
 
 using namespace cityNotices;
 
@@ -120,7 +121,7 @@ static void setEndOfJob(const QueueInfo& queue) {
     if (queue.type == queueTypes::kBuilding) {
         if (FunBuildInfo* record = buildings().getFunbuildById(toInt(queue.key))) record->updateTime = queue.finishTime;
     } else if (queueTypes::trains(queue.type) || queueTypes::of(queue.type).building == buildingTypes::kTraps) {
-        auto& table = queueTypes::trains(queue.type) ? data().armyMap : data().fortMap;
+        auto& table = queueTypes::trains(queue.type) ? troopState().armyMap : troopState().fortMap;
         if (auto army = table.find(std::to_string(item)); army != table.end()) army->second.finishTime = int(queue.finishTime);
     } else if (queue.type == queueTypes::kHealing) cityHooks().healingTime(queue.finishTime);
     else if (queue.type == queueTypes::kResearch) cityHooks().researchTime(item, queue.finishTime);

@@ -11,6 +11,7 @@
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
+#include "records/troops/TroopState.h"
 #include <cmath>
 
 static FunBuildInfo* station() { return FunBuildController::getInstance()->getBuildingInforByItemID(buildingTypes::kRescue); }
@@ -145,7 +146,7 @@ void RescueController::getPushArmy(const Dictionary& push) {
     if (!back) return;
     std::string text;
     for (const std::string& id : back->allKeys()) {
-        ArmyInfo& army = data().armyMap[id];
+        ArmyInfo& army = troopState().armyMap[id];
         army.armyId = id;
         army.isArmy = true;
         army.free = int(std::clamp<long long>((long long)army.free + back->getInt(id), 0, INT_MAX));

@@ -7,6 +7,9 @@
 #include "controller/items/ToolController.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
+#include "records/heroes/HeroState.h"
+#include "records/lord/GeneralState.h"
+#include "records/troops/TroopState.h"
 
 static void hint(const std::string& text) { CCCommonUtils::flyHint("", "", text); }
 
@@ -23,10 +26,10 @@ static std::string heroKey(const std::string& owner, const std::string& id) {
     return owner + (id.empty() ? "240030" : id);
 }  // no id: the lord
 static std::string heroKey(const Dictionary& hero) { return heroKey(hero.getString("heroUid"), hero.getString("heroId")); }
-static void keepHero(const Dictionary& hero) { data().heroMap[heroKey(hero)].update(hero); }
+static void keepHero(const Dictionary& hero) { heroState().heroMap[heroKey(hero)].update(hero); }
 
 static auto findHero(const std::string& id) {
-    return std::ranges::find_if(data().heroMap, [&](auto& entry) { return entry.second.heroId == id; });
+    return std::ranges::find_if(heroState().heroMap, [&](auto& entry) { return entry.second.heroId == id; });
 }
 
 template <bool isNew> static void onHeroes(Dictionary* params) {
@@ -41,7 +44,7 @@ template <bool isNew> static void onHeroes(Dictionary* params) {
 static void onHeroesRemoved(Dictionary* params) {
     const Array* ids = params->getArray("removeHeroId");
     for (size_t i = 0; ids && i < ids->count(); ++i)
-        if (auto hero = findHero(ids->getString(i)); hero != data().heroMap.end()) data().heroMap.erase(hero);
+        if (auto hero = findHero(ids->getString(i)); hero != heroState().heroMap.end()) heroState().heroMap.erase(hero);
 }
 
 static void onHeroState(Dictionary* params) {
@@ -53,14 +56,14 @@ static void onHeroState(Dictionary* params) {
 static void onPrisonersGone(Dictionary* params) {
     const Array *owners = params->getArray("userUids"), *ids = params->getArray("heroIds");
     for (size_t i = 0; owners && i < owners->count(); ++i)
-        data().heroMap.erase(heroKey(owners->getString(i), ids ? ids->getString(i) : ""));
+        heroState().heroMap.erase(heroKey(owners->getString(i), ids ? ids->getString(i) : ""));
     postNotification("msg_prison_state_changed");
 }
 
 static void onCloned(Dictionary* params) {
     const Dictionary* hero = params->getDictionary("hero");
     if (!hero) return;
-    data().heroMap.erase(heroKey(*hero));
+    heroState().heroMap.erase(heroKey(*hero));
     hint(lang("78000265", hero->getString("name")));
 }
 
@@ -81,24 +84,24 @@ static void troopsChanged() {
 }
 
 static void onCounts(Dictionary* params) {
-    eachKnown(params->getArray("soldiers"), "id", data().armyMap, [](ArmyInfo& army, const Dictionary& entry) {
+    eachKnown(params->getArray("soldiers"), "id", troopState().armyMap, [](ArmyInfo& army, const Dictionary& entry) {
         army.free = entry.getInt("free");
         storeValue(army.march, entry.objectForKey("march"));
     });
     if (params->has("soldiers")) troopsChanged();
-    eachKnown(params->getArray("fort"), "id", data().fortMap,
+    eachKnown(params->getArray("fort"), "id", troopState().fortMap,
               [](ArmyInfo& trap, const Dictionary& entry) { trap.free = entry.getInt("free"); });
     if (!params->has("leaderState") || !params->has("heroId")) return;
     const int state = params->getInt("leaderState");
     const auto hero = findHero(params->getString("heroId"));
-    if (hero != data().heroMap.end() && state >= HERO_FREE && state <= HERO_CLONED) hero->second.setHeroState(HeroStateType(state));
+    if (hero != heroState().heroMap.end() && state >= HERO_FREE && state <= HERO_CLONED) hero->second.setHeroState(HeroStateType(state));
 }
 
 static void onAirborne(Dictionary* params) {
     eachDictionary(params->getArray("soldiers"), [](const Dictionary& entry) {
         const std::string id = entry.getString("id"), name = CCCommonUtils::getNameById(id);
         if (id.empty()) return;
-        ArmyInfo& army = data().armyMap[id];
+        ArmyInfo& army = troopState().armyMap[id];
         army.armyId = id;
         army.isArmy = true;
         army.free = entry.getInt("free");
@@ -111,12 +114,12 @@ static void onAirborne(Dictionary* params) {
 
 static void onValues(Dictionary* params) {
     const auto update = [](ArmyInfo& unit, const Dictionary& entry) { unit.setArmyInfo(entry); };
-    eachKnown(params->getArray("army"), "id", data().armyMap, update);
-    eachKnown(params->getArray("fort"), "id", data().fortMap, update);
+    eachKnown(params->getArray("army"), "id", troopState().armyMap, update);
+    eachKnown(params->getArray("fort"), "id", troopState().fortMap, update);
 }
 
 static void onGenerals(Dictionary* params) {
-    eachKnown(params->getArray("general"), "uuid", data().generalMap, [](GeneralInfo& general, const Dictionary& entry) {
+    eachKnown(params->getArray("general"), "uuid", generalState().generalMap, [](GeneralInfo& general, const Dictionary& entry) {
         general.level = entry.getInt("level");
         general.exp = entry.getInt("exp");
     });

@@ -1,5 +1,6 @@
 #include "AllianceInfo.h"
 #include "records/GlobalData.h"
+#include "records/fillRecord.h"
 
 using A = AllianceInfo;
 constexpr Field<A> allianceFields[] = {

@@ -1,6 +1,7 @@
 #pragma once
 // Players whose messages are not shown.
 #include "records/fillRecord.h"
+#include "records/GlobalData.h"
 
 class ShieldInfo : public Ref {
 public:
@@ -24,3 +25,5 @@ public:
     void removeFromList(const std::string& uid);
     bool isReachLimit() const { return int(list.size()) >= max; }
 };
+
+inline ChatShieldInfo& chatShieldInfo() { return GlobalData::state<ChatShieldInfo>(); }

@@ -4,6 +4,7 @@
 #include "buildingTypes.h"
 #include "engine/base/convert.h"
 #include "engine/host/json.h"
+#include "records/city/CityState.h"
 #include "records/fillRecord.h"
 
 using F = FunBuildInfo;
@@ -113,7 +114,7 @@ void FunBuildInfo::readLevelInfo() {
 }
 
 bool FunBuildInfo::stands(int type, int level) {
-    for (auto& [id, other] : GlobalData::shared()->buildingMap)
+    for (auto& [id, other] : cityState().buildingMap)
         if (buildingIds::typeOf(id) == type && other.level >= level &&
             (other.state == buildingState::idle || other.state == buildingState::upgrading))
             return true;

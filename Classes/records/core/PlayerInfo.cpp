@@ -1,8 +1,13 @@
 #include "PlayerInfo.h"
+#include "Ext/LocalController.h"
+#include "Ext/utils/lookupUtils.h"
 #include "records/GlobalData.h"
 #include "records/store/VipUtil.h"
 #include "engine/base/convert.h"
-#include "gameHooks.h"
+#include "records/alliance/AllianceInfo.h"
+#include "records/core/EffectState.h"
+#include "records/fillRecord.h"
+#include "records/lord/GeneralInfo.h"
 
 using P = PlayerInfo;
 
@@ -113,6 +118,9 @@ constexpr const char* militaryTextKeys[] = {"ARM_ADD_SPEED",    "MARCH_SPEED",  
 constexpr const char* kUsualPic = "g044";
 static bool noPic(const std::string& pic) { return pic.empty() || pic == "0"; }
 
+PlayerInfo::PlayerInfo() : allianceInfo(CCSafeObject<AllianceInfo>::adopt(new AllianceInfo())) { militaryTexts.fill("0"); }
+PlayerInfo::~PlayerInfo() = default;
+
 void PlayerInfo::fillUser(const Dictionary& user) { fillRecord(*this, userFields, user); }
 
 void PlayerInfo::updateInfo(const Dictionary& dict) {
@@ -146,15 +154,14 @@ void PlayerInfo::reset() {
 }
 
 void PlayerInfo::updateVipEffect(bool withConfig) {
-    GlobalData& data = *GlobalData::shared();
-    data.vipEffectMap.clear();
-    Dictionary* level = gameHooks().configRecord(std::to_string(6999 + VipUtil::getVipLevel(vipScore)));
+    effectState().vipEffectMap.clear();
+    Dictionary* level = LocalController::shared()->getObjectByKey(std::to_string(6999 + VipUtil::getVipLevel(vipScore)));
     std::string effects = level->getString("effect");
     for (std::string_view effect : splitText(effects, "|"))
-        if (auto parts = splitText(effect, ";"); parts.size() == 2) data.vipEffectMap[toInt(parts[0])] = toInt(parts[1]);
+        if (auto parts = splitText(effect, ";"); parts.size() == 2) effectState().vipEffectMap[toInt(parts[0])] = toInt(parts[1]);
     if (!withConfig) return;
-    for (auto& [id, record] : *gameHooks().configGroup("vip"))
-        if (auto* dict = dynamic_cast<Dictionary*>(record)) data.vipConfigMap[dict->getInt("id")] = dict;
+    for (auto& [id, record] : *LocalController::shared()->getGroupByKey("vip"))
+        if (auto* dict = dynamic_cast<Dictionary*>(record)) effectState().vipConfigMap[dict->getInt("id")] = dict;
 }
 
 constexpr Field<GeneralInfo> generalFields[] = {
@@ -228,5 +235,5 @@ std::string PlayerInfo::getCountryFlagPicName(const std::string& country) const 
     return (country.empty() ? countryFlag : country) + ".png";
 }
 
-std::string PlayerInfo::getCustomPicUrl() const { return gameHooks().customPicUrl(uid, picVer); }
-bool PlayerInfo::isUseCustomPic() const { return gameHooks().isCustomPic(picVer); }
+std::string PlayerInfo::getCustomPicUrl() const { return CCCommonUtils::getCustomPicUrl(uid, picVer); }
+bool PlayerInfo::isUseCustomPic() const { return CCCommonUtils::isUseCustomPic(picVer); }

@@ -1,7 +1,9 @@
 #pragma once
 // A player: the client's own (GlobalData::playerInfo), or another one whose profile is shown.
-#include "records/alliance/AllianceInfo.h"
-#include "records/lord/GeneralInfo.h"
+#include "engine/base/values.h"
+
+class AllianceInfo;
+class GeneralInfo;
 
 class PlayerInfo : public Ref {
 public:
@@ -36,8 +38,8 @@ public:
     std::string serverName;
     int cnServer = 0;
 
-    std::string allianceId;  // empty: in none
-    CCSafeObject<AllianceInfo> allianceInfo = CCSafeObject<AllianceInfo>::adopt(new AllianceInfo());
+    std::string allianceId;                   // empty: in none
+    CCSafeObject<AllianceInfo> allianceInfo;  // never null
     bool allianceJoinAlertShown = false;
 
     double power = 0;  // of other players, as sent
@@ -79,7 +81,8 @@ public:
     CCSafeObject<Dictionary> allProperties, officerProperties, equipmentProperties, scienceProperties, allianceProperties;
     std::array<int, 3> redPacketValues{};
 
-    PlayerInfo() { militaryTexts.fill("0"); }
+    PlayerInfo();
+    ~PlayerInfo() override;
     void fillUser(const Dictionary& user);    // the init reply's "user"
     void updateInfo(const Dictionary& dict);  // any reply that carries player data
     void reset();                             // another account

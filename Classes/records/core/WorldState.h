@@ -1,8 +1,9 @@
 #pragma once
-// World map, city defence and tower defence. A part of GlobalData.
-#include "records/stages/towerDefense.h"
+// World map and city defence. A part of GlobalData.
 #include <array>
 #include <map>
+#include <string>
+#include <vector>
 
 struct WorldConfig {
     std::array<double, 6> marchTimeFactors{};
@@ -39,12 +40,6 @@ struct WorldState {
     int territoryValue1 = 0, territoryValue2 = 0, territoryPositiveEffect = 0, territoryNegativeEffect = 0;
     std::vector<TerritoryStatus> territoryStatusList;
     int donateAllRefreshTime = 0;
-
-    QHTowerDefenseInfo towerDefenseInfo;
-    std::map<int, std::map<int, TDstageSelectData>> stageSelectMap;  // chapter, stage: completed ones
-    std::map<int, int> latestChapterMap;                             // by kind, 0 to 2
-    std::map<int, int> chapterStarAwardMap;
-    std::vector<int> stageResultList;
 
     bool findMonsterOnWorldEnter = false;
     bool viewportScrollLocked = false;

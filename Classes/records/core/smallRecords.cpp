@@ -1,6 +1,8 @@
 #include "smallRecords.h"
 #include "Ext/CCSafeNotificationCenter.h"
-#include "gameHooks.h"
+#include "Ext/utils/lookupUtils.h"
+#include "Ext/utils/textUtils.h"
+#include "ResourceInfo.h"
 
 // clang-format off
 constexpr Field<ResourceInfo> resourceFields[] = {
@@ -17,20 +19,10 @@ void ResourceInfo::fill(const Dictionary& dict) {
 void ResourceInfo::setResourceData(const Dictionary* dict) {
     if (!dict) return;
     for (const char* key : {"wood", "iron", "stone", "food"})
-        if (dict->has(key)) gameHooks().amountChanges(key, dict->getInt(key));
+        if (dict->has(key)) CCCommonUtils::amountChange(key, dict->getInt(key));
     fill(*dict);
     postNotification("city_resources_update");
 }
-
-// clang-format off
-constexpr Field<MailCountObj> mailCountFields[] = {
-    {"saveR", &MailCountObj::saveR},     {"sysR", &MailCountObj::sysR},       {"upR", &MailCountObj::upR},     {"perR", &MailCountObj::perR},
-    {"saveT", &MailCountObj::saveT},     {"sysT", &MailCountObj::sysT},       {"perT", &MailCountObj::perT},   {"studioT", &MailCountObj::studioT},
-    {"studioR", &MailCountObj::studioR}, {"fightT", &MailCountObj::fightT},   {"fightR", &MailCountObj::fightR}, {"modT", &MailCountObj::modT},
-    {"modR", &MailCountObj::modR},       {"total", &MailCountObj::total},
-};
-// clang-format on
-void MailCountObj::fill(const Dictionary& dict) { fillRecord(*this, mailCountFields, dict); }
 
 constexpr Field<PlayerRankInfo> rankFields[] = {
     {"alliancename", &PlayerRankInfo::allianceName},
@@ -77,5 +69,5 @@ ServerInfo::ServerInfo(const Dictionary* dict) {
 
 std::string RewardItem::getItemName() const {
     const char* key = type == 0 ? "105003" : type == 2 ? "105005" : type == 4 ? "105002" : type == 6 ? "105115" : nullptr;
-    return key ? gameHooks().text(key, {}) : "";
+    return key ? lang(key) : "";
 }

@@ -1,22 +1,8 @@
 #pragma once
 // Small records that several features build from the server's dictionaries.
 #include "records/alliance/AllianceInfo.h"
+#include "records/GlobalData.h"
 #include "records/fillRecord.h"
-
-class ResourceInfo {  // the city's stock
-public:
-    int silver = 0, food = 0, wood = 0, stone = 0, iron = 0, chip = 0, diamond = 0;
-
-    void fill(const Dictionary& dict);
-    void setResourceData(const Dictionary* dict);  // reports the change and tells the windows
-};
-
-class MailCountObj : public Ref {
-public:
-    int saveR = 0, sysR = 0, upR = 0, perR = 0, saveT = 0, sysT = 0, perT = 0, studioT = 0, studioR = 0, fightT = 0, fightR = 0, modT = 0,
-        modR = 0, total = 0;
-    void fill(const Dictionary& dict);
-};
 
 class PlayerRankInfo : public Ref {
 public:
@@ -65,3 +51,5 @@ public:
     int type = 0;
     std::string getItemName() const;
 };
+
+inline RankListInfo& rankListInfo() { return GlobalData::state<RankListInfo>(); }

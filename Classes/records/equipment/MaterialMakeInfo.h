@@ -1,6 +1,7 @@
 #pragma once
 // The forging of equipment materials.
 #include "records/fillRecord.h"
+#include "records/GlobalData.h"
 
 class MaterialMakeInfo {
 public:
@@ -11,3 +12,5 @@ public:
     void setData(const Dictionary& dict);
     float getCostByunlockMaterialNum() const;  // gold for the next slot; -1: none left
 };
+
+inline MaterialMakeInfo& materialMakeInfo() { return GlobalData::state<MaterialMakeInfo>(); }

@@ -1,6 +1,7 @@
 #include "ActivityEventObj.h"
+#include "Ext/LocalController.h"
+#include "Ext/utils/configUtils.h"
 #include "records/fillRecord.h"
-#include "records/core/gameHooks.h"
 
 using E = ActivityEventObj;
 // clang-format off
@@ -25,8 +26,8 @@ constexpr Field<E> serverFields[] = {
 void ActivityEventObj::parse(Dictionary* dict) {
     if (!dict) return;
     id = dict->getString("id");
-    name = gameHooks().nameOf(id);
-    fillRecord(*this, configFields, *gameHooks().configRecord(id));
+    name = CCCommonUtils::getNameById(id);
+    fillRecord(*this, configFields, *LocalController::shared()->getObjectByKey(id));
     descDia = desc;
     fillRecord(*this, serverFields, *dict);
 }

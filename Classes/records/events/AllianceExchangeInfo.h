@@ -1,6 +1,7 @@
 #pragma once
 // The alliance's group purchases.
 #include "engine/base/ref.h"
+#include "records/GlobalData.h"
 
 struct ExchangeInfo {
     int count = 0;
@@ -39,3 +40,5 @@ public:
     int getSCount() const { return sCount; }
     void setSCount(int value) { sCount = value; }
 };
+
+inline AllianceExchangeInfo& allianceExchangeInfo() { return GlobalData::state<AllianceExchangeInfo>(); }

@@ -1,6 +1,7 @@
 #pragma once
 // The alliance's Halloween march.
 #include "records/fillRecord.h"
+#include "records/GlobalData.h"
 
 class HalloweenActivityInfo {
 public:
@@ -11,3 +12,5 @@ public:
 
     void parse(const Dictionary& message);  // a push or reply with its "params"
 };
+
+inline HalloweenActivityInfo& halloweenActivityInfo() { return GlobalData::state<HalloweenActivityInfo>(); }

@@ -2,6 +2,7 @@
 #include "records/GlobalData.h"
 #include "engine/base/convert.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "records/fillRecord.h"
 
 using H = HeroInfo;
 constexpr Field<H> heroFields[] = {

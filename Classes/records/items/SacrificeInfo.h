@@ -1,6 +1,7 @@
 #pragma once
 // Prayers for resources.
 #include "records/fillRecord.h"
+#include "records/GlobalData.h"
 
 class SacrificeInfo : public Ref {
 public:
@@ -23,3 +24,5 @@ public:
     int getPrayCount() const { return prayCount; }
     bool isShared() const { return shared; }
 };
+
+inline SacrificeInfo& sacrificeInfo() { return GlobalData::state<SacrificeInfo>(); }

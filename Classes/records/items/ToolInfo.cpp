@@ -71,6 +71,18 @@ bool ToolInfo::getComposeInfo(std::vector<std::string>& targets, std::vector<std
     return true;
 }
 
+std::vector<ToolInfo::Recipe> ToolInfo::getRecipes() const {
+    std::vector<std::string> targets, materials, counts;
+    std::vector<Recipe> recipes;
+    getComposeInfo(targets, materials, counts);
+    for (size_t i = 0; i < targets.size(); ++i) {
+        Recipe& recipe = recipes.emplace_back(Recipe{toInt(targets[i]), {}});
+        const auto ids = CCCommonUtils::splitString(materials[i], "|;"), numbers = CCCommonUtils::splitString(counts[i], "|;");
+        for (size_t j = 0; j < ids.size(); ++j) recipe.materials.emplace_back(toInt(ids[j]), j < numbers.size() ? toInt(numbers[j]) : 0);
+    }
+    return recipes;
+}
+
 std::string ToolInfo::toJson() const {
     Value json;
     json.set("itemId", itemId);

@@ -6,7 +6,8 @@
 
 class ToolInfo : public Ref {
 public:
-    enum Type { kSpeedUp = 2, kResource = 3, kState = 4, kGift = 7, kPart = 9 };
+    enum Type { kSpeedUp = 2, kResource = 3, kState = 4, kChest = 5, kGift = 7, kPart = 9, kPack = 13, kCostlyState = 22, kKeyChest = 25 };
+    enum StateKind { kShield = 1, kSkin = 100 };  // "type2" of the items that start a state
 
     int itemId = 0;
     std::string uuid;               // requests name it by this
@@ -20,7 +21,8 @@ public:
     float priceAll = 0;       // alliance points
     int lv = 0, lvLimit = 0;  // of the main building: to buy it, to use it
     int onsale = 0, useall = 0, priceHot = 0, isShow = 0, denyBuy = 0;
-    bool showInShop = false, notGift = true;
+    int hotPrice = 0, hotNum = 0;  // in today's hot sale: the price, and how many are left
+    bool isHot = false, showInShop = false, notGift = true;
     std::array<int, 3> make{-1, -1, -1};
     int seriesId = 0, value = 0, condition = 0;
     int pages = 0, storeOrder = 0, allianceOrder = 0, pagehot = 0;  // tab of the mall, and places in lists
@@ -41,11 +43,18 @@ public:
     int getPara(int number) const;  // of paraMap; 0 when there is none
     int getSpeedUpSeconds() const { return getPara(3); }
     bool speedsUp(int queueKind) const { return type == kSpeedUp && (type2 == queueKind || type2 == 1); }
+    bool startsState() const { return type == kState || type == kCostlyState; }
+    int getStateId() const { return type == kState ? getPara(1) : type == kCostlyState ? getPara(4) : 0; }
     bool isForSale() const { return price > 0 && !denyBuy; }
 
     // What it is a part of. Appends a line for each material of each target; false: it tells of none.
     bool getComposeInfo(std::vector<std::string>& targets, std::vector<std::string>& materials, std::vector<std::string>& counts) const;
-    std::string toJson() const;  // for scripts
+    struct Recipe {
+        int target = 0;
+        std::vector<std::pair<int, int>> materials;  // item, how many
+    };
+    std::vector<Recipe> getRecipes() const;  // the same, read; a material without a count needs none
+    std::string toJson() const;              // for scripts
     Dictionary* toDic() const;
 };
 

@@ -1,10 +1,12 @@
 #include "scriptTexts.h"
+#include "Ext/LocalController.h"
+#include "Ext/utils/configUtils.h"
+#include "Ext/utils/textUtils.h"
 #include "records/troops/ArmyInfo.h"
 #include "records/troops/HireArmyShop.h"
 #include "records/payment/StoreInfo.h"
 #include "engine/base/convert.h"
 #include "engine/host/json.h"
-#include "records/core/gameHooks.h"
 #include <fmt/format.h>
 
 static Value mapOf(std::initializer_list<std::pair<const char*, Value>> entries) {
@@ -35,7 +37,7 @@ std::string toJson(const HireArmyShop& shop) {
 
 std::string toJson(const ArmyInfo& a) {
     const std::string id = std::to_string(toInt(a.armyId));
-    const CCSafeObject<Dictionary> config = gameHooks().configRecord(id);
+    const CCSafeObject<Dictionary> config = LocalController::shared()->getObjectByKey(id);
     // clang-format off
     Value all = mapOf({
         {"range", a.range},   {"armyId", a.armyId},   {"healSilver", a.healSilver}, {"healRes", a.healRes}, {"healTime", a.healTime},
@@ -44,9 +46,9 @@ std::string toJson(const ArmyInfo& a) {
         {"silver", a.silver}, {"iron", a.iron},       {"stone", a.stone},           {"level", a.armyLevel}, {"armyLevel", a.armyLevel},
         {"load", a.load},     {"power", a.power},     {"speed", a.speed},           {"item", a.item},       {"finishTime", a.finishTime},
         {"train", a.train},   {"isArmy", a.isArmy},   {"march", a.march},           {"health", a.health},   {"unlockLevel", a.unlockLevel},
-        {"weight", a.load},   {"realItemId", id},     {"name", gameHooks().nameOf(id)},
+        {"weight", a.load},   {"realItemId", id},     {"name", CCCommonUtils::getNameById(id)},
         {"icon", config->getString("icon") + ".png"},     {"headIcon", "ico" + id + "_small.png"},
-        {"des", gameHooks().text(config->getString("description"), {})},
+        {"des", lang(config->getString("description"))},
     });
     // clang-format on
     for (const char* key : {"buildId", "featureicon", "skill_type2", "featuredescription", "arm"}) all.set(key, config->getString(key));

@@ -1,9 +1,7 @@
 #pragma once
-// Store, offers and paid cards. A part of GlobalData.
-#include "records/events/AllianceExchangeInfo.h"
-#include "records/troops/HireArmyShop.h"
-#include "records/items/SacrificeInfo.h"
+// Store, offers and paid cards.
 #include "StoreInfo.h"
+#include "records/GlobalData.h"
 
 struct StoreState {
     std::map<std::string, CCSafeObject<GoldExchangeItem>> goldExchangeMap;  // by package id
@@ -13,7 +11,8 @@ struct StoreState {
     int exchangeLoaded = 0;  // the store came by its own request; later init replies leave it alone
     bool countryActiveViewOpen = false;
     FirstPayInfo firstPayInfo;
-    SacrificeInfo sacrificeInfo;
-    HireArmyShop hireArmyShop;
-    AllianceExchangeInfo allianceExchangeInfo;
+
+    std::vector<GoldExchangeItem*> getGoldExchangeDataByType(int a, int b) const;
 };
+
+inline StoreState& storeState() { return GlobalData::state<StoreState>(); }

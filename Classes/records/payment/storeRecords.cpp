@@ -1,5 +1,8 @@
 #include "records/GlobalData.h"
+#include "StoreState.h"
 #include "engine/base/convert.h"
+#include "records/items/SacrificeInfo.h"
+#include "records/troops/HireArmyShop.h"
 
 // --- packages
 
@@ -152,4 +155,16 @@ void HireArmyShop::setStateByArmyId(const std::string& configId, bool state) {
             item.state = state;
             return;
         }
+}
+
+std::vector<GoldExchangeItem*> StoreState::getGoldExchangeDataByType(int a, int b) const {
+    std::string wanted = fmt::format("{};{}", a, b);
+    std::vector<GoldExchangeItem*> found;
+    for (auto& [id, item] : goldExchangeMap)
+        for (std::string_view type : splitText(item->type, "|"))
+            if (type == wanted) {
+                found.push_back(item);
+                break;
+            }
+    return found;
 }

@@ -3,7 +3,6 @@
 #include "records/city/buildingTypes.h"
 #include "engine/base/clock.h"
 #include "records/fillRecord.h"
-#include "records/core/gameHooks.h"
 #include "queueTypes.h"
 
 static double isNotOne(const ValueObject& value) { return value.longValue() == 0; }
@@ -40,4 +39,6 @@ void QueueInfo::fillJob(const Dictionary& job) {
     else key = std::to_string(itemId * 100LL + type);
 }
 
-double QueueInfo::getTime() const { return type == queueTypes::kMarch ? gameHooks().worldClock() : GlobalData::shared()->getWorldTime(); }
+double QueueInfo::getTime() const {
+    return type == queueTypes::kMarch ? GlobalData::shared()->getMarchTime() : GlobalData::shared()->getWorldTime();
+}

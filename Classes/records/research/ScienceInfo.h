@@ -1,6 +1,7 @@
 #pragma once
 // What the player has researched.
 #include "engine/base/ref.h"
+#include "records/GlobalData.h"
 #include <map>
 
 struct ScienceItemInfo {
@@ -19,3 +20,5 @@ public:
     std::map<int, ScienceItemInfo> scienceMap;
     bool configLoaded = false, stateLoaded = false;
 };
+
+inline ScienceInfo& scienceInfo() { return GlobalData::state<ScienceInfo>(); }

@@ -1,10 +1,10 @@
 #include "VipUtil.h"
+#include "Ext/LocalController.h"
 #include "records/GlobalData.h"
-#include "records/core/gameHooks.h"
 
 int VipUtil::getVipLevel(long long points) {
     std::map<int, long long> needs;  // by record id, which rises with the level
-    for (auto& [id, record] : *gameHooks().configGroup("vip"))
+    for (auto& [id, record] : *LocalController::shared()->getGroupByKey("vip"))
         if (auto* dict = dynamic_cast<Dictionary*>(record)) needs[dict->getInt("id")] = dict->getLong("point");
     int level = int(needs.size());
     for (auto need = needs.rbegin(); need != needs.rend() && need->second > points; ++need) --level;
@@ -14,5 +14,5 @@ int VipUtil::getVipLevel(long long points) {
 int VipUtil::getCurVipValueByKey(const std::string& key) {
     constexpr int kFirstRecord = 7000;
     const int level = getVipLevel(GlobalData::shared()->playerInfo->vipScore);
-    return level < 1 ? 0 : gameHooks().configRecord(std::to_string(kFirstRecord - 1 + level))->getInt(key);
+    return level < 1 ? 0 : LocalController::shared()->getObjectByKey(std::to_string(kFirstRecord - 1 + level))->getInt(key);
 }

@@ -1,6 +1,6 @@
 #include "ArmyInfo.h"
+#include "Ext/LocalController.h"
 #include "records/GlobalData.h"
-#include "records/core/gameHooks.h"
 
 using A = ArmyInfo;
 // clang-format off
@@ -24,7 +24,7 @@ void ArmyInfo::setArmyInfo(const Dictionary& dict) {
     }
     if (dict.has("arm_1")) arm1 = dict.getInt("arm_1");
     else {
-        CCSafeObject<Dictionary> config = gameHooks().configRecord(armyId);
+        CCSafeObject<Dictionary> config = LocalController::shared()->getObjectByKey(armyId);
         armyLevel = config->getInt("level");
         arm1 = config->getInt("arm_1");
     }

@@ -1,6 +1,7 @@
 #pragma once
 // The mercenaries on offer.
 #include "records/fillRecord.h"
+#include "records/GlobalData.h"
 
 class HireArmyShopItem : public Ref {
 public:
@@ -30,3 +31,5 @@ public:
     int getNextFreeReFresh() const { return nextFreeReFresh; }
     void setNextFreeReFresh(int value) { nextFreeReFresh = value; }
 };
+
+inline HireArmyShop& hireArmyShop() { return GlobalData::state<HireArmyShop>(); }

@@ -10,7 +10,8 @@
 #include "engine/scene/director.h"
 #include "featureHooks.h"
 #include "records/GlobalData.h"
-#include "records/core/gameHooks.h"
+#include "records/core/EffectState.h"
+#include "records/stages/StageState.h"
 
 constexpr int kRadarType = 417000, kRadarSite = 5, kShakeTag = 987;
 
@@ -24,7 +25,7 @@ CityAlarms::CityAlarms(DozizedoScene& city) : CityPart(city) {
 
 void CityAlarms::onTick(int count) {
     if (count % 2 == 0 && m_missileHit) showMissileEffect();
-    if (!isCityBurning(gameHooks().worldClock())) m_rubble->removeAllChildren();
+    if (!isCityBurning(GlobalData::shared()->getMarchTime())) m_rubble->removeAllChildren();
 }
 
 // --- the alarm
@@ -43,7 +44,7 @@ void CityAlarms::showAlarmLight() {
     dark->addChild(lamp);
     dark->setCascadeOpacityEnabled(false);
 
-    const bool explains = GlobalData::shared()->towerDefenseInfo.isNewState && featureHooks().openAlarmTip;
+    const bool explains = stageState().towerDefenseInfo.isNewState && featureHooks().openAlarmTip;
     m_city.setTouchFailer(explains);
     auto landed = CallAction::create([this, dark, explains] {
         dark->removeFromParent();
@@ -103,7 +104,7 @@ void CityAlarms::shake(int type, float seconds) {
 
 void CityAlarms::showMissileEffect() {
     constexpr int kPoisoned = 501925;
-    const auto& states = GlobalData::shared()->stateEndTimeMap;
+    const auto& states = effectState().stateEndTimeMap;
     if (!states.contains(kPoisoned) || states.at(kPoisoned) == 0) return;
     m_missileHit = false;
     const Vec2 edges[] = {{window().width / 2, 0}, {0, window().height / 2}, {window().width, window().height / 2}};

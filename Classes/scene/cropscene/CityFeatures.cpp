@@ -6,8 +6,8 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/SpriteEffects.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/touchTests.h"
-#include "Ext/GUI/uiHooks.h"
 #include "Ext/serviceSettings.h"
 #include "Ext/shorthands.h"
 #include "FunBuild.h"
@@ -28,7 +28,7 @@
 #include "featureHooks.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
-#include "sceneHooks.h"
+#include "records/stages/StageState.h"
 #include "special/SpeBuild.h"
 #include "view/hud/UIComponent.h"
 #include "view/hud/hudHooks.h"
@@ -96,7 +96,7 @@ void CityFeatures::takeTaps() {
     onArea(TapRank::people, "m_lingzhuNode", [this] { return buildingHooks().openClone && (onLordClick(), true); });
     for (const char* name : {"m_flagArea", "m_flagWaveArea"})
         onArea(TapRank::flag, name, [] {
-            if (!hudHooks().openTroops || uiHooks().isInTutorial()) return false;
+            if (!hudHooks().openTroops || isInTutorial()) return false;
             SoundController::sharedSound()->playEffects("city_details");
             hudHooks().openTroops();
             track("Nationalflag");
@@ -113,7 +113,7 @@ void CityFeatures::onBuildingsUp() {
         pole->setPosition(top->getPosition() + Vec2(0, 60));
         m_city.getBatchNode()->addChild(pole, depthOfWalker(top->getPositionY() - kPoleHeight));
     }
-    if (!m_city.isFreshStart() || !uiHooks().needsTutorial()) showFlag();
+    if (!m_city.isFreshStart() || !needsTutorial()) showFlag();
     addHelpDesk();
     askServer();
     if (featureHooks().resumeGame()) startTDBattle("resetBattle");
@@ -127,12 +127,12 @@ void CityFeatures::askServer() {
     })));
     welcome->sendAndRelease();
     if (!featureHooks().isScienceLoaded()) (new ScienceDataInitCommand())->sendAndRelease();
-    if (m_city.isFreshStart() && !uiHooks().needsTutorial()) (new QuietCommand("foolsday.activity.rq"))->sendAndRelease();
+    if (m_city.isFreshStart() && !needsTutorial()) (new QuietCommand("foolsday.activity.rq"))->sendAndRelease();
     featureHooks().loadEvents();
     featureHooks().loadFriends();
     conversionTracking::recordGaid();
     GameController::getInstance()->recordPushData();
-    if (uiHooks().needsTutorial())
+    if (needsTutorial())
         m_rename.once(3, [] {
             const std::string name = settings().getStringForKey("loadingGPName", "-1");
             if (settings().getStringForKey("googleName", "-1") != "-1" || name == "-1") return;
@@ -181,7 +181,7 @@ void CityFeatures::raisingFlag() {
     m_flag->setPositionY(60 - kPoleHeight);
     m_flag->runAction(Sequence::create(MoveTo::create(4, {}), CallAction::create([this] {
                                            const Node* top = m_city.anchor("m_flagNode");
-                                           if (!uiHooks().isInTutorial()) return;
+                                           if (!isInTutorial()) return;
                                            Node* shine = CCBLoadFile("FlagEffect", m_flag);
                                            shine->setScale(1.5f);
                                            if (top) shine->setPosition(top->getPosition());
@@ -219,7 +219,7 @@ void CityFeatures::addHelpDesk() {
 // Letter by letter; the whole offer stands for two seconds, and comes again after ten.
 void CityFeatures::typeOffer(int letters) {
     const std::string whole = lang("101230") + lang("101231"), typed = CCCommonUtils::subStrByUtf8(whole, 0, letters);
-    const bool shown = letters > 0 && hasSupport() && !uiHooks().isInNewGuide();
+    const bool shown = letters > 0 && hasSupport() && !isInNewGuide();
     for (const char* name : {"m_tipsHelpBg", "m_tipsHelpBg2", "m_guideHelp"})
         if (Node* piece = m_desk->member(name)) piece->setVisible(shown);
     if (shown) m_offer->setString(typed);
@@ -314,7 +314,7 @@ void CityFeatures::showPlantWaveTip(const std::string& text, bool animate, int s
 }
 
 void CityFeatures::startTDBattle(const std::string& how) {
-    if (const int stage = data().towerDefenseInfo.plantZombiesId; stage && (how == "pushBattle" || how == "resetBattle"))
+    if (const int stage = stageState().towerDefenseInfo.plantZombiesId; stage && (how == "pushBattle" || how == "resetBattle"))
         featureHooks().startGame(stage, how == "resetBattle");
     updateHealth(0);
     updateTDDestroyState();
@@ -327,7 +327,7 @@ void CityFeatures::updateHealth(int damage) {
 
 // A city that the zombies have destroyed wins a point back every five minutes.
 void CityFeatures::regainHealth() {
-    QHTowerDefenseInfo& health = data().towerDefenseInfo;
+    QHTowerDefenseInfo& health = stageState().towerDefenseInfo;
     if (health.healthValueState != 1 || health.lastHealthTime <= 0 || data().getTimeStamp() - health.lastHealthTime <= 300) return;
     health.lastHealthTime = data().getTimeStamp();
     health.healthValue = std::min(health.healthValue + 1, 100);
@@ -337,7 +337,7 @@ void CityFeatures::regainHealth() {
 }
 
 void CityFeatures::updateTDDestroyState() {
-    const bool destroyed = data().towerDefenseInfo.healthValueState == 1;
+    const bool destroyed = stageState().towerDefenseInfo.healthValueState == 1;
     if (std::exchange(m_destroyed, destroyed) == destroyed) return;
     if (UIComponent* hud = UIComponent::getInstance()) destroyed ? hud->onShowTDDestroyEff() : hud->onHideTDDestroyEff();
     featureHooks().showPlantsDestroyed(destroyed);

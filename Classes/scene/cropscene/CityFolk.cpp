@@ -2,8 +2,8 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/VQSkeleton.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/touchTests.h"
-#include "Ext/GUI/uiHooks.h"
 #include "ResourceShowCell.h"
 #include "citySites.h"
 #include "controller/city/FunBuildController.h"
@@ -59,7 +59,7 @@ void Person::onSetType(int talkType) {
 void Person::openTalk() {
     if (m_talkType < 0 || !m_canTalk || !sceneHooks().areEventsOpen()) return;
     m_talk.every(m_talkType * 0.5f + 3, [this] {
-        if (!uiHooks().isInTutorial()) postNotification("msg_talk_act", this);
+        if (!isInTutorial()) postNotification("msg_talk_act", this);
     });
 }
 
@@ -227,11 +227,11 @@ void CityFolk::showBadMan(bool shown) {
     }
 }
 
-void CityFolk::onTick(int) { m_quietTicks += !uiHooks().needsTutorial(); }
+void CityFolk::onTick(int) { m_quietTicks += !needsTutorial(); }
 
 void CityFolk::onShowTalkView() {
     constexpr int kQuietTicks = 600;
-    if (m_quietTicks < kQuietTicks || uiHooks().isInTutorial() || PopupViewController::getInstance()->getCurrViewCount() > 0) return;
+    if (m_quietTicks < kQuietTicks || isInTutorial() || PopupViewController::getInstance()->getCurrViewCount() > 0) return;
     if (buildings().getMainCityLv() < kTalksFromLevel || buildings().isMoveMode()) return;
     const std::string tip = buildings().getTalkTips();
     if (tip.empty()) return;

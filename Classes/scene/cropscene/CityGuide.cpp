@@ -7,7 +7,7 @@
 #include "Ext/GUI/FlyHint.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
-#include "Ext/GUI/uiHooks.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/LocalController.h"
 #include "Ext/shorthands.h"
 #include "FunBuild.h"
@@ -23,6 +23,7 @@
 #include "sceneHooks.h"
 #include "special/CitySpecials.h"
 #include "view/hud/UIComponent.h"
+#include "view/hud/hudCalls.h"
 #include "view/hud/hudHooks.h"
 
 constexpr int kFirstBattleTag = 101988, kCargoBattleTag = 101989;
@@ -61,8 +62,8 @@ void CityGuide::onExit() {
 void CityGuide::startGuide() {
     if (settings().getBoolForKey(data().playerInfo->uid + "skipGuide")) return;
     if (data().cityPoint > 0) featureHooks().startGuide();
-    if (featureHooks().makeZombies && !uiHooks().isInNewGuide()) m_city.addToMovingLayer(featureHooks().makeZombies(), 2000);
-    if (!m_city.isFreshStart() || uiHooks().isInTutorial()) return;
+    if (featureHooks().makeZombies && !isInNewGuide()) m_city.addToMovingLayer(featureHooks().makeZombies(), 2000);
+    if (!m_city.isFreshStart() || isInTutorial()) return;
     if (const PopupBaseView* top = PopupViewController::getInstance()->getCurrentPopupView(); top && top->goesFirst()) return;
 
     data().gotoType = CCDevice::getGotoType();
@@ -206,9 +207,9 @@ void CityGuide::updateArrowOnQuest() {
     if (!quest) return hideArrowOnQuest();
     const Dictionary* rule = LocalController::shared()->getGroupByKey("new_player_guide_settings")->getDictionary("mission_gesture_guide");
     const bool insists = rule && std::ranges::count(CCCommonUtils::splitString(rule->getString("k1"), ";"), quest->id);
-    if (!isPlayerBusy() && !uiHooks().isInTutorial() && settings().getBoolForKey("TASK_TIPS_ON", true) && --m_countdown <= 0) {
+    if (!isPlayerBusy() && !isInTutorial() && settings().getBoolForKey("TASK_TIPS_ON", true) && --m_countdown <= 0) {
         if (m_city.getHand()->isVisible()) m_countdown = m_questTime;
-        else if (!uiHooks().isChatShowing()) showArrowOnQuest(false);
+        else if (!isChatShowing()) showArrowOnQuest(false);
     } else if (!insists) {
         hideArrowOnQuest();
     }
@@ -322,7 +323,7 @@ void CityGuide::showCargoBattle(bool first, bool jumpOver) {
 void CityGuide::onCargoBattleOver() {
     const bool leadsOn = isInFristCargoBattle && !isJumpOverCargoClickGuide;
     isInCargoBattle = false;
-    uiHooks().moveHud(true);
+    moveHud(true);
     m_city.setUnMoveScence(leadsOn);
     if (leadsOn) hudHooks().setGuideStep("6120399");
     if (SpeBuild* cargo = cargoOf(m_city)) cargo->showParticalVisible(false);

@@ -1,16 +1,16 @@
 #include "CitySky.h"
 #include "Ext/GUI/LayoutView.h"
 #include "Ext/GUI/ParticleController.h"
-#include "Ext/GUI/uiHooks.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/shorthands.h"
 #include "Ext/utils/uiUtils.h"
 #include "controller/platform/SoundController.h"
 #include "controller/city/cityDefence.h"
+#include "engine/base/clock.h"
 #include "engine/base/random.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
-#include "records/core/gameHooks.h"
 #include "sceneHooks.h"
 
 constexpr Vec2 kSunOnMap{3570, 2040};
@@ -110,12 +110,12 @@ void CitySky::onTick(int count) {
         m_sunTurns.stop();
     }
     if (count > 70 && count % 80 == 0) {
-        if (count % 160 == 0 && randomInt(0, 9) == 0 && !uiHooks().needsTutorial()) showRain();
+        if (count % 160 == 0 && randomInt(0, 9) == 0 && !needsTutorial()) showRain();
         else showSunshine();
     }
     if (count > 10 && count % 70 == 0) onDragonFly();
     if (count > 10 && count % 30 == 0) onCrowOnFly();
-    showGlassEffect(isCityBurning(gameHooks().worldClock()));
+    showGlassEffect(isCityBurning(GlobalData::shared()->getMarchTime()));
 }
 
 // --- weather
@@ -182,7 +182,7 @@ void CitySky::showGlassEffect(bool shown) {
 // --- what flies
 
 void CitySky::onDragonFly() {
-    if (!uiHooks().needsTutorial()) fly(m_dragon, kDragon);
+    if (!needsTutorial()) fly(m_dragon, kDragon);
 }
 
 void CitySky::onCrowOnFly() {

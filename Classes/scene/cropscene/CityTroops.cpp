@@ -12,6 +12,7 @@
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
 #include "records/city/cityPaths.h"
+#include "records/troops/TroopState.h"
 
 constexpr int kSquareSize = 360, kWalkTag = 1;
 
@@ -151,7 +152,7 @@ std::vector<CityTroops::Square> CityTroops::squaresOf(const std::array<int, 4>& 
 void CityTroops::refreshSoldiers() {
     if (!m_city.areBuildingsUp()) return;
     std::array<int, 4> free{};
-    for (auto& [id, army] : GlobalData::shared()->armyMap)
+    for (auto& [id, army] : troopState().armyMap)
         if (army.arm1 >= 1 && army.arm1 <= 4) free[army.arm1 - 1] = saturated(double(free[army.arm1 - 1]) + army.free);
     m_parade->removeAllChildren();
     buildings().shownTroops.clear();
@@ -284,7 +285,7 @@ void CityTroops::troopsMoveTwo() {
     auto arrived = [this] {
         m_column->setVisible(false);
         for (auto [id, count] : {std::pair("107000", 310), {"107100", 300}, {"107200", 300}})
-            if (ArmyInfo* army = GlobalData::shared()->getArmyInfo(id)) army->free = count;
+            if (ArmyInfo* army = troopState().getArmyInfo(id)) army->free = count;
         postNotification("armyNumChange");
         postNotification("msg_troops_change");
     };

@@ -11,9 +11,11 @@
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "records/GlobalData.h"
+#include "records/city/CityState.h"
 #include "records/data.h"
-#include "sceneHooks.h"
+#include "records/queue/QueueState.h"
 #include "view/hud/UIComponent.h"
+#include "view/hud/hudCalls.h"
 
 constexpr int kMapTag = 123321;
 
@@ -50,9 +52,11 @@ bool DozizedoBaseScene::init(const Settings& settings) {
     m_viewport->setWorldBound({{}, settings.size});
     m_viewport->touchDelegate = this;
     const float fills = m_viewport->getMinZoom();
-    m_viewport->setZoomLimitationMin(isTablet() ? std::max(fills, 0.35f) : fills < 0.4f ? 0.5f : fills);
+    const float first = isTablet() ? 0.4f : settings.startScale, least = isTablet() ? 0.35f : fills < 0.4f ? 0.5f : fills;
+    // A pinch comes to rest above the least zoom, and must be able to rest at the first view.
+    m_viewport->setZoomLimitationMin(std::max(fills, std::min(least, first / float(HFViewport::kLowRest))));
     m_viewport->setZoomLimitationMax(isTablet() ? 0.7f : 1.5f);
-    m_touchLayer->setScale(std::max(fills, isTablet() ? 0.4f : settings.startScale));
+    m_touchLayer->setScale(std::max(fills, first));
     addChild(m_viewport, -1);  // behind the map: bubbles and rings hear a finger first
 
     m_observers.on("msg_main_scence_goback", [this] { onGoBackOldPos(); });
@@ -137,7 +141,7 @@ void DozizedoBaseScene::putActor(int site, int id) {
 }
 
 void DozizedoBaseScene::onUpdateInfo() {
-    for (auto& [id, record] : data().buildingMap) {
+    for (auto& [id, record] : cityState().buildingMap) {
         const int site = buildingIds::placeOf(id);
         if ((site < buildingIds::kIsland) != getZhuDaoBuild()) continue;
         if (!getSiteNode(site) || getBuildNodeByPos(site)) logWarn("building {} has no free site", id);
@@ -153,7 +157,7 @@ void DozizedoBaseScene::onUpdateInfo() {
 void DozizedoBaseScene::followRecords() {
     for (FunBuild* actor : actors())
         if (actor->isOutdated()) putActor(actor->getSite(), actor->getBuildId());
-    for (auto& [id, record] : data().buildingMap) {
+    for (auto& [id, record] : cityState().buildingMap) {
         FunBuild* actor = getBuildNodeByPos(buildingIds::placeOf(id));
         if (actor && actor->isSite() && record.state != buildingState::placed) putActor(actor->getSite(), id);
     }
@@ -172,7 +176,7 @@ void DozizedoBaseScene::onOpenBuildEnd(int id) {
 }
 
 void DozizedoBaseScene::refreshInit() {
-    for (auto& [qid, queue] : data().queueMap)
+    for (auto& [qid, queue] : queueState().queueMap)
         if (queue.finishTime > 0) onUpgradeNewBuild(toInt(queue.key));
 }
 
@@ -202,7 +206,7 @@ void DozizedoBaseScene::closeRings() { hideBtnsView(); }
 
 void DozizedoBaseScene::onSingleTouchBegin(Touch* touch) {
     if (m_deaf) return;
-    sceneHooks().hideLoginPrompt();
+    hideLoginPrompt();
     if (FunBuild* before = getBuildNodeByPos(m_touchedSite)) {
         before->setWhite();
         before->stopShadow();

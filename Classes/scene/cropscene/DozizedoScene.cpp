@@ -2,7 +2,7 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCDevice.h"
 #include "Ext/DebugHelper.h"
-#include "Ext/GUI/uiHooks.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/shorthands.h"
 #include "FunBuild.h"
 #include "citySites.h"
@@ -21,8 +21,10 @@
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
+#include "records/core/EffectState.h"
 #include "records/core/gameHooks.h"
 #include "records/data.h"
+#include "records/queue/QueueState.h"
 #include "sceneHooks.h"
 #include "special/CitySpecials.h"
 #include "view/download/UpdateAnnouncePopUpView.h"
@@ -95,15 +97,15 @@ bool DozizedoScene::init() {
 void DozizedoScene::placeMap() {
     const bool beginner = data().playerInfo->level == 1 && data().playerInfo->exp == 0;
     m_freshStart = beginner || buildings().cameraX == kNoCamera;
-    const bool showsPort = sceneHooks().portRewardReady() && !uiHooks().isInTutorial() && !beginner;
+    const bool showsPort = sceneHooks().portRewardReady() && !isInTutorial() && !beginner;
     Vec2 position{showsPort ? -1547.f : -1050.f, window().height - kMapSize.height};
     if (!m_freshStart && !showsPort) position = Vec2(buildings().cameraX, buildings().cameraY);
     moveLayer(position, getTouchLayerScale(), 0, true);
     if (!m_freshStart) return;
 
     UserDefault& settings = UserDefault::getInstance();
-    settings.setStringForKey("hideQuestGuide", uiHooks().needsTutorial() ? "hideQuest" : "");
-    if (uiHooks().needsTutorial()) CCLoadSprite::autoDoResourceByDozizedoIndex(32, this);
+    settings.setStringForKey("hideQuestGuide", needsTutorial() ? "hideQuest" : "");
+    if (needsTutorial()) CCLoadSprite::autoDoResourceByDozizedoIndex(32, this);
     else settings.setStringForKey("onFixWatchTower", "");
 }
 
@@ -123,7 +125,7 @@ void DozizedoScene::onEnter() {
         CCLoadSprite::autoDoLoadResourceAsync("Dozizedo/Dozizedo_%d.plist", loaded, data().cityArtSet * 10 + sheet, this);
     }
     CCLoadSprite::giveupDozizedoResourceCacheWhenLoading();
-    if (!uiHooks().needsTutorial()) SoundController::sharedSound()->playBGMusic("m_city");
+    if (!needsTutorial()) SoundController::sharedSound()->playBGMusic("m_city");
     if (data().levelUpReward != -1 && data().levelUpReward < data().playerInfo->level) postNotification("PlayerLevelup");
     reportEntry();
     if (!data().updateCheckStarted) scheduleOnce(downloadXML, 3, "downloadXML");
@@ -145,8 +147,7 @@ void DozizedoScene::reportEntry() {
         tellServer("Branch.LinkData", "data", link);
 
     const int mode = data().appsflyerOpt, level = buildings().getMainCityLv();
-    if (mode == 1 || (mode == 2 && !uiHooks().needsTutorial()) || (mode == 3 && level > 1) || (mode == 4 && level > 4))
-        CCDevice::initAppsFlyer();
+    if (mode == 1 || (mode == 2 && !needsTutorial()) || (mode == 3 && level > 1) || (mode == 4 && level > 4)) CCDevice::initAppsFlyer();
 
     if (buildings().cameraX == kNoCamera) {
         sceneHooks().setBanList(CCCommonUtils::getPropById("4200000", "banlist"));
@@ -178,7 +179,7 @@ void DozizedoScene::startCamera() {
     float duration = 0.5f;
     if (!std::exchange(buildings().cameraPlaced, true)) {
         if (!data().startType.empty()) return;  // a notice opened the app, and leads on
-        if (uiHooks().needsTutorial()) target = {1475, 1875}, duration = 0;
+        if (needsTutorial()) target = {1475, 1875}, duration = 0;
         target += Vec2(-200, 500);
     }
     onMoveToPos(target.x, target.y, kMoveCentre, duration, isTablet() ? 0.45f : 0.5f, true);
@@ -327,9 +328,9 @@ void DozizedoScene::onMoveToBuild(int typeOrSite, bool highlight) {
     if (typeOrSite == 1) typeOrSite = 0;
     FunBuild* actor = typeOrSite < kSites ? getBuildNodeByPos(typeOrSite) : getFunBuildByBuild(buildings().getMaxLvBuildByType(typeOrSite));
     if (!actor) return;
-    if (uiHooks().isInTutorial() && sceneHooks().guideStep() != "6077000") m_clickId = typeOrSite;
+    if (isInTutorial() && sceneHooks().guideStep() != "6077000") m_clickId = typeOrSite;
     float scale = getTouchLayerScale();
-    if (!uiHooks().needsTutorial() && buildings().getMainCityLv() > 1 && typeOrSite != 6 && typeOrSite != buildingTypes::kResearch) {
+    if (!needsTutorial() && buildings().getMainCityLv() > 1 && typeOrSite != 6 && typeOrSite != buildingTypes::kResearch) {
         const bool camp = typeOrSite == buildingTypes::kInfantry || typeOrSite == buildingTypes::kVehicles;
         scale = typeOrSite == buildingTypes::kMain ? 0.8f : highlight && camp && isTablet() ? 0.75f : 1;
         if (isTablet()) scale *= 0.7f;
@@ -342,7 +343,7 @@ void DozizedoScene::onMoveToBuild(int typeOrSite, bool highlight) {
 void DozizedoScene::onMoveToBuildAndPlay(int idOrSite, bool keep, bool restoreScale, bool open) {
     FunBuild* actor = actorOf(idOrSite);
     if (!actor) return;
-    if (uiHooks().isInTutorial() && sceneHooks().guideStep() != "6077000") m_clickId = idOrSite;
+    if (isInTutorial() && sceneHooks().guideStep() != "6077000") m_clickId = idOrSite;
     DozizedoBaseScene::onMoveToBuildAndPlay(idOrSite, keep, restoreScale);
     if (!isPointing()) pointAt(actor->centre() + Vec2(0, idOrSite == buildingIds::kMain ? 0 : actor->getContentSize().height / 2), keep);
     if (open) onOpenBuild(idOrSite);
@@ -368,7 +369,7 @@ void DozizedoScene::onOpenBuild(int id) {
     hideFlyArrow();
     const int type = buildingIds::typeOf(id);
     if (type >= buildingTypes::kInfantry && type <= buildingTypes::kChariots) return void(openPanel(BuildUpgradeView2::create(id)));
-    for (auto& [qid, queue] : data().queueMap)
+    for (auto& [qid, queue] : queueState().queueMap)
         if (queue.itemId == type && queue.finishTime > data().getWorldTime()) return;
     Dictionary* wanted = Dictionary::create();
     wanted->set("buildId", id);
@@ -391,10 +392,10 @@ void DozizedoScene::showPopView(const std::string& text) {
     const auto parts = CCCommonUtils::splitString(text, "_");
     if (parts.size() == 2 && parts[0] == "gift" && sceneHooks().openGiftOffer) sceneHooks().openGiftOffer(toInt(parts[1]));
     if (text != "month" || !sceneHooks().openMonthCards) return;
-    const auto state = data().stateEndTimeMap.find(kMonthCardState);
-    if (state != data().stateEndTimeMap.end() && data().changeTime(state->second) > data().getWorldTime()) return;
+    const auto state = effectState().stateEndTimeMap.find(kMonthCardState);
+    if (state != effectState().stateEndTimeMap.end() && data().changeTime(state->second) > data().getWorldTime()) return;
     sceneHooks().openMonthCards();
-    if (!sceneHooks().ownsMonthCard("9007")) postNotification("GoldExchange.Change", Integer::create(2));
+    if (!CCCommonUtils::isBuyMonthCard("9007")) postNotification("GoldExchange.Change", Integer::create(2));
 }
 
 // --- fingers

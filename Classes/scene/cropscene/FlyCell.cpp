@@ -1,6 +1,6 @@
 #include "FlyCell.h"
-#include "Ext/GUI/uiHooks.h"
 #include "Ext/utils/uiUtils.h"
+#include "controller/platform/SoundController.h"
 #include "engine/scene/actions.h"
 #include "view/hud/UIComponent.h"
 
@@ -67,7 +67,7 @@ void flyIcons(Vec2 from, int resource, int count, float spacing, float spread) {
     if (!hud) return;
     const Row* found = std::ranges::find(flyRows, resource, &Row::resource);
     const Row row = found != std::end(flyRows) ? *found : Row{resource, "", "Food", "", {}};
-    if (*row.sound) uiHooks().playSound(row.sound);
+    if (*row.sound) SoundController::sharedSound()->playEffects(row.sound);
     Vec2 to = hud->getIconPos(resource);
     if (to == Vec2()) to = row.target + Vec2(row.target.x < 0 ? hud->getContentSize().width : 0, 0);
     for (int i = 0; i < count; ++i)

@@ -2,7 +2,7 @@
 #include "FunBuild.h"
 #include "DozizedoScene.h"
 #include "Ext/CCCommonUtils.h"
-#include "Ext/GUI/uiHooks.h"
+#include "Ext/GUI/screenOwner.h"
 #include "FunBuildState.h"
 #include "buildingHooks.h"
 #include "buildingParts.h"
@@ -11,9 +11,11 @@
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityNotices.h"
 #include "controller/city/cityShorthands.h"
+#include "controller/items/ToolController.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
+#include "records/alliancewar/MissileState.h"
 #include "records/queue/queueTypes.h"
 #include "sceneHooks.h"
 
@@ -130,7 +132,7 @@ void FunBuild::initSite() {
     setContentSize(citySites::isInner(getSite()) ? Size(300, 160) : m_tileSpr->boundingBox().size);
     showTileWithoutBuild();
     if (getSite() == 42 && citySites::isOpen(getSite())) postNotification("msg_weiqiang_is_visiable");
-    if (uiHooks().needsTutorial() && citySites::isField(getSite()) && (getSite() < 32 || getSite() > 36)) m_tileSpr->setVisible(false);
+    if (needsTutorial() && citySites::isField(getSite()) && (getSite() < 32 || getSite() > 36)) m_tileSpr->setVisible(false);
     m_observers.on(cityNotices::kTileOpened, [this] { unLockTile(-1); });
     m_observers.on(cityNotices::kTileOpened, [this](Integer* site) { unLockTile(site->getValue()); });
 }
@@ -196,7 +198,7 @@ void FunBuild::bindLayout(const Layout& layout) {
     if (Node* edge = layout.find("m_edge1")) edge->setVisible(buildings().currentBlockId > buildings().zoneMaxCount);
     if (Node* decoration = layout.find("m_cityDecoration")) decoration->setVisible(false);
     if (Node* seasonal = m_layoutNode->getChildByTag(kDecorationTag))
-        seasonal->setVisible(CCCommonUtils::checkIsOpenByKey("halloween_decoration_switch") && !uiHooks().isInTutorial());
+        seasonal->setVisible(CCCommonUtils::checkIsOpenByKey("halloween_decoration_switch") && !isInTutorial());
 }
 
 void FunBuild::initBuilding() {
@@ -214,7 +216,7 @@ void FunBuild::initBuilding() {
     m_lvLabel->setAnchorPoint(kAnchorMiddle);
     m_lvLabel->setSkewY(22.5f);
     if (record.open > buildings().getMainCityLv() && getType() != kMain) m_lockSpr = CCLoadSprite::createSprite("build_lock.png");
-    const bool gateHidden = m_door && uiHooks().isInTutorial();
+    const bool gateHidden = m_door && isInTutorial();
     if (gateHidden) m_door->setVisible(false);
     showLevel(!m_lockSpr && !gateHidden && getType() != kWorkshop);
 
@@ -225,9 +227,10 @@ void FunBuild::initBuilding() {
     playTimeline("Default Timeline");
     if (getType() == kOilWell) playTimeline("animation");
 
+    if (getType() == kMain) m_observers.on("msg.maincity.custom", [this] { showSkin(ToolController::getInstance()->getReadySkin()); });
     if (getType() == kMain)
         m_observers.on("MSG_TMP_SKIN_CHANGE", [this](String* goods) {
-            const std::string skin = goods->intValue() == kPlainCastle ? "" : sceneHooks().skinOfGoods(goods->intValue());
+            const std::string skin = goods->intValue() == kPlainCastle ? "" : ToolController::getInstance()->skinOfGoods(goods->intValue());
             if (!skin.empty() || goods->intValue() == kPlainCastle) showSkin(skin);
         });
 }
@@ -247,10 +250,10 @@ void FunBuild::placeBuilding() {
     m_speParticles = put(Node::create(), m_city.getLabelLayer(), {}, 0);
     drowEffectSpr();
     createTips();
-    if (getType() == kMissiles && std::ranges::any_of(GlobalData::shared()->missileMap, [](auto& entry) { return entry.second.num > 0; }))
+    if (getType() == kMissiles && std::ranges::any_of(missileState().missileMap, [](auto& entry) { return entry.second.num > 0; }))
         setMissileReady(1);
     if (getType() == 417000) showWatchTowerCrash();
-    if (getType() == kMain) showSkin(sceneHooks().castleSkin());
+    if (getType() == kMain) showSkin(ToolController::getInstance()->getReadySkin());
     setTime();
     if (getType() == kPrison || getType() == kClone) buildingHooks().heroBuildingPlaced(m_buildId);
 }
@@ -261,7 +264,7 @@ void FunBuild::showSelf() {
     for (Node* piece : std::initializer_list<Node*>{picture(), m_arrSpr, m_lvBG, m_lvLabel, m_tileFrame}) piece->setOpacity(255);
     onCancelMoveBuild();
     showLevel(!m_lockSpr);
-    if (getType() == kMain) showSkin(sceneHooks().castleSkin());
+    if (getType() == kMain) showSkin(ToolController::getInstance()->getReadySkin());
     else picture()->setVisible(true);
     canShowState();
 }
@@ -281,6 +284,7 @@ void FunBuild::showSkin(const std::string& skin) {
     if (skin.empty()) return city.removeCustomBatchLayer();
     Node* layer = city.createCustomBatchLayer(skin);
     Sprite* castle = CCLoadSprite::createSpriteWithDefault(skin + ".png", "pic400000_2.png");
+    castle->setName("castle " + skin);
     castle->setPosition(m_corner + Vec2(272, 237));
     layer->addChild(castle);
 }

@@ -62,8 +62,8 @@ public:
     void setTime();  // scaffolding and timer, when work has begun or ended
     void onUpdateUpIcon();
     void canShowState();
-    void onPlayUpEnd();
-    bool isCanRecState() const;  // a finished job waits
+    void onPlayUpEnd(bool fromCreate = false);  // true: the building was just placed, and nothing is gained yet
+    bool isCanRecState() const;                 // a finished job waits
     bool isUping() const { return m_upCCB.get(); }
     bool showsUpIcon() const { return m_arrSpr && m_arrSpr->isVisible(); }
     FunBuildState* getStateBubble() const { return m_stateBubble.get(); }

@@ -18,6 +18,7 @@
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
+#include "scene/cropscene/buildingHooks.h"
 #include "view/city/FunBuildView.h"
 #include "view/city/MainCityView.h"
 #include "view/queue/AcceleratePropsView.h"
@@ -114,9 +115,16 @@ void FunBuildBtnsView::press(char key) {
 void FunBuildBtnsView::upgrade() {
     startGAScreen("Upgrade");
     if (info()->level >= maxBuildLevel(type())) return void(YesNoDialog::showYesDialog(lang("102103")));
-    m_city->lookAt(m_buildId, BuildUpgradeView2::isFor(type()) ? kMoveAboveMenu : kMoveAbovePlate);
-    if (BuildUpgradeView2::isFor(type())) openPanel(BuildUpgradeView2::create(m_buildId));
-    else openPanel(BuildUpgradeView::create(m_buildId));
+    if (!BuildUpgradeView2::isFor(type())) return upFoodShop();
+    m_city->lookAt(m_buildId, kMoveAboveMenu);
+    openPanel(BuildUpgradeView2::create(m_buildId));
+    postGuideStep("BU", type(), "up");
+}
+
+// The plain upgrade window: the diner's, and that of most other buildings.
+void FunBuildBtnsView::upFoodShop() {
+    m_city->lookAt(m_buildId, kMoveAbovePlate);
+    openPanel(BuildUpgradeView::create(m_buildId));
     postGuideStep("BU", type(), "up");
 }
 

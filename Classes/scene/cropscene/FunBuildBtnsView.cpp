@@ -18,6 +18,9 @@
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
+#include "records/heroes/HeroState.h"
+#include "records/research/ScienceInfo.h"
+#include "scene/cropscene/buildingHooks.h"
 #include "view/upgrade/upgradeHooks.h"
 
 using namespace buildingTypes;
@@ -30,8 +33,8 @@ static int itemCount(int id) { return ToolController::getInstance()->getToolInfo
 static bool isCamp(int type) { return type >= kInfantry && type <= kChariots; }
 
 static HeroStateType lordState() {
-    const auto lord = data().heroMap.find(data().playerInfo->uid + "240030");
-    return lord != data().heroMap.end() ? lord->second.getHeroState() : HERO_FREE;
+    const auto lord = heroState().heroMap.find(data().playerInfo->uid + "240030");
+    return lord != heroState().heroMap.end() ? lord->second.getHeroState() : HERO_FREE;
 }
 
 void FunBuildBtnsView::bindLayout(const Layout& layout) {
@@ -291,8 +294,8 @@ void FunBuildBtnsView::showHighlights() {
     UserDefault& settings = UserDefault::getInstance();
     const std::string quest = upgradeHooks().guidedQuest();
     const int level = info()->level;
-    const auto science = data().scienceInfo.scienceMap.find(kFirstScience);
-    const bool researches = science != data().scienceInfo.scienceMap.end() && science->second.finishTime > data().getWorldTime();
+    const auto science = scienceInfo().scienceMap.find(kFirstScience);
+    const bool researches = science != scienceInfo().scienceMap.end() && science->second.finishTime > data().getWorldTime();
     const QueueInfo* job = queues().getQueueInfoById(m_qid);
 
     m_white_3->setVisible((type() == kMain && (quest == "2300102" || quest == "2300103" || quest == "2300104")) ||

@@ -6,11 +6,11 @@
 #include "Ext/GUI/CCVQTouchNode.h"
 #include "Ext/GUI/LayoutView.h"
 #include "Ext/GUI/OnScreen.h"
-#include "buildingHooks.h"
 #include "engine/ui/control_button.h"
 #include "records/queue/QueueInfo.h"
 #include <map>
 
+struct BuildingHooks;
 class DozizedoBaseScene;
 class FunBuildInfo;
 
@@ -72,6 +72,7 @@ private:
     void onBtnMaterialClick() { press('m'); }
     void press(char key);
     void upgrade();
+    void upFoodShop();
     void finishForGold();
     void onCostGoldBack(int buildId, int qid);
     void useItem(int qid);

@@ -2,7 +2,7 @@
 #include "CityAlarms.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/ParticleController.h"
-#include "Ext/GUI/uiHooks.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/LocalTextController.h"
 #include "Ext/QJCommonUtils.h"
 #include "FunBuild.h"
@@ -19,8 +19,9 @@
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
-#include "records/core/gameHooks.h"
 #include "records/data.h"
+#include "records/stages/StageState.h"
+#include "records/troops/TroopState.h"
 #include "sceneHooks.h"
 #include "view/hud/hudHooks.h"
 #include "view/upgrade/CityDefenseView.h"
@@ -58,7 +59,7 @@ void FunBuild::showWorkingEffects(const QueueInfo& job) {
         addEffects(m_particles, "Smoke_", {1, 2}, {22, 160});
         if (auto* worker = skeletonIfThere("Spine/Dozizedo/lianjingongfang.json", "Dozizedo/Dozizedo_30.atlas")) {
             worker->setPosition({100, -20});
-            worker->setAnimation(0, "gongzuo", true);
+            if (const TrackEntry* work = worker->setAnimation(0, "gongzuo", true)) worker->setTimeScale(work->getDuration() / 4);
             m_particles->addChild(worker);
         }
         Node* item = Node::create();
@@ -122,7 +123,7 @@ void FunBuild::flyAmount(int amount, Vec2 from, int fontSize) {
     if (m_upNode) CCCommonUtils::flyUiResText("+" + std::to_string(amount), m_upNode, from, {0, 255, 0}, kFloatBordered, fontSize);
 }
 
-void FunBuild::onFlyOutPut() { flyAmount(uiHooks().isInNewGuide() ? 1000 : buildings().getOutPut(m_buildId), {70, 60}, 30); }
+void FunBuild::onFlyOutPut() { flyAmount(isInNewGuide() ? 1000 : buildings().getOutPut(m_buildId), {70, 60}, 30); }
 
 void FunBuild::showHarvestAni(int seconds) {
     Node* drop = seconds != 0 ? HarvestSkillAni::create(producer(getType())->resource) : nullptr;
@@ -138,7 +139,7 @@ void FunBuild::playFortSkillEffect() {
     const auto reward = CCCommonUtils::splitString(buildingHooks().takeTrapReward(), "|");
     if (reward.size() != 2) return;
     const int count = toInt(reward[1]);
-    if (auto trap = data().fortMap.find(reward[0]); trap != data().fortMap.end()) trap->second.free += count;
+    if (auto trap = troopState().fortMap.find(reward[0]); trap != troopState().fortMap.end()) trap->second.free += count;
     m_city.setUnMoveScence(false);
     m_city.onMoveToBuildAndOpen(m_buildId, kMoveUpperLeft, 0.25f, true);
     addEffects(m_centerNode, "Light_", {1, 2}, {-10, 460});
@@ -231,7 +232,8 @@ void FunBuild::afterWatchTowerFixed(bool alarm) {
 // --- the wall, while it burns
 
 void FunBuild::showWallPop() {
-    const bool burns = isCityBurning(gameHooks().worldClock()) && (!m_stateBubble || m_stateBubble->sign() != FunBuildState::kHelp);
+    const bool burns =
+        isCityBurning(GlobalData::shared()->getMarchTime()) && (!m_stateBubble || m_stateBubble->sign() != FunBuildState::kHelp);
     if (burns && !m_pop) {
         m_pop = put(Node::create(), m_city.getTopLayer(), m_fireNode->getPosition(), m_zOrder);
         m_pop->setName("wallFire");
@@ -261,7 +263,7 @@ void FunBuild::setMissileReady(int state) {
 void FunBuild::refreshHealthValue(int damage) {
     if (!m_bloodNode) return;
     const int total = std::max(1, toInt(LocalTextController::shared()->ConstantTextINIManager()->getObjectByKey("HealthTotalValue")));
-    const int health = std::clamp(data().towerDefenseInfo.healthValue, 0, total);
+    const int health = std::clamp(stageState().towerDefenseInfo.healthValue, 0, total);
     m_bloodNode->setVisible(hudHooks().isDefenceRunning() || damage > 0);
     m_progress->setScaleX(float(health) / float(total));
     m_progressValue->setString(fmt::format("{}/{}", health, total));

@@ -4,8 +4,8 @@
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/WindowKit.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/touchTests.h"
-#include "Ext/GUI/uiHooks.h"
 #include "Ext/QJCommonUtils.h"
 #include "buildingHooks.h"
 #include "buildingParts.h"
@@ -16,9 +16,13 @@
 #include "controller/troops/RescueController.h"
 #include "controller/city/buildingJobs.h"
 #include "controller/city/cityNotices.h"
+#include "controller/platform/SoundController.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
+#include "records/alliance/AllianceInfo.h"
 #include "records/data.h"
+#include "records/items/SacrificeInfo.h"
+#include "records/troops/TroopState.h"
 
 using namespace buildingTypes;
 
@@ -42,7 +46,7 @@ static FunBuildState::Sign newsOf(const FunBuildInfo& record) {
     const int type = buildingIds::typeOf(record.buildKey);
     if (type == kAllianceHall) return hasWage() ? kWage : waitingForHelp(type) > 0 ? kHelp : kNone;
     if (type == buildingTypes::kPrison) return buildingHooks().openPrison && buildingHooks().hasPrisoner() ? FunBuildState::kPrison : kNone;
-    if (type == kAltar) return buildingHooks().openPrayer && data().sacrificeInfo.canFreePray() ? kPrayer : kNone;
+    if (type == kAltar) return buildingHooks().openPrayer && sacrificeInfo().canFreePray() ? kPrayer : kNone;
     if (record.state != buildingState::idle) return kNone;
     if (type == kRescue) {
         const RescueController& rescue = *RescueController::getInstance();
@@ -189,7 +193,7 @@ std::string FunBuildState::jobText(const QueueInfo& job) const {
     if (type() == kHireCamp) return fmt::format("{}   {}", name, job.armyNum);
     if (type() != kTraps && !queueTypes::trains(job.type)) return name;
 
-    const auto& units = type() == kTraps ? data().fortMap : data().armyMap;
+    const auto& units = type() == kTraps ? troopState().fortMap : troopState().armyMap;
     const auto unit = units.find(item);
     const int count = m_guide ? buildingHooks().guideTrainCount() : unit != units.end() ? unit->second.train : 0;
     buildings().troopCounts[type()] = count;
@@ -301,7 +305,7 @@ void FunBuildState::onRecBtnClick() {
 
 void FunBuildState::onHelpBtnClick() {
     if (!info()) return;
-    uiHooks().playSound("ui_confirm");
+    SoundController::sharedSound()->playEffects("ui_confirm");
     std::vector<int> asking;
     for (const QueueInfo* job : jobsToHelp()) {
         m_helpAsked.emplace(job->qid, job->key);
@@ -318,7 +322,7 @@ void FunBuildState::onHelpBtnClick() {
 void FunBuildState::onGetBtnClick() {
     if (m_sign != kResource) return;
     showSign(kNone);
-    m_emptied = uiHooks().isInNewGuide();
+    m_emptied = isInNewGuide();
     if (data().gameUiVisible) postNotification("msg_show_gameui_button");
     onShowGetResParticle();
     buildings().startGetFunBuildProduct(m_buildId);

@@ -2,8 +2,8 @@
 #include "DozizedoScene.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/touchTests.h"
-#include "Ext/GUI/uiHooks.h"
 #include "Ext/LocalController.h"
 #include "FunBuild.h"
 #include "FunBuildState.h"
@@ -14,6 +14,7 @@
 #include "controller/city/cityShorthands.h"
 #include "controller/platform/GATrackingController.h"
 #include "controller/city/buildingJobs.h"
+#include "controller/platform/SoundController.h"
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
@@ -81,10 +82,10 @@ void FunBuild::tapSite() {
     if (const int zone = citySites::zoneState(site); zone ? zone != 2 : !citySites::isOpen(site)) return;
 
     m_city.lookAt(site, kMoveAboveMenu);
-    uiHooks().playSound("city_click");
+    SoundController::sharedSound()->playEffects("city_click");
     openPanel(BuildListView::create(site));
     postGuideStep("MC", site);
-    if (site == 10 && uiHooks().isInNewGuide()) postNotification("hide_outwall_soldier");
+    if (site == 10 && isInNewGuide()) postNotification("hide_outwall_soldier");
 }
 
 static bool isSwitchedOff(int type) {

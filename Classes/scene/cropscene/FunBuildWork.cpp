@@ -4,7 +4,7 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
-#include "Ext/GUI/uiHooks.h"
+#include "Ext/GUI/screenOwner.h"
 #include "FunBuild.h"
 #include "FunBuildState.h"
 #include "buildingHooks.h"
@@ -16,11 +16,14 @@
 #include "controller/items/ToolController.h"
 #include "controller/city/buildingFacts.h"
 #include "controller/city/buildingJobs.h"
-#include "controller/city/cityHooks.h"
+#include "controller/platform/SoundController.h"
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
+#include "records/queue/QueueState.h"
+#include "records/troops/HireArmyShop.h"
+#include "records/troops/TroopState.h"
 #include "view/hud/UIComponent.h"
 
 using namespace buildingTypes;
@@ -76,7 +79,7 @@ void FunBuild::changeBg() {
     m_upEffects = nullptr;
 }
 
-void FunBuild::onPlayUpEnd() {
+void FunBuild::onPlayUpEnd(bool fromCreate) {
     const FunBuildInfo* record = m_layoutNode ? info() : nullptr;
     if (!record) return;
     const Plot plot = buildingRow(getType()).plot;
@@ -88,12 +91,16 @@ void FunBuild::onPlayUpEnd() {
     for (Node* effect : addEffects(party, burst, {1, 2, 4, 5, 6, 7}, {0, plot == Plot::castle ? -100.f : 0.f})) effect->setScale(2);
     party->runAction(Sequence::create(DelayTime::create(4), RemoveSelf::create()));
 
+    if (fromCreate) {
+        m_celebration.once(0.6f, [] { SoundController::sharedSound()->playEffects("city_complete"); });
+        return postGuideStep("MC", m_buildId, "2");
+    }
     // The controller frees the queue right after this; work that was paid for has none.
     const QueueInfo* job = queues().getQueueInfoById(queues().getQueueQidByKey(std::to_string(m_buildId)));
     const bool ranOut = job && job->finishTime <= data().getWorldTime();
     if (!ranOut) {
         CCCommonUtils::flyHint("", "", lang("137480", lang(record->name), fmt::format(" Lv{} ", record->level)));
-        uiHooks().playSound("ui_buildfinish");
+        SoundController::sharedSound()->playEffects("ui_buildfinish");
     }
     m_celebration.once(ranOut ? 0.6f : 2.6f, [this] { onStopUpEffect(); });
     if (getType() == kMain) buildingHooks().reportCastleLevel(record->level);
@@ -102,7 +109,7 @@ void FunBuild::onPlayUpEnd() {
 }
 
 void FunBuild::onStopUpEffect() {
-    uiHooks().playSound("city_complete");
+    SoundController::sharedSound()->playEffects("city_complete");
     if (!data().loggedIn || !info()) return;
     if (UIComponent* hud = UIComponent::getInstance()) hud->showFlyCBView(info()->prevExp, info()->powerByLevel[info()->level]);
     m_ballDelay.once(2.1f, [this] { m_city.flyBall(m_buildId); });
@@ -163,8 +170,7 @@ void FunBuild::canShowState() {
     if (queueTypes::ofBuilding(getType()) > 0) followJob();
     if (getType() == kHospital) followWounded();
     if (getType() == kHireCamp) {
-        const bool works =
-            record->state == buildingState::upgrading || m_job == Job::running || data().hireArmyShop.getHireArmyCount() == 0;
+        const bool works = record->state == buildingState::upgrading || m_job == Job::running || hireArmyShop().getHireArmyCount() == 0;
         if (const char* wanted = works ? "work" : "idle"; std::exchange(m_animName, wanted) != wanted) playTimeline(wanted);
     }
 }
@@ -191,14 +197,14 @@ void FunBuild::followJob() {
     if (job == Job::done) showReadyEffects();
     if (getType() == kMissiles && job != Job::none) setMissileReady(0);
     if (job == Job::done && getType() == kInfantry) {  // the tutorial waits for its first soldiers
-        if (uiHooks().isInTutorial()) m_city.setUnMoveScence(false);
+        if (isInTutorial()) m_city.setUnMoveScence(false);
         postGuideStep("BU", getType(), "cd");
     }
 }
 
 void FunBuild::followWounded() {
     int treated = 0, waiting = 0;
-    for (auto& [id, wounded] : data().treatMap) treated += wounded.heal, waiting += wounded.dead;
+    for (auto& [id, wounded] : troopState().treatMap) treated += wounded.heal, waiting += wounded.dead;
     const char* wanted = treated > 0 ? "treat" : waiting > 0 ? "Help" : "Default";
     if (std::exchange(m_animName, wanted) == wanted) return;
     playTimeline(wanted);
@@ -255,7 +261,7 @@ void FunBuild::createTips() {
 // --- the tutorial's jobs, which the server never hears of
 
 static void fakeJob(int qid, int type, int itemId, const char* key, int seconds) {
-    QueueInfo& queue = data().queueMap[qid];
+    QueueInfo& queue = queueState().queueMap[qid];
     queue.qid = qid, queue.type = type, queue.itemId = itemId, queue.key = key;
     queue.canHelp = queue.autoFinish = true;
     queue.endTime = queue.helpReduceTime = 0;

@@ -1,11 +1,12 @@
 #include "ResourceShowCell.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/touchTests.h"
-#include "Ext/GUI/uiHooks.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/platform/GATrackingController.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
+#include "records/troops/TroopState.h"
 #include "view/city/MainCityView.h"
 #include "view/hud/hudHooks.h"
 
@@ -55,7 +56,7 @@ void ResourceShowCell::showOpenStores() {
 void ResourceShowCell::updateResShow() {
     if (m_kind == soldiers) {
         long long all = 0;
-        for (auto& [id, army] : GlobalData::shared()->armyMap) all += army.free + static_cast<long long>(army.march);
+        for (auto& [id, army] : troopState().armyMap) all += army.free + static_cast<long long>(army.march);
         return m_solderLabel->setString(troopsText(all));
     }
     const struct {
@@ -74,7 +75,7 @@ void ResourceShowCell::updateResShow() {
 }
 
 bool ResourceShowCell::takeTap(Touch* touch) {
-    if (!isTouchInside(m_touchNode, touch) || uiHooks().isInTutorial()) return false;
+    if (!isTouchInside(m_touchNode, touch) || isInTutorial()) return false;
     if (m_kind == stores) openPanel(MainCityView::create(buildingIds::kMain));
     else if (hudHooks().openTroops) hudHooks().openTroops();
     else return false;

@@ -3,9 +3,9 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/WindowKit.h"
 #include "Ext/GUI/touchTests.h"
-#include "Ext/GUI/uiHooks.h"
 #include "Ext/utils/uiUtils.h"
 #include "controller/city/cityNotices.h"
+#include "controller/platform/SoundController.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
@@ -136,8 +136,9 @@ bool HarvestSkillAni::init(int resource) {
     m_start.once(float(GlobalData::shared()->getRand(0, 2)), [this, sound = kinds[resource].sound] {
         setVisible(true);
         play("Harvest", [this] { removeFromParent(); });
-        runAction(
-            Repeat::create(Sequence::create(CallAction::create([sound] { uiHooks().playSound(sound); }), DelayTime::create(0.2f)), 8));
+        runAction(Repeat::create(
+            Sequence::create(CallAction::create([sound] { SoundController::sharedSound()->playEffects(sound); }), DelayTime::create(0.2f)),
+            8));
         addEffects(this, "Harvest_", {1, 2, 3, 4, 5, 6, 7, 8, 9, 10});
     });
     return true;

@@ -3,6 +3,7 @@
 #include "buildingHooks.h"
 #include "controller/lua/LuaController.h"
 #include "records/GlobalData.h"
+#include "records/alliance/AllianceInfo.h"
 #include <algorithm>
 
 using enum Plot;

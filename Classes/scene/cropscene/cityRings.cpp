@@ -1,6 +1,5 @@
 // How the city passes the controller's word on to its buildings, and opens their ring.
 #include "DozizedoScene.h"
-#include "Ext/GUI/uiHooks.h"
 #include "FunBuild.h"
 #include "FunBuildBtnsView.h"
 #include "buildingRows.h"
@@ -9,6 +8,7 @@
 #include "controller/platform/GATrackingController.h"
 #include "controller/queue/QueueController.h"
 #include "controller/items/ToolController.h"
+#include "controller/platform/SoundController.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
 #include "view/queue/BuildQueueCell.h"
@@ -18,7 +18,9 @@ void DozizedoBaseScene::tell(int id, void (FunBuild::*what)()) {
     if (CCSafeObject<FunBuild> actor = getFunBuildByBuild(id)) (actor->*what)();
 }
 
-void DozizedoBaseScene::onResetBuild(int id) { tell(id, &FunBuild::onPlayUpEnd); }
+void DozizedoBaseScene::onResetBuild(int id) {
+    if (CCSafeObject<FunBuild> actor = getFunBuildByBuild(id)) actor->onPlayUpEnd();
+}
 void DozizedoBaseScene::setTime(int id, int, bool) { tell(id, &FunBuild::setTime); }
 void DozizedoBaseScene::updateUpIcon(int id) { tell(id, &FunBuild::onUpdateUpIcon); }
 void DozizedoBaseScene::showState(int id) { tell(id, &FunBuild::canShowState); }
@@ -60,7 +62,7 @@ bool DozizedoBaseScene::onShowBtnsView(float x, float y, int id) {
         openDialog(Show424000TipView::create(row.type));
         return false;
     }
-    if (*row.sound) uiHooks().playSound(row.sound);
+    if (*row.sound) SoundController::sharedSound()->playEffects(row.sound);
     getBtnsView().setPosition({x, y});
     getBtnsView().onShow(id);
     if (*row.screen) GATrackingController::getInstance()->changeScreen(row.screen);

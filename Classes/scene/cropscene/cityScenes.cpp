@@ -5,9 +5,9 @@
 #include "CityGuide.h"
 #include "CitySky.h"
 #include "DozizedoSceneEx.h"
-#include "Ext/GUI/uiHooks.h"
 #include "FunBuild.h"
 #include "FunBuildBtnsView.h"
+#include "cityCalls.h"
 #include "cityFlights.h"
 #include "citySites.h"
 #include "controller/city/FunBuildController.h"
@@ -17,7 +17,6 @@
 #include "sceneHooks.h"
 #include "special/CitySpecials.h"
 #include "special/SpeBuildBtnsView.h"
-#include "view/hud/hudHooks.h"
 
 SceneHooks& sceneHooks() {
     static SceneHooks hooks;
@@ -83,7 +82,7 @@ static Node* findSpecial(const DozizedoBaseScene& city, int id) {
 }
 
 // "415000033", "site33"; a special building or land by its id, "9990015"
-static Node* findPlace(const std::string& name) {
+Node* findCityPlace(const std::string& name) {
     const DozizedoBaseScene* city = DozizedoBaseScene::shown();
     if (!city) return nullptr;
     FunBuild* actor = name.starts_with("site") ? city->getBuildNodeByPos(toInt(name.substr(4))) : city->getFunBuildByBuild(toInt(name));
@@ -98,30 +97,31 @@ constexpr WindowRow windows[] = {
      }},
 };
 
-// A hook that acts while the main city is shown.
-template <class... Args> static auto inCity(void (*act)(DozizedoScene&, Args...)) {
-    return [act](Args... arguments) {
-        if (DozizedoScene* city = DozizedoScene::shown()) act(*city, arguments...);
-    };
+void flyPowerInCity(Vec2 from) {
+    if (DozizedoScene* city = DozizedoScene::shown()) cityFlights::onFlyTroopParticle(*city, from, cityFlights::powerOnly);
+}
+void hideCityArrows() {
+    DozizedoScene* city = DozizedoScene::shown();
+    if (!city) return;
+    city->part<CityGuide>().hideArrowOnQuest();
+    city->part<CityAlarms>().removeAlarmArrow(true);
+}
+void setCityQuestArrowCountdown(int seconds) {
+    if (DozizedoScene* city = DozizedoScene::shown()) city->part<CityGuide>().setQuestArrowCountdown(seconds);
+}
+void updateCityQuestArrow() {
+    if (DozizedoScene* city = DozizedoScene::shown()) city->part<CityGuide>().updateQuestArrowInfo();
+}
+void showCityFlag() {
+    if (DozizedoScene* city = DozizedoScene::shown()) city->part<CityFeatures>().showFlag();
+}
+bool zoomCityAway(Layer* scene) {
+    auto* city = dynamic_cast<DozizedoBaseScene*>(scene);
+    if (city) city->getHFViewport()->changeSceneZoom();
+    return city != nullptr;
 }
 
 void registerCityScenes() {
-    using City = DozizedoScene&;
     features::add(scenes);
     features::add(windows);
-    hudHooks().flyPower = inCity(+[](City city, Vec2 from) { cityFlights::onFlyTroopParticle(city, from, cityFlights::powerOnly); });
-    hudHooks().hideCityArrows = inCity(+[](City city) {
-        city.part<CityGuide>().hideArrowOnQuest();
-        city.part<CityAlarms>().removeAlarmArrow(true);
-    });
-    hudHooks().setQuestArrowCountdown = inCity(+[](City city, int seconds) { city.part<CityGuide>().setQuestArrowCountdown(seconds); });
-    hudHooks().showCityFlag = inCity(+[](City city) { city.part<CityFeatures>().showFlag(); });
-    hudHooks().updateQuestArrow = inCity(+[](City city) { city.part<CityGuide>().updateQuestArrowInfo(); });
-    uiHooks().isDay = CitySky::checkDayTime;
-    uiHooks().findPlace = findPlace;
-    uiHooks().zoomSceneAway = [](Layer* scene) {
-        auto* city = dynamic_cast<DozizedoBaseScene*>(scene);
-        if (city) city->getHFViewport()->changeSceneZoom();
-        return city != nullptr;
-    };
 }

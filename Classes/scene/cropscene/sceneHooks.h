@@ -6,20 +6,12 @@
 #include <string>
 
 struct SceneHooks {
-    // account
-    std::function<void()> hideLoginPrompt = [] {};
-
     // events and store
     std::function<bool()> areEventsOpen = [] { return false; };
     std::function<void(int day)> noteDayOfMonth = [](int) {};  // by the server's clock; on entry and when it changes
     std::function<void(int id)> openGiftOffer;
     std::function<void()> openMonthCards;
-    std::function<bool(const std::string& card)> ownsMonthCard = [](const std::string&) { return false; };
     std::function<bool()> portRewardReady = [] { return false; };
-
-    // skins: names of pictures and of their sheets; "": the plain castle
-    std::function<std::string()> castleSkin = [] { return std::string(); };
-    std::function<std::string(int goodsId)> skinOfGoods = [](int) { return std::string(); };  // "": none that can be shown
 
     // tower defence
     std::function<void(const std::string& heroId, int exp)> showPlantExp = [](const std::string&, int) {};

@@ -10,6 +10,7 @@
 #include "controller/city/cityShorthands.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
+#include "records/city/CityState.h"
 #include "scene/cropscene/DozizedoBaseScene.h"
 #include <ranges>
 
@@ -39,7 +40,7 @@ struct Production {
         if (!producer.type) return;
         base = buildings().getHourlyOutPut(resource);
         percent = getEffectValueByNum(producer.effect);
-        for (auto& [id, record] : GlobalData::shared()->buildingMap) {
+        for (auto& [id, record] : cityState().buildingMap) {
             if (record.type != producer.type) continue;
             mines.push_back(&record);
             if (isBoosted(record)) boost += std::floor(hourlyOf(record) * (100 + percent) / 100);

@@ -8,6 +8,7 @@
 #include "controller/city/cityShorthands.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
+#include "records/city/CityState.h"
 
 using namespace CCCommonUtils;
 using Building = const FunBuildInfo&;
@@ -32,7 +33,7 @@ static BuildingFact of(int resource, BuildingFact fact) {
 // Of all buildings of a type together.
 static int capacity(int type) {
     int sum = 0;
-    for (auto& [id, building] : GlobalData::shared()->buildingMap)
+    for (auto& [id, building] : cityState().buildingMap)
         if (building.type == type) sum += para(building, 1);
     return sum;
 }

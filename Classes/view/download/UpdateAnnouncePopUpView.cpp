@@ -1,12 +1,12 @@
 #include "UpdateAnnouncePopUpView.h"
-#include "Ext/GUI/uiHooks.h"
+#include "Ext/GUI/screenOwner.h"
+#include "Ext/LocalController.h"
 #include "Ext/utils/timeUtils.h"
 #include "Ext/utils/uiUtils.h"
 #include "controller/core/GameController.h"
 #include "engine/host/settings.h"
 #include "engine/ui/scroll_view.h"
 #include "records/GlobalData.h"
-#include "records/core/gameHooks.h"
 
 struct RowStyle {
     Color3B color;
@@ -20,7 +20,7 @@ constexpr RowStyle rowStyles[] = {
 
 void UpdateAnnouncePopUpView::showUpdateAnnounce() {
     const GlobalData& data = *GlobalData::shared();
-    if (data.serverVersion.empty() || uiHooks().isInTutorial()) return;
+    if (data.serverVersion.empty() || isInTutorial()) return;
     UserDefault& settings = UserDefault::getInstance();
     const std::string today = CCCommonUtils::timeStampToYMD(data.getTimeStamp()),
                       before = settings.getStringForKey("firstOpenAfterUpdate1");
@@ -70,7 +70,7 @@ void UpdateAnnouncePopUpView::setContent() {
         return label->getContentSize();
     };
     std::vector<int> counters;
-    for (auto& [id, entry] : *gameHooks().configGroup("upgradeNotice")) {
+    for (auto& [id, entry] : *LocalController::shared()->getGroupByKey("upgradeNotice")) {
         const auto* record = dynamic_cast<const Dictionary*>(entry);
         if (!record) continue;
         const int level = record->getInt("title_lv");

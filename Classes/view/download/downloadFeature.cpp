@@ -6,7 +6,6 @@
 #include "controller/Features.h"
 #include "controller/lua/LuaController.h"
 #include "controller/net/netHooks.h"
-#include "view/hud/hudHooks.h"
 
 constexpr WindowRow windows[] = {
     {"UpdateAnnouncePopUpView", [] { return asDialog(UpdateAnnouncePopUpView::create()); }},
@@ -21,8 +20,6 @@ void registerDownloads() {
         DynamicResourceController::getInstance()->initDownLoadData(reply);
     };
     auto* areas = DynamicResourceFuDaoController::getInstance();
-    hudHooks().missingIslandFiles = [areas] { return areas->getNeedDownLoadFileNume(kIslandPacks); };
-    hudHooks().downloadIsland = [areas] { areas->onCheckResReady(kIslandPacks); };
     areas->openPopup = [](DownLoadType type) { openDialog(UpdatePopUp::create(-1, 0, type)); };
     areas->onProgress = [](float percent, double total, double received) {
         if (auto* popup = dynamic_cast<UpdatePopUp*>(PopupViewController::getInstance()->getCurrentPopupView()))

@@ -1,16 +1,19 @@
 #include "hudKit.h"
+#include "records/alliance/AllianceInfo.h"
+#include "records/mail/MailState.h"
+#include "controller/marches/EnemyInfoController.h"
 
 using namespace hud;
 
 constexpr int kTroops = 0, kZombies = 9;  // types of marches
 
-static bool isHostile(const HudMarch& march) {
+static bool isHostile(const EnemyInfo& march) {
     constexpr int hostile[] = {kTroops, 1, 2, 4, 6, 8, kZombies, 13};
-    return std::ranges::count(hostile, march.type) && !(march.type == kTroops && march.ally);
+    return std::ranges::count(hostile, march.type) && !(march.type == kTroops && EnemyInfoController::isFriend(march));
 }
 
 static bool guidesThroughZombies() {
-    const auto marches = hudHooks().incomingMarches();
+    const auto& marches = enemyInfo().enemies;
     return !marches.empty() && marches[0].type == kZombies && !settings().getStringForKey("zombieGuide").empty();
 }
 
@@ -81,15 +84,15 @@ void HudAlerts::checkWatchInfo() {
     m_marchComes = false;
     std::vector<const char*> odds;
     if (sceneId() == kCity || sceneId() == kWorld) {
-        for (const HudMarch& march : hudHooks().incomingMarches()) {
-            if (march.ignored) continue;
+        for (const EnemyInfo& march : enemyInfo().enemies) {
+            if (enemyInfo().isIgnored(march.uuid)) continue;
             m_marchComes = true;
             red |= isHostile(march);
             if (march.type != kZombies) continue;
             const double army = player().getArmyPower();
-            odds.push_back(army > 1.2 * march.zombiePower ? "icon_green.png"
-                           : army < march.zombiePower     ? "icon_red.png"
-                                                          : "icon_yellow.png");
+            odds.push_back(army > 1.2 * march.zombieTotalPower ? "icon_green.png"
+                           : army < march.zombieTotalPower     ? "icon_red.png"
+                                                               : "icon_yellow.png");
         }
         if (m_marchComes) postNotification("msg_show_fire_build");
         else if (hudHooks().isDefenceRunning() && m_hud.m_mainControlNode->isVisible()) red = true;
@@ -116,7 +119,7 @@ void HudAlerts::showZombieOdds(const std::vector<const char*>& icons) {
 
 // Whoever announces the zombies arms the warning; it comes once, in their last ten seconds.
 void HudAlerts::checkZombieAttack() {
-    for (const HudMarch& march : hudHooks().incomingMarches()) {
+    for (const EnemyInfo& march : enemyInfo().enemies) {
         if (march.type != kZombies) continue;
         const double left = march.arrival - data().getWorldTime();
         const bool warns = left >= 1 && left <= 10 && settings().getStringForKey("ZombieAttack") == "1";
@@ -129,7 +132,7 @@ void HudAlerts::checkZombieAttack() {
 void HudAlerts::onShowFrameEff() {
     constexpr int threats[] = {0, 4, 8, 9};
     m_frameEffNode->removeAllChildren();
-    if (!std::ranges::count(threats, hudHooks().warningLevel())) return;
+    if (!std::ranges::count(threats, enemyInfo().warningLevel)) return;
     if (!std::exchange(m_hasFrameSheet, true)) CCLoadSprite::autoDoResourceByDozizedoIndex(28, m_node);
     Node* frame = CCLoadSprite::createScale9Sprite("Spine/Single/red_frame_test.png");
     frame->setName("redFrame");
@@ -165,7 +168,7 @@ void HudAlerts::updateReportNode() {
 // --- numbers on buttons
 
 void HudAlerts::updateMailNum() {
-    const MailCountObj& unread = data().mailCount;
+    const MailCountObj& unread = mailState().mailCount;
     const int inFolders = unread.saveR + unread.sysR + unread.perR + unread.studioR + unread.fightR + unread.modR;
     showCount(m_mailBGNode3, m_mailBtnTimes, has<&H::unreadMails>() ? hudHooks().unreadMails() : inFolders);
 }

@@ -1,7 +1,10 @@
 #include "Ext/GUI/CCModelLayer.h"
 #include "Ext/GUI/touchTests.h"
+#include "Ext/GUI/uiHooks.h"
+#include "controller/download/DynamicResourceController.h"
 #include "controller/platform/loadingRecords.h"
 #include "hudKit.h"
+#include "scene/cropscene/cityCalls.h"
 
 using namespace hud;
 
@@ -132,7 +135,7 @@ void HudAreas::setCanTouch(bool can) {
 
 bool HudAreas::press(Touch* touch) {
     postNotification("msg_quest_vaz_cancel");
-    if (sceneId() == kCity) hudHooks().hideCityArrows();
+    if (sceneId() == kCity) hideCityArrows();
     if (sceneId() == kWorld && hudHooks().mapTakesTouch(touch)) return false;
 
     bool covered = false;  // what lies under a display is not meant
@@ -187,7 +190,8 @@ void HudAreas::OnHomeBackBtnClick() {
 
 void HudAreas::goTofudao() {
     if (const int needed = FunBuildController::getInstance()->getFuDaoOpenLv(); mainLevel() < needed) return hint(lang("102118", needed));
-    if (hudHooks().missingIslandFiles() > 0) return hudHooks().downloadIsland();
+    auto* packs = DynamicResourceFuDaoController::getInstance();
+    if (packs->getNeedDownLoadFileNume(kIslandPacks) > 0) return void(packs->onCheckResReady(kIslandPacks));
     SceneController::getInstance()->setPreSceneId(kIsland);
     OnHomeBackBtnClick();
 }

@@ -1,4 +1,6 @@
 #include "hudKit.h"
+#include "Ext/GUI/screenOwner.h"
+#include "records/mail/MailState.h"
 #include "scene/cropscene/sceneHooks.h"
 
 using namespace hud;
@@ -13,9 +15,7 @@ struct Bar {
 
 template <auto hook> bool with(W&) { return has<hook>(); }
 
-bool showsBuilders(W&) {
-    return !uiHooks().isInTutorial() || CCCommonUtils::getPropById(sceneHooks().guideStep(), "showBuildQueueNode") == "1";
-}
+bool showsBuilders(W&) { return !isInTutorial() || CCCommonUtils::getPropById(sceneHooks().guideStep(), "showBuildQueueNode") == "1"; }
 bool showsQuest(W&) { return has<&H::openQuests>() && settings().getBoolForKey("TASK_TIPS_ON", true); }
 bool showsOverview(W&) { return has<&H::makeOverview>(); }
 bool showsFavorites(W&) { return has<&H::openFavorites>() && !hudHooks().isMiniMapShown(); }
@@ -181,7 +181,7 @@ void HudBars::onSceneChanged() {
     if ((sceneId() == kCity || sceneId() == kWorld) && data().gameUiVisible) showGameUIButton();
     if (sceneId() != kWorld) return;
     const std::string visited = player().uid + "isFirstPop";
-    if (!uiHooks().isInTutorial() && settings().getIntegerForKey(visited) == 0) {
+    if (!isInTutorial() && settings().getIntegerForKey(visited) == 0) {
         confirmSound();
         settings().setIntegerForKey(visited, 1);
     }
@@ -289,7 +289,7 @@ void HudBars::hideGameUIButton() {
 // --- the title bar's buttons
 
 void HudBars::onPopupReturnClick() {
-    for (auto& [uid, save] : std::exchange(data().pendingMailSaveMap, {})) hudHooks().saveMail(uid, save);
+    for (auto& [uid, save] : std::exchange(mailState().pendingMailSaveMap, {})) hudHooks().saveMail(uid, save);
     confirmSound();
     // A window that leaves in a way of its own does so for the phone's key and for this button alike.
     if (CCSafeObject<PopupBaseView> view = popups().getCurrentPopupView(); view && !view->onBackKey()) popups().goBackPopupView();

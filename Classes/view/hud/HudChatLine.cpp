@@ -1,5 +1,8 @@
 #include "Ext/GUI/WaitInterface.h"
+#include "Ext/GUI/HFHeadImgNode.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/touchTests.h"
+#include "Ext/GUI/uiHooks.h"
 #include "hudKit.h"
 
 using namespace hud;
@@ -49,7 +52,7 @@ void HudChatLine::changeChatChannel(int channel) {
 }
 
 void HudChatLine::showCountryIcon(bool country) {
-    if (!uiHooks().isChatShowing()) showChannel(country ? kCountry : kAlliance);
+    if (!isChatShowing()) showChannel(country ? kCountry : kAlliance);
 }
 
 void HudChatLine::onChatBtnClick() {
@@ -74,7 +77,7 @@ void HudChatLine::refreshChatInfo(int channel) {
 }
 
 void HudChatLine::updateChatInfo(int channel) {
-    if (!uiHooks().isChatShowing()) redraw({&H::lastChatMessage, true, false}, channel);
+    if (!isChatShowing()) redraw({&H::lastChatMessage, true, false}, channel);
 }
 
 void HudChatLine::redraw(const Feed& feed, int channel) {
@@ -102,7 +105,7 @@ void HudChatLine::showMessage(const HudMessage* message) {
     m_PicNode->removeAllChildren();
     m_PicNode->addChild(CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSpriteWithDefault(message->pic + ".png", "g044.png"), 50));
     if (CCCommonUtils::isUseCustomPic(message->picVer))
-        uiHooks().showHeadPicture(m_PicNode, CCCommonUtils::getCustomPicUrl(message->uid, message->picVer), 50);
+        HFHeadImgNode::create()->initHeadImgUrl2(m_PicNode, CCCommonUtils::getCustomPicUrl(message->uid, message->picVer), 1, 50);
 }
 
 void HudChatLine::clippingMsg(const std::string& text) {
@@ -137,6 +140,7 @@ void HudChatLine::checkChat() {
     else if (!m_connectingNode->getChildrenCount()) WaitInterface::show(m_connectingNode, Vec2(room) / 2, room, 64, 0);
 
     if (!hudHooks().wantsChatGuide()) return;
+    m_chatunion->setVisible(true);
     m_chatGuide->stopAllActions();
     m_chatGuide->setOpacity(0);
     m_chatGuide->runAction(Sequence::create(Show::create(), FadeIn::create(0.5f), FadeOut::create(0.5f)));

@@ -3,6 +3,7 @@
 #include "engine/scene/director.h"
 #include "hudKit.h"
 #include "scene/cropscene/FlyCell.h"
+#include "scene/cropscene/cityCalls.h"
 
 using namespace hud;
 
@@ -145,7 +146,7 @@ void HudEffects::showFlyCBView(int exp, int power) {
 
 void HudEffects::showCreateSoldierPowerAni(int power) {
     showFlyCBView(0, power);
-    if (sceneId() == kCity) hudHooks().flyPower(Vec2(m_node->getContentSize()) / 2);
+    if (sceneId() == kCity) flyPowerInCity(Vec2(m_node->getContentSize()) / 2);
 }
 
 void HudEffects::flyReward(const std::string& questId) {
@@ -177,7 +178,7 @@ void HudEffects::onFlyOutPut(int resource) {
 
 // It hangs in the running scene and outlives this HUD, should a battle begin meanwhile.
 void HudEffects::flyToHud(const std::string& icon, Node* landing, std::function<void(UIComponent*)> then, float darkAfter) {
-    if (sceneId() == kCity) hudHooks().showCityFlag();
+    if (sceneId() == kCity) showCityFlag();
     Director* director = Director::getInstance();
     Node* dark = LayerColor::create({0, 0, 0, 140});
     dark->setName("flight");

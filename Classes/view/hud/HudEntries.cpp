@@ -1,12 +1,14 @@
 #include "Ext/CCDevice.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/WindowKit.h"
+#include "Ext/GUI/screenOwner.h"
 #include "UIComponentView.h"
 #include "controller/core/GameController.h"
 #include "controller/account/TestFeedBackController.h"
 #include "engine/host/json.h"
 #include "engine/scene/director.h"
 #include "hudKit.h"
+#include "records/payment/StoreState.h"
 
 using namespace hud;
 
@@ -74,7 +76,7 @@ void HudEntries::setCrazyScientistShow(bool show) {
 }
 
 void HudEntries::onUpdateKingScore() {
-    if (uiHooks().isInNewGuide() || sceneId() != kCity || isWindowOpen()) return;
+    if (isInNewGuide() || sceneId() != kCity || isWindowOpen()) return;
     const auto event = hudHooks().event(kCrossServerEvent);
     m_icons->updateData(kCrossServerIcon, event && event->start < data().getWorldTime() && data().getWorldTime() < event->end);
 }
@@ -91,7 +93,7 @@ void HudEntries::updateVeteranPlayerImport(int state) {
 void HudEntries::onUpdateSingleScore() {
     const int least = std::max(data().eventPopK3 ? data().eventPopK3 : 6, data().heroActivityBuildingLevel);
     const auto event = hudHooks().event(kScoreEvent);
-    if (!event || uiHooks().isInNewGuide() || sceneId() == kWorld || mainLevel() < least) return;
+    if (!event || isInNewGuide() || sceneId() == kWorld || mainLevel() < least) return;
     const double now = data().getWorldTime();
     if (now < event->end) {
         const bool waits = now < event->start;
@@ -110,7 +112,7 @@ void HudEntries::onUpdateSingleScore() {
 // --- offers
 
 static bool hasOffer() {
-    for (auto& [id, offer] : data().goldExchangeMap) {
+    for (auto& [id, offer] : storeState().goldExchangeMap) {
         if (offer->type == "3" && !offer->bought && offer->popup_image != "close" && offer->end > data().getWorldTime()) return true;
         if (offer->type == "5" && hudHooks().showsMonthCard() && CCCommonUtils::getMonthCardInfo(id) &&
             !CCCommonUtils::canRewardMonthCard(id))
@@ -131,16 +133,16 @@ void HudEntries::resetGoldActivityBox(Ref* kind) {
 }
 
 static std::string tipsOfOffer(const std::string& itemId) {
-    auto found = data().goldExchangeMap.find(itemId);
+    auto found = storeState().goldExchangeMap.find(itemId);
     std::string tips;
-    if (found != data().goldExchangeMap.end())
+    if (found != storeState().goldExchangeMap.end())
         for (const std::string& key : CCCommonUtils::splitString(found->second->description, ";"))
             tips += (tips.empty() ? "-" : "\n-") + lang(key);
     return tips;
 }
 
-void HudEntries::createButtonGoldExchange(const std::string& itemId, Node* parent) {
-    if (!parent || tipsOfOffer(itemId).empty()) return;
+Node* HudEntries::createButtonGoldExchange(const std::string& itemId, Node* parent) {
+    if (!parent || tipsOfOffer(itemId).empty()) return nullptr;
     CCLoadSprite::autoDoResourceByCommonIndex(14, parent);
     auto* button = ControlButton::create(CCLoadSprite::createScale9Sprite("btn_info.png"));
     button->setPreferredSize({62, 61});
@@ -152,6 +154,7 @@ void HudEntries::createButtonGoldExchange(const std::string& itemId, Node* paren
         },
         button);
     parent->addChild(button);
+    return button;
 }
 
 // --- the rest
@@ -160,8 +163,7 @@ void HudEntries::leaveCKFconfirm() { hudHooks().leaveCrossServer(nullptr); }
 
 void HudEntries::showOverview() {
     if (sceneId() != kCity || mainLevel() <= 1) return m_overNode->removeAllChildren();
-    if (!has<&H::makeOverview>() || m_overNode->getChildrenCount() || !CCCommonUtils::checkIsOpenByKey("overview_switch") ||
-        uiHooks().isInTutorial())
+    if (!has<&H::makeOverview>() || m_overNode->getChildrenCount() || !CCCommonUtils::checkIsOpenByKey("overview_switch") || isInTutorial())
         return;
     Node* overview = hudHooks().makeOverview();
     if (!overview) return;

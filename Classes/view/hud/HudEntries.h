@@ -15,7 +15,7 @@ public:
     void onUpdateSingleScore();
     void resetGoldActivityBox(Ref* kind);
     void leaveCKFconfirm();
-    static void createButtonGoldExchange(const std::string& itemId, Node* parent);  // tells more about an offer, in a script's window
+    static Node* createButtonGoldExchange(const std::string& itemId, Node* parent);  // tells more about an offer, in a script's window
 
     // These two entries are never shown; they are kept current all the same.
     void changeGoogleSignState();

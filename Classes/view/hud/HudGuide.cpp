@@ -1,6 +1,7 @@
 #include "Ext/GUI/TipBubbles.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/fireBorder.h"
+#include "Ext/GUI/screenOwner.h"
 #include "UIComponentView.h"
 #include "controller/platform/ECServiceNative.h"
 #include "controller/queue/QueueController.h"
@@ -8,6 +9,7 @@
 #include "engine/ui/host_views.h"
 #include "hudKit.h"
 #include "view/queue/BuildQueueCell.h"
+#include "controller/marches/WorldController.h"
 
 using namespace hud;
 
@@ -153,7 +155,7 @@ void HudGuide::checkHelpHint() {
     auto hasRoom = [](int type) { return QueueController::getInstance()->canMakeItemByType(type, 1) != QUEUE_NONE; };
     const bool busy = works(m_hud.getBuildQueueCell1()) || works(m_hud.getBuildQueueCell2());
     const bool room =
-        cityHooks().marchCount() >= cityHooks().maxMarchCount() || hasRoom(queueTypes::kResearch) || hasRoom(queueTypes::kBuilding);
+        world().getCurrentMarchCount() >= world().getMaxMarchCount() || hasRoom(queueTypes::kResearch) || hasRoom(queueTypes::kBuilding);
     if (!busy || !room) return removeUserHelpHint();
 
     const double elapsed = data().getWorldTime() - settings().getDoubleForKey(kLastTime);
@@ -186,7 +188,7 @@ void HudGuide::onNewUserHelpClick() {
         return settings().setBoolForKey("isFirstClick", false);
     }
     call(hudHooks().openNewUserHelp);
-    if (uiHooks().isInTutorial() && !uiHooks().isInNewGuide()) hudHooks().nextGuideStep();
+    if (isInTutorial() && !isInNewGuide()) hudHooks().nextGuideStep();
 }
 
 void HudGuide::showHideNewUserHelpDialog() {

@@ -1,8 +1,11 @@
 #include "commands/hud/HudCommands.h"
+#include "Ext/GUI/HFHeadImgNode.h"
+#include "controller/items/ToolController.h"
 #include "controller/platform/loadingRecords.h"
 #include "hudKit.h"
+#include "records/alliance/AllianceInfo.h"
 #include "records/mail/MailInfo.h"
-#include "records/core/gameHooks.h"
+#include "records/mail/MailState.h"
 
 using namespace hud;
 
@@ -19,9 +22,10 @@ static int rule(const char* key, int absent) {
 }
 
 static MailInfo* openInvitation(const std::string& uid) {
-    auto found = data().mailMap.find(uid);
-    return found != data().mailMap.end() && found->second->type == kInvitation && found->second->deal != kAccepted ? found->second.get()
-                                                                                                                   : nullptr;
+    auto found = mailState().mailMap.find(uid);
+    return found != mailState().mailMap.end() && found->second->type == kInvitation && found->second->deal != kAccepted
+               ? found->second.get()
+               : nullptr;
 }
 
 static std::string customUrl(const std::string& uid, int version) {
@@ -81,7 +85,7 @@ void HudInvites::updateAllianceInvites() {
     constexpr size_t kNewest = 5;
     if (player().isInAlliance()) return;
     m_candidates.clear();
-    for (auto& [uid, mail] : data().mailMap)
+    for (auto& [uid, mail] : mailState().mailMap)
         if (openInvitation(uid)) m_candidates.push_back(uid);
     if (m_candidates.size() > kNewest) m_candidates.erase(m_candidates.begin(), m_candidates.end() - kNewest);
 }
@@ -113,7 +117,8 @@ void HudInvites::checkBanner() {
                    delay);
     };
     if (stage() == 3) return fromLeader("77000065", "77000066", 2);
-    if (!hudHooks().offersRenaming() || gameHooks().itemCount(kRenameItem) < 1) return fromLeader("77000051", "77000052", 5);
+    if (!hudHooks().offersRenaming() || ToolController::getInstance()->getToolInfoById(kRenameItem).getCNT() < 1)
+        return fromLeader("77000051", "77000052", 5);
     hudHooks().setRenameStep(1);
     fromLeader("170334", "170335", 5);
 }
@@ -139,7 +144,7 @@ void HudInvites::showBanner(const std::string& pic, const std::string& customUrl
     m_invite->stopAllActions();
     m_invite->setOpacity(0);
     m_invite->addChild(CCLoadSprite::createSpriteWithDefault(pic + ".png", "g044.png"));
-    if (!customUrl.empty()) uiHooks().showHeadPicture(m_invite, customUrl, 80);
+    if (!customUrl.empty()) HFHeadImgNode::create()->initHeadImgUrl2(m_invite, customUrl, 1, 80);
 
     auto slide = [this](bool in) {
         return Spawn::create(MoveTo::create(0.5f, in ? kOut : kAway), CallAction::create([this, in] { playInvitesFade(in); }));
@@ -178,7 +183,8 @@ void HudInvites::onJoinAllianceBtnClick() {
         } else sayHello();
         saveSanBuQuStage(2);
     } else if (stage() == 3) {
-        if (gameHooks().itemCount(kMoveItem) > 0) (new QJAlPointFindCommand(0, hudHooks().goToTile))->sendAndRelease();
+        if (ToolController::getInstance()->getToolInfoById(kMoveItem).getCNT() > 0)
+            (new QJAlPointFindCommand(0, hudHooks().goToTile))->sendAndRelease();
         else if (const int point = player().allianceInfo->leaderWorldPoint; point >= 0) hudHooks().goToTile(point);
         saveSanBuQuStage(3);
     }

@@ -1,6 +1,8 @@
 #include "Ext/GUI/RollingText.h"
 #include "Ext/GUI/fireBorder.h"
+#include "Ext/GUI/screenOwner.h"
 #include "hudKit.h"
+#include "scene/cropscene/cityCalls.h"
 
 using namespace hud;
 
@@ -85,7 +87,7 @@ void HudQuestLine::showButtons(bool complete) {
 void HudQuestLine::pointToQuest() {
     const HudQuest& quest = *m_recommendQuest;
     if (const std::string key = quest.id + (quest.complete ? "1" : "0"); !settings().getBoolForKey(key)) {
-        if (sceneId() == kCity) hudHooks().setQuestArrowCountdown(-1000);
+        if (sceneId() == kCity) setCityQuestArrowCountdown(-1000);
         settings().setBoolForKey(key, true);
         postNotification("msg_show_quest_finger");
     }
@@ -134,14 +136,14 @@ void HudQuestLine::onQuestBtnClick() {
     hudHooks().claimQuest(id);  // the reward flies when the reply has come
     tellGuide("AC_reward");
     hudHooks().setInQuestGuide(false);
-    if (id == "2100101" && uiHooks().isInTutorial()) popups().removeAllPopupView();
+    if (id == "2100101" && isInTutorial()) popups().removeAllPopupView();
     reportScreen("QuestGetrwrds");
 }
 
 void HudQuestLine::onClickTarget() {
     const bool chapters = hudHooks().chapter().has_value();
     popups().cityBuildIndex = -1;
-    hudHooks().updateQuestArrow();
+    updateCityQuestArrow();
     if (m_recommendQuest) {
         const std::string id = m_recommendQuest->id;
         tellGuide("UI_target");

@@ -3,6 +3,7 @@
 #include "controller/city/cityNotices.h"
 #include "engine/base/convert.h"
 #include "hudKit.h"
+#include "records/queue/QueueState.h"
 #include "scene/cropscene/DozizedoBaseScene.h"
 #include "view/queue/BuildQueueCell.h"
 
@@ -155,7 +156,7 @@ void HudQueueBar::showMarches() {
     m_queueCell->removeAllChildren();
     int count = 0;
     bool gathers = false;
-    for (auto& [qid, queue] : data().queueMap) {
+    for (auto& [qid, queue] : queueState().queueMap) {
         if (!queue.isShowProgress() || queue.finishTime <= queue.getTime()) continue;
         gathers |= queue.type == kGathering;
         if (!has<&H::makeMarchRow>()) continue;

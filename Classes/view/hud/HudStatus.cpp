@@ -1,9 +1,14 @@
 #include "Ext/CCDevice.h"
+#include "Ext/GUI/HFHeadImgNode.h"
+#include "Ext/GUI/uiHooks.h"
 #include "UIComponentGold.h"
 #include "commands/hud/HudCommands.h"
 #include "engine/scene/progress.h"
 #include "hudKit.h"
+#include "records/city/CityState.h"
+#include "records/stages/StageState.h"
 #include "records/store/VipUtil.h"
+#include "controller/marches/WorldController.h"
 
 using namespace hud;
 
@@ -27,7 +32,7 @@ constexpr float kPowerFont = 24, kCountingFont = 30;
 // Goods wait in the buildings that make them: when all of those are full, nothing more comes.
 bool isFull(int buildingType) {
     bool any = false;
-    for (auto& [id, building] : data().buildingMap) {
+    for (auto& [id, building] : cityState().buildingMap) {
         if (buildingIds::typeOf(id) != buildingType) continue;
         if (!FunBuildController::getInstance()->isFullOutPut(id)) return false;
         any = true;
@@ -248,8 +253,8 @@ void HudStatus::playPowerAni() {
 
 void HudStatus::onUpdateStamine() {
     m_staminaRing->stopAllActions();
-    m_staminaRing->runAction(
-        ProgressFromTo::create(0.1f, m_staminaRing->getPercentage(), ringPercent(hudHooks().stamina(), data().worldConfig.maxStamina)));
+    m_staminaRing->runAction(ProgressFromTo::create(0.1f, m_staminaRing->getPercentage(),
+                                                    ringPercent(std::max(0, world().stamina.points), data().worldConfig.maxStamina)));
 }
 
 void HudStatus::updateStageStrength() {
@@ -259,7 +264,7 @@ void HudStatus::updateStageStrength() {
 }
 
 void HudStatus::updateHealth() {
-    const QHTowerDefenseInfo& defence = data().towerDefenseInfo;
+    const QHTowerDefenseInfo& defence = stageState().towerDefenseInfo;
     m_healthTxt->setString(CC_ITOA(defence.healthValue));
     m_healthRing->setPercentage(float(defence.healthValue));
     m_healthSpr->setVisible(defence.healthValueState == 1);
@@ -276,22 +281,26 @@ void HudStatus::refreshVIPStatus() {
 }
 
 void HudStatus::onChangePic() {
+    constexpr int kHeadSize = 70;
     if (SpriteFrame* frame = CCLoadSprite::loadResource(player().getPic()); frame != CCLoadSprite::getWhiteSpriteFrame()) {
         m_pic->removeAllChildren();
-        m_pic->addChild(Sprite::createWithSpriteFrame(frame));
+        Sprite* head = Sprite::createWithSpriteFrame(frame);
+        head->setScale(kHeadSize / head->getContentSize().width);
+        m_pic->addChild(head);
     }
-    if (player().isUseCustomPic()) uiHooks().showHeadPicture(m_pic, player().getCustomPicUrl(), 100);
+    if (player().isUseCustomPic()) HFHeadImgNode::create()->initHeadImgUrl2(m_pic, player().getCustomPicUrl(), 1, kHeadSize);
 }
 
 // --- on the map
 
 void HudStatus::setServerText(int serverId) {
-    const std::string name = hudHooks().serverName(serverId);
+    const ServerListInfo* server = world().findServer(serverId);
+    const std::string name = server ? server->name : "";
     m_serverIdText->setString(lang("108762", name.empty() ? CC_ITOA(serverId) : name));
 }
 
 void HudStatus::setSerchCoordState() {
-    const bool abroad = !player().isInSelfServer() && !hudHooks().isAtLaunchCentre();
+    const bool abroad = !player().isInSelfServer() && !world().isInGreatLaunchCenter();
     m_xCoordLabel->setPositionX(abroad ? -5 : -81);
     m_xCoordText->setPositionX(abroad ? 16 : -55);
     m_yCoordLabel->setPositionX(abroad ? 62 : -5);

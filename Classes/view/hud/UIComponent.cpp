@@ -1,14 +1,15 @@
 #include "commands/hud/HudCommands.h"
+#include "Ext/GUI/uiHooks.h"
 #include "controller/platform/ECServiceNative.h"
 #include "controller/core/GameController.h"
 #include "controller/city/cityHooks.h"
 #include "controller/platform/loadingRecords.h"
+#include "hudCalls.h"
 #include "hudKit.h"
 #include "records/account/AccountStore.h"
 #include "records/core/gameHooks.h"
+#include "records/stages/StageState.h"
 #include "scene/cropscene/DozizedoBaseScene.h"
-#include "scene/cropscene/sceneHooks.h"
-#include "view/queue/queueHooks.h"
 
 using namespace hud;
 
@@ -97,7 +98,8 @@ static void finishArrival() {
     GameController::delayPerformFunc();
     if (CCCommonUtils::checkIsOpenByKey("new_invite") && !data().newInvite.empty())
         (new DeepLinkCommand(std::exchange(data().newInvite, "")))->sendAndRelease();
-    if (mainLevel() > 1 && std::exchange(data().towerDefenseInfo.isNewState, false)) (new QHTDRemoveNewStateCommand)->sendAndRelease();
+    if (mainLevel() > 1 && std::exchange(stageState().towerDefenseInfo.isNewState, false))
+        (new QHTDRemoveNewStateCommand)->sendAndRelease();
     if (player().getPayLevel() > 2 || player().gmFlag == 1) {
         ECServiceNative::setUserId(player().uid);
         ECServiceNative::registerDeviceToken(data().gcmRegisterId, true);
@@ -153,6 +155,10 @@ constexpr LogoutRow logouts[] = {
     {100, [] { session() = {}; }},
 };
 
+void hideLoginPrompt() { onHud<&W::hideGoogleLogin>(0.f); }
+Node* hudReturnButton() { return s_instance ? s_instance->m_popupReturnBtn.get() : nullptr; }
+void moveHud(bool in) { onHud<&W::UIMove>(in); }
+
 void registerHud() {
     features::add(logouts);
     UiHooks& ui = uiHooks();
@@ -161,13 +167,11 @@ void registerHud() {
     ui.headNode = []() -> Node* { return s_instance ? s_instance->m_pic.get() : nullptr; };
     ui.iconPoint = [](int resource) { return s_instance ? s_instance->getIconWorldPoint(resource) : Vec2(); };
     ui.makeHud = UIComponent::build;
-    ui.moveHud = onHud<&W::UIMove>;
     ui.resetTalkPrompt = onHud<&W::resetTalkPrompt>;
     ui.showBars = [](PopupBaseView*) { onHud<&W::showBars>(); };
     ui.showGameButtons = [] {
         if (GlobalData::shared()->gameUiVisible) postNotification("msg_show_gameui_button");
     };
-    ui.showCloseButton = onHud<&W::showCloseBtn>;
 
     gameHooks().showFeedbackIcon = onHud<&W::setTestFBFlame>;
     gameHooks().showPlayer = [](bool) { onHud<&W::setUserData>(); };  // a higher total counts up, whoever brought it
@@ -177,6 +181,4 @@ void registerHud() {
     city.endMoveMode = onHud<&W::onCancelMoveBuild>;
     city.mainBuildingRose = [](int) { onHud<&W::refreshUIComponent>(true); };
     city.rentWaitParent = []() -> Node* { return s_instance ? s_instance->m_buildNode.get() : nullptr; };
-    sceneHooks().hideLoginPrompt = [] { onHud<&W::hideGoogleLogin>(0.f); };
-    queueHooks().returnButton = []() -> Node* { return s_instance ? s_instance->m_popupReturnBtn.get() : nullptr; };
 }

@@ -9,13 +9,6 @@
 #include <string>
 #include <vector>
 
-struct HudMarch {        // on its way to the city
-    int type = 0;        // 0 troops, 9 zombies, 13 a missile...
-    double arrival = 0;  // world seconds
-    bool ally = false, ignored = false;
-    double zombiePower = 0;
-};
-
 struct HudMessage {
     std::string uid, name, tag, pic, text;
     int vip = 0, picVer = 0;
@@ -71,13 +64,6 @@ struct HudHooks {
     std::function<bool()> wantsChatGuide = [] { return false; };
     std::function<void(Node* at)> showChatGuide = [](Node*) {};
     std::function<void()> countChatGuide = [] {}, stopChatGuide = [] {};
-
-    // city
-    std::function<void()> hideCityArrows = [] {}, showCityFlag = [] {}, updateQuestArrow = [] {};
-    std::function<void(int seconds)> setQuestArrowCountdown = [](int) {};
-    std::function<void(Vec2 from)> flyPower = [](Vec2) {};
-    std::function<int()> missingIslandFiles = [] { return 0; };
-    std::function<void()> downloadIsland = [] {};
 
     // city views
     std::function<Node*()> makeOverview;
@@ -159,11 +145,6 @@ struct HudHooks {
     std::function<void()> openFavorites, openMiniMap, openMoveTo;
     std::function<void(bool zombies)> openWatchtower;
     std::function<Node*(const std::string& key, int qid, int type)> makeMarchRow;
-    std::function<std::vector<HudMarch>()> incomingMarches = [] { return std::vector<HudMarch>(); };
-    std::function<int()> warningLevel = [] { return -1; };  // 0 is already an attack
-    std::function<int()> stamina = [] { return 0; };
-    std::function<std::string(int server)> serverName = [](int) { return std::string(); };
-    std::function<bool()> isAtLaunchCentre = [] { return false; };
     std::function<bool()> isMiniMapShown = [] { return false; };
     std::function<bool(Touch*)> mapTakesTouch = [](Touch*) { return false; };
     std::function<bool()> takeFirstVisitReset = [] { return false; };

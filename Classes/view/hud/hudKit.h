@@ -3,11 +3,11 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
-#include "Ext/GUI/uiHooks.h"
 #include "UIComponent.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/platform/GATrackingController.h"
 #include "controller/core/SceneController.h"
+#include "controller/platform/SoundController.h"
 #include "engine/base/log.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
@@ -28,7 +28,7 @@ inline int mainLevel() { return FunBuildController::getInstance()->getMainCityLv
 inline int sceneId() { return SceneController::getInstance()->currentSceneId; }
 inline bool isWindowOpen() { return popups().getCurrViewCount() > 0; }
 
-inline void confirmSound() { uiHooks().playSound("ui_confirm"); }
+inline void confirmSound() { SoundController::sharedSound()->playEffects("ui_confirm"); }
 inline void tellGuide(const char* done) { postNotification("guide_index_change", String::create(done)); }
 inline void reportScreen(const char* name) { GATrackingController::getInstance()->changeScreen(name); }
 inline void hint(const std::string& text) { CCCommonUtils::flyHint("", "", text); }

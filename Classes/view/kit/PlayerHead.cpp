@@ -5,6 +5,7 @@
 #include "TapArea.h"
 #include "parts.h"
 #include "records/GlobalData.h"
+#include "records/alliance/AllianceInfo.h"
 
 std::string nameWithTag(const std::string& name, const std::string& tag) { return tag.empty() ? name : "(" + tag + ")" + name; }
 

@@ -2,6 +2,7 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/ToastView.h"
 #include "Ext/GUI/WindowKit.h"
+#include "Ext/GUI/levels.h"
 #include "Ext/GUI/uiHooks.h"
 #include "TapArea.h"
 #include "controller/core/RewardController.h"
@@ -88,7 +89,7 @@ void ItemCell::addCount() {
 }
 
 void ItemCell::showTip() {
-    Node* level = uiHooks().levelNode(kTipLevel);
+    Node* level = levelNode(kTipLevel);
     if (!level) return;
     auto* tip = ToastView::create(std::to_string(m_reward.id), this);
     const std::string description = rewardDescription(m_reward);

@@ -7,6 +7,7 @@
 #include "Ext/GUI/VQSkeleton.h"
 #include "Ext/GUI/WindowKit.h"
 #include "Ext/GUI/uiHooks.h"
+#include "Ext/LocalTextController.h"
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/deviceUtils.h"
 #include "Ext/utils/effectUtils.h"
@@ -29,7 +30,9 @@
 #include "records/events/ActivityEventObj.h"
 #include "records/GlobalData.h"
 #include "records/lua/scriptTexts.h"
+#include "records/troops/HireArmyShop.h"
 #include "services.h"
+#include "view/hud/UIComponent.h"
 #include "view/upgrade/UnlockViews.h"
 
 using L = LuaController;
@@ -140,7 +143,7 @@ static void bindTroops(ScriptEngine& scripts) {
                      {"getArmyInfoByArmyID", S::getArmyInfoByArmyID},
                      {"getBuildingInforByItemID", S::getBuildingInforByItemID},
                      {"getDiamondImm", &L::getDiamondImm},
-                     {"getHireArmyShopData", [] { return toJson(data().hireArmyShop); }},
+                     {"getHireArmyShopData", [] { return toJson(hireArmyShop()); }},
                      {"getHireQueueInfo", S::getHireQueueInfo},
                      {"getResData", S::getResData},
                      {"getRescueINfoData", [] { return RescueController::getInstance()->toJson(); }},
@@ -162,7 +165,10 @@ static void bindWindows(ScriptEngine& scripts) {
     bindClass<L>(
         scripts, {"LuaController"},
         {
-            {"ShowResourceBar", [](bool show) { luaHooks().showResourceBar(show); }},
+            {"ShowResourceBar",
+             [](bool show) {
+                 if (UIComponent* hud = UIComponent::getInstance()) show ? hud->showResources() : hud->hideResources();
+             }},
             {"addPopupInView",
              [](Node* node) {
                  if (unopened(node)) openPanel(window(node));
@@ -235,7 +241,7 @@ static void bindData(ScriptEngine& scripts) {
             {"getDollarString", [](Text dollar, Text productId) { return luaHooks().priceText(dollar, productId); }},
             {"getLang", S::getLang, {false}},
             {"getLang1", [](Text key, Text argument) { return lang(key, argument); }},
-            {"getLanguage", [] { return uiHooks().textLanguage(); }},
+            {"getLanguage", [] { return LocalTextController::shared()->getLanguageFileName(); }},
             {"getObjectType", S::getObjectType},
             {"getPlatform", [] { return data().publishRegion; }},
             {"getPlayerCountryName", S::getPlayerCountryName},
@@ -303,16 +309,19 @@ static void bindOthers(ScriptEngine& scripts) {
                                         Text argument) { return RouteController::getInst()->getMgr_Cpp(name, method, argument); }},
                       });
 
-    // The handler hears the phase, "began", "moved", "ended" or "cancelled", and the point.
+    // The handler hears the phase, "began", "moved", "ended" or "cancelled", and the point; that of keys the code of one that is released.
     using Ear = CCVQTouchNode;
     bindClass<Ear>(
         scripts, {"cc.CCVQTouchNode", "cc.Node"},
         {
             {"create", [] { return createNode<Ear>(); }},
+            {"registerScriptKeypadHandler",
+             [](Ear& node, ScriptFunction heard) { ScriptEngine::getInstance()->setHandler(&node, ScriptEngine::key, heard); }},
             {"registerScriptTouchHandler",
              [](Ear& node, ScriptFunction heard) { ScriptEngine::getInstance()->setHandler(&node, ScriptEngine::touch, heard); },
              {},
              3},
+            {"setKeyboardEnabled", [](Ear& node, bool enabled) { node.setKeyboardEnabled(enabled); }},
             {"setLua", &Ear::setLua},
             {"setSwallowsTouches", [](Ear& node, bool swallow) { node.setSwallowsTouches(swallow); }},
             {"setTouchEnabled", [](Ear& node, bool enabled) { node.setTouchEnabled(enabled); }},
@@ -323,6 +332,10 @@ static void bindOthers(ScriptEngine& scripts) {
         const CCSafeObject<Node> kept = node;
         ScriptEngine::getInstance()->handler(
             node, ScriptEngine::touch)({phases[phase], double(touch->getLocation().x), double(touch->getLocation().y)});
+    };
+    uiHooks().scriptKey = [](Node* node, int key) {
+        const CCSafeObject<Node> kept = node;
+        ScriptEngine::getInstance()->handler(node, ScriptEngine::key)({double(key)});
     };
 
     bindClass<PopupBaseView>(

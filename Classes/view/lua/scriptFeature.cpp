@@ -11,6 +11,7 @@
 #include "controller/city/cityHooks.h"
 #include "controller/lua/luaHooks.h"
 #include "records/GlobalData.h"
+#include "records/payment/StoreState.h"
 #include "view/hud/UIComponent.h"
 #include "view/queue/AcceleratePropsView.h"
 
@@ -20,11 +21,11 @@ static RescueController* rescue() { return RescueController::getInstance(); }
 // --- sections of the init reply
 
 static void readOffers(Ref*, Dictionary* init) {
-    if (!GlobalData::shared()->exchangeLoaded)
+    if (!storeState().exchangeLoaded)
         eachDictionary(init->getArray("exchange"), [](Dictionary& dict) {
             const auto offer = CCSafeObject<GoldExchangeItem>::adopt(new GoldExchangeItem(&dict));
             if (offer->type == "10") scripts()->pushResItemToVec(offer->popup_image, offer->md5_v3, offer->type);
-            else if (offer->amount != 0) scripts()->setMarkedItem(GlobalData::shared()->goldExchangeMap[offer->id]);
+            else if (offer->amount != 0) scripts()->setMarkedItem(storeState().goldExchangeMap[offer->id]);
         });
     if (const Dictionary* gift = init->getDictionary("randomGift"); gift && CCCommonUtils::checkIsOpenByKey("random_gift_switch"))
         readRandomGift(*gift);
@@ -92,9 +93,6 @@ void registerScripts() {
     cityHooks().hireShopCame = readHirePrices;
     cityHooks().refreshHireShop = [] { (new HireArmyRefreshCommand)->sendAndRelease(); };
     luaHooks().openSpeedUps = [](int kind, int building, int qid) { openPanel(AcceleratePropsView::create(kind, building, qid)); };
-    luaHooks().showResourceBar = [](bool show) {
-        if (UIComponent* hud = UIComponent::getInstance()) show ? hud->showResources() : hud->hideResources();
-    };
     uiHooks().scriptMessage = [](const std::string& json) { scripts()->recvLuaNetMessage(json); };
     utilHooks().systemBanner = [](double end, bool atOnce, const std::string& text, int type, const std::string& icon) {
         scripts()->addSystemUpdate(end, atOnce, text, type, icon);

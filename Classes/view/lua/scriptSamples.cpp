@@ -8,6 +8,7 @@
 #include "records/events/ActivityEventObj.h"
 #include "records/GlobalData.h"
 #include "records/lua/scriptTexts.h"
+#include "records/payment/StoreInfo.h"
 
 constexpr int kTwoDays = 2 * 86400;
 
@@ -39,10 +40,12 @@ public:
         waiting->setAnchorPoint(kAnchorMiddle);
         waiting->setPosition(Vec2(getContentSize()) / 2);
         m_page->addChild(waiting);
+        scheduleOnce([this](float) { onShown(); }, 0.25f, fmt::format("try {}", ++m_tries));  // sooner than the notice comes
     }
 
 private:
     Fill m_fill = nullptr;
+    int m_tries = 0;
     Node* m_page = nullptr;
     Observers m_observers{this};
 };

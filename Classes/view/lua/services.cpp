@@ -20,6 +20,9 @@
 #include "records/GlobalData.h"
 #include "records/data.h"
 #include "records/lua/scriptTexts.h"
+#include "view/hud/HudEntries.h"
+#include "records/payment/StoreState.h"
+#include "records/troops/TroopState.h"
 
 using namespace CCCommonUtils;
 
@@ -64,8 +67,8 @@ std::string scriptServices::getHireQueueInfo() {
 }
 
 std::string scriptServices::getArmyInfoByArmyID(Text id) {
-    const auto army = data().armyMap.find(id);
-    return army == data().armyMap.end() ? "" : toJson(army->second);
+    const auto army = troopState().armyMap.find(id);
+    return army == troopState().armyMap.end() ? "" : toJson(army->second);
 }
 
 std::string scriptServices::getBuildingInforByItemID(int type) {
@@ -131,13 +134,7 @@ Sprite* scriptServices::getPlayerCountryFlag(Node*) {
     return flag;
 }
 
-Node* scriptServices::createButtonGoldExchange(Text offerId, Node* node) {
-    const auto offer = data().goldExchangeMap.find(offerId);
-    if (!node || offer == data().goldExchangeMap.end() || offer->second->description.empty()) return nullptr;
-    Node* button = luaHooks().offerInfoButton(*offer->second);
-    if (button) node->addChild(button);
-    return button;
-}
+Node* scriptServices::createButtonGoldExchange(Text offerId, Node* node) { return HudEntries::createButtonGoldExchange(offerId, node); }
 
 // --- windows
 

@@ -16,6 +16,7 @@
 #include "records/GlobalData.h"
 #include "records/data.h"
 #include "records/store/VipUtil.h"
+#include "view/hud/hudCalls.h"
 #include "view/hud/hudHooks.h"
 
 using SpeedUpView = AcceleratePropsView;
@@ -192,7 +193,7 @@ void AcceleratePropsView::onExit() {
 }
 
 Node* AcceleratePropsView::getGuideNode(const std::string& name) {
-    if (name == "AV_back") return queueHooks().returnButton();
+    if (name == "AV_back") return hudReturnButton();
     AcceleratePropsCell* third = static_cast<Rows&>(*m_list).cellAt(2);
     return third ? third->m_buyNode.get() : nullptr;
 }

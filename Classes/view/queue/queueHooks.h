@@ -9,9 +9,6 @@ struct QueueHooks {
     std::function<void()> offerAlliance;                          // to a player who is in none
     std::function<float()> territoryDebuff = [] { return 0.f; };  // percent that a fire burns faster
 
-    // HUD
-    std::function<Node*()> returnButton = []() -> Node* { return nullptr; };  // for the tutorial to point to
-
     // quests
     std::function<bool(bool otherBuilderWorks)> goToRecommendedQuest = [](bool) { return false; };  // false: there is none
 

@@ -25,7 +25,7 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/utils/configUtils.h"
-#include "Ext/utils/utilHooks.h"
+#include "Ext/utils/textUtils.h"
 #include "controller/platform/ECServiceNative.h"
 #include "controller/Features.h"
 #include "controller/city/cityHooks.h"
@@ -34,7 +34,7 @@
 #include "engine/text/rich_label.h"
 #include "records/GlobalData.h"
 
-static std::string sampleText() { return uiHooks().text("77100052"); }
+static std::string sampleText() { return lang("77100052"); }
 
 static std::string longText() {
     std::string text;
@@ -259,9 +259,7 @@ constexpr WindowRow toolkitWindows[] = {
          return YesNoDialog::showQueueConfirm(sampleText(), nullptr, job.c_str(), job.c_str(), 500, 90000, lang("104903").c_str(), 12500);
      }},
     {"YesNoDialog.time",
-     []() -> PopupBaseView* {
-         return YesNoDialog::showTime(sampleText(), nullptr, 5000, uiHooks().text("104903").c_str(), false, 10000, 300);
-     }},
+     []() -> PopupBaseView* { return YesNoDialog::showTime(sampleText(), nullptr, 5000, lang("104903").c_str(), false, 10000, 300); }},
     {"YesNoDialog.two", []() -> PopupBaseView* { return YesNoDialog::marchAlertShow(sampleText(), nullptr, nullptr); }},
 };
 
@@ -271,12 +269,5 @@ void registerToolkitWindows() {
     features::add(logouts);
     features::add(toolkitWindows);
     cityHooks().showGains = [](const Dictionary& reply) { FlyReward::create(&reply); };
-    uiHooks().itemDescription = [](const std::string& id) {
-        return lang(utilHooks().item(toInt(id)).value_or(ItemFacts()).descriptionKey);
-    };
     uiHooks().showFaq = CCCommonUtils::showHelpShiftFAQSimple;
-    uiHooks().showHeadPicture = [](Node* holder, const std::string& url, float size) {
-        HFHeadImgNode::create()->initHeadImgUrl2(holder, url, 1, size);
-    };
-    utilHooks().pictureCachePath = HFUrlImageCache::getCachePath;
 }

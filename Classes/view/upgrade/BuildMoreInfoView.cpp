@@ -28,17 +28,21 @@ LevelTable readLevelTable(const std::string& information) {
 namespace {
 // Hangs rows below each other from its origin: plates behind, all texts in front, so that each kind is drawn in one go.
 struct TableDrawing {
+    enum Depth { kPlates, kLines, kTexts };
+    static constexpr int kRadarType = 417000;
     static constexpr float kFirstColumn = 100;
+    static constexpr float kRadarText = 217;  // where its long third column begins
     float width;
+    bool isRadar;
     Node* node = Node::create();
     float height = 0;
 
-    Node* plate(const char* frame, Vec2 topLeft, Size size) {
+    Node* plate(const char* frame, Vec2 topLeft, Size size, Depth depth = kPlates) {
         Scale9Sprite* sprite = CCLoadSprite::createScale9Sprite(frame);
         sprite->setContentSize(size);
         sprite->setAnchorPoint({0, 1});
         sprite->setPosition(topLeft);
-        node->addChild(sprite, 0);
+        node->addChild(sprite, depth);
         return sprite;
     }
 
@@ -46,34 +50,56 @@ struct TableDrawing {
         CCLabelVQ* label = CCLabelVQ::create(line, fontSize, {boxWidth, 0}, align);
         label->setAnchorPoint({0, 1});
         label->setPosition(topLeft);
-        node->addChild(label, 1);
+        node->addChild(label, kTexts);
         return label;
     }
 
+    // A title that is wider than its column gets smaller letters, and beyond that narrower ones.
+    static void fitTitle(CCLabelVQ& title, float column) {
+        const float wide = std::floor(title.getContentSize().width);
+        if (wide > column + 28) title.setScaleX(std::max((column + 28) / wide, 0.5f));
+        else if (wide > column) title.setFontSize(std::max(title.getFontSize() - std::floor((wide - column) / 11), 15.f));
+    }
+
+    void addOrnaments(float rowHeight) {
+        for (int side : {0, 1}) {
+            Sprite* half = CCLoadSprite::createSprite("biaoti_di.png");
+            half->setAnchorPoint({0, 0});
+            half->setScaleX(width / 2 / half->getContentSize().width);
+            half->setFlippedX(side == 1);
+            half->setPosition(side * width / 2, -height - rowHeight);
+            node->addChild(half, kLines);
+        }
+    }
+
     void addRow(const LevelTable::value_type& cells, int number, bool isMarked) {
-        const float first = cells.size() > 1 ? kFirstColumn : width,
-                    column = cells.size() > 1 ? std::floor((width - first) / (cells.size() - 1)) : 0;
-        auto leftOf = [&](size_t cell) { return cell ? first + (cell - 1) * column : 0; };
+        const float column = cells.size() > 1 ? std::floor((width - kFirstColumn) / (cells.size() - 1)) : 0;
+        auto leftOf = [&](size_t cell) { return cell == 0 ? 0 : cell == 2 && isRadar ? kRadarText : kFirstColumn + (cell - 1) * column; };
+        auto widthOf = [&](size_t cell) { return (cell + 1 < cells.size() ? leftOf(cell + 1) : width) - leftOf(cell); };
         float rowHeight = 0;
         for (size_t cell = 0; cell < cells.size(); ++cell) {
             float down = 0;
             for (const std::string& line : cells[cell]) {
                 const Vec2 place(leftOf(cell) + (cell ? 8 : 0), -height - down - 18);
-                CCLabelVQ* label = text(line, 20, place, cell ? column - 14 : first, cell ? TextHAlignment::left : TextHAlignment::center);
+                CCLabelVQ* label =
+                    text(line, 20, place, widthOf(cell) - (cell ? 14 : 0), cell ? TextHAlignment::left : TextHAlignment::center);
                 if (cell && number) label->setColor({201, 214, 167});
+                if (cell && !number) fitTitle(*label, widthOf(cell));
+                if (cell == 1 && (number || down)) plate("line_scale9sprite.png", {6, -height - down}, {width - 12, 2}, kLines);
                 down += std::floor(label->boundingBox().size.height) + 35;
             }
             rowHeight = std::max(rowHeight, down);
         }
         const Vec2 corner(0, -height);
         plate(number % 2 ? "list_cell_bg1.png" : "list_cell_bg2.png", corner, {width, rowHeight});
+        if (number == 0) addOrnaments(rowHeight);
         if (isMarked) {
             Node* mark = plate("dangqian.png", corner, {width, rowHeight});
             mark->setOpacity(150);
             mark->setName("current level");
         }
         for (size_t cell = 1; cell < cells.size(); ++cell)
-            plate("UI_hengtiao.png", corner + Vec2(leftOf(cell), 0), {rowHeight, 2})->setRotation(90);
+            plate("UI_hengtiao.png", corner + Vec2(leftOf(cell), 0), {rowHeight, 2}, kLines)->setRotation(90);
         height += rowHeight;
     }
 };
@@ -102,17 +128,18 @@ bool BuildMoreInfoView::init(int buildingId, int level) {
     if (level >= 0) {
         const std::string type = std::to_string(buildingId), name = CCCommonUtils::getNameById(type);
         m_titleText->setString(name);
-        showTable(name, CCCommonUtils::getPropById(type, "information"), -1);
+        showTable(buildingId, name, buildingId == buildingTypes::kResearch ? "102078" : CCCommonUtils::getPropById(type, "information"),
+                  -1);
     } else if (record) {
         m_titleText->setString(lang(record->name) + " " + levelText(*record));
-        showTable(lang(record->name), record->information, record->level);
+        showTable(record->type, lang(record->name), record->information, record->level);
     }
     return true;
 }
 
-void BuildMoreInfoView::showTable(const std::string& name, const std::string& information, int markedRow) {
+void BuildMoreInfoView::showTable(int type, const std::string& name, const std::string& information, int markedRow) {
     const Size room = m_infoList->getContentSize();
-    TableDrawing drawing{std::floor(room.width)};
+    TableDrawing drawing{std::floor(room.width), type == TableDrawing::kRadarType};
     drawing.text(name + " " + lang("102191"), 26, {0, -6}, room.width, TextHAlignment::center)->setColor({228, 228, 228});
     drawing.height = 46;
     int number = 0;

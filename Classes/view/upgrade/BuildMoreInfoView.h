@@ -16,7 +16,7 @@ public:
 
 private:
     void bindLayout(const Layout& layout) override;
-    void showTable(const std::string& name, const std::string& information, int markedRow);
+    void showTable(int type, const std::string& name, const std::string& information, int markedRow);
     void onCloseClick() { closeSelf(); }
 
     CCSafeObject<Node> m_infoList, m_mainNode, m_listbg, m_tabdecoration;

@@ -1,10 +1,10 @@
 #include "BuildUpgradeView.h"
 #include "Ext/GUI/fireBorder.h"
-#include "Ext/GUI/uiHooks.h"
 #include "Ext/utils/configUtils.h"
 #include "UpgradeCell.h"
 #include "UpgradeGains.h"
 #include "UpgradeUnlockCell.h"
+#include "controller/platform/SoundController.h"
 #include "engine/scene/director.h"
 #include "upgradeHooks.h"
 
@@ -79,7 +79,7 @@ void BuildUpgradeView::npc() {
     if (adviser == std::end(advisers)) return;
     m_npcDialogLable->setString(lang(adviser->text));
     npcNode->addChild(adviserPicture(adviser->picture));
-    if (adviser->sound) uiHooks().playSound(adviser->sound);
+    if (adviser->sound) SoundController::sharedSound()->playEffects(adviser->sound);
 }
 
 void BuildUpgradeView::updateParasInfo(const FunBuildInfo& building) {

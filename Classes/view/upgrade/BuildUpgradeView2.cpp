@@ -1,10 +1,10 @@
 #include "BuildUpgradeView2.h"
 #include "Ext/GUI/VQSkeleton.h"
-#include "Ext/GUI/uiHooks.h"
 #include "Ext/utils/configUtils.h"
 #include "UpgradeCell.h"
 #include "UpgradeGains.h"
 #include "UpgradeUnlockCell.h"
+#include "controller/platform/SoundController.h"
 #include "engine/scene/actions.h"
 
 namespace {
@@ -55,7 +55,7 @@ void BuildUpgradeView2::npc() {
     m_npc->removeAllChildren();
     m_DialogueNode->setVisible(adviser);
     if (!adviser) return;
-    uiHooks().playSound(adviser->sound);
+    SoundController::sharedSound()->playEffects(adviser->sound);
     m_txtNPC->setString(lang(adviser->text));
     play("DialogueIn");
     if (!adviser->atlas) return m_npc->addChild(adviserPicture(adviser->picture));

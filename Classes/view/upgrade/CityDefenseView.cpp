@@ -6,7 +6,6 @@
 #include "commands/city/CityCommands.h"
 #include "controller/city/cityDefence.h"
 #include "records/GlobalData.h"
-#include "records/core/gameHooks.h"
 #include "records/data.h"
 #include "view/queue/queueHooks.h"
 
@@ -57,7 +56,7 @@ void CityDefenseView::onShown() {
 }
 
 void CityDefenseView::updateInfo() {
-    const double now = gameHooks().worldClock();
+    const double now = GlobalData::shared()->getMarchTime();
     const int value = cityDefence(now), most = cityDefenceMax();
     const bool isWhole = value >= most, burns = !isWhole && isCityBurning(now);
     m_defbar->setScaleX(isWhole ? 1 : float(value) / most);
@@ -105,7 +104,7 @@ void CityDefenseView::onClickAddDefense() {
 
 void CityDefenseView::onFuFeiClick() {
     auto pay = live([this] {
-        if (!isCityBurning(gameHooks().worldClock())) return;  // it ended while the player thought about it
+        if (!isCityBurning(GlobalData::shared()->getMarchTime())) return;  // it ended while the player thought about it
         if (data().playerInfo->gold < priceOfPuttingOut()) return void(YesNoDialog::gotoPayTips());
         auto* request = new BuyCityDefCommand();
         request->setCallback(CallFunc::create(live([this] { updateInfo(); })));

@@ -6,7 +6,6 @@
 #include "Ext/GUI/SmallWidgets.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/touchTests.h"
-#include "Ext/GUI/uiHooks.h"
 #include "Ext/QJCommonUtils.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityShorthands.h"
@@ -14,10 +13,13 @@
 #include "controller/items/ToolController.h"
 #include "controller/city/buildingFacts.h"
 #include "controller/city/cityNotices.h"
+#include "controller/platform/SoundController.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
+#include "records/queue/QueueState.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "upgradeHooks.h"
+#include "view/items/itemWindows.h"
 #include "view/queue/AcceleratePropsView.h"
 
 using namespace CCCommonUtils;
@@ -184,7 +186,7 @@ std::string RequirementRow::showResource() {
 
 std::string RequirementRow::showItem() {
     const ToolInfo& item = ToolController::getInstance()->getToolInfoById(m_need.id);
-    const bool hints = m_getLabel && !m_need.met && m_need.id == kLastLevelsItem && upgradeHooks().buyItems;  // they point to the store
+    const bool hints = m_getLabel && !m_need.met && m_need.id == kLastLevelsItem;  // they point to the store
     if (m_getLabel) {
         for (auto [label, text] : {std::pair{m_getLabel.get(), "102148"}, {m_getLabelTxt.get(), "101065"}}) {
             label->setVisible(hints);
@@ -289,13 +291,13 @@ RequirementRow::Way RequirementRow::wayToResource() {
 }
 
 RequirementRow::Way RequirementRow::wayToItem() {
-    if (m_need.detail || !upgradeHooks().buyItems) return nullptr;
-    return [this] { upgradeHooks().buyItems(m_need.id, m_need.amount); };
+    if (m_need.detail) return nullptr;
+    return [this] { openBatchBuy(m_need.id, m_need.amount); };
 }
 
 static bool isWorkedOn(int type) {
     const double now = GlobalData::shared()->getWorldTime();
-    return std::ranges::any_of(GlobalData::shared()->queueMap,
+    return std::ranges::any_of(queueState().queueMap,
                                [&](auto& entry) { return entry.second.itemId == type && entry.second.finishTime > now; });
 }
 
@@ -378,7 +380,7 @@ bool RequirementRow::onTouchBegan(Touch* touch, Event*) {
     Node* clip = m_clipNode.get();
     if (!m_btn->isVisible() || !clip || !isTouchInside(clip, touch) || !isTouchInside(m_touchBtn, touch)) return false;
     m_btn->setScale(1.1f);
-    uiHooks().playSound("ui_confirm");
+    SoundController::sharedSound()->playEffects("ui_confirm");
     return true;
 }
 

@@ -8,13 +8,14 @@
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "records/GlobalData.h"
+#include "records/research/ScienceInfo.h"
 
 using namespace CCCommonUtils;
 
 static int capped(long long value) { return int(std::min<long long>(value, INT_MAX)); }
 
 static int levelOfScience(int id) {
-    const auto& sciences = GlobalData::shared()->scienceInfo.scienceMap;
+    const auto& sciences = scienceInfo().scienceMap;
     auto found = sciences.find(id);
     return found == sciences.end() ? -1 : found->second.level;
 }

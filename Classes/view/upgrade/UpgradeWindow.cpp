@@ -4,7 +4,6 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/touchTests.h"
-#include "Ext/GUI/uiHooks.h"
 #include "Ext/LocalController.h"
 #include "UnlockViews.h"
 #include "UpgradeCell.h"
@@ -16,6 +15,7 @@
 #include "controller/queue/QueueController.h"
 #include "controller/city/buildingFacts.h"
 #include "controller/city/cityNotices.h"
+#include "controller/platform/SoundController.h"
 #include "engine/base/log.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
@@ -261,7 +261,7 @@ bool UpgradeWindow::send(int gold, bool forMissing) {
     if (!(isNew() ? buildings().startOpenFunBuild(m_buildId, m_pos, gold, forMissing)
                   : buildings().startUpFunBuild(m_buildId, gold, forMissing)))
         return false;
-    uiHooks().playSound("city_build");
+    SoundController::sharedSound()->playEffects("city_build");
     if (!isNew() && type() == buildingTypes::kFoodShop) FoodShopController::getInstance()->setEndTime(0);
     return true;
 }

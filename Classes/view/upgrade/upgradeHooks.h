@@ -21,7 +21,6 @@ struct UpgradeHooks {
     std::function<std::optional<ScientistVisit>()> scientist = [] { return std::optional<ScientistVisit>(); };
 
     // store
-    std::function<void(int itemId, int count)> buyItems;
     // `key` names what the resource is for, `caller` the kind of window that asks.
     std::function<void(int resource, const std::string& key, const std::string& caller, std::function<void()> closed)> getResource;
 

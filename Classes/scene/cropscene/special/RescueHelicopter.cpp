@@ -1,13 +1,14 @@
 #include "RescueHelicopter.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/touchTests.h"
-#include "Ext/GUI/uiHooks.h"
 #include "SpeBuild.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/platform/GATrackingController.h"
 #include "controller/queue/QueueController.h"
 #include "controller/city/cityNotices.h"
+#include "controller/platform/SoundController.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
@@ -156,7 +157,7 @@ void RescueHelicopter::launch() {
     m_flyCount = std::max(0, m_flyCount - 1);
     m_away = true;
     showState(false);
-    if (uiHooks().isInTutorial()) hudHooks().nextGuideStep();
+    if (isInTutorial()) hudHooks().nextGuideStep();
     if (!m_helicopter) return helicopterDisappear();
     m_busy = true;
     spinRotor("SW");
@@ -224,7 +225,7 @@ bool RescueHelicopter::takeTap(Touch* touch) {
         return true;
     }
     m_tap.once(0.1f, [this] { onClickThis(); });
-    if (uiHooks().isInTutorial() && !uiHooks().isInNewGuide()) hudHooks().nextGuideStep();
+    if (isInTutorial() && !isInNewGuide()) hudHooks().nextGuideStep();
     return true;
 }
 
@@ -233,7 +234,7 @@ void RescueHelicopter::onClickThis() {
         openDialog(Show424000TipView::create(specialIds::kHelicopter));
         CCCommonUtils::addGAEvent("GaEventRescued", "dhb_1level4", "");
     } else if (!m_busy) {
-        uiHooks().playSound("city_building");
+        SoundController::sharedSound()->playEffects("city_building");
         m_city.onShowSpeBtnsView(getPositionX(), getPositionY(), specialIds::kHelicopter);
     }
     CCCommonUtils::addGAEvent("GaEventRescued", "dhb_4level", "");

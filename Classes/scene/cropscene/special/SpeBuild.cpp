@@ -2,10 +2,11 @@
 #include "SpeBuild.h"
 #include "CitySpecials.h"
 #include "Ext/GUI/ParticleController.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/touchTests.h"
-#include "Ext/GUI/uiHooks.h"
 #include "Ext/utils/uiUtils.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/platform/SoundController.h"
 #include "engine/scene/actions.h"
 #include "engine/ui/control_button.h"
 #include "scene/cropscene/citySites.h"
@@ -141,8 +142,8 @@ bool SpeBuild::takeTap(Touch* touch) {
 
 bool SpeBuild::showBoxBuildBtnsView() {
     auto* city = dynamic_cast<DozizedoScene*>(&m_city);
-    if (!city || uiHooks().isInNewGuide()) return false;
-    uiHooks().playSound("city_building");
+    if (!city || isInNewGuide()) return false;
+    SoundController::sharedSound()->playEffects("city_building");
     if (!city->onShowSpeBtnsView(m_corner.x + getContentSize().width / 2, m_corner.y + 50, m_itemId)) return false;
     removeSpeBuildState();  // the ring asks for it again when it closes
     return true;

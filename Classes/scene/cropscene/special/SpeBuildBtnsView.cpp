@@ -2,15 +2,18 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/GUI/uiHooks.h"
 #include "RescueHelicopter.h"
 #include "SpeBuild.h"
 #include "controller/queue/QueueController.h"
 #include "controller/items/ToolController.h"
+#include "controller/platform/SoundController.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
+#include "records/research/ScienceInfo.h"
 #include "scene/cropscene/buildingParts.h"
 #include "specialHooks.h"
 #include "view/queue/AcceleratePropsView.h"
@@ -140,7 +143,7 @@ SpeBuildBtnsView::Entries SpeBuildBtnsView::tavernEntries() {
 
 // Checking in may have to be researched first.
 static void checkIn() {
-    const auto& known = data().scienceInfo.scienceMap;
+    const auto& known = scienceInfo().scienceMap;
     auto isMissing = [&](const std::string& id) { return known.contains(toInt(id)) && known.at(toInt(id)).level < 1; };
     if (specialHooks().openScienceGuide && std::ranges::any_of(CCCommonUtils::splitString(data().signScience, ";"), isMissing))
         specialHooks().openScienceGuide(data().signScience);
@@ -163,7 +166,7 @@ SpeBuildBtnsView::Entries SpeBuildBtnsView::addHeroInfo() {
     Entries entries{{1, "icon_hero.png", "200000", data().newHeroSwitch ? specialHooks().openHeroList : specialHooks().openGenerals}};
     if (specialHooks().openSkills)
         entries.push_back({3, "icon_hero_skill.png", "118000", [] {
-                               uiHooks().playSound("ui_confirm");
+                               SoundController::sharedSound()->playEffects("ui_confirm");
                                specialHooks().openSkills();
                            }});
     return entries;
@@ -180,7 +183,7 @@ static void onCostGoldBack() {
 }
 
 void SpeBuildBtnsView::askToSpeedUp() {
-    if (uiHooks().isInTutorial()) return onCostGoldBack();
+    if (isInTutorial()) return onCostGoldBack();
     YesNoDialog::showTime(lang("102283"), CallFunc::create(onCostGoldBack), mission::secondsLeft(), lang("104903").c_str(), false, 0, 0,
                           AcceleratePropsView::kSpecial);
 }

@@ -57,7 +57,7 @@ void WallBuild::onPlayUnlock() {
 }
 
 void WallBuild::checkFire() {
-    const bool burns = cityDefence(GlobalData::shared()->getWorldTime() * 1000.) < cityDefenceMax();
+    const bool burns = cityDefence(GlobalData::shared()->getExactTimeStamp() * 1000) < cityDefenceMax();
     if (burns == std::exchange(m_burns, burns)) return;
     m_fTouchNode->setVisible(burns);
     timelines()->runAnimationsForSequenceNamed(burns ? "Fire" : "Default");

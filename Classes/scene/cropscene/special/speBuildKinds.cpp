@@ -5,14 +5,16 @@
 #include "Ext/GUI/TipBubbles.h"
 #include "Ext/GUI/VQSkeleton.h"
 #include "Ext/GUI/PopupViewController.h"
-#include "Ext/GUI/uiHooks.h"
+#include "Ext/GUI/screenOwner.h"
 #include "SpeBuild.h"
 #include "controller/Features.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityShorthands.h"
+#include "controller/items/ToolController.h"
 #include "controller/platform/GATrackingController.h"
 #include "controller/core/SceneController.h"
 #include "controller/city/cityHooks.h"
+#include "controller/platform/SoundController.h"
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
@@ -30,7 +32,7 @@ constexpr int kMerchantLevel = 6, kFirstZonesEnd = 10002, kStageMapScene = 14;
 constexpr char kShipCard[] = "9006", kNewSevenDays[] = "new_sevenday_gift_switch2";
 
 static SpecialHooks& hooks() { return specialHooks(); }
-static void sound(const char* name) { uiHooks().playSound(name); }
+static void sound(const char* name) { SoundController::sharedSound()->playEffects(name); }
 static void showTip(int id) { openDialog(Show424000TipView::create(id)); }
 
 struct SpeBuild::Kind {
@@ -229,10 +231,10 @@ void SpeBuild::tapTavern() { showBoxBuildBtnsView(); }
 // --- the trader
 
 void SpeBuild::setUpMerchant() {
-    if (uiHooks().needsTutorial()) return setAllBuildVisible(false);
+    if (needsTutorial()) return setAllBuildVisible(false);
     if (!hooks().openMerchant) return;
-    if (!hooks().isMerchantAway()) {
-        hooks().merchantArrived();
+    if (ToolController::getInstance()->getMerchante_state() != ToolController::kMerchantAway) {
+        ToolController::getInstance()->setMerchante_state(ToolController::kMerchantHere);
         timelines()->runAnimationsForSequenceNamed("1");
     }
     AllianceIntroTip* tip = AllianceIntroTip::createAutoAdjust(kTipAbove, lang("104935"), 300);
@@ -248,9 +250,9 @@ void SpeBuild::setUpMerchant() {
 
 void SpeBuild::tapMerchant() {
     sound("city_building");
-    if (hooks().isMerchantAway()) return toast("104940");
+    if (ToolController::getInstance()->getMerchante_state() == ToolController::kMerchantAway) return toast("104940");
     sound("ui_confirm");
-    if (uiHooks().needsTutorial()) return;
+    if (needsTutorial()) return;
     if (buildings().getMainCityLv() < kMerchantLevel) showTip(kMerchant);
     else openOrSayClosed(hooks().openMerchant);
 }
@@ -356,7 +358,7 @@ void SpeBuild::showLotteryAct() {
 }
 
 void SpeBuild::tapLottery() {
-    if (!uiHooks().isInNewGuide()) showLotteryAct();
+    if (!isInNewGuide()) showLotteryAct();
 }
 
 // --- the cargo

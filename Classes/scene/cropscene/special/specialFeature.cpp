@@ -9,7 +9,6 @@
 #include "controller/city/FunBuildController.h"
 #include "controller/core/SceneController.h"
 #include "scene/cropscene/DozizedoSceneEx.h"
-#include "scene/cropscene/sceneHooks.h"
 #include "specialHooks.h"
 #include "view/city/TileOpenView.h"
 
@@ -63,7 +62,6 @@ constexpr WindowRow windows[] = {
 
 void registerSpecialBuildings() {
     features::add(windows);
-    sceneHooks().ownsMonthCard = [](const std::string& card) { return CCCommonUtils::isBuyMonthCard(card); };
     uiHooks().goldForExploration = [](int seconds) {
         return int(std::ceil(specialHooks().missionPriceFactor() * CCCommonUtils::getGoldByTime(seconds)));
     };

@@ -56,8 +56,6 @@ struct SpecialHooks {
 
     // store
     std::function<void()> openMerchant;
-    std::function<bool()> isMerchantAway = [] { return false; };
-    std::function<void()> merchantArrived = [] {};
     std::function<bool()> isFirstLoginPopPending = [] { return false; };
     std::function<void()> endFirstLoginPop = [] {}, scheduleMonthCardNotice = [] {};
 

@@ -1,0 +1,88 @@
+// Making and fusing items, and red packets.
+#include "Ext/CCCommonUtils.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "ToolController.h"
+#include "commands/items/ItemCommands.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/queue/QueueController.h"
+#include "itemHooks.h"
+#include "records/GlobalData.h"
+#include "records/queue/QueueState.h"
+
+void ToolController::startMakeTool(int id) { (new ToolCreateCommand(id))->sendAndRelease(); }
+
+void ToolController::retMakeTool(const Dictionary& reply) {
+    if (const Dictionary* queue = reply.getDictionary("queue")) QueueController::getInstance()->addQueueInfo(*queue);
+    postNotification("MATERIAL_CREATE_END");
+}
+
+void ToolController::endCancelMakeTool(const Dictionary& reply) {
+    QueueController::getInstance()->addQueueInfo(reply);
+    postNotification("MATERIAL_CREATE_END");
+}
+
+std::string ToolController::retGetMakeTool(const Dictionary& reply) {
+    constexpr int kMaking = 27;  // type of queue
+    if (const Dictionary* made = reply.getDictionary("add"); made && m_tools.contains(made->getInt("itemId"))) {
+        const std::string id = made->getString("itemId");
+        pushAddTool(*made);
+        itemHooks().flyMadeItem(made->getInt("itemId"), std::ranges::count(makeList, made->getInt("itemId")) > 0);
+        CCCommonUtils::flyHint(CCCommonUtils::getIcon(id), "", lang("77100064", CCCommonUtils::getNameById(id)), 1);
+    }
+    std::string next;
+    auto& queues = queueState().queueMap;
+    const Dictionary* queue = reply.getDictionary("queue");
+    if (queue && queue->getDouble("updateTime") > 0) {
+        QueueController::getInstance()->addQueueInfo(*queue);
+        const auto waiting =
+            std::ranges::find_if(queues, [](auto& entry) { return entry.second.type == kMaking && entry.second.itemId > 0; });
+        if (waiting != queues.end()) {
+            next = waiting->second.uuid;
+            QueueController::getInstance()->startFinishQueue(waiting->first, false);
+        }
+    } else if (queue && queue->has("updateTime")) {
+        if (const auto idle = queues.find(queue->getInt("qid") + QueueController::getQID(queue->getInt("type"))); idle != queues.end()) {
+            idle->second.itemId = 0;
+            idle->second.key.clear();
+            idle->second.finishTime = 0;
+        }
+    }
+    postNotification("MATERIAL_CREATE_END");
+    return next;
+}
+
+CommandBase* ToolController::useToolForFuse(int id, int pernum, int allneed, const std::string& targetId, int recipe) {
+    return (new ItemComposeCommand(id, pernum, allneed, targetId, recipe))->sent();
+}
+
+void ToolController::retFuse(const Dictionary& reply, int id, int pernum, int recipe) {
+    const auto recipes = getToolInfoById(id).getRecipes();
+    if (recipe < 0 || recipe >= int(recipes.size())) return;
+    addTool(recipes[recipe].target, reply.getInt("count"), reply.getString("uuid"));
+    for (auto [material, count] : recipes[recipe].materials) takeLocally(material, count * pernum);
+    postNotification("msg_refreash_tool_data");
+    postNotification("qj.msg_tool_fuse", Integer::create(pernum));
+}
+
+// --- red packets
+
+void ToolController::stratSendRedPacket(int range, int total, int num, const std::string& uuid, const std::string& message, bool useGold) {
+    (new RedPacketsSendCommand(range, total, num, uuid, message, useGold))->sendAndRelease();
+}
+
+void ToolController::stratGetRedPacket(const std::string& uuid, const std::string& serverId, bool infoOnly) {
+    (new RedPacketsGetCommand(uuid, serverId, infoOnly))->sendAndRelease();
+}
+
+void ToolController::endSendRedPacket(const Dictionary& reply) {
+    FunBuildController::setGold(reply, "gold");
+    if (const Dictionary* used = reply.getDictionary("itemObj")) retUseTool(*used);
+}
+
+void ToolController::endGetRedPacket(const Dictionary& reply, const std::string& key) {
+    if (reply.has("getGold")) FunBuildController::setGold(reply, "gold");
+    postNotification("HongBaoGetView_get", const_cast<Dictionary*>(&reply));
+    setRedPacketStatus(key, reply.has("getGold") ? "0" : reply.getString("status"));
+}
+
+void ToolController::setRedPacketStatus(const std::string& key, const std::string& status) { redPacketStatus[key] = status; }

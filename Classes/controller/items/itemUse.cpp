@@ -1,0 +1,248 @@
+// Using an item: the checks before it, and what the answer does.
+#include "Ext/CCCommonUtils.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/YesNoDialog.h"
+#include "Ext/LocalController.h"
+#include "ToolController.h"
+#include "commands/items/ItemCommands.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/queue/QueueController.h"
+#include "engine/base/convert.h"
+#include "itemHooks.h"
+#include "records/GlobalData.h"
+#include "records/alliancewar/MissileState.h"
+#include "records/core/EffectState.h"
+#include "records/heroes/HeroState.h"
+#include "records/items/SacrificeInfo.h"
+#include "records/troops/TroopState.h"
+
+ItemHooks& itemHooks() {
+    static ItemHooks hooks;
+    return hooks;
+}
+
+void showChest(const Dictionary& effects) {
+    Dictionary* reply = Dictionary::create();
+    reply->setObject(const_cast<Dictionary*>(&effects), "itemEffectObj");
+    itemHooks().openChest(*reply, false);
+}
+
+static void hintAbout(const ToolInfo& tool, const std::string& title, const std::string& text) {
+    CCCommonUtils::flyHintWithDefault(CCCommonUtils::getIcon(std::to_string(tool.itemId)), title, text, 1);
+}
+
+// --- before
+
+bool ToolController::mayUse(const ToolInfo& tool, bool isHeld) {
+    constexpr int kStone = 1, kIron = 2;
+    const FunBuildController& city = *FunBuildController::getInstance();
+    const bool isPack = isHeld && tool.type == ToolInfo::kResource;
+    const int opens = isPack && tool.type2 == kIron ? city.getIronOpenLv() : isPack && tool.type2 == kStone ? city.getStoneOpenLv() : 0;
+    std::string why;
+    if (isProtectTool(tool.itemId) && QueueController::checkMarchStatus()) why = lang("101439");
+    else if (city.getMainCityLv() < tool.lvLimit) why = lang("104917", tool.lvLimit, tool.getName());
+    else if (city.getMainCityLv() < opens) why = lang("104917", opens, tool.getName());
+    else return true;
+    CCCommonUtils::flyHint("", "", why, 2);
+    return false;
+}
+
+CommandBase* ToolController::useTool(int id, int count, bool send, bool skipStateCheck, const std::string& heroId,
+                                     const std::string& prtUid) {
+    constexpr int kForHeroes = 14;  // "type2"
+    constexpr int kUsedSilently[] = {200016, 200020, 200042, 200047, 200048, 200956};
+    ToolInfo& tool = getToolInfoById(id);
+    if (count < 1 || tool.CNT < count || !mayUse(tool, true)) return nullptr;
+    if (send) {
+        if (tool.startsState() && !skipStateCheck) {
+            useItemId = id;
+            if (checkUseStateTool(id, [] { getInstance()->onOkUse(); })) return nullptr;
+        }
+        const bool isForHero = tool.type == ToolInfo::kResource && tool.type2 == kForHeroes;
+        return (new ToolUseCommand(tool.uuid, count, isForHero ? heroId : "", isForHero ? "" : prtUid))->sent();
+    }
+    tool.setCNT(tool.CNT - count);
+    markIfNew(tool, tool.CNT);
+    if (!std::ranges::count(kUsedSilently, id)) hintAbout(tool, lang("104908"), lang("104909", tool.getName()));
+    postNotification("msg.tool.change");
+    postNotification("msg_refreash_tool_data", Integer::create(id));
+    return nullptr;
+}
+
+void ToolController::onOkUse() { (new ToolUseCommand(getToolInfoById(useItemId).uuid, 1))->sendAndRelease(); }
+
+CommandBase* ToolController::buyAndUseTool(int id, int count) {
+    return count > 0 && mayBuyAndUse(id) ? (new ToolBuyAndUseCommand(id, count))->sent() : nullptr;
+}
+
+// The states of a group exclude each other. Of "overlap" 0 the higher "group" is the stronger; of 2, those of one "subgroup" agree.
+bool ToolController::checkUseStateTool(int id, Callback onConfirm) {
+    constexpr int kByStrength = 0, kBySubgroup = 2, kResourceShield = 18;
+    const ToolInfo& tool = getToolInfoById(id);
+    auto about = [](int state, const char* key) { return toInt(CCCommonUtils::getPropById(std::to_string(state), key)); };
+    const int state = tool.getStateId(), overlap = about(state, "overlap"), strength = about(state, "group");
+    const auto group = statusGroupMap.find(strength / 100);
+    if (state <= 0 || (overlap != kByStrength && overlap != kBySubgroup) || group == statusGroupMap.end()) return false;
+    const GlobalData& data = *GlobalData::shared();
+    const auto rival = std::ranges::find_if(group->second, [&](int other) {
+        const auto end = effectState().stateEndTimeMap.find(other);
+        return end != effectState().stateEndTimeMap.end() && end->second > data.getWorldTime();
+    });
+    if (rival == group->second.end()) return false;
+
+    const char* question = "101432";
+    if (overlap == kBySubgroup) {
+        if (about(*rival, "subgroup") == about(state, "subgroup")) return false;
+        if (tool.type != ToolInfo::kCostlyState || tool.type2 != kResourceShield) question = "101463";
+    } else if (about(*rival, "group") <= 0) return false;
+    else if (strength < about(*rival, "group")) {
+        YesNoDialog::showYesDialog(lang("101433"));
+        return true;
+    }
+    YesNoDialog::show(lang(question), CallFunc::create(std::move(onConfirm)));
+    return true;
+}
+
+// The card goes when the server has agreed.
+static CommandBase* changeByCard(const char* name, int card, const char* key, std::string PlayerInfo::* member, const std::string& value) {
+    auto* request = new ToolCommand(name);
+    request->with(key, value)->then([=](const Dictionary&) {
+        GlobalData::shared()->playerInfo.get()->*member = value;
+        ToolController::getInstance()->useTool(card, 1, false);
+    });
+    if (member == &PlayerInfo::name) request->putParam("goodsUid", ToolController::getInstance()->getToolInfoById(card).uuid);
+    return request->sent();
+}
+
+CommandBase* ToolController::useItemChnageName(int id, const std::string& name) {
+    return changeByCard("user.modify.nickName", id, "nickName", &PlayerInfo::name, name);
+}
+CommandBase* ToolController::useItemChnagePic(int id, const std::string& pic) {
+    return changeByCard("pic.change", id, "pic", &PlayerInfo::pic, pic);
+}
+
+const PropGuideInfo* ToolController::getGuidePropInfoById(int id) {
+    if (m_guideProps.empty())
+        for (auto& [key, entry] : *LocalController::shared()->getGroupByKey("item_use_guide", kXmlPlayerGuide)) {
+            const Dictionary& record = *CCCommonUtils::castDict(entry);
+            m_guideProps[record.getInt("item")].fill(record);
+        }
+    const auto found = m_guideProps.find(id);
+    return found == m_guideProps.end() ? nullptr : &found->second;
+}
+
+bool ToolController::isNewVersionGoods(const std::string& version) {
+    if (version.empty()) return false;
+    auto numbers = [](const std::string& text) {
+        std::vector<int> all;
+        for (std::string_view part : splitText(text, ".")) all.push_back(toInt(part));
+        return all;
+    };
+    const auto needed = numbers(version), own = numbers(GlobalData::shared()->versionName);
+    if (needed.size() != own.size()) return true;
+    if (own >= needed) return false;
+    YesNoDialog::showYesDialog(lang("104956"));
+    return true;
+}
+
+// --- after
+
+static void showUseHint(const ToolInfo& tool, int used, bool wanted) {
+    constexpr int kPractice = 7, kForHeroes = 14;                    // "type2"
+    constexpr int kOwnHint = 15, kWithoutHint = 33, kMissiles = 35;  // "type"
+    constexpr std::pair<int, const char*> supplies[] = {{200815, "170063"}, {200816, "170064"}, {200817, "170065"}, {200818, "170066"}};
+    const std::string name = tool.getName() + (used > 1 ? " * " + std::to_string(used) : "");
+    if (tool.type == ToolInfo::kResource) {
+        for (auto [item, key] : supplies)
+            if (item == tool.itemId) return hintAbout(tool, "", lang(key, used));
+        if (tool.type2 == kPractice) postNotification("practice_tip");
+        else if (tool.type2 != kForHeroes) hintAbout(tool, "", lang("104913", name));
+    } else if (wanted && tool.type != ToolInfo::kChest && tool.type != kWithoutHint && tool.type != kMissiles)
+        hintAbout(tool, lang("104908"), tool.type == kOwnHint ? lang("79011020") : lang("104909", name));
+}
+
+// Behind a shield the heroes of other lords go free.
+static void releasePrisoners() {
+    GlobalData& data = *GlobalData::shared();
+    std::erase_if(heroState().heroMap, [&](auto& hero) { return hero.first.find(data.playerInfo->uid) == std::string::npos; });
+}
+
+static void readMissiles(const ToolInfo& tool, const Dictionary& effects) {
+    constexpr int kMissiles = 35;
+    std::string gained;
+    eachDictionary(effects.getArray("missileArr"), [&](const Dictionary& entry) {
+        const std::string id = entry.getString("id");
+        auto& missiles = missileState().missileMap;
+        if (const auto missile = missiles.find(id); missile != missiles.end()) missile->second.num = entry.getInt("remain");
+        const std::string name = lang(LocalController::shared()->getProperty(id, "name", kXmlMissile));
+        gained += (gained.empty() ? "" : ",") + name + "X" + entry.getString("count");
+    });
+    if (tool.type == kMissiles) CCCommonUtils::flyHint("", "", lang("109575") + gained);
+}
+
+static void readStageStrength(const ToolInfo&, const Dictionary& effects) {
+    GlobalData::shared()->stageStrength = effects.getInt("stageStrength");
+    GlobalData::shared()->lastStageStrengthTime = effects.getDouble("lastStageStrengthTime");
+    postNotification("notice_update_strength");
+}
+
+static void readVip(const ToolInfo&, const Dictionary& effects) {
+    const Dictionary* vip = effects.getDictionary("vip");
+    if (!vip) return;
+    PlayerInfo& player = *GlobalData::shared()->playerInfo;
+    player.vipScore = vip->getInt("score");
+    player.vipEndTime = GlobalData::shared()->changeTime(vip->getDouble("vipEndTime") / 1000);
+    player.vipNextDayScore = vip->getInt("nextDayScore");
+    player.vipLoginDays = vip->getInt("loginDays");
+    player.updateVipEffect(false);
+    postNotification("vip.refresh");
+}
+
+static void readPrayers(const ToolInfo&, const Dictionary& effects) {
+    sacrificeInfo().setPrayCountFromItem(effects.getInt("freeFromItem"));
+}
+
+static void readSoldiers(const ToolInfo&, const Dictionary& effects) {
+    auto& armies = troopState().armyMap;
+    const auto army = armies.find(effects.getString("armyId"));
+    if (army == armies.end() || !effects.has("free")) return;
+    army->second.free = effects.getInt("free");
+    postNotification("msg_troops_change");
+}
+
+static std::vector<UseEffectRow>& useEffects() {
+    static std::vector<UseEffectRow> rows = {
+        {"missileArr", readMissiles},
+        {"stageStrength", readStageStrength},
+        {"remainGold", [](const ToolInfo&, const Dictionary& effects) { FunBuildController::setGold(effects, "remainGold"); }},
+        {"vip", readVip},
+        {"freeFromItem", readPrayers},
+        {"armyId", readSoldiers},
+    };
+    return rows;
+}
+void ToolController::addUseEffects(std::span<const UseEffectRow> rows) {
+    useEffects().insert(useEffects().end(), rows.begin(), rows.end());
+}
+
+void ToolController::retUseTool(const Dictionary& reply, bool showHint) {
+    constexpr int kTutorialChest = 200590;
+    const int id = reply.getInt("itemId");
+    if (!m_tools.contains(id)) return postNotification("msg_remove_tool_wait");
+    const ToolInfo& tool = m_tools.at(id);
+    const Dictionary& effects = *CCCommonUtils::castDict(reply.objectForKey("itemEffectObj"));
+    const int used = tool.CNT - reply.getInt("count");
+    addTool(id, reply.getInt("count"));
+    eachDictionary(effects.getArray("extra"), [this](const Dictionary& key) { addTool(key.getInt("itemId"), key.getInt("count")); });
+    if (isProtectTool(id) && used > 0) releasePrisoners();
+    showUseHint(tool, used, showHint);
+
+    const bool opensLikeChest = tool.type == ToolInfo::kPack && tool.paraMap.contains(4) && !tool.paraMap.at(4).empty();
+    if (tool.type == ToolInfo::kChest || tool.type == ToolInfo::kKeyChest || opensLikeChest)
+        itemHooks().openChest(reply, id == kTutorialChest);
+    if (id >= 200100 && id <= 200105) QueueController::getInstance()->openQueue(effects);
+    if (tool.startsState() || effects.has("effectState") || effects.has("status") || effects.has("oldStatus")) applyStates(effects, &tool);
+    for (const UseEffectRow& row : useEffects())
+        if (effects.has(row.key)) row.apply(tool, effects);
+    postNotification("msg_refreash_tool_data", Integer::create(id));
+}

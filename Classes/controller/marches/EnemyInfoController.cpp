@@ -1,0 +1,90 @@
+#include "EnemyInfoController.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/shorthands.h"
+#include "records/alliance/AllianceInfo.h"
+#include "records/data.h"
+#include "records/fillRecord.h"
+#include "records/marches/worldGrid.h"
+
+EnemyInfoController* EnemyInfoController::getInstance() { return &GlobalData::state<EnemyInfoController>(); }
+
+void EnemyInfoController::initEnemyData(const Dictionary& world) {
+    if (!world.getArray("enemy")) return;
+    enemies.clear();
+    eachDictionary(world.getArray("enemy"), [this](Dictionary& march) { onInitIgnoreList(enemies.emplace_back(march).uuid); });
+    postNotification(kListChanged);
+}
+
+static bool isOfOwnAlliance(const EnemyInfo& enemy) {
+    return !enemy.allianceId.empty() && enemy.allianceId == data().playerInfo->allianceId;
+}
+
+void EnemyInfoController::pushEnemyData(Dictionary& march) {
+    const EnemyInfo enemy(march);
+    if (isOfOwnAlliance(enemy) && enemy.defenceType == kTrebuchetTile) return;
+    const auto known = std::ranges::find(enemies, enemy.uuid, &EnemyInfo::uuid);
+    if (march.has("et")) {
+        if (known != enemies.end()) known->setArrival(march.getDouble("et"));
+        else if (march.has("arrivalTime")) enemies.push_back(enemy);
+    } else {
+        if (known != enemies.end()) enemies.erase(known);
+        enemies.push_back(enemy);
+    }
+    postNotification(kListChanged);
+}
+
+const EnemyInfo* EnemyInfoController::getEnemyInfo(const std::string& uuid) const {
+    const auto found = std::ranges::find(enemies, uuid, &EnemyInfo::uuid);
+    return uuid.empty() || found == enemies.end() ? nullptr : &*found;
+}
+
+static bool hasArrived(const EnemyInfo& enemy) { return enemy.lastArrival() <= data().getWorldTime(); }
+
+void EnemyInfoController::checkEnemyData() {
+    if (const auto first = std::ranges::find_if(enemies, hasArrived); first != enemies.end()) enemies.erase(first);
+}
+
+void EnemyInfoController::removeEnemiesAt(int index) {
+    if (std::erase_if(enemies, [index](const EnemyInfo& enemy) { return enemy.defenceIndex == index; })) postNotification(kListChanged);
+}
+
+void EnemyInfoController::clearEnemies() {
+    enemies.clear();
+    postNotification(kListChanged);
+}
+
+bool EnemyInfoController::isFriend(const EnemyInfo& enemy) {
+    const PlayerInfo& player = *data().playerInfo;
+    return player.isInAlliance() && !enemy.allianceTag.empty() && enemy.allianceTag == player.allianceInfo->abbr;
+}
+
+void EnemyInfoController::onIgnoreEnemy(const std::string& uuid) {
+    settings().setBoolForKey(uuid, true);
+    settings().flush();
+    m_ignored.insert(uuid);
+}
+
+void EnemyInfoController::onUnIgnoreEnemy(const std::string& uuid) {
+    m_ignored.erase(uuid);
+    if (!settings().getBoolForKey(uuid)) return;
+    settings().setBoolForKey(uuid, false);
+    settings().flush();
+}
+
+void EnemyInfoController::onInitIgnoreList(const std::string& uuid) {
+    if (settings().getBoolForKey(uuid)) m_ignored.insert(uuid);
+}
+
+void EnemyInfoController::onEnterFrame() {
+    if (std::ranges::any_of(enemies, hasArrived)) {
+        checkEnemyData();
+        return postNotification(kListChanged);
+    }
+    int level = -1;
+    for (const EnemyInfo& enemy : enemies) {
+        if (isOneOf(level, {kAttackMarch, kRallyMarch, kKnightMarch})) break;  // nothing is worse
+        if (isIgnored(enemy.uuid) || (isOneOf(enemy.defenceType, {kTerritoryTile, kTerritoryMineTile}) && isOfOwnAlliance(enemy))) continue;
+        level = enemy.type == kAttackMarch && isFriend(enemy) ? -1 : enemy.type;
+    }
+    if (std::exchange(warningLevel, level) != level) postNotification(kWarningChanged);
+}

@@ -1,0 +1,12 @@
+#pragma once
+// The player's settings, as the server keeps them.
+#include "records/core/smallRecords.h"
+#include "records/GlobalData.h"
+
+struct AccountState {
+    std::vector<CCSafeObject<PushSettingInfo>> pushSettingList;
+    std::vector<std::string> languageList;
+    std::string newHeadPictures;  // names of those that came lately
+};
+
+inline AccountState& accountState() { return GlobalData::state<AccountState>(); }

@@ -1,0 +1,20 @@
+#pragma once
+// The player's mailbox.
+#include "MailInfo.h"
+#include "records/GlobalData.h"
+
+class MailCountObj : public Ref {
+public:
+    int saveR = 0, sysR = 0, upR = 0, perR = 0, saveT = 0, sysT = 0, perT = 0, studioT = 0, studioR = 0, fightT = 0, fightR = 0, modT = 0,
+        modR = 0, total = 0;
+    void fill(const Dictionary& dict);
+};
+
+struct MailState {
+    std::map<std::string, CCSafeObject<MailInfo>> mailMap;
+    std::map<std::string, CCSafeObject<Ref>> chatRoomMap;
+    std::map<std::string, int> pendingMailSaveMap;
+    MailCountObj mailCount;
+};
+
+inline MailState& mailState() { return GlobalData::state<MailState>(); }

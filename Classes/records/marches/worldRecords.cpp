@@ -1,0 +1,104 @@
+#include "worldRecords.h"
+#include "Ext/utils/configUtils.h"
+#include "Ext/utils/lookupUtils.h"
+#include "Ext/utils/textUtils.h"
+#include "engine/base/convert.h"
+#include "records/fillRecord.h"
+
+void ServerListInfo::fill(const Dictionary& dict) {
+    using S = ServerListInfo;
+    constexpr Field<S> fields[] = {{"id", &S::id},
+                                   {"name", &S::name},
+                                   {"hot", &S::hot},
+                                   {"banner", &S::banner},
+                                   {"kingName", &S::kingName},
+                                   {"kingAllianceName", &S::kingAllianceName},
+                                   {"allianceIcon", &S::allianceIcon},
+                                   {"abbr", &S::allianceTag}};
+    fillRecord(*this, fields, dict);
+    if (banner.empty()) banner = "UN";
+}
+
+MonsterSearchResultInfo::MonsterSearchResultInfo(const Dictionary& dict, int number) {
+    using M = MonsterSearchResultInfo;
+    constexpr Field<M> fields[] = {{"t", &M::kind},          {"time", &M::time},        {"fr", &M::won},      {"exp", &M::exp},
+                                   {"itemId", &M::itemId},   {"dead", &M::dead},        {"npcId", &M::npcId}, {"fid", &M::fightId},
+                                   {"resType", &M::resType}, {"resValue", &M::resValue}};
+    fillRecord(*this, fields, dict);
+    description = lang("108674", number);
+    std::string list;
+    if (kind == kFight) {
+        description += lang(won ? "108662" : "108661") + lang("108663", CCCommonUtils::getNameById(npcId), exp);
+    } else if (kind == kItem) {
+        description += lang("108664", CCCommonUtils::getNameById(itemId));
+    } else if (kind == kLosses) {
+        if (dead)
+            for (const std::string& unit : dead->allKeys()) list += CCCommonUtils::getNameById(unit) + " * " + dead->getString(unit) + " ";
+        description += lang("108665", list);
+    } else if (kind == kResources) {
+        const auto types = splitText(resType, "|"), amounts = splitText(resValue, "|");
+        for (size_t i = 0; i < std::min(types.size(), amounts.size()); ++i)
+            list += CCCommonUtils::getResourceNameByType(toInt(types[i])) + " * " + std::string(amounts[i]) + " ";
+        description += lang("108664", list);
+    }
+}
+
+void QJOccypyCenterInfo::update(const Dictionary& dict) {
+    using Q = QJOccypyCenterInfo;
+    constexpr Field<Q> fields[] = {{"name", &Q::name},     {"abbr", &Q::abbr}, {"uid", &Q::uid},       {"icon", &Q::icon},
+                                   {"leader", &Q::leader}, {"rank", &Q::rank}, {"target", &Q::target}, {"progress", &Q::progress}};
+    fillRecord(*this, fields, dict);
+}
+
+static MarchSoldierDetail soldierDetailOf(const Dictionary& soldier, const std::string& member, const std::string& monsterId) {
+    return {soldier.getString("armyId"), member, monsterId, soldier.getInt("count"), soldier.getInt("star"), soldier.getBool("leader")};
+}
+
+void MarchDetailInfo::setInfo(const Dictionary& dict) {
+    using D = MarchDetailInfo;
+    constexpr Field<D> fields[] = {{"uid", &D::uid},
+                                   {"uuid", &D::uuid},
+                                   {"name", &D::name},
+                                   {"ownerUid", &D::ownerUid},
+                                   {"targetPointIndex", &D::targetPointIndex},
+                                   {"marchState", &D::marchState},
+                                   {"targetType", &D::targetType},
+                                   {"marchType", &D::marchType},
+                                   {"startStamp", &D::startStamp},
+                                   {"endStamp", &D::endStamp},
+                                   {"actionMax", &D::actionMax}};
+    fillRecord(*this, fields, dict);
+    heroId = dict.getString("heroId");
+    heroLevel = dict.getInt("heroLevel");
+    soldierGroups.clear();
+    members.clear();
+
+    int nextGroup = kLeaderGroup + 1;
+    bool isToldByMembers = false;
+    if (dict.getArray("members")) totalTroops = 0;
+    eachDictionary(dict.getArray("members"), [&](const Dictionary& member) {
+        isToldByMembers |= member.getString("uid") == uid || member.has("monsterId");
+        int group = nextGroup;
+        eachDictionary(member.getArray("soldiers"), [&](const Dictionary& soldier) {
+            const MarchSoldierDetail detail = soldierDetailOf(soldier, member.getString("name"), member.getString("monsterId"));
+            if (detail.leader) group = kLeaderGroup;
+            soldierGroups[detail.leader ? kLeaderGroup : nextGroup].push_back(detail);
+            totalTroops += detail.count;
+        });
+        members[group] = {member.getString("uuid"), member.getString("heroId"), member.getInt("heroLevel")};
+        ++nextGroup;
+    });
+    if (!isToldByMembers) {
+        totalTroops = dict.getInt("totalTroops", totalTroops);
+        eachDictionary(dict.getArray("soldiers"),
+                       [&](const Dictionary& soldier) { soldierGroups[nextGroup].push_back(soldierDetailOf(soldier, name, "")); });
+    }
+    if (dict.has("generals")) generals.clear();
+    eachDictionary(dict.getArray("generals"),
+                   [this](const Dictionary& general) { generals.push_back({general.getString("genId"), general.getInt("level")}); });
+}
+
+const MarchDetailUserInfo* MarchDetailInfo::getMarchDetailUserInfo(int group) const {
+    const auto found = members.find(group);
+    return found == members.end() ? nullptr : &found->second;
+}

@@ -1,0 +1,74 @@
+// Buying what an upgrade lacks, in the item's bundles.
+#include "BatchItemCell.h"
+#include "controller/items/ToolController.h"
+#include "engine/base/convert.h"
+#include "itemWindows.h"
+
+void BatchItemCell::setData(const Bundle& bundle) {
+    m_bundle = bundle;
+    const ToolInfo& tool = ToolController::getInstance()->getToolInfoById(bundle.itemId);
+    ItemCell::in(m_picNode, Reward::item(bundle.itemId), 100, {.counted = false, .tip = false});
+    m_nameLabel->setString(tool.getName() + (bundle.count > 1 ? " *" + CC_CMDITOA(bundle.count) : ""));
+    m_desLabel->setString(lang(tool.description));
+    m_inBtnGoldNum->setString(CC_CMDITOA((long long)bundle.price));
+    const float listPrice = tool.price * float(bundle.count);
+    const bool isCheaper = (bundle.showsListPrice || bundle.asks) && listPrice != bundle.price;
+    m_hotpriceLabel1->setString(isCheaper ? CC_CMDITOA((long long)listPrice) : "");
+    m_hotLineSpr1->setVisible(isCheaper);
+}
+
+void BatchItemCell::onClickBuyBtn() {
+    if (!m_bundle.asks) return buy(m_bundle);
+    const std::string name = ToolController::getInstance()->getToolInfoById(m_bundle.itemId).getName();
+    askText(lang("200500", fmt::format("{:.0f}", m_bundle.price), m_bundle.count, name), [this, bundle = m_bundle] { buy(bundle); });
+}
+
+void BatchItemCell::buy(const Bundle& bundle) {
+    auto bought = [bundle] {
+        const std::string what = std::to_string(bundle.count) + " " + CCCommonUtils::getNameById(std::to_string(bundle.itemId));
+        if (bundle.showsListPrice || bundle.asks) CCCommonUtils::flyHint("", "", lang("77113005", what));
+    };
+    ToolController* tools = ToolController::getInstance();
+    if (CommandBase* request = tools->buyTool(bundle.itemId, bundle.count, bought, bundle.price, false, false, "BatchBuyItemView"))
+        request->busy(m_buyBtn);
+}
+
+class BatchBuyItemView : public PopupBaseView {
+public:
+    static BatchBuyItemView* create(int itemId, int needed) { return make<BatchBuyItemView>(itemId, needed); }
+    using PopupBaseView::init;
+    bool init(int itemId, int needed) {
+        constexpr int kSnowball = 209174;  // nothing needs it
+        if (!load("BatchBuyItemView", {itemIcons()})) return false;
+        m_itemId = itemId, m_needed = needed;
+        m_nameLabel->setVisible(itemId != kSnowball);
+        std::vector<BatchItemCell::Bundle> bundles;
+        for (std::string_view entry : splitText(tool().sales, "|"))
+            if (const auto parts = splitText(entry, ";"); parts.size() == 2)
+                bundles.push_back({itemId, toInt(parts[0]), float(toInt(parts[1]))});
+        m_list.make(m_infoList, BatchItemCell::kSize, nullptr, {.empty = "88160001"});
+        m_list.show(bundles);
+        m_observers.on("msg.tool.change", [this] { refreashData(); });
+        return true;
+    }
+    void onShown() override {
+        setTitleName(lang("104910"));
+        refreashData();
+    }
+
+private:
+    BIND_ALL(m_infoList, m_nameLabel);
+    const ToolInfo& tool() const { return ToolController::getInstance()->getToolInfoById(m_itemId); }
+    void refreashData() {
+        m_nameLabel->setString(lang("104911", tool().getName(), CC_CMDITOA(tool().getCNT()), CC_CMDITOA(m_needed)));
+        m_nameLabel->setColor(tool().getCNT() < m_needed ? palette::red : palette::green);
+    }
+
+    CCSafeObject<Node> m_infoList;
+    CCSafeObject<CCLabelVQ> m_nameLabel;
+    ListOf<BatchItemCell> m_list;
+    int m_itemId = 0, m_needed = 0;
+    Observers m_observers{this};
+};
+
+PopupBaseView* openBatchBuy(int itemId, int needed) { return asPanel(BatchBuyItemView::create(itemId, needed)); }

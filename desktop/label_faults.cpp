@@ -1,0 +1,60 @@
+#include "label_faults.h"
+#include "Ext/GUI/Carousel.h"
+#include "Ext/GUI/PopupBaseView.h"
+#include "engine/scene/clip.h"
+#include "engine/scene/director.h"
+#include "screen_names.h"
+
+namespace {
+// Where a text has to stay. Along a list it may lie anywhere, for the list scrolls.
+struct TextRoom {
+    Rect area;
+    const char* name = "the screen";
+    bool freeX = false, freeY = false;
+};
+
+TextRoom roomInside(Node* node, TextRoom room) {
+    if (dynamic_cast<Carousel*>(node)) room.freeX = true;
+    else if (auto* list = dynamic_cast<ScrollView*>(node)) {
+        room.area = rectangleOf(list);
+        room.name = "its list";
+        room.freeX |= list->getDirection() != ScrollView::vertical;
+        room.freeY |= list->getDirection() != ScrollView::horizontal;
+    } else if ((dynamic_cast<ClipNode*>(node) && !dynamic_cast<ScrollView*>(node->getParent())) || dynamic_cast<StencilNode*>(node)) {
+        room.freeX = room.freeY = true;  // cut on purpose, as a rolling text is
+    }
+    return room;
+}
+
+bool leaves(Label* label, const TextRoom& room) {
+    const Rect text = label->getNodeToWorldTransform().bounds(label->getTextRect());
+    const float slackX = 1, slackY = label->getFontSize() * 0.2f + 1;  // lines have room above and below their letters
+    return (!room.freeX && (text.getMinX() < room.area.getMinX() - slackX || text.getMaxX() > room.area.getMaxX() + slackX)) ||
+           (!room.freeY && (text.getMinY() < room.area.getMinY() - slackY || text.getMaxY() > room.area.getMaxY() + slackY));
+}
+
+bool hasOpenPlace(const std::string& text) {
+    for (size_t at = 0; (at = text.find('{', at)) != text.npos; ++at)
+        if (at + 2 < text.size() && std::isdigit(static_cast<unsigned char>(text[at + 1])) && text[at + 2] == '}') return true;
+    return false;
+}
+
+void inspectLabels(Node* node, const TextRoom& room, bool inWindow, std::vector<std::string>& faults) {
+    if (!node->isVisible()) return;
+    inWindow |= dynamic_cast<PopupBaseView*>(node) != nullptr;
+    if (auto* label = dynamic_cast<Label*>(node); inWindow && label && label->getLetterCount() > 0 && label->getDisplayedOpacity() > 0) {
+        if (label->spillsOver()) faults.push_back("leaves its box: " + describe(label));
+        else if (leaves(label, room)) faults.push_back(fmt::format("leaves {}: {}", room.name, describe(label)));
+        if (hasOpenPlace(label->getString())) faults.push_back("isn't filled in: " + describe(label));
+    }
+    const TextRoom inside = roomInside(node, room);
+    for (auto& child : node->getChildren()) inspectLabels(child, inside, inWindow, faults);
+}
+}
+
+std::vector<std::string> labelFaults() {
+    std::vector<std::string> faults;
+    const TextRoom screen{{{}, Director::getInstance()->getWinSize()}};
+    for (Node* root : Director::getInstance()->roots()) inspectLabels(root, screen, false, faults);
+    return faults;
+}

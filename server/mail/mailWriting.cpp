@@ -1,0 +1,140 @@
+// What lords send each other: lines, mails to the alliance, gifts.
+#include "engine/base/convert.h"
+#include "mailbox.h"
+#include "server/chat/moderation.h"
+#include "server/stock.h"
+#include "translation.h"
+
+namespace server::mailbox {
+
+constexpr const char *kNobody = "2210004", *kNotAllowed = "2210009";
+
+static const char* whyNotSay(Player& sender, const std::string& text, double now) {
+    constexpr size_t kMailsAMinute = 20;
+    if (trimmed(text).empty()) return "105540";
+    if (lettersIn(text) > kLongestMail) return "2210007";
+    if (isMuted(sender, now)) return "E100173";
+    auto& written = edit(kLedgers, sender.uid).written;
+    std::erase_if(written, [&](double time) { return time <= now - 60; });
+    written.push_back(now);
+    return written.size() > kMailsAMinute ? "105307" : nullptr;
+}
+
+const char* whyNotWrite(Player& sender, Player* receiver, const std::string& text, double now) {
+    if (!receiver) return kNobody;
+    if (receiver->uid == sender.uid) return "2210006";
+    if (hasBlocked(*receiver, sender.uid)) return "2210008";
+    return whyNotSay(sender, text, now);
+}
+
+// On both sides a line's "fromUid" is the other lord.
+static Mail lineOf(int type, const Id& other, const std::string& text) {
+    Mail line{.type = type, .fromUid = other, .contents = text, .header = Dictionary::create()};
+    line.header->set("originalLang", languageOf(text));
+    return line;
+}
+
+const StoredMail& deliverLine(Player& sender, Player& receiver, const std::string& text, bool toModerator, double now) {
+    sendMail(receiver.uid, lineOf(toModerator ? mailType::modLine : mailType::line, sender.uid, text), now);
+    return put(sender, lineOf(toModerator ? mailType::ownModLine : mailType::ownLine, receiver.uid, text), now, true);
+}
+
+void deliverGift(Player& sender, Player& receiver, int item, int count, const std::string& text, double now) {
+    sendMail(receiver.uid,
+             {.type = mailType::gift, .fromUid = sender.uid, .contents = text, .reward = mailRewardText({Reward::item(item, count)})}, now);
+}
+
+static Dictionary* receiptOf(Call& call, const StoredMail& copy) {
+    const Dictionary* header = headerOf(copy);
+    Dictionary* reply = Dictionary::create();
+    for (const char* key : {"uid", "pic", "picVer", "alliance", "modLanguage", "seqId"}) reply->setObject(header->objectForKey(key), key);
+    reply->set("toUid", copy.fromUid);
+    reply->set("toName", header->getString("fromName"));
+    if (call.params.has("sendLocalTime")) reply->set("sendLocalTime", call.params.getString("sendLocalTime"));
+    return withCounts(call.player, reply);
+}
+
+static void sendToMembers(Player& sender, const Mail& mail, double now) {
+    const Id alliance = allianceIdOf(sender);
+    for (Player* member : lookAtAll())
+        if (member->uid != sender.uid && allianceIdOf(*member) == alliance && !hasBlocked(*member, sender.uid))
+            sendMail(member->uid, mail, now);
+}
+
+static Dictionary* sendLeaderNotice(Call& call) {
+    const int day = int(call.now / 86400);
+    if (!leadsAlliance(call.player)) return refusal(kNotAllowed);
+    if (std::exchange(edit(kLedgers, call.player.uid).noticeDay, day) == day) return refusal("2210010");
+    sendToMembers(call.player, {.type = mailType::leaderNotice, .fromUid = call.player.uid, .title = "77000015", .contents = "77000016"},
+                  call.now);
+    return Dictionary::create();
+}
+
+static Dictionary* writeToAlliance(Call& call, const std::string& text) {
+    if (call.params.getString("allianceId") != allianceIdOf(call.player)) return refusal(kNotAllowed);
+    if (const char* why = whyNotSay(call.player, text, call.now)) return refusal(why);
+    sendToMembers(call.player, lineOf(mailType::allianceLine, call.player.uid, text), call.now);
+    return receiptOf(call, put(call.player, lineOf(mailType::ownLine, call.player.uid, text), call.now, true));
+}
+
+static Player* receiverOf(Call& call) {
+    const Id uid = call.params.getString("targetUid");
+    return lookAt(uid.empty() ? uidOfName(trimmed(call.params.getString("name"))) : uid);
+}
+
+static Dictionary* writeMail(Call& call) {
+    const std::string text = call.params.getString("contents");
+    if (call.params.getInt("type") == mailType::leaderNotice) return sendLeaderNotice(call);
+    if (!call.params.getString("allianceId").empty()) return writeToAlliance(call, text);
+
+    Player* receiver = receiverOf(call);
+    if (const Id thanked = call.params.getString("thanksUid"); !thanked.empty()) {
+        StoredMail* gift = findMail(call.player.uid, thanked);
+        if (!gift || gift->type != mailType::gift) return refusal(kNoSuchMail);
+        if (std::exchange(gift->deal, 1)) return refusal("2210011");
+        receiver = lookAt(gift->fromUid);
+    }
+    if (const char* why = whyNotWrite(call.player, receiver, text, call.now)) return refusal(why);
+    const bool toModerator = mailType::isModLine(call.params.getInt("type"));
+    const auto moderates = [](Player& lord) { return gmFlagOf(lord) == 2 || gmFlagOf(lord) == 4 || gmFlagOf(lord) == 5; };
+    if (toModerator && !moderates(call.player) && !moderates(*receiver)) return refusal(kNotAllowed);
+    return receiptOf(call, deliverLine(call.player, *receiver, text, toModerator, call.now));
+}
+
+static Dictionary* sendGift(Call& call) {
+    const int item = call.params.getInt("gift_item"), count = call.params.getInt("gift_count", 1);
+    const std::string text = call.params.getString("contents");
+    Player* receiver = receiverOf(call);
+    if (const char* why = whyNotWrite(call.player, receiver, text, call.now)) return refusal(why);
+    const bool isBound = configRecord(std::to_string(item))->getInt("is_gift") == 1;
+    if (call.params.getInt("consum_item") != kGiftWrap || item == kGiftWrap || isBound || count < 1) return refusal("2210012");
+    if (const char* why = chargeItem(call.player, kGiftWrap, 1)) return refusal(why);
+    if (const char* why = chargeItem(call.player, item, count)) return refusal(why);
+    deliverGift(call.player, *receiver, item, count, text, call.now);
+    Dictionary* reply = receiptOf(call, put(call.player, lineOf(mailType::ownLine, receiver->uid, text), call.now, false));
+    reply->set("remainCount", itemCount(call.player, item));
+    return reply;
+}
+
+static Dictionary* translateLines(Call& call) {
+    const std::string wanted = translationLanguage(call.params.getString("lang", "en")).substr(0, 8);
+    Array* result = Array::create();
+    for (const Id& uid : listed(call.params.getString("uids"))) {
+        const StoredMail* line = peek(call.player.uid, uid);
+        if (!line || !mailType::isLine(line->type) || languageOf(line->contents) == wanted) continue;
+        Dictionary* entry = Dictionary::create();
+        entry->set("uid", uid);
+        entry->set("translationMsg", translated(line->contents, wanted));
+        entry->set("originalLang", languageOf(line->contents));
+        result->addObject(entry);
+    }
+    Dictionary* reply = Dictionary::create();
+    reply->setObject(result, "result");
+    return reply;
+}
+
+constexpr HandlerRow writingHandlers[] = {{"mail.gift.send", sendGift}, {"mail.send", writeMail}, {"mail.translate", translateLines}};
+
+void addWritingRules(Rules& rules) { rules.add(writingHandlers); }
+
+}  // namespace server::mailbox

@@ -1,0 +1,307 @@
+#include "rooms.h"
+#include "engine/base/convert.h"
+#include "mailbox.h"
+#include "server/chat/moderation.h"
+#include "server/stateFile.h"
+
+namespace server::rooms {
+
+constexpr size_t kMostMembers = 50, kLinesKept = 200, kMostRooms = 20, kLongestName = 60, kLongestLine = 500;
+constexpr const char *kNoSuchRoom = "2210013", *kTooManyRooms = "2210014", *kRoomIsFull = "105356", *kChooseSomebody = "105344";
+
+enum LineKind { founded, invited, removed, left, spoken, renamed };
+
+struct Line {
+    LineKind kind = spoken;
+    Id sender;
+    std::string text;
+    std::vector<Id> lords;  // whom it is about
+    std::string sendLocalTime;
+    int seqId = 0;
+    double time = 0;
+    void fields(auto& field) {
+        field("kind", kind), field("sender", sender), field("text", text), field("lords", lords), field("sendLocalTime", sendLocalTime);
+        field("seqId", seqId), field("time", time);
+    }
+};
+
+struct Room {
+    Id id, founder;
+    std::string name;
+    std::vector<Id> members;  // in the order of their coming
+    std::vector<Line> lines;  // never empty
+    std::set<Id> hiddenFor;
+
+    bool has(const Id& uid) const { return std::ranges::count(members, uid) > 0; }
+    void fields(auto& field) {
+        field("id", id), field("founder", founder), field("name", name), field("members", members), field("lines", lines);
+        field("hiddenFor", hiddenFor);
+    }
+};
+struct Seat {
+    void fields(auto&) {}
+};
+constexpr Kind<Room> kRooms{"room"};
+constexpr Kind<Seat> kSeats{"room.seat"};  // "lord/room"
+
+std::vector<Id> roomsOf(const Id& uid) {
+    std::vector<Id> ids = idsOf(kSeats, uid + "/");
+    for (Id& id : ids) id.erase(0, uid.size() + 1);
+    return ids;
+}
+
+std::vector<Id> membersOf(const Id& id) {
+    const Room* room = read(kRooms, id);
+    return room ? room->members : std::vector<Id>();
+}
+
+// --- as they travel
+
+static Array* facesOf(const std::vector<Id>& uids) {
+    Array* faces = Array::create();
+    for (const Id& uid : uids) {
+        Player* lord = lookAt(uid);
+        if (!lord) continue;
+        Dictionary* face = Dictionary::create();
+        face->set("uid", uid);
+        face->set("name", lord->name());
+        face->set("pic", lord->section("user").getString("pic"));
+        face->set("picVer", lord->section("user").getInt("picVer"));
+        faces->addObject(face);
+    }
+    return faces;
+}
+
+static Dictionary* messageOf(const Room& room, const Line& line) {
+    Dictionary *message = Dictionary::create(), *body = Dictionary::create();
+    body->set("type", int(line.kind));
+    if (line.kind == spoken || line.kind == renamed) body->set("msg", line.text);
+    else body->setObject(facesOf(line.lords), "msg");
+    message->setObject(body, "body");
+    message->set("roomId", room.id);
+    message->set("name", room.name);
+    message->set("founder", room.founder);
+    message->set("senderUid", line.sender);
+    message->set("seqId", std::to_string(line.seqId));
+    message->set("time", std::to_string(saturated(line.time)));
+    if (!line.sendLocalTime.empty()) message->set("sendLocalTime", line.sendLocalTime);
+    if (Player* sender = lookAt(line.sender)) {
+        message->set("senderName", sender->name());
+        message->set("senderPic", sender->section("user").getString("pic"));
+        message->set("senderPicVer", sender->section("user").getString("picVer"));
+        message->set("asn", mailbox::allianceTagOf(*sender));
+        message->set("allianceId", mailbox::allianceIdOf(*sender));
+    }
+    return message;
+}
+
+static String* jsonOf(const Room& room, const Line& line) { return String::create(writeState(*messageOf(room, line))); }
+
+static Dictionary* summaryOf(const Room& room) {
+    Dictionary* summary = Dictionary::create();
+    summary->set("id", room.id);
+    summary->set("roomName", room.name);
+    summary->set("name", room.name);
+    summary->set("founder", room.founder);
+    summary->set("firstSeqId", room.lines.front().seqId);
+    summary->set("lastSeqId", room.lines.back().seqId);
+    summary->setObject(facesOf(room.members), "members");
+    return summary;
+}
+
+void addChannels(Player& lord, const std::map<std::string, int>& knownByChannel, Array& channels) {
+    for (const Id& id : roomsOf(lord.uid)) {
+        const Room& room = *read(kRooms, id);
+        const auto known = knownByChannel.find(id);
+        const int after = known == knownByChannel.end() ? 0 : known->second;
+        Array* lines = Array::create();
+        for (auto line = room.lines.rbegin(); line != room.lines.rend() && line->seqId > after && lines->count() < kMailPage; ++line)
+            lines->addObject(messageOf(room, *line));
+        Dictionary* channel = summaryOf(room);
+        channel->set("type", 3);
+        channel->setObject(lines, "msg");
+        channels.addObject(channel);
+    }
+}
+
+// --- changes
+
+static void post(Room& room, Line line, const std::vector<Id>& hearers, double now) {
+    line.seqId = room.lines.empty() ? 1 : room.lines.back().seqId + 1;
+    line.time = now;
+    room.lines.push_back(line);
+    if (room.lines.size() > kLinesKept) room.lines.erase(room.lines.begin());
+    room.hiddenFor.clear();
+    tell(hearers, "push.chat.room.msg", messageOf(room, line));
+}
+
+static void seat(Room& room, const Id& uid) {
+    room.members.push_back(uid);
+    edit(kSeats, uid + "/" + room.id);
+}
+
+// Those who go hear of it too.
+static void unseat(Room& room, const Line& line, double now) {
+    const std::vector<Id> before = room.members;
+    for (const Id& uid : line.lords) {
+        std::erase(room.members, uid);
+        erase(kSeats, uid + "/" + room.id);
+    }
+    if (!room.members.empty() && !room.has(room.founder)) room.founder = room.members.front();
+    post(room, line, before, now);
+    if (room.members.empty()) erase(kRooms, room.id);
+}
+
+Id found(Player& founder, const std::string& name, const std::vector<Id>& others, double now) {
+    const Id id = "room" + newId(kRooms);
+    Room& room = edit(kRooms, id);
+    room.id = id, room.founder = founder.uid, room.name = name;
+    seat(room, founder.uid);
+    for (const Id& uid : others) seat(room, uid);
+    post(room, {.kind = founded, .sender = founder.uid, .lords = room.members}, room.members, now);
+    return id;
+}
+
+void say(const Id& id, Player& sender, const std::string& text, double now, const std::string& sendLocalTime) {
+    Room& room = edit(kRooms, id);
+    post(room, {.sender = sender.uid, .text = text, .sendLocalTime = sendLocalTime.substr(0, 20)}, room.members, now);
+}
+
+static const Room* roomOf(Player& member, const Id& id) {
+    const Room* room = read(kRooms, id);
+    return room && room->has(member.uid) ? room : nullptr;
+}
+
+void hide(Player& lord, const Id& id) {
+    if (roomOf(lord, id)) edit(kRooms, id).hiddenFor.insert(lord.uid);
+}
+
+// --- requests
+
+static std::vector<Id> idsIn(const Array* list) {
+    std::vector<Id> ids;
+    for (size_t i = 0; list && i < list->count(); ++i)
+        if (std::ranges::count(ids, list->getString(i)) == 0) ids.push_back(list->getString(i));
+    return ids;
+}
+
+// Of those that the request names, who may be added.
+static std::vector<Id> newcomers(Call& call, const Room* room) {
+    std::vector<Id> uids = idsIn(call.params.getArray("members"));
+    std::erase_if(uids, [&](const Id& uid) {
+        Player* lord = lookAt(uid);
+        return !lord || uid == call.player.uid || (room && room->has(uid)) || hasBlocked(*lord, call.player.uid) ||
+               roomsOf(uid).size() >= kMostRooms;
+    });
+    return uids;
+}
+
+static const char* whyNotSay(Call& call, const std::string& text, size_t longest) {
+    if (isMuted(call.player, call.now)) return "E100173";
+    if (trimmed(text).empty()) return "105311";
+    return mailbox::lettersIn(text) > longest ? "2210007" : nullptr;
+}
+
+static Dictionary* makeRoom(Call& call) {
+    const std::string name = call.params.getString("name"), first = call.params.getString("msg");
+    const std::vector<Id> others = newcomers(call, nullptr);
+    // A room is named after its members unless the founder knows better, so its first name may be long.
+    if (const char* why = whyNotSay(call, name, kLongestLine)) return refusal(why);
+    if (const char* why = first.empty() ? nullptr : whyNotSay(call, first, kLongestLine)) return refusal(why);
+    if (others.empty()) return refusal(kChooseSomebody);
+    if (others.size() + 1 > kMostMembers) return refusal(kRoomIsFull);
+    if (roomsOf(call.player.uid).size() >= kMostRooms) return refusal(kTooManyRooms);
+    const Id id = found(call.player, name, others, call.now);
+    if (!first.empty()) say(id, call.player, first, call.now);
+    return summaryOf(*read(kRooms, id));
+}
+
+template <Dictionary* (*rule)(Call&, const Room&)> static Dictionary* ofMember(Call& call) {
+    const Room* room = roomOf(call.player, call.params.getString("id"));
+    return room ? rule(call, *room) : refusal(kNoSuchRoom);
+}
+
+static Dictionary* sendLine(Call& call, const Room& room) {
+    const std::string text = call.params.getString("msg");
+    if (const char* why = whyNotSay(call, text, kLongestLine)) return refusal(why);
+    say(room.id, call.player, text, call.now, call.params.getString("sendLocalTime"));
+    return Dictionary::create();
+}
+
+static Dictionary* invite(Call& call, const Room& before) {
+    const std::vector<Id> uids = newcomers(call, &before);
+    if (uids.empty()) return refusal(kChooseSomebody);
+    if (before.members.size() + uids.size() > kMostMembers) return refusal(kRoomIsFull);
+    Room& room = edit(kRooms, before.id);
+    for (const Id& uid : uids) seat(room, uid);
+    post(room, {.kind = invited, .sender = call.player.uid, .lords = uids}, room.members, call.now);
+    return Dictionary::create();
+}
+
+static Dictionary* kick(Call& call, const Room& room) {
+    if (room.founder != call.player.uid) return refusal("2210009");
+    std::vector<Id> uids = idsIn(call.params.getArray("members"));
+    std::erase_if(uids, [&](const Id& uid) { return !room.has(uid) || uid == room.founder; });
+    if (uids.empty()) return refusal(kChooseSomebody);
+    unseat(edit(kRooms, room.id), {.kind = removed, .sender = call.player.uid, .lords = uids}, call.now);
+    return Dictionary::create();
+}
+
+static Dictionary* quit(Call& call, const Room& room) {
+    unseat(edit(kRooms, room.id), {.kind = left, .sender = call.player.uid, .lords = {call.player.uid}}, call.now);
+    return Dictionary::create();
+}
+
+static Dictionary* quitMany(Call& call) {
+    for (const Id& id : idsIn(call.params.getArray("roomids")))
+        if (const Room* room = roomOf(call.player, id)) quit(call, *room);
+    return Dictionary::create();
+}
+
+static Dictionary* renameRoom(Call& call, const Room& before) {
+    const std::string name = call.params.getString("name");
+    if (const char* why = whyNotSay(call, name, kLongestName)) return refusal(why);
+    Room& room = edit(kRooms, before.id);
+    room.name = name;
+    post(room, {.kind = renamed, .sender = call.player.uid, .text = name}, room.members, call.now);
+    return Dictionary::create();
+}
+
+static Dictionary* listMembers(Call&, const Room& room) { return summaryOf(room); }
+
+// "count" lines from "seqId" on, oldest first.
+static Dictionary* listLines(Call& call, const Room& room) {
+    const long long first = call.params.getInt("seqId"), end = first + call.params.getInt("count");
+    Array* lines = Array::create();
+    for (const Line& line : room.lines)
+        if (line.seqId >= first && line.seqId < end) lines->addObject(jsonOf(room, line));
+    Dictionary* reply = Dictionary::create();
+    reply->setObject(lines, "msg");
+    reply->set("firstSeqId", room.lines.front().seqId);
+    return reply;
+}
+
+static Dictionary* listRooms(Call& call) {
+    Array* list = Array::create();
+    for (const Id& id : roomsOf(call.player.uid)) {
+        const Room& room = *read(kRooms, id);
+        if (room.hiddenFor.contains(call.player.uid)) continue;
+        Dictionary* summary = summaryOf(room);
+        summary->setObject(jsonOf(room, room.lines.back()), "msg");
+        list->addObject(summary);
+    }
+    Dictionary* reply = Dictionary::create();
+    reply->setObject(list, "rooms");
+    return reply;
+}
+
+constexpr HandlerRow roomHandlers[] = {
+    {"chat.room.member.invite", ofMember<invite>}, {"chat.room.member.kick", ofMember<kick>},    {"chat.room.member.quit", ofMember<quit>},
+    {"chat.room.member.quitmult", quitMany},       {"chat.room.members", ofMember<listMembers>}, {"chat.room.mk", makeRoom},
+    {"chat.room.msg", ofMember<listLines>},        {"chat.room.name", ofMember<renameRoom>},     {"chat.room.send", ofMember<sendLine>},
+    {"chat.room.user.rooms", listRooms},
+};
+
+void addRules(Rules& rules) { rules.add(roomHandlers); }
+
+}  // namespace server::rooms

@@ -1,0 +1,139 @@
+#include "waiting.h"
+#include "engine/base/log.h"
+
+namespace server {
+using enum Waiting::Sort;
+
+// Who builds a feature takes its lines out. The headings stay, so that two deletions never meet.
+// clang-format off
+constexpr Waiting waitingRows[] = {
+    // account
+    {request, "gm.ch.sv"},
+    {request, "parse.push.set"},
+    {request, "suggestion.get"},
+    {request, "suggestion.make"},
+    {request, "suggestion.save"},
+    {emptyReply, "Branch.LinkData"},
+    {emptyReply, "newinvite.accept"},
+    {notification, "TESTFEEDBACK_DATACHANGE"},
+    {notification, "msg_fly_text"},
+    {notification, "onResponsed3rdPlatform"},
+    {notification, "onResponsed3rdPlatformLoading"},
+    {notification, "Veteran_Player_Import"},
+
+    // alliance
+    {request, "al.acceptinvite"},
+    {request, "al.point.find"},
+    {request, "get.leader.pt"},
+    {notification, "msg_alliance_invites_data"},
+    {notification, "msg_help_time"},
+    {notification, "msg_receive_help"},
+
+    // battle
+    {notification, "msg_move_to_position"},
+
+    // cityviews
+    {notification, "MSG_REFRESH_BUILD"},
+    {notification, "MSG_TMP_SKIN_CHANGE"},
+    {notification, "msg_show_backbutton_unvisible"},
+
+    // events
+    {emptyReply, "act.exchange"},
+    {emptyReply, "act.ls"},
+    {emptyReply, "foolsday.activity.rq"},
+    {emptyReply, "sevenday.info"},
+    {notification, "DAILYQEUST_REWARD"},
+    {notification, "msg.new.time.rwd.end"},
+    {notification, "msg_foolactivity_open"},
+    {notification, "msg_halloween_arrive"},
+    {notification, "msg_secondday_reward_success"},
+    {notification, "repay.info.init"},
+
+    // exploration
+    {notification, "request_init_rescue_infor"},
+
+    // heroes
+    {notification, "RELOADHEROICON"},
+    {notification, "change_hero"},
+    {notification, "updateTreeTipsCard"},
+
+    // items
+
+    // lord
+    {request, "general.def.ch"},
+    {notification, "msg_change_scence_and_show_harvest"},
+    {notification, "msg_show_fort_skill_effect"},
+
+    // marches
+
+    // payment
+    {request, "random.gift.refresh"},
+    {notification, "monthcard_refresh"},
+
+    // quests
+    {emptyReply, "achieve.ls"},
+    {notification, "questNumChange"},
+
+    // research
+    {notification, "msg_science_power_add"},
+
+    // stages
+    {request, "scenes.unlock.city"},
+    {request, "unlock.city.zone"},
+    {request, "unlock.city.zone.pvs"},
+    {emptyReply, "towerdefense.inPage"},
+    {emptyReply, "towerdefense.outPage"},
+    {emptyReply, "towerdefense.remove.newState"},
+    {notification, "msg_vaz_entrance_particle"},
+    {notification, "onCityZoneWarEnd"},
+    {notification, "onCityZoneWarReturn"},
+    {notification, "qhTDKillZombie"},
+    {notification, "startTDBattle"},
+
+    // store
+    {notification, "buil_queue_usevip"},
+    {notification, "msg_visibel_dozizedo_scene"},
+
+    // troops
+    {notification, "msg.guide.cure"},
+    {notification, "msg.guide.train"},
+    {notification, "msg_guide_immeditate_soldier"},
+
+    // tutorial
+    {notification, "guide_end"},
+    {notification, "msg_auto_fix_watch_tower"},
+    {notification, "msg_guide_startscene_first"},
+    {notification, "msg_guide_warning_light"},
+    {notification, "msg_play_build_shadow"},
+    {notification, "msg_stop_build_shadow"},
+    {notification, "showBeerPub"},
+    {notification, "showBuildOutWall"},
+    {notification, "showCargo"},
+    {notification, "show_guide_video"},
+    {notification, "showbadman"},
+
+    // of no feature
+    {request, "queue.open"},
+    {notification, "LoginKick"},
+    {notification, "msg.palace.up.command"},
+    {notification, "msg_command_connection_lost"},
+    {notification, "msg_touch_arc_view"},
+};
+// clang-format on
+
+std::span<const Waiting> waiting() { return waitingRows; }
+
+static std::vector<std::string> unknownRequests;
+
+Dictionary* answerWithoutRow(const std::string& name) {
+    const auto row = std::ranges::find_if(waitingRows, [&](auto& each) { return each.sort != notification && name == each.name; });
+    if (row != std::end(waitingRows)) return row->sort == emptyReply ? Dictionary::create() : refusal("E100048");
+    logWarn("server: nobody handles {}", name);
+    constexpr size_t kKept = 16;  // a server that runs alone is never asked for them
+    if (unknownRequests.size() < kKept) unknownRequests.push_back(name);
+    return refusal("E100048");
+}
+
+std::vector<std::string> takeUnknownRequests() { return std::exchange(unknownRequests, {}); }
+
+}  // namespace server

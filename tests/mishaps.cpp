@@ -1,0 +1,87 @@
+#include "mishaps.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/YesNoDialog.h"
+#include "Ext/utils/lookupUtils.h"
+#include "Ext/utils/textUtils.h"
+#include "controller/items/ToolController.h"
+#include "records/GlobalData.h"
+#include "server/stock.h"
+#include "test.h"
+
+namespace {
+constexpr const char* kRefusal = "E100085";
+constexpr double kPatience = 38;  // seconds: by then a request without an answer is given up
+
+struct StoryEnds {};
+
+// The client sends these whatever the player does.
+bool isBackground(const std::string& request) { return request == "time.heartbeat.check" || request.starts_with("stat."); }
+
+std::vector<std::string> requestsOf(const Game::Start& start, const std::function<void(Game&)>& story) {
+    std::vector<std::string> requests;
+    Game game(start);
+    game.onRequest = [&](const std::string& request) {
+        if (!isBackground(request) && std::ranges::count(requests, request) == 0) requests.push_back(request);
+    };
+    story(game);
+    game.onRequest = nullptr;
+    return requests;
+}
+
+// False: the story never sent the request.
+bool playUntil(Game& game, const std::function<void(Game&)>& story, const Mishap& mishap) {
+    bool struck = false;
+    game.answer(mishap.request, mishap.isLost ? nullptr : server::refusal(kRefusal));
+    game.onRequest = [&](const std::string& request) { struck |= request == mishap.request; };
+    game.afterCommand = [&] {
+        if (struck) throw StoryEnds();
+    };
+    try {
+        story(game);
+    } catch (const StoryEnds&) {
+    }
+    game.onRequest = nullptr;
+    game.afterCommand = nullptr;
+    return struck;
+}
+}
+
+void checkSameStock(Game& game) {
+    constexpr int kFood = 3;
+    server::Player& player = game.player();
+    CHECK(GlobalData::shared()->playerInfo->gold == server::goldOf(player));
+    for (int type = 0; type <= kFood; ++type) {
+        INFO(server::resourceNames[type]);
+        const long long slack = type == kFood ? 200 : 0;  // what the soldiers eat is told only now and then
+        CHECK(std::abs(CCCommonUtils::getCurResourceByType(type) - server::amountOf(player, type)) <= slack);
+    }
+    for (auto& [id, tool] : ToolController::getInstance()->getTools())
+        if (tool.getCNT() != server::itemCount(player, id))
+            FAIL_CHECK("item ", id, ": the client has ", tool.getCNT(), ", the server ", server::itemCount(player, id));
+}
+
+void replayWithMishaps(const Game::Start& start, const std::function<void(Game&)>& story, const MishapCheck& check) {
+    const std::vector<std::string> requests = requestsOf(start, story);
+    REQUIRE(!requests.empty());
+    for (const std::string& request : requests)
+        for (const bool isLost : {false, true}) {
+            INFO(request, std::string(isLost ? " is lost" : " is refused"));
+            Mishap mishap{request, isLost};
+            Game game(start);
+            REQUIRE(playUntil(game, story, mishap));
+            if (isLost) game.skip(kPatience);
+            else game.wait(0.5);
+            mishap.wasTold = game.find(lang(kRefusal));
+            if (auto* box = dynamic_cast<YesNoDialog*>(PopupViewController::getInstance()->getCurrentPopupView()); box && mishap.wasTold) {
+                box->closeSelf();
+                game.wait(0.3);
+            }
+            CHECK_MESSAGE(!game.find("WaitInterface"), "a spinner is left");
+            checkSameStock(game);
+            if (check) check(game, mishap);
+        }
+}
+
+void replayWithMishaps(const Game::Start& start, const char* commands, const MishapCheck& check) {
+    replayWithMishaps(start, [commands](Game& game) { game.play(commands); }, check);
+}

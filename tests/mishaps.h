@@ -1,0 +1,23 @@
+#pragma once
+// Plays a story once as it is, and then anew for each request that it sends: with that one refused, and with it lost.
+//
+//     replayWithMishaps({.level = 12}, "open HospitalView; tap m_healthBtn; wait 1", [](Game& game, const Mishap& mishap) {
+//         CHECK(mishap.wasTold);
+//         game.play("tap m_healthBtn; until HealthingView 2");   // it is usable again
+//     });
+//
+// A replay ends with the command in which its mishap strikes; a lost request is then given its time to run out. Before `check`, no spinner
+// may be left, and the client's gold, resources and items must be the server's. A box that tells of the refusal is closed.
+#include "game.h"
+
+struct Mishap {
+    std::string request;
+    bool isLost = false;
+    bool wasTold = false;  // the text of the refusal was on screen
+};
+using MishapCheck = std::function<void(Game& game, const Mishap& mishap)>;
+
+void replayWithMishaps(const Game::Start& start, const std::function<void(Game&)>& story, const MishapCheck& check = {});
+void replayWithMishaps(const Game::Start& start, const char* commands, const MishapCheck& check = {});
+
+void checkSameStock(Game& game);  // on both sides
