@@ -1,5 +1,6 @@
 #include "marchActions.h"
 #include "Ext/GUI/WindowKit.h"
+#include "Ext/utils/configUtils.h"
 #include "WorldMap.h"
 #include "commands/marches/PlaceCommands.h"
 #include "controller/marches/EnemyInfoController.h"

@@ -14,7 +14,7 @@ static Vec2 clampedTile(Vec2 tile) { return {std::clamp<float>(tile.x, 0, worldG
 VQMapMaskLayer* VQMapMaskLayer::create(int serverId) {
     auto* mask = autoreleased(new VQMapMaskLayer());
     mask->m_serverId = serverId;
-    mask->initWithColor({0, 0, 0, 80}, 171873.125f, 137498.5f);
+    mask->init(Color4B{0, 0, 0, 80}, 171873.125f, 137498.5f);
     // These make the rectangle a kingdom's diamond, which hangs on its left corner.
     mask->ignoreAnchorPointForPosition(false);
     mask->setAnchorPoint({});

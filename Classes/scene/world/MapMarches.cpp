@@ -292,3 +292,6 @@ void MapMarches::removeKingQueueParticle(int tag) {
 }
 
 void MapMarches::setPraticesEffect(bool on) { m_walkParticles->setVisible(on); }
+
+size_t MapMarches::drawnCount() const { return m_drawings.size(); }
+void MapMarches::removeDrawing(int tag) { m_drawings.erase(tag); }

@@ -30,7 +30,7 @@ public:
     void removeKingQueueParticle(int tag);
     void setPraticesEffect(bool on);
 
-    size_t drawnCount() const { return m_drawings.size(); }
+    size_t drawnCount() const;
 
 private:
     struct Drawing;
@@ -41,7 +41,7 @@ private:
     Route routeOf(const MarchInfo& march) const;
     Drawing& drawingOf(const MarchInfo& march);
     Drawing* findDrawing(int tag) const;
-    void removeDrawing(int tag) { m_drawings.erase(tag); }
+    void removeDrawing(int tag);
 
     bool advance(MarchInfo& march, double now, float seconds);
     bool addFigure(MarchInfo& march, Drawing& drawing, Vec2 position);

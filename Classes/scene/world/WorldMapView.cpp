@@ -1,5 +1,4 @@
 #include "WorldMapView.h"
-#include "Ext/cipherSettings.h"
 #include "Ext/GUI/VQSkeleton.h"
 #include "MapCompass.h"
 #include "MapEffects.h"
@@ -9,7 +8,6 @@
 #include "MapTaps.h"
 #include "MapTerritory.h"
 #include "MapTiles.h"
-#include "Ext/serviceSettings.h"
 #include "commands/marches/WorldCommands.h"
 #include "controller/Features.h"
 #include "controller/core/SceneController.h"

@@ -2,6 +2,8 @@
 // What the parts of the world map share.
 #include "DynamicTiledMap.h"
 #include "Ext/GUI/ParticleController.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/uiHooks.h"
 #include "Ext/shorthands.h"
 #include "WorldMapView.h"
 #include "controller/platform/SoundController.h"

@@ -50,7 +50,7 @@ public:
 
 private:
     BIND_ALL(m_info, m_buttonRebuild, m_GreatLaunchCenterButton, onClickButtonRebuild, onGreatLaunchCenterClickButton);
-    static bool isAtLaunchCentre() { return world().getSelfServerId() != -1 && world().isInSelfServer(world().getGreatLaunchCenterServerId()); }
+    static bool isAtLaunchCentre() { return ::world().getSelfServerId() != -1 && ::world().isInSelfServer(::world().getGreatLaunchCenterServerId()); }
     static const ToolInfo& ticket() { return ToolController::getInstance()->getToolInfoById(launchCentreTicket()); }
     static int launchCentreTicket() { return 0; }
 
@@ -82,7 +82,7 @@ private:
         data().lastCityDefTime = params.getDouble("lastCityDefTime");
         data().gridType = 2;
         if (isAtLaunchCentre()) ToolController::getInstance()->takeLocally(launchCentreTicket(), 1);
-        showOnWorldMap(index, world().getSelfServerId());
+        showOnWorldMap(index, ::world().getSelfServerId());
         if (WorldMap* map = WorldMap::shown()) map->updateDynamicMap();
         const worldGrid::Tile tile = worldGrid::tileOf(index);
         CCCommonUtils::flyHint("", "", lang("108877", "1", fmt::format("X:{} Y:{}", tile.x, tile.y)), 1);

@@ -16,7 +16,7 @@ protected:
     void watch(const WorldCityInfo& tile) {
         m_tile = tile;
         m_observers.on("worldMapRefresh", [this] {
-            if (world().tileOrLand(m_tile.index).type != m_tile.type) closeSelf();
+            if (::world().tileOrLand(m_tile.index).type != m_tile.type) closeSelf();
         });
     }
     void onCloseClick() { closeSelf(); }
@@ -78,18 +78,18 @@ public:
         watch(tile);
         showHorde(tile.monster.id);
         describeOn(m_text);
-        const bool isTooStrong = !isEventMonster() && level() > world().pveLevel + 1;
-        const int marchesLeft = std::max(0, data().worldConfig.detectRewardCount - world().activityMarchesToday);
-        const int cost = isEventMonster() ? world().getMonsterUsePower(tile.index) : 0;
+        const bool isTooStrong = !isEventMonster() && level() > ::world().pveLevel + 1;
+        const int marchesLeft = std::max(0, data().worldConfig.detectRewardCount - ::world().activityMarchesToday);
+        const int cost = isEventMonster() ? ::world().getMonsterUsePower(tile.index) : 0;
         m_btnText->setString(lang(isEventMonster() ? "101474" : "103701"));
         m_costText->setString(CC_ITOA(cost ? cost : data().worldConfig.monsterEnergyCost));
         m_leftNumLb->setString(isEventMonster() ? lang("101471", tile.monster.mrn) : "");
         m_descriptionText->setString(isTooStrong ? "" : isEventMonster() ? lang("170351", marchesLeft) : lang("103050"));
-        m_descriptionText2->setString(isTooStrong ? lang("103760", world().pveLevel + 1) : "");
-        firstKillHintNode->setVisible(!isEventMonster() && level() > world().pveLevel);
+        m_descriptionText2->setString(isTooStrong ? lang("103760", ::world().pveLevel + 1) : "");
+        firstKillHintNode->setVisible(!isEventMonster() && level() > ::world().pveLevel);
         m_goto->setVisible(isTooStrong);
         m_btn->setVisible(!isTooStrong);
-        m_btn->setEnabled(world().isInSelfServer(tile.serverId));
+        m_btn->setEnabled(::world().isInSelfServer(tile.serverId));
         return true;
     }
     CCSafeObject<ControlButton> m_btn;
@@ -100,20 +100,20 @@ private:
     bool isEventMonster() const { return property("NPC") == "1"; }
 
     void onAttackButton() {
-        if (!world().canAttackMonster()) return toast("E100047");
+        if (!::world().canAttackMonster()) return toast("E100047");
         if (isEventMonster()) return attackEventMonster();
         const int index = m_tile.objectIndex();
         closeSelf();
-        world().openMarchDeploy({.targetIndex = index, .targetType = kMonsterTile});
+        ::world().openMarchDeploy({.targetIndex = index, .targetType = kMonsterTile});
     }
 
     void attackEventMonster() {
         const WorldConfig& rules = data().worldConfig;
         auto isOnItsWay = [this](auto& entry) { return entry.second.isOwn() && entry.second.farIndex() == m_tile.index; };
-        if (world().getCurrentMarchCount() >= world().getMaxMarchCount()) return CCCommonUtils::flyHint("", "", lang("108867", world().getMaxMarchCount()));
+        if (::world().getCurrentMarchCount() >= ::world().getMaxMarchCount()) return CCCommonUtils::flyHint("", "", lang("108867", ::world().getMaxMarchCount()));
         if (m_tile.monster.id != rules.detectRewardText && buildings().getMainCityLv() < rules.detectRewardNumber)
             return CCCommonUtils::flyText(lang("170377", rules.detectRewardNumber));
-        if (std::ranges::any_of(world().marches, isOnItsWay)) return toast("101465");
+        if (std::ranges::any_of(::world().marches, isOnItsWay)) return toast("101465");
         (new WorldChristmasMarchCheck(m_tile.index, m_tile.type))->then(holding(m_tile.index, attackChristmas))->sendAndRelease();
         closeSelf();
     }
@@ -194,7 +194,7 @@ private:
         if (const EnemyInfo* horde = getEnemyInfo()) m_progressText->setString(CC_SECTOA(std::max(0LL, (long long)horde->arrival - data().getWorldTime())));
     }
     void onScoutBtnClick() {
-        if (const EnemyInfo* horde = getEnemyInfo()) showOnWorldMap(horde->attackIndex, world().getSelfServerId());
+        if (const EnemyInfo* horde = getEnemyInfo()) showOnWorldMap(horde->attackIndex, ::world().getSelfServerId());
     }
 
     CCSafeObject<CCLabelVQ> m_vs_label, m_coordText, m_recommended_forceNum, m_player_forceNum, m_progressText;
@@ -239,7 +239,7 @@ private:
     static int minutes(int duration) { return data().worldConfig.worldMapTimeList[duration]; }
     ControlButton* button(int duration) const { return std::array{m_button1, m_button2, m_button3, m_button4}[duration]; }
     long long secondsLeft() const {
-        const WorldCityInfo* now = world().getWorldCityInfo(m_tile.objectIndex());
+        const WorldCityInfo* now = ::world().getWorldCityInfo(m_tile.objectIndex());
         return (long long)((now ? now : &m_tile)->windowEnd - worldNow()) / 1000;
     }
     void showTime() {
@@ -248,7 +248,7 @@ private:
     }
     void tick() {
         const int index = m_tile.objectIndex();
-        const bool isSearched = world().ownMarchStayingAt(index);
+        const bool isSearched = ::world().ownMarchStayingAt(index);
         if (secondsLeft() >= 0 && !isSearched) return showTime();
         closeSelf();
         if (isSearched) openRuinSearch(index);
@@ -256,7 +256,7 @@ private:
     void explore(int duration) {
         const int index = m_tile.objectIndex();
         closeSelf();
-        world().openMarchDeploy({.targetIndex = index, .haveOwner = duration + 2, .targetType = kRuinTile});
+        ::world().openMarchDeploy({.targetIndex = index, .haveOwner = duration + 2, .targetType = kRuinTile});
         if (duration == 0) tellLesson("TX_15");
     }
     void onClickButton1() { explore(0); }
@@ -297,7 +297,7 @@ public:
         m_observers.on("applicationWillEnterForeground", [this] { askFindings(); });
         takeTurns();
         showFindings();
-        if (!world().findings.isLoaded || world().findings.results.empty()) askFindings();
+        if (!::world().findings.isLoaded || ::world().findings.results.empty()) askFindings();
         m_tick.every(1, [this] { tick(); });
         return true;
     }
@@ -306,7 +306,7 @@ private:
     BIND_ALL(m_bgContainer, m_scrollContainer, m_cdProgress, m_timeLabel, m_progressLabel, onReturnClick);
     static constexpr int kFindingSeconds = 180;
 
-    void askFindings() { (new WorldDetailCommand(m_index, world().getSelfServerId()))->then(this, [this] { showFindings(); })->sendAndRelease(); }
+    void askFindings() { (new WorldDetailCommand(m_index, ::world().getSelfServerId()))->then(this, [this] { showFindings(); })->sendAndRelease(); }
 
     // The time and the share stand in the same place.
     void takeTurns() {
@@ -317,14 +317,14 @@ private:
 
     // Until the server has told, the march knows how long it stays.
     std::pair<double, double> times() const {
-        const MarchInfo* march = world().ownMarchStayingAt(m_index);
-        if (world().findings.isLoaded || !march) return {world().findings.start, world().findings.end};
+        const MarchInfo* march = ::world().ownMarchStayingAt(m_index);
+        if (::world().findings.isLoaded || !march) return {::world().findings.start, ::world().findings.end};
         return {march->exploreStart / 1000, march->exploreEnd / 1000};
     }
     int secondsLeft() const { return std::max(0, int(times().second - worldNow() / 1000)); }
 
     void tick() {
-        if (secondsLeft() < 1 || !world().ownMarchStayingAt(m_index)) return closeSelf();
+        if (secondsLeft() < 1 || !::world().ownMarchStayingAt(m_index)) return closeSelf();
         showTime();
     }
 
@@ -338,7 +338,7 @@ private:
     }
 
     void showFindings() {
-        const auto& findings = world().findings.results;
+        const auto& findings = ::world().findings.results;
         for (const MonsterSearchResultInfo* finding : findings) {
             const CCLabelVQ* label = TextCell::labelFor(finding->description);
             m_list.add<TextCell>(label->getContentSize().height * label->getScaleY() + 12, finding->description, false);
@@ -379,7 +379,7 @@ private:
 
     void onReturnClick() {
         ask("108667", [this] {
-            const MarchInfo* march = world().ownMarchStayingAt(m_index);
+            const MarchInfo* march = ::world().ownMarchStayingAt(m_index);
             if (!march) return;
             afterMarchCancel(march->uuid);
             closeSelf();
@@ -433,7 +433,7 @@ private:
     void onClickButtonScout() {
         const int index = m_tile.index, cost = m_scoutCost;
         closeSelf();
-        if (world().getCurrentMarchCount() >= world().getMaxMarchCount()) world().showMarchAlert(world().getMaxMarchCount());
+        if (::world().getCurrentMarchCount() >= ::world().getMaxMarchCount()) ::world().showMarchAlert(::world().getMaxMarchCount());
         else if (data().resourceInfo.food < cost) tell("108654");
         else sendScout(index, cost);
     }

@@ -9,6 +9,8 @@
 #include "records/city/FunBuildInfo.h"
 #include "records/core/ResourceInfo.h"
 #include "Ext/GUI/TipsView.h"
+#include "Ext/GUI/YesNoDialog.h"
+#include "view/store/store.h"
 #include "Ext/utils/written.h"
 #include "troopCards.h"
 #include "scene/world/MapTaps.h"
@@ -19,7 +21,7 @@ constexpr int kRadarBuilding = 417000, kDepotBuilding = 404000, kKingdomMoveItem
 
 static const FunBuildInfo* highestBuilding(int type) { return buildings().getFunbuildById(buildings().getMaxLvBuildByType(type)); }
 static int radarLevel() { return highestBuilding(kRadarBuilding) ? highestBuilding(kRadarBuilding)->level : 0; }
-static bool isAtHome(const WorldCityInfo& tile) { return world().isInSelfServer(tile.serverId); }
+static bool isAtHome(const WorldCityInfo& tile) { return ::world().isInSelfServer(tile.serverId); }
 
 // --- empty land
 
@@ -63,7 +65,7 @@ private:
         if (mode == 1) return void(openKingdomMoveQuestion(2));
         const ToolInfo& item = ToolController::getInstance()->getToolInfoById(kKingdomMoveItem);
         if (item.getCNT() <= 0) return;
-        askPastDepot(holding(std::pair(item.uuid, world().getCurrentServerId()), [](const auto& move) {
+        askPastDepot(holding(std::pair(item.uuid, ::world().getCurrentServerId()), [](const auto& move) {
             (new WorldCrossCityMoveCommand(0, move.first, move.second, WorldCrossCityMoveCommand::kForGood))->sendAndRelease();
         }));
     }
@@ -79,15 +81,15 @@ class BlankTile : public NewBaseTileInfo {
         reportMapScreen("Field");
         if (isAtHome(m_tile)) return setButtons({{3, kOccupyButton, [this] { onClickOccupy(); }, !canOccupy()}});
         const bool isYoung = data().getTimeStamp() < kingdomMoveEnd() && buildings().getMainCityLv() < data().newTransKingdomLevel &&
-                             ToolController::getInstance()->isItemEnough(kKingdomMoveItem, 1) && !world().isInGreatLaunchCenter();
+                             ToolController::getInstance()->isItemEnough(kKingdomMoveItem, 1) && !::world().isInGreatLaunchCenter();
         if (isYoung) setButtons({{3, {30, "170328", "settle"}, [this] { onClickTransKingdom(); }}});
-        else if (world().canBattle_kill()) setButtons({{3, kInfoButton, [] { showSingleFAQ("45214"); }}});
+        else if (::world().canBattle_kill()) setButtons({{3, kInfoButton, [] { CCCommonUtils::showSingleFAQ("45214"); }}});
     }
     bool canOccupy() const { return m_tile.terrainType == worldGrid::Terrain::space; }
     void onClickOccupy() {
         if (!canOccupy()) return refuse(lang("108733"));
         noteWantToFight();
-        world().openMarchDeploy({.targetIndex = m_tile.index});
+        ::world().openMarchDeploy({.targetIndex = m_tile.index});
         reportMapScreen("Field_Occupy");
     }
     void onClickTransKingdom() {
@@ -145,15 +147,13 @@ private:
     }
 
     std::vector<TileButton> ownButtons() {
-        return {{3, kEnterButton, [] {
-                     reportMapScreen("PCity_Enter");
-                     WorldMap::shown()->leaveWorld();
-                 }}};
+        return {{1, {20, "102282", "buffs"}, [] { reportMapScreen("PCity_Citybuff"), openItemStatusList(); }},
+                {3, kEnterButton, [] { reportMapScreen("PCity_Enter"), WorldMap::shown()->leaveWorld(); }}};
     }
 
     std::vector<TileButton> allyButtons() {
         std::vector<TileButton> buttons;
-        if (world().ownMarchStayingAt(m_tile.objectIndex())) buttons.push_back(troopsButton(0, {9, "108741", "troops"}));
+        if (::world().ownMarchStayingAt(m_tile.objectIndex())) buttons.push_back(troopsButton(0, {9, "108741", "troops"}));
         else buttons.push_back({0, kReinforceButton, [this] { reinforce(); }});
         buttons = linedUp(buttons);
         if (const int item = isInProtect() ? 0 : ToolController::getInstance()->getHaveItemByTypeId(36))
@@ -169,7 +169,7 @@ private:
 
     void reinforce() {
         reportMapScreen("AllyPCity_Reinfrcmnt");
-        world().openMarchDeploy({.targetIndex = m_tile.objectIndex(), .haveOwner = 1, .method = kReinforceMarch, .targetType = kCityTile});
+        ::world().openMarchDeploy({.targetIndex = m_tile.objectIndex(), .haveOwner = 1, .method = kReinforceMarch, .targetType = kCityTile});
     }
 
     void useOnOwner(int item) {
@@ -184,7 +184,7 @@ private:
         noteWantToFight();
         m_assault.index = m_tile.objectIndex();
         const std::function<void()> go = holding(m_assault, [](const Assault& assault) {
-            auto setUp = [assault] { world().openMarchDeploy({.targetIndex = assault.index, .haveOwner = 1, .timeFactor = assault.slowDown}); };
+            auto setUp = [assault] { ::world().openMarchDeploy({.targetIndex = assault.index, .haveOwner = 1, .timeFactor = assault.slowDown}); };
             if (assault.tooStrong) YesNoDialog::open({.text = lang("105152"), .ok = lang("105153"), .hasCancel = true, .yes = CallFunc::create(setUp)});
             else setUp();
         });
@@ -217,7 +217,7 @@ private:
         if (m_tile.cross == 1) return refuse(lang("79000011"));
         if (data().vplayerProtect) return toast("108623");
         noteWantToFight();
-        askPastOwnShield(holding(m_tile.objectIndex(), [](int index) { world().openMarchDeploy({.targetIndex = index, .haveOwner = 1}); }));
+        askPastOwnShield(holding(m_tile.objectIndex(), [](int index) { ::world().openMarchDeploy({.targetIndex = index, .haveOwner = 1}); }));
     }
 };
 
@@ -280,7 +280,7 @@ private:
     // Only a march that stays there is wrong then; one that is on its way is not.
     void forgetGatherer() {
         if (m_tile.ownerName.empty()) return;
-        std::erase_if(world().marches, [this](auto& entry) { return entry.second.state == kMarchStaying && entry.second.targetIndex == m_tile.index && !entry.second.isOwn(); });
+        std::erase_if(::world().marches, [this](auto& entry) { return entry.second.state == kMarchStaying && entry.second.targetIndex == m_tile.index && !entry.second.isOwn(); });
         m_tile.ownerName.clear();
         WorldMap::shown()->updateDynamicMap(m_tile.point, 0);
     }
@@ -315,7 +315,7 @@ private:
         if (field.allianceValue * 1000 > worldNow() && !isOwnAlliance(field.alliance)) return toast(isHeld ? "108623" : "115482");
         if (CCCommonUtils::isKuaFuWangZhan() && field.level == 100) return refuse(lang("79000292"));
         noteWantToFight();
-        const std::function<void()> go = holding(m_tile.index, [](int index) { world().openMarchDeploy({.targetIndex = index, .haveOwner = 1}); });
+        const std::function<void()> go = holding(m_tile.index, [](int index) { ::world().openMarchDeploy({.targetIndex = index, .haveOwner = 1}); });
         isHeld ? askPastOwnShield(go) : go();
         if (!isHeld) report("Occupy");
         tellLesson("WR_attack");
@@ -324,7 +324,7 @@ private:
     void explain() {
         report("Instrctn");
         const int type = m_tile.resource.type;
-        if (const MarchInfo* march = isOwn() ? world().ownMarchStayingAt(m_tile.index) : nullptr) openFieldDetails(m_tile, march->uuid, m_total ? m_total : m_tile.resource.amount, m_rawSpeed);
+        if (const MarchInfo* march = isOwn() ? ::world().ownMarchStayingAt(m_tile.index) : nullptr) openFieldDetails(m_tile, march->uuid, m_total ? m_total : m_tile.resource.amount, m_rawSpeed);
         else if (const FieldKind* kind = fieldKindOf(m_tile)) openDialog(TipsNewView::create(lang("108764", lang(kind->works)), lang(type == Reward::kGold ? "108631" : "108629")));
         else openDialog(TipsView::create(lang(type == 6 ? "108784" : "108785")));
     }
@@ -358,15 +358,15 @@ class MonsterTile : public NewBaseTileInfo {
 
 class ThroneTile : public NewBaseTileInfo {
     bool isThrone() const { return m_tile.type == kThroneTile; }
-    std::string favoriteName() const override { return lang(!isThrone() ? "world_gun" : world().isInGreatLaunchCenter() ? "171880" : "110140"); }
+    std::string favoriteName() const override { return lang(!isThrone() ? "world_gun" : ::world().isInGreatLaunchCenter() ? "171880" : "110140"); }
     void refreshView() override {
         const WorldCityInfo::Hold& hold = isThrone() ? m_tile.throne : m_tile.trebuchet;
         const int index = m_tile.objectIndex();
-        const bool isHeld = !m_tile.ownerName.empty(), isOurs = isHeld && (isThrone() ? world().isSelfThrone(m_tile) : world().isSelfTrebuchet(m_tile));
-        const MarchInfo* own = world().ownMarchStayingAt(index);
+        const bool isHeld = !m_tile.ownerName.empty(), isOurs = isHeld && (isThrone() ? ::world().isSelfThrone(m_tile) : ::world().isSelfTrebuchet(m_tile));
+        const MarchInfo* own = ::world().ownMarchStayingAt(index);
         setTitle(isHeld ? nameWithTag(m_tile.ownerName, m_tile.allianceTag) : lang("world_holder_none"));
         auto march = [index, type = m_tile.type](int method) {
-            return [=] { askPastOwnShield([=] { world().openMarchDeploy({.targetIndex = index, .haveOwner = 1, .method = method, .targetType = type}); }); };
+            return [=] { askPastOwnShield([=] { ::world().openMarchDeploy({.targetIndex = index, .haveOwner = 1, .method = method, .targetType = type}); }); };
         };
         std::vector<TileButton> buttons;
         if (isOurs || !isHeld) buttons.push_back({0, kTroopsButton, [index, uuid = own ? own->uuid : ""] { openOccupiedTroops(uuid, index); }});
@@ -400,8 +400,8 @@ static void openFieldPopup(const WorldCityInfo& field) {
 
 static void openRuinPopup(const WorldCityInfo& ruin) {
     const int index = ruin.objectIndex();
-    if (isAtHome(ruin) && world().ownMarchStayingAt(index)) openAfterFlash(ruin, [index] { openRuinSearch(index); });
-    else if (isAtHome(ruin) && world().isHasMonsterAttackMarch()) tell("108668");
+    if (isAtHome(ruin) && ::world().ownMarchStayingAt(index)) openAfterFlash(ruin, [index] { openRuinSearch(index); });
+    else if (isAtHome(ruin) && ::world().isHasMonsterAttackMarch()) tell("108668");
     else NewBaseTileInfo::open<MonsterTile>(ruin);
     tellLesson("WL_relic");
     reportMapScreen("Ruin");
@@ -417,7 +417,7 @@ static void openHordePopup(const WorldCityInfo& horde) {
 
 static void openThronePopup(const WorldCityInfo& throne) {
     if (throne.throne.times.stateAt(worldNow()) > kAnnounced) NewBaseTileInfo::open<ThroneTile>(throne);
-    else if (!world().isInGreatLaunchCenter()) openWarNotice(throne.throne.times);
+    else if (!::world().isInGreatLaunchCenter()) openWarNotice(throne.throne.times);
 }
 
 static void openGunPopup(const WorldCityInfo& gun) {

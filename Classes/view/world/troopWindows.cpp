@@ -6,6 +6,7 @@
 #include "scene/world/MapTaps.h"
 #include "scene/world/mapKit.h"
 #include "troopCards.h"
+#include "view/store/store.h"
 #include "world.h"
 
 double gatheredBy(const MarchInfo& march) {
@@ -87,7 +88,7 @@ public:
         closeOutside(m_tileBg);
         m_list.make(m_listNode, {532, 104}, nullptr, {.empty = "140174"});
         auto* request = new WorldMarchDetailUpdateCommand(uuid);
-        if (const MarchInfo* march = world().getMarchInfo(uuid); march && march->method == kKnightMarch) request->with("msFlag", 1);
+        if (const MarchInfo* march = ::world().getMarchInfo(uuid); march && march->method == kKnightMarch) request->with("msFlag", 1);
         request->fills(m_list)->orElse(this, [this] { m_list.show(); });
         request->then(this, [this, asMonster](const Dictionary& params) { show(marchDetailOf(params), asMonster); })->sendAndRelease();
         return true;
@@ -181,8 +182,8 @@ public:
         m_nameAndLevelText->setString(fmt::format("{} {} ({},{})", written::level(field.resource.level), CCCommonUtils::getResourceProductByType(type), int(field.point.x), int(field.point.y)));
         m_capLabel->setString(lang("108870"));
         m_introText->setString(lang(m_isGold ? "108631" : "108629"));
-        m_toolUseBtn->setVisible(false);
-        if (const MarchInfo* march = world().getMarchInfo(uuid)) showSpeed(march->gatherSpeed, rawSpeed);
+        m_toolUseBtn->setVisible(!m_isGold);
+        if (const MarchInfo* march = ::world().getMarchInfo(uuid)) showSpeed(march->gatherSpeed, rawSpeed);
         m_list.make(m_listContainer, {532, 104}, nullptr, {.empty = "140174"});
         auto* request = new WorldMarchDetailUpdateCommand(uuid);
         request->fills(m_list)->then(this, [this](const Dictionary& params) { addTroopCards(m_list, troopCardsOf(marchDetailOf(params), MarchDetailInfo::kLeaderGroup)); });
@@ -197,7 +198,10 @@ private:
              m_alreadyGetText, m_introText, onToolUseBtnClick, onCloseClick);
     static constexpr int kGatheringBoost = 8, kGatheringEffect = 65;
     void onCloseClick() { closeSelf(); }
-    void onToolUseBtnClick() { closeSelf(); }
+    void onToolUseBtnClick() {
+        closeSelf();
+        openItemStatus(kGatheringBoost);
+    }
 
     // What the field gives an hour, and what bonuses add. Gold comes so slowly that its bonus has decimals.
     void showSpeed(double speed, double rawSpeed) {
@@ -211,7 +215,7 @@ private:
     }
 
     void update(float) override {
-        const MarchInfo* march = world().getMarchInfo(m_uuid);
+        const MarchInfo* march = ::world().getMarchInfo(m_uuid);
         const long long gathered = march ? std::min<long long>(gatheredBy(*march), march->load) : 0;
         const int boostLeft = CCCommonUtils::hasSpeedEffect(kGatheringBoost) ? CCCommonUtils::getSpeedEffectTime(kGatheringBoost) : 0;
         m_capText->setString(written::count(std::max(0LL, m_total - gathered)));
@@ -248,13 +252,13 @@ public:
 
 private:
     const MarchInfo* march() const {
-        const MarchInfo* march = world().getMarchInfo(m_uuid);
+        const MarchInfo* march = ::world().getMarchInfo(m_uuid);
         return march && march->lastEndTime() > worldNow() ? march : nullptr;
     }
     bool isAllianceEvent() const { return isOneOf(march()->method, {kAllianceEventMarch, kAllianceEventReply}); }
     bool isMine() const {
         auto isOwnMember = [this](auto& entry) { return entry.second.team == m_uuid && entry.second.isOwn(); };
-        return !isAllianceEvent() && (march()->isOwn() || (march()->method == kRallyMarch && std::ranges::any_of(world().marches, isOwnMember)));
+        return !isAllianceEvent() && (march()->isOwn() || (march()->method == kRallyMarch && std::ranges::any_of(::world().marches, isOwnMember)));
     }
     bool showsTarget() const { return march()->isOwn() || (isAllianceEvent() && march()->owner == kAlliedMarch); }
     std::string screenName() const {
@@ -278,10 +282,27 @@ private:
         if (isSiege) return setButtons({{1, {9, "108557", "troops"}, troops}});
         if (!isMine()) return setButtons({});
         reportMapScreen(screenName());
-        std::vector<TileButton> buttons;
-        const bool isLight = isOneOf(m.method, {kScoutMarch, kTradeMarch, kGiftMarch, kMissileMarch});
-        if (!isLight) buttons.push_back({2, {5, "108557", "troops"}, troops});
-        setButtons(buttons);
+        const TileButton speedUp{m.method == kGiftMarch ? 1 : 3, {15, "108558", "speedup"}, [this] { report("Speedup"), openMarchSpeedUp(m_uuid); }};
+        const TileButton look{2, {5, "108557", "troops"}, troops};
+        auto recall = [&](int position) { return TileButton{position, {16, m.method == kRallyMarch ? "115191" : "108556", "recall"}, [this] { onRecall(); }}; };
+        if (m.method == kGiftMarch || m.method == kMissileMarch) setButtons({speedUp});
+        else if (m.state == kMarchReturning || m.method == MarchMethod(5)) setButtons({speedUp, look});
+        else if (isOneOf(m.method, {kScoutMarch, kTradeMarch})) setButtons({speedUp, recall(2)});
+        else setButtons({speedUp, look, recall(1)});
+    }
+
+    void report(const char* action) const {
+        if (!march()) return;
+        reportMapScreen((screenName() == "PMarch" && march()->targetType == kCampTile ? "Ptroop" : screenName()) + "_" + action);
+    }
+
+    void onRecall() {
+        if (!march()) return;
+        report("Recall");
+        if (march()->state == kMarchStaying) return void(afterMarchCancel(m_uuid));
+        Dictionary* params = Dictionary::create();
+        params->setObject(String::create(m_uuid), "marchId");
+        openUseTool(march()->method == kRallyMarch ? "march.cancel.rally" : "march.cancel", params);
     }
 
     void timeCount() {

@@ -31,6 +31,8 @@ PopupBaseView* openWarNotice(const WorldActivityTimeInfo& times);
 PopupBaseView* openKingdomMoveQuestion(int mode);  // 1, then 2
 Node* worldGuideNode(PopupBaseView* window, const std::string& name);  // the button that the tutorial points to, or null
 
+Node* findWorldPlace(const std::string& name);  // for stories: "tile:512,384", or a march by its owner as "march:Ann"
+
 void showCityCrash();  // blocks all play until the city is built again
 void showFoolCityCrash();
 PopupBaseView* openBuildingCrash();

@@ -63,11 +63,15 @@ static void answerLowerLayers() {
     featureHooks().showFoolCrash = showFoolCityCrash;
 }
 
+struct FallenCityWatch : Ref {
+    void onFell(Ref*) { showCityCrash(); }
+};
+
 void registerWorld() {
     features::add(worldScenes);
     features::add(kingdomPushes);
     answerLowerLayers();
     registerWorldSamples();
-    static Ref* const ear = new Node();
-    CCSafeNotificationCenter::sharedNotificationCenter()->addObserver(ear, [](Ref*) { showCityCrash(); }, worldNotices::kCityFell);
+    static FallenCityWatch* const watch = new FallenCityWatch;
+    CCSafeNotificationCenter::sharedNotificationCenter()->addObserver(watch, &FallenCityWatch::onFell, worldNotices::kCityFell);
 }

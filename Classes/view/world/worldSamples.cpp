@@ -32,6 +32,18 @@ static PopupBaseView* openSampleClouds(bool drifting) {
     return asDialog(view);
 }
 
+Node* findWorldPlace(const std::string& name) {
+    WorldMapView* view = WorldMapView::instance();
+    if (!view) return nullptr;
+    if (name.starts_with("march:")) return view->layers().figures->findByName(name);
+    int x = 0, y = 0;
+    if (sscanf(name.c_str(), "tile:%d,%d", &x, &y) != 2) return nullptr;
+    Node* place = view->layers().floor->findByName("place");
+    if (!place) (place = placeOn(view->layers().floor, Node::create(), {}))->setName("place");
+    place->setPosition(view->getViewPointByTilePoint(Vec2(x, y)));
+    return place;
+}
+
 constexpr WindowRow worldWindows[] = {
     {"ActBossPopUp", [] { return openActBoss(sampleTile(kBossTile, "9429")); }},
     {"BlackCloud", [] { return openSampleClouds(false); }},
