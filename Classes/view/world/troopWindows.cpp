@@ -286,7 +286,7 @@ private:
         const TileButton look{2, {5, "108557", "troops"}, troops};
         auto recall = [&](int position) { return TileButton{position, {16, m.method == kRallyMarch ? "115191" : "108556", "recall"}, [this] { onRecall(); }}; };
         if (m.method == kGiftMarch || m.method == kMissileMarch) setButtons({speedUp});
-        else if (m.state == kMarchReturning || m.method == MarchMethod(5)) setButtons({speedUp, look});
+        else if (m.state == kMarchReturning || m.method == kJoinRallyMarch) setButtons({speedUp, look});
         else if (isOneOf(m.method, {kScoutMarch, kTradeMarch})) setButtons({speedUp, recall(2)});
         else setButtons({speedUp, look, recall(1)});
     }
