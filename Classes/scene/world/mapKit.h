@@ -21,6 +21,7 @@ inline Vec2 windowCentre() { return Vec2(window()) / 2; }
 inline void playSound(const char* name) { SoundController::sharedSound()->playEffects(name); }
 inline void tellLesson(const char* what) { postNotification("guide_index_change", String::create(what)); }
 inline bool isOwnAlliance(const std::string& id) { return !id.empty() && id == data().playerInfo->allianceId; }
+inline std::string virtualName(const VirtualPlayerTileInfo& band) { return lang(band.nameKey.empty() ? band.name : band.nameKey); }
 inline int mapDepth(Vec2 foot) { return -int(foot.y); }
 
 // The middle of the ground of what stands on a tile.

@@ -79,7 +79,7 @@ static void drawCityTile(const TileBrush& brush) {
 static void drawVirtualPlayer(const TileBrush& brush) {
     const VirtualPlayerTileInfo& band = brush.tile.virtualPlayer;
     brush.stand("virtualPlayerIcon.png");
-    brush.namePlate(lang(band.name), palette::red, std::min(band.level, 30));
+    brush.namePlate(virtualName(band), palette::red, std::min(band.level, 30));
     if (data().vplayerProtect) brush.mark(ProtectTag);
     if (const auto found = tileOwners().virtualPlayers.find(band.id); found != tileOwners().virtualPlayers.end())
         brush.markUntil(CityFireTag, found->second.fireEnd);

@@ -418,7 +418,7 @@ private:
     BIND_ALL(m_tileBg, m_picContainer, m_hideNode, m_scoutNode, m_mailNode, m_name, m_tilePoint, m_scoutTime, m_time, m_cost, m_lastScoutTimeLb, onClickButtonScout,
              onMialBtnCilck, onCloseClick);
     std::string targetName() const {
-        if (m_tile.type == kVirtualPlayerTile) return nameWithTag(lang(m_tile.virtualPlayer.name), m_tile.virtualPlayer.allianceTag);
+        if (m_tile.type == kVirtualPlayerTile) return nameWithTag(virtualName(m_tile.virtualPlayer), m_tile.virtualPlayer.allianceTag);
         if (m_tile.type == kTerritoryTile && m_tile.ownerName.empty()) return nameWithTag(m_tile.territory.nickname, m_tile.territory.tag);
         return nameWithTag(m_tile.ownerName, m_tile.allianceTag);
     }

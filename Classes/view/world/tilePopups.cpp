@@ -206,7 +206,7 @@ public:
     }
 
 private:
-    std::string favoriteName() const override { return nameWithTag(lang(m_tile.virtualPlayer.name), m_tile.virtualPlayer.allianceTag); }
+    std::string favoriteName() const override { return nameWithTag(virtualName(m_tile.virtualPlayer), m_tile.virtualPlayer.allianceTag); }
     void refreshView() override {
         setTitle(favoriteName());
         std::vector<TileButton> buttons{{3, kAttackButton, [this] { attack(); }}};
