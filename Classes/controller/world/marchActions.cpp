@@ -36,7 +36,9 @@ bool afterMarchDeploy(const MarchDeploy& deploy) {
     const int stamina = staminaFor(deploy.targetIndex, deploy.targetType);
     const bool hunts = stamina > 0 && world().tileOrLand(deploy.targetIndex).type != kVirtualPlayerTile;
     return payAndSend({.targetIndex = deploy.targetIndex,
-                       .method = deploy.kind != -1 ? MarchMethodType(deploy.kind) : hunts ? kHuntMarch : kAttackMarch,
+                       .method = deploy.kind != -1 ? MarchMethodType(deploy.kind)
+                                 : hunts           ? kHuntMarch
+                                                   : kAttackMarch,
                        .ownerFlag = deploy.haveOwner == 1,
                        .soldiers = deploy.soldiers,
                        .ept = deploy.haveOwner >= 2 ? deploy.haveOwner - 1 : -1,
@@ -65,7 +67,9 @@ void sendScout(int index, int food) {
     request->sendAndRelease();
 }
 
-void afterMarchSpeedUp(const std::string& uuid, const std::string& itemUuid) { (new WorldMarchSpeedUpCommand(uuid, itemUuid))->sendAndRelease(); }
+void afterMarchSpeedUp(const std::string& uuid, const std::string& itemUuid) {
+    (new WorldMarchSpeedUpCommand(uuid, itemUuid))->sendAndRelease();
+}
 
 void afterMarchCancel(const std::string& uuid, const std::string& itemUuid) {
     auto* request = new WorldMarchCancelCommand(uuid, itemUuid);
@@ -76,8 +80,12 @@ void afterMarchCancel(const std::string& uuid, const std::string& itemUuid) {
 
 void addFavorite(const std::string& name, int index, int type, bool fromTile) {
     const WorldCityInfo* tile = fromTile ? world().getWorldCityInfo(index) : nullptr;
-    const int resource = !tile ? -1 : tile->type == kResourceTile ? tile->resource.type : tile->type == kTerritoryMineTile ? tile->territoryMine.resource : -1;
-    (new WorldAddFavoriteCommand(name, index, type, tile ? tile->serverId : world().getCurrentServerId(), tile ? tile->type : -1, resource))->sendAndRelease();
+    const int resource = !tile                              ? -1
+                         : tile->type == kResourceTile      ? tile->resource.type
+                         : tile->type == kTerritoryMineTile ? tile->territoryMine.resource
+                                                            : -1;
+    (new WorldAddFavoriteCommand(name, index, type, tile ? tile->serverId : world().getCurrentServerId(), tile ? tile->type : -1, resource))
+        ->sendAndRelease();
 }
 
 const ScoutMarks::Mark* freshScoutMark(const WorldCityInfo& tile) {

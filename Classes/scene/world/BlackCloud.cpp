@@ -41,7 +41,8 @@ void BlackCloud::setFogAroundPt(Vec2 cell) {
     // The corners of the nine cells that touch the middle one, row by row from the top.
     constexpr int corners[] = {4, 4 | 8, 8, 4 | 1, TiledFourCell::kFull, 8 | 2, 1, 1 | 2, 2};
     const Size map = m_map->getMapSize();
-    if (cell.x < 0 || cell.y >= map.height || cell.x >= map.width - m_openSize.width / 2 || cell.y < map.height - m_openSize.height / 2) return;
+    if (cell.x < 0 || cell.y >= map.height || cell.x >= map.width - m_openSize.width / 2 || cell.y < map.height - m_openSize.height / 2)
+        return;
     for (int i = 0; i < 9; ++i) {
         const int x = int(cell.x) + i % 3 - 1, y = int(cell.y) + i / 3 - 1;
         if (x < 0 || y < 0 || x >= map.width || y >= map.height) continue;

@@ -8,7 +8,9 @@
 // map's size, and points are given in that size.
 class BlackCloud : public Layer {
 public:
-    static BlackCloud* create(const std::string& key, int openWidth, int openHeight) { return createNode<BlackCloud>(key, openWidth, openHeight); }
+    static BlackCloud* create(const std::string& key, int openWidth, int openHeight) {
+        return createNode<BlackCloud>(key, openWidth, openHeight);
+    }
     using Layer::init;
     bool init(const std::string& key, int openWidth, int openHeight);
 

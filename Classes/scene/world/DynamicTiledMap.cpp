@@ -6,10 +6,13 @@
 #include "view/hud/UIComponent.h"
 
 constexpr int kBlockTiles = 1204;  // a kingdom and the waste land behind it
-constexpr Vec2 kMiddleTile{worldGrid::kMiddle, worldGrid::kMiddle}, kMiddleView{worldGrid::kSide * kHalfTile.x, worldGrid::kSide * kHalfTile.y};
+constexpr Vec2 kMiddleTile{worldGrid::kMiddle, worldGrid::kMiddle},
+    kMiddleView{worldGrid::kSide * kHalfTile.x, worldGrid::kSide* kHalfTile.y};
 
 static Vec2 nearestTile(Vec2 tile) { return {std::round(tile.x), std::round(tile.y)}; }
-static Vec2 clampedTile(Vec2 tile) { return {std::clamp<float>(tile.x, 0, worldGrid::kSide - 1), std::clamp<float>(tile.y, 0, worldGrid::kSide - 1)}; }
+static Vec2 clampedTile(Vec2 tile) {
+    return {std::clamp<float>(tile.x, 0, worldGrid::kSide - 1), std::clamp<float>(tile.y, 0, worldGrid::kSide - 1)};
+}
 
 VQMapMaskLayer* VQMapMaskLayer::create(int serverId) {
     auto* mask = autoreleased(new VQMapMaskLayer());

@@ -1,6 +1,7 @@
 #pragma once
 // The ground of the world map, and the node that the camera moves. A view point is a place in it; a tile point is a tile's x and y in
-// its kingdom. Nine kingdoms lie side by side, the one that is looked at in the middle: they are laid anew when the camera crosses a border.
+// its kingdom. Nine kingdoms lie side by side, the one that is looked at in the middle: they are laid anew when the camera crosses a
+// border.
 #include "Ext/GUI/VQTMXTiledMap.h"
 #include "engine/scene/scene.h"
 

@@ -14,7 +14,8 @@ public:
 
 private:
     void spark(const std::string& suffix, float height) {
-        if (Node* particle = ParticleController::createParticleInPool(fmt::format("yanhua{}_{}", m_kind, suffix), {0, height}, 0, nullptr, true))
+        if (Node* particle =
+                ParticleController::createParticleInPool(fmt::format("yanhua{}_{}", m_kind, suffix), {0, height}, 0, nullptr, true))
             addChild(particle);
     }
     void launch() {

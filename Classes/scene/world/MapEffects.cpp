@@ -43,7 +43,8 @@ void MapEffects::moveObject(const WorldCityInfo& object, Node* picture, bool arr
         if (beam) beam->removeFromParent();
         placeOn(stage, particleSet("CityMove_", 6, arrives ? 4 : 0), {})->setScale(1.6f);
     };
-    picture->runAction(Sequence::create(DelayTime::create(wait), Spawn::create(FadeTo::create(kMove, arrives ? 255 : 0), MoveTo::create(kMove, arrives ? Vec2() : above))));
+    picture->runAction(Sequence::create(
+        DelayTime::create(wait), Spawn::create(FadeTo::create(kMove, arrives ? 255 : 0), MoveTo::create(kMove, arrives ? Vec2() : above))));
     stage->runAction(after(arrives ? seconds - kSettle : wait, dust));
     stage->runAction(after(seconds, [this, covered, point = object.point, done = std::move(done)] {
         for (int index : covered) {
@@ -73,7 +74,9 @@ void MapEffects::doAddResTile(int index, int resourceType) {
     moveObject(field, standingSprite(getSpriteName(field)), true, 2.5f);
 }
 
-void MapEffects::playFreshResAni(int index) { stageAt(middleOfObject(world().tileOrLand(index)), 1.8f)->addChild(particleSet("CityMoveUI_", 4)); }
+void MapEffects::playFreshResAni(int index) {
+    stageAt(middleOfObject(world().tileOrLand(index)), 1.8f)->addChild(particleSet("CityMoveUI_", 4));
+}
 
 // --- fire
 
@@ -116,7 +119,8 @@ void MapEffects::addAttackParticle(const std::string& names, int total, int inde
     if (total >= 1) return void(brush->particles(names, total, point - brush->middle));
     for (std::string_view family : splitText(names, "|"))
         if (const auto parts = splitText(family, ";"); parts.size() == 2)
-            for (std::string_view name : splitText(parts[1], ",")) brush->particles(fmt::format("{}{}", parts[0], name), 0, point - brush->middle);
+            for (std::string_view name : splitText(parts[1], ","))
+                brush->particles(fmt::format("{}{}", parts[0], name), 0, point - brush->middle);
 }
 
 // --- loot and cost
@@ -125,8 +129,9 @@ static void throwLoot(Node* stage, const std::string& picture, float wait, float
     Sprite* loot = CCCommonUtils::setSpriteMaxSize(placeOn(stage, CCLoadSprite::createSprite(picture, true), {}), 56);
     loot->setName("loot");
     loot->setVisible(false);
-    loot->runAction(Sequence::create(DelayTime::create(wait), Show::create(),
-                                     EaseOut::create(BezierTo::create(seconds, {{across / 2, high}, {across * 0.8f, high}, {across, 30}}), 1.5f), RemoveSelf::create()));
+    loot->runAction(Sequence::create(
+        DelayTime::create(wait), Show::create(),
+        EaseOut::create(BezierTo::create(seconds, {{across / 2, high}, {across * 0.8f, high}, {across, 30}}), 1.5f), RemoveSelf::create()));
 }
 
 // Resources spring from the place twice a second; the things themselves follow, once the horde has fallen.
@@ -138,7 +143,9 @@ void MapEffects::attackResourcesList(const Array& rewards) {
     Node* stage = stageAt(*std::exchange(m_lastOwnFight, {}), 10);
     std::vector<const char*> bursts;
     int slot = 2;
-    auto throwThing = [&](const std::string& picture, int place) { throwLoot(stage, picture, kThingsAfter, 80 + (place <= 5 ? 20 * place : 30 * (5 - place)), 280, 3); };
+    auto throwThing = [&](const std::string& picture, int place) {
+        throwLoot(stage, picture, kThingsAfter, 80 + (place <= 5 ? 20 * place : 30 * (5 - place)), 280, 3);
+    };
     for (size_t i = 0; i + 2 < rewards.count(); i += 3, slot += 3) {
         if (rewards.getInt(i) != Reward::kGoods) continue;
         const std::string picture = CCCommonUtils::getIcon(rewards.getString(i + 1));

@@ -18,7 +18,9 @@ int MapGuide::freeTileBeyond(float squaredDistance, int side) const {
         const int index = WorldController::getIndexByPoint(tile);
         const float distance = (tile - home).dot(tile - home);
         if (!index || distance <= squaredDistance || distance >= best.first) continue;
-        auto isFree = [](worldGrid::Tile place) { return worldGrid::isInside(place) && world().tileOrLand(worldGrid::indexOf(place)).isFreeLand(); };
+        auto isFree = [](worldGrid::Tile place) {
+            return worldGrid::isInside(place) && world().tileOrLand(worldGrid::indexOf(place)).isFreeLand();
+        };
         if (std::ranges::all_of(worldGrid::footprint(worldGrid::tileOf(index), side), isFree)) best = {distance, index};
     }
     return best.second;
@@ -80,12 +82,15 @@ static const WorldCityInfo* nearestOf(const std::set<int>& told, Vec2 centre, co
     auto steps = [centre](const WorldCityInfo* tile) { return std::abs(tile->point.x - centre.x) + std::abs(tile->point.y - centre.y); };
     const WorldCityInfo* nearest = nullptr;
     for (int index : told)
-        if (const WorldCityInfo* tile = world().getWorldCityInfo(index); tile && fits(*tile) && (!nearest || steps(tile) < steps(nearest))) nearest = tile;
+        if (const WorldCityInfo* tile = world().getWorldCityInfo(index); tile && fits(*tile) && (!nearest || steps(tile) < steps(nearest)))
+            nearest = tile;
     return nearest;
 }
 
 static auto isFreeField(int resource) {
-    return [resource](const WorldCityInfo& tile) { return tile.type == kResourceTile && tile.resource.type == resource && tile.ownerName.empty(); };
+    return [resource](const WorldCityInfo& tile) {
+        return tile.type == kResourceTile && tile.resource.type == resource && tile.ownerName.empty();
+    };
 }
 
 void MapGuide::chooseTargets(const std::set<int>& told, Vec2 centre) {
@@ -151,20 +156,25 @@ void MapGuide::gotoExplorePoint(int number) {
     const std::vector<Vec2>& points = world().explorePoints;
     if (points.empty())
         return world().getExplorePoint([number] {
-            if (WorldMapView* view = WorldMapView::instance(); view && !world().explorePoints.empty()) view->guide().gotoExplorePoint(number);
+            if (WorldMapView* view = WorldMapView::instance(); view && !world().explorePoints.empty())
+                view->guide().gotoExplorePoint(number);
         });
     const Vec2 point = points[std::clamp(number, 0, int(points.size()) - 1)];
     m_view.glideTo(point, [this, point, number] {
         Node* highlight = m_view.taps().addHighlight(world().tileOrLand(WorldController::getIndexByPoint(point)));
         highlight->setOpacity(0);
         highlight->runAction(Sequence::create(Repeat::create(Sequence::create(FadeIn::create(0.5f), FadeOut::create(0.5f)), 2),
-                                              CallAction::create([number] { tellLesson(number == 0 ? "go_explore" : number == 1 ? "go_explore_1" : ""); }),
+                                              CallAction::create([number] {
+                                                  tellLesson(number == 0 ? "go_explore" : number == 1 ? "go_explore_1" : "");
+                                              }),
                                               RemoveSelf::create()));
     });
 }
 
 void MapGuide::gotoFakeCamp() {
-    if (m_camp) m_view.glideTo((m_view.ground().centreTile() + WorldController::getPointByIndex(m_camp)) / 2, [] { tellLesson("moveto_wasteland"); });
+    if (m_camp)
+        m_view.glideTo((m_view.ground().centreTile() + WorldController::getPointByIndex(m_camp)) / 2,
+                       [] { tellLesson("moveto_wasteland"); });
 }
 
 void MapGuide::movetoFakeMonster() {

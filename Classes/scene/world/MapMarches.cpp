@@ -51,7 +51,8 @@ std::string MapMarches::marchAt(Vec2 point) const {
     float least = 64;
     for (auto& [tag, drawing] : m_drawings) {
         if (!drawing->figure || !drawing->figure->isVisible()) continue;
-        if (const float distance = point.distance(drawing->figure->getPosition() + Vec2(0, 20)); distance < least) least = distance, nearest = drawing->uuid;
+        if (const float distance = point.distance(drawing->figure->getPosition() + Vec2(0, 20)); distance < least)
+            least = distance, nearest = drawing->uuid;
     }
     return nearest;
 }
@@ -86,7 +87,8 @@ bool MapMarches::updateMarchTarget(MarchInfo& march, double now, float seconds) 
 }
 
 static bool holdsMarches(WorldCityType type) {
-    return isOneOf(type, {kEmptyTile, kCampTile, kResourceTile, kRuinTile, kTerritoryTile, kTerritoryMineTile, kAllianceResourceTile, kDiscoveryTile, kCostlyDiscoveryTile});
+    return isOneOf(type, {kEmptyTile, kCampTile, kResourceTile, kRuinTile, kTerritoryTile, kTerritoryMineTile, kAllianceResourceTile,
+                          kDiscoveryTile, kCostlyDiscoveryTile});
 }
 
 MapMarches::Route MapMarches::routeOf(const MarchInfo& march) const {
@@ -95,8 +97,9 @@ MapMarches::Route MapMarches::routeOf(const MarchInfo& march) const {
     const Vec2 start = m_view.getViewPointByTilePoint(march.getStartPoint(), march.serverId) + (returns ? far : city);
     const Vec2 destination = m_view.getViewPointByTilePoint(march.getEndPoint(), march.serverId) + (returns ? city : far);
     Route route{start, destination, start, destination};
-    const bool goesIn = holdsMarches(march.targetType) || march.steps.cross ||
-                        isOneOf(march.method, {kScoutMarch, kTradeMarch, kJoinRallyMarch, kReinforceMarch, kFestiveMarch, kEventMarch, kBountyMarch});
+    const bool goesIn =
+        holdsMarches(march.targetType) || march.steps.cross ||
+        isOneOf(march.method, {kScoutMarch, kTradeMarch, kJoinRallyMarch, kReinforceMarch, kFestiveMarch, kEventMarch, kBountyMarch});
     if (goesIn || march.method == kMissileMarch) return route;
     if (const Vec2 edge = world().getCrossPointAtCity(march); edge.x != -1) (returns ? route.from : route.to) = edge;
     return route;
@@ -151,7 +154,8 @@ bool MapMarches::addFigure(MarchInfo& march, Drawing& drawing, Vec2 position) {
 void MapMarches::addLine(const MarchInfo& march, Drawing& drawing, const Route& route) {
     const double span = march.endTime - march.startTime;
     const float speed = march.duration > 0 && span > 0 ? float(march.duration * 80 / span) : 80;
-    Node* line = CCLineBatchedSprite::create(route.start, route.destination, 25, speed, march.method == kMissileMarch ? "missileFoot.png" : "");
+    Node* line =
+        CCLineBatchedSprite::create(route.start, route.destination, 25, speed, march.method == kMissileMarch ? "missileFoot.png" : "");
     line->setColor(marchLineColor(march));
     line->setName("marchLine");
     drawing.line = Node::create();  // the line hides itself where it is off the screen
@@ -246,8 +250,10 @@ void MapMarches::showTimeBar(const MarchInfo& march, double now) {
         if (const std::string sign = CCCommonUtils::getDiscoveryPropById(march.discoveryId, "bar"); !sign.empty())
             CCCommonUtils::setSpriteMaxSize(placeOn(bar, CCLoadSprite::createSprite(sign + ".png"), {-82, 0}), 44);
         if (const std::string movie = CCCommonUtils::getDiscoveryPropById(march.discoveryId, "movie"); !movie.empty())
-            placeOn(bar, CCLoadSprite::createSprite(movie + "_1.png"), {-50, 60})->runAction(forever(playFrames(movie + "_%d.png", 1, 6, 1.92f)));
-        drawing.item.addToWorldMap(kBarPiece, bar, m_view.layers().bars, m_view.getViewPointByTilePoint(march.getEndPoint(), march.serverId) - Vec2(0, 56));
+            placeOn(bar, CCLoadSprite::createSprite(movie + "_1.png"), {-50, 60})
+                ->runAction(forever(playFrames(movie + "_%d.png", 1, 6, 1.92f)));
+        drawing.item.addToWorldMap(kBarPiece, bar, m_view.layers().bars,
+                                   m_view.getViewPointByTilePoint(march.getEndPoint(), march.serverId) - Vec2(0, 56));
     }
     drawing.barFill->setScaleX(std::clamp(1 - float(left) / float(total), 0.f, 1.f));
     drawing.barText->setString(CC_SECTOA(left));
@@ -280,7 +286,8 @@ void MapMarches::addWalkParticleToBatch(Node* particle, int tag) {
 }
 
 void MapMarches::addKingQueueParticleToBatch(Node* particle, int tag) {
-    if (Drawing* drawing = findDrawing(tag)) drawing->item.addToWorldMap(kKingPiece, particle, m_view.layers().particles, particle->getPosition());
+    if (Drawing* drawing = findDrawing(tag))
+        drawing->item.addToWorldMap(kKingPiece, particle, m_view.layers().particles, particle->getPosition());
 }
 
 void MapMarches::removeWalkParticle(int tag) {

@@ -80,7 +80,8 @@ void MapStreaming::callBackMapInfo(const Dictionary& params) {
 static bool isShownObject(const Value& object) {
     const int type = object["t"].asInt();
     const double now = worldNow() / 1000;
-    if (!worldGrid::isIndex(object["i"].asInt())) return logWarn("world: an object on tile {}, which isn't one", object["i"].asInt()), false;
+    if (!worldGrid::isIndex(object["i"].asInt()))
+        return logWarn("world: an object on tile {}, which isn't one", object["i"].asInt()), false;
     if (type >= kFirstFacilityTile && type <= kLastFacilityTile) return false;
     if (type == kCityTile) return !object["o"].asString().empty();
     if (type == kRuinTile || type == kBossTile) return object["st"].asDouble() <= now && now <= object["rt"].asDouble();
@@ -157,7 +158,8 @@ void MapStreaming::followGround() {
     });
     m_pending.clear();
     for (auto& [index, tile] : world().tiles)
-        if (ground.isLaidOut(placeOf(tile)) && !m_held.contains(index) && !m_view.tiles().isDrawn(index, m_looks[index])) m_pending.insert(index);
+        if (ground.isLaidOut(placeOf(tile)) && !m_held.contains(index) && !m_view.tiles().isDrawn(index, m_looks[index]))
+            m_pending.insert(index);
 }
 
 void MapStreaming::drawPending() {

@@ -17,10 +17,12 @@ void MapTaps::tap(Vec2 point) {
     if (std::exchange(m_closedByTouch, false) || isLocked || m_view.effects().isTeleporting()) return;
     if (worldLesson().fieldMonster) return openTilePanel(m_view.guide().scriptedMonsterIndex());
     const int index = m_view.ground().indexAt(point);
-    const bool tileWins = isOneOf(world().tileOrLand(index).type, {kCityTile, kThroneTile}) && !settings().getBoolForKey("ISetting_CastleClickPriority", false);
+    const bool tileWins = isOneOf(world().tileOrLand(index).type, {kCityTile, kThroneTile}) &&
+                          !settings().getBoolForKey("ISetting_CastleClickPriority", false);
     if (const std::string march = tileWins ? "" : m_view.marches().marchAt(point); !march.empty()) return showTroopInfo(march, true);
     // Land of a neighbour has the same indexes as the far end of this kingdom.
-    if (world().getWorldCityInfo(index) || m_view.ground().getServerIdByViewPoint(point) == world().getCurrentServerId()) openTilePanel(index);
+    if (world().getWorldCityInfo(index) || m_view.ground().getServerIdByViewPoint(point) == world().getCurrentServerId())
+        openTilePanel(index);
 }
 
 void MapTaps::openTilePanel(int index) {
@@ -85,8 +87,9 @@ void MapTaps::keepPopupAtTile() {
     const Vec2 point = m_view.ground().convertToWorldSpace(*m_popupPoint);
     if (!Rect({}, window()).containsPoint(point)) return popup()->closeThis();
     const Rect room = popup()->room();
-    popup()->setPosition(std::clamp(point.x, -room.origin.x, window().width - room.origin.x - room.size.width),
-                         std::clamp(point.y, 200 - room.origin.y, std::max(200 - room.origin.y, window().height - 150 - room.origin.y - room.size.height)));
+    popup()->setPosition(
+        std::clamp(point.x, -room.origin.x, window().width - room.origin.x - room.size.width),
+        std::clamp(point.y, 200 - room.origin.y, std::max(200 - room.origin.y, window().height - 150 - room.origin.y - room.size.height)));
 }
 
 // --- marches

@@ -19,7 +19,8 @@ static std::vector<worldGrid::Tile> squareAround(int centre, int size) {
     const worldGrid::Tile middle = worldGrid::tileOf(centre);
     std::vector<worldGrid::Tile> tiles;
     for (int i = 0; i < size * size; ++i)
-        if (const worldGrid::Tile tile{middle.x - size / 2 + i % size, middle.y - size / 2 + i / size}; worldGrid::isInside(tile)) tiles.push_back(tile);
+        if (const worldGrid::Tile tile{middle.x - size / 2 + i % size, middle.y - size / 2 + i / size}; worldGrid::isInside(tile))
+            tiles.push_back(tile);
     return tiles;
 }
 
@@ -39,8 +40,9 @@ void MapTerritory::drawBorder(const TileBrush& brush) const {
         if (sides.find(letter) == sides.npos) continue;
         const WorldCityInfo* beyond = world().getWorldCityInfo(worldGrid::indexOf({place.x + step.x, place.y + step.y}));
         if (beyond && beyond->territory.allianceId == tile.territory.allianceId) continue;
-        brush.put(m_view.layers().edges, sideSprite(own ? "allianceLine_blue.png" : "allianceLine_red.png", letter),
-                  m_view.getViewPointByTilePoint(tile.point, tile.serverId) - brush.middle)
+        brush
+            .put(m_view.layers().edges, sideSprite(own ? "allianceLine_blue.png" : "allianceLine_red.png", letter),
+                 m_view.getViewPointByTilePoint(tile.point, tile.serverId) - brush.middle)
             ->setOpacity(own ? 220 : 150);
     }
 }
@@ -84,7 +86,8 @@ void MapTerritory::addOutline(const TileBrush& brush) const {
         for (auto [letter, step] : tileSides) {
             const int x = place.x + step.x - centre.x + range / 2, y = place.y + step.y - centre.y + range / 2;
             if (x >= 0 && y >= 0 && x < range && y < range) continue;
-            placeOn(outline, sideSprite("AllianceTerritory_action.png", letter), m_view.getViewPointByTilePoint(Vec2(place.x, place.y), brush.tile.serverId) - brush.middle);
+            placeOn(outline, sideSprite("AllianceTerritory_action.png", letter),
+                    m_view.getViewPointByTilePoint(Vec2(place.x, place.y), brush.tile.serverId) - brush.middle);
         }
     outline->setOpacity(130);
     outline->setScale(0);
@@ -110,7 +113,8 @@ void MapTerritory::addTip(const TileBrush& brush) const {
     for (float turn : {15, -30, 22, -14, 7}) shake.push_back(RotateBy::create(0.1f, turn));
     shake.push_back(DelayTime::create(5));
     bubble->runAction(forever(Sequence::create(shake)));
-    if (asksForTroops) TapArea::over(bubble, [index = brush.tile.index] { world().openMarchDeploy({.targetIndex = index}); })->setSwallowsTouches(true);
+    if (asksForTroops)
+        TapArea::over(bubble, [index = brush.tile.index] { world().openMarchDeploy({.targetIndex = index}); })->setSwallowsTouches(true);
 }
 
 void MapTerritory::doAllianceArea(bool placed, int index, int tileType) {
@@ -142,12 +146,15 @@ void MapTerritory::onRefreshAAreaBuilding(int index, int state, bool isResourceP
 void MapTerritory::drawEdges() {
     m_edges.removeFromWorldMap();
     const bool closedIn = world().isInGreatLaunchCenter();
-    const int least = closedIn ? world().getGreatLaunchCenterRangeMinX() : 0, most = closedIn ? world().getGreatLaunchCenterRangeMaxX() : worldGrid::kSide - 1;
+    const int least = closedIn ? world().getGreatLaunchCenterRangeMinX() : 0,
+              most = closedIn ? world().getGreatLaunchCenterRangeMaxX() : worldGrid::kSide - 1;
     auto isWithin = [=](Vec2 tile) { return tile.x >= least && tile.y >= least && tile.x <= most && tile.y <= most; };
     for (Vec2 tile : m_view.ground().laidOutTiles()) {
         const Vec2 place = m_view.getViewPointByTilePoint(tile);
         if (!isWithin(tile)) {
-            if (closedIn) m_edges.addToWorldMap(0, standingSprite(fmt::format("glc_border_{}.png", int(tile.x + 2 * tile.y) % 3)), m_view.layers().objects, place, mapDepth(place));
+            if (closedIn)
+                m_edges.addToWorldMap(0, standingSprite(fmt::format("glc_border_{}.png", int(tile.x + 2 * tile.y) % 3)),
+                                      m_view.layers().objects, place, mapDepth(place));
             continue;
         }
         for (auto [letter, step] : tileSides) {
@@ -174,9 +181,13 @@ void MapTerritory::addAllianceArea(int centre, bool own) {
         const Vec2 offset = m_view.getViewPointByTilePoint(Vec2(place.x, place.y), brush->tile.serverId) - brush->middle;
         for (auto [letter, step] : tileSides)
             if (worldGrid::stepsBetween({place.x + step.x, place.y + step.y}, middle) > kReach)
-                brush->put(m_view.layers().edges, sideSprite("AllianceTerritory_1.png", letter), offset)->runAction(createMarchAni(kTerritoryGlows, 0, 1.5f));
+                brush->put(m_view.layers().edges, sideSprite("AllianceTerritory_1.png", letter), offset)
+                    ->runAction(createMarchAni(kTerritoryGlows, 0, 1.5f));
         if ((place.x - middle.x) % 2 && (place.y - middle.y) % 2)
-            placeOn(names, mapLabel(nameWithTag(buildingNameOf(brush->tile), brush->tile.territory.tag), 20, own ? Color3B{138, 181, 177} : Color3B{227, 158, 158}), offset);
+            placeOn(names,
+                    mapLabel(nameWithTag(buildingNameOf(brush->tile), brush->tile.territory.tag), 20,
+                             own ? Color3B{138, 181, 177} : Color3B{227, 158, 158}),
+                    offset);
     }
 }
 
@@ -202,7 +213,8 @@ static void claimAround(const WorldCityInfo& city, const PlayerTileInfo& lord, s
         const int bits = toInt(CCCommonUtils::getPropById(stamp, fmt::format("k{}", column)));
         for (int bit = 0; bit < 12; ++bit) {
             const int right = column - 6, down = 6 - bit, index = worldGrid::indexOf({main.x - right, main.y - down});
-            const Claim claim{lord.allianceId.empty() ? city.ownerName : lord.allianceId, lord.cityLevel, city.index, isOneOf(right, {0, 1}) && isOneOf(down, {0, 1})};
+            const Claim claim{lord.allianceId.empty() ? city.ownerName : lord.allianceId, lord.cityLevel, city.index,
+                              isOneOf(right, {0, 1}) && isOneOf(down, {0, 1})};
             if (bits >> bit & 1 && index && claim.beats(claims[index])) claims[index] = claim;
         }
     }
@@ -214,7 +226,8 @@ void MapTerritory::addConflictArea() {
     m_conflicts.removeFromWorldMap();
     std::map<int, Claim> claims;
     for (worldGrid::Tile place : squareAround(WorldController::getIndexByPoint(m_view.ground().centreTile()), 28))
-        if (const WorldCityInfo* city = world().getWorldCityInfo(worldGrid::indexOf(place)); city && city->type == kCityTile && city->index == city->mainIndex)
+        if (const WorldCityInfo* city = world().getWorldCityInfo(worldGrid::indexOf(place));
+            city && city->type == kCityTile && city->index == city->mainIndex)
             if (const PlayerTileInfo* lord = findPlayerTile(city->ownerName)) claimAround(*city, *lord, claims);
 
     std::map<std::string, std::map<int, TiledFourCell>> cellsByOwner;
@@ -222,7 +235,8 @@ void MapTerritory::addConflictArea() {
         auto isSame = [&](int step) { return claims.contains(index + step) && claims.at(index + step).owner == claim.owner; };
         const worldGrid::Tile tile = worldGrid::tileOf(index);
         for (int i = 0; i < 16; ++i)
-            if (const int right = i % 4 == 3, down = i / 4 == 3 ? worldGrid::kSide : 0; isSame(right) && isSame(down) && isSame(right + down))
+            if (const int right = i % 4 == 3, down = i / 4 == 3 ? worldGrid::kSide : 0;
+                isSame(right) && isSame(down) && isSame(right + down))
                 TiledFourCell::mark(cellsByOwner[claim.owner], 4 * tile.x + i % 4 + (4 * tile.y + i / 4) * kColumns, kColumns);
     }
     for (auto& [owner, cells] : cellsByOwner)
@@ -230,6 +244,7 @@ void MapTerritory::addConflictArea() {
             if (cell.getiTotalNum() == TiledFourCell::kFull) continue;
             Sprite* piece = CCLoadSprite::createSprite(fmt::format("range_{}.png", cell.getiTotalNum()));
             piece->setColor(isOwnAlliance(owner) || owner == data().playerInfo->name ? palette::green : palette::red);
-            m_conflicts.addToWorldMap(0, piece, m_view.layers().edges, m_view.getViewPointByTilePoint(Vec2(index % kColumns, index / kColumns) / 4) + Vec2(0, 48));
+            m_conflicts.addToWorldMap(0, piece, m_view.layers().edges,
+                                      m_view.getViewPointByTilePoint(Vec2(index % kColumns, index / kColumns) / 4) + Vec2(0, 48));
         }
 }

@@ -16,7 +16,9 @@ Sprite* TileBrush::show(const std::string& frame, Vec2 offset, float scale) cons
     return sprite;
 }
 
-Node* TileBrush::particles(const std::string& prefix, int count, Vec2 offset) const { return put(view.layers().particles, particleSet(prefix, count), offset); }
+Node* TileBrush::particles(const std::string& prefix, int count, Vec2 offset) const {
+    return put(view.layers().particles, particleSet(prefix, count), offset);
+}
 
 void TileBrush::mark(BatchTagType tag) const { view.tiles().addBatchItem(tag, tile.index); }
 void TileBrush::redrawAt(double time) const { view.tiles().redrawAt(tile.index, time); }
@@ -50,7 +52,9 @@ void TileBrush::namePlate(const std::string& text, Color3B color, int level, con
     Scale9Sprite* plate = CCLoadSprite::createScale9Sprite(frame);
     plate->setContentSize({width, 30});
     item.addToWorldMap(NamePlateTag, plate, view.layers().plates, middle + place);
-    if (level) levelBadge(level, place + Vec2(8 - width / 2, 0), isOneOf(tile.type, {kMonsterTile, kBossTile}) ? "world_lv_bg.png" : "building_level_overlay.png");
+    if (level)
+        levelBadge(level, place + Vec2(8 - width / 2, 0),
+                   isOneOf(tile.type, {kMonsterTile, kBossTile}) ? "world_lv_bg.png" : "building_level_overlay.png");
 }
 
 // --- tiles
@@ -90,7 +94,8 @@ void MapTiles::keepOnly(const std::function<bool(int)>& keeps) {
     std::vector<int> gone;
     for (auto& [index, drawn] : m_drawn) {
         if (!keeps(index)) gone.push_back(index);
-        else if (drawn.coversGround) m_view.ground().coverGround(WorldController::getPointByIndex(index), true);  // it may have lain outside
+        else if (drawn.coversGround)
+            m_view.ground().coverGround(WorldController::getPointByIndex(index), true);  // it may have lain outside
     }
     for (int index : gone) releaseCity(index);
 }

@@ -296,16 +296,22 @@ void WorldMapView::setLocked(bool locked) {
 void WorldMapView::updateDirection() { m_compass->updateDirection(); }
 void WorldMapView::updateDynamicMap(Vec2 tile, int type) { m_ground->updateDynamicMap(tile, type); }
 void WorldMapView::createCity(WorldCityInfo& tile) { m_tiles->createCity(tile); }
-bool WorldMapView::updateMarchTarget(MarchInfo& march, double now, float seconds) { return m_marches->updateMarchTarget(march, now, seconds); }
+bool WorldMapView::updateMarchTarget(MarchInfo& march, double now, float seconds) {
+    return m_marches->updateMarchTarget(march, now, seconds);
+}
 void WorldMapView::showTroopInfo(const std::string& uuid, bool open) { m_taps->showTroopInfo(uuid, open); }
 void WorldMapView::autoFollowZombieMarch() { m_taps->autoFollowZombieMarch(); }
 void WorldMapView::afterMonsterDead(int index) { m_tiles->afterMonsterDead(index); }
 void WorldMapView::addBombAction(int index) { m_effects->addBombAction(index); }
 void WorldMapView::trebuchetAttack(int index) { m_effects->trebuchetAttack(index); }
-void WorldMapView::doTeleport(int arrives, int index, const std::string& ownerName) { m_effects->doTeleport(arrives == 1, index, ownerName); }
+void WorldMapView::doTeleport(int arrives, int index, const std::string& ownerName) {
+    m_effects->doTeleport(arrives == 1, index, ownerName);
+}
 void WorldMapView::doAllianceArea(int placed, int index, int tileType) { m_territory->doAllianceArea(placed == 1, index, tileType); }
 void WorldMapView::doAddResTile(int index, int, int resourceType) { m_effects->doAddResTile(index, resourceType); }
 void WorldMapView::resetAAreaInfo(int centre, int size) { m_territory->resetAAreaInfo(centre, size); }
-void WorldMapView::onRefreshAAreaBuilding(int index, int state, bool isResourcePoint) { m_territory->onRefreshAAreaBuilding(index, state, isResourcePoint); }
+void WorldMapView::onRefreshAAreaBuilding(int index, int state, bool isResourcePoint) {
+    m_territory->onRefreshAAreaBuilding(index, state, isResourcePoint);
+}
 Vec2 WorldMapView::getViewPointByTilePoint(Vec2 tile, int server) const { return m_ground->getViewPointByTilePoint(tile, server); }
 void WorldMapView::onExperienceAni(int stamina) { MapEffects::onExperienceAni(stamina); }

@@ -56,7 +56,10 @@ static void addGatherers(Node* figure, const MarchInfo& march, MarchFacing facin
     cloth->runAction(createMarchAni(kGatherersCloth, facing.direction, 1));
     if (!march.hasLeader || march.owner == kForeignMarch) return;
     placeOn(figure, CCLoadSprite::createSprite("heroIconBg_green.png"), {0, 84})->setScale(0.8f);
-    CCCommonUtils::setSpriteMaxSize(placeOn(figure, CCLoadSprite::createSpriteWithDefault(fmt::format("{}_herohead.png", march.heroId), "dafaultHeroIcon.png"), {0, 84}), 36);
+    CCCommonUtils::setSpriteMaxSize(
+        placeOn(figure, CCLoadSprite::createSpriteWithDefault(fmt::format("{}_herohead.png", march.heroId), "dafaultHeroIcon.png"),
+                {0, 84}),
+        36);
 }
 
 static void addMissile(Node* figure, float heading) {
@@ -71,7 +74,8 @@ Node* createMarchSprite(const MarchInfo& march) {
     const MarchFacing facing = facingOf(march.heading);
     Node* figure = Node::create();
     auto walker = [&](Vec2 place, float seconds) {
-        addMarchPicture(figure, "halloween_0_{}_move_0.png", facing, place, 1.3f)->runAction(createMarchAni(kFestiveWalker, facing.direction, seconds));
+        addMarchPicture(figure, "halloween_0_{}_move_0.png", facing, place, 1.3f)
+            ->runAction(createMarchAni(kFestiveWalker, facing.direction, seconds));
     };
     switch (march.method) {
         case kScoutMarch:
@@ -88,7 +92,8 @@ Node* createMarchSprite(const MarchInfo& march) {
             break;
         case kGiftMarch: {
             const std::string who = march.isOwn() && CCCommonUtils::getGenderByIcon(data().playerInfo->pic) == 0 ? "LZV" : "LZN";
-            addMarchPicture(figure, who + "_body_{}_0.png", facing, {}, 1.3f)->runAction(createMarchAni(kNamedWalker, facing.direction, 1, who));
+            addMarchPicture(figure, who + "_body_{}_0.png", facing, {}, 1.3f)
+                ->runAction(createMarchAni(kNamedWalker, facing.direction, 1, who));
             break;
         }
         default:

@@ -22,7 +22,8 @@ static void addDome(const TileBrush& brush, const char* frame) {
     Sprite* dome = brush.put(brush.view.layers().items, standingSprite(side == 1 ? "protect_res.png" : frame));
     dome->setScale(side == 3 ? 1.9f : side == 2 ? 0.92f : 1);
     dome->setOpacity(155);
-    dome->runAction(forever(Sequence::create(DelayTime::create(1.2f), FadeTo::create(0.6f, 255), DelayTime::create(0.6f), FadeTo::create(1.2f, 155))));
+    dome->runAction(
+        forever(Sequence::create(DelayTime::create(1.2f), FadeTo::create(0.6f, 255), DelayTime::create(0.6f), FadeTo::create(1.2f, 155))));
     if (side == 3) brush.particles("KingCityProtect_", 2);
 }
 
@@ -67,7 +68,8 @@ static void addFlagPar(const TileBrush& brush, const std::string& emblem, Vec2 o
     const auto found = banners.find(emblem);
     if (found == banners.end()) return;
     for (const Spark& spark : found->second)
-        brush.particles(fmt::format("{}{}_{}", emblem == "FireWolf" ? "" : "Flag", emblem, spark.suffix), 0, offset + spark.offset)->setScale(0.4f);
+        brush.particles(fmt::format("{}{}_{}", emblem == "FireWolf" ? "" : "Flag", emblem, spark.suffix), 0, offset + spark.offset)
+            ->setScale(0.4f);
 }
 
 static void addAllianceFlag(const TileBrush& brush) {
@@ -101,7 +103,8 @@ static void addOfficerTitle(const TileBrush& brush) {
 
 static void addIconRow(const TileBrush& brush, const std::vector<std::string>& frames, float height) {
     constexpr int kSize = 42;
-    for (size_t i = 0; i < frames.size(); ++i) smallIcon(brush, frames[i], {(float(i) - float(frames.size() - 1) / 2) * (kSize + 2), height}, kSize);
+    for (size_t i = 0; i < frames.size(); ++i)
+        smallIcon(brush, frames[i], {(float(i) - float(frames.size() - 1) / 2) * (kSize + 2), height}, kSize);
 }
 
 static void addFacilities(const TileBrush& brush) {
@@ -117,7 +120,8 @@ static void addDebuffs(const TileBrush& brush) {
     if (ownerOf(brush).rdtEnd > worldNow()) frames.push_back("debuff_fangyu.png");
     for (auto& [id, end] : ownerOf(brush).buffs) {
         const std::string places = CCCommonUtils::getPropById(id, "pos"), picture = CCCommonUtils::getPropById(id, "pic");
-        if (end > worldNow() && !std::ranges::count(splitText(places, ";"), "1")) frames.push_back((picture.empty() ? "debuff_fangyu" : picture) + ".png");
+        if (end > worldNow() && !std::ranges::count(splitText(places, ";"), "1"))
+            frames.push_back((picture.empty() ? "debuff_fangyu" : picture) + ".png");
     }
     addIconRow(brush, frames, -52);
 }
@@ -151,7 +155,8 @@ static void addFocus(const TileBrush& brush) {
 }
 
 static void addExplosion(const TileBrush& brush) {
-    Sprite* blast = brush.put(brush.view.layers().effects, CCLoadSprite::createSprite("baozha_effect/baozha01_0.png"), Vec2(random11() * 70, 60 + random11() * 30));
+    Sprite* blast = brush.put(brush.view.layers().effects, CCLoadSprite::createSprite("baozha_effect/baozha01_0.png"),
+                              Vec2(random11() * 70, 60 + random11() * 30));
     blast->setScale(brush.kind == BigExplosionTag ? 2.4f : 1.3f);
     blast->runAction(Sequence::create(playFrames("baozha_effect/baozha01_%d.png", 1, 10, 0.7f), Hide::create()));
 }

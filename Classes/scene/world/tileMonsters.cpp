@@ -40,7 +40,8 @@ private:
 static std::vector<HordeFigure> formationOf(std::string_view text) {
     std::vector<HordeFigure> figures;
     for (std::string_view entry : splitText(text, "|"))
-        if (const auto fields = splitText(entry, ";"); fields.size() >= 6) figures.push_back({std::string(fields[0]), Vec2(toInt(fields[1]), toInt(fields[2]))});
+        if (const auto fields = splitText(entry, ";"); fields.size() >= 6)
+            figures.push_back({std::string(fields[0]), Vec2(toInt(fields[1]), toInt(fields[2]))});
     return figures;
 }
 

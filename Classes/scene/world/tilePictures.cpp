@@ -57,7 +57,9 @@ static void drawCityTile(const TileBrush& brush) {
     if (!owner) return;
     const bool own = owner->relation == kOwnMarch;
     brush.namePlate(cityNameOf(tile, own), cityNameColor(tile, owner->relation), owner->cityLevel,
-                    owner->brand ? "world_name_gold.png" : own ? "world_name_own.png" : "name_bg.png");
+                    owner->brand ? "world_name_gold.png"
+                    : own        ? "world_name_own.png"
+                                 : "name_bg.png");
 
     brush.markUntil(CityFireTag, owner->fireEnd);
     if (owner->protectEnd > worldNow()) brush.markUntil(ProtectTag, owner->protectEnd);
@@ -69,7 +71,8 @@ static void drawCityTile(const TileBrush& brush) {
     brush.markUntil(AntiMissileTag, owner->airDefenceEnd);
     brush.markUntil(DebuffTag, owner->rdtEnd);
     for (auto& [id, end] : owner->buffs) brush.markUntil(DebuffTag, end);
-    if (const ScoutMarks::Mark* scouted = freshScoutMark(tile)) brush.markUntil(ScoutIconTag, (scouted->time + world().switches.scoutMarkMinutes * 60) * 1000);
+    if (const ScoutMarks::Mark* scouted = freshScoutMark(tile))
+        brush.markUntil(ScoutIconTag, (scouted->time + world().switches.scoutMarkMinutes * 60) * 1000);
     if (owner->isScouted) brush.mark(ScoutIconTag);
     if (world().bHaveMarchFocusByType(tile.index, kMissileMarch)) brush.mark(FocusTag);
     if (tile.cross == 1) brush.mark(CastleProtectTag);
@@ -153,7 +156,9 @@ static void drawWarPrompt(const TileBrush& brush, WorldActivityState state) {
     const Vec2 place{0, 150};
     const MapLayers& layers = brush.view.layers();
     brush.put(layers.plates, CCLoadSprite::createScale9Sprite("tishikuang.png"), place)->setContentSize({230, 76});
-    brush.put(layers.labels, mapLabel(lang(state == kAnnounced && world().isInGreatLaunchCenter() ? "171880" : titles[state]), 22, palette::red), place + Vec2(0, 16));
+    brush.put(layers.labels,
+              mapLabel(lang(state == kAnnounced && world().isInGreatLaunchCenter() ? "171880" : titles[state]), 22, palette::red),
+              place + Vec2(0, 16));
     CCLabelVQ* left = brush.put(layers.labels, mapLabel("", 24, palette::bone), place - Vec2(0, 15));
     auto count = [left, end](float) { left->setString(CC_SECTOA(std::max(0LL, (long long)(end - worldNow()) / 1000))); };
     count(0);
@@ -176,7 +181,8 @@ static void drawThroneTile(const TileBrush& brush) {
 
 static void drawTrebuchetTile(const TileBrush& brush) {
     const WorldCityInfo& tile = brush.tile;
-    brush.put(brush.view.layers().floor, standingSprite(getSpriteName(tile)), brush.view.getViewPointByTilePoint(tile.point, tile.serverId) - brush.middle);
+    brush.put(brush.view.layers().floor, standingSprite(getSpriteName(tile)),
+              brush.view.getViewPointByTilePoint(tile.point, tile.serverId) - brush.middle);
     if (quarterOf(tile) != 1) return;
     brush.mark(TrebuchetIdleTag);
     if (tile.trebuchet.times.stateAt(worldNow()) == kAtWar) {

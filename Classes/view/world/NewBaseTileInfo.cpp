@@ -14,10 +14,20 @@ void askPastOwnShield(std::function<void()> go) {
 
 void NewBaseTileInfo::bindLayout(const Layout& layout) {
     using W = NewBaseTileInfo;
-    static constexpr Binding<W> table[] = {BIND(m_addNode),  BIND(m_infoNode),        BIND(m_nameNode),      BIND(m_pointLineSp9),
-                                           BIND(m_infoBG),   BIND(m_nameAndAlliance), BIND(m_tilePoint),     BIND(m_gotoLb),
-                                           BIND(m_iconNode), BIND(m_resourceNode),    BIND(m_faveIcon),      BIND(m_title),
-                                           BIND(keyPressedBtnFavorite), BIND(onClickButton)};
+    static constexpr Binding<W> table[] = {BIND(m_addNode),
+                                           BIND(m_infoNode),
+                                           BIND(m_nameNode),
+                                           BIND(m_pointLineSp9),
+                                           BIND(m_infoBG),
+                                           BIND(m_nameAndAlliance),
+                                           BIND(m_tilePoint),
+                                           BIND(m_gotoLb),
+                                           BIND(m_iconNode),
+                                           BIND(m_resourceNode),
+                                           BIND(m_faveIcon),
+                                           BIND(m_title),
+                                           BIND(keyPressedBtnFavorite),
+                                           BIND(onClickButton)};
     layout.bind(*this, table);
 }
 
@@ -25,11 +35,13 @@ bool NewBaseTileInfo::init() {
     if (!load("WorldTilePopUp")) return false;
     for (int position = 1; position <= 6; ++position) {
         auto member = [&](const char* name) { return findByName(name + std::to_string(position)); };
-        m_orbs[position - 1] = {member("m_node"), member("m_btnIcon"), member("m_btn"), dynamic_cast<CCLabelVQ*>(member("m_nameText")), nullptr};
+        m_orbs[position - 1] = {member("m_node"), member("m_btnIcon"), member("m_btn"), dynamic_cast<CCLabelVQ*>(member("m_nameText")),
+                                nullptr};
         if (!m_orbs[position - 1].name) return false;
     }
     const bool abroad = !::world().isInSelfServer(m_tile.serverId) && !::world().isInGreatLaunchCenter();
-    m_tilePoint->setString(fmt::format("{}X:{}, Y:{}", abroad ? fmt::format("K:{}, ", m_tile.serverId) : "", int(m_tile.point.x), int(m_tile.point.y)));
+    m_tilePoint->setString(
+        fmt::format("{}X:{}, Y:{}", abroad ? fmt::format("K:{}, ", m_tile.serverId) : "", int(m_tile.point.x), int(m_tile.point.y)));
     m_tilePoint->setMaxScaleXByWidth(190);
     setTitle("");
     showFavorite();
@@ -86,7 +98,12 @@ void NewBaseTileInfo::setButtons(const std::vector<TileButton>& buttons) {
         orb.name->setString(lang(button.look.text));
         orb.name->setMaxScaleXByWidth(116);
         orb.act = button.act;
-        icon(orb.icon, state == 19 ? "icon_appoint.png" : state == 32 ? "2_missileIcon.png" : fmt::format("tile_pop_icon{}.png", state), 62)->setGray(button.gray);
+        icon(orb.icon,
+             state == 19   ? "icon_appoint.png"
+             : state == 32 ? "2_missileIcon.png"
+                           : fmt::format("tile_pop_icon{}.png", state),
+             62)
+            ->setGray(button.gray);
     }
 }
 
@@ -150,11 +167,13 @@ void NewBaseTileInfo::withOwnerUid(const std::string& known, std::function<void(
     if (!known.empty()) return act(known);
     stayOpen();
     auto* request = new WorldDetailCommand(m_tile.objectIndex(), m_tile.serverId);
-    request->busy(m_tapped)->orElse(this, [] { toast("world_detail_failed"); })->then(this, [this, act = std::move(act)](const Dictionary& detail) {
-        if (!detail.has("uid")) return toast("world_detail_failed");
-        if (!m_isClosing) act(detail.getString("uid"));
-        closeThis();
-    });
+    request->busy(m_tapped)
+        ->orElse(this, [] { toast("world_detail_failed"); })
+        ->then(this, [this, act = std::move(act)](const Dictionary& detail) {
+            if (!detail.has("uid")) return toast("world_detail_failed");
+            if (!m_isClosing) act(detail.getString("uid"));
+            closeThis();
+        });
     request->sendAndRelease();
 }
 
@@ -177,9 +196,12 @@ void NewBaseTileInfo::addNameNode() {
     std::string text = nameWithTag(m_tile.ownerName, m_tile.allianceTag);
     const int from = m_tile.srcServer;
     const bool isMerged = data().serverType == 2 && from > 0 && from != player.crossFightSrcServerId;
-    const bool isInvader = player.isInSelfServer() && (isMerged || (from < 0 ? CCCommonUtils::isKuaFuWangZhan() : player.crossFightSrcServerId == -1));
+    const bool isInvader =
+        player.isInSelfServer() && (isMerged || (from < 0 ? CCCommonUtils::isKuaFuWangZhan() : player.crossFightSrcServerId == -1));
     if (isInvader) text += fmt::format("#{}", from < 0 ? player.currentServerId : from);
-    CCLabelVQ* name = placeOn(m_nameNode.get(), mapLabel(text, 20, isInvader && (isMerged || owner->relation == kForeignMarch) ? palette::red : palette::bone), {}, 1);
+    CCLabelVQ* name =
+        placeOn(m_nameNode.get(),
+                mapLabel(text, 20, isInvader && (isMerged || owner->relation == kForeignMarch) ? palette::red : palette::bone), {}, 1);
     const float width = name->getContentSize().width * name->getScaleX() + 30;
     addPlate(m_nameNode, "name_bg.png", {-width / 2, -15, width, 30});
 }

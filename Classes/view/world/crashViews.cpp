@@ -50,7 +50,9 @@ public:
 
 private:
     BIND_ALL(m_info, m_buttonRebuild, m_GreatLaunchCenterButton, onClickButtonRebuild, onGreatLaunchCenterClickButton);
-    static bool isAtLaunchCentre() { return ::world().getSelfServerId() != -1 && ::world().isInSelfServer(::world().getGreatLaunchCenterServerId()); }
+    static bool isAtLaunchCentre() {
+        return ::world().getSelfServerId() != -1 && ::world().isInSelfServer(::world().getGreatLaunchCenterServerId());
+    }
     static const ToolInfo& ticket() { return ToolController::getInstance()->getToolInfoById(launchCentreTicket()); }
     static int launchCentreTicket() { return 0; }
 

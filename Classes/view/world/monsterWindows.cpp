@@ -35,7 +35,8 @@ protected:
         m_monsterId = monsterId;
         closeOutside(m_bg);
         const std::string portrait = property("icon_body") + ".png";
-        Sprite* bust = CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSprite(CCLoadSprite::getSF(portrait) ? portrait : "horde_bust_1.png"), 270, true);
+        Sprite* bust = CCCommonUtils::setSpriteMaxSize(
+            CCLoadSprite::createSprite(CCLoadSprite::getSF(portrait) ? portrait : "horde_bust_1.png"), 270, true);
         placeOn(m_iconNode.get(), bust, {})->setAnchorPoint({0.5f, 0.06f});
         m_nameAndLvText->setString(level() ? CCCommonUtils::getNameById(monsterId) + " " + written::level(level()) : lang("103768"));
         m_dropText->setString(lang("101452"));
@@ -95,8 +96,8 @@ public:
     CCSafeObject<ControlButton> m_btn;
 
 private:
-    BIND_ALL(m_bg, m_iconNode, m_nameAndLvText, m_dropText, m_text, m_btn, m_btnText, m_costText, m_goto, m_leftNumLb, m_descriptionText, m_descriptionText2,
-             firstKillHintNode, onAttackButton, onGotoClick, onCloseClick);
+    BIND_ALL(m_bg, m_iconNode, m_nameAndLvText, m_dropText, m_text, m_btn, m_btnText, m_costText, m_goto, m_leftNumLb, m_descriptionText,
+             m_descriptionText2, firstKillHintNode, onAttackButton, onGotoClick, onCloseClick);
     bool isEventMonster() const { return property("NPC") == "1"; }
 
     void onAttackButton() {
@@ -110,7 +111,8 @@ private:
     void attackEventMonster() {
         const WorldConfig& rules = data().worldConfig;
         auto isOnItsWay = [this](auto& entry) { return entry.second.isOwn() && entry.second.farIndex() == m_tile.index; };
-        if (::world().getCurrentMarchCount() >= ::world().getMaxMarchCount()) return CCCommonUtils::flyHint("", "", lang("108867", ::world().getMaxMarchCount()));
+        if (::world().getCurrentMarchCount() >= ::world().getMaxMarchCount())
+            return CCCommonUtils::flyHint("", "", lang("108867", ::world().getMaxMarchCount()));
         if (m_tile.monster.id != rules.detectRewardText && buildings().getMainCityLv() < rules.detectRewardNumber)
             return CCCommonUtils::flyText(lang("170377", rules.detectRewardNumber));
         if (std::ranges::any_of(::world().marches, isOnItsWay)) return toast("101465");
@@ -184,14 +186,15 @@ public:
     }
 
 private:
-    BIND_ALL(m_bg, m_iconNode, m_nameAndLvText, m_dropText, m_vs_label, m_coordText, m_recommended_forceNum, m_player_forceNum, m_progressText, onScoutBtnClick,
-             onCloseClick);
+    BIND_ALL(m_bg, m_iconNode, m_nameAndLvText, m_dropText, m_vs_label, m_coordText, m_recommended_forceNum, m_player_forceNum,
+             m_progressText, onScoutBtnClick, onCloseClick);
     static const EnemyInfo* getEnemyInfo() {
         const auto found = std::ranges::find(enemyInfo().enemies, int(kZombieMarch), &EnemyInfo::type);
         return found == enemyInfo().enemies.end() ? nullptr : &*found;
     }
     void update(float) override {
-        if (const EnemyInfo* horde = getEnemyInfo()) m_progressText->setString(CC_SECTOA(std::max(0LL, (long long)horde->arrival - data().getWorldTime())));
+        if (const EnemyInfo* horde = getEnemyInfo())
+            m_progressText->setString(CC_SECTOA(std::max(0LL, (long long)horde->arrival - data().getWorldTime())));
     }
     void onScoutBtnClick() {
         if (const EnemyInfo* horde = getEnemyInfo()) showOnWorldMap(horde->attackIndex, ::world().getSelfServerId());
@@ -206,7 +209,9 @@ public:
     bool init() override {
         if (!load("FindMonsterCCB")) return false;
         setModelLayerTouchCallback([this](Touch*) { closeSelf(); });
-        (new SimpleCommand("get.near.monster.point"))->atEnd(this, [this] { m_shown.once(0.5f, [this] { closeSelf(); }); })->sendAndRelease();
+        (new SimpleCommand("get.near.monster.point"))
+            ->atEnd(this, [this] { m_shown.once(0.5f, [this] { closeSelf(); }); })
+            ->sendAndRelease();
         return true;
     }
 
@@ -235,7 +240,8 @@ public:
     CCSafeObject<ControlButton> m_button1;
 
 private:
-    BIND_ALL(m_newClickArea, m_progressLabel, m_button1, m_button2, m_button3, m_button4, onClickButton1, onClickButton2, onClickButton3, onClickButton4, onCloseClick);
+    BIND_ALL(m_newClickArea, m_progressLabel, m_button1, m_button2, m_button3, m_button4, onClickButton1, onClickButton2, onClickButton3,
+             onClickButton4, onCloseClick);
     static int minutes(int duration) { return data().worldConfig.worldMapTimeList[duration]; }
     ControlButton* button(int duration) const { return std::array{m_button1, m_button2, m_button3, m_button4}[duration]; }
     long long secondsLeft() const {
@@ -280,7 +286,9 @@ public:
         CCLabelVQ* label = placeOn(this, labelFor(text), {16, 6});
         label->setAnchorPoint({});
         label->setColor(animated ? palette::amber : palette::bone);
-        if (animated) label->schedule([label, text, dots = 0](float) mutable { label->setString(text + std::string(dots++ % 6 + 1, '.')); }, "dots", 0.2f);
+        if (animated)
+            label->schedule([label, text, dots = 0](float) mutable { label->setString(text + std::string(dots++ % 6 + 1, '.')); }, "dots",
+                            0.2f);
     }
 };
 
@@ -306,13 +314,17 @@ private:
     BIND_ALL(m_bgContainer, m_scrollContainer, m_cdProgress, m_timeLabel, m_progressLabel, onReturnClick);
     static constexpr int kFindingSeconds = 180;
 
-    void askFindings() { (new WorldDetailCommand(m_index, ::world().getSelfServerId()))->then(this, [this] { showFindings(); })->sendAndRelease(); }
+    void askFindings() {
+        (new WorldDetailCommand(m_index, ::world().getSelfServerId()))->then(this, [this] { showFindings(); })->sendAndRelease();
+    }
 
     // The time and the share stand in the same place.
     void takeTurns() {
-        m_timeLabel->runAction(forever(Sequence::create(DelayTime::create(4), FadeOut::create(0.5f), DelayTime::create(4), FadeIn::create(0.5f))));
+        m_timeLabel->runAction(
+            forever(Sequence::create(DelayTime::create(4), FadeOut::create(0.5f), DelayTime::create(4), FadeIn::create(0.5f))));
         m_progressLabel->setOpacity(0);
-        m_progressLabel->runAction(forever(Sequence::create(DelayTime::create(4.5f), FadeIn::create(0.5f), DelayTime::create(3), FadeOut::create(0.5f), DelayTime::create(0.5f))));
+        m_progressLabel->runAction(forever(Sequence::create(DelayTime::create(4.5f), FadeIn::create(0.5f), DelayTime::create(3),
+                                                            FadeOut::create(0.5f), DelayTime::create(0.5f))));
     }
 
     // Until the server has told, the march knows how long it stays.
@@ -361,17 +373,25 @@ private:
         }
         const Size room = m_bgContainer->getContentSize();
         const float scale = std::min({1.f, room.width / (most.x - least.x + 68), (room.height - 30) / (most.y - least.y + 34)});
-        auto placeOf = [&](int index) { return (MazeController::getRealPosByIndex(index) - (least + most) / 2) * scale + Vec2(room) / 2 - Vec2(0, 10); };
+        auto placeOf = [&](int index) {
+            return (MazeController::getRealPosByIndex(index) - (least + most) / 2) * scale + Vec2(room) / 2 - Vec2(0, 10);
+        };
         m_bgContainer->removeAllChildren();
-        for (auto& [index, piece] : maze.pieceMap) placeOn(m_bgContainer.get(), CCLoadSprite::createSprite(fmt::format("maze_{}.png", piece)), placeOf(index))->setScale(scale);
-        for (auto& [step, index] : maze.flagMap) addFlag(findings / MazeController::kFlags * MazeController::kFlags + step, step - maze.openIdx, placeOf(index));
+        for (auto& [index, piece] : maze.pieceMap)
+            placeOn(m_bgContainer.get(), CCLoadSprite::createSprite(fmt::format("maze_{}.png", piece)), placeOf(index))->setScale(scale);
+        for (auto& [step, index] : maze.flagMap)
+            addFlag(findings / MazeController::kFlags * MazeController::kFlags + step, step - maze.openIdx, placeOf(index));
     }
 
     // `ahead`: of the flag that the troops are at.
     void addFlag(int number, int ahead, Vec2 place) {
         Node* flag = placeOn(m_bgContainer.get(), Node::create(), place, ahead == 0 ? 2 : 1);
         flag->setName(fmt::format("flag{}", number));
-        placeOn(flag, CCLoadSprite::createSprite(fmt::format("NewWorldMonsterView_qi_{}.png", ahead < 0 ? "cheng" : ahead == 0 ? "hong" : "hui")), {12, 20});
+        placeOn(flag,
+                CCLoadSprite::createSprite(fmt::format("NewWorldMonsterView_qi_{}.png", ahead < 0    ? "cheng"
+                                                                                        : ahead == 0 ? "hong"
+                                                                                                     : "hui")),
+                {12, 20});
         placeOn(flag, CCLoadSprite::createSprite("NewWorldMonsterView_kuang.png"), {-18, 14})->setScale(0.56f);
         placeOn(flag, mapLabel(CC_ITOA(number), 18, ahead < 0 ? palette::amber : palette::bone), {-18, 14});
         if (ahead == 0) m_openFlagLabel = placeOn(flag, mapLabel("", 19, palette::amber), {0, -14});
@@ -415,8 +435,8 @@ public:
     }
 
 private:
-    BIND_ALL(m_tileBg, m_picContainer, m_hideNode, m_scoutNode, m_mailNode, m_name, m_tilePoint, m_scoutTime, m_time, m_cost, m_lastScoutTimeLb, onClickButtonScout,
-             onMialBtnCilck, onCloseClick);
+    BIND_ALL(m_tileBg, m_picContainer, m_hideNode, m_scoutNode, m_mailNode, m_name, m_tilePoint, m_scoutTime, m_time, m_cost,
+             m_lastScoutTimeLb, onClickButtonScout, onMialBtnCilck, onCloseClick);
     std::string targetName() const {
         if (m_tile.type == kVirtualPlayerTile) return nameWithTag(virtualName(m_tile.virtualPlayer), m_tile.virtualPlayer.allianceTag);
         if (m_tile.type == kTerritoryTile && m_tile.ownerName.empty()) return nameWithTag(m_tile.territory.nickname, m_tile.territory.tag);

@@ -33,7 +33,8 @@ static bool isMoveResForbidden() {
     if (!depot) return true;
     const ResourceInfo& stock = data().resourceInfo;
     const int level = buildings().getMainCityLv();
-    return stock.wood >= depot->para1 && stock.food >= depot->para4 && (level < buildings().getStoneOpenLv() || stock.stone >= depot->para2) &&
+    return stock.wood >= depot->para1 && stock.food >= depot->para4 &&
+           (level < buildings().getStoneOpenLv() || stock.stone >= depot->para2) &&
            (level < buildings().getIronOpenLv() || stock.iron >= depot->para3);
 }
 
@@ -52,7 +53,8 @@ public:
         m_mode = mode;
         m_hintText->setString(lang(mode == 1 ? "170330" : "170332"));
         if (mode == 1 && data().playerInfo->gmFlag != 1)
-            m_left.start([this](int seconds) { m_leftTime->setString(seconds > 0 ? lang("170331", CC_SECTOA(seconds)) : ""); }, data().changeTime(kingdomMoveEnd()));
+            m_left.start([this](int seconds) { m_leftTime->setString(seconds > 0 ? lang("170331", CC_SECTOA(seconds)) : ""); },
+                         data().changeTime(kingdomMoveEnd()));
         return true;
     }
 
@@ -135,7 +137,10 @@ private:
         if (isCamp()) setTitle(favoriteName());
         if (!isAtHome(m_tile)) return setButtons({});
         reportMapScreen(screens[isCamp()][relation]);
-        setButtons(isCamp() ? campButtons(relation) : relation == kOwnMarch ? ownButtons() : relation == kAlliedMarch ? allyButtons() : enemyButtons());
+        setButtons(isCamp()                   ? campButtons(relation)
+                   : relation == kOwnMarch    ? ownButtons()
+                   : relation == kAlliedMarch ? allyButtons()
+                                              : enemyButtons());
     }
 
     std::vector<TileButton> campButtons(MarchOwner relation) {
@@ -169,7 +174,8 @@ private:
 
     void reinforce() {
         reportMapScreen("AllyPCity_Reinfrcmnt");
-        ::world().openMarchDeploy({.targetIndex = m_tile.objectIndex(), .haveOwner = 1, .method = kReinforceMarch, .targetType = kCityTile});
+        ::world().openMarchDeploy(
+            {.targetIndex = m_tile.objectIndex(), .haveOwner = 1, .method = kReinforceMarch, .targetType = kCityTile});
     }
 
     void useOnOwner(int item) {
@@ -184,8 +190,11 @@ private:
         noteWantToFight();
         m_assault.index = m_tile.objectIndex();
         const std::function<void()> go = holding(m_assault, [](const Assault& assault) {
-            auto setUp = [assault] { ::world().openMarchDeploy({.targetIndex = assault.index, .haveOwner = 1, .timeFactor = assault.slowDown}); };
-            if (assault.tooStrong) YesNoDialog::open({.text = lang("105152"), .ok = lang("105153"), .hasCancel = true, .yes = CallFunc::create(setUp)});
+            auto setUp = [assault] {
+                ::world().openMarchDeploy({.targetIndex = assault.index, .haveOwner = 1, .timeFactor = assault.slowDown});
+            };
+            if (assault.tooStrong)
+                YesNoDialog::open({.text = lang("105152"), .ok = lang("105153"), .hasCancel = true, .yes = CallFunc::create(setUp)});
             else setUp();
         });
         const bool isShielded = data().playerInfo->protectEndTime > worldNow();
@@ -217,7 +226,8 @@ private:
         if (m_tile.cross == 1) return refuse(lang("79000011"));
         if (data().vplayerProtect) return toast("108623");
         noteWantToFight();
-        askPastOwnShield(holding(m_tile.objectIndex(), [](int index) { ::world().openMarchDeploy({.targetIndex = index, .haveOwner = 1}); }));
+        askPastOwnShield(
+            holding(m_tile.objectIndex(), [](int index) { ::world().openMarchDeploy({.targetIndex = index, .haveOwner = 1}); }));
     }
 };
 
@@ -251,7 +261,9 @@ public:
     }
 
 private:
-    std::string favoriteName() const override { return (fieldKindOf(m_tile) ? lang(fieldKindOf(m_tile)->name) + " " : "") + written::level(m_tile.resource.level); }
+    std::string favoriteName() const override {
+        return (fieldKindOf(m_tile) ? lang(fieldKindOf(m_tile)->name) + " " : "") + written::level(m_tile.resource.level);
+    }
     bool isOwn() const { return !m_tile.ownerName.empty() && m_tile.ownerName == data().playerInfo->name; }
     void report(const char* what) const {
         if (const FieldKind* kind = fieldKindOf(m_tile); kind && *kind->screen) reportMapScreen(fmt::format("{}_{}", kind->screen, what));
@@ -280,7 +292,9 @@ private:
     // Only a march that stays there is wrong then; one that is on its way is not.
     void forgetGatherer() {
         if (m_tile.ownerName.empty()) return;
-        std::erase_if(::world().marches, [this](auto& entry) { return entry.second.state == kMarchStaying && entry.second.targetIndex == m_tile.index && !entry.second.isOwn(); });
+        std::erase_if(::world().marches, [this](auto& entry) {
+            return entry.second.state == kMarchStaying && entry.second.targetIndex == m_tile.index && !entry.second.isOwn();
+        });
         m_tile.ownerName.clear();
         WorldMap::shown()->updateDynamicMap(m_tile.point, 0);
     }
@@ -315,7 +329,8 @@ private:
         if (field.allianceValue * 1000 > worldNow() && !isOwnAlliance(field.alliance)) return toast(isHeld ? "108623" : "115482");
         if (CCCommonUtils::isKuaFuWangZhan() && field.level == 100) return refuse(lang("79000292"));
         noteWantToFight();
-        const std::function<void()> go = holding(m_tile.index, [](int index) { ::world().openMarchDeploy({.targetIndex = index, .haveOwner = 1}); });
+        const std::function<void()> go =
+            holding(m_tile.index, [](int index) { ::world().openMarchDeploy({.targetIndex = index, .haveOwner = 1}); });
         isHeld ? askPastOwnShield(go) : go();
         if (!isHeld) report("Occupy");
         tellLesson("WR_attack");
@@ -324,8 +339,10 @@ private:
     void explain() {
         report("Instrctn");
         const int type = m_tile.resource.type;
-        if (const MarchInfo* march = isOwn() ? ::world().ownMarchStayingAt(m_tile.index) : nullptr) openFieldDetails(m_tile, march->uuid, m_total ? m_total : m_tile.resource.amount, m_rawSpeed);
-        else if (const FieldKind* kind = fieldKindOf(m_tile)) openDialog(TipsNewView::create(lang("108764", lang(kind->works)), lang(type == Reward::kGold ? "108631" : "108629")));
+        if (const MarchInfo* march = isOwn() ? ::world().ownMarchStayingAt(m_tile.index) : nullptr)
+            openFieldDetails(m_tile, march->uuid, m_total ? m_total : m_tile.resource.amount, m_rawSpeed);
+        else if (const FieldKind* kind = fieldKindOf(m_tile))
+            openDialog(TipsNewView::create(lang("108764", lang(kind->works)), lang(type == Reward::kGold ? "108631" : "108629")));
         else openDialog(TipsView::create(lang(type == 6 ? "108784" : "108785")));
     }
 
@@ -358,18 +375,25 @@ class MonsterTile : public NewBaseTileInfo {
 
 class ThroneTile : public NewBaseTileInfo {
     bool isThrone() const { return m_tile.type == kThroneTile; }
-    std::string favoriteName() const override { return lang(!isThrone() ? "world_gun" : ::world().isInGreatLaunchCenter() ? "171880" : "110140"); }
+    std::string favoriteName() const override {
+        return lang(!isThrone() ? "world_gun" : ::world().isInGreatLaunchCenter() ? "171880" : "110140");
+    }
     void refreshView() override {
         const WorldCityInfo::Hold& hold = isThrone() ? m_tile.throne : m_tile.trebuchet;
         const int index = m_tile.objectIndex();
-        const bool isHeld = !m_tile.ownerName.empty(), isOurs = isHeld && (isThrone() ? ::world().isSelfThrone(m_tile) : ::world().isSelfTrebuchet(m_tile));
+        const bool isHeld = !m_tile.ownerName.empty(),
+                   isOurs = isHeld && (isThrone() ? ::world().isSelfThrone(m_tile) : ::world().isSelfTrebuchet(m_tile));
         const MarchInfo* own = ::world().ownMarchStayingAt(index);
         setTitle(isHeld ? nameWithTag(m_tile.ownerName, m_tile.allianceTag) : lang("world_holder_none"));
         auto march = [index, type = m_tile.type](int method) {
-            return [=] { askPastOwnShield([=] { ::world().openMarchDeploy({.targetIndex = index, .haveOwner = 1, .method = method, .targetType = type}); }); };
+            return [=] {
+                askPastOwnShield(
+                    [=] { ::world().openMarchDeploy({.targetIndex = index, .haveOwner = 1, .method = method, .targetType = type}); });
+            };
         };
         std::vector<TileButton> buttons;
-        if (isOurs || !isHeld) buttons.push_back({0, kTroopsButton, [index, uuid = own ? own->uuid : ""] { openOccupiedTroops(uuid, index); }});
+        if (isOurs || !isHeld)
+            buttons.push_back({0, kTroopsButton, [index, uuid = own ? own->uuid : ""] { openOccupiedTroops(uuid, index); }});
         if (isAtHome(m_tile) && hold.times.stateAt(worldNow()) == kAtWar) {
             noteWantToFight();
             if (own) buttons.push_back(recallButton(0));
@@ -386,7 +410,9 @@ PopupBaseView* openKingdomMoveQuestion(int mode) { return asDialog(TransKingdomA
 
 // --- which opens which
 
-static void openAfterFlash(const WorldCityInfo& tile, std::function<void()> opening) { WorldMapView::instance()->taps().flashThen(tile, std::move(opening)); }
+static void openAfterFlash(const WorldCityInfo& tile, std::function<void()> opening) {
+    WorldMapView::instance()->taps().flashThen(tile, std::move(opening));
+}
 
 static void openFieldPopup(const WorldCityInfo& field) {
     const int type = field.resource.type;
@@ -394,7 +420,8 @@ static void openFieldPopup(const WorldCityInfo& field) {
     if (kind) playSound(kind->sound);
     if (kind && *kind->screen) reportMapScreen(kind->screen);
     const int needed = type == Reward::kIron ? buildings().getIronOpenLv() : type == Reward::kStone ? buildings().getStoneOpenLv() : 0;
-    if (buildings().getMainCityLv() < needed) return CCCommonUtils::flyHint("", "", lang("108666", needed, lang(type == Reward::kIron ? "108641" : "108640")));
+    if (buildings().getMainCityLv() < needed)
+        return CCCommonUtils::flyHint("", "", lang("108666", needed, lang(type == Reward::kIron ? "108641" : "108640")));
     NewBaseTileInfo::open<ResourceTile>(field);
 }
 

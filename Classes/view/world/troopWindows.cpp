@@ -11,7 +11,8 @@
 
 double gatheredBy(const MarchInfo& march) {
     const bool changed = march.speedChangeTime != 0;
-    return std::max(0., (changed ? march.collected : 0) + march.gatherSpeed * (worldNow() - (changed ? march.speedChangeTime : march.gatherStart)) / 1000);
+    return std::max(0., (changed ? march.collected : 0) +
+                            march.gatherSpeed * (worldNow() - (changed ? march.speedChangeTime : march.gatherStart)) / 1000);
 }
 
 namespace {
@@ -49,7 +50,8 @@ public:
         removeAllChildren();
         addPlate(this, "ui_dengji_frame.png", {6, 6, 520, 46});
         addText(this, "m_memberName", {20, 29}, {.color = palette::amber, .max = 230})->setString(name);
-        addText(this, "m_memberTotal", {kick ? 466.f : 512.f, 29}, {.anchor = 1, .max = 200})->setString(lang("108638") + ": " + written::count(total));
+        addText(this, "m_memberTotal", {kick ? 466.f : 512.f, 29}, {.anchor = 1, .max = 200})
+            ->setString(lang("108638") + ": " + written::count(total));
         if (!kick) return;
         Sprite* cross = placeOn(this, CCLoadSprite::createSprite("panel_close_btn.png"), {498, 29});
         cross->setName("kick");
@@ -69,7 +71,8 @@ void addMember(MixedList& list, const MarchDetailInfo& detail, int group, std::f
     if (soldiers.empty()) return;
     const MarchSoldierDetail& first = soldiers.front();
     const std::string name = first.memberName.empty() ? detail.name : first.memberName;
-    list.add<TroopMemberRow>(58, first.monsterId.empty() ? name : name + " " + CCCommonUtils::getNameById(first.monsterId), totalOf(soldiers), kick);
+    list.add<TroopMemberRow>(58, first.monsterId.empty() ? name : name + " " + CCCommonUtils::getNameById(first.monsterId),
+                             totalOf(soldiers), kick);
     addTroopCards(list, troopCardsOf(detail, group));
 }
 
@@ -121,7 +124,8 @@ public:
         closeOutside(m_touchLayer, 30);
         m_list.make(m_scrollNode, {532, 104}, nullptr, {.empty = "140174"});
         if (uuid.empty() && index == -1) return showMembers(), true;
-        CommandBase* request = index == -1 ? static_cast<CommandBase*>(new WorldMarchDetailUpdateCommand(uuid)) : new WorldGetOccupiedTroopsCommand(index);
+        CommandBase* request =
+            index == -1 ? static_cast<CommandBase*>(new WorldMarchDetailUpdateCommand(uuid)) : new WorldGetOccupiedTroopsCommand(index);
         request->fills(m_list)->then(this, [this](const Dictionary& params) { m_detail = marchDetailOf(params); });
         request->atEnd(this, [this] { showMembers(); })->sendAndRelease();
         return true;
@@ -179,14 +183,17 @@ public:
         m_total = total;
         m_isGold = type == Reward::kGold;
         icon(m_icon, CCCommonUtils::getResourceIconByType(type), 44);
-        m_nameAndLevelText->setString(fmt::format("{} {} ({},{})", written::level(field.resource.level), CCCommonUtils::getResourceProductByType(type), int(field.point.x), int(field.point.y)));
+        m_nameAndLevelText->setString(fmt::format("{} {} ({},{})", written::level(field.resource.level),
+                                                  CCCommonUtils::getResourceProductByType(type), int(field.point.x), int(field.point.y)));
         m_capLabel->setString(lang("108870"));
         m_introText->setString(lang(m_isGold ? "108631" : "108629"));
         m_toolUseBtn->setVisible(!m_isGold);
         if (const MarchInfo* march = ::world().getMarchInfo(uuid)) showSpeed(march->gatherSpeed, rawSpeed);
         m_list.make(m_listContainer, {532, 104}, nullptr, {.empty = "140174"});
         auto* request = new WorldMarchDetailUpdateCommand(uuid);
-        request->fills(m_list)->then(this, [this](const Dictionary& params) { addTroopCards(m_list, troopCardsOf(marchDetailOf(params), MarchDetailInfo::kLeaderGroup)); });
+        request->fills(m_list)->then(this, [this](const Dictionary& params) {
+            addTroopCards(m_list, troopCardsOf(marchDetailOf(params), MarchDetailInfo::kLeaderGroup));
+        });
         request->atEnd(this, [this] { m_list.show(); })->sendAndRelease();
         update(0);
         scheduleUpdate();
@@ -194,8 +201,8 @@ public:
     }
 
 private:
-    BIND_ALL(m_buildBG, m_icon, m_listContainer, m_toolUseBtn, m_nameAndLevelText, m_capLabel, m_capText, m_speedText, m_speedAddText, m_speedTimeText,
-             m_alreadyGetText, m_introText, onToolUseBtnClick, onCloseClick);
+    BIND_ALL(m_buildBG, m_icon, m_listContainer, m_toolUseBtn, m_nameAndLevelText, m_capLabel, m_capText, m_speedText, m_speedAddText,
+             m_speedTimeText, m_alreadyGetText, m_introText, onToolUseBtnClick, onCloseClick);
     static constexpr int kGatheringBoost = 8, kGatheringEffect = 65;
     void onCloseClick() { closeSelf(); }
     void onToolUseBtnClick() {
@@ -206,7 +213,9 @@ private:
     // What the field gives an hour, and what bonuses add. Gold comes so slowly that its bonus has decimals.
     void showSpeed(double speed, double rawSpeed) {
         const double whole = speed * 3600;
-        const double base = rawSpeed > 0 ? rawSpeed * 3600 : m_isGold ? whole : whole / (1 + CCCommonUtils::getEffectValueByNum(kGatheringEffect) / 100);
+        const double base = rawSpeed > 0 ? rawSpeed * 3600
+                            : m_isGold   ? whole
+                                         : whole / (1 + CCCommonUtils::getEffectValueByNum(kGatheringEffect) / 100);
         const double bonus = m_isGold ? std::round(whole * 100 - base * 100) / 100 : std::round(whole - std::round(base));
         const std::string size = m_isGold ? fmt::format("{:.2f}", std::abs(bonus)) : written::count(std::llround(std::abs(bonus)));
         m_speedText->setString(lang("108869", written::count(std::llround(base))));
@@ -224,7 +233,8 @@ private:
     }
 
     CCSafeObject<Node> m_buildBG, m_icon, m_listContainer, m_toolUseBtn;
-    CCSafeObject<CCLabelVQ> m_nameAndLevelText, m_capLabel, m_capText, m_speedText, m_speedAddText, m_speedTimeText, m_alreadyGetText, m_introText;
+    CCSafeObject<CCLabelVQ> m_nameAndLevelText, m_capLabel, m_capText, m_speedText, m_speedAddText, m_speedTimeText, m_alreadyGetText,
+        m_introText;
     MixedList m_list;
     std::string m_uuid;
     int m_total = 0;
@@ -258,12 +268,16 @@ private:
     bool isAllianceEvent() const { return isOneOf(march()->method, {kAllianceEventMarch, kAllianceEventReply}); }
     bool isMine() const {
         auto isOwnMember = [this](auto& entry) { return entry.second.team == m_uuid && entry.second.isOwn(); };
-        return !isAllianceEvent() && (march()->isOwn() || (march()->method == kRallyMarch && std::ranges::any_of(::world().marches, isOwnMember)));
+        return !isAllianceEvent() &&
+               (march()->isOwn() || (march()->method == kRallyMarch && std::ranges::any_of(::world().marches, isOwnMember)));
     }
     bool showsTarget() const { return march()->isOwn() || (isAllianceEvent() && march()->owner == kAlliedMarch); }
     std::string screenName() const {
         const MarchInfo& m = *march();
-        return m.method == kGiftMarch ? "PMarchCmdr" : m.method == kScoutMarch ? "PScoutMarch" : m.targetType == kResourceTile ? "PGatherMarch" : "PMarch";
+        return m.method == kGiftMarch          ? "PMarchCmdr"
+               : m.method == kScoutMarch       ? "PScoutMarch"
+               : m.targetType == kResourceTile ? "PGatherMarch"
+                                               : "PMarch";
     }
 
     void refreshView() override {
@@ -282,9 +296,12 @@ private:
         if (isSiege) return setButtons({{1, {9, "108557", "troops"}, troops}});
         if (!isMine()) return setButtons({});
         reportMapScreen(screenName());
-        const TileButton speedUp{m.method == kGiftMarch ? 1 : 3, {15, "108558", "speedup"}, [this] { report("Speedup"), openMarchSpeedUp(m_uuid); }};
+        const TileButton speedUp{
+            m.method == kGiftMarch ? 1 : 3, {15, "108558", "speedup"}, [this] { report("Speedup"), openMarchSpeedUp(m_uuid); }};
         const TileButton look{2, {5, "108557", "troops"}, troops};
-        auto recall = [&](int position) { return TileButton{position, {16, m.method == kRallyMarch ? "115191" : "108556", "recall"}, [this] { onRecall(); }}; };
+        auto recall = [&](int position) {
+            return TileButton{position, {16, m.method == kRallyMarch ? "115191" : "108556", "recall"}, [this] { onRecall(); }};
+        };
         if (m.method == kGiftMarch || m.method == kMissileMarch) setButtons({speedUp});
         else if (m.state == kMarchReturning || m.method == kJoinRallyMarch) setButtons({speedUp, look});
         else if (isOneOf(m.method, {kScoutMarch, kTradeMarch})) setButtons({speedUp, recall(2)});
@@ -316,7 +333,8 @@ private:
     }
 
     void goToTarget() {
-        const std::optional<Vec2> target = march() && march()->state == kMarchGoing && showsTarget() ? std::optional(march()->getEndPoint()) : std::nullopt;
+        const std::optional<Vec2> target =
+            march() && march()->state == kMarchGoing && showsTarget() ? std::optional(march()->getEndPoint()) : std::nullopt;
         closeThis();
         if (target) WorldMap::shown()->gotoTilePoint(*target);
     }
@@ -328,7 +346,8 @@ private:
 }
 
 void addTroopCards(MixedList& list, const std::vector<TroopCard>& cards) {
-    for (size_t i = 0; i < cards.size(); i += 2) list.add<TroopPairRow>(104, std::vector(cards.begin() + i, cards.begin() + std::min(i + 2, cards.size())));
+    for (size_t i = 0; i < cards.size(); i += 2)
+        list.add<TroopPairRow>(104, std::vector(cards.begin() + i, cards.begin() + std::min(i + 2, cards.size())));
 }
 
 std::vector<TroopCard> troopCardsOf(const MarchDetailInfo& detail, int group) {
@@ -340,7 +359,8 @@ std::vector<TroopCard> troopCardsOf(const MarchDetailInfo& detail, int group) {
                          CCLoadSprite::getSF(hero + "_herohead.png") ? hero + "_herohead.png" : "dafaultHeroIcon.png"});
     if (const auto found = detail.soldierGroups.find(group); found != detail.soldierGroups.end())
         for (const MarchSoldierDetail& soldier : found->second)
-            cards.push_back({CCCommonUtils::getNameById(soldier.armyId), written::count(soldier.count), CCCommonUtils::getHeadIconByXml(soldier.armyId), soldier.armyId});
+            cards.push_back({CCCommonUtils::getNameById(soldier.armyId), written::count(soldier.count),
+                             CCCommonUtils::getHeadIconByXml(soldier.armyId), soldier.armyId});
     return cards;
 }
 

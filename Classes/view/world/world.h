@@ -28,7 +28,7 @@ PopupBaseView* openScout(const WorldCityInfo& tile);
 PopupBaseView* openMarchTroops(const std::string& marchUuid, bool asMonster = false);
 PopupBaseView* openOccupiedTroops(const std::string& marchUuid, int index);  // index -1: those of the march
 PopupBaseView* openWarNotice(const WorldActivityTimeInfo& times);
-PopupBaseView* openKingdomMoveQuestion(int mode);  // 1, then 2
+PopupBaseView* openKingdomMoveQuestion(int mode);                      // 1, then 2
 Node* worldGuideNode(PopupBaseView* window, const std::string& name);  // the button that the tutorial points to, or null
 
 Node* findWorldPlace(const std::string& name);  // for stories: "tile:512,384", or a march by its owner as "march:Ann"

@@ -28,7 +28,8 @@ static void onKingdomNews(Dictionary*) {
     onShownMap([](WorldMapView& view) { view.updateDynamicMap(); });
 }
 
-constexpr SceneRow worldScenes[] = {{WorldMap::kScene, createWorldScene, true, true, [] { onShownMap([](WorldMapView& view) { view.clearPopupView(); }); }}};
+constexpr SceneRow worldScenes[] = {
+    {WorldMap::kScene, createWorldScene, true, true, [] { onShownMap([](WorldMapView& view) { view.clearPopupView(); }); }}};
 
 // clang-format off
 constexpr PushRow kingdomPushes[] = {
@@ -50,7 +51,9 @@ static void answerLowerLayers() {
     uiHooks().showThrone = [] { showOnWorldMap(worldGrid::kThroneIndex, world().getSelfServerId()); };
     uiHooks().showTroopInfo = [](const std::string& uuid) { onShownMap([&](WorldMapView& view) { view.showTroopInfo(uuid, true); }); };
     uiHooks().worldMapNode = []() -> Node* { return WorldMapView::instance() ? &WorldMapView::instance()->ground() : nullptr; };
-    gameHooks().flyResources = [](Array* rewards) { onShownMap([&](WorldMapView& view) { view.effects().attackResourcesList(*rewards); }); };
+    gameHooks().flyResources = [](Array* rewards) {
+        onShownMap([&](WorldMapView& view) { view.effects().attackResourcesList(*rewards); });
+    };
     netHooks().openMonsterAt = [](int index) {
         if (WorldMapView* view = WorldMapView::instance()) view->gotoMonsterAndOpen(WorldController::getPointByIndex(index));
         else showOnWorldMap(index, -1, true);

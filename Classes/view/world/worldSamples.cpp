@@ -24,7 +24,8 @@ static PopupBaseView* openSampleClouds(bool drifting) {
         Node* map = placeOn(view, Node::create(), windowCentre());
         CloudLayer* clouds = placeOn(placeOn(map, Node::create(), {}), CloudLayer::create(), {});
         CCLoadSprite::autoDoResourceByDozizedoIndex(28, view);
-        for (int i = 0; i < 5; ++i) clouds->addCloud(CCLoadSprite::createSprite("gary_cloud_4.png"), Vec2(0.2f, 0.2f) * i, {i * 70.f - 200, i % 2 * 200.f - 100});
+        for (int i = 0; i < 5; ++i)
+            clouds->addCloud(CCLoadSprite::createSprite("gary_cloud_4.png"), Vec2(0.2f, 0.2f) * i, {i * 70.f - 200, i % 2 * 200.f - 100});
         map->runAction(forever(Sequence::create(MoveBy::create(2, {-120, 0}), MoveBy::create(2, {120, 0}))));
     } else if (BlackCloud* fog = BlackCloud::create("sampleFog", 0, 128)) {
         placeOn(view, fog, {})->openFog(windowCentre(), 3);
