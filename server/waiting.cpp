@@ -102,6 +102,7 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg_guide_warning_light"},
     {notification, "msg_play_build_shadow"},
     {notification, "msg_stop_build_shadow"},
+    {notification, "msg_world_popdialog"},
     {notification, "showBeerPub"},
     {notification, "showBuildOutWall"},
     {notification, "showCargo"},
