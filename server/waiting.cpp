@@ -29,6 +29,9 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg_help_time"},
     {notification, "msg_receive_help"},
 
+    // chat
+    {notification, "MSG_ReturnFrom_ChatOrMail"},
+
     // cityviews
     {notification, "MSG_REFRESH_BUILD"},
     {notification, "MSG_TMP_SKIN_CHANGE"},
