@@ -255,22 +255,21 @@ private:
 
     void ask(CommandBase* request) {
         m_isAsking = true;
-        request->busy(m_marchBtn)->atEnd(this, [this] { m_isAsking = false; })->sendAndRelease();
+        request->busy(m_marchBtn)->orElse(this, [this] { m_isAsking = false; })->sendAndRelease();
     }
 
     void checkTarget() {
         const bool mayHaveChanged = world().getWorldCityInfo(m_setUp.targetIndex) && isOneOf(m_tile.type, {kEmptyTile, kCampTile, kResourceTile});
         if (!mayHaveChanged || m_cityZone || marchTroops().chosenTotal() == 0) return march();
         auto* check = new WorldMarchCheck(m_setUp.targetIndex, m_tile.type, world().wantToFight);
-        check->setFailCallback(CallFunc::createWithObject(this, &BattleView::checkRefused));
-        m_isAsking = true;
-        check->busy(m_marchBtn)
-            ->atEnd(this, [this] { m_isAsking = false; })
-            ->then(this, [this](const Dictionary& reply) { checkCanMarch(reply); })
-            ->sendAndRelease();
+        check->withHint()->then(this, [this](const Dictionary& reply) { checkCanMarch(reply); })->orElse(this, [check] {
+            if (check->getRecieve()) closeForMarch();  // the server says that the march is off
+        });
+        ask(check);
     }
 
     void checkCanMarch(const Dictionary& reply) {
+        m_isAsking = false;
         const auto goOn = live([this] { march(); });
         if (reply.getBool("needBreakShield")) confirm(lang("101438"), goOn);
         else if (gathers() && m_tile.ownerName.empty() && hasOwnMarchThere(true))
@@ -311,16 +310,24 @@ private:
             settings().setBoolForKey("ArmyMaxItem", true);
             CCCommonUtils::flyHint("", "", lang("171020"));
         }
-        const MarchDeploy deploy{m_setUp.targetIndex, m_setUp.haveOwner, m_setUp.method, m_setUp.targetType, soldiers, Array::create(),
-                                 m_setUp.rallyWait,   m_setUp.team,      toInt(m_heroId), item};
-        if (worldLesson().fieldMonster) {  // no server knows of it
-            marchTroops().cancelSavedBattle();
-            afterMarchDeploy(deploy);
-            return closeForMarch();
+        const int method = m_setUp.method, hero = toInt(m_heroId);
+        if (method == -1 || (method != kRallyMarch && world().isInWorldScene())) {  // the map sends it, and tells what comes of it
+            const bool isSent = afterMarchDeploy({m_setUp.targetIndex, m_setUp.haveOwner, method, m_setUp.targetType, soldiers, Array::create(),
+                                                  m_setUp.rallyWait, m_setUp.team, hero, item});
+            if (!isSent || worldLesson().fieldMonster) marchTroops().cancelSavedBattle();
+            if (isSent) closeForMarch();
+            return;
         }
-        CommandBase* request = marchRequest(deploy);
-        if (!request) return marchTroops().cancelSavedBattle();
-        ask(request->then(this, [method = m_setUp.method] {
+        CommandBase* request = new WorldMarchCommand({.targetIndex = m_setUp.targetIndex,
+                                                      .method = MarchMethodType(method),
+                                                      .soldiers = soldiers,
+                                                      .generals = Array::create(),
+                                                      .waitIndex = m_setUp.rallyWait,
+                                                      .team = m_setUp.team,
+                                                      .heroId = hero,
+                                                      .itemId = item,
+                                                      .stamina = isBoss() ? data().worldConfig.bossEnergyCost : 0});
+        ask(request->then(this, [method] {
             closeForMarch();
             if (method != kRallyMarch) goToWorld();
         }));
