@@ -80,7 +80,6 @@ bool ResourceShowCell::takeTap(Touch* touch) {
     if (!isTouchInside(m_touchNode, touch) || isInTutorial()) return false;
     if (m_kind == stores) openPanel(MainCityView::create(buildingIds::kMain));
     else openTroops();
-    else return false;
     GATrackingController::getInstance()->changeScreen(m_kind == stores ? "BoardRsrc" : "BoardTroops");
     return true;
 }

@@ -58,8 +58,8 @@ public:
         if (!load("March02", {common(14), common(17), common(105)})) return false;
         m_setUp = setUp;
         m_cityZone = cityZone;
-        m_tile = world().tileOrLand(setUp.targetIndex);
-        if (!world().getWorldCityInfo(setUp.targetIndex)) m_tile.type = WorldCityType(setUp.targetType);
+        m_tile = ::world().tileOrLand(setUp.targetIndex);
+        if (!::world().getWorldCityInfo(setUp.targetIndex)) m_tile.type = WorldCityType(setUp.targetType);
         if (cityZone || !ToolController::getInstance()->isHaveToolByID(marchTroops().getSelectArmyMaxItem())) marchTroops().setSelectArmyMaxItem(0);
 
         const bool takesHero = isOneOf(setUp.method, {-1, int(kRallyMarch), int(kJoinRallyMarch), int(kReinforceMarch)});
@@ -171,7 +171,7 @@ private:
     // --- choosing
 
     bool hasOwnMarchThere(bool onlyGoing) const {
-        return std::ranges::any_of(world().marches, [&](auto& entry) {
+        return std::ranges::any_of(::world().marches, [&](auto& entry) {
             const MarchInfo& march = entry.second;
             return march.owner == kOwnMarch && march.targetIndex == m_setUp.targetIndex && (!onlyGoing || march.state == kMarchGoing);
         });
@@ -259,9 +259,9 @@ private:
     }
 
     void checkTarget() {
-        const bool mayHaveChanged = world().getWorldCityInfo(m_setUp.targetIndex) && isOneOf(m_tile.type, {kEmptyTile, kCampTile, kResourceTile});
+        const bool mayHaveChanged = ::world().getWorldCityInfo(m_setUp.targetIndex) && isOneOf(m_tile.type, {kEmptyTile, kCampTile, kResourceTile});
         if (!mayHaveChanged || m_cityZone || marchTroops().chosenTotal() == 0) return march();
-        auto* check = new WorldMarchCheck(m_setUp.targetIndex, m_tile.type, world().wantToFight);
+        auto* check = new WorldMarchCheck(m_setUp.targetIndex, m_tile.type, ::world().wantToFight);
         check->withHint()->then(this, [this](const Dictionary& reply) { checkCanMarch(reply); })->orElse(this, [check] {
             if (check->getRecieve()) closeForMarch();  // the server says that the march is off
         });
@@ -311,7 +311,7 @@ private:
             CCCommonUtils::flyHint("", "", lang("171020"));
         }
         const int method = m_setUp.method, hero = toInt(m_heroId);
-        if (method == -1 || (method != kRallyMarch && world().isInWorldScene())) {  // the map sends it, and tells what comes of it
+        if (method == -1 || (method != kRallyMarch && ::world().isInWorldScene())) {  // the map sends it, and tells what comes of it
             const bool isSent = afterMarchDeploy({m_setUp.targetIndex, m_setUp.haveOwner, method, m_setUp.targetType, soldiers, Array::create(),
                                                   m_setUp.rallyWait, m_setUp.team, hero, item});
             if (!isSent || worldLesson().fieldMonster) marchTroops().cancelSavedBattle();
@@ -440,7 +440,7 @@ private:
         m_nameBox->setMaxLength(QJFormationInfo::kLongestName);
         m_nameBox->setFontSize(22);
         m_nameBox->setFontColor(palette::bone);
-        m_nameBox->setReturnType(ReturnType::done);
+        m_nameBox->setReturnType(EditBox::ReturnType::done);
         m_nameBox->setPosition(Vec2(size) / 2);
         m_nameBox->setDelegate(this);
         m_nameNode->addChild(m_nameBox);
