@@ -11,7 +11,7 @@ public:
     std::string heroId;
     int heroLevel = 0;
     int num = 0, state = 0;
-    double arrivalTime = 0, startTime = 0;  // world seconds
+    double arrivalTime = 0, startTime = 0;                                       // world seconds
     CCSafeObject<Array> soldiers = Array::create(), generals = Array::create();  // a soldier is {"armyId", "count"}
 
     void parseInfo(const Dictionary& dict);

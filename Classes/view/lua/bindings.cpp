@@ -207,8 +207,10 @@ static void bindWindows(ScriptEngine& scripts) {
             {"showWaitInterface", [](Node* node) { return node ? GameController::getInstance()->showWaitInterface(node, 64) : nullptr; }},
 
             // drawing
-            {"ShowInfoCellSprite", [](int badge, Text id, Text count, bool a, bool,
-                                      int b) -> Node* { return InfoCellSprite::create(badge, id, CC_CMDITOA(toLong(count)), a, false, b); }},
+            {"ShowInfoCellSprite",
+             [](int badge, Text id, Text count, bool a, bool, int b) -> Node* {
+                 return InfoCellSprite::create(badge, id, CC_CMDITOA(toLong(count)), a, false, b);
+             }},
             {"addButtonLight", S::addButtonLight},
             {"addIconByType", S::addIconByType},
             {"addItemIcon", S::addItemIcon},

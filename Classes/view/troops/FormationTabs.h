@@ -20,7 +20,8 @@ public:
         }
         for (int index = 1; index <= count; ++index) {
             const QJFormationInfo* formation = marchTroops().getFormatDataByIndex(index);
-            CCCommonUtils::setButtonTitle(m_tabs.button(index - 1), formation && !formation->name.empty() ? formation->name : std::to_string(index));
+            CCCommonUtils::setButtonTitle(m_tabs.button(index - 1),
+                                          formation && !formation->name.empty() ? formation->name : std::to_string(index));
         }
     }
     void mark(int index) { m_tabs.mark(index - 1); }  // 0: none

@@ -170,7 +170,9 @@ private:
         refreshTreatNum();
     }
 
-    static long long instantPrice(const UnitBill& bill) { return (long long)goldForMissing(bill) + CCCommonUtils::getGoldByTime(bill.seconds()); }
+    static long long instantPrice(const UnitBill& bill) {
+        return (long long)goldForMissing(bill) + CCCommonUtils::getGoldByTime(bill.seconds());
+    }
 
     void refreshTreatNum() {
         const bool isLesson = isHealingLesson();
@@ -199,7 +201,9 @@ private:
         for (auto& [id, wounded] : troopState().treatMap)
             if (wounded.toHeal > 0) counts[id] = wounded.toHeal;
         m_hasChosen = true;
-        if (!atOnce) askForMissing(this, bill, [this, counts](bool buys) { send(new TreatStartCommand(counts, buys), m_healthBtn); }, "102315", "102147");
+        if (!atOnce)
+            askForMissing(
+                this, bill, [this, counts](bool buys) { send(new TreatStartCommand(counts, buys), m_healthBtn); }, "102315", "102147");
         else if (hasGoldOrOffer(instantPrice(bill))) send(new TreatStartUseGoldCommand(counts), m_instantBtn);
     }
 

@@ -4,7 +4,8 @@
 #include "Ext/utils/written.h"
 #include "view/upgrade/UnlockViews.h"
 
-bool InfoCellSprite::init(int level, const std::string& unitId, const std::string& countText, bool locked, bool touchable, int unlockLevel) {
+bool InfoCellSprite::init(int level, const std::string& unitId, const std::string& countText, bool locked, bool touchable,
+                          int unlockLevel) {
     constexpr const char* grounds[] = {"bj_yongshi1.png", "bj_yongshi3.png", "bj_yongshi2.png", "bj_yongshi4.png"};  // by arm
     const Dictionary& unit = *LocalController::shared()->getObjectByKey(unitId);
     if (!load("TroopArmyCellSprite", {itemIcons()})) return false;

@@ -4,7 +4,8 @@
 
 class InfoCellSprite : public Node, public LayoutView {
 public:
-    static InfoCellSprite* create(int level, const std::string& unitId, const std::string& countText, bool locked, bool touchable, int unlockLevel) {
+    static InfoCellSprite* create(int level, const std::string& unitId, const std::string& countText, bool locked, bool touchable,
+                                  int unlockLevel) {
         return make<InfoCellSprite>(level, unitId, countText, locked, touchable, unlockLevel);
     }
     using Node::init;

@@ -202,7 +202,9 @@ private:
     }
 
     UnitBill bill(const ArmyInfo& type) const { return {armies().getTrainCost(type, hero()), m_picker.amount()}; }
-    long long instantPrice(const UnitBill& bill) const { return (long long)goldForMissing(bill) + CCCommonUtils::getGoldByTime(timeOf(bill)); }
+    long long instantPrice(const UnitBill& bill) const {
+        return (long long)goldForMissing(bill) + CCCommonUtils::getGoldByTime(timeOf(bill));
+    }
 
     void showNumber() {
         constexpr const char* kQuickBatch = "615300";
@@ -287,7 +289,8 @@ private:
     }
 
     static void offerReload() {
-        YesNoDialog::showVariableTitle(lang("E100048"), CallFunc::create([] { (new LogoutCommand(0))->sendAndRelease(); }), lang("105248").c_str());
+        YesNoDialog::showVariableTitle(lang("E100048"), CallFunc::create([] { (new LogoutCommand(0))->sendAndRelease(); }),
+                                       lang("105248").c_str());
     }
 
     void batchBegan(bool atOnce) {
@@ -335,9 +338,9 @@ private:
     void bindLayout(const Layout& layout) override {
         ProductionView::bindLayout(layout);
         using W = ProductionSoldiersView;
-        static constexpr Binding<W> table[] = {BIND(m_special),        BIND(m_specialSolder), BIND(m_specialTxt),
-                                               BIND(m_speedNodeNew),   BIND(scienceNode),     BIND(scienceNameLabel),
-                                               BIND(scienceDesLabel),  BIND(onGoScience),     BIND(onSpeedBtnClick)};
+        static constexpr Binding<W> table[] = {BIND(m_special),       BIND(m_specialSolder), BIND(m_specialTxt),
+                                               BIND(m_speedNodeNew),  BIND(scienceNode),     BIND(scienceNameLabel),
+                                               BIND(scienceDesLabel), BIND(onGoScience),     BIND(onSpeedBtnClick)};
         layout.bind(*this, table);
     }
 
@@ -448,7 +451,8 @@ private:
     void bindLayout(const Layout& layout) override {
         ProductionView::bindLayout(layout);
         using W = ProductionFortView;
-        static constexpr Binding<W> table[] = {BIND(m_fortLimitTxt), BIND(m_dataNode), BIND(m_detailNode), BIND(m_detailName), BIND(m_detailLabel)};
+        static constexpr Binding<W> table[] = {BIND(m_fortLimitTxt), BIND(m_dataNode), BIND(m_detailNode), BIND(m_detailName),
+                                               BIND(m_detailLabel)};
         layout.bind(*this, table);
     }
 
@@ -459,7 +463,8 @@ private:
         double most = getTrainMax(type);
         for (int i = m_guideValue > 0 ? kFood : 0; i <= kFood; ++i) {
             const int stock = CCCommonUtils::getCurResourceByType(i);
-            if (cost.resources[i] > 0) most = std::min(most, (m_guideValue > 0 ? std::min(stock, m_guideValue) : stock) / cost.resources[i]);
+            if (cost.resources[i] > 0)
+                most = std::min(most, (m_guideValue > 0 ? std::min(stock, m_guideValue) : stock) / cost.resources[i]);
         }
         return int(most);
     }
@@ -516,7 +521,9 @@ private:
 // The batch alone, with its time and the price to finish it.
 class MakingSoldierView : public ArcPopupBaseView {
 public:
-    static MakingSoldierView* create(const std::string& armyId, int qid, int buildingId) { return make<MakingSoldierView>(armyId, qid, buildingId); }
+    static MakingSoldierView* create(const std::string& armyId, int qid, int buildingId) {
+        return make<MakingSoldierView>(armyId, qid, buildingId);
+    }
     using ArcPopupBaseView::init;
     bool init(const std::string& armyId, int qid, int buildingId) {
         m_qid = qid;
@@ -588,11 +595,13 @@ private:
 }
 
 PopupBaseView* openTraining(int buildingId, int guideValue, bool guideHighlight) {
-    if (buildingIds::typeOf(buildingId) == buildingTypes::kTraps) return asPanel(ProductionFortView::create(buildingId, guideValue, guideHighlight));
+    if (buildingIds::typeOf(buildingId) == buildingTypes::kTraps)
+        return asPanel(ProductionFortView::create(buildingId, guideValue, guideHighlight));
     return asPanel(ProductionSoldiersView::create(buildingId, guideValue, guideHighlight));
 }
 
 PopupBaseView* openBatchProgress(int buildingId) {
     const QueueInfo* queue = queues().getQueueInfoById(runningJob(buildingIds::typeOf(buildingId)));
-    return queue ? asPanel(MakingSoldierView::create(std::to_string(QueueController::getItemId(queue->key)), queue->qid, buildingId)) : nullptr;
+    return queue ? asPanel(MakingSoldierView::create(std::to_string(QueueController::getItemId(queue->key)), queue->qid, buildingId))
+                 : nullptr;
 }

@@ -8,8 +8,11 @@
 constexpr float kHeroCardSize = 100;
 
 static const char* frameOfQuality(int quality) {
-    constexpr std::pair<int, const char*> frames[] = {{11, "hero_quality_yellow.png"}, {7, "hero_quality_oriange.png"}, {4, "hero_quality_purple.png"},
-                                                      {2, "hero_quality_blue.png"},    {1, "hero_quality_green.png"}};
+    constexpr std::pair<int, const char*> frames[] = {{11, "hero_quality_yellow.png"},
+                                                      {7, "hero_quality_oriange.png"},
+                                                      {4, "hero_quality_purple.png"},
+                                                      {2, "hero_quality_blue.png"},
+                                                      {1, "hero_quality_green.png"}};
     const auto found = std::ranges::find_if(frames, [&](auto& row) { return quality >= row.first; });
     return found == std::end(frames) ? "hero_quality_white.png" : found->second;
 }

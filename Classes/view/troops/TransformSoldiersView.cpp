@@ -98,10 +98,12 @@ private:
             const SkillInfo* value = number <= kValueIcons ? refit()->getSkillInfoByPointType(number) : nullptr;
             if (value) showSkillIcon(holder, *value, 80);
             else if (number > kValueIcons) {
-                const bool isBegun = std::ranges::any_of(refit()->skills, [&](auto& entry) { return iconOf(entry.first) == number && entry.second.skillLevel > 0; });
+                const bool isBegun = std::ranges::any_of(
+                    refit()->skills, [&](auto& entry) { return iconOf(entry.first) == number && entry.second.skillLevel > 0; });
                 CCCommonUtils::setSpriteGray(icon(holder, number == 5 ? "refit_group_5.png" : "refit_group_6.png", 76), !isBegun);
             } else holder->removeAllChildren();
-            if (name) name->setString(value ? value->name() : number == 5 ? lang("refit_group_5") : number == 6 ? lang("refit_group_6") : "");
+            if (name)
+                name->setString(value ? value->name() : number == 5 ? lang("refit_group_5") : number == 6 ? lang("refit_group_6") : "");
             TapArea::over(holder, live([this, number] { tapIcon(number); }));
         }
     }
@@ -126,7 +128,8 @@ private:
     void tellOfParts() {
         m_tool->removeChildByTag(kGuideParticles);
         std::string text;
-        for (const std::string& key : CCCommonUtils::splitString(data().trooptranK3, "|")) text += (text.empty() ? "-" : "\n\n-") + lang(key);
+        for (const std::string& key : CCCommonUtils::splitString(data().trooptranK3, "|"))
+            text += (text.empty() ? "-" : "\n\n-") + lang(key);
         openDialog(TipsView::create(text, TextHAlignment::left));
     }
 
@@ -187,7 +190,8 @@ private:
         m_getNumText->setVisible(true);
         m_getNumText->setScale(0.1f);
         m_getNumText->setOpacity(255);
-        m_getNumText->runAction(Sequence::create(EaseSineIn::create(ScaleTo::create(0.2f, 1.2f)), DelayTime::create(0.65f), FadeOut::create(0.2f), Hide::create()));
+        m_getNumText->runAction(Sequence::create(EaseSineIn::create(ScaleTo::create(0.2f, 1.2f)), DelayTime::create(0.65f),
+                                                 FadeOut::create(0.2f), Hide::create()));
     }
 
     // A spark jumps over all icons before it lands.
@@ -234,8 +238,8 @@ private:
     std::vector<int> m_iconsToVisit;
     CCSafeObject<ControlButton> m_button1, m_button2, m_button3, m_button4, m_trainBtn;
     CCSafeObject<Node> m_shuxing, m_species_pic, m_detailNode, m_speed_bar, m_barParticle, m_tool, m_particleNode;
-    CCSafeObject<CCLabelVQ> m_species_level, m_detailName, m_nextLabel, m_alreadyLabel, m_beforelevel, m_afterlevel, m_progress, m_getNumText,
-        m_neednum, m_allnum;
+    CCSafeObject<CCLabelVQ> m_species_level, m_detailName, m_nextLabel, m_alreadyLabel, m_beforelevel, m_afterlevel, m_progress,
+        m_getNumText, m_neednum, m_allnum;
     Tabs m_tabs;
     Timer m_step{this};
     Observers m_observers{this};

@@ -46,8 +46,11 @@ public:
     static constexpr int kGrades = 5, kSpecial = 3;  // as "arm_type_new"
     bool init() override { return load("TroopsTotalTypeCell"); }
     void setData(int grade, bool isOwn) {
-        constexpr std::pair<const char*, Color3B> looks[kGrades] = {
-            {"103458", palette::bone}, {"103457", palette::red}, {"103454", palette::red}, {"103455", palette::green}, {"103456", palette::amber}};
+        constexpr std::pair<const char*, Color3B> looks[kGrades] = {{"103458", palette::bone},
+                                                                    {"103457", palette::red},
+                                                                    {"103454", palette::red},
+                                                                    {"103455", palette::green},
+                                                                    {"103456", palette::amber}};
         m_troopType->setString(lang(looks[grade].first));
         m_troopType->setColor(looks[grade].second);
         m_specialSoldierCount->setVisible(isOwn && grade == kSpecial);
@@ -149,9 +152,8 @@ private:
     void getServerData(const Dictionary& reply) {
         m_reinforcements.clear();
         m_reinforcementCount = reply.getInt("forces");
-        eachDictionary(reply.getArray("list"), [this](const Dictionary& entry) {
-            m_reinforcements.emplace_back(autoreleased(new YuanJunInfo))->parseInfo(entry);
-        });
+        eachDictionary(reply.getArray("list"),
+                       [this](const Dictionary& entry) { m_reinforcements.emplace_back(autoreleased(new YuanJunInfo))->parseInfo(entry); });
         refreshArmyInfo();
     }
 
@@ -184,7 +186,8 @@ private:
             for (auto& [id, count] : unitsOf(section)) total += count;
         }
         if (section != kWounded && section != kTraps) return written::count(total);
-        return written::count(total) + "/" + written::count(armies().getMaxNumByType(section == kTraps ? ArmyController::kTrapRoom : ArmyController::kBeds));
+        return written::count(total) + "/" +
+               written::count(armies().getMaxNumByType(section == kTraps ? ArmyController::kTrapRoom : ArmyController::kBeds));
     }
 
     template <class Cell, class... Data> void addRow(Data... data) {
@@ -204,7 +207,8 @@ private:
             if (hasHeadings) addRow<TroopsTotalTypeCell>(grade, isOwn);
             for (auto& [tier, group] : tiers)
                 for (size_t first = 0; first < group.size(); first += TroopTmpInfoCell::kCards)
-                    addRow<TroopTmpInfoCell>(UnitCounts(group.begin() + first, group.begin() + std::min(group.size(), first + TroopTmpInfoCell::kCards)));
+                    addRow<TroopTmpInfoCell>(
+                        UnitCounts(group.begin() + first, group.begin() + std::min(group.size(), first + TroopTmpInfoCell::kCards)));
         }
     }
 
@@ -212,7 +216,8 @@ private:
         addRow<TroopsYuanJunDetailCell>(sender);
         if (!sender->heroId.empty()) addRow<ReinforcingHeroRow>(sender->heroId, sender->heroLevel);
         UnitCounts units;
-        eachDictionary(sender->soldiers, [&](const Dictionary& entry) { units.emplace_back(entry.getString("armyId"), entry.getInt("count")); });
+        eachDictionary(sender->soldiers,
+                       [&](const Dictionary& entry) { units.emplace_back(entry.getString("armyId"), entry.getInt("count")); });
         addUnits(units, true, false);
     }
 
@@ -224,7 +229,8 @@ private:
                                                                            {"77770064", "The torch_01.png"}};
         m_sectionOfRow.clear();
         for (Section section : {kAtHome, kAway, kReinforcements, kWounded, kTraps}) {
-            addRow<TroopTotalTmpInfoCell>(titles[section].first, titles[section].second, countOf(section), section == m_openSection, section == tapped);
+            addRow<TroopTotalTmpInfoCell>(titles[section].first, titles[section].second, countOf(section), section == m_openSection,
+                                          section == tapped);
             m_sectionOfRow.back() = section;
             if (section != m_openSection) continue;
             if (section != kReinforcements) addUnits(unitsOf(section), section != kTraps, true);
@@ -245,7 +251,9 @@ private:
 
     void changeGuideTip(const Array& points) {
         if (m_guideCover || points.count() < 4) return;
-        const auto pointAt = [&](size_t first) { return Vec2(float(toInt(points.getString(first))), float(toInt(points.getString(first + 1)))); };
+        const auto pointAt = [&](size_t first) {
+            return Vec2(float(toInt(points.getString(first))), float(toInt(points.getString(first + 1))));
+        };
         m_guideCover = CCModelLayer::create();
         m_guideCover->setContentSize(getContentSize());
         addChild(m_guideCover);

@@ -60,7 +60,8 @@ public:
         m_cityZone = cityZone;
         m_tile = ::world().tileOrLand(setUp.targetIndex);
         if (!::world().getWorldCityInfo(setUp.targetIndex)) m_tile.type = WorldCityType(setUp.targetType);
-        if (cityZone || !ToolController::getInstance()->isHaveToolByID(marchTroops().getSelectArmyMaxItem())) marchTroops().setSelectArmyMaxItem(0);
+        if (cityZone || !ToolController::getInstance()->isHaveToolByID(marchTroops().getSelectArmyMaxItem()))
+            marchTroops().setSelectArmyMaxItem(0);
 
         const bool takesHero = isOneOf(setUp.method, {-1, int(kRallyMarch), int(kJoinRallyMarch), int(kReinforceMarch)});
         m_showsHeroes = takesHero && m_heroes.make(m_heroNode, QJHeroInfoCell::kWithState, [this](const std::string& id) { tapHero(id); });
@@ -72,8 +73,8 @@ public:
         TapArea::over(m_addNode, live([] { openItemStatus(kMarchSizeItems); }));
         GmController::getInstance()->setDemoBattle(m_gmDemoBattle, true, GmController::getInstance()->getDemoBattle());
         TapArea::over(m_gmDemoBattle, live([this] {
-            GmController::getInstance()->setDemoBattle(m_gmDemoBattle, true, !GmController::getInstance()->getDemoBattle());
-        }));
+                          GmController::getInstance()->setDemoBattle(m_gmDemoBattle, true, !GmController::getInstance()->getDemoBattle());
+                      }));
         showTarget();
         if (m_showsHeroes && hasVehicleSkill()) setHero(kVehicleHero, true);
         return true;
@@ -134,7 +135,11 @@ private:
 
     void showTarget() {
         const int stamina = isBoss() ? data().worldConfig.bossEnergyCost : data().worldConfig.monsterEnergyCost;
-        icon(m_iconContainer, costsStamina() ? "skill2_650405.png" : gathers() ? CCCommonUtils::getResourceIconByType(m_tile.resource.type) : "data_icon_4.png", 36);
+        icon(m_iconContainer,
+             costsStamina() ? "skill2_650405.png"
+             : gathers()    ? CCCommonUtils::getResourceIconByType(m_tile.resource.type)
+                            : "data_icon_4.png",
+             36);
         if (costsStamina()) m_msg2Label->setString(lang("3100112") + " " + written::count(stamina));
         m_helpBtn->setVisible(!costsStamina());
         m_stamineNode->setVisible(costsStamina());
@@ -165,7 +170,9 @@ private:
         m_msg2Label->stopAllActions();
         m_msg2Label->setOpacity(255);
         m_msg2Label->setColor(warns ? palette::red : palette::bone);
-        if (warns) m_msg2Label->runAction(RepeatForever::create(Sequence::create(FadeTo::create(0.6f, 127), FadeTo::create(0.6f, 255), DelayTime::create(2))));
+        if (warns)
+            m_msg2Label->runAction(
+                RepeatForever::create(Sequence::create(FadeTo::create(0.6f, 127), FadeTo::create(0.6f, 255), DelayTime::create(2))));
     }
 
     // --- choosing
@@ -259,7 +266,8 @@ private:
     }
 
     void checkTarget() {
-        const bool mayHaveChanged = ::world().getWorldCityInfo(m_setUp.targetIndex) && isOneOf(m_tile.type, {kEmptyTile, kCampTile, kResourceTile});
+        const bool mayHaveChanged =
+            ::world().getWorldCityInfo(m_setUp.targetIndex) && isOneOf(m_tile.type, {kEmptyTile, kCampTile, kResourceTile});
         if (!mayHaveChanged || m_cityZone || marchTroops().chosenTotal() == 0) return march();
         auto* check = new WorldMarchCheck(m_setUp.targetIndex, m_tile.type, ::world().wantToFight);
         check->withHint()->then(this, [this](const Dictionary& reply) { checkCanMarch(reply); })->orElse(this, [check] {
@@ -299,7 +307,8 @@ private:
     void attackCityZone(Dictionary* soldiers) {
         marchTroops().cancelSavedBattle();  // no march of the map comes of it
         const auto zone = buildings().zones.find(m_cityZone);
-        if (zone != buildings().zones.end() && std::ranges::all_of(zone->second.unlockIds, [](int id) { return buildings().isCityZoneUnlock(id); }))
+        if (zone != buildings().zones.end() &&
+            std::ranges::all_of(zone->second.unlockIds, [](int id) { return buildings().isCityZoneUnlock(id); }))
             (new UnlockCityZoneCommand(m_cityZone, soldiers, toInt(m_heroId)))->sendAndRelease();
         closeForMarch();
     }
@@ -312,8 +321,8 @@ private:
         }
         const int method = m_setUp.method, hero = toInt(m_heroId);
         if (method == -1 || (method != kRallyMarch && ::world().isInWorldScene())) {  // the map sends it, and tells what comes of it
-            const bool isSent = afterMarchDeploy({m_setUp.targetIndex, m_setUp.haveOwner, method, m_setUp.targetType, soldiers, Array::create(),
-                                                  m_setUp.rallyWait, m_setUp.team, hero, item});
+            const bool isSent = afterMarchDeploy({m_setUp.targetIndex, m_setUp.haveOwner, method, m_setUp.targetType, soldiers,
+                                                  Array::create(), m_setUp.rallyWait, m_setUp.team, hero, item});
             if (!isSent || worldLesson().fieldMonster) marchTroops().cancelSavedBattle();
             if (isSent) closeForMarch();
             return;
@@ -337,7 +346,8 @@ private:
     WorldCityInfo m_tile;
     int m_cityZone = 0;
     bool m_showsHeroes = false, m_wasFull = false, m_warnsOfLoad = false, m_isApplyingFormation = false, m_isAsking = false;
-    CCSafeObject<Node> m_armyNode1, m_armyNode2, m_gmDemoBattle, m_addNode, m_iconContainer, m_helpBtn, m_stamineNode, m_heroNode, m_formationNode;
+    CCSafeObject<Node> m_armyNode1, m_armyNode2, m_gmDemoBattle, m_addNode, m_iconContainer, m_helpBtn, m_stamineNode, m_heroNode,
+        m_formationNode;
     CCSafeObject<CCLabelVQ> m_msg2Label, m_hintText, m_teamText, m_timeText, m_timeLabel;
     CCSafeObject<ControlButton> m_quickBtn, m_marchBtn;
     HeroPicker m_heroes;

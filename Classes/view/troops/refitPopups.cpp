@@ -31,7 +31,9 @@ protected:
 
 class SoldierSkillInfoPopUpView : public RefitPopup {
 public:
-    static SoldierSkillInfoPopUpView* create(const SkillInfo* skill, int soldierClass) { return make<SoldierSkillInfoPopUpView>(skill, soldierClass); }
+    static SoldierSkillInfoPopUpView* create(const SkillInfo* skill, int soldierClass) {
+        return make<SoldierSkillInfoPopUpView>(skill, soldierClass);
+    }
     using PopupBaseView::init;
     bool init(const SkillInfo* skill, int soldierClass) {
         if (!open("SoldierSkillInfoPopUp")) return false;
@@ -39,7 +41,9 @@ public:
         if (skill) showCard(*skill);
         return true;
     }
-    void setData2(const std::string& name, const std::string& description, const std::string& picture) { showCard(name, description, picture); }
+    void setData2(const std::string& name, const std::string& description, const std::string& picture) {
+        showCard(name, description, picture);
+    }
     void SetTransformNodeVisible(bool visible) { m_gaizao->setVisible(visible); }
 
 private:

@@ -16,7 +16,11 @@ constexpr const char* kBatchesRun = "server as me army.add {\"id\": \"107002\", 
 constexpr const char* kGreatArmy = "server units 107900 700; server wound 107019 40; server wound 107900 12";
 
 static MarchSetUp sampleSetUp(int method, int targetType, int room = 0) {
-    return {.targetIndex = world().getSelfCityIndex() + 9, .troopLimit = room, .method = method, .targetType = targetType, .bountyItem = 200432};
+    return {.targetIndex = world().getSelfCityIndex() + 9,
+            .troopLimit = room,
+            .method = method,
+            .targetType = targetType,
+            .bountyItem = 200432};
 }
 
 constexpr WindowRow troopWindows[] = {

@@ -34,7 +34,8 @@ void showTierNumeral(Node* holder, const std::string& unitId) {
     holder->removeAllChildren();
     if (CCCommonUtils::isAirSolder(unitId)) return;  // who is only for hire has no tier
     const Color3B colour = ending == kSpecial ? palette::green : ending == kTenth ? palette::red : palette::bone;
-    addText(holder, "m_tierLabel", {10, 0}, {.font = 21, .color = colour, .anchor = 1})->setString(CCCommonUtils::soldierLevel(ending % 10 + 1));
+    addText(holder, "m_tierLabel", {10, 0}, {.font = 21, .color = colour, .anchor = 1})
+        ->setString(CCCommonUtils::soldierLevel(ending % 10 + 1));
 }
 
 void showUnitHead(Node* holder, const std::string& unitId, float size) { icon(holder, CCCommonUtils::getHeadIconByXml(unitId), size); }
@@ -110,7 +111,8 @@ bool hasGoldOrOffer(long long gold) {
     return false;
 }
 
-void askForMissing(Node* window, const UnitBill& bill, std::function<void(bool)> go, const std::string& tipKey, const std::string& buttonKey) {
+void askForMissing(Node* window, const UnitBill& bill, std::function<void(bool)> go, const std::string& tipKey,
+                   const std::string& buttonKey) {
     const auto missing = [&](int resource) { return int(std::min<long long>(missingOf(bill, resource), INT_MAX)); };
     if (!missing(0) && !missing(1) && !missing(2) && !missing(3)) return go(false);
     const int gold = goldForMissing(bill);
@@ -138,8 +140,10 @@ std::string textOfValue(float value, DataType type) {
 }
 
 float valueOfUnit(const ArmyInfo& unit, DataType type) {
-    const float values[] = {float(unit.attack), float(unit.defence), float(unit.health), float(std::max(1, unit.range / 10)),
-                            unit.speed,         float(amountFor(1, armies().getLoad(unit, 1))), unit.upkeep, unit.power};
+    const float values[] = {float(unit.attack), float(unit.defence),
+                            float(unit.health), float(std::max(1, unit.range / 10)),
+                            unit.speed,         float(amountFor(1, armies().getLoad(unit, 1))),
+                            unit.upkeep,        unit.power};
     return values[type];
 }
 

@@ -188,9 +188,7 @@ Sprite* UpgradeWindow::adviserPicture(const char* frame) {
     return CCCommonUtils::setSpriteMaxSize(picture, 400);
 }
 
-bool UpgradeWindow::onTouchBegan(Touch* touch, Event*) {
-    return !m_soldierId.empty() && isTouchInside(m_iconNode, touch);
-}
+bool UpgradeWindow::onTouchBegan(Touch* touch, Event*) { return !m_soldierId.empty() && isTouchInside(m_iconNode, touch); }
 
 void UpgradeWindow::onTouchEnded(Touch* touch, Event* event) {
     if (!isClosingNow() && onTouchBegan(touch, event)) openUnit(m_soldierId, m_buildId);
