@@ -64,6 +64,7 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg_show_fort_skill_effect"},
 
     // marches
+    {emptyReply, "world.user.march"},
 
     // payment
     {request, "random.gift.refresh"},
@@ -95,11 +96,9 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg_visibel_dozizedo_scene"},
 
     // troops
-    {notification, "msg.guide.cure"},
-    {notification, "msg.guide.train"},
-    {notification, "msg_guide_immeditate_soldier"},
 
     // tutorial
+    {notification, "troops.tip.msg"},
     {notification, "msg_auto_fix_watch_tower"},
     {notification, "msg_guide_startscene_first"},
     {notification, "msg_guide_warning_light"},

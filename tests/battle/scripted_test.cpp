@@ -187,7 +187,7 @@ TEST_CASE("a unit walks its path, repeats its timeline, and takes its flash with
     CHECK(early.timeline.at(3).status == kUnitDie);
 }
 
-TEST_CASE("the cargo battle stands still under windows unless it is ticked; the fool battle gives the HUD back") {
+TEST_CASE("the cargo battle stands still under windows unless it is ticked; the fool battle ends on the ruined city") {
     Game game({.level = 6});
     game.play("open CargoBattle; wait 1; open KitSample; open HatredRankView; wait 1");  // a guard's tip is up
     const size_t units = allOf<GuideUnit>().size();
@@ -212,7 +212,9 @@ TEST_CASE("the cargo battle stands still under windows unless it is ticked; the 
     game.play("open FoolBattle; wait 1");
     CHECK(living("tongman") > 0);
     game.skip(8.5, 0.1);
-    game.play("wait 1; close");
+    game.play("until FoolCityCrashView 2");
+    CHECK(UIComponent::getInstance()->isVisible());
+    game.play("until m_buttonRebuild; wait 1; tap m_buttonRebuild; wait 3");
     checkCityIsUsable(game);
 }
 
