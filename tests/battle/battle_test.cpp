@@ -22,7 +22,8 @@ struct Duel {
     const Id own = game.player().uid, anna = game.addLord("Anna", 12).uid;
 
     Duel() {
-        [[maybe_unused]] static const bool hears = (rules().add(DeedRow{[](Player& lord, const Deed& deed) { deeds[{lord.uid, deed.kind}] += deed.amount; }}), true);
+        [[maybe_unused]] static const bool hears =
+            (rules().add(DeedRow{[](Player& lord, const Deed& deed) { deeds[{lord.uid, deed.kind}] += deed.amount; }}), true);
         deeds.clear();
     }
     void inTurn(const std::function<void()>& rule) {
@@ -48,7 +49,8 @@ TEST_CASE("a lost defence shows alike in the hospital, the replay, the deeds and
     duel.openGraveyard();
     CHECK(game.text("m_noText") == "No enemies yet. Give it time.");
 
-    const long long home = sizeOf(soldiersAtHome(game.player())), traps = sizeOf(trapsOf(game.player())), inBed = sizeOf(woundedOf(game.player()));
+    const long long home = sizeOf(soldiersAtHome(game.player())), traps = sizeOf(trapsOf(game.player())),
+                    inBed = sizeOf(woundedOf(game.player()));
     const BattleOutcome outcome = duel.attack(duel.anna, duel.own, 30000);
     REQUIRE(outcome.winner == Winner::attacker);
     const ForceOutcome &winner = outcome.attackers[0], &loser = outcome.defenders[0];

@@ -61,7 +61,9 @@ TEST_CASE("a defeat and a double fall open their results; a standstill opens non
     game.play("open BattleDefeat; until BattleResulView");
     CHECK(game.text("m_resultTxt") == "Fail");
 
-    game.answer("fight.test", replyWith(R"({"battlereport": {"winside": 2, "maxRound": 6, "report": "1_1_1|gj|2_1_1|0|6|5|sh|5;2_1_1|gj|1_1_1|0|6|5|sh|5"},
+    game.answer(
+        "fight.test",
+        replyWith(R"({"battlereport": {"winside": 2, "maxRound": 6, "report": "1_1_1|gj|2_1_1|0|6|5|sh|5;2_1_1|gj|1_1_1|0|6|5|sh|5"},
         "attacker": {"member": "1|107000|5|5|1|1"}, "defender": {"member": "1|107000|5|5|1|1"}})"));
     game.play("open BattleDraw; wait 1; until BattleResulView");
     CHECK(game.text("m_resultTxt") == "Draw");
@@ -130,7 +132,9 @@ TEST_CASE("the demo switch is a game master's alone, and ends with his flag or h
     Game game({.level = 6});
     const CCSafeObject<Node> box = Node::create();
     box->addChild(Node::create(), 0, 2);
-    const auto turnOn = [&] { return GmController::getInstance()->setDemoBattle(box, true, true), GmController::getInstance()->getDemoBattle(); };
+    const auto turnOn = [&] {
+        return GmController::getInstance()->setDemoBattle(box, true, true), GmController::getInstance()->getDemoBattle();
+    };
     CHECK(!turnOn());
     CHECK(!box->isVisible());
     game.play("server gm 1; wait 0.2");

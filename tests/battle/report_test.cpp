@@ -10,13 +10,15 @@ using namespace server;
 static std::string documentWith(const std::string& steps, int maxRound = 100) {
     return fmt::format(R"({{"battlereport":{{"winside":2,"maxRound":{},"attlost":7,"report":"{}"}},
         "attacker":{{"playername":"Ann","member":";1|107000|50|60|1|40;;2|107100|9","general":"1|240020|6","arenaRWD":{{"reputation":3}}}},
-        "defender":{{}}}})", maxRound, steps);
+        "defender":{{}}}})",
+                       maxRound, steps);
 }
 
 TEST_CASE("a document's steps land in their rounds, and what is short or unknown is skipped") {
     const auto battle = BattleObjectManager::read(documentWith(
         "1_1_1|mv|3|70|2_1_2|1|5;;1_1_1||gj|2_1_1|6|12|3|sh|0|zz|9|bj|1;xj|4|107900|1_1_1|sh|5;1_2_1|sk|102020|0|2_1_1|sh|40|2_1_2|sh|41;"
-        "25|jn|7|2|2_1_3|sh|8;1_1_1|gj|2_1_1|6;1_1_1|dance|1|2|3|4|5;xj|-1|1|1_1_1|sh|5;", 3));
+        "25|jn|7|2|2_1_3|sh|8;1_1_1|gj|2_1_1|6;1_1_1|dance|1|2|3|4|5;xj|-1|1|1_1_1|sh|5;",
+        3));
     REQUIRE(battle);
     CHECK(battle->maxRound == 18);
     CHECK(battle->attForces == 7);
@@ -40,8 +42,8 @@ TEST_CASE("a document's steps land in their rounds, and what is short or unknown
 }
 
 TEST_CASE("what is no report is refused") {
-    for (const std::string& text : {std::string(), std::string("[1]"), std::string(R"({"battlereport":{},"attacker":{}})"), documentWith("", 10001),
-                                    documentWith("xj|2000000000|1|1_1_1|sh|5"), documentWith("").substr(0, 60)})
+    for (const std::string& text : {std::string(), std::string("[1]"), std::string(R"({"battlereport":{},"attacker":{}})"),
+                                    documentWith("", 10001), documentWith("xj|2000000000|1|1_1_1|sh|5"), documentWith("").substr(0, 60)})
         CHECK_MESSAGE(!BattleObjectManager::read(text), text);
 }
 
@@ -53,7 +55,8 @@ TEST_CASE("for any sides the losses fit their rows, the kills equal them, and th
         for (int parties = 1 + dice() % 3; parties > 0; --parties) {
             Party& party = side.parties.emplace_back();
             for (int rows = dice() % 6; rows > 0; --rows)
-                party.troops[std::to_string((isCity && dice() % 4 == 0 ? 108000 : 107000) + dice() % 4 * 100 + dice() % 10)] = dice() % (1 << dice() % 20);
+                party.troops[std::to_string((isCity && dice() % 4 == 0 ? 108000 : 107000) + dice() % 4 * 100 + dice() % 10)] =
+                    dice() % (1 << dice() % 20);
             party.effects[fightEffects[dice() % std::size(fightEffects)]] = int(dice() % 300) - 150;
             if (dice() % 2) party.hero = {240020, int(dice() % 60)};
         }
@@ -75,7 +78,10 @@ TEST_CASE("for any sides the losses fit their rows, the kills equal them, and th
             for (auto& step : slot.results) {
                 long long& onTarget = shown[{step->target.side, step->target.index}];
                 if (step->action != "gj") onTarget += step->value;
-                for (auto& hit : step->hurtList) { onTarget += hit.value; CHECK(hit.round <= step->round + step->count); }
+                for (auto& hit : step->hurtList) {
+                    onTarget += hit.value;
+                    CHECK(hit.round <= step->round + step->count);
+                }
                 for (auto& hit : step->skillhHurtEffs) shown[{hit.target.side, hit.target.index}] += hit.value;
             }
         for (int side : {0, 1}) {

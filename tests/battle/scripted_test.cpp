@@ -22,7 +22,8 @@ DozizedoScene& city() { return *DozizedoScene::shown(); }
 CityGuide& guide() { return city().part<CityGuide>(); }
 
 size_t living(const std::string& resource) {
-    return std::ranges::count_if(allOf<GuideUnit>(), [&](GuideUnit* unit) { return unit->isAlive() && unit->getResourceName() == resource; });
+    return std::ranges::count_if(allOf<GuideUnit>(),
+                                 [&](GuideUnit* unit) { return unit->isAlive() && unit->getResourceName() == resource; });
 }
 
 void checkCityIsUsable(Game& game) {
@@ -37,7 +38,9 @@ void checkCityIsUsable(Game& game) {
 
 // A downloaded script, for the length of a test.
 struct OwnScript {
-    OwnScript(const char* name, const std::string& text) : path(FileUtils::getInstance().getWritablePath() + name) { FileUtils::getInstance().write(path, text); }
+    OwnScript(const char* name, const std::string& text) : path(FileUtils::getInstance().getWritablePath() + name) {
+        FileUtils::getInstance().write(path, text);
+    }
     ~OwnScript() { FileUtils::remove(path); }
     std::string path;
 };
@@ -135,12 +138,17 @@ TEST_CASE("however the intro is broken or broken off, the city is usable afterwa
     }
     SUBCASE("odd ids, and steps without their values") {
         std::string steps;
-        for (int type = 4; type < 22; ++type) steps += fmt::format(R"(<I id="{}" born="0.1" type="{}" num="14" moveType="1" res="%s%n" resource="%s%n" framcount="3"/>)", 50 * type, type);
-        playOwn(scriptOf(R"(<I id="7" born="0.1" action="0,4|x" position="5" repeat="999999999"/><I id="10005" born="0.1" type="1"/>)", steps.c_str()), 4);
+        for (int type = 4; type < 22; ++type)
+            steps += fmt::format(R"(<I id="{}" born="0.1" type="{}" num="14" moveType="1" res="%s%n" resource="%s%n" framcount="3"/>)",
+                                 50 * type, type);
+        playOwn(scriptOf(R"(<I id="7" born="0.1" action="0,4|x" position="5" repeat="999999999"/><I id="10005" born="0.1" type="1"/>)",
+                         steps.c_str()),
+                4);
     }
     SUBCASE("the city removes it under the hero's entrance") {
         guide().onPlayBattle();
-        for (const char* name : {"msg_guide_remove_kaAppearView", "guide_collect_troops", "ka_appear", "tank_appear"}) postNotification(name);
+        for (const char* name : {"msg_guide_remove_kaAppearView", "guide_collect_troops", "ka_appear", "tank_appear"})
+            postNotification(name);
         game.wait(0.5);
         guide().removeFirstBattle();
     }
@@ -149,16 +157,20 @@ TEST_CASE("however the intro is broken or broken off, the city is usable afterwa
         postNotification("ka_appear");
         game.logInAgain();
     }
-    SUBCASE("another scene") { game.play("open IntroBattle; wait 1; open BattleDraw; until BattleScene; tap m_gobackBtn; until DozizedoScene; wait 2"); }
+    SUBCASE("another scene") {
+        game.play("open IntroBattle; wait 1; open BattleDraw; until BattleScene; tap m_gobackBtn; until DozizedoScene; wait 2");
+    }
     checkCityIsUsable(game);
 }
 
 TEST_CASE("a unit walks its path, repeats its timeline, and takes its flash with it") {
     Game game({.level = 3});
-    const OwnScript script("cargo_battle.xml", scriptOf(
-        R"(<I id="10003" born="0.1" type="1" png="1" resource="a030_1" position="0,0||90,60" speed="108" action="0.25,4,8|1.5,1,3" delay="2" repeat="2"/>
+    const OwnScript script(
+        "cargo_battle.xml",
+        scriptOf(
+            R"(<I id="10003" born="0.1" type="1" png="1" resource="a030_1" position="0,0||90,60" speed="108" action="0.25,4,8|1.5,1,3" delay="2" repeat="2"/>
            <I id="10000" born="0" type="1" resource="a010_0" position="0,0"/>)",
-        R"(<I id="20000" born="9" type="3"/>)"));
+            R"(<I id="20000" born="9" type="3"/>)"));
     game.play("open CargoBattle; wait 0.25");
     REQUIRE(allOf<GuideUnit>().size() == 1);
     GuideUnit* unit = allOf<GuideUnit>()[0];

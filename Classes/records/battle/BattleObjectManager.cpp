@@ -18,12 +18,14 @@ struct Pieces : std::vector<std::string_view> {
 
 BattlePlayer createBPlayer(const Value& json, int side) {
     constexpr int kGeneralForces = 9999;
-    BattlePlayer player{json["playerid"].asString(), json["playername"].asString(), json["pic"].asString(),
-                        json["playerlevel"].asInt(1), side, json["arenaRWD"]["reputation"].asInt()};
+    BattlePlayer player{
+        json["playerid"].asString(),           json["playername"].asString(), json["pic"].asString(), json["playerlevel"].asInt(1), side,
+        json["arenaRWD"]["reputation"].asInt()};
     const std::string members = json["member"].asString(), generals = json["general"].asString();
     for (std::string_view entry : Pieces(members, ";"))
         if (const Pieces f(entry, "|"); f.size() >= 6)
-            player.member.push_back({f.number(0) - 1, f.number(1), 0, f.number(2), f.number(2), f.number(3), {f.number(4) - 1, f.number(5) - 1}});
+            player.member.push_back(
+                {f.number(0) - 1, f.number(1), 0, f.number(2), f.number(2), f.number(3), {f.number(4) - 1, f.number(5) - 1}});
     for (std::string_view entry : Pieces(generals, ";"))
         if (const Pieces f(entry, "|"); f.size() >= 3)
             player.generals.push_back({f.number(0) - 1, f.number(1), f.number(2), kGeneralForces, kGeneralForces, kGeneralForces});

@@ -9,7 +9,8 @@ CCRapidXMLParser* readBattleFile(const std::string& name) {
     return CCRapidXMLParser::parseWithFile(FileUtils::exists(downloaded) ? downloaded : packaged, packaged);
 }
 
-EffectInfo::EffectInfo(const Dictionary& record) : effectAttack(record.getString("effect_attack")), scale(float(record.getDouble("scale"))) {
+EffectInfo::EffectInfo(const Dictionary& record)
+    : effectAttack(record.getString("effect_attack")), scale(float(record.getDouble("scale"))) {
     const std::pair<const char*, Vec2*> offsets[] = {{"offsetL", &offsetL},   {"offsetR", &offsetR},   {"offsetT", &offsetT},
                                                      {"offsetB", &offsetB},   {"offsetTR", &offsetTR}, {"offsetTL", &offsetTL},
                                                      {"offsetBR", &offsetBR}, {"offsetBL", &offsetBL}};

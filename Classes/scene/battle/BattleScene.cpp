@@ -19,9 +19,10 @@ Node* addReplayLabel(Node* parent, const std::string& text, Vec2 place, Color3B 
 
 void BattleScene::bindLayout(const Layout& layout) {
     using W = BattleScene;
-    static constexpr Binding<W> table[] = {BIND(m_gobackBtn), BIND(m_battleNode), BIND(m_bgNode),  BIND(m_soldierNode),    BIND(m_forceNode),
-                                           BIND(m_sLabel),    BIND(m_x1Btn),      BIND(m_x2Btn),   BIND(m_x3Btn),          BIND(onX1click),
-                                           BIND(onX2click),   BIND(onX3click),    BIND(onGoBackSelector)};
+    static constexpr Binding<W> table[] = {BIND(m_gobackBtn),     BIND(m_battleNode), BIND(m_bgNode),  BIND(m_soldierNode),
+                                           BIND(m_forceNode),     BIND(m_sLabel),     BIND(m_x1Btn),   BIND(m_x2Btn),
+                                           BIND(m_x3Btn),         BIND(onX1click),    BIND(onX2click), BIND(onX3click),
+                                           BIND(onGoBackSelector)};
     layout.bind(*this, table);
 }
 
@@ -63,7 +64,8 @@ void BattleScene::setSpeed(float step) {
 void BattleScene::placeSide(const BattlePlayer& player) {
     const bool defends = player.side == 1;
     const auto place = [&](auto& units, int kind, const BattleHero& entry, BattleGrid cell, float lower) {
-        units.emplace_back(BattleUnit::create(*this, {player.side, kind, entry.postion}, entry, CCMathUtils::getPosByGrid(&cell) - Vec2(0, lower)));
+        units.emplace_back(
+            BattleUnit::create(*this, {player.side, kind, entry.postion}, entry, CCMathUtils::getPosByGrid(&cell) - Vec2(0, lower)));
         addChild(units.back());
         units.back()->playAnimation(ACTION_STANDBY, Figure::kForever);
     };

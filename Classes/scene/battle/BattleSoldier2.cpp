@@ -13,7 +13,8 @@ void playStatus(Figure& figure, ActionStatus status, int loops, std::function<vo
         const char* action;
         float frameSeconds;
     } looks[] = {{"attack", 0.2f}, {"move", 0.07f}, {"attack", 0.07f}, {"hurt", 0.1f}, {"die", 0.13f}};
-    const Frames frames = status == ACTION_HURT ? figure.hurtFrames() : figure.frames(looks[status].action, status == ACTION_STANDBY ? 1 : mostFrames);
+    const Frames frames =
+        status == ACTION_HURT ? figure.hurtFrames() : figure.frames(looks[status].action, status == ACTION_STANDBY ? 1 : mostFrames);
     figure.play(frames, looks[status].frameSeconds * (status == ACTION_MOVE ? 1 : data().randomScale), loops, std::move(then));
 }
 

@@ -31,7 +31,9 @@ std::string BattleSoldier::getDirection(Vec2 from, Vec2 to) {
     return angle < 68 ? "NE" : angle < 113 ? "N" : angle < 180 ? "NW" : angle < 248 ? "SW" : angle < 293 ? "S" : "SE";
 }
 
-float BattleSoldier::getNeedTime(Vec2 from, Vec2 to) { return std::max(std::abs(std::trunc(to.x - from.x)), std::abs(std::trunc(to.y - from.y))) / 95; }
+float BattleSoldier::getNeedTime(Vec2 from, Vec2 to) {
+    return std::max(std::abs(std::trunc(to.x - from.x)), std::abs(std::trunc(to.y - from.y))) / 95;
+}
 
 void BattleSoldier::playAnimation(ActionStatus status, float delay, int loops) {
     m_status = status;
@@ -48,7 +50,8 @@ void BattleSoldier::delayPlayAnimation(int loops) {
         m_container->stopAllActions();
     }
     const auto fadeAway = [this] {
-        m_container->runAction(Sequence::create(DelayTime::create(0.2f), FadeOut::create(float(CCMathUtils::getRandomInt(2, 7))), Hide::create()));
+        m_container->runAction(
+            Sequence::create(DelayTime::create(0.2f), FadeOut::create(float(CCMathUtils::getRandomInt(2, 7))), Hide::create()));
     };
     playStatus(*m_figure, m_status, loops, checkSoldierDie() ? std::function<void()>(fadeAway) : nullptr);
 }
@@ -87,7 +90,8 @@ void BattleSoldier::faceEnemy() {
 
 void BattleSoldier::addOneEnemy(BattleSoldier* enemy) {
     constexpr size_t kMostEnemies = 3;
-    if (m_enemies.size() < kMostEnemies && !std::ranges::count(m_enemies, enemy, &WeakObject<BattleSoldier>::get)) m_enemies.push_back(enemy);
+    if (m_enemies.size() < kMostEnemies && !std::ranges::count(m_enemies, enemy, &WeakObject<BattleSoldier>::get))
+        m_enemies.push_back(enemy);
 }
 
 void BattleSoldier::clearEnemy() {
@@ -109,7 +113,8 @@ public:
         auto* number = createNode<SoldierHpAni>();
         Node* label = addReplayLabel(number, fmt::format("{}{}", change > 0 ? "+" : "", change), position, kReplayRed);
         label->runAction(Sequence::create(DelayTime::create(delay + 0.2f), MoveBy::create(0.2f, {0, 100})));
-        label->runAction(Sequence::create(DelayTime::create(delay + 0.2f), FadeTo::create(0.3f, 200), DelayTime::create(0.1f), FadeOut::create(0.3f)));
+        label->runAction(
+            Sequence::create(DelayTime::create(delay + 0.2f), FadeTo::create(0.3f, 200), DelayTime::create(0.1f), FadeOut::create(0.3f)));
         number->runAction(Sequence::create(DelayTime::create(delay + 1.3f), RemoveSelf::create()));
         parent->addChild(number);
     }
@@ -161,7 +166,8 @@ void BattleUnit::handleBattleResult(const BattleResult& step) {
 void BattleUnit::moveToEnemy(const BattleResult& step) {
     BattleSoldier* enemy = m_scene.getUnitByIndex(step.target.side, step.target.index)->m_soldier;
     const Vec2 own = m_soldier->getSoldierPosition(), theirs = enemy->getSoldierPosition();
-    m_soldier->movePoint((own + theirs) / 2 + Vec2(m_id.index * 50.f, 0), step.count * kRoundSeconds * data().battleSpeed, own.y <= theirs.y);
+    m_soldier->movePoint((own + theirs) / 2 + Vec2(m_id.index * 50.f, 0), step.count * kRoundSeconds * data().battleSpeed,
+                         own.y <= theirs.y);
     m_soldier->addOneEnemy(enemy);
 }
 
@@ -189,8 +195,8 @@ void BattleUnit::suffer(const BattleResult& step, int damage, bool isLasting) {
 
 void BattleUnit::lose(int soldiers) {
     m_entry.currForces = int(std::clamp<long long>((long long)m_entry.currForces - soldiers, 0, INT_MAX));
-    SoldierHpAni::show(m_scene.getBloodNode(), -(long long)soldiers, m_soldier->getCurrentPosition() + Vec2(CCMathUtils::getRandom(-40, 40), 0),
-                       CCMathUtils::getRandom(0, 0.3f));
+    SoldierHpAni::show(m_scene.getBloodNode(), -(long long)soldiers,
+                       m_soldier->getCurrentPosition() + Vec2(CCMathUtils::getRandom(-40, 40), 0), CCMathUtils::getRandom(0, 0.3f));
 }
 
 void BattleUnit::updateSequenceIndex() {

@@ -3,7 +3,7 @@
 // There are none for the east: those of the west are mirrored.
 #include "engine/scene/sprite.h"
 
-std::string directionOf(Vec2 way);                         // "N", "NE", "E"...
+std::string directionOf(Vec2 way);                        // "N", "NE", "E"...
 std::string getWalkDirect(const std::string& direction);  // the one that has frames
 
 using Frames = std::vector<SpriteFrame*>;

@@ -78,7 +78,8 @@ float GuideUnit::frameSeconds(int set, int status) const {
     const bool hurries = status == kUnitMove && m_plan.type == kZombieSet && m_plan.description == "cargosangshi";
     if (set == kZombieSet) {
         if (status == kUnitAttack || status == kUnitClimb) return std::max(0.1f, 0.14f * factor);
-        return std::max(0.1f, status == kUnitMove && !hurries ? 0.09f - m_plan.walkingSpeed() / 1000.f + randomInt(0, 2) / 100.f : 0.07f * factor);
+        return std::max(
+            0.1f, status == kUnitMove && !hurries ? 0.09f - m_plan.walkingSpeed() / 1000.f + randomInt(0, 2) / 100.f : 0.07f * factor);
     }
     if (set == kEffectSet) {
         if (resource == "effect_dajiqiang" || resource == "effect_xiaojiqiang") return 0.083f;
@@ -120,7 +121,8 @@ void GuideUnit::initSpr() {
     m_sprite = Figure::create(resource);
     m_sprite->setPosition(start);
     m_sprite->setScale(m_plan.scale > 0 ? m_plan.scale : 1);
-    m_spriteParent->addChild(m_sprite, wholeOf(double(m_plan.zOrder) + (m_plan.description.find("texiao-") == std::string::npos ? 2000 : 1000)));
+    m_spriteParent->addChild(m_sprite,
+                             wholeOf(double(m_plan.zOrder) + (m_plan.description.find("texiao-") == std::string::npos ? 2000 : 1000)));
 
     if (m_plan.type != kSoldierSet) changeDirect(directionOf(kHeartOfCity - start));
     else if (resource == "HummerCar" || resource == "daodan") changeDirect("SE");
@@ -161,7 +163,8 @@ void GuideUnit::startState(int set, int status, int count, bool noWalk) {
     if (!poseOf(set, status)) return;
 
     m_sprite->stopAllActions();
-    if (set != kZombieSet && status == kUnitAttack && m_plan.pngMode == 1) showFlash(resource, m_sprite->getFacing(), m_sprite->isFlippedX());
+    if (set != kZombieSet && status == kUnitAttack && m_plan.pngMode == 1)
+        showFlash(resource, m_sprite->getFacing(), m_sprite->isFlippedX());
     else removeFlash();
     if (set == kZombieSet) m_sprite->setScale(1);
     if (set == kSoldierSet && resource == "zidan" && m_plan.path.size() > 1)
@@ -172,7 +175,8 @@ void GuideUnit::startState(int set, int status, int count, bool noWalk) {
 
     if (status == kUnitMove && !noWalk) walkPath(set, count);
     if (status != kUnitDie) return;
-    if (const int cry = randomInt(1, 8); m_plan.description == "cargosangshi" && cry <= 2) playBattleSound(fmt::format("jiangshi_dead{}", cry));
+    if (const int cry = randomInt(1, 8); m_plan.description == "cargosangshi" && cry <= 2)
+        playBattleSound(fmt::format("jiangshi_dead{}", cry));
     if (set == kSoldierSet) playBattleSound(fmt::format("soldier_dead_{}", randomInt(1, 3)));
     if (set == kZombieSet) fallApart();
 }

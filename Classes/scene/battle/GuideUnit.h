@@ -4,7 +4,7 @@
 #include "engine/base/weak.h"
 #include "engine/scene/actions.h"
 
-Vec2 battleOffset();  // of paths and camera points, on the city's map
+Vec2 battleOffset();         // of paths and camera points, on the city's map
 int wholeOf(double number);  // of a script: cut off, and within what an int holds
 
 // What a number shows depends on the unit's set: see `poses`.

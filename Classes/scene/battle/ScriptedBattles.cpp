@@ -60,7 +60,8 @@ static std::multimap<int, ScriptEntry> entriesByTick(CCRapidXMLParser* file, con
     if (file)
         for (auto& [id, record] : *file->getGroupByKey(group)) byId[toInt(id.view())] = static_cast<Dictionary*>(record);
     std::multimap<int, ScriptEntry> entries;
-    for (auto [id, record] : byId) entries.insert({wholeOf(std::round(record->getDouble("born") * ScriptedBattle::kTicksASecond)), {record}});
+    for (auto [id, record] : byId)
+        entries.insert({wholeOf(std::round(record->getDouble("born") * ScriptedBattle::kTicksASecond)), {record}});
     return entries;
 }
 
@@ -68,7 +69,8 @@ static std::multimap<int, ScriptEntry> entriesByTick(CCRapidXMLParser* file, con
 
 bool ScriptedBattle::load(const std::string& script, const char* stepGroup, int endStep) {
     if (!Layer::init()) return false;
-    for (const char* sheet : {"Battle/guide_soldier.plist", "Battle/Battle_soldier.plist", "Battle/Battle_zombie.plist", "World/World_1.plist"})
+    for (const char* sheet :
+         {"Battle/guide_soldier.plist", "Battle/Battle_soldier.plist", "Battle/Battle_zombie.plist", "World/World_1.plist"})
         CCLoadSprite::autoDoResourceByPath(sheet, this);
     CCRapidXMLParser* file = readBattleFile(script);
     m_people = entriesByTick(file, "people");
@@ -310,7 +312,9 @@ void SmallBattle::tickUnits() {
     for (GuideUnit* unit : m_units) unit->onEnterFrame();
 }
 
-void SmallBattle::spawn(const ScriptEntry& person) { addUnit(person.whole("png") == 1 ? m_firstLayer : m_topLayer, planOf(person), m_units); }
+void SmallBattle::spawn(const ScriptEntry& person) {
+    addUnit(person.whole("png") == 1 ? m_firstLayer : m_topLayer, planOf(person), m_units);
+}
 
 // Each would take the same time to the aim, and falls on the way; most of them late.
 void SmallBattle::showSangShi(const ScriptEntry& step, const std::vector<std::string>& kinds) {
@@ -318,7 +322,12 @@ void SmallBattle::showSangShi(const ScriptEntry& step, const std::vector<std::st
     const Vec2 origin = step.point("origin"), size = step.point("rect"), aim = step.point("aimpoint");
     for (int i = step.count(); i > 0; --i) {
         const Vec2 start = origin + Vec2(random01() * size.x, random01() * random01() * size.y);
-        UnitPlan plan{kZombieSet, kinds[randomInt(0, int(kinds.size()) - 1)], {start, aim}, wholeOf(aim.distance(start) / kWholeWay), {{2, {kUnitMove, 9}}}, "cargosangshi"};
+        UnitPlan plan{kZombieSet,
+                      kinds[randomInt(0, int(kinds.size()) - 1)],
+                      {start, aim},
+                      wholeOf(aim.distance(start) / kWholeWay),
+                      {{2, {kUnitMove, 9}}},
+                      "cargosangshi"};
         float share = 0;
         for (int draws = 0; draws < 3 && share < 0.3f; ++draws) share = 0.6f * random01();
         plan.addAfterStart(share * aim.distance(start) / plan.walkingSpeed(), {kUnitDie, 9});

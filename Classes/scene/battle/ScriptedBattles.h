@@ -66,7 +66,7 @@ public:
     static void useSecondScript();  // for the next one
     bool isOver() const { return m_over; }
     bool getCanClick() const { return m_canClick; }
-    void battleBuildGuideEnd();  // the pause is over
+    void battleBuildGuideEnd();                                                // the pause is over
     static bool isInBoundary(const std::array<Vec2, 4>& corners, Vec2 point);  // in the order 0, 2, 3, 1
 
     // Stands in for the tutorial at the pause and at the end. Without one, and if the tutorial's step doesn't start, the battle goes on.

@@ -12,7 +12,9 @@ constexpr std::array<Vec2, 4> kEscapeArea{{{2298, 1139}, {2696, 1376}, {2498, 10
 constexpr std::array<Vec2, 4> kCollectionArea{{{2100, 1300}, {2200, 1350}, {2300, 1180}, {2400, 1200}}};
 
 static bool isGunman(GuideUnit* unit) { return unit->isAlive() && unit->getResourceName() == "tongman"; }
-static bool isInEscapeArea(GuideUnit* unit) { return BattlefieldSceneNew::isInBoundary(kEscapeArea, unit->getSprPosition() - battleOffset()); }
+static bool isInEscapeArea(GuideUnit* unit) {
+    return BattlefieldSceneNew::isInBoundary(kEscapeArea, unit->getSprPosition() - battleOffset());
+}
 static void advanceGuide(const char* step) { postNotification("guide_index_change", String::create(step)); }
 
 // From inside, the four edges fill the whole circle.
@@ -61,7 +63,8 @@ void BattlefieldSceneNew::onZombieEscape() {
             unit->changeDirect("NW");
             unit->startState(kSoldierSet, kUnitMove, 9, true);
             Figure* figure = unit->getSprite();
-            figure->runAction(Sequence::create(MoveTo::create(refuge.distance(figure->getPosition()) / kSpeed, refuge), FadeOut::create(0.5f)));
+            figure->runAction(
+                Sequence::create(MoveTo::create(refuge.distance(figure->getPosition()) / kSpeed, refuge), FadeOut::create(0.5f)));
             if (isInEscapeArea(unit)) runAfter(figure, 2 * random01(), [unit] { unit->zombieDead(); });
         }
     }

@@ -58,7 +58,8 @@ void BattlefieldSceneNew::showMachines(Step step, const char* resource, UnitTime
     const Vec2 size = step.point("rect");
     const int side = int(std::sqrt(step.count()));
     for (int i : {3, 10, 12})
-        if (i < step.count()) sendToWall(step, resource, step.point("origin") + Vec2(i % side * size.x, -(i / side) * size.y) * 0.3f, timeline);
+        if (i < step.count())
+            sendToWall(step, resource, step.point("origin") + Vec2(i % side * size.x, -(i / side) * size.y) * 0.3f, timeline);
 }
 
 void BattlefieldSceneNew::showTank(Step step) { showMachines(step, "a020_0", {{2, {kUnitMove, 8}}}); }
@@ -88,7 +89,8 @@ static UnitPlan walkerOf(const ScriptEntry& step, Vec2 from, Vec2 to) {
 
 void BattlefieldSceneNew::showUnitsScatterFromOnePoint(Step step) {
     for (int i = step.count(); i > 0; --i)
-        addUnit(m_unitLayer, walkerOf(step, step.point("origin"), step.point("target") + Vec2(random11(), random11()) * step.number("r")), m_soldiers);
+        addUnit(m_unitLayer, walkerOf(step, step.point("origin"), step.point("target") + Vec2(random11(), random11()) * step.number("r")),
+                m_soldiers);
 }
 
 static Vec2 alongLine(const ScriptEntry& step, float place) {
@@ -162,7 +164,8 @@ void BattlefieldSceneNew::showMissile(Step step) {
     Sprite* missile = CCLoadSprite::createSprite(step.text("res") + ".png");
     missile->setPosition(from);
     missile->setScale(0.1f);
-    missile->runAction(Sequence::create(MoveTo::create(seconds, to), CallAction::create([=, this] { showBomb(to); }), RemoveSelf::create()));
+    missile->runAction(
+        Sequence::create(MoveTo::create(seconds, to), CallAction::create([=, this] { showBomb(to); }), RemoveSelf::create()));
     m_planeLayer->addChild(missile);
     for (int i = 1; i <= 3; ++i) {
         SelfParticle* trail = ParticleController::createParticle(numbered("daodan01_%d", i), from + Vec2(50, -120));

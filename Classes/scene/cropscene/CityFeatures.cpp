@@ -77,8 +77,7 @@ void CityFeatures::listen() {
     });
     m_observers.on("msg_foolactivity_open", [this] {
         PopupViewController::getInstance()->removeAllPopupView();
-        if (featureHooks().isFoolsDay())
-            m_city.part<CityGuide>().getBattleLayer()->addChild(BattleFoolSceneNew::create(false, true));
+        if (featureHooks().isFoolsDay()) m_city.part<CityGuide>().getBattleLayer()->addChild(BattleFoolSceneNew::create(false, true));
     });
 }
 

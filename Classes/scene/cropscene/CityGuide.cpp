@@ -276,7 +276,9 @@ void CityGuide::playArrowOnWatchTower() {
 
 // --- battles
 
-BattlefieldSceneNew* CityGuide::getFirstBattle() const { return static_cast<BattlefieldSceneNew*>(m_battles->getChildByTag(kFirstBattleTag)); }
+BattlefieldSceneNew* CityGuide::getFirstBattle() const {
+    return static_cast<BattlefieldSceneNew*>(m_battles->getChildByTag(kFirstBattleTag));
+}
 
 bool CityGuide::blocksTaps() { return getFirstBattle() && !getFirstBattle()->isOver(); }
 

@@ -16,7 +16,8 @@ public:
         PlayerHead::in(m_iconNode, enemy, 110);
 
         std::vector<Detail> details;
-        eachDictionary(entry->getArray("detail"), [&](const Dictionary& detail) { details.push_back({detail.getInt("t"), detail.getDouble("v")}); });
+        eachDictionary(entry->getArray("detail"),
+                       [&](const Dictionary& detail) { details.push_back({detail.getInt("t"), detail.getDouble("v")}); });
         const int kind = entry->getInt("type");
         for (int tab = 0; tab < 3; ++tab) m_tabs[tab]->setVisible(tab == kind);
         showKills(details);
@@ -43,7 +44,8 @@ private:
         bindNumbered(layout, m_resValues, "m_resValue");
     }
 
-    template <class T, size_t count> static void bindNumbered(const Layout& layout, std::array<CCSafeObject<T>, count>& members, const char* prefix) {
+    template <class T, size_t count> static void bindNumbered(const Layout& layout, std::array<CCSafeObject<T>, count>& members,
+                                                              const char* prefix) {
         for (size_t i = 0; i < count; ++i) {
             T* found = dynamic_cast<T*>(layout.memberFor((prefix + std::to_string(i)).c_str()));
             members[i] = found ? found : layoutStandIn<T>();

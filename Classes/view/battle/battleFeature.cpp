@@ -41,7 +41,11 @@ static bool showIntro(bool isSecondScript) {
     battle->prompter = [battle, isSecondScript] {
         if (!battle->isOver()) return postInTurn(battle, {{0.5f, "ka_appear"}, {4, "guide_end"}});
         if (isSecondScript) return postInTurn(battle, {{1, "guide_battle_end"}});
-        postInTurn(battle, {{0.5f, "guide_soldier_shoot"}, {3, "guide_collect_troops"}, {5, "guide_zombie_escape"}, {11, "hide_outwall_soldier"}, {12, "tank_appear"}});
+        postInTurn(battle, {{0.5f, "guide_soldier_shoot"},
+                            {3, "guide_collect_troops"},
+                            {5, "guide_zombie_escape"},
+                            {11, "hide_outwall_soldier"},
+                            {12, "tank_appear"}});
     };
     return true;
 }
