@@ -91,6 +91,13 @@ TEST_CASE("a lost defence shows alike in the hospital, the replay, the deeds and
     CHECK(!game.find("WaitInterface"));
 }
 
+TEST_CASE("armed medics bring the fallen of one attack to the hospital") {
+    Duel duel;
+    duel.inTurn([&] { lord(duel.anna).section("_armedSkills").set("602700", true); });
+    CHECK(!duel.attack(duel.anna, duel.own, 20).attackers[0].wounded.empty());
+    CHECK(duel.attack(duel.anna, duel.own, 20).attackers[0].dead == Troops{{"107009", 20}});
+}
+
 TEST_CASE("a demo battle changes nothing, and only a game master gets its replay") {
     Duel duel;
     const Troops before = soldiersAtHome(*lookAt(duel.anna));

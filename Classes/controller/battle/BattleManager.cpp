@@ -1,7 +1,6 @@
 #include "BattleManager.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
-#include "commands/Request.h"
 #include "commands/battle/BattleCommands.h"
 #include "controller/core/GameController.h"
 #include "controller/core/SceneController.h"
@@ -42,13 +41,11 @@ void BattleManager::requestTestBattle(int id, int energyCost) {
 
 void BattleManager::mailFightReport(const std::string& reportUid) {
     if (data().playerInfo->gmFlag != 1) return;
-    Request::make("fight.report")
-        ->with("reportUid", reportUid)
-        ->withHint()
+    (new MailFightReportCommand(reportUid))
         ->then([](const Dictionary& reply) {
             if (shared()->accepts(reply)) goToBattle();
         })
-        ->send();
+        ->sendAndRelease();
 }
 
 void BattleManager::begin(int energyCost) {
