@@ -93,7 +93,7 @@ TEST_CASE("a lost defence shows alike in the hospital, the replay, the deeds and
 
 TEST_CASE("armed medics bring the fallen of one attack to the hospital") {
     Duel duel;
-    duel.inTurn([&] { lord(duel.anna).section("_armedSkills").set("602700", true); });
+    duel.inTurn([&] { Dictionary* armed = Dictionary::create(); armed->set("stat", 1); lord(duel.anna).section("_skills").setObject(armed, "602700"); });
     CHECK(!duel.attack(duel.anna, duel.own, 20).attackers[0].wounded.empty());
     CHECK(duel.attack(duel.anna, duel.own, 20).attackers[0].dead == Troops{{"107009", 20}});
 }
