@@ -5,6 +5,7 @@
 #include "controller/platform/loadingRecords.h"
 #include "hudKit.h"
 #include "scene/cropscene/cityCalls.h"
+#include "view/mail/mail.h"
 
 using namespace hud;
 
@@ -58,7 +59,7 @@ void swipeChat(W& hud, Touch* touch) { hud.onChatTouch(touch); }
 constexpr Area areas[] = {  // the first hit wins
     // node,               kind,     leads somewhere,            does,                             screen,     mark
     {"m_kuangbg",          kDisplay, always,                     [](W&, Touch*) {}},  // the banner hides quest and chat
-    {"m_mailBG",           kMenu,    has<&H::openMail>,          run<&W::onMailClick>,             "Mail",     "m_mailclick"},
+    {"m_mailBG",           kMenu,    always,                     run<&W::onMailClick>,             "Mail",     "m_mailclick"},
     {"m_vipNode",          kButton,  has<&H::openVip>,           run<&W::onVipBtnClick>,           "VIP"},
     {"m_woodBarNode",      kStore,   hasItems,                   openItems<0>,                     "Rsrcbar"},
     {"m_playerBG",         kDisplay, has<&H::openProfile>,       run<&W::onFaceClick>,             "PInfo"},
@@ -199,7 +200,7 @@ void HudAreas::goTofudao() {
 void HudAreas::onMailClick() {
     m_hud.onCancelMoveBuild();
     confirmSound();
-    call(hudHooks().openMail);
+    openMailbox();
     tellGuide("UI_mail");
 }
 
