@@ -21,11 +21,6 @@ constexpr Field<MailLine> mailLineFields[] = {
     {"vip", &MailLine::vip},               {"vipEndTime", &MailLine::vipEndTime},   {"lastUpdateTime", &MailLine::lastUpdateTime},
     {"asn", &MailLine::asn},               {"allianceId", &MailLine::allianceId},   {"status", &MailLine::status},
 };
-using Found = MonsterSearchResultInfo;
-constexpr Field<Found> searchResultFields[] = {
-    {"t", &Found::t},           {"time", &Found::time},   {"fr", &Found::fr},   {"exp", &Found::exp},         {"dead", &Found::dead},
-    {"itemId", &Found::itemId}, {"npcId", &Found::npcId}, {"fid", &Found::fid}, {"resType", &Found::resType}, {"resValue", &Found::resValue},
-};
 constexpr Field<MailInfo> mailHeaderFields[] = {
     {"channelId", &MailInfo::channelId},   {"pic", &MailInfo::pic},               {"picVer", &MailInfo::picVer},
     {"type", &MailInfo::type},             {"uid", &MailInfo::uid},               {"rewardId", &MailInfo::rewardId},
@@ -57,12 +52,6 @@ void MailDialogInfo::parse(const Dictionary& dict) {
 
 bool MailDialogInfo::isOwn() const {
     return type == mailType::room ? fromUid == data().playerInfo->uid : type == mailType::ownLine || type == mailType::ownModLine;
-}
-
-MonsterSearchResultInfo* MonsterSearchResultInfo::create(const Dictionary& dict) {
-    auto* result = autoreleased(new MonsterSearchResultInfo());
-    fillRecord(*result, searchResultFields, dict);
-    return result;
 }
 
 // --- the texts of a row, where the server sends only what they are made of

@@ -23,15 +23,6 @@ public:
     bool isOwn() const;
 };
 
-class MonsterSearchResultInfo : public Ref {  // one line of what a search of the underground found
-public:
-    int t = 0, time = 0, fr = 0, exp = 0;
-    CCSafeObject<Dictionary> dead;
-    std::string itemId, npcId, fid, contentText, resType, resValue;
-
-    static MonsterSearchResultInfo* create(const Dictionary& dict);
-};
-
 class MailInfo : public Ref {
 public:
     using Dict = CCSafeObject<Dictionary>;

@@ -8,6 +8,7 @@
 #include "records/fillRecord.h"
 #include "records/lord/GeneralInfo.h"
 #include "records/marches/worldGrid.h"
+#include "records/marches/worldRecords.h"
 
 namespace mailContents {
 using M = MailInfo;
@@ -240,7 +241,7 @@ static void refreshDiGongContnet(MailInfo& mail, Dictionary& contents) {
     if (mail.itemIdFlag != 1 && hasText(mail.showContent)) mail.showContent = lang(mail.showContent);
     mail.diGongResults = Array::create();
     eachDictionary(contents.getArray("explore"),
-                   [&](const Dictionary& result) { mail.diGongResults->addObject(MonsterSearchResultInfo::create(result)); });
+                   [&](const Dictionary& result) { mail.diGongResults->addObject(autoreleased(new MonsterSearchResultInfo(result, int(mail.diGongResults->count())))); });
 }
 
 static void refreshDetectContent(MailInfo& mail, Dictionary& contents) {

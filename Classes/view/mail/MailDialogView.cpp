@@ -77,7 +77,7 @@ private:
         m_deleteLineBtn->setVisible(!m_row.mail->isRoom());
         m_deleteLineBtn->setPosition(own ? left - 30 : left + size.width + 30, top - 30);
         m_langNode2->setVisible(!own);
-        m_langNode2->setPosition(left, top - size.height - 40);
+        m_langNode2->setPosition(left, top - size.height - 50);
         m_translateLabel2->setString(isTranslated() ? lang("105321", m_row.line->originalLang) : lang("105322"));
     }
 

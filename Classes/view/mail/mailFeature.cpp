@@ -8,6 +8,7 @@
 #include "mail.h"
 #include "mailWindows.h"
 #include "records/data.h"
+#include "view/store/store.h"
 
 void openMailbox() {
     if (ChatServiceNative::enableNativeMail && mails().getIsNewMailListEnable()) ChatServiceNative::showChannelListFrom2dx(false);
@@ -88,5 +89,6 @@ void registerMail() {
     features::add(mailLogouts);
     features::add(mailWindowRows);
     MailController::addWindows(windowsByMailType);
+    addItemWay({.id = kGiftWrap, .use = [](int) { openGiftWriter(); }});
     uiHooks().newMailList = [] { return mails().getIsNewMailListEnable(); };
 }
