@@ -4,6 +4,7 @@
 #include "Ext/GUI/WindowKit.h"
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/LocalController.h"
+#include "chatModule.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/core/SceneController.h"
 #include "desktop/screen_names.h"
@@ -228,7 +229,7 @@ struct Tap {
 };
 // clang-format off
 constexpr Tap taps[] = {
-    {"m_mailBG", "mail"},          {"m_vipNode", "VipDetailView", true},          {"m_chatBG", "chat 0"},        {"m_quest", "heroes"},
+    {"m_mailBG", "MailPopUpView", true},        {"m_vipNode", "VipDetailView", true},          {"m_chatBG", "chat 0"},        {"m_quest", "heroes"},
     {"m_storeBG", "StoreView", true},        {"m_allianceKuang", "alliance"}, {"m_configSet", "settings"}, {"m_statusBtn", "ItemStatusView", true},
     {"m_questBG", "go"},           {"m_mailBGNew", "quests"},     {"m_newuserHelpBG", "help"},   {"m_healthNode", "health"},
     {"m_woodBarNode", "UseResToolView", true}, {"m_stoneBarNode", "UseResToolView", true}, {"m_ironBarNode", "UseResToolView", true}, {"m_foodBarNode", "UseResToolView", true},
@@ -252,7 +253,7 @@ TEST_CASE("hud: without features only what is true shows, all of it on the scree
             CHECK((box.origin.x >= 0 && box.origin.y >= 0 && box.origin.x + box.size.width <= 640 &&
                    box.origin.y + box.size.height <= window.height));
         }
-        for (const char* ofBuiltFeatures : {"m_worldBtnTitle", "m_vipText", "m_storeBtnTitle", "m_storeNum"}) texts.erase(ofBuiltFeatures);
+        for (const char* ofBuiltFeatures : {"m_worldBtnTitle", "m_mailBtnTitle", "m_mailBtnTimes", "m_vipText", "m_storeBtnTitle", "m_storeNum"}) texts.erase(ofBuiltFeatures);
         CHECK(texts == std::set<std::string>{"m_food", "m_goldNum", "m_iron", "m_level", "m_power", "m_powerName", "m_stone", "m_wood"});
         CHECK(shown("m_homeBG") == bool(features::scene(kWorld)));
         CHECK(shown("m_menuBG"));
@@ -338,7 +339,7 @@ TEST_CASE("hud: a zone war takes bars and touches away, and neither is lost") {
     CHECK(game.taken() == Texts{});
     game.goTo(kWorld);
     tapAt(mail);
-    CHECK(game.taken() == Texts{"mail"});
+    CHECK(game.opened() == Texts{"MailPopUpView"});
 }
 
 TEST_CASE("hud: gold counts to its new amount") {
@@ -461,7 +462,7 @@ TEST_CASE("hud: the bars belong to the view on top") {
 TEST_CASE("hud: mail lists are edited from the title bar") {
     Hud game;
     game.fillHooks();
-    hudHooks().saveMail = [&](const std::string& uid, int) { game.calls.push_back(uid); };
+    ChatModule module({"setMailSave"});
     game.listen("mail_edit_msg");
     openPanel(panel("Mail", HudMode::mail));
     game.play("tap m_delMailOpBtn");
@@ -471,7 +472,8 @@ TEST_CASE("hud: mail lists are edited from the title bar") {
     CHECK(shown("m_delMailOpBtn"));
     mailState().pendingMailSaveMap = {{"a", 1}, {"b", 0}};
     game.play("tap m_popupReturnBtn");
-    CHECK(game.taken() == Texts{"mail_edit_msg", "mail_edit_msg", "a", "b"});
+    CHECK(game.taken() == Texts{"mail_edit_msg", "mail_edit_msg"});
+    CHECK(module.taken() == Texts{"setMailSave(a,1)", "setMailSave(b,0)"});
 }
 
 TEST_CASE("hud: the builders' column folds, and stays folded") {
