@@ -67,8 +67,6 @@ constexpr Waiting waitingRows[] = {
     // marches
 
     // payment
-    {request, "random.gift.refresh"},
-    {notification, "monthcard_refresh"},
 
     // quests
     {emptyReply, "achieve.ls"},
