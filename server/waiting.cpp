@@ -39,7 +39,6 @@ constexpr Waiting waitingRows[] = {
 
     // events
     {emptyReply, "act.exchange"},
-    {emptyReply, "act.ls"},
     {emptyReply, "foolsday.activity.rq"},
     {emptyReply, "sevenday.info"},
     {notification, "DAILYQEUST_REWARD"},
@@ -65,6 +64,7 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg_show_fort_skill_effect"},
 
     // marches
+    {emptyReply, "world.user.march"},
 
     // payment
 
@@ -90,6 +90,7 @@ constexpr Waiting waitingRows[] = {
 
     // store
     {notification, "buil_queue_usevip"},
+    {notification, "msg.select.army.max.item"},
     {notification, "msg_visibel_dozizedo_scene"},
 
     // troops

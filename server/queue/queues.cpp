@@ -29,6 +29,7 @@ constexpr Work works[] = {
     {kZombies, 3, unitsInWork},
     {kHiring, 3, unitsInWork},
     {kRescuing, 0, unitsInWork, finishRescue},
+    {kMakingMissile, 0, unitsInWork},
 };
 static const Work* workOf(const Dictionary& queue) {
     for (auto& work : works)
@@ -170,6 +171,7 @@ static Dictionary* speedUpReply(Call& call, Dictionary& queue, int seconds) {
     reply->setObject(number(queue.getDouble("startTime")), "startTime");
     reply->setObject(number(queue.has("job") ? queue.getDouble("updateTime") : inMilliseconds(call.now)), "updateTime");
     reply->set("finished", isDone);
+    if (isDone && job && queue.getInt("type") == kHealing) finishHealing(call.player, queue);
     reply->set("remainGold", goldOf(call.player));
     if (isDone && job && queue.getInt("type") == kResearch) reply->setObject(scienceInfo(call.player, job->getInt("itemId")), "itemObj");
     return reply;
