@@ -253,7 +253,9 @@ TEST_CASE("hud: without features only what is true shows, all of it on the scree
             CHECK((box.origin.x >= 0 && box.origin.y >= 0 && box.origin.x + box.size.width <= 640 &&
                    box.origin.y + box.size.height <= window.height));
         }
-        for (const char* ofBuiltFeatures : {"m_worldBtnTitle", "m_mailBtnTitle", "m_mailBtnTimes", "m_vipText", "m_storeBtnTitle", "m_storeNum"}) texts.erase(ofBuiltFeatures);
+        for (const char* ofBuiltFeatures :
+             {"m_worldBtnTitle", "m_mailBtnTitle", "m_mailBtnTimes", "m_vipText", "m_storeBtnTitle", "m_storeNum"})
+            texts.erase(ofBuiltFeatures);
         CHECK(texts == std::set<std::string>{"m_food", "m_goldNum", "m_iron", "m_level", "m_power", "m_powerName", "m_stone", "m_wood"});
         CHECK(shown("m_homeBG") == bool(features::scene(kWorld)));
         CHECK(shown("m_menuBG"));

@@ -231,7 +231,8 @@ static std::string readDialogChannel(const Array& conversations) {
             batches[ofModerator]->addObject(ChatMailInfo::create(*mail, *line, line->status != 1, Module::kMail));
             keepEarliest(earliest, mail->fromUid + (ofModerator ? "@mod" : ""), line->createTime);
         }
-        for (bool ofModerator : {false, true}) mails().notifyMailMsgToAndroid(batches[ofModerator], mail->fromUid, mail->senderName, ofModerator);
+        for (bool ofModerator : {false, true})
+            mails().notifyMailMsgToAndroid(batches[ofModerator], mail->fromUid, mail->senderName, ofModerator);
     });
     std::string entry = std::to_string(Module::kMail);
     for (const auto& [channel, time] : earliest) entry += fmt::format("|{}|{}|-1", channel, time);
@@ -243,8 +244,8 @@ static void readSystemChannel(const Array& dicts, std::vector<std::string>& summ
     std::map<std::string, int> earliest;
     eachDictionary(&dicts, [&](const Dictionary& dict) {
         const int type = dict.getInt("type");
-        const int bucket = type == mailType::gathering ? 6
-                           : type == mailType::hunt    ? 7
+        const int bucket = type == mailType::gathering      ? 6
+                           : type == mailType::hunt         ? 7
                            : type == mailType::resourceHelp ? 8
                                                             : mailFolderOf(type, data().playerInfo->gmFlag);
         keepEarliest(earliest, channels[bucket], int(dict.getDouble("createTime") / 1000));
@@ -274,7 +275,8 @@ void GetNewMailMsgCommand::onReply(const Dictionary& params) {
         if (type == Module::kRoom) mails().readRoomChannel(channel, m_known[id]);
         else if (readChatChannel && (type == Module::kCountry || type == Module::kAlliance)) readChatChannel(channel, m_known[id]);
     });
-    if (const Array* rooms = params.getArray("rooms"); rooms && rooms->count()) Module::handleGetNewMailMsg(fmt::format("{}", fmt::join(summary, ",")));
+    if (const Array* rooms = params.getArray("rooms"); rooms && rooms->count())
+        Module::handleGetNewMailMsg(fmt::format("{}", fmt::join(summary, ",")));
 }
 
 void GetMutiMailMsgCommand::onReply(const Dictionary& params) {

@@ -120,7 +120,8 @@ public:
 
 class MailDialogDeleteCommand : public MailChangeCommand {
 public:
-    MailDialogDeleteCommand(Text fromUser, int type, Text mailUid) : MailChangeCommand("chatMail.delete"), m_mailUid(mailUid), m_type(type) {
+    MailDialogDeleteCommand(Text fromUser, int type, Text mailUid)
+        : MailChangeCommand("chatMail.delete"), m_mailUid(mailUid), m_type(type) {
         putThread(fromUser, type, isOfModerator(mailUid));
     }
 

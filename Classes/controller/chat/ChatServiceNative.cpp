@@ -32,7 +32,8 @@ void ChatServiceNative::reset() {
 void ChatServiceNative::showChatActivityFrom2dx() {
     constexpr int kLongestNotice = 140, kSecondsBetweenLines = 1;
     if (!enableNativeChat || isChatShowing) return;
-    JavaBridge::getInstance().run(kShowChat, kLongestNotice, m_channelType, kSecondsBetweenLines, m_rememberPosition, false, m_isNoticItemUsed);
+    JavaBridge::getInstance().run(kShowChat, kLongestNotice, m_channelType, kSecondsBetweenLines, m_rememberPosition, false,
+                                  m_isNoticItemUsed);
     isChatShowing = true;
     m_rememberPosition = false;
 }
@@ -119,9 +120,7 @@ void ChatServiceNative::setMutiMailRewardStatus(Text uids) {
 void ChatServiceNative::setMutiMailRewardStatusThenDelete(Text uids) {
     if (listsMails() && !uids.empty()) tellModule("setMutiMailRewardStatusThenDelete", uids);
 }
-void ChatServiceNative::postMoreMailInfo(bool more, Text lastUid) {
-    tellModule("postMoreMailInfo", more, lastUid);
-}
+void ChatServiceNative::postMoreMailInfo(bool more, Text lastUid) { tellModule("postMoreMailInfo", more, lastUid); }
 void ChatServiceNative::notifyMailDataIndex(int index, bool isPage, bool isFetched) {
     if (index >= 0) tellModule("notifyMailDataIndex", index, isPage, isFetched);
 }
@@ -134,9 +133,7 @@ void ChatServiceNative::postMailUpdate(Text updates) {
 void ChatServiceNative::postMailDealStatus(Text uid) {
     if (listsMails()) tellModule("postMailDealStatus", uid);
 }
-void ChatServiceNative::postAddedMailListMail(Text uid) {
-    tellModule("postAddedMailListMail", uid);
-}
+void ChatServiceNative::postAddedMailListMail(Text uid) { tellModule("postAddedMailListMail", uid); }
 void ChatServiceNative::getDetectMailByMailUid(Text uid) {
     if (listsMails() && !uid.empty()) tellModule("getDetectMailByMailUid", uid);
 }

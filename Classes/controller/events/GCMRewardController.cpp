@@ -18,8 +18,9 @@ struct NamedTotal {
     const char* kind;
     int type;
 };
-constexpr NamedTotal namedTotals[] = {{"money", Reward::kSilver}, {"wood", Reward::kWood}, {"food", Reward::kFood}, {"iron", Reward::kIron},
-                                      {"stone", Reward::kStone},  {"gold", Reward::kGold}, {"chip", Reward::kChip}, {"diamond", Reward::kDiamond}};
+constexpr NamedTotal namedTotals[] = {{"money", Reward::kSilver}, {"wood", Reward::kWood},      {"food", Reward::kFood},
+                                      {"iron", Reward::kIron},    {"stone", Reward::kStone},    {"gold", Reward::kGold},
+                                      {"chip", Reward::kChip},    {"diamond", Reward::kDiamond}};
 
 static const char* flyKindOf(int type) {
     const auto total = std::ranges::find(namedTotals, type, &NamedTotal::type);
@@ -57,7 +58,8 @@ Array* GCMRewardController::retReward(const Dictionary& totals, bool apply) {
     }
     if (apply && list->count()) postNotification("city_resources_update");
     eachDictionary(apply ? totals.getArray("goods") : nullptr, [](const Dictionary& item) {
-        ToolController::getInstance()->addTool(item.getInt("itemId"), item.getInt("count"), item.getString("uuid"), item.getDouble("vanishTime"));
+        ToolController::getInstance()->addTool(item.getInt("itemId"), item.getInt("count"), item.getString("uuid"),
+                                               item.getDouble("vanishTime"));
     });
     addGenerals(totals.getArray("general"), list, true);
     eachDictionary(totals.getArray("equip"), [&](const Dictionary& piece) { addFlight(list, "equip", piece.getInt("itemId")); });
@@ -144,7 +146,8 @@ void GCMRewardController::flyReward(const Array* list, bool reopen) {
         node->addChild(label);
         node->setPosition(Vec2(window()) / 2 - Vec2(50, 130 + 30 * i));  // below the items
         level->addChild(node, 1);
-        node->runAction(Sequence::create(MoveBy::create(1, {0, 110}), CallAction::create([] { getInstance()->aniComplete(); }), RemoveSelf::create()));
+        node->runAction(
+            Sequence::create(MoveBy::create(1, {0, 110}), CallAction::create([] { getInstance()->aniComplete(); }), RemoveSelf::create()));
     }
 }
 

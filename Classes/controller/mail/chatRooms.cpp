@@ -185,7 +185,8 @@ CommandBase* MailController::sendChatRoomMsg(Text text, Text roomId, Text sendLo
 
 void MailController::getAllianceMember() {
     const PlayerInfo& player = *data().playerInfo;
-    if (m_roomsAreOn && player.isInAlliance()) roomRequest("chat.room.invitee")->with("allianceId", player.getAllianceId())->silently()->send();
+    if (m_roomsAreOn && player.isInAlliance())
+        roomRequest("chat.room.invitee")->with("allianceId", player.getAllianceId())->silently()->send();
 }
 
 void MailController::searchPlayer(Text name) {
@@ -258,7 +259,8 @@ void MailController::pushRoomMessage(const Dictionary& sent) {
 }
 
 void MailController::readRoomChannel(const Dictionary& channel, int knownSeqId) {
-    const std::string id = channel.getString("id"), name = channel.getString("roomName"), members = memberUidsOf(channel.getArray("members"));
+    const std::string id = channel.getString("id"), name = channel.getString("roomName"),
+                      members = memberUidsOf(channel.getArray("members"));
     if (!m_roomsAreOn || id.empty() || members.empty()) return;
     MailInfo& room = roomOf(id);
     room.senderName = name;

@@ -36,8 +36,8 @@ void MailController::notifyMailMsgToAndroid(Array* entries, Text channelId, Text
 
 void MailController::handleMailMessage(const MailInfo& mail, const MailDialogInfo& line, bool isNew) {
     if (!ChatServiceNative::enableNativeChat) return;
-    notifyMailMsgToAndroid(Array::create({ChatMailInfo::create(mail, line, isNew, ChatServiceNative::kMail)}), mail.fromUid, mail.senderName,
-                           mailType::isModLine(line.type));
+    notifyMailMsgToAndroid(Array::create({ChatMailInfo::create(mail, line, isNew, ChatServiceNative::kMail)}), mail.fromUid,
+                           mail.senderName, mailType::isModLine(line.type));
 }
 
 static void inPages(const Array& all, const std::function<void(Array* page)>& hand) {
@@ -52,7 +52,8 @@ void MailController::handleMailMessageForOpen(MailInfo& mail) {
     ChatServiceNative::setMailInfo(mail.isRoom() ? mail.chatRoomId : mail.fromUid, mail.uid, mail.senderName, mail.type);
     Array* entries = Array::create();
     if (!mail.isRoom())
-        for (const MailDialogInfo* line : mail.dialogs) entries->addObject(ChatMailInfo::create(mail, *line, true, ChatServiceNative::kMail));
+        for (const MailDialogInfo* line : mail.dialogs)
+            entries->addObject(ChatMailInfo::create(mail, *line, true, ChatServiceNative::kMail));
     inPages(*entries, [&](Array* page) { notifyMailMsgToAndroid(page, mail.fromUid, mail.senderName, mailType::isModLine(mail.type)); });
     ChatServiceNative::m_channelType = mail.isRoom() ? ChatServiceNative::kRoom : ChatServiceNative::kMail;
     ChatServiceNative::m_isNoticItemUsed = false;
@@ -79,7 +80,8 @@ void MailController::announceMails(const Array& dicts, bool areFetched) {
 void MailController::getUpdateMail(Text time) { sentNow(new GetUpdateMailCommand(time)); }
 
 void MailController::getNewMailFromServer(Text clientSeq, Text time, int count) {
-    Scheduler::getInstance().schedule(this, "MultMail", [=](float) { sentNow(new GetMutiMailMsgCommand(clientSeq, time, count)); }, 1, 0, 1);
+    Scheduler::getInstance().schedule(
+        this, "MultMail", [=](float) { sentNow(new GetMutiMailMsgCommand(clientSeq, time, count)); }, 1, 0, 1);
 }
 
 // The module keeps an expedition's traps as "{id|count,id|count}".
@@ -99,11 +101,13 @@ static Dictionary* contentsFromModule(const MailInfo& mail, Dictionary& dict) {
 }
 
 MailInfo* MailController::addMailFromAndroidToList(Dictionary& dict, bool isDetail) {
-    if (dict.getInt("type") == mailType::battle && dict.has("attualContent")) dict.setObject(dict.objectForKey("attualContent"), "contents");
+    if (dict.getInt("type") == mailType::battle && dict.has("attualContent"))
+        dict.setObject(dict.objectForKey("attualContent"), "contents");
     MailInfo* mail = addMailToList(dict, true);
     if (mail->type == mailType::announcement && mail->version.empty()) mail->version = dict.getString("fromUid");
     if (isDetail) mailContents::fill(*mail, *contentsFromModule(*mail, dict));
-    if (dynamic_cast<MailGroupInfo*>(mail) && !ChatServiceNative::isChatShowing) postNotification("mailListAdd", Integer::create(kMailPage));
+    if (dynamic_cast<MailGroupInfo*>(mail) && !ChatServiceNative::isChatShowing)
+        postNotification("mailListAdd", Integer::create(kMailPage));
     ChatServiceNative::postAddedMailListMail(dict.getString("uid"));
     return mail;
 }

@@ -71,7 +71,8 @@ CommandBase* MailController::removeMail(MailInfo& mail) {
     return sendDeletion(request, mail, [](MailInfo& gone) {
         if (gone.isRoom()) ChatServiceNative::deleteChatRoom(gone.chatRoomId);
         else if (gone.tabType == mailFolder::players) ChatServiceNative::deleteUserMail(gone.fromUid);
-        else if (!gone.isConversation() && !asGroup(gone)) ChatServiceNative::deleteMail(gone.uid, ChatServiceNative::kSystemMail, gone.type);
+        else if (!gone.isConversation() && !asGroup(gone))
+            ChatServiceNative::deleteMail(gone.uid, ChatServiceNative::kSystemMail, gone.type);
         mails().drop(gone.uid);
     });
 }

@@ -74,7 +74,8 @@ void MailController::backInitTranslateMails(const Array* results) {
 }
 
 void MailController::addLocalTranslate(MailDialogInfo* line) {
-    if (!line || !line->translationMsg.empty() || std::ranges::any_of(m_toTranslate, [&](auto& each) { return each.get() == line; })) return;
+    if (!line || !line->translationMsg.empty() || std::ranges::any_of(m_toTranslate, [&](auto& each) { return each.get() == line; }))
+        return;
     m_toTranslate.emplace_back(line);
     if (m_toTranslate.size() == 1) localTranslate();
 }

@@ -68,7 +68,7 @@ public:
     void setUnreadItems(int count) override;
     const MailGroupKind& kind() const { return m_kind; }
 
-    virtual size_t reportCount() const = 0;                            // of those that are held
+    virtual size_t reportCount() const = 0;                             // of those that are held
     virtual bool addReport(const Dictionary& dict, bool isNewest) = 0;  // false: it is known
     virtual bool removeReport(const std::string& reportUid) = 0;
 

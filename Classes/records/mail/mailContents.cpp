@@ -151,8 +151,8 @@ Casualties calculateKillandLoss(const MailInfo& battle) {
     if (!castDict(attacked ? battle.atkUser : battle.defUser)->getString("npcId").empty())
         return {sumOf(battle.defReport, "kill"), sumOf(battle.defReport, "dead")};
     const Dictionary& total = *castDict(attacked ? battle.atkArmyTotal : battle.defArmyTotal);
-    const long long others =
-        attacked ? sumOf(battle.atkGenKill) : sumOf(battle.defGenKill) + sumOf(battle.defTowerKill, "kill") + sumOf(battle.defFortLost, "kill");
+    const long long others = attacked ? sumOf(battle.atkGenKill)
+                                      : sumOf(battle.defGenKill) + sumOf(battle.defTowerKill, "kill") + sumOf(battle.defFortLost, "kill");
     return {total.getInt("kill") + others, total.getInt("dead")};
 }
 
@@ -240,8 +240,9 @@ static void refreshDiGongContnet(MailInfo& mail, Dictionary& contents) {
     refreshTextContent(mail, contents);
     if (mail.itemIdFlag != 1 && hasText(mail.showContent)) mail.showContent = lang(mail.showContent);
     mail.diGongResults = Array::create();
-    eachDictionary(contents.getArray("explore"),
-                   [&](const Dictionary& result) { mail.diGongResults->addObject(autoreleased(new MonsterSearchResultInfo(result, int(mail.diGongResults->count())))); });
+    eachDictionary(contents.getArray("explore"), [&](const Dictionary& result) {
+        mail.diGongResults->addObject(autoreleased(new MonsterSearchResultInfo(result, int(mail.diGongResults->count()))));
+    });
 }
 
 static void refreshDetectContent(MailInfo& mail, Dictionary& contents) {

@@ -36,7 +36,7 @@ Casualties calculateKillandLoss(const MailInfo& battle);
 struct Headline {
     std::string name, text;  // "": the row's usual ones
 };
-Headline headlineOf(MailInfo& battle);  // also gives it the title "You vs. Anna"
+Headline headlineOf(MailInfo& battle);            // also gives it the title "You vs. Anna"
 Headline headlineOfHunts(const MailInfo& group);  // the newest one's monster, and how it ended
 
 }

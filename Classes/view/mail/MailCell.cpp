@@ -48,7 +48,8 @@ static std::string scoutedLordOf(const MailInfo& mail) {
 static std::string expeditionSummaryOf(const MailInfo& mail) {
     std::string summary, lost;
     eachDictionary(mail.exploreReward, [&](const Dictionary& reward) {
-        if (summary.empty() && reward.getInt("type") == Reward::kExp) summary = lang("107509") + " " + written::change(reward.getInt("value")) + "  ";
+        if (summary.empty() && reward.getInt("type") == Reward::kExp)
+            summary = lang("107509") + " " + written::change(reward.getInt("value")) + "  ";
     });
     const Dictionary& traps = *CCCommonUtils::castDict(mail.trap);
     for (const std::string& key : traps.allKeys()) lost = lang("105019") + written::count(traps.getInt(key));
@@ -80,7 +81,8 @@ static mailContents::Headline summaryOf(MailInfo& mail) {
                     lang("114101", scoutedLordOf(mail))};
         case mailType::camp: {
             const Vec2 place = mailContents::pointOf(mail.occupyPointId);
-            return {lang(byPlace(mail, "105710", "105711", "105537")), lang(byPlace(mail, "105712", "105713", "105538"), "", int(place.x), int(place.y))};
+            return {lang(byPlace(mail, "105710", "105711", "105537")),
+                    lang(byPlace(mail, "105712", "105713", "105538"), "", int(place.x), int(place.y))};
         }
         case mailType::gathering: return {"", lang("108896")};  // unless there are amounts
         case mailType::resourceHelp: return {mail.senderName, ""};

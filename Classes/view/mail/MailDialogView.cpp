@@ -15,7 +15,9 @@ struct DialogRow {
     float timeHeight() const { return line->showTime ? 44 : 0; }
     bool isNews() const { return line->tipFlag == 1; }
     float nameHeight() const { return mail->isRoom() && !line->isOwn() ? 26 : 0; }
-    const std::string& text() const { return line->showUntranslated || line->translationMsg.empty() ? line->contents : line->translationMsg; }
+    const std::string& text() const {
+        return line->showUntranslated || line->translationMsg.empty() ? line->contents : line->translationMsg;
+    }
     Size bubble() const {
         const Size size = Label::measure(text(), "Helvetica", kFont, kTextWidth);
         return {std::max(size.width, 30.f) + 2 * kPadding, std::max(size.height, 28.f) + 2 * kPadding};
@@ -126,7 +128,8 @@ public:
         m_observers.on("mailListAdd", [this] { refresh(Place::fromEnd); });
         for (const char* keyboard : {"InputFieldMultiLine.open", "InputFieldMultiLine.close"})
             m_observers.on(keyboard, [this] { refresh(Place::atEnd); });
-        if (mail.isRoom() && mail.dialogs.size() < kMailPage && hasMore()) mails().getChatRoomMsgRecord(mail.uid, kMailPage - mail.dialogs.size());
+        if (mail.isRoom() && mail.dialogs.size() < kMailPage && hasMore())
+            mails().getChatRoomMsgRecord(mail.uid, kMailPage - mail.dialogs.size());
         setTouchEnabled(true);
         return true;
     }

@@ -159,7 +159,8 @@ private:
     std::vector<MailRow> generateDataArr() const override {
         std::vector<MailRow> rows;
         for (int folder = mailFolder::notices; folder < mailFolder::count; ++folder)
-            if (const auto inside = rowsOf({folder}, folder != mailFolder::reports); !inside.empty()) rows.push_back({inside[0].mail, true});
+            if (const auto inside = rowsOf({folder}, folder != mailFolder::reports); !inside.empty())
+                rows.push_back({inside[0].mail, true});
         std::ranges::copy(rowsOf({mailFolder::players, mailFolder::system}, true), std::back_inserter(rows));
         return rows;
     }

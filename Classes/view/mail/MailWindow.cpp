@@ -28,8 +28,8 @@ LinkedText linkedTextOf(const std::string& body) {
 void MailWindow::bindCommon(const Layout& layout) {
     PopupBaseView::bindCommon(layout);
     using W = MailWindow;
-    static constexpr Binding<W> table[] = {BIND(m_nameText),         BIND(m_titleText),  BIND(m_timeText),   BIND(m_userHeadContainer),
-                                           BIND(m_contentContainer), BIND(m_deleteBtn),  BIND(m_addSaveBtn), BIND(m_unSaveBtn),
+    static constexpr Binding<W> table[] = {BIND(m_nameText),         BIND(m_titleText),   BIND(m_timeText),   BIND(m_userHeadContainer),
+                                           BIND(m_contentContainer), BIND(m_deleteBtn),   BIND(m_addSaveBtn), BIND(m_unSaveBtn),
                                            BIND(onDeleteClick),      BIND(onAddSaveClick)};
     layout.bind(*this, table);
 }

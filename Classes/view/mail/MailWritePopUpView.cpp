@@ -161,11 +161,13 @@ private:
         if (m_gift) return askText(lang("101385", giftItem(m_gift->getItemID()).getName(), name), [this] { onSendGift(); });
         size_t end = text.size() > 30 ? 29 : text.size();
         while (end < text.size() && (text[end] & 0xc0) == 0x80) --end;  // not within a character
-        await(mails().sendMail({.name = name, .title = text.substr(0, end), .contents = text, .allianceId = m_allianceId, .thanksUid = m_thanksUid}));
+        await(mails().sendMail(
+            {.name = name, .title = text.substr(0, end), .contents = text, .allianceId = m_allianceId, .thanksUid = m_thanksUid}));
     }
 
     void onSendGift() {
-        if (!m_isSending) await(sentNow(new MailGiftSendCommand(m_nameInput->getText(), kGiftWrap, m_gift->getItemID(), m_contentInput->getText())));
+        if (!m_isSending)
+            await(sentNow(new MailGiftSendCommand(m_nameInput->getText(), kGiftWrap, m_gift->getItemID(), m_contentInput->getText())));
     }
     void onCloseClick() { closeSelf(); }
 
