@@ -12,7 +12,7 @@ namespace {
 void giveHeroes(server::Player& player) {
     for (auto [id, state] : {std::pair(240030, 0), {240031, 2}})
         player.list("userHero").addObject(
-            server::readState(fmt::format(R"({{"heroId": "{}", "heroUid": "{}", "heroLevel": 3, "leaderState": {}}})", id, player.uid, state)));
+            server::readState(fmt::format(R"({{"heroId": "{}", "heroUid": "{}", "heroLevel": 3, "heroState": {}}})", id, player.uid, state)));
 }
 
 // The client knows of a tile as the map would tell it.

@@ -140,7 +140,10 @@ TEST_CASE("special soldiers train once researched, up to their cap") {
 }
 
 TEST_CASE("traps fill the wall, and 251 of 1,000 are dismissed") {
-    Game game({.level = 12, .prepare = [](server::Player& player) { server::addUnits(player, "108100", 1430); }});
+    Game game({.level = 12, .prepare = [](server::Player& player) {
+                   server::addUnits(player, "108100", 1430);
+                   player.section("user").set("level", 4);  // the works open their ring from then on
+               }});
     tapRing(game, kTrapWorks, "m_btn3", "ProductionFortView");
     CHECK(game.text("m_fortLimitTxt") == lang("102143", "3,030", "3,100"));
     CHECK(game.text("EditBox") == "50");

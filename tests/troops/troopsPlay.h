@@ -2,6 +2,7 @@
 // What the stories of the troops do again and again.
 #include "controller/troops/ArmyController.h"
 #include "desktop/screen_names.h"
+#include "engine/base/clock.h"
 #include "engine/base/convert.h"
 #include "engine/ui/text_input.h"
 #include "server/troops/units.h"
@@ -46,7 +47,7 @@ inline int hintsWithin(Game& game, double seconds, const std::string& text) {
     for (; seconds > 0; seconds -= 0.25) {
         game.skip(0.25, 0.125);
         for (Node* label : findNodes(text))
-            if (std::ranges::count(seen, label) == 0) seen.push_back(label);
+            if (std::ranges::none_of(seen, [&](auto& known) { return known.get() == label; })) seen.push_back(label);
     }
     return int(seen.size());
 }
