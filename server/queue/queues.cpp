@@ -171,7 +171,11 @@ static Dictionary* speedUpReply(Call& call, Dictionary& queue, int seconds) {
     reply->setObject(number(queue.has("job") ? queue.getDouble("updateTime") : inMilliseconds(call.now)), "updateTime");
     reply->set("finished", isDone);
     reply->set("remainGold", goldOf(call.player));
-    if (isDone && job && queue.getInt("type") == kResearch) reply->setObject(scienceInfo(call.player, job->getInt("itemId")), "itemObj");
+    if (isDone && job && queue.getInt("type") == kResearch) {
+        Dictionary* science = scienceInfo(call.player, job->getInt("itemId"));
+        science->set("sciencePower", sciencePower(call.player));
+        reply->setObject(science, "itemObj");
+    }
     return reply;
 }
 
@@ -248,6 +252,7 @@ static Dictionary* rent(Call& call) {
     Dictionary* queue = queueOfUuid(player, call.params.getString("qUUID"));
     const int unit = switchOf("building_base", "k8"), seconds = call.params.getInt("rentTime");
     if (!queue || unit <= 0 || seconds <= 0 || queue->getDouble("endTime") == 0) return refusal(kUnknown);
+    if (queue->getInt("type") == kResearch) return refusal(kUnknown);  // its second line comes with a month card
     const long long units = (seconds + (long long)unit - 1) / unit, price = units * switchOf("building_base", "k9");
     if (const char* why = chargeGold(player, price)) return refusal(why);
     extendRent(*queue, double(units) * unit, call.now);
