@@ -65,6 +65,7 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg_show_fort_skill_effect"},
 
     // marches
+    {emptyReply, "world.user.march"},
 
     // payment
     {request, "random.gift.refresh"},
@@ -89,6 +90,7 @@ constexpr Waiting waitingRows[] = {
 
     // store
     {notification, "buil_queue_usevip"},
+    {notification, "msg.select.army.max.item"},
     {notification, "msg_visibel_dozizedo_scene"},
 
     // troops

@@ -62,6 +62,8 @@ inline Game::Start farmCity(std::function<void(server::Player&)> more = nullptr)
     return {.level = 7, .prepare = [more](server::Player& player) {
                 for (Dictionary* each : server::rows(player.list("building")))
                     if (each->getInt("itemId") == 415000) each->set("level", 5);
+                player.section("vip").set("vipEndTime", 0);   // its bonuses would blur the figures
+                player.section("_units").removeAllObjects();  // or they would eat
                 if (more) more(player);
             }};
 }

@@ -20,7 +20,6 @@ struct Mine {
 };
 constexpr Mine mines[] = {{413000, 0, 50}, {412000, 1, 51}, {414000, 2, 52}, {415000, 3, 53}, {kChipWorks, -1, 0}};
 constexpr int kStoreEffect = 132, kBuildingSpeed = 68;
-constexpr const char* kServing = "20150820";  // the diner's state
 constexpr int kChip = 200047, kMovingPermit = 200032;
 
 static const Mine* mineOf(int type) {
@@ -243,7 +242,7 @@ static Dictionary* serve(Call& call) {
     if (!diner || diner->getInt("itemId") != kDiner || diner->getInt("level") < 1) return refusal(kUnknown);
     if (queueOfBuilding(player, diner->getString("uuid"))) return refusal(kBusy);
     Dictionary& states = player.section("effectState");
-    if (const Dictionary* last = states.getDictionary(kServing); last && last->getDouble("endTime") > call.now * 1000)
+    if (const Dictionary* last = states.getDictionary(kDinerServing); last && last->getDouble("endTime") > call.now * 1000)
         return refusal("78000024");
     const Dictionary& level = levelRecord(*diner);
     Price price;
@@ -253,7 +252,7 @@ static Dictionary* serve(Call& call) {
     serving->setObject(number(inMilliseconds(call.now)), "startTime");
     serving->setObject(number(inMilliseconds(call.now) + level.getInt("para2") * 1000.), "endTime");
     serving->set("currCost", level.getInt("para1"));
-    states.setObject(serving, kServing);
+    states.setObject(serving, kDinerServing);
     call.push("push.city.refresh", amounts(player));
     return copyOf(*serving);
 }
@@ -325,7 +324,7 @@ static Dictionary* raise(Call& call, Dictionary& building) {
 
     const bool isNew = building.getInt("level") == 0;
     if (isNew) addBuilding(player, building);
-    if (building.getInt("itemId") == kDiner) player.section("effectState").removeObjectForKey(kServing);
+    if (building.getInt("itemId") == kDiner) player.section("effectState").removeObjectForKey(kDinerServing);
     Dictionary* reply;
     if (way == 1) {
         complete(player, building, call.now, call.pushes);

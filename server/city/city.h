@@ -17,6 +17,8 @@ enum BuildingType {
     kSilo = 467000
 };
 
+constexpr const char* kDinerServing = "20150820";  // among the player's states: {startTime, endTime, currCost: food saved an hour}
+
 Dictionary* buildingOfUuid(Player& player, const std::string& uuid);
 int highestLevel(Player& player, int type);                 // 0: none stands
 int levelSum(Player& player, int type, const char* field);  // of what all buildings of a type give

@@ -38,16 +38,6 @@ template <int type> static const char* giveAmount(ItemUse& use) {
     return nullptr;
 }
 
-static const char* addVip(ItemUse& use) {
-    if (use.item.getInt("type") == 6) addVipPoints(use.player, use.amount());
-    else addVipTime(use.player, use.amount(), use.call.now);
-    Dictionary* vip = copyOf(use.player.section("vip"));
-    for (const char* key : {"score", "vipEndTime", "nextDayScore", "loginDays"})
-        if (!vip->has(key)) vip->set(key, 0);
-    use.effects.setObject(vip, "vip");
-    return nullptr;
-}
-
 // "para" is "state;seconds". Type 22 has the state fourth, and its seconds behind it or else second.
 static const char* startItemState(ItemUse& use) {
     constexpr int kEndlessColor = 5;
@@ -129,11 +119,9 @@ static std::vector<ItemKind>& itemKinds() {
         {3, 2, openResourcePack},
         {3, 3, openResourcePack},
         {3, 5, giveAmount<Reward::kGold>},
-        {3, 12, addVip},
         {3, 16, giveAmount<Reward::kExp>},
         {4, kAny, startItemState},
         {5, kAny, openChest},
-        {6, 11, addVip},
         {13, kAny, openPack},
         {22, kAny, startItemState},
         {25, kAny, openChest},

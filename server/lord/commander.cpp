@@ -7,6 +7,7 @@
 #include "server/deeds.h"
 #include "server/rewards.h"
 #include "server/stock.h"
+#include "server/store/vip.h"
 
 namespace server {
 
@@ -60,6 +61,7 @@ static Dictionary* powerInfo(Player& player) {
     info->set("buildingPower", buildingPower(player));
     info->set("sciencePower", sciencePower(player));
     info->set("armyPower", armyPower(player));
+    info->set("trooptranPower", refitPower(player));
     info->set("fortPower", trapPower(player));
     info->set("playerPower", levelRecord(player.section("user").getInt("level")).getInt("power"));
     info->set("mainCityLv", highestLevel(player, kHeadquarters));
@@ -68,36 +70,6 @@ static Dictionary* powerInfo(Player& player) {
 void tellPower(Player& player, std::vector<Message>& pushes) {
     std::erase_if(pushes, [](const Message& push) { return push.name == "player.info"; });  // only the last one counts
     pushes.push_back({"player.info", powerInfo(player)});
-}
-
-// --- VIP
-
-bool isVip(Player& player, double now) { return player.section("vip").getDouble("vipEndTime") > now * 1000; }
-
-Dictionary* vipRecord(Player& player) {
-    const int score = player.section("vip").getInt("score");
-    Dictionary* best = configRecord("7000");
-    for (auto& [id, entry] : *configGroup("vip")) {
-        auto* record = static_cast<Dictionary*>(entry);
-        if (record->getInt("point") <= score && record->getInt("point") > best->getInt("point")) best = record;
-    }
-    return best;
-}
-
-double vipEffect(Player& player, int number, double now) {
-    if (!isVip(player, now)) return 0;
-    for (auto [effect, value] : pairs(vipRecord(player)->getString("effect")))
-        if (effect == number) return value;
-    return 0;
-}
-
-void addVipPoints(Player& player, int points) {
-    Dictionary& vip = player.section("vip");
-    vip.set("score", int(std::min<long long>((long long)vip.getInt("score") + points, INT_MAX)));
-}
-void addVipTime(Player& player, int seconds, double now) {
-    Dictionary& vip = player.section("vip");
-    vip.setObject(number(std::max(vip.getDouble("vipEndTime"), inMilliseconds(now)) + seconds * 1000.), "vipEndTime");
 }
 
 int freeTime(Player& player, int queueType, double now) {

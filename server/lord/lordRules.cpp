@@ -8,7 +8,6 @@ extern const std::span<const InitRow> commanderInit;
 void addLordRules(Rules& rules) {
     rules.add(commanderHandlers);
     rules.add(commanderInit);
-    rules.add(EffectRow{vipEffect});
 }
 
 }  // namespace server

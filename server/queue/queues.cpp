@@ -170,6 +170,7 @@ static Dictionary* speedUpReply(Call& call, Dictionary& queue, int seconds) {
     reply->setObject(number(queue.getDouble("startTime")), "startTime");
     reply->setObject(number(queue.has("job") ? queue.getDouble("updateTime") : inMilliseconds(call.now)), "updateTime");
     reply->set("finished", isDone);
+    if (isDone && job && queue.getInt("type") == kHealing) finishHealing(call.player, queue);
     reply->set("remainGold", goldOf(call.player));
     if (isDone && job && queue.getInt("type") == kResearch) {
         Dictionary* science = scienceInfo(call.player, job->getInt("itemId"));

@@ -1,292 +1,343 @@
-#include "army.h"
+// Who is where: the counts, marches, losses, and what the soldiers eat.
+#include "engine/base/convert.h"
 #include "server/city/city.h"
 #include "server/lord/commander.h"
-#include "engine/base/convert.h"
 #include "server/queue/queues.h"
-#include "server/deeds.h"
-#include "server/stock.h"
+#include "units.h"
+#include <cmath>
 
 namespace server {
 
-// The state's "_units" holds how many of each kind are at home, "_wounded" who lies in the hospital, "_treated" who is being healed.
-enum Class { kSoldiers, kWallTraps };
+// --- the table
 
-struct Trainer {
-    int building, queue;
-};
-constexpr Trainer trainers[] = {{423000, kInfantry}, {424000, kVehicles}, {425000, kGunners}, {426000, kZombies}, {kTrapWorks, kTraps}};
+const Dictionary* findUnit(const std::string& id) { return configGroup("arms")->getDictionary(id); }
 
-static int queueOf(const Dictionary& unit) {
-    for (auto& trainer : trainers)
-        if (trainer.building == unit.getInt("buildId")) return trainer.queue;
-    return -1;
+std::vector<const Dictionary*> allUnits() {
+    std::vector<const Dictionary*> units;
+    for (auto& [id, entry] : *configGroup("arms")) units.push_back(static_cast<Dictionary*>(entry));
+    return units;
 }
-static bool isTrap(const Dictionary& unit) { return unit.getInt("buildId") == kTrapWorks; }
-static const Dictionary& unitRecord(const std::string& id) { return *configRecord(id); }
 
-static int countIn(Player& player, const char* where, const std::string& unit) { return player.section(where).getInt(unit); }
-static void add(Player& player, const char* where, const std::string& unit, int count) {
-    player.section(where).set(unit, int(std::clamp((long long)countIn(player, where, unit) + count, 0LL, (long long)INT_MAX)));
+bool isTrap(const Dictionary& unit) { return unit.getInt("buildId") == kTrapWorks; }
+bool isSpecial(const Dictionary& unit) { return unit.getInt("arm_type_new") == 3; }
+bool isSoldier(const std::string& id) {
+    const Dictionary* unit = findUnit(id);
+    return unit && !isTrap(*unit);
+}
+
+// --- counts
+
+Troops troopsOf(const Dictionary* counts) {
+    Troops troops;
+    if (!counts) return troops;
+    for (const std::string& id : counts->allKeys())
+        if (const int count = counts->getInt(id)) troops[id] = count;
+    return troops;
+}
+
+Dictionary* toWire(const Troops& troops) {
+    Dictionary* counts = Dictionary::create();
+    for (auto& [id, count] : troops) counts->set(id, count);
+    return counts;
+}
+
+long long sizeOf(const Troops& troops) {
+    long long sum = 0;
+    for (auto& [id, count] : troops) sum += count;
+    return sum;
+}
+
+int countIn(Player& player, const char* where, const std::string& unit) {
+    const Dictionary* counts = player.state->getDictionary(where);
+    return counts ? counts->getInt(unit) : 0;
+}
+
+void addCount(Player& player, const char* where, const std::string& unit, long long count) {
+    if (const long long sum = countIn(player, where, unit) + count; sum > 0)
+        player.section(where).set(unit, int(std::min<long long>(sum, INT_MAX)));
+    else player.section(where).removeObjectForKey(unit);
+}
+
+Troops countsIn(Player& player, const char* where) { return troopsOf(player.state->getDictionary(where)); }
+
+static Troops atHome(Player& player, bool traps) {
+    Troops troops = countsIn(player, kAtHome);
+    std::erase_if(troops, [&](auto& entry) { return !findUnit(entry.first) || isSoldier(entry.first) == traps; });
+    return troops;
+}
+Troops soldiersAtHome(Player& player) { return atHome(player, false); }
+Troops trapsOf(Player& player) { return atHome(player, true); }
+Troops soldiersAway(Player& player) { return countsIn(player, kAway); }
+Troops woundedOf(Player& player) { return countsIn(player, kWounded); }
+
+static double sumOf(const Troops& troops, const char* field) {
+    double sum = 0;
+    for (auto& [id, count] : troops)
+        if (const Dictionary* unit = findUnit(id)) sum += count * unit->getDouble(field);
+    return sum;
+}
+static double armySum(Player& player, const char* field) {
+    return sumOf(soldiersAtHome(player), field) + sumOf(soldiersAway(player), field);
+}
+int armyPower(Player& player) { return int(std::min(armySum(player, "power"), double(INT_MAX))); }
+int trapPower(Player& player) { return int(std::min(sumOf(trapsOf(player), "power"), double(INT_MAX))); }
+
+int specialTotal(Player& player) {
+    long long total = 0;
+    const auto count = [&](const std::string& id, int number) {
+        if (const Dictionary* unit = findUnit(id); unit && isSpecial(*unit)) total += number;
+    };
+    for (const char* where : {kAtHome, kAway, kWounded, kTreated, kLost, kRescued})
+        for (auto& [id, number] : countsIn(player, where)) count(id, number);
+    for (int type : {kInfantry, kVehicles, kGunners, kZombies})
+        if (const Dictionary* queue = queueAtWork(player, type))
+            count(queue->getDictionary("job")->getString("itemId"), queue->getDictionary("job")->getInt("num"));
+    return int(std::min<long long>(total, INT_MAX));
+}
+
+void setSpecialTotals(Player& player, Dictionary& reply) {
+    reply.set("superArmyTotal", specialTotal(player));
+    reply.set("superArmyTotalLimit", kMostSpecials);
+}
+
+static Dictionary* countsOf(Player& player, const std::string& id) {
+    Dictionary* entry = Dictionary::create();
+    entry->set("id", id);
+    entry->set("free", countIn(player, kAtHome, id));
+    entry->set("march", countIn(player, kAway, id));
+    return entry;
+}
+
+void tellCounts(Player& player, const Troops& units) {
+    if (units.empty()) return;
+    Dictionary* params = Dictionary::create();
+    for (auto& [id, count] : units) {
+        const char* list = isSoldier(id) ? "soldiers" : "fort";
+        if (!params->has(list)) params->setObject(Array::create(), list);
+        params->getArray(list)->addObject(countsOf(player, id));
+    }
+    tell(player, "army.info", params);
+    tellPower(player, player.pushes);
 }
 
 int addUnits(Player& player, const std::string& unit, int count) {
-    add(player, "_units", unit, count);
-    return countIn(player, "_units", unit);
+    addCount(player, kAtHome, unit, count);
+    return countIn(player, kAtHome, unit);
 }
 
-template <class Take> static void eachKind(bool traps, Take take) {
-    for (auto& [id, entry] : *configGroup("arms"))
-        if (auto* unit = static_cast<Dictionary*>(entry); isTrap(*unit) == traps) take(std::string(id.view()), *unit);
+void giveUnits(Player& player, const std::string& unit, int count) {
+    addUnits(player, unit, count);
+    if (!isSoldier(unit)) return tellCounts(player, {{unit, count}});
+    Dictionary *entry = countsOf(player, unit), *params = Dictionary::create();
+    entry->set("add", count);
+    params->setObject(Array::create({entry}), "soldiers");
+    tell(player, "army.info.airborne.add", params);
+    tellPower(player, player.pushes);
 }
 
-static int powerOf(Player& player, bool traps) {
-    double sum = 0;
-    eachKind(traps, [&](const std::string& id, const Dictionary& unit) { sum += countIn(player, "_units", id) * unit.getDouble("power"); });
-    return int(std::min(sum, double(INT_MAX)));
-}
-int armyPower(Player& player) { return powerOf(player, false); }
-int trapPower(Player& player) { return powerOf(player, true); }
+// --- marches
 
-// --- training
-
-Dictionary* unitsInWork(Player&, const Dictionary& job) {
-    Dictionary* made = copyOf(job);
-    made->removeObjectForKey("paid");
-    return made;
-}
-
-// "1;107000|4;107001": the building's levels that open kinds.
-static bool isOpen(Player& player, const std::string& id, const Dictionary& unit) {
-    const std::string science = unit.getString("science");
-    if (!science.empty() && player.section("_science").getInt(science) < 1) return false;
-    for (auto [level, kind] : pairs(configRecord(unit.getString("buildId"))->getString("open_arms")))
-        if (kind == toInt(id)) return highestLevel(player, unit.getInt("buildId")) >= level;
-    return false;
+int largestMarch(Player& player, const Troops& troops, const MarchLimit& limit) {
+    constexpr int kDrillGround = 427000, kByPercent = 16, kByNumber = 23, kBounty = 32;
+    constexpr int kSizePercent = 8, kSize = 56, kReinforcementSize = 171;  // effects
+    const Dictionary& item = *configRecord(std::to_string(limit.item));
+    const auto paraOf = [&](int type) { return item.getInt("type") == type ? item.getInt("para") : 0; };
+    if (item.getInt("type") == kBounty) return paraOf(kBounty);
+    const int level = highestLevel(player, kDrillGround);
+    const int ground = level > 0 ? configRecord(std::to_string(kDrillGround + level))->getInt("para1") : 0;
+    const int size = widenedMarch(limit.heroRoom + switchOf("building_base", "k1") + ground + effect(player, kSize),
+                                  effect(player, kSizePercent) + paraOf(kByPercent));
+    return size + int(limit.reinforces ? effect(player, kReinforcementSize) : 0) + paraOf(kByNumber) +
+           int(sumOf(troops, "im_troop_amount") / 100);
 }
 
-static int mostAtOnce(Player& player, const Dictionary& unit, double now) {
-    constexpr int kSoldierBatch = 131, kTrapBatch = 162, kTrapRoom = 88;  // effects
-    if (!isTrap(unit))
-        return levelSum(player, kSoldierCamp, "para1") + switchOf("building_base", "k2") + int(effect(player, kSoldierBatch, now));
-    int room = int(levelSum(player, kWall, "para1") + effect(player, kTrapRoom, now));
-    eachKind(true, [&](const std::string& id, const Dictionary&) { room -= countIn(player, "_units", id); });
-    return std::min(room, switchOf("trap_make", "k1") + int(effect(player, kTrapBatch, now)));
+const char* checkMarch(Player& player, const Troops& troops, const MarchLimit& limit) {
+    if (troops.empty()) return "105112";
+    for (auto& [id, count] : troops)
+        if (!isSoldier(id) || count < 1 || count > countIn(player, kAtHome, id)) return kNoSuchUnits;
+    for (auto [id, most] : pairs(switches().getString("mercenary")))
+        if (const auto hired = troops.find(std::to_string(id)); hired != troops.end() && hired->second > most) return kNoSuchUnits;
+    return sizeOf(troops) > largestMarch(player, troops, limit) ? "march_too_large" : nullptr;
 }
 
-static int trainingTime(Player& player, const Dictionary& unit, int count, double now) {
-    constexpr int kTraining = 66, kCampTraining = 660, kTrapMaking = 67, classTraining[] = {113, 114, 115, 116};  // effects
-    const double all = unit.getDouble("time") * count;
-    if (isTrap(unit)) return shortened(all / (1 + levelSum(player, kTrapWorks, "para2") / 100.), effect(player, kTrapMaking, now));
-    const int kind = std::clamp((unit.getInt("arm") + 1) / 2, 1, 4);
-    const double camps =
-        levelSum(player, kSoldierCamp, "para2") + effect(player, classTraining[kind - 1], now) + effect(player, kCampTraining, now);
-    return shortened(all / (1 + camps / 100), effect(player, kTraining, now));
+double loadOf(Player& player, const Troops& troops, bool hasHero, bool gathers) {
+    constexpr int kLoad = 78, kGatheringLoad = 651, kArmLoad = 1300;  // effects; the last plus "arm" is a kind's own
+    const double common =
+        effect(player, kLoad) + (gathers ? effect(player, kGatheringLoad) : 0) + effect(player, kArmLoad) + (hasHero ? 20 : 0);
+    double load = 0;
+    for (auto& [id, count] : troops)
+        if (const Dictionary* unit = findUnit(id))
+            load += amountFor(count, unit->getInt("load") * (1 + (common + effect(player, kArmLoad + unit->getInt("arm"))) / 100));
+    return load;
 }
 
-// Soldiers and traps, with time or at once. What is made waits in its queue until the player collects it.
-static Dictionary* train(Call& call, Class kind, bool atOnce) {
-    Player& player = call.player;
-    const std::string id = call.params.getString("id");
-    const int count = call.params.getInt("num");
-    const Dictionary& unit = unitRecord(id);
-    if (queueOf(unit) < 0 || isTrap(unit) != (kind == kWallTraps) || count < 1) return refusal("E100085");
-    if (!isOpen(player, id, unit) || count > mostAtOnce(player, unit, call.now)) return refusal("102196");
-    Dictionary* queue = freeQueue(player, queueOf(unit), call.now);
-    if (!queue) return refusal("102152");
-    const int seconds = trainingTime(player, unit, count, call.now);
-    const Price price(unit, count);
-    if (const char* why = charge(player, price, atOnce || call.params.getBool("gold"), atOnce ? goldForTime(seconds) : 0))
-        return refusal(why);
-    Dictionary* job = Dictionary::create();
-    job->set("itemId", toInt(id));
-    job->set("num", count);
-    job->setObject(price.toRecord(), "paid");
-    begin(*queue, call.now, atOnce ? 0 : seconds, job);
-    Dictionary* reply = amounts(player);
-    reply->set("gold", goldOf(player));
-    reply->setObject(queue->objectForKey("updateTime"), "finish");
-    reply->setObject(queueInfo(player, *queue), "queue");
-    return reply;
+double slowestSpeed(const Troops& troops) {
+    double slowest = 0;
+    for (auto& [id, count] : troops)
+        if (const Dictionary* unit = findUnit(id); unit && count > 0 && (slowest == 0 || unit->getDouble("speed") < slowest))
+            slowest = unit->getDouble("speed");
+    return slowest;
 }
 
-static Dictionary* collect(Call& call) {
-    Player& player = call.player;
-    const std::string id = call.params.getString("id");
-    Dictionary* queue = queueOfUuid(player, call.params.getString("uuid"));
-    if (!queue || queue->getInt("type") != queueOf(unitRecord(id))) return refusal("E100085");
-    if (const Dictionary* job = queue->getDictionary("job")) {
-        if (job->getInt("itemId") != toInt(id) || !isOver(*queue, call.now)) return refusal("E100085");
-        const int count = job->getInt("num");
-        add(player, "_units", id, count);
-        clear(*queue);
-        tellPower(player, call.pushes);
-        happened(player, {isTrap(unitRecord(id)) ? Deed::builtTraps : Deed::trained, count, toInt(id), tierOf(toInt(id))});
+static void moveTroops(Player& player, const Troops& troops, const char* from, const char* to) {
+    for (auto& [id, count] : troops) {
+        addCount(player, from, id, -count);
+        addCount(player, to, id, count);
     }
-    Dictionary* reply = Dictionary::create();
-    reply->set("free", countIn(player, "_units", id));
-    return reply;
+    tellCounts(player, troops);
 }
+void sendOut(Player& player, const Troops& troops) { moveTroops(player, troops, kAtHome, kAway); }
+void comeHome(Player& player, const Troops& troops) { moveTroops(player, troops, kAway, kAtHome); }
 
-static Dictionary* dismiss(Call& call, Class kind) {
-    const std::string id = call.params.getString("id");
-    const int count = call.params.getInt("num");
-    if (queueOf(unitRecord(id)) < 0 || isTrap(unitRecord(id)) != (kind == kWallTraps) || count < 1 ||
-        count > countIn(call.player, "_units", id))
-        return refusal("E100085");
-    add(call.player, "_units", id, -count);
-    tellPower(call.player, call.pushes);
-    Dictionary* reply = Dictionary::create();
-    reply->set("free", countIn(call.player, "_units", id));
-    return reply;
-}
-
-// --- the wounded
-
-static Dictionary* patient(Player& player, const std::string& id) {
-    Dictionary* info = Dictionary::create();
-    info->set("id", id);
-    info->set("dead", countIn(player, "_wounded", id));
-    info->set("heal", countIn(player, "_treated", id));
-    return info;
-}
-static Array* patients(Player& player, const Dictionary& kinds) {
-    Array* all = Array::create();
-    for (auto& [id, count] : kinds) all->addObject(patient(player, std::string(id.view())));
-    return all;
-}
-
-// Back into the ranks: {"army", "hospital"}.
-static Dictionary* discharge(Player& player, const Dictionary& healed, std::vector<Message>& pushes) {
-    Array* army = Array::create();
-    for (auto& [key, count] : healed) {
-        const std::string id(key.view());
-        add(player, "_units", id, healed.getInt(id));
-        happened(player, {Deed::healed, healed.getInt(id), toInt(id), tierOf(toInt(id))});
-        Dictionary* unit = Dictionary::create();
-        unit->set("id", id);
-        unit->set("free", countIn(player, "_units", id));
-        army->addObject(unit);
+// Puts soldiers who have left the ranks into the free beds, or among the lost.
+static Losses admit(Player& player, const Troops& fallen, bool mayUseBeds) {
+    std::vector<std::pair<std::string, int>> byTier(fallen.begin(), fallen.end());
+    std::ranges::stable_sort(byTier, std::greater(), [](auto& entry) { return findUnit(entry.first)->getInt("level"); });
+    Losses losses;
+    int beds = mayUseBeds ? freeBeds(player) : 0;
+    for (auto& [id, count] : byTier) {
+        const int wounded = std::min(beds, count);
+        beds -= wounded;
+        if (wounded > 0) addCount(player, kWounded, id, losses.wounded[id] = wounded);
+        if (count > wounded) addCount(player, kLost, id, losses.lost[id] = count - wounded);
     }
-    tellPower(player, pushes);
-    Dictionary* reply = Dictionary::create();
-    reply->setObject(army, "army");
-    reply->setObject(patients(player, healed), "hospital");
-    return reply;
+    if (!losses.wounded.empty()) tellWounded(player, losses.wounded);
+    if (!losses.lost.empty()) tellLost(player);
+    return losses;
 }
 
-static Dictionary* heal(Call& call, bool atOnce) {
-    constexpr int kCheaper = 108, kFaster = 121;  // effects
-    Player& player = call.player;
-    Dictionary* chosen = Dictionary::create();
-    Price price;
-    double time = 0;
-    for (auto& [key, value] : player.section("_wounded")) {
-        const std::string id(key.view());
-        const int count = call.params.getInt(id);
-        if (count == 0) continue;
-        if (count < 0 || count > countIn(player, "_wounded", id)) return refusal("E100085");
-        const Dictionary& unit = unitRecord(id);
-        const double share = unit.getInt("heal_res") / 100. * std::max(0., 1 - effect(player, kCheaper, call.now) / 100);
-        for (int i = 0; i < 4; ++i) price.resources[i] += (long long)(count * unit.getInt(resourceNames[i]) * share);
-        time += count * unit.getDouble("time") * unit.getInt("heal_time") / 1000;
-        chosen->set(id, count);
+Losses takeLosses(Player& player, const Troops& fallen, Fell where, bool mayUseBeds) {
+    const char* section = where == Fell::atHome ? kAtHome : kAway;
+    Troops taken;
+    for (auto& [id, count] : fallen)
+        if (const int there = std::min(count, countIn(player, section, id)); there > 0 && findUnit(id))
+            addCount(player, section, id, -(taken[id] = there));
+    tellCounts(player, taken);
+    std::erase_if(taken, [](auto& entry) { return !isSoldier(entry.first); });
+    return admit(player, taken, mayUseBeds);
+}
+
+// --- upkeep. The state's "_upkeep" holds {since, owed, paidAt}. What is owed is taken once a minute, and told then: so a window never
+// shows more food than there is.
+
+constexpr int kMealSeconds = 60, kFoodResource = 3;
+
+static double foodAnHour(Player& player, double now) {
+    constexpr int kFoodSaved = 64;  // an effect
+    const double all = armySum(player, "upkeep");
+    return all > 0 ? std::ceil(all * std::max(0., 1 - effect(player, kFoodSaved, now) / 100) - 1e-6) : 0;
+}
+
+static double foodEaten(Player& player, double from, double to) {
+    const double rate = foodAnHour(player, to);
+    const Dictionary* diner = player.section("effectState").getDictionary(kDinerServing);
+    if (!diner) return rate * (to - from) / 3600;
+    const double served = std::min(to, diner->getDouble("endTime") / 1000) - std::max(from, diner->getDouble("startTime") / 1000);
+    return (rate * (to - from) - std::min(rate, diner->getDouble("currCost")) * std::max(0., served)) / 3600;
+}
+
+static long long edibleFood(Player& player) {
+    constexpr int kDepot = 404000;
+    return std::max(0LL, amountOf(player, kFoodResource) - levelSum(player, kDepot, "para4"));
+}
+
+static void feedArmy(Player& player, double now, std::vector<Message>& pushes) {
+    Dictionary& upkeep = player.section("_upkeep");
+    const double since = upkeep.getDouble("since");
+    if (now <= since) return;
+    upkeep.set("since", now);
+    if (since == 0) return upkeep.set("paidAt", now);
+    double owed = upkeep.getDouble("owed") + foodEaten(player, since, now);
+    if (now >= upkeep.getDouble("paidAt") + kMealSeconds) {
+        const double whole = std::floor(owed + 1e-6), eaten = std::min(whole, double(edibleFood(player)));
+        owed -= whole;
+        upkeep.set("paidAt", now);
+        if (eaten > 0) {
+            addAmount(player, kFoodResource, -eaten);
+            Dictionary* params = Dictionary::create();
+            params->setObject(number(double(amountOf(player, kFoodResource))), "food");
+            pushes.push_back({"army.food", params});
+        }
     }
-    Dictionary* queue = freeQueue(player, kHealing, call.now);
-    if (chosen->count() == 0) return refusal("E100085");
-    if (!atOnce && !queue) return refusal("102152");
-    const int seconds = shortened(time, effect(player, kFaster, call.now));
-    if (const char* why = charge(player, price, atOnce || call.params.getInt("isBuyRes") > 0, atOnce ? goldForTime(seconds) : 0))
-        return refusal(why);
-    for (auto& [key, count] : *chosen) add(player, "_wounded", std::string(key.view()), -chosen->getInt(key.view()));
-    if (atOnce) {
-        Dictionary* reply = discharge(player, *chosen, call.pushes);
-        reply->set("gold", goldOf(player));
-        reply->setObject(amounts(player), "resource");
-        return reply;
-    }
-    player.state->setObject(chosen, "_treated");
-    Dictionary* job = Dictionary::create();
-    job->set("itemId", int(kHospital));
-    job->setObject(price.toRecord(), "paid");
-    begin(*queue, call.now, seconds, job);
-    Dictionary* reply = amounts(player);
-    reply->set("gold", goldOf(player));
-    reply->setObject(queue->objectForKey("updateTime"), "finish");
-    reply->setObject(queueInfo(player, *queue), "queue");
-    return reply;
+    upkeep.set("owed", owed);
 }
 
-static Dictionary* endHealing(Call& call) {
-    Dictionary* queue = queueOfUuid(call.player, call.params.getString("uuid"));
-    if (!queue || queue->getInt("type") != kHealing || (queue->has("job") && !isOver(*queue, call.now))) return refusal("E100085");
-    clear(*queue);
-    const CCSafeObject<Dictionary> healed = copyOf(call.player.section("_treated"));
-    call.player.section("_treated").removeAllObjects();
-    return discharge(call.player, *healed, call.pushes);
+// Who is away is fed when a turn gets hold of him.
+static double nextMeal(Player& player) {
+    const double paidAt = player.section("_upkeep").getDouble("paidAt");
+    return isOnline(player.uid) && paidAt > 0 ? std::ceil(paidAt + kMealSeconds) : 0;
 }
 
-void cancelHealing(Player& player, const Dictionary&) {
-    Dictionary& treated = player.section("_treated");
-    for (auto& [id, count] : treated) add(player, "_wounded", std::string(id.view()), treated.getInt(id.view()));
-    treated.removeAllObjects();
-}
+// --- the init data, samples and words
 
-static Dictionary* dismissWounded(Call& call) {
-    const std::string id = call.params.getString("id");
-    const int count = call.params.getInt("num");
-    if (count < 1 || count > countIn(call.player, "_wounded", id)) return refusal("E100085");
-    add(call.player, "_wounded", id, -count);
-    Dictionary* reply = Dictionary::create();
-    reply->setObject(Array::create({patient(call.player, id)}), "hospital");
-    return reply;
-}
-
-static constexpr HandlerRow handlers[] = {
-    {"army.add", [](Call& call) { return train(call, kSoldiers, false); }},
-    {"army.cd", [](Call& call) { return train(call, kSoldiers, true); }},
-    {"army.complete", collect},
-    {"army.fire", [](Call& call) { return dismiss(call, kSoldiers); }},
-    {"fort.build", [](Call& call) { return train(call, kWallTraps, false); }},
-    {"fort.build.done", collect},
-    {"fort.cd", [](Call& call) { return train(call, kWallTraps, true); }},
-    {"fort.destory", [](Call& call) { return dismiss(call, kWallTraps); }},
-    {"hospital.cd", [](Call& call) { return heal(call, true); }},
-    {"hospital.cure", [](Call& call) { return heal(call, false); }},
-    {"hospital.cure.done", endHealing},
-    {"hospital.fire", dismissWounded},
-    {"user.armys", [](Call&) { return Dictionary::create(); }},  // costs and times that differ from the client's own rules: none
-};
-extern const std::span<const HandlerRow> armyHandlers = handlers;
-
-static void startArmy(Player& player, double) {
-    for (auto [unit, count] : startEntries("army")) add(player, "_units", std::to_string(unit), count);
-}
-static constexpr StartRow starts[] = {{startArmy}};
-extern const std::span<const StartRow> armyStart = starts;
-
-static Array* allUnits(Player& player, bool traps) {
-    Array* all = Array::create();
-    eachKind(traps, [&](const std::string& id, const Dictionary& record) {
-        Dictionary* unit = copyOf(record);
-        for (const char* key : {"name", "description", "icon", "kind", "buildId"}) unit->removeObjectForKey(key);  // clients have these
-        unit->set("free", countIn(player, "_units", id));
-        if (const Dictionary* queue = queueAtWork(player, queueOf(record));
-            queue && queue->getDictionary("job")->getInt("itemId") == toInt(id)) {
+Dictionary* unitInfo(Player& player, const Dictionary& record) {
+    const std::string id = record.getString("id");
+    Dictionary* unit = copyOf(record);
+    for (const char* key : {"name", "description", "icon", "kind", "buildId", "featureicon", "featuredescription", "skill_type2"})
+        unit->removeObjectForKey(key);  // clients have these
+    unit->set("free", countIn(player, kAtHome, id));
+    unit->set("march", countIn(player, kAway, id));
+    unit->set("train", 0);
+    unit->set("finish", 0);
+    if (const Trainer* trainer = trainerOfBuilding(record.getInt("buildId")))
+        if (const Dictionary* queue = queueAtWork(player, trainer->queue);
+            queue && queue->getDictionary("job")->getString("itemId") == id) {
             unit->set("train", queue->getDictionary("job")->getInt("num"));
             unit->setObject(queue->objectForKey("updateTime"), "finish");
         }
-        all->addObject(unit);
-    });
-    return all;
+    return unit;
 }
-static constexpr InitRow inits[] = {{[](Player& player, double, Dictionary& init) {
-    init.setObject(allUnits(player, false), "army");
-    init.setObject(allUnits(player, true), "fort");
-    Array* wounded = patients(player, player.section("_wounded"));
-    if (const Dictionary* queue = queueAtWork(player, kHealing))
-        for (Dictionary* entry : rows(*wounded)) entry->setObject(queue->objectForKey("updateTime"), "finish");
-    init.setObject(wounded, "hospital");
-}}};
-extern const std::span<const InitRow> armyInit = inits;
+
+static void fillUnits(Player& player, double, Dictionary& init) {
+    Array *soldiers = Array::create(), *traps = Array::create();
+    for (const Dictionary* unit : allUnits()) (isTrap(*unit) ? traps : soldiers)->addObject(unitInfo(player, *unit));
+    init.setObject(soldiers, "army");
+    init.setObject(traps, "fort");
+}
+
+static void startArmy(Player& player, double) {
+    for (auto [unit, count] : startEntries("army")) addUnits(player, std::to_string(unit), count);
+}
+
+static void giveSampleArmy(Player& player, int level, double) {
+    constexpr int kSpecialsFrom = 25, kFirstTrap = 108000;
+    for (const Trainer& trainer : trainers)
+        for (auto [opens, id] : pairs(configRecord(std::to_string(trainer.building))->getString("open_arms"))) {
+            const std::string unit = std::to_string(id);
+            if (isSpecial(*findUnit(unit))) {
+                if (level >= kSpecialsFrom) addUnits(player, unit, 250);
+            } else if (trainer.building == kTrapWorks) {
+                const int room = levelSum(player, kWall, "para1") - int(sizeOf(trapsOf(player)));
+                if (id % 100 == 0 && opens <= level) addUnits(player, unit, std::min(room / 3, id == kFirstTrap ? 1000 : 200));
+            } else if (opens <= level && countIn(player, kAtHome, unit) == 0) addUnits(player, unit, 500);
+        }
+    for (auto [unit, count] : {std::pair("107000", 300), {"107100", 120}, {"107201", 60}})
+        addCount(player, kWounded, unit, std::min(count, freeBeds(player) / 2));
+    for (int item : {200422, 200423, 200432}) addItem(player, item, 1);
+}
+
+static const char* woundByWord(Order& order) {
+    const std::string id = order.word(0);
+    const int count = order.number(1);
+    if (!isSoldier(id) || count < 1) return "no such soldiers";
+    addUnits(order.player, id, std::max(0, count - countIn(order.player, kAtHome, id)));
+    takeLosses(order.player, {{id, count}}, Fell::atHome);
+    return nullptr;
+}
+
+static const char* unitsByWord(Order& order) {
+    if (!findUnit(order.word(0)) || order.number(1) < 1) return "no such units";
+    giveUnits(order.player, order.word(0), order.number(1));
+    return nullptr;
+}
+
+void addArmyRules(Rules& rules) {
+    rules.add(StartRow{startArmy});
+    rules.add(InitRow{fillUnits});
+    rules.add(SettleRow{feedArmy, nextMeal});
+    rules.add(SampleRow{giveSampleArmy});
+    rules.add(WordRow{"units", "ID COUNT: gives soldiers or traps", unitsByWord});
+    rules.add(WordRow{"wound", "ID COUNT: so many fall at home, whether he had them or not", woundByWord});
+}
 
 }  // namespace server

@@ -1,14 +1,60 @@
 #pragma once
-// Soldiers, traps and the wounded.
+// Soldiers and traps. A soldier is at home, away, wounded, being treated, or lost; a trap stands on the wall. Whatever changes a count
+// here also tells the lord ("army.info", his power), so a march sends its own push first.
 #include "server/handlers.h"
+#include <map>
 
 namespace server {
 
+using Troops = std::map<std::string, int>;  // unit id, count
+
+Troops troopsOf(const Dictionary* counts);  // {"107000": 50}, as requests name them; those of count 0 are left out
+Dictionary* toWire(const Troops& troops);
+long long sizeOf(const Troops& troops);
+
+Troops soldiersAtHome(Player& player);
+Troops soldiersAway(Player& player);
+Troops trapsOf(Player& player);
+Troops woundedOf(Player& player);  // without those who are being treated
 int armyPower(Player& player);
 int trapPower(Player& player);
+
+// --- marches
+
+struct MarchLimit {
+    int item = 0;  // one that widens the march (types 16 and 23) or sets its size (32). The caller charges it.
+    bool reinforces = false;
+    int heroRoom = 0;  // what its hero adds
+};
+int largestMarch(Player& player, const Troops& troops = {}, const MarchLimit& limit = {});   // some soldiers make room for more
+const char* checkMarch(Player& player, const Troops& troops, const MarchLimit& limit = {});  // null, or the text of the refusal
+double loadOf(Player& player, const Troops& troops, bool hasHero, bool gathers);             // as the march window shows it
+double slowestSpeed(const Troops& troops);
+
+void sendOut(Player& player, const Troops& troops);  // after `checkMarch`
+void comeHome(Player& player, const Troops& troops);
+
+// The fallen take the free beds, highest tier first; the rest are lost, for the rescue station. Traps are just gone.
+struct Losses {
+    Troops wounded, lost;
+};
+enum class Fell { atHome, away };
+Losses takeLosses(Player& player, const Troops& fallen, Fell where, bool mayUseBeds = true);
+
+// --- other ways to come by units
+
+int addUnits(Player& player, const std::string& unit, int count);    // tells nothing; answers how many are at home then
+void giveUnits(Player& player, const std::string& unit, int count);  // with the hint of a gift
+
+int refitLevel(Player& player, int soldierClass);  // 1 infantry, 2 gunners, 3 vehicles, 4 zombies
+int refitPower(Player& player);
+Troops wallDefenders(Player& player);  // generals and soldier types that the lord has posted
+
+// --- for the queues
+
 Dictionary* unitsInWork(Player& player, const Dictionary& job);
 void cancelHealing(Player& player, const Dictionary& job);
+void finishHealing(Player& player, Dictionary& queue);  // one that was sped to its end: clients ask no more for it
 void finishRescue(Player& player, const Dictionary& job, double end, std::vector<Message>& pushes);
-int addUnits(Player& player, const std::string& unit, int count);  // answers how many are at home then
 
 }  // namespace server

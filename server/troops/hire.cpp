@@ -1,12 +1,12 @@
-// The hire camp offers a squad of each kind of soldier. They cost what training them would, need no science, and come by a queue of
-// their own. The state's "_hire" holds the shop as clients are told of it, and how many were made.
-#include "army.h"
+// The hire camp offers a squad of each kind of soldier, and those who are only for hire. They have their plain cost and
+// time, need no science, and come by a queue of their own.
+// The state's "_hire" holds the shop as clients are told of it, and how many were made.
 #include "server/city/city.h"
 #include "server/lord/commander.h"
 #include "engine/base/convert.h"
 #include "server/queue/queues.h"
 #include "server/deeds.h"
-#include "server/stock.h"
+#include "units.h"
 #include <cmath>
 #include <random>
 
@@ -31,17 +31,24 @@ static void makeOffers(Player& player) {
     const int round = shop.getInt("round") + 1;
     const std::vector<const Dictionary*> squads = squadsOf(player);
     std::mt19937 dice(unsigned(toLong(player.uid) * 1000 + round));
+    const auto offerOf = [&](const std::string& squad, int kind, int unit, int about) {
+        Dictionary* item = Dictionary::create();
+        item->set("configId", fmt::format("{}-{}-{}", squad, kind, round));
+        item->set("armyId", std::to_string(unit));
+        item->set("num", about * int(15 + dice() % 11) / 20);
+        item->set("state", 0);
+        return item;
+    };
     Array* items = Array::create();
     for (int first : kFirstOfKind) {
         if (squads.empty()) break;
         const bool isLesser = dice() % 3 == 0 && squads.size() > 1;
         const Dictionary& squad = *squads[squads.size() - 1 - isLesser];
-        Dictionary* item = Dictionary::create();
-        item->set("configId", fmt::format("{}-{}-{}", squad.getString("id"), first, round));
-        item->set("armyId", std::to_string(first + squad.getInt("tier") - 1));
-        item->set("num", squad.getInt("num") * int(15 + dice() % 11) / 20);
-        item->set("state", 0);
-        items->addObject(item);
+        items->addObject(offerOf(squad.getString("id"), first, first + squad.getInt("tier") - 1, squad.getInt("num")));
+    }
+    for (const Dictionary* unit : allUnits()) {
+        if (!unit->has("hire_level") || unit->getInt("hire_level") > highestLevel(player, kHireCamp)) continue;
+        items->addObject(offerOf("only", unit->getInt("id"), unit->getInt("id"), unit->getInt("hire_num")));
     }
     shop.set("round", round);
     shop.setObject(items, "items");
@@ -65,7 +72,7 @@ static Dictionary* shopInfo(Player& player, double now) {
     const std::vector<const Dictionary*> squads = squadsOf(player);
     Dictionary* info = copyOf(shop);
     for (const char* own : {"day", "round"}) info->removeObjectForKey(own);
-    info->set("gridNum", int(std::size(kFirstOfKind)));
+    info->set("gridNum", shop.getArray("items") ? int(shop.getArray("items")->count()) : 0);
     info->set("refreshGold", squads.empty() ? 0 : squads.back()->getInt("gold") * (1 + std::min(shop.getInt("refreshTimes"), 9)));
     return info;
 }
@@ -129,18 +136,21 @@ static Dictionary* complete(Call& call) {
     return reply;
 }
 
-static constexpr HandlerRow hireRows[] = {
+constexpr HandlerRow hireHandlers[] = {
     {"hire.army", hire},
     {"hire.army.complete", complete},
     {"hire.army.cross.refresh", [](Call& call) { return shopInfo(call.player, call.now); }},
     {"hire.army.refresh", refresh},
 };
-extern const std::span<const HandlerRow> hireHandlers = hireRows;
 
-static constexpr InitRow hireInits[] = {{[](Player& player, double now, Dictionary& init) {
+static void fillHireShop(Player& player, double now, Dictionary& init) {
     renewIfDue(player, now);
     init.setObject(shopInfo(player, now), "hireArmyShop");
-}}};
-extern const std::span<const InitRow> hireInit = hireInits;
+}
+
+void addHireRules(Rules& rules) {
+    rules.add(hireHandlers);
+    rules.add(InitRow{fillHireShop});
+}
 
 }  // namespace server

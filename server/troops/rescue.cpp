@@ -1,11 +1,10 @@
 // The rescue station brings lost soldiers back, for nothing, one kind after the other. The state's "_lost" holds who is missing,
 // "_rescued" who waits to be collected. A job lists {armyId, num, seconds for one, taken: collected already}.
-#include "army.h"
 #include "server/city/city.h"
 #include "server/lord/commander.h"
 #include "engine/base/convert.h"
 #include "server/queue/queues.h"
-#include "server/stock.h"
+#include "units.h"
 #include <cmath>
 
 namespace server {
@@ -97,12 +96,24 @@ void finishRescue(Player& player, const Dictionary& job, double end, std::vector
     pushes.push_back({"push.rescuecenter.modify", params});
 }
 
+void tellLost(Player& player) {
+    Dictionary* params = news(player);
+    params->set("type", 1);
+    tell(player, "push.rescuecenter.modify", params);
+}
+
+static int rescueRoom(Player& player) {
+    constexpr int kRescueRoom = 254;  // an effect, which counts both as an amount and as per cent
+    const float more = float(effect(player, kRescueRoom));
+    return int((float(levelSum(player, kRescueStation, "para1")) + more) * (1 + more / 100));
+}
+
 static Dictionary* startRescue(Call& call) {
     Player& player = call.player;
     Dictionary* queue = freeQueue(player, kRescuing, call.now);
     const Array* chosen = call.params.getArray("armys");
     if (!queue) return refusal("102152");
-    int room = levelSum(player, kRescueStation, "para1"), seconds = 0;
+    int room = rescueRoom(player), seconds = 0;
     std::vector<Dictionary*> kinds = rows(*stationInfo(player)->getArray("beanList"));
     Array* groups = Array::create();
     for (size_t i = 0; chosen && i < chosen->count(); ++i) {
@@ -151,11 +162,9 @@ static Dictionary* operate(Call& call) {
     return refusal("E100085");
 }
 
-static constexpr HandlerRow rescueRows[] = {{"rescue.center.handler", operate}};
-extern const std::span<const HandlerRow> rescueHandlers = rescueRows;
-
-static constexpr InitRow rescueInits[] = {
-    {[](Player& player, double, Dictionary& init) { init.setObject(stationInfo(player), "rescueCenterInfo"); }}};
-extern const std::span<const InitRow> rescueInit = rescueInits;
+void addRescueRules(Rules& rules) {
+    rules.add(HandlerRow{"rescue.center.handler", operate});
+    rules.add(InitRow{[](Player& player, double, Dictionary& init) { init.setObject(stationInfo(player), "rescueCenterInfo"); }});
+}
 
 }  // namespace server

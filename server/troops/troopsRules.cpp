@@ -2,18 +2,22 @@
 
 namespace server {
 
-extern const std::span<const HandlerRow> armyHandlers, hireHandlers, rescueHandlers;
-extern const std::span<const StartRow> armyStart;
-extern const std::span<const InitRow> armyInit, hireInit, rescueInit;
+void addArmyRules(Rules& rules);
+void addFormationRules(Rules& rules);
+void addHireRules(Rules& rules);
+void addHospitalRules(Rules& rules);
+void addRefitRules(Rules& rules);
+void addRescueRules(Rules& rules);
+void addTrainingRules(Rules& rules);
 
 void addTroopRules(Rules& rules) {
-    rules.add(armyHandlers);
-    rules.add(hireHandlers);
-    rules.add(rescueHandlers);
-    rules.add(armyStart);
-    rules.add(armyInit);
-    rules.add(hireInit);
-    rules.add(rescueInit);
+    addArmyRules(rules);
+    addFormationRules(rules);
+    addHireRules(rules);
+    addHospitalRules(rules);
+    addRefitRules(rules);
+    addRescueRules(rules);
+    addTrainingRules(rules);
 }
 
 }  // namespace server

@@ -343,7 +343,7 @@ TEST_CASE("research, soldiers, the wounded") {
     CHECK(city.init()->getDictionary("effect")->getInt("53") == 2);
 
     REQUIRE(city.ask("build.create", {{"itemId", 423000}, {"pos", 10}, {"gold", 1}})->getInt("level") == 1);
-    CHECK(city.refused("army.add", {{"id", "107000"}, {"num", 21}}) == "102196");
+    CHECK(city.refused("army.add", {{"id", "107000"}, {"num", 21}}) == "batch_too_large");
     CHECK(city.refused("army.add", {{"id", "107001"}, {"num", 1}}) == "102196");
     reply = city.ask("army.add", {{"id", "107000"}, {"num", 20}});
     REQUIRE(reply->has("queue"));

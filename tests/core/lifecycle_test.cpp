@@ -147,8 +147,8 @@ TEST_CASE("pushes keep the client's records current, and empty ones harm nothing
          [] { return double(troopState().armyMap["107009"].free * troopState().armyMap["107009"].isArmy); }, 3},
         {"fort.open", R"({"id": "107909", "free": 4})",
          [] { return double(troopState().fortMap["107909"].free + troopState().fortMap["107909"].isArmy); }, 4},
-        {"hospital.receive", R"({"hospital": [{"id": "7", "dead": 5, "heal": 2}, {"id": "7", "dead": 9}]})",
-         [] { return troopState().treatMap["7"].dead * 10. + troopState().treatMap["7"].heal; }, 92},
+        {"hospital.receive", R"({"hospital": [{"id": "107003", "dead": 5}, {"id": "107003", "dead": 9}, {"id": "7", "dead": 1}]})",
+         [] { return troopState().treatMap["107003"].dead * 10. + troopState().treatMap.contains("7"); }, 90},
         {"army.info", R"({"soldiers": [{"id": "107009", "free": 5, "march": 2}, {"id": "8", "free": 1}]})",
          [] {
              return troopState().armyMap["107009"].free * 10. + troopState().armyMap["107009"].march +

@@ -30,6 +30,7 @@
 #include "controller/marches/EnemyInfoController.h"
 #include <fmt/ranges.h>
 #include <set>
+#include "controller/items/ToolController.h"
 
 namespace {
 using Texts = std::vector<std::string>;
@@ -147,6 +148,11 @@ struct Hud : Game {
             name);
     }
     Texts taken() { return std::exchange(calls, {}); }
+    Texts opened() {  // the same, and the window of a feature that is built
+        if (PopupBaseView* window = PopupViewController::getInstance()->getCurrentPopupView()) calls.push_back(window->getName());
+        PopupViewController::getInstance()->removeAllPopupView();
+        return taken();
+    }
     void addIcon(int type, const char* frame = "gift0001.png") {
         hudHooks().icons[type] = {[frame] { return disc(frame); }, note("icon " + std::to_string(type))};
     }
@@ -158,8 +164,8 @@ struct Hud : Game {
             {&H::openAlliance, "alliance"}, {&H::openAllianceHelp, "help all"}, {&H::openFavorites, "marks"},
             {&H::openHealth, "health"},     {&H::openHeroes, "heroes"},         {&H::openMail, "mail"},       {&H::openMiniMap, "map"},
             {&H::openMonsterReport, "report"}, {&H::openMoveTo, "find"},        {&H::openNewUserHelp, "help"}, {&H::openProfile, "profile"},
-            {&H::openQuests, "quests"},     {&H::openSettings, "settings"},     {&H::openSkills, "skills"},   {&H::openStatus, "status"},
-            {&H::openStore, "store"},       {&H::openTroops, "troops"},         {&H::openVip, "vip"},         {&H::openChapter, "chapter"},
+            {&H::openQuests, "quests"},     {&H::openSettings, "settings"},     {&H::openSkills, "skills"}, 
+ {&H::openTroops, "troops"}, {&H::openChapter, "chapter"},
         };
         // clang-format on
         H& hooks = hudHooks();
@@ -168,7 +174,6 @@ struct Hud : Game {
         uiHooks().openChat = [this] { calls.push_back("chat " + std::to_string(selectedChannel)); };
         uiHooks().openGoldStore = note("gold");
         uiHooks().hasGoldStore = [] { return true; };
-        hooks.openResourceItems = [this](int resource) { calls.push_back("items " + std::to_string(resource)); };
         hooks.openWatchtower = note("watchtower");
         hooks.claimQuest = note("claim");
         hooks.goToQuest = note("go");
@@ -177,7 +182,7 @@ struct Hud : Game {
         hooks.completedQuests = [] { return 4; };
         hooks.lastChatMessage = [this](int channel) { return std::optional(messages[channel]); };
         hooks.unreadMails = [] { return 12; };
-        hooks.newGoods = [] { return 3; };
+        ToolController::getInstance()->addToNewGoodsList(200200);
         world().resetStaime(40, worldNow());
         hooks.canImproveHero = [] { return true; };
         hooks.makeMarchRow = [](const std::string&, int, int) { return CCBLoadFile("BuildQueueView"); };
@@ -224,10 +229,10 @@ struct Tap {
 };
 // clang-format off
 constexpr Tap taps[] = {
-    {"m_mailBG", "mail"},          {"m_vipNode", "vip"},          {"m_chatBG", "chat 0"},        {"m_quest", "heroes"},
-    {"m_storeBG", "store"},        {"m_allianceKuang", "alliance"}, {"m_configSet", "settings"}, {"m_statusBtn", "status"},
+    {"m_mailBG", "mail"},          {"m_vipNode", "VipDetailView", true},          {"m_chatBG", "chat 0"},        {"m_quest", "heroes"},
+    {"m_storeBG", "StoreView", true},        {"m_allianceKuang", "alliance"}, {"m_configSet", "settings"}, {"m_statusBtn", "ItemStatusView", true},
     {"m_questBG", "go"},           {"m_mailBGNew", "quests"},     {"m_newuserHelpBG", "help"},   {"m_healthNode", "health"},
-    {"m_woodBarNode", "items 0", true}, {"m_stoneBarNode", "items 1", true}, {"m_ironBarNode", "items 2", true}, {"m_foodBarNode", "items 3", true},
+    {"m_woodBarNode", "UseResToolView", true}, {"m_stoneBarNode", "UseResToolView", true}, {"m_ironBarNode", "UseResToolView", true}, {"m_foodBarNode", "UseResToolView", true},
     {"m_playerBG", "profile", true},    {"m_powerTouchNode", "troops", true}, {"m_nodeGoldIconTouch", "gold", true},
 };
 // clang-format on
@@ -241,17 +246,17 @@ TEST_CASE("hud: without features only what is true shows, all of it on the scree
         for (Node* node : below(&hud())) {
             INFO(std::string(screen), " ", pathOf(node));
             if (!node->hasVisibleParents()) continue;
-            CHECK_FALSE(dynamic_cast<ControlButton*>(node));
+            if (node->getName() != "m_statusBtn") CHECK_FALSE(dynamic_cast<ControlButton*>(node));
             if (textOf(node).empty()) continue;
             if (pathOf(node).find("BuildQueueCell") == std::string::npos) texts.insert(node->getName());
             const Rect box = rectangleOf(node);
             CHECK((box.origin.x >= 0 && box.origin.y >= 0 && box.origin.x + box.size.width <= 640 &&
                    box.origin.y + box.size.height <= window.height));
         }
-        texts.erase("m_worldBtnTitle");
+        for (const char* ofBuiltFeatures : {"m_worldBtnTitle", "m_vipText", "m_storeBtnTitle", "m_storeNum"}) texts.erase(ofBuiltFeatures);
         CHECK(texts == std::set<std::string>{"m_food", "m_goldNum", "m_iron", "m_level", "m_power", "m_powerName", "m_stone", "m_wood"});
         CHECK(shown("m_homeBG") == bool(features::scene(kWorld)));
-        CHECK(shown("m_menuBG") == shown("m_homeBG"));
+        CHECK(shown("m_menuBG"));
         CHECK(textIn("m_power") == CC_CMDITOAL((long long)me().getTotalPower()));
         CHECK(game.warnings == Texts{});
     }
@@ -263,21 +268,21 @@ TEST_CASE("hud: an area is there with its feature, and one tap makes one call") 
         INFO(std::string(tap.node));
         CHECK(shown(tap.node) == tap.stays);
         finger(TouchPhase::began, middle(part(tap.node)));
-        CHECK_FALSE(hud().findByName("glow"));
+        CHECK(bool(hud().findByName("glow")) == (tap.call == std::string("UseResToolView")));
         finger(TouchPhase::cancelled, {});
     }
     CHECK_FALSE(hud().getNodeByIndex("UI_alliance"));
 
     game.fillHooks();
+    for (const char* badge : {"m_mailBGNode3", "m_bagBGNode3", "m_questTipBG"}) CHECK(shown(badge));
     for (const Tap& tap : taps) {
         INFO(std::string(tap.node));
         CHECK(shown(tap.node));
         tapAt(middle(part(tap.node)));
-        CHECK(game.taken() == Texts{tap.call});
+        CHECK(game.opened() == Texts{tap.call});
     }
     CHECK(hud().getNodeByIndex("UI_alliance") == part("m_allianceKuang"));
     CHECK_FALSE(hud().getNodeByIndex("UI_nonsense"));
-    for (const char* badge : {"m_mailBGNode3", "m_bagBGNode3", "m_questTipBG"}) CHECK(shown(badge));
     CHECK_FALSE(shown("m_helpNumNode"));
 
     game.play("tap m_homeBG; wait 3");
@@ -304,7 +309,7 @@ TEST_CASE("hud: a finger that moves or is cancelled opens nothing, and leaves no
             INFO(std::string(area), " ", each.moved.x, ",", each.moved.y);
             tapAt(middle(part(area)), each.moved, each.end);
             game.wait(0.3);
-            CHECK(game.taken().size() == size_t(each.opens));
+            CHECK(game.opened().size() == size_t(each.opens));
             CHECK_FALSE(hud().findByName("glow"));
             CHECK_FALSE(shown("m_mailclick"));
             CHECK(part("m_questGotoBg")->getScale() == 1);

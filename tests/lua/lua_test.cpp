@@ -514,7 +514,7 @@ TEST_CASE("the rings of the hire camp and the rescue station open the scripts' w
 }
 
 TEST_CASE("mercenaries: hired at once for the gold that was shown, or with time, and new offers") {
-    ScriptedGame game;
+    ScriptedGame game({.level = 25, .prepare = [](server::Player& player) { player.section("_units").removeAllObjects(); }});
     Errors errors;
     const HireArmyShopItem first = hireArmyShop().items.at(0), second = hireArmyShop().items.at(1);
     const auto atHome = [&](const HireArmyShopItem& item) {
@@ -571,6 +571,7 @@ TEST_CASE("mercenaries: gold buys missing resources only after a yes, and offers
 TEST_CASE("rescue: the chosen come back over time, each once") {
     ScriptedGame game({.level = 25, .prepare = [](server::Player& player) {
                            player.section("_lost").removeAllObjects();
+                           for (const char* id : {"107101", "107202"}) player.section("_units").removeObjectForKey(id);
                            for (auto [id, count] : {std::pair("107000", 5), {"107101", 6}, {"107202", 7}})
                                player.section("_lost").set(id, count);
                        }});

@@ -11,6 +11,7 @@
 #include "view/queue/queueHooks.h"
 #include "tests/wireData.h"
 #include "controller/marches/WorldController.h"
+#include "Ext/QJCommonUtils.h"
 
 namespace {
 // Fills hooks for the length of a test.
@@ -94,7 +95,6 @@ TEST_CASE("jobs that are over end as their kind says") {
     Filled<CityHooks> hooks{cityHooks()};
     std::string ended;
     hooks->finishResearch = [&](int science, const std::string&) { ended += "research " + std::to_string(science) + " "; };
-    hooks->finishHealing = [&](const std::string&) { ended += "healing "; };
     const struct {
         int type, qid;
         bool waits;
@@ -106,7 +106,8 @@ TEST_CASE("jobs that are over end as their kind says") {
     game.wait(3);
     CHECK(ended == "");
     game.wait(5);
-    CHECK(ended == "research 107000 healing ");
+    CHECK(ended == "research 107000 ");
+    CHECK(game.sent("hospital.cure.done").size() == 1);
     for (auto& each : cases) CHECK(queue(each.qid).hasJob() == each.waits);
     CHECK(queues().getCanRecQidByType(1) == 4201);
 
@@ -270,7 +271,7 @@ TEST_CASE("a builder's countdown runs down to the new time, and his last minutes
 
     game.play(std::string(kTapFirstButton) + "; until AcceleratePropsView; key back; wait 0.5");
     const int before = gold();
-    game.skip(secondsLeft() - 302);
+    game.skip(secondsLeft() - QJCommonUtils::getBuildingFreeTime() - 2);
     game.play(std::string(kTapFirst) + "; wait 3");
     CHECK(game.sent("queue.ccd").empty());
     game.play(std::string(kTapFirst) + "; wait 1");
@@ -326,18 +327,14 @@ TEST_CASE("the locked builder is hired for gold or for a card") {
 TEST_CASE("a builder leads to quests and VIP where there are such") {
     const FarmTime time(400);
     Game game(farmCity());
+    game.play("server vip 0 0; wait 1");
     Filled<QueueHooks> hooks{queueHooks()};
     Builders builders;
-    postNotification("buil_queue_usevip");
-    CHECK_FALSE(game.find("m_touchInfo3"));
-
-    int quests = 0, vips = 0;
+    int quests = 0;
     hooks->goToRecommendedQuest = [&](bool) { return ++quests > 0; };
-    Filled<HudHooks> hud{hudHooks()};
-    hud->openVip = [&] { ++vips; };
     postNotification("buil_queue_usevip");
-    game.play("tap m_touchInfo3");
-    CHECK(std::pair(vips, quests) == std::pair(1, 0));
+    game.play("tap m_touchInfo3; until VipDetailView 1; close; wait .5");
+    CHECK(quests == 0);
     game.play(kTapFirst);
     CHECK(quests == 1);
     CHECK_FALSE(game.find(lang("102295")));

@@ -30,6 +30,8 @@
 #include "view/upgrade/UpgradeCell.h"
 #include "view/upgrade/UpgradeGains.h"
 #include "view/upgrade/upgradeHooks.h"
+#include "view/store/store.h"
+#include "Ext/QJCommonUtils.h"
 
 using CCCommonUtils::getGoldByTime, CCCommonUtils::getResGlodByType;
 
@@ -358,7 +360,7 @@ TEST_CASE("while all builders are busy") {
         CHECK(building(kWall).level == 7);
     }
     SUBCASE("the newer row ends the job in its free time, for no gold") {
-        gameClock::step(left() - 302);
+        gameClock::step(left() - QJCommonUtils::getBuildingFreeTime() - 2);
         auto* window = show(game, BuildUpgradeView2::create(kDepot));
         CHECK(textIn(rowsOf(window).back(), "m_btnLabel") == "Speed up");
         game.wait(3);
@@ -622,9 +624,9 @@ TEST_CASE("a row has a button only where a feature gives it a way") {
         int context, key;
         const char* opens;
     } cases[] = {
-        {Need::resource, 3, INT_MAX, false, 0, kDepot, "3 404000007 ResBuildUpView"},
-        {Need::resource, 3, INT_MAX, false, 0, 0, "3 415000|29 ResBuildCreateView"},
-        {Need::resource, 0, INT_MAX, true, 1, 730700, "0 730700 ResScienceUpView, popup 730700 403000006"},
+        {Need::resource, 3, INT_MAX, false, 0, kDepot, "UseResToolView"},
+        {Need::resource, 3, INT_MAX, false, 0, 0, "UseResToolView"},
+        {Need::resource, 0, INT_MAX, true, 1, 730700, "UseResToolView, popup 730700 403000006"},
         {Need::resource, 0, 1, true, 1, 730700, ""},
         {Need::item, 200048, 2, true, 0, kDepot, ""},
         {Need::science, 730700, 0, true, 0, kDepot, "tree 730700"},
@@ -632,17 +634,18 @@ TEST_CASE("a row has a button only where a feature gives it a way") {
         {Need::gain, 9, 50, false, 0, kDepot, ""},
     };
     upgradeHooks() = {};
-    for (auto& row : cases) CHECK(!hasButton(add(row.kind, row.id, row.value, row.detail, row.context, row.key)));
+    for (auto& row : cases)
+        if (row.kind != Need::resource) CHECK(!hasButton(add(row.kind, row.id, row.value, row.detail, row.context, row.key)));
 
     upgradeHooks().openScience = [&](int id, int) { opened = fmt::format("tree {}", id); };
     upgradeHooks().openSciencePopup = [&](int id, int institute) { opened += fmt::format(", popup {} {}", id, institute); };
-    upgradeHooks().getResource = [&](int type, const std::string& key, const std::string& caller, std::function<void()> closed) {
-        opened = fmt::format("{} {} {}", type, key, caller);
-        closed();
-    };
     for (auto& row : cases) {
         opened.clear();
         tapButton(game, add(row.kind, row.id, row.value, row.detail, row.context, row.key));
+        if (game.find("UseResToolView")) {
+            opened = "UseResToolView";
+            game.play("key back; wait .5");
+        }
         CHECK(opened == row.opens);
     }
 

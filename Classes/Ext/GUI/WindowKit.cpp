@@ -91,7 +91,10 @@ public:
         m_picker.setAmount(typed);
         m_picker.m_typing = false;
     }
-    void editBoxReturn(EditBox* box) override { m_picker.setAmount(typedNumber(box->getText())); }
+    void editBoxEditingDidBegin(EditBox* box) override { box->setText(""); }  // what is typed takes the amount's place
+    void editBoxReturn(EditBox* box) override {
+        m_picker.setAmount(box->getText().empty() ? m_picker.m_amount : typedNumber(box->getText()));
+    }
 
 private:
     AmountPicker& m_picker;

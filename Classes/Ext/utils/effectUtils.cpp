@@ -6,6 +6,7 @@
 #include "records/core/EffectState.h"
 #include "records/data.h"
 #include "records/heroes/HeroState.h"
+#include "records/troops/RefitState.h"
 #include "textUtils.h"
 #include "utilHooks.h"
 #include <cmath>
@@ -32,7 +33,7 @@ float CCCommonUtils::getEffectValueByNum(int effect, bool) {
     auto& sources = utilHooks();
     float sum = timedStates(effect) + sources.generalEffect(effect) + sources.heroEffect(effect) + sources.equipmentEffect(effect);
     sum += valueIn(effectState().effectMap, effect) + getVipEffectValueByNum(effect) + getOfficerValueByNum(effect) +
-           getTerritoryEffectValueByNum(effect) + getFacilitiesValueByNum(effect);
+           getTerritoryEffectValueByNum(effect) + getFacilitiesValueByNum(effect) + refits().effect(effect);
     return data().playerInfo->isInAlliance() ? sum + sources.allianceScienceEffect(effect) : sum;
 }
 

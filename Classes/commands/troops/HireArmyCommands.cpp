@@ -1,14 +1,10 @@
 #include "HireArmyCommands.h"
 #include "Ext/CCSafeNotificationCenter.h"
-#include "Ext/GUI/FlyHint.h"
-#include "Ext/GUI/PopupViewController.h"
-#include "Ext/GUI/screenOwner.h"
-#include "Ext/utils/configUtils.h"
 #include "Ext/utils/lookupUtils.h"
-#include "Ext/utils/textUtils.h"
 #include "controller/lua/LuaController.h"
 #include "controller/queue/QueueController.h"
 #include "controller/items/ToolController.h"
+#include "controller/troops/ArmyController.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
 #include "records/troops/HireArmyShop.h"
@@ -57,7 +53,7 @@ void HireArmyCommand::onReply(const Dictionary& params) {
 
 void HireArmyCommand::undo() { host()->tellScripts("hire.army", "123"); }
 
-void readHiredArmy(const Dictionary& reply) {
+void HireArmyCompleteCommand::onReply(const Dictionary& reply) {
     if (reply.getInt("result") == 1 && reply.has("armyId")) {
         hireArmyShop().setStateByArmyId(reply.getString("configId"), true);
         const std::string id = reply.getString("armyId");
@@ -65,11 +61,8 @@ void readHiredArmy(const Dictionary& reply) {
         const bool isKnown = army != troopState().armyMap.end();
         const int gain = isKnown ? reply.getInt("free") - std::exchange(army->second.free, reply.getInt("free")) : 0;
         for (const char* name : {"msg_update_army_data", "msg_quick_troops_harvest", "city_resources_update"}) postNotification(name);
-        const std::string name = CCCommonUtils::getNameById(id);
-        const bool overPopup = PopupViewController::getInstance()->getCurrViewCount() > 0;
-        if (isKnown)
-            FlyHint_new::static_FlyHint(CCCommonUtils::getIcon(id), lang("103673"), lang("103674", name), name, gain, id, overPopup, 0, 3,
-                                        0, false, 0, !overPopup && isInTutorial());
+        postTroopsChanged();
+        if (isKnown) showSoldiersCame(id, gain);
     }
     host()->tellScripts("hire.army.complete", "");
 }

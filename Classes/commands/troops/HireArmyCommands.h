@@ -23,4 +23,7 @@ public:
 
 void readHireShop(const Dictionary& shop);
 void readHirePrices(const Dictionary& reply);  // of a new day
-void readHiredArmy(const Dictionary& reply);
+struct HireArmyCompleteCommand : CommandBase {
+    explicit HireArmyCompleteCommand(const std::string& queueUuid) : CommandBase("hire.army.complete") { putParam("uuid", queueUuid); }
+    void onReply(const Dictionary& reply) override;
+};

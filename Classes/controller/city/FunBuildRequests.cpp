@@ -283,7 +283,6 @@ void FunBuildController::endUpFunBuild(const Dictionary& params, int gold, int i
         finishAtOnce(params, id, buildingState::upgraded);
         postNotification(kQueueRemoved);  // the builder that was booked isn't needed
         if (buildingIds::typeOf(id) != buildingTypes::kMain) return;
-        data().playerInfo->baseBuildingLevel = params.getInt("level");
         postNotification("msg.other.initFinish");
         return;
     }

@@ -4,7 +4,6 @@
 #include "controller/city/cityShorthands.h"
 #include "controller/queue/QueueController.h"
 #include "cityNotices.h"
-#include "commands/Request.h"
 #include "controller/platform/SoundController.h"
 #include "records/GlobalData.h"
 #include "records/city/buildingTypes.h"
@@ -67,24 +66,10 @@ bool collectTraining(int buildId, bool inGuide) {
     return true;
 }
 
-// The queue is freed right after this. A refusal puts the job back, to be collected again.
-void fetchUnits(const char* command, const std::string& unitId, const std::string& queueUuid) {
-    const QueueInfo* found = queues().getQueueInfoById(queues().getQueueQidByUuid(queueUuid));
-    if (!found || isInNewGuide()) return;  // the tutorial's jobs aren't the server's
-    auto request = Request::make(command);
-    request->putParam("id", unitId);
-    request->putParam("uuid", queueUuid);
-    request->answered = [job = *found](const Dictionary& params) {
-        ArmyInfo* unit = unitOf(job);
-        if (!unit) return;
-        unit->free = params.getInt("free", unit->free + unit->train);
-        unit->train = unit->finishTime = 0;
-    };
-    request->refused = [job = *found] {
-        QueueInfo* queue = queues().getQueueInfoById(job.qid);
-        if (!queue || queue->hasJob()) return;
-        *queue = job;
-        bookPower(job, -1);
-    };
-    request->send();
+void takeBackCollection(const QueueInfo& job) {
+    QueueInfo* queue = queues().getQueueInfoById(job.qid);
+    if (!queue || queue->hasJob()) return;
+    *queue = job;
+    if (ArmyInfo* unit = unitOf(job)) unit->finishTime = int(job.finishTime);
+    bookPower(job, -1);
 }

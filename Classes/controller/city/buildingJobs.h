@@ -7,5 +7,4 @@ int finishedJob(int buildingType);  // the queue that waits to be collected
 // For a tap on the bubble or on the building, and for the training window. False: nothing was ready.
 bool collectTraining(int buildId, bool inGuide = false);
 
-// Asks for the soldiers or traps that a queue has finished.
-void fetchUnits(const char* command, const std::string& unitId, const std::string& queueUuid);
+void takeBackCollection(const class QueueInfo& job);  // it failed: the job waits again

@@ -60,15 +60,6 @@ struct CityHooks {
     std::function<void(int scienceId, double finishTime)> researchTime = [](int, double) {};   // 0: it stopped
     std::function<void(const Dictionary& science)> researchSpedUp = [](const Dictionary&) {};  // to its end
 
-    // troops
-    std::function<void(const Dictionary& reply)> armyHired = [](const Dictionary&) {};
-    std::function<void()> healingCancelled = [] {};
-    std::function<void(double end)> healingTime = [](double) {};
-    std::function<void(const std::string& queueUuid)> finishHealing = [](const std::string&) {};
-    std::function<void(const Dictionary& reply)> hireShopCame = [](const Dictionary&) {};
-    std::function<void()> refreshHireShop = [] {};       // asks for it: its free refresh is due
-    std::function<double()> upKeep = [] { return 0.; };  // food an hour
-
     // windows
     std::function<void(bool first)> askForRating = [](bool) {};
     std::function<void()> askToBindAccount = [] {};

@@ -111,28 +111,6 @@ static void onAttacked(Dictionary* params) {
     postNotification("msg_show_city_fire");
 }
 
-static void onUpkeep(Dictionary* params) {
-    if (storeValue(data().resourceInfo.food, params->objectForKey("food"))) postNotification("city_resources_update");
-}
-
-template <bool isArmy> static void onUnlocked(Dictionary* params) {
-    const std::string id = params->getString("id");
-    if (id.empty()) return;
-    ArmyInfo& unit = (isArmy ? troopState().armyMap : troopState().fortMap)[id] = ArmyInfo(*params);
-    unit.isArmy = isArmy;
-}
-
-static void onWounded(Dictionary* params) {
-    eachDictionary(params->getArray("hospital"), [](const Dictionary& entry) {
-        const std::string id = entry.getString("id");
-        if (id.empty()) return;
-        auto [wounded, fresh] = troopState().treatMap.try_emplace(id);
-        wounded->second.armyId = id;
-        wounded->second.dead = entry.getInt("dead");
-        if (fresh) wounded->second.heal = entry.getInt("heal");
-    });
-}
-
 // --- the store
 
 static void onPaid(Dictionary* params) {
@@ -169,11 +147,7 @@ static void onMonthCard(Dictionary* params) {
 }
 
 constexpr PushRow pushes[] = {
-    {"army.food", withParams<onUpkeep>},
-    {"army.open", withParams<onUnlocked<true>>},
     {"exchange.new", withParams<onPackages>},
-    {"fort.open", withParams<onUnlocked<false>>},
-    {"hospital.receive", withParams<onWounded>},
     {"lord.recover.energy", withParams<onEnergy>},
     {"player.info", withParams<onPlayerInfo>},
     {"push.bs", withParams<onMailConfirmed>},
@@ -185,7 +159,6 @@ constexpr PushRow pushes[] = {
     {"push.fresh.recharge", withParams<onFirstPurchases>},
     {"push.month.card", withParams<onMonthCard>},
     {"push.pay", withParams<onPaid>},
-    {"push.pcounter", [](Dictionary*) {}},
     {"push.picVer.update", withParams<onPicture>},
     {"push.popup.5star", withParams<onRatingWish>},
     {"push.science.group.max", withParams<onResearchComplete>},

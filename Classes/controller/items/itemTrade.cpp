@@ -115,6 +115,7 @@ static bool restoreMerchantOrder(std::vector<MerchantToolInfo>& goods) {
 void ToolController::initMerchanteInfo(const Dictionary& merchant) {
     if (merchant.getInt("isOpen") == 1) m_merchantState = kMerchantAway;
     else if (m_merchantState == kMerchantAway) m_merchantState = kMerchantUnseen;
+    if (m_merchantState == kMerchantAway) postNotification("msg.tool.merchante.leave");
 }
 
 void ToolController::retMerchantItems(const Dictionary& reply) {

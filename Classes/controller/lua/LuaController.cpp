@@ -17,6 +17,8 @@
 #include "luaHooks.h"
 #include "records/events/ActivityEventObj.h"
 #include "records/GlobalData.h"
+#include "commands/troops/ArmyCommands.h"
+#include "records/troops/UnitCost.h"
 
 constexpr const char *kUpdateScript = "update_script/Main.lua", *kPackagedRoot = "lua_package";
 
@@ -271,14 +273,6 @@ void LuaController::sendMsg(const std::string& name, const std::string& json) {
     } else if (name == "hire.army.refresh") {
         (new HireArmyRefreshCommand)->sendAndRelease();
     } else if (name == "user.armys") {
-        constexpr int kHired = 8;
-        auto request = Request::make("user.armys");
-        request->putParam("type", kHired);
-        request->putParam("isGuide", false);
-        request->answered = [](const Dictionary& params) {
-            luaHooks().readArmyCosts(params);
-            postNotification("msg.army.user.refresh");
-        };
-        request->send();
+        (new ArmyUserCommand(costTables::kHiring))->sendAndRelease();
     }
 }

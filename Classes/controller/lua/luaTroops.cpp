@@ -8,6 +8,7 @@
 #include "LuaController.h"
 #include "controller/queue/QueueController.h"
 #include "controller/troops/RescueController.h"
+#include "controller/troops/ArmyController.h"
 #include "engine/base/convert.h"
 #include "engine/host/json.h"
 #include "luaHooks.h"
@@ -18,8 +19,6 @@ static int campId() {
     const FunBuildInfo* camp = FunBuildController::getInstance()->getBuildingInforByItemID(buildingTypes::kHireCamp);
     return camp ? camp->buildKey : 0;
 }
-
-static int fitted(double number) { return int(std::clamp<long long>(saturated(number), 0, INT_MAX)); }
 
 void LuaController::showButtonAndGold(const std::string& text, const std::string& buttonText, int gold, const std::string& extraText,
                                       const std::string& kind, const std::string& json, bool direct) {
@@ -33,21 +32,11 @@ void LuaController::showButtonAndGold(const std::string& text, const std::string
 }
 
 int LuaController::getDiamondImm(const std::string& armyId, int count) const {
-    constexpr int kCheaper = 167;
-    const auto found = troopState().armyMap.find(armyId);
-    if (found == troopState().armyMap.end()) return 0;
-    const ArmyInfo& army = found->second;
-    const std::string hero = FunBuildController::getInstance()->getHeroIDByBuildId(campId());
-    const double share =
-        luaHooks().isHeroAtHome(hero) ? std::max(0.2, 1 - CCCommonUtils::getEffectValueByNumAndHeroId(kCheaper, hero) / 100.) : 1;
-    const std::array<int, 4> costs = luaHooks().armyCosts(armyId).value_or(std::array{army.wood, army.stone, army.iron, army.food});
-    double gold =
-        CCCommonUtils::getGoldByTime(luaHooks().trainTime ? luaHooks().trainTime(count, army, hero) : fitted(double(army.time) * count));
-    for (int type = 0; type < 4; ++type)
-        if (const int missing = fitted(double(costs[type]) * count * share) - std::max(0, CCCommonUtils::getCurResourceByType(type));
-            missing > 0)
-            gold += CCCommonUtils::getResGlodByType(type, missing);
-    return fitted(gold);
+    const ArmyInfo* army = armies().getArmyInfo(armyId);
+    if (!army) return 0;
+    const ArmyServerInfo* told = armies().getArmyServerInfo(armyId, costTables::kHiring);
+    const UnitBill bill(told ? told->cost : army->plainCost(), count);  // hiring takes no bonus
+    return int(std::min<long long>((long long)CCCommonUtils::getGoldByTime(bill.seconds()) + goldForMissing(bill), INT_MAX));
 }
 
 void LuaController::showAccView() {

@@ -13,7 +13,8 @@
 #include "controller/city/cityHooks.h"
 #include "controller/city/cityNotices.h"
 #include "commands/Request.h"
-#include "controller/city/buildingJobs.h"
+#include "controller/troops/ArmyController.h"
+#include "commands/troops/HireArmyCommands.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "records/GlobalData.h"
@@ -139,7 +140,9 @@ void QueueController::tickHireCamp() {
         updateHireRes();
     }
     HireArmyShop& shop = hireArmyShop();
-    if (shop.nextFreeReFresh > 0 && --shop.nextFreeReFresh == 0) cityHooks().refreshHireShop();
+    if (shop.nextFreeReFresh <= 0) return;
+    shop.nextFreeReFresh = std::max(0, shop.freeRefreshTime - data().getWorldTime());
+    if (shop.nextFreeReFresh == 0) (new HireArmyRefreshCommand)->sendAndRelease();
 }
 
 void QueueController::endJobOnTime(int qid) {
@@ -150,7 +153,7 @@ void QueueController::endJobOnTime(int qid) {
         case QueueEnd::building: tellOnWorldMap(queue); break;
         case QueueEnd::waits: break;
         case QueueEnd::healing:
-            cityHooks().finishHealing(queue.uuid);
+            armies().startFinishHospital(queue.uuid);
             startFinishQueue(qid, false);
             break;
         case QueueEnd::research:
@@ -211,15 +214,15 @@ void QueueController::startFinishQueue(int qid, bool send) {
 
 // --- collecting
 
-void QueueController::collectSolider(int qid, int buildingId, bool) {
+void QueueController::collectSolider(int qid, int buildingId, bool flag) {
     QueueInfo* found = getQueueInfoById(qid);
     if (!found) return;
     const QueueInfo queue = *found;
     const QueueType& type = queueTypes::of(queue.type);
     SoundController::sharedSound()->playEffects(type.harvestSound);
     const std::string item = std::to_string(getItemId(queue.key));
-    if (queueTypes::trains(queue.type)) fetchUnits("army.complete", item, queue.uuid);
-    else if (type.building == buildingTypes::kTraps) fetchUnits("fort.build.done", item, queue.uuid);
+    if (queueTypes::trains(queue.type)) armies().startFinishForce(item, queue.uuid, flag);
+    else if (type.building == buildingTypes::kTraps) armies().startFinishFort(item, queue.uuid);
     else if (type.building == buildingTypes::kMissiles) cityHooks().collectMissile(item, queue.uuid, buildingId);
     else return;
     startFinishQueue(qid, false);

@@ -12,6 +12,9 @@
 #include "controller/city/buildingFacts.h"
 #include "controller/city/cityHooks.h"
 #include "controller/city/cityNotices.h"
+#include "controller/troops/ArmyController.h"
+#include "commands/troops/ArmyCommands.h"
+#include "commands/troops/HireArmyCommands.h"
 #include "commands/Request.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
@@ -103,7 +106,7 @@ static void jobSpedToEnd(QueueInfo& queue, const Dictionary& params) {
             break;
         }
         case queueTypes::kHealing:
-            cityHooks().healingTime(0);
+            armies().setTreatEndTime(0);
             postNotification(kQueueRemoved);
             break;
         case queueTypes::kResearch:
@@ -123,7 +126,7 @@ static void setEndOfJob(const QueueInfo& queue) {
     } else if (queueTypes::trains(queue.type) || queueTypes::of(queue.type).building == buildingTypes::kTraps) {
         auto& table = queueTypes::trains(queue.type) ? troopState().armyMap : troopState().fortMap;
         if (auto army = table.find(std::to_string(item)); army != table.end()) army->second.finishTime = int(queue.finishTime);
-    } else if (queue.type == queueTypes::kHealing) cityHooks().healingTime(queue.finishTime);
+    } else if (queue.type == queueTypes::kHealing) armies().setTreatEndTime(queue.finishTime);
     else if (queue.type == queueTypes::kResearch) cityHooks().researchTime(item, queue.finishTime);
 }
 
@@ -148,10 +151,7 @@ void QueueController::endCCDQueue(const Dictionary& params) {
 }
 
 void QueueController::completeHiring(const std::string& queueUuid) {
-    auto request = Request::make("hire.army.complete");
-    request->putParam("uuid", queueUuid);
-    request->answered = [](const Dictionary& params) { cityHooks().armyHired(params); };
-    request->send();
+    sendOrRepeat([queueUuid] { return new HireArmyCompleteCommand(queueUuid); });
 }
 
 void QueueController::endFinishQueue(const Dictionary& params) {
@@ -186,15 +186,13 @@ static std::pair<int, std::string> stopJob(const QueueInfo& queue, const Diction
         return {record ? id : 0, text};
     }
     if (queue.type == queueTypes::kForging) cityHooks().equipmentCancelled(params);
-    if (queue.type == queueTypes::kHealing) cityHooks().healingCancelled();
+    if (queue.type == queueTypes::kHealing) armies().cancelTreate();
     if (queue.type == queueTypes::kResearch) {
         cityHooks().researchTime(item, 0);
         postNotification(kScienceCell);
     }
     if (queueTypes::trains(queue.type) || type.building == buildingTypes::kTraps) {
-        QueueInfo stopped = queue;
-        stopped.finishTime = 0;
-        setEndOfJob(stopped);
+        if (ArmyInfo* unit = armies().getUnit(std::to_string(item))) unit->train = unit->finishTime = 0;
     }
     return {*type.cancelText ? buildings().getMaxLvBuildByType(type.building) : 0, type.cancelText};
 }
@@ -287,6 +285,6 @@ void QueueController::endRentQueue(const Dictionary& params) {
 
 void QueueController::updateHireRes() {
     auto request = Request::make("hire.army.cross.refresh");
-    request->answered = [](const Dictionary& params) { cityHooks().hireShopCame(params); };
+    request->answered = readHirePrices;
     request->silently()->send();
 }

@@ -7,6 +7,7 @@
 #include "controller/core/GameController.h"
 #include "controller/lua/LuaController.h"
 #include "controller/queue/QueueController.h"
+#include "controller/troops/ArmyController.h"
 #include "commands/Request.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
@@ -146,11 +147,12 @@ void RescueController::getPushArmy(const Dictionary& push) {
     if (!back) return;
     std::string text;
     for (const std::string& id : back->allKeys()) {
-        ArmyInfo& army = troopState().armyMap[id];
-        army.armyId = id;
-        army.isArmy = true;
-        army.free = int(std::clamp<long long>((long long)army.free + back->getInt(id), 0, INT_MAX));
+        ArmyInfo* army = armies().getArmyInfo(id);
+        if (!army) continue;
+        army->free = int(std::clamp<long long>((long long)army->free + back->getInt(id), 0, INT_MAX));
         text += fmt::format("{} +{} ", CCCommonUtils::getNameById(id), back->getInt(id));
     }
-    if (!text.empty()) CCCommonUtils::flyHint("", "", text, 2);
+    if (text.empty()) return;
+    CCCommonUtils::flyHint("", "", text, 2);
+    postTroopsChanged();
 }

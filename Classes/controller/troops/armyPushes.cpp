@@ -1,4 +1,4 @@
-// The server's news of soldiers, generals and heroes, as far as they change what GlobalData keeps.
+// The server's news of generals and heroes, as far as they change what GlobalData keeps.
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/FlyHint.h"
@@ -77,47 +77,6 @@ static void onRenamed(Dictionary* params) {
     hint(lang("78000157", params->getString("ownerName"), data().playerInfo->name));
 }
 
-// --- soldiers
-
-static void troopsChanged() {
-    for (const char* name : {"armyNumChange", "msg_troops_change"}) postNotification(name);
-}
-
-static void onCounts(Dictionary* params) {
-    eachKnown(params->getArray("soldiers"), "id", troopState().armyMap, [](ArmyInfo& army, const Dictionary& entry) {
-        army.free = entry.getInt("free");
-        storeValue(army.march, entry.objectForKey("march"));
-    });
-    if (params->has("soldiers")) troopsChanged();
-    eachKnown(params->getArray("fort"), "id", troopState().fortMap,
-              [](ArmyInfo& trap, const Dictionary& entry) { trap.free = entry.getInt("free"); });
-    if (!params->has("leaderState") || !params->has("heroId")) return;
-    const int state = params->getInt("leaderState");
-    const auto hero = findHero(params->getString("heroId"));
-    if (hero != heroState().heroMap.end() && state >= HERO_FREE && state <= HERO_CLONED) hero->second.setHeroState(HeroStateType(state));
-}
-
-static void onAirborne(Dictionary* params) {
-    eachDictionary(params->getArray("soldiers"), [](const Dictionary& entry) {
-        const std::string id = entry.getString("id"), name = CCCommonUtils::getNameById(id);
-        if (id.empty()) return;
-        ArmyInfo& army = troopState().armyMap[id];
-        army.armyId = id;
-        army.isArmy = true;
-        army.free = entry.getInt("free");
-        army.finishTime = 0;
-        troopsChanged();
-        FlyHint_new::static_FlyHint(CCCommonUtils::getIcon(id), lang("103673"), lang("103674", name), name, entry.getInt("add"), id, true,
-                                    0, 3, 0);
-    });
-}
-
-static void onValues(Dictionary* params) {
-    const auto update = [](ArmyInfo& unit, const Dictionary& entry) { unit.setArmyInfo(entry); };
-    eachKnown(params->getArray("army"), "id", troopState().armyMap, update);
-    eachKnown(params->getArray("fort"), "id", troopState().fortMap, update);
-}
-
 static void onGenerals(Dictionary* params) {
     eachKnown(params->getArray("general"), "uuid", generalState().generalMap, [](GeneralInfo& general, const Dictionary& entry) {
         general.level = entry.getInt("level");
@@ -126,9 +85,6 @@ static void onGenerals(Dictionary* params) {
 }
 
 constexpr PushRow pushes[] = {
-    {"army.info", withParams<onCounts>},
-    {"army.info.airborne.add", withParams<onAirborne>},
-    {"army.up", withParams<onValues>},
     {"genInfo.push", withParams<onGenerals>},
     {"push.edit.hero", withParams<onHeroes<false>>},
     {"push.leader.autofree", withParams<onPrisonersGone>},

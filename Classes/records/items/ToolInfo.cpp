@@ -3,6 +3,7 @@
 #include "engine/base/convert.h"
 #include "engine/host/json.h"
 #include "records/fillRecord.h"
+#include "Ext/utils/formatUtils.h"
 
 using T = ToolInfo;
 // clang-format off
@@ -46,7 +47,7 @@ void ToolInfo::SetInfoFromServer(const Dictionary& dict, bool) {
 
 std::string ToolInfo::getName() const {
     bool numeric = !para.empty() && std::all_of(para.begin(), para.end(), [](char c) { return c >= '0' && c <= '9'; });
-    return type == kResource && numeric ? lang(name, para) : lang(name);
+    return type == kResource && numeric ? lang(name, CC_CMDITOA(toLong(para))) : lang(name);
 }
 std::string ToolInfo::getNameWithoutLv() const { return type == kGift || type == kPart ? lang(name) : getName(); }
 

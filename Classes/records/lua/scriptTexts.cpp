@@ -35,7 +35,7 @@ std::string toJson(const HireArmyShop& shop) {
         .toJson();
 }
 
-std::string toJson(const ArmyInfo& a) {
+std::string toJson(const ArmyInfo& a, int weight) {
     const std::string id = std::to_string(toInt(a.armyId));
     const CCSafeObject<Dictionary> config = LocalController::shared()->getObjectByKey(id);
     // clang-format off
@@ -46,7 +46,7 @@ std::string toJson(const ArmyInfo& a) {
         {"silver", a.silver}, {"iron", a.iron},       {"stone", a.stone},           {"level", a.armyLevel}, {"armyLevel", a.armyLevel},
         {"load", a.load},     {"power", a.power},     {"speed", a.speed},           {"item", a.item},       {"finishTime", a.finishTime},
         {"train", a.train},   {"isArmy", a.isArmy},   {"march", a.march},           {"health", a.health},   {"unlockLevel", a.unlockLevel},
-        {"weight", a.load},   {"realItemId", id},     {"name", CCCommonUtils::getNameById(id)},
+        {"weight", weight},   {"realItemId", id},     {"name", CCCommonUtils::getNameById(id)},
         {"icon", config->getString("icon") + ".png"},     {"headIcon", "ico" + id + "_small.png"},
         {"des", lang(config->getString("description"))},
     });

@@ -8,4 +8,4 @@ class HireArmyShop;
 
 std::string toString(const GoldExchangeItem& offer);  // its values, each followed by ","
 std::string toJson(const HireArmyShop& shop);
-std::string toJson(const ArmyInfo& army);
+std::string toJson(const ArmyInfo& army, int weight);  // `weight`: the load of one, with its bonuses

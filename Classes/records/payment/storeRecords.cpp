@@ -145,6 +145,7 @@ void HireArmyShop::parseInfo(const Dictionary& shop) {
     items.clear();
     eachDictionary(shop.getArray("items"), [&](Dictionary& dict) { items.emplace_back().parseInfo(dict); });
     fillRecord(*this, shopFields, shop);
+    if (shop.has("nextFreeReFresh")) freeRefreshTime = GlobalData::shared()->getWorldTime() + nextFreeReFresh;
 }
 int HireArmyShop::getHireArmyCount() const {
     return int(std::count_if(items.begin(), items.end(), [](auto& item) { return !item.state; }));

@@ -1,6 +1,6 @@
 #include "VipUtil.h"
 #include "Ext/LocalController.h"
-#include "records/GlobalData.h"
+#include "records/data.h"
 
 int VipUtil::getVipLevel(long long points) {
     std::map<int, long long> needs;  // by record id, which rises with the level
@@ -11,8 +11,16 @@ int VipUtil::getVipLevel(long long points) {
     return level;
 }
 
-int VipUtil::getCurVipValueByKey(const std::string& key) {
-    constexpr int kFirstRecord = 7000;
-    const int level = getVipLevel(GlobalData::shared()->playerInfo->vipScore);
-    return level < 1 ? 0 : LocalController::shared()->getObjectByKey(std::to_string(kFirstRecord - 1 + level))->getInt(key);
+int VipUtil::getVipItemValueByKey(const std::string& id, const std::string& key) {
+    const Dictionary* record = LocalController::shared()->getGroupByKey("vip")->getDictionary(id);
+    return record ? record->getInt(key) : 0;
 }
+
+int VipUtil::valueAtLevel(int level, const std::string& key) {
+    return getVipItemValueByKey(std::to_string(VipConstants::VIP_DATA_ID_OFFSET - 1 + level), key);
+}
+
+int VipUtil::getCurVipValueByKey(const std::string& key) { return isActive() ? valueAtLevel(ownLevel(), key) : 0; }
+int VipUtil::ownLevel() { return getVipLevel(data().playerInfo->vipScore); }
+bool VipUtil::isActive() { return data().playerInfo->vipEndTime > data().getWorldTime(); }
+bool VipUtil::wasEverActive() { return data().playerInfo->vipEndTime > 0; }

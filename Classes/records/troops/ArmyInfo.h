@@ -1,5 +1,6 @@
 #pragma once
 // A soldier type or trap type, with what the player has of it.
+#include "UnitCost.h"
 #include "records/fillRecord.h"
 
 class ArmyInfo : public Ref {
@@ -26,6 +27,24 @@ public:
     explicit ArmyInfo(const Dictionary& dict);
     void setArmyInfo(const Dictionary& dict);
     void setFinishiTime(const Dictionary& dict);
+
+    // What the configuration says of it.
+    std::string getRealItemId() const;
+    std::string getName() const;
+    std::string getDesc() const;
+    std::string getIcon() const;
+    std::string getHeadIcon() const { return "ico" + getRealItemId() + "_small.png"; }
+    std::string getBuildId() const;
+    int getImTroopAmount() const;  // hundredths of a place that each one adds to his march
+    int getServerAmount() const;   // at most so many in one march; 0: no limit
+    // Of its features and skills, from 0; "" beyond the last.
+    std::string getAttrIcon(int index) const;
+    std::string getAttrSkill(int index) const;                         // a point of its class's refit
+    std::pair<std::string, std::string> getAttrDesc(int index) const;  // the keys of name and description
+
+    static constexpr int kEliteOrder = 30, kSpecialOrder = 31;  // as `unlockLevel`
+    bool isSpecial() const { return unlockLevel == kSpecialOrder; }
+    UnitCost plainCost() const { return {{double(wood), double(stone), double(iron), double(food)}, double(time)}; }
 };
 
 class TrainInfo : public Ref {  // a drill place for a general

@@ -16,7 +16,8 @@ public:
 class HireArmyShop : public Ref {
 public:
     int refreshTimes = 0, refreshGold = -1, gridNum = 0;
-    int nextFreeReFresh = 0;  // seconds from the moment of reading
+    int nextFreeReFresh = 0;  // seconds until then, as of the last tick
+    int freeRefreshTime = 0;  // world seconds
     std::vector<HireArmyShopItem> items;
 
     void parseInfo(const Dictionary& shop);

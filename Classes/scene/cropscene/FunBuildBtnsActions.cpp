@@ -25,6 +25,7 @@
 #include "view/upgrade/BuildUpgradeView.h"
 #include "view/upgrade/BuildUpgradeView2.h"
 #include "view/upgrade/CityDefenseView.h"
+#include "view/store/store.h"
 
 using namespace buildingTypes;
 using CCCommonUtils::flyText;
@@ -41,7 +42,7 @@ const FunBuildBtnsView::Function* FunBuildBtnsView::function(char key) const {
     static constexpr Function rows[] = {
         // an empty icon: that of the building's resource
         {kMain, '3', "affairs_icon.png", "102281", nullptr, &W::openCity, nullptr, "Base_Cityinfo"},
-        {kMain, '4', "tile_pop_icon20.png", "102282", nullptr, nullptr, &H::openCityBuffs, "Base_Citybuff"},
+        {kMain, '4', "tile_pop_icon20.png", "102282", nullptr, &W::openBuffs, nullptr, "Base_Citybuff"},
         {kMain, '6', "icon_decorate.png", "101482", hasSkins, &W::changeSkin, nullptr},
         {kTrade, '3', "alliances_trade.png", "102280", nullptr, nullptr, &H::openMarket, "Mrkt_Trade"},
         {kAllianceHall, '3', "alliances_help.png", "108541", nullptr, nullptr, &H::openAllianceHelp, "Embsy_Help"},
@@ -215,6 +216,7 @@ void FunBuildBtnsView::collect() {
     startGAScreen("Collect");
 }
 
+void FunBuildBtnsView::openBuffs() { openItemStatusList(); }
 void FunBuildBtnsView::openCity() { openPanel(MainCityView::create(m_buildId)); }
 void FunBuildBtnsView::openDefence() { openPanel(CityDefenseView::create(buildingIds::kMain)); }
 void FunBuildBtnsView::changeSkin() { buildingHooks().openSkins(m_buildId); }

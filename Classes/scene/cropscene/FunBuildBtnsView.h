@@ -78,6 +78,7 @@ private:
     void useItem(int qid);
     void offerBoost();
     void collect();
+    void openBuffs();
     void openCity();
     void openDefence();
     void serveFood();

@@ -29,7 +29,7 @@ struct BuildingHooks {
     Opener openResearch;
 
     // skins and store
-    Opener openCityBuffs, openPrayer, openSkins;
+    Opener openPrayer, openSkins;
 
     // tower defence
     std::function<void(int buildId)> removePlant = [](int) {}, showPlantRange = [](int) {};

@@ -8,6 +8,7 @@
 #include "controller/city/cityHooks.h"
 #include "controller/city/cityNotices.h"
 #include "controller/city/cityShorthands.h"
+#include "controller/troops/ArmyController.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
 #include "records/city/CityState.h"
@@ -105,7 +106,7 @@ private:
             putAfter(unit, figure);
         };
         const Production made(m_resource);
-        const double income = made.base + made.bonus(), upKeep = cityHooks().upKeep();
+        const double income = made.base + made.bonus(), upKeep = armies().getTotalUpKeep();
         show(m_info1Label, m_info3Label, income);
         if (m_resource != kFood) return;
         show(m_info4Label, m_info5Label, upKeep);

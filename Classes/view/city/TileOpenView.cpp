@@ -2,6 +2,7 @@
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityNotices.h"
 #include "engine/scene/actions.h"
+#include "view/store/store.h"
 
 constexpr float kRowHeight = 46;
 

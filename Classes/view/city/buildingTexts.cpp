@@ -6,6 +6,7 @@
 #include "controller/city/buildingFacts.h"
 #include "controller/city/cityHooks.h"
 #include "controller/city/cityShorthands.h"
+#include "controller/troops/ArmyController.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
 #include "records/city/CityState.h"
@@ -100,7 +101,7 @@ static Facts rescue(Building b) {
 
 static Facts diner(Building b) {
     const FoodShopController* shop = FoodShopController::getInstance();
-    const int upKeep = int(cityHooks().upKeep());
+    const int upKeep = armies().getTotalUpKeep();
     BuildingFact eaten = of(3, figure("78000003", upKeep));
     eaten.tone = shop->isInState() ? BuildingFact::good : BuildingFact::bad;
     const BuildingFact state = shop->isInState() ? BuildingFact{lang("78000004"), CC_SECTOA(shop->getCountDownTime())}

@@ -1,6 +1,7 @@
 #include "hudKit.h"
 #include "records/alliance/AllianceInfo.h"
 #include "records/mail/MailState.h"
+#include "controller/items/ToolController.h"
 #include "controller/marches/EnemyInfoController.h"
 
 using namespace hud;
@@ -190,7 +191,7 @@ void HudAlerts::updateAllianceStatus() {
 void HudAlerts::refreshGoodsStatus() {
     m_bagBGNode3->stopAllActions();
     m_bagBGNode3->setPosition(m_goodsHome);
-    showCount(m_bagBGNode3, m_storeNum, hudHooks().newGoods());
+    showCount(m_bagBGNode3, m_storeNum, int(ToolController::getInstance()->newGoodsList.size()));
     if (!m_bagBGNode3->isVisible()) return;
     auto hop = [this](float by) {
         return Sequence::create(EaseExponentialIn::create(MoveTo::create(0.2f, m_goodsHome + Vec2(0, by))),

@@ -5,6 +5,7 @@
 #include "controller/platform/loadingRecords.h"
 #include "hudKit.h"
 #include "scene/cropscene/cityCalls.h"
+#include "view/store/store.h"
 
 using namespace hud;
 
@@ -30,7 +31,7 @@ struct Area {
 template <auto method> void run(W& hud, Touch*) { (hud.*method)(); }
 template <auto hook> void open(W&, Touch*) { (hudHooks().*hook)(); }
 template <auto hook> void confirm(W&, Touch*) { confirmSound(), (hudHooks().*hook)(); }
-template <int resource> void openItems(W&, Touch*) { confirmSound(), hudHooks().openResourceItems(resource); }
+template <int resource> void openItems(W&, Touch*) { confirmSound(), openResourceItems(resource); }
 
 bool always() { return true; }
 bool never() { return false; }
@@ -42,7 +43,6 @@ bool hasChapters() { return hasQuests() && hudHooks().chapter() && has<&H::openC
 bool hasPlainQuests() { return hasQuests() && !hudHooks().chapter(); }
 bool hasOffers() { return has<&H::openOffers>() && !isWindowOpen(); }
 bool explainsAlarm() { return has<&H::openWatchtower>() || hudHooks().isDefenceRunning(); }
-constexpr auto hasItems = has<&H::openResourceItems>;
 
 void switchScene(W& hud, Touch*) {
     if (sceneId() == kCity || sceneId() == kIsland) return hud.enterWorldMap();
@@ -59,16 +59,16 @@ constexpr Area areas[] = {  // the first hit wins
     // node,               kind,     leads somewhere,            does,                             screen,     mark
     {"m_kuangbg",          kDisplay, always,                     [](W&, Touch*) {}},  // the banner hides quest and chat
     {"m_mailBG",           kMenu,    has<&H::openMail>,          run<&W::onMailClick>,             "Mail",     "m_mailclick"},
-    {"m_vipNode",          kButton,  has<&H::openVip>,           run<&W::onVipBtnClick>,           "VIP"},
-    {"m_woodBarNode",      kStore,   hasItems,                   openItems<0>,                     "Rsrcbar"},
+    {"m_vipNode",          kButton,  always,                     run<&W::onVipBtnClick>,           "VIP"},
+    {"m_woodBarNode",      kStore,   always,                     openItems<0>,                     "Rsrcbar"},
     {"m_playerBG",         kDisplay, has<&H::openProfile>,       run<&W::onFaceClick>,             "PInfo"},
     {"m_chatBG",           kSwipe,   hasChat,                    swipeChat,                        "Chat"},
     {"m_quest",            kMenu,    has<&H::openHeroes>,        open<&H::openHeroes>},
-    {"m_stoneBarNode",     kStore,   hasItems,                   openItems<1>,                     "Rsrcbar"},
-    {"m_foodBarNode",      kStore,   hasItems,                   openItems<3>,                     "Rsrcbar"},
-    {"m_ironBarNode",      kStore,   hasItems,                   openItems<2>,                     "Rsrcbar"},
+    {"m_stoneBarNode",     kStore,   always,                     openItems<1>,                     "Rsrcbar"},
+    {"m_foodBarNode",      kStore,   always,                     openItems<3>,                     "Rsrcbar"},
+    {"m_ironBarNode",      kStore,   always,                     openItems<2>,                     "Rsrcbar"},
     {"m_homeBG",           kMenu,    hasWorld,                   switchScene},
-    {"m_storeBG",          kMenu,    has<&H::openStore>,         run<&W::onStoreBtnClick>,         nullptr,    "m_storeclick"},
+    {"m_storeBG",          kMenu,    always,                     run<&W::onStoreBtnClick>,         nullptr,    "m_storeclick"},
     {"m_allianceKuang",    kMenu,    has<&H::openAlliance>,      run<&W::onAllianceBtnClick>,      "Alliance"},
     {"m_configSet",        kButton,  has<&H::openSettings>,      confirm<&H::openSettings>},
     {"m_questGotoBg",      kQuest,   hasQuests,                  run<&W::onQuestBtnClick>},
@@ -120,7 +120,7 @@ void HudAreas::showAreas() {
         hasMenu |= area.kind == kMenu && area.isOpen();
     }
     m_menuBG->setVisible(hasMenu);
-    m_statusBtn->setVisible(has<&H::openStatus>());
+    m_statusBtn->setVisible(true);
 }
 
 // --- touches
@@ -206,7 +206,7 @@ void HudAreas::onMailClick() {
 void HudAreas::onVipBtnClick() {
     m_hud.onCancelMoveBuild();
     confirmSound();
-    call(hudHooks().openVip);
+    openVip();
 }
 
 void HudAreas::onFaceClick() {
@@ -226,7 +226,7 @@ void HudAreas::onAllianceBtnClick() {
 void HudAreas::onStoreBtnClick() {
     confirmSound();
     popups().removeAllPopupView();
-    call(hudHooks().openStore);
+    openStore();
     tellGuide("UI_goods");
 }
 
@@ -245,7 +245,7 @@ void HudAreas::onActivityClick() {
 
 void HudAreas::onStatusClick() {
     m_hud.onCancelMoveBuild();
-    call(hudHooks().openStatus);
+    openItemStatusList();
 }
 
 void HudAreas::onWorldFindClick() {

@@ -9,6 +9,7 @@
 #include "engine/ui/host_views.h"
 #include "hudKit.h"
 #include "view/queue/BuildQueueCell.h"
+#include "view/store/store.h"
 #include "controller/marches/WorldController.h"
 
 using namespace hud;
@@ -65,7 +66,7 @@ void HudGuide::start() {
     m_newuserHelpNode->setPositionY(m_node->getContentSize().height / 2 - 200);
     m_observers.onAny("msg_guide_startscene_first", [this](Ref* covered) { playGuideStartScene_One(dynamic_cast<Node*>(covered)); });
     observe<String>(m_observers, "show_guide_video", [this](String* file) { showVideo(file->str()); });
-    observe<Integer>(m_observers, "guide.prop.use", [](Integer* item) { call(hudHooks().openGuideProp, item->getValue()); });
+    observe<Integer>(m_observers, "guide.prop.use", [](Integer* item) { openPropGuide(item->getValue()); });
 }
 
 // --- pointing

@@ -67,7 +67,6 @@ struct HudHooks {
 
     // city views
     std::function<Node*()> makeOverview;
-    std::function<void()> openStatus;
 
     // equipment
     std::function<void()> openMaterials;
@@ -111,12 +110,6 @@ struct HudHooks {
     // research
     std::function<Node*(int qid)> makeResearchCell;
     std::function<bool(Node* cell)> isResearchCellWorking = [](Node*) { return false; };
-
-    // store
-    std::function<void()> openStore, openVip;
-    std::function<void(int resource)> openResourceItems;
-    std::function<void(int itemId)> openGuideProp;
-    std::function<int()> newGoods = [] { return 0; };
 
     // tower defence
     std::function<void()> openHealth, showDestroyedBuildings;

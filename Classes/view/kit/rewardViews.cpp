@@ -55,7 +55,7 @@ ItemCell* ItemCell::create(const Reward& reward, float size, const ItemLook& loo
     }
     const Rect box(Vec2(size, size) / -2, {size, size});
     if (look.tapped) TapArea::over(cell, box, look.tapped);
-    else if (look.tip) TapArea::over(cell, box, [cell] { cell->showTip(); });
+    else if (look.tip) TapArea::over(cell, box, [cell, description = look.description] { cell->showTip(description); });
     return cell;
 }
 
@@ -88,11 +88,11 @@ void ItemCell::addCount() {
         ->setString(m_reward.count < 100000 ? CC_CMDITOA(m_reward.count) : CC_ITOA_K(m_reward.count));
 }
 
-void ItemCell::showTip() {
+void ItemCell::showTip(std::string description) {
     Node* level = levelNode(kTipLevel);
     if (!level) return;
     auto* tip = ToastView::create(std::to_string(m_reward.id), this);
-    const std::string description = rewardDescription(m_reward);
+    if (description.empty()) description = rewardDescription(m_reward);
     tip->setNameAndDes(rewardName(m_reward), description.empty() ? CC_CMDITOA(m_reward.count) : description);
     const Size box = tip->getContentSize(), screen = Director::getInstance()->getWinSize();
     const Vec2 top = convertToWorldSpace({0, m_size / 2}), bottom = convertToWorldSpace({0, -m_size / 2});

@@ -13,6 +13,7 @@ struct ItemLook {
     bool named = false;                 // its name below it
     bool tip = true;                    // a tap tells name and description
     bool gray = false;                  // locked, or taken already
+    std::string description = {};       // for the tip, in place of the usual one
     std::function<void()> tapped = {};  // in place of the tip
 };
 
@@ -27,7 +28,7 @@ public:
 private:
     void addPicture();
     void addCount();
-    void showTip();
+    void showTip(std::string description);
     Reward m_reward;
     float m_size = 0;
     WeakObject<Node> m_tip;

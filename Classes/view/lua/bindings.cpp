@@ -24,6 +24,7 @@
 #include "controller/items/ToolController.h"
 #include "controller/lua/LuaPackage.h"
 #include "controller/lua/luaHooks.h"
+#include "records/troops/RefitState.h"
 #include "engine/base/utf8.h"
 #include "engine/lua/binder.h"
 #include "records/data.h"
@@ -34,6 +35,7 @@
 #include "services.h"
 #include "view/hud/UIComponent.h"
 #include "view/upgrade/UnlockViews.h"
+#include "view/store/store.h"
 
 using L = LuaController;
 using Text = const std::string&;
@@ -147,7 +149,11 @@ static void bindTroops(ScriptEngine& scripts) {
                      {"getHireQueueInfo", S::getHireQueueInfo},
                      {"getResData", S::getResData},
                      {"getRescueINfoData", [] { return RescueController::getInstance()->toJson(); }},
-                     {"getSkillInfoBySoldierType", [](int type, Text point) { return luaHooks().skillJson(type, point); }},
+                     {"getSkillInfoBySoldierType",
+                      [](int type, Text point) {
+                          const SkillInfo* skill = refits().findSkill(type, toInt(point));
+                          return skill ? skill->toJson() : "";
+                      }},
                      {"getSoldierSpine", U::getSoldierSpine},
                      {"showAccView", &L::showAccView},
                      {"showAcceleratePropsView", &L::showAcceleratePropsView},
@@ -179,7 +185,7 @@ static void bindWindows(ScriptEngine& scripts) {
              }},
             {"createPopupBaseView", S::createPopupBaseView},
             {"createPopupView", S::createPopupView},
-            {"openBagView", [](int storeTab) { luaHooks().openBag(storeTab != 0); }},
+            {"openBagView", [](int storeTab) { openStore(storeTab ? StoreTab::mall : StoreTab::bag); }},
             {"removeAllPopup", [] { popups()->removeAllPopupView(), luaHooks().openWaitingEvent(); }},
             {"removeAllPopupView", [] { popups()->removeAllPopupView(); }},
             {"removeLastPopup", [] { popups()->removeLastPopupView(), luaHooks().openWaitingEvent(); }},

@@ -89,9 +89,6 @@ void registerScripts() {
     features::add(windows);
     registerScriptSamples();
 
-    cityHooks().armyHired = readHiredArmy;
-    cityHooks().hireShopCame = readHirePrices;
-    cityHooks().refreshHireShop = [] { (new HireArmyRefreshCommand)->sendAndRelease(); };
     luaHooks().openSpeedUps = [](int kind, int building, int qid) { openPanel(AcceleratePropsView::create(kind, building, qid)); };
     uiHooks().scriptMessage = [](const std::string& json) { scripts()->recvLuaNetMessage(json); };
     utilHooks().systemBanner = [](double end, bool atOnce, const std::string& text, int type, const std::string& icon) {

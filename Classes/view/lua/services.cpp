@@ -13,6 +13,7 @@
 #include "controller/queue/QueueController.h"
 #include "controller/items/ToolController.h"
 #include "controller/lua/luaHooks.h"
+#include "controller/troops/ArmyController.h"
 #include "engine/base/convert.h"
 #include "engine/host/json.h"
 #include "engine/lua/script.h"
@@ -68,7 +69,7 @@ std::string scriptServices::getHireQueueInfo() {
 
 std::string scriptServices::getArmyInfoByArmyID(Text id) {
     const auto army = troopState().armyMap.find(id);
-    return army == troopState().armyMap.end() ? "" : toJson(army->second);
+    return army == troopState().armyMap.end() ? "" : toJson(army->second, int(armies().getLoad(army->second, 1)));
 }
 
 std::string scriptServices::getBuildingInforByItemID(int type) {

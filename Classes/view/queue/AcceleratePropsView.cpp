@@ -302,7 +302,7 @@ void AccelerateFreeTips::bindLayout(const Layout& layout) {
 
 bool AccelerateFreeTips::init() {
     if (!load("AccelerateTip")) return false;
-    const bool vipHelps = hudHooks().openVip && VipUtil::getVipLevel(data().playerInfo->vipScore) <= 9;
+    const bool vipHelps = VipUtil::ownLevel() < VipUtil::kTopLevel;
     m_shuoming->setString(lang(vipHelps ? "102618" : "102619"));
     m_vipIcon->setVisible(vipHelps);
     closeOutside(m_touch_node);

@@ -26,6 +26,7 @@
 #include "scene/cropscene/DozizedoBaseScene.h"
 #include "scene/cropscene/sceneHooks.h"
 #include "view/hud/hudHooks.h"
+#include "view/store/store.h"
 
 static std::vector<BuildQueueCell*> s_onScreen;
 
@@ -60,7 +61,7 @@ bool BuildQueueCell::init(int qid) {
     m_figure->setAnimation(0, "lock", true);
 
     m_observers.on("buil_queue_usevip", [this] {
-        if (m_qid != kFirst || !hudHooks().openVip) return;
+        if (m_qid != kFirst) return;
         showBubble(20);
         fireBorder(m_touchInfo3);
     });
@@ -201,7 +202,7 @@ void BuildQueueCell::blinkRent(int rentLeft, float seconds) {
 // --- bubbles
 
 void BuildQueueCell::addIntroTip() {
-    if (m_introTip || !hudHooks().openVip || FunBuildController::getInstance()->getMainCityLv() <= 4) return;
+    if (m_introTip || FunBuildController::getInstance()->getMainCityLv() <= 4) return;
     const PlayerInfo& player = *data().playerInfo;
     const bool isVip = player.vipEndTime > data().getWorldTime();
     if (isVip && (player.vipScore <= 0 || VipUtil::getVipLevel(player.vipScore) > 9)) return;
@@ -268,7 +269,7 @@ void BuildQueueCell::onTouchEnded(Touch* touch, Event*) {
     const CCSafeObject<BuildQueueCell> kept = this;
     if (hitsBubble(touch)) {
         hideBubble();
-        if (m_qid == kFirst && hudHooks().openVip) return hudHooks().openVip();
+        if (m_qid == kFirst) return void(openVip(true));
     }
     SoundController::sharedSound()->playEffects("city_building");
     const QueueInfo* queue = queues().getQueueInfoById(m_qid);

@@ -1,4 +1,60 @@
-// How this feature plugs in: its pushes, sections of the init reply, windows and scenes.
+// How the store's windows plug in.
+#include "VipStoreView.h"
 #include "controller/Features.h"
+#include "records/fillRecord.h"
+#include "storeKit.h"
 
-void registerStore() {}
+static void readVipPush(Dictionary* params) {
+    PlayerInfo& player = *data().playerInfo;
+    player.vipScore = params->getInt("score");
+    storeValue(player.vipEndTime, params->objectForKey("vipEndTime"), worldSeconds);
+    player.updateVipEffect(false);
+    postNotification("vip.refresh");
+}
+constexpr PushRow storePushes[] = {{"push.vip.info", readVipPush}};
+
+static PopupBaseView* openSamplePurchase() {
+    Purchase purchase = Purchase::ofItem(200202);
+    purchase.buy = [](int count) { return toolBox().buyTool(200202, count); };
+    return confirmPurchase(std::move(purchase));
+}
+
+static PopupBaseView* openLotteryItems() {
+    Dictionary* params = Dictionary::create();
+    params->set("cost", 900);
+    return openUseTool("qj.lottery.buy", params);
+}
+
+constexpr const char* kStockedBag = "server item 200741 10; server item 200742 5; server item 200501 3; server item 200311 5; "
+                                    "server item 200422 2; server item 200734 1; server state 510020 20000; server state 501051 3000";
+constexpr const char* kOpenVipStore = R"(server as me vip.store {"method":"upgradeVipStore"}; login)";
+
+constexpr WindowRow storeWindows[] = {
+    {"ItemStatusView", openItemStatusList, kStockedBag},
+    {"MerchantView", openMerchant, kStockedBag},
+    {"PropGuidePopupView", [] { return openPropGuide(200374); }, kStockedBag},
+    {"PropNewUseChestsView", [] { return openChestUse(200741); }, kStockedBag},
+    {"PropUseChestsView", [] { return openChestUse(200501); }, kStockedBag},
+    {"StoreBuyConfirmDialog", openSamplePurchase, kStockedBag},
+    {"StoreView", [] { return openStore(StoreTab::mall); }, kStockedBag},
+    {"StoreView.bag", [] { return openStore(StoreTab::bag); }, kStockedBag},
+    {"ToolNumSelectView", [] { return openToolNumSelect(200311, 3); }, kStockedBag},
+    {"UseItemStatusView", [] { return openItemStatus(2); }, kStockedBag},
+    {"UseItemStatusView.march", [] { return openItemStatus(14); }, kStockedBag},
+    {"UseResToolView", [] { return openResourceItems(Reward::kFood); }, kStockedBag},
+    {"UseResToolView.stamina", [] { return openResourceItems(kStaminaResource); }, kStockedBag},
+    {"UseStrengthToolView", [] { return openEnergyItems(); }, kStockedBag},
+    {"UseToolView", [] { return openUseTool("use.vip"); }, kStockedBag},
+    {"UseToolView.recall", [] { return openUseTool("march.cancel"); }, kStockedBag},
+    {"UseToolView.lottery", openLotteryItems, kStockedBag},
+    {"VipDetailView", [] { return openVip(); }, kStockedBag},
+    {"VipDetailView.top", [] { return openVip(); }, kOpenVipStore, 28},
+    {"VipStoreView", openVipStore, kOpenVipStore, 28},
+    {"VipstoreUpShowView", [] { return openVipStorePreview(VipStorePreview::upgrade); }, kOpenVipStore, 28},
+    {"VipstoreUpShowView.locked", [] { return openVipStorePreview(VipStorePreview::belowTopLevel); }, kStockedBag},
+};
+
+void registerStore() {
+    features::add(storePushes);
+    features::add(storeWindows);
+}

@@ -206,7 +206,7 @@ static PopupBaseView* openCarousels() {
         {heading, {10, 20}},
         {ArmyScrollView::create(carouselItems<Army>("icon_xianjing.png"), 2, 2, 416000000), {320, 170}},
         {ArcScrollView::create(carouselItems<ArcInfo>("building_icon.png"), 2, 2, kBuildCells), {320, 700}},
-        {ArmyScrollView::create(carouselItems<Army>("ico107000.png"), 2, 2, 423000000), {320, 400}},
+        {ArmyScrollView::create(carouselItems<Army>("ico107000_small.png"), 2, 2, 423000000), {320, 400}},
     });
 }
 

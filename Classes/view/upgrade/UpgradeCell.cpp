@@ -21,6 +21,7 @@
 #include "upgradeHooks.h"
 #include "view/items/itemWindows.h"
 #include "view/queue/AcceleratePropsView.h"
+#include "view/store/store.h"
 
 using namespace CCCommonUtils;
 
@@ -278,15 +279,15 @@ void RequirementRow::tick() {
 // --- where its button leads
 
 RequirementRow::Way RequirementRow::wayToResource() {
-    if (!upgradeHooks().getResource || (m_context != kBuilding && m_context != kResearch)) return nullptr;
+    if (m_context != kBuilding && m_context != kResearch) return nullptr;
     return [this] {
-        auto& open = upgradeHooks().getResource;
-        if (m_key == 0) return open(m_need.id, m_createInfo, "ResBuildCreateView", [] {});
-        if (m_context == kBuilding) return open(m_need.id, std::to_string(m_key), "ResBuildUpView", [] {});
-        postNotification("_science_close");
-        open(m_need.id, std::to_string(m_key), "ResScienceUpView", [building = m_reopen.first, science = m_reopen.second] {
+        if (m_key == 0 || m_context == kBuilding) return void(openResourceItems(m_need.id));
+        const int resource = m_need.id;
+        auto reopen = [building = m_reopen.first, science = m_reopen.second] {
             if (building && science && upgradeHooks().openSciencePopup) upgradeHooks().openSciencePopup(science, building);
-        });
+        };
+        postNotification("_science_close");
+        openResourceItems(resource, {.exit = reopen});
     };
 }
 

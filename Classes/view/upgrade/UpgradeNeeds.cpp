@@ -100,11 +100,6 @@ UpgradeNeeds needsOf(const FunBuildInfo& building, ScienceRows sciences) {
     return needs;
 }
 
-std::map<int, int>& neededAmounts() {
-    static std::map<int, int> amounts;
-    return amounts;
-}
-
 std::optional<RentOffer> rentOffer(int queueId, int jobSeconds) {
     constexpr long long kDay = 86400;
     const auto& rules = FunBuildController::getInstance()->buildingBase;

@@ -41,9 +41,6 @@ struct UpgradeNeeds {
 enum class ScienceRows { all, firstMissing };
 UpgradeNeeds needsOf(const FunBuildInfo& building, ScienceRows sciences = ScienceRows::all);  // level 0: one that is to be built
 
-// What the open window asks for, by resource: the store offers just enough.
-std::map<int, int>& neededAmounts();
-
 // The rent that makes a builder stay for a job.
 struct RentOffer {
     int days = 0, seconds = 0, gold = 0;

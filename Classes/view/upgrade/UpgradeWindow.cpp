@@ -23,6 +23,7 @@
 #include "upgradeHooks.h"
 #include "view/queue/queueHooks.h"
 #include <cfloat>
+#include "view/store/store.h"
 
 constexpr int kSpotAbovePlate = 5;
 constexpr int kStaysOpenFrom = 6;  // level of the headquarters; newcomers are to see what they bought

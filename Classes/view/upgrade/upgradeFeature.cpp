@@ -29,9 +29,4 @@ constexpr WindowRow upgradeWindows[] = {
     {"UpgradeUnlockDetailView.soldier", [] { return asDialog(UpgradeUnlockDetailView::create("107100", 1)); }},
 };
 
-constexpr LogoutRow logouts[] = {{100, [] { neededAmounts().clear(); }}};
-
-void registerUpgrade() {
-    features::add(logouts);
-    features::add(upgradeWindows);
-}
+void registerUpgrade() { features::add(upgradeWindows); }

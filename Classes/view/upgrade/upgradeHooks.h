@@ -20,10 +20,6 @@ struct UpgradeHooks {
     std::function<void(int scienceId, int buildingId)> openSciencePopup;
     std::function<std::optional<ScientistVisit>()> scientist = [] { return std::optional<ScientistVisit>(); };
 
-    // store
-    // `key` names what the resource is for, `caller` the kind of window that asks.
-    std::function<void(int resource, const std::string& key, const std::string& caller, std::function<void()> closed)> getResource;
-
     // troops
     std::function<void(const std::string& unitId, int buildingId)> openUnit;  // a soldier or a trap
 };

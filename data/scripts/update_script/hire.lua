@@ -87,6 +87,7 @@ end
 
 local function build(page)
     local shownIds, offers, rows, asked
+    L:sendMsg("user.armys", "")
     page.m_speedBtn:onClick(function() L:showAccView() end)
     page.m_refreshBtn:onClick(askForOffers)
 

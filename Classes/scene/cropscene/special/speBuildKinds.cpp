@@ -24,6 +24,7 @@
 #include "view/city/TileOpenView.h"
 #include "view/hud/hudHooks.h"
 #include "view/upgrade/UnlockViews.h"
+#include "view/store/store.h"
 
 using namespace specialIds;
 using namespace CCCommonUtils;
@@ -232,7 +233,6 @@ void SpeBuild::tapTavern() { showBoxBuildBtnsView(); }
 
 void SpeBuild::setUpMerchant() {
     if (needsTutorial()) return setAllBuildVisible(false);
-    if (!hooks().openMerchant) return;
     if (ToolController::getInstance()->getMerchante_state() != ToolController::kMerchantAway) {
         ToolController::getInstance()->setMerchante_state(ToolController::kMerchantHere);
         timelines()->runAnimationsForSequenceNamed("1");
@@ -254,7 +254,7 @@ void SpeBuild::tapMerchant() {
     sound("ui_confirm");
     if (needsTutorial()) return;
     if (buildings().getMainCityLv() < kMerchantLevel) showTip(kMerchant);
-    else openOrSayClosed(hooks().openMerchant);
+    else openMerchant();
 }
 
 // --- the supply ship

@@ -55,9 +55,8 @@ struct SpecialHooks {
     std::function<void()> openHatredRank;
 
     // store
-    std::function<void()> openMerchant;
     std::function<bool()> isFirstLoginPopPending = [] { return false; };
-    std::function<void()> endFirstLoginPop = [] {}, scheduleMonthCardNotice = [] {};
+    std::function<void()> endFirstLoginPop = [] {};
 
     // tower defence
     std::function<void()> forgetChosenStage = [] {};  // its map opens where the player has come to

@@ -1,0 +1,84 @@
+#include "VipStoreController.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/items/ToolController.h"
+#include "controller/payment/paymentResult.h"
+#include "records/data.h"
+#include "records/fillRecord.h"
+
+// clang-format off
+constexpr Field<VipItem> vipItemFields[] = {
+    {"id", &VipItem::id},             {"price", &VipItem::price},         {"itemId", &VipItem::itemId}, {"count", &VipItem::count},
+    {"currency", &VipItem::currency}, {"hot_price", &VipItem::hot_price}, {"isGray", &VipItem::isGray}, {"purchaseLimit", &VipItem::purchaseLimit},
+};
+// clang-format on
+
+VipStoreController* VipStoreController::getInstance() { return &GlobalData::state<VipStoreController>(); }
+
+void VipStoreController::initVipStore(const Dictionary& params) {
+    constexpr int kHidden = 1;
+    const Dictionary& store = *CCCommonUtils::castDict(params.objectForKey("vipstore"));
+    goods.clear();
+    greyGoods.clear();
+    lockGoods.clear();
+    storeValue(storeLevel, store.objectForKey("level"));
+    storeValue(data().playerInfo->vipActivePoint, store.objectForKey("activepoint"));
+    storeValue(data().playerInfo->vipUpgradePoint, store.objectForKey("upgradepoint"));
+    eachDictionary(store.getArray("goods"), [this](const Dictionary& entry) {
+        VipItem item;
+        fillRecord(item, vipItemFields, entry);
+        if (item.id.empty() || item.isGray == kHidden) return;
+        goods.push_back(item);
+        if (item.isGray) greyGoods.push_back(item);
+    });
+    eachDictionary(store.getArray("lockGoods"), [this](const Dictionary& entry) {
+        if (!entry.getString("id").empty()) lockGoods.emplace(entry.getString("id"), entry.getInt("num"));
+    });
+    postNotification("VIP_STORE_REFRSH");
+}
+
+void VipStoreController::upgradeVipStore(const Dictionary& params) {
+    data().playerInfo->vipStoreOpen = true;
+    initVipStore(params);
+    if (storeLevel > 1) CCCommonUtils::flyHint("", "", lang("170244"));
+}
+
+void VipStoreController::endBuy(const Dictionary& params) {
+    postNotification("buy.confirm.ok");
+    initVipStore(params);
+    FunBuildController::setGold(params, "gold");
+    if (const Dictionary* item = CCCommonUtils::castDict(params.objectForKey("goods"))->getDictionary("material"))
+        ToolController::getInstance()->pushAddTool(*item);
+    if (Array* equipment = params.getArray("equip")) paymentHooks().addEquipment(equipment);
+}
+
+const VipItem* VipStoreController::getItemInfoByGoodsId(const std::string& id) const {
+    const auto found = std::ranges::find(goods, id, &VipItem::id);
+    return found == goods.end() ? nullptr : &*found;
+}
+
+int VipStoreController::leftToday(const VipItem& item) const {
+    const auto bought = lockGoods.find(item.id);
+    return std::max(0, item.purchaseLimit - (bought == lockGoods.end() ? 0 : bought->second));
+}
+
+CommandBase* VipStoreController::itemBuy(int goodsId) {
+    if (goodsId < 0) return nullptr;
+    CommandBase* request = autoreleased(new VipStoreCommand("purchaseGoods", std::to_string(goodsId)));
+    request->send();
+    return request;
+}
+
+VipStoreCommand::VipStoreCommand(const std::string& method, const std::string& goodsId) : CommandBase("vip.store"), m_method(method) {
+    m_errors = Errors::hint;
+    putParam("method", method);
+    if (method == "purchaseGoods") putParam("id", goodsId);
+}
+
+void VipStoreCommand::onReply(const Dictionary& params) {
+    VipStoreController& store = *VipStoreController::getInstance();
+    if (m_method == "getpanelInfo") store.initVipStore(params);
+    else if (m_method == "upgradeVipStore") store.upgradeVipStore(params);
+    else if (m_method == "purchaseGoods") store.endBuy(params);
+}

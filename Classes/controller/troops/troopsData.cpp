@@ -1,0 +1,91 @@
+// What the server tells of the troops unasked: at login, and by pushes.
+#include "ArmyController.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "TroopsController.h"
+#include "controller/Features.h"
+#include "controller/net/PushBase.h"
+#include "records/data.h"
+#include "records/heroes/HeroState.h"
+#include "records/troops/RefitState.h"
+
+static void onTroopCounts(Dictionary* params) {
+    eachDictionary(params->getArray("soldiers"), [](const Dictionary& entry) { armies().refreshArmyFreeNum(entry); });
+    eachDictionary(params->getArray("fort"), [](const Dictionary& entry) { armies().refreshFortFreeNum(entry); });
+    if (params->has("soldiers") || params->has("fort")) postTroopsChanged();
+    armies().refreshLeaderState(*params);
+}
+
+static void onSoldiersGiven(Dictionary* params) {
+    eachDictionary(params->getArray("soldiers"), [](const Dictionary& entry) {
+        armies().refreshArmyFreeNum(entry);
+        if (!armies().getArmyInfo(entry.getString("id"))) return;
+        postTroopsChanged();
+        showSoldiersCame(entry.getString("id"), entry.getInt("add"));
+    });
+}
+
+static void onUnitValues(Dictionary* params) {
+    for (const char* list : {"army", "fort"})
+        eachDictionary(params->getArray(list), [](const Dictionary& entry) {
+            if (ArmyInfo* unit = armies().getUnit(entry.getString("id"))) unit->setArmyInfo(entry);
+        });
+}
+
+static void onWounded(Dictionary* params) {
+    eachDictionary(params->getArray("hospital"), [](const Dictionary& entry) { armies().refreshTreatDeadNum(entry); });
+    postNotification("armyNumChange");
+}
+
+static void onFoodEaten(Dictionary* params) {
+    if (storeValue(data().resourceInfo.food, params->objectForKey("food"))) postNotification("city_resources_update");
+}
+
+template <bool isArmy> static void onUnitOpened(Dictionary* params) { armies().openUnit(*params, isArmy); }
+static void onDefenders(Dictionary* params) { marchTroops().pushDefenceData(*params); }
+
+constexpr PushRow troopPushes[] = {
+    {"army.food", withParams<onFoodEaten>},
+    {"army.info", withParams<onTroopCounts>},
+    {"army.info.airborne.add", withParams<onSoldiersGiven>},
+    {"army.open", withParams<onUnitOpened<true>>},
+    {"army.up", withParams<onUnitValues>},
+    {"defence.push", withParams<onDefenders>},
+    {"fort.open", withParams<onUnitOpened<false>>},
+    {"hospital.receive", withParams<onWounded>},
+    {"push.pcounter", [](Dictionary*) {}},
+};
+
+static void readWall(Ref*, Dictionary* init) {
+    const Dictionary* wall = init->getDictionary("wall");
+    if (!wall) return;
+    marchTroops().autoDefenceType = wall->getInt("autoType", marchTroops().autoDefenceType);
+    if (wall->has("defense")) marchTroops().initDefenceData(wall->getDictionary("defense"));
+}
+
+static void readTreatmentEnd(Ref*, Dictionary* init) {
+    armies().treatFinishTime = 0;
+    eachDictionary(init->getArray("hospital"), [](const Dictionary& entry) {
+        if (entry.has("finish")) armies().setTreatFinishTime(entry.getDouble("finish") / 1000);
+    });
+}
+
+static void readHeroMarchRoom(Ref*, Dictionary* init) {
+    const Dictionary* switches = init->getDictionary("dataConfig");
+    if (!switches) return;
+    heroState().armyLimitBuffs = switches->getString("hero_army_limit_buff");
+    heroState().armyStarBuffs = switches->getString("hero_army_star_buff");
+}
+
+constexpr InitRow troopSections[] = {
+    {20, "dataConfig", readHeroMarchRoom},
+    {20, "troopTranList", [](Ref*, Dictionary* init) { refits().initTransfromInfo(init->getArray("troopTranList")); }},
+    {22, "wall", readWall},
+    {33, "army", [](Ref*, Dictionary*) { armies().noteUnlockLevels(); }},
+    {33, "hospital", readTreatmentEnd},
+    {52, "army_formation_max_count", [](Ref*, Dictionary* init) { marchTroops().initFormatData(*init); }},
+};
+
+void registerTroopData() {
+    features::add(troopPushes);
+    features::add(troopSections);
+}

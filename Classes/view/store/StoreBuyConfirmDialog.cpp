@@ -1,0 +1,162 @@
+// The question before every purchase. It sends nothing itself; when the caller's request has succeeded, the goods fly off.
+#include "Ext/GUI/ParticleController.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/YesNoDialog.h"
+#include "Ext/GUI/uiHooks.h"
+#include "controller/platform/SoundController.h"
+#include "engine/scene/actions.h"
+#include "storeKit.h"
+
+Purchase Purchase::ofItem(int itemId) {
+    const ToolInfo& item = toolOf(itemId);
+    const int price = int(item.price);
+    return {.goods = Reward::item(itemId),
+            .title = item.getName(),
+            .description = rewardDescription(Reward::item(itemId)),
+            .unitPrice = price,
+            .most = std::max(1, price > 0 ? data().playerInfo->gold / price : 1)};
+}
+
+static void topUp(int costType) {
+    if (costType == Purchase::kGold) uiHooks().openGoldStore();
+    else if (costType == Purchase::kStorePoints) openUseTool("use.vip");
+    else openResourceItems(costType);
+}
+
+class StoreBuyConfirmDialog : public AmountDialog {
+public:
+    static StoreBuyConfirmDialog* create(Purchase purchase) { return make<StoreBuyConfirmDialog>(std::move(purchase)); }
+    using PopupBaseView::init;
+    bool init(Purchase purchase);
+    void onShown() override;
+
+private:
+    BIND_ALL(m_sprBG, m_plate, m_topNode, m_sprIconBG, m_nodeIcon, m_lblTitle, m_subNode, m_lblDesc, m_numNode, m_barNode, m_editNode,
+             m_costNode, m_costNum, m_sprEffect, m_lblEffect, keyPressedBtnOk, onAddClick, onSubClick);
+    void onRemoveAnimationPlayBack(bool keep) override;
+    void dropSelector();
+    Vec2 placeOf(Node* node) const { return convertToNodeSpace(node->convertToWorldSpace(Vec2(node->getContentSize()) / 2)); }
+    long long total() const { return (long long)m_purchase.unitPrice * m_picker.amount(); }
+    bool canPay() const;
+    void keyPressedBtnOk();
+    void tellShortage();
+    void onOKBuy();
+    void playBuyEffect();
+    void showEffect();
+    FiniteTimeAction* flight();
+
+    Purchase m_purchase;
+    std::optional<Vec2> m_from, m_target;  // in the window's points
+    bool m_bought = false;
+    CCSafeObject<Node> m_sprBG, m_plate, m_topNode, m_sprIconBG, m_nodeIcon, m_subNode, m_numNode, m_costNode, m_sprEffect, m_lblEffect;
+    CCSafeObject<CCLabelVQ> m_lblTitle, m_lblDesc, m_costNum;
+    Busy m_waiting;
+    Observers m_observers{this};
+};
+
+bool StoreBuyConfirmDialog::init(Purchase purchase) {
+    if (!load("StoreBuyConfirmDialog", {itemIcons()})) return false;
+    m_purchase = std::move(purchase);
+    if (m_purchase.from) m_from = placeOf(m_purchase.from);
+    if (m_purchase.target) m_target = placeOf(m_purchase.target);
+    m_lblTitle->setString(m_purchase.title);
+    scrollText(m_subNode, CCLabelVQ::create(m_purchase.description, 20));
+    ItemCell::in(m_nodeIcon, m_purchase.goods, 136, {.counted = m_purchase.goods.count > 1, .tip = false});
+    showCurrency(m_costNode, m_purchase.costType, 38);
+    if (m_purchase.most > 0) m_numNode->setVisible(true);
+    else dropSelector();
+    makePicker(m_purchase.most, m_purchase.proposed, [this](int) {
+        m_costNum->setString(CC_CMDITOA(total()));
+        m_costNum->setColor(canPay() ? Color3B{255, 255, 255} : palette::red);
+    });
+    closeOutside(m_sprBG);
+    m_observers.on("buy.confirm.ok", [this] { playBuyEffect(); });
+    return true;
+}
+
+void StoreBuyConfirmDialog::dropSelector() {
+    const float less = m_numNode->getContentSize().height + 16;
+    for (Node* part : {m_sprBG.get(), m_plate.get()})
+        part->setContentSize({part->getContentSize().width, part->getContentSize().height - less});
+    m_sprBG->setPositionY(m_sprBG->getPositionY() + less / 2);
+    m_topNode->setPositionY(m_topNode->getPositionY() - less);
+}
+
+void StoreBuyConfirmDialog::onShown() {
+    const Vec2 home = placeOf(m_sprIconBG);
+    m_nodeIcon->setPosition(m_from.value_or(home));
+    m_nodeIcon->setScale(0.8f);
+    m_nodeIcon->runAction(Spawn::create(EaseExponentialOut::create(MoveTo::create(0.5f, home)), ScaleTo::create(0.25f, 1)));
+}
+
+void StoreBuyConfirmDialog::onRemoveAnimationPlayBack(bool keep) {
+    auto closed = std::exchange(m_purchase.closed, nullptr);
+    const bool bought = m_bought;
+    PopupBaseView::onRemoveAnimationPlayBack(keep);
+    if (closed) closed(bought);
+}
+
+bool StoreBuyConfirmDialog::canPay() const {
+    const int type = m_purchase.costType;
+    if (type > Purchase::kStorePoints) return total() <= toolOf(type).getCNT();
+    return total() <= INT_MAX && CCCommonUtils::isEnoughResourceByType(type, int(total()));
+}
+
+void StoreBuyConfirmDialog::keyPressedBtnOk() {
+    if (m_waiting.isShown() || m_bought) return;
+    if (!canPay()) return tellShortage();
+    if (m_picker.amount() == 1) return onOKBuy();
+    askText(lang("104954", m_purchase.title + " x " + CC_ITOA(m_picker.amount())), [this] { onOKBuy(); });
+}
+
+void StoreBuyConfirmDialog::tellShortage() {
+    constexpr int kMergerToken = 209701;
+    const int type = m_purchase.costType;
+    closeSelf();
+    if (type == kMergerToken) return toast("79001068");
+    if (type > Purchase::kStorePoints) return void(YesNoDialog::showYesDialog(lang("104957", toolOf(type).getName(), m_purchase.title)));
+    const std::string name = CCCommonUtils::getResourceNameByType(type);
+    YesNoDialog::open({.text = lang("104943", name, name), .ok = lang("104944", name), .yes = CallFunc::create([type] { topUp(type); })});
+}
+
+void StoreBuyConfirmDialog::onOKBuy() {
+    CommandBase* request = m_purchase.buy ? m_purchase.buy(m_picker.amount()) : nullptr;
+    if (!request) return;
+    m_waiting.show(this);
+    request->then(this, [this] { playBuyEffect(); })->orElse(this, [this] { m_waiting.hide(); });
+}
+
+void StoreBuyConfirmDialog::playBuyEffect() {
+    if (!m_waiting.isShown()) return;
+    m_waiting.hide();
+    m_bought = true;
+    m_sprBG->setVisible(false);
+    m_nodeIcon->stopAllActions();
+    m_nodeIcon->runAction(EaseExponentialOut::create(MoveTo::create(1, placeOf(m_sprBG))));
+    m_nodeIcon->runAction(Sequence::create(DelayTime::create(0.8f), CallAction::create([this] { showEffect(); }),
+                                           DelayTime::create(m_purchase.shrinksInPlace ? 0.2f : 0.7f), flight(),
+                                           CallAction::create([this] { closeSelf(); })));
+}
+
+void StoreBuyConfirmDialog::showEffect() {
+    SoundController::sharedSound()->playEffects("harvest_light");
+    ParticleController::burst(m_nodeIcon, "MallBag_", 3, {}, -1);
+    if (!m_target || m_purchase.shrinksInPlace) return;
+    for (Node* part : {m_sprEffect.get(), m_lblEffect.get()}) part->setPosition(*m_target);
+    m_lblEffect->setPositionY(m_target->y - 66);
+    m_lblEffect->setVisible(true);
+    m_sprEffect->runAction(FadeIn::create(1));
+}
+
+FiniteTimeAction* StoreBuyConfirmDialog::flight() {
+    if (!m_target) return ScaleTo::create(0.3f, 0);
+    if (m_purchase.shrinksInPlace) return ScaleTo::create(0.6f, 0.4f);
+    auto rise = Spawn::create(ScaleTo::create(0.6f, 0.4f), EaseExponentialOut::create(MoveTo::create(0.6f, *m_target + Vec2(-20, 70))));
+    return Sequence::create(rise, Spawn::create(ScaleTo::create(0.3f, 0), EaseOut::create(MoveTo::create(0.3f, *m_target))));
+}
+
+PopupBaseView* confirmPurchase(Purchase purchase) { return asDialog(StoreBuyConfirmDialog::create(std::move(purchase))); }
+
+void closeBuyConfirmation() {
+    if (auto* dialog = dynamic_cast<StoreBuyConfirmDialog*>(PopupViewController::getInstance()->getCurrentPopupView())) dialog->closeSelf();
+}

@@ -1,0 +1,139 @@
+// The items that complete one action, which a key names: held ones to use, the others to buy and use.
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/fireBorder.h"
+#include "engine/base/log.h"
+#include "records/store/VipUtil.h"
+#include "storeKit.h"
+#include "commands/marches/WorldCommands.h"
+
+namespace {
+struct Purpose;
+
+// All that the use needs, also when the window has gone before a purchase is answered.
+struct ToolTask {
+    const Purpose* purpose;
+    int itemId;
+    CCSafeObject<Dictionary> params;
+    WeakObject<PopupBaseView> window;
+    WeakObject<Node> list;
+};
+
+struct Purpose {
+    enum Buying { atOnce, afterQuestion, inQuantity };
+    const char *key, *title;
+    int item, type, type2;  // one item, or those of a kind
+    Buying buying;
+    bool closes;
+    CommandBase* (*use)(const ToolTask&);
+};
+
+CommandBase* useOnePiece(const ToolTask& task) { return sendItemUse(task.itemId, 1); }
+CommandBase* useAllPieces(const ToolTask& task) { return sendItemUse(task.itemId, toolOf(task.itemId).getCNT()); }
+CommandBase* recallMarch(const ToolTask& task) {
+    return sentNow(new WorldMarchCancelCommand(task.params->getString("marchId"), toolOf(task.itemId).uuid));
+}
+CommandBase* changePicture(const ToolTask& task) { return toolBox().useItemChnagePic(task.itemId, task.params->getString("pic")); }
+
+// clang-format off
+constexpr Purpose purposes[] = {
+    {"change.pic",         "104903", 200026, 0, 0,  Purpose::atOnce,        true,  changePicture},
+    {"march.cancel",       "104039", 200004, 0, 0,  Purpose::afterQuestion, true,  recallMarch},
+    {"march.cancel.rally", "115191", 200006, 0, 0,  Purpose::afterQuestion, true,  recallMarch},
+    {"qj.lottery.buy",     "170098", 0,      3, 7,  Purpose::afterQuestion, false, useOnePiece},
+    {"use.vip",            "103002", 0,      6, 11, Purpose::inQuantity,    false, useAllPieces},
+    {"use.vip.activity",   "103004", 0,      3, 12, Purpose::inQuantity,    false, useAllPieces},
+    {"use.vip.guide",      "103004", 0,      3, 12, Purpose::afterQuestion, false, useOnePiece},
+};
+// clang-format on
+
+void completeTask(const ToolTask& task) {
+    task.params->set("goodsId", toolOf(task.itemId).uuid);
+    CommandBase* request = task.purpose->use(task);
+    if (!request || !task.window) return;
+    request->busy(task.list.get());
+    if (task.purpose->closes) request->then(task.window.get(), [window = task.window] { closePanel(window.get()); });
+}
+
+CommandBase* buyForTask(const ToolTask& task, int count) {
+    CommandBase* request = sendItemPurchase(task.itemId, count, "UseToolView");
+    return request ? request->then(holding(task, completeTask)) : nullptr;
+}
+}
+
+class UseToolView : public ItemListWindow {
+public:
+    static UseToolView* create(const Purpose* purpose, Dictionary* params) { return make<UseToolView>(purpose, params); }
+    using PopupBaseView::init;
+    bool init(const Purpose* purpose, Dictionary* params);
+    HudMode hudMode() const override { return HudMode::store; }
+    void onShown() override {
+        setTitleName(lang(m_purpose->title));
+        refreshItems();
+    }
+    void use(int itemId) override;
+    void buy(int itemId) override;
+    void dress(UseToolCell& cell, int itemId) override;
+
+private:
+    BIND_ALL(m_infoList, m_numTTF);
+    bool isFor(std::string_view key) const { return key == m_purpose->key; }
+    ToolTask taskOf(int itemId) { return {m_purpose, itemId, m_params, this, m_infoList.get()}; }
+    std::vector<int> listedItems() override;
+    void refreshItems() override {
+        ItemListWindow::refreshItems();
+        m_numTTF->setString(lang("170099", CC_CMDITOA(data().resourceInfo.diamond), m_params->getInt("cost")));
+    }
+
+    const Purpose* m_purpose = nullptr;
+    CCSafeObject<Dictionary> m_params;
+    CCSafeObject<CCLabelVQ> m_numTTF;
+};
+
+bool UseToolView::init(const Purpose* purpose, Dictionary* params) {
+    if (!load("UseToolView", {itemIcons()})) return false;
+    m_purpose = purpose;
+    m_params = params ? params : Dictionary::create();
+    neededAmounts().clear();
+    makeList();
+    followItems();
+    m_numTTF->setVisible(isFor("qj.lottery.buy"));
+    if (m_numTTF->isVisible()) placeList(m_numTTF->boundingBox().origin.y - 4);
+    return true;
+}
+
+std::vector<int> UseToolView::listedItems() {
+    if (m_purpose->item) return {m_purpose->item};
+    std::vector<int> ids;
+    std::ranges::copy_if(toolBox().typeMap[m_purpose->type], std::back_inserter(ids), [this](int id) {
+        return toolOf(id).type2 == m_purpose->type2 && (toolOf(id).getCNT() > 0 || toolOf(id).price > 0);
+    });
+    return ids;
+}
+
+void UseToolView::dress(UseToolCell& cell, int itemId) {
+    constexpr int kDayCard = 200374;
+    if (isFor("use.vip.guide") && itemId == kDayCard && cell.useButton()->isVisible() && !VipUtil::wasEverActive())
+        fireBorder(cell.useButton());
+}
+
+void UseToolView::use(int itemId) {
+    if (m_purpose->buying == Purpose::inQuantity && toolOf(itemId).getCNT() > 1) openToolNumSelect(itemId);
+    else completeTask(taskOf(itemId));
+}
+
+void UseToolView::buy(int itemId) {
+    auto buyOne = [this, itemId] { waitFor(buyForTask(taskOf(itemId), 1)); };
+    if (m_purpose->buying == Purpose::atOnce) return buyOne();
+    if (m_purpose->buying == Purpose::afterQuestion) return confirmOneItem(itemId, live(buyOne));
+    Purchase purchase = Purchase::ofItem(itemId);
+    purchase.most = std::min(purchase.most, 100);
+    purchase.buy = [task = taskOf(itemId)](int count) { return buyForTask(task, count); };
+    confirmPurchase(std::move(purchase));
+}
+
+PopupBaseView* openUseTool(const std::string& key, Dictionary* params) {
+    const Purpose* purpose = std::ranges::find(purposes, key, &Purpose::key);
+    if (purpose != std::end(purposes)) return asPanel(UseToolView::create(purpose, params));
+    logWarn("no items are used for {}", key);
+    return nullptr;
+}

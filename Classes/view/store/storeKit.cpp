@@ -1,0 +1,182 @@
+#include "storeKit.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/YesNoDialog.h"
+#include "Ext/GUI/fireBorder.h"
+#include "Ext/shorthands.h"
+#include "controller/platform/SoundController.h"
+#include "Ext/GUI/levels.h"
+#include "records/heroes/HeroState.h"
+
+CommandBase* sentNow(CommandBase* request) {
+    autoreleased(request)->send();
+    return request;
+}
+
+CommandBase* sendItemUse(int id, int count, bool stateConfirmed, const std::string& heroId) {
+    return toolBox().useTool(id, count, true, stateConfirmed, heroId);
+}
+
+CommandBase* sendItemPurchase(int id, int count, const char* source) {
+    return toolBox().buyTool(id, count, nullptr, 0, true, false, source);
+}
+
+void confirmOneItem(int id, std::function<void()> yes) {
+    YesNoDialog::showButtonAndGold(lang("104919"), CallFunc::create(std::move(yes)), lang("104906").c_str(), int(toolOf(id).price));
+}
+
+void showCurrency(Node* holder, int costType, float size) {
+    holder->removeAllChildren();
+    if (costType > Purchase::kStorePoints) ItemCell::in(holder, Reward::item(costType, 0), size, {.tip = false});
+    else icon(holder, costType == Purchase::kStorePoints ? "item513.png" : CCCommonUtils::getResourceIconByType(costType), size);
+}
+
+void strikeThrough(Label* price, Node* line, long long amount) {
+    price->setVisible(amount > 0);
+    line->setVisible(amount > 0);
+    price->setString(CC_CMDITOA(amount));
+    line->setContentSize({price->getTextSize().width + 10, line->getContentSize().height});
+}
+
+void closePanel(PopupBaseView* panel) {
+    PopupViewController* windows = PopupViewController::getInstance();
+    while (panel->isRunning() && windows->getCurrentPopupView() && !windows->getCurrentPopupView()->getInFlag() && !windows->isAnimating())
+        windows->removeLastPopupView();  // a question of its own
+    if (windows->getCurrentPopupView() == panel) windows->goBackPopupView();
+    else panel->closeSelf();
+}
+
+void tellItemUsed(int id) {
+    CCCommonUtils::flyHintWithDefault(rewardPicture(Reward::item(id)), lang("104908"), lang("104909", toolOf(id).getName()), 1);
+}
+
+void playTapSound() { SoundController::sharedSound()->playEffects("ui_confirm"); }
+
+bool holdsPrisoners() {
+    return std::ranges::any_of(heroState().heroMap, [](auto& entry) {
+        return entry.first.find(data().playerInfo->uid) == std::string::npos && !entry.second.heroUid.empty();
+    });
+}
+
+// --- details
+
+// The "para" of a chest that can be shared is a text's key.
+Rewards contentsOf(const ToolInfo& item) {
+    return item.type == ToolInfo::kChest && item.paraMap.size() > 1 ? itemRewardsOf(item.para) : Rewards();
+}
+
+class StoreMallCellTip : public Node, public LayoutView {
+public:
+    static StoreMallCellTip* create(const ToolInfo& item) { return make<StoreMallCellTip>(item); }
+    using Node::init;
+    bool init(const ToolInfo& item) {
+        if (!load("StoreMallCellTip")) return false;
+        const Rewards contents = contentsOf(item);
+        const GridLook look{.size = 96, .gap = 20, .item = {.named = true, .tip = false}};
+        m_titleName->setString(item.getName());
+        m_desLabel->setString(contents.empty() ? lang(item.description) : "");
+        RewardGrid::in(m_rewardList, contents, look);
+        const float body = contents.empty() ? m_desLabel->getContentSize().height
+                                            : RewardGrid::heightOf(contents.size(), m_rewardList->getContentSize().width, look);
+        const float more = body + 14 - m_rewardList->getPositionY();
+        for (Node* part : std::initializer_list<Node*>{m_titleName, m_desLabel, m_rewardList})
+            part->setPositionY(part->getPositionY() + more);
+        setContentSize({getContentSize().width, getContentSize().height + more});
+        m_rewardBG->setContentSize(getContentSize());
+        return true;
+    }
+
+private:
+    BIND_ALL(m_rewardBG, m_titleName, m_desLabel, m_rewardList);
+    CCSafeObject<Node> m_rewardBG, m_rewardList;
+    CCSafeObject<CCLabelVQ> m_titleName, m_desLabel;
+};
+
+void clearHints() {
+    if (Node* hints = levelNode(kHintLevel)) hints->removeAllChildren();
+}
+
+static void showDetails(Node* picture, int itemId) {
+    Node* hints = levelNode(kHintLevel);
+    if (!hints) return;
+    auto* tip = StoreMallCellTip::create(toolOf(itemId));
+    const Size box = tip->getContentSize();
+    const Vec2 foot = picture->convertToWorldSpace({}), head = picture->convertToWorldSpace(Vec2(picture->getContentSize()));
+    const float y = head.y + box.height < window().height ? head.y : foot.y - box.height;
+    tip->setName("StoreMallCellTip");
+    tip->setPosition(hints->convertToNodeSpace({std::min(foot.x, window().width - box.width - 8), std::max(y, 0.f)}));
+    hints->addChild(tip);
+}
+
+void showDetailsOnHold(Node* picture, int itemId) {
+    TapArea* area = TapArea::over(picture, nullptr);
+    area->held = [area, picture, itemId](bool down) {
+        if (down) return area->scheduleOnce([picture, itemId](float) { showDetails(picture, itemId); }, 0.2f, "hold");
+        area->unschedule("hold");
+        clearHints();
+    };
+}
+
+// --- amounts
+
+void AmountDialog::makePicker(int most, int proposed, std::function<void(int)> changed) {
+    m_picker.make({m_barNode, m_editNode}, changed);
+    m_picker.setRange(1, most);
+    m_picker.setAmount(proposed);
+    if (changed) changed(m_picker.amount());
+}
+
+void AmountDialog::closeAndTell(const std::function<CommandBase*()>& send) {
+    closeSelf();
+    if (CommandBase* request = send()) postNotification("addWaitInterface", request);
+}
+
+// --- lists of items
+
+void UseToolCell::setData(int itemId, ItemListWindow* window) {
+    const ToolInfo& item = toolOf(itemId);
+    const bool isHeld = item.getCNT() > 0;
+    m_itemId = itemId;
+    m_window = window;
+    setName("item" + std::to_string(itemId));
+    ItemCell::in(m_picNode, Reward::item(itemId, 0), 104, {.tip = false});
+    m_nameLabel->setString(item.getName());
+    m_desLabel->setString(rewardDescription(Reward::item(itemId)));
+    m_numLabel->setString(isHeld ? lang("80170010", CC_CMDITOA(item.getCNT())) : "");
+    m_inBtnGoldNum->setString(CC_CMDITOA(int(item.price)));
+    m_useBtn->setVisible(isHeld);
+    m_buyNode->setVisible(!isHeld && item.price > 0);
+    m_receiveGlow->setVisible(false);
+    m_useBtn->setTitleForState(lang("102137"), ControlState::normal);
+    fireBorder(m_useBtn, false);
+    window->dress(*this, itemId);
+}
+
+void UseToolCell::setChosen(bool chosen) {
+    m_receiveGlow->setVisible(chosen);
+    m_useBtn->setTitleForState(lang(chosen ? "cancel_btn_label" : "171001"), ControlState::normal);
+}
+
+void UseToolCell::onClickUseBtn() { m_window->use(m_itemId); }
+void UseToolCell::onClickBuyBtn() { m_window->buy(m_itemId); }
+
+void ItemListWindow::makeList() {
+    m_list.make(m_infoList, {610, 125}, nullptr, {.empty = "80170011"});
+    m_observers.on("addWaitInterface", [this](CommandBase* request) { waitFor(request); });
+}
+
+void ItemListWindow::placeList(float top) {
+    const Size room(m_infoList->getContentSize().width, top - m_infoList->getPositionY());
+    if (room == m_infoList->getContentSize()) return;
+    m_infoList->setContentSize(room);
+    m_list.table()->setViewSize(room);
+    m_list.refresh();
+}
+
+void ItemListWindow::followItems() {
+    for (const char* name : {"msg_refreash_tool_data", "msg.tool.change"}) m_observers.on(name, [this] { refreshItems(); });
+}
+
+void ItemListWindow::refreshItems() {
+    const std::vector<int> ids = listedItems();
+    m_list.show(int(ids.size()), [this, ids](UseToolCell* cell, int index) { cell->setData(ids[index], this); });
+}

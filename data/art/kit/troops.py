@@ -1,0 +1,112 @@
+"""Whole soldiers, traps as solid things, and the road of the march window."""
+from math import cos, pi, sin
+
+import numpy as np
+
+from . import puppets
+from .buildings import barrel
+from .materials import CRATE, DARK, DIRT, FURNACE, HAZARD, RED, RUST, STEEL, WOOD, paint
+from .painters import _solid, painter
+from .heads import cap, face, gas_mask, hair, helmet, hood, zombie_face
+from .solids import Scene, draw
+
+puppets.LOOKS.update({
+    'juggernaut': puppets._look(lambda s: (face(s, '#c08a66'), gas_mask(s), helmet(s, '#c9962f', False)), '#23282d', vest='#c9962f', fat=1.15),
+    'commando': puppets._look(lambda s: (face(s, '#d9a27c'), helmet(s, '#1f2a24')), '#1f2a24', vest='#3f8a4a'),
+    'alpha': puppets._look(lambda s: (zombie_face(s, '#7fc46a'), hood(s, '#2b2433')), '#2b2433', skin='#7fc46a', bare=True, fat=1.3),
+    'mercenary': puppets._look(lambda s: (face(s, '#b97f58'), hair(s, '#2b211b', 'short'), cap(s, '#2f4f7a', beret=True)), '#3b4a63',
+                               vest='#d8752c'),
+})
+GEAR = {'guard': ('baton', 'shield'), 'breaker': ('axe', 'shield'), 'juggernaut': ('axe', 'shield'), 'gunner': ('rifle',),
+        'marksman': ('rifle',), 'commando': ('rifle',), 'mercenary': ('rifle',)}
+
+
+def _standing(who):
+    s, look = Scene(), puppets.LOOKS[who]
+    with s.at(turn=45, tilt=-30), s.at(turn=puppets.TURN):
+        with s.at(0.08, 0, 6.05):
+            look.head(s)
+        puppets.body(s, look)
+        for side in (-1, 1):
+            for limb in (puppets.thigh, puppets.shin, puppets.arm, puppets.hand):
+                limb(s, look, side)
+        for gear, side in zip(GEAR.get(who, ()), (-1.12, 1.3)):
+            getattr(puppets, gear)(s, look, side)
+    return s
+
+
+@painter
+def soldier(w, h, who):
+    """One of the people of the skeletons, standing."""
+    return draw(_standing(who), w, h, h / 8.6, (w * 0.48, h * 0.06), shadow=0, sky=12, ink=0.6, wear=0.1)
+
+
+def _ring(count, radius):
+    return [(radius * cos(2 * pi * i / count + 0.4), radius * sin(2 * pi * i / count + 0.4)) for i in range(count)]
+
+
+def _spikes(s, grade):
+    metal = (WOOD, RUST, STEEL)[grade]
+    s.box(0, 0, 0.1, 2.7, 2.7, 0.2, (CRATE, CRATE, DARK)[grade])
+    steps = 3 + grade
+    for i in range(steps * steps):
+        x, y = (i % steps / (steps - 1) - 0.5) * 2.2, (i // steps / (steps - 1) - 0.5) * 2.2
+        s.rod((x, y, 0.3), (x * 1.12, y * 1.12, 1.25 + 0.2 * grade + 0.15 * (i % 2)), 0.15, metal, end=0.05)
+
+
+def _mines(s, grade):
+    shell = paint(('#6f7448', '#59604a', '#3a3f45')[grade], dirt=0.3)
+    for x, y in _ring(3 + grade, 1.05):
+        size = 0.72 - 0.08 * grade
+        s.drum(x, y, 0.1, size, 0.38, shell, top=0.88)
+        s.drum(x, y, 0.48, size * 0.55, 0.1, HAZARD if grade else DARK)
+        s.drum(x, y, 0.58, size * 0.2, 0.16, RED)
+
+
+def _launcher(s, grade):
+    frame = paint(('#6f7448', '#a08a58', '#3a3f45')[grade], dirt=0.3)
+    s.drum(0, 0, 0.1, 1.1, 0.3, DARK)
+    s.box(0, 0, 0.4, 0.8, 1.0, 0.8, frame, top=0.8)
+    for row in range(1 + (grade > 0)):
+        for y in (-0.5, 0, 0.5) if grade == 2 else (-0.28, 0.28):
+            z = 1.0 + 0.5 * row
+            s.rod((-0.9, y, z), (0.9, y, z + 0.8), 0.24, frame)
+            s.rod((0.9, y, z + 0.8), (1.35, y, z + 1.0), 0.2, RED, end=0.1)
+
+
+def _fire_pit(s, grade):
+    s.drum(0, 0, 0.1, 1.25, 0.35, (RUST, DARK, STEEL)[grade])
+    s.drum(0, 0, 0.2, 1.05, 0.3, FURNACE)
+    for i, (x, y) in enumerate([(0, 0), *_ring(5, 0.6)]):
+        s.rod((x, y, 0.45), (x * 0.7, y * 0.7, 1.3 + 0.3 * grade + 0.6 * (i == 0)), 0.36, paint('#ffb030', dirt=0, glow=0.9), end=0.05)
+    for x, y in ((-1.35, 0.5), (-0.5, 1.4), (1.2, 1.0))[:1 + grade]:
+        with s.at(x, y, 0.1, scale=0.9):
+            barrel(s, 0, 0, 0, '#c2402c')
+
+
+@painter
+def trap(w, h, kind, tier=0):
+    """kind 0 to 3; the higher tiers are larger and of better stuff."""
+    def build(s):
+        s.drum(0, 0, 0, 2.0, 0.1, DIRT, top=0.95, sides=28)
+        (_spikes, _mines, _launcher, _fire_pit)[int(kind)](s, min(2, int(tier) // 3))
+    return _solid(w, h, build, 3.15, 0.34, shadow=0.3, fine=2)
+
+
+@painter
+def road(w, h):
+    """Dry grass with a dirt track; its ends meet."""
+    dice = np.random.default_rng(7)
+
+    def noise(size):
+        waves = np.fft.rfft2(dice.normal(size=(h, w)))
+        distance = np.hypot(np.fft.fftfreq(h)[:, None] * 0.6, np.fft.rfftfreq(w)[None, :])
+        field = np.fft.irfft2(waves * np.exp(-(distance * size) ** 2), (h, w))
+        return field / field.std()
+
+    across = np.abs(np.linspace(-1, 1, h))[:, None] + 0.06 * noise(40)
+    grass = np.clip((across - 0.66) * 9, 0, 1)[..., None]
+    colour = np.array([0.52, 0.42, 0.28]) * (1 - grass) + np.array([0.40, 0.44, 0.24]) * grass
+    ruts = 0.10 * np.exp(-((across - 0.28) / 0.07) ** 2)
+    light = 1 + 0.05 * noise(4) + 0.05 * noise(22) - ruts
+    return np.dstack([np.clip(colour * light[..., None], 0, 1), np.ones((h, w))]).astype(np.float32)

@@ -1,0 +1,125 @@
+#include "storePlay.h"
+#include "records/heroes/HeroState.h"
+
+namespace {
+std::string wayTaken;
+void noteWay(int itemId) { wayTaken = std::to_string(itemId); }
+
+void chooseOnly(Game& game, int item, int count = 1) {
+    game.play("close; wait .5");
+    for (auto& [id, tool] : tools().getTools())
+        if (tool.getCNT() > 0) game.play(fmt::format("server item {} 0", id));
+    game.play(fmt::format("server item {} {}; wait .2", item, count));
+    openStore(StoreTab::bag);
+    game.play(fmt::format("wait .4; tap item{}; wait .2", item));
+}
+}
+
+TEST_CASE("the bag's panel opens, moves and closes, and the last piece vanishes") {
+    Game game({.level = 12, .prepare = emptyBag});
+    for (int item : {200200, 200201, 200202, 200203, 200411, 200735}) game.play(fmt::format("server item {} 1", item));
+    game.play("tap m_storeBG; wait .5");
+    CHECK(!game.find("item200735"));
+    game.play("tap item200201; wait .2");
+    CHECK((game.find("m_desNode") && !game.find("m_useBtn")));
+    game.play("tap item200411; wait .2");
+    CHECK(game.text("m_nameLabel") == tools().getToolInfoById(200411).getName());
+    CHECK(std::ranges::count_if(findNodes("m_desNode"), isOnScreen) == 1);
+    game.play("tap item200411; wait .2");
+    CHECK(!game.find("m_desNode"));
+    game.play("tap item200411; wait .2; tap 320,1100; wait .2");
+    CHECK(!game.find("m_desNode"));
+
+    game.play("tap item200411; wait .2; tap m_useBtn; wait .4");
+    agree(game);
+    game.wait(1.5);
+    CHECK(held(200411) == 0);
+    CHECK((!game.find("item200411") && !game.find("m_desNode")));
+}
+
+TEST_CASE("each rule of the use button") {
+    Game game({.level = 12, .prepare = emptyBag});
+    for (int id : {200010, 200011, 200021, 200026, 208016}) addItemWay({.id = id, .use = noteWay});
+    addItemWay({.type = 3, .type2 = 16, .use = noteWay});
+    enum Outcome { window, way, request, hint };
+    const struct {
+        int item;
+        const char* question;  // null: none is asked
+        Outcome outcome;
+        const char* what;
+    } cases[] = {
+        {200011, nullptr, way, "200011"},
+        {200010, nullptr, way, "200010"},
+        {208016, nullptr, way, "208016"},
+        {200741, nullptr, window, "PropNewUseChestsView"},
+        {200511, nullptr, window, "PropUseChestsView"},
+        {200382, nullptr, way, "200382"},
+        {200311, nullptr, window, "ToolNumSelectView"},
+        {200590, nullptr, window, "ChestUseView"},
+        {200008, nullptr, hint, "170441"},
+        {208019, nullptr, hint, "79011086"},
+        {200028, "104920", request, "building.addOutPut"},
+        {200021, "104955", way, "200021"},
+        {200026, "104955", way, "200026"},
+        {200736, "104955", hint, "79011200"},
+        {200427, "104955", request, "item.use"},
+        {200032, "104955", window, ""},
+    };
+    for (auto& each : cases) {
+        INFO(each.item);
+        chooseOnly(game, each.item);
+        game.forgetSent();
+        wayTaken.clear();
+        game.play("tap m_useBtn; wait .4");
+        if (each.question) {
+            CHECK(game.find(lang(each.question).substr(0, lang(each.question).find('{'))));
+            agree(game);
+        }
+        game.wait(0.4);
+        if (each.outcome == window) CHECK(topWindow() == each.what);
+        else if (each.outcome == way) CHECK(wayTaken == each.what);
+        else if (each.outcome == hint) CHECK(says(game, lang(each.what)));
+        else CHECK(std::pair(game.sent(each.what).size(), held(each.item)) == std::pair(size_t(1), 0));
+    }
+    CHECK(buildings().isMoveMode());
+}
+
+TEST_CASE("a question keeps its item, a running boost is asked about once, and prisoners are warned of") {
+    Game game({.level = 12, .prepare = emptyBag});
+    game.play("server state 510080 600");
+    chooseOnly(game, 200427);
+    game.play("tap m_useBtn; wait .4; server item 200200 3; wait .2");
+    postNotification("msg_refreash_tool_data");  // the rows are filled anew under the question
+    agree(game);
+    CHECK(says(game, lang("101432")));
+    agree(game);
+    CHECK(std::pair(held(200427), held(200200)) == std::pair(0, 3));
+    CHECK(topWindow() == "StoreView");
+
+    heroState().heroMap["777_240001"].heroUid = "777";
+    chooseOnly(game, 200401);
+    game.play("tap m_useBtn; wait .4");
+    CHECK(says(game, lang("78000190")));
+}
+
+TEST_CASE("an item that goes bad tells how long it keeps, and is gone then") {
+    Game game({.level = 12, .prepare = emptyBag});
+    chooseOnly(game, 200734);
+    game.wait(2);
+    CHECK(textIn(game, "m_desNode", "m_timeLabel").substr(0, 18) == "Valid for 2d 23:59");
+    game.play("close");
+    game.skip(3 * 86400 + 5, 3600);
+    game.wait(2);
+    CHECK(held(200734) == 0);
+}
+
+TEST_CASE("a boost that is refused or lost is back in the bag") {
+    auto story = [](Game& game) {
+        chooseOnly(game, 200028);
+        game.play("tap m_useBtn; wait .4");
+        agree(game);
+    };
+    replayWithMishaps({.level = 12, .prepare = emptyBag}, story, [](Game& game, const Mishap& mishap) {
+        if (mishap.request == "building.addOutPut") CHECK((held(200028) == 1 && game.find("item200028")));
+    });
+}

@@ -1,0 +1,222 @@
+#include "storePlay.h"
+#include "Ext/utils/dailyReset.h"
+
+constexpr int kFoodPack = 200311;  // 10,000
+
+TEST_CASE("a shortage is filled on the spot: the dialog proposes what covers it, and the packs are opened at once") {
+    Game game({.level = 12, .prepare = [](server::Player& player) { emptyBag(player), setFood(player, 50000); }});
+    const int before = gold(), food = data().resourceInfo.food;
+    neededAmounts() = {{3, food + 25000}};
+    openResourceItems(3);
+    neededAmounts().clear();  // as the window below does when it leaves
+    game.wait(0.5);
+    tapIn(game, "item200311", "m_buyBtn");
+    CHECK(shownAmount(game) == "3");
+    CHECK(game.text("m_costNum") == "24");
+    game.play("tap m_btnOk; wait .4");
+    agree(game);
+    game.wait(3);
+    CHECK(topWindow() == "UseResToolView");
+    CHECK(gold() == before - 24);
+    CHECK(held(kFoodPack) == 0);
+    CHECK(data().resourceInfo.food == doctest::Approx(food + 30000).epsilon(0.005));
+
+    game.play("close; wait .5; tap m_foodBarNode; wait .5");
+    tapIn(game, "item200311", "m_buyBtn");
+    CHECK(shownAmount(game) == "1");
+
+    game.play("close; server item 200311 5; wait .5");
+    neededAmounts() = {{3, data().resourceInfo.food + 25000}};
+    openResourceItems(3);
+    game.wait(0.5);
+    tapIn(game, "item200311", "m_useBtn");
+    CHECK(shownAmount(game) == "3");
+    tapIn(game, "ToolNumSelectView", "m_useBtn");
+    game.wait(1);
+    CHECK(held(kFoodPack) == 2);
+    CHECK(textIn(game, "item200311", "m_numLabel") == lang("80170010", 2));
+}
+
+TEST_CASE("the resource window has a tab for each resource that the city knows") {
+    for (auto [level, tabs] : {std::pair{3, 2}, {8, 3}, {12, 4}}) {
+        Game game({.level = level});
+        game.play("tap m_woodBarNode; wait .5");
+        int shown = 0;
+        for (const char* tab : {"m_woodBtn", "m_foodBtn", "m_ironBtn", "m_stoneBtn"}) shown += bool(game.find(tab));
+        CHECK(shown == tabs);
+        game.play("tap m_foodBtn; wait .3");
+        CHECK((game.find("item200310") && !game.find("item200300")));
+    }
+}
+
+TEST_CASE("what was paid for is used, although all windows have closed before the answer") {
+    Game game({.level = 12, .prepare = emptyBag});
+    game.play("open UseToolView; wait .5");
+    const int points = data().playerInfo->vipScore;
+    tapIn(game, "item200376", "m_buyBtn");
+    game.play("tap m_btnOk");
+    closeWindows();
+    game.wait(2);
+    CHECK(data().playerInfo->vipScore == points + 100);
+    CHECK(held(200376) == 0);
+}
+
+TEST_CASE("the mall: a typed count is bought without the return key, asks once more, and is marked new in the bag") {
+    Game game({.level = 12, .prepare = emptyBag});
+    const int before = gold();
+    game.play("tap m_storeBG; until StoreMallView 1; wait .4");
+    CHECK(game.sent("hot.item.get").size() == 1);
+    tapIn(game, "item200202", "m_buyBtnSpr1");
+    game.play("tap EditBox; type 7; wait .2");
+    CHECK(game.text("m_costNum") == "280");
+    game.play("tap m_btnOk; wait .4");
+    CHECK(says(game, lang("104954", tools().getToolInfoById(kOneHour).getName() + " x 7")));
+    agree(game);
+    game.wait(3.5);
+    CHECK(topWindow() == "StoreView");
+    CHECK(std::pair(gold(), held(kOneHour)) == std::pair(before - 280, 7));
+    game.play("tap m_bagBtn; wait .3");
+    CHECK(game.find("m_newNode"));
+    game.play("tap m_storeBtn; tap m_bagBtn; wait .3");
+    CHECK(!game.find("m_newNode"));
+}
+
+TEST_CASE("the mall: every tab is stocked at level 10, and a box shows its contents while it is held") {
+    Game game({.level = 10, .screen = "640x1385"});
+    openStore(StoreTab::mall);
+    for (const char* tab : {"m_warBtn", "m_buffBtn", "m_resBtn", "m_othBtn", "m_hotBtn"}) {
+        game.play(std::string("wait .3; tap ") + tab + "; wait .3");
+        CHECK_MESSAGE(std::ranges::count_if(findNodes("StoreMallCell"), isOnScreen) >= 6, std::string(tab));
+    }
+    const std::string box = placeOf(partOf(game, "item200503", "m_picBG1"));
+    size_t mostSeen = 0;
+    game.find("StoreView")
+        ->schedule(
+            [&](float) {
+                if (Node* tip = game.find("StoreMallCellTip")) mostSeen = tip->findByName("m_rewards")->getChildrenCount();
+            },
+            "look", 0.05f);
+    game.play("tap " + box + "; wait .5");
+    CHECK(mostSeen == 0);
+    game.play("drag " + box + " " + box + " 0.6; wait .1");
+    CHECK(mostSeen == 5);
+    CHECK(!game.find("StoreMallCellTip"));
+}
+
+TEST_CASE("short of a currency, the dialog buys nothing and leads to where it is had") {
+    Game game({.level = 12});
+    const struct {
+        int costType;
+        const char* leadsTo;
+    } cases[] = {{2, "UseResToolView"}, {Purchase::kStorePoints, "UseToolView"}, {200043, ""}};
+    for (auto& each : cases) {
+        confirmPurchase({.goods = Reward::item(kOneHour),
+                         .unitPrice = INT_MAX,
+                         .costType = each.costType,
+                         .most = 9,
+                         .proposed = 4,
+                         .buy = [](int) -> CommandBase* {
+                             FAIL_CHECK("bought");
+                             return nullptr;
+                         }});
+        game.wait(0.4);
+        CHECK(game.text("m_costNum") == "8,589,934,588");
+        CHECK(game.find("m_costNum")->getColor().g < 200);
+        game.play("tap m_btnOk; wait .4");
+        agree(game);
+        CHECK(topWindow() == each.leadsTo);
+        game.play("close; wait .5");
+    }
+}
+
+TEST_CASE("after a refusal or no answer the dialog takes OK again, and nothing is spent twice") {
+    auto story = [](Game& game) {
+        game.play("tap m_foodBarNode; wait .5");
+        tapIn(game, "item200311", "m_buyBtn");
+        game.play("tap m_btnOk; wait 4");
+    };
+    replayWithMishaps({.level = 12, .prepare = emptyBag}, story, [](Game& game, const Mishap& mishap) {
+        CHECK(held(kFoodPack) == (mishap.request == "item.use"));
+        if (mishap.request != "item.buy") return;
+        game.forgetSent();
+        game.play("tap m_btnOk; wait 4");
+        CHECK(game.sent("item.use").size() == 1);
+    });
+}
+
+TEST_CASE("chests take their keys: too few lead to the mall, and a chest of chance gives only what it lists") {
+    Game game({.level = 12, .prepare = emptyBag});
+    game.play("server item 200741 10; server item 200742 5; tap m_storeBG; wait .5; tap item200741; wait .3; tap m_useBtn; wait .4");
+    CHECK(game.text("m_needKey") == "2/5");
+    game.play("tap m_addBtn; tap m_addBtn");
+    CHECK(game.text("m_needKey") == "6/5");
+    game.play("tap m_greyBtn; wait .3");
+    CHECK(game.sent("item.use").empty());
+    game.play("tap m_needBtn; wait .4");
+    CHECK(game.find("StoreMallView"));
+
+    game.play("tap m_bagBtn; wait .3; tap m_useBtn; wait .4; tap m_addBtn");
+    tapIn(game, "PropNewUseChestsView", "m_useBtn");
+    game.wait(1);
+    CHECK(std::pair(held(200741), held(200742)) == std::pair(8, 1));
+    CHECK(topWindow() == "ChestUseView");
+    const std::string listed = tools().getToolInfoById(200741).para;
+    for (auto& [id, item] : tools().getTools())
+        if (item.getCNT() > 0 && id != 200741 && id != 200742) CHECK(listed.find(";" + item.name + ";") != std::string::npos);
+}
+
+TEST_CASE("a recipe runs as often as its scarcest material allows") {
+    Game game({.level = 12, .prepare = emptyBag});
+    for (auto [scrap, most] : {std::pair{5, "/3"}, {2, "/2"}, {0, "/0"}}) {
+        game.play(fmt::format("server item 200601 7; server item 200611 {}; wait .2", scrap));
+        openToolFuseSelect(200601, "200202", 0);
+        game.wait(0.3);
+        CHECK(game.text("m_numMaxText") == most);
+        CHECK(shownAmount(game) == "1");
+        game.play("close");
+    }
+}
+
+TEST_CASE("a buff is bought from the status list, counts down in both windows, works, and ends") {
+    Game game({.level = 12, .prepare = emptyBag});
+    const int before = gold();
+    game.play("tap m_statusBtn; until status2 2; tap status2; wait .5");
+    CHECK(!game.find("m_timeLabel"));
+    tapIn(game, "item200710", "m_buyBtn");
+    agree(game);
+    game.wait(1);
+    CHECK(gold() == before - 200);
+    CHECK(game.text("m_timeLabel").find("07:59:5") != std::string::npos);
+    for (int effect : {801, 804}) {
+        CHECK(server::effect(game.player(), effect, game.now()) == 20);
+        CHECK(CCCommonUtils::getEffectValueByNum(effect) == 20);
+    }
+    game.play("tap m_popupReturnBtn; wait .5");
+    CHECK(isOnScreen(partOf(game, "status2", "m_timeTxt")));
+    game.skip(8 * 3600, 120);
+    CHECK(!isOnScreen(partOf(game, "status2", "m_timeTxt")));
+    CHECK(server::effect(game.player(), 801, game.now()) == 0);
+}
+
+TEST_CASE("the gathering window lists its goods by itself, and without 'buy_and_use' a question still ends in the use") {
+    Game game({.level = 12, .prepare = emptyBag});
+    data().serverSwitchMap["buy_and_use"] = "0";
+    openItemStatus(8);
+    game.play("server state 510080 600; wait .5");
+    tapIn(game, "item200411", "m_buyBtn");
+    CHECK(says(game, lang("101432")));
+    agree(game);
+    agree(game);
+    game.wait(1);
+    CHECK(game.sent("item.use").size() == 1);
+    CHECK(topWindow() == "UseItemStatusView");
+    CHECK(game.text("m_timeLabel").find("08:09:5") != std::string::npos);
+}
+
+TEST_CASE("the next reset is the first after now, however long ago the login was") {
+    Game game;
+    const double first = nextDailyReset();
+    CHECK(first == std::ceil(game.now() / 86400) * 86400);
+    data().tomorrowTime = first - 5 * 86400;
+    CHECK(nextDailyReset() == first);
+}
