@@ -216,8 +216,9 @@ static void fillSciences(Player& player, double, Dictionary& init) {
     const auto add = [&](int effect, int amount) { effects->set(std::to_string(effect), effects->getInt(std::to_string(effect)) + amount); };
     eachEffect(player, [](int) { return true; }, add);
     init.setObject(effects, "effect");
-    init.set("sign_science", player.state->getString("_signScience", switches().getString("sign_science")));
 }
+
+std::string signScience(Player& player) { return player.state->getString("_signScience", switches().getString("sign_science")); }
 
 // --- the mad scientist
 

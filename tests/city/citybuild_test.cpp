@@ -73,7 +73,7 @@ struct AllFeatures {
         const std::pair<H::Opener H::*, const char*> openers[] = {
             {&H::openAllianceHelp, "help"}, {&H::openAllianceWar, "war"}, {&H::openForge, "forge"},
             {&H::openHospital, "hospital"}, {&H::openJoinAlliance, "join"}, {&H::openMaterialStore, "store"}, {&H::openPrayer, "prayer"},
-            {&H::openPrison, "prison"},     {&H::openReinforcements, "troops"}, {&H::openResearch, "research"}, {&H::openStationed, "hero"},
+            {&H::openPrison, "prison"},     {&H::openReinforcements, "troops"}, {&H::openStationed, "hero"},
         };
         // clang-format on
         for (auto [hook, name] : openers) buildingHooks().*hook = [this, name = name](int) { asked += name; };

@@ -10,9 +10,11 @@
 #include "controller/items/ToolController.h"
 #include "controller/queue/QueueController.h"
 #include "engine/base/convert.h"
+#include "engine/base/weak.h"
 #include "engine/scene/scheduler.h"
 #include "records/core/EffectState.h"
 #include "records/data.h"
+#include "records/fillRecord.h"
 #include "records/research/ScienceField.h"
 #include "records/research/researchRules.h"
 
@@ -143,11 +145,7 @@ static void applyScienceState(ScienceItemInfo& science, const Dictionary& state)
 
 static void takeResearchAmounts(const Dictionary& params) {
     FunBuildController::setGold(params, "gold");
-    const Dictionary* amounts = params.getDictionary("resource");
-    if (!amounts) return;
-    CCCommonUtils::resourceChange(amounts);
-    data().resourceInfo.silver = amounts->getInt("silver", data().resourceInfo.silver);
-    postNotification("city_resources_update");
+    if (const Dictionary* amounts = params.getDictionary("resource")) data().resourceInfo.setResourceData(amounts);
 }
 
 void ScienceController::initScience(const Dictionary& init) {

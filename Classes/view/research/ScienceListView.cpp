@@ -71,14 +71,14 @@ public:
 
     Node* getGuideNode(int fieldId) const {
         const auto place = std::ranges::find(m_places, fieldId, &Place::field);
-        return place == std::end(m_places) ? nullptr : place->button;
+        return place == std::end(m_places) ? nullptr : place->button.get();
     }
 
 private:
     struct Place {
-        Node *node, *iconHolder, *progressHolder, *effect, *rings[3];
-        ControlButton* button;
-        CCLabelVQ *name, *percent;
+        CCSafeObject<Node> node, iconHolder, progressHolder, effect, rings[3];
+        CCSafeObject<ControlButton> button;
+        CCSafeObject<CCLabelVQ> name, percent;
         ProgressTimer* progress = nullptr;
         int field = 0;
     };
@@ -89,15 +89,15 @@ private:
         layout.bind(*this, table);
         for (int number = 1; Place & place : m_places) {
             const auto name = [&](const char* pattern) { return fmt::format(fmt::runtime(pattern), number); };
-            const auto node = [&](const char* pattern) { return layout.get<Node>(name(pattern)); };
+            const auto node = [&](const char* pattern) { return numberedMember<Node>(layout, name(pattern)); };
             place = {node("m_node{}"),
                      node("m_icon{}Node"),
                      node("m_progressBar{}"),
                      node("m_node{}_effect"),
                      {node("m_crNodeBg{}"), node("m_crNodeBg{}_0"), node("m_crNodeBg{}_1")},
-                     layout.get<ControlButton>(name("m_btn{}")),
-                     layout.get<CCLabelVQ>(name("m_name{}Label")),
-                     layout.get<CCLabelVQ>(name("m_name{}LabelPre"))};
+                     numberedMember<ControlButton>(layout, name("m_btn{}")),
+                     numberedMember<CCLabelVQ>(layout, name("m_name{}Label")),
+                     numberedMember<CCLabelVQ>(layout, name("m_name{}LabelPre"))};
             ++number;
         }
     }

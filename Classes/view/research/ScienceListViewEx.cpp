@@ -127,14 +127,14 @@ void openResearch(int instituteId) { openPanel(ScienceListViewEx::create(institu
 
 void ScienceListViewEx::bindLayout(const Layout& layout) {
     using W = ScienceListViewEx;
-    static constexpr Binding<W> table[] = {BIND(m_infoList), BIND(m_desLabel), BIND(m_ResearchNode3), BIND(m_desNode),       BIND(m_des1),
+    static constexpr Binding<W> table[] = {BIND(m_infoList), BIND(m_desLabel), BIND(m_ResearchNode3), BIND(m_desNode),       BIND(m_des1), BIND(m_laboratory),
                                            BIND(m_des2),     BIND(m_des3),     BIND(OnDetailsClick2), BIND(OnDetailsClick3)};
     layout.bind(*this, table);
     for (int number = 2; Panel & panel : m_panels) {
         const std::string suffix = std::to_string(number++);
-        panel = {layout.get<Node>("m_ResearchInsideNode" + suffix), layout.get<CCLabelVQ>("m_ResearchName" + suffix),
-                 layout.get<CCLabelVQ>("m_ResearchTips" + suffix), layout.get<CCLabelVQ>("m_timeText" + suffix),
-                 layout.get<Scale9Sprite>("m_progrossBar" + suffix)};
+        panel = {numberedMember<Node>(layout, "m_ResearchInsideNode" + suffix), numberedMember<CCLabelVQ>(layout, "m_ResearchName" + suffix),
+                 numberedMember<CCLabelVQ>(layout, "m_ResearchTips" + suffix), numberedMember<CCLabelVQ>(layout, "m_timeText" + suffix),
+                 numberedMember<Scale9Sprite>(layout, "m_progrossBar" + suffix)};
     }
 }
 
@@ -194,6 +194,7 @@ void ScienceListViewEx::addTiles() {
     rows->setPositionY(height);
     m_scrollView->addChild(rows);
     scrollToTop(m_scrollView, height);
+    m_laboratory->setVisible(m_scrollView->getViewSize().height - height >= m_laboratory->getContentSize().height);
 }
 
 void ScienceListViewEx::Panel::show(const ScienceItemInfo& science, float y, float nameY) {

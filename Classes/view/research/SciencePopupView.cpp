@@ -12,6 +12,7 @@
 #include "engine/base/convert.h"
 #include "research.h"
 #include "view/queue/AcceleratePropsView.h"
+#include "view/store/store.h"
 #include "view/upgrade/UpgradeCell.h"
 
 void openSciencePopup(int scienceId, int instituteId) { openDialog(SciencePopupView::create(scienceId, instituteId)); }

@@ -1,23 +1,28 @@
 // How research plugs in: its pushes, its section of the init reply, and its windows.
-#include "Ext/GUI/PopupViewController.h"
 #include "ScienceListViewEx.h"
 #include "SciencePopupView.h"
 #include "ScienceView.h"
 #include "controller/Features.h"
 #include "controller/core/SceneController.h"
+#include "engine/scene/scheduler.h"
 #include "records/data.h"
 #include "records/research/ScienceField.h"
 #include "research.h"
 
 // One that was completed while the player was away is told of behind the login, and waits for the city.
+static void celebrateField(int fieldId) {
+    if (SceneController::getInstance()->currentSceneId != 0) return void(openDialog(makeScienceMaxView(fieldId)));
+    static int tries = 0;
+    Scheduler::getInstance().schedule(
+        ScienceController::getInstance(), fmt::format("celebrate {}", ++tries), [fieldId](float) { celebrateField(fieldId); }, 0, 0, 1);
+}
+
 static void onFieldComplete(Dictionary* params) {
     const ScienceField field(params ? params->getInt("id") : 0);
-    PopupBaseView* panel = makeScienceMaxView(field.id());
-    if (!panel) return;
+    if (!field.hasSciences()) return;
     data().playerInfo->maxPower = field.number("maxPower");
     postNotification("msg_collect_soldier_add_power");
-    if (SceneController::getInstance()->currentSceneId == 0) PopupViewController::getInstance()->pushPop(panel, true);
-    else openDialog(panel);
+    celebrateField(field.id());
 }
 
 constexpr PushRow researchPushes[] = {
@@ -33,7 +38,7 @@ static int sampleInstitute() { return ScienceController::instituteId(); }
 template <int science> static PopupBaseView* sampleSciencePopup() { return asDialog(SciencePopupView::create(science, sampleInstitute())); }
 
 constexpr const char* kResearchSample = "server science 700100 9; server science 700200 10; server science 700300 2; server science 710100 4; "
-                                        "server research 700100; login";
+                                        R"(server as me science.research {"itemId": "700100"}; login)";
 constexpr WindowRow researchWindows[] = {
     {"ScienceInfoDetail", [] { return asDialog(makeScienceInfoDetail(700300)); }, kResearchSample},
     {"ScienceListView", [] { return asPanel(makeScienceListView(sampleInstitute())); }, kResearchSample},

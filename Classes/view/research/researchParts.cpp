@@ -42,7 +42,7 @@ bool ScienceFieldsPage::initPage(const char* layout, int instituteId) {
     m_buildingId = instituteId;
     const float extra = std::floor(getExtendHeight());
     m_infoList->setContentSize({m_infoList->getContentSize().width, m_infoList->getContentSize().height + extra});
-    m_infoList->getParent()->setPositionY(m_infoList->getParent()->getPositionY() - extra);
+    m_infoList->setPositionY(m_infoList->getPositionY() - extra);
     m_scrollView = addScienceList(m_infoList);
     for (const char* name : {scienceNotices::kChanged, scienceNotices::kFinished, cityNotices::kQueueRemoved, cityNotices::kQueueTime})
         m_observers.on(name, [this] { refresh(); });
