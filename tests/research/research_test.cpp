@@ -8,6 +8,7 @@
 #include "controller/items/ToolController.h"
 #include "controller/queue/QueueController.h"
 #include "desktop/screen_names.h"
+#include "engine/base/clock.h"
 #include "engine/host/settings.h"
 #include "records/core/EffectState.h"
 #include "records/data.h"
@@ -276,16 +277,13 @@ TEST_CASE("the wall grows with its science, and a complete field's bonus counts 
         CHECK(cityDefence(game.now() * 1000) == 7300);
     }
     for (bool isAway : {false, true}) {
-        Game game({.level = 25});
-        game.play("server science 249903; login");
-        const float before = effect(805);
-        if (isAway) {
-            game.as(game.player(), "science.research", R"({"itemId": "721000"})");
-            server::queueAtWork(game.player(), server::kResearch)->setObject(server::number(game.now() * 1000), "updateTime");
-            game.logInAgain();
-        } else {
-            ScienceController::getInstance()->startDirResearchScience(721000);
-        }
+        Game game({.level = 25, .prepare = [isAway](server::Player& player) {
+                       for (int id = 720100; id <= 721000; id += 100) player.section("_science").set(std::to_string(id), id < 721000 ? 10 : 9);
+                       Dictionary* line = server::queueOfUuid(player, "queue6-1");
+                       if (isAway) server::begin(*line, gameClock::wall() - 100, 10, wireData(R"({"itemId": 721000})"));
+                   }});
+        const float before = 30;  // of Sharp edges
+        if (!isAway) ScienceController::getInstance()->startDirResearchScience(721000);
         game.play("until ScienceMaxView 3; wait .3");
         CHECK(game.text("m_ConstructionTips2").find("+8%\nPower") != std::string::npos);
         CHECK(effect(805) == before + 8);
@@ -331,7 +329,7 @@ TEST_CASE("the level table, the guide and the circular page") {
     game.play("wait .3; tap scienceBtn; until SciencePopupView 3");
     CHECK(popupName(game) == "Deeper wells");
 
-    game.play(R"(server science 700200 9; server as me science.research {"itemId": "700200"}; login; open ScienceListView; wait .6)");
+    game.play("login; open ScienceListView; wait .6");
     CHECK(game.find("m_node1_effect"));
     CHECK(!game.find("m_node2_effect"));
     game.play("tap field 249902; until ScienceView 1; wait .3; key back; wait .6; key back; wait .6");
@@ -351,7 +349,10 @@ TEST_CASE("states that come late fill the open tree, and move no effect twice") 
 }
 
 TEST_CASE("whatever is refused or lost, the popup is usable and both sides agree") {
-    const char* story = "open SciencePopupView; wait .3; tap m_upBtn; wait 4; until 1/10 30; tap m_instantBtn; wait .3; tap m_btnOk; wait 1";
+    const auto story = [](Game& game) {
+        openPopup(game, kCrops);
+        game.play("tap m_upBtn; wait 4; tap m_instantBtn; wait .3; tap m_btnOk; wait 1");
+    };
     replayWithMishaps({.level = 12}, story, [](Game& game, const Mishap& mishap) {
         if (mishap.request != "science.upgrade" && !mishap.isLost) CHECK(mishap.wasTold);
         game.wait(2);

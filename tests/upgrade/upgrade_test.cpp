@@ -394,7 +394,7 @@ TEST_CASE("an instant upgrade") {
             INFO(level, " ", mainLevel);
             Game game({level, [main = mainLevel](server::Player& player) { server::placeBuilding(player, 400000, 0, main, 0); }});
             CCSafeObject<UpgradeWindow> window = show(game, kind.create(kDepot, 0));
-            const int gold = data().playerInfo->gold, price = getGoldByTime(cost(404001 + level, "time"));
+            const int gold = data().playerInfo->gold, price = getGoldByTime(server::shortened(cost(404001 + level, "time"), server::effect(game.player(), 68)));
             game.play("tap m_instantBtn; until YesNoDialog 1");
             CHECK(textIn(game.find("YesNoDialog"), "m_goldNum") == CC_ITOA(price));
             game.play("tap m_btnOk");
@@ -627,7 +627,7 @@ TEST_CASE("a row has a button only where a feature gives it a way") {
     } cases[] = {
         {Need::resource, 3, INT_MAX, false, 0, kDepot, "UseResToolView"},
         {Need::resource, 3, INT_MAX, false, 0, 0, "UseResToolView"},
-        {Need::resource, 0, INT_MAX, true, 1, 730700, "UseResToolView, popup 730700 403000006"},
+        {Need::resource, 0, INT_MAX, true, 1, 730700, "UseResToolView SciencePopupView"},
         {Need::resource, 0, 1, true, 1, 730700, ""},
         {Need::item, 200048, 2, true, 0, kDepot, ""},
         {Need::science, 730700, 0, true, 0, kDepot, "ScienceView"},
@@ -637,9 +637,9 @@ TEST_CASE("a row has a button only where a feature gives it a way") {
     for (auto& row : cases) {
         opened.clear();
         tapButton(game, add(row.kind, row.id, row.value, row.detail, row.context, row.key));
-        for (const char* window : {"UseResToolView", "ScienceView"}) {
+        for (const char* window : {"UseResToolView", "SciencePopupView", "ScienceView"}) {
             if (!game.find(window)) continue;
-            opened = window;
+            opened += (opened.empty() ? "" : " ") + std::string(window);
             game.play("key back; wait .5");
         }
         CHECK(opened == row.opens);
