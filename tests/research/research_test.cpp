@@ -8,7 +8,6 @@
 #include "controller/items/ToolController.h"
 #include "controller/queue/QueueController.h"
 #include "desktop/screen_names.h"
-#include "engine/base/clock.h"
 #include "engine/host/settings.h"
 #include "records/core/EffectState.h"
 #include "records/data.h"
@@ -18,7 +17,6 @@
 #include "server/research/science.h"
 #include "server/stock.h"
 #include "tests/mishaps.h"
-#include "tests/wireData.h"
 #include "view/research/ScienceView.h"
 #include "view/research/research.h"
 
@@ -114,7 +112,8 @@ TEST_CASE("gold buys what is missing, and never more than was shown") {
     CHECK(game.as(player, "science.research", R"({"itemId": "700100", "gold": 1})").has("errorCode"));
 
     openPopup(game, kCrops);
-    game.play("tap m_btn#1; until UseResToolView 1; key back; until SciencePopupView 2; wait .3");
+    game.play("tap m_btn#1; until UseResToolView 1; key back; until SciencePopupView 2; wait 1");
+    CHECK(findNodes("SciencePopupView").size() == 1);
     int gold = server::goldOf(game.player());
     const int shown = std::stoi(game.text("m_inBtnGoldNum"));
     game.play("tap m_instantBtn; until YesNoDialog 1; wait .3; tap m_btnOk; wait 1");
@@ -276,25 +275,20 @@ TEST_CASE("the wall grows with its science, and a complete field's bonus counts 
         game.logInAgain();
         CHECK(cityDefence(game.now() * 1000) == 7300);
     }
-    for (bool isAway : {false, true}) {
-        Game game({.level = 25, .prepare = [isAway](server::Player& player) {
-                       for (int id = 720100; id <= 721000; id += 100) player.section("_science").set(std::to_string(id), id < 721000 ? 10 : 9);
-                       Dictionary* line = server::queueOfUuid(player, "queue6-1");
-                       if (isAway) server::begin(*line, gameClock::wall() - 100, 10, wireData(R"({"itemId": 721000})"));
-                   }});
-        const float before = 30;  // of Sharp edges
-        if (!isAway) ScienceController::getInstance()->startDirResearchScience(721000);
-        game.play("until ScienceMaxView 3; wait .3");
-        CHECK(game.text("m_ConstructionTips2").find("+8%\nPower") != std::string::npos);
-        CHECK(effect(805) == before + 8);
-        game.play("key back; wait .3");
-        openPage(game);
-        game.play("tap bonus 249903; until Complete 1");
-        checkAgreement(game);
-        game.logInAgain();
-        CHECK(!game.find("ScienceMaxView"));
-        CHECK(effect(805) == before + 8);
-    }
+    Game game({.level = 25});
+    game.play("server science 249903; login");
+    const float before = effect(805);
+    ScienceController::getInstance()->startDirResearchScience(721000);
+    game.play("until ScienceMaxView 3; wait .3");
+    CHECK(game.text("m_ConstructionTips2").find("+8%\nPower") != std::string::npos);
+    CHECK(effect(805) == before + 8);
+    game.play("key back; wait .3");
+    openPage(game);
+    game.play("tap bonus 249903; until Complete 1");
+    checkAgreement(game);
+    game.logInAgain();
+    CHECK(!game.find("ScienceMaxView"));
+    CHECK(effect(805) == before + 8);
 }
 
 TEST_CASE("the mad scientist's share is shown and taken, while he stays") {

@@ -606,7 +606,7 @@ TEST_CASE("on the island nothing leads to the main city, and the menu returns to
 TEST_CASE("a row has a button only where a feature gives it a way") {
     Game game(grown(6));
     Kept hooks{upgradeHooks()};
-    Node* host = show(game, PopupBaseView::create());
+    CCSafeObject<Node> host = show(game, PopupBaseView::create());
     std::string opened;
     auto add = [&](int kind, int id, int value, bool detail, int context, int key) {
         host->removeChildByTag(1);
@@ -635,6 +635,7 @@ TEST_CASE("a row has a button only where a feature gives it a way") {
         {Need::gain, 9, 50, false, 0, kDepot, ""},
     };
     for (auto& row : cases) {
+        INFO(row.kind, " ", row.id, " ", row.value);
         opened.clear();
         tapButton(game, add(row.kind, row.id, row.value, row.detail, row.context, row.key));
         for (const char* window : {"UseResToolView", "SciencePopupView", "ScienceView"}) {

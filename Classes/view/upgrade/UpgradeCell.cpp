@@ -1,5 +1,6 @@
 #include "UpgradeCell.h"
 #include "BuildListView.h"
+#include "Ext/CCAsyncTask.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
@@ -287,11 +288,13 @@ RequirementRow::Way RequirementRow::wayToResource() {
     return [this] {
         if (m_key == 0 || m_context == kBuilding) return void(openResourceItems(m_need.id));
         const int resource = m_need.id;
-        auto reopen = [building = m_reopen.first, science = m_reopen.second] {
-            if (building && science) openSciencePopup(science, building);
-        };
+        const auto [building, science] = m_reopen;
         postNotification("_science_close");
-        openResourceItems(resource, {.exit = reopen});
+        // The popup returns behind what it stood on, and only when that does: the items also leave the screen for the gold store.
+        auto reopen = [building, science, below = WeakObject<Node>(popups()->getCurrentPopupView())] {
+            if (building && science && popups()->getCurrentPopupView() == below.get()) openSciencePopup(science, building);
+        };
+        openResourceItems(resource, {.exit = [reopen] { callLater(reopen); }});
     };
 }
 
