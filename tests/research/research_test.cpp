@@ -6,6 +6,7 @@
 #include "controller/city/cityDefence.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/items/ToolController.h"
+#include "controller/marches/WorldController.h"
 #include "controller/queue/QueueController.h"
 #include "desktop/screen_names.h"
 #include "engine/host/settings.h"
@@ -289,6 +290,18 @@ TEST_CASE("the wall grows with its science, and a complete field's bonus counts 
     game.logInAgain();
     CHECK(!game.find("ScienceMaxView"));
     CHECK(effect(805) == before + 8);
+}
+
+TEST_CASE("research allows a second march and the upper tiers") {
+    Game game({.level = 22});
+    game.play("server science 731000 0; server science 731600 0; login");
+    const int marches = world().getMaxMarchCount();
+    CHECK(CCCommonUtils::isUnitLocked("107006", 1));
+    game.play("server science 730500 5");
+    for (int id : {731000, 730700}) ScienceController::getInstance()->startDirResearchScience(id);
+    game.wait(1);
+    CHECK(world().getMaxMarchCount() == marches + 1);
+    CHECK(!CCCommonUtils::isUnitLocked("107006", 1));
 }
 
 TEST_CASE("the mad scientist's share is shown and taken, while he stays") {

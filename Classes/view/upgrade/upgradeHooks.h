@@ -9,8 +9,6 @@ struct UpgradeHooks {
     std::function<std::string()> guidedQuest = [] { return std::string(); };  // the recommended one, while its guide runs
     std::function<int()> wantedType = [] { return 0; };                       // of the building that the tutorial wants built
 
-    // troops
-    std::function<void(const std::string& unitId, int buildingId)> openUnit;  // a soldier or a trap
 };
 
 UpgradeHooks& upgradeHooks();
