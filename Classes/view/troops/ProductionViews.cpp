@@ -24,6 +24,7 @@
 #include "unitParts.h"
 #include "view/queue/AcceleratePropsView.h"
 #include "view/research/research.h"
+#include "view/upgrade/upgradeHooks.h"
 
 namespace {
 constexpr int kSpotOnUnit = 5, kTrainingStatistics = 2, kTrainingSpeedUps = 3;
