@@ -213,7 +213,9 @@ static Dictionary* tellSciences(Call& call) {
 static void fillSciences(Player& player, double, Dictionary& init) {
     init.setObject(allSciences(player), "science");
     Dictionary* effects = Dictionary::create();
-    const auto add = [&](int effect, int amount) { effects->set(std::to_string(effect), effects->getInt(std::to_string(effect)) + amount); };
+    const auto add = [&](int effect, int amount) {
+        effects->set(std::to_string(effect), effects->getInt(std::to_string(effect)) + amount);
+    };
     eachEffect(player, [](int) { return true; }, add);
     init.setObject(effects, "effect");
 }

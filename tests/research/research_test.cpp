@@ -26,7 +26,9 @@ constexpr int kCrops = 700100, kWells = 700200, kTools = 710100, kFoodOutput = 5
 
 ScienceItemInfo& science(int id) { return *scienceInfo().find(id); }
 float effect(int number) { return effectState().effectMap[number]; }  // without VIP and states
-std::string popupName(Game& game) { return static_cast<Label*>(game.find("SciencePopupView")->findByName("m_headNode")->findByName("m_nameLabel"))->getString(); }
+std::string popupName(Game& game) {
+    return static_cast<Label*>(game.find("SciencePopupView")->findByName("m_headNode")->findByName("m_nameLabel"))->getString();
+}
 bool isOn(Game& game, const char* button) { return static_cast<ControlButton*>(game.find(button))->isEnabled(); }
 bool says(Game& game, const std::string& words) { return game.play("tree").find(words) != std::string::npos; }
 
@@ -130,7 +132,8 @@ TEST_CASE("gold buys what is missing, and never more than was shown") {
 
 TEST_CASE("the server refuses what may not be researched") {
     Game game(withLevels({{kCrops, 10}, {710700, 5}, {710800, 5}}, 25));
-    game.play("server item 200048 0; server science 794100 2; server science 734200 0; server science 710700 5; server science 710800 5; login");
+    game.play(
+        "server item 200048 0; server science 794100 2; server science 734200 0; server science 710700 5; server science 710800 5; login");
     const auto answer = [&](const char* request, int id) {
         return game.as(game.player(), request, fmt::format(R"({{"itemId": "{}", "gold": 99999}})", id)).getString("errorCode");
     };

@@ -394,7 +394,8 @@ TEST_CASE("an instant upgrade") {
             INFO(level, " ", mainLevel);
             Game game({level, [main = mainLevel](server::Player& player) { server::placeBuilding(player, 400000, 0, main, 0); }});
             CCSafeObject<UpgradeWindow> window = show(game, kind.create(kDepot, 0));
-            const int gold = data().playerInfo->gold, price = getGoldByTime(server::shortened(cost(404001 + level, "time"), server::effect(game.player(), 68)));
+            const int gold = data().playerInfo->gold,
+                      price = getGoldByTime(server::shortened(cost(404001 + level, "time"), server::effect(game.player(), 68)));
             game.play("tap m_instantBtn; until YesNoDialog 1");
             CHECK(textIn(game.find("YesNoDialog"), "m_goldNum") == CC_ITOA(price));
             game.play("tap m_btnOk");

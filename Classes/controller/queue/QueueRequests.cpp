@@ -170,7 +170,8 @@ void QueueController::startCancelQueue(int qid) {
     request->answered = [](const Dictionary& params) { getInstance()->endCancelQueue(params); };
     if (queue->type == queueTypes::kBuilding)
         request->refused = [id = toInt(queue->key)] { buildings().confirmLater(id); };  // it may have worked
-    if (queue->type == queueTypes::kResearch) request->refused = [id = getItemId(queue->key)] { ScienceController::getInstance()->confirm(id); };
+    if (queue->type == queueTypes::kResearch)
+        request->refused = [id = getItemId(queue->key)] { ScienceController::getInstance()->confirm(id); };
     request->send();
 }
 

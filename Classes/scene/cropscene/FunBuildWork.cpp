@@ -242,8 +242,7 @@ void FunBuild::createTips() {
         auto isDue = [this, isIdle] {
             return isIdle() && queues().getScienceFreeNum() > 0 && (!m_stateBubble || m_stateBubble->sign() == FunBuildState::kNone);
         };
-        put(ScieneQueueTip::create(isDue),
-            m_city.getTopLayer(), middle + Vec2(0, 100), m_zOrder);
+        put(ScieneQueueTip::create(isDue), m_city.getTopLayer(), middle + Vec2(0, 100), m_zOrder);
     }
     if (getType() == kForge && buildingHooks().openSynthesis && CCCommonUtils::checkIsOpenByKey("armory_workshop_switch")) {
         auto isDue = [isIdle] {

@@ -113,7 +113,8 @@ void MakeItemTip::bindLayout(const Layout& layout) {
     layout.bind(*this, table);
 }
 
-bool MakeItemTip::init(std::function<bool()> isDue, std::function<void()> action, const std::string& picture, float interval, const char* layout) {
+bool MakeItemTip::init(std::function<bool()> isDue, std::function<void()> action, const std::string& picture, float interval,
+                       const char* layout) {
     if (!load(layout)) return false;
     m_action = std::move(action);
     icon(m_picNode, picture, 90);

@@ -45,7 +45,8 @@ public:
         icon(m_ItemImage, field.icon(), 104);
         m_ConstructionTips1->setString(field.name());
         std::string lines = field.bonusLines();
-        if (const int power = field.number("maxPower")) lines += (lines.empty() ? "" : "\n") + lang("102163") + "   " + written::change(power);
+        if (const int power = field.number("maxPower"))
+            lines += (lines.empty() ? "" : "\n") + lang("102163") + "   " + written::change(power);
         m_ConstructionTips2->setString(lines);
 
         constexpr std::string_view starsOf[] = {"", "3", "24", "135", "1245"};  // their places, by quality

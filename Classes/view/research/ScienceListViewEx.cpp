@@ -95,7 +95,8 @@ private:
         m_unlockTxt->setVisible(true);
         m_effNode->removeAllChildren();
         for (int i : {1, 2, 3})
-            if (Node* sparks = ParticleController::createParticle((m_mark == kNewlyListed ? "jinengjiesuo_" : "jinengjiesuo2_") + CC_ITOA(i)))
+            if (Node* sparks =
+                    ParticleController::createParticle((m_mark == kNewlyListed ? "jinengjiesuo_" : "jinengjiesuo2_") + CC_ITOA(i)))
                 m_effNode->addChild(sparks);
     }
 
@@ -127,14 +128,15 @@ void openResearch(int instituteId) { openPanel(ScienceListViewEx::create(institu
 
 void ScienceListViewEx::bindLayout(const Layout& layout) {
     using W = ScienceListViewEx;
-    static constexpr Binding<W> table[] = {BIND(m_infoList), BIND(m_desLabel), BIND(m_ResearchNode3), BIND(m_desNode),       BIND(m_des1), BIND(m_laboratory),
-                                           BIND(m_des2),     BIND(m_des3),     BIND(OnDetailsClick2), BIND(OnDetailsClick3)};
+    static constexpr Binding<W> table[] = {BIND(m_infoList),      BIND(m_desLabel),     BIND(m_ResearchNode3), BIND(m_desNode),
+                                           BIND(m_des1),          BIND(m_laboratory),   BIND(m_des2),          BIND(m_des3),
+                                           BIND(OnDetailsClick2), BIND(OnDetailsClick3)};
     layout.bind(*this, table);
     for (int number = 2; Panel & panel : m_panels) {
         const std::string suffix = std::to_string(number++);
-        panel = {numberedMember<Node>(layout, "m_ResearchInsideNode" + suffix), numberedMember<CCLabelVQ>(layout, "m_ResearchName" + suffix),
-                 numberedMember<CCLabelVQ>(layout, "m_ResearchTips" + suffix), numberedMember<CCLabelVQ>(layout, "m_timeText" + suffix),
-                 numberedMember<Scale9Sprite>(layout, "m_progrossBar" + suffix)};
+        panel = {numberedMember<Node>(layout, "m_ResearchInsideNode" + suffix),
+                 numberedMember<CCLabelVQ>(layout, "m_ResearchName" + suffix), numberedMember<CCLabelVQ>(layout, "m_ResearchTips" + suffix),
+                 numberedMember<CCLabelVQ>(layout, "m_timeText" + suffix), numberedMember<Scale9Sprite>(layout, "m_progrossBar" + suffix)};
     }
 }
 

@@ -10,7 +10,8 @@
 static std::vector<std::pair<int, int>> sciencePairs(const std::string& list) {
     std::vector<std::pair<int, int>> pairs;
     for (const std::string& entry : CCCommonUtils::splitString(list, "|"))
-        if (const auto parts = CCCommonUtils::splitString(entry, ";"); parts.size() > 1) pairs.emplace_back(toInt(parts[0]), toInt(parts[1]));
+        if (const auto parts = CCCommonUtils::splitString(entry, ";"); parts.size() > 1)
+            pairs.emplace_back(toInt(parts[0]), toInt(parts[1]));
     return pairs;
 }
 

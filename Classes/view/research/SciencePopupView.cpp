@@ -20,12 +20,13 @@ void openSciencePopup(int scienceId, int instituteId) { openDialog(SciencePopupV
 void SciencePopupView::bindLayout(const Layout& layout) {
     using W = SciencePopupView;
     static constexpr Binding<W> table[] = {
-        BIND(m_instantBtn), BIND(m_upBtn), BIND(m_jiasuBtn), BIND(m_shalouImg), BIND(m_picNode), BIND(m_bar), BIND(m_timeBar),
-        BIND(m_infoNode), BIND(m_infoList), BIND(m_timeBarNode), BIND(m_bigBG), BIND(m_smallBG), BIND(m_btnNode), BIND(m_headNode),
-        BIND(m_nextNode), BIND(m_bigNode), BIND(m_smallNode), BIND(m_nameLabel), BIND(m_desLabel), BIND(m_aboutLabel), BIND(m_barLabel),
-        BIND(m_curLabel), BIND(m_nextLabel), BIND(m_curNumLabel), BIND(m_nextNumLabel), BIND(m_btnMsgLabel), BIND(m_inBtnGoldNum),
-        BIND(m_timeLabel), BIND(m_timeLabel2), BIND(m_maxMsgLabel), BIND(onClickCloseBtn), BIND(onBtnTipsClicked),
-        BIND(onResearchBtnClick), BIND(onInstantClick), BIND(onJiaSuBtnClick)};
+        BIND(m_instantBtn),    BIND(m_upBtn),          BIND(m_jiasuBtn),         BIND(m_shalouImg),    BIND(m_picNode),
+        BIND(m_bar),           BIND(m_timeBar),        BIND(m_infoNode),         BIND(m_infoList),     BIND(m_timeBarNode),
+        BIND(m_bigBG),         BIND(m_smallBG),        BIND(m_btnNode),          BIND(m_headNode),     BIND(m_nextNode),
+        BIND(m_bigNode),       BIND(m_smallNode),      BIND(m_nameLabel),        BIND(m_desLabel),     BIND(m_aboutLabel),
+        BIND(m_barLabel),      BIND(m_curLabel),       BIND(m_nextLabel),        BIND(m_curNumLabel),  BIND(m_nextNumLabel),
+        BIND(m_btnMsgLabel),   BIND(m_inBtnGoldNum),   BIND(m_timeLabel),        BIND(m_timeLabel2),   BIND(m_maxMsgLabel),
+        BIND(onClickCloseBtn), BIND(onBtnTipsClicked), BIND(onResearchBtnClick), BIND(onInstantClick), BIND(onJiaSuBtnClick)};
     layout.bind(*this, table);
 }
 
@@ -106,7 +107,8 @@ void SciencePopupView::showNeeds() {
     const bool hasNeeds = m_mode == Mode::researchable || m_mode == Mode::locked;
     const ScienceNeeds before = std::exchange(m_needs, hasNeeds ? needsOf(science()) : ScienceNeeds());
     m_inBtnGoldNum->setString(CC_ITOA(m_needs.instantGold));
-    m_timeLabel->setString(CC_SECTOA(m_needs.seconds) + (m_needs.scientistShare > 0 ? "  " + written::percentChange(-m_needs.scientistShare) : ""));
+    m_timeLabel->setString(CC_SECTOA(m_needs.seconds) +
+                           (m_needs.scientistShare > 0 ? "  " + written::percentChange(-m_needs.scientistShare) : ""));
     if (m_needs.rows == before.rows) return;
 
     m_scrollView->removeAllChildrenWithCleanup(true);
@@ -114,7 +116,8 @@ void SciencePopupView::showNeeds() {
     float height = 0;
     for (const Need& need : m_needs.rows) {
         const bool isPlain = need.kind == Need::item || need.kind == Need::scientist;
-        UpgradeCell* row = UpgradeCell::create(need.kind, need.id, need.amount, need.detail, UpgradeCell::kResearch, isPlain ? "" : "ScienceUpCell");
+        UpgradeCell* row =
+            UpgradeCell::create(need.kind, need.id, need.amount, need.detail, UpgradeCell::kResearch, isPlain ? "" : "ScienceUpCell");
         if (need.kind == Need::resource) neededAmounts()[need.id] = need.amount;
         row->setTouchNode(m_infoList, m_scienceId);
         row->setReopen(m_buildingId, m_scienceId);
@@ -178,12 +181,13 @@ void SciencePopupView::onBtnTipsClicked() { openDialog(makeScienceInfoDetail(m_s
 
 void SciencePopupView::onResearchBtnClick() {
     if (m_mode == Mode::researching) {
-        YesNoDialog::showTime(lang("102283"), CallFunc::create(live([this] { onOKCostCD(); })), science().secondsLeft(), lang("104903").c_str(), false);
+        YesNoDialog::showTime(lang("102283"), CallFunc::create(live([this] { onOKCostCD(); })), science().secondsLeft(),
+                              lang("104903").c_str(), false);
     } else if (queues().getScienceFreeNum() <= 0) {
         CCCommonUtils::flyText(lang("102152"));
     } else if (const auto [wood, stone, iron, food] = m_needs.missing; m_needs.missingGold > 0) {
-        openDialog(ConfirmDialogView::create(food, wood, iron, stone, 0, m_needs.missingGold, live([this] { lastResearch(); }), lang("102314"),
-                                             lang("121994")));
+        openDialog(ConfirmDialogView::create(food, wood, iron, stone, 0, m_needs.missingGold, live([this] { lastResearch(); }),
+                                             lang("102314"), lang("121994")));
     } else {
         lastResearch();
     }

@@ -56,7 +56,12 @@ void ScienceQueueCell::become(State state, bool isFree) {
     m_freeShown = isFree;
     m_aniTimer = 0;
     play(state == kLocked ? "unLock_Sc" : state == kIdle ? "Lock_Sc" : isFree ? "Free" : "Uping_Sc");
-    m_figure->setAnimation(0, state == kLocked ? "lock" : state == kIdle ? "unlock" : isFree ? "free" : "uping", state != kWorking || isFree);
+    m_figure->setAnimation(0,
+                           state == kLocked ? "lock"
+                           : state == kIdle ? "unlock"
+                           : isFree         ? "free"
+                                            : "uping",
+                           state != kWorking || isFree);
     m_touchNode->removeAllChildren();
     if (state == kLocked)
         for (const char* name : {"QueueGlow_1", "QueueGlow_2"})

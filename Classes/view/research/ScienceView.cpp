@@ -110,7 +110,8 @@ private:
         if (Node* hand = m_picNode->getChildByTag(kHandTag)) hand->removeFromParent();
     }
     void openPopup() {
-        if (!dynamic_cast<ScienceView*>(PopupViewController::getInstance()->getCurrentPopupView())) return;  // a tap was quicker than the hand
+        if (!dynamic_cast<ScienceView*>(PopupViewController::getInstance()->getCurrentPopupView()))
+            return;  // a tap was quicker than the hand
         postNotification(cityNotices::kGuideStep, String::create(fmt::format("SC2_{}", m_scienceId)));
         SoundController::sharedSound()->playEffects("ui_confirm");
         openSciencePopup(m_scienceId, m_buildingId);

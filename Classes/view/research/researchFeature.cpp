@@ -37,8 +37,9 @@ constexpr LogoutRow researchLogout[] = {{50, ScienceController::purgeData}};
 static int sampleInstitute() { return ScienceController::instituteId(); }
 template <int science> static PopupBaseView* sampleSciencePopup() { return asDialog(SciencePopupView::create(science, sampleInstitute())); }
 
-constexpr const char* kResearchSample = "server science 700100 9; server science 700200 10; server science 700300 2; server science 710100 4; "
-                                        R"(server as me science.research {"itemId": "700100"}; login)";
+constexpr const char* kResearchSample =
+    "server science 700100 9; server science 700200 10; server science 700300 2; server science 710100 4; "
+    R"(server as me science.research {"itemId": "700100"}; login)";
 constexpr WindowRow researchWindows[] = {
     {"ScienceInfoDetail", [] { return asDialog(makeScienceInfoDetail(700300)); }, kResearchSample},
     {"ScienceListView", [] { return asPanel(makeScienceListView(sampleInstitute())); }, kResearchSample},
@@ -50,7 +51,8 @@ constexpr WindowRow researchWindows[] = {
     {"SciencePopupView.running", sampleSciencePopup<700100>, kResearchSample},
     {"ScienceUnLockGuide", [] { return openScienceGuide("700100;710200;720100"); }, kResearchSample},
     {"ScienceUnLockLimit", [] { return asDialog(makeScienceUnLockLimit(249911, nullptr)); }, kResearchSample},
-    {"ScienceView", [] { return asPanel(ScienceView::create(sampleInstitute(), 249901, ScienceView::kAtTop, -1, -1, true)); }, kResearchSample},
+    {"ScienceView", [] { return asPanel(ScienceView::create(sampleInstitute(), 249901, ScienceView::kAtTop, -1, -1, true)); },
+     kResearchSample},
 };
 
 void registerResearch() {

@@ -9,7 +9,7 @@ class ScienceListViewEx;
 constexpr int kFirstQuestScience = 700200;
 bool isFirstResearchQuest();  // the recommended quest asks for that science
 
-ScrollView* addScienceList(Node* area);                  // vertical, as large as the area
+ScrollView* addScienceList(Node* area);  // vertical, as large as the area
 void scrollToTop(ScrollView* list, float contentHeight);
 ProgressTimer* barOfTaggedSprite(Node* holder, Vec2 from);  // its sprite with tag 110 becomes a bar that grows from this edge
 

@@ -372,8 +372,7 @@ RequirementRow::Way RequirementRow::wayToScienceLevel() {
 }
 
 RequirementRow::Way RequirementRow::wayToScience() {
-    if (buildings().getBuildingInforByItemID(buildingTypes::kResearch))
-        return [id = m_need.id] { goToScience(id); };
+    if (buildings().getBuildingInforByItemID(buildingTypes::kResearch)) return [id = m_need.id] { goToScience(id); };
     DozizedoBaseScene* city = DozizedoBaseScene::shown();
     if (!city || !city->getZhuDaoBuild()) return nullptr;
     return [city] {  // the institute comes first

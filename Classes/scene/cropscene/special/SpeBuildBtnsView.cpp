@@ -146,8 +146,7 @@ SpeBuildBtnsView::Entries SpeBuildBtnsView::tavernEntries() {
 static void checkIn() {
     const auto& known = scienceInfo().scienceMap;
     auto isMissing = [&](const std::string& id) { return known.contains(toInt(id)) && known.at(toInt(id)).level < 1; };
-    if (std::ranges::any_of(CCCommonUtils::splitString(data().signScience, ";"), isMissing))
-        openScienceGuide(data().signScience);
+    if (std::ranges::any_of(CCCommonUtils::splitString(data().signScience, ";"), isMissing)) openScienceGuide(data().signScience);
     else specialHooks().openCheckIn();
 }
 
