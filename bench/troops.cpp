@@ -19,7 +19,7 @@ TEST_CASE("troops") {
                        if (!server::isTrap(*unit)) server::addUnits(player, unit->getString("id"), 100);
                }});
     game.play("open BattleView; wait 1");
-    auto& slider = dynamic_cast<ControlSlider&>(*findNodes("ControlSlider").at(1));
+    auto& slider = dynamic_cast<ControlSlider&>(*findNodes("CCSliderBar").at(1));
     const float top = slider.getMaximumValue();
     const double step = framesOf(200, [&](int i) { slider.setValue(top * float(1 + i % 50) / 100); });
     fmt::print("a step of a slider: {:.3f} frames (aim: 0.2)\n", step);

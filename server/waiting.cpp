@@ -92,7 +92,6 @@ constexpr Waiting waitingRows[] = {
 
     // store
     {notification, "buil_queue_usevip"},
-    {notification, "msg.select.army.max.item"},
     {notification, "msg_visibel_dozizedo_scene"},
 
     // troops

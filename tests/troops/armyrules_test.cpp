@@ -14,10 +14,10 @@ namespace {
 constexpr double kStart = 1'600'000'000;
 constexpr int kFood = 3;
 
-// A sample lord without soldiers, wounded or VIP.
+// A sample lord without soldiers, wounded, research or VIP.
 struct Barracks {
     explicit Barracks(int level = 12) : lord(*realm.create("", kStart, level)) {
-        for (const char* where : {kAtHome, kWounded, kLost}) lord.section(where).removeAllObjects();
+        for (const char* where : {kAtHome, kWounded, kLost, "_science"}) lord.section(where).removeAllObjects();
         lord.section("vip").set("vipEndTime", 0);
     }
     Dictionary& ask(const std::string& request, const std::string& json = "{}") {
