@@ -22,12 +22,7 @@ constexpr Waiting waitingRows[] = {
     {notification, "Veteran_Player_Import"},
 
     // alliance
-    {request, "al.acceptinvite"},
-    {request, "al.point.find"},
-    {request, "get.leader.pt"},
     {notification, "msg_alliance_invites_data"},
-    {notification, "msg_help_time"},
-    {notification, "msg_receive_help"},
 
     // battle
     {notification, "msg_move_to_position"},
