@@ -27,6 +27,9 @@ constexpr Waiting waitingRows[] = {
     // battle
     {notification, "msg_move_to_position"},
 
+    // chat
+    {notification, "MSG_ReturnFrom_ChatOrMail"},
+
     // cityviews
     {notification, "MSG_REFRESH_BUILD"},
     {notification, "MSG_TMP_SKIN_CHANGE"},
@@ -91,17 +94,16 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg_visibel_dozizedo_scene"},
 
     // troops
-    {notification, "msg.guide.cure"},
-    {notification, "msg.guide.train"},
-    {notification, "msg_guide_immeditate_soldier"},
 
     // tutorial
+    {notification, "troops.tip.msg"},
     {notification, "guide_end"},
     {notification, "msg_auto_fix_watch_tower"},
     {notification, "msg_guide_startscene_first"},
     {notification, "msg_guide_warning_light"},
     {notification, "msg_play_build_shadow"},
     {notification, "msg_stop_build_shadow"},
+    {notification, "msg_world_popdialog"},
     {notification, "showBeerPub"},
     {notification, "showBuildOutWall"},
     {notification, "showCargo"},

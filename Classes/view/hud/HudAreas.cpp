@@ -6,6 +6,7 @@
 #include "hudKit.h"
 #include "scene/cropscene/cityCalls.h"
 #include "view/store/store.h"
+#include "view/troops/troops.h"
 
 using namespace hud;
 
@@ -84,7 +85,7 @@ constexpr Area areas[] = {  // the first hit wins
     {"m_newuserHelpBG",    kDisplay, has<&H::openNewUserHelp>,   run<&W::onNewUserHelpClick>,      "HnSQmark"},
     {"m_watchNode",        kDisplay, explainsAlarm,              run<&W::onWatchClick>,            "Alert"},
     {"m_greenWatchNode",   kDisplay, explainsAlarm,              run<&W::onWatchClick>,            "Alert"},
-    {"m_powerTouchNode",   kDisplay, has<&H::openTroops>,        open<&H::openTroops>,             "Power"},
+    {"m_powerTouchNode",   kDisplay, always,                     [](W&, Touch*) { openTroops(); }, "Power"},
     {"m_allianceHelpAll",  kDisplay, has<&H::openAllianceHelp>,  open<&H::openAllianceHelp>,       "Alliancehelp"},
     {"m_nodeGoldIconTouch", kDisplay, sellsGold,                 buyGold},
     {"m_reportNode",       kDisplay, has<&H::openMonsterReport>, open<&H::openMonsterReport>},
@@ -101,7 +102,7 @@ void HudAreas::bind(const Layout& layout) {
     // clang-format off
     static constexpr Binding<W> table[] = {
         {"m_menuBG", &P::m_menuBG},                 {"m_statusBtn", &P::m_statusBtn},         {"onStatusClick", &P::onStatusClick},
-        {"onActivityClick", &P::onActivityClick},   {"onWorldFindClick", &P::onWorldFindClick},
+        {"onActivityClick", &P::onActivityClick},   {"onWorldFindClick", &P::onWorldFindClick}, {"onGoHomeClick", &P::onGoHomeClick},
     };
     // clang-format on
     layout.bind(m_hud, table);
@@ -195,6 +196,8 @@ void HudAreas::goTofudao() {
     SceneController::getInstance()->setPreSceneId(kIsland);
     OnHomeBackBtnClick();
 }
+
+void HudAreas::onGoHomeClick() { postNotification("world.go.home"); }
 
 void HudAreas::onMailClick() {
     m_hud.onCancelMoveBuild();
