@@ -14,7 +14,7 @@
 
 namespace server {
 
-constexpr const char *kNoAlliance = "115299", *kNoAllianceRight = "alliance_no_right";
+constexpr const char *kNoAlliance = "alliance_gone", *kNoAllianceRight = "alliance_no_right";
 
 struct Alliance {
     struct Member {

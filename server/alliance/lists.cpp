@@ -57,7 +57,7 @@ static Dictionary* searchAlliances(Call& call) {
 static Dictionary* welcome(Call& call) {
     constexpr size_t kSuggested = 3;
     enum { kFoundOne = 1, kChooseOne = 2 };
-    if (allianceOf(call.player)) return refusal(kNoAlliance);
+    if (allianceOf(call.player)) return refusal("115299");  // clients take that quietly
     std::vector<const Alliance*> open = alliancesThatTake(call.player);
     open.resize(std::min(open.size(), kSuggested));
     return wireOf("showType", open.empty() ? kFoundOne : kChooseOne, "allianceList", describeAll(open, call.player));
