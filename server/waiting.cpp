@@ -24,9 +24,6 @@ constexpr Waiting waitingRows[] = {
     // alliance
     {notification, "msg_alliance_invites_data"},
 
-    // battle
-    {notification, "msg_move_to_position"},
-
     // chat
     {notification, "MSG_ReturnFrom_ChatOrMail"},
 
@@ -97,7 +94,6 @@ constexpr Waiting waitingRows[] = {
 
     // tutorial
     {notification, "troops.tip.msg"},
-    {notification, "guide_end"},
     {notification, "msg_auto_fix_watch_tower"},
     {notification, "msg_guide_startscene_first"},
     {notification, "msg_guide_warning_light"},
