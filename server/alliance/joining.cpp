@@ -38,7 +38,6 @@ std::vector<const Alliance*> alliancesThatTake(Player& lord, const std::string& 
 
 // Answers what he is told of it: "alliance" and "gold".
 static Dictionary* admit(Player& lord, const Alliance& alliance, const Id& causer) {
-    constexpr int kFirstJoinGold = 200;
     joinAlliance(lord, alliance.uid, kLowestRank, causer);
     if (!lord.state->has("_joinPaid")) addGold(lord, kFirstJoinGold);
     lord.state->set("_joinPaid", true);

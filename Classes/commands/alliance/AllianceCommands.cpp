@@ -3,7 +3,7 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
-#include "Ext/LocalController.h"
+#include "Ext/LocalTextController.h"
 #include "controller/alliance/AllianceManager.h"
 #include "controller/items/ToolController.h"
 #include "controller/world/WorldMap.h"
@@ -198,7 +198,7 @@ void AllianceSetTerritoryNameCommand::onReply(const Dictionary&) {
 
 GetAllianceListCommand::GetAllianceListCommand(Text key, int page, int type) : AllianceCommand("al.search") {
     with("key", key)->with("page", page)->with("type", type);
-    if (type == kBrowse || type == kSearch) with("language", CCCommonUtils::getLanguageId(LocalController::shared()->getLanguageFileName()));
+    if (type == kBrowse || type == kSearch) with("language", CCCommonUtils::getLanguageId(LocalTextController::shared()->getLanguageFileName()));
 }
 
 void GetAllianceListCommand::onReply(const Dictionary&) {

@@ -9,6 +9,7 @@ constexpr int kPostCount = 4;              // posts 1 to 4 are held by officers;
 constexpr int kMovesMembersFromRank = 3;   // invites them to move
 constexpr int kLeaderAwayLimit = 604800;   // seconds, from which on the leadership may be taken over
 constexpr int kFirstRankRecord = 1007101;  // of the group "rank"
+constexpr int kFirstJoinGold = 200;
 
 // clang-format off
 enum RankType {
