@@ -8,6 +8,7 @@ using enum Waiting::Sort;
 // clang-format off
 constexpr Waiting waitingRows[] = {
     // account
+    {request, "feed.reward"},
     {request, "gm.ch.sv"},
     {request, "parse.push.set"},
     {request, "suggestion.get"},
@@ -16,12 +17,13 @@ constexpr Waiting waitingRows[] = {
     {emptyReply, "Branch.LinkData"},
     {emptyReply, "newinvite.accept"},
     {notification, "TESTFEEDBACK_DATACHANGE"},
-    {notification, "msg_fly_text"},
     {notification, "onResponsed3rdPlatform"},
     {notification, "onResponsed3rdPlatformLoading"},
-    {notification, "Veteran_Player_Import"},
 
     // alliance
+    {request, "al.offical.process"},
+    {notification, "msg.get.nearest.point.end"},
+    {notification, "msg.mail.gift.player.choose"},
     {notification, "msg_alliance_invites_data"},
 
     // chat
@@ -33,6 +35,7 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg_show_backbutton_unvisible"},
 
     // events
+    {emptyReply, "al.group.purchase.info"},
     {emptyReply, "act.exchange"},
     {emptyReply, "foolsday.activity.rq"},
     {emptyReply, "sevenday.info"},
@@ -59,11 +62,8 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg_show_fort_skill_effect"},
 
     // marches
-    {emptyReply, "world.user.march"},
 
     // payment
-    {request, "random.gift.refresh"},
-    {notification, "monthcard_refresh"},
 
     // quests
     {emptyReply, "achieve.ls"},
@@ -109,6 +109,7 @@ constexpr Waiting waitingRows[] = {
     // of no feature
     {request, "queue.open"},
     {notification, "LoginKick"},
+    {notification, "mailreloadmore"},
     {notification, "msg.palace.up.command"},
     {notification, "msg_command_connection_lost"},
     {notification, "msg_touch_arc_view"},

@@ -4,7 +4,7 @@
 #include "server/lord/commander.h"
 #include "server/mail/mail.h"
 #include "server/marches/land.h"
-//MC
+#include "server/payment/monthCards.h"
 #include "server/stock.h"
 
 namespace server::alliances {
@@ -14,7 +14,7 @@ constexpr const char *kUnfit = "170396", *kNoApplication = "alliance_no_applicat
 
 static bool hasRoom(const Alliance& alliance) { return int(alliance.members.size()) < placesOf(alliance); }
 
-static bool hasMonthCard(Player& lord) { return lord.state->has("MC"); }
+static bool hasMonthCard(Player& lord) { return std::max(cardEnd(lord, kSupplyCard), cardEnd(lord, kBenefitCard)) > turnTime(); }
 
 static bool meets(Player& lord, const Alliance::Conditions& conditions) {
     return highestLevel(lord, kHeadquarters) >= conditions.level && totalPowerOf(lord) >= conditions.power &&
