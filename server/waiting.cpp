@@ -21,7 +21,6 @@ constexpr Waiting waitingRows[] = {
     {notification, "onResponsed3rdPlatformLoading"},
 
     // alliance
-    {request, "al.offical.process"},
     {notification, "msg.get.nearest.point.end"},
     {notification, "msg.mail.gift.player.choose"},
     {notification, "msg_alliance_invites_data"},
