@@ -68,7 +68,7 @@ struct AllianceRow {
     void (*left)(Player& lord, const Alliance& alliance) = nullptr;    // he is out by then
     void (*dissolved)(const Alliance& alliance) = nullptr;             // after all have left
     void (*describe)(const Alliance& alliance, Player& member, Dictionary& wire) = nullptr;
-    void (*describeMember)(Player& member, Dictionary& row) = nullptr;  // of the member list
+    void (*describeMember)(Player& member, Dictionary& row) = nullptr;              // of the member list
     void (*describePlaces)(const Alliance& alliance, Dictionary& reply) = nullptr;  // for the small map
 };
 void addAllianceRow(const AllianceRow& row);

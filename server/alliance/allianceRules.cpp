@@ -15,7 +15,8 @@ void addAllianceRules(Rules& rules) {
     using namespace alliances;
     rules.add(StartRow{startWithoutAlliance});
     rules.add(InitRow{fillAlliance});
-    for (auto add : {addJoiningRules, addRankRules, addSettingRules, addListRules, addBoardRules, addOfficeRules, addSampleRules}) add(rules);
+    for (auto add : {addJoiningRules, addRankRules, addSettingRules, addListRules, addBoardRules, addOfficeRules, addSampleRules})
+        add(rules);
 }
 
 }  // namespace server

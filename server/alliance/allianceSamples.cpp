@@ -155,7 +155,9 @@ static const char* orderRank(Order& order) {
     Alliance& alliance = change(*allianceOf(order.player));
     const int rank = order.number(1);
     if (rank < kLowestRank || rank > kLeaderRank) return "ranks are 1 to 5";
-    Player* heir = rank == kLeaderRank ? &order.player : alliance.leader() == order.player.uid ? fellowOf(order.player, kLowestRank) : nullptr;
+    Player* heir = rank == kLeaderRank                     ? &order.player
+                   : alliance.leader() == order.player.uid ? fellowOf(order.player, kLowestRank)
+                                                           : nullptr;
     if (heir) setLeader(alliance, heir->uid);
     else if (alliance.leader() == order.player.uid) return "nobody else can lead";
     setRank(alliance, order.player.uid, rank);
@@ -198,9 +200,10 @@ static const char* orderAlliance(Order& order) {
         const char* (*run)(Order&);
         bool needsAlliance;
     } words[] = {
-        {"applicant", orderApplicant, true}, {"apply-post", orderPostApplication, true}, {"dissolve", orderDissolution, true},
-        {"expel", orderExpulsion, true},     {"found", orderMore, false},                {"invite", orderInvitation, false},
-        {"join", orderJoin, false},          {"rank", orderRank, true},
+        {"applicant", orderApplicant, true},  {"apply-post", orderPostApplication, true},
+        {"dissolve", orderDissolution, true}, {"expel", orderExpulsion, true},
+        {"found", orderMore, false},          {"invite", orderInvitation, false},
+        {"join", orderJoin, false},           {"rank", orderRank, true},
     };
     for (const auto& row : words)
         if (order.word(0) == row.word) return row.needsAlliance && !allianceOf(order.player) ? "in no alliance" : row.run(order);

@@ -88,8 +88,8 @@ static Dictionary* listBlocks(Call& call) {
     }
     for (const Id& uid : board.blockedAlliances)
         if (const Alliance* other = findAlliance(uid))
-            list->addObject(wireOf("uuid", "a" + uid, "type", kOfAlliance, "allianceId", uid, "name", other->name, "icon", other->flag, "abbr",
-                                   other->tag));
+            list->addObject(wireOf("uuid", "a" + uid, "type", kOfAlliance, "allianceId", uid, "name", other->name, "icon", other->flag,
+                                   "abbr", other->tag));
     return wireOf("list", list);
 }
 

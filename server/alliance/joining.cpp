@@ -67,7 +67,8 @@ static Dictionary* applicantCard(Player& lord) {
 
 void fileApplication(Player& lord, const Alliance& alliance) {
     change(alliance).applicants.push_back(lord.uid);
-    const Mail mail{.type = mailType::application, .fromUid = lord.uid, .title = "2210033", .contents = "2210034", .detail = applicantCard(lord)};
+    const Mail mail{
+        .type = mailType::application, .fromUid = lord.uid, .title = "2210033", .contents = "2210034", .detail = applicantCard(lord)};
     for (const Id& officer : alliance.uids(kOfficerRank))
         if (!lookAt(officer)->isNeighbour()) sendMail(officer, mail, turnTime());
     tellOfApplicant(alliance, lord.uid, 1, lord.uid);
@@ -79,7 +80,8 @@ void fileApplication(Player& lord, const Alliance& alliance) {
 void applyForPost(Player& member, int post) {
     const Alliance& alliance = *allianceOf(member);
     Dictionary* detail = merged(applicantCard(member), wireOf("officalType", post, "allianceId", alliance.uid));
-    sendMail(alliance.leader(), {.type = mailType::officerApplication, .fromUid = member.uid, .title = "2210041", .detail = detail}, turnTime());
+    sendMail(alliance.leader(), {.type = mailType::officerApplication, .fromUid = member.uid, .title = "2210041", .detail = detail},
+             turnTime());
 }
 
 static bool hasApplied(const Id& lord, const Alliance& alliance) { return std::ranges::count(alliance.applicants, lord); }

@@ -88,7 +88,8 @@ static Dictionary* listMembers(Call& call) {
             for (const char* key : {"online", "offLineTime", "pointId"}) row->removeObjectForKey(key);
         return row;
     });
-    return wireOf("list", list, "rankName", rankNames, "allianceOffical", posts, "officalApply", isOwn && isPostWanted(*alliance) ? "1" : "");
+    return wireOf("list", list, "rankName", rankNames, "allianceOffical", posts, "officalApply",
+                  isOwn && isPostWanted(*alliance) ? "1" : "");
 }
 
 static Dictionary* listApplicants(Call& call) {
@@ -154,7 +155,8 @@ constexpr HandlerRow listHandlers[] = {
     {"al.rank", listMembers},
     {"al.search", searchAlliances},
     {"al.searchuser", [](Call& call) { return searchLords(call, call.player.kingdom(), call.params.getString("key"), false); }},
-    {"all.user.in.server", [](Call& call) { return searchLords(call, call.params.getInt("serverId"), call.params.getString("name"), true); }},
+    {"all.user.in.server",
+     [](Call& call) { return searchLords(call, call.params.getInt("serverId"), call.params.getString("name"), true); }},
     {"get.leader.pt", tellLeaderPoint},
     {"get.remote.al.info", listMembers},
     {"world.al.leader.pt", tellMemberPoints},

@@ -125,14 +125,10 @@ static void tellOfAbdication(Player& lord, double now, Dictionary& init) {
 }
 
 constexpr HandlerRow officeHandlers[] = {
-    {"Send.King.Facilities.Present", giveGift<kStateCourt>},
-    {"Send.King.Present", giveGift<kStateCourt>},
-    {"Send.UnKing.Present", giveGift<kCentreCourt>},
-    {"kingdom.king.choose", chooseSuccessor<kStateCourt>},
-    {"kingdom.king.exec", appointOfficer<kStateCourt>},
-    {"kingdom.offices", listOffices},
-    {"un.kingdom.king.choose", chooseSuccessor<kCentreCourt>},
-    {"un.kingdom.king.exec", appointOfficer<kCentreCourt>},
+    {"Send.King.Facilities.Present", giveGift<kStateCourt>},   {"Send.King.Present", giveGift<kStateCourt>},
+    {"Send.UnKing.Present", giveGift<kCentreCourt>},           {"kingdom.king.choose", chooseSuccessor<kStateCourt>},
+    {"kingdom.king.exec", appointOfficer<kStateCourt>},        {"kingdom.offices", listOffices},
+    {"un.kingdom.king.choose", chooseSuccessor<kCentreCourt>}, {"un.kingdom.king.exec", appointOfficer<kCentreCourt>},
 };
 
 void addOfficeRules(Rules& rules) {

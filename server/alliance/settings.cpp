@@ -31,7 +31,8 @@ std::string freeTagFor(const std::string& name) {
 }
 
 static bool isLanguage(const std::string& id) {
-    return std::ranges::any_of(configGroup("language")->allKeys(), [&](auto& key) { return configRecord(key)->getString("lang_id") == id; });
+    return std::ranges::any_of(configGroup("language")->allKeys(),
+                               [&](auto& key) { return configRecord(key)->getString("lang_id") == id; });
 }
 
 static bool isFlag(const std::string& name) {

@@ -39,7 +39,9 @@ static bool offerGoldIfShort(CommandBase& request, const Dictionary* reply) {
 
 // --- coming and going
 
-bool CreateAllianceCommand::handleRecieve(Dictionary* reply) { return offerGoldIfShort(*this, reply), AllianceCommand::handleRecieve(reply); }
+bool CreateAllianceCommand::handleRecieve(Dictionary* reply) {
+    return offerGoldIfShort(*this, reply), AllianceCommand::handleRecieve(reply);
+}
 void CreateAllianceCommand::onReply(const Dictionary& params) { joinedAlliance(params.getDictionary("alliance"), params); }
 
 ApplyAllianceCommand::ApplyAllianceCommand(Text allianceId, Type type) : AllianceCommand("al.apply") {
@@ -198,7 +200,8 @@ void AllianceSetTerritoryNameCommand::onReply(const Dictionary&) {
 
 GetAllianceListCommand::GetAllianceListCommand(Text key, int page, int type) : AllianceCommand("al.search") {
     with("key", key)->with("page", page)->with("type", type);
-    if (type == kBrowse || type == kSearch) with("language", CCCommonUtils::getLanguageId(LocalTextController::shared()->getLanguageFileName()));
+    if (type == kBrowse || type == kSearch)
+        with("language", CCCommonUtils::getLanguageId(LocalTextController::shared()->getLanguageFileName()));
 }
 
 void GetAllianceListCommand::onReply(const Dictionary&) {

@@ -13,7 +13,8 @@ static void tellOfPurchase(const CommandBase& request, const char* key, int kind
 }
 
 void AllianceShopShowCommand::onReply(const Dictionary& params) {
-    eachDictionary(params.getArray("goods"), [](Dictionary& each) { allianceState().shopStock[each.getInt("goodsId")] = each.getInt("count"); });
+    eachDictionary(params.getArray("goods"),
+                   [](Dictionary& each) { allianceState().shopStock[each.getInt("goodsId")] = each.getInt("count"); });
     ownAlliance().alliancePoint = params.getInt("alliancePoint");
 }
 
@@ -33,7 +34,9 @@ void AllianceShopUserBuyCommand::onReply(const Dictionary& params) {
 
 void DonationRankingCommand::onReply(const Dictionary& params) {
     AllianceState& state = allianceState();
-    auto& ranking = getCommand().ends_with("all") ? state.donationsAll : getCommand().ends_with("week") ? state.donationsWeek : state.donationsToday;
+    auto& ranking = getCommand().ends_with("all")    ? state.donationsAll
+                    : getCommand().ends_with("week") ? state.donationsWeek
+                                                     : state.donationsToday;
     ranking.clear();
     eachDictionary(params.getArray("donateRank"), [&](Dictionary& each) {
         ranking.emplace_back(AllianceDonateInfo::create())->update(each, params.getDouble("refreshTime") / 1000);

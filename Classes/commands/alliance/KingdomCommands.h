@@ -46,7 +46,8 @@ private:
     std::string m_receiverName;
 };
 struct UnKingsGiftPostCommand : KingsGiftPostCommand {
-    UnKingsGiftPostCommand(Text uid, Text receiverName, int present) : KingsGiftPostCommand(uid, receiverName, present, "Send.UnKing.Present") {}
+    UnKingsGiftPostCommand(Text uid, Text receiverName, int present)
+        : KingsGiftPostCommand(uid, receiverName, present, "Send.UnKing.Present") {}
 };
 struct LittleKingsGiftPostCommand : KingsGiftPostCommand {
     LittleKingsGiftPostCommand(int facility, Text uid, Text receiverName, int present)

@@ -49,7 +49,8 @@ static void thankHelper(const Dictionary& help) {
     const int type = help.getInt("type"), healed = help.getInt("random");
     const auto thank = [&](const std::string& text) { flyHint(icon, "", text, 1, 3, 0, false, 0, photo); };
     if (helper.empty()) return;
-    if (type == kHealing) flyHintNew(icon, helper, lang("77770160", healed, healed * (help.getLong("reduceSec") / 1000)), 5, false, 0, photo);
+    if (type == kHealing)
+        flyHintNew(icon, helper, lang("77770160", healed, healed * (help.getLong("reduceSec") / 1000)), 5, false, 0, photo);
     else if (type == kBuilding) thank(lang("115094", helper, help.getInt("level"), getNameById(help.getString("itemId"))));
     else if (type == kResearch || type == kSynthesis) thank(lang("115092", helper, getNameById(help.getString("itemId"))));
 }

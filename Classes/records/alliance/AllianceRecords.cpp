@@ -10,7 +10,9 @@
 #include "records/events/AllianceExchangeInfo.h"
 #include "records/fillRecord.h"
 
-std::string territoryName(const std::string& id) { return CCCommonUtils::getPropById(id, "name").empty() ? "" : CCCommonUtils::getNameById(id); }
+std::string territoryName(const std::string& id) {
+    return CCCommonUtils::getPropById(id, "name").empty() ? "" : CCCommonUtils::getNameById(id);
+}
 
 // --- members
 
@@ -98,8 +100,15 @@ std::string AllianceEventInfo::getContent() {
 AllianceScienceInfo::AllianceScienceInfo(const Dictionary& record) {
     using S = AllianceScienceInfo;
     static constexpr Field<S> fields[] = {
-        {"description", &S::description}, {"donate", &S::donate}, {"floor", &S::floor},   {"hide", &S::hide}, {"icon", &S::icon}, {"id", &S::id},
-        {"max_lv", &S::maxLevel},         {"name", &S::name},     {"points", &S::points},
+        {"description", &S::description},
+        {"donate", &S::donate},
+        {"floor", &S::floor},
+        {"hide", &S::hide},
+        {"icon", &S::icon},
+        {"id", &S::id},
+        {"max_lv", &S::maxLevel},
+        {"name", &S::name},
+        {"points", &S::points},
     };
     fillRecord(*this, fields, record);
 }
@@ -128,8 +137,15 @@ void AllianceScienceInfo::UpdatePushInfo(const Dictionary& dict) {
 void AllianceDonateInfo::update(const Dictionary& dict, double utcSeconds) {
     using D = AllianceDonateInfo;
     static constexpr Field<D> fields[] = {
-        {"alliance_honor", &D::allianceHonor}, {"donation", &D::donation}, {"name", &D::name}, {"pic", &D::pic}, {"picVer", &D::picVer},
-        {"rank", &D::rank},                    {"uid", &D::uid},           {"x", &D::x},       {"y", &D::y},
+        {"alliance_honor", &D::allianceHonor},
+        {"donation", &D::donation},
+        {"name", &D::name},
+        {"pic", &D::pic},
+        {"picVer", &D::picVer},
+        {"rank", &D::rank},
+        {"uid", &D::uid},
+        {"x", &D::x},
+        {"y", &D::y},
     };
     fillRecord(*this, fields, dict);
     if (utcSeconds > 0) time = data().changeTime(utcSeconds);
@@ -162,13 +178,24 @@ void AllianceFightInfo::parseInfo(const std::string& json) {
 void AllianceActivityInfo::parse(const Dictionary& dict) {
     using S = AllianceActivityInfo;
     static constexpr Field<S> times[] = {
-        {"activityET", &S::activityET, worldSeconds}, {"activityST", &S::activityST, worldSeconds},
-        {"nextRoundTime", &S::nextRoundTime, worldSeconds}, {"rewardTime", &S::rewardTime, worldSeconds},
-        {"siegeET", &S::siegeET, worldSeconds},       {"siegeST", &S::siegeST, worldSeconds},
+        {"activityET", &S::activityET, worldSeconds},
+        {"activityST", &S::activityST, worldSeconds},
+        {"nextRoundTime", &S::nextRoundTime, worldSeconds},
+        {"rewardTime", &S::rewardTime, worldSeconds},
+        {"siegeET", &S::siegeET, worldSeconds},
+        {"siegeST", &S::siegeST, worldSeconds},
     };
     static constexpr std::pair<const char*, int S::*> numbers[] = {
-        {"allKill", &S::allKill},   {"allRank", &S::allRank},   {"count", &S::count},         {"monsterId", &S::monsterId}, {"round", &S::round},
-        {"state", &S::state},       {"userKill", &S::userKill}, {"userRank", &S::userRank}, {"userState", &S::userState}, {"x", &S::x},
+        {"allKill", &S::allKill},
+        {"allRank", &S::allRank},
+        {"count", &S::count},
+        {"monsterId", &S::monsterId},
+        {"round", &S::round},
+        {"state", &S::state},
+        {"userKill", &S::userKill},
+        {"userRank", &S::userRank},
+        {"userState", &S::userState},
+        {"x", &S::x},
         {"y", &S::y},
     };
     fillRecord(*this, times, dict);
@@ -189,8 +216,10 @@ QJAllianceItemInfo* QJAllianceItemInfo::create(const Dictionary* record) {
 AllianceShieldInfo AllianceShieldInfo::from(const Dictionary& dict) {
     using S = AllianceShieldInfo;
     static constexpr Field<S> fields[] = {
-        {"abbr", &S::abbr},     {"allianceId", &S::allianceId}, {"icon", &S::icon}, {"name", &S::name},
-        {"picVer", &S::picVer}, {"type", &S::type},             {"uid", &S::uid},   {"uuid", &S::uuid},
+        {"abbr", &S::abbr},     {"allianceId", &S::allianceId},
+        {"icon", &S::icon},     {"name", &S::name},
+        {"picVer", &S::picVer}, {"type", &S::type},
+        {"uid", &S::uid},       {"uuid", &S::uuid},
     };
     S block;
     fillRecord(block, fields, dict);

@@ -190,8 +190,7 @@ void HudInvites::onJoinAllianceBtnClick() {
         } else sayHello();
         saveSanBuQuStage(2);
     } else if (stage() == 3) {
-        if (ToolController::getInstance()->getToolInfoById(kMoveItem).getCNT() > 0)
-            (new QJAlPointFindCommand(0))->sendAndRelease();
+        if (ToolController::getInstance()->getToolInfoById(kMoveItem).getCNT() > 0) (new QJAlPointFindCommand(0))->sendAndRelease();
         else if (const int point = player().allianceInfo->leaderWorldPoint; point >= 0) hudHooks().goToTile(point);
         saveSanBuQuStage(3);
     }

@@ -98,11 +98,13 @@ private:
         if (CCCommonUtils::isKuaFuWangZhan()) return toast("79000005");
         if (!isInvitation()) return answer(Request::make("al.acceptapply")->with("playerId", m_info->applicantId));
         if (data().playerInfo->isInAlliance()) return toast("E100081");
-        (new AllianceAcceptInviteCommand(m_info->uid))->then([mail = m_info](const Dictionary&) {
-            markAnswered(*mail);
-            PopupViewController::getInstance()->removeAllPopupView();
-            uiHooks().openAllianceHome();
-        })->sendAndRelease();
+        (new AllianceAcceptInviteCommand(m_info->uid))
+            ->then([mail = m_info](const Dictionary&) {
+                markAnswered(*mail);
+                PopupViewController::getInstance()->removeAllPopupView();
+                uiHooks().openAllianceHome();
+            })
+            ->sendAndRelease();
     }
 
     void onRefuseAllianceBtnClick() {
