@@ -25,6 +25,7 @@ TEST_CASE("troops") {
     fmt::print("a step of a slider: {:.3f} frames (aim: 0.2)\n", step);
 
     game.play("close; open TroopsView; wait 1; tap At home; wait 0.2");
-    const double opening = framesOf(1, [&](int) { game.play("tap At home"); }), nothing = framesOf(1, [&](int) { game.play("tap m_troopNumText3"); });
+    const double opening = framesOf(1, [&](int) { game.play("tap At home"); }),
+                 nothing = framesOf(1, [&](int) { game.play("tap m_troopNumText3"); });
     fmt::print("the section of those at home opens: {:.2f} frames (aim: 2)\n", opening - nothing);
 }

@@ -33,7 +33,8 @@ void giveSampleReinforcements(Player& player, int level) {
     std::ranges::stable_partition(senders, [&](Player* other) { return areAllies(other->uid, player.uid); });
     for (size_t i = 0; level >= kFromLevel && i < std::min(std::size(gifts), senders.size()); ++i) {
         Player& sender = lord(senders[i]->uid);
-        March planned{.owner = sender.uid, .method = kReinforceMarch, .home = cityOf(sender), .target = cityOf(player), .targetType = kCityTile};
+        March planned{
+            .owner = sender.uid, .method = kReinforceMarch, .home = cityOf(sender), .target = cityOf(player), .targetType = kCityTile};
         planned.subject = player.uid;
         planned.troops = gifts[i];
         if (i == 0) planned.hero = {kHero, level};

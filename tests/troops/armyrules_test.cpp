@@ -96,7 +96,8 @@ TEST_CASE("what can't be trained, healed, dismissed or saved is refused, and cha
 
 TEST_CASE("the table of costs takes in the effects, each for its tiers") {
     Barracks city(30);
-    for (auto [number, value] : {std::pair(167, 90), {206, 100}, {207, 300}, {209, 50}, {210, 75}, {213, 20}}) city.giveEffect(number, value);
+    for (auto [number, value] : {std::pair(167, 90), {206, 100}, {207, 300}, {209, 50}, {210, 75}, {213, 20}})
+        city.giveEffect(number, value);
     const auto share = [&](int table, const char* id, const char* key, double plain) {
         return city.ask("user.armys", fmt::format(R"({{"type": {}}})", table)).getDictionary(id)->getDouble(key) /
                (findUnit(id)->getDouble(key) * plain);
@@ -175,7 +176,8 @@ TEST_CASE("soldiers eat by the hour, less while the diner serves, and never what
     CHECK(eatenIn(3600, 360) == 2500);  // fractions are kept
 
     for (Dictionary* building : rows(city.lord.list("building")))
-        if (building->getInt("itemId") == kDiner) city.ask("build.consume.food.upgrade", R"({"uuid": ")" + building->getString("uuid") + "\"}");
+        if (building->getInt("itemId") == kDiner)
+            city.ask("build.consume.food.upgrade", R"({"uuid": ")" + building->getString("uuid") + "\"}");
     CHECK(eatenIn(3600, 1) == 950);
 
     city.realm.listen(city.lord.uid);

@@ -11,8 +11,9 @@
 namespace {
 void giveHeroes(server::Player& player) {
     for (auto [id, state] : {std::pair(240030, 0), {240031, 2}})
-        player.list("userHero").addObject(
-            server::readState(fmt::format(R"({{"heroId": "{}", "heroUid": "{}", "heroLevel": 3, "heroState": {}}})", id, player.uid, state)));
+        player.list("userHero")
+            .addObject(server::readState(
+                fmt::format(R"({{"heroId": "{}", "heroUid": "{}", "heroLevel": 3, "heroState": {}}})", id, player.uid, state)));
 }
 
 // The client knows of a tile as the map would tell it.
@@ -46,8 +47,12 @@ TEST_CASE("the automatic fill") {
         std::optional<double> load;
         SoldierCounts expected;
     } cases[] = {
-        {1000, {}, {{"high", 600}, {"low", 400}}}, {5000, {}, {{"high", 600}, {"low", 600}}}, {250, {}, {{"high", 250}}},
-        {1000, 206, {{"high", 21}}},               {1000, 6001, {{"high", 600}, {"low", 1}}}, {0, {}, {}},
+        {1000, {}, {{"high", 600}, {"low", 400}}},
+        {5000, {}, {{"high", 600}, {"low", 600}}},
+        {250, {}, {{"high", 250}}},
+        {1000, 206, {{"high", 21}}},
+        {1000, 6001, {{"high", 600}, {"low", 1}}},
+        {0, {}, {}},
     };
     for (auto& each : cases) CHECK(fillMarch(rows, each.maximum, each.load) == each.expected);
 }
@@ -178,8 +183,11 @@ TEST_CASE("the overview agrees with the server, shows an ally's troops, and foll
     ally(game, anna);
     giveHeroes(anna);
     const int city = server::cityOf(game.player()).index;
-    REQUIRE(!game.as(anna, "world.march", fmt::format(R"({{"point": {}, "type": 7, "heroId": 240030, "hasLeader": 1, "soldiers": {{"107000": 70, "107202": 30}}}})", city))
-                 .has("errorCode"));
+    REQUIRE(
+        !game.as(anna, "world.march",
+                 fmt::format(R"({{"point": {}, "type": 7, "heroId": 240030, "hasLeader": 1, "soldiers": {{"107000": 70, "107202": 30}}}})",
+                             city))
+             .has("errorCode"));
     gameClock::setLead(gameClock::lead() + 7200);
     game.play("wait 1; open TroopsView; wait 0.6; tap At home; wait 0.2");
     const auto counts = [&] {

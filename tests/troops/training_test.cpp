@@ -88,7 +88,8 @@ TEST_CASE("each way to end a batch leaves true counts") {
     } ways[] = {
         {"gold", [](Game& game, int) { game.play("tap m_clearCDBtn"); }, 120},
         {"an item", [](Game&, int qid) { armies().costCD(toInt(queue(qid).key), std::to_string(kOneHour)); }, 120},
-        {"the progress window", [](Game& game, int) { openBatchProgress(kBarracks), game.play("wait 0.6; tap m_killCDBtn; until m_trainBtn 3"); }, 120},
+        {"the progress window",
+         [](Game& game, int) { openBatchProgress(kBarracks), game.play("wait 0.6; tap m_killCDBtn; until m_trainBtn 3"); }, 120},
         {"cancelled", [](Game&, int qid) { queues().startCancelQueue(qid); }, 0},
     };
     for (auto& way : ways) {
@@ -259,7 +260,8 @@ TEST_CASE("a raised skill shows in the barracks, the unit's window and its group
     CHECK(game.text("m_lv0") == level);
     game.play("tap m_infoBtn; until SoldierInfoView 1; wait 0.6");
     CHECK(game.text("m_lv0") == level);
-    game.play("tap m_infoBt0; until m_ToSkillBtn 1; tap m_ToSkillBtn; wait 0.8; tap m_species_icon5; until QJSoldierSpeciesPopUp1 1; wait 0.2");
+    game.play(
+        "tap m_infoBt0; until m_ToSkillBtn 1; tap m_ToSkillBtn; wait 0.8; tap m_species_icon5; until QJSoldierSpeciesPopUp1 1; wait 0.2");
     CHECK(game.text("m_skillLevel1") == level);
     game.play("tap m_species_icon1; until m_detailLabel 1; tap 20,60; until m_touch_node 0; tap 20,60; wait 0.3");
     CHECK(!game.find("QJSoldierSpeciesPopUp1"));
