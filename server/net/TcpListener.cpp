@@ -34,7 +34,8 @@ TcpListener::~TcpListener() {
 void TcpListener::Update() {
     pollfd door{m_socket, POLLIN, 0};
     const bool isKnocked = poll(&door, 1, 0) > 0;  // far cheaper than an accept that finds nobody
-    for (int socket; isKnocked && m_peers.size() < kMostPeers && (socket = accept4(m_socket, nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC)) >= 0;) {
+    for (int socket;
+         isKnocked && m_peers.size() < kMostPeers && (socket = accept4(m_socket, nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC)) >= 0;) {
         const int on = 1;
         setsockopt(socket, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
         m_peers.emplace(++m_lastId, Peer{socket, {}});
