@@ -8,6 +8,7 @@ using enum Waiting::Sort;
 // clang-format off
 constexpr Waiting waitingRows[] = {
     // account
+    {request, "feed.reward"},
     {request, "gm.ch.sv"},
     {request, "parse.push.set"},
     {request, "suggestion.get"},
@@ -16,18 +17,13 @@ constexpr Waiting waitingRows[] = {
     {emptyReply, "Branch.LinkData"},
     {emptyReply, "newinvite.accept"},
     {notification, "TESTFEEDBACK_DATACHANGE"},
-    {notification, "msg_fly_text"},
     {notification, "onResponsed3rdPlatform"},
     {notification, "onResponsed3rdPlatformLoading"},
-    {notification, "Veteran_Player_Import"},
 
     // alliance
-    {request, "al.acceptinvite"},
-    {request, "al.point.find"},
-    {request, "get.leader.pt"},
+    {notification, "msg.get.nearest.point.end"},
+    {notification, "msg.mail.gift.player.choose"},
     {notification, "msg_alliance_invites_data"},
-    {notification, "msg_help_time"},
-    {notification, "msg_receive_help"},
 
     // chat
     {notification, "MSG_ReturnFrom_ChatOrMail"},
@@ -38,6 +34,7 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg_show_backbutton_unvisible"},
 
     // events
+    {emptyReply, "al.group.purchase.info"},
     {emptyReply, "act.exchange"},
     {emptyReply, "foolsday.activity.rq"},
     {emptyReply, "sevenday.info"},
@@ -64,18 +61,12 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg_show_fort_skill_effect"},
 
     // marches
-    {emptyReply, "world.user.march"},
 
     // payment
-    {request, "random.gift.refresh"},
-    {notification, "monthcard_refresh"},
 
     // quests
     {emptyReply, "achieve.ls"},
     {notification, "questNumChange"},
-
-    // research
-    {notification, "msg_science_power_add"},
 
     // stages
     {request, "scenes.unlock.city"},
@@ -92,7 +83,6 @@ constexpr Waiting waitingRows[] = {
 
     // store
     {notification, "buil_queue_usevip"},
-    {notification, "msg.select.army.max.item"},
     {notification, "msg_visibel_dozizedo_scene"},
 
     // troops
@@ -114,6 +104,7 @@ constexpr Waiting waitingRows[] = {
     // of no feature
     {request, "queue.open"},
     {notification, "LoginKick"},
+    {notification, "mailreloadmore"},
     {notification, "msg.palace.up.command"},
     {notification, "msg_command_connection_lost"},
     {notification, "msg_touch_arc_view"},

@@ -26,13 +26,13 @@ struct Builders {
     CCSafeObject<BuildQueueCell> first = BuildQueueCell::create(kFirstBuilder), second = BuildQueueCell::create(kSecondBuilder);
     Builders() {
         SceneController::getInstance()->removeGUI();
-        first->setPosition(60, 700);
-        second->setPosition(60, 600);
+        first->setPosition(160, 700);
+        second->setPosition(160, 600);  // beside the HUD's own column
         for (Node* cell : {first.get(), second.get()}) SceneController::getInstance()->getLevelNode(3)->addChild(cell);
     }
     ~Builders() { first->removeFromParent(), second->removeFromParent(); }
 };
-constexpr const char *kTapFirst = "tap 60,715", *kTapFirstButton = "tap 60,670", *kTapSecond = "tap 60,615";
+constexpr const char *kTapFirst = "tap 160,715", *kTapFirstButton = "tap 160,670", *kTapSecond = "tap 160,615";
 
 AcceleratePropsView* openSpeedUps(Game& game) {
     auto* view = AcceleratePropsView::create(AcceleratePropsView::kBuilding, kFarm, kFirstBuilder);
@@ -92,9 +92,6 @@ TEST_CASE("a rent is paid in whole units, once, and can be tried again after a f
 
 TEST_CASE("jobs that are over end as their kind says") {
     Game game;
-    Filled<CityHooks> hooks{cityHooks()};
-    std::string ended;
-    hooks->finishResearch = [&](int science, const std::string&) { ended += "research " + std::to_string(science) + " "; };
     const struct {
         int type, qid;
         bool waits;
@@ -104,9 +101,10 @@ TEST_CASE("jobs that are over end as their kind says") {
             *wireData(fmt::format(R"({{"qid": 1, "type": {}, "uuid": "q{}", "updateTime": {:.0f}, "itemObj": {{"itemId": 107000}}}})",
                                   each.type, each.type, (game.now() + 5) * 1000)));
     game.wait(3);
-    CHECK(ended == "");
+    CHECK(game.sent("science.upgrade").empty());
     game.wait(5);
-    CHECK(ended == "research 107000 ");
+    REQUIRE(game.sent("science.upgrade").size() == 1);
+    CHECK(game.sent("science.upgrade")[0]->getString("itemId") == "107000");
     CHECK(game.sent("hospital.cure.done").size() == 1);
     for (auto& each : cases) CHECK(queue(each.qid).hasJob() == each.waits);
     CHECK(queues().getCanRecQidByType(1) == 4201);

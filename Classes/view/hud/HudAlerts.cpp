@@ -1,6 +1,6 @@
 #include "hudKit.h"
+#include "controller/mail/MailController.h"
 #include "records/alliance/AllianceInfo.h"
-#include "records/mail/MailState.h"
 #include "controller/items/ToolController.h"
 #include "controller/marches/EnemyInfoController.h"
 
@@ -168,18 +168,14 @@ void HudAlerts::updateReportNode() {
 
 // --- numbers on buttons
 
-void HudAlerts::updateMailNum() {
-    const MailCountObj& unread = mailState().mailCount;
-    const int inFolders = unread.saveR + unread.sysR + unread.perR + unread.studioR + unread.fightR + unread.modR;
-    showCount(m_mailBGNode3, m_mailBtnTimes, has<&H::unreadMails>() ? hudHooks().unreadMails() : inFolders);
-}
+void HudAlerts::updateMailNum() { showCount(m_mailBGNode3, m_mailBtnTimes, mails().unreadMails()); }
 
 void HudAlerts::updateHelpData() {
     const bool member = player().isInAlliance();
     const int requests = member ? player().allianceInfo->helpCount : 0;
     showNode(requests > 0 && has<&H::openAllianceHelp>(), m_allianceHelpAll);
     m_helpNumText->setString(CC_ITOA(requests));
-    showCount(m_helpNumNode, m_helpNumTxt, member ? hudHooks().allianceBadgeCount() - requests : 0);
+    showCount(m_helpNumNode, m_helpNumTxt, member ? ownAlliance().getAllianceShowNum() - requests : 0);
     updateAllianceStatus();
 }
 

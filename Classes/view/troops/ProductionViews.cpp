@@ -23,6 +23,7 @@
 #include "troops.h"
 #include "unitParts.h"
 #include "view/queue/AcceleratePropsView.h"
+#include "view/research/research.h"
 #include "view/upgrade/upgradeHooks.h"
 
 namespace {
@@ -396,8 +397,7 @@ private:
         const ArmyInfo* type = getCurArmy();
         if (!type) return;
         if (!buildings().getBuildingInforByItemID(kInstitute)) return CCCommonUtils::flyText(lang("108866"));
-        const std::string science = scienceOf(*type);
-        if (upgradeHooks().openScience) upgradeHooks().openScience(toInt(science), toInt(CCCommonUtils::getPropById(science, "tab")));
+        goToScience(toInt(scienceOf(*type)));
     }
 
     void onSpeedBtnClick() {
@@ -530,7 +530,7 @@ public:
         m_buildingId = buildingId;
         const ArmyInfo* type = armies().getUnit(armyId);
         if (!type || type->finishTime == 0 || secondsLeft() <= 0) return false;
-        if (!ArcPopupBaseView::init(kSpotOnUnit, 1) || !load("MakingSoldierView", {itemIcons()})) return false;
+        if (!ArcPopupBaseView::init(kSpotOnUnit, 1) || !load("MakingSoldierView", {common(17), itemIcons()})) return false;
         m_desLabel->setString(type->getDesc());
         icon(m_soldierNode, type->getIcon(), 320);
         for (int i = 2; i <= 6 && !type->isArmy; ++i)
