@@ -10,15 +10,6 @@ public:
     }
 };
 
-// The document of a fight that a report names; for game masters.
-class MailFightReportCommand : public CommandBase {
-public:
-    explicit MailFightReportCommand(const std::string& reportUid) : CommandBase("fight.report") {
-        putParam("reportUid", reportUid);
-        m_errors = Errors::hint;
-    }
-};
-
 class HateRankCommand : public CommandBase {
 public:
     HateRankCommand(int page, int count) : CommandBase("get.hate") {

@@ -2,6 +2,7 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "commands/battle/BattleCommands.h"
+#include "commands/mail/MailCommands.h"
 #include "controller/core/GameController.h"
 #include "controller/core/SceneController.h"
 #include "records/battle/BattleObjectManager.h"
@@ -42,6 +43,7 @@ void BattleManager::requestTestBattle(int id, int energyCost) {
 void BattleManager::mailFightReport(const std::string& reportUid) {
     if (data().playerInfo->gmFlag != 1) return;
     (new MailFightReportCommand(reportUid))
+        ->withHint()
         ->then([](const Dictionary& reply) {
             if (shared()->accepts(reply)) goToBattle();
         })
