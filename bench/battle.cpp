@@ -1,4 +1,5 @@
-// A fight of twenty lords against twenty may take half a frame, however many soldiers they have; a tick of the intro with 300 units a fifth.
+// A fight of twenty lords against twenty may take half a frame, however many soldiers they have; a tick of the intro with 300 units a
+// fifth.
 #include "tests/test.h"
 #include "engine/base/clock.h"
 #include "scene/battle/ScriptedBattles.h"
@@ -30,9 +31,11 @@ TEST_CASE("fights and ticks") {
 
     // They never begin, so each shows its frame anew at every tick: the most that a unit can cost.
     std::string people;
-    for (int i = 0; i < 300; ++i) people += fmt::format(R"(<I id="{}" born="0.1" type="1" resource="a010_0" position="{},900"/>)", 10000 + i, 2000 + i);
+    for (int i = 0; i < 300; ++i)
+        people += fmt::format(R"(<I id="{}" born="0.1" type="1" resource="a010_0" position="{},900"/>)", 10000 + i, 2000 + i);
     const std::string path = FileUtils::getInstance().getWritablePath() + "guide_battle.xml";
-    FileUtils::getInstance().write(path, R"(<D><Group id="people">)" + people + R"(</Group><Group id="Operation"><I id="20000" born="99" type="3"/></Group></D>)");
+    FileUtils::getInstance().write(
+        path, R"(<D><Group id="people">)" + people + R"(</Group><Group id="Operation"><I id="20000" born="99" type="3"/></Group></D>)");
     CityGuide& guide = DozizedoScene::shown()->part<CityGuide>();
     guide.onPlayBattle();
     FileUtils::remove(path);
