@@ -29,6 +29,8 @@ constexpr const char* kStamina = "msg_currentStamine";
 constexpr const char* kMarchUpdate = "msg_march_update";  // with its uuid
 constexpr const char* kFindings = "world_monster_research_change";
 constexpr const char* kFavoriteAdded = "world_favo_add";
+constexpr const char* kFavoritesChanged = "world.favorites.changed";
+constexpr const char* kOpenRallies = "world.open.rallies";
 constexpr const char* kServerList = "serverListBack";
 constexpr const char* kFirstKill = "world.first.kill";  // with the push's params
 constexpr const char* kCityFell = "world.city.fell";
@@ -79,6 +81,10 @@ public:
     // What the map does once its tiles have come.
     int tileToOpen = -1, refreshedResourceTile = -1;
     std::string marchToFollow, openMissileMarchId;
+    struct MoveOffer {
+        int index = 0;  // 0: none
+        std::string invitationMail;
+    } moveOffer;
     struct AreaPopup {
         int kind = 0;  // 1: of a territory building, 2: of a resource building
         std::string name;

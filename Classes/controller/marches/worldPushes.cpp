@@ -12,6 +12,7 @@
 #include "engine/scene/scheduler.h"
 #include "records/alliance/AllianceInfo.h"
 #include "records/data.h"
+#include "QJMissileController.h"
 
 namespace {
 
@@ -32,6 +33,11 @@ void onAllianceChanged(WorldMap& map, const Dictionary& params) {
 void onTileChanged(WorldMap& map, const Dictionary& params) {
     if (params.has("type") && params.has("pointId"))
         map.updateDynamicMap(WorldController::getPointByIndex(params.getInt("pointId")), params.getInt("type"));
+}
+
+void onStateEnded(Dictionary* params) {
+    data().statusMap.erase(params->getInt("stateId"));
+    refreshMap();
 }
 
 void setCityMark(const Dictionary& params, const char* key, double PlayerTileInfo::* end) {
@@ -117,6 +123,8 @@ constexpr PushRow worldPushRows[] = {
     {"push.kingdom.sent.home", withParams<[](Dictionary* params) { logInAfterMove(*params); }>},
     {"push.kingdom.trebuchet.att", onMap<onTrebuchet>},
     {"push.kingdom.war.time", withParams<onWarTimes>},
+    {"push.missile.count", withParams<[](Dictionary* params) { QJMissileController::updateNum(params->getString("id"), params->getInt("count")); }>},
+    {"push.world.remove.status", withParams<onStateEnded>},
     {"push.monster.attack", withParams<onSiege>},
     {"push.stamina.rollback", withParams<[](Dictionary* params) { world().readStamina(*params); }>},
     {"push.territory.cancel", onMap<onTerritoryWithdrawn>},

@@ -9,6 +9,7 @@
 #include "view/hud/hudHooks.h"
 #include "view/items/itemWindows.h"
 #include "commands/marches/PlaceCommands.h"
+#include "view/marches/marches.h"
 
 namespace {
 struct BagUse {
@@ -59,7 +60,7 @@ void moveAnywhere(const BagUse& use) {
 }
 
 void moveToAllies(const BagUse&) {
-    if (isAllied()) (new QJAlPointFindCommand(3, hudHooks().goToTile))->sendAndRelease();
+    if (isAllied()) (new QJAlPointFindCommand(3, [](int index) { offerMoveTo(index); }))->sendAndRelease();
     else CCCommonUtils::flyText(lang("114411"));
 }
 
