@@ -19,7 +19,6 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg_fly_text"},
     {notification, "onResponsed3rdPlatform"},
     {notification, "onResponsed3rdPlatformLoading"},
-    {notification, "Veteran_Player_Import"},
 
     // alliance
     {request, "al.acceptinvite"},
@@ -28,9 +27,6 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg_alliance_invites_data"},
     {notification, "msg_help_time"},
     {notification, "msg_receive_help"},
-
-    // battle
-    {notification, "msg_move_to_position"},
 
     // chat
     {notification, "MSG_ReturnFrom_ChatOrMail"},
@@ -67,11 +63,8 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg_show_fort_skill_effect"},
 
     // marches
-    {emptyReply, "world.user.march"},
 
     // payment
-    {request, "random.gift.refresh"},
-    {notification, "monthcard_refresh"},
 
     // quests
     {emptyReply, "achieve.ls"},
@@ -102,7 +95,6 @@ constexpr Waiting waitingRows[] = {
 
     // tutorial
     {notification, "troops.tip.msg"},
-    {notification, "guide_end"},
     {notification, "msg_auto_fix_watch_tower"},
     {notification, "msg_guide_startscene_first"},
     {notification, "msg_guide_warning_light"},
