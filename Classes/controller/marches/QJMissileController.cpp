@@ -8,6 +8,11 @@
 #include "records/alliancewar/MissileState.h"
 #include "records/city/FunBuildInfo.h"
 #include "records/data.h"
+#include "WorldController.h"
+#include "records/queue/QueueState.h"
+#include "controller/city/cityNotices.h"
+#include "Ext/utils/textUtils.h"
+#include "Ext/utils/uiUtils.h"
 
 std::vector<std::string> QJMissileController::kinds() {
     std::vector<std::string> ids;
@@ -38,7 +43,7 @@ int QJMissileController::siloLevel() {
     return silo ? silo->level : 0;
 }
 
-int QJMissileController::getattackLv() { return data().antiMissileLevel; }
+int QJMissileController::getattackLv() { return world().switches.missileLevel; }
 
 const QueueInfo* QJMissileController::working() {
     for (auto& [qid, queue] : queueState().queueMap)

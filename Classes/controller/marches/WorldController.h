@@ -80,7 +80,7 @@ public:
 
     // What the map does once its tiles have come.
     int tileToOpen = -1, refreshedResourceTile = -1;
-    std::string marchToFollow, openMissileMarchId;
+    std::string marchToFollow;
     struct MoveOffer {
         int index = 0;  // 0: none
         std::string invitationMail;
@@ -236,7 +236,7 @@ public:
 
     struct Switches {
         int launchCentre = -1, launchCentreSize = 0, leaderRange = 0, kuafuKillLvLimit = 15, killReportOpen = 0;
-        int scoutMarkMinutes = 10, territoryValue = 0, resourceStation = 0;
+        int scoutMarkMinutes = 10, territoryValue = 0, resourceStation = 0, missileLevel = 0;
         bool crossOpen = false, isDiscoveryOpen = false, hasTerritories = false;
     } switches;
     void readSwitches(const Dictionary& init);

@@ -13,6 +13,7 @@
 #include "records/alliance/AllianceInfo.h"
 #include "records/data.h"
 #include "QJMissileController.h"
+#include "controller/items/ToolController.h"
 
 namespace {
 
@@ -36,7 +37,9 @@ void onTileChanged(WorldMap& map, const Dictionary& params) {
 }
 
 void onStateEnded(Dictionary* params) {
-    data().statusMap.erase(params->getInt("stateId"));
+    Dictionary& ended = *Dictionary::create();
+    ended.set("oldStatus", params->getInt("stateId"));
+    ToolController::getInstance()->applyStates(ended);
     refreshMap();
 }
 

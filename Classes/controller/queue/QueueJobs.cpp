@@ -215,7 +215,7 @@ void QueueController::startFinishQueue(int qid, bool send) {
 
 // --- collecting
 
-void QueueController::collectSolider(int qid, int buildingId, bool flag) {
+void QueueController::collectSolider(int qid, bool flag) {
     QueueInfo* found = getQueueInfoById(qid);
     if (!found) return;
     const QueueInfo queue = *found;

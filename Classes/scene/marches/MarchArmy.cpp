@@ -5,15 +5,13 @@
 #include "scene/world/MapTiles.h"
 #include "scene/world/mapKit.h"
 #include "scene/world/marchSprites.h"
+#include "Ext/GUI/uiHooks.h"
 
 namespace {
 enum SoldierClass { kInfantry = 1, kLaunchers, kShooters, kVehicles };
 constexpr float kFileGap = 40, kBlockGap = 50;
 
-const SoldierLook& lookOfClass(int kind) {
-    static const SoldierLook looks[] = {{"a010_0", 8, 9, 8}, {"a020_0", 6, 6, 6}, {"a030_1", 8, 3, 5}, {"zhanche_0", 9, 9, 2, 14}};
-    return looks[kind - 1];
-}
+constexpr const char* classFigures[] = {"a010_0", "a020_0", "a030_1", "zhanche_0"};
 
 // In a block whose front is at the origin and whose rows go back along x.
 Vec2 placeInBlock(int row, int column, int columns, int spacing) { return Vec2(row * spacing, (column - (columns - 1) / 2.f) * kFileGap); }
@@ -85,7 +83,7 @@ void MarchArmy::addPhalanx(int kind, int total) {
     for (int row = 0; row < block.rows; ++row)
         for (int column = 0; column < block.columns; ++column) {
             const Vec2 place = turnedBy(placeInBlock(row, column, block.columns, block.spacing) + Vec2(m_length, 0), m_back);
-            block.soldiers.push_back(placeOn(this, Soldier::create(lookOfClass(kind), m_back), place, 1000 - int(place.y)));
+            block.soldiers.push_back(placeOn(this, Soldier::create(classFigures[kind - 1], turnedBy({-1, 0}, m_back)), place, 1000 - int(place.y)));
         }
     m_length += float(block.rows * block.spacing) + kBlockGap;
     m_blocks.push_back(std::move(block));
@@ -95,7 +93,7 @@ void MarchArmy::leave(Vec2 start) {
     for (const Phalanx& block : m_blocks) m_inside.insert(m_inside.end(), block.soldiers.begin(), block.soldiers.end());
     for (Node* soldier : m_inside) soldier->setVisible(false);
     showThoseOut(start);
-    if (!m_inside.empty()) schedule([this, start](float) { showThoseOut(start); }, 0.1f, "leaving");
+    if (!m_inside.empty()) schedule([this, start](float) { showThoseOut(start); }, "leaving", 0.1f);
 }
 
 void MarchArmy::showThoseOut(Vec2 start) {
@@ -145,7 +143,7 @@ void MarchArmy::spreadInField(const MarchInfo& march, Phalanx& block) {
     for (int i = 0; i < count; ++i) {
         const int columns = closesIn ? count : block.columns;
         const Vec2 from = order[i]->getPosition(), to = front + turnedBy(placeInBlock(i / columns, i % columns, columns, block.spacing), m_back);
-        order[i]->spreadTo({cornerBetween(from, to), to}, std::min(from.distance(to) / 60, 2.2f + 0.4f * random01()), degreesOf(to - m_target));
+        order[i]->spreadTo({cornerBetween(from, to), to}, std::min(from.distance(to) / 60, 2.2f + 0.4f * random01()), m_target);
     }
 }
 
@@ -155,7 +153,7 @@ void MarchArmy::spreadAroundCity(Phalanx& block) {
     for (size_t i = 0; i < block.soldiers.size(); ++i) {
         Soldier* soldier = block.soldiers[i];
         const Vec2 to = i < points.size() ? m_target + points[i] : soldier->getPosition();
-        soldier->spreadTo({to}, seconds[block.kind - 1], degreesOf(to - m_target));
+        soldier->spreadTo({to}, seconds[block.kind - 1], m_target);
     }
 }
 
@@ -204,7 +202,7 @@ MarchZombie::MarchZombie(const MarchInfo& march) : MarchCrowd(march), m_record(m
         const std::vector<std::string> fields = piecesOf(entries[key], ';');
         if (fields.size() < 8) continue;
         const Vec2 place = turnedBy(Vec2(toInt(fields[6]), toInt(fields[7])), m_back + 180);
-        m_zombies[key] = placeOn(this, Soldier::create({fields[0], 9, 9, 9}, m_back), place, 1000 - int(place.y));
+        m_zombies[key] = placeOn(this, Soldier::create(fields[0], turnedBy({-1, 0}, m_back)), place, 1000 - int(place.y));
     }
 }
 
@@ -221,7 +219,7 @@ void MarchZombie::attack(const MarchInfo& march, Vec2 target) {
         const std::vector<std::string> xy = key < places.size() ? piecesOf(places[key], ';') : std::vector<std::string>();
         const Vec2 to = xy.size() == 2 ? target + turnedBy(Vec2(toDouble(xy[0]), toDouble(xy[1])), m_back + 180)
                                        : zombie->getPosition() + turnedBy(Vec2(143 + randomInt(0, 39), 0), m_back + 180);
-        zombie->spreadTo({to}, 1, degreesOf(to - target));
+        zombie->spreadTo({to}, 1, target);
         doomed.push_back(zombie);
     }
     std::ranges::shuffle(doomed, randomSource());

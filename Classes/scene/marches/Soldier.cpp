@@ -1,75 +1,47 @@
 #include "Soldier.h"
-#include "battleEffects.h"
+#include "scene/battle/AttackEffectManager.h"
 #include "scene/world/mapKit.h"
 
-SoldierFacing soldierFacing(float direction) {
-    constexpr SoldierFacing facings[] = {{"W", false}, {"SW", false}, {"S", false}, {"SW", true}, {"W", true}, {"NW", true}, {"N", false}, {"NW", false}};
-    constexpr float limits[] = {22, 68, 112, 158, 202, 248, 292, 338};
-    const float angle = std::fmod(std::fmod(direction, 360) + 360, 360);
-    return facings[std::ranges::count_if(limits, [angle](float limit) { return angle > limit; }) % 8];
-}
+constexpr float kSoldierFrame = 0.1f;
 
-Soldier* Soldier::create(const SoldierLook& look, float direction) {
+Soldier* Soldier::create(const std::string& stem, Vec2 way) {
     Soldier* soldier = createNode<Soldier>();
-    soldier->m_look = look;
-    soldier->setName(look.name);
-    soldier->setDirection(direction);
+    soldier->setStem(stem);
+    soldier->setName(stem);
+    soldier->face(directionOf(way));
+    soldier->playOutOfStep("move");
     return soldier;
 }
 
-void Soldier::setDirection(float direction) {
-    m_direction = direction;
-    if (m_state != kDead) animate();
+void Soldier::playOutOfStep(const char* action) {
+    Frames round = frames(action);
+    if (round.empty()) return;
+    std::ranges::rotate(round, round.begin() + randomInt(0, int(round.size()) - 1));
+    setSpriteFrame(round[0]);
+    play(round, kSoldierFrame);
 }
 
-void Soldier::animate() {
-    constexpr int kFramesTag = 1;
-    constexpr const char* actions[] = {"move", "attack", "die"};
-    const int count = std::array{m_look.moveFrames, m_look.attackFrames, m_look.dieFrames}[m_state];
-    const SoldierFacing facing = soldierFacing(m_direction);
-    std::vector<SpriteFrame*> frames;
-    for (int i = 0; i < count; ++i) frames.push_back(CCLoadSprite::loadResource(fmt::format("{}_{}_{}_{}.png", m_look.name, facing.text, actions[m_state], i)));
-    if (m_state == kAttacking) frames.insert(frames.end(), m_look.attackPause, frames.back());
-    if (m_state != kDead) std::ranges::rotate(frames, frames.begin() + randomInt(0, count - 1));  // out of step with the others
-
-    stopActionByTag(kFramesTag);
-    setSpriteFrame(frames[0]);
-    setFlippedX(facing.mirrored);
-    ActionInterval* once = Animate::create(Animation::createWithSpriteFrames(frames, 0.1f));
-    Action* action = m_state == kDead ? Sequence::create(once, FadeOut::create(2.2f), Hide::create()) : forever(once);
-    action->setTag(kFramesTag);
-    runAction(action);
+void Soldier::spreadTo(std::vector<Vec2> path, float seconds, Vec2 enemy) {
+    float length = 0;
+    for (Vec2 from = getPosition(); Vec2 point : path) length += std::exchange(from, point).distance(point);
+    if (length < 1) return attack(enemy);
+    setLocalZOrder(1000 - int(path.back().y));
+    walk(std::move(path), length / seconds, [this] { playOutOfStep("move"); }, [this, enemy] { attack(enemy); });
 }
 
-void Soldier::stand(Vec2 place) { setLocalZOrder(1000 - int(place.y)); }
-
-void Soldier::spreadTo(const std::vector<Vec2>& path, float seconds, float direction) {
-    float length = 0, walked = 0;
-    Vec2 from = getPosition();
-    for (Vec2 point : path) length += std::exchange(from, point).distance(point);
-    from = getPosition();
-    for (Vec2 to : path) {
-        const float time = length > 0 ? seconds * from.distance(to) / length : 0;
-        auto turn = [this, back = degreesOf(from - to), to] { setDirection(back), stand(to); };
-        if (time > 0) runAction(Sequence::create(DelayTime::create(walked), CallAction::create(turn), MoveTo::create(time, to)));
-        walked += time;
-        from = to;
-    }
-    runAction(after(walked + 0.05f, [this, direction] { m_direction = direction, attack(); }));
-}
-
-void Soldier::attack() {
-    if (m_state != kWalking) return;
+void Soldier::attack(Vec2 enemy) {
     m_state = kAttacking;
-    animate();
+    face(directionOf(enemy - getPosition()));
+    playOutOfStep("attack");
+    AttackEffectManager::shared()->addAttackEffect(this, getName(), getFacing(), isFlippedX());
     if (onAttack) onAttack();
 }
 
 void Soldier::fall(float delay) {
-    runAction(after(delay, [this] {
-        if (m_state == kDead) return;
+    runAfter(this, delay, [this] {
         m_state = kDead;
         stopAllActions();
-        animate();
-    }));
+        AttackEffectManager::shared()->removeAttackEffect(this);
+        play(frames("die"), kSoldierFrame, 1, [this] { runAction(Sequence::create(FadeOut::create(2.2f), Hide::create())); });
+    });
 }

@@ -1,37 +1,19 @@
 #pragma once
-// One soldier or zombie of a march on the world map. His direction is the one that his back points to, in degrees.
-#include "engine/scene/sprite.h"
+// One soldier or zombie of a march on the world map: he walks on the spot, goes to his place, attacks, and may fall.
+#include "scene/battle/Figure.h"
 
-struct SoldierLook {
-    std::string name;  // his frames are NAME_DIRECTION_ACTION_NUMBER.png
-    int moveFrames = 0, attackFrames = 0, dieFrames = 0;
-    int attackPause = 0;  // frames, after each blow
-};
-
-struct SoldierFacing {
-    const char* text;  // the east is the west in a mirror
-    bool mirrored;
-};
-SoldierFacing soldierFacing(float direction);
-
-class Soldier : public Sprite {
+class Soldier : public Figure {
 public:
     enum State { kWalking, kAttacking, kDead };
-    static Soldier* create(const SoldierLook& look, float direction);
+    static Soldier* create(const std::string& stem, Vec2 way);
 
     State state() const { return m_state; }
-    float direction() const { return m_direction; }
-    void setDirection(float direction);
-    // Along the path in that time; then he turns to `direction` and attacks.
-    void spreadTo(const std::vector<Vec2>& path, float seconds, float direction);
-    void attack();
-    void fall(float delay = 0);
+    void spreadTo(std::vector<Vec2> path, float seconds, Vec2 enemy);  // then he attacks that point
+    void fall(float delay);
     std::function<void()> onAttack;
 
 private:
-    void animate();
-    void stand(Vec2 place);
-    SoldierLook m_look;
+    void playOutOfStep(const char* action);
+    void attack(Vec2 enemy);
     State m_state = kWalking;
-    float m_direction = 0;
 };

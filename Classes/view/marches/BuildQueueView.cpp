@@ -73,7 +73,7 @@ private:
         const MarchInfo shown = *march();  // another kingdom has other marches
         WorldController& map = ::world();
         if (shown.steps.cross && shown.isStep1Over()) {
-            map.openMissileMarchId = shown.steps.uuid2;
+            map.marchToFollow = shown.steps.uuid2;
             return view->gotoTilePoint(WorldController::getPointByIndex(shown.steps.point2), true, shown.steps.serverId);
         }
         if (m_type == kOnTheWay && view->marches().getMarchPoint(shown) && shown.serverId == map.getCurrentServerId())

@@ -5,6 +5,7 @@
 #include "marches.h"
 #include "records/alliance/AllianceInfo.h"
 #include "scene/world/mapKit.h"
+#include "records/fillRecord.h"
 
 namespace {
 constexpr Size kMinimapScene{2100, 1300};

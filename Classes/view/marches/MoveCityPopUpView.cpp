@@ -9,6 +9,7 @@
 #include "marches.h"
 #include "scene/world/MapTiles.h"
 #include "scene/world/mapKit.h"
+#include "records/alliance/AllianceInfo.h"
 
 namespace {
 constexpr int kMoveItem = 200002, kFreeMoveItem = 200005, kMergeMoveItem = 200453, kLeaderMoveItem = 200008, kEntryTicket = 200455;

@@ -10,6 +10,7 @@
 #include "view/hud/hudHooks.h"
 #include "view/store/store.h"
 #include "view/world/world.h"
+#include "Ext/GUI/uiHooks.h"
 
 void registerWorldData();
 

@@ -52,7 +52,10 @@ public:
 
 private:
     BIND_ALL(m_picNode, m_nameLabel, m_countLabel, m_descLabel, m_noteLabel, m_priceNode, m_actBtn, onActClick);
-    void onActClick() { std::function(m_act)(m_actBtn); }
+    void onActClick() {
+        const auto act = m_act;  // the row may be filled anew meanwhile
+        act(m_actBtn);
+    }
     CCSafeObject<Node> m_picNode, m_priceNode;
     CCSafeObject<CCLabelVQ> m_nameLabel, m_countLabel, m_descLabel, m_noteLabel;
     CCSafeObject<ControlButton> m_actBtn;
@@ -101,13 +104,12 @@ public:
             if (id == made && isReady) return {id, "missile_collect", "", true, {}, [qid = job->qid](Node*) { Silo::collectMissile(qid); }};
             const bool isOpen = Silo::siloLevel() >= missileNumber(id, "lv");
             return {id, "missile_make", isOpen ? written::countdown(missileNumber(id, "time")) : lang("missile_needs_silo", missileNumber(id, "lv")),
-                    isOpen && !job, priceOfMissile(id), [id](Node* button) { make(id, button); }};
+                    isOpen && !job, priceOfMissile(id), [id](Node* button) { produce(id, button); }};
         });
     }
 
 private:
-    using PopupBaseView::make;
-    static void make(const std::string& id, Node* button) {
+    static void produce(const std::string& id, Node* button) {
         const Rewards price = priceOfMissile(id);
         if (const auto lacking = std::ranges::find_if_not(price, isAtHand); lacking != price.end())
             return CCCommonUtils::flyHint("", "", lang("missile_lacks", rewardName(*lacking)));
@@ -141,10 +143,10 @@ PopupBaseView* openMissileList() { return asPanel(QJMissileListLayer::create());
 PopupBaseView* openMissileAttack(int index, int serverId) { return asPanel(QJMissileAttackLayer::create(index, serverId)); }
 
 void aimMissileAt(int index, int serverId, int level, bool hasAirDefence) {
-    constexpr int kAirDefenceState = 500900;
+    constexpr int kAirDefenceKind = 90;
     if (level <= Silo::getattackLv()) return CCCommonUtils::flyHint("", "", lang("109510", Silo::getattackLv()));
     if (hasAirDefence) return toast("109511");
     auto choose = [=] { openMissileAttack(index, serverId); };
-    if (const auto own = data().statusMap.find(kAirDefenceState); own != data().statusMap.end() && own->second > data().getWorldTime()) confirm(lang("109551"), choose);
+    if (ToolController::getInstance()->runningState(kAirDefenceKind)) confirm(lang("109551"), choose);
     else askPastOwnShield(choose);
 }

@@ -179,9 +179,9 @@ private:
     std::vector<TileButton> withMissile(std::vector<TileButton> buttons) {
         auto aim = [this] {
             if (isInProtect()) return toast("108623");
-            aimMissileAt(m_tile.objectIndex(), m_tile.serverId, owner().level, owner().antiMissileEnd > worldNow());
+            aimMissileAt(m_tile.objectIndex(), m_tile.serverId, owner().cityLevel, owner().airDefenceEnd > worldNow());
         };
-        if (QJMissileController::siloLevel() > 0) buttons.push_back({6, {34, "109508", "missile"}, aim});
+        if (QJMissileController::siloLevel() > 0) buttons.push_back({6, {32, "109508", "missile"}, aim});
         return buttons;
     }
 
