@@ -91,11 +91,8 @@ struct HudHooks {
     std::function<bool()> canImproveHero = [] { return false; };
     std::function<std::optional<std::pair<int, int>>()> lordExperience = [] { return std::optional<std::pair<int, int>>(); };  // has, needs
 
-    // mail and reports
-    std::function<void()> openMail, openMonsterReport, writeMail;
-    std::function<int()> unreadMails;                              // empty: those of the folders
-    std::function<void(bool on)> setMailDeleteMode = [](bool) {};  // also clears the selection
-    std::function<void(const std::string& uid, int save)> saveMail = [](const std::string&, int) {};
+    // reports
+    std::function<void()> openMonsterReport;
 
     // quests
     std::function<void()> openQuests, openChapter;
