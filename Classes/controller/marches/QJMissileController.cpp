@@ -1,6 +1,6 @@
 #include "QJMissileController.h"
 #include "Ext/CCSafeNotificationCenter.h"
-#include "Ext/utils/configUtils.h"
+#include "Ext/LocalController.h"
 #include "commands/Request.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityShorthands.h"
@@ -19,6 +19,9 @@ std::vector<std::string> QJMissileController::kinds() {
     for (auto& [id, missile] : missileState().missileMap) ids.push_back(id);
     return ids;
 }
+
+std::string QJMissileController::getProp(const std::string& id, const char* key) { return LocalController::shared()->getProperty(id, key, kXmlMissile); }
+std::string QJMissileController::getName(const std::string& id) { return lang(getProp(id, "name")); }
 
 int QJMissileController::getNum(const std::string& id) {
     const auto found = missileState().missileMap.find(id);
@@ -71,7 +74,7 @@ void QJMissileController::collectMissile(int qid) {
     request->with("uuid", queue->uuid)->then([qid](const Dictionary& params) {
         queues().startFinishQueue(qid, false);
         updateNum(params.getString("id"), params.getInt("count"));
-        CCCommonUtils::flyHint("", "", lang("109575") + CCCommonUtils::getNameById(params.getString("id")));
+        CCCommonUtils::flyHint("", "", lang("109575") + getName(params.getString("id")));
     });
     request->silently()->send();
 }

@@ -9,6 +9,8 @@ class QueueInfo;
 struct QJMissileController {
     static constexpr const char* kChanged = "missile.changed";
     static std::vector<std::string> kinds();
+    static std::string getProp(const std::string& id, const char* key);
+    static std::string getName(const std::string& id);
     static int getNum(const std::string& id);
     static void updateNum(const std::string& id, int count);
     static int getTotalVolume();

@@ -30,7 +30,7 @@ public:
         m_qid = qid, m_type = queue->type, m_uuid = queue->uuid;
         m_nameLabel->setString(queue->key);
         const bool flies = march() && march()->method == kMissileMarch;
-        icon(m_icon, flies ? march()->missileId + ".png" : CCCommonUtils::getQueueIconByType(m_type), 40);
+        icon(m_icon, flies ? march()->missileId + ".png" : CCCommonUtils::getQueueIconByType(m_type), 24);
         if (m_type != kOnTheWay) {
             const Size size = m_bar->getContentSize();
             m_bar->setSpriteFrame(CCLoadSprite::loadResource("exp_progress.png"));

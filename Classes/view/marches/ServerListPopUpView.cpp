@@ -46,7 +46,7 @@ class ServerListPopUpView : public PopupBaseView {
 public:
     static ServerListPopUpView* create() { return make<ServerListPopUpView>(); }
     bool init() override {
-        if (!load("ServerListPopUpView")) return false;
+        if (!load("ServerListPopUpView", {world(1)})) return false;
         m_observers.on(worldNotices::kServerList, [this] { doWhenDataBack(); });
         doWhenDataBack();
         ::world().getServerList();  // kings come and go
@@ -74,8 +74,8 @@ private:
                 if (other.id > server.id && std::abs(other.column - server.column) + std::abs(other.row - server.row) == 1)
                     addRoad(getRealPt(server.column, server.row), getRealPt(other.column, other.row));
         }
-        if (map.kingdomServer.id != -1) addServerCell(map.kingdomServer, (getRealPt(middle - 1, middle - 1) + getRealPt(middle, middle)) / 2 + Vec2(60, 0));
-        if (m_places.contains(map.getSelfServerId())) m_pan->centreOn(m_places[map.getSelfServerId()] + Vec2(120, -160));
+        if (map.kingdomServer.id != -1) addServerCell(map.kingdomServer, (getRealPt(middle - 1, middle - 1) + getRealPt(middle, middle)) / 2 + Vec2(0, 130));
+        if (m_places.contains(map.getSelfServerId())) m_pan->centreOn(m_places[map.getSelfServerId()] + Vec2(170, -190));
     }
 
     void addRoad(Vec2 from, Vec2 to) const {

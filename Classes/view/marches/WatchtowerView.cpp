@@ -3,6 +3,7 @@
 #include "controller/marches/EnemyInfoController.h"
 #include "marches.h"
 #include "scene/world/mapKit.h"
+#include "controller/marches/QJMissileController.h"
 
 namespace {
 const char* purposeOf(const EnemyInfo& enemy) {
@@ -19,7 +20,7 @@ const char* purposeOf(const EnemyInfo& enemy) {
 }
 
 std::string knownTroops(const EnemyInfo& enemy) {
-    if (enemy.type == kMissileMarch) return CCCommonUtils::getNameById(enemy.missileId);
+    if (enemy.type == kMissileMarch) return QJMissileController::getName(enemy.missileId);
     if (isOneOf(enemy.type, {kScoutMarch, kTradeMarch}) && enemy.source) return "";
     if (enemy.totalTroops == 0) return lang("radar_too_weak");
     std::string text = lang("radar_total", written::count(enemy.totalTroops));
@@ -121,11 +122,7 @@ private:
 
 PopupBaseView* openWatchtower() { return asPanel(WatchtowerView::create()); }
 
-PopupBaseView* openFirstKill(const std::string& monsterId, const Rewards& rewards) {
-    FirstKillView* view = FirstKillView::create(monsterId, rewards);
-    if (view) PopupViewController::getInstance()->pushPop(view);
-    return view;
-}
+PopupBaseView* openFirstKill(const std::string& monsterId, const Rewards& rewards) { return asDialog(FirstKillView::create(monsterId, rewards)); }
 
 Node* firstKillGuideNode(PopupBaseView* window) {
     const auto* view = dynamic_cast<FirstKillView*>(window);

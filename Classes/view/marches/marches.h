@@ -8,7 +8,7 @@ class PopupBaseView;
 
 Node* createMarchRow(int qid);  // of the HUD's strip
 PopupBaseView* openWatchtower();
-PopupBaseView* openFirstKill(const std::string& monsterId, const Rewards& rewards);  // they have been given; it waits its turn
+PopupBaseView* openFirstKill(const std::string& monsterId, const Rewards& rewards);  // they have been given
 Node* firstKillGuideNode(PopupBaseView* window);                                     // its button, or null
 
 // --- places. All but the list need the map.

@@ -51,7 +51,7 @@ constexpr WindowRow marchWindows[] = {
     {"QJMissileAttackLayer", [] { return openMissileAttack(worldGrid::indexOf({512, 384}), world().getSelfServerId()); }, "", 22},
     {"QJMissileListLayer", openMissileList, "", 22},
     {"ServerListPopUpView", openServerList},
-    {"WatchtowerView", openWatchtower, "server attack; server scout; server reinforce", 12, true},
+    {"WatchtowerView", openWatchtower, "server attack; server scout", 12, true},
 };
 
 void registerMarches() {

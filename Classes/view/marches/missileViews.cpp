@@ -12,13 +12,13 @@
 namespace {
 using Silo = QJMissileController;
 
-int missileNumber(const std::string& id, const char* key) { return toInt(CCCommonUtils::getPropById(id, key)); }
+int missileNumber(const std::string& id, const char* key) { return toInt(Silo::getProp(id, key)); }
 
 Rewards priceOfMissile(const std::string& id) {
     Rewards price;
     for (auto [type, key] : {std::pair{Reward::kWood, "wood"}, {Reward::kFood, "food"}, {Reward::kIron, "iron"}, {Reward::kStone, "stone"}})
         if (const int amount = missileNumber(id, key)) price.push_back({type, 0, amount});
-    std::ranges::copy(itemRewardsOf(CCCommonUtils::getPropById(id, "item")), std::back_inserter(price));
+    std::ranges::copy(itemRewardsOf(Silo::getProp(id, "item")), std::back_inserter(price));
     return price;
 }
 
@@ -39,10 +39,10 @@ public:
     bool init() override { return load("QJMissileCell"); }
     void setData(const MissileOffer& offer) {
         m_act = offer.act;
-        icon(m_picNode, CCCommonUtils::getIcon(offer.id), 96);
-        m_nameLabel->setString(CCCommonUtils::getNameById(offer.id));
+        icon(m_picNode, Silo::getProp(offer.id, "icon") + ".png", 96);
+        m_nameLabel->setString(Silo::getName(offer.id));
         m_countLabel->setString(lang("missile_held", Silo::getNum(offer.id)));
-        m_descLabel->setString(lang(CCCommonUtils::getPropById(offer.id, "description")));
+        m_descLabel->setString(lang(Silo::getProp(offer.id, "description")));
         m_noteLabel->setString(offer.note);
         CCCommonUtils::setButtonTitle(m_actBtn, lang(offer.button));
         m_actBtn->setEnabled(offer.isEnabled);
@@ -98,7 +98,7 @@ public:
         m_left.stop();
         m_stateLabel->setString(stock);
         if (job && !isReady)
-            m_left.start([=, this](int seconds) { m_stateLabel->setString(stock + "    " + lang("missile_making", CCCommonUtils::getNameById(made), written::countdown(seconds))); },
+            m_left.start([=, this](int seconds) { m_stateLabel->setString(stock + "    " + lang("missile_making", Silo::getName(made), written::countdown(seconds))); },
                          job->finishTime, [this] { onShown(); });
         show("109500", [&](const std::string& id) -> MissileOffer {
             if (id == made && isReady) return {id, "missile_collect", "", true, {}, [qid = job->qid](Node*) { Silo::collectMissile(qid); }};
