@@ -24,6 +24,7 @@
 #include "records/queue/QueueState.h"
 #include "records/troops/HireArmyShop.h"
 #include "controller/marches/QJMissileController.h"
+#include "controller/research/ScienceController.h"
 
 using namespace cityNotices;
 
@@ -159,7 +160,7 @@ void QueueController::endJobOnTime(int qid) {
             break;
         case QueueEnd::research:
             if (!queue.autoFinish) break;
-            cityHooks().finishResearch(getItemId(queue.key), queue.uuid);
+            ScienceController::getInstance()->startFinishScience(getItemId(queue.key), queue.uuid);
             startFinishQueue(qid, false);
             break;
         case QueueEnd::forging:
