@@ -77,10 +77,6 @@ std::vector<Vec2> getAttackPoints(int soldierClass, int angle) {
     const std::vector<std::string> radii = effectList(records[soldierClass - 1], "radius");
     const float outer = radii.size() < 2 ? 100 : toInt(radii[0]), inner = radii.size() < 2 ? 60 : toInt(radii[1]);
     std::vector<Vec2> points;
-    if (soldierClass == 2) {  // launchers stand back, side by side, in the directions that they are painted in
-        for (int step : {135, 180, 225}) points.push_back(turnedBy({outer, 0}, float((angle + 22) / 45 * 45 + step)));
-        return points;
-    }
     for (const std::string& offset : effectList(records[soldierClass - 1], "points")) {
         const float turn = float((toInt(offset) + angle) % 360);
         const Vec2 round = turnedBy({1, 0}, turn);

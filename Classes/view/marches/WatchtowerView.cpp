@@ -23,10 +23,10 @@ std::string knownTroops(const EnemyInfo& enemy) {
     if (enemy.type == kMissileMarch) return QJMissileController::getName(enemy.missileId);
     if (isOneOf(enemy.type, {kScoutMarch, kTradeMarch}) && enemy.source) return "";
     if (enemy.totalTroops == 0) return lang("radar_too_weak");
-    std::string text = lang("radar_total", written::count(enemy.totalTroops));
-    for (auto [id, count] : enemy.soldiers) text += fmt::format("   {} {}", CCCommonUtils::getNameById(std::to_string(id)), written::count(count));
-    if (!enemy.heroId.empty()) text += fmt::format("   {} {}", CCCommonUtils::getNameById(enemy.heroId), written::level(enemy.heroLevel));
-    return text;
+    std::vector<std::string> parts;
+    for (auto [id, count] : enemy.soldiers) parts.push_back(fmt::format("{}×{}", CCCommonUtils::getNameById(std::to_string(id)), written::count(count)));
+    if (!enemy.heroId.empty()) parts.push_back(CCCommonUtils::getNameById(enemy.heroId) + " " + written::level(enemy.heroLevel));
+    return fmt::format("{}\n{}", lang("radar_total", written::count(enemy.totalTroops)), fmt::join(parts, ",  "));
 }
 
 class WatchtowerCell : public LayoutCell<WatchtowerCell> {

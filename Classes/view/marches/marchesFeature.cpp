@@ -11,6 +11,7 @@
 #include "view/store/store.h"
 #include "view/world/world.h"
 #include "Ext/GUI/uiHooks.h"
+#include "view/research/research.h"
 
 void registerWorldData();
 
@@ -33,6 +34,7 @@ struct MarchNewsWatch : Ref {
         const Dictionary& params = *static_cast<Dictionary*>(posted);
         openFirstKill(params.getString("mId"), rewardsOf(params.getArray("killReward")));
     }
+    void onResearchWanted(Ref* science) { goToScience(static_cast<Integer*>(science)->getValue()); }
     void onVipLesson(Ref*) { openVip(true); }
     void onFavoriteAdded(Ref*) {
         if (UIComponent* hud = UIComponent::getInstance()) hud->setFavoriteIconVisible(true);
@@ -74,6 +76,7 @@ void registerMarches() {
     static MarchNewsWatch* const watch = new MarchNewsWatch;
     CCSafeNotificationCenter& news = *CCSafeNotificationCenter::sharedNotificationCenter();
     news.addObserver(watch, &MarchNewsWatch::onFirstKill, worldNotices::kFirstKill);
+    news.addObserver(watch, &MarchNewsWatch::onResearchWanted, worldNotices::kOpenResearch);
     news.addObserver(watch, &MarchNewsWatch::onVipLesson, worldNotices::kOpenVip);
     news.addObserver(watch, &MarchNewsWatch::onFavoriteAdded, worldNotices::kFavoriteAdded);
 }
