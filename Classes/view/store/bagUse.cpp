@@ -2,14 +2,13 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "StoreBagView.h"
 #include "commands/city/CityCommands.h"
-#include "commands/hud/HudCommands.h"
+#include "commands/alliance/AllianceCommands.h"
 #include "controller/city/cityNotices.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/core/SceneController.h"
 #include "view/hud/hudHooks.h"
 #include "view/items/itemWindows.h"
 #include "commands/marches/PlaceCommands.h"
-#include "view/marches/marches.h"
 
 namespace {
 struct BagUse {
@@ -60,7 +59,7 @@ void moveAnywhere(const BagUse& use) {
 }
 
 void moveToAllies(const BagUse&) {
-    if (isAllied()) (new QJAlPointFindCommand(3, [](int index) { offerMoveTo(index); }))->sendAndRelease();
+    if (isAllied()) (new QJAlPointFindCommand(3))->sendAndRelease();
     else CCCommonUtils::flyText(lang("114411"));
 }
 
