@@ -142,6 +142,7 @@ void MapStreaming::openWhatWasAwaited() {
         m_view.taps().openTilePanel(index);
     }
     if (const std::string uuid = std::exchange(world().marchToFollow, ""); !uuid.empty()) m_view.showTroopInfo(uuid, true);
+    if (const std::string uuid = std::exchange(world().openMissileMarchId, ""); !uuid.empty()) m_view.showTroopInfo(uuid, false);
     if (const int index = std::exchange(world().refreshedResourceTile, -1); index != -1) m_view.effects().playFreshResAni(index);
 }
 

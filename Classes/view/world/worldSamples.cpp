@@ -2,7 +2,9 @@
 #include "controller/Features.h"
 #include "controller/marches/EnemyInfoController.h"
 #include "scene/world/BlackCloud.h"
+#include "scene/world/MapTerritory.h"
 #include "scene/world/mapKit.h"
+#include "scene/world/marchSprites.h"
 #include "world.h"
 
 static WorldCityInfo sampleTile(WorldCityType type, const char* monster = "") {
@@ -45,15 +47,96 @@ Node* findWorldPlace(const std::string& name) {
     return place;
 }
 
+static PopupBaseView* openSampleScout() {
+    WorldCityInfo city = sampleTile(kCityTile);
+    city.setCityIndex(world().getSelfCityIndex());
+    city.ownerName = "Briarfox";
+    city.allianceTag = "ASH";
+    return openScout(city);
+}
+
+static PopupBaseView* openSampleHordeAttack() {
+    EnemyInfo horde(*Dictionary::create());
+    horde.type = kZombieMarch;
+    horde.uuid = "sample";
+    horde.uid = "9405";
+    horde.allianceId = "12000";
+    horde.attackText = "X:512 Y:384";
+    horde.arrival = data().getWorldTime() + 600;
+    enemyInfo().enemies.push_back(horde);
+    PopupBaseView* view = openMonsterAttackUp();
+    if (view) view->addEndCallback([] { std::erase_if(enemyInfo().enemies, [](const EnemyInfo& each) { return each.uuid == "sample"; }); });
+    return view;
+}
+
+template <class Open> static PopupBaseView* withOwnMarch(WorldCityType target, Open open) {
+    for (auto& [uuid, march] : world().marches)
+        if (march.isOwn() && march.targetType == target) return open(march);
+    return nullptr;
+}
+
+static PopupBaseView* openSampleField(const MarchInfo& march) {
+    WorldCityInfo field = sampleTile(kResourceTile);
+    field.resource.type = Reward::kFood;
+    field.resource.level = 1;
+    return openFieldDetails(field, march.uuid, 28800, 2);
+}
+
+// An empty window over the map: what is drawn for it stays until a tap.
+static PopupBaseView* showOnMap(void (*draw)(WorldMapView&, Node& window), void (*wipe)(WorldMapView&) = nullptr) {
+    PopupBaseView* view = PopupBaseView::create();
+    if (!WorldMapView::instance() || !view->init()) return nullptr;
+    view->setContentSize(window());
+    view->setModelLayerTouchCallback([view](Touch*) { view->closeSelf(); });
+    draw(*WorldMapView::instance(), *view);
+    view->addEndCallback([wipe] {
+        if (wipe && WorldMapView::instance()) wipe(*WorldMapView::instance());
+    });
+    return asDialog(view);
+}
+
+static PopupBaseView* showSampleAllianceArea() {
+    return showOnMap([](WorldMapView& map, Node&) { map.territory().addAllianceArea(world().getSelfCityIndex(), true); },
+                     [](WorldMapView& map) { map.tiles().delBatchItem(AllianceTerritoryTag, world().getSelfCityIndex()); });
+}
+
+static PopupBaseView* showSampleConflictArea() {
+    return showOnMap([](WorldMapView& map, Node&) { map.territory().addConflictArea(); },
+                     [](WorldMapView& map) { map.territory().removeConflictArea(); });
+}
+
+static PopupBaseView* showSampleKnight() {
+    return showOnMap([](WorldMapView&, Node& window) {
+        MarchInfo march;
+        march.ownerUid = "9405";
+        march.monsterLevel = 6;
+        march.startIndex = march.targetIndex = world().getSelfCityIndex();
+        if (Node* knight = createHeiqishiSoldier(march)) placeOn(&window, knight, windowCentre() - Vec2(0, 220));
+    });
+}
+
+constexpr const char *kStationed = "server station field; server station ruin", *kOnMap = "tap m_homeBG; wait 4";
+
+// clang-format off
 constexpr WindowRow worldWindows[] = {
-    {"ActBossPopUp", [] { return openActBoss(sampleTile(kBossTile, "9429")); }},
-    {"BlackCloud", [] { return openSampleClouds(false); }},
-    {"BuildingCrashView", openBuildingCrash},
-    {"CloudLayer", [] { return openSampleClouds(true); }},
-    {"MonsterDetailView", [] { return openRuinDurations(sampleTile(kRuinTile)); }},
+    {"ActBossPopUp",              [] { return openActBoss(sampleTile(kBossTile, "9429")); }},
+    {"BlackCloud",                [] { return openSampleClouds(false); }},
+    {"BuildingCrashView",         openBuildingCrash},
+    {"CloudLayer",                [] { return openSampleClouds(true); }},
+    {"MonsterAttackUp",           openSampleHordeAttack},
+    {"MonsterDetailView",         [] { return openRuinDurations(sampleTile(kRuinTile)); }},
+    {"ScoutInfo",                 openSampleScout},
     {"TransKingdomAlertPopUpView", [] { return openKingdomMoveQuestion(1); }},
-    {"WarNoticeInfoView", [] { return openWarNotice({.st = worldNow() + 2 * 86400000.}); }},
-    {"WildMonsterPopUp", [] { return openWildMonster(sampleTile(kMonsterTile, "9400")); }},
+    {"WarNoticeInfoView",         [] { return openWarNotice({.st = worldNow() + 2 * 86400000.}); }},
+    {"WildMonsterPopUp",          [] { return openWildMonster(sampleTile(kMonsterTile, "9400")); }},
+    {"MonsterAttackDetailView",   [] { return withOwnMarch(kRuinTile, [](auto& march) { return openRuinSearch(march.targetIndex); }); }, kStationed},
+    {"ResourceTileInfoPopUpView", [] { return withOwnMarch(kResourceTile, openSampleField); }, kStationed},
+    {"TroopBuildingDetailView",   [] { return withOwnMarch(kRuinTile, [](auto& march) { return openOccupiedTroops("", march.targetIndex); }); }, kStationed},
+    {"TroopInformationView",      [] { return withOwnMarch(kResourceTile, [](auto& march) { return openMarchTroops(march.uuid); }); }, kStationed},
+    {"addAllianceArea",           showSampleAllianceArea, kOnMap},
+    {"addConflictArea",           showSampleConflictArea, kOnMap},
+    {"createHeiqishiSoldier",     showSampleKnight,       kOnMap},
 };
+// clang-format on
 
 void registerWorldSamples() { features::add(worldWindows); }
