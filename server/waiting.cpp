@@ -99,11 +99,9 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg_visibel_dozizedo_scene"},
 
     // troops
-    {notification, "msg.guide.cure"},
-    {notification, "msg.guide.train"},
-    {notification, "msg_guide_immeditate_soldier"},
 
     // tutorial
+    {notification, "troops.tip.msg"},
     {notification, "guide_end"},
     {notification, "msg_auto_fix_watch_tower"},
     {notification, "msg_guide_startscene_first"},

@@ -32,6 +32,7 @@
 #include "special/SpeBuild.h"
 #include "view/hud/UIComponent.h"
 #include "view/hud/hudHooks.h"
+#include "view/troops/troops.h"
 
 constexpr float kPoleHeight = 200;
 
@@ -96,9 +97,9 @@ void CityFeatures::takeTaps() {
     onArea(TapRank::people, "m_lingzhuNode", [this] { return buildingHooks().openClone && (onLordClick(), true); });
     for (const char* name : {"m_flagArea", "m_flagWaveArea"})
         onArea(TapRank::flag, name, [] {
-            if (!hudHooks().openTroops || isInTutorial()) return false;
+            if (isInTutorial()) return false;
             SoundController::sharedSound()->playEffects("city_details");
-            hudHooks().openTroops();
+            openTroops();
             track("Nationalflag");
             return true;
         });

@@ -4,6 +4,8 @@
 #include "Ext/QJCommonUtils.h"
 #include "commands/items/ItemCommands.h"
 #include "controller/city/cityShorthands.h"
+#include "controller/troops/TroopsController.h"
+#include "Ext/GUI/PopupViewController.h"
 #include "engine/base/convert.h"
 #include "storeKit.h"
 #include "records/core/EffectState.h"
@@ -261,6 +263,12 @@ void UseItemStatusView::afterStateQuestion(int itemId, std::function<void()> go)
 }
 
 void UseItemStatusView::use(int itemId) {
+    if (isForOneMarch(itemId)) {  // it is only chosen here, or put back; the march spends it
+        const bool isChosen = marchTroops().getSelectArmyMaxItem() != itemId;
+        marchTroops().setSelectArmyMaxItem(isChosen ? itemId : 0);
+        toast(isChosen ? "march_item_chosen" : "march_item_put_back");
+        return void(PopupViewController::getInstance()->goBackPopupView());
+    }
     if (!toolBox().mayBuyAndUse(itemId)) return;
     afterPrisonersQuestion(itemId, [=, this] { afterStateQuestion(itemId, [=, this] { waitFor(sendItemUse(itemId, 1, true)); }); });
 }

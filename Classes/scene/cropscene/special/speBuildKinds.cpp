@@ -25,6 +25,7 @@
 #include "view/hud/hudHooks.h"
 #include "view/upgrade/UnlockViews.h"
 #include "view/store/store.h"
+#include "view/troops/troops.h"
 
 using namespace specialIds;
 using namespace CCCommonUtils;
@@ -132,7 +133,7 @@ void SpeBuild::setUpFlag() {
 
 void SpeBuild::tapFlag() {
     sound("city_details");
-    openOrSayClosed(hudHooks().openTroops);
+    openTroops();
 }
 
 // --- turret talents
