@@ -29,9 +29,6 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg_help_time"},
     {notification, "msg_receive_help"},
 
-    // battle
-    {notification, "msg_move_to_position"},
-
     // chat
     {notification, "MSG_ReturnFrom_ChatOrMail"},
 
@@ -102,7 +99,6 @@ constexpr Waiting waitingRows[] = {
 
     // tutorial
     {notification, "troops.tip.msg"},
-    {notification, "guide_end"},
     {notification, "msg_auto_fix_watch_tower"},
     {notification, "msg_guide_startscene_first"},
     {notification, "msg_guide_warning_light"},

@@ -29,6 +29,7 @@
 #include "records/GlobalData.h"
 #include "records/data.h"
 #include "records/stages/StageState.h"
+#include "scene/battle/ScriptedBattles.h"
 #include "special/SpeBuild.h"
 #include "view/hud/UIComponent.h"
 #include "view/hud/hudHooks.h"
@@ -76,8 +77,7 @@ void CityFeatures::listen() {
     });
     m_observers.on("msg_foolactivity_open", [this] {
         PopupViewController::getInstance()->removeAllPopupView();
-        if (featureHooks().isFoolsDay() && featureHooks().makeFoolBattle)
-            m_city.part<CityGuide>().getBattleLayer()->addChild(featureHooks().makeFoolBattle());
+        if (featureHooks().isFoolsDay()) m_city.part<CityGuide>().getBattleLayer()->addChild(BattleFoolSceneNew::create(false, true));
     });
 }
 

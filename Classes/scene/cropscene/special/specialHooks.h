@@ -52,7 +52,6 @@ struct SpecialHooks {
     std::function<LotteryState()> lottery = [] { return LotteryState(); };
 
     // rankings
-    std::function<void()> openHatredRank;
 
     // store
     std::function<bool()> isFirstLoginPopPending = [] { return false; };
