@@ -2,6 +2,7 @@
 #include "engine/base/convert.h"
 #include "server/handlers.h"
 #include "server/marches/march.h"
+#include "server/marches/marchStore.h"
 
 namespace server {
 namespace {

@@ -7,6 +7,7 @@
 #include "scene/world/mapKit.h"
 #include "server/Realm.h"
 #include "server/marches/march.h"
+#include "server/marches/marchStore.h"
 #include "tests/game.h"
 #include "tests/test.h"
 #include "tests/wireData.h"
@@ -44,12 +45,18 @@ struct OnMap : Game {
 
     // The next answer has these objects besides the own city.
     void showObjects(const std::string& objects) {
-        const Vec2 centre = map().ground().centreTile();
         const std::string own = fmt::format(R"({{"i": {}, "t": 1, "o": "{}", "l": 12}})", tileAt(kX, kY), player().name());
-        Dictionary* reply = server::wireOf("x", int(centre.x), "y", int(centre.y), "serverId", server::kFirstKingdom, "timeStamp", INT_MAX);
-        reply->set("points", "[" + own + (objects.empty() ? "" : ",") + objects + "]");
-        answer("world.get", reply);
+        refreshWith("[" + own + "," + objects + "]");
+    }
+    void refreshWith(const std::string& points) {
+        onRequest = [&](const std::string& name) {
+            if (name != "world.get") return;
+            Dictionary* reply = server::merged(Dictionary::create(), sent(name).back());
+            reply->set("points", points);
+            answer(name, reply);
+        };
         refresh();
+        onRequest = nullptr;
     }
 
     // Of the open popup, sorted.
@@ -68,7 +75,7 @@ struct OnMap : Game {
     // Whether any label on the screen has these words.
     static bool reads(const std::string& words, const Node* node = Director::getInstance()->getRunningScene()) {
         if (!node->isVisible()) return false;
-        if (auto* label = dynamic_cast<const CCLabelVQ*>(node); label && label->getString().find(words) != std::string::npos) return true;
+        if (auto* label = dynamic_cast<const Label*>(node); label && label->getString().find(words) != std::string::npos) return true;
         return std::ranges::any_of(node->getChildren(), [&](auto& child) { return reads(words, child); });
     }
 

@@ -128,11 +128,10 @@ TEST_CASE("map: a city shows its lord's skin") {
 
 TEST_CASE("map: a failed answer keeps what is drawn, and the next move asks again") {
     OnMap game({.level = 12}, "server spawn field 1 302 300");
-    Dictionary* broken = server::wireOf("x", 300, "y", 300, "timeStamp", INT_MAX, "points", "[{\"i\":");
-    for (const CCSafeObject<Dictionary>& reply : std::vector<CCSafeObject<Dictionary>>{server::refusal("E100085"), broken, nullptr}) {
-        game.answer("world.get", reply);
-        game.refresh();
-        game.skip(reply ? 1 : 40);
+    const std::function<void()> failures[] = {[&] { game.refuse("world.get"), game.refresh(); }, [&] { game.refreshWith("[{\"i\":"); },
+                                              [&] { game.answer("world.get", nullptr), game.refresh(), game.skip(40); }};
+    for (auto& fail : failures) {
+        fail();
         game.play("close; wait 0.5");
         CHECK(game.wears(302, 300, kTilePicture));
         CHECK(!game.find("mapSpinner"));
@@ -150,7 +149,7 @@ TEST_CASE("map: odd objects are passed over or get a stand-in") {
     game.showObjects(fmt::format(R"({{"i": {}, "t": 77}}, {{"i": 5, "t": 1, "o": "Edge"}}, {{"i": -4, "t": 3}},
                                     {{"i": {}, "t": 9, "t1": "1", "mchp": 1, "mmhp": 0, "st": 1, "rt": {}}})",
                                  tileAt(303, 300), tileAt(300, 303), end));
-    CHECK(warnings.lines.size() == 4);
+    CHECK(warnings.take().size() == 4);
     CHECK(game.wears(300, 303, MonsterTag));
     game.tap(303, 300);
     CHECK(game.buttons() == "no popup");

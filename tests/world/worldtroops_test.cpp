@@ -128,9 +128,9 @@ TEST_CASE("under a shield, scouting asks first and then costs food") {
     game.tap(304, 300);
     game.press("scout");
     CHECK(game.reads(lang("101438")));
-    game.play("tap m_okBtn; until ScoutInfo 2; wait 1");
+    game.play("tap m_btnOk; until ScoutInfo 2; wait 1");
     CHECK(game.text("m_cost") == "1,200");
-    game.press("m_scoutBtn");
+    game.press("m_btnScout");
     CHECK(game.ownMarch().method == kScoutMarch);
     CHECK(data().playerInfo->protectEndTime <= worldNow());
 }
@@ -156,7 +156,8 @@ TEST_CASE("a shielded city refuses; another is attacked and burns") {
 }
 
 TEST_CASE("an ally is reinforced, not attacked, and then shows the player's troops") {
-    OnMap game({.level = 12, .prepare = [](server::Player& lord) { ally(lord); }});
+    OnMap game({.level = 12, .prepare = [](server::Player& lord) { ally(lord), lord.section("_units").removeAllObjects(); }},
+               "server units 107000 100");
     ally(game.neighbour("Bea", 304, 300));
     game.refresh();
     game.tap(304, 300);
@@ -185,7 +186,7 @@ TEST_CASE("a camp is made, and a recall ends the warnings only when it succeeds"
     raid.arrival = data().getWorldTime() + 500.;
     raid.defenceIndex = raid.positionIndex = tileAt(x, 302);
     enemyInfo().enemies.push_back(raid);
-    game.refuse("world.retreat");
+    game.refuse("world.march.retreat");
     for (const size_t warnings : {1, 0}) {
         game.tap(x, 302);
         CHECK(game.buttons() == "recall troops");
@@ -202,12 +203,13 @@ TEST_CASE("a virtual player is scouted and attacked") {
     game.tap(303, 299);
     game.press("scout");
     CHECK(game.text("m_name") == "Scrapyard");
-    game.press("m_scoutBtn");
+    game.press("m_btnScout");
     CHECK(game.ownMarch().method == kScoutMarch);
+    for (int ways = 0; ways < 2; ++ways) game.arrive();
     game.tap(303, 299);
     game.press("attack");
     game.marchOut();
-    CHECK(server::marchesOf(game.player().uid).size() == 2);
+    CHECK(game.ownMarch().method == kAttackMarch);
     CHECK(game.sent("world.march").back()->getInt("point") == tileAt(304, 300));
 }
 
@@ -232,7 +234,7 @@ TEST_CASE("a ruin offers the searches that fit its time, lists the findings, and
     game.skip(5 * 180 + 5, 5);
     CHECK(world().findings.results.size() >= 5);
     CHECK((game.find("flag6") && !game.find("flag1")));
-    game.play("tap m_returnBtn; wait 1; tap m_okBtn; wait 1");
+    game.play("tap m_returnBtn; wait 1; tap m_btnOk; wait 1");
     CHECK(game.ownMarch().state == kMarchReturning);
 }
 
@@ -261,7 +263,7 @@ TEST_CASE("the Capitol is occupied in the war, and each kick removes its own mem
     REQUIRE(members() == 3);
     game.play("drag 320,450 320,900 0.3; wait 1.5");
     const std::string last = game.find("m_memberName#2") ? "#2" : "", kicked = game.text("m_memberName" + last);
-    game.play("tap kick" + last + "; wait 1; tap m_okBtn; wait 1");
+    game.play("tap kick" + last + "; wait 1; tap m_btnOk; wait 1");
     CHECK(members() == 2);
     CHECK(!game.reads(kicked, game.find("TroopBuildingDetailView")));
 }

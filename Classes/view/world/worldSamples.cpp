@@ -115,7 +115,7 @@ static PopupBaseView* showSampleKnight() {
     });
 }
 
-constexpr const char *kStationed = "server station field; server station ruin", *kOnMap = "tap m_homeBG; wait 4";
+constexpr const char *kInRuin = "server station ruin", *kOnField = "server station field", *kOnMap = "tap m_homeBG; wait 4";
 
 // clang-format off
 constexpr WindowRow worldWindows[] = {
@@ -129,10 +129,10 @@ constexpr WindowRow worldWindows[] = {
     {"TransKingdomAlertPopUpView", [] { return openKingdomMoveQuestion(1); }},
     {"WarNoticeInfoView",         [] { return openWarNotice({.st = worldNow() + 2 * 86400000.}); }},
     {"WildMonsterPopUp",          [] { return openWildMonster(sampleTile(kMonsterTile, "9400")); }},
-    {"MonsterAttackDetailView",   [] { return withOwnMarch(kRuinTile, [](auto& march) { return openRuinSearch(march.targetIndex); }); }, kStationed},
-    {"ResourceTileInfoPopUpView", [] { return withOwnMarch(kResourceTile, openSampleField); }, kStationed},
-    {"TroopBuildingDetailView",   [] { return withOwnMarch(kRuinTile, [](auto& march) { return openOccupiedTroops("", march.targetIndex); }); }, kStationed},
-    {"TroopInformationView",      [] { return withOwnMarch(kResourceTile, [](auto& march) { return openMarchTroops(march.uuid); }); }, kStationed},
+    {"MonsterAttackDetailView",   [] { return withOwnMarch(kRuinTile, [](auto& march) { return openRuinSearch(march.targetIndex); }); }, kInRuin},
+    {"ResourceTileInfoPopUpView", [] { return withOwnMarch(kResourceTile, openSampleField); }, kOnField},
+    {"TroopBuildingDetailView",   [] { return withOwnMarch(kRuinTile, [](auto& march) { return openOccupiedTroops("", march.targetIndex); }); }, kInRuin},
+    {"TroopInformationView",      [] { return withOwnMarch(kResourceTile, [](auto& march) { return openMarchTroops(march.uuid); }); }, kOnField},
     {"addAllianceArea",           showSampleAllianceArea, kOnMap},
     {"addConflictArea",           showSampleConflictArea, kOnMap},
     {"createHeiqishiSoldier",     showSampleKnight,       kOnMap},
