@@ -19,7 +19,6 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg_fly_text"},
     {notification, "onResponsed3rdPlatform"},
     {notification, "onResponsed3rdPlatformLoading"},
-    {notification, "Veteran_Player_Import"},
 
     // alliance
     {request, "al.acceptinvite"},
@@ -64,11 +63,8 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg_show_fort_skill_effect"},
 
     // marches
-    {emptyReply, "world.user.march"},
 
     // payment
-    {request, "random.gift.refresh"},
-    {notification, "monthcard_refresh"},
 
     // quests
     {emptyReply, "achieve.ls"},

@@ -18,7 +18,6 @@ public:
     void addAllianceArea(int centre, bool own);  // a square of eleven tiles, whose names show while a finger is down
     void onShowAAreaLb(bool shown);
     void addConflictArea();  // how far the influence of the cities in sight reaches
-    void removeConflictArea() { m_conflicts.removeFromWorldMap(); }
 
 private:
     void addOutline(const TileBrush& brush) const;

@@ -1,5 +1,6 @@
 // The map's windows with sample data, and what nothing on the map shows by itself.
 #include "controller/Features.h"
+#include "controller/Shows.h"
 #include "controller/marches/EnemyInfoController.h"
 #include "scene/world/BlackCloud.h"
 #include "scene/world/MapTerritory.h"
@@ -82,37 +83,17 @@ static PopupBaseView* openSampleField(const MarchInfo& march) {
     return openFieldDetails(field, march.uuid, 28800, 2);
 }
 
-// An empty window over the map: what is drawn for it stays until a tap.
-static PopupBaseView* showOnMap(void (*draw)(WorldMapView&, Node& window), void (*wipe)(WorldMapView&) = nullptr) {
-    PopupBaseView* view = PopupBaseView::create();
-    if (!WorldMapView::instance() || !view->init()) return nullptr;
-    view->setContentSize(window());
-    view->setModelLayerTouchCallback([view](Touch*) { view->closeSelf(); });
-    draw(*WorldMapView::instance(), *view);
-    view->addEndCallback([wipe] {
-        if (wipe && WorldMapView::instance()) wipe(*WorldMapView::instance());
-    });
-    return asDialog(view);
+template <class Draw> static bool drawOnMap(Draw draw) {
+    if (WorldMapView::instance()) draw(*WorldMapView::instance());
+    return WorldMapView::instance();
 }
 
-static PopupBaseView* showSampleAllianceArea() {
-    return showOnMap([](WorldMapView& map, Node&) { map.territory().addAllianceArea(world().getSelfCityIndex(), true); },
-                     [](WorldMapView& map) { map.tiles().delBatchItem(AllianceTerritoryTag, world().getSelfCityIndex()); });
-}
-
-static PopupBaseView* showSampleConflictArea() {
-    return showOnMap([](WorldMapView& map, Node&) { map.territory().addConflictArea(); },
-                     [](WorldMapView& map) { map.territory().removeConflictArea(); });
-}
-
-static PopupBaseView* showSampleKnight() {
-    return showOnMap([](WorldMapView&, Node& window) {
-        MarchInfo march;
-        march.ownerUid = "9405";
-        march.monsterLevel = 6;
-        march.startIndex = march.targetIndex = world().getSelfCityIndex();
-        if (Node* knight = createHeiqishiSoldier(march)) placeOn(&window, knight, windowCentre() - Vec2(0, 220));
-    });
+static void drawSampleKnight(WorldMapView& map) {
+    MarchInfo march;
+    march.ownerUid = "9405";
+    march.monsterLevel = 6;
+    march.startIndex = march.targetIndex = world().getSelfCityIndex();
+    if (Node* knight = createHeiqishiSoldier(march)) placeOn(map.layers().figures, knight, map.ground().viewCentre() - Vec2(0, 220));
 }
 
 constexpr const char *kInRuin = "server station ruin", *kOnField = "server station field", *kOnMap = "tap m_homeBG; wait 4";
@@ -133,10 +114,15 @@ constexpr WindowRow worldWindows[] = {
     {"ResourceTileInfoPopUpView", [] { return withOwnMarch(kResourceTile, openSampleField); }, kOnField},
     {"TroopBuildingDetailView",   [] { return withOwnMarch(kRuinTile, [](auto& march) { return openOccupiedTroops("", march.targetIndex); }); }, kInRuin},
     {"TroopInformationView",      [] { return withOwnMarch(kResourceTile, [](auto& march) { return openMarchTroops(march.uuid); }); }, kOnField},
-    {"addAllianceArea",           showSampleAllianceArea, kOnMap},
-    {"addConflictArea",           showSampleConflictArea, kOnMap},
-    {"createHeiqishiSoldier",     showSampleKnight,       kOnMap},
+};
+constexpr ShowRow worldShows[] = {
+    {"addAllianceArea",       [] { return drawOnMap([](auto& map) { map.territory().addAllianceArea(world().getSelfCityIndex(), true); }); }, kOnMap},
+    {"addConflictArea",       [] { return drawOnMap([](auto& map) { map.territory().addConflictArea(); }); }, kOnMap},
+    {"createHeiqishiSoldier", [] { return drawOnMap(drawSampleKnight); }, kOnMap},
 };
 // clang-format on
 
-void registerWorldSamples() { features::add(worldWindows); }
+void registerWorldSamples() {
+    features::add(worldWindows);
+    features::add(worldShows);
+}
