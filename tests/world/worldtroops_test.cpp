@@ -164,7 +164,8 @@ TEST_CASE("an ally is reinforced, not attacked, and then shows the player's troo
     CHECK(!game.offers("attack"));
     game.press("reinforce");
     game.marchOut();
-    CHECK(game.ownMarch().method == kReinforceMarch);
+    INFO(game.play("tree 9"));
+  CHECK(game.ownMarch().method == kReinforceMarch);
     game.arrive();
     game.tap(304, 300);
     CHECK(game.reads(lang("108741")));

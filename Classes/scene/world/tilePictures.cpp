@@ -4,7 +4,6 @@
 #include "controller/download/DynamicResourceController.h"
 #include "controller/items/ToolController.h"
 #include "controller/world/marchActions.h"
-#include "engine/host/files.h"
 #include "mapKit.h"
 
 // The main tile of a large object is its lowest; then come the left, the upper and the right one. 0: no quarter.
@@ -47,8 +46,7 @@ Sprite* citySprite(const PlayerTileInfo* owner) {
     if (skin.empty()) return city;
     CCLoadSprite::autoDoResourceByPath("dresource/" + skin + ".plist", city);
     if (SpriteFrame* frame = CCLoadSprite::getSF("icon_" + skin + ".png")) city->setSpriteFrame(frame), city->setName(skin);
-    if (FileUtils::getInstance().isFileExist(DynamicResourceController::getInstance()->getDownloadPath() + layoutFolder + skin + ".ccbi"))
-        CCBLoadFile(skin.c_str(), city, nullptr, false, "dresource/")->setPosition(city->getContentSize().width / 2, 64);
+    CCBLoadFile(skin.c_str(), city, nullptr, false, "dresource/")->setPosition(city->getContentSize().width / 2, 64);
     return city;
 }
 

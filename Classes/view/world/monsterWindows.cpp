@@ -372,7 +372,7 @@ private:
             most = {std::max(most.x, place.x), std::max(most.y, place.y)};
         }
         const Size room = m_bgContainer->getContentSize();
-        const float scale = std::min({1.f, room.width / (most.x - least.x + 68), (room.height - 30) / (most.y - least.y + 34)});
+        const float scale = std::min({1.7f, room.width / (most.x - least.x + 68), (room.height - 30) / (most.y - least.y + 34)});
         auto placeOf = [&](int index) {
             return (MazeController::getRealPosByIndex(index) - (least + most) / 2) * scale + Vec2(room) / 2 - Vec2(0, 10);
         };

@@ -96,7 +96,7 @@ static void drawSampleKnight(WorldMapView& map) {
     if (Node* knight = createHeiqishiSoldier(march)) placeOn(map.layers().figures, knight, map.ground().viewCentre() - Vec2(0, 220));
 }
 
-constexpr const char *kInRuin = "server station ruin", *kOnField = "server station field", *kOnMap = "tap m_homeBG; wait 4";
+constexpr const char *kInRuin = "server station ruin; wait 5", *kOnField = "server station field; wait 5", *kOnMap = "tap m_homeBG; wait 4";
 
 // clang-format off
 constexpr WindowRow worldWindows[] = {
