@@ -133,6 +133,16 @@ TEST_CASE("under a shield, scouting asks first and then costs food") {
     game.press("m_btnScout");
     CHECK(game.ownMarch().method == kScoutMarch);
     CHECK(data().playerInfo->protectEndTime <= worldNow());
+
+    mailState().detectMailMap["Bea"] = {"report", int(game.now()) - 9 * 60 - 50};
+    game.refresh();
+    CHECK(game.wears(304, 300, ScoutIconTag));
+    game.tap(304, 300);
+    game.press("scout");
+    CHECK(game.text("m_lastScoutTimeLb") == lang("108799", 9));
+    game.skip(10);
+    CHECK(!game.find("m_mailBtn"));
+    CHECK(!game.wears(304, 300, ScoutIconTag));
 }
 
 TEST_CASE("a shielded city refuses; another is attacked and burns") {
@@ -164,7 +174,7 @@ TEST_CASE("an ally is reinforced, not attacked, and then shows the player's troo
     CHECK(!game.offers("attack"));
     game.press("reinforce");
     game.marchOut();
-    INFO(game.play("tree 9"));
+    MESSAGE(game.sent("world.march").size(), game.play("tree 7"));
   CHECK(game.ownMarch().method == kReinforceMarch);
     game.arrive();
     game.tap(304, 300);

@@ -90,8 +90,8 @@ static void drawCityTile(const TileBrush& brush) {
     brush.markUntil(AntiMissileTag, owner->airDefenceEnd);
     brush.markUntil(DebuffTag, owner->rdtEnd);
     for (auto& [id, end] : owner->buffs) brush.markUntil(DebuffTag, end);
-    if (const ScoutMarks::Mark* scouted = freshScoutMark(tile))
-        brush.markUntil(ScoutIconTag, (scouted->time + world().switches.scoutMarkMinutes * 60) * 1000);
+    if (const MailState::ScoutMail* scouted = freshScoutMark(tile))
+        brush.markUntil(ScoutIconTag, (scouted->createTime + world().switches.scoutMarkMinutes * 60.) * 1000);
     if (owner->isScouted) brush.mark(ScoutIconTag);
     if (world().bHaveMarchFocusByType(tile.index, kMissileMarch)) brush.mark(FocusTag);
     if (tile.cross == 1) brush.mark(CastleProtectTag);
