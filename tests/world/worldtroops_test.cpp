@@ -166,16 +166,15 @@ TEST_CASE("a shielded city refuses; another is attacked and burns") {
 }
 
 TEST_CASE("an ally is reinforced, not attacked, and then shows the player's troops") {
-    OnMap game({.level = 12, .prepare = [](server::Player& lord) { ally(lord), lord.section("_units").removeAllObjects(); }},
-               "server units 107000 100");
+    OnMap game({.level = 12, .prepare = [](server::Player& lord) { ally(lord), lord.section("_units").removeAllObjects(), server::addUnits(lord, "107000", 100); }});
     ally(game.neighbour("Bea", 304, 300));
     game.refresh();
     game.tap(304, 300);
     CHECK(!game.offers("attack"));
     game.press("reinforce");
     game.marchOut();
-    MESSAGE(game.sent("world.march").size(), game.play("tree 7"));
-  CHECK(game.ownMarch().method == kReinforceMarch);
+MESSAGE(game.sent("world.march").size(), game.play("tree 7"));
+    CHECK(game.ownMarch().method == kReinforceMarch);
     game.arrive();
     game.tap(304, 300);
     CHECK(game.reads(lang("108741")));

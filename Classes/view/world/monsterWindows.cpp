@@ -1,7 +1,6 @@
 // The windows of hordes, bosses and ruins.
 #include "Ext/utils/written.h"
 #include "NewBaseTileInfo.h"
-#include "controller/chat/ChatServiceNative.h"
 #include "controller/mail/MailController.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityShorthands.h"
@@ -469,7 +468,7 @@ private:
     void onMialBtnCilck() {
         const std::string uid = freshScoutMark(m_tile) ? freshScoutMark(m_tile)->mailUid : "";
         closeSelf();
-        if (ChatServiceNative::listsMails()) mails().getDetectMailByMailUid(uid);
+        if (mails().getIsNewMailListEnable()) mails().getDetectMailByMailUid(uid);
         else mails().openMailReadPop(uid);
     }
 
