@@ -135,7 +135,7 @@ TEST_CASE("under a shield, scouting asks first and then costs food") {
     CHECK(data().playerInfo->protectEndTime <= worldNow());
 
     mailState().detectMailMap["Bea"] = {"report", int(game.now()) - 9 * 60 - 50};
-    game.refresh();
+    world().changeScoutStateByName("Bea", 1);
     CHECK(game.wears(304, 300, ScoutIconTag));
     game.tap(304, 300);
     game.press("scout");
@@ -166,14 +166,15 @@ TEST_CASE("a shielded city refuses; another is attacked and burns") {
 }
 
 TEST_CASE("an ally is reinforced, not attacked, and then shows the player's troops") {
-    OnMap game({.level = 12, .prepare = [](server::Player& lord) { ally(lord), lord.section("_units").removeAllObjects(), server::addUnits(lord, "107000", 100); }});
+    OnMap game({.level = 12, .prepare = [](server::Player& lord) { ally(lord); }});
     ally(game.neighbour("Bea", 304, 300));
     game.refresh();
     game.tap(304, 300);
     CHECK(!game.offers("attack"));
     game.press("reinforce");
+    CHECK(game.text("m_numTxt").starts_with("0/"));
+    game.press("m_sendBtn");
     game.marchOut();
-MESSAGE(game.sent("world.march").size(), game.play("tree 7"));
     CHECK(game.ownMarch().method == kReinforceMarch);
     game.arrive();
     game.tap(304, 300);

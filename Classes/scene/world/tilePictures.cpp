@@ -92,7 +92,6 @@ static void drawCityTile(const TileBrush& brush) {
     for (auto& [id, end] : owner->buffs) brush.markUntil(DebuffTag, end);
     if (const MailState::ScoutMail* scouted = freshScoutMark(tile))
         brush.markUntil(ScoutIconTag, (scouted->createTime + world().switches.scoutMarkMinutes * 60.) * 1000);
-    if (owner->isScouted) brush.mark(ScoutIconTag);
     if (world().bHaveMarchFocusByType(tile.index, kMissileMarch)) brush.mark(FocusTag);
     if (tile.cross == 1) brush.mark(CastleProtectTag);
     for (BatchTagType tag : {AllianceFlagTag, OfficerTitleTag, FacilitiesTag, NationalFlagTag, AnniversaryItemTag}) brush.mark(tag);
