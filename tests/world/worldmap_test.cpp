@@ -242,7 +242,7 @@ TEST_CASE("map: over the border lies another kingdom, where no troops go") {
     game.play("tap 320,568; wait 1");
     CHECK(game.buttons() != "no popup");
     CHECK(!game.offers("occupy"));
-    game.play("tap m_goHomeBtn; wait 3");
+    postNotification("world.go.home"), game.wait(3);
     CHECK(world().getCurrentServerId() == 1);
     CHECK(game.wears(300, 300, NamePlateTag));
 }
@@ -313,7 +313,7 @@ TEST_CASE("map: it can be left in the middle of anything") {
             leave(game);
             game.skip(10, 0.25);
         }
-        game.play("tap m_goHomeBtn; wait 3");
+        postNotification("world.go.home"), game.wait(3);
         CHECK(game.wears(300, 303, MonsterTag));
         game.tap(302, 300);
         CHECK(game.offers("occupy"));
