@@ -100,10 +100,11 @@ TEST_CASE("map: a refresh draws only what has changed, and what is gone takes it
 }
 
 TEST_CASE("map: a city wears each mark until its time is over, without a new request") {
-    constexpr std::pair<const char*, BatchTagType> marks[] = {
-        {"pt", ProtectTag},       {"pt_resource", ResourceProtectTag}, {"ft", CityFireTag},        {"fireworks", FireworkTag},
-        {"rdt", DebuffTag},       {"halloween", HalloweenTag},         {"500900", AntiMissileTag}, {"500901", StinkBombTag},
-        {"500902", PoisonGasTag}, {"buff530001", DebuffTag}};
+    constexpr std::pair<const char*, BatchTagType> marks[] = {{"pt", ProtectTag},         {"pt_resource", ResourceProtectTag},
+                                                              {"ft", CityFireTag},        {"fireworks", FireworkTag},
+                                                              {"rdt", DebuffTag},         {"halloween", HalloweenTag},
+                                                              {"500900", AntiMissileTag}, {"500901", StinkBombTag},
+                                                              {"500902", PoisonGasTag},   {"buff530001", DebuffTag}};
     OnMap game;
     game.neighbour("Bea", 303, 300, 0);
     for (auto [key, mark] : marks) {
@@ -182,7 +183,9 @@ TEST_CASE("map: an alliance's building has borders on its outer sides, and is dr
                            tileAt(303, y), alliance, tileAt(302, 304), alliance, tileAt(303, 304), alliance);
     };
     auto border = [&] { return game.map().tiles().nodesOf(kTilePicture, tileAt(302, 304)); };
-    auto shows = [](const Node* side, const char* frame) { return static_cast<const Sprite*>(side)->getSpriteFrame() == CCLoadSprite::getSF(frame); };
+    auto shows = [](const Node* side, const char* frame) {
+        return static_cast<const Sprite*>(side)->getSpriteFrame() == CCLoadSprite::getSF(frame);
+    };
     game.showObjects(building(299, "ours"));
     CHECK(countNodes(&game.map(), "territoryOutline") == 1);
     REQUIRE(border().size() == 1);  // none towards the same alliance's other land

@@ -282,7 +282,8 @@ TEST_CASE("the Capitol is occupied in the war, and each kick removes its own mem
 TEST_CASE("a boss tells its health, also without a maximum") {
     OnMap game;
     for (auto [most, text] : {std::pair{1000, "25.0%"}, {0, "0.0%"}}) {
-        game.showObjects(fmt::format(R"({{"i": {}, "t": 15, "t1": "9429", "mchp": 250, "mmhp": {}, "st": 1, "rt": {}}})", tileAt(303, 301), most, game.now() + 600));
+        game.showObjects(fmt::format(R"({{"i": {}, "t": 15, "t1": "9429", "mchp": 250, "mmhp": {}, "st": 1, "rt": {}}})", tileAt(303, 301),
+                                     most, game.now() + 600));
         game.tap(303, 301);
         game.wait(0.5);
         CHECK(game.text("m_hpLabel") == text);
@@ -293,7 +294,10 @@ TEST_CASE("a boss tells its health, also without a maximum") {
 TEST_CASE("an incoming horde is judged against the player's force") {
     Game game({.level = 12});
     const long long own = std::llround(data().playerInfo->getArmyPower());
-    for (auto [advised, sign] : {std::pair{own * 10 / 11, "m_green"}, {own * 10 / 11 + 1, "m_yellow"}, {own * 100 / 99, "m_yellow"}, {own * 100 / 99 + 1, "m_red"}}) {
+    for (auto [advised, sign] : {std::pair{own * 10 / 11, "m_green"},
+                                 {own * 10 / 11 + 1, "m_yellow"},
+                                 {own * 100 / 99, "m_yellow"},
+                                 {own * 100 / 99 + 1, "m_red"}}) {
         EnemyInfo raider(*Dictionary::create()), horde = raider;
         raider.allianceId = "1";
         horde.type = kZombieMarch, horde.uid = "9405", horde.allianceId = std::to_string(advised);

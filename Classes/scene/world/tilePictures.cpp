@@ -35,13 +35,15 @@ static std::string skinOf(const PlayerTileInfo& owner) {
     if (found == skins.end() || !found->second.hasOuter() || !world().getCastleSkinSwitch()) return "";
     if (owner.skinTime >= 0 && owner.skinTime <= data().getWorldTime()) return "";
     const ToolCustomSkin& skin = found->second;
-    return DynamicResourceController::getInstance()->checkMainCityResourceNimb(skin.effectartOuter, skin.md5Outer) ? skin.effectartOuter : "";
+    return DynamicResourceController::getInstance()->checkMainCityResourceNimb(skin.effectartOuter, skin.md5Outer) ? skin.effectartOuter
+                                                                                                                   : "";
 }
 
 Sprite* citySprite(const PlayerTileInfo* owner) {
     constexpr int kFirstLevel = 44099, kGovernor = 44999;
     if (!owner) return standingSprite(WorldController::getCityUrlByLv(1));
-    Sprite* city = standingSprite(worldCastlePicture(owner->officer == "216000" ? kGovernor : kFirstLevel + std::clamp(owner->cityLevel, 1, 30)));
+    Sprite* city =
+        standingSprite(worldCastlePicture(owner->officer == "216000" ? kGovernor : kFirstLevel + std::clamp(owner->cityLevel, 1, 30)));
     const std::string skin = skinOf(*owner);
     if (skin.empty()) return city;
     CCLoadSprite::autoDoResourceByPath("dresource/" + skin + ".plist", city);

@@ -33,7 +33,8 @@ private:
     }
     void onCancelClick() { closeSelf(); }
     void onSendClick() {
-        const MarchSetUp setUp{.targetIndex = m_tile, .haveOwner = 1, .troopLimit = m_room, .method = kReinforceMarch, .targetType = kCityTile};
+        const MarchSetUp setUp{
+            .targetIndex = m_tile, .haveOwner = 1, .troopLimit = m_room, .method = kReinforceMarch, .targetType = kCityTile};
         closeSelf();
         ::world().openMarchDeploy(setUp);
     }

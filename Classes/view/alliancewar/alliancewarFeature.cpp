@@ -10,5 +10,6 @@ void registerAllianceWar() {
     features::add(allianceWarWindows);
     struct Ear : Ref {};
     static auto* ear = new Ear;  // until the process ends
-    CCSafeNotificationCenter::getInstance()->add(ear, [](Ref* tile) { openReinforceTip(static_cast<Integer*>(tile)->getValue()); }, worldNotices::kOpenReinforce);
+    CCSafeNotificationCenter::getInstance()->add(
+        ear, [](Ref* tile) { openReinforceTip(static_cast<Integer*>(tile)->getValue()); }, worldNotices::kOpenReinforce);
 }

@@ -193,7 +193,7 @@ public:
         auto* request = new WorldMarchDetailUpdateCommand(uuid);
         request->fills(m_list)->then(this, [this](const Dictionary& params) {
             const MarchDetailInfo detail = marchDetailOf(params);
-for (auto& [group, soldiers] : detail.soldierGroups) addTroopCards(m_list, troopCardsOf(detail, group));
+            for (auto& [group, soldiers] : detail.soldierGroups) addTroopCards(m_list, troopCardsOf(detail, group));
         });
         request->atEnd(this, [this] { m_list.show(); })->sendAndRelease();
         update(0);
