@@ -2,6 +2,7 @@
 #include "items.h"
 #include "engine/base/convert.h"
 #include "engine/base/random.h"
+#include "server/marches/march.h"
 #include "server/city/city.h"
 #include "server/deeds.h"
 #include "server/lord/commander.h"
@@ -49,6 +50,8 @@ static const char* startItemState(ItemUse& use) {
     const double seconds = toDouble(parts[place + 1 < parts.size() ? place + 1 : 1]) * use.count;
     const bool isEndless = use.item.getInt("color") == kEndlessColor;
     if (isEndless && use.count > 1) return kCannotUse;
+    const bool isShield = use.item.getInt("type") == 4 && use.item.getInt("type2") == kShieldKind;
+    if (isShield && !marchesOf(use.player.uid).empty()) return "101439";
     if (const char* why = whyNotState(use.player, state)) return why;
     for (auto& [key, value] : *startState(use.player, state, isEndless ? kForGood : seconds)) use.effects.setObject(value, key.view());
     return nullptr;

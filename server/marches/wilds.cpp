@@ -283,7 +283,7 @@ void addWildRules(Rules& rules) {
     rules.add(SettleRow{followGatheringSpeed, nextSpeedChange});
     rules.add(HandlerRow{"tutorial.battle", winTutorialFight});
     addItemKind(
-        {3, 13, [](ItemUse& use) { return staminaOf(use.player).points >= kMostStamina ? "march_stamina_full" : useStaminaItem(use); }});
+        {3, 13, [](ItemUse& use) { return staminaOf(use.player).points >= kMostStamina ? "103746" : useStaminaItem(use); }});
 }
 
 }  // namespace server

@@ -44,8 +44,9 @@ TEST_CASE("purchases that are under way together each serve their own caller") {
 TEST_CASE("fusing takes the recipe's materials for each piece") {
     Game game({.level = 12});
     game.play("server item 200601 7; server item 200611 3; server item 200202 0; wait .2");
-    tools().useToolForFuse(200601, 3, 1, "200202", 0);
-    game.wait(1);
+    tools().useToolForFuse(200601, 2, 1, "200202", 0);
+    openFusion(200601);
+    game.play("wait 1; tap m_fuseBtn; wait .5; tap m_useBtn; wait 1; close");
     CHECK(std::tuple(held(200601), held(200611), held(200202)) == std::tuple(1, 0, 3));
     checkSameStock(game);
 
@@ -119,6 +120,21 @@ TEST_CASE("the merchant's refreshes get dearer until the next day, and he sells 
     game.play("server merchant away; wait .2");
     CHECK(tools().getMerchante_state() == ToolController::kMerchantAway);
     CHECK(game.as(game.player(), "hot.item.refresh").getString("errorCode") == "104940");
+}
+
+TEST_CASE("the hot sale charges its own price, for five of each of six items") {
+    Game game({.level = 12});
+    setGold(game, 90000);
+    send<ToolHotGetCommand>(game);
+    std::vector<int> hot;
+    std::ranges::copy_if(tools().mallHotList, std::back_inserter(hot), [](int id) { return tools().getToolInfoById(id).isHot; });
+    REQUIRE(hot.size() == 6);
+    const ToolInfo& item = tools().getToolInfoById(hot[0]);
+    const int before = held(hot[0]), price = item.hotPrice;
+    CHECK(price < item.price);
+    for (int count : {4, 2}) tools().buyHotTool(hot[0], count, nullptr, price), game.wait(.5);
+    CHECK(std::tuple(held(hot[0]), gold(), item.hotNum) == std::tuple(before + 4, 90000 - 4 * price, 1));
+    checkSameStock(game);
 }
 
 TEST_CASE("the merge shop charges its row's price, whatever the client thinks") {
