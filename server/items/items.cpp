@@ -39,6 +39,12 @@ template <int type> static const char* giveAmount(ItemUse& use) {
     return nullptr;
 }
 
+// Camping, gathering, searching and hunting harm nobody.
+static bool isWarlike(const March* march) {
+    return march->state != kMarchStaying && isOneOf(march->method, {kAttackMarch, kScoutMarch, kRallyMarch, kJoinRallyMarch}) &&
+           !isOneOf(march->targetType, {kEmptyTile, kCampTile, kResourceTile, kRuinTile, kMonsterTile, kBossTile});
+}
+
 // "para" is "state;seconds". Type 22 has the state fourth, and its seconds behind it or else second.
 static const char* startItemState(ItemUse& use) {
     constexpr int kEndlessColor = 5;
@@ -51,7 +57,7 @@ static const char* startItemState(ItemUse& use) {
     const bool isEndless = use.item.getInt("color") == kEndlessColor;
     if (isEndless && use.count > 1) return kCannotUse;
     const bool isShield = use.item.getInt("type") == 4 && use.item.getInt("type2") == kShieldKind;
-    if (isShield && !marchesOf(use.player.uid).empty()) return "101439";
+    if (isShield && std::ranges::any_of(marchesOf(use.player.uid), isWarlike)) return "101439";
     if (const char* why = whyNotState(use.player, state)) return why;
     for (auto& [key, value] : *startState(use.player, state, isEndless ? kForGood : seconds)) use.effects.setObject(value, key.view());
     return nullptr;

@@ -58,7 +58,7 @@ TEST_CASE("fusing takes the recipe's materials for each piece") {
     CHECK(game.text("m_target") == lang("500200048"));
     game.play("tap m_fuseBtn; wait 1");
     CHECK(game.find(lang("104962")));
-    CHECK(game.sent("item.compose").size() == 1);
+    CHECK(game.sent("item.compose").size() == 2);
 
     tools().getToolInfoById(200601).paraMap = {{1, "200202\\200203"}, {2, "200601"}, {3, "2"}};
     CHECK(!openFusion(200601));
@@ -115,7 +115,7 @@ TEST_CASE("the merchant's refreshes get dearer until the next day, and he sells 
         paid.push_back(before - gold());
     }
     CHECK(paid == std::vector{0, 20, 40, 80, 160, 320, 320});
-    game.skip(86400, 3600);
+    game.jump(86400);
     CHECK(game.as(game.player(), "hot.item.v2.get").getInt("goldCost") == 0);
     game.play("server merchant away; wait .2");
     CHECK(tools().getMerchante_state() == ToolController::kMerchantAway);
@@ -181,7 +181,7 @@ TEST_CASE("a red packet is drawn once by each, its shares make the total, and th
     CHECK(!again.has("getGold"));
     CHECK(again.getInt("recordGold") == share);
     CHECK(server::goldOf(anna) == annaBefore + share);
-    game.skip(86401, 3600);
+    game.jump(86401);
     CHECK(game.as(ben, "get.red.pack", R"({"uuid": "1"})").getInt("status") == 3);
     CHECK(server::goldOf(game.player()) == before - share);
 

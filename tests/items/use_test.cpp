@@ -4,6 +4,7 @@
 #include "commands/items/ItemCommands.h"
 #include "controller/items/itemHooks.h"
 #include "controller/marches/WorldController.h"
+#include "controller/world/marchActions.h"
 #include "records/core/EffectState.h"
 #include "server/marches/march.h"
 #include "server/items/states.h"
@@ -162,10 +163,14 @@ TEST_CASE("a shield warns half an hour before its end, asks before it replaces o
 }
 
 TEST_CASE("both sides refuse a shield while a march is out, a weaker boost, and a drink at full stamina") {
-    Game game({.level = 12, .neighbours = true});
+    Game game({.level = 12});
     game.play("server item 200401 1; server item 200381 1; server item 200411 1; server item 200427 1; wait .2");
     use(game, 200427);
-    game.play("close; server marches 1; wait .5");
+    server::Player& anna = game.addLord("Anna", 12);
+    game.play("close; server for Anna state 500004 0");
+    sendScout(server::cityOf(anna).index, 0);
+    game.wait(.5);
+    REQUIRE(world().marches.size() == 1);
     game.forgetSent();
     for (auto [item, why] : {std::pair{200401, "101439"}, {200411, "101433"}, {200381, "103746"}}) {
         INFO(item);

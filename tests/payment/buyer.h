@@ -37,6 +37,7 @@ private:
         provideBilling(region, false);
         FileUtils::remove(FileUtils::getInstance().getWritablePath() + "receipts");
         settings().setStringForKey("MUVPurchaseInfoList", "");
+        settings().setStringForKey("service_terms_check", "1");  // one store asks before the login
         return {.level = 6};
     }
     int m_goldAtFirst = gold();

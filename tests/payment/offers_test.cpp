@@ -117,13 +117,14 @@ TEST_CASE("a month card: its first gift, the second builder, missed days, and it
     game.buy("9007");
     CHECK(held(200204) == before + 3);
     CHECK(queue(kSecondBuilder).endTime - data().getWorldTime() > 29 * 86400);
+    CHECK(server::queueOfUuid(game.player(), "queue6-2")->getDouble("endTime") / 1000 > game.now() + 29 * 86400);
     CHECK(game.as(game.player(), "pay.before.check", R"({"productId":"card_9007"})").has("errorCode"));
 
     const double lastDay = game.now() + 29 * 86400;
     CHECK(server::hasCardBenefit(game.player(), server::CardBenefit::secondResearch, lastDay));
     CHECK_FALSE(server::hasCardBenefit(game.player(), server::CardBenefit::secondResearch, lastDay + 86400));
 
-    game.skip(2 * 86400, 43200);
+    game.jump(2 * 86400);
     game.logInAgain();
     CHECK(cards.getMonthCardInfo("9007")->getCanTimes() == 3);
     for (int claim = 0; claim < 4; ++claim) cards.rewardMonthCard("9007"), game.wait(.3);
@@ -135,12 +136,14 @@ TEST_CASE("a month card: its first gift, the second builder, missed days, and it
 TEST_CASE("a red packet that is paid for goes out with the purchase, and not with a later one") {
     Buyer game;
     const PayController::RedPacket packet{0, 1000, 5, "208016", "Cheers"};
-    game.play("server item 208016 2; billing cancel");
+    game.play("billing cancel");
     game.payments().pendingRedPacket = packet;
     game.buy("9020");
     game.buy("9020");
-    CHECK(held(208016) == 2);
+    CHECK(game.sent("send.red.pack").empty());
     game.payments().pendingRedPacket = packet;
     game.buy("9020");
-    CHECK(std::pair(held(208016), game.gained()) == std::pair(1, 0));
+    CHECK(game.sent("send.red.pack").size() == 1);
+    CHECK(game.gained() == 0);
+    CHECK(game.as(game.addLord("Anna"), "get.red.pack", R"({"uuid": "1"})").getInt("getGold") > 0);
 }
