@@ -69,6 +69,19 @@ TEST_CASE("a sale pack lists what it holds, brings it, and is sold out; the retu
     CHECK_FALSE(game.find("RechargeACTVCell"));  // it has ended
 }
 
+TEST_CASE("a pack whose pages are a script's sells in the carousel and on its own page") {
+    Buyer game;
+    for (bool inCarousel : {true, false}) {
+        game.play("close; server offer 9100 0; wait 1");
+        game.sellOnly({9102});
+        game.play("open GoldExchangeView; until m_buyArea 6; wait .5");
+        if (!inCarousel) closeWindows(), openOffers(), game.wait(.5);
+        game.play(inCarousel ? "tap m_buyArea" : "tap m_buyBtn");
+        game.play("until FreeListView 2");
+    }
+    CHECK(game.gained() == 2 * 2100);
+}
+
 TEST_CASE("a pack's contents skip what has no count, and end with the equipment") {
     const Rewards rewards = packageRewards("200200;5|200201|3;1000", "1010201;1");
     REQUIRE(rewards.size() == 3);
