@@ -1,6 +1,8 @@
 #include "buyer.h"
 #include "controller/events/FreshRechargeController.h"
 #include "controller/payment/MonthCardController.h"
+#include "server/alliance/alliance.h"
+#include "server/mail/mail.h"
 #include "server/payment/monthCards.h"
 #include "tests/mishaps.h"
 #include "view/payment/offerParts.h"
@@ -67,6 +69,22 @@ TEST_CASE("a sale pack lists what it holds, brings it, and is sold out; the retu
     openOffer(kAnyOffer, "9104");
     game.skip(5);
     CHECK_FALSE(game.find("RechargeACTVCell"));  // it has ended
+}
+
+TEST_CASE("a pack with a gift mails it to the buyer's allies, and brings one of its chances") {
+    Buyer game;
+    server::Player &anna = game.addLord("Anna"), &ben = game.addLord("Ben");
+    server::joinAlliance(anna, server::foundAlliance(game.player(), "Wardens", "WRD"));
+    game.sellOnly({9103});
+    auto chances = [] { return held(200048) + held(200402) + held(200205); };
+    auto gifts = [](server::Player& lord) {
+        return std::ranges::count_if(server::mailsOf(lord.uid), [](auto* mail) { return mail->title == "88160023"; });
+    };
+    const int before = chances();
+    game.buy("9103");
+    CHECK(chances() == before + 1);
+    CHECK(gifts(anna) == 1);
+    CHECK(gifts(ben) + gifts(game.player()) == 0);
 }
 
 TEST_CASE("a pack whose pages are a script's sells in the carousel and on its own page") {
