@@ -94,7 +94,7 @@ TEST_CASE("a pack whose pages are a script's sells in the carousel and on its ow
         game.sellOnly({9102});
         game.play("open GoldExchangeView; until m_buyArea 6; wait .5");
         if (!inCarousel) closeWindows(), openOffers(), game.wait(.5);
-        game.play(inCarousel ? "tap m_buyArea" : "tap m_buyBtn");
+        game.play(inCarousel ? "tap m_advertBtn" : "tap m_buyBtn");
         game.play("until FreeListView 2");
     }
     CHECK(game.gained() == 2 * 2100);

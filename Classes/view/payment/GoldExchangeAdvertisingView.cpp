@@ -56,13 +56,6 @@ static Node* makeAdvertPage(const std::string& id) {
     Node* page = Node::create();
     page->setPosition(20, 15);
     const Rect price = scripts.createExchangeAdvCell(page, toString(*offer), false);
-    page->setContentSize({600, 190});
-    Node* button = Node::create();
-    button->setName("m_costBtn");
-    button->setPosition(price.origin);
-    button->setContentSize(price.size);
-    page->addChild(button);
-    TapArea::over(button, [id] { PayController::getInstance()->callPayment(storeState().onSale(id), "GoldExchangeView"); });
     TapArea::over(page, {{}, {price.origin.x, 190}}, [id] { LuaController::getInstance()->showDetailPopup(id); });
     return page;
 }
