@@ -57,8 +57,9 @@ TEST_CASE("only a true receipt of one's own credits, and only what it was paid f
     server::Player& anna = game.addLord("Anna");
     const long long before = server::goldOf(anna);
     auto send = [&](const TestReceipt& receipt, const std::string& signedAs = "") -> Dictionary& {
-        return game.as(anna, "pay", fmt::format(R"({{"orderId":"{}","itemId":"9005","signData":"{}","signature":"{}"}})", receipt.order,
-                                                receipt.data(), TestReceipt::sign(signedAs.empty() ? receipt.data() : signedAs)));
+        return game.as(anna, "pay",
+                       fmt::format(R"({{"orderId":"{}","itemId":"9005","signData":"{}","signature":"{}"}})", receipt.order, receipt.data(),
+                                   TestReceipt::sign(signedAs.empty() ? receipt.data() : signedAs)));
     };
     const std::string order = game.as(anna, "pay.before.check", R"({"productId":"zuanshi_1"})").getString("selfOrderId");
     const TestReceipt own{anna.uid, "A", "zuanshi_1", order};
@@ -81,9 +82,9 @@ TEST_CASE("each region has its price, its way to pay, and its way to catch up") 
         const char *region, *package, *price, *request;
         bool caches = false;
     } channels[] = {
-        {"amazon", "9000", "US $4.99", "pay.amazon", true},     {"onestore", "9000", "₩5500", "pay.tstore", true},
-        {"nstore", "9000", "US $4.99", "pay.android", true},    {"AppStore", "9000", "US $4.99", "pay.ios", true},
-        {"cafebazaar", "9000", "175,000IRR", "pay.android"},    {"cn_uc", "9000", "￥30", "pay.before.check"},
+        {"amazon", "9000", "US $4.99", "pay.amazon", true},  {"onestore", "9000", "₩5500", "pay.tstore", true},
+        {"nstore", "9000", "US $4.99", "pay.android", true}, {"AppStore", "9000", "US $4.99", "pay.ios", true},
+        {"cafebazaar", "9000", "175,000IRR", "pay.android"}, {"cn_uc", "9000", "￥30", "pay.before.check"},
         {"mycard", "71027", "TWD 150", "mycard.check"},
     };
     for (auto& channel : channels) {
@@ -112,7 +113,10 @@ TEST_CASE("each region has its price, its way to pay, and its way to catch up") 
 
 TEST_CASE("a price is taken apart at its last mark, if one or two digits follow that") {
     const std::tuple<const char*, const char*, double, const char*> prices[] = {
-        {"₩5,500", "₩", 5500, ""}, {"5,49 €", "", 5.49, " €"}, {"US$ 1,299.50", "US$ ", 1299.5, ""}, {"1.299,5kr", "", 1299.5, "kr"},
+        {"₩5,500", "₩", 5500, ""},
+        {"5,49 €", "", 5.49, " €"},
+        {"US$ 1,299.50", "US$ ", 1299.5, ""},
+        {"1.299,5kr", "", 1299.5, "kr"},
     };
     for (auto [text, before, amount, after] : prices) {
         const PriceParts parts = PriceParts::of(text);

@@ -23,7 +23,8 @@ struct Buyer : Game {
         wait(.5);
     }
     void sellOnly(std::initializer_list<int> packs) {  // of those that take turns
-        for (int pack = 9101; pack <= 9108; ++pack) play(fmt::format("server offer {} {}", pack, std::ranges::count(packs, pack) ? 9000 : 0));
+        for (int pack = 9101; pack <= 9108; ++pack)
+            play(fmt::format("server offer {} {}", pack, std::ranges::count(packs, pack) ? 9000 : 0));
         wait(.2);
     }
     int gained() {  // gold, on both sides
