@@ -187,8 +187,7 @@ private:
 
     void reinforce() {
         reportMapScreen("AllyPCity_Reinfrcmnt");
-        ::world().openMarchDeploy(
-            {.targetIndex = m_tile.objectIndex(), .haveOwner = 1, .method = kReinforceMarch, .targetType = kCityTile});
+        postNotification(worldNotices::kOpenReinforce, Integer::create(m_tile.objectIndex()));
     }
 
     void useOnOwner(int item) {
@@ -398,11 +397,8 @@ class ThroneTile : public NewBaseTileInfo {
                    isOurs = isHeld && (isThrone() ? ::world().isSelfThrone(m_tile) : ::world().isSelfTrebuchet(m_tile));
         const MarchInfo* own = ::world().ownMarchStayingAt(index);
         setTitle(isHeld ? nameWithTag(m_tile.ownerName, m_tile.allianceTag) : lang("world_holder_none"));
-        auto march = [index, type = m_tile.type](int method) {
-            return [=] {
-                askPastOwnShield(
-                    [=] { ::world().openMarchDeploy({.targetIndex = index, .haveOwner = 1, .method = method, .targetType = type}); });
-            };
+        auto march = [index, type = m_tile.type] {
+            askPastOwnShield([=] { ::world().openMarchDeploy({.targetIndex = index, .haveOwner = 1, .targetType = type}); });
         };
         std::vector<TileButton> buttons;
         if (isOurs || !isHeld)
@@ -410,9 +406,9 @@ class ThroneTile : public NewBaseTileInfo {
         if (isAtHome(m_tile) && hold.times.stateAt(worldNow()) == kAtWar) {
             noteWantToFight();
             if (own) buttons.push_back(recallButton(0));
-            else if (isOurs) buttons.push_back({0, kReinforceButton, march(kReinforceMarch)});
-            else if (!isHeld) buttons.push_back({0, kOccupyButton, march(-1)});
-            else buttons.insert(buttons.end(), {scoutButton(0), {0, kAttackButton, march(-1)}});
+            else if (isOurs) buttons.push_back({0, kReinforceButton, march});
+            else if (!isHeld) buttons.push_back({0, kOccupyButton, march});
+            else buttons.insert(buttons.end(), {scoutButton(0), {0, kAttackButton, march}});
         }
         setButtons(linedUp(buttons));
     }
