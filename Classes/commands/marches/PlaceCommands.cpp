@@ -149,7 +149,8 @@ void InviteTeleportCommand::onReply(const Dictionary&) {
 static void storeFavorite(const Dictionary& place, double createTime, bool isNew) {
     const int index = place.getInt("point"), server = place.getInt("server");
     FavoriteTile& known = world().favorites[WorldController::getFavoriteKey(index, server)];
-    known = {WorldController::getPointByIndex(index), place.getString("name"), place.getInt("type"), server, createTime, isNew || known.isNew};
+    known = {
+        WorldController::getPointByIndex(index), place.getString("name"), place.getInt("type"), server, createTime, isNew || known.isNew};
 }
 
 WorldAddFavoriteCommand::WorldAddFavoriteCommand(const std::string& name, int point, int type, int server, int cityType, int resType)

@@ -20,7 +20,9 @@ std::vector<std::string> QJMissileController::kinds() {
     return ids;
 }
 
-std::string QJMissileController::getProp(const std::string& id, const char* key) { return LocalController::shared()->getProperty(id, key, kXmlMissile); }
+std::string QJMissileController::getProp(const std::string& id, const char* key) {
+    return LocalController::shared()->getProperty(id, key, kXmlMissile);
+}
 std::string QJMissileController::getName(const std::string& id) { return lang(getProp(id, "name")); }
 
 int QJMissileController::getNum(const std::string& id) {

@@ -83,7 +83,8 @@ void MarchArmy::addPhalanx(int kind, int total) {
     for (int row = 0; row < block.rows; ++row)
         for (int column = 0; column < block.columns; ++column) {
             const Vec2 place = turnedBy(placeInBlock(row, column, block.columns, block.spacing) + Vec2(m_length, 0), m_back);
-            block.soldiers.push_back(placeOn(this, Soldier::create(classFigures[kind - 1], turnedBy({-1, 0}, m_back)), place, 1000 - int(place.y)));
+            block.soldiers.push_back(
+                placeOn(this, Soldier::create(classFigures[kind - 1], turnedBy({-1, 0}, m_back)), place, 1000 - int(place.y)));
         }
     m_length += float(block.rows * block.spacing) + kBlockGap;
     m_blocks.push_back(std::move(block));
@@ -118,7 +119,8 @@ void MarchArmy::attack(const MarchInfo& march, Vec2 target) {
     const bool atCity = isOneOf(march.targetType, {kCityTile, kVirtualPlayerTile});
     bool burns = false;
     for (Phalanx& block : m_blocks) {
-        for (Soldier* soldier : block.soldiers) soldier->onAttack = [this, soldier, kind = block.kind, atCity] { openFire(soldier, kind, atCity); };
+        for (Soldier* soldier : block.soldiers)
+            soldier->onAttack = [this, soldier, kind = block.kind, atCity] { openFire(soldier, kind, atCity); };
         atCity ? spreadAroundCity(block) : spreadInField(march, block);
         burns |= atCity && isOneOf(block.kind, {kLaunchers, kShooters});
     }
@@ -139,10 +141,13 @@ void MarchArmy::spreadInField(const MarchInfo& march, Phalanx& block) {
     std::vector<Soldier*> order = block.soldiers;
     const bool closesIn = isOneOf(block.kind, {kInfantry, kVehicles});
     if (closesIn) std::ranges::shuffle(order, randomSource());
-    const Vec2 front = closesIn ? m_target - forward * (reach + (block.kind == kVehicles ? 45 : 0)) : block.kind == kLaunchers ? forward * -102.4f : Vec2();
+    const Vec2 front = closesIn                   ? m_target - forward * (reach + (block.kind == kVehicles ? 45 : 0))
+                       : block.kind == kLaunchers ? forward * -102.4f
+                                                  : Vec2();
     for (int i = 0; i < count; ++i) {
         const int columns = closesIn ? count : block.columns;
-        const Vec2 from = order[i]->getPosition(), to = front + turnedBy(placeInBlock(i / columns, i % columns, columns, block.spacing), m_back);
+        const Vec2 from = order[i]->getPosition(),
+                   to = front + turnedBy(placeInBlock(i / columns, i % columns, columns, block.spacing), m_back);
         order[i]->spreadTo({cornerBetween(from, to), to}, std::min(from.distance(to) / 60, 2.2f + 0.4f * random01()), m_target);
     }
 }
@@ -165,13 +170,15 @@ void MarchArmy::openFire(Soldier* soldier, int kind, bool atCity) {
     if (kind == kShooters) repeatOn(soldier, 0.1f * float(m_shooters++ % 6), atCity ? 0.5f : 1.3f, 7, volley);
     if (kind != kLaunchers || atCity) return;
     repeatOn(soldier, 0.4f, 2.6f, 4, [this] {
-        for (BatchTagType mark : {MissileTag, ExplosionTag}) shownTiles()->delBatchItem(mark, m_targetIndex), shownTiles()->addBatchItem(mark, m_targetIndex);
+        for (BatchTagType mark : {MissileTag, ExplosionTag})
+            shownTiles()->delBatchItem(mark, m_targetIndex), shownTiles()->addBatchItem(mark, m_targetIndex);
     });
 }
 
 void MarchArmy::fireBack() {
     for (int i = 0; i < 10; ++i)
-        Arrow::shoot(this, Arrow::kBolt, m_target + Vec2(randomInt(-19, 20), randomInt(-19, 0)), Vec2(randomInt(-99, 100), randomInt(-79, 80)), m_targetIndex);
+        Arrow::shoot(this, Arrow::kBolt, m_target + Vec2(randomInt(-19, 20), randomInt(-19, 0)),
+                     Vec2(randomInt(-99, 100), randomInt(-79, 80)), m_targetIndex);
 }
 
 int MarchArmy::fallenOf(int figures, int dead, int total) {
@@ -182,7 +189,8 @@ void MarchArmy::takeLosses() {
     const MarchInfo* march = world().getMarchInfo(m_uuid);
     for (Phalanx& block : m_blocks) {
         if (!march || !march->soldiers.contains(block.kind)) continue;
-        const int count = int(block.soldiers.size()), fallen = fallenOf(count, march->soldiers.at(block.kind).dead, march->soldiers.at(block.kind).total);
+        const int count = int(block.soldiers.size()),
+                  fallen = fallenOf(count, march->soldiers.at(block.kind).dead, march->soldiers.at(block.kind).total);
         if (block.fallen == 0 && fallen > 0) std::ranges::shuffle(block.soldiers, randomSource());
         for (float delay = 0; block.fallen < fallen; delay += 5.f / float(count + 1)) block.soldiers[block.fallen++]->fall(delay);
     }

@@ -5,8 +5,8 @@
 
 class MarchCrowd : public Node {
 public:
-    static MarchCrowd* create(const MarchInfo& march);  // null: this march is none
-    virtual void leave(Vec2 /*start*/) {}               // a view point: who is still behind it doesn't show yet
+    static MarchCrowd* create(const MarchInfo& march);             // null: this march is none
+    virtual void leave(Vec2 /*start*/) {}                          // a view point: who is still behind it doesn't show yet
     virtual void attack(const MarchInfo& march, Vec2 target) = 0;  // the target's middle, from the origin; once
     virtual float fightSeconds() const = 0;
     bool isHit(Vec2 viewPoint) const;

@@ -34,7 +34,9 @@ void Arrow::clearAll(Node* parent) {
     while (Node* arrow = parent->findByName(kName)) arrow->removeFromParent();
 }
 
-static std::vector<std::string> effectList(const char* record, const char* key) { return piecesOf(CCCommonUtils::getPropById(record, key), '|'); }
+static std::vector<std::string> effectList(const char* record, const char* key) {
+    return piecesOf(CCCommonUtils::getPropById(record, key), '|');
+}
 
 bool AttackCityEffect::init() {
     constexpr const char* kRecord = "7000002";
@@ -50,7 +52,8 @@ bool AttackCityEffect::init() {
     };
     addClip(1, 10, {}, 0);
     for (const std::string& point : points)
-        if (const auto xy = piecesOf(point, ';'); xy.size() == 2) m_flames.push_back(addClip(2, 9, Vec2(toInt(xy[0]), toInt(xy[1])), m_flames.size() + 1));
+        if (const auto xy = piecesOf(point, ';'); xy.size() == 2)
+            m_flames.push_back(addClip(2, 9, Vec2(toInt(xy[0]), toInt(xy[1])), m_flames.size() + 1));
     setName("cityFire");
     setVisible(false);
     return true;

@@ -52,7 +52,8 @@ static Sprite* addMarchPicture(Node* figure, const std::string& frame, MarchFaci
 
 void addHeroBadge(Node* figure, int heroId, Vec2 place) {
     placeOn(figure, CCLoadSprite::createSprite("heroIconBg_green.png"), place)->setScale(0.8f);
-    CCCommonUtils::setSpriteMaxSize(placeOn(figure, CCLoadSprite::createSpriteWithDefault(fmt::format("{}_herohead.png", heroId), "dafaultHeroIcon.png"), place), 36);
+    CCCommonUtils::setSpriteMaxSize(
+        placeOn(figure, CCLoadSprite::createSpriteWithDefault(fmt::format("{}_herohead.png", heroId), "dafaultHeroIcon.png"), place), 36);
 }
 
 static void addGatherers(Node* figure, const MarchInfo& march, MarchFacing facing) {

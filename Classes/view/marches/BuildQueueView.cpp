@@ -37,7 +37,8 @@ public:
             m_bar->setContentSize(size);
         }
         CCCommonUtils::setButtonTitle(m_cdBtn, lang(m_type == kOnTheWay ? "104903" : m_type == kRallies ? "115137" : "108725"));
-        m_cdBtn->setVisible(m_type <= kGathersInMine && !(march() && isOneOf(march()->method, {kMissileMarch, kAllianceEventMarch, kAllianceEventReply})));
+        m_cdBtn->setVisible(m_type <= kGathersInMine &&
+                            !(march() && isOneOf(march()->method, {kMissileMarch, kAllianceEventMarch, kAllianceEventReply})));
         TapArea::over(m_bg, [this] { showOnMap(); })->setSwallowsTouches(true);
         m_tick.every(0.5f, [this] { onEnterFrame(); });
         onEnterFrame();

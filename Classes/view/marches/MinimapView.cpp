@@ -12,7 +12,8 @@ constexpr Size kMinimapScene{2100, 1300};
 constexpr Vec2 kMinimapCentre{1050, 650}, kHalfKingdom{960, 480};
 
 enum MarkerKind { kMemberMarker, kLeaderMarker, kTerritoryMarker, kCityMarker, kThroneMarker };
-constexpr const char* markerPictures[] = {"position_alli.png", "position_lord.png", "position_territory.png", "position_city.png", "relic_city.png"};
+constexpr const char* markerPictures[] = {"position_alli.png", "position_lord.png", "position_territory.png", "position_city.png",
+                                          "relic_city.png"};
 
 class MinimapView : public PopupBaseView {
 public:
@@ -40,15 +41,19 @@ public:
         const ServerListInfo* server = ::world().findServer(m_serverId);
         setTitleName(isLaunchCentre() ? lang("171738") : server ? server->name : lang("108758"));
         const bool hasKing = server && !server->kingName.empty();
-        m_kingLabel->setString(lang(isLaunchCentre() ? "171876" : "110025", hasKing ? nameWithTag(server->kingName, server->allianceTag) : lang("108714")));
+        m_kingLabel->setString(
+            lang(isLaunchCentre() ? "171876" : "110025", hasKing ? nameWithTag(server->kingName, server->allianceTag) : lang("108714")));
         showThroneTime();
     }
 
 private:
-    BIND_ALL(m_mapNode, m_kingLabel, m_throneLabel, m_allyLegend, m_memberBtn, m_zoneBtn, m_noMembers, m_noZones, onServerClick, onMemberClick, onZoneClick);
+    BIND_ALL(m_mapNode, m_kingLabel, m_throneLabel, m_allyLegend, m_memberBtn, m_zoneBtn, m_noMembers, m_noZones, onServerClick,
+             onMemberClick, onZoneClick);
     bool isLaunchCentre() const { return m_serverId == ::world().getGreatLaunchCenterServerId(); }
     bool isHome() const { return ::world().isInSelfServer(m_serverId); }
-    static Vec2 shownTile() { return WorldMapView::instance() ? WorldMapView::instance()->ground().centreTile() : ::world().getSelfPoint(); }
+    static Vec2 shownTile() {
+        return WorldMapView::instance() ? WorldMapView::instance()->ground().centreTile() : ::world().getSelfPoint();
+    }
 
     Vec2 halfTile() const { return kHalfKingdom / float(isLaunchCentre() ? ::world().getGreatLaunchCenterRange() + 1 : worldGrid::kSide); }
     Vec2 pointOf(Vec2 tile) const {
@@ -57,7 +62,8 @@ private:
     }
     int indexAt(Vec2 point) const {  // 0: none
         const float across = (point.x - kMinimapCentre.x) / halfTile().x, down = (kMinimapCentre.y - point.y) / halfTile().y;
-        const int x = int(std::lround((down + across) / 2)), y = int(std::lround((down - across) / 2)), half = ::world().getGreatLaunchCenterRange() / 2;
+        const int x = int(std::lround((down + across) / 2)), y = int(std::lround((down - across) / 2)),
+                  half = ::world().getGreatLaunchCenterRange() / 2;
         if (isLaunchCentre() && (std::min(x, y) < -half || std::max(x, y) >= half)) return 0;
         return worldGrid::indexOf({worldGrid::kMiddle + x, worldGrid::kMiddle + y});
     }
@@ -82,7 +88,9 @@ private:
                 if (m_showsMembers || kind == kLeaderMarker) m_markers[index] = kind;
         if (isHome() && ::world().getSelfCityIndex()) m_markers[::world().getSelfCityIndex()] = kCityMarker;
         for (auto [index, kind] : m_markers)
-            placeOn(m_pan->picture(), CCLoadSprite::createSprite(markerPictures[kind]), pointOf(WorldController::getPointByIndex(index)), 1 + kind)->setName(markerPictures[kind]);
+            placeOn(m_pan->picture(), CCLoadSprite::createSprite(markerPictures[kind]), pointOf(WorldController::getPointByIndex(index)),
+                    1 + kind)
+                ->setName(markerPictures[kind]);
         m_locator = placeOn(m_pan->picture(), CCBLoadFile("UIMAPArrow"), pointOf(shownTile()), 100);
         m_locator->setVisible(m_serverId == ::world().getCurrentServerId());
         m_noMembers->setVisible(!m_showsMembers);
@@ -94,21 +102,26 @@ private:
         for (int zone = 1; zone <= 6; ++zone) {
             const float reach = 100 * (6.5f - float(zone));
             for (float side : {-1, 1})
-                placeOn(m_pan->picture(), mapLabel(lang(std::to_string(103749 + zone)), 20, palette::bone), pointOf(Vec2(1, 1) * (worldGrid::kMiddle + side * reach)));
+                placeOn(m_pan->picture(), mapLabel(lang(std::to_string(103749 + zone)), 20, palette::bone),
+                        pointOf(Vec2(1, 1) * (worldGrid::kMiddle + side * reach)));
         }
     }
 
     void addNeighbour(Vec2 block) {
-        const Vec2 way{block.x - block.y, block.x + block.y}, middle = kMinimapCentre + Vec2(way.x * kHalfKingdom.x, way.y * kHalfKingdom.y);
-        const ServerListInfo* server = ::world().findServer(WorldController::getServerIdByServerPoint(WorldController::getServerPosById(m_serverId) + block));
+        const Vec2 way{block.x - block.y, block.x + block.y},
+            middle = kMinimapCentre + Vec2(way.x * kHalfKingdom.x, way.y * kHalfKingdom.y);
+        const ServerListInfo* server =
+            ::world().findServer(WorldController::getServerIdByServerPoint(WorldController::getServerPosById(m_serverId) + block));
         if (!server || isLaunchCentre() || QJCommonUtils::isInMergeServer()) return;
         addSheet("minimap_kingdom.png", middle)->setColor({110, 110, 110});
-        Sprite* arrow = placeOn(m_pan->picture(), CCLoadSprite::createSprite("minimap_arrow1.png"), kMinimapCentre + Vec2(way.x * 530, way.y * 290), 10);
+        Sprite* arrow = placeOn(m_pan->picture(), CCLoadSprite::createSprite("minimap_arrow1.png"),
+                                kMinimapCentre + Vec2(way.x * 530, way.y * 290), 10);
         arrow->setName("neighbour");
         arrow->setRotation(-std::atan2(way.y, way.x) * 180 / float(M_PI));
         placeOn(m_pan->picture(), mapLabel(server->name, 26, palette::amber), arrow->getPosition() + Vec2(0, way.y * 56), 10);
         TapArea::over(arrow, [this, id = server->id, name = server->name, middle] {
-            askText(lang("108899", name), [=, this] { m_pan->glideTo(middle, [=, this] { showKingdom(id, kMinimapCentre - (middle - kMinimapCentre) / 3); }); });
+            askText(lang("108899", name),
+                    [=, this] { m_pan->glideTo(middle, [=, this] { showKingdom(id, kMinimapCentre - (middle - kMinimapCentre) / 3); }); });
         })->setSwallowsTouches(true);
     }
 
@@ -124,7 +137,8 @@ private:
         const WorldActivityState state = isHome() ? ::world().getKingActivityStateByType(kThroneActivity) : kNotOpened;
         if (!*captions[state]) return m_throneLabel->setString("");
         const WorldActivity& war = worldActivities().at(kThroneActivity);
-        m_throneLabel->setString(lang(captions[state]) + " " + written::countdown(std::llround(((state == kAtWar ? war.et : war.st) - worldNow()) / 1000)));
+        m_throneLabel->setString(lang(captions[state]) + " " +
+                                 written::countdown(std::llround(((state == kAtWar ? war.et : war.st) - worldNow()) / 1000)));
     }
 
     void onMemberDataBack(const Dictionary& params) {
@@ -143,7 +157,8 @@ private:
         int index = indexAt(point);
         float least = 22;  // a marker this near is meant
         for (auto [marked, kind] : m_markers)
-            if (const float distance = point.distance(pointOf(WorldController::getPointByIndex(marked))); distance < least) least = distance, index = marked;
+            if (const float distance = point.distance(pointOf(WorldController::getPointByIndex(marked))); distance < least)
+                least = distance, index = marked;
         if (!index) return;
         playSound("ui_confirm");
         m_locator->setVisible(true);

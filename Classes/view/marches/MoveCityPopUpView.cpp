@@ -41,10 +41,16 @@ struct Relocation {
 void moveAbroad(const Relocation& move) {
     using Move = WorldCrossCityMoveCommand;
     const int kingdom = world().getCurrentServerId();
-    const Move::Type type = kingdom == data().playerInfo->crossFightSrcServerId ? Move::kHome : world().isInGreatLaunchCenter() ? Move::kToLaunchCentre : Move::kToFight;
+    const Move::Type type = kingdom == data().playerInfo->crossFightSrcServerId ? Move::kHome
+                            : world().isInGreatLaunchCenter()                   ? Move::kToLaunchCentre
+                                                                                : Move::kToFight;
     auto uuidOf = [](int id) { return ToolController::getInstance()->getToolInfoById(id).uuid; };
     if (type == Move::kToLaunchCentre && !holdsItem(kEntryTicket)) return toast("171777");
-    auto send = [=] { (new Move(move.index, uuidOf(move.item ? move.item : kMoveItem), kingdom, type, type == Move::kToLaunchCentre ? uuidOf(kEntryTicket) : ""))->sendAndRelease(); };
+    auto send = [=] {
+        (new Move(move.index, uuidOf(move.item ? move.item : kMoveItem), kingdom, type,
+                  type == Move::kToLaunchCentre ? uuidOf(kEntryTicket) : ""))
+            ->sendAndRelease();
+    };
     if (move.item) send();
     else ToolController::getInstance()->buyTool(kMoveItem, 1, send, 0, true);
 }
@@ -67,7 +73,8 @@ public:
         setModelLayerOpacity(0);
         m_likeness = Node::create();
         m_likeness->setName("cityLikeness");
-        for (Sprite*& block : m_blocks) (block = placeOn(m_likeness.get(), CCLoadSprite::createSprite("green_block.png"), {}))->runAction(pulse(110, 230, 1));
+        for (Sprite*& block : m_blocks)
+            (block = placeOn(m_likeness.get(), CCLoadSprite::createSprite("green_block.png"), {}))->runAction(pulse(110, 230, 1));
         placeOn(m_likeness.get(), standingSprite(cityPicture(findPlayerTile(data().playerInfo->name))), {0, kHalfTile.y})->setOpacity(190);
         m_target = worldGrid::tileOf(index);
         m_observers.on("worldMapRefresh", [this] { reDraw(); });
@@ -89,7 +96,8 @@ public:
 
     bool onTouchBegan(Touch* touch, Event*) override {
         const Vec2 away = view()->ground().convertTouchToNodeSpace(touch) - m_likeness->getPosition();
-        m_grip = std::abs(away.x) < 2 * kHalfTile.x && away.y > -kHalfTile.y && away.y < 4 * kHalfTile.y ? std::optional(away) : std::nullopt;
+        m_grip =
+            std::abs(away.x) < 2 * kHalfTile.x && away.y > -kHalfTile.y && away.y < 4 * kHalfTile.y ? std::optional(away) : std::nullopt;
         m_finger = touch->getLocation();
         return true;
     }
@@ -108,7 +116,8 @@ public:
         DynamicTiledMap& ground = view()->ground();
         const Vec2 foot = ground.convertToWorldSpace(m_likeness->getPosition());
         const Vec2 allowed{std::clamp(foot.x, 170.f, window().width - 170), std::clamp(foot.y, 360.f, window().height - 300)};
-        if (const Vec2 push = allowed - foot; push.length() > 1) ground.setPosition(ground.getPosition() + push * std::min(1.f, 15 / push.length()));
+        if (const Vec2 push = allowed - foot; push.length() > 1)
+            ground.setPosition(ground.getPosition() + push * std::min(1.f, 15 / push.length()));
         followFinger();
         m_buttonNode->setPosition(convertToNodeSpace({std::clamp(foot.x, 200.f, window().width - 200), allowed.y - 110}));
     }
@@ -118,7 +127,8 @@ private:
     static WorldMapView* view() { return WorldMapView::instance(); }
     std::vector<worldGrid::Tile> footprint() const { return worldGrid::footprint(m_target, 2); }
     template <class Test> long countTiles(Test test) const {
-        return std::ranges::count_if(footprint(), [&](worldGrid::Tile place) { return test(::world().tileOrLand(worldGrid::indexOf(place))); });
+        return std::ranges::count_if(footprint(),
+                                     [&](worldGrid::Tile place) { return test(::world().tileOrLand(worldGrid::indexOf(place))); });
     }
 
     void followFinger() {
@@ -150,7 +160,8 @@ private:
     }
 
     void showPrice() {
-        const bool isNearLeader = !isAbroad() && holdsItem(kLeaderMoveItem) && data().playerInfo->allianceInfo->leaderUid != data().playerInfo->uid &&
+        const bool isNearLeader = !isAbroad() && holdsItem(kLeaderMoveItem) &&
+                                  data().playerInfo->allianceInfo->leaderUid != data().playerInfo->uid &&
                                   countTiles([](const WorldCityInfo& tile) { return ::world().isInALeaderRang(tile.index); }) == 4;
         const int wait = isNearLeader ? secondsUntilLeaderMove() : 0;
         m_timerLabel->setString(wait > 0 ? lang("104409") + " " + written::countdown(wait) : "");
@@ -192,7 +203,9 @@ private:
 };
 }
 
-PopupBaseView* openMoveCity(int index, const std::string& invitationMail) { return asDialog(MoveCityPopUpView::create(index, invitationMail)); }
+PopupBaseView* openMoveCity(int index, const std::string& invitationMail) {
+    return asDialog(MoveCityPopUpView::create(index, invitationMail));
+}
 
 void offerMoveTo(int index, const std::string& invitationMail) {
     world().moveOffer = {index, invitationMail};
@@ -200,5 +213,6 @@ void offerMoveTo(int index, const std::string& invitationMail) {
 }
 
 bool mayMoveToShownKingdom() {
-    return !isAbroad() || world().canBattle_kill() || world().isInGreatLaunchCenter() || world().getCurrentServerId() == data().playerInfo->crossFightSrcServerId;
+    return !isAbroad() || world().canBattle_kill() || world().isInGreatLaunchCenter() ||
+           world().getCurrentServerId() == data().playerInfo->crossFightSrcServerId;
 }

@@ -64,7 +64,8 @@ private:
         m_places.clear();
         m_pan = PanArea::in(m_mapNode, Size(blocks * 1000, blocks * 1000), [this](Vec2 point) { onSingleTouchEnd(point); });
         for (int i = 0; i < 4 * blocks * blocks; ++i) {
-            Sprite* ground = placeOn(m_pan->picture(), Sprite::create("kingdoms_ground.png"), Vec2(i % (2 * blocks), i / (2 * blocks)) * 500);
+            Sprite* ground =
+                placeOn(m_pan->picture(), Sprite::create("kingdoms_ground.png"), Vec2(i % (2 * blocks), i / (2 * blocks)) * 500);
             ground->setAnchorPoint({});
             ground->setScale(501 / ground->getContentSize().width);
         }
@@ -74,13 +75,15 @@ private:
                 if (other.id > server.id && std::abs(other.column - server.column) + std::abs(other.row - server.row) == 1)
                     addRoad(getRealPt(server.column, server.row), getRealPt(other.column, other.row));
         }
-        if (map.kingdomServer.id != -1) addServerCell(map.kingdomServer, (getRealPt(middle - 1, middle - 1) + getRealPt(middle, middle)) / 2 + Vec2(0, 130));
+        if (map.kingdomServer.id != -1)
+            addServerCell(map.kingdomServer, (getRealPt(middle - 1, middle - 1) + getRealPt(middle, middle)) / 2 + Vec2(0, 130));
         if (m_places.contains(map.getSelfServerId())) m_pan->centreOn(m_places[map.getSelfServerId()] + Vec2(170, -190));
     }
 
     void addRoad(Vec2 from, Vec2 to) const {
         for (int step = 1, steps = int(from.distance(to) / 26); step < steps; ++step)
-            placeOn(m_pan->picture(), CCLoadSprite::createSprite("kingdoms_road.png"), from + (to - from) * (float(step) / float(steps)), 1);
+            placeOn(m_pan->picture(), CCLoadSprite::createSprite("kingdoms_road.png"), from + (to - from) * (float(step) / float(steps)),
+                    1);
     }
 
     void addServerCell(const ServerListInfo& server, Vec2 place) {
@@ -90,12 +93,14 @@ private:
         cell->setName(fmt::format("kingdom{}", server.id));
         placeOn(cell, Sprite::create(kingdomPicture(server)), {0, 20});
         addPlate(cell, "BD_servername.png", {-125, -122, 250, 64});
-        CCLabelVQ* name = placeOn(cell, mapLabel(isCentre ? lang("171738") : fmt::format("#{} {}", server.id, server.name), 24, palette::amber), {0, -76});
+        CCLabelVQ* name = placeOn(
+            cell, mapLabel(isCentre ? lang("171738") : fmt::format("#{} {}", server.id, server.name), 24, palette::amber), {0, -76});
         const std::string king = server.kingName.empty() ? lang("108714") : nameWithTag(server.kingName, server.allianceTag);
         placeOn(cell, mapLabel(lang(isCentre ? "171876" : "110025", king), 20, palette::bone), {0, -104})->setMaxScaleXByWidth(236);
         if (server.hot) placeOn(cell, mapLabel(lang("108753"), 18, palette::red), name->getPosition() + Vec2(100, 30));
         if (::world().isInSelfServer(server.id)) placeOn(cell, CCLoadSprite::createSprite("world_occupy_self.png"), {0, 110});
-        if (SpriteFrame* cloth = server.kingName.empty() || server.banner.empty() ? nullptr : CCLoadSprite::loadNationalFlag(server.banner, this))
+        if (SpriteFrame* cloth =
+                server.kingName.empty() || server.banner.empty() ? nullptr : CCLoadSprite::loadNationalFlag(server.banner, this))
             CCCommonUtils::setSpriteMaxSize(placeOn(cell, CCFlagWaveSprite::create(cloth), {90, 60}), 48);
     }
 
@@ -104,8 +109,11 @@ private:
             if (point.distance(place) > 120) continue;
             playSound("city_castle");
             return m_pan->glideTo(place, holding(id, [](int kingdom) {
-                showOnWorldMap(::world().isInSelfServer(kingdom) && ::world().getSelfCityIndex() ? ::world().getSelfCityIndex() : worldGrid::kThroneIndex, kingdom);
-            }));
+                                      showOnWorldMap(::world().isInSelfServer(kingdom) && ::world().getSelfCityIndex()
+                                                         ? ::world().getSelfCityIndex()
+                                                         : worldGrid::kThroneIndex,
+                                                     kingdom);
+                                  }));
         }
     }
 

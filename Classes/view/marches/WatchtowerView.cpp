@@ -24,7 +24,8 @@ std::string knownTroops(const EnemyInfo& enemy) {
     if (isOneOf(enemy.type, {kScoutMarch, kTradeMarch}) && enemy.source) return "";
     if (enemy.totalTroops == 0) return lang("radar_too_weak");
     std::vector<std::string> parts;
-    for (auto [id, count] : enemy.soldiers) parts.push_back(fmt::format("{}×{}", CCCommonUtils::getNameById(std::to_string(id)), written::count(count)));
+    for (auto [id, count] : enemy.soldiers)
+        parts.push_back(fmt::format("{}×{}", CCCommonUtils::getNameById(std::to_string(id)), written::count(count)));
     if (!enemy.heroId.empty()) parts.push_back(CCCommonUtils::getNameById(enemy.heroId) + " " + written::level(enemy.heroLevel));
     return fmt::format("{}\n{}", lang("radar_total", written::count(enemy.totalTroops)), fmt::join(parts, ",  "));
 }
@@ -43,7 +44,8 @@ public:
         m_kindLabel->setColor(isFriend ? palette::green : palette::red);
         m_placeLabel->setString(isKnown ? lang("radar_way", enemy.attackText, enemy.defenceText) : "");
         m_troopLabel->setString(knownTroops(enemy));
-        m_arrival.start([this, isKnown](int seconds) { m_timeLabel->setString(isKnown ? written::countdown(seconds) : "?"); }, enemy.lastArrival());
+        m_arrival.start([this, isKnown](int seconds) { m_timeLabel->setString(isKnown ? written::countdown(seconds) : "?"); },
+                        enemy.lastArrival());
         m_ignoreBtn->setVisible(!isFriend);
         m_goBtn->setVisible(worldGrid::isIndex(m_target));
         showIgnored();
@@ -122,7 +124,9 @@ private:
 
 PopupBaseView* openWatchtower() { return asPanel(WatchtowerView::create()); }
 
-PopupBaseView* openFirstKill(const std::string& monsterId, const Rewards& rewards) { return asDialog(FirstKillView::create(monsterId, rewards)); }
+PopupBaseView* openFirstKill(const std::string& monsterId, const Rewards& rewards) {
+    return asDialog(FirstKillView::create(monsterId, rewards));
+}
 
 Node* firstKillGuideNode(PopupBaseView* window) {
     const auto* view = dynamic_cast<FirstKillView*>(window);

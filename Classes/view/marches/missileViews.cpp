@@ -47,7 +47,8 @@ public:
         CCCommonUtils::setButtonTitle(m_actBtn, lang(offer.button));
         m_actBtn->setEnabled(offer.isEnabled);
         m_priceNode->removeAllChildren();
-        for (float x = 36; const Reward& part : offer.price) placeOn(m_priceNode, ItemCell::create(part, 72, {.gray = !isAtHand(part)}), {std::exchange(x, x + 78), 0});
+        for (float x = 36; const Reward& part : offer.price)
+            placeOn(m_priceNode, ItemCell::create(part, 72, {.gray = !isAtHand(part)}), {std::exchange(x, x + 78), 0});
     }
 
 private:
@@ -98,13 +99,20 @@ public:
         m_left.stop();
         m_stateLabel->setString(stock);
         if (job && !isReady)
-            m_left.start([=, this](int seconds) { m_stateLabel->setString(stock + "    " + lang("missile_making", Silo::getName(made), written::countdown(seconds))); },
-                         job->finishTime, [this] { onShown(); });
+            m_left.start(
+                [=, this](int seconds) {
+                    m_stateLabel->setString(stock + "    " + lang("missile_making", Silo::getName(made), written::countdown(seconds)));
+                },
+                job->finishTime, [this] { onShown(); });
         show("109500", [&](const std::string& id) -> MissileOffer {
             if (id == made && isReady) return {id, "missile_collect", "", true, {}, [qid = job->qid](Node*) { Silo::collectMissile(qid); }};
             const bool isOpen = Silo::siloLevel() >= missileNumber(id, "lv");
-            return {id, "missile_make", isOpen ? written::countdown(missileNumber(id, "time")) : lang("missile_needs_silo", missileNumber(id, "lv")),
-                    isOpen && !job, priceOfMissile(id), [id](Node* button) { produce(id, button); }};
+            return {id,
+                    "missile_make",
+                    isOpen ? written::countdown(missileNumber(id, "time")) : lang("missile_needs_silo", missileNumber(id, "lv")),
+                    isOpen && !job,
+                    priceOfMissile(id),
+                    [id](Node* button) { produce(id, button); }};
         });
     }
 
@@ -129,7 +137,10 @@ public:
         const worldGrid::Tile target = worldGrid::tileOf(m_index);
         m_stateLabel->setString(lang("108563") + "  " + lang("108763", m_serverId, target.x, target.y));
         show("missile_strike", [this](const std::string& id) -> MissileOffer {
-            if (Silo::getNum(id) > 0) return {id, "missile_launch", "", true, {}, [this, id](Node*) { ::world().onMissileAttack(m_index, std::string(id), m_serverId); }};
+            if (Silo::getNum(id) > 0)
+                return {id, "missile_launch",
+                        "", true,
+                        {}, [this, id](Node*) { ::world().onMissileAttack(m_index, std::string(id), m_serverId); }};
             return {id, "missile_to_silo", "", true, {}, [](Node*) { UIComponent::getInstance()->goTofudao(); }};
         });
     }

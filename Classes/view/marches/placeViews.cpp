@@ -65,7 +65,9 @@ private:
     int index() const { return WorldController::getIndexByPoint(m_place.point); }
     void onEditFavorite() { openAddFavorite(m_place, false); }
     void onDeleteFavorite() {
-        confirm(lang("108526"), holding(std::pair(index(), m_place.server), [](const auto& place) { (new WorldDelFavoriteCommand(place.first, place.second))->sendAndRelease(); }));
+        confirm(lang("108526"), holding(std::pair(index(), m_place.server), [](const auto& place) {
+                    (new WorldDelFavoriteCommand(place.first, place.second))->sendAndRelease();
+                }));
     }
     CCSafeObject<Node> m_gotoTileBG1, m_icon, m_newMark;
     CCSafeObject<CCLabelVQ> m_name, m_position;
@@ -143,8 +145,9 @@ private:
     }
     static int onMap(int coordinate) {
         const WorldController& map = ::world();
-        return map.isInGreatLaunchCenter() ? std::clamp(coordinate, map.getGreatLaunchCenterRangeMinX(), map.getGreatLaunchCenterRangeMaxX())
-                                           : std::clamp(coordinate, 0, worldGrid::kSide - 1);
+        return map.isInGreatLaunchCenter()
+                   ? std::clamp(coordinate, map.getGreatLaunchCenterRangeMinX(), map.getGreatLaunchCenterRangeMaxX())
+                   : std::clamp(coordinate, 0, worldGrid::kSide - 1);
     }
     void editBoxEditingDidBegin(EditBox* box) override {
         box->setPlaceHolder(box->getText());
@@ -158,7 +161,8 @@ private:
         WorldController& map = ::world();
         for (EditBox* box : {m_xEdit.get(), m_yEdit.get(), m_zEdit.get()}) editBoxReturn(box);
         const int x = toInt(m_xEdit->getText()), y = toInt(m_yEdit->getText()), kingdom = toInt(m_zEdit->getText());
-        const bool isKnown = kingdom == map.getGreatLaunchCenterServerId() ? map.isInGreatLaunchCenter() : map.isInSelfServer(kingdom) || map.findServer(kingdom);
+        const bool isKnown = kingdom == map.getGreatLaunchCenterServerId() ? map.isInGreatLaunchCenter()
+                                                                           : map.isInSelfServer(kingdom) || map.findServer(kingdom);
         if (!isKnown) return m_hintText->setString(lang("108757"));
         map.gotoX = x, map.gotoY = y, map.gotoServer = kingdom;
         showOnWorldMap(worldGrid::indexOf({x, y}), kingdom);
