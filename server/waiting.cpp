@@ -77,9 +77,6 @@ constexpr Waiting waitingRows[] = {
     {emptyReply, "achieve.ls"},
     {notification, "questNumChange"},
 
-    // research
-    {notification, "msg_science_power_add"},
-
     // stages
     {request, "scenes.unlock.city"},
     {request, "unlock.city.zone"},

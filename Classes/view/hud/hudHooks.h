@@ -104,10 +104,6 @@ struct HudHooks {
     std::function<Array*()> errandRewards = []() -> Array* { return nullptr; };
     std::function<void(std::function<void()> then)> playTaskAnimation = [](std::function<void()> then) { then(); };
 
-    // research
-    std::function<Node*(int qid)> makeResearchCell;
-    std::function<bool(Node* cell)> isResearchCellWorking = [](Node*) { return false; };
-
     // tower defence
     std::function<void()> openHealth, showDestroyedBuildings;
     std::function<bool()> isDefenceRunning = [] { return false; };
