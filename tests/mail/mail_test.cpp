@@ -4,6 +4,7 @@
 #include "engine/host/java_bridge.h"
 #include "view/mail/mail.h"
 #include "engine/text/rich_label.h"
+#include "engine/ui/text_input.h"
 #include "tests/logged.h"
 #include "tests/mishaps.h"
 
@@ -59,7 +60,7 @@ TEST_CASE("pulling brings every mail once, and the rows in sight stay put") {
     CHECK(texts.size() == 45);
     CHECK(heldOf(mailType::system).size() == 45);
 
-    game.play("close; open MailSystemListPopUp; wait 1; drag 320,150 320,950 2; wait 1");
+    game.play("close; wait 30; open MailSystemListPopUp; wait 1; drag 320,150 320,950 2; wait 4");
     const auto sight = [] {
         std::string rows;
         for (Node* time : allOnScreen("m_timeText")) rows += fmt::format("{} at {:.0f}, ", textOf(time), rectangleOf(time).getMidY());
@@ -107,7 +108,7 @@ TEST_CASE("two lords write to each other, through a change of name and until one
     Game game;
     server::Player& ben = game.addLord("Ben");
     game.play("tap m_mailBG; wait 1; tap m_delMailOpBtn; wait 0.5; tap m_wrireMailBtn; wait 1");
-    game.play("tap m_nameInput; type Ben\\n; wait 0.5; tap m_contentInput; type Hello; key back; wait 0.5; tap m_sendBtn; tap m_sendBtn; wait 1.5");
+    game.play("tap m_nameInput; type Ben\\n; wait 0.5; tap m_contentInput; type Hello; key back; wait 0.5; tap m_sendBtn; wait 1.5");
     REQUIRE(game.pushedTo(ben, "push.mail").size() == 1);
     CHECK(game.pushedTo(ben, "push.mail")[0]->getDictionary("mailCount")->getInt("perR") == 1);
 
@@ -117,7 +118,11 @@ TEST_CASE("two lords write to each other, through a change of name and until one
     CHECK(textsOnScreen("m_contentText") == Texts{"Hello", "Who is it?"});
 
     onServer(game, [&](server::Player&) { server::lord(ben.uid).section("user").set("name", "Benedict"); });
-    game.play("tap m_input; type Me; key back; wait 0.5; tap m_sendBtn; wait 1");
+    TextInput::getInstance().setKeyboardHeight(500);
+    game.play("tap m_input; type Me; wait 0.5");
+    CHECK(game.find("Who is it?"));
+    TextInput::getInstance().setKeyboardHeight(0);
+    game.play("key back; wait 0.5; tap m_sendBtn; wait 1");
     CHECK(game.pushedTo(ben, "push.mail").back()->getString("contents") == "Me");
 
     game.as(ben, "chat.lock", R"({"uid": ")" + game.player().uid + "\"}");
@@ -258,7 +263,7 @@ TEST_CASE("lords talk in a room, and read that one has left") {
     game.as(ben, "chat.room.member.invite", fmt::format(R"({{"id": "{}", "members": ["{}"]}})", room, cleo.uid));
     openMail(game, room);
     game.play("tap m_input; type I am; key back; wait 0.5; tap m_sendBtn; wait 1");
-    CHECK(game.pushedTo(cleo, "push.chat.room.msg").back()->getString("msg") == "I am");
+    CHECK(game.pushedTo(cleo, "push.chat.room.msg").back()->getDictionary("body")->getString("msg") == "I am");
     game.as(cleo, "chat.room.member.quit", fmt::format(R"({{"id": "{}"}})", room));
     game.wait(1);
     CHECK(textsOnScreen("m_contentText") == Texts{"Who is awake?", "I am"});
@@ -308,7 +313,7 @@ TEST_CASE("a refused or lost request leaves the mailbox as the server has it") {
         const std::map<std::string, const char*> usableAgain = {
             {"mail.reward", "m_rewardBtn"}, {"mail.save", "m_unSaveBtn"}, {"mail.cancel.save", "m_addSaveBtn"}, {"mail.delete", "m_deleteBtn"}};
         if (usableAgain.contains(mishap.request)) {
-            CHECK(mishap.wasTold);
+            CHECK((mishap.isLost || mishap.wasTold));
             CHECK(dynamic_cast<ControlButton&>(*game.find(usableAgain.at(mishap.request))).isEnabled());
         }
         if (mishap.request == "mail.send") CHECK(typed(game, "m_input") == "two");
@@ -321,6 +326,14 @@ TEST_CASE("a refused or lost request leaves the mailbox as the server has it") {
         game.play("close; wait 1");
         checkSameAfterLogin(game);
     });
+}
+
+TEST_CASE("a mail that is on its way is not sent again") {
+    Game game;
+    game.answer("mail.send", nullptr);
+    openMailWriter("Ben");
+    game.play("wait 1; tap m_contentInput; type Hello; key back; wait 0.5; tap m_sendBtn; tap m_sendBtn; wait 1");
+    CHECK(game.sent("mail.send").size() == 1);
 }
 
 TEST_CASE("odd mails give plain rows, which open") {

@@ -7,6 +7,7 @@
 #include "controller/social/FBUtilies.h"
 #include "mailWindows.h"
 #include "records/data.h"
+#include "view/kit/closePanel.h"
 
 class MailReadPopUpView : public MailWindow {
 public:
@@ -68,7 +69,7 @@ private:
 
     void onBlockClick() {
         askText(lang("105313", m_info->senderName), [this] {
-            (new ChatLockCommand(m_info->fromUid))->busy(m_blockBtn)->then(this, [this] { closeSelf(); })->sendAndRelease();
+            (new ChatLockCommand(m_info->fromUid))->busy(m_blockBtn)->then(this, [this] { closePanel(this); })->sendAndRelease();
         });
     }
 
@@ -95,7 +96,7 @@ private:
             ChatServiceNative::setMailRewardStatus(mail->uid);
         };
         request->with("allianceId", m_info->allianceId)->with("operateType", operation)->with("officalType", m_info->officalType);
-        request->with("playerId", m_info->fromUid)->with("uid", m_info->uid)->withSpinner()->then(this, [this] { closeSelf(); })->send();
+        request->with("playerId", m_info->fromUid)->with("uid", m_info->uid)->withSpinner()->then(this, [this] { closePanel(this); })->send();
     }
 
     CCSafeObject<ControlButton> m_blockBtn, m_rewardBtn, m_replyBtn, m_likeBtn, m_shareBtn, m_agreeBtn, m_refBtn;
