@@ -216,7 +216,7 @@ TEST_CASE("turns: a refusal takes back lords, records, events and pushes, and ma
     REQUIRE(namesOf(answer.pushes) == "truth");
     CHECK(answer.pushes[0].params->getInt("wood") == amountOf(anna, kFuel));
     home.realm->advance(kStart + 60);
-    CHECK(ran == std::vector<std::string>{"handed 11"});
+    CHECK(ran == std::vector<std::string>{"handed 10"});
 
     Player visitor{.uid = anna.uid, .isVisitor = true};
     CHECK(handle(visitor, "test.hand", *gift(ben.uid, 0), kStart + 60).reply->has("errorCode"));
