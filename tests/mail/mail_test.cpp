@@ -128,7 +128,7 @@ TEST_CASE("two lords write to each other, through a change of name and until one
     game.as(ben, "chat.lock", R"({"uid": ")" + game.player().uid + "\"}");
     game.play("tap m_input; type Wait; key back; wait 0.5; tap m_sendBtn; wait 1");
     CHECK(typed(game, "m_input") == "Wait");
-    CHECK(textsOnScreen("m_contentText") == Texts{"Hello", "Who is it?", "Me"});
+    CHECK(linesOf(*mails().findConversation(ben.uid, false)) == Texts{"Hello", "Who is it?", "Me"});
     game.play("close; wait 1");
     checkSameAfterLogin(game);
 }
