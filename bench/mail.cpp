@@ -20,7 +20,9 @@ TEST_CASE("the list of mails") {
     for (const int count : {50, 500}) {
         Game game;
         for (int i = 1; i < count; ++i)
-            mails().addMailToList(*wireData(fmt::format(R"({{"uid": "m{0}", "type": 2, "title": "Mail {0}", "createTime": {0}000}})", i)), false)
+            mails()
+                .addMailToList(*wireData(fmt::format(R"({{"uid": "m{0}", "type": 2, "title": "Mail {0}", "createTime": {0}000}})", i)),
+                               false)
                 ->isReadContent = true;
         const double opening = medianMilliseconds(11, [&] { openMailbox(), game.wait(0.025); }, [&] { game.play("close; wait 1"); });
         game.play("tap m_mailBG; wait 1");

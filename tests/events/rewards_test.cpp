@@ -33,7 +33,8 @@ TEST_CASE("a list of rewards is looked at without a change, or taken") {
     Game game;
     GCMRewardController& rewards = *GCMRewardController::getInstance();
     const Array* list = wireData(R"({"list": [{"type": 0, "value": 5, "total": 777}, {"type": 99}, 4,
-                                              {"type": 7, "value": {"itemId": 200202, "count": 9, "uuid": "u"}}]})")->getArray("list");
+                                              {"type": 7, "value": {"itemId": 200202, "count": 9, "uuid": "u"}}]})")
+                            ->getArray("list");
     CHECK(rewards.getFlyArr(list)->count() == 3);
     CHECK(data().resourceInfo.wood != 777);
     CHECK(listed(rewards.retReward2(list, false)) == "wood 5 ");

@@ -85,7 +85,8 @@ TEST_CASE("the leader accepts an application from the second page, refuses a pos
 
     openAllianceMailWriter();
     game.play("wait 1; tap m_contentInput; type Dusk; key back; wait 0.5; tap m_sendBtn; wait 1");
-    for (server::Player* member : {&ben, &cleo}) CHECK(game.pushedTo(*member, "push.mail").back()->getInt("type") == mailType::allianceLine);
+    for (server::Player* member : {&ben, &cleo})
+        CHECK(game.pushedTo(*member, "push.mail").back()->getInt("type") == mailType::allianceLine);
     CHECK(linesOf(*mails().findConversation(game.player().uid, false)) == Texts{"Dusk"});
 
     CHECK(game.as(ben, "mail.send", R"({"type": 31})").has("errorCode"));

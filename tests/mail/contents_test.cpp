@@ -66,9 +66,9 @@ TEST_CASE("a battle is told from the side of who reads it") {
         {"x", "me", "x", "", true, "105580", 7, 123},  {"me", "x", "x", "", false, "105583", 0, 0},
     };
     for (const auto& each : cases) {
-        const std::string json =
-            fmt::format(R"({{"battleType": 3, "atkUser": {{"uid": "{}"}}, "defUser": {{"uid": "{}"}}, "winner": "{}", "atkHelper": ["{}"]{}}})",
-                        each.attacker, each.defender, each.winner, each.helper, each.hasArmies ? ", " + armies : "");
+        const std::string json = fmt::format(
+            R"({{"battleType": 3, "atkUser": {{"uid": "{}"}}, "defUser": {{"uid": "{}"}}, "winner": "{}", "atkHelper": ["{}"]{}}})",
+            each.attacker, each.defender, each.winner, each.helper, each.hasArmies ? ", " + armies : "");
         INFO(json);
         MailInfo& mail = *MailInfo::create();
         mail.type = mailType::battle, mail.isSharedReport = true, mail.reportOwnerUid = "me";

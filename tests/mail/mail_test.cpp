@@ -140,7 +140,8 @@ TEST_CASE("a long conversation pages, loses a line and keeps its draft") {
     MailInfo& mail = *talk->second;
     openMail(game, mail.uid);
     std::set<size_t> sizes{mail.dialogs.size()};
-    for (int i = 0; i < 14 && mail.dialogs.size() < 35; ++i) game.play("drag 320,1000 320,200 0.4; wait 1.5"), sizes.insert(mail.dialogs.size());
+    for (int i = 0; i < 14 && mail.dialogs.size() < 35; ++i)
+        game.play("drag 320,1000 320,200 0.4; wait 1.5"), sizes.insert(mail.dialogs.size());
     CHECK(sizes == std::set<size_t>{20, 30, 35});
 
     game.play("tap m_deleteLineBtn; wait 1; tap m_input; type Later; key back; wait 0.5; close; wait 1");
@@ -198,8 +199,11 @@ TEST_CASE("a gift shows its words as typed, is collected, and thanked for once")
 TEST_CASE("an announcement pays only the version that it is of") {
     Game game;
     const auto announce = [&](const std::string& version) {
-        openMail(game, receive(game, {.type = mailType::announcement, .title = "102996", .contents = "<a href=\"game://news\">Read on</a>",
-                                      .reward = "gold,0,100", .header = wireData(R"({"reply": 1, "itemIdFlag": 0, "version": ")" + version + "\"}")}));
+        openMail(game, receive(game, {.type = mailType::announcement,
+                                      .title = "102996",
+                                      .contents = "<a href=\"game://news\">Read on</a>",
+                                      .reward = "gold,0,100",
+                                      .header = wireData(R"({"reply": 1, "itemIdFlag": 0, "version": ")" + version + "\"}")}));
     };
     const int before = gold();
     announce("99.0.0");
@@ -228,9 +232,12 @@ TEST_CASE("reports of a kind are one row, and bring all that was found") {
     Game game;
     const int speedUps = held(kFiveMinutes), hours = held(kOneHour);
     for (int i = 1; i <= 3; ++i)
-        receive(game, {.type = mailType::gathering, .detail = wireData(fmt::format(
-            R"({{"reward": [{{"t": 0, "v": 700}}], "drop": [{{"type": 7, "value": {{"itemId": 200200, "count": {}, "uuid": "a"}}}},
-                {{"type": 7, "value": {{"itemId": 200202, "count": {}, "uuid": "b"}}}}]}})", speedUps + i, hours + 2 * i))});
+        receive(game,
+                {.type = mailType::gathering,
+                 .detail = wireData(fmt::format(
+                     R"({{"reward": [{{"t": 0, "v": 700}}], "drop": [{{"type": 7, "value": {{"itemId": 200200, "count": {}, "uuid": "a"}}}},
+                {{"type": 7, "value": {{"itemId": 200202, "count": {}, "uuid": "b"}}}}]}})",
+                     speedUps + i, hours + 2 * i))});
     CHECK((held(kFiveMinutes) == speedUps + 3 && held(kOneHour) == hours + 6));
     const std::string sides = R"("atkUser": {"uid": "x", "name": "Ben"}, "defUser": {"uid": ")" + game.player().uid + R"(", "name": "Me"})";
     for (int i = 0; i < 2; ++i) {
@@ -304,14 +311,17 @@ TEST_CASE("no sample mail shows a raw key or an unfilled argument") {
 TEST_CASE("a refused or lost request leaves the mailbox as the server has it") {
     const auto story = [](Game& game) {
         game.play("server lord Anna; server write Anna one; server mail 2; wait 1; tap m_mailBG; wait 1");
-        game.play("tap m_summaryText; wait 1; tap m_summaryText; wait 1; tap m_rewardBtn; wait 1; tap m_unSaveBtn; wait 1; tap m_addSaveBtn; wait 1");
+        game.play(
+            "tap m_summaryText; wait 1; tap m_summaryText; wait 1; tap m_rewardBtn; wait 1; tap m_unSaveBtn; wait 1; tap m_addSaveBtn; wait 1");
         game.play("tap m_deleteBtn; wait 0.5; tap m_btnOk; wait 3");
         game.play("tap Anna; wait 1; tap m_input; type two; key back; wait 0.5; tap m_sendBtn; wait 1; key back; wait 1");
         game.play("tap m_delMailOpBtn; wait 0.5; tap m_btnAll; tap m_btnDel; wait 0.5; tap m_btnOk; wait 1");
     };
     replayWithMishaps({}, story, [](Game& game, const Mishap& mishap) {
-        const std::map<std::string, const char*> usableAgain = {
-            {"mail.reward", "m_rewardBtn"}, {"mail.save", "m_unSaveBtn"}, {"mail.cancel.save", "m_addSaveBtn"}, {"mail.delete", "m_deleteBtn"}};
+        const std::map<std::string, const char*> usableAgain = {{"mail.reward", "m_rewardBtn"},
+                                                                {"mail.save", "m_unSaveBtn"},
+                                                                {"mail.cancel.save", "m_addSaveBtn"},
+                                                                {"mail.delete", "m_deleteBtn"}};
         if (usableAgain.contains(mishap.request)) {
             CHECK((mishap.isLost || mishap.wasTold));
             CHECK(dynamic_cast<ControlButton&>(*game.find(usableAgain.at(mishap.request))).isEnabled());

@@ -102,9 +102,11 @@ TEST_CASE("the module founds, renames and empties a room") {
 TEST_CASE("a battle shows its tip only with the module") {
     Game game;
     const auto attack = [&] {
-        receive(game, {.type = mailType::battle, .detail = wireData(
-            R"({"battleType": 3, "winner": "x", "defGen": [], "atkGen": [], "atkUser": {"uid": "x", "name": "Ben"},
-                "defArmyTotal": {"kill": 1200, "dead": 34}, "defUser": {"uid": ")" + game.player().uid + "\"}}")});
+        receive(game, {.type = mailType::battle,
+                       .detail = wireData(
+                           R"({"battleType": 3, "winner": "x", "defGen": [], "atkGen": [], "atkUser": {"uid": "x", "name": "Ben"},
+                "defArmyTotal": {"kill": 1200, "dead": 34}, "defUser": {"uid": ")" +
+                           game.player().uid + "\"}}")});
         game.wait(0.5);
     };
     attack();

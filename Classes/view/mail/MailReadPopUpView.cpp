@@ -91,7 +91,8 @@ private:
     void onAgreeBtnClick() { answerApplication(AllianceProcessOfficalCommand::kAccept); }
     void onRefusedBtnClick() { answerApplication(AllianceProcessOfficalCommand::kRefuse); }
     void answerApplication(int operation) {
-        CommandBase* request = new AllianceProcessOfficalCommand(m_info->allianceId, operation, m_info->officalType, m_info->fromUid, m_info->uid);
+        CommandBase* request =
+            new AllianceProcessOfficalCommand(m_info->allianceId, operation, m_info->officalType, m_info->fromUid, m_info->uid);
         request->then([mail = m_info](const Dictionary&) {
             mail->rewardStatus = 1;
             ChatServiceNative::setMailRewardStatus(mail->uid);

@@ -153,7 +153,9 @@ private:
         if (!request) return;
         m_isSending = true;
         updateBtnStatus();
-        request->busy(m_sendBtn)->then(this, [this] { closePanel(this); })->orElse(this, [this] { m_isSending = false, updateBtnStatus(); });
+        request->busy(m_sendBtn)->then(this, [this] { closePanel(this); })->orElse(this, [this] {
+            m_isSending = false, updateBtnStatus();
+        });
     }
 
     void onSendClick() {
