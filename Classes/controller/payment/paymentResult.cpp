@@ -1,6 +1,5 @@
 #include "paymentResult.h"
 #include "PayController.h"
-#include "controller/mail/MailController.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/lua/LuaController.h"
 #include "controller/mail/MailController.h"
