@@ -17,7 +17,9 @@ static void sendInfantry(OnMap& game, int x, int y) {
 }
 
 static int secondsInRow(OnMap& game) {
-    const std::string text = game.text("m_timeLabel");
+    Node* row = game.find("BuildQueueView");
+    REQUIRE(row);
+    const std::string text = dynamic_cast<Label&>(*row->findByName("m_timeLabel")).getString();
     REQUIRE(text.size() == 8);
     return toInt(text.substr(0, 2)) * 3600 + toInt(text.substr(3, 2)) * 60 + toInt(text.substr(6));
 }
@@ -56,13 +58,13 @@ TEST_CASE("a gathering row follows a boost, comes back after a pause and a new l
 }
 
 TEST_CASE("a row speeds its march up, and a march too many names the research") {
-    OnMap game({.level = 6}, "server spawn field 1 310 300");
-    sendInfantry(game, 310, 300);
+    OnMap game({.level = 6}, "server spawn field 1 350 300");
+    sendInfantry(game, 350, 300);
     const int before = secondsInRow(game);
     game.play("tap m_cdBtn; until UseCDToolView 2; wait 0.5; tap m_useBtn; wait 1; close; wait 1");
     CHECK(secondsInRow(game) < before - 10);
 
-    while (world().getCurrentMarchCount() < world().getMaxMarchCount()) sendInfantry(game, 310, 300);
+    while (world().getCurrentMarchCount() < world().getMaxMarchCount()) sendInfantry(game, 350, 300);
     world().openMarchDeploy({.targetIndex = tileAt(305, 300)});
     game.wait(0.5);
     CHECK(game.find("YesNoDialog"));
@@ -141,8 +143,7 @@ TEST_CASE("the Radar shows who comes; he can be ignored; his army sets the city 
 
 TEST_CASE("a missile is made, collected and launched; the cloud shows, and air defence refuses the next") {
     OnMap game({.level = 22});
-    game.neighbour("Rex", 303, 300, 22);
-    game.play("server for Rex state 500000 0; server for Rex state 500002 0; server state 500000 0; wait 0.5");
+    server::endShield(game.neighbour("Rex", 303, 300, 22));
     const int held = QJMissileController::getNum("53302");
     game.play("open QJMissileListLayer; wait 0.5; tap m_actBtn#2; wait 1");
     REQUIRE(QJMissileController::working());

@@ -118,6 +118,7 @@ TEST_CASE("typed numbers are kept on the map, and an unknown kingdom is refused"
 
 TEST_CASE("the minimap leads to a tile, its arrow to the neighbour, and the list to the launch centre") {
     OnMap game;
+    settings().setBoolForKey("isMiniMapOpened", false);
     game.look(500, 500);
     game.play("tap m_miniBG; until MinimapView 2; wait 1");
     CHECK(game.reads(lang("103750")));
