@@ -7,6 +7,7 @@
 #include "world.h"
 
 namespace {
+constexpr int kLaunchCentreTicket = 200455;
 constexpr int kCrashLevel = 4;  // with the dialogs, and behind those that open later
 constexpr const char *kCrashName = "cityCrash", *kCrashFailure = "Network error , please try again!";
 
@@ -53,8 +54,7 @@ private:
     static bool isAtLaunchCentre() {
         return ::world().getSelfServerId() != -1 && ::world().isInSelfServer(::world().getGreatLaunchCenterServerId());
     }
-    static const ToolInfo& ticket() { return ToolController::getInstance()->getToolInfoById(launchCentreTicket()); }
-    static int launchCentreTicket() { return 0; }
+    static const ToolInfo& ticket() { return ToolController::getInstance()->getToolInfoById(kLaunchCentreTicket); }
 
     void setWaiting(bool waiting) {
         m_buttonRebuild->setEnabled(!waiting && (!isAtLaunchCentre() || ticket().getCNT() > 0));
@@ -83,7 +83,7 @@ private:
         data().cityDefValue = params.getInt("cityDefValue");
         data().lastCityDefTime = params.getDouble("lastCityDefTime");
         data().gridType = 2;
-        if (isAtLaunchCentre()) ToolController::getInstance()->takeLocally(launchCentreTicket(), 1);
+        if (isAtLaunchCentre()) ToolController::getInstance()->takeLocally(kLaunchCentreTicket, 1);
         showOnWorldMap(index, ::world().getSelfServerId());
         if (WorldMap* map = WorldMap::shown()) map->updateDynamicMap();
         const worldGrid::Tile tile = worldGrid::tileOf(index);
