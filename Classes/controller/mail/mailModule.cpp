@@ -11,7 +11,6 @@
 #include "records/chat/ChatMailInfo.h"
 #include "records/fillRecord.h"
 #include "records/mail/mailContents.h"
-#include "records/world/worldState.h"
 
 void MailController::readSwitches(const Dictionary& dataConfig) {
     const Dictionary *functions = dataConfig.getDictionary("function_on3"), *chat = dataConfig.getDictionary("chat_switch");
@@ -135,28 +134,28 @@ void MailController::jniSendMessage(Text text) {
 
 // --- its index of scout reports
 
-static void eachScoutMail(const std::string& json, const std::function<void(const std::string& name, ScoutMarks::Mark)>& visit) {
+static void eachScoutMail(const std::string& json, const std::function<void(const std::string& name, MailState::ScoutMail)>& visit) {
     std::string fault;
     const Value list = Value::parse(json, &fault);
     for (size_t i = 0; list.kind() == Value::Kind::list && i < list.size(); ++i)
-        visit(list[i]["name"].asString(), {list[i]["mailUid"].asString(), double(list[i]["createTime"].asInt())});
+        visit(list[i]["name"].asString(), {list[i]["mailUid"].asString(), list[i]["createTime"].asInt()});
 }
 
 void MailController::parseDetectInfo(Text json) {
-    scoutMarks().clear();
-    eachScoutMail(json, [](Text name, ScoutMarks::Mark mail) { scoutMarks().emplace(name, mail); });
+    mailState().detectMailMap.clear();
+    eachScoutMail(json, [](Text name, MailState::ScoutMail mail) { mailState().detectMailMap.emplace(name, mail); });
 }
 
 void MailController::postChangedDetectMailInfo(Text json) {
-    eachScoutMail(json, [](Text name, ScoutMarks::Mark mail) {
-        scoutMarks()[name] = mail;
+    eachScoutMail(json, [](Text name, MailState::ScoutMail mail) {
+        mailState().detectMailMap[name] = mail;
         world().changeScoutStateByName(name, 1);
     });
 }
 
 void MailController::postDeletedDetectMailInfo(Text json) {
-    eachScoutMail(json, [](Text name, ScoutMarks::Mark) {
-        scoutMarks().erase(name);
+    eachScoutMail(json, [](Text name, MailState::ScoutMail) {
+        mailState().detectMailMap.erase(name);
         world().changeScoutStateByName(name, 0);
     });
 }

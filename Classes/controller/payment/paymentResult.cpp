@@ -1,6 +1,5 @@
 #include "paymentResult.h"
 #include "PayController.h"
-#include "controller/mail/MailController.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/lua/LuaController.h"
 #include "controller/mail/MailController.h"
@@ -63,12 +62,8 @@ static void thank(const std::string& itemId, bool fromCountryEvent, const NextSt
 static void passGiftOn(const std::string& itemId, const std::string& name, const Dictionary& result) {
     if (Dictionary* to = result.getDictionary("exchangeto"); to && !name.empty()) {
         std::string receiver = to->getString("receiverId");
-<<<<<<< HEAD
-        if (to->has("receiverName")) mails().sendMail({.name = to->getString("receiverName"), .contents = lang("101005", name)});
-=======
         if (to->has("receiverName"))
             mails().sendMail({.name = to->getString("receiverName"), .contents = lang("101005", name), .showResult = false});
->>>>>>> next
         if (double sent = to->getDouble("sendTime"); sent > 0 && !receiver.empty())
             LuaController::getInstance()->updateExchangeGiftInfo(receiver, itemId, std::trunc(sent / 1000));
     }

@@ -18,15 +18,12 @@ struct MailState {
     MailCountObj mailCount;  // of the whole mailbox, of which the client holds a part; without rooms
 
     std::string acceptedMoveInvitation;  // the mail whose place the player went to look at; answered once the city has moved
-<<<<<<< HEAD
-=======
 
     struct ScoutMail {
         std::string mailUid;
         int createTime = 0;
     };
     std::map<std::string, ScoutMail> detectMailMap;  // by the scouted lord's name; the world map offers these
->>>>>>> next
 };
 
 inline MailState& mailState() { return GlobalData::state<MailState>(); }
