@@ -55,7 +55,7 @@ TEST_CASE("a message box: who is told of which tap") {
     const Row rows[] = {
         {"OK", "m_btnOk", {}, false, "yes "},
         {"cancel", "m_btnCancel", {}, false, "no "},
-        {"on its frame", nullptr, {320, 600}, false, "closed "},
+        {"on its frame", nullptr, {320, 560}, false, "closed "},
         {"beside it", nullptr, {320, 830}, false, ""},
     };
     for (const Row& row : rows) {

@@ -226,7 +226,7 @@ TEST_CASE("what the next level brings") {
         {410000, {"20", "2"}, "18,3", {"20 -2", "2% +1%"}, {"20 -2", "2% +1%"}},
         {470000, {"5", "1", "2", "3"}, "5,2,2,5", {"1% +1%", "3% +2%"}, {}},
         {470000, {"5", "1", "2", "3"}, "9,1,2,3", {}, {}},
-        {418000, {}, "", {"50 +16", "2% +0%"}, {"50 +16", "2% +0%"}},
+        {418000, {}, "", {"50 +16", "2% "}, {"50 +16", "2% "}},
     };
     auto texts = [](const std::vector<Gain>& gains) {
         Shown shown;
@@ -245,7 +245,7 @@ TEST_CASE("what the next level brings") {
 
     FunBuildInfo prison;
     prison.type = 461000, prison.level = 2, prison.prisonTime = "3600;7200;18000", prison.executableTime = "3600;7200";
-    CHECK(texts(panelGains(prison)) == Shown{"2 h +3", "2 h +0"});
+    CHECK(texts(panelGains(prison)) == Shown{"2h +3", "2h "});
 
     FunBuildInfo barracks = building(kBarracks);
     barracks.openArms = "1;107000|9|10;107003|13;107004";

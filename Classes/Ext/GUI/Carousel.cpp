@@ -110,7 +110,7 @@ void Carousel::fill(Array* items, int mode, int showPos, const Style& style, con
     int count = int(items->count());
     float width = Director::getInstance()->getWinSize().width;
     auto* band = CCModelLayerColor::create();  // a touch on the strip isn't meant for what lies behind
-    band->setOpacity(style.arc ? 255 : 0);
+    band->setOpacity(style.arc ? 60 : 0);
     band->setRestraintTouchInside(true);
     band->setContentSize({width, style.height});
     band->setPosition(-width / 2, style.middle - style.height / 2);

@@ -7,6 +7,7 @@
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/lookupUtils.h"
 #include "Ext/utils/textUtils.h"
+#include "Ext/utils/written.h"
 #include "PopupViewController.h"
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
@@ -16,6 +17,7 @@
 namespace {
 constexpr int kOnTop = 1000;
 constexpr float kPicture = 56.4f, kOpening = 0.2f;
+constexpr float kAboveButtons = 170;
 constexpr float kBand = 108, kGainBand = 208;  // heights of a hint and of the one for troops
 
 float touchHeight() { return PopupViewController::getInstance()->getTouchPoint().y; }
@@ -102,6 +104,10 @@ bool FlyHint::init(const std::string& icon, const std::string& givenTitle, const
     m_contentText->setPositionY(title.empty() ? 0 : -14);
 
     m_flyHeadSpr->setVisible(!icon.empty() || !headUrl.empty());
+    const float picture = m_flyHeadSpr->isVisible() ? 80 : 0;
+    m_contentText->setDimensions(430 - picture, title.empty() ? 88 : 60);
+    m_contentText->setPositionX(picture / 2);
+    m_titleText->setPositionX(picture / 2);
     if (!icon.empty()) {
         const bool equipment = icon.find("equip") != icon.npos;
         if (icon.find("1079") != icon.npos) CCLoadSprite::autoDoResourceByCommonIndex(106, this);  // the largest troops
@@ -194,7 +200,7 @@ bool FlyHint_new::init(const Gain& gain) {
     if (!gain.icon.empty()) makeFigure(gain);
     m_contentText->setString(gain.nameText);
     m_contentText->setLocalZOrder(100);
-    m_contentText_num->setString("+" + std::to_string(gain.count));
+    m_contentText_num->setString("+" + written::count(gain.count));
     m_contentText_num->setLocalZOrder(101);
     return true;
 }
@@ -207,6 +213,7 @@ void FlyHint_new::makeFigure(const Gain& gain) {
     Size room(300, 184);
     if (!m_figure || m_figure->boundingBox().size.height <= 0) {  // a picture stands in for a figure that is missing
         CCLoadSprite::autoDoResourceByCommonIndex(106, this);
+        CCLoadSprite::autoDoResourceItemIcon(this);  // the traps
         m_figure = makePicture(gain.icon, gain.useDefault, 0);
         room = {150, 150};
     }
@@ -247,12 +254,15 @@ FlyHint* flyHint(const std::string& icon, const std::string& title, const std::s
                  const std::string& headUrl) {
     FlyHint* hint = FlyHint::create(icon, title, content, kind, time, offset, false, headUrl);
     if (!hint || !hint->getParent()) return hint;
-    // Below those of other kinds: one on top of another, neither could be read.
-    float y = window().height * 0.8f;
+    // Titles of windows stand high and their buttons lowest, so over a window it goes between them.
+    const bool overWindow = PopupViewController::getInstance()->getCurrViewCount() > 0;
+    float y = overWindow ? kAboveButtons : window().height * 0.8f;
+    // Beside those of other kinds: one on top of another, neither could be read.
     auto inTheWay = [&](auto& other) {
         return other.get() != hint && dynamic_cast<FlyHint*>(other.get()) && std::abs(other->getPositionY() - y) < kBand - 1;
     };
-    while (y > 2 * kBand && std::ranges::any_of(hint->getParent()->getChildren(), inTheWay)) y -= kBand;
+    for (int tries = 0; tries < 4 && std::ranges::any_of(hint->getParent()->getChildren(), inTheWay); ++tries)
+        y += overWindow ? kBand : -kBand;
     hint->setPositionY(y);
     return hint;
 }

@@ -84,6 +84,8 @@ void YesNoDialog::bindLayout(const Layout& layout) {
                                            BIND(m_subNode),
                                            BIND(m_timeLabel),
                                            BIND(m_sprBG),
+                                           BIND(m_plate),
+                                           BIND(m_plateLine),
                                            BIND(m_muteTimeNode),
                                            BIND(m_txt1),
                                            BIND(m_txt2),
@@ -160,6 +162,7 @@ void YesNoDialog::setMessage(const std::string& message) {
     if (m_message->getParent() && height == m_messageHeight) return;
     m_messageHeight = height;
     if (height > m_subLayer->getContentSize().height + 5) {
+        cutPlate(0);
         scrollText(m_subLayer, m_message);
         return;
     }
@@ -175,7 +178,21 @@ void YesNoDialog::centreMessage() {
     if (!m_message || m_message->getParent() != m_subNode) return;
     const bool middleTaken = !m_timeLabel->getString().empty() || m_question.ticked || m_question.netCheck;
     const float room = m_muteTimeNode->isVisible() ? 90 : middleTaken ? 170 : m_question.hasButtons ? 230 : 316;
-    m_message->setPosition(0, std::min(0.f, std::round((m_messageHeight - room) / 2)));
+    const float needed = m_muteTimeNode->isVisible() ? room : std::min(room, std::max(m_messageHeight + 44, 96.f));
+    cutPlate(room - needed);
+    m_message->setPosition(0, std::min(0.f, std::round((m_messageHeight - needed) / 2)));
+}
+
+// Makes the plate that much lower than the layout has it. What is on its upper end goes along.
+void YesNoDialog::cutPlate(float cut) {
+    const float more = std::round(cut) - std::exchange(m_cut, std::round(cut));
+    const Size size{m_sprBG->getContentSize().width, m_sprBG->getContentSize().height - more};
+    m_sprBG->setContentSize(size);
+    m_plate->setContentSize(size);
+    auto lower = [](Node* node, float by) { node->setPositionY(node->getPositionY() - by); };
+    lower(m_sprBG, -more / 2);
+    lower(m_plate, more / 2);
+    for (Node* node : std::initializer_list<Node*>{m_plateLine, m_titleText, m_subNode}) lower(node, more);
 }
 
 void YesNoDialog::showPrice(const std::string& price) {

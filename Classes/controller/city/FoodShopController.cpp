@@ -1,4 +1,5 @@
 #include "FoodShopController.h"
+#include "Ext/utils/written.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCDevice.h"
 #include "FunBuildController.h"
@@ -29,7 +30,7 @@ void FoodShopController::read(const Dictionary& state) {
     m_endTime = state.getDouble("endTime");
     m_foodReduce = state.getInt("currCost");
     const double left = (m_endTime - GlobalData::shared()->getMarchTime()) / 1000;
-    if (isInState() && foodSaved() > 0) scheduleNotice(20150820, left, lang("78000015", foodSaved()), "21");
+    if (isInState() && foodSaved() > 0) scheduleNotice(20150820, left, lang("78000015", written::count(foodSaved())), "21");
     scheduleNotice(20150821, left + toInt(CCCommonUtils::getPropById(std::to_string(buildingTypes::kFoodShop), "idle_time")),
                    lang("78000016"), "22");
 }
@@ -39,7 +40,7 @@ void FoodShopController::initData(const Dictionary& state) { read(state); }
 void FoodShopController::parseData(const Dictionary& params) {
     if (params.has("errorCode")) return CCCommonUtils::flyHint("", "", lang("78000006"), 2);
     read(params);
-    CCCommonUtils::flyHint("", "", lang("78000020", CCCommonUtils::format("%.f", hoursOfServing()), foodSaved()), 1);
+    CCCommonUtils::flyHint("", "", lang("78000020", CCCommonUtils::format("%.f", hoursOfServing()), written::count(foodSaved())), 1);
 }
 
 void FoodShopController::useFood(const std::string& uuid) {

@@ -141,12 +141,24 @@ void CitySky::showRain() {
     addEffect(this, ParticleController::createFightingParticle("rain", kShowerSeconds, {middle.x - 50, window().height + 10}, true));
     ParticleController::burst(m_shower, "Drop_", 3, middle, 0, false);
     SoundController::sharedSound()->playEffects("ui_lightning_splash");
-    Sprite* lightning = CCLoadSprite::createSprite("shandian_1.png");
-    lightning->setPosition(middle - Vec2(50, 0));
-    lightning->setScale(std::min(5.f, window().height / lightning->getContentSize().height));
-    lightning->runAction(RepeatForever::create(Sequence::create(FadeIn::create(0), FadeOut::create(1), DelayTime::create(15))));
-    m_shower->addChild(lightning);
-    m_rainEnd.once(kShowerSeconds, [this] { m_shower->removeAllChildren(); });
+    strike();
+    m_strikes.every(16, [this] { strike(); });
+    m_rainEnd.once(kShowerSeconds, [this] {
+        m_shower->removeAllChildren();
+        m_strikes.stop();
+    });
+}
+
+// The bolt comes down in the upper part of the view. It stands on the map, behind rings and bubbles.
+void CitySky::strike() {
+    const float zoom = m_city.getTouchLayerScale();
+    Sprite* bolt = CCLoadSprite::createSprite("shandian_1.png");
+    bolt->setName("lightning");
+    bolt->setAnchorPoint({0.5f, 1});
+    bolt->setPosition(m_city.getTouchLayer()->convertToNodeSpace({window().width * randomInt(25, 75) / 100, window().height}));
+    bolt->setScale(window().height * 0.45f / bolt->getContentSize().height / zoom);
+    bolt->runAction(Sequence::create(FadeTo::create(0.08f, 90), FadeTo::create(0.05f, 255), FadeOut::create(0.4f), RemoveSelf::create()));
+    m_city.addToMovingLayer(bolt, 2003);
 }
 
 void CitySky::showSnow() {

@@ -17,11 +17,12 @@ public:
     bool isRaining() const { return m_rainEnd.isRunning(); }
 
 private:
+    void strike();
     void setSunAngle();
     void checkCalendar();
     void showGlassEffect(bool shown);
 
     CCSafeObject<Node> m_sun, m_shower, m_glass, m_dragon, m_crows[2];
     int m_dayOfMonth = 0;
-    Timer m_sunTurns{this}, m_rainEnd{this};
+    Timer m_sunTurns{this}, m_rainEnd{this}, m_strikes{this};
 };

@@ -1,5 +1,7 @@
 // What a building or a site looks like, and how it gets onto the map.
 #include "FunBuild.h"
+#include "controller/city/buildingFacts.h"
+#include "engine/base/convert.h"
 #include "DozizedoScene.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/screenOwner.h"
@@ -126,8 +128,26 @@ void FunBuild::listen() {
 
 // --- an empty site
 
+// 0 where there is a choice, or nothing to build.
+static int onlyTypeOn(int site) {
+    const std::string& types = buildings().getBuildByPos(site);
+    return types.find(';') == types.npos ? toInt(types) : 0;
+}
+
+// Says what is to stand here: a requirement that names a building not yet built leads nowhere else.
+static Node* siteSign(int type) {
+    const Layout layout = readLayout("SiteSign", nullptr);
+    const std::string id = std::to_string(type);
+    if (Node* holder = layout.find("m_picNode"))
+        holder->addChild(CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSprite(buildingPicture(type)), 124));
+    if (auto* name = dynamic_cast<Label*>(layout.find("m_siteName"))) name->setString(CCCommonUtils::getNameById(id));
+    return layout.root();
+}
+
 void FunBuild::initSite() {
-    m_tileSpr = CCLoadSprite::createSprite(m_city.sitePicture(getSite()));
+    const int owner = m_city.getZhuDaoBuild() ? onlyTypeOn(getSite()) : 0;
+    m_tileSpr = CCLoadSprite::createSprite(owner ? "site_foundation.png" : m_city.sitePicture(getSite()));
+    if (owner) m_tileSpr->addChild(m_siteSign = siteSign(owner));
     m_tileSpr->setScale(citySites::isInner(getSite()) ? 1 : 0.6f);
     setContentSize(citySites::isInner(getSite()) ? Size(300, 160) : m_tileSpr->boundingBox().size);
     showTileWithoutBuild();
@@ -172,6 +192,7 @@ void FunBuild::showTmpBuild(int type) {
         m_preview->addChild(skeleton);
         if (Node* sprite = layout.find("m_spr")) sprite->setVisible(false);
     }
+    if (m_siteSign) m_siteSign->setVisible(false);
     m_preview->setName("preview");
     m_preview->setPosition(m_corner);
     m_city.getBatchNode()->addChild(m_preview, depth(10));
@@ -180,6 +201,7 @@ void FunBuild::showTmpBuild(int type) {
 void FunBuild::hideTmpBuild() {
     if (m_preview) m_preview->removeFromParent();
     m_preview = nullptr;
+    if (m_siteSign) m_siteSign->setVisible(true);
 }
 
 // --- a building
@@ -212,9 +234,8 @@ void FunBuild::initBuilding() {
     refreshHealthValue(0);
 
     m_lvLabel = CCLabelVQBMFont::create(std::to_string(std::max(m_level, 1)), "Arial_Bold.fnt");
-    m_lvLabel->setFontSize(m_lvBG->boundingBox().size.width * 0.4f);
+    m_lvLabel->setFontSize(m_lvBG->boundingBox().size.width * 0.52f);
     m_lvLabel->setAnchorPoint(kAnchorMiddle);
-    m_lvLabel->setSkewY(22.5f);
     if (record.open > buildings().getMainCityLv() && getType() != kMain) m_lockSpr = CCLoadSprite::createSprite("build_lock.png");
     const bool gateHidden = m_door && isInTutorial();
     if (gateHidden) m_door->setVisible(false);

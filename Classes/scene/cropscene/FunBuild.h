@@ -152,6 +152,7 @@ private:
     CCSafeObject<Node> m_pop, m_radarZombies;
     CCSafeObject<BuildCCB> m_upCCB;
     CCSafeObject<FunBuildState> m_stateBubble;
+    CCSafeObject<Node> m_siteSign;
     CCSafeObject<Sprite> m_tileSpr, m_tileFrame, m_lockSpr, m_glow;
     CCSafeObject<CCLabelVQBMFont> m_lvLabel;
     CCSafeObject<VQSkeletonAnimation> m_spine;

@@ -1,5 +1,6 @@
 // A building's particles, glows and flying numbers, and what only single types do.
 #include "CityAlarms.h"
+#include "Ext/utils/written.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/screenOwner.h"
@@ -120,7 +121,7 @@ void FunBuild::checkIncreasedStatus() {
 }
 
 void FunBuild::flyAmount(int amount, Vec2 from, int fontSize) {
-    if (m_upNode) CCCommonUtils::flyUiResText("+" + std::to_string(amount), m_upNode, from, {0, 255, 0}, kFloatBordered, fontSize);
+    if (m_upNode) CCCommonUtils::flyUiResText(written::change(amount), m_upNode, from, {0, 255, 0}, kFloatBordered, fontSize);
 }
 
 void FunBuild::onFlyOutPut() { flyAmount(isInNewGuide() ? 1000 : buildings().getOutPut(m_buildId), {70, 60}, 30); }

@@ -1,4 +1,5 @@
 #include "ResourceShowCell.h"
+#include "Ext/utils/written.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/touchTests.h"
 #include "controller/city/FunBuildController.h"
@@ -25,7 +26,7 @@ std::string ResourceShowCell::troopsText(long long soldiers) {
 bool ResourceShowCell::init(Kind kind) {
     if (!load("ResourceShowCell")) return false;
     m_kind = kind;
-    m_hlabel->setString("h");
+    m_hlabel->setString(written::perHourUnit());
     m_hourly.fill(INT_MAX);  // the first figures are no rise
     if (kind == soldiers) play("solder");
     updateResShow();

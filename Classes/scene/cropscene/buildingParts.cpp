@@ -25,8 +25,19 @@ std::vector<ParticleSystemQuad*> addEffects(Node* parent, const std::string& pre
     return added;
 }
 
+// Buttons and name keep their size on the screen while the map is zoomed.
+static void sizeForThumb(const Node& ring, Node& buttons) {
+    constexpr float kThumbZoom = 0.62f, kLeastScale = 0.7f;  // at that zoom a button measures 80 points
+    if (!buttons.getParent()) return;
+    const float zoom = ring.convertToWorldSpace({1, 0}).x - ring.convertToWorldSpace({}).x;
+    for (auto& part : buttons.getParent()->getChildren()) part->setScale(std::max(kThumbZoom / zoom, kLeastScale));
+}
+
 void keepRingOnScreen(const Node& ring, Node& buttons) {
-    constexpr float kHalfButton = 55, kBelowButton = 58, kEdge = 4, kHudHeight = 110;
+    constexpr float kHalfButton = 58, kBelowButton = 58, kEdge = 4, kHudHeight = 110;
+    sizeForThumb(ring, buttons);
+    buttons.schedule([&](float) { sizeForThumb(ring, buttons); }, "size for a thumb");
+    const float scale = buttons.getScale();
     float left = 0, right = 0, bottom = 0;
     for (auto& holder : buttons.getChildren()) {
         if (!holder->isVisible() || !holder->getChildrenCount()) continue;
@@ -36,9 +47,9 @@ void keepRingOnScreen(const Node& ring, Node& buttons) {
     }
     const Vec2 low = ring.convertToNodeSpace({kEdge, kHudHeight}),
                high = ring.convertToNodeSpace({Director::getInstance()->getWinSize().width - kEdge, 0});
-    const float least = low.x - left, most = high.x - right;
+    const float least = low.x - left * scale, most = high.x - right * scale;
     buttons.setPosition(
-        {least > most ? (least + most) / 2 : std::clamp(0.f, least, most), std::max(buttons.getPositionY(), low.y - bottom)});
+        {least > most ? (least + most) / 2 : std::clamp(0.f, least, most), std::max(buttons.getPositionY(), low.y - bottom * scale)});
 }
 
 void postGuideStep(const char* group, int number, const char* what) {

@@ -14,7 +14,8 @@ std::vector<ParticleSystemQuad*> addEffects(Node* parent, const std::string& pre
 // Tells the tutorial what was done: "BU_423000_up".
 void postGuideStep(const char* group, int number, const char* what = "");
 
-// Moves the buttons of a ring (its layout's "m_toolNode") sideways until all are on the screen, and up from behind the HUD's lower bar.
+// Sizes the buttons of a ring (its layout's "m_toolNode") and its name for a thumb, whatever the map's zoom. Then moves the buttons
+// sideways until all are on the screen, and up from behind the HUD's lower bar.
 void keepRingOnScreen(const Node& ring, Node& buttons);
 
 // Scaffolding and dust. Its origin is the building's foot.

@@ -1,4 +1,5 @@
 #include "cityFlights.h"
+#include "Ext/utils/written.h"
 #include "CityGuide.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/ParticleController.h"
@@ -21,7 +22,7 @@ constexpr int kGold = 5, kChips = 22;
 static Vec2 inHud(const DozizedoBaseScene& city, Vec2 onMap) { return city.onGetSceenPt(onMap.x, onMap.y) - Vec2(0, window().height); }
 
 static void floatAmount(Node* source, int amount) {
-    CCCommonUtils::flyUiResText(fmt::format("+{}", amount), source, {140, 60}, {0, 255, 0}, kFloatBordered, 30);
+    CCCommonUtils::flyUiResText(written::change(amount), source, {140, 60}, {0, 255, 0}, kFloatBordered, 30);
 }
 
 // --- goods

@@ -1,4 +1,5 @@
 #include "MainCityView.h"
+#include "Ext/utils/written.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/touchTests.h"
@@ -18,7 +19,7 @@
 using namespace CCCommonUtils;
 using Text = CCSafeObject<CCLabelVQ>;
 
-static std::string perHour(double amount) { return CC_CMDITOA(saturated(amount)) + "/h"; }
+static std::string perHour(double amount) { return written::perHour(saturated(amount)); }
 static void putAfter(Node* label, Node* first, float gap = 4) { label->setPositionX(first->boundingBox().getMaxX() + gap); }
 static void putBefore(Node* label, Node* last) { label->setPositionX(last->boundingBox().getMinX() - 4 - label->boundingBox().size.width); }
 
@@ -102,7 +103,7 @@ private:
 
         auto show = [](CCLabelVQ* figure, CCLabelVQ* unit, double amount) {
             figure->setString(CC_CMDITOA(saturated(amount)));
-            unit->setString("/h");
+            unit->setString(written::perHourUnit());
             putAfter(unit, figure);
         };
         const Production made(m_resource);
@@ -154,9 +155,9 @@ private:
     void showGrowth(const FunBuildInfo& mine) {
         const std::vector<std::string> next = splitString(mine.nextLevelParas, ",");
         m_curLvLabel->setString(lang("102272", mine.level));
-        m_nextLvLabel->setString("->" + lang("102272", mine.level + 1));
+        m_nextLvLabel->setString("> " + lang("102272", mine.level + 1));
         m_curValueLabel->setString(CC_CMDITOA(hourlyOf(mine)));
-        m_nextValueLabel->setString(next.empty() ? "" : "->" + CC_CMDITOA(toInt(next[0])));
+        m_nextValueLabel->setString(next.empty() ? "" : "> " + CC_CMDITOA(toInt(next[0])));
         Sprite* arrow = setSpriteMaxSize(CCLoadSprite::createSprite("icon_build_up_2.png"), 60);
         arrow->setPositionX(-70);
         m_iconNode->addChild(arrow);
@@ -166,8 +167,8 @@ private:
         const long long hourly = hourlyOf(mine) * (isBoosted(mine) ? 2LL : 1), bonus = saturated(hourly * percent / 100);
         m_lvLabel->setString(lang("102272", mine.level));
         m_valueLabel->setString(CC_CMDITOA(hourly));
-        m_valueAddLabel->setString(bonus > 0 ? "+" + CC_CMDITOA(bonus) : "");
-        m_addHLabel->setString("/h");
+        m_valueAddLabel->setString(written::change(bonus));
+        m_addHLabel->setString(written::perHourUnit());
         putBefore(m_valueAddLabel, m_addHLabel);
         putBefore(m_valueLabel, m_valueAddLabel);
         if (!isBoosted(mine)) return;
@@ -232,7 +233,8 @@ private:
 }
 
 void ProductionPanel::bindLayout(const Layout& layout) {
-    static constexpr Binding<ProductionPanel> table[] = {{"m_infoList", &ProductionPanel::m_infoList}};
+    static constexpr Binding<ProductionPanel> table[] = {{"m_infoList", &ProductionPanel::m_infoList},
+                                                         {"m_banner", &ProductionPanel::m_banner}};
     layout.bind(*this, table);
 }
 
@@ -268,11 +270,17 @@ void ProductionPanel::showRows(const std::vector<Node*>& rows) {
     m_infoList->addChild(list);
 }
 
+void ProductionPanel::showUnderPicture(const std::vector<Node*>& rows) {
+    m_banner->setVisible(true);
+    m_infoList->setContentSize({m_infoList->getContentSize().width, m_banner->getPositionY() - m_infoList->getPositionY() - 4});
+    showRows(rows);
+}
+
 bool MainCityView::init(int buildingId) {
     if (!initPanel(buildingId)) return false;
     std::vector<Node*> rows;
     for (int resource : {0, 3, 2, 1}) rows.push_back(ResInfoCell::create(resource, buildingId));
-    showRows(rows);
+    showUnderPicture(rows);
     return true;
 }
 

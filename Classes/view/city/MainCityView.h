@@ -12,11 +12,12 @@ public:
 protected:
     bool initPanel(int buildingId);
     void showRows(const std::vector<Node*>& rows);
+    void showUnderPicture(const std::vector<Node*>& rows);  // four of them
     int m_buildingId = 0;
 
 private:
     void bindLayout(const Layout& layout) override;
-    CCSafeObject<Node> m_infoList;
+    CCSafeObject<Node> m_infoList, m_banner;
 };
 
 // A row for each resource.

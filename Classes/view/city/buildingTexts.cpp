@@ -1,4 +1,5 @@
 #include "buildingTexts.h"
+#include "Ext/utils/written.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/QJCommonUtils.h"
 #include "controller/city/FoodShopController.h"
@@ -18,10 +19,10 @@ using Facts = std::vector<BuildingFact>;
 static float effect(int number) { return getEffectValueByNum(number); }
 static std::string paraText(Building b, int number) { return b.paraTexts.contains(number) ? b.paraTexts.at(number) : "0"; }
 static int para(Building b, int number) { return toInt(paraText(b, number)); }
-static std::string plus(double amount) { return "+" + CC_CMDITOA(saturated(amount)); }
+static std::string plus(double amount) { return written::change(saturated(amount)); }
 static std::string percent(const std::string& number) { return lang("102205", number); }
 
-std::string levelText(Building b) { return lang("102272", b.level) + (b.level >= maxBuildLevel(b.type) ? lang("102183") : ""); }
+std::string levelText(Building b) { return written::level(b.level) + (b.level >= maxBuildLevel(b.type) ? lang("102183") : ""); }
 
 static BuildingFact figure(const char* name, long long value, std::string bonus = "", const char* help = nullptr) {
     return {lang(name), CC_CMDITOA(value), std::move(bonus), help};
@@ -75,7 +76,7 @@ static Facts mine(Building b) {
     const long long hourly = times * para(b, 1),
                     more = producer && producer->effect ? saturated(hourly * double(effect(producer->effect)) / 100) : 0;
     const long long store = para(b, 2);  // a boost fills it sooner, but makes it no larger
-    return {of(resource, figure("102122", hourly, more > 0 ? plus(more) : "")),
+    return {of(resource, figure("102122", hourly, plus(more))),
             of(resource, figure("102123", store, plus(store * double(effect(132)) / 100), "102111"))};
 }
 
@@ -92,7 +93,7 @@ static Facts logistics(Building b) {
 
 static Facts rescue(Building b) {
     auto share = [&](const char* name, int number, int bonus) {
-        return BuildingFact{lang(name), percent(paraText(b, number)), "+" + percent(format("%.f", effect(bonus))), "102166"};
+        return BuildingFact{lang(name), percent(paraText(b, number)), written::percentChange(std::round(effect(bonus))), "102166"};
     };
     const int places = para(b, 1);
     return {figure("102215", places, plus(int((places + effect(254)) * (effect(254) / 100 + 1)) - places)), share("190031", 2, 256),
@@ -147,7 +148,7 @@ constexpr struct {
     {401000,
      [](Building b) -> Facts {
          return {figure("102219", para(b, 1), plus(effect(140))),
-                 {lang("102220"), percent(paraText(b, 2)), "-" + CC_CMDITOA(int(effect(139))) + "%", "102166"}};
+                 {lang("102220"), percent(paraText(b, 2)), written::percentChange(-int(effect(139))), "102166"}};
      }},
     {402000,
      [](Building b) -> Facts {
@@ -181,9 +182,22 @@ constexpr struct {
     {471000, nextUnits},
 };
 
+// Lines that have no picture of their own show what the building is for.
+static Facts withIcon(Facts facts, int type) {
+    constexpr std::pair<int, const char*> icons[] = {
+        {401000, "alliances_trade.png"}, {402000, "alliances_help.png"}, {407000, "jijie.png"},       {411000, "hospital_icon.png"},
+        {416000, "icon_trap.png"},       {419000, "cityDef_icon.png"},   {427000, "march_icon.png"},  {428000, "icon_sacrifice.png"},
+        {429000, "icon_forging01.png"},  {467000, "2_missileIcon.png"},  {470000, "rescue_icon.png"},
+    };
+    const auto* own = std::ranges::find(icons, type, &std::pair<int, const char*>::first);
+    for (BuildingFact& fact : facts)
+        if (fact.icon.empty()) fact.icon = own == std::end(icons) ? "force_icon.png" : own->second;
+    return facts;
+}
+
 Facts detailsOf(Building b) {
     for (auto& kind : kinds)
-        if (kind.type == b.type) return kind.facts(b);
+        if (kind.type == b.type) return withIcon(kind.facts(b), b.type);
     return {};
 }
 

@@ -15,7 +15,7 @@ struct BuildingFact {
     std::string name, value;
     std::string bonus;           // "+120"
     const char* help = nullptr;  // text key
-    std::string icon = "science_icon.png";
+    std::string icon;
     enum Tone { plain, good, bad } tone = plain;
 };
 std::vector<BuildingFact> detailsOf(const FunBuildInfo& building);  // from the top

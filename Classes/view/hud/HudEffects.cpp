@@ -1,4 +1,5 @@
 #include "Ext/GUI/GainAnimations.h"
+#include "Ext/utils/written.h"
 #include "engine/base/convert.h"
 #include "engine/scene/director.h"
 #include "hudKit.h"
@@ -164,7 +165,7 @@ void HudEffects::flyPrisonReward() {
     Vec2 place(m_node->getContentSize().width / 2, 350 - m_node->getContentSize().height);
     for (const FlownReward& reward : rewardsOfList(hudHooks().errandRewards())) {
         if (reward.kind == kExp || reward.kind == 1 || reward.kind == 2) continue;
-        CCCommonUtils::flyUiResText(fmt::format("+{}", reward.amount), m_collectNode, place, {0, 255, 0}, kFloatBordered, 30);
+        CCCommonUtils::flyUiResText(written::change(reward.amount), m_collectNode, place, {0, 255, 0}, kFloatBordered, 30);
         place.y += 34;  // or they would cover each other
         onFlyOutPut(reward.kind);
     }

@@ -1,4 +1,5 @@
 #include "AcceleratePropsView.h"
+#include "Ext/utils/written.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/CCTableViewTouchVQCell.h"
 #include "Ext/GUI/ParticleController.h"
@@ -66,7 +67,7 @@ private:
                                                BIND(m_titleBg),
                                                BIND(m_textLabel),
                                                BIND(m_showTime1),
-                                               BIND(m_showTime2),
+
                                                BIND(m_particleNode),
                                                {"onClickBuyBtn", &W::onBuyToolClick},
                                                {"onClickUseBtn", &W::onUseClick}};
@@ -81,7 +82,7 @@ private:
     int m_row = 0;
     AcceleratePropsView* m_view = nullptr;
     CCSafeObject<Node> m_picNode, m_statusSpr, m_diamond, m_goldKuang, m_titleBg, m_particleNode;
-    CCSafeObject<CCLabelVQ> m_inBtnGoldNum, m_numLabel, m_nameLabel, m_des2Label, m_textLabel, m_showTime1, m_showTime2;
+    CCSafeObject<CCLabelVQ> m_inBtnGoldNum, m_numLabel, m_nameLabel, m_des2Label, m_textLabel, m_showTime1;
     CCSafeObject<ControlButton> m_useBtn, m_buyBtn;
 };
 
@@ -92,8 +93,7 @@ void AcceleratePropsCell::setNewData(int row, AcceleratePropsView* view) {
     const bool isHeld = isItem && tools()->isHaveToolByID(row);
     m_picNode->removeAllChildren();
     m_particleNode->removeAllChildren();
-    for (Node* part :
-         std::initializer_list<Node*>{m_diamond, m_goldKuang, m_inBtnGoldNum, m_titleBg, m_numLabel, m_textLabel, m_showTime1, m_showTime2})
+    for (Node* part : std::initializer_list<Node*>{m_diamond, m_goldKuang, m_inBtnGoldNum, m_titleBg, m_numLabel, m_textLabel, m_showTime1})
         part->setVisible(isItem);
     m_statusSpr->setVisible(row == SpeedUpView::kFreeRow && !isFree);
     m_useBtn->setVisible(isHeld);
@@ -103,6 +103,8 @@ void AcceleratePropsCell::setNewData(int row, AcceleratePropsView* view) {
     else if (row == SpeedUpView::kAllianceRow) showOffer(0, "alliances_help.png", "102613", lang("102614"), "102613");
     else showOffer(1, "item200.png", "102611", isFree ? lang("102616") : lang("102615", CC_SECTOA(view->freeSeconds())), "103672");
     if (row == SpeedUpView::kFreeRow && isFree) sparkle();
+    const char* look = row == SpeedUpView::kFreeRow && !isFree ? "btn_gray.png" : "btn_green.png";  // grey, it still tells when
+    m_buyBtn->setBackgroundSpriteForState(CCLoadSprite::createScale9Sprite(look), ControlState::normal);
 }
 
 void AcceleratePropsCell::showOffer(int quality, const char* picture, const char* name, const std::string& description,
@@ -117,14 +119,7 @@ void AcceleratePropsCell::showOffer(int quality, const char* picture, const char
 
 void AcceleratePropsCell::showItem(const ToolInfo& item) {
     CCCommonUtils::createGoodsIcon(item.itemId, m_picNode, {95, 95}, m_nameLabel, m_des2Label, m_numLabel);
-    for (auto [number, label] : {std::pair(1, m_showTime1.get()), std::pair(2, m_showTime2.get())}) {  // its size, as "8" and "h"
-        const auto part = item.para1Map.find(number);
-        label->setString(part == item.para1Map.end() ? "" : part->second);
-    }
-    if (!item.para1Map.empty()) {  // the picture steps back, so that the size can be read on it
-        for (auto& picture : m_picNode->getChildren()) picture->setColor({110, 110, 110});
-        m_nameLabel->setString(item.getName() + "  " + CC_SECTOA(item.getSpeedUpSeconds()));
-    }
+    m_showTime1->setString(item.para1Map.empty() ? "" : written::span(item.getSpeedUpSeconds()));
     m_inBtnGoldNum->setString(CC_CMDITOA(int(item.price)));
     m_buyBtn->setEnabled(item.isForSale());
     CCCommonUtils::setButtonTitle(m_buyBtn, "");

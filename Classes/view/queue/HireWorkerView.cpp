@@ -15,7 +15,7 @@ bool HireWorkerView::init(std::function<void()> onRent) {
     m_onRent = std::move(onRent);
     const auto& rules = FunBuildController::getInstance()->buildingBase;
     const int seconds = rules[FunBuildController::kRentSeconds];
-    m_labWorkTime->setString(seconds > 0 ? CC_ITOA((seconds + 3599) / 3600) + "H" : "48H");  // what gold buys, else the card
+    m_labWorkTime->setString(CC_ITOA(seconds > 0 ? (seconds + 3599) / 3600 : 48) + lang("105591"));  // what gold buys, else the card
     m_labUseDiamondCost->setString(CC_ITOA(rules[FunBuildController::kRentPrice]));
     m_btnUseDiamond->setEnabled(seconds > 0);
     closeOutside(m_sprBG);

@@ -95,7 +95,6 @@ struct TableDrawing {
         if (number == 0) addOrnaments(rowHeight);
         if (isMarked) {
             Node* mark = plate("dangqian.png", corner, {width, rowHeight});
-            mark->setOpacity(150);
             mark->setName("current level");
         }
         for (size_t cell = 1; cell < cells.size(); ++cell)

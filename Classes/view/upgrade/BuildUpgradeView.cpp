@@ -32,7 +32,8 @@ constexpr struct GuidedQuest {
 
 void BuildUpgradeView::bindLayout(const Layout& layout) {
     using W = BuildUpgradeView;
-    static constexpr Binding<W> table[] = {BIND(m_kuang), BIND(m_unitLabel), BIND(npcNode), BIND(m_npcDialogNode), BIND(m_npcDialogLable)};
+    static constexpr Binding<W> table[] = {BIND(m_kuang), BIND(m_requestlabel),  BIND(m_unitLabel),
+                                           BIND(npcNode), BIND(m_npcDialogNode), BIND(m_npcDialogLable)};
     UpgradeWindow::bindLayout(layout);
     layout.bind(*this, table);
 
@@ -63,9 +64,10 @@ bool BuildUpgradeView::init(int buildId, int pos) {
     return true;
 }
 
+static float upgradePlateHeight() { return Director::getInstance()->getWinSize().height / 3 + 266; }  // as in the layout
+
 float BuildUpgradeView::spotHeight() {
-    const float height = Director::getInstance()->getWinSize().height, plate = height / 3 + 266;  // as in the layout
-    return std::max(kUsualSpot * height, plate + 100);
+    return std::max(kUsualSpot * Director::getInstance()->getWinSize().height, upgradePlateHeight() + 100);
 }
 
 void BuildUpgradeView::npc() {
@@ -90,6 +92,14 @@ void BuildUpgradeView::updateParasInfo(const FunBuildInfo& building) {
     showUnlocks(unlocks);
     showUnit();
     m_nextMsgLabel->setVisible(rows.empty() && panels.empty() && unlocks.empty());
+
+    // Words alone take two lines, and the needs get the rest.
+    const bool onlyWords = m_nextMsgLabel->isVisible() && m_soldierId.empty();
+    m_nextMsgLabel->setDimensions(onlyWords ? 560 : 430, onlyWords ? 54 : 110);
+    m_nextMsgLabel->setPositionY(onlyWords ? 112 : 76);
+    const float top = upgradePlateHeight() - (onlyWords ? 168 : 252);
+    m_requestlabel->setPositionY(top + 18);
+    setListTop(top);
 }
 
 void BuildUpgradeView::GainNodes::show(const Gain* gain) const {

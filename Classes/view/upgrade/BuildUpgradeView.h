@@ -28,6 +28,6 @@ private:
     void showUnit();
 
     std::array<GainNodes, 4> m_rows, m_panels;
-    CCSafeObject<Node> m_kuang, npcNode, m_npcDialogNode;
+    CCSafeObject<Node> m_kuang, m_requestlabel, npcNode, m_npcDialogNode;
     CCSafeObject<CCLabelVQ> m_unitLabel, m_npcDialogLable;
 };

@@ -29,11 +29,11 @@ static std::string roughTime(double seconds) {
 
 void CityDefenseView::bindLayout(const Layout& layout) {
     using W = CityDefenseView;
-    static constexpr Binding<W> table[] = {
-        BIND(m_defbar),     BIND(m_fullbar),    BIND(m_defbarLabel),    BIND(m_middleNode), BIND(m_smokeNode), BIND(m_particalNode),
-        BIND(m_statusNode), BIND(m_timeNode),   BIND(m_defBtn),         BIND(m_defLabel),   BIND(m_fireLabel), BIND(m_defMsgLabel),
-        BIND(m_statusTxt),  BIND(m_statusDesc), BIND(m_timeDesc),       BIND(m_fullTip),    BIND(m_fufeiBtn),  BIND(m_fuFeiValue),
-        BIND(onFuFeiClick), BIND(onHelpClick),  BIND(onClickAddDefense)};
+    static constexpr Binding<W> table[] = {BIND(m_defbar),     BIND(m_fullbar),      BIND(m_defbarLabel), BIND(m_middleNode),
+                                           BIND(m_smokeNode),  BIND(m_particalNode), BIND(m_rulesNode),   BIND(m_defBtn),
+                                           BIND(m_defLabel),   BIND(m_fireLabel),    BIND(m_defMsgLabel), BIND(m_statusTxt),
+                                           BIND(m_statusDesc), BIND(m_timeDesc),     BIND(m_fullTip),     BIND(m_fufeiBtn),
+                                           BIND(m_fuFeiValue), BIND(onFuFeiClick),   BIND(onHelpClick),   BIND(onClickAddDefense)};
     layout.bind(*this, table);
 }
 
@@ -41,11 +41,6 @@ bool CityDefenseView::init(int) {  // a city has one wall
     if (!load("CityDefenseView", {common(28)})) return false;
     ParticleController::burst(m_particalNode, "CityWall_light_", 3, {}, 0, false);
     m_fuFeiValue->setString(CC_ITOA(priceOfPuttingOut()));
-    if (getContentSize().height <= 1000)
-        for (Node* card : {m_statusNode.get(), m_timeNode.get()}) {
-            card->setScale(0.65f);
-            card->setPositionY(-210);
-        }
     m_tick.every(1, [this] { updateInfo(); });
     return true;
 }
@@ -64,6 +59,8 @@ void CityDefenseView::updateInfo() {
     m_fullbar->setVisible(isWhole);
     m_fullTip->setString(isWhole ? lang("102331") : "");
     m_defMsgLabel->setString(isWhole ? "" : lang(burns ? "102332" : "102341"));
+    m_rulesNode->setVisible(isWhole);
+    m_defbar->setVisible(!isWhole);
     m_middleNode->setVisible(!isWhole);
     m_defBtn->setVisible(!isWhole);
     m_fufeiBtn->setEnabled(burns);

@@ -18,7 +18,7 @@ private:
     void onFuFeiClick();
     void onHelpClick();
 
-    CCSafeObject<Node> m_defbar, m_fullbar, m_middleNode, m_smokeNode, m_particalNode, m_statusNode, m_timeNode;
+    CCSafeObject<Node> m_defbar, m_fullbar, m_middleNode, m_smokeNode, m_particalNode, m_rulesNode;
     CCSafeObject<ControlButton> m_defBtn, m_fufeiBtn;
     CCSafeObject<CCLabelVQ> m_defLabel, m_defMsgLabel, m_fireLabel, m_defbarLabel, m_statusTxt, m_statusDesc, m_timeDesc, m_fuFeiValue,
         m_fullTip;

@@ -1,4 +1,5 @@
 #include "UpgradeGains.h"
+#include "Ext/utils/written.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/LocalController.h"
 #include "controller/city/FunBuildController.h"
@@ -144,7 +145,7 @@ std::vector<Gain> panelGains(const FunBuildInfo& building) {
     std::vector<Gain> gains;
     for (const Amount& value : valuesOf(building, panel)) {
         Gain& gain = gains.emplace_back(lang(value.title), getShortNumStr(value.now, false) + (value.style == percent ? "%" : ""));
-        if (value.next)
+        if (value.next && getDiffStr(value.now, *value.next, false) != "0")
             gain.change = getShortNumStr(getDiffStr(value.now, *value.next, false), true) + (changesInPercent(value) ? "%" : "");
         if (value.style == inHours) gain.now = lang("500000003", gain.now);
     }
@@ -160,7 +161,9 @@ std::vector<Gain> rowGains(const FunBuildInfo& building) {
     std::vector<Gain> gains;
     for (const Amount& value : valuesOf(building, row))
         gains.push_back({lang(value.title, ""), grouped(value.now) + (value.style == percent && !value.now.empty() ? "%" : ""),
-                         grouped(getDiffStrWithSign(value.now, *value.next, changesInPercent(value), value.style != unsignedRow))});
+                         toInt(value.now) == toInt(*value.next)
+                             ? ""
+                             : grouped(getDiffStrWithSign(value.now, *value.next, changesInPercent(value), value.style != unsignedRow))});
     return gains;
 }
 

@@ -149,11 +149,21 @@ void UpgradeWindow::showRows() {
     const auto [width, room] = m_infoList->getContentSize();
     const float height = y - 23;
     m_scrollView->setContentSize({width, height});
-    // It starts at its top, unless all that is in sight there is met and something further down isn't.
+    // It starts at the first thing that is lacking; if nothing is, at its lower end, where the costs stand.
     const float top = room - height;
-    m_scrollView->setContentOffset({0, top < 0 ? std::clamp(m_style.rowHeight / 2 - highestLacking, top, 0.f) : top});
+    m_scrollView->setContentOffset({0, top >= 0                    ? top
+                                       : highestLacking == FLT_MAX ? 0
+                                                                   : std::clamp(m_style.rowHeight / 2 - highestLacking, top, 0.f)});
     m_scrollView->setTouchEnabled(height >= room - 20);
     checkButtonLight();
+}
+
+void UpgradeWindow::setListTop(float y) {
+    const Size size{m_infoList->getContentSize().width, y - m_infoList->getPositionY()};
+    if (size.height == m_infoList->getContentSize().height) return;
+    m_infoList->setContentSize(size);
+    m_scrollView->setViewSize(size);
+    showRows();
 }
 
 void UpgradeWindow::checkButtonLight() {

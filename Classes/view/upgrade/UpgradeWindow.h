@@ -41,6 +41,7 @@ protected:
     int type() const;
     Sprite* unitPicture(float size);  // of m_soldierId, grey: it can't be had yet
     static Sprite* adviserPicture(const char* frame);
+    void setListTop(float y);  // the list of needs reaches up to there
 
     int m_buildId = 0, m_pos = 0;
     std::string m_soldierId;  // the next unit that the building opens; empty: none
