@@ -14,6 +14,7 @@
 #include "java_network.h"
 #include "java_standin.h"
 #include "server_hook.h"
+#include "web_pages.h"
 #include <SDL.h>
 #include <filesystem>
 #include <ctime>
@@ -81,6 +82,7 @@ Host::Host(const Options& options, Application& application) : m_options(options
     setServices(options.services);
     provideJavaPart();
     provideJavaNetwork();
+    provideWebPages();
 
     // No sound card: everything works, unheard.
     if (options.headless || options.serverOnly || !hasSoundCard()) setenv("SDL_AUDIODRIVER", "dummy", 1);

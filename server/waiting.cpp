@@ -47,7 +47,6 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg_foolactivity_open"},
     {notification, "msg_halloween_arrive"},
     {notification, "msg_secondday_reward_success"},
-    {notification, "repay.info.init"},
 
     // exploration
     {notification, "request_init_rescue_infor"},
@@ -93,7 +92,6 @@ constexpr Waiting waitingRows[] = {
 
     // store
     {notification, "buil_queue_usevip"},
-    {notification, "msg.select.army.max.item"},
     {notification, "msg_visibel_dozizedo_scene"},
 
     // troops

@@ -54,10 +54,6 @@ struct SpecialHooks {
     // rankings
     std::function<void()> openHatredRank;
 
-    // store
-    std::function<bool()> isFirstLoginPopPending = [] { return false; };
-    std::function<void()> endFirstLoginPop = [] {};
-
     // tower defence
     std::function<void()> forgetChosenStage = [] {};  // its map opens where the player has come to
 
