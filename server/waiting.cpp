@@ -39,7 +39,6 @@ constexpr Waiting waitingRows[] = {
 
     // events
     {emptyReply, "act.exchange"},
-    {emptyReply, "act.ls"},
     {emptyReply, "foolsday.activity.rq"},
     {emptyReply, "sevenday.info"},
     {notification, "DAILYQEUST_REWARD"},

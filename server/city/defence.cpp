@@ -8,10 +8,12 @@ namespace server {
 constexpr int kDefenceEffect = 125;
 constexpr const char* kNotYet = "E100008";
 
+static int lossAnHour(const Dictionary& world) { return switchOf("world_fire2", world.getInt("gridType") ? "k1" : "k3"); }
+
 // A fire takes points until "ft", and those don't come back. `_burnt` tells up to when they are taken off.
 static void burn(Player& player, double now) {
     Dictionary& world = player.section("world");
-    const int hourly = switchOf("world_fire2", world.getInt("gridType") ? "k1" : "k3");
+    const int hourly = lossAnHour(world);
     const double since = player.state->getDouble("_burnt"), until = std::min(world.getDouble("ft"), now * 1000);
     if (hourly <= 0 || since <= 0 || until <= since) return;
     const double points = std::floor((until - since) * hourly / 3600000);
@@ -35,6 +37,19 @@ void injure(Player& player, int points, int burningSeconds, double now, std::vec
     Dictionary* told = Dictionary::create();
     for (const char* key : {"cityDefValue", "ft"}) told->setObject(world.objectForKey(key), key);
     pushes.push_back({"push.world.injured", told});
+}
+
+double wallFallsAt(Player& player) {
+    const Dictionary& world = player.section("world");
+    const double since = player.state->getDouble("_burnt");
+    if (since <= 0 || world.getDouble("ft") <= since || lossAnHour(world) <= 0) return 0;
+    const double time = since + std::ceil(world.getInt("cityDefValue") * 3600000. / lossAnHour(world));
+    return time <= world.getDouble("ft") ? time / 1000 : 0;
+}
+
+void restoreWall(Player& player, double now) {
+    player.section("world").set("cityDefValue", most(player, now));
+    player.section("world").set("ft", 0);
 }
 
 // Free of charge, once in a while.

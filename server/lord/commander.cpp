@@ -67,6 +67,12 @@ static Dictionary* powerInfo(Player& player) {
     info->set("mainCityLv", highestLevel(player, kHeadquarters));
     return info;
 }
+long long totalPowerOf(Player& player) {
+    const Dictionary& parts = *powerInfo(player);
+    long long total = 0;
+    for (const std::string& key : parts.allKeys()) total += key.ends_with("Power") ? parts.getLong(key) : 0;
+    return total;
+}
 void tellPower(Player& player, std::vector<Message>& pushes) {
     std::erase_if(pushes, [](const Message& push) { return push.name == "player.info"; });  // only the last one counts
     pushes.push_back({"player.info", powerInfo(player)});

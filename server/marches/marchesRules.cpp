@@ -1,7 +1,11 @@
-#include "server/handlers.h"
+#include "marchStore.h"
 
 namespace server {
 
-void addMarchRules(Rules&) {}
+void addMarchRules(Rules& rules) {
+    for (auto add :
+         {addMarchRequests, addMapRequests, addWildRules, addRaidRules, addThroneRules, addMoveRules, addMissileRules, addWorldSamples})
+        add(rules);
+}
 
 }  // namespace server

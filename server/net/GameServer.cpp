@@ -1,4 +1,5 @@
 #include "GameServer.h"
+#include "address.h"
 #include "Ext/net/iclock.h"
 #include "Ext/net/messages.h"
 #include "engine/base/clock.h"
@@ -210,6 +211,7 @@ void GameServer::leave(Session& session) {
 void GameServer::onCall(Session& session, const std::string& command, Dictionary& params) {
     Player* player = playerOf(session);
     if (!player) return;
+    serverAddress = {m_options.address, port()};
     const std::optional<Answer> other = intercept ? intercept(command, params) : std::nullopt;
     const Answer answer = other ? *other : m_realm.request(*player, command, params, m_now);
     for (const Message& push : answer.pushes)

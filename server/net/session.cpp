@@ -63,7 +63,6 @@ static void startPlayer(Player& player, double now) {
         else if (key == "stamina") player.section("lord").set("energy", amount);
         else player.section("resource").set(key, amount);
     });
-    player.section("world").set("point", 600 * 1201 + 600);
     player.section("currentField").set("blockingId", 0);  // no tutorial
 }
 

@@ -29,6 +29,7 @@ constexpr Work works[] = {
     {kZombies, 3, unitsInWork},
     {kHiring, 3, unitsInWork},
     {kRescuing, 0, unitsInWork, finishRescue},
+    {kMakingMissile, 0, unitsInWork},
 };
 static const Work* workOf(const Dictionary& queue) {
     for (auto& work : works)

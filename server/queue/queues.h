@@ -15,7 +15,8 @@ enum QueueType {
     kGunners = 9,
     kZombies = 10,
     kHiring = 26,
-    kRescuing = 28
+    kRescuing = 28,
+    kMakingMissile = 29
 };
 
 Dictionary* freeQueue(Player& player, int type, double now);  // null: all are busy

@@ -21,7 +21,7 @@ namespace turns {
 using namespace server;
 
 constexpr double kStart = 1600000000;  // a Sunday, 12:26:40
-constexpr int kFood = 3;
+constexpr int kFuel = 0;
 
 struct Parcel {
     enum Way { onFoot, byCart };
@@ -48,9 +48,9 @@ std::vector<std::string> ran;
 Dictionary* handOver(Call& call) {
     Player& other = lord(call.params.getString("to"));
     const int amount = call.params.getInt("amount");
-    const bool isShort = amountOf(call.player, kFood) < amount;
-    addAmount(other, kFood, amount);
-    addAmount(call.player, kFood, -amount);
+    const bool isShort = amountOf(call.player, kFuel) < amount;
+    addAmount(other, kFuel, amount);
+    addAmount(call.player, kFuel, -amount);
     const Id id = newId(kParcels);
     edit(kParcels, id).sender = call.player.uid;
     erase(kParcels, std::to_string(toInt(id) - 1));
@@ -135,7 +135,7 @@ TEST_CASE("turns: a server that is killed at any moment loses nothing that it ha
     Home home;
     home.open(gameClock::wall());
     const std::string secrets[] = {home.newLord().uuid, home.newLord().uuid};
-    const auto sum = [] { return amountOf(lord("1001"), kFood) + amountOf(lord("1002"), kFood); };
+    const auto sum = [] { return amountOf(lord("1001"), kFuel) + amountOf(lord("1002"), kFuel); };
     const long long atFirst = sum();
     std::mt19937 random(3);
     int answered = 0;
@@ -176,13 +176,13 @@ TEST_CASE("turns: what one lord does reaches another at once, or at his next log
     Home home;
     home.open();
     Player &anna = home.newLord(), &ben = home.newLord();
-    const long long before = amountOf(ben, kFood);
+    const long long before = amountOf(ben, kFuel);
     home.realm->listen(ben.uid);
     const Answer answer = handle(anna, "test.hand", *gift(ben.uid, 100), kStart);
     REQUIRE(namesOf(answer.pushes) == "behind ahead");
     CHECK(answer.pushes[1].isAhead);
     REQUIRE(namesOf(home.realm->heard(ben.uid)) == "push.city.refresh");
-    CHECK(home.realm->heard(ben.uid)[0].params->getInt("food") == before + 100);
+    CHECK(home.realm->heard(ben.uid)[0].params->getInt("wood") == before + 100);
 
     home.realm->logOut(ben, kStart + 1);
     CHECK_FALSE(isOnline(ben.uid));
@@ -193,7 +193,7 @@ TEST_CASE("turns: what one lord does reaches another at once, or at his next log
     CHECK(lord("1002").lastLogout() == kStart + 1);
     const std::vector<Message> messages = home.realm->logIn(lord("1002"), kStart + 3);
     REQUIRE(namesOf(messages) == "init push.city.refresh");
-    CHECK(messages[0].params->getDictionary("resource")->getInt("food") == before + 120);
+    CHECK(messages[0].params->getDictionary("resource")->getInt("wood") == before + 120);
     CHECK(namesOf(home.realm->logIn(lord("1002"), kStart + 4)) == "init");
 }
 
@@ -213,9 +213,9 @@ TEST_CASE("turns: a refusal takes back lords, records, events and pushes, and ma
     CHECK(read(kParcels, "1")->sender == anna.uid);
     CHECK(home.realm->heard(ben.uid).empty());
     REQUIRE(namesOf(answer.pushes) == "truth");
-    CHECK(answer.pushes[0].params->getInt("food") == amountOf(anna, kFood));
+    CHECK(answer.pushes[0].params->getInt("wood") == amountOf(anna, kFuel));
     home.realm->advance(kStart + 60);
-    CHECK(ran == std::vector<std::string>{"handed 10"});
+    CHECK(ran == std::vector<std::string>{"handed 11"});
 
     Player visitor{.uid = anna.uid, .isVisitor = true};
     CHECK(handle(visitor, "test.hand", *gift(ben.uid, 0), kStart + 60).reply->has("errorCode"));
@@ -308,11 +308,11 @@ TEST_CASE("turns: players' files of old are taken over once; a damaged one stays
     home.open();
     CHECK(lord("1001").uuid == "secret");
     CHECK(uidOfName(old.name()) == "1001");
-    addAmount(lord("1001"), kFood, 5);
+    addAmount(lord("1001"), kFuel, 5);
     home.realm->advance(kStart);
 
     home.open();
-    CHECK(amountOf(lord("1001"), kFood) == amountOf(old, kFood) + 5);
+    CHECK(amountOf(lord("1001"), kFuel) == amountOf(old, kFuel) + 5);
     Player& fresh = *home.realm->create("phone", kStart);
     CHECK(fresh.uid == "1003");
     CHECK(namesOf(home.realm->logIn(fresh, kStart)) == "init push.save.damaged");

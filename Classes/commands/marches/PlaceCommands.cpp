@@ -53,7 +53,7 @@ void WorldCityMoveCommand::onReply(const Dictionary& params) {
     if (const Dictionary* item = params.getDictionary("remain")) {
         const std::string id = item->getString("itemId");
         ToolController::getInstance()->getToolInfoById(toInt(id)).setCNT(item->getInt("count"));
-        if (params.has("cdTime")) ToolController::getInstance()->cdTimeMap[toInt(id)] = params.getInt("cdTime");
+        if (const Dictionary* coolDown = params.getDictionary("coolDown")) ToolController::getInstance()->setCoolDown(*coolDown);
         if (getData()->has("toAllianceRound"))
             CCCommonUtils::flyHintWithDefault(CCCommonUtils::getIcon(id), lang("104908"), lang("104909", CCCommonUtils::getNameById(id)));
     }
@@ -119,8 +119,11 @@ bool WorldCrossCityMoveCommand::handleRecieve(Dictionary* reply) {
     return CommandBase::handleRecieve(reply);
 }
 
-void WorldCrossCityMoveCommand::onReply(const Dictionary& params) {
+void WorldCrossCityMoveCommand::onReply(const Dictionary& params) { logInAfterMove(params); }
+
+void logInAfterMove(const Dictionary& params) {
     const Account account = accountAfterMove(params);
+    if (account.uid.empty() || !account.hasServer()) return;
     postNotification("removeAllHint");
     AccountStore::savePrevious(AccountStore::load());
     netHooks().forgetSocialLogin();

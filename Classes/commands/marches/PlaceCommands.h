@@ -36,6 +36,8 @@ struct WorldCrossCityMoveCommand : CommandBase {
     void undo() override;
 };
 
+void logInAfterMove(const Dictionary& params);  // "uid" and "serverInfo": the city stands in another kingdom now
+
 struct InviteTeleportCommand : CommandBase {
     InviteTeleportCommand(const std::string& targetUid, const std::string& allianceId, int index);
     void onReply(const Dictionary& params) override;

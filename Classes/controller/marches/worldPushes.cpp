@@ -114,6 +114,7 @@ void onWarTimes(Dictionary* params) {
 constexpr PushRow worldPushRows[] = {
     {"push.create.alliance.resource.point", onMap<onResourceBuilding>},
     {"push.enemy.report", withParams<[](Dictionary* params) { enemyInfo().pushEnemyData(*params); }>},
+    {"push.kingdom.sent.home", withParams<[](Dictionary* params) { logInAfterMove(*params); }>},
     {"push.kingdom.trebuchet.att", onMap<onTrebuchet>},
     {"push.kingdom.war.time", withParams<onWarTimes>},
     {"push.monster.attack", withParams<onSiege>},

@@ -1,0 +1,46 @@
+"""Hordes, virtual players and missiles."""
+from cells import texts, tidy
+
+FIRST_HORDE, MARCHING_HORDE = 9400, 9430
+FIGURES = 'pangman;7;30;1;100;S;5;-25|gunman;20;-23;1;100;S;0;-15|redman;-28;-10;1;100;S;0;-15'
+CLASSES = 107000, 107100, 107200, 107300
+
+
+def full_march(config, level):
+    """The soldiers of one march at this level of the headquarters: 500, and what the logistics service adds."""
+    service = next(row for row in config.groups['building_level'] if row['id'] == 427000 + level)
+    return 500 + (int(service['para1']) if level >= 6 else 0)
+
+
+def troops(config, level, share, classes):
+    tier = min(6, (level - 1) // 4)
+    each = max(1, tidy(full_march(config, level) * share / len(classes)))
+    return '|'.join(f'{first + tier};{each}' for first in classes)
+
+
+def horde(config, level):
+    ident, size = FIRST_HORDE + level - 1, min(3, (level - 1) // 8)
+    food, fuel, speed_up = 200310 + size, 200300 + size, 200200 + min(2, level // 10)
+    looks = min(5, (level - 1) // 5)
+    config.add('field_monster', id=ident, name=519030 + looks, description='519040,519041,519042', level=level,
+               NPC=0, icon_body=f'horde_{looks}', reward=f'{food},{fuel},{speed_up}', monster=FIGURES,
+               troops=troops(config, level, 0.1 + min(level, 6) * 0.015, (107000, 107300)),
+               **({'monster_res': 'tufu_01;0;0;1;100;S;0;-15'} if level > 20 else {}))
+    config.add('horde_drops', id=f'drops{ident}', contents=f'6;{tidy(40 * level ** 1.5)}', draws=2,
+               draw=f'{food};1;40|{fuel};1;40|{speed_up};1;20', first=f'{food};2|{fuel};2|{speed_up};2')
+
+
+def make(config):
+    for level in range(1, 31):
+        horde(config, level)
+    config.add('field_monster', id=MARCHING_HORDE, name=519036, monstername=519036, description=519040,
+               level=10, NPC=0, icon_body='horde_1', reward='200311,200301,200200', monster=FIGURES, troops='107302;1000')
+    for row in config.tables['virtual']:
+        level = int(row['level'])
+        stock = tidy(full_march(config, level) * 12)
+        config.add('virtual_player', id=int(row['id']), nick=row['nick'], name=500000000 + int(row['id']), level=level, pic='g026',
+                   troops=troops(config, level, 0.4, CLASSES), wood=stock, food=stock, iron=stock // 10 * (level >= 8), stone=stock // 20 * (level >= 12))
+    for row in config.tables['missiles']:
+        rule = {key: row[key] for key in ('lv', 'time', 'wood', 'food', 'iron', 'stone')} | {'item': f'200047;{row["chips"]}'}
+        config.add('missile', id=int(row['id']), icon=row['id'], **texts(row['id']), **rule)
+        config.add('missile_rule', id='missile' + row['id'], missile=row['id'], wall=row['wall'], states=row['states'], **rule)

@@ -1,0 +1,146 @@
+#pragma once
+// Marches: they leave, arrive, may stay, and come home, each step an event. What a march does is a row of one of two tables: of its kind,
+// and, for attacks, of its target's kind of tile. Other features add theirs where they add their rules.
+//
+// The functions here change the march, its site and its event, and tell everybody who should hear.
+#include "records/core/Reward.h"
+#include "records/marches/marchRules.h"
+#include "server/battle/battle.h"
+#include "server/marches/land.h"
+#include "server/stock.h"
+
+namespace server {
+
+struct March {
+    Id uuid, owner;  // no owner: a horde's
+    MarchMethodType method = kAttackMarch;
+    MarchState state = kMarchGoing;
+    Place home, target;
+    int turnedAt = 0;  // the tile where its way home began
+    WorldCityType targetType = kEmptyTile;
+    std::string subject;  // of the target's site when it left: another one there is not its target
+
+    Troops troops, fallen;  // who stands, and who fell in the last fight
+    FightHero hero;
+    int stamina = 0;                 // that it has cost
+    int bonusLoad = 0;               // per cent
+    std::map<int, long long> goods;  // by resource: a trade's, or the booty
+    std::string findings;            // further booty, as `parseRewards` reads it
+
+    double start = 0, end = 0;  // milliseconds, of the present way
+    std::vector<int> pieces;    // of that way
+    std::vector<int> way;       // of the way out, as first planned
+    struct Stay {
+        double since = 0, until = 0, changed = 0;  // milliseconds
+        double speed = 0;
+        long long load = 0, collected = 0;
+        int choice = 0;  // of a ruin's durations
+        CCSafeObject<Array> log;
+        void fields(auto& field) {
+            field("since", since), field("until", until), field("changed", changed), field("speed", speed), field("load", load);
+            field("collected", collected), field("choice", choice), field("log", log);
+        }
+    } stay;
+    std::set<Id> warned;
+    CCSafeObject<Dictionary> more;  // further keys for clients ("team", "missileId", "attackInfo"...); they win over the usual ones
+
+    void fields(auto& field) {
+        field("uuid", uuid), field("owner", owner), field("method", method), field("state", state), field("home", home);
+        field("target", target), field("turnedAt", turnedAt), field("targetType", targetType), field("subject", subject);
+        field("troops", troops), field("fallen", fallen), field("hero", hero), field("stamina", stamina), field("bonusLoad", bonusLoad);
+        field("goods", goods), field("findings", findings), field("start", start), field("end", end), field("pieces", pieces);
+        field("way", way), field("stay", stay), field("warned", warned), field("more", more);
+    }
+};
+
+// A march that is about to leave. Checks fill in what it costs; all is taken at once afterwards.
+struct Departure {
+    Player& lord;
+    const Dictionary& params;  // of "world.march"; empty when the client only asks
+    March march;
+    const Site* site;  // null: free land
+    Price price;
+    MarchLimit limit;
+    bool endsShield = false;
+    Dictionary* refusalFields = Dictionary::create();
+};
+
+struct MarchKind {
+    MarchMethodType method;
+    bool hasTroops;
+    bool isHostile;
+    const char* (*check)(Departure& departure);              // null, or the text of why not
+    void (*arrive)(March& march, Site* site);                // ends in `stayAt`, `turnHome` or `endMarch`. Null: its target is gone.
+    void (*comeHome)(March& march, Player& lord) = nullptr;  // before soldiers and booty do
+    std::vector<int> (*time)(const March& march, Player& lord) = nullptr;  // the way's pieces; null: by its troops
+};
+
+struct TileKind {
+    WorldCityType type;
+    void (*describe)(const Site& site, Dictionary& tile);  // for "world.get"
+    const char* (*check)(Departure& departure);            // of an attack on it
+    void (*arrive)(March& march, Site& site);
+    void (*detail)(const Site& site, Player& asker, Dictionary& reply) = nullptr;
+    void (*due)(March& march, Site& site) = nullptr;    // the time that `stayAt` or `planStay` named has come
+    void (*leave)(March& march, Site& site) = nullptr;  // a march that stayed, for whatever reason; the site may be removed here
+};
+
+void addMarchKind(const MarchKind& kind);  // the last of a number counts
+void addTileKind(const TileKind& kind);
+const MarchKind* marchKindOf(int method);  // null: none
+const TileKind* tileKindOf(int type);
+
+// --- looking up
+
+const March* findMarch(const Id& uuid);  // null: none
+March& editMarch(const Id& uuid);
+std::vector<const March*> marchesOf(const Id& uid);
+std::vector<const March*> movingMarches(int kingdom);
+std::vector<const March*> marchesAt(const Site& site);  // that stay there
+const March* holderOf(const Site& site);                // null: nobody
+std::vector<Id> lordsAt(const Site& site);              // a city's, or those whose troops hold it
+bool areAllies(const Id& one, const Id& other);         // two lords of one alliance
+inline bool areFriends(const Id& one, const Id& other) { return one == other || areAllies(one, other); }
+
+// --- steps
+
+// By the rules of "world.march", with its parameters. Answers its reply, or a refusal; `left` gets the march's uuid.
+Dictionary* depart(Player& lord, const Dictionary& params, Id* left = nullptr);
+std::vector<int> wayOf(const March& march, Player& lord);
+March& launch(March march, Dictionary* news = nullptr);  // with its `way`; nothing is checked or taken
+void hasten(March& march, double milliseconds);          // by that much; at most to now
+void stayAt(March& march, Site& site, Dictionary* news = nullptr);
+void planStay(March& march, double milliseconds);  // its tile kind's `due` runs then
+enum class Turn { recalled, won, lost, done };     // `done`: without a fight, as a scout's or with a full load
+// From where it is. `news` goes to all who hear, `spoils` to the owner alone.
+void turnHome(March& march, Turn why, Dictionary* news = nullptr, Dictionary* spoils = nullptr);
+void turnRound(March& march);  // in vain: its stamina comes back
+void endMarch(March& march);   // at once; whoever is in it is at home
+
+// A fight for a site. The troops of all marches in it are brought up to date, and beaten defenders go home.
+struct Assault {
+    Id city;
+    std::optional<Force> garrison;  // that belongs to no lord
+    bool breaksOff = false;
+};
+BattleOutcome fightFor(March& attacker, Site& site, const Assault& assault = {});
+// Whoever holds it is fought. Answers whether the march has the site now; else it is on its way home.
+bool takeSite(March& march, Site& site, Dictionary& news);
+
+Dictionary* toWire(const March& march, const Id& address);  // as that lord may see it
+Dictionary* detailOf(const March& march);                   // as a member of "world.get.march"
+void tellOfMarch(const March& march, const char* push, const Dictionary* news = nullptr, const Dictionary* spoils = nullptr);
+
+// --- the lord
+
+marchRules::Stamina staminaOf(Player& lord);
+void addStamina(Player& lord, int points);  // or takes it
+Dictionary* staminaNews(Player& lord);
+int pveLevelOf(Player& lord);
+void armMarchSkill(Player& lord, int skill);         // 605200 or 615200: his next plunder, or gathering, carries half as much again
+std::map<int, long long> plunderable(Player& lord);  // by resource: what exceeds his Depot
+void strikeWall(Player& lord, int points);           // it burns; at 0 the city falls
+void tellCityMarks(Player& lord);                    // to those who see it, after a change that no march tells of
+Id kingOf(int kingdom);                              // "": none
+
+}  // namespace server

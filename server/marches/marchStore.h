@@ -1,0 +1,66 @@
+#pragma once
+// What the sources of this folder share.
+#include "server/marches/march.h"
+#include "server/mail/mailbox.h"
+#include "server/store.h"
+
+namespace server {
+
+using mailbox::allianceIdOf, mailbox::allianceTagOf, mailbox::leadsAlliance;
+
+constexpr Kind<Watch> kWatches{"watch"};  // by address
+constexpr Kind<March> kMarches{"march"};
+
+constexpr const char *kTargetGone = "103730", *kTargetMoved = "108896", *kNoSuchMarch = "march_unknown", *kOddRequest = "E100085";
+constexpr int kMarketBuilding = 401000, kEmbassyBuilding = 402000, kDepotBuilding = 404000, kRadarBuilding = 417000;
+constexpr int kMostStamina = 100;
+constexpr int kNoPlunderState = 501051, kAirDefenceState = 500900;
+
+inline bool isKingdom(int id) { return id >= kFirstKingdom && id <= kLaunchCentre; }
+
+// Keys and values, in one expression: `wireOf("uuid", march.uuid, "et", march.end)`.
+inline void setAll(Dictionary&) {}
+template <class T, class... More> void setAll(Dictionary& wire, const char* key, const T& value, const More&... more) {
+    if constexpr (std::is_convertible_v<T, Ref*>) wire.setObject(value, key);
+    else if constexpr (std::is_same_v<T, bool> || std::is_convertible_v<T, std::string>) wire.set(key, value);
+    else wire.setObject(number(double(value)), key);
+    setAll(wire, more...);
+}
+template <class... All> Dictionary* wireOf(const All&... all) {
+    Dictionary* wire = Dictionary::create();
+    setAll(*wire, all...);
+    return wire;
+}
+inline Dictionary* merged(Dictionary* wire, const Dictionary* more) {
+    if (more)
+        for (auto& [key, value] : *more) wire->setObject(value, key.view());
+    return wire;
+}
+
+Dictionary* describeSite(const Site& site);
+void describeLord(Player& lord, Dictionary& tile);  // "o" and his alliance
+Array* soldierList(const Troops& troops);           // {"armyId", "count"} each
+Array* marchesAround(Place centre, const std::vector<const Site*>& sites, const Id& address, std::set<Id>& told);
+Array* warningsOf(Player& lord);
+const char* checkTarget(Departure& departure);
+bool isSkillArmed(Player& lord, int skill);
+Dictionary* warTimes(int kingdom);
+int leaderPointOf(Player& member);  // 0: none
+bool mayGather(Player& lord, int resource);
+void describeVisits(Player& lord, Dictionary& area);
+bool isGuest(Player& lord);
+int homeKingdomOf(Player& lord);
+void setVisits(int kingdom, bool areOpen);
+void setThroneWar(int kingdom, bool isOpen);
+void addMissiles(Player& lord, const std::string& id, int count);
+
+void addMarchRequests(Rules& rules);
+void addMapRequests(Rules& rules);
+void addWildRules(Rules& rules);
+void addRaidRules(Rules& rules);
+void addThroneRules(Rules& rules);
+void addMoveRules(Rules& rules);
+void addMissileRules(Rules& rules);
+void addWorldSamples(Rules& rules);
+
+}  // namespace server

@@ -1,0 +1,300 @@
+// What lords do to each other's cities: attack and plunder, scout, reinforce and trade. Virtual players are attacked likewise.
+#include "engine/base/convert.h"
+#include "marchStore.h"
+#include "server/city/city.h"
+#include "server/city/defence.h"
+#include "server/deeds.h"
+#include "server/items/states.h"
+#include "server/mail/mailbox.h"
+#include <cmath>
+
+namespace server {
+namespace {
+
+constexpr int kPlunderSkill = 605200, kPlunderBonus = 50, kWallBlow = 100, kBurningSeconds = 1800;
+constexpr const char* kShielded = "march_target_shielded";
+
+// --- a city on the map
+
+// Seconds, as tiles have them.
+double markEnd(Player& lord, int state) {
+    constexpr double kFarOff = 4e9;
+    return !hasState(lord, state) ? 0 : stateEnd(lord, state) < 0 ? kFarOff : std::floor(stateEnd(lord, state) / 1000);
+}
+double shieldEnd(Player& lord) { return markEnd(lord, stateOfKind(lord, kShieldKind)); }
+
+void describeCity(const Site& city, Dictionary& tile) {
+    Player* lord = lookAt(city.subject);
+    if (!lord) return;
+    const Dictionary& user = lord->section("user");
+    describeLord(*lord, tile);
+    setAll(tile, "l", highestLevel(*lord, kHeadquarters), "pt", shieldEnd(*lord), "ft",
+           std::floor(lord->section("world").getDouble("ft") / 1000), "pt_resource", markEnd(*lord, kNoPlunderState), "cf",
+           user.getString("countryflag", "UN"), "pic", user.getString("pic"), "officer", user.getString("officer"));
+    for (const int state : {kAirDefenceState, 500901, 500902})
+        if (hasState(*lord, state)) setAll(tile, std::to_string(state).c_str(), markEnd(*lord, state));
+    if (const int skin = stateOfKind(*lord, kSkinKind))
+        setAll(tile, "sid", skin, "set", stateEnd(*lord, skin) < 0 ? -1 : markEnd(*lord, skin));
+    if (isGuest(*lord)) setAll(tile, "srcServer", homeKingdomOf(*lord));
+}
+
+// Shields begin in many rules. Whichever it was, the map hears of it after that turn.
+struct ShownMark {
+    const char *key, *push;
+    double (*end)(Player&);
+};
+constexpr ShownMark shownMarks[] = {{"pt", "push.world.get", shieldEnd}, {"pt_resource", "push.world.resource.prt", [](Player& lord) {
+                                                                              return markEnd(lord, kNoPlunderState);
+                                                                          }}};
+
+bool isOutdated(Player& lord, const ShownMark& mark) {
+    const Dictionary* shown = lord.state->getDictionary("_shownMarks");
+    const double known = shown ? shown->getDouble(mark.key) : 0;
+    return (known > turnTime() ? known : 0) != mark.end(lord);
+}
+
+void fall(Player& lord) {
+    const Place place = cityOf(lord);
+    if (const Site* city = siteAt(place))
+        for (const March* guest : marchesAt(*city)) turnHome(editMarch(guest->uuid), Turn::recalled);
+    for (const March* march : marchesOf(lord.uid))
+        if (march->method != kMissileMarch) endMarch(editMarch(march->uuid)), tellTileChanged(march->target);
+    liftCity(lord);
+    lord.section("world").set("ft", 0);
+    tell(watchersOf(place), "push.world.mv", wireOf("i", place.index, "t", kEmptyTile, "o", lord.name(), "serverId", place.kingdom));
+    tell(lord, "push.world.user.crash", Dictionary::create());
+}
+
+void settleCity(Player& lord, double now, std::vector<Message>&) {
+    const Place place = cityOf(lord);
+    if (const double time = wallFallsAt(lord); place.index && time > 0 && time <= now) return fall(lord);
+    for (const ShownMark& mark : shownMarks) {
+        if (!isOutdated(lord, mark)) continue;
+        setAll(lord.section("_shownMarks"), mark.key, mark.end(lord));
+        if (place.index) tell(watchersOf(place), mark.push, wireOf("i", place.index, mark.key, mark.end(lord)));
+    }
+}
+
+double nextCityChange(Player& lord) {
+    if (std::ranges::any_of(shownMarks, [&](const ShownMark& mark) { return isOutdated(lord, mark); })) return turnTime() + 0.001;
+    return cityOf(lord).index ? wallFallsAt(lord) : 0;
+}
+
+// --- attacking
+
+const char* whyNoEnemy(const Id& attacker, const Site& site) {
+    const std::vector<Id> lords = lordsAt(site);
+    if (!lords.empty() && areFriends(lords[0], attacker)) return "march_target_friend";
+    return site.type == kCityTile && isShielded(*lookAt(site.subject)) ? kShielded : nullptr;
+}
+
+const char* checkRaid(Departure& departure) {
+    departure.endsShield = departure.site->type == kCityTile;
+    if (isSkillArmed(departure.lord, kPlunderSkill)) departure.march.bonusLoad = kPlunderBonus;
+    return whyNoEnemy(departure.lord.uid, *departure.site);
+}
+
+// Of each resource in proportion, as much as the survivors carry.
+void loadBooty(March& march, const std::map<int, long long>& within) {
+    double weight = 0;
+    for (auto [resource, amount] : within) weight += double(amount) * weightOf(resource);
+    const double load = loadOf(lord(march.owner), march.troops, march.hero.id, false) * (1 + march.bonusLoad / 100.);
+    for (auto [resource, amount] : within)
+        if (amount > 0) march.goods[resource] = weight <= load ? amount : (long long)(double(amount) * load / weight + 1e-6);
+}
+
+void plunder(March& march, Player& victim) {
+    if (hasState(victim, kNoPlunderState)) return;
+    loadBooty(march, plunderable(victim));
+    for (auto [resource, amount] : march.goods) addAmount(victim, resource, -double(amount));
+    tell(victim, "push.city.refresh", amounts(victim));
+    notePlunder(victim.uid, march.owner, march.goods);
+}
+
+void raidCity(March& march, Site& city) {
+    const Place place = city.place;
+    Player& victim = lord(city.subject);
+    if (cityOf(victim) != place || whyNoEnemy(march.owner, city)) return turnRound(march);  // settling may have let it fall
+    if (fightFor(march, city, {.city = victim.uid}).winner != Winner::attacker) return turnHome(march, Turn::lost, wireOf("fight", 1));
+    plunder(march, victim);
+    turnHome(march, Turn::won, wireOf("fight", 1, "ft", inMilliseconds(turnTime()) + kBurningSeconds * 1000));
+    strikeWall(victim, kWallBlow);
+    if (!cityOf(victim).index) happened(lord(march.owner), {Deed::destroyedCity});
+}
+
+void describeVirtualPlayer(const Site& site, Dictionary& tile) {
+    const Dictionary& record = *configRecord(site.subject);
+    setAll(tile, "t1", site.subject, "o", record.getString("nick"), "no", record.getString("name"), "l", site.level, "spic",
+           record.getString("pic"), "ai", "", "vpus", 0, "ft", site.fireEnd);
+}
+
+void raidVirtualPlayer(March& march, Site& site) {
+    const BattleOutcome outcome =
+        fightFor(march, site, {.garrison = Force{"", troopsAt(site), {}, configRecord(site.subject)->getString("nick")}});
+    if (outcome.winner != Winner::attacker) {
+        site.troops = outcome.defenders.back().standing;
+        return turnHome(march, Turn::lost, wireOf("fight", 1));
+    }
+    site.troops.clear();  // new guards for the next one
+    loadBooty(march, site.stock);
+    for (auto [resource, amount] : march.goods) site.stock[resource] -= amount;
+    site.fireEnd = std::floor(turnTime()) + kBurningSeconds;
+    if (std::ranges::all_of(site.stock, [](auto& entry) { return entry.second <= 0; })) site.end = std::min(site.end, site.fireEnd);
+    turnHome(march, Turn::won, wireOf("fight", 1, "vpUuid", site.subject, "ft", site.fireEnd * 1000));
+}
+
+void detailOfTarget(const Site&, Player& asker, Dictionary& reply) {
+    if (isSkillArmed(asker, kPlunderSkill)) setAll(reply, "armyloadMultiple", kPlunderBonus);
+}
+
+// --- scouting
+
+int scoutPrice(const Site& site) {
+    constexpr int kFoodALevel = 100;
+    const std::vector<Id> lords = lordsAt(site);
+    return kFoodALevel * std::max(1, lords.empty() ? site.level : highestLevel(*lookAt(lords[0]), kHeadquarters));
+}
+
+bool canBeScouted(const Site* site) { return site && (site->type == kVirtualPlayerTile || !lordsAt(*site).empty()); }
+
+const char* checkScout(Departure& departure) {
+    if (highestLevel(departure.lord, kRadarBuilding) < 1) return "march_needs_radar";
+    if (!canBeScouted(departure.site)) return kTargetGone;
+    departure.price.resources[Reward::kFood] = scoutPrice(*departure.site);
+    departure.endsShield = departure.site->type != kVirtualPlayerTile;
+    return whyNoEnemy(departure.lord.uid, *departure.site);
+}
+
+void scout(March& march, Site* site) {
+    if (!canBeScouted(site) || whyNoEnemy(march.owner, *site)) return turnRound(march);
+    happened(lord(march.owner), {Deed::scouted});
+    turnHome(march, Turn::done);
+}
+
+Dictionary* tellScoutPrice(Call& call) {
+    March march{.method = kScoutMarch, .home = cityOf(call.player), .target = {call.player.kingdom(), call.params.getInt("point")}};
+    Dictionary* reply = wireOf("point", march.target.index);
+    const Site* site = siteAt(march.target);
+    if (!canBeScouted(site)) return merged(refusal(kTargetGone), reply);
+    march.target = site->place;
+    long long time = 0;
+    for (int piece : wayOf(march, call.player)) time += piece;
+    const std::vector<Id> lords = lordsAt(*site);
+    setAll(*reply, "scoutTime", time, "scoutCost", scoutPrice(*site), "pic",
+           lords.empty() ? configRecord(site->subject)->getString("pic") : lookAt(lords[0])->section("user").getString("pic"));
+    return reply;
+}
+
+// --- helping
+
+bool isAlliedCity(const Site* site, const Id& uid) { return site && site->type == kCityTile && areAllies(site->subject, uid); }
+
+// Those on their way count too.
+long long roomForAid(const Site& city, const Id& except) {
+    long long room = levelSum(*lookAt(city.subject), kEmbassyBuilding, "para3");
+    for (const March* march : marchesAt(city))
+        if (march->method == kReinforceMarch) room -= sizeOf(march->troops);
+    for (const March* march : movingMarches(city.place.kingdom))
+        if (march->method == kReinforceMarch && march->state == kMarchGoing && march->target == city.place && march->uuid != except)
+            room -= sizeOf(march->troops);
+    return std::max(0LL, room);
+}
+
+const char* checkAid(Departure& departure) {
+    const Site* site = departure.site;
+    if (site && isOneOf(site->type, {kThroneTile, kTrebuchetTile})) return departure.march.method = kAttackMarch, checkTarget(departure);
+    if (!isAlliedCity(site, departure.lord.uid)) return "march_no_ally";
+    departure.limit.reinforces = true;
+    const long long room = roomForAid(*site, "");
+    if (sizeOf(departure.march.troops) <= room) return nullptr;
+    setAll(*departure.refusalFields, "max", room);
+    return "115166";
+}
+
+const char* checkBounty(Departure& departure) {
+    constexpr int kBountyItem = 32;  // its type
+    const int item = departure.params.getInt("itemId");
+    if (!isAlliedCity(departure.site, departure.lord.uid)) return "march_no_ally";
+    if (configRecord(std::to_string(item))->getInt("type") != kBountyItem) return "102198";
+    departure.price.items[departure.limit.item = item] = 1;
+    return nullptr;
+}
+
+void joinDefence(March& march, Site* city) {
+    if (!isAlliedCity(city, march.owner)) return turnRound(march);
+    if (march.method == kReinforceMarch && sizeOf(march.troops) > roomForAid(*city, march.uuid)) return turnRound(march);
+    happened(lord(march.owner), {Deed::reinforced});
+    stayAt(march, *city);
+}
+
+Dictionary* tellReinforcements(Call& call) {
+    Array* list = Array::create();
+    long long total = 0;
+    if (const Site* city = siteAt(cityOf(call.player)))
+        for (const March* march : marchesAt(*city)) {
+            list->addObject(detailOf(*march));
+            total += sizeOf(march->troops);
+        }
+    return wireOf("list", list, "forces", total, "maxForces", levelSum(call.player, kEmbassyBuilding, "para3"));
+}
+
+const char* checkTrade(Departure& departure) {
+    if (!isAlliedCity(departure.site, departure.lord.uid)) return "march_no_ally";
+    if (highestLevel(departure.lord, kMarketBuilding) < 1) return "115075";
+    double weight = 0;
+    if (Array* goods = departure.params.getArray("res"))
+        for (const Dictionary* entry : rows(*goods)) {
+            const int resource = entry->getInt("t", -1), amount = entry->getInt("v");
+            if (resource < 0 || resource > Reward::kFood || amount < 0) return kOddRequest;
+            if (amount > 0 && !mayGather(*lookAt(departure.site->subject), resource)) return "102196";
+            departure.price.resources[resource] = departure.march.goods[resource] += amount;
+            weight += amount * weightOf(resource);
+        }
+    if (weight <= 0) return kOddRequest;
+    return weight > levelSum(departure.lord, kMarketBuilding, "para1") ? "march_trade_too_heavy" : nullptr;
+}
+
+// Goods that find no ally come home untaxed.
+void deliver(March& march, Site* city) {
+    if (!isAlliedCity(city, march.owner)) return turnRound(march);
+    Player& receiver = lord(city->subject);
+    const int tax = std::clamp(levelSum(lord(march.owner), kMarketBuilding, "para2"), 0, 100);
+    for (auto [resource, amount] : std::exchange(march.goods, {})) addAmount(receiver, resource, double(amount * (100 - tax) / 100));
+    tell(receiver, "push.city.refresh", amounts(receiver));
+    turnHome(march, Turn::done);
+}
+
+constexpr MarchKind errands[] = {
+    {kScoutMarch, false, true, checkScout, scout},
+    {kTradeMarch, false, false, checkTrade, deliver},
+    {kReinforceMarch, true, false, checkAid, joinDefence},
+    {kBountyMarch, true, false, checkBounty, joinDefence},
+};
+
+}
+
+std::map<int, long long> plunderable(Player& lord) {
+    std::map<int, long long> beyond;
+    for (int resource = 0; resource < 4; ++resource)
+        beyond[resource] =
+            std::max(0LL, amountOf(lord, resource) - levelSum(lord, kDepotBuilding, fmt::format("para{}", resource + 1).c_str()));
+    return beyond;
+}
+
+void strikeWall(Player& lord, int points) {
+    injure(lord, points, kBurningSeconds, turnTime(), lord.pushes);
+    if (cityOf(lord).index && lord.section("world").getInt("cityDefValue") <= 0) fall(lord);
+}
+
+void tellCityMarks(Player& lord) { tellTileChanged(cityOf(lord)); }
+
+void addRaidRules(Rules& rules) {
+    addTileKind({kCityTile, describeCity, checkRaid, raidCity, detailOfTarget});
+    addTileKind({kVirtualPlayerTile, describeVirtualPlayer, checkRaid, raidVirtualPlayer, detailOfTarget});
+    for (const MarchKind& kind : errands) addMarchKind(kind);
+    rules.add(SettleRow{settleCity, nextCityChange});
+    rules.add(HandlerRow{"world.scout.detail", tellScoutPrice});
+    rules.add(HandlerRow{"al.ref.list", tellReinforcements});
+}
+
+}  // namespace server

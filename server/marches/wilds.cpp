@@ -1,0 +1,289 @@
+// What troops do in the open: camp, gather, hunt hordes and search ruins.
+#include "engine/base/convert.h"
+#include "marchStore.h"
+#include "server/city/city.h"
+#include "server/deeds.h"
+#include "server/items/items.h"
+#include "server/items/states.h"
+#include "server/rewards.h"
+#include <cmath>
+#include <random>
+
+namespace server {
+namespace {
+
+double wildNow() { return std::round(turnTime() * 1000); }
+
+// Of a tile that somebody may hold.
+const char* checkHeldTile(Departure& departure) {
+    const March* holder = departure.site ? holderOf(*departure.site) : nullptr;
+    if (holder && areFriends(holder->owner, departure.lord.uid)) return "march_held_by_friend";
+    departure.endsShield = holder;
+    return nullptr;
+}
+
+void occupy(March& march, Site& site, void (*begin)(March&, Site&)) {
+    Dictionary* news = Dictionary::create();
+    const Place place = site.place;
+    if (!takeSite(march, site, *news)) return;
+    Site& taken = *editSite(place);
+    if (begin) begin(march, taken);
+    stayAt(march, taken, news);
+    if (news->has("fight")) tellTileChanged(place);
+}
+
+// --- camps
+
+const char* checkCamp(Departure& departure) {
+    if (!departure.site && (!isFree(departure.march.target, 1) || worldGrid::isInCentre(departure.march.target.tile()))) return "108733";
+    if (departure.march.method == kHuntMarch) return kTargetGone;  // it was meant for a horde
+    departure.march.targetType = kCampTile;
+    return checkHeldTile(departure);
+}
+
+// --- fields
+
+constexpr int kGatheringSpeed = 65, kGatheringSkill = 615200, kSkillBonus = 50;
+
+double gatheringSpeed(Player& lord, const Site& field) {
+    return fieldSpeed(field) * std::max(0.01, 1 + effect(lord, kGatheringSpeed) / 100);
+}
+
+long long gatheredBy(const March& march) {
+    const March::Stay& stay = march.stay;
+    return std::min(stay.load, stay.collected + (long long)((wildNow() - std::max(stay.since, stay.changed) + 1) / 1000 * stay.speed));
+}
+
+void planGatheringEnd(March& march) {
+    planStay(march, std::ceil(wildNow() + double(march.stay.load - march.stay.collected) / march.stay.speed * 1000));
+}
+
+void describeField(const Site& field, Dictionary& tile) {
+    setAll(tile, "t1", field.subject, "l", field.level, "v", field.stock.begin()->second, "rt", field.end);
+}
+
+const char* checkField(Departure& departure) {
+    if (!mayGather(departure.lord, toInt(departure.site->subject))) return "102196";
+    if (isSkillArmed(departure.lord, kGatheringSkill)) departure.march.bonusLoad = kSkillBonus;
+    if (const char* why = checkHeldTile(departure)) return why;
+    if (!departure.params.has("soldiers") || !departure.site->marches.empty()) return nullptr;
+    for (const March* rival : movingMarches(departure.site->place.kingdom))
+        if (rival->state == kMarchGoing && rival->target == departure.site->place && rival->owner != departure.lord.uid)
+            tell(rival->owner, "push.world.march.compete", wireOf("userName", departure.lord.name(), "targetPoint", rival->target.index));
+    return nullptr;
+}
+
+void beginGathering(March& march, Site& field) {
+    Player& owner = lord(march.owner);
+    const auto [resource, left] = *field.stock.begin();
+    const double load = loadOf(owner, march.troops, march.hero.id, true) * (1 + march.bonusLoad / 100.) / weightOf(resource);
+    march.stay = {.speed = gatheringSpeed(owner, field), .load = std::clamp((long long)load, 1LL, left)};
+    planGatheringEnd(march);
+}
+
+void detailOfField(const Site& field, Player& asker, Dictionary& reply) {
+    setAll(reply, "tq", field.stock.begin()->second, "spdraw", fieldSpeed(field));
+    if (isSkillArmed(asker, kGatheringSkill)) setAll(reply, "armyloadMultiple", kSkillBonus);
+    if (const March* march = holderOf(field))
+        setAll(reply, "q", march->stay.load, "spd", march->stay.speed, "sdt", march->stay.since, "collected", march->stay.collected,
+               "changeCollectSpdTime", march->stay.changed);
+}
+
+void leaveField(March& march, Site& field) {
+    auto& [resource, left] = *field.stock.begin();
+    left -= march.goods[resource] = gatheredBy(march);
+    if (left <= 0) removeSite(field.place);
+}
+
+template <class Take> void eachGathering(Player& lord, Take take) {
+    for (const March* march : marchesOf(lord.uid))
+        if (const Site* field = march->state == kMarchStaying && march->targetType == kResourceTile ? siteAt(march->target) : nullptr)
+            take(*march, gatheringSpeed(lord, *field));
+}
+
+void followGatheringSpeed(Player& lord, double, std::vector<Message>&) {
+    eachGathering(lord, [&](const March& known, double speed) {
+        if (known.stay.speed == speed) return;
+        March& march = editMarch(known.uuid);
+        march.stay.collected = gatheredBy(march);
+        march.stay.changed = wildNow();
+        march.stay.speed = speed;
+        planGatheringEnd(march);
+        tell(lord, "push.world.res.spd", toWire(march, lord.uid));
+    });
+}
+
+// At once when a turn has changed it; else it may change when a state ends.
+double nextSpeedChange(Player& lord) {
+    double next = 0;
+    eachGathering(lord, [&](const March& march, double speed) {
+        if (march.stay.speed != speed) next = turnTime() + 0.001;
+        const Dictionary& ends = lord.section("effectState");
+        for (const std::string& state : ends.allKeys())
+            if (const double end = ends.getDouble(state) / 1000; end > turnTime() && (next == 0 || end < next)) next = end;
+    });
+    return next;
+}
+
+// --- hordes
+
+void describeHorde(const Site& horde, Dictionary& tile) {
+    setAll(tile, "t1", horde.subject, "l", horde.level, "st", horde.start, "rt", horde.end, "mmhp", sizeOf(troopsOfRecord(horde.subject)),
+           "mchp", sizeOf(troopsAt(horde)));
+}
+
+const char* checkHorde(Departure& departure) {
+    if (departure.site->level > pveLevelOf(departure.lord) + 1) return "march_horde_too_strong";
+    departure.march.method = kHuntMarch;
+    departure.march.stamina = switchOf("monster_decr");
+    return nullptr;
+}
+
+Dictionary* spoilsOfHorde(Player& hunter, const std::string& id) {
+    const Dictionary& record = *configRecord("drops" + id);
+    const int level = configRecord(id)->getInt("level");
+    Dictionary* spoils = merged(wireOf("reward", give(hunter, drawContents(record, 1))), staminaNews(hunter));
+    if (level > pveLevelOf(hunter)) {
+        hunter.section("lord").set("pveLevel", level);
+        spoils->setObject(give(hunter, parseRewards(record.getString("first"))), "killReward");
+    }
+    happened(hunter, {Deed::beatHorde, 1, toInt(id), level});
+    return spoils;
+}
+
+void huntHorde(March& march, Site& horde) {
+    const BattleOutcome outcome = fightFor(march, horde, {.garrison = Force{"", troopsAt(horde), {}, horde.subject}, .breaksOff = true});
+    horde.troops = outcome.defenders.back().standing;
+    const long long left = outcome.winner == Winner::attacker ? 0 : sizeOf(horde.troops);
+    Dictionary* news = wireOf("fight", 1, "mchp", left, "mId", horde.subject);
+    if (left > 0) return turnHome(march, Turn::lost, news);
+    removeSite(march.target);
+    turnHome(march, Turn::won, news, spoilsOfHorde(lord(march.owner), march.subject));
+}
+
+// The tutorial's horde stands only on the player's screen. It counts as his first.
+Dictionary* winTutorialFight(Call& call) {
+    if (pveLevelOf(call.player) > 0) return Dictionary::create();
+    call.player.section("lord").set("pveLevel", 1);
+    happened(call.player, {Deed::beatHorde, 1, kFirstHorde, 1});
+    return wireOf("firstKillReward",
+                  give(call.player, parseRewards(configRecord(fmt::format("drops{}", kFirstHorde))->getString("first"))));
+}
+
+// --- ruins
+
+constexpr double kFindingTime = 180'000;
+
+double searchTime(int choice) { return switchOf("worldmap_time", fmt::format("k{}", choice).c_str()) * 60'000.; }
+
+const char* checkRuin(Departure& departure) {
+    const int choice = departure.march.stay.choice = departure.params.getInt("ept", 1);
+    if (searchTime(choice) <= 0) return kOddRequest;
+    if (!departure.site->marches.empty()) return "march_ruin_taken";
+    for (const March* other : marchesOf(departure.lord.uid))
+        if (other->targetType == kRuinTile && other->state != kMarchReturning) return "march_one_ruin";
+    return wildNow() + searchTime(choice) > departure.site->end * 1000 ? "march_ruin_closes" : nullptr;
+}
+
+void enterRuin(March& march, Site& ruin) {
+    if (!ruin.marches.empty()) return turnRound(march);
+    march.stay.until = wildNow() + searchTime(march.stay.choice);
+    march.stay.log = Array::create();
+    planStay(march, wildNow() + kFindingTime);
+    stayAt(march, ruin);
+}
+
+const Dictionary& drawFinding(const March& march) {
+    std::seed_seq seed{unsigned(std::hash<Id>()(march.uuid)), unsigned(march.stay.log->count())};
+    std::minstd_rand dice(seed);
+    const Dictionary& findings = *configGroup("ruin_finding");
+    int total = 0;
+    for (auto& [id, finding] : findings) total += static_cast<Dictionary*>(finding)->getInt("weight");
+    int drawn = int(dice() % std::max(1, total));
+    for (auto& [id, finding] : findings)
+        if ((drawn -= static_cast<Dictionary*>(finding)->getInt("weight")) < 0) return *static_cast<Dictionary*>(finding);
+    return *Dictionary::create();
+}
+
+// What a finding does to the march; answers it as the log has it. Deeper zones give more.
+Dictionary* find(March& march, const Dictionary& finding, int zone) {
+    enum { kFight, kItem, kTrap, kResources };
+    const int kind = finding.getInt("kind"), what = finding.getInt("what"), amount = finding.getInt("amount");
+    const auto keep = [&](int thing, int count) {
+        march.findings += fmt::format("{}{};{}", march.findings.empty() ? "" : "|", thing, count);
+    };
+    Dictionary* entry = wireOf("t", kind, "time", wildNow());
+    if (kind == kFight) {
+        const bool hasWon = sizeOf(march.troops) >= sizeOf(troopsOfRecord(std::to_string(what)));
+        setAll(*entry, "npcId", std::to_string(what), "fr", hasWon, "exp", hasWon ? amount * zone : 0);
+        if (hasWon) keep(Reward::kExp, amount * zone);
+    } else if (kind == kItem) {
+        setAll(*entry, "itemId", std::to_string(what));
+        keep(what, 1);
+    } else if (kind == kTrap) {
+        Troops hurt;
+        for (auto& [unit, count] : march.troops)
+            if (const int share = int((long long)count * amount / 1000); share > 0) count -= hurt[unit] = share;
+        if (hurt.empty()) return find(march, *wireOf("kind", kResources, "what", 3, "amount", 100), zone);  // too few to set it off
+        takeLosses(lord(march.owner), hurt, Fell::away);
+        setAll(*entry, "dead", toWire(hurt));
+    } else {
+        setAll(*entry, "resType", std::to_string(what), "resValue", std::to_string(amount * zone));
+        keep(what, amount * zone);
+    }
+    return entry;
+}
+
+void searchRuin(March& march, Site& ruin) {
+    Dictionary* entry = find(march, drawFinding(march), ruin.level);
+    march.stay.log->addObject(entry);
+    tell(march.owner, "push.world.explore", entry);
+    if (wildNow() >= march.stay.until) turnHome(march, Turn::done);
+    else planStay(march, std::min(march.stay.until, wildNow() + kFindingTime));
+}
+
+void detailOfRuin(const Site& ruin, Player& asker, Dictionary& reply) {
+    if (const March* march = holderOf(ruin); march && march->owner == asker.uid)
+        setAll(reply, "erp", march->stay.log.get(), "st", march->stay.since, "et", march->stay.until);
+}
+
+constexpr TileKind wildTiles[] = {
+    {kCampTile, [](const Site&, Dictionary&) {}, checkCamp, [](March& march, Site& site) { occupy(march, site, nullptr); }, nullptr,
+     nullptr, [](March&, Site& camp) { removeSite(camp.place); }},
+    {kResourceTile, describeField, checkField, [](March& march, Site& site) { occupy(march, site, beginGathering); }, detailOfField,
+     nullptr, leaveField},
+    {kMonsterTile, describeHorde, checkHorde, huntHorde,
+     [](const Site& horde, Player&, Dictionary& reply) { describeHorde(horde, reply); }},
+    // One that is being searched stays open.
+    {kRuinTile,
+     [](const Site& ruin, Dictionary& tile) {
+         setAll(tile, "st", ruin.start, "rt", std::max(ruin.end, holderOf(ruin) ? holderOf(ruin)->stay.until / 1000 : 0));
+     },
+     checkRuin, enterRuin, detailOfRuin, searchRuin},
+};
+
+const char* useStaminaItem(ItemUse& use) {
+    addStamina(use.player, use.amount());
+    merged(&use.effects, staminaNews(use.player));
+    tell(use.player, "push.stamina.rollback", staminaNews(use.player));
+    return nullptr;
+}
+
+}
+
+bool mayGather(Player& lord, int resource) {
+    constexpr int kAlloy = 1, kSteel = 2;
+    return highestLevel(lord, kHeadquarters) >= (resource == kSteel   ? switchOf("building_base", "k3")
+                                                 : resource == kAlloy ? switchOf("building_base", "k4")
+                                                                      : 0);
+}
+
+void addWildRules(Rules& rules) {
+    for (const TileKind& kind : wildTiles) addTileKind(kind);
+    rules.add(SettleRow{followGatheringSpeed, nextSpeedChange});
+    rules.add(HandlerRow{"tutorial.battle", winTutorialFight});
+    addItemKind(
+        {3, 13, [](ItemUse& use) { return staminaOf(use.player).points >= kMostStamina ? "march_stamina_full" : useStaminaItem(use); }});
+}
+
+}  // namespace server

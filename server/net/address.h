@@ -1,0 +1,13 @@
+#pragma once
+// Where the client whose request is being answered reaches this server: for replies that send him to another kingdom.
+#include <string>
+
+namespace server {
+
+struct ServerAddress {
+    std::string host = "127.0.0.1";
+    int port = 9933;
+};
+inline ServerAddress serverAddress;
+
+}  // namespace server

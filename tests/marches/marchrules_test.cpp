@@ -1,0 +1,431 @@
+#include "kingdom.h"
+#include "engine/host/json.h"
+#include "server/city/defence.h"
+#include "server/deeds.h"
+#include <unistd.h>
+
+using namespace server;
+
+namespace {
+constexpr int kFuel = 0, kFood = 3;
+std::string marchTo(int x, int y, int infantry, const std::string& more = "") { return Kingdom::marchTo(x, y, infantry, more); }
+
+const Site* siteOn(int x, int y, int kingdom = 1) { return siteAt({kingdom, tileAt(x, y)}); }
+long long atHome(Player& lord) { return sizeOf(soldiersAtHome(lord)); }
+std::string ofMarch(const Id& uuid, int item = 0) { return fmt::format(R"({{"uuid": "{}", "itemUUid": "item{}"}})", uuid, item); }
+
+Value tilesAround(Kingdom& kingdom, Player& lord, int x, int y) {
+    return Value::parse(kingdom.ask(lord, "world.get", fmt::format(R"({{"x": {}, "y": {}, "timeStamp": 1}})", x, y))->getString("points"));
+}
+
+// The nearest where a city or a camp can stand.
+Tile freeNear(int x, int y, int kingdom = 1) { return worldGrid::tileOf(nearestFree({kingdom, tileAt(x, y)}, 2)); }
+}
+
+TEST_CASE("land: the same for all who ask, nothing on mountains or on each other, by zones, and it renews itself") {
+    Kingdom kingdom;
+    Player& anna = kingdom.lord(1100, 600);
+    for (const auto [x, y] : {Tile{40, 40}, {350, 600}, {600, 610}, {1200, 1200}}) {
+        const Value tiles = tilesAround(kingdom, anna, x, y);
+        CHECK(tiles.toJson() == tilesAround(kingdom, anna, x, y).toJson());
+        CHECK(tiles.size() > 15);
+        std::set<int> covered;
+        for (size_t i = 0; i < tiles.size(); ++i) {
+            const Tile main = worldGrid::tileOf(tiles[i]["i"].asInt());
+            const auto type = WorldCityType(tiles[i]["t"].asInt());
+            for (const Tile tile : worldGrid::footprint(main, worldGrid::sideOf(type))) {
+                CHECK(covered.insert(worldGrid::indexOf(tile)).second);
+                CHECK(worldGrid::terrainAt(tile).type != worldGrid::Terrain::stop);
+            }
+            if (type == kResourceTile) CHECK(tiles[i]["l"].asInt() == zoneOf(main));
+            if (type == kMonsterTile) CHECK((tiles[i]["l"].asInt() + 4) / 5 == zoneOf(main));
+        }
+    }
+    const auto inBlock = [] {
+        std::set<int> found;
+        for (const Site* site : sitesAround({1, tileAt(40, 40)}, 8))
+            if (site->type == kResourceTile && site->place.tile().x < 48 && site->place.tile().y < 48) found.insert(site->place.index);
+        return found;
+    };
+    kingdom.pass(siteAt({1, *inBlock().begin()})->end - kingdom.now);  // all are new, and have twelve hours
+    const std::set<int> before = inBlock();
+    REQUIRE(before.size() == 8);
+    removeSite({1, *before.begin()});
+    kingdom.pass(3599);
+    CHECK(inBlock().size() == 7);
+    kingdom.pass(2);
+    CHECK(inBlock().size() == 8);
+    kingdom.pass(13 * 3600);
+    CHECK(inBlock().size() == 8);
+    CHECK(inBlock() != before);
+}
+
+TEST_CASE("gathering: time, speed, a boost, and all is home once, also over a restart") {
+    const std::string file = fmt::format("{}/marches-{}.db", BUILD_DIR, getpid());
+    Kingdom kingdom({file});
+    Player* anna = &kingdom.lord(1100, 600);
+    kingdom.order(*anna, "spawn fuel 1 1120 600");
+    CHECK(siteOn(1120, 600)->stock.at(kFuel) == 28800);
+    const Id uuid = kingdom.send(*anna, 1120, 600, 500);
+    CHECK(int((findMarch(uuid)->end - findMarch(uuid)->start) / 1000) == 127);
+    CHECK(atHome(*anna) == 0);
+    kingdom.arrive(uuid);
+    const auto arrival = kingdom.heard(*anna, "push.world.march.win").at(0);
+    CHECK(arrival->getInt("q") == 2000);
+    CHECK(arrival->getDouble("spd") == 2);
+
+    kingdom.pass(400);
+    kingdom.order(*anna, "state 510080 9000");
+    kingdom.pass(0.01);
+    const auto faster = kingdom.heard(*anna, "push.world.res.spd").at(0);
+    CHECK(faster->getInt("collected") == 800);
+    CHECK(faster->getDouble("spd") == 3);
+
+    kingdom.realm = nullptr;
+    kingdom.realm.reset(new Realm({file}, kingdom.now));
+    anna = kingdom.realm->find("1001");
+    kingdom.pass(399);
+    CHECK(findMarch(uuid)->state == kMarchStaying);
+    kingdom.pass(2);
+    CHECK(findMarch(uuid)->state == kMarchReturning);
+    CHECK(amountOf(*anna, kFuel) == 0);
+    kingdom.pass(5000);
+    CHECK(amountOf(*anna, kFuel) == 2000);
+    CHECK(atHome(*anna) == 500);
+    CHECK(Kingdom::allSoldiers(*anna) == 500);
+    CHECK(siteOn(1120, 600)->stock.at(kFuel) == 26800);
+    CHECK(marchesOf(anna->uid).empty());
+    kingdom.realm = nullptr;
+    FileUtils::remove(file);
+}
+
+TEST_CASE("leaving: bad input is refused and changes nothing") {
+    Kingdom kingdom;
+    Player &anna = kingdom.lord(1100, 600, 5, "A"), &ally = kingdom.lord(1104, 600, 5, "A"), &shielded = kingdom.lord(1108, 600);
+    addUnits(anna, "107000", 5000);
+    startState(shielded, 500000, 9000);
+    for (const char* line :
+         {"spawn food 1 1100 605", "spawn steel 1 1101 605", "spawn horde 2 1102 605", "spawn horde 1 1103 605", "spawn ruin 1 1106 606"})
+        kingdom.order(anna, line);
+    addStamina(anna, -95);
+    const std::pair<std::string, const char*> cases[] = {
+        {marchTo(1100, 605, -5), "E100085"},
+        {R"({"point": 727706, "soldiers": {"107000": 2.5}})", "E100085"},
+        {marchTo(1100, 605, 0), "105112"},
+        {marchTo(1100, 605, 4000), "march_too_large"},
+        {marchTo(1201, 605, 10), "E100085"},
+        {marchTo(1100, 605, 10, R"("type": 99)"), "E100085"},
+        {marchTo(1100, 605, 10, R"("heroId": 77)"), "march_hero_away"},
+        {marchTo(1101, 605, 10), "102196"},
+        {marchTo(1102, 605, 10), "march_horde_too_strong"},
+        {marchTo(1103, 605, 10), "137490"},
+        {marchTo(1106, 606, 10, R"("ept": 9)"), "E100085"},
+        {marchTo(1100, 600, 10), "march_target_friend"},
+        {marchTo(1103, 599, 10), "march_target_friend"},
+        {marchTo(1108, 600, 10), "march_target_shielded"},
+        {marchTo(1108, 600, 0, R"("type": 1)"), "march_target_shielded"},
+        {marchTo(1108, 600, 10, R"("type": 7)"), "march_no_ally"},
+        {marchTo(1104, 600, 0, R"("type": 3, "res": [{"t": 0, "v": -5}, {"t": 3, "v": 9}])"), "E100085"},
+        {marchTo(1104, 600, 0, R"("type": 3, "res": [{"t": 0, "v": 5}])"), "102197"},
+        {marchTo(600, 600, 10), "march_throne_closed"},
+    };
+    for (auto& [json, error] : cases) {
+        INFO(json);
+        CHECK(kingdom.refusal(anna, "world.march", json) == error);
+    }
+    const Id uuid = kingdom.send(anna, 1100, 605, 10);
+    CHECK(kingdom.refusal(anna, "world.march", marchTo(1100, 605, 10)) == "101465");
+    CHECK(kingdom.refusal(anna, "world.march", marchTo(1100, 605, 11)) == "108867");
+    addItem(ally, 200004, 1), addItem(ally, 200228, 1);
+    CHECK(kingdom.refusal(ally, "world.march.retreat", ofMarch(uuid, 200004)) == "march_unknown");
+    CHECK(kingdom.refusal(ally, "world.march.spd", ofMarch(uuid, 200228)) == "march_unknown");
+    CHECK(kingdom.refusal(ally, "world.get.march", ofMarch(uuid)) == "");
+    CHECK(kingdom.refusal(shielded, "world.get.march", ofMarch(uuid)) == "march_unknown");
+    Player visitor{.uid = anna.uid, .isVisitor = true};
+    CHECK(handle(visitor, "world.march.retreat", *wireData(ofMarch(uuid)), kingdom.now).reply->has("errorCode"));
+}
+
+TEST_CASE("on the way: the centre is slow, a speed-up takes its time off, a recall costs its item unless the march stays") {
+    Kingdom kingdom;
+    Player& anna = kingdom.lord(500, 600);
+    kingdom.order(anna, "spawn food 1 700 600");
+    Id uuid = kingdom.send(anna, 700, 600, 100);
+    const std::vector<int> pieces = findMarch(uuid)->pieces;
+    REQUIRE(pieces.size() == 3);
+    CHECK(pieces[1] == doctest::Approx(2 * std::pow(52, 0.9) * 60 / 7 * 1000).epsilon(0.001));
+
+    const double end = findMarch(uuid)->end;
+    addItem(anna, 200228, 1);
+    CHECK(kingdom.refusal(anna, "world.march.spd", ofMarch(uuid, 200200)) == "102198");
+    CHECK(kingdom.ask(anna, "world.march.spd", ofMarch(uuid, 200228))->getDictionary("remain")->getInt("count") == 0);
+    CHECK(findMarch(uuid)->end == end - 300'000);
+
+    kingdom.pass((findMarch(uuid)->end / 1000 - kingdom.now) / 4);
+    CHECK(kingdom.refusal(anna, "world.march.retreat", ofMarch(uuid)) == "102198");
+    addItem(anna, 200004, 1);
+    CHECK(kingdom.refusal(anna, "world.march.retreat", ofMarch(uuid)) == "");
+    CHECK(kingdom.heard(anna, "push.world.march.retreat").at(0)->getInt("sp") == tileAt(550, 600));
+    kingdom.arrive(uuid);
+    CHECK(atHome(anna) == 100);
+
+    const Tile camp = freeNear(505, 605);
+    kingdom.arrive(uuid = kingdom.send(anna, camp.x, camp.y, 100));
+    kingdom.pass(20 * 3600);
+    REQUIRE(siteOn(camp.x, camp.y)->type == kCampTile);
+    CHECK(kingdom.refusal(anna, "world.march.retreat", ofMarch(uuid)) == "");
+    CHECK_FALSE(siteOn(camp.x, camp.y));
+}
+
+TEST_CASE("hordes: stamina, wounds that last, the first kill, and a horde that is gone") {
+    Kingdom kingdom;
+    Player &anna = kingdom.lord(1100, 600), &ben = kingdom.lord(1110, 600);
+    kingdom.order(anna, "spawn horde 1 1102 603");
+    const long long whole = sizeOf(troopsAt(*siteOn(1102, 603)));
+    Id uuid = kingdom.send(anna, 1102, 603, int(whole) * 2 / 3);
+    CHECK(staminaOf(anna).points == 90);
+    kingdom.arrive(uuid);
+    const int left = kingdom.heard(anna, "push.world.march.fail").at(0)->getInt("mchp");
+    CHECK((left > 0 && left < whole && left == sizeOf(troopsAt(*siteOn(1102, 603)))));
+    kingdom.arrive(uuid);
+
+    const Id late = kingdom.send(ben, 1102, 603, 500);
+    kingdom.arrive(uuid = kingdom.send(anna, 1102, 603, 500));
+    CHECK(kingdom.heard(anna, "push.world.march.win").at(0)->has("killReward"));
+    CHECK(pveLevelOf(anna) == 1);
+    kingdom.arrive(late);
+    CHECK(kingdom.heard(ben, "push.stamina.rollback").at(0)->getInt("stamina") == 100);
+
+    kingdom.pass(Kingdom::kStart + 3000 + 1 - kingdom.now);
+    CHECK(staminaOf(anna).points == 90);
+    const int next = kingdom.ask(anna, "get.near.monster.point")->getInt("point");
+    CHECK(siteAt({1, next})->level == 2);
+    CHECK(worldGrid::stepsBetween(worldGrid::tileOf(next), {1100, 600}) <= 20);
+}
+
+TEST_CASE("hordes: a full march of their level beats them with under a tenth lost") {
+    Kingdom kingdom;
+    for (int level = 1; level <= kHordeLevels; ++level) {
+        const int size = 500 + (level >= 6 ? configRecord(std::to_string(427000 + level))->getInt("para1") : 0);
+        int best = 107000;
+        for (auto [from, unit] : pairs(configRecord("423000")->getString("open_arms")))
+            if (from <= level && tierOf(unit) < 7) best = unit;
+        const FightResult result =
+            fight({{{{{std::to_string(best), size}}}}}, {{{troopsOfRecord(std::to_string(kFirstHorde + level - 1))}}}, {true});
+        INFO(level, ": ", result.attackers.fallen(), " of ", size);
+        CHECK(result.winner == Winner::attacker);
+        CHECK(result.attackers.fallen() * 10 < size);
+    }
+}
+
+TEST_CASE("a city is scouted, warned, plundered and set on fire; a shield in time turns the attack round") {
+    Kingdom kingdom;
+    Player &anna = kingdom.lord(1100, 600), &ben = kingdom.lord(1110, 600, 5), &watcher = kingdom.lord(1120, 600);
+    tilesAround(kingdom, watcher, 1120, 600);
+    startState(anna, 500000, 9000);
+    addAmount(anna, kFood, 500), addAmount(ben, kFuel, 30000);
+    CHECK(kingdom.ask(anna, "world.march.check", fmt::format(R"({{"point": {}, "cityType": 1}})", tileAt(1110, 600)))
+              ->getBool("needBreakShield"));
+    Id uuid = kingdom.send(anna, 1110, 600, 0, R"("type": 1)");
+    CHECK(amountOf(anna, kFood) == 0);
+    CHECK_FALSE(isShielded(anna));
+    kingdom.arrive(uuid), kingdom.arrive(uuid);
+
+    uuid = kingdom.send(anna, 1109, 599, 1000);
+    const auto warning = kingdom.heard(ben, "push.enemy.report").back();
+    CHECK((warning->getString("name") == anna.name() && warning->getInt("totalTroops") == 1000 && !warning->has("soldiers")));
+    CHECK(kingdom.heard(watcher, "push.world.march").back()->getInt("oType") == kForeignMarch);
+    const int wall = ben.section("world").getInt("cityDefValue");
+    for (int pos : {2, 3}) placeBuilding(ben, 418000, pos, 0, kingdom.now);  // no towers, so that all 1,000 carry
+    kingdom.arrive(uuid);
+    CHECK(amountOf(ben, kFuel) == 26000);
+    CHECK(ben.section("world").getInt("cityDefValue") == wall - 100);
+    CHECK(kingdom.heard(watcher, "push.world.march.win").back()->getDouble("ft") > kingdom.now * 1000);
+    kingdom.arrive(uuid);
+    CHECK(amountOf(anna, kFuel) == 4000);
+    CHECK(kingdom.heard(watcher, "push.world.march.del").back()->getString("uuid") == uuid);
+
+    uuid = kingdom.send(anna, 1110, 600, 1000);
+    kingdom.order(ben, "state 500000 9000");
+    kingdom.arrive(uuid);
+    CHECK(kingdom.heard(watcher, "push.world.get").back()->getInt("i") == tileAt(1110, 600));
+    CHECK(findMarch(uuid)->state == kMarchReturning);
+    CHECK(amountOf(ben, kFuel) == 26000);
+}
+
+TEST_CASE("two race for a field: the first gathers, the second fights, and the beaten keeps nothing") {
+    Kingdom kingdom;
+    Player &anna = kingdom.lord(1100, 600), &ben = kingdom.lord(1120, 600);
+    kingdom.order(anna, "spawn fuel 1 1103 600");
+    const Id first = kingdom.send(anna, 1103, 600, 200), second = kingdom.send(ben, 1103, 600, 2000);
+    CHECK(kingdom.heard(anna, "push.world.march.compete").size() == 1);
+    kingdom.arrive(first);
+    CHECK(kingdom.heard(anna, "push.enemy.report").at(0)->getString("uuid") == second);
+    kingdom.arrive(second);
+    CHECK(holderOf(*siteOn(1103, 600))->uuid == second);
+    CHECK(siteOn(1103, 600)->stock.at(kFuel) == 28800);
+    kingdom.pass(20000);
+    CHECK(amountOf(anna, kFuel) == 0);
+    CHECK(amountOf(ben, kFuel) > 7000);
+    CHECK(Kingdom::allSoldiers(anna) == 200);
+    CHECK(Kingdom::allSoldiers(ben) == 2000);
+    CHECK(soldiersAway(anna).empty());
+}
+
+TEST_CASE("allies defend up to the Embassy's room, and trade with the Market's tax") {
+    Kingdom kingdom;
+    Player &anna = kingdom.lord(1100, 600, 10, "A"), &ben = kingdom.lord(1110, 600, 1, "A"), &enemy = kingdom.lord(1120, 600);
+    addAmount(anna, kFuel, 10000);
+    Id uuid = kingdom.send(anna, 1110, 600, 0, R"("type": 3, "res": [{"t": 0, "v": 10000}, {"t": 1, "v": 0}])");
+    kingdom.arrive(uuid), kingdom.arrive(uuid);
+    CHECK((amountOf(anna, kFuel) == 0 && amountOf(ben, kFuel) == 7600));
+
+    addUnits(anna, "107000", 1500);
+    const auto refusal = kingdom.ask(anna, "world.march", marchTo(1110, 600, 1001, R"("type": 7)"));
+    CHECK((refusal->getString("errorCode") == "115166" && refusal->getInt("max") == 1000));
+    kingdom.arrive(uuid = kingdom.send(anna, 1110, 600, 1000, R"("type": 7)"));
+    kingdom.arrive(kingdom.send(enemy, 1110, 600, 300));
+    CHECK(kingdom.heard(enemy, "push.world.march.fail").size() == 1);
+    CHECK(amountOf(ben, kFuel) == 7600);
+    CHECK(kingdom.ask(ben, "al.ref.list")->getInt("forces") == sizeOf(findMarch(uuid)->troops));
+    CHECK(Kingdom::allSoldiers(anna) == 1500);
+}
+
+TEST_CASE("a ruin gives five findings in fifteen minutes, which come home") {
+    Kingdom kingdom;
+    Player& anna = kingdom.lord(1100, 600);
+    kingdom.order(anna, "spawn ruin 1 1105 605");
+    const Id uuid = kingdom.send(anna, 1104, 604, 500, R"("ept": 1)");
+    kingdom.arrive(uuid);
+    kingdom.pass(899);
+    CHECK(kingdom.ask(anna, "world.get.detail", fmt::format(R"({{"point": {}}})", tileAt(1105, 605)))->getArray("erp")->count() == 4);
+    kingdom.pass(2);
+    CHECK(kingdom.heard(anna, "push.world.explore").size() == 5);
+    kingdom.arrive(uuid);
+    CHECK(kingdom.heard(anna, "push.receive.reward").size() == 1);
+    CHECK(Kingdom::allSoldiers(anna) == 500);
+}
+
+TEST_CASE("moves: by item, for gold and to the leader; a city that burns down is rebuilt") {
+    Kingdom kingdom;
+    Player &anna = kingdom.lord(1100, 600, 10, "A"), &young = kingdom.lord(1120, 600, 3);
+    kingdom.lord(1000, 600, 10, "A", true);
+    const auto move = [&](Player& lord, Tile tile, int item) {
+        return kingdom.refusal(lord, item ? "world.mv" : "world.mv.gold",
+                               fmt::format(R"({{"point": {}, "itemUUid": "item{}"}})", worldGrid::indexOf(tile), item));
+    };
+    addItem(anna, 200002, 1), addItem(anna, 200008, 3), addGold(anna, 1000 - goldOf(anna)), addItem(young, 200002, 1);
+    Tile mountain{900, 300};
+    while (worldGrid::terrainAt(mountain).type != worldGrid::Terrain::stop) ++mountain.x;
+    for (const Tile taken : {mountain, {1100, 600}, {1121, 601}, {0, 5}, {2000, 5}})
+        CHECK(move(anna, taken, 200002) == "march_place_taken");
+    CHECK(move(young, freeNear(660, 600), 200002) == "108878");
+    CHECK(move(anna, freeNear(1050, 600), 200008) == "march_far_from_leader");
+    CHECK(move(anna, freeNear(1050, 600), 200002) == "");
+    CHECK_FALSE(siteOn(1100, 600));
+    CHECK(move(anna, freeNear(1060, 600), 0) == "");
+    CHECK(goldOf(anna) == 0);
+    CHECK(move(anna, freeNear(1004, 600), 200008) == "");
+    CHECK(move(anna, freeNear(996, 600), 200008) == "march_move_cools_down");
+
+    const Tile camp = freeNear(1010, 610);
+    kingdom.arrive(kingdom.send(anna, camp.x, camp.y, 50));
+    CHECK(move(anna, freeNear(990, 590), 200008) == "108744");
+    CHECK(kingdom.refusal(anna, "world.user.rcr", "{}") != "");
+    kingdom.realm->turn(kingdom.now, [&] { return strikeWall(lord(anna.uid), anna.section("world").getInt("cityDefValue") - 10), true; });
+    kingdom.pass(59);
+    CHECK(cityOf(anna).index != 0);
+    kingdom.pass(2);
+    CHECK(kingdom.heard(anna, "push.world.user.crash").size() == 1);
+    CHECK(atHome(anna) == 50);
+    const auto rebuilt = kingdom.ask(anna, "world.user.rcr");
+    CHECK(siteAt({1, rebuilt->getInt("point")})->subject == anna.uid);
+    CHECK(rebuilt->getInt("cityDefValue") == 5000);
+}
+
+TEST_CASE("kingdoms: a young city moves for good; a guest comes while the event runs, and goes home") {
+    Kingdom kingdom;
+    Player &young = kingdom.lord(1100, 600, 3), &old = kingdom.lord(1120, 600, 16);
+    const auto move = [&](Player& lord, int to, int type) {
+        return kingdom.ask(lord, "cross.world.mv",
+                           fmt::format(R"({{"point": 0, "serverId": {}, "type": {}, "ticketUUid": "item200455"}})", to, type));
+    };
+    CHECK(move(old, 2, 0)->getString("errorCode") == "march_too_old_to_move");
+    CHECK(move(young, 2, 0)->getDictionary("serverInfo")->getString("zone") == "MUV2");
+    CHECK((young.kingdom() == 2 && itemCount(young, 200009) == 0 && !siteOn(1100, 600)));
+
+    CHECK(move(old, 3, 5)->getString("errorCode") == "march_no_visits");
+    kingdom.order(old, "visit 3 on");
+    CHECK(move(old, 3, 5)->getString("errorCode") == "171777");
+    addItem(old, 200455, 1);
+    CHECK(move(old, 3, 5)->getString("errorCode") == "");
+    CHECK(worldGrid::fromMiddle(cityOf(old).tile()) <= 100);
+    kingdom.order(young, "visit 3 off");
+    CHECK(old.kingdom() == 1);
+    CHECK(worldGrid::stepsBetween(cityOf(old).tile(), {1120, 600}) < 5);
+}
+
+TEST_CASE("the throne: taken, reinforced, a member kicked, shelled, and its last holder is king") {
+    Kingdom kingdom;
+    Player &anna = kingdom.lord(590, 590, 10, "A"), &member = kingdom.lord(594, 590, 10, "A"), &enemy = kingdom.lord(610, 610);
+    const double start = kingdom.ask(anna, "act.ls")->getArray("act")->getDictionary(0)->getDouble("st");
+    kingdom.pass(start + 1 - kingdom.now);
+    const Id holding = kingdom.send(anna, 601, 601, 1000);
+    kingdom.arrive(holding);
+    const Id helping = kingdom.send(member, 600, 600, 500, R"("type": 7)");
+    kingdom.arrive(helping);
+    CHECK(kingdom.ask(member, "world.get.occupied.troops", fmt::format(R"({{"pointId": {}}})", tileAt(600, 600)))
+              ->getArray("members")
+              ->count() == 2);
+    CHECK(kingdom.refusal(member, "occupied.march.kick", ofMarch(holding)) == "march_no_right");
+    CHECK(kingdom.refusal(anna, "occupied.march.kick", ofMarch(helping)) == "");
+
+    tilesAround(kingdom, anna, 600, 600);
+    kingdom.arrive(kingdom.send(enemy, 610, 600, 100));
+    kingdom.pass(300);
+    CHECK(kingdom.heard(anna, "push.kingdom.trebuchet.att").size() == 1);
+    CHECK(sizeOf(findMarch(holding)->troops) == 980);
+    kingdom.order(anna, "throne close");
+    CHECK(kingdom.ask(enemy, "cross.server.ls")->getArray("list")->getDictionary(0)->getString("kingName") == anna.name());
+    kingdom.pass(3600);
+    CHECK((marchesOf(anna.uid).empty() && marchesOf(enemy.uid).empty() && Kingdom::allSoldiers(anna) == 1000));
+}
+
+TEST_CASE("missiles: made, collected and launched, here and abroad; air defence refuses the next") {
+    for (const int abroad : {1, 2}) {
+        Kingdom kingdom;
+        Player &anna = kingdom.lord(1100, 600, 22), &ben = kingdom.lord(1120, 600, 22);
+        kingdom.order(ben, fmt::format("place 1130 600 {} {}", ben.uid, abroad));
+        for (int resource = 0; resource < 4; ++resource) addAmount(anna, resource, 2e6);
+        addItem(anna, 200047, 60);
+        for (int i = 0; i < 2; ++i) {
+            const std::string queue = fmt::format(
+                R"({{"uuid": "{}"}})", kingdom.ask(anna, "missile.make", R"({"id": 53302})")->getDictionary("queue")->getString("uuid"));
+            CHECK(kingdom.refusal(anna, "missile.collect", queue) != "");
+            kingdom.pass(10800);
+            CHECK(kingdom.ask(anna, "missile.collect", queue)->getInt("count") == i + 1);
+        }
+        const std::string launch = fmt::format(R"("type": 13, "missileId": "53302", "serverId": {})", abroad);
+        kingdom.send(anna, 1130, 600, 0, launch);
+        CHECK(kingdom.heard(ben, "push.enemy.report").at(0)->getString("missileId") == "53302");
+        kingdom.pass(200);
+        CHECK(effect(ben, 50) == -50);
+        CHECK(marchesOf(anna.uid).empty());
+        CHECK(kingdom.refusal(anna, "world.march", marchTo(1130, 600, 0, launch)) == "missile_air_defence");
+    }
+}
+
+TEST_CASE("neighbours stand on the map; a third are shielded and thirty gather") {
+    Kingdom kingdom({.sampleLevel = 12, .neighbours = true});
+    kingdom.pass(1);
+    int shielded = 0, gathering = 0;
+    for (Player* each : lookAtAll()) {
+        CHECK(siteAt(cityOf(*each))->subject == each->uid);
+        shielded += isShielded(*each);
+        for (const March* march : marchesOf(each->uid)) gathering += march->state == kMarchStaying;
+    }
+    CHECK((shielded == 67 && gathering == 30));
+    std::set<int> near;
+    for (const Site* site : sitesAround(cityOf(*kingdom.realm->create("", kingdom.now)), 20))
+        if (site->subject != "1001") near.insert(site->type);
+    CHECK(near == std::set<int>{kCityTile, kResourceTile, kRuinTile, kMonsterTile, kVirtualPlayerTile});
+}
