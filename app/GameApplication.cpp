@@ -21,6 +21,7 @@
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
 #include "scene/cropscene/cityCalls.h"
+#include "view/world/world.h"
 
 constexpr int kComeBackNotice = 987, kNoticeDelay = 60;
 constexpr int kShortAbsence = 59;  // seconds
@@ -135,4 +136,7 @@ bool GameApplication::openView(const std::string& name) {
     return false;
 }
 
-Node* GameApplication::findPlace(const std::string& name) { return findCityPlace(name); }
+Node* GameApplication::findPlace(const std::string& name) {
+    Node* place = findCityPlace(name);
+    return place ? place : findWorldPlace(name);
+}

@@ -32,6 +32,9 @@ constexpr Waiting waitingRows[] = {
     // battle
     {notification, "msg_move_to_position"},
 
+    // chat
+    {notification, "MSG_ReturnFrom_ChatOrMail"},
+
     // cityviews
     {notification, "MSG_REFRESH_BUILD"},
     {notification, "MSG_TMP_SKIN_CHANGE"},
@@ -105,6 +108,7 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg_guide_warning_light"},
     {notification, "msg_play_build_shadow"},
     {notification, "msg_stop_build_shadow"},
+    {notification, "msg_world_popdialog"},
     {notification, "showBeerPub"},
     {notification, "showBuildOutWall"},
     {notification, "showCargo"},

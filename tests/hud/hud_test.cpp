@@ -657,6 +657,7 @@ TEST_CASE("hud: each step of the tick runs, whatever the others did") {
     CHECK(me().allianceInfo->leaderWorldPoint == -1);
 
     game.answer("get.leader.pt", dict({{"leaderWorldPoint", "500"}}));
+    ToolController::getInstance()->takeLocally(200008, 1);  // the sample's move to the alliance
     hudHooks().goToTile = [&](int tile) { game.calls.push_back(CC_ITOA(tile)); };
     game.play("until m_joinBtn 15; wait 1; tap m_joinBtn");
     CHECK(game.taken() == Texts{"500"});

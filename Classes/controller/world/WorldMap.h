@@ -11,6 +11,7 @@ class WorldCityInfo;
 
 class WorldMap {
 public:
+    static constexpr int kScene = 11;
     static WorldMap* shown() { return s_shown; }  // null in any other scene
 
     // Data. The map sends "world.get" itself and hears of its end.

@@ -101,7 +101,7 @@ void HudAreas::bind(const Layout& layout) {
     // clang-format off
     static constexpr Binding<W> table[] = {
         {"m_menuBG", &P::m_menuBG},                 {"m_statusBtn", &P::m_statusBtn},         {"onStatusClick", &P::onStatusClick},
-        {"onActivityClick", &P::onActivityClick},   {"onWorldFindClick", &P::onWorldFindClick},
+        {"onActivityClick", &P::onActivityClick},   {"onWorldFindClick", &P::onWorldFindClick}, {"onGoHomeClick", &P::onGoHomeClick},
     };
     // clang-format on
     layout.bind(m_hud, table);
@@ -195,6 +195,8 @@ void HudAreas::goTofudao() {
     SceneController::getInstance()->setPreSceneId(kIsland);
     OnHomeBackBtnClick();
 }
+
+void HudAreas::onGoHomeClick() { postNotification("world.go.home"); }
 
 void HudAreas::onMailClick() {
     m_hud.onCancelMoveBuild();

@@ -30,6 +30,7 @@ private:
     void onActivityClick();
     void onStatusClick();
     void onWorldFindClick();
+    void onGoHomeClick();
 
     struct Bound {
         CCSafeObject<Node> node, mark;

@@ -79,6 +79,7 @@ void HudStatus::bind(const Layout& layout) {
         {"m_stageStrength", &P::m_stageStrength},   {"m_stageStrengthVal", &P::m_stageStrengthVal},
         {"m_nodeGoldIcon", &P::m_nodeGoldIcon},     {"m_bagPos", &P::m_bagPos},
         {"m_serverNode", &P::m_serverNode},         {"m_serverIdText", &P::m_serverIdText},
+        {"m_goHomeBtn", &P::m_goHomeBtn},
         {"m_findIcon", &P::m_findIcon},             {"m_newFavoriteIcon", &P::m_newFavoriteIcon},
         {"m_xCoordLabel", &P::m_xCoordLabel},       {"m_xCoordText", &P::m_xCoordText},
         {"m_yCoordLabel", &P::m_yCoordLabel},       {"m_yCoordText", &P::m_yCoordText},
@@ -308,5 +309,6 @@ void HudStatus::setSerchCoordState() {
     m_zCoordLabel->setVisible(abroad);
     m_zCoordText->setVisible(abroad);
     m_serverNode->setVisible(abroad);
+    m_goHomeBtn->setVisible(abroad);
     m_findIcon->setPositionX((abroad ? m_zCoordLabel : m_xCoordLabel)->getPositionX() - 50);
 }

@@ -70,7 +70,7 @@ private:
     std::array<Store, 4> m_stores;  // by resource
     CCSafeObject<Node> m_flyTextNode, m_nodeGoldIcon, m_bagPos, m_pFlagL, m_expNode, m_stamineNode, m_heathProgressNode, m_healthSpr,
         m_stageStrength;
-    CCSafeObject<Node> m_serverNode, m_findIcon, m_newFavoriteIcon;
+    CCSafeObject<Node> m_serverNode, m_goHomeBtn, m_findIcon, m_newFavoriteIcon;
     CCSafeObject<Sprite> m_sprVip;
     CCSafeObject<CCLabelVQ> m_level, m_power, m_vipText, m_healthTxt, m_stageStrengthVal, m_serverIdText, m_xCoordLabel, m_yCoordLabel,
         m_zCoordLabel;

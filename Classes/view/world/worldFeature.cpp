@@ -1,4 +1,80 @@
 // How this feature plugs in: its pushes, sections of the init reply, windows and scenes.
+#include "Ext/CCSafeNotificationCenter.h"
 #include "controller/Features.h"
+#include "controller/net/netHooks.h"
+#include "records/core/gameHooks.h"
+#include "scene/cropscene/featureHooks.h"
+#include "scene/cropscene/sceneHooks.h"
+#include "scene/world/MapCompass.h"
+#include "scene/world/MapEffects.h"
+#include "scene/world/MapTaps.h"
+#include "scene/world/mapKit.h"
+#include "view/hud/hudHooks.h"
+#include "world.h"
 
-void registerWorld() {}
+void registerWorldSamples();
+
+template <class F> static void onShownMap(F act) {
+    if (WorldMapView* view = WorldMapView::instance()) act(*view);
+}
+
+static Node* createWorldScene(const SceneRequest& request) {
+    const Vec2 centre = worldGrid::isIndex(request.pointIndex) ? WorldController::getPointByIndex(request.pointIndex) : Vec2(-1, -1);
+    return WorldMapView::create(centre, MapType(request.mapType), request.worldArg);
+}
+
+// Kings, offices and banners show on cities and on the Capitol.
+static void onKingdomNews(Dictionary*) {
+    onShownMap([](WorldMapView& view) { view.updateDynamicMap(); });
+}
+
+constexpr SceneRow worldScenes[] = {
+    {WorldMap::kScene, createWorldScene, true, true, [] { onShownMap([](WorldMapView& view) { view.clearPopupView(); }); }}};
+
+// clang-format off
+constexpr PushRow kingdomPushes[] = {
+    {"push.kingdom.banner", onKingdomNews},                     {"push.unkingdom.banner", onKingdomNews},
+    {"push.kingdom.facilities.owner", onKingdomNews},           {"push.kingdom.facilities.winner", onKingdomNews},
+    {"push.kingdom.king", onKingdomNews},                       {"push.unkingdom.king", onKingdomNews},
+    {"push.kingdom.name", onKingdomNews},                       {"push.unkingdom.name", onKingdomNews},
+    {"push.kingdom.officer.add", onKingdomNews},                {"push.unkingdom.officer.add", onKingdomNews},
+    {"push.kingdom.officer.cls", onKingdomNews},                {"push.unkingdom.officer.cls", onKingdomNews},
+    {"push.kingdom.owner.facilities.countdown", onKingdomNews}, {"push.kingdom.res", onKingdomNews},
+    {"push.kingdom.throne.owner", onKingdomNews},               {"push.kingdom.throne.owner.countdown", onKingdomNews},
+    {"push.kingdom.throne.pic", onKingdomNews},                 {"push.unkingdom.throne.pic", onKingdomNews},
+    {"push.kingdom.winner", onKingdomNews},                     {"push.unkingdom.winner", onKingdomNews},
+};
+// clang-format on
+
+static void answerLowerLayers() {
+    uiHooks().coverScene = [] { onShownMap([](WorldMapView& view) { view.taps().onCloseTilePopup(); }); };
+    uiHooks().showThrone = [] { showOnWorldMap(worldGrid::kThroneIndex, world().getSelfServerId()); };
+    uiHooks().showTroopInfo = [](const std::string& uuid) { onShownMap([&](WorldMapView& view) { view.showTroopInfo(uuid, true); }); };
+    uiHooks().worldMapNode = []() -> Node* { return WorldMapView::instance() ? &WorldMapView::instance()->ground() : nullptr; };
+    gameHooks().flyResources = [](Array* rewards) {
+        onShownMap([&](WorldMapView& view) { view.effects().attackResourcesList(*rewards); });
+    };
+    netHooks().openMonsterAt = [](int index) {
+        if (WorldMapView* view = WorldMapView::instance()) view->gotoMonsterAndOpen(WorldController::getPointByIndex(index));
+        else showOnWorldMap(index, -1, true);
+    };
+    hudHooks().mapTakesTouch = [](Touch* touch) { return WorldMapView::instance() && WorldMapView::instance()->compass().takes(touch); };
+    hudHooks().goToTile = [](int index) { showOnWorldMap(index, world().getSelfServerId()); };
+    hudHooks().leaveWorld = [] { onShownMap([](WorldMapView& view) { view.leaveWorld(); }); };
+    hudHooks().showDestroyedBuildings = openBuildingCrash;
+    sceneHooks().showDestroyedCity = showCityCrash;
+    featureHooks().showFoolCrash = showFoolCityCrash;
+}
+
+struct FallenCityWatch : Ref {
+    void onFell(Ref*) { showCityCrash(); }
+};
+
+void registerWorld() {
+    features::add(worldScenes);
+    features::add(kingdomPushes);
+    answerLowerLayers();
+    registerWorldSamples();
+    static FallenCityWatch* const watch = new FallenCityWatch;
+    CCSafeNotificationCenter::sharedNotificationCenter()->addObserver(watch, &FallenCityWatch::onFell, worldNotices::kCityFell);
+}

@@ -1,8 +1,9 @@
-"""Flat marks of the world map: borders, shields, the lines of marches, the corridors of a ruin."""
+"""Flat marks of the world map: borders, shields, the lines of marches, the floor of a ruin."""
 import numpy as np
 
 from . import effects, ground, plates
-from .painters import painter, solid_picture
+from .materials import cloud
+from .painters import painter
 from .plates import mix, rgb
 
 
@@ -47,13 +48,13 @@ def chevron(w, h, thick=4.0):
 
 
 @painter
-def corridor(w, h, number):
-    """A square of a ruin's plan. One less than its number adds up the open sides: 1 up, 2 right, 4 down, 8 left."""
+def cellar(w, h, corners, seed=0):
+    """A diamond of a ruin's floor, which crumbles away where it doesn't reach a corner."""
     x, y = plates.grid(w, h)
-    reach = [w if (int(number) - 1) >> bit & 1 else 0 for bit in range(4)]
-    d = np.minimum(np.hypot(x, np.maximum(np.maximum(-y - reach[0], y - reach[2]), 0)),
-                   np.hypot(y, np.maximum(np.maximum(x - reach[1], -x - reach[3]), 0))) - w * 0.3
-    grain = (0.88 + 0.24 * plates.grain(w, h, 1.0, int(number), 0.9))[..., None]
-    floor = rgb('#8d8470') * np.clip(0.55 - d / 14, 0, 1)[..., None]
-    wall = mix(rgb('#5b666c'), rgb('#262e33'), np.clip((d - 2) / 3, 0, 1)[..., None])
-    return solid_picture(mix(floor, wall, np.clip(d + 0.5, 0, 1)[..., None]) * grain)
+    u, v = ground.units(x, -y, w / 14.1421)
+    near = ground.covered(u, v, int(corners))
+    near = near + (cloud(u, v, 10, 7, 1.3, 192) - 0.5 + 0.2 * np.sin(u * seed) * np.cos(u * 0.31)) * near * (1 - near) * 2.2
+    floor = ground.texture('paving', u, v) * np.clip((near - 0.45) * 2.2, 0.25, 0.9)[..., None]
+    rim = np.clip(1 - np.abs(near - 0.42) * 11, 0, 1)[..., None]
+    inside = np.clip((1 - np.abs(x) / (w / 2) - np.abs(y) / (h / 2)) * h / 2 + 1.2, 0, 1)
+    return effects.picture(mix(floor, rgb('#b08a5a'), rim), inside * np.clip((near - 0.3) * 14, 0, 1))

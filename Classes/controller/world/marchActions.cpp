@@ -1,0 +1,96 @@
+#include "marchActions.h"
+#include "Ext/GUI/WindowKit.h"
+#include "Ext/utils/configUtils.h"
+#include "WorldMap.h"
+#include "commands/marches/PlaceCommands.h"
+#include "controller/marches/EnemyInfoController.h"
+#include "controller/marches/WorldController.h"
+#include "engine/base/convert.h"
+#include "records/data.h"
+
+static int staminaFor(int index, int targetType) {
+    const WorldCityInfo tile = world().tileOrLand(index);
+    if (tile.type == kBossTile || targetType == kBossTile) return data().worldConfig.bossEnergyCost;
+    if (tile.type == kMonsterTile) return data().worldConfig.monsterEnergyCost;
+    if (tile.type == kCostlyDiscoveryTile) return toInt(CCCommonUtils::getDiscoveryPropById(tile.discovery.id, "cost_exp"));
+    return tile.type == kVirtualPlayerTile ? world().getVirtualPlayerPower(index) : 0;
+}
+
+// What a march costs is taken by its request, which gives it back when it fails.
+static bool payAndSend(const MarchOrder& order) {
+    if (order.stamina > 0 && order.stamina > world().stamina.points) return toast("137490"), false;
+    (new WorldMarchCommand(order))->sendAndRelease();
+    if (WorldMap* map = WorldMap::shown()) {
+        if (order.stamina > 0) map->onExperienceAni(order.stamina);
+        map->gotoTilePoint(world().getSelfPoint(), false, world().getSelfServerId());
+    }
+    return true;
+}
+
+bool afterMarchDeploy(const MarchDeploy& deploy) {
+    if (worldLesson().fieldMonster) {
+        world().addTestData(deploy.targetIndex);
+        if (WorldMap* map = WorldMap::shown()) map->gotoTilePoint(world().getSelfPoint());
+        return true;
+    }
+    const int stamina = staminaFor(deploy.targetIndex, deploy.targetType);
+    const bool hunts = stamina > 0 && world().tileOrLand(deploy.targetIndex).type != kVirtualPlayerTile;
+    return payAndSend({.targetIndex = deploy.targetIndex,
+                       .method = deploy.kind != -1 ? MarchMethodType(deploy.kind)
+                                 : hunts           ? kHuntMarch
+                                                   : kAttackMarch,
+                       .ownerFlag = deploy.haveOwner == 1,
+                       .soldiers = deploy.soldiers,
+                       .ept = deploy.haveOwner >= 2 ? deploy.haveOwner - 1 : -1,
+                       .generals = deploy.generals,
+                       .waitIndex = deploy.kind == kRallyMarch ? deploy.waitIndex : -1,
+                       .team = deploy.kind == kJoinRallyMarch ? deploy.team : "",
+                       .heroId = deploy.heroId,
+                       .itemId = deploy.itemId,
+                       .stamina = stamina});
+}
+
+void attackChristmas(int index) {
+    const WorldCityInfo* tile = world().getWorldCityInfo(index);
+    if (!tile) return;
+    MarchOrder order{.targetIndex = index, .method = kFestiveMarch};
+    if (tile->type == kMonsterTile) order.stamina = world().getMonsterUsePower(index);
+    if (tile->type == kMonsterTile && order.stamina == 0) order.stamina = data().worldConfig.monsterEnergyCost;
+    if (payAndSend(order) && order.stamina > 0 && WorldMap::shown()) WorldMap::shown()->onExperienceAni(order.stamina);
+}
+
+void sendScout(int index, int food) {
+    auto* request = new WorldMarchCommand({.targetIndex = index, .method = kScoutMarch, .food = food, .breaksShield = true});
+    request->orElse([index] {  // the target may be gone
+        if (WorldMap* map = WorldMap::shown()) map->updateDynamicMap(WorldController::getPointByIndex(index));
+    });
+    request->sendAndRelease();
+}
+
+void afterMarchSpeedUp(const std::string& uuid, const std::string& itemUuid) {
+    (new WorldMarchSpeedUpCommand(uuid, itemUuid))->sendAndRelease();
+}
+
+void afterMarchCancel(const std::string& uuid, const std::string& itemUuid) {
+    auto* request = new WorldMarchCancelCommand(uuid, itemUuid);
+    if (const MarchInfo* march = world().getMarchInfo(uuid); march && march->state == kMarchStaying)
+        request->then([index = march->targetIndex](const Dictionary&) { enemyInfo().removeEnemiesAt(index); });
+    request->sendAndRelease();
+}
+
+void addFavorite(const std::string& name, int index, int type, bool fromTile) {
+    const WorldCityInfo* tile = fromTile ? world().getWorldCityInfo(index) : nullptr;
+    const int resource = !tile                              ? -1
+                         : tile->type == kResourceTile      ? tile->resource.type
+                         : tile->type == kTerritoryMineTile ? tile->territoryMine.resource
+                                                            : -1;
+    (new WorldAddFavoriteCommand(name, index, type, tile ? tile->serverId : world().getCurrentServerId(), tile ? tile->type : -1, resource))
+        ->sendAndRelease();
+}
+
+const ScoutMarks::Mark* freshScoutMark(const WorldCityInfo& tile) {
+    for (const std::string& key : {fmt::format("_31{}", tile.objectIndex()), tile.ownerName})
+        if (auto found = scoutMarks().find(key); found != scoutMarks().end())
+            if (worldNow() / 1000 - found->second.time < world().switches.scoutMarkMinutes * 60) return &found->second;
+    return nullptr;
+}

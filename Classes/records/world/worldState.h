@@ -1,0 +1,26 @@
+#pragma once
+// What other features tell the world map. Gone at logout.
+#include "records/GlobalData.h"
+
+// What the tutorial and the help pages want of the map. It is read as tiles come and are drawn.
+struct WorldLesson {
+    bool fieldMonster = false;  // a horde that no server knows stands near the city, and every tap means it
+    bool firstEntry = false;    // likewise a camp of drifters
+    std::string step;
+    bool findsMonster = false, findsResource = false;  // asks the server for one, once
+    bool huntsMonster = false;                         // goes to the next horde to beat, once
+    int gathersResource = -1;                          // goes to a field of this resource, once
+    std::vector<int> targets;                          // tiles that the map has chosen for the arrow
+    bool holdsData = false;                            // an answer would wipe the scripted tiles, so nothing is asked
+};
+inline WorldLesson& worldLesson() { return GlobalData::state<WorldLesson>(); }
+
+// The last scout report of each target: of a lord by his name, of a virtual player by "_31" and its tile's index.
+struct ScoutMarks {
+    struct Mark {
+        std::string mailUid;
+        double time = 0;  // the server's seconds
+    };
+    std::map<std::string, Mark> marks;
+};
+inline std::map<std::string, ScoutMarks::Mark>& scoutMarks() { return GlobalData::state<ScoutMarks>().marks; }

@@ -1,0 +1,44 @@
+#pragma once
+// What the map does for the tutorial and the help pages, which say what they want in `worldLesson()`.
+#include "engine/scene/node.h"
+#include "records/marches/WorldCityInfo.h"
+#include <set>
+
+class WorldMapView;
+
+class MapGuide {
+public:
+    explicit MapGuide(WorldMapView& view) : m_view(view) {}
+
+    // "wood", "food": the field that was chosen, which the camera then holds; "monster": opens the lesson's horde, and is null;
+    // "attack": the button of an open field.
+    Node* getNodeByType(const std::string& key);
+    void addPopDialog(int index);
+    void gotoExplorePoint(int number);
+
+    int scriptedMonsterIndex() const { return m_monster; }  // 0: none
+    int getFakeCampIndex() const { return m_camp; }
+    void gotoFakeCamp();
+    void movetoFakeMonster();
+    void attackFakeMonster();
+    Node* findFakeMonster();
+
+    // The map's own calls.
+    void chooseTargets(const std::set<int>& told, Vec2 centre);  // after each answer
+    void onBattleShown();
+    void releaseAfterLesson();  // each frame
+
+private:
+    int freeTileBeyond(float squaredDistance, int side) const;
+    void placeScriptedTiles();
+    void gotoCollectTask(const std::set<int>& told);
+    void huntMonster(const std::set<int>& told);
+    void openFakeMonster(const char* thenTell);
+
+    WorldMapView& m_view;
+    int m_monster = 0, m_camp = 0;
+    bool m_holds = false;
+};
+
+void gotoWorldZombiePoint();  // the server's answer moves the map
+void gotoWorldResourcePoint();

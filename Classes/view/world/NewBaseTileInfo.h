@@ -1,0 +1,90 @@
+#pragma once
+// The ring of buttons around a tile that was tapped, with the tile's coordinates and its star. A kind of tile says which buttons it has:
+//     void refreshView() override { setButtons({{3, kAttackButton, [this] { attack(); }}}); }
+// It keeps a copy of its tile, which each answer of the server renews; when the object is gone, it closes.
+#include "records/marches/WorldCityInfo.h"
+#include "view/kit/kit.h"
+
+struct TileButtonLook {
+    int state;         // names its picture
+    const char* text;  // key
+    const char* name;  // for stories: `tap attack`
+};
+// clang-format off
+constexpr TileButtonLook kTeleportButton{0, "108719", "relocate"},    kOccupyButton{1, "108720", "occupy"},
+                         kProfileButton{2, "108721", "profile"},      kScoutButton{3, "108722", "scout"},
+                         kAttackButton{4, "108723", "attack"},        kTroopsButton{5, "108724", "troops"},
+                         kRecallButton{6, "108725", "recall"},        kEnterButton{8, "108727", "enter"},
+                         kReinforceButton{9, "108728", "reinforce"},  kInfoButton{11, "108730", "info"};
+// clang-format on
+
+struct TileButton {
+    int position;  // 1 to 6; from left to right they stand 2 5 1 4 3, and 6 below
+    TileButtonLook look;
+    std::function<void()> act;  // the popup closes afterwards, unless this calls `stayOpen`
+    bool gray = false;          // it still answers
+};
+
+class NewBaseTileInfo : public CCAniNode, public LayoutView {
+public:
+    // Makes one and shows it on the map.
+    template <class Popup> static void open(const WorldCityInfo& tile) {
+        Popup* popup = autoreleased(new Popup());
+        popup->m_tile = tile;
+        if (popup->init()) popup->addToParent();
+    }
+    bool init() override;
+
+    virtual void closeThis();
+    bool isFading() const { return m_isClosing; }
+    Node* getButton(int position) const { return m_orbs[position - 1].button; }
+    Rect room() const;  // that its plate and buttons take, around its position
+
+protected:
+    virtual void refreshView() = 0;
+    virtual std::string favoriteName() const { return lang(m_tile.terrainName); }
+
+    void setButtons(const std::vector<TileButton>& buttons);
+    static std::vector<TileButton> linedUp(std::vector<TileButton> buttons);  // gives them positions by their number
+    void stayOpen() { m_staysOpen = true; }
+    void refuse(const std::string& text);  // a hint; the popup stays
+    void setTitle(const std::string& text, const std::string& icon = "");
+    void addNameNode();  // the owner's
+    void askDetail(std::function<void(const Dictionary&)> answered);
+    // With the uid of whoever holds the tile. While `known` is empty it is asked for, and the popup waits with a spinner.
+    void withOwnerUid(const std::string& known, std::function<void(const std::string& uid)> act);
+
+    // What several kinds of tile offer.
+    TileButton scoutButton(int position, bool isShielded = false);
+    TileButton recallButton(int position);
+    TileButton troopsButton(int position, TileButtonLook look = kTroopsButton);
+    void noteWantToFight() const;
+
+    WorldCityInfo m_tile;
+    CCSafeObject<Node> m_addNode, m_infoNode, m_nameNode, m_pointLineSp9;
+    CCSafeObject<Scale9Sprite> m_infoBG;
+    CCSafeObject<CCLabelVQ> m_nameAndAlliance, m_tilePoint, m_gotoLb;
+    Observers m_observers{this};
+
+private:
+    struct Orb {
+        Node *node = nullptr, *icon = nullptr, *button = nullptr;
+        CCLabelVQ* name = nullptr;
+        std::function<void()> act;
+    };
+    void bindLayout(const Layout& layout) override;
+    void addToParent();
+    void onMapRefresh();
+    void showFavorite();
+    void keyPressedBtnFavorite();
+    void onClickButton(Ref* sender);
+
+    std::array<Orb, 6> m_orbs;
+    CCSafeObject<Node> m_iconNode, m_resourceNode;
+    CCSafeObject<Sprite> m_faveIcon;
+    CCSafeObject<CCLabelVQ> m_title;
+    Node* m_tapped = nullptr;
+    bool m_isClosing = false, m_staysOpen = false;
+};
+
+void reportMapScreen(const std::string& name);

@@ -1,0 +1,135 @@
+// What covers the screen when the city has fallen, or seems to have.
+#include "controller/core/SceneController.h"
+#include "controller/items/ToolController.h"
+#include "scene/cropscene/featureHooks.h"
+#include "scene/world/mapKit.h"
+#include "view/hud/hudHooks.h"
+#include "world.h"
+
+namespace {
+constexpr int kCrashLevel = 4;  // with the dialogs, and behind those that open later
+constexpr const char *kCrashName = "cityCrash", *kCrashFailure = "Network error , please try again!";
+
+// These are no windows of the stack: neither the back key nor a change of scene closes them.
+class CrashCover : public CCAniNode, public LayoutView {
+public:
+    template <class View> static void show() {
+        Node* level = SceneController::getInstance()->getLevelNode(kCrashLevel);
+        if (!level || level->findByName(kCrashName)) return;
+        PopupViewController::getInstance()->removeAllPopupView();
+        if (View* view = make<View>()) {
+            view->setName(kCrashName);
+            SceneController::getInstance()->getCurrentLayerByLevel(kCrashLevel)->addChild(view);
+        }
+    }
+
+protected:
+    bool cover(const char* layout, const char* textKey) {
+        if (!load(layout, {common(109)})) return false;
+        m_info->setString(lang(textKey));
+        CCCommonUtils::setButtonTitle(m_buttonRebuild, lang("108680"));
+        return true;
+    }
+
+    CCSafeObject<CCLabelVQ> m_info;
+    CCSafeObject<ControlButton> m_buttonRebuild;
+};
+
+class CityCrashView : public CrashCover {
+public:
+    bool init() override {
+        if (!cover("CityCrashView", isAtLaunchCentre() ? "171749" : "108679")) return false;
+        if (isAtLaunchCentre()) {
+            CCCommonUtils::setButtonTitle(m_buttonRebuild, lang("171782"));
+            m_buttonRebuild->setPositionX(440);
+            m_GreatLaunchCenterButton->setVisible(true);
+        }
+        setWaiting(false);
+        return true;
+    }
+
+private:
+    BIND_ALL(m_info, m_buttonRebuild, m_GreatLaunchCenterButton, onClickButtonRebuild, onGreatLaunchCenterClickButton);
+    static bool isAtLaunchCentre() {
+        return ::world().getSelfServerId() != -1 && ::world().isInSelfServer(::world().getGreatLaunchCenterServerId());
+    }
+    static const ToolInfo& ticket() { return ToolController::getInstance()->getToolInfoById(launchCentreTicket()); }
+    static int launchCentreTicket() { return 0; }
+
+    void setWaiting(bool waiting) {
+        m_buttonRebuild->setEnabled(!waiting && (!isAtLaunchCentre() || ticket().getCNT() > 0));
+        m_GreatLaunchCenterButton->setEnabled(!waiting);
+    }
+    void send(CommandBase* request) {
+        setWaiting(true);
+        request->silently()->then(this, [this] { runAction(RemoveSelf::create()); })->orElse(this, [this] {
+            setWaiting(false);
+            CCCommonUtils::flyText(kCrashFailure);
+        });
+        request->send();
+    }
+
+    void onClickButtonRebuild() {
+        if (isAtLaunchCentre() && ticket().getCNT() <= 0) return setWaiting(false);
+        const auto request = Request::make("world.user.rcr");
+        if (isAtLaunchCentre()) request->with("ticketUUid", ticket().uuid);
+        request->answered = onRebuilt;
+        send(request);
+    }
+    void onGreatLaunchCenterClickButton() { send(Request::make("form.unkindowm.kick.src")); }
+
+    static void onRebuilt(const Dictionary& params) {
+        const int index = data().cityPoint = params.getInt("point");
+        data().cityDefValue = params.getInt("cityDefValue");
+        data().lastCityDefTime = params.getDouble("lastCityDefTime");
+        data().gridType = 2;
+        if (isAtLaunchCentre()) ToolController::getInstance()->takeLocally(launchCentreTicket(), 1);
+        showOnWorldMap(index, ::world().getSelfServerId());
+        if (WorldMap* map = WorldMap::shown()) map->updateDynamicMap();
+        const worldGrid::Tile tile = worldGrid::tileOf(index);
+        CCCommonUtils::flyHint("", "", lang("108877", "1", fmt::format("X:{} Y:{}", tile.x, tile.y)), 1);
+    }
+
+    CCSafeObject<ControlButton> m_GreatLaunchCenterButton;
+};
+
+class FoolCityCrashView : public CrashCover {
+public:
+    bool init() override { return cover("FoolCityCrashView", "170320"); }
+
+private:
+    BIND_ALL(m_info, m_buttonRebuild, onClickButtonRebuild);
+    void onClickButtonRebuild() {
+        m_buttonRebuild->setEnabled(false);
+        runAction(RemoveSelf::create());
+        SceneController::getInstance()->rebuild();
+        hudHooks().setGuideStep("9990050");
+    }
+};
+
+class BuildingCrashView : public PopupBaseView {
+public:
+    static BuildingCrashView* create() { return make<BuildingCrashView>(); }
+    bool init() override {
+        if (!load("CityCrashView", {common(109)})) return false;
+        m_info->setString(lang("191005"));
+        CCCommonUtils::setButtonTitle(m_buttonRebuild, lang("191006"));
+        return true;
+    }
+
+private:
+    BIND_ALL(m_info, m_buttonRebuild, onClickButtonRebuild, onGreatLaunchCenterClickButton);
+    void onGreatLaunchCenterClickButton() {}  // the layout's second button stays hidden
+    void onClickButtonRebuild() {
+        closeSelf();
+        if (hudHooks().openHealth) hudHooks().openHealth();
+    }
+
+    CCSafeObject<CCLabelVQ> m_info;
+    CCSafeObject<ControlButton> m_buttonRebuild;
+};
+}
+
+void showCityCrash() { CrashCover::show<CityCrashView>(); }
+void showFoolCityCrash() { CrashCover::show<FoolCityCrashView>(); }
+PopupBaseView* openBuildingCrash() { return asDialog(BuildingCrashView::create()); }

@@ -1,0 +1,480 @@
+// The popups of land, cities, fields, ruins and the Capitol, and which type of tile opens which.
+#include "NewBaseTileInfo.h"
+#include "commands/marches/PlaceCommands.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/city/cityShorthands.h"
+#include "controller/items/ToolController.h"
+#include "controller/platform/ECServiceNative.h"
+#include "controller/world/marchActions.h"
+#include "records/city/FunBuildInfo.h"
+#include "records/core/ResourceInfo.h"
+#include "Ext/GUI/TipsView.h"
+#include "Ext/GUI/YesNoDialog.h"
+#include "view/store/store.h"
+#include "Ext/utils/written.h"
+#include "troopCards.h"
+#include "scene/world/MapTaps.h"
+#include "scene/world/mapKit.h"
+#include "world.h"
+
+constexpr int kRadarBuilding = 417000, kDepotBuilding = 404000, kKingdomMoveItem = 200009;
+
+static const FunBuildInfo* highestBuilding(int type) { return buildings().getFunbuildById(buildings().getMaxLvBuildByType(type)); }
+static int radarLevel() { return highestBuilding(kRadarBuilding) ? highestBuilding(kRadarBuilding)->level : 0; }
+static bool isAtHome(const WorldCityInfo& tile) { return ::world().isInSelfServer(tile.serverId); }
+
+// --- empty land
+
+static double kingdomMoveEnd() { return data().playerInfo->regTime + data().teleportLimitTime * 3600.; }
+
+// What the Depot doesn't hold stays behind.
+static bool isMoveResForbidden() {
+    const FunBuildInfo* depot = highestBuilding(kDepotBuilding);
+    if (!depot) return true;
+    const ResourceInfo& stock = data().resourceInfo;
+    const int level = buildings().getMainCityLv();
+    return stock.wood >= depot->para1 && stock.food >= depot->para4 &&
+           (level < buildings().getStoneOpenLv() || stock.stone >= depot->para2) &&
+           (level < buildings().getIronOpenLv() || stock.iron >= depot->para3);
+}
+
+static void askPastDepot(std::function<void()> go) {
+    if (data().transResForbiddenSwith && isMoveResForbidden()) confirm(lang("700000"), std::move(go));
+    else go();
+}
+
+namespace {
+class TransKingdomAlertPopUpView : public PopupBaseView {
+public:
+    static TransKingdomAlertPopUpView* create(int mode) { return make<TransKingdomAlertPopUpView>(mode); }
+    using PopupBaseView::init;
+    bool init(int mode) {
+        if (!load("crossserveralert")) return false;
+        m_mode = mode;
+        m_hintText->setString(lang(mode == 1 ? "170330" : "170332"));
+        if (mode == 1 && data().playerInfo->gmFlag != 1)
+            m_left.start([this](int seconds) { m_leftTime->setString(seconds > 0 ? lang("170331", CC_SECTOA(seconds)) : ""); },
+                         data().changeTime(kingdomMoveEnd()));
+        return true;
+    }
+
+private:
+    BIND_ALL(m_hintText, m_leftTime, onClickOKBtn, onClickCancelBtn);
+    void onClickCancelBtn() { closeSelf(); }
+    void onClickOKBtn() {
+        const int mode = m_mode;
+        closeSelf();
+        if (mode == 1) return void(openKingdomMoveQuestion(2));
+        const ToolInfo& item = ToolController::getInstance()->getToolInfoById(kKingdomMoveItem);
+        if (item.getCNT() <= 0) return;
+        askPastDepot(holding(std::pair(item.uuid, ::world().getCurrentServerId()), [](const auto& move) {
+            (new WorldCrossCityMoveCommand(0, move.first, move.second, WorldCrossCityMoveCommand::kForGood))->sendAndRelease();
+        }));
+    }
+
+    CCSafeObject<CCLabelVQ> m_hintText, m_leftTime;
+    Countdown m_left{this};
+    int m_mode = 1;
+};
+
+class BlankTile : public NewBaseTileInfo {
+    void refreshView() override {
+        setTitle(lang(m_tile.terrainName));
+        reportMapScreen("Field");
+        if (isAtHome(m_tile)) return setButtons({{3, kOccupyButton, [this] { onClickOccupy(); }, !canOccupy()}});
+        const bool isYoung = data().getTimeStamp() < kingdomMoveEnd() && buildings().getMainCityLv() < data().newTransKingdomLevel &&
+                             ToolController::getInstance()->isItemEnough(kKingdomMoveItem, 1) && !::world().isInGreatLaunchCenter();
+        if (isYoung) setButtons({{3, {30, "170328", "settle"}, [this] { onClickTransKingdom(); }}});
+        else if (::world().canBattle_kill()) setButtons({{3, kInfoButton, [] { CCCommonUtils::showSingleFAQ("45214"); }}});
+    }
+    bool canOccupy() const { return m_tile.terrainType == worldGrid::Terrain::space; }
+    void onClickOccupy() {
+        if (!canOccupy()) return refuse(lang("108733"));
+        noteWantToFight();
+        ::world().openMarchDeploy({.targetIndex = m_tile.index});
+        reportMapScreen("Field_Occupy");
+    }
+    void onClickTransKingdom() {
+        if (!data().isCityMoved) return stayOpen(), tell("79000000");
+        openKingdomMoveQuestion(1);
+    }
+};
+
+// --- cities and camps
+
+class PlayerTile : public NewBaseTileInfo {
+public:
+    bool init() override {
+        if (!NewBaseTileInfo::init()) return false;
+        requestDetail();
+        return true;
+    }
+
+private:
+    struct Assault {
+        int index;
+        float slowDown;
+        bool tooStrong;
+    };
+    std::string favoriteName() const override { return nameWithTag(m_tile.ownerName, m_tile.allianceTag); }
+    PlayerTileInfo owner() const { return findPlayerTile(m_tile.ownerName) ? *findPlayerTile(m_tile.ownerName) : PlayerTileInfo(); }
+    bool isCamp() const { return m_tile.type == kCampTile; }
+    bool isInProtect() const { return !isCamp() && owner().protectEnd - worldNow() >= 1000; }
+
+    void requestDetail() {
+        askDetail([this](const Dictionary& detail) {
+            m_ownerUid = detail.getString("uid");
+            m_assault.tooStrong = detail.getBool("targetTooStrong");
+            m_assault.slowDown = detail.getBool("slowDown") ? float(detail.getDouble("slowDownEffect") / 100) : 0;
+            data().armyLoadMultiple = float(detail.getDouble("armyloadMultiple"));
+        });
+    }
+
+    void refreshView() override {
+        constexpr const char* screens[2][3] = {{"PCity", "AllyPCity", "OthPCity"}, {"PTroop", "AllyPTroop", "OthPTroop"}};
+        const MarchOwner relation = owner().relation;
+        setTitle(relation == kOwnMarch ? lang("108678") : favoriteName());
+        if (isCamp()) setTitle(favoriteName());
+        if (!isAtHome(m_tile)) return setButtons({});
+        reportMapScreen(screens[isCamp()][relation]);
+        setButtons(isCamp()                   ? campButtons(relation)
+                   : relation == kOwnMarch    ? ownButtons()
+                   : relation == kAlliedMarch ? allyButtons()
+                                              : enemyButtons());
+    }
+
+    std::vector<TileButton> campButtons(MarchOwner relation) {
+        if (relation == kOwnMarch) return {troopsButton(2), recallButton(3)};
+        std::vector<TileButton> buttons;
+        if (relation == kForeignMarch) buttons.push_back({3, kAttackButton, [this] { attack(); }});
+        if (relation == kForeignMarch && radarLevel() > 1) buttons.push_back(scoutButton(1));
+        return buttons;
+    }
+
+    std::vector<TileButton> ownButtons() {
+        return {{1, {20, "102282", "buffs"}, [] { reportMapScreen("PCity_Citybuff"), openItemStatusList(); }},
+                {3, kEnterButton, [] { reportMapScreen("PCity_Enter"), WorldMap::shown()->leaveWorld(); }}};
+    }
+
+    std::vector<TileButton> allyButtons() {
+        std::vector<TileButton> buttons;
+        if (::world().ownMarchStayingAt(m_tile.objectIndex())) buttons.push_back(troopsButton(0, {9, "108741", "troops"}));
+        else buttons.push_back({0, kReinforceButton, [this] { reinforce(); }});
+        buttons = linedUp(buttons);
+        if (const int item = isInProtect() ? 0 : ToolController::getInstance()->getHaveItemByTypeId(36))
+            buttons.push_back({6, {33, "101400", "shield"}, [this, item] { useOnOwner(item); }});
+        return buttons;
+    }
+
+    std::vector<TileButton> enemyButtons() {
+        std::vector<TileButton> buttons{{3, kAttackButton, [this] { attack(); }}};
+        if (radarLevel() > 0) buttons.push_back(scoutButton(4, isInProtect()));
+        return buttons;
+    }
+
+    void reinforce() {
+        reportMapScreen("AllyPCity_Reinfrcmnt");
+        ::world().openMarchDeploy(
+            {.targetIndex = m_tile.objectIndex(), .haveOwner = 1, .method = kReinforceMarch, .targetType = kCityTile});
+    }
+
+    void useOnOwner(int item) {
+        if (isInProtect()) return toast("108623");
+        withOwnerUid(m_ownerUid, [item](const std::string& uid) { ToolController::getInstance()->useTool(item, 1, true, false, "", uid); });
+    }
+
+    void attack() {
+        reportMapScreen("OthPCity_Attack");
+        if (m_tile.cross == 1) return refuse(lang("79000011"));
+        if (isInProtect()) return toast("108623");
+        noteWantToFight();
+        m_assault.index = m_tile.objectIndex();
+        const std::function<void()> go = holding(m_assault, [](const Assault& assault) {
+            auto setUp = [assault] {
+                ::world().openMarchDeploy({.targetIndex = assault.index, .haveOwner = 1, .timeFactor = assault.slowDown});
+            };
+            if (assault.tooStrong)
+                YesNoDialog::open({.text = lang("105152"), .ok = lang("105153"), .hasCancel = true, .yes = CallFunc::create(setUp)});
+            else setUp();
+        });
+        const bool isShielded = data().playerInfo->protectEndTime > worldNow();
+        if (!isShielded && !isCamp() && owner().resourceProtectEnd - worldNow() >= 1000) confirm(lang("103764"), go);
+        else askPastOwnShield(go);
+    }
+
+    std::string m_ownerUid;
+    Assault m_assault{};
+};
+
+class VirtualPlayerTile : public NewBaseTileInfo {
+public:
+    bool init() override {
+        if (!NewBaseTileInfo::init()) return false;
+        askDetail([this](const Dictionary&) { refreshView(); });
+        return true;
+    }
+
+private:
+    std::string favoriteName() const override { return nameWithTag(virtualName(m_tile.virtualPlayer), m_tile.virtualPlayer.allianceTag); }
+    void refreshView() override {
+        setTitle(favoriteName());
+        std::vector<TileButton> buttons{{3, kAttackButton, [this] { attack(); }}};
+        if (radarLevel() >= 2) buttons.push_back(scoutButton(2, data().vplayerProtect));
+        setButtons(isAtHome(m_tile) ? buttons : std::vector<TileButton>());
+    }
+    void attack() {
+        if (m_tile.cross == 1) return refuse(lang("79000011"));
+        if (data().vplayerProtect) return toast("108623");
+        noteWantToFight();
+        askPastOwnShield(
+            holding(m_tile.objectIndex(), [](int index) { ::world().openMarchDeploy({.targetIndex = index, .haveOwner = 1}); }));
+    }
+};
+
+// --- fields
+
+struct FieldKind {
+    const char *name, *works, *sound, *screen;  // keys of the resource and of what yields it; for the statistics
+};
+// clang-format off
+constexpr FieldKind fieldKinds[] = {
+    {"108576", "102011", "city_wood",    "RsrcOilwell"},
+    {"108577", "102010", "city_mithril", "RsrcAlloymine"},
+    {"108578", "102012", "city_iron",    "RsrcSteelmill"},
+    {"108579", "102013", "city_farm",    "RsrcFarm"},
+    {"108580", "108580", "city_iron",    ""},
+    {"108581", "108581", "city_iron",    "RsrcDmdmine"},
+};
+// clang-format on
+const FieldKind* fieldKindOf(const WorldCityInfo& field) {
+    return field.resource.type >= 0 && field.resource.type < int(std::size(fieldKinds)) ? &fieldKinds[field.resource.type] : nullptr;
+}
+
+class ResourceTile : public NewBaseTileInfo {
+public:
+    bool init() override {
+        if (!NewBaseTileInfo::init()) return false;
+        m_gatherer = m_tile.ownerName;
+        requestDetail();
+        scheduleUpdate();
+        return true;
+    }
+
+private:
+    std::string favoriteName() const override {
+        return (fieldKindOf(m_tile) ? lang(fieldKindOf(m_tile)->name) + " " : "") + written::level(m_tile.resource.level);
+    }
+    bool isOwn() const { return !m_tile.ownerName.empty() && m_tile.ownerName == data().playerInfo->name; }
+    void report(const char* what) const {
+        if (const FieldKind* kind = fieldKindOf(m_tile); kind && *kind->screen) reportMapScreen(fmt::format("{}_{}", kind->screen, what));
+    }
+
+    void requestDetail() {
+        m_askedAt = worldNow();
+        askDetail([this](const Dictionary& detail) { onDetailCallback(detail); });
+    }
+
+    void onDetailCallback(const Dictionary& detail) {
+        m_gathererUid = detail.getString("uid");
+        m_gathering = {};
+        if (detail.has("q")) m_gathering.updateStay(detail);
+        if (m_gathererUid.empty()) forgetGatherer();
+        if (detail.has("tq") && (m_total = detail.getInt("tq")) == 0) {
+            WorldMap::shown()->updateDynamicMap();
+            return closeThis();
+        }
+        data().armyLoadMultiple = float(detail.getInt("armyloadMultiple"));
+        data().territoryPositiveEffect = detail.has("territory_positive_effect");
+        m_rawSpeed = float(detail.getDouble("spdraw"));
+        refreshView();
+    }
+
+    // Only a march that stays there is wrong then; one that is on its way is not.
+    void forgetGatherer() {
+        if (m_tile.ownerName.empty()) return;
+        std::erase_if(::world().marches, [this](auto& entry) {
+            return entry.second.state == kMarchStaying && entry.second.targetIndex == m_tile.index && !entry.second.isOwn();
+        });
+        m_tile.ownerName.clear();
+        WorldMap::shown()->updateDynamicMap(m_tile.point, 0);
+    }
+
+    void update(float) override {
+        if (isFading() || m_total == 0) return;
+        const double most = std::min(m_gathering.load, m_total), gathered = m_tile.ownerName.empty() ? 0 : gatheredBy(m_gathering);
+        setTitle(written::count(m_total - (long long)std::min(gathered, most)), CCCommonUtils::getResourceIconByType(m_tile.resource.type));
+        if (!m_tile.ownerName.empty() && gathered >= most && worldNow() - m_askedAt >= 1000) requestDetail();
+    }
+
+    void refreshView() override {
+        if (const std::string before = std::exchange(m_gatherer, m_tile.ownerName); before != m_gatherer) {
+            if (before == data().playerInfo->name && m_gatherer.empty()) return closeThis();
+            requestDetail();
+        }
+        setTitle("", CCCommonUtils::getResourceIconByType(m_tile.resource.type));
+        update(0);
+        addNameNode();
+        const PlayerTileInfo* gatherer = findPlayerTile(m_tile.ownerName);
+        auto info = [this](int position) { return TileButton{position, kInfoButton, [this] { explain(); }}; };
+        if (!isAtHome(m_tile)) setButtons({info(1)});
+        else if (!gatherer) setButtons({{3, kOccupyButton, [this] { sendTroops(); }}, info(2)});
+        else if (isOwn()) setButtons({recallButton(3), info(2)});
+        else if (gatherer->relation == kAlliedMarch) setButtons({info(3)});
+        else setButtons({{3, kAttackButton, [this] { sendTroops(); }}, scoutButton(5), info(4)});
+    }
+
+    void sendTroops() {
+        const bool isHeld = !m_tile.ownerName.empty();
+        const auto& field = m_tile.resource;
+        if (field.allianceValue * 1000 > worldNow() && !isOwnAlliance(field.alliance)) return toast(isHeld ? "108623" : "115482");
+        if (CCCommonUtils::isKuaFuWangZhan() && field.level == 100) return refuse(lang("79000292"));
+        noteWantToFight();
+        const std::function<void()> go =
+            holding(m_tile.index, [](int index) { ::world().openMarchDeploy({.targetIndex = index, .haveOwner = 1}); });
+        isHeld ? askPastOwnShield(go) : go();
+        if (!isHeld) report("Occupy");
+        tellLesson("WR_attack");
+    }
+
+    void explain() {
+        report("Instrctn");
+        const int type = m_tile.resource.type;
+        if (const MarchInfo* march = isOwn() ? ::world().ownMarchStayingAt(m_tile.index) : nullptr)
+            openFieldDetails(m_tile, march->uuid, m_total ? m_total : m_tile.resource.amount, m_rawSpeed);
+        else if (const FieldKind* kind = fieldKindOf(m_tile))
+            openDialog(TipsNewView::create(lang("108764", lang(kind->works)), lang(type == Reward::kGold ? "108631" : "108629")));
+        else openDialog(TipsView::create(lang(type == 6 ? "108784" : "108785")));
+    }
+
+    std::string m_gatherer, m_gathererUid;
+    MarchInfo m_gathering;  // its figures alone
+    int m_total = 0;        // 0 until the server has told
+    float m_rawSpeed = 0;
+    double m_askedAt = 0;
+};
+
+// --- ruins
+
+class MonsterTile : public NewBaseTileInfo {
+    std::string favoriteName() const override { return lang("108655"); }
+    void refreshView() override {
+        setTitle(favoriteName());
+        const TileButton info{isAtHome(m_tile) ? 2 : 1, kInfoButton, [] {
+                                  reportMapScreen("Ruin_Instrctn");
+                                  openDialog(TipsNewView::create(lang("108765"), lang("108656")));
+                              }};
+        const TileButton explore{3, {12, "108731", "explore"}, [this] {
+                                     reportMapScreen("Ruin_Explore");
+                                     openRuinDurations(m_tile);
+                                 }};
+        isAtHome(m_tile) ? setButtons({info, explore}) : setButtons({info});
+    }
+};
+
+// --- the Capitol and its guns
+
+class ThroneTile : public NewBaseTileInfo {
+    bool isThrone() const { return m_tile.type == kThroneTile; }
+    std::string favoriteName() const override {
+        return lang(!isThrone() ? "world_gun" : ::world().isInGreatLaunchCenter() ? "171880" : "110140");
+    }
+    void refreshView() override {
+        const WorldCityInfo::Hold& hold = isThrone() ? m_tile.throne : m_tile.trebuchet;
+        const int index = m_tile.objectIndex();
+        const bool isHeld = !m_tile.ownerName.empty(),
+                   isOurs = isHeld && (isThrone() ? ::world().isSelfThrone(m_tile) : ::world().isSelfTrebuchet(m_tile));
+        const MarchInfo* own = ::world().ownMarchStayingAt(index);
+        setTitle(isHeld ? nameWithTag(m_tile.ownerName, m_tile.allianceTag) : lang("world_holder_none"));
+        auto march = [index, type = m_tile.type](int method) {
+            return [=] {
+                askPastOwnShield(
+                    [=] { ::world().openMarchDeploy({.targetIndex = index, .haveOwner = 1, .method = method, .targetType = type}); });
+            };
+        };
+        std::vector<TileButton> buttons;
+        if (isOurs || !isHeld)
+            buttons.push_back({0, kTroopsButton, [index, uuid = own ? own->uuid : ""] { openOccupiedTroops(uuid, index); }});
+        if (isAtHome(m_tile) && hold.times.stateAt(worldNow()) == kAtWar) {
+            noteWantToFight();
+            if (own) buttons.push_back(recallButton(0));
+            else if (isOurs) buttons.push_back({0, kReinforceButton, march(kReinforceMarch)});
+            else if (!isHeld) buttons.push_back({0, kOccupyButton, march(-1)});
+            else buttons.insert(buttons.end(), {scoutButton(0), {0, kAttackButton, march(-1)}});
+        }
+        setButtons(linedUp(buttons));
+    }
+};
+}
+
+PopupBaseView* openKingdomMoveQuestion(int mode) { return asDialog(TransKingdomAlertPopUpView::create(mode)); }
+
+// --- which opens which
+
+static void openAfterFlash(const WorldCityInfo& tile, std::function<void()> opening) {
+    WorldMapView::instance()->taps().flashThen(tile, std::move(opening));
+}
+
+static void openFieldPopup(const WorldCityInfo& field) {
+    const int type = field.resource.type;
+    const FieldKind* kind = fieldKindOf(field);
+    if (kind) playSound(kind->sound);
+    if (kind && *kind->screen) reportMapScreen(kind->screen);
+    const int needed = type == Reward::kIron ? buildings().getIronOpenLv() : type == Reward::kStone ? buildings().getStoneOpenLv() : 0;
+    if (buildings().getMainCityLv() < needed)
+        return CCCommonUtils::flyHint("", "", lang("108666", needed, lang(type == Reward::kIron ? "108641" : "108640")));
+    NewBaseTileInfo::open<ResourceTile>(field);
+}
+
+static void openRuinPopup(const WorldCityInfo& ruin) {
+    const int index = ruin.objectIndex();
+    if (isAtHome(ruin) && ::world().ownMarchStayingAt(index)) openAfterFlash(ruin, [index] { openRuinSearch(index); });
+    else if (isAtHome(ruin) && ::world().isHasMonsterAttackMarch()) tell("108668");
+    else NewBaseTileInfo::open<MonsterTile>(ruin);
+    tellLesson("WL_relic");
+    reportMapScreen("Ruin");
+}
+
+static void openHordePopup(const WorldCityInfo& horde) {
+    if (horde.monster.hp == 0) return;
+    openAfterFlash(horde, [horde] { horde.type == kBossTile ? openActBoss(horde) : openWildMonster(horde); });
+    if (horde.type == kBossTile) return;
+    if (isAtHome(horde) && !worldLesson().fieldMonster) WorldMap::shown()->updateDynamicMap(horde.point, 2);
+    reportMapScreen("Zombieherd");
+}
+
+static void openThronePopup(const WorldCityInfo& throne) {
+    if (throne.throne.times.stateAt(worldNow()) > kAnnounced) NewBaseTileInfo::open<ThroneTile>(throne);
+    else if (!::world().isInGreatLaunchCenter()) openWarNotice(throne.throne.times);
+}
+
+static void openGunPopup(const WorldCityInfo& gun) {
+    if (gun.trebuchet.times.stateAt(worldNow()) == kNotOpened) toast("110020");
+    else NewBaseTileInfo::open<ThroneTile>(gun);
+}
+
+static std::vector<TilePopupRow>& tilePopupRows() {
+    // clang-format off
+    static std::vector<TilePopupRow> rows = {
+        {kEmptyTile,         "world_space",   NewBaseTileInfo::open<BlankTile>},
+        {kCityTile,          "city_castle",   NewBaseTileInfo::open<PlayerTile>},
+        {kCampTile,          "world_space",   NewBaseTileInfo::open<PlayerTile>},
+        {kResourceTile,      nullptr,         openFieldPopup},
+        {kRuinTile,          "city_castle",   openRuinPopup},
+        {kMonsterTile,       "world_monster", openHordePopup},
+        {kThroneTile,        "city_castle",   openThronePopup},
+        {kTrebuchetTile,     "city_military", openGunPopup},
+        {kBossTile,          "world_monster", openHordePopup},
+        {kVirtualPlayerTile, "city_castle",   NewBaseTileInfo::open<VirtualPlayerTile>},
+    };
+    // clang-format on
+    return rows;
+}
+
+void addTilePopups(std::span<const TilePopupRow> rows) { tilePopupRows().insert(tilePopupRows().end(), rows.begin(), rows.end()); }
+
+void openTilePopup(const WorldCityInfo& tile) {
+    const auto row = std::ranges::find(tilePopupRows(), tile.type, &TilePopupRow::type);
+    if (row == tilePopupRows().end() || !WorldMap::shown()) return;
+    if (row->sound) playSound(row->sound);
+    row->open(tile);
+}

@@ -1,0 +1,59 @@
+// The map's windows with sample data, and what nothing on the map shows by itself.
+#include "controller/Features.h"
+#include "controller/marches/EnemyInfoController.h"
+#include "scene/world/BlackCloud.h"
+#include "scene/world/mapKit.h"
+#include "world.h"
+
+static WorldCityInfo sampleTile(WorldCityType type, const char* monster = "") {
+    WorldCityInfo tile;
+    tile.setInfo(worldGrid::indexOf({512, 384}), world().getSelfServerId());
+    tile.type = type;
+    tile.windowEnd = worldNow() + 150 * 60000;
+    tile.monster = {monster, 1000, 250};
+    return tile;
+}
+
+static PopupBaseView* openSampleClouds(bool drifting) {
+    PopupBaseView* view = PopupBaseView::create();
+    if (!view->init()) return nullptr;
+    view->setContentSize(window());
+    view->setModelLayerTouchCallback([view](Touch*) { view->closeSelf(); });
+    placeOn(view, CCLoadSprite::createSprite("levelMap.png"), windowCentre());
+    if (drifting) {
+        Node* map = placeOn(view, Node::create(), windowCentre());
+        CloudLayer* clouds = placeOn(placeOn(map, Node::create(), {}), CloudLayer::create(), {});
+        CCLoadSprite::autoDoResourceByDozizedoIndex(28, view);
+        for (int i = 0; i < 5; ++i)
+            clouds->addCloud(CCLoadSprite::createSprite("gary_cloud_4.png"), Vec2(0.2f, 0.2f) * i, {i * 70.f - 200, i % 2 * 200.f - 100});
+        map->runAction(forever(Sequence::create(MoveBy::create(2, {-120, 0}), MoveBy::create(2, {120, 0}))));
+    } else if (BlackCloud* fog = BlackCloud::create("sampleFog", 0, 128)) {
+        placeOn(view, fog, {})->openFog(windowCentre(), 3);
+    }
+    return asDialog(view);
+}
+
+Node* findWorldPlace(const std::string& name) {
+    WorldMapView* view = WorldMapView::instance();
+    if (!view) return nullptr;
+    if (name.starts_with("march:")) return view->layers().figures->findByName(name);
+    int x = 0, y = 0;
+    if (sscanf(name.c_str(), "tile:%d,%d", &x, &y) != 2) return nullptr;
+    Node* place = view->layers().floor->findByName("place");
+    if (!place) (place = placeOn(view->layers().floor, Node::create(), {}))->setName("place");
+    place->setPosition(view->getViewPointByTilePoint(Vec2(x, y)));
+    return place;
+}
+
+constexpr WindowRow worldWindows[] = {
+    {"ActBossPopUp", [] { return openActBoss(sampleTile(kBossTile, "9429")); }},
+    {"BlackCloud", [] { return openSampleClouds(false); }},
+    {"BuildingCrashView", openBuildingCrash},
+    {"CloudLayer", [] { return openSampleClouds(true); }},
+    {"MonsterDetailView", [] { return openRuinDurations(sampleTile(kRuinTile)); }},
+    {"TransKingdomAlertPopUpView", [] { return openKingdomMoveQuestion(1); }},
+    {"WarNoticeInfoView", [] { return openWarNotice({.st = worldNow() + 2 * 86400000.}); }},
+    {"WildMonsterPopUp", [] { return openWildMonster(sampleTile(kMonsterTile, "9400")); }},
+};
+
+void registerWorldSamples() { features::add(worldWindows); }
