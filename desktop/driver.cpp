@@ -1,5 +1,6 @@
 #include "driver.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "billing.h"
 #include "commands/net/LogoutCommand.h"
 #include "controller/Features.h"
 #include "controller/core/SceneController.h"
@@ -70,6 +71,7 @@ const std::vector<Driver::Command>& Driver::commands() {
         {"close", "", &Driver::close, false, "all windows"},
         {"login", "", &Driver::login, false, "anew: the client forgets, the server doesn't"},
         {"server", "WORD [TEXT]", &Driver::server, false, "changes what the server knows, or lets another lord act: see below"},
+        {"billing", "buy|cancel|fail|hold|list", &Driver::billing, true, "how the next purchase ends (hold: paid, never reported); receipts"},
         {"shot", "FILE", &Driver::shot, false, "the screen as a PNG"},
         {"stats", "", &Driver::stats, false, "frame times, draw calls, nodes, live objects, memory"},
         {"background", "", &Driver::background, false, "the player turns to another app"},
@@ -337,6 +339,15 @@ std::string Driver::server(const Words& words, const std::string& text) {
     const std::string result = runServerWord(words, text);
     wait(0.05);  // for its pushes
     return result;
+}
+
+std::string Driver::billing(const Words&, const std::string& text) {
+    constexpr std::string_view answers[] = {"buy", "cancel", "fail", "hold"};
+    if (text == "list") return fmt::format("{}", fmt::join(unconsumedReceipts(), "\n"));
+    const auto answer = std::ranges::find(answers, text);
+    if (answer == std::end(answers)) fail("buy, cancel, fail, hold or list?");
+    setNextBillingAnswer(BillingAnswer(answer - answers));
+    return {};
 }
 
 std::string Driver::shot(const Words&, const std::string& text) {

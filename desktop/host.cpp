@@ -1,5 +1,6 @@
 #include "host.h"
 #include "Ext/serviceSettings.h"
+#include "billing.h"
 #include "engine/base/clock.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
@@ -81,6 +82,7 @@ Host::Host(const Options& options, Application& application) : m_options(options
 
     setServices(options.services);
     provideJavaPart();
+    provideBilling(options.region, !options.headless);
     provideJavaNetwork();
     provideWebPages();
 

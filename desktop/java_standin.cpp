@@ -48,7 +48,6 @@ void provideJavaPart() {
     answer(java::device::getOSVersion, std::string("13"));
     answer(java::device::getHandSetInfo, std::string("desktop"));
     answer(java::helper::getDeviceModel, std::string("desktop"));
-    answer(java::services::getPublishRegion, std::string("market_global"));
     answer(java::activity::getNetWorkType, 1);
     answer(java::activity::isExternalStoragePermissionAvailable, true);
     answer(java::activity::getDefaultBrightness, 1.);

@@ -17,6 +17,7 @@ static constexpr const char* usage = R"(usage: desktop [OPTION...]
   --home DIR           keeps settings, downloads and the server's players in DIR
   --sample LEVEL       a new player begins with a grown city of that level
   --verbose            also logs what goes well, and the calls to the phone
+  --region NAME        the store channel, whose test billing is played: market_global, amazon, onestore, nstore, cafebazaar, mycard...
   --data DIR           the game's data (usually beside the program)
 )";
 
@@ -30,7 +31,7 @@ int main(int count, char** words) {
         struct {
             const char* name;
             std::string* value;
-        } values[] = {{"--connect", &options.connect}, {"--data", &options.data}, {"--home", &options.home}, {"--listen", &options.listen}};
+        } values[] = {{"--connect", &options.connect}, {"--data", &options.data}, {"--home", &options.home}, {"--listen", &options.listen}, {"--region", &options.region}};
         auto known = std::find_if(std::begin(values), std::end(values), [&](auto& row) { return word == row.name && i + 1 < count; });
         if (known != std::end(values)) *known->value = words[++i];
         else if (word == "--sample" && i + 1 < count) options.sampleLevel = std::atoi(words[++i]);

@@ -69,8 +69,6 @@ constexpr Waiting waitingRows[] = {
     {emptyReply, "world.user.march"},
 
     // payment
-    {request, "random.gift.refresh"},
-    {notification, "monthcard_refresh"},
 
     // quests
     {emptyReply, "achieve.ls"},

@@ -88,6 +88,9 @@ constexpr Row table[] = {
     {"pictureHost", kCafe, ""},
     {"picturePort", "", "80"},
     {"picturePort", kCafe, "8087"},
+    // the test billing and the server that believes it; the game itself never reads this
+    {"billingKey", "", "no-money-moves-here"},
+
     // what both ends know
     {"accountScrambleByte", "", "90"},
     {"codecKey", "", "qumbreltoxaphinyedsor"},

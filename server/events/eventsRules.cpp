@@ -2,6 +2,8 @@
 
 namespace server {
 
-void addEventRules(Rules&) {}
+void addFreshRechargeRules(Rules& rules);
+
+void addEventRules(Rules& rules) { addFreshRechargeRules(rules); }
 
 }  // namespace server

@@ -1,6 +1,7 @@
 // The day's hot sale, the merge shop, and gift codes.
 #include "engine/base/convert.h"
 #include "items.h"
+#include "server/mail/mail.h"
 #include "server/rewards.h"
 #include "states.h"
 #include "trade.h"
@@ -101,7 +102,10 @@ static Dictionary* redeemCode(Call& call) {
     reply->set("result", result);
     if (result != kAccepted) return reply;
     used.set(code->getString("id"), 1);
-    if (code->has("contents")) giveAndTell(call.player, parseRewards(code->getString("contents")));
+    if (code->has("contents")) {
+        const std::string gift = mailRewardText(parseRewards(code->getString("contents")));
+        sendMail(call.player.uid, {.title = "101272", .contents = "88160011", .reward = gift}, call.now);
+    }
     Array* buffs = Array::create();
     for (auto [state, seconds] : pairs(code->getString("state"))) {
         Dictionary* buff = Dictionary::create();

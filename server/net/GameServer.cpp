@@ -157,6 +157,8 @@ void GameServer::onLogin(Session& session, const Dictionary& params) {
     if (!player || (!isNew && device->getString("uuid") != player->uuid)) return refuse(session, "E001");
     if (const std::string reason = player->state->getString("_refused"); !reason.empty()) return refuse(session, reason);
     if (Dictionary* elsewhere = player->state->getDictionary("_server")) reply->setObject(elsewhere, "serverInfo");
+    if (const std::string region = device->getString("pf"); region != player->state->getString("_region"))
+        m_realm.turn(m_now, [&] { return lord(player->uid).state->set("_region", region.substr(0, 32)), true; });
     namePackages(*reply);
     if (onAccepted) onAccepted(*player, *device, *reply);
     logIn(session, *player, reply);

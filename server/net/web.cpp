@@ -6,6 +6,7 @@
 #include "engine/base/log.h"
 #include "engine/host/files.h"
 #include "engine/host/json.h"
+#include "pages.h"
 #include "server/mail/translation.h"
 #include "server/stateFile.h"
 #include <cctype>
@@ -118,12 +119,22 @@ void GameServer::namePackages(Dictionary& reply) const {
         for (auto& [key, value] : *fields) reply.setObject(value, key.view());
 }
 
+static std::vector<PageRow>& pageRows() {
+    static std::vector<PageRow> all;
+    return all;
+}
+void addPage(const PageRow& row) { pageRows().push_back(row); }
+
 std::string GameServer::answerWeb(const WebRequest& request) {
     if (const auto other = interceptWeb ? interceptWeb(request) : std::nullopt) return *other;
     if (request.path == "/gameservice/getserverlist.php") return serverList(request);
     if (request.path == "/v2/client.php") {
         const auto page = translationPage(request.query);
         return page ? response(200, *page) : response(403);
+    }
+    if (const auto row = std::ranges::find(pageRows(), request.path, &PageRow::path); row != pageRows().end()) {
+        std::optional<std::string> page;
+        return m_realm.turn(m_now, [&] { return (page = row->answer(request.query)).has_value(); }) ? response(200, *page) : response(403);
     }
     if (request.path == "/gameservice/probe.php") return response(200, R"({"code":0})");
     if (request.path == "/gameservice/opengame.php" || request.path == "/messagefeedback.do") return response(200);

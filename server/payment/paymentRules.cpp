@@ -1,7 +1,11 @@
-#include "server/handlers.h"
+#include "payment.h"
 
 namespace server {
 
-void addPaymentRules(Rules&) {}
+void addPaymentRules(Rules& rules) {
+    addPackageRules(rules);
+    addBillingRules(rules);
+    addMonthCardRules(rules);
+}
 
 }  // namespace server

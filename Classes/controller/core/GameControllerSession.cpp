@@ -1,5 +1,6 @@
 // GameController: the session, from a failed connect to the return from the background and the end of the game.
 #include "GameController.h"
+#include "controller/payment/PayController.h"
 #include "controller/platform/AppLibHelper.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCDevice.h"
@@ -89,7 +90,7 @@ void GameController::doAppForegroundEvent(Ref*) {
         } else if (data.loggedIn) (new WorldMarchTimeUpCheckCommand)->sendAndRelease();  // pushes were dropped, and no init data come
     } else LogoutCommand::reloadNow(true);
 
-    if (data.isGoogle() || data.isCafebazaar()) gameHooks().startBilling();
+    if (data.isGoogle() || data.isCafebazaar()) PayController::initBilling();
     data.supportViewOpened = data.paymentInProgress = false;
     if (data.pendingPayPush) Scheduler::getInstance().schedule(this, &GameController::redoPushData, 5, 1);
     UserDefault& settings = UserDefault::getInstance();
@@ -142,7 +143,7 @@ void GameController::enableQueryHistoryPurchase() {
 void GameController::checkPurchaseInfoList(float) {
     if (!net().isConnected()) return;
     Scheduler::getInstance().unschedule(this, &GameController::checkPurchaseInfoList);
-    gameHooks().checkPurchases();
+    PayController::getInstance()->checkPurchaseInfoList();
     m_purchaseQuery = false;
 }
 

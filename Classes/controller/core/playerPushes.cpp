@@ -4,18 +4,15 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/screenOwner.h"
-#include "Ext/javaMethods.h"
 #include "controller/Features.h"
 #include "controller/net/PushBase.h"
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
 #include "controller/init/sections.h"
-#include "controller/payment/paymentResult.h"
 #include "records/GlobalData.h"
 #include "records/core/EffectState.h"
 #include "records/core/gameHooks.h"
 #include "records/data.h"
-#include "records/payment/StoreState.h"
 #include "records/troops/TroopState.h"
 #include "controller/world/WorldMap.h"
 
@@ -111,43 +108,7 @@ static void onAttacked(Dictionary* params) {
     postNotification("msg_show_city_fire");
 }
 
-// --- the store
-
-static void onPaid(Dictionary* params) {
-    if (params->has("buy_gold_pack")) {
-        payParseData(params, true);
-        JavaBridge::getInstance().run(java::activity::removeWebView);
-    } else if (storeValue(player().gold, params->objectForKey("gold"))) {
-        paymentHooks().showGold(player().gold);
-        postNotification("city_resources_update");
-    }
-    postNotification("pay_return");
-}
-
-static void onPackages(Dictionary* params) {
-    eachDictionary(params->getArray("exchange"), [](Dictionary& entry) {
-        auto package = CCSafeObject<GoldExchangeItem>::adopt(new GoldExchangeItem(&entry));
-        storeState().goldExchangeMap[package->id] = package;
-    });
-    postNotification("GoldExchange.Change");
-    postNotification("pay_return");
-}
-
-static void onFirstPurchases(Dictionary* params) {
-    if (storeValue(data().freshRechargeTotal, params->objectForKey("freshRechargeTotal")))
-        postNotification("MSG_FRESH_RECHARGE_TOTAL_CHANGED");
-}
-
-static void onMonthCard(Dictionary* params) {
-    const auto card = storeState().monthCardMap.find(params->getString("itemId"));
-    if (card == storeState().monthCardMap.end()) return;
-    card->second->setServerInfo(*params);
-    CCCommonUtils::flyText(lang("100930"));
-    UserDefault::getInstance().setDoubleForKey("BuildQueueTime", 0);  // the second builder's reminders begin anew
-}
-
 constexpr PushRow pushes[] = {
-    {"exchange.new", withParams<onPackages>},
     {"lord.recover.energy", withParams<onEnergy>},
     {"player.info", withParams<onPlayerInfo>},
     {"push.bs", withParams<onMailConfirmed>},
@@ -156,9 +117,6 @@ constexpr PushRow pushes[] = {
          sections::initFacilities({*params});
          if (WorldMap::shown()) WorldMap::shown()->updateDynamicMap();
      }>},
-    {"push.fresh.recharge", withParams<onFirstPurchases>},
-    {"push.month.card", withParams<onMonthCard>},
-    {"push.pay", withParams<onPaid>},
     {"push.picVer.update", withParams<onPicture>},
     {"push.popup.5star", withParams<onRatingWish>},
     {"push.science.group.max", withParams<onResearchComplete>},

@@ -1,5 +1,6 @@
 #include "InitParse.h"
 #include "controller/net/PushBase.h"
+#include "controller/payment/PayController.h"
 #include "controller/platform/AppLibHelper.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "controller/Features.h"
@@ -97,7 +98,7 @@ private:
 };
 
 static void complete(const InitReply& reply) {
-    if (g_isInLoadingScene && (GlobalData::shared()->isGoogle() || GlobalData::shared()->isCafebazaar())) gameHooks().startBilling();
+    if (g_isInLoadingScene && (GlobalData::shared()->isGoogle() || GlobalData::shared()->isCafebazaar())) PayController::initBilling();
     if (g_isInLoadingScene && reply.has("first_login")) {
         PlayerInfo& player = *GlobalData::shared()->playerInfo;
         AppLibHelper::triggerEventCompletedRegistration(player.uid, player.name);

@@ -27,10 +27,7 @@ struct LuaHooks {
     std::function<void(GoldExchangeItem& offer)> openInviteForPackage = [](GoldExchangeItem&) {};
     std::function<void(int id)> openOfferItems = [](int) {};
     std::function<void()> openRechargeEvent = [] {};
-    std::function<void(GoldExchangeItem& offer, Text source)> pay;  // these two empty: the player hears that nothing can be bought
-    std::function<void(GoldExchangeItem& offer, Text receiverUid)> payForFriend;
     std::function<void(Text itemId, int backTo)> pickReceiver = [](Text, int) {};
-    std::function<std::string(Text dollar, Text productId)> priceText = [](Text dollar, Text) { return "US $" + dollar; };
 
     // troops
     std::function<Node*(int badge, Text id, Text count, bool, int)> infoCell = [](int, Text, Text, bool, int) -> Node* { return nullptr; };

@@ -7,6 +7,7 @@
 #include "Ext/utils/uiUtils.h"
 #include "commands/payment/RandomGiftCommands.h"
 #include "LuaController.h"
+#include "controller/payment/PayController.h"
 #include "controller/platform/loadingRecords.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
@@ -24,18 +25,13 @@ static GoldExchangeItem* offerOnSale(const std::string& id) {
     return offer && !offer->bought && offer->popup_image != "close" && offer->end > data().getWorldTime() ? offer : nullptr;
 }
 
-static bool canPay(bool hasStore) {
-    if (!hasStore) CCCommonUtils::flyHint("", "", lang("88400002"));
-    return hasStore;
-}
-
 // --- buying
 
 void LuaController::callPayment(const std::string& id, const std::string&, const std::string&) {
     logDebug("LuaController->callPayment_1");
     GoldExchangeItem* offer = offerOnSale(id);
     logDebug("{}", offer ? "LuaController->callPayment_3" : "LuaController->callPayment_2");
-    if (offer && canPay(bool(luaHooks().pay))) luaHooks().pay(*offer, kSource);
+    PayController::getInstance()->callPayment(offer, kSource);
 }
 
 void LuaController::onBtnFree(const std::string& id) {
@@ -58,8 +54,8 @@ constexpr int kRepeatedGift = 2, kSingleGift = 3;
 
 void LuaController::callPaymentToFriend(const std::string& id, const std::string& receiverUid, const std::string& receiverName) {
     GoldExchangeItem* offer = offerOnSale(id);
-    if (offer && canSendExchange(id, receiverUid, receiverName, kSingleGift) && canPay(bool(luaHooks().payForFriend)))
-        luaHooks().payForFriend(*offer, receiverUid);
+    if (offer && canSendExchange(id, receiverUid, receiverName, kSingleGift))
+        PayController::getInstance()->callPaymentToFriend(offer, receiverUid);
 }
 
 static auto giftTo(std::vector<ExchangeGiftStruct>& gifts, const std::string& receiverUid, const std::string& id) {
@@ -114,9 +110,8 @@ void LuaController::setMarkedItem(GoldExchangeItem* item) { m_markedItem = item;
 void LuaController::getRandPackage() { (new GetRandPackage)->sendAndRelease(); }
 
 void LuaController::callPayRandRackage() {
-    if (!m_randItem || !canPay(bool(luaHooks().pay))) return;
-    m_paying = true;
-    luaHooks().pay(*m_randItem, kSource);
+    PayController& payments = *PayController::getInstance();
+    if (payments.callPayment(m_randItem, kSource)) m_paying = payments.getPayState() != PayController::kIdle;
 }
 
 // --- events

@@ -1,4 +1,7 @@
 #include "paymentResult.h"
+#include "PayController.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/lua/LuaController.h"
 #include "controller/platform/AppLibHelper.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
@@ -27,25 +30,32 @@ static void markBought(GoldExchangeItem& item) {
     card->buyCard();
 }
 
-static void showRewards(const std::string& itemId, const Dictionary& result, const Array& rewards) {
+// What the buyer wanted to do next runs once: when the list of what came closes, or else with the thanks.
+struct NextStep {
+    PayController::Callback call;
+    bool waitsForList = false;
+};
+
+static bool isRedPacketPaid() { return data().redPacketSwitch && PayController::getInstance()->pendingRedPacket; }
+
+static void showRewards(const std::string& itemId, const Dictionary& result, const Array& rewards, NextStep& next) {
     constexpr const char* kQuietPackage = "9007";
     if (itemId == kQuietPackage) return;
     PopupViewController::getInstance()->removeAllPopupView();
     if (result.has("random_hero")) {
         int hero = result.getInt("random_hero");
         paymentHooks().openHeroGift(itemId, hero < 1 ? "" : std::to_string(hero));
-    } else if (!(data().redPacketSwitch && paymentHooks().redPacketPending())) {
-        if (rewards.count() || !paymentHooks().runSuccess()) paymentHooks().openRewards(itemId);
-    }
+    } else if (!isRedPacketPaid() && (rewards.count() || !next.call)) next.waitsForList = paymentHooks().openRewards(itemId, "", next.call);
 }
 
-static void thank(const std::string& itemId, bool fromCountryEvent) {
+static void thank(const std::string& itemId, bool fromCountryEvent, const NextStep& next) {
     if (data().sevenDayOpen && paymentHooks().refreshSevenDays()) return;
-    if (data().redPacketSwitch && paymentHooks().redPacketPending()) {
+    if (isRedPacketPaid()) {
         CCCommonUtils::flyHint("", "", lang("E100076"));
-        paymentHooks().sendRedPacket();
+        PayController::getInstance()->sendHongbao();
     } else if (fromCountryEvent) CCCommonUtils::recordStep(itemId, 1);
-    else if (!paymentHooks().runSuccess()) CCCommonUtils::flyText(lang("E100076"));
+    else if (next.waitsForList) CCCommonUtils::flyHint("", "", lang("E100076"));  // a box would cover the list
+    else if (!next.call) CCCommonUtils::flyText(lang("E100076"));
 }
 
 static void passGiftOn(const std::string& itemId, const std::string& name, const Dictionary& result) {
@@ -53,9 +63,9 @@ static void passGiftOn(const std::string& itemId, const std::string& name, const
         std::string receiver = to->getString("receiverId");
         if (to->has("receiverName")) paymentHooks().sendMail(to->getString("receiverName"), lang("101005", name));
         if (double sent = to->getDouble("sendTime"); sent > 0 && !receiver.empty())
-            paymentHooks().giftSent(receiver, itemId, std::trunc(sent / 1000));
+            LuaController::getInstance()->updateExchangeGiftInfo(receiver, itemId, std::trunc(sent / 1000));
     }
-    paymentHooks().showGiftReceivers(itemId);
+    LuaController::getInstance()->toSelectUser(itemId, false, 0);
     CCCommonUtils::flyText(lang("101004"));
 }
 
@@ -63,21 +73,22 @@ int payParseData(Dictionary* result, bool report) {
     enum { kDone, kFailed, kHandledBefore };
     if (!result) return 0;
     std::string orderId = result->getString("orderId"), itemId = result->getString("itemId");
-    switch (result->getInt("status")) {
-        case kDone: break;
-        case kFailed:
-            paymentHooks().orderFailed(orderId);
-            CCCommonUtils::flyText(lang("E100042"));
-            return 1;
-        case kHandledBefore: paymentHooks().orderDone(orderId); return 1;
-        default: return 0;
+    PayController& payments = *PayController::getInstance();
+    const int status = result->getInt("status");
+    if (status < kDone || status > kHandledBefore) return 0;
+    if (status == kFailed) PayController::removeOrderCache(orderId);
+    else payments.addToPurchaseIdList(orderId);
+    if (status != kDone) {
+        payments.endPurchase();
+        if (status == kFailed) CCCommonUtils::flyText(lang("E100042"));
+        return 1;
     }
 
     bool fromCountryEvent = storeState().countryActiveViewOpen;
-    paymentHooks().orderDone(orderId);
+    NextStep next{payments.takeSuccessCallBack(itemId)};
     PlayerInfo& player = *data().playerInfo;
     int paidBefore = player.payTotal;
-    if (storeValue(player.gold, result->objectForKey("gold"))) paymentHooks().showGold(player.gold);
+    FunBuildController::setGold(*result, "gold");
     storeValue(player.payTotal, result->objectForKey("payTotal"));
     bool isFirst = paidBefore <= 0 && player.payTotal > 0, isGift = result->getBool("exchangegift");
 
@@ -89,14 +100,11 @@ int payParseData(Dictionary* result, bool report) {
         name = lang(item->name.c_str());
         if (!isGift) markBought(*item);
         if (rewards) {
-            showRewards(itemId, *result, *rewards);
+            showRewards(itemId, *result, *rewards, next);
             RewardController::getInstance()->retReward(rewards, true, false);
         } else if (isFirst) PopupViewController::getInstance()->removeAllPopupView();
         postNotification("pay_return", String::create(itemId));
-        if (Dictionary* next = result->getDictionary("exchange")) {
-            auto fresh = CCSafeObject<GoldExchangeItem>::adopt(new GoldExchangeItem(next));
-            storeState().goldExchangeMap[fresh->id] = fresh;
-        }
+        if (Dictionary* fresh = result->getDictionary("exchange")) storeState().keep(*fresh);
         if (Array* equipment = result->getArray("equip")) paymentHooks().addEquipment(equipment);
         postNotification("GoldExchange.Change");
     } else if (rewards) RewardController::getInstance()->retReward(rewards, true, false);
@@ -107,6 +115,8 @@ int payParseData(Dictionary* result, bool report) {
         if (result->has(event)) AppLibHelper::sendAdjustTrack(event);
     if (result->has("repay_add")) paymentHooks().addRepayPoints(result->getInt("repay_add"));
     if (isGift) passGiftOn(itemId, name, *result);
-    else if (!result->has("google_code")) thank(itemId, fromCountryEvent);
+    else if (!result->has("google_code")) thank(itemId, fromCountryEvent, next);
+    payments.endPurchase();
+    if (next.call && !next.waitsForList && !isGift) next.call();
     return 1;
 }

@@ -10,18 +10,12 @@ int payParseData(Dictionary* result, bool report);
 struct PaymentHooks {
     std::function<void(Array* pieces)> addEquipment = [](Array*) {};
     std::function<void(int points)> addRepayPoints = [](int) {};
-    std::function<void(const std::string& receiver, const std::string& itemId, double seconds)> giftSent =
-        [](const std::string&, const std::string&, double) {};
     std::function<void(const std::string& itemId, const std::string& heroId)> openHeroGift = [](const std::string&, const std::string&) {};
-    std::function<void(const std::string& itemId)> openRewards = [](const std::string&) {};
-    std::function<void(const std::string& orderId)> orderDone = [](const std::string&) {};    // remembered as handled
-    std::function<void(const std::string& orderId)> orderFailed = [](const std::string&) {};  // no longer pending
-    std::function<bool()> redPacketPending = [] { return false; };
+    // The list of what came: of that package, or `items`. `closed` runs when it goes. False: there is nothing to list.
+    std::function<bool(const std::string& packageId, const std::string& items, std::function<void()> closed)> openRewards =
+        [](const std::string&, const std::string&, std::function<void()>) { return false; };
+    std::function<void(const std::string& packageId, const std::string& priceText)> openWebPayment;
     std::function<bool()> refreshSevenDays = [] { return false; };  // true: they waited for a purchase
-    std::function<bool()> runSuccess = [] { return false; };        // what the buyer wanted to do next; false: nothing
     std::function<void(const std::string& receiver, const std::string& text)> sendMail = [](const std::string&, const std::string&) {};
-    std::function<void()> sendRedPacket = [] {};
-    std::function<void(const std::string& itemId)> showGiftReceivers = [](const std::string&) {};
-    std::function<void(int gold)> showGold = [](int) {};
 };
 PaymentHooks& paymentHooks();

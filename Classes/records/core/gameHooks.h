@@ -38,9 +38,6 @@ struct GameHooks {
     std::function<void(const SceneRequest&, bool save, bool cleanUp, bool animated, int extra)> startTransition = [](auto&&...) {};
     std::function<void()> abandonTransition = [] {};
 
-    // store
-    std::function<void()> checkPurchases = [] {};  // asks for unfinished ones
-    std::function<void()> startBilling = [] {};
 };
 
 GameHooks& gameHooks();

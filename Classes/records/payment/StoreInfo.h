@@ -10,7 +10,7 @@ public:
     std::string popup_image = "1", name, product_id;
     int condition_popup = 0;
     int start = 0, end = 0;  // world seconds; 0: none
-    int time = 0;            // how often it may be bought
+    int time = 0;            // seconds after which its countdown begins again; the starter offer: hours
     bool bought = false;
     int popup = 0;
     float price = 0;
@@ -27,6 +27,12 @@ public:
 
     GoldExchangeItem() = default;
     explicit GoldExchangeItem(Dictionary* dict);
+    bool hasEnded() const;
+    bool isSoldOut() const { return type != "1" && type != "5" && (bought || saleBought); }  // plain packages and cards never are
+    int secondsLeft(int period) const;  // as its countdown shows them: a period above 1 makes it begin again and again
+    int redPacketGold() const;          // of the packet that it pays for; 0: none
+    std::string getDescriptionTips() const { return source ? source->getString("description_tips") : ""; }
+    std::string toJson() const;  // for the billing that needs the whole package
 };
 
 struct GoldPricesItem {
@@ -60,4 +66,14 @@ public:
     std::string getItemId() const { return itemId; }
     bool canReward() const { return buy && times < count; }
     void buyCard();
+    bool addTime();    // after a claim; false: that was the last one
+    bool resetCard();  // at a new day; false: it doesn't run
+    int getTimes() const { return times; }
+    int getCount() const { return count; }
+    int getCanTimes() const { return canTimes; }
+    int getTotalTime() const { return totalTime; }
+    int getTotalExp() const { return totalExp; }
+    Array* getReward(int showType) const;  // null: that benefit has none
+    bool isBuyByShowType(int showType) const { return showMap.contains(showType); }
+    std::vector<int> getShowList() const;  // its benefits, in their order
 };

@@ -12,6 +12,10 @@ struct StoreState {
     bool countryActiveViewOpen = false;
     FirstPayInfo firstPayInfo;
 
+    // The table is made anew after each purchase: windows keep ids, and look them up.
+    GoldExchangeItem* find(const std::string& id) const;    // null: none
+    GoldExchangeItem* onSale(const std::string& id) const;  // null too when it is bought or has ended
+    void keep(Dictionary& package);                         // in place of the one of its id
     std::vector<GoldExchangeItem*> getGoldExchangeDataByType(int a, int b) const;
 };
 

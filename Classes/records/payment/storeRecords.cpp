@@ -2,6 +2,7 @@
 #include "StoreState.h"
 #include "engine/base/convert.h"
 #include "records/items/SacrificeInfo.h"
+#include "records/payment/StoreState.h"
 #include "records/troops/HireArmyShop.h"
 
 // --- packages
@@ -51,6 +52,42 @@ GoldExchangeItem::GoldExchangeItem(Dictionary* dict) : source(dict) {
             if (auto* text = dynamic_cast<String*>(gift.get())) giftData += text->str() + "|";
 }
 
+bool GoldExchangeItem::hasEnded() const { return end > 0 && end <= GlobalData::shared()->getWorldTime(); }
+
+int GoldExchangeItem::secondsLeft(int period) const {
+    const int left = std::max(0, end - GlobalData::shared()->getWorldTime());
+    return period > 1 ? left % period : left;
+}
+
+int GoldExchangeItem::redPacketGold() const {
+    const auto parts = splitText(show_type, ";");
+    return parts.size() == 2 && parts[0] == "12" ? toInt(parts[1]) : 0;
+}
+
+std::string GoldExchangeItem::toJson() const {
+    constexpr size_t kLongest = 1023;
+    return fmt::format(R"({{id="{}", type="{}", gold_doller="{}", dollar="{}", name_doller="{}", gift="{}", item="{}", percent="{}", )"
+                       R"(oldprice="{}", popup_image="{}", name="{}", product_id="{}", start={}, end={}, time={}, popup={}, )"
+                       R"(condition-popup={}, price={:.3f}, is_show={}, des="{}", platform="{}"}})",
+                       id, type, gold_doller, dollar, name_doller, gift, item, percent, oldPrice, popup_image, name, product_id, start, end,
+                       time, popup, condition_popup, price, is_show, description, platform)
+        .substr(0, kLongest);
+}
+
+GoldExchangeItem* StoreState::find(const std::string& id) const {
+    const auto found = goldExchangeMap.find(id);
+    return found == goldExchangeMap.end() ? nullptr : found->second.get();
+}
+
+GoldExchangeItem* StoreState::onSale(const std::string& id) const {
+    GoldExchangeItem* package = find(id);
+    return package && !package->isSoldOut() && !package->hasEnded() ? package : nullptr;
+}
+
+void StoreState::keep(Dictionary& package) {
+    goldExchangeMap[package.getString("id")] = CCSafeObject<GoldExchangeItem>::adopt(new GoldExchangeItem(&package));
+}
+
 void FirstPayInfo::parse(const Dictionary& dict) { reward = dict.getArray("firstPayReward"); }
 
 // --- month cards
@@ -90,6 +127,30 @@ void MonthCardInfo::buyCard() {
     if (std::exchange(buy, true)) return;
     times = canTimes = 0;
     accepted = false;
+}
+
+bool MonthCardInfo::addTime() {
+    ++times;
+    accepted = canReward();
+    if (!accepted) buy = false, times = 0;
+    return accepted;
+}
+
+bool MonthCardInfo::resetCard() {
+    if (canReward()) accepted = false;
+    return canReward();
+}
+
+Array* MonthCardInfo::getReward(int showType) const { return dayRewards.contains(showType) ? dayRewards.at(showType).get() : nullptr; }
+
+std::vector<int> MonthCardInfo::getShowList() const {
+    constexpr int kNeedsSwitch = 7;  // the place, not the type
+    std::map<int, int> byPlace;
+    for (auto [type, place] : showMap)
+        if (place > 0 && (place != kNeedsSwitch || GlobalData::shared()->monthlyCardSwitch)) byPlace[place] = type;
+    std::vector<int> types;
+    for (auto [place, type] : byPlace) types.push_back(type);
+    return types;
 }
 
 // --- prayers

@@ -168,7 +168,7 @@ void DozizedoScene::buildingCallBack() {
     for (CityPart* part : m_parts) part->onBuildingsUp();
     onEnterFrame();
     onOpenNewBuild();
-    gameHooks().checkPurchases();
+    GameController::getInstance()->enableQueryHistoryPurchase();
     if (hasActor(buildings().buildingToOpen)) {
         setUnMoveScence(false);
         onMoveToBuildAndOpen(std::exchange(buildings().buildingToOpen, 0), kMoveAndOpen, 0.25f, true);

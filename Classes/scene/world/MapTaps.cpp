@@ -1,3 +1,4 @@
+#include "Ext/GUI/uiHooks.h"
 #include "MapTaps.h"
 #include "MapEffects.h"
 #include "MapGuide.h"

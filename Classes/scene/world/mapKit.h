@@ -3,7 +3,6 @@
 #include "DynamicTiledMap.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
-#include "Ext/GUI/uiHooks.h"
 #include "Ext/shorthands.h"
 #include "WorldMapView.h"
 #include "controller/platform/SoundController.h"

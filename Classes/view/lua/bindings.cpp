@@ -13,6 +13,7 @@
 #include "Ext/utils/effectUtils.h"
 #include "Ext/utils/lookupUtils.h"
 #include "Ext/utils/uiUtils.h"
+#include "controller/payment/PayController.h"
 #include "controller/platform/ECServiceNative.h"
 #include "controller/core/GameController.h"
 #include "controller/lua/LuaController.h"
@@ -244,7 +245,7 @@ static void bindData(ScriptEngine& scripts) {
         {
             // texts
             {"getCMDLang", [](Text number) { return CC_CMDITOA(toLong(number)); }},
-            {"getDollarString", [](Text dollar, Text productId) { return luaHooks().priceText(dollar, productId); }},
+            {"getDollarString", [](Text dollar, Text productId) { return PayController::getDollarText(dollar, productId); }},
             {"getLang", S::getLang, {false}},
             {"getLang1", [](Text key, Text argument) { return lang(key, argument); }},
             {"getLanguage", [] { return LocalTextController::shared()->getLanguageFileName(); }},

@@ -1,4 +1,94 @@
 // How this feature plugs in: its pushes, sections of the init reply, windows and scenes.
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/uiHooks.h"
+#include "Ext/javaMethods.h"
+#include "Ext/utils/utilHooks.h"
 #include "controller/Features.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/events/FreshRechargeController.h"
+#include "controller/lua/luaHooks.h"
+#include "controller/net/PushBase.h"
+#include "controller/payment/MonthCardController.h"
+#include "controller/payment/PayController.h"
+#include "controller/payment/paymentResult.h"
+#include "engine/base/convert.h"
+#include "offerParts.h"
+#include "paymentWindows.h"
+#include "records/data.h"
+#include "view/hud/hudHooks.h"
 
-void registerPayment() {}
+static void onPaid(Dictionary* params) {
+    if (params->has("buy_gold_pack")) {
+        payParseData(params, true);
+        JavaBridge::getInstance().run(java::activity::removeWebView);
+    } else if (params->has("gold")) {
+        FunBuildController::setGold(*params, "gold");
+        postNotification("city_resources_update");
+    }
+    postNotification("pay_return");
+}
+
+static void onPackages(Dictionary* params) {
+    eachDictionary(params->getArray("exchange"), [](Dictionary& entry) { storeState().keep(entry); });
+    postNotification("GoldExchange.Change");
+    postNotification("pay_return");
+}
+
+static void onFirstPurchases(Dictionary* params) {
+    if (storeValue(data().freshRechargeTotal, params->objectForKey("freshRechargeTotal")))
+        postNotification("MSG_FRESH_RECHARGE_TOTAL_CHANGED");
+}
+
+constexpr PushRow paymentPushes[] = {
+    {"exchange.new", withParams<onPackages>},
+    {"mycard.push", [](Dictionary*) {}},
+    {"push.fresh.recharge", withParams<onFirstPurchases>},
+    {"push.month.card", withParams<[](Dictionary* params) { MonthCardController::getInstance()->updateMonthCardInfo(*params); }>},
+    {"push.pay", withParams<onPaid>},
+};
+
+static void readFirstPurchases(Ref*, Dictionary* init) {
+    FreshRechargeController& event = *FreshRechargeController::getInstance();
+    event.initFreshRecharge(*init);
+    event.initFreshRechargeRewardedIds(*init);
+    if (event.hasRwdedAll()) data().freshRechargeOpen = false;
+}
+
+constexpr InitRow paymentInitRows[] = {{14, "", readFirstPurchases}};
+constexpr LogoutRow paymentLogouts[] = {{100, PayController::purgeData}};
+
+constexpr WindowRow paymentWindowRows[] = {
+    {"FreeListView", [] { return openPurchaseRewards("9100"); }},
+    {"FreshRechargeView", openFreshRecharge},
+    {"GoldExchangeFirstPayCell", [] { return openOffer(kAnyOffer, "9100"); }},
+    {"GoldExchangeHeroPopUp", openHeroOfferSample},
+    {"GoldExchangeMoreListView", [] { return openPackageContents("9103"); }, "server offer 9103 200000"},
+    {"GoldExchangePopUpView", [] { return openOffers("9101"); }, "server offer 9101 200000"},
+    {"GoldExchangeSaleView", [] { return openOffer(kAnyOffer, "9103"); }, "server offer 9103 200000; server state 503219 9000"},
+    {"GoldExchangeView", openGoldStore},
+    {"MonthCardAdvertisingCell", [] { return openOffer(9007); }},
+};
+
+void registerPayment() {
+    constexpr int kFirstPurchasesIcon = 6;
+    features::add(paymentInitRows);
+    features::add(paymentLogouts);
+    features::add(paymentPushes);
+    features::add(paymentWindowRows);
+
+    paymentHooks().openRewards = openPurchaseRewards;
+    uiHooks().hasGoldStore = [] { return true; };
+    uiHooks().openGoldStore = openGoldStore;
+    utilHooks().pay = [](const std::string& id, const std::string& source) {
+        PayController::getInstance()->callPayment(storeState().onSale(id), source);
+    };
+    utilHooks().takeMonthCardReward = [](const std::string& card) { MonthCardController::getInstance()->rewardMonthCard(card); };
+    luaHooks().makeOfferList = makeOfferStrip;
+    luaHooks().openHeroOffer = openHeroOffer;
+    luaHooks().openOfferItems = [](int id) { openPackageContents(std::to_string(id)); };
+    luaHooks().openRechargeEvent = [] { openOffer(12); };
+    hudHooks().openOffers = [] {
+        if (!data().exchangeSwitch || !openOffers()) openOffer();
+    };
+    hudHooks().icons[kFirstPurchasesIcon] = {.make = makeFreshRechargeIcon, .tap = openFreshRecharge, .isOn = [] { return data().freshRechargeOpen; }};
+}

@@ -1,4 +1,5 @@
 // How this feature plugs in: its pushes, sections of the init reply, windows and scenes.
+#include "Ext/GUI/uiHooks.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "controller/Features.h"
 #include "controller/net/netHooks.h"

@@ -1,0 +1,56 @@
+#include "MonthCardController.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/shorthands.h"
+#include "commands/payment/PaymentCommands.h"
+#include "controller/core/RewardController.h"
+#include "controller/items/itemHooks.h"
+#include "paymentResult.h"
+#include "records/payment/StoreState.h"
+
+MonthCardController* MonthCardController::getInstance() {
+    static MonthCardController instance;
+    return &instance;
+}
+
+MonthCardInfo* MonthCardController::getMonthCardInfo(const std::string& cardId) const {
+    const auto card = storeState().monthCardMap.find(cardId);
+    return card == storeState().monthCardMap.end() ? nullptr : card->second.get();
+}
+
+bool MonthCardController::isBuyMonthCard(const std::string& cardId) const {
+    return std::ranges::any_of(storeState().monthCardMap,
+                               [&](auto& card) { return (cardId.empty() || card.first == cardId) && card.second->canReward(); });
+}
+
+CommandBase* MonthCardController::rewardMonthCard(const std::string& cardId) {
+    if (cardId.empty()) return nullptr;
+    auto* request = autoreleased(new MonthCardRewardCommand(cardId));
+    request->send();
+    return request;
+}
+
+void MonthCardController::retReward(const std::string& cardId, const Dictionary& reply) {
+    if (cardId == "9007") showChest(reply);
+    else CCCommonUtils::flyHint("", "", RewardController::getInstance()->retReward(reply.getArray("reward"), true, false));
+    if (MonthCardInfo* card = getMonthCardInfo(cardId)) {
+        card->addTime();
+        card->canTimes = std::max(0, card->canTimes - 1);
+        postNotification("monthcard_refresh");
+    }
+    postNotification("exchange.info", String::create(cardId));
+}
+
+void MonthCardController::updateMonthCardInfo(const Dictionary& push) {
+    MonthCardInfo* card = getMonthCardInfo(push.getString("itemId"));
+    if (!card) return;
+    card->setServerInfo(push);
+    settings().setDoubleForKey("BuildQueueTime", 0);  // the second builder's reminders begin anew
+    postNotification("monthcard_refresh");
+    if (push.getInt("firstAward") != 1 || card->firstItemIds.empty()) return CCCommonUtils::flyText(lang("100930"));
+    const std::string gifts = fmt::format("{}", fmt::join(std::exchange(card->firstItemIds, {}), "|"));
+    PopupViewController::getInstance()->removeAllPopupView();
+    paymentHooks().openRewards(card->itemId, gifts, nullptr);
+    CCCommonUtils::flyHint("", "", lang("100930"));  // a box would cover the gifts
+}

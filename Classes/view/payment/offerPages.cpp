@@ -1,0 +1,250 @@
+// The pages that sell one offer each, and the two windows that show them: one page, or all of them to leaf through.
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/ParticleController.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/TipsView.h"
+#include "Ext/GUI/touchTests.h"
+#include "Ext/shorthands.h"
+#include "controller/lua/LuaController.h"
+#include "controller/lua/luaHooks.h"
+#include "controller/payment/MonthCardController.h"
+#include "controller/payment/PayController.h"
+#include "engine/base/convert.h"
+#include "offerParts.h"
+#include "paymentWindows.h"
+#include "records/data.h"
+#include "records/lua/scriptTexts.h"
+#include "view/hud/hudHooks.h"
+#include "view/lua/services.h"
+
+static void closeTopWindow() { PopupViewController::getInstance()->removeLastPopupView(); }
+
+// A tap beside its plate closes the window that it is in.
+class OfferPage : public OfferNode {
+protected:
+    void closeBeside(Node* plate) {
+        auto* beside = TapArea::over(this, [this] {
+            if (!m_beganOnPlate) closeTopWindow();
+        });
+        beside->held = [=, this](bool down) {
+            if (down) m_beganOnPlate = isPointInsideNode(plate, PopupViewController::getInstance()->getTouchPoint());
+        };
+    }
+
+private:
+    bool m_beganOnPlate = false;
+};
+
+class GoldExchangeSaleView : public OfferPage {
+public:
+    static GoldExchangeSaleView* create(const GoldExchangeItem& offer) { return make<GoldExchangeSaleView>(offer); }
+    using Node::init;
+    bool init(const GoldExchangeItem& offer) {
+        m_packageId = offer.id;
+        if (!load("GoldExchangeCommonLuaView", {itemIcons(), equipIcons()})) return false;
+        const int gold = toInt(offer.gold_doller), factor = goldFactor();
+        m_titleLabel->setString(lang(offer.name));
+        m_lblDes->setString(descriptionOf(offer));
+        m_percentLabel->setString(offer.percent + "%");
+        m_newPriceLabel->setString(priceOf(offer));
+        m_oldPriceLabel->setString(oldPriceOf(offer));
+        m_getGoldNumText->setString(CC_CMDITOA((long long)gold * factor));
+        m_undoubleGlodNum->setString(CC_CMDITOA(gold));
+        m_doubleNode->setVisible(factor > 1);
+        m_btnGivePackage->setVisible(offer.send_mail);
+        m_list.make(m_listNode, GoldExchangeMoreListCell::kSize);
+        m_list.show(packLinesOf(offer));
+        m_soleOutSpr->setVisible(offer.bought);
+        m_costBtn->setEnabled(!offer.bought);
+        if (!offer.bought) addButtonLight(m_costBtn);
+        dress(offer.popup_image);
+        if (Node* info = scriptServices::createButtonGoldExchange(offer.id, m_infoNode)) info->setPosition({});
+        if (!data().exchangeSwitch) closeBeside(m_touchNode);
+        startCountdown(m_timeLabel, offer.time);
+        return true;
+    }
+
+private:
+    BIND_ALL(m_titleLabel, m_lblDes, m_percentLabel, m_getGoldNumText, m_undoubleGlodNum, m_timeLabel, m_oldPriceLabel, m_newPriceLabel,
+             m_oldPriceNode, m_doubleNode, m_listNode, m_infoNode, m_touchNode, m_soleOutSpr, m_btnGivePackage, m_costBtn, onClickCostBtn,
+             onCloseBtnClick, onClickGivePackageBtn);
+
+    void dress(const std::string& picture) {
+        if (picture == "thanksgiving" || picture == "winter") {
+            m_oldPriceNode->setVisible(false);
+            m_soleOutSpr->setVisible(false);
+            m_percentLabel->setScale(m_percentLabel->getScale() * 1.3f);
+        }
+        if (picture != "lover") return;
+        for (const char* name : {"particleImg/Petal_1.plist", "particleImg/Petal_2.plist"})
+            if (Node* petals = ParticleController::createParticleForLua(name, false)) {
+                petals->setPosition(window().width / 2, window().height);
+                addChild(petals, -1);
+            }
+    }
+
+    void onClickCostBtn() {
+        if (buy("GoldExchangePopupView")) PayController::getInstance()->doubleGold = goldFactor() > 1;
+    }
+    void onClickGivePackageBtn() { LuaController::getInstance()->toSelectUser(m_packageId, true, 1); }
+
+    // A returning player who leaves without buying is reminded of his gifts, once.
+    void onCloseBtnClick() {
+        const std::string key = settings().getStringForKey("game_uid") + "_VateranPlayerImport";
+        closeTopWindow();
+        if (goldFactor() == 1 || !settings().getBoolForKey(key, true)) return;
+        PopupViewController::getInstance()->removeAllPopupView();
+        postNotification("Veteran_Player_Import", Integer::create(1));
+        settings().setBoolForKey(key, false);
+    }
+
+    CCSafeObject<CCLabelVQ> m_titleLabel, m_lblDes, m_percentLabel, m_getGoldNumText, m_undoubleGlodNum, m_timeLabel, m_oldPriceLabel,
+        m_newPriceLabel;
+    CCSafeObject<Node> m_oldPriceNode, m_doubleNode, m_listNode, m_infoNode, m_touchNode, m_soleOutSpr, m_btnGivePackage;
+    CCSafeObject<ControlButton> m_costBtn;
+    ListOf<GoldExchangeMoreListCell> m_list;
+};
+
+class GoldExchangeFirstPayCell : public OfferPage {
+public:
+    static GoldExchangeFirstPayCell* create(const GoldExchangeItem& offer) { return make<GoldExchangeFirstPayCell>(offer); }
+    using Node::init;
+    bool init(const GoldExchangeItem& offer) {
+        constexpr int kWorth = 1600;  // per cent
+        m_packageId = offer.id;
+        if (!load("GoldExchangeFirstPayActView", {itemIcons()})) return false;
+        m_percentLabel->setString(CC_CMDITOA(kWorth));
+        m_getGoldNumText->setString(CC_CMDITOA(toInt(offer.gold_doller)));
+        m_priceLabel3->setString(lang("101245", priceOf(offer)));
+        RewardGrid::in(m_rewardNode, packageRewards(offer.item, offer.equipment), {.size = 88, .gap = 12, .centred = true});
+        addButtonLight(m_costBtn);
+        closeBeside(m_touchNode);
+        startCountdown(m_timeLabel, offer.time * 3600);
+        return true;
+    }
+
+private:
+    BIND_ALL(m_getGoldNumText, m_percentLabel, m_priceLabel3, m_timeLabel, m_rewardNode, m_touchNode, m_costBtn, onClickCostBtn,
+             onCloseBtnClick);
+    void onClickCostBtn() { buy("GoldExchangeView"); }
+    void onCloseBtnClick() { closeTopWindow(); }
+
+    CCSafeObject<CCLabelVQ> m_getGoldNumText, m_percentLabel, m_priceLabel3, m_timeLabel;
+    CCSafeObject<Node> m_rewardNode, m_touchNode, m_costBtn;
+};
+
+class MonthCardAdvertisingCell : public OfferPage {
+public:
+    static MonthCardAdvertisingCell* create(const GoldExchangeItem& offer) { return make<MonthCardAdvertisingCell>(offer); }
+    using Node::init;
+    bool init(const GoldExchangeItem& offer) {
+        m_packageId = offer.id;
+        if (!load("MonthCardSaleActView", {itemIcons()})) return false;
+        m_priceLabel->setString(lang("101245", priceOf(offer)));
+        if (const MonthCardInfo* card = MonthCardController::getInstance()->getMonthCardInfo(offer.id)) {
+            m_percentLabel->setString(lang("88160035", card->getCount()));
+            RewardGrid::in(m_rewardNode, rewardsOf(card->reward), {.size = 88, .centred = true});
+        }
+        closeBeside(m_touchNode);
+        return true;
+    }
+
+private:
+    BIND_ALL(m_percentLabel, m_priceLabel, m_rewardNode, m_touchNode, onClickCostBtn, onCloseBtnClick, onTipClick);
+    void onClickCostBtn() {
+        const CCSafeObject<GoldExchangeItem> card = package();
+        closeTopWindow();
+        PayController::getInstance()->callPayment(card, "GoldExchangeView");
+    }
+    void onCloseBtnClick() { closeTopWindow(); }
+    void onTipClick() { openDialog(TipsView::create(lang("101286") + "\n" + lang("101289") + "\n" + lang("101288"))); }
+
+    CCSafeObject<CCLabelVQ> m_percentLabel, m_priceLabel;
+    CCSafeObject<Node> m_rewardNode, m_touchNode;
+};
+
+Node* makeOfferPage(GoldExchangeItem& offer, bool isPopup) {
+    if (offer.type == "5") return MonthCardAdvertisingCell::create(offer);
+    if (offer.popup_image == "new_recharge") return GoldExchangeFirstPayCell::create(offer);
+    LuaController& scripts = *LuaController::getInstance();
+    const bool hasScript = scripts.checkResValid(offer.popup_image, offer.md5_v3, offer.type);
+    if (offer.type != "10" && (!hasScript || (data().exchangeSwitch && !offer.isBig))) return GoldExchangeSaleView::create(offer);
+    Node* page = Node::create();
+    page->setContentSize(window());
+    if (offer.type == "10") scripts.showGoldRandView(page, toString(offer), hasScript);
+    else scripts.showExchangeSale(page, toString(offer), isPopup ? "true" : "false", "false", "");
+    return page;
+}
+
+// --- the windows
+
+class RechargeACTVCell : public PopupBaseView {
+public:
+    static RechargeACTVCell* create(GoldExchangeItem* offer) { return make<RechargeACTVCell>(offer); }
+    using PopupBaseView::init;
+    bool init(GoldExchangeItem* offer) {
+        if (!PopupBaseView::init()) return false;
+        setContentSize(window());
+        addChild(makeOfferPage(*offer, true));
+        return true;
+    }
+
+private:
+    void onRemoveAnimationPlayBack(bool flag) override {
+        PopupBaseView::onRemoveAnimationPlayBack(flag);
+        luaHooks().openWaitingEvent();
+    }
+};
+
+GoldExchangeItem* bestSaleOffer() {
+    const auto ids = offersWhere([](const GoldExchangeItem& offer) { return offer.type == "3" && offer.popup_image != "close"; });
+    return ids.empty() ? nullptr : storeState().find(ids[0]);
+}
+
+static GoldExchangeItem* cardToOffer() {
+    GoldExchangeItem* card = nullptr;
+    for (auto& [id, package] : storeState().goldExchangeMap)
+        if (package->type == "5") card = package;
+    const MonthCardInfo* state = card ? MonthCardController::getInstance()->getMonthCardInfo(card->id) : nullptr;
+    if (!state || state->canReward() || !hudHooks().showsMonthCard()) return nullptr;
+    card->popup_image = "month";
+    return card;
+}
+
+static GoldExchangeItem* chooseOffer(int kind, const std::string& id) {
+    LuaController& scripts = *LuaController::getInstance();
+    if (kind == kRandomOffer && scripts.getRandItem()) return scripts.getRandItem();
+    if (GoldExchangeItem* topUp = scripts.getMarkedItem(); kind == kTopUpOffer && topUp)
+        if (scripts.checkResValid(topUp->popup_image, topUp->md5_v3, topUp->type)) return topUp;
+    if (GoldExchangeItem* named = storeState().find(id); named && named->end > data().getWorldTime()) return named;
+    if (GoldExchangeItem* ofKind = storeState().find(std::to_string(kind))) return ofKind;
+    return bestSaleOffer() ? bestSaleOffer() : cardToOffer();
+}
+
+PopupBaseView* openOffer(int kind, const std::string& id) {
+    GoldExchangeItem* offer = chooseOffer(kind, id);
+    return offer ? asDialog(RechargeACTVCell::create(offer)) : nullptr;
+}
+
+class GoldExchangePopUpView : public PopupBaseView {
+public:
+    static GoldExchangePopUpView* create(const std::vector<std::string>& ids, const std::string& firstId) {
+        return make<GoldExchangePopUpView>(ids, firstId);
+    }
+    using PopupBaseView::init;
+    bool init(const std::vector<std::string>& ids, const std::string& firstId) {
+        if (!PopupBaseView::init()) return false;
+        setContentSize(window());
+        auto makePage = [](const std::string& id) { return storeState().find(id) ? makeOfferPage(*storeState().find(id), false) : nullptr; };
+        OfferPager* pager = OfferPager::create({.size = window(), .deadZone = 100, .swipe = 100, .dotsY = 14, .dotStep = 24, .makePage = makePage});
+        addChild(pager);
+        pager->show(ids, firstId);
+        return true;
+    }
+};
+
+PopupBaseView* openOffers(const std::string& firstId) {
+    const auto ids = offersWhere(isAdvertised);
+    if (ids.empty() || !sellsOffers()) return nullptr;
+    return asDialog(GoldExchangePopUpView::create(ids, firstId));
+}

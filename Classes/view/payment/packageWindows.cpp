@@ -1,0 +1,94 @@
+// What a package holds, before and after it is bought.
+#include "Ext/CCSafeNotificationCenter.h"
+#include "controller/payment/PayController.h"
+#include "engine/base/convert.h"
+#include "engine/scene/scheduler.h"
+#include "offerParts.h"
+#include "paymentWindows.h"
+#include "records/data.h"
+#include "view/items/ChestUseView.h"
+#include "view/items/itemWindows.h"
+
+class GoldExchangeMoreListView : public PopupBaseView {
+public:
+    static GoldExchangeMoreListView* create(const GoldExchangeItem& offer) { return make<GoldExchangeMoreListView>(offer); }
+    using PopupBaseView::init;
+    bool init(const GoldExchangeItem& offer) {
+        if (!load("GoldExchangeMoreListView", {itemIcons(), equipIcons()})) return false;
+        m_packageId = offer.id;
+        m_goldNumText->setString(CC_CMDITOA(toInt(offer.gold_doller)));
+        m_newPriceLabel->setString(priceOf(offer));
+        m_oldPriceLabel->setString(oldPriceOf(offer));
+        m_oldPriceNode->setVisible(offer.type != "2" && offer.popup_image != "close" && !offer.oldPrice.empty());  // theirs is a bonus
+        const bool isOnSale = storeState().onSale(offer.id);
+        m_soleOutSpr->setVisible(!isOnSale);
+        m_costBtn->setEnabled(isOnSale);
+        if (isOnSale) addButtonLight(m_costBtn);
+        m_list.make(m_infoList, GoldExchangeMoreListCell::kSize);
+        m_list.show(packLinesOf(offer));
+        closeOutside(m_buildBG);
+        return true;
+    }
+
+private:
+    BIND_ALL(m_buildBG, m_infoList, m_oldPriceNode, m_soleOutSpr, m_goldNumText, m_oldPriceLabel, m_newPriceLabel, m_costBtn, onClickCostBtn);
+    void onClickCostBtn() { PayController::getInstance()->callPayment(storeState().onSale(m_packageId), "GoldExchangeView"); }
+    void onRemoveAnimationPlayBack(bool flag) override {
+        PopupBaseView::onRemoveAnimationPlayBack(flag);
+        data().supportViewOpened = false;
+        postNotification("goldexchange.advertising.scroll");
+        postNotification("RechargeACTVCell_scrollview", Bool::create(true));
+    }
+
+    CCSafeObject<Node> m_buildBG, m_infoList, m_oldPriceNode, m_soleOutSpr;
+    CCSafeObject<CCLabelVQ> m_goldNumText, m_oldPriceLabel, m_newPriceLabel;
+    CCSafeObject<ControlButton> m_costBtn;
+    ListOf<GoldExchangeMoreListCell> m_list;
+    std::string m_packageId;
+};
+
+PopupBaseView* openPackageContents(const std::string& packageId) {
+    const GoldExchangeItem* offer = storeState().find(packageId);
+    return offer ? asDialog(GoldExchangeMoreListView::create(*offer)) : nullptr;
+}
+
+class FreeListView : public PopupBaseView {
+public:
+    static FreeListView* create(const Rewards& rewards, long long gold, std::function<void()> closed) {
+        return make<FreeListView>(rewards, gold, std::move(closed));
+    }
+    using PopupBaseView::init;
+    bool init(const Rewards& rewards, long long gold, std::function<void()> closed) {
+        if (!load("FreeListView", {itemIcons(), equipIcons()})) return false;
+        m_closed = std::move(closed);
+        m_titleNode->setVisible(gold > 0);
+        m_goldNumText->setString(CC_CMDITOA(gold));
+        m_list.make(m_infoList, ChestUseViewCell::kSize);
+        m_list.show(ChestUseViewCell::rowsOf(rewards));
+        closeOutside(m_touchNode);
+        addFireworks(this, 0.5f, 0.8f);
+        return true;
+    }
+
+private:
+    BIND_ALL(m_infoList, m_touchNode, m_titleNode, m_goldNumText);
+    // With the next frame: it may open a window, and all may be closing just now.
+    void onRemoveAnimationPlayBack(bool flag) override {
+        PopupBaseView::onRemoveAnimationPlayBack(flag);
+        if (auto closed = std::exchange(m_closed, nullptr))
+            Scheduler::getInstance().schedule(PayController::getInstance(), "after the rewards", [closed](float) { closed(); }, 0, 0);
+    }
+
+    CCSafeObject<Node> m_infoList, m_touchNode, m_titleNode;
+    CCSafeObject<CCLabelVQ> m_goldNumText;
+    ListOf<ChestUseViewCell> m_list;
+    std::function<void()> m_closed;
+};
+
+PopupBaseView* openPurchaseRewards(const std::string& packageId, const std::string& items, std::function<void()> closed) {
+    const GoldExchangeItem* bought = items.empty() ? storeState().find(packageId) : nullptr;
+    const Rewards rewards = bought ? packageRewards(bought->item, bought->equipment) : packageRewards(items);
+    if (rewards.empty()) return nullptr;
+    const long long gold = bought ? toLong(bought->gold_doller) * (PayController::getInstance()->doubleGold ? goldFactor() : 1) : 0;
+    return asDialog(FreeListView::create(rewards, gold, std::move(closed)));
+}

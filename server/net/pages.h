@@ -1,0 +1,16 @@
+#pragma once
+// Web pages that are rules: each runs as a turn.
+#include <map>
+#include <optional>
+#include <string>
+
+namespace server {
+
+using PageQuery = std::map<std::string, std::string>;
+struct PageRow {
+    const char* path;
+    std::optional<std::string> (*answer)(const PageQuery& query);  // nothing: forbidden, and all is taken back
+};
+void addPage(const PageRow& row);  // where a feature adds its rules
+
+}  // namespace server

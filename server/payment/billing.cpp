@@ -1,0 +1,260 @@
+// Orders, receipts and credits. A lord's "_orders" has the package of each order that was made for him, "_paid" that of each that was
+// credited. Credit and mark belong to one turn, so neither is ever stored without the other.
+#include "engine/base/convert.h"
+#include "engine/base/random.h"
+#include "payment.h"
+#include "receipt.h"
+#include "server/deeds.h"
+#include "server/items/redPackets.h"
+#include "server/items/states.h"
+#include "server/mail/mail.h"
+#include "server/net/pages.h"
+#include "server/rewards.h"
+#include "server/stock.h"
+
+namespace server {
+
+enum PayStatus { kPayDone, kPayFailed, kPayKnown, kQuotaSpent };
+
+static Dictionary* payResult(PayStatus status, const std::string& orderId) {
+    Dictionary* result = Dictionary::create();
+    result->set("status", int(status));
+    result->set("orderId", orderId);
+    return result;
+}
+
+// Clients take only a reply that names what they asked about.
+static Dictionary* refusalOf(const char* textKey, const char* key, const std::string& value) {
+    Dictionary* reply = refusal(textKey);
+    reply->set(key, value);
+    return reply;
+}
+
+// --- orders
+
+Id makeOrder(Player& lord, const Dictionary& package) {
+    Dictionary& orders = lord.section("_orders");
+    const Id order = fmt::format("{}-{}", lord.uid, orders.count() + 1);
+    orders.set(order, package.getString("id"));
+    return order;
+}
+
+Dictionary* packageOfOrder(Player& lord, const Id& order) { return findPackage(lord, lord.section("_orders").getString(order)); }
+bool isOrderPaid(Player& lord, const Id& order) { return lord.section("_paid").has(order); }
+
+static Dictionary* checkBeforePaying(Call& call) {
+    const std::string product = call.params.getString("productId");
+    const Dictionary* package = findPackage(call.player, product);
+    if (const char* why = whyNotSold(call.player, package)) return refusalOf(why, "productId", product);
+    Dictionary* reply = Dictionary::create();
+    reply->set("productId", product);
+    reply->set("selfOrderId", makeOrder(call.player, *package));
+    return reply;
+}
+
+// --- the credit
+
+static long long goldOfPackage(Player& lord, const Dictionary& package) {
+    constexpr int kDoubleGold = 503219, kGoldFactor = 243;
+    const bool isDoubled = package.getString("type") == "3" && hasState(lord, kDoubleGold);
+    return package.getLong("gold_doller") * (isDoubled ? std::max(1, int(effect(lord, kGoldFactor)) / 100) : 1);
+}
+
+// "item", "equipment", and one of "random_show" ("id,per cent|...").
+static Rewards goodsOfPackage(const Dictionary& package) {
+    Rewards goods = parseRewards(package.getString("item"));
+    for (auto [id, count] : pairs(package.getString("equipment"))) goods.push_back({Reward::kEquip, id, count});
+    int roll = randomInt(0, 99);
+    for (auto [item, chance] : pairs(replaceAll(package.getString("random_show"), ",", ";")))
+        if ((roll -= chance) < 0) {
+            goods.push_back(Reward::item(item));
+            break;
+        }
+    return goods;
+}
+
+// "gift" goes to each other member of the buyer's alliance.
+static void treatAlliance(Player& buyer, const Dictionary& package) {
+    const Id alliance = buyer.section("user").getString("allianceId");
+    if (alliance.empty() || package.getString("gift").empty()) return;
+    const Mail mail{.title = "88160023",
+                    .contents = mailText("88160024", {buyer.name()}),
+                    .reward = mailRewardText(parseRewards(package.getString("gift")))};
+    for (Player* other : lookAtAll())
+        if (other->uid != buyer.uid && other->section("user").getString("allianceId") == alliance) sendMail(other->uid, mail, turnTime());
+}
+
+static void giveGoods(Player& lord, const Dictionary& package, Dictionary& result) {
+    give(lord, {{Reward::kGold, 0, goldOfPackage(lord, package)}});
+    Array* given = give(lord, goodsOfPackage(package));
+    result.setObject(given, "reward");
+    if (Array* equipment = totalsOf(*given)->getArray("equip")) result.setObject(equipment, "equip");
+    for (auto [kind, gold] : pairs(package.getString("show_type")))
+        if (constexpr int kRedPacket = 12; kind == kRedPacket) addPaidRedPacket(lord, gold);
+    for (const PackageRow& row : addedPackageRows())
+        if (row.credited) row.credited(lord, package, result);
+    result.set("gold", goldOf(lord));
+}
+
+// The first answer may have been lost.
+static void tellAgain(Player& lord) {
+    Dictionary* gold = Dictionary::create();
+    gold->set("gold", goldOf(lord));
+    tell(lord, "push.pay", gold);
+    for (Dictionary* item : rows(lord.list("items"))) tell(lord, "push.item.add", copyOf(*item));
+    tell(lord, "push.city.refresh", amounts(lord));
+}
+
+Dictionary* credit(Player& buyer, const Dictionary& package, const std::string& orderId, Player* receiver) {
+    if (isOrderPaid(buyer, orderId)) {
+        tellAgain(buyer);
+        return payResult(kPayKnown, orderId);
+    }
+    const std::string id = package.getString("id");
+    const int baseGold = package.getInt("gold_doller"), today = int(turnTime() / 86400);
+    Dictionary &user = buyer.section("user"), *result = payResult(kPayDone, orderId);
+    if (buyer.section("_paid").count() == 0) result->set("first_pay", 1);
+    if (buyer.state->getInt("_lastPayDay") != today) result->set("first_pay_today", 1);
+    buyer.section("_paid").set(orderId, id);
+    buyer.state->set("_lastPayDay", today);
+    user.set("payTotal", int(std::min<long long>(user.getLong("payTotal") + baseGold, INT_MAX)));
+    result->set("itemId", id);
+    result->set("cost", package.getString("dollar"));
+    result->set("payTotal", user.getInt("payTotal"));
+
+    if (receiver && receiver != &buyer) {
+        Dictionary *present = payResult(kPayDone, ""), *to = Dictionary::create();
+        giveGoods(*receiver, package, *present);
+        pushCredit(*receiver, present);
+        to->set("receiverId", receiver->uid);
+        to->set("receiverName", receiver->name());
+        result->set("exchangegift", true);
+        result->setObject(to, "exchangeto");
+    } else {
+        giveGoods(buyer, package, *result);
+        markBought(buyer, package);
+        if (package.getString("runs") != "random" && findPackage(buyer, id)) result->setObject(findPackage(buyer, id), "exchange");
+    }
+    treatAlliance(buyer, package);
+    happened(buyer, {Deed::paid, baseGold, toInt(id)});
+    return result;
+}
+
+void pushCredit(Player& buyer, Dictionary* result) {
+    result->set("buy_gold_pack", 1);
+    tellAhead(buyer, "push.pay", result);
+}
+
+// --- receipts
+
+// What was paid for stands in the signed data alone. An item "9000_1002" is a present.
+static Dictionary* redeem(Player& buyer, const TestReceipt& receipt, const Id& receiver) {
+    const std::string item(splitText(receipt.item, "_")[0]);
+    const Dictionary* ordered = packageOfOrder(buyer, item);
+    const Dictionary* package = ordered ? ordered : findPackage(buyer, item);
+    if (!package || (receipt.product != package->getString("product_id") && receipt.product != package->getString("dollar")))
+        return payResult(kPayFailed, receipt.order);
+    Dictionary* result = credit(buyer, *package, receipt.order, findLord(receiver));
+    if (ordered) buyer.section("_paid").set(item, package->getString("id"));
+    return result;
+}
+
+// For every store: each has its own names for the order and for the receipt.
+static Dictionary* verifyReceipt(Call& call) {
+    const std::string orderId = call.params.getString("orderId", call.params.getString("txid"));
+    std::string packed = call.params.getString("signData") + ":" + call.params.getString("signature");
+    for (const char* key : {"signdata", "nonce", "openid", "amazonUserId", "sSignedData"})
+        if (call.params.has(key)) packed = call.params.getString(key);
+    const auto receipt = TestReceipt::unpack(packed);
+    if (!receipt || receipt->order != orderId) return payResult(kPayFailed, orderId);
+    if (receipt->buyer != call.player.uid) return refusalOf("88160025", "orderId", orderId);
+    return redeem(call.player, *receipt, call.params.getString("toUID"));
+}
+
+// Publishers and card sellers tell the server themselves. The answer is the status.
+static std::optional<std::string> hearBilling(const PageQuery& query) {
+    const auto receipt = TestReceipt::unpack(query.contains("receipt") ? query.at("receipt") : "");
+    Player* buyer = receipt ? findLord(receipt->buyer) : nullptr;
+    if (!buyer) return std::nullopt;
+    Dictionary* result = redeem(*buyer, *receipt, "");
+    pushCredit(*buyer, result);
+    return result->getString("status");
+}
+
+// The code that the card's seller gets is the order and its product.
+static Dictionary* startMycard(Call& call) {
+    const Dictionary* package = findPackage(call.player, call.params.getString("produceId"));
+    if (const char* why = whyNotSold(call.player, package)) return refusal(why);
+    Dictionary* reply = Dictionary::create();
+    reply->set("authcode", makeOrder(call.player, *package) + "/" + package->getString("product_id"));
+    return reply;
+}
+
+static Dictionary* checkMycard(Call& call) {
+    const std::string code = call.params.getString("authcode");
+    if (!isOrderPaid(call.player, code.substr(0, code.find('/')))) return refusal("E100042");
+    Dictionary* reply = Dictionary::create();
+    reply->set("resultcode", "1");
+    return reply;
+}
+
+// --- game masters pay from a quota of whole dollars
+
+constexpr int kMonthlyQuota = 100;
+
+static Dictionary& quotaOf(Player& lord) {
+    const std::chrono::year_month_day date{std::chrono::sys_days(std::chrono::days(int(turnTime() / 86400)))};
+    const int month = int(date.year()) * 12 + int(unsigned(date.month()));
+    Dictionary& quota = lord.section("_gmQuota");
+    if (quota.getInt("month") != month) quota.set("gmGold", 0);
+    quota.set("month", month);
+    quota.set("gmGoldLimit", kMonthlyQuota);
+    return quota;
+}
+
+static bool isGameMaster(Player& lord) {
+    const int flag = lord.section("user").getInt("gmFlag");
+    return flag == 1 || flag == 10;
+}
+
+static Dictionary* payByQuota(Call& call) {
+    const std::string orderId = call.params.getString("orderId");
+    const Dictionary* package = findPackage(call.player, call.params.getString("itemId"));
+    if (const char* why = isGameMaster(call.player) ? whyNotSold(call.player, package) : "E100085") return refusalOf(why, "orderId", orderId);
+    Dictionary& quota = quotaOf(call.player);
+    const int used = quota.getInt("gmGold") + toInt(package->getString("dollar"));
+    Dictionary* result = used > kMonthlyQuota ? payResult(kQuotaSpent, "") : credit(call.player, *package, "test " + orderId);
+    if (result->getInt("status") == kPayDone) quota.set("gmGold", used);
+    Dictionary* told = copyOf(quota);
+    if (used > kMonthlyQuota) told->set("error", 1);
+    result->set("orderId", orderId);
+    result->setObject(told, "gmGoldInfo");
+    return result;
+}
+
+static void fillQuota(Player& lord, double, Dictionary& init) {
+    if (!isGameMaster(lord)) return;
+    Dictionary* told = copyOf(init.getDictionary("lord") ? *init.getDictionary("lord") : *Dictionary::create());
+    for (const char* key : {"gmGold", "gmGoldLimit"}) told->set(key, quotaOf(lord).getInt(key));
+    init.setObject(told, "lord");
+}
+
+static Dictionary* noteInterest(Call& call) {
+    call.player.state->set("_lastWanted", call.params.getInt("exchangeId"));
+    return Dictionary::create();
+}
+
+constexpr HandlerRow billingHandlers[] = {
+    {"mycard.check", checkMycard}, {"mycard.start", startMycard},  {"pay", verifyReceipt},
+    {"pay.action", noteInterest},  {"pay.amazon", verifyReceipt},  {"pay.android", verifyReceipt},
+    {"pay.before.check", checkBeforePaying}, {"pay.ios", verifyReceipt}, {"pay.test", payByQuota},
+    {"pay.tstore", verifyReceipt},
+};
+
+void addBillingRules(Rules& rules) {
+    rules.add(billingHandlers);
+    rules.add(InitRow{fillQuota});
+    addPage({"/billing", hearBilling});
+}
+
+}  // namespace server
