@@ -120,7 +120,7 @@ JavaValue loadJavaPage(const std::vector<JavaValue>& args) {
 
 void provideWebPages() {
     HostViews::set(&desktopViews);
-    for (auto [method, function] : {std::pair{java::activity::displayWebView, displayJavaPage},
+    for (auto [method, function] : {std::pair{java::activity::displayWebView, &displayJavaPage},
                                     {java::activity::updateURL, loadJavaPage},
                                     {java::activity::removeWebView, removeJavaPage}})
         JavaBridge::getInstance().provide(method.className, method.name, function);

@@ -28,7 +28,7 @@ int spendPointsOf(Player& lord) {
     return round && round->points.contains(lord.uid) ? round->points.at(lord.uid) : 0;
 }
 
-static void countPurchase(Player& lord, const Deed& deed) {
+static void countSpending(Player& lord, const Deed& deed) {
     if (deed.kind != Deed::paid || !runningSpendRound()) return;
     const int before = spendPointsOf(lord), after = int(std::min<long long>(before + deed.amount, INT_MAX));
     edit(kSpendRounds, kOnlyRound).points[lord.uid] = after;
@@ -61,7 +61,7 @@ static void fillSpendRound(Player& lord, double, Dictionary& init) {
 }
 
 void addSpendAndGetRules(Rules& rules) {
-    rules.add(DeedRow{countPurchase});
+    rules.add(DeedRow{countSpending});
     rules.add(InitRow{fillSpendRound});
     rules.add(WordRow{"repay", "SECONDS: starts the spend-and-get event; clients learn of it at their next login", [](Order& order) -> const char* {
                           startSpendAndGet(order.number(0, 86400));

@@ -1,4 +1,8 @@
 // How this feature plugs in: its pushes, sections of the init reply, windows and scenes.
 #include "controller/Features.h"
+#include "controller/events/RepayController.h"
 
-void registerEvents() {}
+static void readSpendAndGet(Ref*, Dictionary* init) { RepayController::getInstance()->initRepayInfo(init->getDictionary("repayinfo")); }
+constexpr InitRow eventInitRows[] = {{14, "", readSpendAndGet}};
+
+void registerEvents() { features::add(eventInitRows); }

@@ -10,6 +10,7 @@
 #include "storeKit.h"
 #include "view/hud/hudHooks.h"
 #include "view/payment/paymentWindows.h"
+#include "view/payment/offerParts.h"
 
 static void readVipPush(Dictionary* params) {
     PlayerInfo& player = *data().playerInfo;
