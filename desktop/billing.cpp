@@ -22,8 +22,9 @@ struct Billing {
 std::string receiptFile() { return FileUtils::getInstance().getWritablePath() + "receipts"; }
 
 std::vector<TestReceipt> keptReceipts() {
-    const auto bytes = FileUtils::read(receiptFile()).value_or(std::vector<uint8_t>());
-    const std::string text(bytes.begin(), bytes.end());
+    const auto bytes = FileUtils::read(receiptFile());
+    if (!bytes) return {};
+    const std::string text(bytes->begin(), bytes->end());
     std::vector<TestReceipt> receipts;
     for (std::string_view line : splitText(text, "\n"))
         if (const auto receipt = TestReceipt::unpack(std::string(line))) receipts.push_back(*receipt);

@@ -2,9 +2,11 @@
 #include "controller/events/RepayController.h"
 #include "controller/payment/PayController.h"
 #include "desktop/billing.h"
+#include "desktop/server_hook.h"
 #include "engine/host/http.h"
 #include "records/payment/StoreState.h"
-#include "server/store/vip.h"
+#include "server/mail/mail.h"
+#include "server/net/GameServer.h"
 #include "storePlay.h"
 #include "view/payment/paymentWindows.h"
 
@@ -74,7 +76,8 @@ TEST_CASE("the card's badge is switched off by a touch outside its window, for o
 
 TEST_CASE("a claim that is refused or lost can be made again") {
     auto story = [](Game& game) {
-        game.play("server card 9007; wait 1; close; wait .5; open MonthCardMainView; wait .5; tap m_costBtn; wait 1");
+        buyPackage(game, "9007");
+        game.play("open MonthCardMainView; wait .5; tap m_costBtn; wait 1");
     };
     replayWithMishaps({.level = 12}, story, [](Game& game, const Mishap& mishap) {
         if (mishap.request == "mCard.reward") CHECK((mishap.wasTold && buttonText(game) == lang("77004019") + " X1"));
@@ -120,20 +123,40 @@ TEST_CASE("a channel's page credits once and closes the popup; cancelled, failed
     Game game({.level = 12});
     InRegion region(game, "mol");
     const int before = gold();
-    std::vector<server::WebRequest> asked;
-    std::function<void(server::WebRequest&)> tamper;
-
     game.play("billing cancel");
     tapChannel(game, "channel1");
     CHECK(pageText(game, "WebView") == "The payment was cancelled.");
-    game.play("billing fail");
-    tapChannel(game, "channel1");
-    CHECK(says(game, lang("80170013")));
-    CHECK(gold() == before);
 
+    std::vector<server::WebRequest> asked;
+    runningServer()->interceptWeb = [&](const server::WebRequest& request) {
+        asked.push_back(request);
+        return "HTTP/1.1 500 Down\r\nContent-Length: 0\r\n\r\n";
+    };
     tapChannel(game, "channel1");
-    CHECK(gold() == before + 1000);
-    CHECK(!game.find("MolPaymentPopupView"));
+    runningServer()->interceptWeb = nullptr;
+    REQUIRE(asked.size() == 3);
+    CHECK(says(game, lang("80170013")));
+
+    const auto fetchWith = [&](const char* changed, const std::string& to) {
+        service::Query query;
+        for (auto& [name, value] : asked[0].query) query.emplace_back(name.c_str(), name == changed ? to : value);
+        auto* request = autoreleased(new HttpRequest);
+        request->setUrl(service::pageAt("webPayBase", "/pay", query));
+        HttpClient::getInstance().send(request);
+        game.wait(1);
+    };
+    fetchWith("sig", std::string(32, '0'));
+    fetchWith("uid", game.addLord("Anna").uid);
+    fetchWith("orderid", game.player().uid + "-1");
+    CHECK(gold() == before);
+    for (int time : {1, 2}) {
+        INFO(time);
+        fetchWith("", "");
+        CHECK(gold() == before + 1000);
+        CHECK(!game.find("MolPaymentPopupView"));
+    }
+    tapChannel(game, "channel2");
+    CHECK(gold() == before + 2000);
 }
 
 TEST_CASE("a name reaches the point mall as one value, and its page goes with the window") {

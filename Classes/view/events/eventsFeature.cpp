@@ -3,6 +3,6 @@
 #include "controller/events/RepayController.h"
 
 static void readSpendAndGet(Ref*, Dictionary* init) { RepayController::getInstance()->initRepayInfo(init->getDictionary("repayinfo")); }
-constexpr InitRow eventInitRows[] = {{14, "", readSpendAndGet}};
+constexpr InitRow eventInitRows[] = {{20, "", readSpendAndGet}};
 
 void registerEvents() { features::add(eventInitRows); }
