@@ -9,6 +9,7 @@
 #include "Ext/javaHost.h"
 #include "Ext/serviceSettings.h"
 #include "Ext/utils/textUtils.h"
+#include "controller/Shows.h"
 #include "controller/core/GameController.h"
 #include "controller/lua/LuaController.h"
 #include "controller/net/NetController.h"
@@ -133,7 +134,8 @@ void GameApplication::screenChanged() { SceneController::getInstance()->rebuild(
 bool GameApplication::openView(const std::string& name) {
     for (const WindowRow* row : features::windows())
         if (name == row->name) return row->open() != nullptr;
-    return false;
+    const ShowRow* show = features::show(name);
+    return show && show->start();
 }
 
 Node* GameApplication::findPlace(const std::string& name) {

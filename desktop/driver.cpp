@@ -3,6 +3,7 @@
 #include "billing.h"
 #include "commands/net/LogoutCommand.h"
 #include "controller/Features.h"
+#include "controller/Shows.h"
 #include "controller/core/SceneController.h"
 #include "engine/base/clock.h"
 #include "engine/base/convert.h"
@@ -329,6 +330,7 @@ std::string Driver::login(const Words&, const std::string&) {
 std::string Driver::open(const Words&, const std::string& text) {
     for (const WindowRow* row : features::windows())
         if (text == row->name) prepare(row->fixture);
+    if (const ShowRow* show = features::show(text)) prepare(show->fixture);
     if (!m_host.application().openView(text)) fail("no view " + text);
     m_host.step();
     return {};

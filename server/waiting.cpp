@@ -29,9 +29,6 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg_help_time"},
     {notification, "msg_receive_help"},
 
-    // battle
-    {notification, "msg_move_to_position"},
-
     // chat
     {notification, "MSG_ReturnFrom_ChatOrMail"},
 
@@ -95,12 +92,9 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg_visibel_dozizedo_scene"},
 
     // troops
-    {notification, "msg.guide.cure"},
-    {notification, "msg.guide.train"},
-    {notification, "msg_guide_immeditate_soldier"},
 
     // tutorial
-    {notification, "guide_end"},
+    {notification, "troops.tip.msg"},
     {notification, "msg_auto_fix_watch_tower"},
     {notification, "msg_guide_startscene_first"},
     {notification, "msg_guide_warning_light"},

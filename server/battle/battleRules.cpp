@@ -33,9 +33,9 @@ static std::string testFight(int id, Player& player) {
     Party enemy{.troops = own.troops, .name = "Raiders"};
     if (id == 3) return fight({{own}}, {{enemy}}).document;
     if (id == 2) return enemy.troops = {{"107303", 1500}, {"107203", 600}}, fight({{own}}, {{enemy}}, {}, 2).document;
-    own.troops = {{"107003", 1600}, {"107103", 900}, {"107203", 1000}};
+    own.troops = {{"107003", 1800}, {"107103", 1100}, {"107203", 1100}};
     own.hero = {240020, 30};
-    enemy.troops = {{"107003", 900}, {"107303", 800}, {"108003", 300}};
+    enemy.troops = {{"107003", 900}, {"107303", 800}, {"108003", 1500}};
     enemy.hero = {240021, 10};
     return fight({{own}}, {{enemy}, {8}}, {}, 1).document;
 }

@@ -210,6 +210,19 @@ void creditRows(Army& army, int actor, int group, long long kills) {
     }
 }
 
+// Rounded down as they add up, so that no group is gone from a replay before its last round.
+void spreadOverRounds(Blows& blows, long long kills, const std::vector<double>& dealt, double total) {
+    double soFar = 0;
+    long long given = 0;
+    for (int round = 0; round <= kLastRound; ++round) {
+        if (dealt[round] <= 0) continue;
+        if (blows.first < 0) blows.first = round;
+        blows.last = round;
+        soFar += dealt[round];
+        given += blows.kills[round] = (long long)(kills * (soFar / total)) - given;
+    }
+}
+
 // The fallen of an enemy group go to the actors, and each actor's to its rounds and its rows: so result and document agree.
 void credit(Army& army, int group, long long fallen) {
     std::vector<double> totals;
@@ -218,10 +231,7 @@ void credit(Army& army, int group, long long fallen) {
     for (int actor = 0; actor < int(kills.size()); ++actor) {
         if (totals[actor] <= 0) continue;
         const std::vector<double>& rounds = army.dealt[actor][group];
-        Blows& blows = army.course.blows[actor][group];
-        std::ranges::copy(shareOut(kills[actor], rounds), blows.kills.begin());
-        for (int round = 0; round <= kLastRound; ++round)
-            if (rounds[round] > 0) blows.last = round, blows.first = blows.first < 0 ? round : blows.first;
+        spreadOverRounds(army.course.blows[actor][group], kills[actor], rounds, totals[actor]);
 
         if (actor >= kFirstTower) {
             army.result.towerKills[actor - kFirstTower] += int(kills[actor]);

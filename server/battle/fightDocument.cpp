@@ -10,6 +10,8 @@ constexpr const char* kTowerUnit = "109000";
 constexpr int kWalkRounds = 6;
 
 int shownIn(int round) { return 2 * round + kWalkRounds; }
+// Steps are counted from 0 and hits from 1: a trap or a hero strikes together with the hits of that round.
+int playedIn(int round) { return shownIn(round) - 1; }
 
 // A side as a replay has it: a member for each group, under its most numerous unit, and one for each tower.
 struct Lineup {
@@ -64,7 +66,7 @@ void writeAttacks(std::string& steps, const Lineup& own, const Lineup& enemy, in
             for (int round = blows.first; round <= blows.last; ++round)
                 if (blows.kills[round] > 0)
                     steps +=
-                        fmt::format("xj|{}|{}|{}|sh|{};", shownIn(round), own.members[actor].unit, enemy.id(target), blows.kills[round]);
+                        fmt::format("xj|{}|{}|{}|sh|{};", playedIn(round), own.members[actor].unit, enemy.id(target), blows.kills[round]);
             continue;
         }
         const int start = shownIn(blows.first) - kWalkRounds;
@@ -84,7 +86,7 @@ void writeHeroStrikes(std::string& steps, const Lineup& own, const Lineup& enemy
             if (const long long kills = own.course.blows[kHero][target].kills[round])
                 hits += fmt::format("|{}|sh|{}", enemy.id(target), kills), ++targets;
         if (targets)
-            steps += fmt::format("{}|{}|{}|{}{};", own.id(kHero), targets == 1 ? "jn" : "sk", own.leader().hero.id, shownIn(round), hits);
+            steps += fmt::format("{}|{}|{}|{}{};", own.id(kHero), targets == 1 ? "jn" : "sk", own.leader().hero.id, playedIn(round), hits);
     }
 }
 

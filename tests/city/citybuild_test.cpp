@@ -72,13 +72,11 @@ struct AllFeatures {
         // clang-format off
         const std::pair<H::Opener H::*, const char*> openers[] = {
             {&H::openAllianceHelp, "help"}, {&H::openAllianceWar, "war"}, {&H::openForge, "forge"},
-            {&H::openHospital, "hospital"}, {&H::openJoinAlliance, "join"}, {&H::openMaterialStore, "store"}, {&H::openPrayer, "prayer"},
+            {&H::openJoinAlliance, "join"}, {&H::openMaterialStore, "store"}, {&H::openPrayer, "prayer"},
             {&H::openPrison, "prison"},     {&H::openReinforcements, "troops"}, {&H::openResearch, "research"}, {&H::openStationed, "hero"},
         };
         // clang-format on
         for (auto [hook, name] : openers) buildingHooks().*hook = [this, name = name](int) { asked += name; };
-        buildingHooks().openTraining = [this](int, int hint, bool) { asked += fmt::format("train{}", hint); };
-        buildingHooks().openTransformation = [this](int kind) { asked += fmt::format("refit{}", kind); };
         buildingHooks().openAllianceSign = [this](int tab) { asked += fmt::format("sign{}", tab); };
         buildingHooks().callHelp = [this](int qid) { asked += fmt::format("call{}", qid); };
         buildingHooks().helpAll = [this] { asked += "all"; };
@@ -144,10 +142,11 @@ TEST_CASE("buildings: the ring's buttons follow type, state and the features tha
         tap(game, kCamp);
         game.play(fmt::format("tap {}; wait 1", button));
     }
+    CHECK(features.asked == "hero");
+    game.play("until TransformSoldiersView 1; close; wait 1");
     tap(game, kCamp);
     REQUIRE(city().getBuildNameById(423000, "soldier", 7));
-    game.play("tap m_btn1");  // the tutorial's button, whichever is pressed
-    CHECK(features.asked == "herorefit1train7");
+    game.play("tap m_btn1; until ProductionSoldiersView 1");  // the tutorial's button, whichever is pressed
 }
 
 TEST_CASE("buildings: from an empty site to a building, with one finish request and its power") {

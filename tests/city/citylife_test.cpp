@@ -100,11 +100,11 @@ TEST_CASE("city: soldiers share the parade ground") {
 
 TEST_CASE("city: a camp's soldiers march out in ranks of nine, and join the squares") {
     Game game({.level = 12});
-    const size_t standing = count("CitySoldier");
+    const size_t standing = count("Figure");
     CHECK(count("square") == 15);
     auto marching = [&] {
         return std::ranges::count_if(city().getBatchNode()->getChildren(),
-                                     [](auto& node) { return classOf(node) == "CitySoldier" && node->isVisible(); });
+                                     [](auto& node) { return classOf(node) == "Figure" && node->isVisible(); });
     };
     for (auto [trained, figures] : {std::pair(0, 1), {100000, 52}}) {
         FunBuildController::getInstance()->troopCounts[423000] = trained;
@@ -113,9 +113,9 @@ TEST_CASE("city: a camp's soldiers march out in ranks of nine, and join the squa
         CHECK(marching() == std::min(figures, 9));
         game.wait(0.2);
         CHECK(marching() == std::min(figures, 18));
-        CHECK(count("CitySoldier") == standing + figures);
+        CHECK(count("Figure") == standing + figures);
         game.wait(25);
-        CHECK(count("CitySoldier") == standing);
+        CHECK(count("Figure") == standing);
         CHECK(count("MainCityArmy") == 0);
     }
     CHECK(MainCityArmy::create(city(), 423000011) == nullptr);

@@ -165,7 +165,7 @@ struct Hud : Game {
             {&H::openHealth, "health"},     {&H::openHeroes, "heroes"},         {&H::openMail, "mail"},       {&H::openMiniMap, "map"},
             {&H::openMonsterReport, "report"}, {&H::openMoveTo, "find"},        {&H::openNewUserHelp, "help"}, {&H::openProfile, "profile"},
             {&H::openQuests, "quests"},     {&H::openSettings, "settings"},     {&H::openSkills, "skills"}, 
- {&H::openTroops, "troops"}, {&H::openChapter, "chapter"},
+            {&H::openChapter, "chapter"},
         };
         // clang-format on
         H& hooks = hudHooks();
@@ -233,7 +233,7 @@ constexpr Tap taps[] = {
     {"m_storeBG", "StoreView", true},        {"m_allianceKuang", "alliance"}, {"m_configSet", "settings"}, {"m_statusBtn", "ItemStatusView", true},
     {"m_questBG", "go"},           {"m_mailBGNew", "quests"},     {"m_newuserHelpBG", "help"},   {"m_healthNode", "health"},
     {"m_woodBarNode", "UseResToolView", true}, {"m_stoneBarNode", "UseResToolView", true}, {"m_ironBarNode", "UseResToolView", true}, {"m_foodBarNode", "UseResToolView", true},
-    {"m_playerBG", "profile", true},    {"m_powerTouchNode", "troops", true}, {"m_nodeGoldIconTouch", "gold", true},
+    {"m_playerBG", "profile", true},    {"m_nodeGoldIconTouch", "gold", true},
 };
 // clang-format on
 }

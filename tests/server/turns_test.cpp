@@ -201,7 +201,8 @@ TEST_CASE("turns: a refusal takes back lords, records, events and pushes, and ma
     Home home;
     home.open();
     Player &anna = home.newLord(), &ben = home.newLord();
-    handle(anna, "test.hand", *gift(ben.uid, 1), kStart + 1);  // time alone changes what their soldiers owe
+    handle(anna, "test.hand", *gift(ben.uid, 1), kStart);
+    for (Player* each : {&anna, &ben}) settle(*each, kStart + 1);  // time alone changes what their soldiers owe
     home.realm->listen(ben.uid);
     const std::string before = writeState(*anna.state) + writeState(*ben.state);
 

@@ -676,13 +676,11 @@ TEST_CASE("what a level opens can be looked at") {
     CHECK(openWindows() == 1);
     CHECK(!UpgradeUnlockDetailView::create("", 0));
 
-    std::vector<std::string> units;
-    upgradeHooks().openUnit = [&](const std::string& id, int) { units.push_back(id); };
     for (const Kind& kind : bothWindows) {
         show(game, kind.create(kBarracks, 0));
-        game.play("until Level 4 unlocks 1; tap m_iconNode; tap m_nameLabel");
+        game.play("until Level 4 unlocks 1; tap m_nameLabel; tap m_iconNode; until SoldierInfoView 1");
+        CHECK(game.text("m_unitName") == CCCommonUtils::getNameById("107001"));
     }
-    CHECK(units == std::vector<std::string>{"107001", "107001"});
 }
 
 TEST_CASE("a locked thing tells what opens it") {

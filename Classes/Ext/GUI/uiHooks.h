@@ -66,7 +66,6 @@ struct UiHooks {
 
     // scenes
     std::function<void()> coverScene = [] {};  // a panel comes: the world map puts its own bars away
-    std::function<void()> endBattle = [] {};   // frees what a battle's replay loaded
     std::function<Node*(int)> levelNode;       // where windows hang: the running scene, until the scene container fills it in
     std::function<std::string(int reward)> rewardIcon = [](int) { return std::string(); };  // of the lottery
     std::function<void(const std::string& march)> removeArrows = [](const std::string&) {};

@@ -9,6 +9,7 @@
 #include "controller/marches/WorldController.h"
 #include "controller/net/NetControllerAdvanced.h"
 #include "controller/world/WorldMap.h"
+#include "controller/troops/TroopsController.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/heroes/HeroState.h"
@@ -137,6 +138,7 @@ void WorldMarchCommand::send() {
 
 void WorldMarchCommand::undo() {
     if (!std::exchange(m_hasTaken, false)) return;
+    marchTroops().cancelSavedBattle();
     world().addStamina(m_stamina);
     changeFood(m_food);
     if (m_breaksShield) data().playerInfo->protectEndTime = m_shieldEnd;
@@ -176,6 +178,7 @@ void WorldMarchCommand::onReply(const Dictionary& params) {
     if (params.has("food")) data().resourceInfo.setResourceData(&params);
     FunBuildController::setGold(params, "gold");
     if (m_method == kDiscoveryMarch) countExpeditions(params);
+    if (getData()->getInt("itemId") == marchTroops().getSelectArmyMaxItem()) marchTroops().setSelectArmyMaxItem(0);
     readRemainingItem(params);
 }
 

@@ -108,10 +108,7 @@ void SceneController::doLastSceneClear(int nextId) {
         CCSafeObject<Layer> kept = old;
         old->getParent()->removeChild(old, shouldCleanUpSceneByTag(old->getTag()));
         CCLoadSprite::releaseResourceBySceneId(id);
-        if (id == kBattle) {
-            uiHooks().endBattle();
-            CCLoadSprite::loadCommonResource();
-        }
+        if (id == kBattle) CCLoadSprite::loadCommonResource();
     }
     if (nextId == 0)
         if (Node* hints = getLevelNode(kHintLevel)) hints->removeAllChildren();

@@ -30,9 +30,6 @@ struct LuaHooks {
     std::function<void(Text itemId, int backTo)> pickReceiver = [](Text, int) {};
 
     // troops
-    std::function<Node*(int badge, Text id, Text count, bool, int)> infoCell = [](int, Text, Text, bool, int) -> Node* { return nullptr; };
-    std::function<void(int type, Text point)> openSkill = [](int, Text) {};
-    std::function<void(Text, Text, Text)> openSkillTexts = [](Text, Text, Text) {};
     std::function<void(int kind, int buildingId, int qid)> openSpeedUps = [](int, int, int) {};
 };
 

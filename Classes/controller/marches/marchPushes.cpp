@@ -9,6 +9,7 @@
 #include "controller/core/RewardController.h"
 #include "controller/net/PushBase.h"
 #include "controller/world/WorldMap.h"
+#include "controller/troops/TroopsController.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "marchMessages.h"
@@ -85,6 +86,7 @@ void onMarch(Dictionary* params) {
     if (march.state == kMarchReturning && hasStayed) leaveTile(march, params->has("empty"));
     if (params->has("prt")) endShieldOf(march);
     if (march.isOwn()) {
+        if (!known) marchTroops().retSaveBattle();
         world().activityMarchesToday = params->getInt("userActMarchCntPerDay", world().activityMarchesToday);
         if (params->has("remainMissileCount")) missileState().missileMap[march.missileId].num = params->getInt("remainMissileCount");
         tellOfOwnMarch(march, *params);

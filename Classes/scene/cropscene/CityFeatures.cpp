@@ -29,9 +29,11 @@
 #include "records/GlobalData.h"
 #include "records/data.h"
 #include "records/stages/StageState.h"
+#include "scene/battle/ScriptedBattles.h"
 #include "special/SpeBuild.h"
 #include "view/hud/UIComponent.h"
 #include "view/hud/hudHooks.h"
+#include "view/troops/troops.h"
 
 constexpr float kPoleHeight = 200;
 
@@ -75,8 +77,7 @@ void CityFeatures::listen() {
     });
     m_observers.on("msg_foolactivity_open", [this] {
         PopupViewController::getInstance()->removeAllPopupView();
-        if (featureHooks().isFoolsDay() && featureHooks().makeFoolBattle)
-            m_city.part<CityGuide>().getBattleLayer()->addChild(featureHooks().makeFoolBattle());
+        if (featureHooks().isFoolsDay()) m_city.part<CityGuide>().getBattleLayer()->addChild(BattleFoolSceneNew::create(false, true));
     });
 }
 
@@ -96,9 +97,9 @@ void CityFeatures::takeTaps() {
     onArea(TapRank::people, "m_lingzhuNode", [this] { return buildingHooks().openClone && (onLordClick(), true); });
     for (const char* name : {"m_flagArea", "m_flagWaveArea"})
         onArea(TapRank::flag, name, [] {
-            if (!hudHooks().openTroops || isInTutorial()) return false;
+            if (isInTutorial()) return false;
             SoundController::sharedSound()->playEffects("city_details");
-            hudHooks().openTroops();
+            openTroops();
             track("Nationalflag");
             return true;
         });

@@ -11,6 +11,7 @@
 #include "controller/platform/GATrackingController.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
+#include "scene/battle/GongJian2.h"
 #include "sceneHooks.h"
 
 constexpr int kTalksFromLevel = 3;
@@ -191,16 +192,8 @@ void CityFolk::addAnimal() {
     m_city.onTap(TapRank::people, [this, area, target = place->getPosition() + Vec2(layout.root()->getContentSize()) / 2](Touch* touch) {
         constexpr Vec2 kArcher{2040, 1180};
         if (!isTouchInside(area, touch)) return false;
-        const Vec2 way = target - kArcher;
-        const float seconds = std::max(0.2f, std::max(std::abs(way.x), std::abs(way.y)) / 400);
-        Sprite* arrow = Sprite::create();
-        CCLoadSprite::autoDoResourceByWorldIndex(1, arrow);
-        arrow->setSpriteFrame(CCLoadSprite::loadResource("jian_3.png"));
-        arrow->setPosition(kArcher);
-        arrow->setScale(0.6f);
-        arrow->setRotation(-toDegrees(std::atan2(way.y, way.x)));
-        arrow->runAction(Sequence::create(JumpTo::create(seconds, target, 25, 1), FadeOut::create(0.2f), RemoveSelf::create()));
-        m_city.getLabelLayer()->addChild(arrow);
+        CCLoadSprite::autoDoResourceByWorldIndex(1, this);
+        GongJian2::create(m_city.getLabelLayer(), kArcher, target, 1, "jian_3.png");
         return true;
     });
 }

@@ -20,6 +20,7 @@
 #include "featureHooks.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
+#include "scene/battle/ScriptedBattles.h"
 #include "sceneHooks.h"
 #include "special/CitySpecials.h"
 #include "view/hud/UIComponent.h"
@@ -86,8 +87,7 @@ void CityGuide::guideEnd() {
         m_city.setUnMoveScence(false);
     });
     if (isInCargoBattle && isInFristCargoBattle) addCargoBattle(true, false);
-    if (Node* battle = m_battles->getChildByTag(kFirstBattleTag); std::exchange(isInStartFightGuide, false) && battle)
-        featureHooks().battleGuideEnded(battle);
+    if (std::exchange(isInStartFightGuide, false) && getFirstBattle()) getFirstBattle()->battleBuildGuideEnd();
 }
 
 void CityGuide::flySoldierHint(const std::string& posted) {
@@ -276,22 +276,31 @@ void CityGuide::playArrowOnWatchTower() {
 
 // --- battles
 
-bool CityGuide::blocksTaps() {
-    Node* battle = m_battles->getChildByTag(kFirstBattleTag);
-    return battle && !featureHooks().isBattleOver(battle);
+BattlefieldSceneNew* CityGuide::getFirstBattle() const {
+    return static_cast<BattlefieldSceneNew*>(m_battles->getChildByTag(kFirstBattleTag));
 }
 
+bool CityGuide::blocksTaps() { return getFirstBattle() && !getFirstBattle()->isOver(); }
+
 void CityGuide::onPlayBattle() {
-    if (!featureHooks().makeFirstBattle) return;
+    m_battles->removeChildByTag(kFirstBattleTag);
     if (UIComponent* hud = UIComponent::getInstance()) hud->setNewPlot(1);
     isInStartFight = true;
-    m_battles->addChild(featureHooks().makeFirstBattle(), 0, kFirstBattleTag);
+    m_battles->addChild(BattlefieldSceneNew::create(), 0, kFirstBattleTag);
     setCargoNodeVisible(false);
 }
 
 void CityGuide::removeFirstBattle() {
     m_battles->removeAllChildren();
     tellGuide("remove_first_battle");
+}
+
+void CityGuide::onFirstBattleLeft() {
+    isInStartFight = isInStartFightGuide = false;
+    if (isInTutorial()) return;  // its later steps bring the rest back
+    m_city.setUnMoveScence(false);
+    if (UIComponent* hud = UIComponent::getInstance()) hud->setFeedBackVisible();
+    setCargoNodeVisible(true);
 }
 
 void CityGuide::onFristBattleOver() {
@@ -306,9 +315,8 @@ void CityGuide::onFirstBattleGuide(const std::string& step) {
 }
 
 void CityGuide::addCargoBattle(bool first, bool jumpOver) {
-    if (!featureHooks().makeCargoBattle) return;
     m_battles->removeChildByTag(kCargoBattleTag);
-    m_battles->addChild(featureHooks().makeCargoBattle(first, jumpOver), 0, kCargoBattleTag);
+    m_battles->addChild(BattleCargoSceneNew::create(first, jumpOver), 0, kCargoBattleTag);
     if (SpeBuild* cargo = cargoOf(m_city)) cargo->showParticalVisible(true);
 }
 

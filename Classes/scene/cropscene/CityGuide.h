@@ -4,6 +4,8 @@
 #include "DozizedoScene.h"
 #include <span>
 
+class BattlefieldSceneNew;
+
 class CityGuide : public CityPart {
 public:
     explicit CityGuide(DozizedoScene& city);
@@ -40,7 +42,9 @@ public:
          isJumpOverCargoClickGuide = false;
     Node* getBattleLayer() const { return m_battles; }
     void onPlayBattle();
+    BattlefieldSceneNew* getFirstBattle() const;  // null: it isn't on
     void removeFirstBattle();
+    void onFirstBattleLeft();  // in whatever way
     void onFristBattleOver();
     void onFirstBattleGuide(const std::string& step);
     void showCargoBattle(bool first, bool jumpOver);

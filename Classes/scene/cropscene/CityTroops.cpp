@@ -2,7 +2,6 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/SpriteEffects.h"
 #include "Ext/GUI/touchTests.h"
-#include "Ext/LocalController.h"
 #include "FunBuild.h"
 #include "citySites.h"
 #include "controller/city/FunBuildController.h"
@@ -13,8 +12,9 @@
 #include "records/GlobalData.h"
 #include "records/city/cityPaths.h"
 #include "records/troops/TroopState.h"
+#include "scene/battle/BattleSoldier2.h"
 
-constexpr int kSquareSize = 360, kWalkTag = 1;
+constexpr int kSquareSize = 360;
 
 // The four kinds of soldiers, as "arm_1" of their records numbers them.
 constexpr struct Kind {
@@ -22,48 +22,12 @@ constexpr struct Kind {
     const char* unit;
     float scale;
     Vec2 marchStep;
-    int perFigure;
-    Vec2 columnStep, rowStep, offset;
 } kinds[] = {
-    {buildingTypes::kInfantry, "a010_0", 0.7f, {20, 10}, 40, {30, -15}, {-30, -15}},
-    {buildingTypes::kVehicles, "a020_0", 0.7f, {40, 20}, 60, {30, -15}, {-50, -25}},
-    {buildingTypes::kShooters, "a030_1", 0.7f, {20, 10}, 40, {30, -15}, {-30, -15}},
-    {buildingTypes::kChariots, "zhanche_0", 0.6f, {40, 20}, 120, {20, -10}, {-30, -15}, {-20, 0}},
+    {buildingTypes::kInfantry, "a010_0", 0.7f, {20, 10}},
+    {buildingTypes::kVehicles, "a020_0", 0.7f, {40, 20}},
+    {buildingTypes::kShooters, "a030_1", 0.7f, {20, 10}},
+    {buildingTypes::kChariots, "zhanche_0", 0.6f, {20, 10}},
 };
-
-// --- one figure
-
-CitySoldier* CitySoldier::create(const std::string& unit) {
-    auto* soldier = createNode<CitySoldier>();
-    soldier->m_unit = unit;
-    return soldier;
-}
-
-const char* CitySoldier::directionOf(Vec2 way) {
-    constexpr const char* names[] = {"E", "NE", "N", "NW", "W", "SW", "S", "SE"};
-    return names[int(toDegrees(std::atan2(way.y, way.x)) + 360 + 22.5f) / 45 % 8];
-}
-
-Animate* CitySoldier::turn(const std::string& direction, const char* action) {
-    m_direction = direction;
-    const bool east = direction.ends_with('E');
-    const std::string drawn = east ? direction.substr(0, direction.size() - 1) + "W" : direction;
-    std::vector<SpriteFrame*> frames;
-    while (SpriteFrame* frame = CCLoadSprite::getSF(fmt::format("{}_{}_{}_{}.png", m_unit, drawn, action, frames.size())))
-        frames.push_back(frame);
-    if (frames.empty()) frames.push_back(CCLoadSprite::getWhiteSpriteFrame());
-    stopActionByTag(kWalkTag);
-    setSpriteFrame(frames[0]);
-    setFlippedX(east);
-    return Animate::create(Animation::createWithSpriteFrames(frames, 0.1f));
-}
-
-void CitySoldier::stand(const std::string& direction) { turn(direction, "move"); }
-void CitySoldier::walk(const std::string& direction) { runAction(RepeatForever::create(turn(direction, "move")))->setTag(kWalkTag); }
-
-void CitySoldier::attack() {
-    runAction(Sequence::create(turn(m_direction, "attack"), CallAction::create([this] { turn(m_direction, "move"); })))->setTag(kWalkTag);
-}
 
 // --- a column
 
@@ -85,13 +49,13 @@ MainCityArmy* MainCityArmy::create(DozizedoScene& city, int buildId) {
     const int count = std::clamp(trained == buildings().troopCounts.end() ? 0 : int(std::pow(std::max(trained->second, 0), 0.35)), 1, 52);
     for (int i = 0; i < count; ++i) {
         const Vec2 aside{formation[i % 9].x * kind->marchStep.x, formation[i % 9].y * kind->marchStep.y};
-        CitySoldier* soldier = CitySoldier::create(kind->unit);
+        Figure* soldier = Figure::create(kind->unit);
         soldier->setScale(kind->scale);
         soldier->setPosition(way[0] + aside);
         soldier->setVisible(false);
         std::vector<FiniteTimeAction*> steps{DelayTime::create(i / 9 * 1.3f), Show::create()};
         for (size_t leg = 1; leg < way.size(); ++leg) {
-            steps.push_back(CallAction::create([soldier, to = way[leg] - way[leg - 1]] { soldier->walk(CitySoldier::directionOf(to)); }));
+            steps.push_back(CallAction::create([soldier, to = way[leg] - way[leg - 1]] { soldier->march(directionOf(to)); }));
             steps.push_back(MoveTo::create(way[leg].distance(way[leg - 1]) / kSpeed, way[leg] + aside));
         }
         steps.insert(steps.end(), {FadeOut::create(0.5f), RemoveSelf::create()});
@@ -159,36 +123,19 @@ void CityTroops::refreshSoldiers() {
     for (const Square& square : squaresOf(free)) {
         buildings().shownTroops[square.kind] = square.place;
         if (square.soldiers < 1) continue;
-        const Kind& kind = kinds[square.kind - 1];
-        Node* group = Node::create();
+        BattleSoldier2Group* group = BattleSoldier2Group::create(square.kind, square.soldiers);
         group->setName("square");
+        group->setFigureScale(kinds[square.kind - 1].scale);
         group->setPosition(standingPoint(square.place));
         m_parade->addChild(group, -int(group->getPositionY()), square.kind);
-        for (int i = 0; i * kind.perFigure < square.soldiers; ++i) {
-            CitySoldier* soldier = CitySoldier::create(kind.unit);
-            soldier->stand("SW");
-            soldier->setScale(kind.scale);
-            soldier->setPosition(kind.columnStep * float(i % 3) + kind.rowStep * float(i / 3) + kind.offset);
-            group->addChild(soldier, -int(soldier->getPositionY()));
-        }
     }
 }
 
-// A square that is tapped presents arms, and says its next line where the configuration has some.
 bool CityTroops::playIntro(Touch* touch) {
-    for (auto& group : m_parade->getChildren()) {
-        if (!Rect({-70, -80}, {140, 120}).containsPoint(group->convertTouchToNodeSpace(touch))) continue;
-        for (auto& soldier : group->getChildren()) static_cast<CitySoldier*>(soldier.get())->attack();
-        for (auto& [id, entry] : *LocalController::shared()->getGroupByKey("armsdialog")) {
-            const Dictionary& lines = *CCCommonUtils::castDict(entry);
-            if (lines.getInt("army") != group->getTag()) continue;
-            int& said = m_linesSaid[group->getTag()];
-            if (lines.getString(fmt::format("dialogId{}", ++said)).empty()) said = 0;
-            CCCommonUtils::flyUiResText(lang(lines.getString(fmt::format("dialogId{}", said))), m_city.getTopLayer(),
-                                        group->getPosition() + Vec2(0, 60), {255, 255, 255}, kFloatBordered, 30);
-            m_forgetLines.once(float(lines.getInt("resetTime")), [this] { m_linesSaid.clear(); });
-            break;
-        }
+    for (auto& child : m_parade->getChildren()) {
+        auto* group = dynamic_cast<BattleSoldier2Group*>(child.get());
+        if (!group || !Rect({-70, -80}, {140, 120}).containsPoint(group->convertTouchToNodeSpace(touch))) continue;
+        group->playIntro();
         break;
     }
     return false;  // the tap goes on
@@ -231,13 +178,13 @@ void CityTroops::showBackUpTroops() {
     if (!m_column) {
         m_column = m_city.addLayer(2000);
         for (int i = 0; i < 15; ++i) {
-            m_backup.emplace_back(CitySoldier::create(kinds[i < 3 ? 1 : i < 9 ? 0 : 2].unit));
+            m_backup.emplace_back(Figure::create(kinds[i < 3 ? 1 : i < 9 ? 0 : 2].unit));
             m_column->addChild(m_backup.back());
         }
     }
     m_column->setVisible(true);
     turnColumn("NW", {2931, 1007});
-    CitySoldier* bearer = m_backup[1];
+    Figure* bearer = m_backup[1];
     bearer->removeAllChildren();
     Sprite* pole = CCLoadSprite::createSprite("flagpole.png");
     pole->setAnchorPoint({0.5f, 0});
@@ -259,7 +206,7 @@ void CityTroops::turnColumn(const std::string& direction, Vec2 place) {
         const Vec2 row = north ? Vec2(55, -20) : Vec2(50, 25), file = north ? Vec2(35, 25) : Vec2(-30, 30);
         m_backup[i]->setPosition(row * float(i / 3) + file * float(i % 3));
         m_backup[i]->setLocalZOrder(-int(m_backup[i]->getPositionY()));
-        m_backup[i]->walk(direction);
+        m_backup[i]->march(direction);
     }
 }
 

@@ -1,20 +1,7 @@
 #pragma once
 // Soldiers in the city: squares on the parade ground, columns that march there from their camps, and the tutorial's reinforcements.
 #include "DozizedoScene.h"
-
-// One small figure. Its frames are named "a010_0_NW_move_3.png"; those to the east are mirrored.
-class CitySoldier : public Sprite {
-public:
-    static CitySoldier* create(const std::string& unit);
-    void stand(const std::string& direction);
-    void walk(const std::string& direction);
-    void attack();
-    static const char* directionOf(Vec2 way);
-
-private:
-    Animate* turn(const std::string& direction, const char* action);
-    std::string m_unit, m_direction;
-};
+#include "scene/battle/Figure.h"
 
 // Leaves a camp in ranks of nine, and is gone when the last one has arrived.
 class MainCityArmy : public Node {
@@ -24,7 +11,7 @@ public:
     void onExit() override;
 
 private:
-    std::vector<CCSafeObject<CitySoldier>> m_soldiers;  // they hang among the buildings
+    std::vector<CCSafeObject<Figure>> m_soldiers;  // they hang among the buildings
 };
 
 class CityTroops : public CityPart {
@@ -50,7 +37,6 @@ private:
     void troopsMoveTwo();
 
     CCSafeObject<Node> m_parade, m_column;
-    std::vector<CCSafeObject<CitySoldier>> m_backup;
-    std::map<int, int> m_linesSaid;  // by kind
-    Timer m_cartoon{this}, m_forgetLines{this};
+    std::vector<CCSafeObject<Figure>> m_backup;
+    Timer m_cartoon{this};
 };

@@ -76,6 +76,7 @@ public:
     Node* getFixRadarBubble() const;
     void refreshHealthValue(int damage);
     void shakeMainCity();
+    void showZombieFly(float seconds);  // after that time one hits the screen
 
 private:
     FunBuild(DozizedoBaseScene& city, int idOrSite);
@@ -127,6 +128,7 @@ private:
     void showFixBubble();
     void showFixEffect();
     void radarZombiesFly();
+    void splashScreen();
     void afterWatchTowerFixed(bool alarm);
     void showWallPop();
     void setMissileReady(int state);  // 0 closed, 1 ready, 2 launch

@@ -15,6 +15,8 @@
 #include "controller/items/ToolController.h"
 #include "controller/city/buildingFacts.h"
 #include "controller/city/cityNotices.h"
+#include "records/data.h"
+#include "records/troops/UnitCost.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
@@ -26,6 +28,7 @@
 #include "view/upgrade/BuildUpgradeView2.h"
 #include "view/upgrade/CityDefenseView.h"
 #include "view/store/store.h"
+#include "view/troops/troops.h"
 
 using namespace buildingTypes;
 using CCCommonUtils::flyText;
@@ -38,7 +41,6 @@ static bool hasSkins() { return data().skinChangeSwitch && buildingHooks().openS
 const FunBuildBtnsView::Function* FunBuildBtnsView::function(char key) const {
     using H = BuildingHooks;
     using W = FunBuildBtnsView;
-    constexpr auto trains = filled<&H::openTraining>;
     static constexpr Function rows[] = {
         // an empty icon: that of the building's resource
         {kMain, '3', "affairs_icon.png", "102281", nullptr, &W::openCity, nullptr, "Base_Cityinfo"},
@@ -50,14 +52,14 @@ const FunBuildBtnsView::Function* FunBuildBtnsView::function(char key) const {
         {kAllianceHall, '6', "allianceGongzi.png", "5000105", filled<&H::openAllianceSign>, &W::showRewards, nullptr},
         {kResearch, '3', "science_icon.png", "102275", nullptr, nullptr, &H::openResearch, "Insttt_Reserch", "science"},
         {kWarHall, '3', "allianceWar.png", "115190", nullptr, nullptr, &H::openAllianceWar, "HQ_AllncBtl"},
-        {kHospital, '3', "icon_treatment.png", "102147", filled<&H::openHospital>, &W::heal, nullptr, "Hospital_Heal"},
+        {kHospital, '3', "icon_treatment.png", "102147", nullptr, &W::heal, nullptr, "Hospital_Heal"},
         {kFarm, '3', "icon_jiasu.png", "102293", nullptr, &W::offerBoost, nullptr},
         {kFarm, '4', "", "102292", nullptr, &W::collect, nullptr},
-        {kTraps, '3', "icon_trap.png", "102277", trains, &W::train, nullptr, "", "soldier"},
+        {kTraps, '3', "icon_trap.png", "102277", nullptr, &W::train, nullptr, "", "soldier"},
         {kRadar, '3', "icon_junshixiangqing.png", "102278", nullptr, nullptr, &H::openWatchtower, "Radar_Militaryinfo"},
         {kWall, '3', "cityDef_icon.png", "102140", nullptr, &W::openDefence, nullptr, "Walls_Defend"},
-        {kInfantry, '3', "shangBing.png", "102276", trains, &W::train, nullptr, "", "soldier"},
-        {kInfantry, '4', "soldierTransform.png", "109100", filled<&H::openTransformation>, &W::transform, nullptr},
+        {kInfantry, '3', "shangBing.png", "102276", nullptr, &W::train, nullptr, "", "soldier"},
+        {kInfantry, '4', "soldierTransform.png", "109100", nullptr, &W::transform, nullptr},
         {kAltar, '3', "icon_sacrifice.png", "102328", filled<&H::openPrayer>, &W::pray, nullptr, "Asstcntr_Wish"},
         {kForge, '3', "icon_forging01.png", "77100014", nullptr, nullptr, &H::openForge, "", "forge"},
         {kForge, '4', "glft003.png", "77100045", nullptr, nullptr, &H::openMaterialStore},
@@ -229,21 +231,17 @@ void FunBuildBtnsView::serveFood() {
     postGuideStep("BU", type(), "soldier");
 }
 
-void FunBuildBtnsView::heal() {
-    const bool treats = queues().getQueueNumByType(queueTypes::kHealing) > 0 && buildingHooks().openHealing;
-    (treats ? buildingHooks().openHealing : buildingHooks().openHospital)(m_buildId);
-}
+void FunBuildBtnsView::heal() { openHospital(m_buildId); }
 
 void FunBuildBtnsView::train() {
     const auto [hint, flag] = std::exchange(m_trainingHints, {});
-    buildingHooks().openTraining(m_buildId, hint, flag);
+    openTraining(m_buildId, hint, flag);
 }
 
 void FunBuildBtnsView::transform() {
-    constexpr int kinds[] = {1, 3, 2, 4};  // from the infantry on
-    const int needed = buildingHooks().transformationLevel();
+    const int needed = data().playerInfo->baseBuildingLevel;
     if (buildings().getMainCityLv() < needed) CCCommonUtils::flyHint("", "", lang("109101", std::to_string(needed)));
-    else buildingHooks().openTransformation(kinds[(type() - kInfantry) / 1000]);
+    else openRefit(trainerOfBuilding(type())->soldierClass);
 }
 
 void FunBuildBtnsView::pray() {

@@ -137,7 +137,7 @@ bool FunBuildBtnsView::has(char key) const {
                    buildings().getMainCityLv() >= data().heroEntry;
     }
     if (key == '4' && type() == kResearch) return m_qid2 != QUEUE_NONE;
-    if (key == '4' && isCamp(type()) && m_phase == Phase::idle && buildings().getMainCityLv() < buildingHooks().transformationLevel())
+    if (key == '4' && isCamp(type()) && m_phase == Phase::idle && buildings().getMainCityLv() < data().playerInfo->baseBuildingLevel)
         return false;
     if (key == '3' && type() == kRescue && boostLeft() > 0) return false;
     return function(key);

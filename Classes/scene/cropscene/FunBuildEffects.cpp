@@ -216,6 +216,14 @@ void FunBuild::radarZombiesFly() {
                                      Ease::create(ScaleTo::create(0.5f, row.scale), Curve::backOut), RotateBy::create(0.5f, 360));
         zombie->runAction(Sequence::create(flight, RemoveSelf::create()));
     }
+    splashScreen();
+}
+
+void FunBuild::showZombieFly(float seconds) {
+    after(this, seconds, [this] { splashScreen(); });
+}
+
+void FunBuild::splashScreen() {
     Node* splash = CCBLoadFile("FixWatchTowerZombie");
     splash->setPosition(Vec2(Director::getInstance()->getWinSize()) / 2);
     m_city.addChild(splash, 30001);

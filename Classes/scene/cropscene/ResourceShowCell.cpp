@@ -10,6 +10,7 @@
 #include "records/troops/TroopState.h"
 #include "view/city/MainCityView.h"
 #include "view/hud/hudHooks.h"
+#include "view/troops/troops.h"
 
 std::string ResourceShowCell::numberChange(int amount) {
     const long long size = std::abs(static_cast<long long>(amount));
@@ -78,8 +79,7 @@ void ResourceShowCell::updateResShow() {
 bool ResourceShowCell::takeTap(Touch* touch) {
     if (!isTouchInside(m_touchNode, touch) || isInTutorial()) return false;
     if (m_kind == stores) openPanel(MainCityView::create(buildingIds::kMain));
-    else if (hudHooks().openTroops) hudHooks().openTroops();
-    else return false;
+    else openTroops();
     GATrackingController::getInstance()->changeScreen(m_kind == stores ? "BoardRsrc" : "BoardTroops");
     return true;
 }

@@ -36,10 +36,7 @@ struct BuildingHooks {
     std::function<void()> hidePlantRange = [] {};
 
     // troops
-    Opener openHealing, openHospital, openMissiles, openWatchtower;      // the first while wounded are treated
-    std::function<void(int buildId, int hint, bool flag)> openTraining;  // soldiers or traps; the tutorial gives the hints
-    std::function<void(int kind)> openTransformation;
-    std::function<int()> transformationLevel = [] { return 0; };  // of the main building
+    Opener openMissiles, openWatchtower;
 
     // tutorial
     std::function<int()> guideTrainCount = [] { return 0; }, guideTrainSeconds = [] { return 0; };

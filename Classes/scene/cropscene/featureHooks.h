@@ -18,12 +18,6 @@ struct FeatureHooks {
     std::function<Node*(const std::string& icon)> allianceFlag;
     std::function<void(Dictionary& alliance)> openAlliance;
 
-    // battles that are played over the city
-    Maker makeFirstBattle, makeFoolBattle;
-    std::function<Node*(bool first, bool jumpOver)> makeCargoBattle;
-    std::function<bool(Node* battle)> isBattleOver = [](Node*) { return true; };
-    std::function<void(Node* battle)> battleGuideEnded = [](Node*) {};
-
     // chat
     std::function<bool()> isChatBotOn = [] { return false; };
 

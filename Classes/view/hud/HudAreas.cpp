@@ -6,6 +6,7 @@
 #include "hudKit.h"
 #include "scene/cropscene/cityCalls.h"
 #include "view/store/store.h"
+#include "view/troops/troops.h"
 
 using namespace hud;
 
@@ -84,7 +85,7 @@ constexpr Area areas[] = {  // the first hit wins
     {"m_newuserHelpBG",    kDisplay, has<&H::openNewUserHelp>,   run<&W::onNewUserHelpClick>,      "HnSQmark"},
     {"m_watchNode",        kDisplay, explainsAlarm,              run<&W::onWatchClick>,            "Alert"},
     {"m_greenWatchNode",   kDisplay, explainsAlarm,              run<&W::onWatchClick>,            "Alert"},
-    {"m_powerTouchNode",   kDisplay, has<&H::openTroops>,        open<&H::openTroops>,             "Power"},
+    {"m_powerTouchNode",   kDisplay, always,                     [](W&, Touch*) { openTroops(); }, "Power"},
     {"m_allianceHelpAll",  kDisplay, has<&H::openAllianceHelp>,  open<&H::openAllianceHelp>,       "Alliancehelp"},
     {"m_nodeGoldIconTouch", kDisplay, sellsGold,                 buyGold},
     {"m_reportNode",       kDisplay, has<&H::openMonsterReport>, open<&H::openMonsterReport>},

@@ -114,9 +114,6 @@ struct HudHooks {
     std::function<bool()> isDefenceRunning = [] { return false; };
     std::function<bool()> showNewestZombie = [] { return false; };  // false: there is none
 
-    // troops
-    std::function<void()> openTroops;
-
     // tutorial
     std::function<void()> openNewUserHelp;
     std::function<Node*()> makeStartScene;

@@ -25,6 +25,7 @@
 #include "controller/items/ToolController.h"
 #include "controller/lua/LuaPackage.h"
 #include "controller/lua/luaHooks.h"
+#include "view/troops/InfoCellSprite.h"
 #include "records/troops/RefitState.h"
 #include "engine/base/utf8.h"
 #include "engine/lua/binder.h"
@@ -37,6 +38,7 @@
 #include "view/hud/UIComponent.h"
 #include "view/upgrade/UnlockViews.h"
 #include "view/store/store.h"
+#include "view/troops/troops.h"
 
 using L = LuaController;
 using Text = const std::string&;
@@ -140,8 +142,8 @@ static void bindTroops(ScriptEngine& scripts) {
                      {"RescueCommand", &L::RescueCommand},
                      {"addArmyToRescue", &L::addArmyToRescue},
                      {"addSoldierInfoView", &L::addSoldierInfoView},
-                     {"addSoldierSkillInfoPopUpView", [](int type, Text point) { luaHooks().openSkill(type, point); }},
-                     {"addSoldierSkillInfoPopUpView2", [](Text a, Text b, Text c, int) { luaHooks().openSkillTexts(a, b, c); }},
+                     {"addSoldierSkillInfoPopUpView", [](int type, Text point) { openRefitSkill(type, toInt(point), false); }},
+                     {"addSoldierSkillInfoPopUpView2", [](Text a, Text b, Text c, int) { openSkillTexts(a, b, c); }},
                      {"bIsHireArmyState", [] { return QueueController::getInstance()->bIsHireArmyState(); }},
                      {"getArmyInfoByArmyID", S::getArmyInfoByArmyID},
                      {"getBuildingInforByItemID", S::getBuildingInforByItemID},
@@ -206,8 +208,10 @@ static void bindWindows(ScriptEngine& scripts) {
             {"showWaitInterface", [](Node* node) { return node ? GameController::getInstance()->showWaitInterface(node, 64) : nullptr; }},
 
             // drawing
-            {"ShowInfoCellSprite", [](int badge, Text id, Text count, bool a, bool,
-                                      int b) { return luaHooks().infoCell(badge, id, CC_CMDITOA(toLong(count)), a, b); }},
+            {"ShowInfoCellSprite",
+             [](int badge, Text id, Text count, bool a, bool, int b) -> Node* {
+                 return InfoCellSprite::create(badge, id, CC_CMDITOA(toLong(count)), a, false, b);
+             }},
             {"addButtonLight", S::addButtonLight},
             {"addIconByType", S::addIconByType},
             {"addItemIcon", S::addItemIcon},

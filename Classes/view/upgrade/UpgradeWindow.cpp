@@ -24,6 +24,7 @@
 #include "view/queue/queueHooks.h"
 #include <cfloat>
 #include "view/store/store.h"
+#include "view/troops/troops.h"
 
 constexpr int kSpotAbovePlate = 5;
 constexpr int kStaysOpenFrom = 6;  // level of the headquarters; newcomers are to see what they bought
@@ -187,12 +188,10 @@ Sprite* UpgradeWindow::adviserPicture(const char* frame) {
     return CCCommonUtils::setSpriteMaxSize(picture, 400);
 }
 
-bool UpgradeWindow::onTouchBegan(Touch* touch, Event*) {
-    return !m_soldierId.empty() && upgradeHooks().openUnit && isTouchInside(m_iconNode, touch);
-}
+bool UpgradeWindow::onTouchBegan(Touch* touch, Event*) { return !m_soldierId.empty() && isTouchInside(m_iconNode, touch); }
 
 void UpgradeWindow::onTouchEnded(Touch* touch, Event* event) {
-    if (!isClosingNow() && onTouchBegan(touch, event)) upgradeHooks().openUnit(m_soldierId, m_buildId);
+    if (!isClosingNow() && onTouchBegan(touch, event)) openUnit(m_soldierId, m_buildId);
 }
 
 // --- warnings of both buttons

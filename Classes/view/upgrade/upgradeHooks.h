@@ -19,9 +19,6 @@ struct UpgradeHooks {
     std::function<void(int scienceId, int tab)> openScience;  // its tree
     std::function<void(int scienceId, int buildingId)> openSciencePopup;
     std::function<std::optional<ScientistVisit>()> scientist = [] { return std::optional<ScientistVisit>(); };
-
-    // troops
-    std::function<void(const std::string& unitId, int buildingId)> openUnit;  // a soldier or a trap
 };
 
 UpgradeHooks& upgradeHooks();

@@ -110,3 +110,15 @@ def road(w, h):
     ruts = 0.10 * np.exp(-((across - 0.28) / 0.07) ** 2)
     light = 1 + 0.05 * noise(4) + 0.05 * noise(22) - ruts
     return np.dstack([np.clip(colour * light[..., None], 0, 1), np.ones((h, w))]).astype(np.float32)
+
+
+@painter
+def sign(w, h, which):
+    """A plus or a minus."""
+    x, y = np.meshgrid(np.abs(np.arange(w) - (w - 1) / 2), np.abs(np.arange(h) - (h - 1) / 2))
+
+    def stroke(along, across):
+        return np.clip(np.minimum(w * 0.46 - along, w * 0.11 - across) + 0.5, 0, 1)
+
+    alpha = np.maximum(stroke(x, y), stroke(y, x) * (which == 'plus'))
+    return np.dstack([np.ones((h, w, 3)) * (0.94, 0.90, 0.82), alpha]).astype(np.float32)

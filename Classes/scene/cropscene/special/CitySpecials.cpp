@@ -12,6 +12,7 @@
 #include "scene/cropscene/FunBuildBtnsView.h"
 #include "scene/cropscene/citySites.h"
 #include "specialHooks.h"
+#include "view/battle/battle.h"
 
 using namespace specialIds;
 
@@ -120,7 +121,7 @@ bool CitySpecials::takeTapOnSigns(Touch* touch) {
     if (find(kSignToIsland) && find(kSignToIsland)->takeTap(touch)) return true;
     if (!m_tombArea || !isTouchInside(m_tombArea, touch)) return false;
     if (buildings().getMainCityLv() < kTombLevel) CCCommonUtils::flyHint("", "", lang("181055", 1, kTombLevel));
-    else openOrSayClosed(specialHooks().openHatredRank);
+    else openHatredRank();
     return true;
 }
 

@@ -26,6 +26,7 @@
 #include "view/upgrade/UnlockViews.h"
 #include "view/store/store.h"
 #include "records/payment/StoreState.h"
+#include "view/troops/troops.h"
 
 using namespace specialIds;
 using namespace CCCommonUtils;
@@ -133,7 +134,7 @@ void SpeBuild::setUpFlag() {
 
 void SpeBuild::tapFlag() {
     sound("city_details");
-    openOrSayClosed(hudHooks().openTroops);
+    openTroops();
 }
 
 // --- turret talents

@@ -52,7 +52,6 @@ struct SpecialHooks {
     std::function<LotteryState()> lottery = [] { return LotteryState(); };
 
     // rankings
-    std::function<void()> openHatredRank;
 
     // tower defence
     std::function<void()> forgetChosenStage = [] {};  // its map opens where the player has come to

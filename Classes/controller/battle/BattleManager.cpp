@@ -1,0 +1,64 @@
+#include "BattleManager.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "commands/Request.h"
+#include "commands/battle/BattleCommands.h"
+#include "controller/core/GameController.h"
+#include "controller/core/SceneController.h"
+#include "records/battle/BattleObjectManager.h"
+#include "records/data.h"
+
+BattleManager* BattleManager::shared() { return &GlobalData::state<BattleManager>(); }
+
+bool BattleManager::parseBattleReport(const Dictionary* params) {
+    std::string report = params ? params->getString("report") : m_report;
+    auto battle = BattleObjectManager::read(report);
+    if (!battle) return false;
+    m_report = std::move(report);
+    *BattleObjectManager::shared() = std::move(*battle);
+    postNotification("city_resources_update");
+    return true;
+}
+
+bool BattleManager::accepts(const Dictionary& reply) {
+    if (parseBattleReport(&reply)) return true;
+    CCCommonUtils::flyHint("", "", lang("115282"));
+    return false;
+}
+
+void BattleManager::requestBattleInfo(int, int, int energyCost) {
+    if (parseBattleReport(nullptr)) begin(energyCost);
+    else requestTestBattle(0, energyCost);
+}
+
+void BattleManager::requestTestBattle(int id, int energyCost) {
+    (new BattleReportCommand(id))
+        ->withSpinner()
+        ->then([energyCost](const Dictionary& reply) {
+            if (shared()->accepts(reply)) shared()->begin(energyCost);
+        })
+        ->sendAndRelease();
+}
+
+void BattleManager::mailFightReport(const std::string& reportUid) {
+    if (data().playerInfo->gmFlag != 1) return;
+    Request::make("fight.report")
+        ->with("reportUid", reportUid)
+        ->withHint()
+        ->then([](const Dictionary& reply) {
+            if (shared()->accepts(reply)) goToBattle();
+        })
+        ->send();
+}
+
+void BattleManager::begin(int energyCost) {
+    data().energy -= energyCost;
+    if (const int scene = SceneController::getInstance()->currentSceneId; scene != kReplayScene) m_returnScene = scene;
+    goToBattle();
+}
+
+void BattleManager::goToBattle() {
+    GameController::getInstance()->removeWaitInterface();
+    SceneController::getInstance()->gotoScene(kReplayScene, false, true, 1);
+    postNotification("_msg_transition_finished");
+}

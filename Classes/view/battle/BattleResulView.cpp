@@ -1,0 +1,33 @@
+// Ends a replay: who fought, and how it went for the attacker.
+#include "battle.h"
+#include "controller/battle/BattleManager.h"
+#include "controller/core/SceneController.h"
+#include "records/battle/BattleObjectManager.h"
+#include "view/kit/kit.h"
+
+class BattleResulView : public PopupBaseView {
+public:
+    static BattleResulView* create() { return make<BattleResulView>(); }
+    bool init() override {
+        if (!load("BattleResult")) return false;
+        const BattleObjectManager& battle = *BattleObjectManager::shared();
+        m_attTxt->setString(battle.attacker.playername);
+        m_defTxt->setString(battle.defender.playername);
+        m_resultTxt->setString(battle.winside == 0 ? "Victory" : battle.winside == 2 ? "Draw" : "Fail");
+        m_resultTxt->setColor(battle.winside == 0 ? palette::green : battle.winside == 2 ? palette::amber : palette::red);
+        return true;
+    }
+
+private:
+    BIND_ALL(m_viewBg, m_replayBtn, m_backBtn, m_resultTxt, m_attTxt, m_wordTxt, m_defTxt, onReplayClick, onBackClick);
+    void onReplayClick() {
+        postNotification("battle_replay_battle");
+        closeSelf();
+    }
+    void onBackClick() { SceneController::getInstance()->gotoScene(BattleManager::shared()->getReturnScene()); }
+
+    CCSafeObject<Node> m_viewBg, m_replayBtn, m_backBtn;
+    CCSafeObject<CCLabelVQ> m_resultTxt, m_attTxt, m_wordTxt, m_defTxt;
+};
+
+PopupBaseView* openBattleResult() { return asPanel(BattleResulView::create()); }

@@ -1,0 +1,527 @@
+// The set-up of a march, that of a bounty march, and the editor of formations.
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/YesNoDialog.h"
+#include "Ext/shorthands.h"
+#include "Ext/utils/written.h"
+#include "FormationTabs.h"
+#include "QJHeroInfoCell.h"
+#include "SoldierChoiceView.h"
+#include "commands/city/CityCommands.h"
+#include "commands/troops/TroopsCommands.h"
+#include "controller/battle/GmController.h"
+#include "controller/city/cityNotices.h"
+#include "controller/city/cityShorthands.h"
+#include "controller/core/SceneController.h"
+#include "controller/items/ToolController.h"
+#include "controller/marches/WorldController.h"
+#include "controller/platform/SoundController.h"
+#include "controller/world/marchActions.h"
+#include "engine/base/convert.h"
+#include "engine/scene/actions.h"
+#include "engine/ui/edit_box.h"
+#include "records/data.h"
+#include "records/heroes/HeroInfo.h"
+#include "records/lord/SkillCDInfo.h"
+#include "troops.h"
+#include "unitParts.h"
+#include "view/hud/hudHooks.h"
+#include "view/store/store.h"
+
+namespace {
+void closeForMarch() { PopupViewController::getInstance()->removeAllPopupView(); }
+
+void goToWorld() {
+    constexpr int kWorldScene = 11;
+    if (!world().isInWorldScene()) SceneController::getInstance()->gotoScene(kWorldScene, false, true, -1, -1, 0);
+}
+
+// In seconds, at the pace of the slowest who is chosen.
+int marchSeconds(int target, WorldCityType targetType, MarchMethodType method) {
+    const float usual = std::exchange(world().troopSpeed, marchTroops().slowestSpeed());
+    const double time = world().getMarchTime(world().getSelfCityIndex(), target, targetType, method);
+    world().troopSpeed = usual;
+    return int(time / 1000);
+}
+
+// Null, and a word to the player, when nobody is chosen.
+Dictionary* soldiersToSend() {
+    if (marchTroops().chosenTotal() > 0) return marchTroops().saveBattle();
+    YesNoDialog::showYesDialog(lang("105112"));
+    return nullptr;
+}
+
+class BattleView : public SoldierChoiceView, public GuidedTroopsWindow {
+public:
+    static BattleView* create(const MarchSetUp& setUp, int cityZone = 0) { return make<BattleView>(setUp, cityZone); }
+    using PopupBaseView::init;
+    bool init(const MarchSetUp& setUp, int cityZone) {
+        if (!load("March02", {common(14), common(17), common(105)})) return false;
+        m_setUp = setUp;
+        m_cityZone = cityZone;
+        m_tile = ::world().tileOrLand(setUp.targetIndex);
+        if (!::world().getWorldCityInfo(setUp.targetIndex)) m_tile.type = WorldCityType(setUp.targetType);
+        if (cityZone || !ToolController::getInstance()->isHaveToolByID(marchTroops().getSelectArmyMaxItem()))
+            marchTroops().setSelectArmyMaxItem(0);
+
+        const bool takesHero = isOneOf(setUp.method, {-1, int(kRallyMarch), int(kJoinRallyMarch), int(kReinforceMarch)});
+        m_showsHeroes = takesHero && m_heroes.make(m_heroNode, QJHeroInfoCell::kWithState, [this](const std::string& id) { tapHero(id); });
+        makeList(false, m_showsHeroes);
+        m_tabs.make(m_formationNode, 0, [this](int index) { clickFormation(index); });
+        m_teamText->setString(marchTroops().getFormatDataSize() == 0 ? lang("111601") : "");
+        m_timeText->setString(lang(titleKey()));
+        m_addNode->setVisible(cityZone == 0);
+        TapArea::over(m_addNode, live([] { openItemStatus(kMarchSizeItems); }));
+        GmController::getInstance()->setDemoBattle(m_gmDemoBattle, true, GmController::getInstance()->getDemoBattle());
+        TapArea::over(m_gmDemoBattle, live([this] {
+                          GmController::getInstance()->setDemoBattle(m_gmDemoBattle, true, !GmController::getInstance()->getDemoBattle());
+                      }));
+        showTarget();
+        if (m_showsHeroes && hasVehicleSkill()) setHero(kVehicleHero, true);
+        return true;
+    }
+
+    // Also after the window of items: a march that was full stays so.
+    void onShown() override {
+        setTitleName(lang(titleKey()));
+        const int total = marchTroops().chosenTotal();
+        if (total == 0 || total > maximum() || (m_wasFull && total < maximum())) selectAll();
+        showBonuses();
+        refreshRows();
+    }
+
+    Node* getGuideNode(const std::string& name) override {
+        return name == "attack" ? m_marchBtn.get() : name == "quick" ? m_quickBtn.get() : nullptr;
+    }
+
+private:
+    void bindLayout(const Layout& layout) override {
+        SoldierChoiceView::bindLayout(layout);
+        using W = BattleView;
+        // clang-format off
+        static constexpr Binding<W> table[] = {
+            BIND(m_armyNode1),    BIND(m_armyNode2), BIND(m_gmDemoBattle), BIND(m_addNode),  BIND(m_iconContainer), BIND(m_msg2Label),
+            BIND(m_helpBtn),      BIND(m_stamineNode), BIND(m_hintText),   BIND(m_heroNode), BIND(m_teamText),      BIND(m_formationNode),
+            BIND(m_quickBtn),     BIND(m_marchBtn),  BIND(m_timeText),     BIND(m_timeLabel),
+            BIND(onAddStamineClick), BIND(onClickQuickBtn), BIND(onClickMarchBtn),
+        };
+        // clang-format on
+        layout.bind(*this, table);
+    }
+
+    static constexpr int kMarchSizeItems = 14, kVehicles = 2;
+    static constexpr const char* kVehicleHero = "240040";
+
+    bool isRally() const { return m_setUp.method == kRallyMarch || m_setUp.method == kJoinRallyMarch; }
+    bool hasLimitedRoom() const { return m_setUp.method == kJoinRallyMarch || m_setUp.method == kReinforceMarch; }
+    bool gathers() const { return m_tile.type == kResourceTile; }
+    bool isBoss() const { return m_setUp.targetType == kBossTile || m_tile.type == kBossTile; }
+    bool costsStamina() const { return isBoss() || isOneOf(m_tile.type, {kRuinTile, WorldCityType(7), kMonsterTile}); }
+    bool hasVehicleSkill() const { return m_tile.type == kCityTile && lordSkillState("690008") == 2; }
+    bool onlyVehicles() const { return m_heroId == kVehicleHero && hasVehicleSkill(); }
+    const char* titleKey() const { return isRally() ? "108582" : m_setUp.method == kReinforceMarch ? "115176" : "105150"; }
+    int weightOfResource() const { return std::max(1, CCCommonUtils::getResourceLoadByType(m_tile.resource.type)); }
+
+    int maximum() const override {
+        const int most = SoldierChoiceView::maximum();
+        return hasLimitedRoom() ? std::clamp(m_setUp.troopLimit, 0, most) : most;
+    }
+    bool admits(const std::string& id) const override { return !onlyVehicles() || armies().getArmyInfo(id)->arm1 == kVehicles; }
+    void orderTypes() override {
+        std::ranges::stable_partition(m_ids, [this](const std::string& id) { return admits(id); });
+        m_hintText->setString(m_ids.empty() ? lang("102151") : "");
+    }
+
+    // --- showing
+
+    void showTarget() {
+        const int stamina = isBoss() ? data().worldConfig.bossEnergyCost : data().worldConfig.monsterEnergyCost;
+        icon(m_iconContainer,
+             costsStamina() ? "skill2_650405.png"
+             : gathers()    ? CCCommonUtils::getResourceIconByType(m_tile.resource.type)
+                            : "data_icon_4.png",
+             36);
+        if (costsStamina()) m_msg2Label->setString(lang("3100112") + " " + written::count(stamina));
+        m_helpBtn->setVisible(!costsStamina());
+        m_stamineNode->setVisible(costsStamina());
+    }
+
+    void showBonuses() {
+        constexpr int kSizePercent = 8;
+        std::vector<const char*> pictures;
+        if (CCCommonUtils::getEffectValueByNum(kSizePercent) > 0) pictures.push_back("army_max.png");
+        if (marchTroops().getSelectArmyMaxItem() > 0) pictures.push_back("recruitment.png");
+        Node* const places[] = {m_armyNode1, m_armyNode2};
+        for (size_t i = 0; i < std::size(places); ++i)
+            if (i < pictures.size()) icon(places[i], pictures[i], 44);
+            else places[i]->removeAllChildren();
+        if (Node* label = findByName("m_msg3Label")) label->setColor(pictures.empty() ? palette::bone : palette::green);
+    }
+
+    void selectionChanged() override {
+        m_wasFull = marchTroops().chosenTotal() >= maximum();
+        if (!m_isApplyingFormation) m_tabs.mark(0);
+        const int seconds = m_cityZone ? 0 : marchSeconds(m_setUp.targetIndex, m_tile.type, MarchMethodType(std::max(0, m_setUp.method)));
+        m_timeLabel->setString(m_cityZone ? "" : written::countdown(int(float(seconds) * (1 + m_setUp.timeFactor))));
+        if (costsStamina()) return;
+        const long long load = (long long)marchTroops().totalLoad() / (gathers() ? weightOfResource() : 1);
+        m_msg2Label->setString(written::count(load));
+        const bool warns = gathers() && load == 0;
+        if (std::exchange(m_warnsOfLoad, warns) == warns) return;
+        m_msg2Label->stopAllActions();
+        m_msg2Label->setOpacity(255);
+        m_msg2Label->setColor(warns ? palette::red : palette::bone);
+        if (warns)
+            m_msg2Label->runAction(
+                RepeatForever::create(Sequence::create(FadeTo::create(0.6f, 127), FadeTo::create(0.6f, 255), DelayTime::create(2))));
+    }
+
+    // --- choosing
+
+    bool hasOwnMarchThere(bool onlyGoing) const {
+        return std::ranges::any_of(::world().marches, [&](auto& entry) {
+            const MarchInfo& march = entry.second;
+            return march.owner == kOwnMarch && march.targetIndex == m_setUp.targetIndex && (!onlyGoing || march.state == kMarchGoing);
+        });
+    }
+
+    // No more than carry all of it, unless another march is after it too.
+    std::optional<double> wantedLoad() const {
+        constexpr int kSpare = 3;
+        if (!gathers() || hasOwnMarchThere(false)) return {};
+        const std::optional<HudQuest> quest = hudHooks().recommendedQuest();
+        const bool followsQuest = quest && quest->id == "2104201" && !quest->complete;
+        return double(followsQuest ? quest->target : m_tile.resource.amount + kSpare) * weightOfResource();
+    }
+
+    void selectAll() {
+        TroopsController& troops = marchTroops();
+        troops.setSelection({});
+        troops.setLoadRules(m_heroId, gathers());
+        std::vector<FillRow> rows;
+        for (const std::string& id : m_ids) rows.push_back({id, mostOfType(id), troops.loadOfOne(id)});
+        troops.setSelection(fillMarch(rows, maximum(), wantedLoad()));
+        postNotification(cityNotices::kGuideStep, String::create("ED_quick"));
+    }
+
+    void onClickQuickBtn() {
+        if (m_ids.empty()) return;
+        if (marchTroops().chosenTotal() == 0) selectAll();
+        else {
+            setHero("", true);
+            marchTroops().setSelection({});
+        }
+        refreshRows();
+    }
+
+    // False: he can't go.
+    bool setHero(const std::string& id, bool silently) {
+        const HeroInfo* hero = m_showsHeroes ? ownHero(id) : nullptr;
+        if (hero && hero->getHeroState() != HERO_FREE) {
+            if (!silently) CCCommonUtils::flyText(lang(hero->getHeroState() == HERO_MARCH ? "200605" : "200606"));
+            return false;
+        }
+        m_heroId = hero ? id : "";
+        m_heroes.show(m_heroId);
+        m_ids = marchTroops().refreshData();
+        orderTypes();
+        marchTroops().setLoadRules(m_heroId, gathers());
+        return true;
+    }
+
+    void tapHero(const std::string& id) {
+        if (!setHero(id == m_heroId ? "" : id, false)) return;
+        selectAll();
+        refreshRows();
+    }
+
+    void clickFormation(int index) {
+        const QJFormationInfo* formation = marchTroops().getFormatDataByIndex(index);
+        if (!formation) {
+            m_tabs.mark(0);
+            return CCCommonUtils::flyText(lang("103685"));
+        }
+        m_isApplyingFormation = true;
+        if (!setHero(formation->heroId, true)) setHero("", true);
+        if (!applyFormation(*formation)) CCCommonUtils::flyText(lang("111610"));
+        refreshRows();
+        m_isApplyingFormation = m_wasFull = false;
+    }
+
+    void onAddStamineClick() { openResourceItems(kStaminaResource); }
+
+    // --- sending
+
+    void onClickMarchBtn() {
+        if (m_isAsking) return;
+        if (marchTroops().isHaveDefHeroInBattle() && marchTroops().asksAboutDefenders)
+            YesNoDialog::open({.text = lang("102193"),
+                               .yes = CallFunc::create(live([this] { checkTarget(); })),
+                               .ticked = CallFunc::create([] { marchTroops().asksAboutDefenders ^= true; })});
+        else checkTarget();
+    }
+
+    void ask(CommandBase* request) {
+        m_isAsking = true;
+        request->busy(m_marchBtn)->orElse(this, [this] { m_isAsking = false; })->sendAndRelease();
+    }
+
+    void checkTarget() {
+        const bool mayHaveChanged =
+            ::world().getWorldCityInfo(m_setUp.targetIndex) && isOneOf(m_tile.type, {kEmptyTile, kCampTile, kResourceTile});
+        if (!mayHaveChanged || m_cityZone || marchTroops().chosenTotal() == 0) return march();
+        auto* check = new WorldMarchCheck(m_setUp.targetIndex, m_tile.type, ::world().wantToFight);
+        check->withHint()->then(this, [this](const Dictionary& reply) { checkCanMarch(reply); })->orElse(this, [check] {
+            if (check->getRecieve()) closeForMarch();  // the server says that the march is off
+        });
+        ask(check);
+    }
+
+    void checkCanMarch(const Dictionary& reply) {
+        m_isAsking = false;
+        const auto goOn = live([this] { march(); });
+        if (reply.getBool("needBreakShield")) confirm(lang("101438"), goOn);
+        else if (gathers() && m_tile.ownerName.empty() && hasOwnMarchThere(true))
+            YesNoDialog::marchAlertShow(lang("108897"), CallFunc::create(goOn), CallFunc::create(live([this] { closeSelf(); })));
+        else march();
+    }
+
+    void march() {
+        if (worldLesson().fieldMonster) postNotification(cityNotices::kGuideStep, String::create("ED_attack"));
+        if (hasLimitedRoom() && marchTroops().chosenTotal() > m_setUp.troopLimit)
+            return void(YesNoDialog::showYesDialog(lang(m_setUp.method == kJoinRallyMarch ? "115194" : "115166", m_setUp.troopLimit)));
+        Dictionary* soldiers = soldiersToSend();
+        if (!soldiers) return;
+        SoundController::sharedSound()->playEffects("world_march");
+        if (GmController::getInstance()->getDemoBattle()) sendDemoBattle(soldiers);
+        else if (m_cityZone) attackCityZone(soldiers);
+        else sendMarch(soldiers);
+    }
+
+    void sendDemoBattle(Dictionary* soldiers) {
+        marchTroops().cancelSavedBattle();
+        CommandBase* request = new Request("world.demo.battle");
+        request->with("point", m_setUp.targetIndex)->with("type", std::max(0, m_setUp.method))->with("heroId", toInt(m_heroId));
+        ask(request->with("soldiers", soldiers)->then(this, [] { closeForMarch(); }));
+    }
+
+    void attackCityZone(Dictionary* soldiers) {
+        marchTroops().cancelSavedBattle();  // no march of the map comes of it
+        const auto zone = buildings().zones.find(m_cityZone);
+        if (zone != buildings().zones.end() &&
+            std::ranges::all_of(zone->second.unlockIds, [](int id) { return buildings().isCityZoneUnlock(id); }))
+            (new UnlockCityZoneCommand(m_cityZone, soldiers, toInt(m_heroId)))->sendAndRelease();
+        closeForMarch();
+    }
+
+    void sendMarch(Dictionary* soldiers) {
+        const int item = marchTroops().getSelectArmyMaxItem();
+        if (item > 0 && !settings().getBoolForKey("ArmyMaxItem")) {
+            settings().setBoolForKey("ArmyMaxItem", true);
+            CCCommonUtils::flyHint("", "", lang("171020"));
+        }
+        const int method = m_setUp.method, hero = toInt(m_heroId);
+        if (method == -1 || (method != kRallyMarch && ::world().isInWorldScene())) {  // the map sends it, and tells what comes of it
+            const bool isSent = afterMarchDeploy({m_setUp.targetIndex, m_setUp.haveOwner, method, m_setUp.targetType, soldiers,
+                                                  Array::create(), m_setUp.rallyWait, m_setUp.team, hero, item});
+            if (!isSent || worldLesson().fieldMonster) marchTroops().cancelSavedBattle();
+            if (isSent) closeForMarch();
+            return;
+        }
+        CommandBase* request = new WorldMarchCommand({.targetIndex = m_setUp.targetIndex,
+                                                      .method = MarchMethodType(method),
+                                                      .soldiers = soldiers,
+                                                      .generals = Array::create(),
+                                                      .waitIndex = m_setUp.rallyWait,
+                                                      .team = m_setUp.team,
+                                                      .heroId = hero,
+                                                      .itemId = item,
+                                                      .stamina = isBoss() ? data().worldConfig.bossEnergyCost : 0});
+        ask(request->then(this, [method] {
+            closeForMarch();
+            if (method != kRallyMarch) goToWorld();
+        }));
+    }
+
+    MarchSetUp m_setUp;
+    WorldCityInfo m_tile;
+    int m_cityZone = 0;
+    bool m_showsHeroes = false, m_wasFull = false, m_warnsOfLoad = false, m_isApplyingFormation = false, m_isAsking = false;
+    CCSafeObject<Node> m_armyNode1, m_armyNode2, m_gmDemoBattle, m_addNode, m_iconContainer, m_helpBtn, m_stamineNode, m_heroNode,
+        m_formationNode;
+    CCSafeObject<CCLabelVQ> m_msg2Label, m_hintText, m_teamText, m_timeText, m_timeLabel;
+    CCSafeObject<ControlButton> m_quickBtn, m_marchBtn;
+    HeroPicker m_heroes;
+    FormationTabs m_tabs;
+};
+
+// An escort for an ally, as large as its item says.
+class BountyTroopView : public SoldierChoiceView {
+public:
+    static BountyTroopView* create(int targetIndex, int itemId) { return make<BountyTroopView>(targetIndex, itemId); }
+    using PopupBaseView::init;
+    bool init(int targetIndex, int itemId) {
+        if (!load("BountyTroopView", {common(14), common(17), common(105)})) return false;
+        m_targetIndex = targetIndex;
+        m_itemId = itemId;
+        makeList(false);
+        return true;
+    }
+
+    void onShown() override {
+        setTitleName(lang("79010946"));
+        refreshRows();
+    }
+
+private:
+    void bindLayout(const Layout& layout) override {
+        SoldierChoiceView::bindLayout(layout);
+        using W = BountyTroopView;
+        static constexpr Binding<W> table[] = {BIND(m_marchBtn), BIND(m_timeLabel), BIND(onClickMarchBtn)};
+        layout.bind(*this, table);
+    }
+
+    int maximum() const override {
+        constexpr int kUsual = 100;
+        const int told = ToolController::getInstance()->getToolInfoById(m_itemId).getPara(1);
+        return told > 0 ? told : kUsual;
+    }
+
+    void selectionChanged() override { m_timeLabel->setString(written::countdown(marchSeconds(m_targetIndex, kCityTile, kBountyMarch))); }
+
+    void onClickMarchBtn() {
+        Dictionary* soldiers = m_isAsking ? nullptr : soldiersToSend();
+        if (!soldiers) return;
+        m_isAsking = true;
+        (new WorldMarchCommand({.targetIndex = m_targetIndex, .method = kBountyMarch, .soldiers = soldiers, .itemId = m_itemId}))
+            ->busy(m_marchBtn)
+            ->orElse(this, [this] { m_isAsking = false; })
+            ->then(this,
+                   [] {
+                       closeForMarch();
+                       CCCommonUtils::flyText(lang("79010952"));
+                       goToWorld();
+                   })
+            ->sendAndRelease();
+    }
+
+    int m_targetIndex = 0, m_itemId = 0;
+    bool m_isAsking = false;
+    CCSafeObject<ControlButton> m_marchBtn;
+    CCSafeObject<CCLabelVQ> m_timeLabel;
+};
+
+class MarchFormationView : public SoldierChoiceView, private EditBoxDelegate {
+public:
+    static MarchFormationView* create(int index) { return make<MarchFormationView>(index); }
+    ~MarchFormationView() override {
+        if (m_nameBox) m_nameBox->setDelegate(nullptr);
+    }
+    using PopupBaseView::init;
+    bool init(int index) {
+        if (!load("MarchFormationView")) return false;
+        m_index = index;
+        makeNameBox();
+        marchTroops().setSelectArmyMaxItem(0);  // it is for one march, and a formation for many
+        makeList(true, m_heroes.make(m_heroNode, QJHeroInfoCell::kPlain, [this](const std::string& id) { tapHero(id); }));
+        m_observers.on("msg.troops.format.update", [this] {
+            getFormationDetail(m_index);
+            CCCommonUtils::flyHint("", "", lang("111605"));
+        });
+        return true;
+    }
+
+    void onShown() override {
+        setTitleName(lang("111603"));
+        getFormationDetail(m_index);
+    }
+
+private:
+    void bindLayout(const Layout& layout) override {
+        SoldierChoiceView::bindLayout(layout);
+        using W = MarchFormationView;
+        static constexpr Binding<W> table[] = {BIND(m_formationNode), BIND(m_nameNode), BIND(m_nameOkNode),   BIND(m_msg2Label),
+                                               BIND(m_heroNode),      BIND(m_marchBtn), BIND(onClickMarchBtn)};
+        layout.bind(*this, table);
+    }
+
+    void makeNameBox() {
+        const Size size = m_nameNode->getContentSize();
+        m_nameBox = EditBox::create(size, CCLoadSprite::createScale9Sprite("u_spite28.png"));
+        m_nameBox->setMaxLength(QJFormationInfo::kLongestName);
+        m_nameBox->setFontSize(22);
+        m_nameBox->setFontColor(palette::bone);
+        m_nameBox->setReturnType(EditBox::ReturnType::done);
+        m_nameBox->setPosition(Vec2(size) / 2);
+        m_nameBox->setDelegate(this);
+        m_nameNode->addChild(m_nameBox);
+    }
+
+    void editBoxTextChanged(EditBox*, const std::string& name) override {
+        if (name.empty()) m_nameOkNode->removeAllChildren();
+        else icon(m_nameOkNode, QJFormationInfo::isValidName(name) ? "green_yes.png" : "red_no.png", 34);
+        selectionChanged();
+    }
+    void editBoxReturn(EditBox* box) override { editBoxTextChanged(box, box->getText()); }
+
+    void getFormationDetail(int index) {
+        m_index = index;
+        m_tabs.make(m_formationNode, marchTroops().getMarchFormationCount(), [this](int tapped) { getFormationDetail(tapped); });
+        m_tabs.mark(index);
+        const QJFormationInfo* saved = marchTroops().getFormatDataByIndex(index);
+        const QJFormationInfo formation = saved ? *saved : QJFormationInfo();
+        m_nameBox->setText(formation.name);
+        m_nameOkNode->removeAllChildren();
+        setHero(formation.heroId);
+        applyFormation(formation);
+        refreshRows();
+    }
+
+    void setHero(const std::string& id) {
+        m_heroId = ownHero(id) ? id : "";
+        m_heroes.show(m_heroId);
+        marchTroops().setLoadRules(m_heroId, false);
+    }
+
+    // Without its hero it may be too large.
+    void tapHero(const std::string& id) {
+        setHero(id == m_heroId ? "" : id);
+        applyFormation(edited());
+        refreshRows();
+    }
+
+    QJFormationInfo edited() const {
+        const SoldierCounts& chosen = marchTroops().selection();
+        return {m_index, m_nameBox->getText(), m_heroId, {chosen.begin(), chosen.end()}};
+    }
+
+    // It can be saved when it differs from what is.
+    void selectionChanged() override {
+        const QJFormationInfo* saved = marchTroops().getFormatDataByIndex(m_index);
+        const QJFormationInfo now = edited();
+        m_msg2Label->setString(written::count((long long)marchTroops().totalLoad()));
+        m_marchBtn->setEnabled(QJFormationInfo::isValidName(now.name) && now.text() != (saved ? *saved : QJFormationInfo()).text());
+    }
+
+    void onClickMarchBtn() {
+        m_marchBtn->setEnabled(false);
+        (new VQTroopFormatCmd(m_index, edited().text()))->busy(m_marchBtn)->orElse(this, [this] { selectionChanged(); })->sendAndRelease();
+    }
+
+    int m_index = 1;
+    CCSafeObject<Node> m_formationNode, m_nameNode, m_nameOkNode, m_heroNode;
+    CCSafeObject<CCLabelVQ> m_msg2Label;
+    CCSafeObject<ControlButton> m_marchBtn;
+    CCSafeObject<EditBox> m_nameBox;
+    HeroPicker m_heroes;
+    FormationTabs m_tabs;
+    Observers m_observers{this};
+};
+}
+
+PopupBaseView* openMarchSetUp(const MarchSetUp& setUp) {
+    if (setUp.method == kBountyMarch) return asPanel(BountyTroopView::create(setUp.targetIndex, setUp.bountyItem));
+    return asPanel(BattleView::create(setUp));
+}
+
+PopupBaseView* openCityZoneMarch(int zoneId) { return asPanel(BattleView::create({}, zoneId)); }
+PopupBaseView* openFormation(int index) { return asPanel(MarchFormationView::create(index)); }
