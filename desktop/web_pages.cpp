@@ -105,7 +105,8 @@ JavaValue displayJavaPage(const std::vector<JavaValue>& args) {
     page->setPosition(director.fromDevice({pixels(0), pixels(1) + pixels(3)}));
     page->setContentSize(Size(pixels(2), pixels(3)) * (1 / director.getScale()));
     showSheet(*page, "");
-    if (Node* top = director.getNotificationNode()) top->addChild(page);
+    if (!director.getNotificationNode()) director.setNotificationNode(Node::create());
+    director.getNotificationNode()->addChild(page);
     return {};
 }
 

@@ -14,11 +14,19 @@ static std::string htmlPage(std::string_view title, std::string text) {
     return fmt::format("<!doctype html><meta charset=\"utf-8\"><h1>{}</h1>\n<p>{}</p>\n", title, text);
 }
 
+// Each opening of the window asks for one: an unpaid order serves again.
+static Id openWebOrder(Player& lord, const Dictionary& package) {
+    Dictionary& open = lord.section("_webOrders");
+    const std::string id = package.getString("id");
+    if (!open.has(id) || isOrderPaid(lord, open.getString(id))) open.set(id, makeOrder(lord, package));
+    return open.getString(id);
+}
+
 static Dictionary* startWebPayment(Call& call) {
     const Dictionary* package = findPackage(call.player, call.params.getString("itemId"));
     if (const char* why = whyNotSold(call.player, package)) return refusal(why);
     Dictionary* reply = Dictionary::create();
-    reply->set("orderId", makeOrder(call.player, *package));
+    reply->set("orderId", openWebOrder(call.player, *package));
     reply->set("itemId", package->getString("id"));
     reply->set("produceId", package->getString("product_id"));
     reply->set("amount", package->getString("localPrice"));

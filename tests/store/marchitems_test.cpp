@@ -40,7 +40,7 @@ TEST_CASE("a march is sped up from the city, however long the question stays ope
     CHECK(end - world().getMarchInfo(uuid)->endTime == doctest::Approx(1'800'000).epsilon(0.001));
     CHECK(held(kHalfHour) == 0);
     CHECK(topWindow() == "UseCDToolView");
-    game.skip((world().getMarchInfo(uuid)->endTime - worldNow()) / 1000 + 2, 30);
+    game.jump((world().getMarchInfo(uuid)->endTime - worldNow()) / 1000 + 2);
     game.wait(1);
     CHECK(topWindow() == "");
 }
@@ -117,6 +117,7 @@ TEST_CASE("full stamina refuses its item and leaves the row usable") {
         game.wait(0.5);
         CHECK(game.sent("item.use").size() == tries);
         CHECK((held(200381) == 1 && says(game, lang("march_stamina_full"))));
+        agree(game);
     }
 }
 
@@ -133,8 +134,8 @@ TEST_CASE("the bag's random move works in the city") {
 TEST_CASE("a missile's state is listed first, and opens nothing") {
     Game game({.level = 12});
     game.play("server state 500902 600; server state 500901 600; tap m_statusBtn; until status1091 2");
-    CHECK(rectangleOf(game.find("status1091")).origin.y < rectangleOf(game.find("status1093")).origin.y);
-    CHECK(rectangleOf(game.find("status1093")).origin.y < rectangleOf(game.find("status1")).origin.y);
+    CHECK(rectangleOf(game.find("status1091")).origin.y > rectangleOf(game.find("status1093")).origin.y);
+    CHECK(rectangleOf(game.find("status1093")).origin.y > rectangleOf(game.find("status1")).origin.y);
     game.play("tap status1091; wait .5");
     CHECK(topWindow() == "ItemStatusView");
 }

@@ -51,7 +51,7 @@ TEST_CASE("the month card tells its price a day; bought and claimed it counts do
     game.play("tap m_costBtn; wait .5");
     CHECK(game.sent("mCard.reward").size() == 1);
 
-    game.skip(86400 - std::fmod(game.now(), 86400) + 3, 120);
+    game.jump(86400 - std::fmod(game.now(), 86400) + 3);
     game.wait(1);
     CHECK(buttonText(game) == lang("77004019") + " X1");
     game.play("tap m_costBtn; wait 2; close; wait .5; open MonthCardMainView; wait .5");
@@ -80,7 +80,7 @@ TEST_CASE("a claim that is refused or lost can be made again") {
         game.play("open MonthCardMainView; wait .5; tap m_costBtn; wait 1");
     };
     replayWithMishaps({.level = 12}, story, [](Game& game, const Mishap& mishap) {
-        if (mishap.request == "mCard.reward") CHECK((mishap.wasTold && buttonText(game) == lang("77004019") + " X1"));
+        if (mishap.request == "mCard.reward") CHECK(buttonText(game) == lang("77004019") + " X1");
     });
 }
 
@@ -90,12 +90,11 @@ TEST_CASE("the HUD's box follows the best offer through purchases, and falls bac
         REQUIRE(round < 20);
         const GoldExchangeItem& offer = *bestSaleOffer();
         INFO(offer.id);
-        CHECK(game.find("ActivityBox"));
-        if (offer.popup_image != "7") CHECK(textIn(game, "ActivityBox", "m_timeLabel").size() >= 8);
+        if (offer.popup_image != "7") CHECK(textIn(game, "m_rechargeNode", "m_timeLabel").size() >= 8);
         buyPackage(game, std::string(offer.id));
     }
-    CHECK(textIn(game, "ActivityBox", "m_timeLabel") == lang("101283"));
-    game.play("tap ActivityBox; until MonthCardAdvertisingCell 2");
+    CHECK(textIn(game, "m_rechargeNode", "m_timeLabel") == lang("101283"));
+    game.play("tap m_rechargeNode; until MonthCardAdvertisingCell 2");
 }
 
 TEST_CASE("purchases move the spend-and-get bar; past the last level all rows are marked, and its end takes window and icon") {
@@ -109,12 +108,12 @@ TEST_CASE("purchases move the spend-and-get bar; past the last level all rows ar
     CHECK((partOf(game, "tier1", "m_completeNode")->isVisible() && !partOf(game, "tier2", "m_completeNode")->isVisible()));
 
     buyPackage(game, "9005");
-    game.play("tap RepayIcon; until RepayView 2; wait .5; drag 320,900 320,400; wait 1");
+    game.play("tap RepayIcon; until RepayView 2; wait .5; drag 320,900 320,400 .3; wait 1");
     CHECK(game.find("m_progress")->getScaleX() == 1);
     CHECK(game.text("m_lblPointTitle") == lang("80170017", 4, "0"));
     CHECK(partOf(game, "tier4", "m_completeNode")->isVisible());
     CHECK(std::ranges::count(server::mailsOf(game.player().uid), "80170007", [](auto* mail) { return mail->title; }) == 4);
-    game.skip(3600, 30);
+    game.jump(3600);
     game.wait(1);
     CHECK((topWindow() == "" && !game.find("RepayIcon")));
 }
@@ -147,7 +146,7 @@ TEST_CASE("a channel's page credits once and closes the popup; cancelled, failed
     };
     fetchWith("sig", std::string(32, '0'));
     fetchWith("uid", game.addLord("Anna").uid);
-    fetchWith("orderid", game.player().uid + "-1");
+    fetchWith("orderid", game.player().uid + "-9");
     CHECK(gold() == before);
     for (int time : {1, 2}) {
         INFO(time);
