@@ -15,7 +15,8 @@ static void reportPayFailure(int code) {
 
 // --- receipts
 
-JAVA_FUNCTION(void, org_ostrel_VQ_Payment_nativeCallPaySuccess, jstring order, jstring time, jstring product, jstring data, jstring signature) {
+JAVA_FUNCTION(void, org_ostrel_VQ_Payment_nativeCallPaySuccess, jstring order, jstring time, jstring product, jstring data,
+              jstring signature) {
     reportReceipt({"google", TEXT(order), TEXT(data), TEXT(product), "", "", TEXT(time), TEXT(signature)});
 }
 JAVA_FUNCTION(void, com_brannock_of_pay_PayCafebazaar_nativeCafebazaarPaymentSuccess, jstring order, jstring time, jstring product,

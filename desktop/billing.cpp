@@ -99,7 +99,8 @@ const std::string& textAt(BillingArgs args, size_t index) { return std::get<std:
 }
 
 void provideBilling(const std::string& region, bool asksPlayer) {
-    constexpr const char* kPrices = "USD|zuanshi_1:US $4.99;zuanshi_2:US $9.99;zuanshi_3:US $19.99;zuanshi_4:US $24.99;zuanshi_5:US $49.99;zuanshi_6:US $99.99";
+    constexpr const char* kPrices =
+        "USD|zuanshi_1:US $4.99;zuanshi_2:US $9.99;zuanshi_3:US $19.99;zuanshi_4:US $24.99;zuanshi_5:US $49.99;zuanshi_6:US $99.99";
     billing = {region, asksPlayer};
     GlobalData::s_isGooglePlayAvailable = true;
     JavaBridge& bridge = JavaBridge::getInstance();
@@ -115,9 +116,8 @@ void provideBilling(const std::string& region, bool asksPlayer) {
     });
     for (const JavaMethod& method : {java::payment::consume, java::payment::consumeAtPlatform})
         playsPart(method, [](BillingArgs args) { consumeTestReceipt(textAt(args, 0), std::get<int>(args.at(1))); });
-    playsPart(java::payment::queryHistoryPurchase, [](BillingArgs) {
-        runOnMainThread([] { std::ranges::for_each(keptReceipts(), reportTestReceipt); });
-    });
+    playsPart(java::payment::queryHistoryPurchase,
+              [](BillingArgs) { runOnMainThread([] { std::ranges::for_each(keptReceipts(), reportTestReceipt); }); });
 }
 
 void setNextBillingAnswer(BillingAnswer answer) { billing.next = answer; }
@@ -139,6 +139,7 @@ BillingAnswer askTestPurchase(const std::string& what) {
 
 std::vector<std::string> unconsumedReceipts() {
     std::vector<std::string> lines;
-    for (const TestReceipt& receipt : keptReceipts()) lines.push_back(fmt::format("{} {} {}", receipt.order, receipt.product, receipt.buyer));
+    for (const TestReceipt& receipt : keptReceipts())
+        lines.push_back(fmt::format("{} {} {}", receipt.order, receipt.product, receipt.buyer));
     return lines;
 }

@@ -7,9 +7,9 @@
 #include <vector>
 
 struct Options {
-    std::string data, home, connect;    // connect: HOST:PORT of a game server that runs already
-    std::string listen = "127.0.0.1";   // where the own game server can be reached
-    std::vector<std::string> services;  // NAME=VALUE: hosts, ports and keys that differ from the usual ones
+    std::string data, home, connect;       // connect: HOST:PORT of a game server that runs already
+    std::string listen = "127.0.0.1";      // where the own game server can be reached
+    std::vector<std::string> services;     // NAME=VALUE: hosts, ports and keys that differ from the usual ones
     std::string region = "market_global";  // the store channel
     bool headless = false, serverOnly = false;
     bool pictures = true;    // false: frames are put together, but nothing paints them

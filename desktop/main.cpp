@@ -31,7 +31,11 @@ int main(int count, char** words) {
         struct {
             const char* name;
             std::string* value;
-        } values[] = {{"--connect", &options.connect}, {"--data", &options.data}, {"--home", &options.home}, {"--listen", &options.listen}, {"--region", &options.region}};
+        } values[] = {{"--connect", &options.connect},
+                      {"--data", &options.data},
+                      {"--home", &options.home},
+                      {"--listen", &options.listen},
+                      {"--region", &options.region}};
         auto known = std::find_if(std::begin(values), std::end(values), [&](auto& row) { return word == row.name && i + 1 < count; });
         if (known != std::end(values)) *known->value = words[++i];
         else if (word == "--sample" && i + 1 < count) options.sampleLevel = std::atoi(words[++i]);

@@ -8,6 +8,7 @@ using enum Waiting::Sort;
 // clang-format off
 constexpr Waiting waitingRows[] = {
     // account
+    {request, "feed.reward"},
     {request, "gm.ch.sv"},
     {request, "parse.push.set"},
     {request, "suggestion.get"},
@@ -16,15 +17,20 @@ constexpr Waiting waitingRows[] = {
     {emptyReply, "Branch.LinkData"},
     {emptyReply, "newinvite.accept"},
     {notification, "TESTFEEDBACK_DATACHANGE"},
-    {notification, "msg_fly_text"},
     {notification, "onResponsed3rdPlatform"},
     {notification, "onResponsed3rdPlatformLoading"},
-    {notification, "Veteran_Player_Import"},
 
     // alliance
+    {request, "al.acceptapply"},
     {request, "al.acceptinvite"},
+    {request, "al.invite.move.refuse"},
+    {request, "al.offical.process"},
+    {request, "al.refuseapply"},
+    {request, "al.refuseinvite"},
     {request, "al.point.find"},
     {request, "get.leader.pt"},
+    {notification, "msg.get.nearest.point.end"},
+    {notification, "msg.mail.gift.player.choose"},
     {notification, "msg_alliance_invites_data"},
     {notification, "msg_help_time"},
     {notification, "msg_receive_help"},
@@ -63,16 +69,12 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg_show_fort_skill_effect"},
 
     // marches
-    {emptyReply, "world.user.march"},
 
     // payment
 
     // quests
     {emptyReply, "achieve.ls"},
     {notification, "questNumChange"},
-
-    // research
-    {notification, "msg_science_power_add"},
 
     // stages
     {request, "scenes.unlock.city"},
@@ -110,6 +112,7 @@ constexpr Waiting waitingRows[] = {
     // of no feature
     {request, "queue.open"},
     {notification, "LoginKick"},
+    {notification, "mailreloadmore"},
     {notification, "msg.palace.up.command"},
     {notification, "msg_command_connection_lost"},
     {notification, "msg_touch_arc_view"},

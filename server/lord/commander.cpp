@@ -106,6 +106,7 @@ extern const std::span<const HandlerRow> commanderHandlers = handlers;
 static constexpr InitRow inits[] = {{[](Player& player, double, Dictionary& init) {
     Dictionary* user = copyOf(player.section("user"));
     for (auto& [key, value] : *levelInfo(player)) user->setObject(value, key.view());
+    user->set("sign_science", signScience(player));
     init.setObject(user, "user");
     init.setObject(powerInfo(player), "playerInfo");
 }}};

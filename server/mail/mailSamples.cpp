@@ -24,7 +24,7 @@ constexpr MailSample mailSamples[] = {
     {mailType::scouting,     "",        "114005"},
     {mailType::welcome,      "2210020", "2210021", "food,0,1000|wood,0,1000|goods,200200,2"},
     {mailType::news,         "",        "Mara,Iron Wolves"},
-    {mailType::palace,       "",        "2210026", "", "{}", R"({"explore": [{"t": 1, "time": 60, "exp": 40}]})"},
+    {mailType::palace,       "",        "2210026", "", "{}", R"({"explore": [{"t": 1, "time": 60, "itemId": "200200"}]})"},
     {mailType::studio,       "2210027", "2210028", "gold,0,50", R"({"reply": 1, "like": 1, "share": 1})"},
     {mailType::notice,       "2210029", "2210030|7"},
     {mailType::announcement, "102996",  "2210031", "gold,0,100|goods,200201,1", R"({"version": "1.0.0", "reply": 1})"},

@@ -222,7 +222,8 @@ static bool isGameMaster(Player& lord) {
 static Dictionary* payByQuota(Call& call) {
     const std::string orderId = call.params.getString("orderId");
     const Dictionary* package = findPackage(call.player, call.params.getString("itemId"));
-    if (const char* why = isGameMaster(call.player) ? whyNotSold(call.player, package) : "E100085") return refusalOf(why, "orderId", orderId);
+    if (const char* why = isGameMaster(call.player) ? whyNotSold(call.player, package) : "E100085")
+        return refusalOf(why, "orderId", orderId);
     Dictionary& quota = quotaOf(call.player);
     const int used = quota.getInt("gmGold") + toInt(package->getString("dollar"));
     Dictionary* result = used > kMonthlyQuota ? payResult(kQuotaSpent, "") : credit(call.player, *package, "test " + orderId);
@@ -247,9 +248,15 @@ static Dictionary* noteInterest(Call& call) {
 }
 
 constexpr HandlerRow billingHandlers[] = {
-    {"mycard.check", checkMycard}, {"mycard.start", startMycard},  {"pay", verifyReceipt},
-    {"pay.action", noteInterest},  {"pay.amazon", verifyReceipt},  {"pay.android", verifyReceipt},
-    {"pay.before.check", checkBeforePaying}, {"pay.ios", verifyReceipt}, {"pay.test", payByQuota},
+    {"mycard.check", checkMycard},
+    {"mycard.start", startMycard},
+    {"pay", verifyReceipt},
+    {"pay.action", noteInterest},
+    {"pay.amazon", verifyReceipt},
+    {"pay.android", verifyReceipt},
+    {"pay.before.check", checkBeforePaying},
+    {"pay.ios", verifyReceipt},
+    {"pay.test", payByQuota},
     {"pay.tstore", verifyReceipt},
 };
 

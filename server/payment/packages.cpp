@@ -97,6 +97,7 @@ static Dictionary* randomGift(Player& lord, bool anew) {
     if (anew || !findPackage(lord, before)) {
         auto others = packageRecords("random");
         std::erase_if(others, [&](const Dictionary* record) { return record->getString("id") == before; });
+        if (others.empty()) return Dictionary::create();
         lord.state->set("_randomGift", others[randomInt(0, int(others.size()) - 1)]->getString("id"));
     }
     Dictionary *package = findPackage(lord, lord.state->getString("_randomGift")), *gift = Dictionary::create();

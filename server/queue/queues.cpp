@@ -173,7 +173,11 @@ static Dictionary* speedUpReply(Call& call, Dictionary& queue, int seconds) {
     reply->set("finished", isDone);
     if (isDone && job && queue.getInt("type") == kHealing) finishHealing(call.player, queue);
     reply->set("remainGold", goldOf(call.player));
-    if (isDone && job && queue.getInt("type") == kResearch) reply->setObject(scienceInfo(call.player, job->getInt("itemId")), "itemObj");
+    if (isDone && job && queue.getInt("type") == kResearch) {
+        Dictionary* science = scienceInfo(call.player, job->getInt("itemId"));
+        science->set("sciencePower", sciencePower(call.player));
+        reply->setObject(science, "itemObj");
+    }
     return reply;
 }
 
@@ -250,6 +254,7 @@ static Dictionary* rent(Call& call) {
     Dictionary* queue = queueOfUuid(player, call.params.getString("qUUID"));
     const int unit = switchOf("building_base", "k8"), seconds = call.params.getInt("rentTime");
     if (!queue || unit <= 0 || seconds <= 0 || queue->getDouble("endTime") == 0) return refusal(kUnknown);
+    if (queue->getInt("type") == kResearch) return refusal(kUnknown);  // its second line comes with a month card
     const long long units = (seconds + (long long)unit - 1) / unit, price = units * switchOf("building_base", "k9");
     if (const char* why = chargeGold(player, price)) return refusal(why);
     extendRent(*queue, double(units) * unit, call.now);

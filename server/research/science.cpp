@@ -5,7 +5,10 @@
 #include "engine/base/convert.h"
 #include "server/queue/queues.h"
 #include "server/deeds.h"
+#include "server/items/states.h"
 #include "server/stock.h"
+#include "records/research/researchRules.h"
+#include <set>
 
 namespace server {
 
@@ -19,21 +22,57 @@ template <class Take> static void eachLevel(Player& player, Take take) {
     for (auto& [science, level] : player.section("_science")) take(toInt(science.view()), static_cast<ValueObject*>(level)->intValue());
 }
 
-double scienceEffect(Player& player, int number) {
-    double sum = 0;
+static int lastLevel(int science) { return levelRecord(science, 1).getInt("max_lv"); }
+static const Dictionary& fieldOf(int science) { return *configRecord(configRecord(std::to_string(science))->getString("tab")); }
+
+static std::vector<int> numbersIn(const std::string& text, const char* separator) {
+    std::vector<int> all;
+    for (std::string_view part : splitText(text, separator))
+        if (toInt(part) > 0) all.push_back(toInt(part));
+    return all;
+}
+
+static bool isComplete(Player& player, const Dictionary& field) {
+    const std::vector<int> sciences = numbersIn(field.getString("science"), ";");
+    return !sciences.empty() && std::ranges::all_of(sciences, [&](int id) { return scienceLevel(player, id) >= lastLevel(id); });
+}
+
+template <class Take> static void eachField(Take take) {
+    for (auto& [id, field] : *configGroup("scienceType")) take(*static_cast<Dictionary*>(field));
+}
+
+// `take` hears each effect with its amount, of those that are `wanted`.
+template <class Wanted, class Take> static void eachEffect(Player& player, Wanted wanted, Take take) {
+    if (player.section("_science").count() == 0) return;
     eachLevel(player, [&](int science, int level) {
         const Dictionary& record = levelRecord(science, level);
-        const std::string effects = record.getString("para1");
-        for (std::string_view effect : splitText(effects, "|"))
-            if (toInt(effect) == number) sum += record.getInt("para2");
+        for (int effect : numbersIn(record.getString("para1"), "|"))
+            if (wanted(effect)) take(effect, record.getInt("para2"));
     });
+    eachField([&](const Dictionary& field) {
+        for (auto [effect, amount] : pairs(field.getString("maxEffect")))
+            if (wanted(effect) && isComplete(player, field)) take(effect, amount);
+    });
+}
+
+double scienceEffect(Player& player, int number) {
+    double sum = 0;
+    eachEffect(player, [&](int effect) { return effect == number; }, [&](int, int amount) { sum += amount; });
     return sum;
 }
 
 int sciencePower(Player& player) {
     int sum = 0;
     eachLevel(player, [&](int science, int level) { sum += levelRecord(science, level).getInt("power"); });
+    if (sum > 0) eachField([&](const Dictionary& field) { sum += isComplete(player, field) ? field.getInt("maxPower") : 0; });
     return sum;
+}
+
+static Dictionary* queueOfScience(Player& player, int science) {
+    for (Dictionary* queue : rows(player.list("queue")))
+        if (queue->getInt("type") == kResearch && queue->has("job") && queue->getDictionary("job")->getInt("itemId") == science)
+            return queue;
+    return nullptr;
 }
 
 Dictionary* scienceInfo(Player& player, int science) {
@@ -43,15 +82,13 @@ Dictionary* scienceInfo(Player& player, int science) {
     info->set("itemId", science);
     info->set("level", level);
     info->set("valid", true);
-    info->set("max_lv", levelRecord(science, 1).getInt("max_lv"));
+    info->set("max_lv", lastLevel(science));
     info->set("para1", levelRecord(science, 1).getString("para1"));
     info->set("para2", now.getString("para2", "0"));
     info->set("nextPara2", next.getString("para2"));
     info->set("time_research", next.getInt("time_research"));
     for (const char* key : {"research_need", "goods_need", "building_condition", "science_condition"}) info->set(key, next.getString(key));
-    for (Dictionary* queue : rows(player.list("queue")))
-        if (queue->getInt("type") == kResearch && queue->has("job") && queue->getDictionary("job")->getInt("itemId") == science)
-            info->setObject(queue->objectForKey("updateTime"), "cd");
+    if (Dictionary* queue = queueOfScience(player, science)) info->setObject(queue->objectForKey("updateTime"), "cd");
     return info;
 }
 
@@ -64,43 +101,41 @@ static Array* allSciences(Player& player) {
 
 // --- research
 
-static bool isReady(Player& player, const Dictionary& record) {
-    const std::string sciences = record.getString("science_condition"), buildings = record.getString("building_condition");
-    for (std::string_view need : splitText(sciences, ";"))
-        if (const int value = toInt(need); value > 0 && scienceLevel(player, value / 100 * 100) < value % 100) return false;
-    for (std::string_view need : splitText(buildings, "|"))
-        if (const int value = toInt(need); value > 0 && highestLevel(player, value / 1000 * 1000) < value % 1000) return false;
-    return true;
+static bool hasScience(Player& player, int condition) { return scienceLevel(player, condition / 100 * 100) >= condition % 100; }
+
+// Its own conditions, and its field's "lock": "1;11|794103" asks for the institute at 11 and for a science.
+static bool isReady(Player& player, const Dictionary& record, int institute) {
+    for (int need : numbersIn(record.getString("science_condition"), ";"))
+        if (!hasScience(player, need)) return false;
+    for (int need : numbersIn(record.getString("building_condition"), "|"))
+        if ((need / 1000 * 1000 == kInstitute ? institute : highestLevel(player, need / 1000 * 1000)) < need % 1000) return false;
+    const std::string lock = fieldOf(record.getInt("itemId")).getString("lock");
+    return std::ranges::all_of(splitText(lock, "|"), [&](std::string_view condition) {
+        const std::vector<int> parts = numbersIn(std::string(condition), ";");
+        return parts.size() == 1 ? hasScience(player, parts[0]) : parts.size() != 2 || parts[0] != 1 || institute >= parts[1];
+    });
 }
 
-static Price priceOf(Player& player, const Dictionary& record, double now) {
-    constexpr int kAllCosts = 189, costEffects[] = {185, 188, 187, 186};  // by resource
-    Price price;
-    for (auto [resource, amount] : pairs(record.getString("research_need")))
-        if (resource >= 0 && resource < 4)
-            price.resources[resource] +=
-                int(amount * (1 + effect(player, kAllCosts, now) / 100) * (1 + effect(player, costEffects[resource], now) / 100));
-    for (auto [item, count] : pairs(record.getString("goods_need"))) price.items[item] += count;
-    return price;
-}
-
-// "science.research" takes a queue and its time; "science.directly" has it at once for gold.
+// "science.research" takes a queue and its time; "science.directly" has it at once for gold. Gold buys resources, but no items.
 static Dictionary* research(Call& call, bool atOnce) {
-    constexpr int kResearchSpeed = 69;
     Player& player = call.player;
     const int science = call.params.getInt("itemId");
     if (!isScience(science)) return refusal("E100085");
     const Dictionary& record = levelRecord(science, scienceLevel(player, science) + 1);
-    if (record.getInt("itemId") != science || !isReady(player, record)) return refusal("102196");
-    for (Dictionary* queue : rows(player.list("queue")))
-        if (queue->getInt("type") == kResearch && queue->has("job") && queue->getDictionary("job")->getInt("itemId") == science)
-            return refusal("102152");
-    const int seconds = shortened(record.getInt("time_research"), effect(player, kResearchSpeed, call.now));
+    if (record.getInt("itemId") != science || !isReady(player, record, highestLevel(player, kInstitute))) return refusal("102196");
     Dictionary* queue = atOnce ? nullptr : freeQueue(player, kResearch, call.now);
-    if (!atOnce && !queue) return refusal("102152");
-    const Price price = priceOf(player, record, call.now);
-    if (const char* why = charge(player, price, atOnce || call.params.getInt("gold") > 0, atOnce ? goldForTime(seconds) : 0))
-        return refusal(why);
+    if (queueOfScience(player, science) || (!atOnce && !queue)) return refusal("102152");
+
+    const auto bonus = [&](int number) { return effect(player, number, call.now); };
+    const int seconds = int(researchRules::seconds(record.getInt("time_research"), bonus));
+    Price price;
+    for (auto [resource, amount] : pairs(record.getString("research_need")))
+        if (resource >= 0 && resource < 4) price.resources[resource] += researchRules::amount(resource, amount, bonus);
+    for (auto [item, count] : pairs(record.getString("goods_need")))
+        if (itemCount(player, item) < (price.items[item] += count)) return refusal("102198");
+    const int offered = call.params.getInt("gold"), goldBefore = goldOf(player);
+    if (const char* why = charge(player, price, atOnce || offered > 0, atOnce ? goldForTime(seconds) : 0)) return refusal(why);
+    if (!atOnce && goldBefore - goldOf(player) > std::max(0, offered)) return refusal("science_price_changed");
 
     Dictionary* job = Dictionary::create();
     job->set("itemId", science);
@@ -120,16 +155,24 @@ static Dictionary* research(Call& call, bool atOnce) {
     return reply;
 }
 
+// The wall grows by what a level adds to the city's defence.
+static void setScienceLevel(Player& player, int science, int level) {
+    const double before = scienceEffect(player, researchRules::kDefence);
+    player.section("_science").set(std::to_string(science), level);
+    strengthen(player, int(scienceEffect(player, researchRules::kDefence) - before));
+}
+
 void finishScience(Player& player, const Dictionary& job, double, std::vector<Message>& pushes) {
-    constexpr int kDefence = 125;  // an effect
-    const int science = job.getInt("itemId");
-    const double before = scienceEffect(player, kDefence);
-    const int powerBefore = sciencePower(player);
-    player.section("_science").set(std::to_string(science), scienceLevel(player, science) + 1);
-    strengthen(player, int(scienceEffect(player, kDefence) - before));
+    const int science = job.getInt("itemId"), powerBefore = sciencePower(player);
+    setScienceLevel(player, science, scienceLevel(player, science) + 1);
     tellPower(player, pushes);
     happened(player, {Deed::researched, 1, science, scienceLevel(player, science)});
     happened(player, {Deed::gainedPower, sciencePower(player) - powerBefore, Deed::researched});
+    if (const Dictionary& field = fieldOf(science); isComplete(player, field)) {
+        Dictionary* news = Dictionary::create();
+        news->set("id", field.getString("id"));
+        leaveWord(player.uid, "push.science.group.max", news);
+    }
 }
 
 // The client's word that its time is up.
@@ -147,31 +190,116 @@ static Dictionary* finishResearch(Call& call) {
     return reply;
 }
 
+// With all that research changes, for a client that has lost an answer.
 static Dictionary* tellSciences(Call& call) {
+    Player& player = call.player;
     Dictionary* reply = Dictionary::create();
-    reply->setObject(allSciences(call.player), "science");
+    reply->setObject(allSciences(player), "science");
+    Array *lines = Array::create(), *goods = Array::create();
+    for (Dictionary* queue : rows(player.list("queue")))
+        if (queue->getInt("type") == kResearch) lines->addObject(queueInfo(player, *queue));
+    std::set<int> items;
+    for (auto& [id, record] : *configGroup("science2"))
+        for (auto [item, count] : pairs(levelRecord(toInt(id.view()), 1).getString("goods_need")))
+            if (items.insert(item).second) goods->addObject(addItem(player, item, 0));
+    reply->setObject(lines, "queue");
+    reply->setObject(goods, "goods");
+    reply->setObject(amounts(player), "resource");
+    reply->set("gold", goldOf(player));
+    reply->set("sciencePower", sciencePower(player));
     return reply;
 }
 
-static constexpr HandlerRow handlers[] = {
+static void fillSciences(Player& player, double, Dictionary& init) {
+    init.setObject(allSciences(player), "science");
+    Dictionary* effects = Dictionary::create();
+    const auto add = [&](int effect, int amount) {
+        effects->set(std::to_string(effect), effects->getInt(std::to_string(effect)) + amount);
+    };
+    eachEffect(player, [](int) { return true; }, add);
+    init.setObject(effects, "effect");
+}
+
+std::string signScience(Player& player) { return player.state->getString("_signScience", switches().getString("sign_science")); }
+
+// --- the mad scientist
+
+constexpr int kScientistState = 503269;
+
+Dictionary* scientistVisit(Player& player, bool needShow) {
+    const Dictionary& state = *configRecord(std::to_string(kScientistState));
+    Dictionary *visit = copyOf(player.section("_scientist")), *bonuses = Dictionary::create();
+    bonuses->set(state.getString("effect"), state.getInt("value"));
+    visit->setObject(Array::create({bonuses}), "activityEffects");
+    visit->set("madType", 0);
+    visit->set("needShow", int(needShow));
+    return visit;
+}
+
+void startScientistVisit(Player& player, double end) {
+    endState(player, kScientistState);  // a visit doesn't add to the one before
+    tell(player, "status.push", startState(player, kScientistState, end - turnTime()));
+    player.section("_scientist").setObject(number(inMilliseconds(turnTime())), "buffStartTime");
+    player.section("_scientist").setObject(number(stateEnd(player, kScientistState)), "buffEndTime");
+    tell(player, "push.MadScientist.buff", scientistVisit(player, true));
+}
+
+// --- samples and the driver
+
+// Smaller cities have researched nothing, so their figures are the plain ones.
+static void sampleSciences(Player& player, int level, double) {
+    constexpr int kFrom = 20, kBehind = 5;
+    for (bool grew = level >= kFrom; std::exchange(grew, false);)
+        for (auto& [id, row] : *configGroup("science2")) {
+            const int science = toInt(id.view());
+            int reached = scienceLevel(player, science);
+            while (reached < lastLevel(science) && isReady(player, levelRecord(science, reached + 1), level - kBehind)) ++reached;
+            if (reached == scienceLevel(player, science)) continue;
+            setScienceLevel(player, science, reached);
+            grew = true;
+        }
+}
+
+static const char* orderScience(Order& order) {
+    const int id = order.number(0), level = order.number(1, -1);
+    if (isScience(id)) {
+        if (level < 0 || level > lastLevel(id)) return "no such level";
+        return setScienceLevel(order.player, id, level), nullptr;
+    }
+    if (!configGroup("scienceType")->has(order.word(0))) return "no such science or field";
+    const std::vector<int> sciences = numbersIn(configRecord(order.word(0))->getString("science"), ";");
+    for (int science : sciences) setScienceLevel(order.player, science, lastLevel(science) - (science == sciences.back()));
+    return nullptr;
+}
+
+constexpr WordRow scienceWords[] = {
+    {"science", "ID LEVEL | FIELD: sets a level, or all of a field but its very last; seen after `login`", orderScience},
+    {"scientist", "SECONDS: the mad scientist comes for so long",
+     [](Order& order) -> const char* {
+         if (order.number(0) <= 0) return "for how many seconds?";
+         return startScientistVisit(order.player, order.now + order.number(0)), nullptr;
+     }},
+    {"sign_science", "IDS: checking in needs these sciences, parted by commas; seen after `login`",
+     [](Order& order) -> const char* {
+         std::string ids = order.word(0);
+         std::ranges::replace(ids, ',', ';');
+         return order.player.state->set("_signScience", ids), nullptr;
+     }},
+};
+
+constexpr HandlerRow scienceHandlers[] = {
     {"science.data.init", tellSciences},
     {"science.directly", [](Call& call) { return research(call, true); }},
     {"science.research", [](Call& call) { return research(call, false); }},
     {"science.upgrade", finishResearch},
 };
-extern const std::span<const HandlerRow> scienceHandlers = handlers;
 
-static constexpr InitRow inits[] = {{[](Player& player, double, Dictionary& init) {
-    init.setObject(allSciences(player), "science");
-    Dictionary* effects = Dictionary::create();
-    eachLevel(player, [&](int science, int level) {
-        const Dictionary& record = levelRecord(science, level);
-        const std::string numbers = record.getString("para1");
-        for (std::string_view number : splitText(numbers, "|"))
-            if (toInt(number) > 0) effects->set(number, effects->getInt(number) + record.getInt("para2"));
-    });
-    init.setObject(effects, "effect");
-}}};
-extern const std::span<const InitRow> scienceInit = inits;
+void addResearchRules(Rules& rules) {
+    rules.add(scienceHandlers);
+    rules.add(scienceWords);
+    rules.add(InitRow{fillSciences});
+    rules.add(SampleRow{sampleSciences});
+    rules.add(EffectRow{[](Player& player, int number, double) { return scienceEffect(player, number); }});
+}
 
 }  // namespace server

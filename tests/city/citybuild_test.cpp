@@ -73,7 +73,7 @@ struct AllFeatures {
         const std::pair<H::Opener H::*, const char*> openers[] = {
             {&H::openAllianceHelp, "help"}, {&H::openAllianceWar, "war"}, {&H::openForge, "forge"},
             {&H::openJoinAlliance, "join"}, {&H::openMaterialStore, "store"}, {&H::openPrayer, "prayer"},
-            {&H::openPrison, "prison"},     {&H::openReinforcements, "troops"}, {&H::openResearch, "research"}, {&H::openStationed, "hero"},
+            {&H::openPrison, "prison"},     {&H::openReinforcements, "troops"}, {&H::openStationed, "hero"},
         };
         // clang-format on
         for (auto [hook, name] : openers) buildingHooks().*hook = [this, name = name](int) { asked += name; };
@@ -117,7 +117,7 @@ TEST_CASE("buildings: the ring's buttons follow type, state and the features tha
     // clang-format off
     const Case cases[] = {
         {kCastle, 0, 0, "214", "214"},   {kCastle, 4, 0, "524", "524"},   {kEmbassy, 0, 0, "21", "21346"}, {kEmbassy, 4, 0, "25", "25346"},
-        {kInstitute, 0, 0, "21", "213"}, {kInstitute, 0, 6, "25", "253"}, {kCamp, 0, 0, "21", "2143"},     {kCamp, 4, 0, "25", "245"},
+        {kInstitute, 0, 0, "213", "213"}, {kInstitute, 0, 6, "253", "253"}, {kCamp, 0, 0, "21", "2143"},     {kCamp, 4, 0, "25", "245"},
         {kCamp, 0, 1, "25", "2543"},    {kField, 0, 0, "3214", "3214"},  {kField, 12, 0, "25", "25"},      {411000019, 0, 3, "25", "25"},
         {429000054, 0, 11, "25", "2534"}, {460000011, 0, 0, "213", "213"}, {460000011, 4, 0, "25", "25"},
     };
@@ -260,7 +260,7 @@ TEST_CASE("buildings: the institute shows two researches in turn") {
     }
     CHECK(turns.find("wgggggwwwwwg") != std::string::npos);
     tap(game, kInstitute);
-    CHECK(ring().getButtons() == "254");
+    CHECK(ring().getButtons() == "2543");
 }
 
 TEST_CASE("buildings: finished soldiers are collected once, and wait again after a refusal") {

@@ -178,8 +178,9 @@ TEST_CASE("city: what it asks on entry, and who answers") {
     std::string opened;
     features->openAlliance = [&](Dictionary& alliance) { opened = alliance.getString("uid"); };
     Game game;
-    for (const char* request : {"al.getWelcomeInfo", "science.data.init", "foolsday.activity.rq", "set.countryflag"})
+    for (const char* request : {"al.getWelcomeInfo", "foolsday.activity.rq", "set.countryflag"})
         CHECK_MESSAGE(game.sent(request).size() == 1, request);
+    CHECK(game.sent("science.data.init").empty());  // the login has brought them
     CHECK(count("nationalFlag") == 1);
     CHECK(count("recruiter") == 0);
 

@@ -12,6 +12,7 @@
 #include "engine/host/settings.h"
 #include "engine/scene/director.h"
 #include "engine/scene/progress.h"
+#include "tests/chatModule.h"
 #include "tests/game.h"
 #include "records/GlobalData.h"
 #include "records/alliance/AllianceInfo.h"
@@ -162,7 +163,7 @@ struct Hud : Game {
         // clang-format off
         const std::pair<std::function<void()> H::*, const char*> openers[] = {
             {&H::openAlliance, "alliance"}, {&H::openAllianceHelp, "help all"}, {&H::openFavorites, "marks"},
-            {&H::openHealth, "health"},     {&H::openHeroes, "heroes"},         {&H::openMail, "mail"},       {&H::openMiniMap, "map"},
+            {&H::openHealth, "health"},     {&H::openHeroes, "heroes"}, {&H::openMiniMap, "map"},
             {&H::openMonsterReport, "report"}, {&H::openMoveTo, "find"},        {&H::openNewUserHelp, "help"}, {&H::openProfile, "profile"},
             {&H::openQuests, "quests"},     {&H::openSettings, "settings"},     {&H::openSkills, "skills"}, 
             {&H::openChapter, "chapter"},
@@ -181,7 +182,6 @@ struct Hud : Game {
         hooks.recommendedQuest = [this] { return quest; };
         hooks.completedQuests = [] { return 4; };
         hooks.lastChatMessage = [this](int channel) { return std::optional(messages[channel]); };
-        hooks.unreadMails = [] { return 12; };
         ToolController::getInstance()->addToNewGoodsList(200200);
         world().resetStaime(40, worldNow());
         hooks.canImproveHero = [] { return true; };
@@ -229,7 +229,7 @@ struct Tap {
 };
 // clang-format off
 constexpr Tap taps[] = {
-    {"m_mailBG", "mail"},          {"m_vipNode", "VipDetailView", true},          {"m_chatBG", "chat 0"},        {"m_quest", "heroes"},
+    {"m_mailBG", "MailPopUpView", true},        {"m_vipNode", "VipDetailView", true},          {"m_chatBG", "chat 0"},        {"m_quest", "heroes"},
     {"m_storeBG", "StoreView", true},        {"m_allianceKuang", "alliance"}, {"m_configSet", "settings"}, {"m_statusBtn", "ItemStatusView", true},
     {"m_questBG", "go"},           {"m_mailBGNew", "quests"},     {"m_newuserHelpBG", "help"},   {"m_healthNode", "health"},
     {"m_woodBarNode", "UseResToolView", true}, {"m_stoneBarNode", "UseResToolView", true}, {"m_ironBarNode", "UseResToolView", true}, {"m_foodBarNode", "UseResToolView", true},
@@ -253,7 +253,9 @@ TEST_CASE("hud: without features only what is true shows, all of it on the scree
             CHECK((box.origin.x >= 0 && box.origin.y >= 0 && box.origin.x + box.size.width <= 640 &&
                    box.origin.y + box.size.height <= window.height));
         }
-        for (const char* ofBuiltFeatures : {"m_worldBtnTitle", "m_vipText", "m_storeBtnTitle", "m_storeNum"}) texts.erase(ofBuiltFeatures);
+        for (const char* ofBuiltFeatures :
+             {"m_worldBtnTitle", "m_mailBtnTitle", "m_mailBtnTimes", "m_vipText", "m_storeBtnTitle", "m_storeNum"})
+            texts.erase(ofBuiltFeatures);
         CHECK(texts == std::set<std::string>{"m_food", "m_goldNum", "m_iron", "m_level", "m_power", "m_powerName", "m_stone", "m_wood"});
         CHECK(shown("m_homeBG") == bool(features::scene(kWorld)));
         CHECK(shown("m_menuBG"));
@@ -339,7 +341,7 @@ TEST_CASE("hud: a zone war takes bars and touches away, and neither is lost") {
     CHECK(game.taken() == Texts{});
     game.goTo(kWorld);
     tapAt(mail);
-    CHECK(game.taken() == Texts{"mail"});
+    CHECK(game.opened() == Texts{"MailPopUpView"});
 }
 
 TEST_CASE("hud: gold counts to its new amount") {
@@ -462,7 +464,7 @@ TEST_CASE("hud: the bars belong to the view on top") {
 TEST_CASE("hud: mail lists are edited from the title bar") {
     Hud game;
     game.fillHooks();
-    hudHooks().saveMail = [&](const std::string& uid, int) { game.calls.push_back(uid); };
+    ChatModule module({"setMailSave"});
     game.listen("mail_edit_msg");
     openPanel(panel("Mail", HudMode::mail));
     game.play("tap m_delMailOpBtn");
@@ -472,7 +474,8 @@ TEST_CASE("hud: mail lists are edited from the title bar") {
     CHECK(shown("m_delMailOpBtn"));
     mailState().pendingMailSaveMap = {{"a", 1}, {"b", 0}};
     game.play("tap m_popupReturnBtn");
-    CHECK(game.taken() == Texts{"mail_edit_msg", "mail_edit_msg", "a", "b"});
+    CHECK(game.taken() == Texts{"mail_edit_msg", "mail_edit_msg"});
+    CHECK(module.taken() == Texts{"setMailSave(a,1)", "setMailSave(b,0)"});
 }
 
 TEST_CASE("hud: the builders' column folds, and stays folded") {

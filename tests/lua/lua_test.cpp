@@ -59,7 +59,6 @@ struct ScriptedGame : Game {
     explicit ScriptedGame(const Start& start = {.level = 25}) : Game(start) { wait(3); }
     ~ScriptedGame() {
         uninstall();
-        luaHooks().pay = nullptr;
         luaHooks().isNoticeOpen = [] { return false; };
     }
 };
@@ -324,15 +323,14 @@ TEST_CASE("an open screen turns into the script's once package and pack have com
     CHECK(game.text("m_editionLabel") == "Edition 1.0.53");
 
     // Its button buys the offer while that is on sale.
-    Texts paid;
-    luaHooks().pay = [&](GoldExchangeItem& offer, const std::string&) { paid.push_back(offer.id); };
     const auto offer = storeState().goldExchangeMap["9001"] =
         CCSafeObject<GoldExchangeItem>::adopt(new GoldExchangeItem(fromJson(R"({"id":"9001"})")));
     for (int secondsLeft : {60, 0}) {
         offer->end = data().getWorldTime() + secondsLeft;
-        game.play("tap m_buyBtn; wait 0.2");
+        game.play("billing cancel; tap m_buyBtn; wait 0.5");
     }
-    CHECK(paid == Texts{"9001"});
+    REQUIRE(game.sent("pay.action").size() == 1);
+    CHECK(game.sent("pay.action")[0]->getString("exchangeId") == "9001");
 
     server.asked.clear();
     server.announce(served("login-1.0.54.json"));
@@ -471,10 +469,10 @@ TEST_CASE("the random gift is drawn anew") {
     game.answer("random.gift.refresh", fromJson(R"({"toExchange":{"id":"1","gold_doller":"7500","item":"200200;3"},"exchangeId":"44"})"));
     game.play("open script.gift; until m_drawBtn 1; tap m_drawBtn; wait 1");
     CHECK(game.text("m_goldLabel") == "7,500");
-    Texts paid;
-    luaHooks().pay = [&](GoldExchangeItem& offer, const std::string&) { paid.push_back(offer.id + " of type " + offer.type); };
+    game.answer("pay.action", nullptr);
     game.play("tap m_buyBtn; wait 0.2; tap m_buyBtn");  // the second while the first is being paid
-    CHECK(paid == Texts{"44 of type 10"});
+    REQUIRE(game.sent("pay.action").size() == 1);
+    CHECK(game.sent("pay.action")[0]->getString("exchangeId") == "44");
 }
 
 TEST_CASE("who may be given a package") {

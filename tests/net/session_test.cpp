@@ -6,6 +6,7 @@
 #include "controller/core/GameController.h"
 #include "controller/core/SceneController.h"
 #include "controller/core/TimerController.h"
+#include "controller/payment/PayController.h"
 #include "controller/payment/paymentResult.h"
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
@@ -35,11 +36,8 @@ struct City {
         SceneController::getInstance()->currentSceneId = 1;
         data().setWorldTime(1600000000, 0);
         data().playerInfo->uid = "100";
-        auto note = [this](const char* name) { return [this, name](auto&&...) { calls.push_back(name); }; };
         utilHooks().systemBanner = [this](double, bool, const std::string& text, int, const std::string&) { calls.push_back(text); };
-        paymentHooks().orderDone = note("done");
-        paymentHooks().orderFailed = note("failed");
-        paymentHooks().openRewards = note("rewards");
+        paymentHooks().openRewards = [this](auto&&...) { return calls.push_back("rewards"), true; };
         openWindow();
     }
     ~City() {
@@ -98,7 +96,7 @@ TEST_CASE("results of a purchase") {
 
     SUBCASE("refused") {
         CHECK(result(R"({"status": 1, "orderId": "o", "gold": 0})") == 1);
-        CHECK(city.calls == std::vector<std::string>{"failed"});
+        CHECK_FALSE(PayController::checkPurchaseSuccessed("o"));
         CHECK(city.windows() == 2);  // the old one stays, under the box that says so
         CHECK(dynamic_cast<YesNoDialog*>(PopupViewController::getInstance()->getCurrentPopupView()));
     }
@@ -107,7 +105,7 @@ TEST_CASE("results of a purchase") {
         CHECK(city.calls.empty());
     }
     SUBCASE("the first purchase closes all windows, and absent totals stay") {
-        CHECK(result(R"({"status": 0, "orderId": "o", "payTotal": 500, "itemId": "9001"})") == 1);
+        CHECK(result(R"({"status": 0, "orderId": "n", "payTotal": 500, "itemId": "9001"})") == 1);
         CHECK(data().playerInfo->gold == 70);
         CHECK(city.windows() == 1);  // the thanks
         CHECK(sold->bought);

@@ -92,9 +92,6 @@ TEST_CASE("a rent is paid in whole units, once, and can be tried again after a f
 
 TEST_CASE("jobs that are over end as their kind says") {
     Game game;
-    Filled<CityHooks> hooks{cityHooks()};
-    std::string ended;
-    hooks->finishResearch = [&](int science, const std::string&) { ended += "research " + std::to_string(science) + " "; };
     const struct {
         int type, qid;
         bool waits;
@@ -104,9 +101,10 @@ TEST_CASE("jobs that are over end as their kind says") {
             *wireData(fmt::format(R"({{"qid": 1, "type": {}, "uuid": "q{}", "updateTime": {:.0f}, "itemObj": {{"itemId": 107000}}}})",
                                   each.type, each.type, (game.now() + 5) * 1000)));
     game.wait(3);
-    CHECK(ended == "");
+    CHECK(game.sent("science.upgrade").empty());
     game.wait(5);
-    CHECK(ended == "research 107000 ");
+    REQUIRE(game.sent("science.upgrade").size() == 1);
+    CHECK(game.sent("science.upgrade")[0]->getString("itemId") == "107000");
     CHECK(game.sent("hospital.cure.done").size() == 1);
     for (auto& each : cases) CHECK(queue(each.qid).hasJob() == each.waits);
     CHECK(queues().getCanRecQidByType(1) == 4201);

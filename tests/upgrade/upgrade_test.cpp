@@ -32,6 +32,7 @@
 #include "view/upgrade/upgradeHooks.h"
 #include "view/store/store.h"
 #include "Ext/QJCommonUtils.h"
+#include "controller/research/ScienceController.h"
 
 using CCCommonUtils::getGoldByTime, CCCommonUtils::getResGlodByType;
 
@@ -393,7 +394,8 @@ TEST_CASE("an instant upgrade") {
             INFO(level, " ", mainLevel);
             Game game({level, [main = mainLevel](server::Player& player) { server::placeBuilding(player, 400000, 0, main, 0); }});
             CCSafeObject<UpgradeWindow> window = show(game, kind.create(kDepot, 0));
-            const int gold = data().playerInfo->gold, price = getGoldByTime(cost(404001 + level, "time"));
+            const int gold = data().playerInfo->gold,
+                      price = getGoldByTime(server::shortened(cost(404001 + level, "time"), server::effect(game.player(), 68)));
             game.play("tap m_instantBtn; until YesNoDialog 1");
             CHECK(textIn(game.find("YesNoDialog"), "m_goldNum") == CC_ITOA(price));
             game.play("tap m_btnOk");
@@ -605,7 +607,7 @@ TEST_CASE("on the island nothing leads to the main city, and the menu returns to
 TEST_CASE("a row has a button only where a feature gives it a way") {
     Game game(grown(6));
     Kept hooks{upgradeHooks()};
-    Node* host = show(game, PopupBaseView::create());
+    CCSafeObject<Node> host = show(game, PopupBaseView::create());
     std::string opened;
     auto add = [&](int kind, int id, int value, bool detail, int context, int key) {
         host->removeChildByTag(1);
@@ -626,24 +628,20 @@ TEST_CASE("a row has a button only where a feature gives it a way") {
     } cases[] = {
         {Need::resource, 3, INT_MAX, false, 0, kDepot, "UseResToolView"},
         {Need::resource, 3, INT_MAX, false, 0, 0, "UseResToolView"},
-        {Need::resource, 0, INT_MAX, true, 1, 730700, "UseResToolView, popup 730700 403000006"},
+        {Need::resource, 0, INT_MAX, true, 1, 730700, "UseResToolView SciencePopupView"},
         {Need::resource, 0, 1, true, 1, 730700, ""},
         {Need::item, 200048, 2, true, 0, kDepot, ""},
-        {Need::science, 730700, 0, true, 0, kDepot, "tree 730700"},
+        {Need::science, 730700, 0, true, 0, kDepot, "ScienceView"},
         {Need::building, 405001, 0, false, 0, kDepot, ""},  // none stands
         {Need::gain, 9, 50, false, 0, kDepot, ""},
     };
-    upgradeHooks() = {};
-    for (auto& row : cases)
-        if (row.kind != Need::resource) CHECK(!hasButton(add(row.kind, row.id, row.value, row.detail, row.context, row.key)));
-
-    upgradeHooks().openScience = [&](int id, int) { opened = fmt::format("tree {}", id); };
-    upgradeHooks().openSciencePopup = [&](int id, int institute) { opened += fmt::format(", popup {} {}", id, institute); };
     for (auto& row : cases) {
+        INFO(row.kind, " ", row.id, " ", row.value);
         opened.clear();
         tapButton(game, add(row.kind, row.id, row.value, row.detail, row.context, row.key));
-        if (game.find("UseResToolView")) {
-            opened = "UseResToolView";
+        for (const char* window : {"UseResToolView", "SciencePopupView", "ScienceView"}) {
+            if (!game.find(window)) continue;
+            opened += (opened.empty() ? "" : " ") + std::string(window);
             game.play("key back; wait .5");
         }
         CHECK(opened == row.opens);
@@ -661,9 +659,9 @@ TEST_CASE("a row has a button only where a feature gives it a way") {
     tapButton(game, row);
     CHECK(!game.find("BatchBuyItemView"));
 
-    upgradeHooks().scientist = [] { return ScientistVisit{data().getWorldTime() + 90., 15}; };
+    ScienceController::getInstance()->setEndTime(data().getWorldTime() + 90);
     CHECK(textIn(add(Need::scientist, 0, 0, false, 1, 0), "m_timeLabel") == "00:01:30");
-    CHECK(textIn(UpgradeCell::create(Need::resource, 0, 5, true, 1, "QJScienceUpCell"), "m_value3Label") == " +15%");
+    CHECK(!UpgradeCell::create(Need::resource, 0, 5, true, 1, "QJScienceUpCell")->findByName("m_value3Label")->isVisible());
 }
 
 TEST_CASE("what a level opens can be looked at") {

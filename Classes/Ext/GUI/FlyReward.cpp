@@ -62,8 +62,14 @@ void FlyReward::show(const Array& rewards) {
         fly(items[i]->getString("itemId"), amountGained(*items[i]), Vec2(window()) / 2 + Vec2(step * (i - (items.size() - 1) / 2.f), 0));
 }
 
-// An item flies on by itself when a newer reward takes this one's place, so it holds its own icon sheet.
 void FlyReward::fly(const std::string& itemId, int gain, Vec2 place) {
+    flyItemToHead(getParent(), itemId, gain, place, place, [row = WeakObject<FlyReward>(this)] {
+        if (row.get()) row->removeSelf();
+    });
+}
+
+// An item flies on by itself when a newer reward takes this one's place, so it holds its own icon sheet.
+void flyItemToHead(Node* level, const std::string& itemId, int gain, Vec2 start, Vec2 place, std::function<void()> arrived) {
     Node* item = Node::create();
     item->setName("flying reward");
     CCLoadSprite::setLoadResourceNode(item);
@@ -78,18 +84,18 @@ void FlyReward::fly(const std::string& itemId, int gain, Vec2 place) {
         item->addChild(label);
     }
     item->setScale(0);
-    item->setPosition(place);
-    getParent()->addChild(item, 1);
+    item->setPosition(start);
+    level->addChild(item, 1);
     ControlButton::playSound("ui_loteryrwd");
 
     auto* away = Spawn::create(EaseBackIn::create(ScaleTo::create(0.5f, 0)),
-                               EaseBackIn::create(MoveTo::create(0.5f, getParent()->convertToNodeSpace(headPoint()))));
-    auto* arrive = CallAction::create([row = WeakObject<FlyReward>(this)] {
+                               EaseBackIn::create(MoveTo::create(0.5f, level->convertToNodeSpace(headPoint()))));
+    auto* arrive = CallAction::create([arrived] {
         postNotification("msg_uicomponent_shake_head");
-        if (row.get()) row->removeSelf();
+        arrived();
     });
-    item->runAction(
-        Sequence::create(EaseBackOut::create(ScaleTo::create(0.5f, 1)), DelayTime::create(0.5f), away, arrive, RemoveSelf::create()));
+    auto* appear = Spawn::create(EaseBackOut::create(ScaleTo::create(0.5f, 1)), EaseBackOut::create(MoveTo::create(0.5f, place)));
+    item->runAction(Sequence::create(appear, DelayTime::create(0.5f), away, arrive, RemoveSelf::create()));
 }
 
 void FlyReward::removeSelf() {

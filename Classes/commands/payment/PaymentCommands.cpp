@@ -52,7 +52,8 @@ void PaymentCommand::onReply(const Dictionary& params) {
     const bool isTest = getCommand() == "pay.test";
     // A game master whose quota is spent goes on to the billing.
     const Dictionary* quota = isTest ? params.getDictionary("gmGoldInfo") : nullptr;
-    if (!payParseData(const_cast<Dictionary*>(&params), !isTest) && !(quota && quota->has("error"))) PayController::getInstance()->endPurchase();
+    if (!payParseData(const_cast<Dictionary*>(&params), !isTest) && !(quota && quota->has("error")))
+        PayController::getInstance()->endPurchase();
 }
 
 void PaymentCommand::undo() {

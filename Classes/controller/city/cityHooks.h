@@ -55,11 +55,6 @@ struct CityHooks {
     std::function<void(int level)> reportMainLevel = [](int) {};                                  // the main building is about to reach it
     std::function<void(int mainLevel, int kind, int gold)> reportSpeedUp = [](int, int, int) {};  // in steps of 50, at most 10
 
-    // research
-    std::function<void(int scienceId, const std::string& queueUuid)> finishResearch = [](int, const std::string&) {};
-    std::function<void(int scienceId, double finishTime)> researchTime = [](int, double) {};   // 0: it stopped
-    std::function<void(const Dictionary& science)> researchSpedUp = [](const Dictionary&) {};  // to its end
-
     // windows
     std::function<void(bool first)> askForRating = [](bool) {};
     std::function<void()> askToBindAccount = [] {};

@@ -11,7 +11,6 @@ constexpr char kSpeedUpDone[] = "msg_jiasu";         // a speed-up was answered,
 constexpr char kCollected[] = "msg_remove_state";    // Integer: the building whose bubble goes away
 constexpr char kTroopsReady[] = "msg_quick_troops";  // String "building;0"
 constexpr char kHelicopter[] = "msg_queue_helicopter_update";
-constexpr char kScienceCell[] = "msg_science_cell_state";
 constexpr char kDayChanged[] = "msg_day_change";
 
 // buildings; Integer: the building's id, unless told otherwise

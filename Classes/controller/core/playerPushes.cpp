@@ -73,13 +73,6 @@ static void onRatingWish(Dictionary*) {
     else popups.addPopupView(view);
 }
 
-static void onResearchComplete(Dictionary* params) {
-    const std::string power = CCCommonUtils::getPropById(params->getString("id"), "maxPower");
-    if (power.empty()) return;
-    player().maxPower = toDouble(power);
-    postNotification("msg_collect_soldier_add_power");
-}
-
 static void onMailConfirmed(Dictionary*) {
     UserDefault::getInstance().setIntegerForKey("email_Confirm", 1);
     UserDefault::getInstance().flush();
@@ -119,7 +112,6 @@ constexpr PushRow pushes[] = {
      }>},
     {"push.picVer.update", withParams<onPicture>},
     {"push.popup.5star", withParams<onRatingWish>},
-    {"push.science.group.max", withParams<onResearchComplete>},
     {"push.user.update", withParams<onUserUpdate>},
     {"push.vipstore.active.point",
      withParams<[](Dictionary* params) { storeValue(player().vipActivePoint, params->objectForKey("activepoint")); }>},

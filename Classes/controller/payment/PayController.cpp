@@ -46,7 +46,8 @@ static std::string priceOfStore(const std::string& dollar, const std::string& pr
     const std::string symbol = settings().getStringForKey("gp_price_symbole");
     const float price = float(toDouble(dollar)) * float(settings().getDoubleForKey("gp_price_exchange_rate"));
     if (symbol.empty() || price <= 0) return "US $" + dollar;
-    return settings().getBoolForKey("gp_price_symbole_back") ? fmt::format("{:.2f}{}", price, symbol) : fmt::format("{}{:.2f}", symbol, price);
+    return settings().getBoolForKey("gp_price_symbole_back") ? fmt::format("{:.2f}{}", price, symbol)
+                                                             : fmt::format("{}{:.2f}", symbol, price);
 }
 
 struct PayChannels {
@@ -177,7 +178,10 @@ void PayController::setItemId(const std::string& itemId) {
 void PayController::initBilling() { JavaBridge::getInstance().run(java::payment::callPayInit); }
 
 void PayController::mycardCheck(const std::string& authCode) {
-    (new MycardCheckCommand(authCode))->then([](const Dictionary&) { getInstance()->m_state = kIdle; })->orElse(PayChannels::ended)->sendAndRelease();
+    (new MycardCheckCommand(authCode))
+        ->then([](const Dictionary&) { getInstance()->m_state = kIdle; })
+        ->orElse(PayChannels::ended)
+        ->sendAndRelease();
 }
 
 // --- its ends
@@ -214,7 +218,8 @@ void PayController::setGoldExchangeSaleBoughtFlag(const std::string& packageId, 
 void PayController::sendHongbao() {
     const auto packet = std::exchange(pendingRedPacket, std::nullopt);
     if (packet && m_package && m_package->redPacketGold() > 0)
-        ToolController::getInstance()->stratSendRedPacket(packet->range, packet->total, packet->count, packet->itemId, packet->message, false);
+        ToolController::getInstance()->stratSendRedPacket(packet->range, packet->total, packet->count, packet->itemId, packet->message,
+                                                          false);
 }
 
 // --- game masters, who pay from a monthly quota, and the invitations' package
@@ -235,7 +240,8 @@ void PayController::callLocalPaymentTest() {
 void PayController::readQuota(const Dictionary& quota) {
     data().gmGoldLimit = quota.getDouble("gmGoldLimit");
     data().gmGold = quota.getDouble("gmGold");
-    if (!quota.has("error")) return CCCommonUtils::flyHint("", "", fmt::format("每月配额:{:.2f} 已经使用:{:.2f}", data().gmGoldLimit, data().gmGold));
+    if (!quota.has("error"))
+        return CCCommonUtils::flyHint("", "", fmt::format("每月配额:{:.2f} 已经使用:{:.2f}", data().gmGoldLimit, data().gmGold));
     CCCommonUtils::flyHint("", "", fmt::format("每月配额使用完({:.2f}/{:.2f})，将进入正常支付流程！", data().gmGold, data().gmGoldLimit));
     if (m_package) paymentFunction();
 }

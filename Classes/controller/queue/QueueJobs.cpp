@@ -23,6 +23,7 @@
 #include "records/fillRecord.h"
 #include "records/queue/QueueState.h"
 #include "records/troops/HireArmyShop.h"
+#include "controller/research/ScienceController.h"
 
 using namespace cityNotices;
 
@@ -158,7 +159,7 @@ void QueueController::endJobOnTime(int qid) {
             break;
         case QueueEnd::research:
             if (!queue.autoFinish) break;
-            cityHooks().finishResearch(getItemId(queue.key), queue.uuid);
+            ScienceController::getInstance()->startFinishScience(getItemId(queue.key), queue.uuid);
             startFinishQueue(qid, false);
             break;
         case QueueEnd::forging:

@@ -21,6 +21,7 @@
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/troops/TroopState.h"
+#include "controller/research/ScienceController.h"
 
 using namespace cityNotices;
 
@@ -110,7 +111,7 @@ static void jobSpedToEnd(QueueInfo& queue, const Dictionary& params) {
             postNotification(kQueueRemoved);
             break;
         case queueTypes::kResearch:
-            if (Dictionary* science = params.getDictionary("itemObj")) cityHooks().researchSpedUp(*science);
+            if (Dictionary* science = params.getDictionary("itemObj")) ScienceController::getInstance()->retFinishScience(*science);
             postNotification(kQueueRemoved);
             break;
         case queueTypes::kHelicopter: postNotification(kHelicopter); break;
@@ -127,7 +128,7 @@ static void setEndOfJob(const QueueInfo& queue) {
         auto& table = queueTypes::trains(queue.type) ? troopState().armyMap : troopState().fortMap;
         if (auto army = table.find(std::to_string(item)); army != table.end()) army->second.finishTime = int(queue.finishTime);
     } else if (queue.type == queueTypes::kHealing) armies().setTreatEndTime(queue.finishTime);
-    else if (queue.type == queueTypes::kResearch) cityHooks().researchTime(item, queue.finishTime);
+    else if (queue.type == queueTypes::kResearch) ScienceController::setFinishTime(item, queue.finishTime);
 }
 
 void QueueController::endCCDQueue(const Dictionary& params) {
@@ -169,6 +170,8 @@ void QueueController::startCancelQueue(int qid) {
     request->answered = [](const Dictionary& params) { getInstance()->endCancelQueue(params); };
     if (queue->type == queueTypes::kBuilding)
         request->refused = [id = toInt(queue->key)] { buildings().confirmLater(id); };  // it may have worked
+    if (queue->type == queueTypes::kResearch)
+        request->refused = [id = getItemId(queue->key)] { ScienceController::getInstance()->confirm(id); };
     request->send();
 }
 
@@ -187,10 +190,7 @@ static std::pair<int, std::string> stopJob(const QueueInfo& queue, const Diction
     }
     if (queue.type == queueTypes::kForging) cityHooks().equipmentCancelled(params);
     if (queue.type == queueTypes::kHealing) armies().cancelTreate();
-    if (queue.type == queueTypes::kResearch) {
-        cityHooks().researchTime(item, 0);
-        postNotification(kScienceCell);
-    }
+    if (queue.type == queueTypes::kResearch) ScienceController::setFinishTime(item, 0);
     if (queueTypes::trains(queue.type) || type.building == buildingTypes::kTraps) {
         if (ArmyInfo* unit = armies().getUnit(std::to_string(item))) unit->train = unit->finishTime = 0;
     }

@@ -164,29 +164,11 @@ void PlayerInfo::updateVipEffect(bool withConfig) {
         if (auto* dict = dynamic_cast<Dictionary*>(record)) effectState().vipConfigMap[dict->getInt("id")] = dict;
 }
 
-constexpr Field<GeneralInfo> generalFields[] = {
-    {"att", &GeneralInfo::att},
-    {"color", &GeneralInfo::color},
-    {"defence", &GeneralInfo::defence},
-    {"exp", &GeneralInfo::exp},
-    {"generalId", &GeneralInfo::generalId},
-    {"hp", &GeneralInfo::hp},
-    {"level", &GeneralInfo::level},
-    {"maxExp", &GeneralInfo::maxExp},
-    {"maxForces", &GeneralInfo::maxForces},
-    {"num", &GeneralInfo::num},
-    {"pos", &GeneralInfo::pos},
-    {"rank", &GeneralInfo::rank},
-    {"status", &GeneralInfo::status},
-    {"uuid", &GeneralInfo::uuid},
-};
-
 void PlayerInfo::parseGenerals(const Array* list) {
     if (!list || !list->count()) return;
     generals.clear();
     eachDictionary(list, [&](Dictionary& dict) {
-        auto general = CCSafeObject<GeneralInfo>::adopt(new GeneralInfo());
-        fillRecord(*general, generalFields, dict);
+        GeneralInfo* general = GeneralInfo::create(dict);
         generals.push_back(general);
     });
 }

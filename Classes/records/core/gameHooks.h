@@ -37,7 +37,6 @@ struct GameHooks {
     // scenes
     std::function<void(const SceneRequest&, bool save, bool cleanUp, bool animated, int extra)> startTransition = [](auto&&...) {};
     std::function<void()> abandonTransition = [] {};
-
 };
 
 GameHooks& gameHooks();

@@ -33,4 +33,6 @@ public:
     std::string ability, name;
     std::vector<std::string> addedAbilities, abilityIds;
     AbilityTrees abilitySkills;
+
+    static GeneralInfo* create(const class Dictionary& dict);
 };

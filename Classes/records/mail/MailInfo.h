@@ -1,7 +1,7 @@
 #pragma once
 // A mail: what the list shows, and the contents of every kind once they are loaded. Times are seconds.
 #include "engine/base/geometry.h"
-#include "engine/base/values.h"
+#include "mailTypes.h"
 
 class MailDialogInfo : public Ref {  // one message of a conversation
 public:
@@ -17,6 +17,10 @@ public:
     int vip = 0, vipEndTime = 0;
     std::string asn, allianceId;
     int status = 0;
+
+    static MailDialogInfo* create(const Dictionary& dict);
+    void parse(const Dictionary& dict);
+    bool isOwn() const;
 };
 
 class MailInfo : public Ref {
@@ -42,7 +46,7 @@ public:
 
     // alliance
     std::string alliance;
-    int deal = 0;
+    int deal = -1;  // not known yet; 0: open, 1: answered
     std::string leaderName, allianceName, allianceLang;
     int curMember = 0;
     std::string allianceId, iconAlliance;
@@ -52,7 +56,7 @@ public:
     Dict atkUser, defUser, attackInfo, defArmyTotal, atkArmyTotal;
     List atkHelpReport, defHelpReport;
     Dict atkAlliance, defAlliance;
-    List atkHelper, defHelper, atkGen;
+    List atkHelper, defHelper, atkGen;  // the last, `defGen` and `trainGenerals`: of GeneralInfo
     bool isResourceShieldState = false;
     List defGen;
     bool defProtectActivate = false;
@@ -60,7 +64,7 @@ public:
     Dict remainResource;
     std::string winner;
     Vec2 warPoint;
-    int warServerId = 0;
+    int warServerId = -1;
     List atkReport, defReport;
     int level = 0;
     List defFortLost;
@@ -82,7 +86,7 @@ public:
     int monsterExp = 0;
 
     // conversation
-    List dialogs;
+    std::vector<CCSafeObject<MailDialogInfo>> dialogs;  // oldest first
     int totalNum = 0, unread = 0;
     std::string draftText;
 
@@ -108,4 +112,21 @@ public:
     std::string chatRoomId;
     Dict worldBossContent;
     std::string channelId;
+
+    static MailInfo* create() { return autoreleased(new MailInfo()); }
+    static MailInfo* createFor(const Dictionary& dict);  // empty, of the class that such a mail needs: a group's, or this one
+    virtual void parse(const Dictionary& dict);          // the list's row; the contents are filled by mailContents.h
+    void parseBattleMail(const Dictionary& dict);        // a report that was shared in the chat
+
+    bool isRoom() const { return type == mailType::room; }
+    bool isConversation() const { return mailType::isLine(type) || isRoom(); }
+    bool holdsReward() const { return !rewardId.empty() && rewardStatus == 0; }
+    virtual bool isListed() const { return !isConversation() || !dialogs.empty(); }  // a conversation or group needs a line or report
+    virtual int unreadItems() const { return isConversation() ? unread : status == 0; }
+    virtual void setUnreadItems(int count);
+    virtual std::string requestUid() const;  // by which the server knows it: a conversation or group by any of its lines or reports
+    std::string senderWithTag() const;       // "(TAG)Name"
+
+    bool addLine(MailDialogInfo* line);  // at its place; false: it is known
+    void showNewestLine();               // as the row's text, time and type
 };

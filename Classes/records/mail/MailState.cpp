@@ -10,3 +10,6 @@ constexpr Field<MailCountObj> mailCountFields[] = {
 };
 // clang-format on
 void MailCountObj::fill(const Dictionary& dict) { fillRecord(*this, mailCountFields, dict); }
+
+int& MailCountObj::unreadIn(int folder) { return *std::array{&perR, &sysR, &saveR, &studioR, &fightR, &modR}.at(folder); }
+int& MailCountObj::totalIn(int folder) { return *std::array{&perT, &sysT, &saveT, &studioT, &fightT, &modT}.at(folder); }

@@ -8,13 +8,22 @@ public:
     int saveR = 0, sysR = 0, upR = 0, perR = 0, saveT = 0, sysT = 0, perT = 0, studioT = 0, studioR = 0, fightT = 0, fightR = 0, modT = 0,
         modR = 0, total = 0;
     void fill(const Dictionary& dict);
+    int& unreadIn(int folder);
+    int& totalIn(int folder);
 };
 
 struct MailState {
-    std::map<std::string, CCSafeObject<MailInfo>> mailMap;
-    std::map<std::string, CCSafeObject<Ref>> chatRoomMap;
+    std::map<std::string, CCSafeObject<MailInfo>> mailMap;  // by uid; a room by its id
     std::map<std::string, int> pendingMailSaveMap;
-    MailCountObj mailCount;
+    MailCountObj mailCount;  // of the whole mailbox, of which the client holds a part; without rooms
+
+    std::string acceptedMoveInvitation;  // the mail whose place the player went to look at; answered once the city has moved
+
+    struct ScoutMail {
+        std::string mailUid;
+        int createTime = 0;
+    };
+    std::map<std::string, ScoutMail> detectMailMap;  // by the scouted lord's name; only the Java module fills it
 };
 
 inline MailState& mailState() { return GlobalData::state<MailState>(); }

@@ -33,6 +33,7 @@
 #include "special/SpeBuild.h"
 #include "view/hud/UIComponent.h"
 #include "view/hud/hudHooks.h"
+#include "controller/research/ScienceController.h"
 #include "view/troops/troops.h"
 
 constexpr float kPoleHeight = 200;
@@ -46,12 +47,6 @@ public:
         putParam("flag", country);
         m_notification = "ModifyNationalFlag";
     }
-};
-
-class ScienceDataInitCommand : public QuietCommand {
-public:
-    ScienceDataInitCommand() : QuietCommand("science.data.init") {}
-    void onReply(const Dictionary& params) override { featureHooks().scienceLoaded(params); }
 };
 }
 
@@ -127,7 +122,7 @@ void CityFeatures::askServer() {
             initAllianceMC(*reply);
     })));
     welcome->sendAndRelease();
-    if (!featureHooks().isScienceLoaded()) (new ScienceDataInitCommand())->sendAndRelease();
+    ScienceController::getInstance()->loadIfMissing();
     if (m_city.isFreshStart() && !needsTutorial()) (new QuietCommand("foolsday.activity.rq"))->sendAndRelease();
     featureHooks().loadEvents();
     featureHooks().loadFriends();

@@ -28,6 +28,7 @@
 #include "view/upgrade/BuildUpgradeView2.h"
 #include "view/upgrade/CityDefenseView.h"
 #include "view/store/store.h"
+#include "view/research/research.h"
 #include "view/troops/troops.h"
 
 using namespace buildingTypes;
@@ -50,7 +51,7 @@ const FunBuildBtnsView::Function* FunBuildBtnsView::function(char key) const {
         {kAllianceHall, '3', "alliances_help.png", "108541", nullptr, nullptr, &H::openAllianceHelp, "Embsy_Help"},
         {kAllianceHall, '4', "allianceYuanYun.png", "115151", nullptr, nullptr, &H::openReinforcements, "Embsy_Reinfrcmnt"},
         {kAllianceHall, '6', "allianceGongzi.png", "5000105", filled<&H::openAllianceSign>, &W::showRewards, nullptr},
-        {kResearch, '3', "science_icon.png", "102275", nullptr, nullptr, &H::openResearch, "Insttt_Reserch", "science"},
+        {kResearch, '3', "science_icon.png", "102275", nullptr, &W::research, nullptr, "Insttt_Reserch", "science"},
         {kWarHall, '3', "allianceWar.png", "115190", nullptr, nullptr, &H::openAllianceWar, "HQ_AllncBtl"},
         {kHospital, '3', "icon_treatment.png", "102147", nullptr, &W::heal, nullptr, "Hospital_Heal"},
         {kFarm, '3', "icon_jiasu.png", "102293", nullptr, &W::offerBoost, nullptr},
@@ -123,6 +124,8 @@ void FunBuildBtnsView::upgrade() {
     openPanel(BuildUpgradeView2::create(m_buildId));
     postGuideStep("BU", type(), "up");
 }
+
+void FunBuildBtnsView::research() { openResearch(m_buildId); }
 
 // The plain upgrade window: the diner's, and that of most other buildings.
 void FunBuildBtnsView::upFoodShop() {

@@ -73,6 +73,7 @@ private:
     void press(char key);
     void upgrade();
     void upFoodShop();
+    void research();
     void finishForGold();
     void onCostGoldBack(int buildId, int qid);
     void useItem(int qid);

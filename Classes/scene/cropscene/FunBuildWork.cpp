@@ -238,13 +238,11 @@ void FunBuild::quickProduceTroop(const std::string& text) {
 void FunBuild::createTips() {
     auto isIdle = [this] { return info() && info()->state == buildingState::idle && !m_lockSpr; };
     const Vec2 middle = Vec2(getContentSize()) / 2;
-    if (getType() == kResearch && getSite() != 15 && buildingHooks().openResearch) {
+    if (getType() == kResearch && getSite() != 15) {
         auto isDue = [this, isIdle] {
             return isIdle() && queues().getScienceFreeNum() > 0 && (!m_stateBubble || m_stateBubble->sign() == FunBuildState::kNone);
         };
-        put(MakeItemTip::create(
-                isDue, [this] { buildingHooks().openResearch(m_buildId); }, "science_icon.png", 1),
-            m_city.getTopLayer(), middle + Vec2(0, 100), m_zOrder);
+        put(ScieneQueueTip::create(isDue), m_city.getTopLayer(), middle + Vec2(0, 100), m_zOrder);
     }
     if (getType() == kForge && buildingHooks().openSynthesis && CCCommonUtils::checkIsOpenByKey("armory_workshop_switch")) {
         auto isDue = [isIdle] {

@@ -25,9 +25,6 @@ struct BuildingHooks {
     // reports
     std::function<void(int level)> reportCastleLevel = [](int) {};
 
-    // research
-    Opener openResearch;
-
     // skins and store
     Opener openPrayer, openSkins;
 

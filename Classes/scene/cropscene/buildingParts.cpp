@@ -9,6 +9,8 @@
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
+#include "controller/research/ScienceController.h"
+#include "view/research/research.h"
 
 ParticleSystemQuad* addEffect(Node* parent, const std::string& name, Vec2 place) {
     SelfParticle* effect = ParticleController::createParticle(name, place, 0, nullptr, true);
@@ -111,8 +113,9 @@ void MakeItemTip::bindLayout(const Layout& layout) {
     layout.bind(*this, table);
 }
 
-bool MakeItemTip::init(std::function<bool()> isDue, std::function<void()> action, const std::string& picture, float interval) {
-    if (!load("MakeItemTip")) return false;
+bool MakeItemTip::init(std::function<bool()> isDue, std::function<void()> action, const std::string& picture, float interval,
+                       const char* layout) {
+    if (!load(layout)) return false;
     m_action = std::move(action);
     icon(m_picNode, picture, 90);
     CCCommonUtils::buildingBubbleAni(m_upEffectNode, 0, 5);
@@ -130,6 +133,8 @@ bool MakeItemTip::onTouchBegan(Touch* touch, Event*) {
 void MakeItemTip::onTouchEnded(Touch* touch, Event*) {
     if (std::abs(touch->getLocation().y - m_touchY) <= 20 && isTouchInside(m_touchNode, touch)) m_action();
 }
+
+void ScieneQueueTip::onClickScience() { openResearch(ScienceController::instituteId()); }
 
 // --- a harvest
 

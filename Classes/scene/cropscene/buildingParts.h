@@ -41,7 +41,8 @@ public:
         return make<MakeItemTip>(std::move(isDue), std::move(action), picture, interval);
     }
     using CCAniNode::init;
-    bool init(std::function<bool()> isDue, std::function<void()> action, const std::string& picture, float interval);
+    bool init(std::function<bool()> isDue, std::function<void()> action, const std::string& picture, float interval,
+              const char* layout = "MakeItemTip");
     bool onTouchBegan(Touch* touch, Event*) override;
     void onTouchEnded(Touch* touch, Event*) override;
 
@@ -51,6 +52,15 @@ private:
     float m_touchY = 0;
     CCSafeObject<Node> m_touchNode, m_picNode, m_upEffectNode;
     Timer m_poll{this};
+};
+
+// The same over an institute that could research something.
+class ScieneQueueTip : public MakeItemTip {
+public:
+    static ScieneQueueTip* create(std::function<bool()> isDue) {
+        return make<ScieneQueueTip>(std::move(isDue), onClickScience, "science_icon.png", 1.f, "ScieneQueueTip");
+    }
+    static void onClickScience();
 };
 
 // A mine gives hours of its output at once. Removes itself.

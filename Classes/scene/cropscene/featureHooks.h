@@ -35,10 +35,6 @@ struct FeatureHooks {
     std::function<bool()> wantsQuestArrow = [] { return false; };
     std::function<void()> questArrowEnded = [] {};
 
-    // research
-    std::function<bool()> isScienceLoaded = [] { return false; };
-    std::function<void(const Dictionary& reply)> scienceLoaded = [](const Dictionary&) {};
-
     // tower defence
     std::function<void(FunBuild& actor)> changePlant = [](FunBuild&) {};  // its building has another hero, or a new actor
     std::function<bool()> isGameRunning = [] { return false; }, isStageRunning = [] { return false; };

@@ -5,4 +5,9 @@
 static void readSpendAndGet(Ref*, Dictionary* init) { RepayController::getInstance()->initRepayInfo(init->getDictionary("repayinfo")); }
 constexpr InitRow eventInitRows[] = {{20, "", readSpendAndGet}};
 
-void registerEvents() { features::add(eventInitRows); }
+void registerRewardPushes();
+
+void registerEvents() {
+    features::add(eventInitRows);
+    registerRewardPushes();
+}

@@ -1,6 +1,6 @@
 #include "hudKit.h"
+#include "controller/mail/MailController.h"
 #include "records/alliance/AllianceInfo.h"
-#include "records/mail/MailState.h"
 #include "controller/items/ToolController.h"
 #include "controller/marches/EnemyInfoController.h"
 
@@ -168,11 +168,7 @@ void HudAlerts::updateReportNode() {
 
 // --- numbers on buttons
 
-void HudAlerts::updateMailNum() {
-    const MailCountObj& unread = mailState().mailCount;
-    const int inFolders = unread.saveR + unread.sysR + unread.perR + unread.studioR + unread.fightR + unread.modR;
-    showCount(m_mailBGNode3, m_mailBtnTimes, has<&H::unreadMails>() ? hudHooks().unreadMails() : inFolders);
-}
+void HudAlerts::updateMailNum() { showCount(m_mailBGNode3, m_mailBtnTimes, mails().unreadMails()); }
 
 void HudAlerts::updateHelpData() {
     const bool member = player().isInAlliance();

@@ -5,6 +5,7 @@
 #include "controller/platform/loadingRecords.h"
 #include "hudKit.h"
 #include "scene/cropscene/cityCalls.h"
+#include "view/mail/mail.h"
 #include "view/store/store.h"
 #include "view/troops/troops.h"
 
@@ -59,7 +60,7 @@ void swipeChat(W& hud, Touch* touch) { hud.onChatTouch(touch); }
 constexpr Area areas[] = {  // the first hit wins
     // node,               kind,     leads somewhere,            does,                             screen,     mark
     {"m_kuangbg",          kDisplay, always,                     [](W&, Touch*) {}},  // the banner hides quest and chat
-    {"m_mailBG",           kMenu,    has<&H::openMail>,          run<&W::onMailClick>,             "Mail",     "m_mailclick"},
+    {"m_mailBG",           kMenu,    always,                     run<&W::onMailClick>,             "Mail",     "m_mailclick"},
     {"m_vipNode",          kButton,  always,                     run<&W::onVipBtnClick>,           "VIP"},
     {"m_woodBarNode",      kStore,   always,                     openItems<0>,                     "Rsrcbar"},
     {"m_playerBG",         kDisplay, has<&H::openProfile>,       run<&W::onFaceClick>,             "PInfo"},
@@ -202,7 +203,7 @@ void HudAreas::onGoHomeClick() { postNotification("world.go.home"); }
 void HudAreas::onMailClick() {
     m_hud.onCancelMoveBuild();
     confirmSound();
-    call(hudHooks().openMail);
+    openMailbox();
     tellGuide("UI_mail");
 }
 

@@ -1,7 +1,9 @@
 #include "hudKit.h"
 #include "Ext/GUI/screenOwner.h"
+#include "controller/chat/ChatServiceNative.h"
 #include "records/mail/MailState.h"
 #include "scene/cropscene/sceneHooks.h"
+#include "view/mail/mail.h"
 
 using namespace hud;
 
@@ -158,9 +160,7 @@ void HudBars::showTitleBar(const HudRecord& record) {
     m_EquipCrtNode->setVisible(record.equipButton == 2 && has<&H::openEquipmentSets>());
 
     if (m_mailEditor && m_mailEditor.get() != popups().getBarsView()) m_mailEditor = {};
-    const bool mails = record.mode == HudMode::mail && has<&H::openMail>();
-    if (mails && !m_mailEditor) hudHooks().setMailDeleteMode(false);
-    m_mailBtnsNode->setVisible(mails);
+    m_mailBtnsNode->setVisible(record.mode == HudMode::mail);
     m_delMailOpBtn->setVisible(!m_mailEditor);
     m_cancelDelMailBtn->setVisible(bool(m_mailEditor));
 }
@@ -289,7 +289,7 @@ void HudBars::hideGameUIButton() {
 // --- the title bar's buttons
 
 void HudBars::onPopupReturnClick() {
-    for (auto& [uid, save] : std::exchange(mailState().pendingMailSaveMap, {})) hudHooks().saveMail(uid, save);
+    for (auto& [uid, save] : std::exchange(mailState().pendingMailSaveMap, {})) ChatServiceNative::setMailSave(uid, save);
     confirmSound();
     // A window that leaves in a way of its own does so for the phone's key and for this button alike.
     if (CCSafeObject<PopupBaseView> view = popups().getCurrentPopupView(); view && !view->onBackKey()) popups().goBackPopupView();
@@ -333,20 +333,13 @@ void HudBars::removeShineOnBackBtn() {
 
 // --- mail lists
 
-void HudBars::onWriteMailBtnClick() { call(hudHooks().writeMail); }
+void HudBars::onWriteMailBtnClick() { openMailWriter(); }
 void HudBars::onDelAllMailClick() { postNotification("mail_del_all_msg"); }
 
 void HudBars::onDelMailOPClick() {
     m_mailEditor = popups().getBarsView();
     showBars();
     postNotification("mail_edit_msg", Integer::create(1));
-}
-
-void HudBars::changeMailDelState() {
-    m_mailEditor = popups().getBarsView();
-    showBars();
-    hudHooks().setMailDeleteMode(true);
-    postNotification("mail_del_msg");
 }
 
 void HudBars::onCancelDelMailClick() {

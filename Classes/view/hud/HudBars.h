@@ -38,7 +38,6 @@ public:
     void onPopupReturnClick();
     void shineOnBackBtn();
     void removeShineOnBackBtn();
-    void changeMailDelState();
 
     CCSafeObject<Node> m_mainControlNode, m_UserNode, m_inUiTitle;  // a window may hang buttons of its own into the last
     CCSafeObject<ControlButton> m_popupReturnBtn, m_closeBtn;

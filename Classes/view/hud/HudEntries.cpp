@@ -11,6 +11,7 @@
 #include "records/payment/StoreState.h"
 #include "controller/events/monthCardOffer.h"
 #include "view/store/offerViews.h"
+#include "controller/research/ScienceController.h"
 
 using namespace hud;
 
@@ -45,7 +46,9 @@ void HudEntries::start() {
     if (!session().begun)
         for (const char* key : {kStartShown, kEndShown}) settings().setBoolForKey(key, false);
     m_icons = UIComponentView::create(m_rechargeInfoNode, m_ArrowNode);
-    setCrazyScientistShow(session().crazyScientist);
+    const auto showScientist = [this] { setCrazyScientistShow(ScienceController::getInstance()->showsScientist()); };
+    m_observers.on(scienceNotices::kScientist, showScientist);
+    showScientist();
     m_icons->updateData(kCrossServerIcon, false);
     onUpdateKingScore();
     resetGoldActivityBox(nullptr);
@@ -73,7 +76,6 @@ void HudEntries::start() {
 void HudEntries::onArrowClickNode() { m_icons->setShowIndex(); }
 
 void HudEntries::setCrazyScientistShow(bool show) {
-    session().crazyScientist = show;
     m_icons->updateData(kScientistIcon, show && CCCommonUtils::checkIsOpenByKey("activity_57025"));
 }
 

@@ -6,6 +6,8 @@
 #include "records/queue/QueueState.h"
 #include "scene/cropscene/DozizedoBaseScene.h"
 #include "view/queue/BuildQueueCell.h"
+#include "controller/research/ScienceController.h"
+#include "view/research/ScienceQueueCell.h"
 
 using namespace hud;
 
@@ -34,7 +36,8 @@ void HudQueueBar::start() {
     using namespace cityNotices;
     for (const char* name : {kQueueAdded, kQueueRemoved, kQueueRented, "msgSceneChangeFinish"})
         m_observers.on(name, [this] { onCreateCropSceneUI(); });
-    for (const char* name : {"SortQueuePosition", kResearchHero}) m_observers.on(name, [this] { SortQueuePosition(); });
+    for (const char* name : {kResearchHero, scienceNotices::kChanged}) m_observers.on(name, [this] { updateBuildState(true); });
+    m_observers.on("SortQueuePosition", [this] { SortQueuePosition(); });
     m_observers.on(kMoveMode, [this] { onShowMoveBuild(); });
     onCreateCropSceneUI();
 }
@@ -48,8 +51,7 @@ void HudQueueBar::updateBuildState(bool shown, int) {
     std::vector<int> research;
     queues->getAllQidByTypeAll(queueTypes::kResearch, research);
     research.resize(2, QUEUE_NONE);
-    const bool researches =
-        shown && has<&H::makeResearchCell>() && FunBuildController::getInstance()->getBuildNumByType(buildingTypes::kResearch) > 0;
+    const bool researches = shown && FunBuildController::getInstance()->getBuildNumByType(buildingTypes::kResearch) > 0;
     fill(0, shown ? BuildQueueCell::kFirst : 0);
     fill(1, shown && mainLevel() >= 3 && queues->getQueueInfoById(BuildQueueCell::kSecond) ? BuildQueueCell::kSecond : 0);
     fill(2, researches ? research[0] : 0);
@@ -64,7 +66,8 @@ void HudQueueBar::fill(int index, int qid) {
     if (slot.container) slot.container->removeFromParent();
     slot = {.qid = qid};
     m_placed.clear();
-    if (qid) slot.cell = index < kBuilders ? BuildQueueCell::create(qid) : hudHooks().makeResearchCell(qid);
+    if (qid && index < kBuilders) slot.cell = BuildQueueCell::create(qid);
+    else if (qid) slot.cell = ScienceQueueCell::create(qid);
     if (!slot.cell) return;
     slot.container = Node::create();
     slot.container->setContentSize(m_openQueueNode->getContentSize());
@@ -127,7 +130,7 @@ void HudQueueBar::onQueueWorkingNum() {
     for (int i = 0; i < int(m_slots.size()); ++i)
         if (m_slots[i].cell)
             working += i < kBuilders ? buildCell(i)->getCurrState() == BuildQueueCell::kWorking
-                                     : hudHooks().isResearchCellWorking(m_slots[i].cell);
+                                     : static_cast<ScienceQueueCell*>(m_slots[i].cell.get())->getCurrState() == ScienceQueueCell::kWorking;
     const bool sleeps = m_folded && working == 0;
     m_queueWorkingLabel->setString(CC_ITOA(working));
     m_queueWorkingLabel->setVisible(working > 0);

@@ -89,11 +89,8 @@ struct HudHooks {
     std::function<bool()> canImproveHero = [] { return false; };
     std::function<std::optional<std::pair<int, int>>()> lordExperience = [] { return std::optional<std::pair<int, int>>(); };  // has, needs
 
-    // mail and reports
-    std::function<void()> openMail, openMonsterReport, writeMail;
-    std::function<int()> unreadMails;                              // empty: those of the folders
-    std::function<void(bool on)> setMailDeleteMode = [](bool) {};  // also clears the selection
-    std::function<void(const std::string& uid, int save)> saveMail = [](const std::string&, int) {};
+    // reports
+    std::function<void()> openMonsterReport;
 
     // quests
     std::function<void()> openQuests, openChapter;
@@ -104,10 +101,6 @@ struct HudHooks {
     std::function<std::string(Ref* posted)> claimedQuest = [](Ref*) { return std::string(); };  // the id of what "questStateUpdate" carries
     std::function<Array*()> errandRewards = []() -> Array* { return nullptr; };
     std::function<void(std::function<void()> then)> playTaskAnimation = [](std::function<void()> then) { then(); };
-
-    // research
-    std::function<Node*(int qid)> makeResearchCell;
-    std::function<bool(Node* cell)> isResearchCellWorking = [](Node*) { return false; };
 
     // tower defence
     std::function<void()> openHealth, showDestroyedBuildings;

@@ -63,7 +63,7 @@ struct Session {
     int levelRequests = 0;
     int storyPlot = 0;
     double leaderAskedAt = 0;  // world seconds
-    bool iconsFolded = false, crazyScientist = false, googleSigned = false;
+    bool iconsFolded = false, googleSigned = false;
 };
 Session& session();
 }

@@ -1,4 +1,94 @@
-// How this feature plugs in: its pushes, sections of the init reply, windows and scenes.
+// How the mail plugs in: its pushes, sections of the init reply and windows.
+#include "Ext/GUI/WindowKit.h"
+#include "Ext/GUI/uiHooks.h"
 #include "controller/Features.h"
+#include "controller/chat/ChatServiceNative.h"
+#include "controller/mail/MailController.h"
+#include "controller/net/PushBase.h"
+#include "mail.h"
+#include "mailWindows.h"
+#include "records/data.h"
+#include "view/store/store.h"
 
-void registerMail() {}
+void openMailbox() {
+    if (ChatServiceNative::enableNativeMail && mails().getIsNewMailListEnable()) ChatServiceNative::showChannelListFrom2dx(false);
+    else openPanel(makeMailList());
+}
+void openMailWriter(const std::string& toName) { openPanel(makeMailWriter(toName)); }
+void openAllianceMailWriter() { openPanel(makeMailWriter(lang("105564"), data().playerInfo->getAllianceId())); }
+void openGiftWriter(const std::string& toName, int itemId) { openPanel(makeGiftWriter(toName, itemId)); }
+
+constexpr MailWindowRow windowsByMailType[] = {
+    {kAnyMailType, makeMailReader},
+    {kAnyConversation, makeConversation},
+    {mailType::announcement, makeAnnouncement},
+    {mailType::gift, makeGiftReader},
+};
+
+constexpr PushRow mailPushes[] = {
+    {"push.chat.room.msg", withParams<[](Dictionary* message) { mails().pushRoomMessage(*message); }>},
+    {"push.mail", withParams<[](Dictionary* mail) { mails().pushMail(*mail); }>},
+};
+
+static void readMailSwitches(Ref* section, Dictionary*) {
+    auto* config = dynamic_cast<Dictionary*>(section);
+    if (!config) return;
+    ChatServiceNative::readSwitches(*config);
+    mails().readSwitches(*config);
+}
+
+static void askForRooms(Ref*, Dictionary*) {
+    if (mails().getChatRoomEnable() && !ChatServiceNative::enableNativeMail) mails().initChatRoomList();
+}
+
+constexpr InitRow mailInitRows[] = {
+    {16, "", [](Ref*, Dictionary* init) { mails().initMails(*init); }},
+    {20, "dataConfig", readMailSwitches},
+    {45, "", askForRooms},
+};
+
+constexpr LogoutRow mailLogouts[] = {{100, ChatServiceNative::reset}};
+
+// --- samples: the window of the newest mail of a type
+
+template <int kType, PopupBaseView* (*make)(MailInfo&) = makeMailReader> static PopupBaseView* openSampleMail() {
+    std::vector<MailInfo*> found;
+    for (auto& [uid, mail] : mailState().mailMap)
+        if (mail->type == kType) found.push_back(mail);
+    MailController::getSortMailByTime(found);
+    return found.empty() ? nullptr : asPanel(make(*found[0]));
+}
+
+constexpr const char* kTalkFixture =
+    "server lord Anna; server write Anna Are you still holding the east wall?; server write Anna 今晚一起守城吗; server gift Anna 200205; "
+    "server room Anna Who takes the first shift tonight?; wait 1";
+
+constexpr WindowRow mailWindowRows[] = {
+    {"MailAnnouncePopUp", openSampleMail<mailType::announcement, makeAnnouncement>},
+    {"MailDialogView", openSampleMail<mailType::line, makeConversation>, kTalkFixture},
+    {"MailDialogView.room", openSampleMail<mailType::room, makeConversation>, kTalkFixture},
+    {"MailGiftItemView", [] { return asDialog(makeGiftPicker()); }},
+    {"MailGiftReadPopUpView", openSampleMail<mailType::gift, makeGiftReader>, kTalkFixture},
+    {"MailPopUpView", [] { return asPanel(makeMailList()); }, kTalkFixture},
+    {"MailReadPopUpView", openSampleMail<mailType::welcome>},
+    {"MailReadPopUpView.application", openSampleMail<mailType::application>},
+    {"MailReadPopUpView.invitation", openSampleMail<mailType::invitation>, "server mail 17; wait 1"},
+    {"MailReadPopUpView.kickOut", openSampleMail<mailType::kickOut>},
+    {"MailReadPopUpView.line", openSampleMail<mailType::line>, kTalkFixture},
+    {"MailReadPopUpView.move", openSampleMail<mailType::moveInvitation>},
+    {"MailReadPopUpView.officer", openSampleMail<mailType::officerApplication>},
+    {"MailReadPopUpView.studio", openSampleMail<mailType::studio>},
+    {"MailSystemListPopUp", [] { return asPanel(makeMailFolder(mailFolder::notices)); }},
+    {"MailWritePopUpView", [] { return asPanel(makeMailWriter("")); }},
+    {"MailWritePopUpView.gift", [] { return asPanel(makeGiftWriter("Anna", 200201)); }},
+};
+
+void registerMail() {
+    features::add(mailPushes);
+    features::add(mailInitRows);
+    features::add(mailLogouts);
+    features::add(mailWindowRows);
+    MailController::addWindows(windowsByMailType);
+    addItemWay({.id = kGiftWrap, .use = [](int) { openGiftWriter(); }});
+    uiHooks().newMailList = [] { return mails().getIsNewMailListEnable(); };
+}

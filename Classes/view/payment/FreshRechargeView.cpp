@@ -24,7 +24,8 @@ Node* makeFreshRechargeTip() {
     Node *tip = Node::create(), *hopping = Node::create();
     tip->setName("FreshRechargeTip");
     tip->addChild(hopping);
-    Badge::on(hopping, [] { return freshRecharge().getCanExchangeCnt(); }, {"MSG_FRESH_RECHARGE_TOTAL_CHANGED", "FRESH_RECHARGE_REWARD_END"});
+    Badge::on(hopping, [] { return freshRecharge().getCanExchangeCnt(); },
+              {"MSG_FRESH_RECHARGE_TOTAL_CHANGED", "FRESH_RECHARGE_REWARD_END"});
     std::vector<FiniteTimeAction*> steps;
     for (int i = 0; i < 3; ++i)
         for (float by : {10, -10, -10, 10}) steps.push_back(MoveBy::create(0.2f, {0, by}));
@@ -93,7 +94,8 @@ public:
         if (!load("FreshRechargeView", {itemIcons()})) return false;
         m_list.make(m_listNode, FreshRechargeCell::kSize);
         TapArea::over(m_titleBg, [this] { showNextStage(); });
-        for (const char* change : {"FRESH_RECHARGE_REWARD_END", "MSG_FRESH_RECHARGE_TOTAL_CHANGED"}) m_observers.on(change, [this] { onShown(); });
+        for (const char* change : {"FRESH_RECHARGE_REWARD_END", "MSG_FRESH_RECHARGE_TOTAL_CHANGED"})
+            m_observers.on(change, [this] { onShown(); });
         return true;
     }
     void onShown() override {

@@ -43,7 +43,8 @@ private:
 
 // Pages of these pictures stay empty: the carousel's own title and button serve them.
 static bool hasEmptyPage(const GoldExchangeItem& offer) {
-    constexpr std::string_view pictures[] = {"thanksgiving", "winter", "christmas", "newyear", "silent", "throne", "equip", "lover", "chunjie"};
+    constexpr std::string_view pictures[] = {"thanksgiving", "winter", "christmas", "newyear", "silent",
+                                             "throne",       "equip",  "lover",     "chunjie"};
     return std::ranges::count(pictures, offer.popup_image) > 0;
 }
 
@@ -63,11 +64,10 @@ public:
     static GoldExchangeAdvertisingView* create() { return make<GoldExchangeAdvertisingView>(); }
     bool init() override {
         if (!load("GoldAdvertisingView")) return false;
-        m_pager = OfferPager::create({.size = {640, 220},
-                                      .turnsAfter = 10,
-                                      .dotsY = -8,
-                                      .makePage = makeAdvertPage,
-                                      .shown = [this](const std::string& id) { setButtonState(id); }});
+        m_pager = OfferPager::create(
+            {.size = {640, 220}, .turnsAfter = 10, .dotsY = -8, .makePage = makeAdvertPage, .shown = [this](const std::string& id) {
+                 setButtonState(id);
+             }});
         m_scrollContainer->addChild(m_pager);
         for (const char* change : {"pay_return", "GoldExchange.Change"}) m_observers.on(change, [this] { refreshView(); });
         m_observers.on("goldexchange.advertising.scroll", [this] { m_pager->setTurning(true); });
@@ -124,9 +124,10 @@ private:
         constexpr struct {
             int resource;
             const char *ground, *picture;
-        } looks[] = {{0, "u_ResourceAd/u_ResourceAdBg04.png", "item400.png"},        {1, "u_ResourceAd/u_ResourceAdBg02.png", "item401.png"},
-                     {2, "u_ResourceAd/u_ResourceAdBg03.png", "item402.png"},        {3, "u_ResourceAd/u_ResourceAdBg01.png", "item403.png"},
-                     {kChips, "u_ResourceAd/u_ResourceAdBg07.png", "item200047.png"}, {kStaminaResource, "", "Ui_tili.png"}};
+        } looks[] = {
+            {0, "u_ResourceAd/u_ResourceAdBg04.png", "item400.png"},         {1, "u_ResourceAd/u_ResourceAdBg02.png", "item401.png"},
+            {2, "u_ResourceAd/u_ResourceAdBg03.png", "item402.png"},         {3, "u_ResourceAd/u_ResourceAdBg01.png", "item403.png"},
+            {kChips, "u_ResourceAd/u_ResourceAdBg07.png", "item200047.png"}, {kStaminaResource, "", "Ui_tili.png"}};
         for (auto& look : looks) {
             if (look.resource != m_resource) continue;
             if (*look.ground) icon(m_bgNode, look.ground, 620)->setOpacity(90);
@@ -149,10 +150,14 @@ private:
 
 Node* makeOfferStrip(int kind, int sub) {
     const std::string place = fmt::format("{};{}", kind, sub);
-    const auto ids = offersWhere([&](const GoldExchangeItem& offer) { return std::ranges::count(splitText(offer.show_type, "|"), place) > 0; });
+    const auto ids =
+        offersWhere([&](const GoldExchangeItem& offer) { return std::ranges::count(splitText(offer.show_type, "|"), place) > 0; });
     if (ids.empty() || !sellsOffers()) return nullptr;
-    auto makePage = [sub](const std::string& id) { return storeState().find(id) ? RechargeADVCell::create(*storeState().find(id), sub) : nullptr; };
-    OfferPager* strip = OfferPager::create({.size = {640, 110}, .deadZone = 100, .swipe = 100, .dotsY = 11, .dotStep = 18, .makePage = makePage});
+    auto makePage = [sub](const std::string& id) {
+        return storeState().find(id) ? RechargeADVCell::create(*storeState().find(id), sub) : nullptr;
+    };
+    OfferPager* strip =
+        OfferPager::create({.size = {640, 110}, .deadZone = 100, .swipe = 100, .dotsY = 11, .dotStep = 18, .makePage = makePage});
     strip->show(ids);
     return strip;
 }

@@ -23,8 +23,8 @@ public:
 
 private:
     BIND_ALL(m_touchNode, m_Content1, m_Content2, m_BoxImage, m_HeroNPC, m_SkillImage1, m_SkillImage2, m_labNode1, m_labNode2, m_TitleLabel,
-             m_TipsText1, m_TipsText2, m_SkillLabel1, m_SkillLabel2, m_SkillTips1, m_SkillTips2, m_PieceLabel1, m_PieceLabel2, m_PieceLabel3,
-             m_NumLabel1, m_NumLabel2, m_NumLabel3);
+             m_TipsText1, m_TipsText2, m_SkillLabel1, m_SkillLabel2, m_SkillTips1, m_SkillTips2, m_PieceLabel1, m_PieceLabel2,
+             m_PieceLabel3, m_NumLabel1, m_NumLabel2, m_NumLabel3);
     static std::string textOf(const Dictionary& record, const char* key) { return record.has(key) ? lang(record.getString(key)) : ""; }
 
     void updateShowSkill(const Dictionary& hero) {
@@ -46,7 +46,8 @@ private:
 
     // An effect is "1 for per cent;pieces needed;value;name".
     void updateShowSuit(const Dictionary& piece) {
-        const std::pair<CCLabelVQ*, CCLabelVQ*> lines[] = {{m_PieceLabel1, m_NumLabel1}, {m_PieceLabel2, m_NumLabel2}, {m_PieceLabel3, m_NumLabel3}};
+        const std::pair<CCLabelVQ*, CCLabelVQ*> lines[] = {
+            {m_PieceLabel1, m_NumLabel1}, {m_PieceLabel2, m_NumLabel2}, {m_PieceLabel3, m_NumLabel3}};
         m_TipsText1->setString(textOf(piece, "description"));
         m_TipsText2->setString(lang("656001") + " " + textOf(piece, "location"));
         icon(m_BoxImage, piece.getString("icon") + ".png", 140);

@@ -235,8 +235,11 @@ public:
     bool init(const std::vector<std::string>& ids, const std::string& firstId) {
         if (!PopupBaseView::init()) return false;
         setContentSize(window());
-        auto makePage = [](const std::string& id) { return storeState().find(id) ? makeOfferPage(*storeState().find(id), false) : nullptr; };
-        OfferPager* pager = OfferPager::create({.size = window(), .deadZone = 100, .swipe = 100, .dotsY = 14, .dotStep = 24, .makePage = makePage});
+        auto makePage = [](const std::string& id) {
+            return storeState().find(id) ? makeOfferPage(*storeState().find(id), false) : nullptr;
+        };
+        OfferPager* pager =
+            OfferPager::create({.size = window(), .deadZone = 100, .swipe = 100, .dotsY = 14, .dotStep = 24, .makePage = makePage});
         addChild(pager);
         pager->show(ids, firstId);
         return true;

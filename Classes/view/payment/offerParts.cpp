@@ -43,7 +43,8 @@ std::vector<PackLine> packLinesOf(const GoldExchangeItem& package) {
     for (const std::string& entry : CCCommonUtils::splitString(package.giftData, "|")) {
         auto parts = splitText(entry, ";");  // picture, name, description, count, colour
         parts.resize(5);
-        lines.push_back({Reward::item(0, toInt(parts[3])), lang("88160032", lang(parts[1])), std::string(parts[0]) + ".png", toInt(parts[4])});
+        lines.push_back(
+            {Reward::item(0, toInt(parts[3])), lang("88160032", lang(parts[1])), std::string(parts[0]) + ".png", toInt(parts[4])});
     }
     return lines;
 }
@@ -201,7 +202,8 @@ void OfferPager::turnTo(int place, float seconds) {
 
 void OfferPager::arrange() {
     const int count = int(m_ids.size()), reach = count > 1;
-    std::erase_if(m_pages, [&](auto& entry) { return std::abs(entry.first - m_place) > reach && (entry.second->removeFromParent(), true); });
+    std::erase_if(m_pages,
+                  [&](auto& entry) { return std::abs(entry.first - m_place) > reach && (entry.second->removeFromParent(), true); });
     for (int place = m_place - reach; count > 0 && place <= m_place + reach; ++place) {
         if (m_pages.contains(place)) continue;
         Node* page = m_pages[place] = Node::create();

@@ -33,7 +33,7 @@ private:
 std::string priceOf(const GoldExchangeItem& package);
 std::string oldPriceOf(const GoldExchangeItem& package);
 std::string descriptionOf(const GoldExchangeItem& package);
-int goldFactor();  // 2 while double gold runs
+int goldFactor();    // 2 while double gold runs
 bool sellsOffers();  // some store channels have none
 void addButtonLight(Node* button);
 // Of what is on sale and passes the test: the highest "popup" first.
@@ -47,7 +47,7 @@ public:
 
 protected:
     GoldExchangeItem* package() const { return storeState().find(m_packageId); }
-    void startCountdown(Label* label, int period);  // when the offer ends, all windows close
+    void startCountdown(Label* label, int period);                          // when the offer ends, all windows close
     bool buy(const char* source, std::function<void()> success = nullptr);  // false: it isn't on sale, or another purchase runs
 
     std::string m_packageId;
@@ -84,7 +84,7 @@ private:
 
     Options m_options;
     std::vector<std::string> m_ids;
-    int m_place = 0;  // counts on past the last page and back before the first
+    int m_place = 0;                            // counts on past the last page and back before the first
     std::map<int, CCSafeObject<Node>> m_pages;  // by place
     CCSafeObject<Node> m_band, m_dots;
     Timer m_turning{this};

@@ -31,7 +31,8 @@ public:
     }
 
 private:
-    BIND_ALL(m_buildBG, m_infoList, m_oldPriceNode, m_soleOutSpr, m_goldNumText, m_oldPriceLabel, m_newPriceLabel, m_costBtn, onClickCostBtn);
+    BIND_ALL(m_buildBG, m_infoList, m_oldPriceNode, m_soleOutSpr, m_goldNumText, m_oldPriceLabel, m_newPriceLabel, m_costBtn,
+             onClickCostBtn);
     void onClickCostBtn() { PayController::getInstance()->callPayment(storeState().onSale(m_packageId), "GoldExchangeView"); }
     void onRemoveAnimationPlayBack(bool flag) override {
         PopupBaseView::onRemoveAnimationPlayBack(flag);

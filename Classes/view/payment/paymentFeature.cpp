@@ -90,5 +90,6 @@ void registerPayment() {
     hudHooks().openOffers = [] {
         if (!data().exchangeSwitch || !openOffers()) openOffer();
     };
-    hudHooks().icons[kFirstPurchasesIcon] = {.make = makeFreshRechargeIcon, .tap = openFreshRecharge, .isOn = [] { return data().freshRechargeOpen; }};
+    hudHooks().icons[kFirstPurchasesIcon] = {
+        .make = makeFreshRechargeIcon, .tap = openFreshRecharge, .isOn = [] { return data().freshRechargeOpen; }};
 }

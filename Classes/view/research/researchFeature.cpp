@@ -1,4 +1,63 @@
-// How this feature plugs in: its pushes, sections of the init reply, windows and scenes.
+// How research plugs in: its pushes, its section of the init reply, and its windows.
+#include "ScienceListViewEx.h"
+#include "SciencePopupView.h"
+#include "ScienceView.h"
 #include "controller/Features.h"
+#include "controller/core/SceneController.h"
+#include "engine/scene/scheduler.h"
+#include "records/data.h"
+#include "records/research/ScienceField.h"
+#include "research.h"
 
-void registerResearch() {}
+// One that was completed while the player was away is told of behind the login, and waits for the city.
+static void celebrateField(int fieldId) {
+    if (SceneController::getInstance()->currentSceneId != 0) return void(openDialog(makeScienceMaxView(fieldId)));
+    static int tries = 0;
+    Scheduler::getInstance().schedule(
+        ScienceController::getInstance(), fmt::format("celebrate {}", ++tries), [fieldId](float) { celebrateField(fieldId); }, 0, 0, 1);
+}
+
+static void onFieldComplete(Dictionary* params) {
+    const ScienceField field(params ? params->getInt("id") : 0);
+    if (!field.hasSciences()) return;
+    data().playerInfo->maxPower = field.number("maxPower");
+    postNotification("msg_collect_soldier_add_power");
+    celebrateField(field.id());
+}
+
+constexpr PushRow researchPushes[] = {
+    {"push.MadScientist.buff",
+     [](Dictionary* params) { ScienceController::getInstance()->updateCrazyScientistData(params ? params : Dictionary::create(), true); }},
+    {"push.science.group.max", onFieldComplete},
+};
+
+constexpr InitRow researchInit[] = {{37, "", [](Ref*, Dictionary* init) { ScienceController::getInstance()->initScience(*init); }}};
+constexpr LogoutRow researchLogout[] = {{50, ScienceController::purgeData}};
+
+static int sampleInstitute() { return ScienceController::instituteId(); }
+template <int science> static PopupBaseView* sampleSciencePopup() { return asDialog(SciencePopupView::create(science, sampleInstitute())); }
+
+constexpr const char* kResearchSample =
+    "server science 700100 9; server science 700200 10; server science 700300 2; server science 710100 4; "
+    R"(server as me science.research {"itemId": "700100"}; login)";
+constexpr WindowRow researchWindows[] = {
+    {"ScienceInfoDetail", [] { return asDialog(makeScienceInfoDetail(700300)); }, kResearchSample},
+    {"ScienceListView", [] { return asPanel(makeScienceListView(sampleInstitute())); }, kResearchSample},
+    {"ScienceListViewEx", [] { return asPanel(ScienceListViewEx::create(sampleInstitute())); }, kResearchSample},
+    {"ScienceMaxView", [] { return asDialog(makeScienceMaxView(249903)); }, kResearchSample},
+    {"SciencePopupView", sampleSciencePopup<710100>, kResearchSample},
+    {"SciencePopupView.complete", sampleSciencePopup<700200>, kResearchSample},
+    {"SciencePopupView.locked", sampleSciencePopup<710900>, kResearchSample},
+    {"SciencePopupView.running", sampleSciencePopup<700100>, kResearchSample},
+    {"ScienceUnLockGuide", [] { return openScienceGuide("700100;710200;720100"); }, kResearchSample},
+    {"ScienceUnLockLimit", [] { return asDialog(makeScienceUnLockLimit(249911, nullptr)); }, kResearchSample},
+    {"ScienceView", [] { return asPanel(ScienceView::create(sampleInstitute(), 249901, ScienceView::kAtTop, -1, -1, true)); },
+     kResearchSample},
+};
+
+void registerResearch() {
+    features::add(researchPushes);
+    features::add(researchInit);
+    features::add(researchLogout);
+    features::add(researchWindows);
+}

@@ -23,6 +23,7 @@
 #include "troops.h"
 #include "unitParts.h"
 #include "view/queue/AcceleratePropsView.h"
+#include "view/research/research.h"
 #include "view/upgrade/upgradeHooks.h"
 
 namespace {
@@ -396,8 +397,7 @@ private:
         const ArmyInfo* type = getCurArmy();
         if (!type) return;
         if (!buildings().getBuildingInforByItemID(kInstitute)) return CCCommonUtils::flyText(lang("108866"));
-        const std::string science = scienceOf(*type);
-        if (upgradeHooks().openScience) upgradeHooks().openScience(toInt(science), toInt(CCCommonUtils::getPropById(science, "tab")));
+        goToScience(toInt(scienceOf(*type)));
     }
 
     void onSpeedBtnClick() {

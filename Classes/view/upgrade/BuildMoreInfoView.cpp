@@ -137,12 +137,16 @@ bool BuildMoreInfoView::init(int buildingId, int level) {
 }
 
 void BuildMoreInfoView::showTable(int type, const std::string& name, const std::string& information, int markedRow) {
-    const Size room = m_infoList->getContentSize();
-    TableDrawing drawing{std::floor(room.width), type == TableDrawing::kRadarType};
-    drawing.text(name + " " + lang("102191"), 26, {0, -6}, room.width, TextHAlignment::center)->setColor({228, 228, 228});
+    addLevelTable(m_infoList, name + " " + lang("102191"), readLevelTable(information), markedRow, type);
+}
+
+void addLevelTable(Node* area, const std::string& heading, const LevelTable& table, int markedRow, int buildingType) {
+    const Size room = area->getContentSize();
+    TableDrawing drawing{std::floor(room.width), buildingType == TableDrawing::kRadarType};
+    drawing.text(heading, 26, {0, -6}, room.width, TextHAlignment::center)->setColor({228, 228, 228});
     drawing.height = 46;
     int number = 0;
-    for (auto& cells : readLevelTable(information)) {
+    for (auto& cells : table) {
         drawing.addRow(cells, number, number > 0 && number == markedRow);
         ++number;
     }
@@ -152,5 +156,5 @@ void BuildMoreInfoView::showTable(int type, const std::string& name, const std::
     drawing.node->setPositionY(drawing.height);
     list->addChild(drawing.node);
     list->setContentOffset({0, room.height - drawing.height});
-    m_infoList->addChild(list);
+    area->addChild(list);
 }

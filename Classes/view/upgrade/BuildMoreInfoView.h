@@ -6,6 +6,7 @@
 // The first row is the header, so a row's number is its level.
 using LevelTable = std::vector<std::vector<std::vector<std::string>>>;  // rows, cells, lines as shown
 LevelTable readLevelTable(const std::string& information);
+void addLevelTable(Node* area, const std::string& heading, const LevelTable& table, int markedRow, int buildingType = 0);  // scrolls
 
 class BuildMoreInfoView : public PopupBaseView {
 public:

@@ -1,5 +1,6 @@
 #include "UpgradeCell.h"
 #include "BuildListView.h"
+#include "Ext/CCAsyncTask.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
@@ -22,6 +23,8 @@
 #include "view/items/itemWindows.h"
 #include "view/queue/AcceleratePropsView.h"
 #include "view/store/store.h"
+#include "controller/research/ScienceController.h"
+#include "view/research/research.h"
 
 using namespace CCCommonUtils;
 
@@ -171,11 +174,13 @@ void RequirementRow::setGetMoreEffect(bool on) {
 
 void RequirementRow::showScientistBonus() {
     if (!m_value3Label) return;
-    const auto visit = m_need.kind == Need::scientist ? std::nullopt : upgradeHooks().scientist();
-    m_value3Label->setVisible(visit.has_value());
-    if (!visit) return;
+    constexpr int kCosts = 199;  // an effect
+    const ScienceController& sciences = *ScienceController::getInstance();
+    const bool helps = m_need.kind != Need::scientist && sciences.isStartAct(0);
+    m_value3Label->setVisible(helps);
+    if (!helps) return;
     m_valueLabel->setColor(kHelped);
-    m_value3Label->setString(getFormatValue(visit->bonus) + "%");
+    m_value3Label->setString(getFormatValue(sciences.getCrazyScientistValue(kCosts)) + "%");
 }
 
 std::string RequirementRow::showResource() {
@@ -245,7 +250,7 @@ std::string RequirementRow::showScience() {
 }
 
 std::string RequirementRow::showScientist() {
-    const double left = upgradeHooks().scientist().value_or(ScientistVisit()).end - GlobalData::shared()->getWorldTime();
+    const double left = ScienceController::getInstance()->getEndTime() - GlobalData::shared()->getWorldTime();
     m_nameLabel->setString(lang("170808"));
     if (m_timeLabel) m_timeLabel->setString(CC_SECTOA(saturated(std::max(0., left))));
     return "u_act_crazyscientist_head.png";
@@ -283,11 +288,13 @@ RequirementRow::Way RequirementRow::wayToResource() {
     return [this] {
         if (m_key == 0 || m_context == kBuilding) return void(openResourceItems(m_need.id));
         const int resource = m_need.id;
-        auto reopen = [building = m_reopen.first, science = m_reopen.second] {
-            if (building && science && upgradeHooks().openSciencePopup) upgradeHooks().openSciencePopup(science, building);
-        };
+        const auto [building, science] = m_reopen;
         postNotification("_science_close");
-        openResourceItems(resource, {.exit = reopen});
+        // The popup returns behind what it stood on, and only when that does: the items also leave the screen for the gold store.
+        auto reopen = [building, science, below = WeakObject<Node>(popups()->getCurrentPopupView())] {
+            if (building && science && popups()->getCurrentPopupView() == below.get()) openSciencePopup(science, building);
+        };
+        openResourceItems(resource, {.exit = [reopen] { callLater(reopen); }});
     };
 }
 
@@ -357,17 +364,15 @@ RequirementRow::Way RequirementRow::wayToQueue() {
 }
 
 RequirementRow::Way RequirementRow::wayToScienceLevel() {
-    if (m_newer || !upgradeHooks().openScience) return nullptr;
-    return [this] {
-        postNotification("msg.go.scienceandtechnology", Integer::create(m_need.id));
+    if (m_newer) return nullptr;
+    return [id = m_need.id] {
         popups()->removeLastPopupView();
+        goToScience(id);
     };
 }
 
 RequirementRow::Way RequirementRow::wayToScience() {
-    if (!upgradeHooks().openScience) return nullptr;
-    if (buildings().getBuildingInforByItemID(buildingTypes::kResearch))
-        return [id = m_need.id] { upgradeHooks().openScience(id, toInt(getPropById(std::to_string(id), "tab"))); };
+    if (buildings().getBuildingInforByItemID(buildingTypes::kResearch)) return [id = m_need.id] { goToScience(id); };
     DozizedoBaseScene* city = DozizedoBaseScene::shown();
     if (!city || !city->getZhuDaoBuild()) return nullptr;
     return [city] {  // the institute comes first

@@ -2,23 +2,12 @@
 // What the upgrade windows and their rows ask of other features; whoever owns the thing fills it in at start. Where an opener is empty,
 // nothing leads there: the row has no button, the picture takes no tap. Sorted by group and name.
 #include <functional>
-#include <optional>
 #include <string>
-
-struct ScientistVisit {
-    double end = 0;   // world seconds
-    float bonus = 0;  // percent
-};
 
 struct UpgradeHooks {
     // quests and tutorial
     std::function<std::string()> guidedQuest = [] { return std::string(); };  // the recommended one, while its guide runs
     std::function<int()> wantedType = [] { return 0; };                       // of the building that the tutorial wants built
-
-    // research
-    std::function<void(int scienceId, int tab)> openScience;  // its tree
-    std::function<void(int scienceId, int buildingId)> openSciencePopup;
-    std::function<std::optional<ScientistVisit>()> scientist = [] { return std::optional<ScientistVisit>(); };
 };
 
 UpgradeHooks& upgradeHooks();

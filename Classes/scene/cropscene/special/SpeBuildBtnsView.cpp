@@ -17,6 +17,7 @@
 #include "scene/cropscene/buildingParts.h"
 #include "specialHooks.h"
 #include "view/queue/AcceleratePropsView.h"
+#include "view/research/research.h"
 
 using namespace specialIds;
 
@@ -145,8 +146,7 @@ SpeBuildBtnsView::Entries SpeBuildBtnsView::tavernEntries() {
 static void checkIn() {
     const auto& known = scienceInfo().scienceMap;
     auto isMissing = [&](const std::string& id) { return known.contains(toInt(id)) && known.at(toInt(id)).level < 1; };
-    if (specialHooks().openScienceGuide && std::ranges::any_of(CCCommonUtils::splitString(data().signScience, ";"), isMissing))
-        specialHooks().openScienceGuide(data().signScience);
+    if (std::ranges::any_of(CCCommonUtils::splitString(data().signScience, ";"), isMissing)) openScienceGuide(data().signScience);
     else specialHooks().openCheckIn();
 }
 

@@ -25,7 +25,6 @@ struct SevenDayState {
 struct SpecialHooks {
     // check-in and the first seven days
     std::function<void()> openCheckIn, openSevenDays, openCargoBattle;
-    std::function<void(const std::string& scienceIds)> openScienceGuide;
     std::function<bool()> hasCheckedIn = [] { return false; };
     std::function<SevenDayState()> sevenDays = [] { return SevenDayState(); };
 

@@ -1,0 +1,15 @@
+#pragma once
+#include "Ext/CCSafeNotificationCenter.h"
+#include "commands/CommandBase.h"
+#include "records/GlobalData.h"
+
+class GCMRewardCommand : public CommandBase {  // silver for a post in the social network
+public:
+    GCMRewardCommand() : CommandBase("feed.reward") {}
+    void onReply(const Dictionary& params) override {
+        int& silver = GlobalData::shared()->resourceInfo.silver;
+        const int before = std::exchange(silver, params.getInt("MONEY", silver));
+        postNotification("city_resources_update");
+        postNotification("msg_fly_text", String::create("+ " + std::to_string(silver - before)));
+    }
+};

@@ -1,0 +1,28 @@
+#include "ScienceCommands.h"
+#include "controller/research/ScienceController.h"
+
+ScienceResearchCommand::ScienceResearchCommand(int scienceId, int gold) : CommandBase("science.research") {
+    putParam("itemId", std::to_string(scienceId));
+    putParam("gold", gold);
+    withHint();
+}
+void ScienceResearchCommand::onReply(const Dictionary& params) { ScienceController::getInstance()->retResearchScience(params); }
+
+ScienceDirectlyCommand::ScienceDirectlyCommand(int scienceId) : CommandBase("science.directly") {
+    putParam("itemId", std::to_string(scienceId));
+    withHint();
+}
+void ScienceDirectlyCommand::onReply(const Dictionary& params) {
+    ScienceController::useUpGoods(params.getInt("itemId"));  // before the reply names those of the level after
+    ScienceController::getInstance()->retDirResearchScience(params);
+}
+
+ScienceResearchFinishCommand::ScienceResearchFinishCommand(int scienceId, const std::string& queueUuid) : CommandBase("science.upgrade") {
+    putParam("itemId", std::to_string(scienceId));
+    putParam("uuid", queueUuid);
+    silently();
+}
+void ScienceResearchFinishCommand::onReply(const Dictionary& params) { ScienceController::getInstance()->retFinishScience(params); }
+
+ScienceDataInitCommand::ScienceDataInitCommand() : CommandBase("science.data.init") { silently(); }
+void ScienceDataInitCommand::onReply(const Dictionary& params) { ScienceController::getInstance()->retScienceData(params); }

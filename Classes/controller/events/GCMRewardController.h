@@ -1,0 +1,25 @@
+#pragma once
+// Rewards of a reply become the player's, and fly over the screen. A fly list alternates a kind ("wood", "gold", "general"...) with its
+// gain, or with the id of a general or a piece of equipment.
+#include "engine/base/values.h"
+
+class GCMRewardController : public Ref {
+public:
+    static GCMRewardController* getInstance();
+
+    Array* retReward(const Dictionary& totals, bool apply);  // new totals by name, as mails answer them; "goods" aren't in the list
+    Array* retReward2(const Array* rewards, bool fly);       // {"type", "value", "total"}, as `give` answers them
+    Array* getFlyArr(const Array* rewards) const;            // of the same, changing nothing; an item is its "value" alone
+
+    // `reopen`: the Java module's list comes back when the last one has landed.
+    void flyReward(const Array* list, bool reopen = false);
+    void flyToolReward(const Array* items, bool reopen = false);  // gains: "rewardAdd", else "count" less what the player has
+    Array* withGains(const Array* items) const;                   // copies with "rewardAdd", for a flight after they were applied
+    std::string getPicByType(const std::string& kind, int value) const;
+
+private:
+    void takeOff(int count, bool reopen);
+    void aniComplete();
+    int m_flying = 0;
+    bool m_reopen = false;
+};

@@ -1,0 +1,213 @@
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/utils/textUtils.h"
+#include "Ext/utils/uiUtils.h"
+#include "commands/mail/MailCommands.h"
+#include "controller/chat/ChatServiceNative.h"
+#include "controller/events/GCMRewardController.h"
+#include "engine/base/convert.h"
+
+static MailGroupInfo* asGroup(MailInfo& mail) { return dynamic_cast<MailGroupInfo*>(&mail); }
+static void mailHint(const char* key, const char* picture = "") { CCCommonUtils::flyHint(picture, "", lang(key)); }
+
+// --- reading
+
+CommandBase* MailController::readMailFromServer(const std::vector<MailInfo*>& list) {
+    std::string uids, types;
+    for (const MailInfo* mail : list) uids += mail->uid + "|", types += std::to_string(mail->type) + "|";
+    return sentNow(new MailReadCommand(uids, types));
+}
+
+CommandBase* MailController::reloadMailMore(int list, int num, int offset) { return sentNow(new MailReadBatchCommand(list, num, offset)); }
+
+CommandBase* MailController::requestMoreMail(Text fromUser, Text mailUid, int num, int count) {
+    return sentNow(new MailDialogReadBatchCommand(fromUser, mailUid, num, count));
+}
+
+void MailController::markRead(MailInfo& mail) {
+    const int unread = mail.unreadItems();
+    if (unread <= 0) return;
+    change(mail, [&] { mail.setUnreadItems(0); });
+    postNotification("mailListChange");
+    if (mail.isRoom()) return;  // the server doesn't count those
+
+    CommandBase* request = nullptr;
+    if (mail.isConversation()) request = new MailDialogReadCommand(mail.fromUid, -1, mail.uid, false);
+    else if (asGroup(mail)) request = new MailDialogReadCommand("", mail.type, "", false);
+    else request = new MailReadStatusCommand(mail.uid, mail.type);
+    request->orElse([held = CCSafeObject<MailInfo>(&mail), unread] {
+        mails().change(*held, [&] { held->setUnreadItems(held->unreadItems() + unread); });
+        postNotification("mailListChange");
+    });
+    request->sendAndRelease();
+}
+
+void MailController::notyfyReadMail(Text uid, int type) { sentNow(new MailReadStatusCommand(uid, type)); }
+void MailController::notifyReadMutiMail(Text uids) { sentNow(new MailReadStatusBatchCommand(uids)); }
+void MailController::notyfyReadDialogMail(int type, bool isMod) { sentNow(new MailDialogReadCommand("", type, "", isMod)); }
+void MailController::notyfyReadChatMail(Text fromUser, bool isMod) { sentNow(new MailDialogReadCommand(fromUser, -1, "", isMod)); }
+
+// --- deleting, saving, collecting
+
+static bool mayDelete(const MailInfo& mail) {
+    if (mail.holdsReward()) mailHint("105512");
+    else if (mail.save) mailHint("105575");
+    return !mail.holdsReward() && !mail.save;
+}
+
+static CommandBase* sendDeletion(MailChangeCommand* request, MailInfo& mail, std::function<void(MailInfo&)> done) {
+    request->done = [held = CCSafeObject<MailInfo>(&mail), done = std::move(done)] {
+        done(*held);
+        postNotification("mailListDelete");
+    };
+    return sentNow(request);
+}
+
+CommandBase* MailController::removeMail(MailInfo& mail) {
+    if (!mayDelete(mail)) return nullptr;
+    MailChangeCommand* request = nullptr;
+    if (mailType::isLine(mail.type)) request = new MailDialogDeleteCommand(mail.fromUid, -1, mail.uid);
+    else if (asGroup(mail)) request = new MailDialogDeleteCommand("", mail.type, "");
+    else request = new MailDeleteCommand(mail.uid, getCountByType(mail.tabType));
+    return sendDeletion(request, mail, [](MailInfo& gone) {
+        if (gone.isRoom()) ChatServiceNative::deleteChatRoom(gone.chatRoomId);
+        else if (gone.tabType == mailFolder::players) ChatServiceNative::deleteUserMail(gone.fromUid);
+        else if (!gone.isConversation() && !asGroup(gone))
+            ChatServiceNative::deleteMail(gone.uid, ChatServiceNative::kSystemMail, gone.type);
+        mails().drop(gone.uid);
+    });
+}
+
+CommandBase* MailController::removeOneMailResource(MailGroupInfo& group, Text reportUid) {
+    if (!mayDelete(group)) return nullptr;
+    return sendDeletion(new MailDeleteCommand(reportUid, 1), group, [reportUid](MailInfo& mail) {
+        mails().change(mail, [&] { asGroup(mail)->totalCount -= asGroup(mail)->removeReport(reportUid); });
+    });
+}
+
+CommandBase* MailController::removeMailDialog(MailInfo& conversation, Text lineUid) {
+    if (!mayDelete(conversation)) return nullptr;
+    return sendDeletion(new MailDeleteCommand(lineUid, 1), conversation, [lineUid](MailInfo& mail) {
+        mails().change(mail, [&] { mail.totalNum -= int(std::erase_if(mail.dialogs, [&](auto& line) { return line->uid == lineUid; })); });
+        mail.showNewestLine();
+    });
+}
+
+CommandBase* MailController::removeMailFromServer(Text uids, int num) { return sentNow(new MailDeleteCommand(uids, num)); }
+
+static bool isSpared(const MailInfo& mail) { return mail.save || mail.holdsReward(); }
+
+static void dropUnspared(const std::function<bool(const MailInfo&)>& isMeant) {
+    for (const auto& [uid, mail] : std::map(mailState().mailMap))
+        if (isMeant(*mail) && !isSpared(*mail)) mails().drop(uid);
+}
+
+void MailController::removeAllMailFromServer() {
+    sentNow(new MailDeleteAllCommand())->done = [] { dropUnspared([](const MailInfo& mail) { return !mail.isRoom(); }); };
+}
+
+CommandBase* MailController::toggleSave(MailInfo& mail) {
+    constexpr int kSavedMails = 2;
+    const int saved = !mail.save;
+    if (saved && isMailFull(kSavedMails)) return CCCommonUtils::flyText(lang("2210002")), nullptr;
+    MailChangeCommand* request = nullptr;
+    if (mail.isConversation()) request = new MailDialogSaveCommand(mail.fromUid, saved, -1, mail.uid);
+    else if (asGroup(mail)) request = new MailDialogSaveCommand("", saved, mail.type, mail.uid);
+    else if (saved) request = new MailSaveCommand(mail.uid, mail.type);
+    else request = new MailCancelSaveCommand(mail.uid, mail.type);
+    request->done = [held = CCSafeObject<MailInfo>(&mail), saved] {
+        held->save = saved;
+        mailHint(saved ? "105575" : "105576", "quest_icon_1.png");
+    };
+    return sentNow(request);
+}
+
+CommandBase* MailController::collect(MailInfo& mail) {
+    // A new login may have taken it out of the store while its window is open.
+    return sentNow(new MailGetRewardCommand(mail.uid, mail.type))->then([held = CCSafeObject<MailInfo>(&mail)](const Dictionary&) {
+        held->rewardStatus = 1;
+    });
+}
+
+CommandBase* MailController::sendMail(const Letter& letter) {
+    if (letter.name.empty() || letter.contents.empty())
+        return CCCommonUtils::flyText(lang(letter.name.empty() ? "105509" : "105540")), nullptr;
+    return sentNow(new MailSendCommand(letter));
+}
+
+// --- the selection
+
+void MailController::addToOpMails(Text uid, int folder) {
+    if (!uid.empty()) m_opMails.insert(uid);
+    else if (folder > mailFolder::system) m_opFolders.insert(folder);
+}
+
+void MailController::removeFromOpMails(Text uid, int folder) {
+    if (!uid.empty()) m_opMails.erase(uid);
+    else m_opFolders.erase(folder);
+}
+
+bool MailController::isInOpMails(Text uid, int folder) const { return m_opFolders.contains(folder) || m_opMails.contains(uid); }
+
+bool MailController::canOpReward() {
+    std::erase_if(m_opMails, [this](const std::string& uid) { return find(uid) && !find(uid)->holdsReward(); });
+    return canOp();
+}
+
+// Requests number the folders from the system's.
+static std::string typesOf(const std::set<int>& folders) {
+    std::string types;
+    for (int folder : folders) types += (types.empty() ? "" : ",") + std::to_string(folder - 1);
+    return types;
+}
+static std::string withCommas(const auto& uids) { return fmt::format("{}", fmt::join(uids, ",")); }
+
+void MailController::removeAllOpMails() {
+    if (!canOp()) return;
+    std::vector<std::string> named;
+    for (const std::string& uid : m_opMails) named.push_back(find(uid) ? find(uid)->requestUid() : uid);
+    sentNow(new MailBatchDelCommand(withCommas(named), typesOf(m_opFolders), withCommas(m_opMails)));
+}
+
+void MailController::endRemoveAllOpMails(Text uids, const Dictionary* left) {
+    bool keptReward = false;
+    for (const std::string& uid : CCCommonUtils::splitString(uids, ",")) {
+        m_opMails.erase(uid);
+        const MailInfo* mail = find(uid);
+        if (!mail) continue;
+        keptReward |= mail->holdsReward() && !mail->save;
+        if (!isSpared(*mail)) mail->isRoom() ? removeSlectChatRoom(uid) : drop(uid);
+    }
+    for (int folder = mailFolder::notices; left && folder < mailFolder::count; ++folder) {
+        const std::string unreadKey = std::to_string(folder - 1), totalKey = "t" + unreadKey;
+        if (!left->has(unreadKey) && !left->has(totalKey)) continue;
+        m_opFolders.erase(folder);
+        dropUnspared([&](const MailInfo& mail) { return mail.tabType == folder; });
+        mailState().mailCount.unreadIn(folder) = left->getInt(unreadKey);
+        mailState().mailCount.totalIn(folder) = left->getInt(totalKey);
+        keptReward |= left->getInt(totalKey) > 0;
+        if (left->getInt(totalKey) > 0 && getCountByType(folder) == 0) reloadMailMore(mailListOfFolder[folder], 0, kMailPage);
+    }
+    if (keptReward && !m_isNewMailList) mailHint("105507");
+    postNotification("mailListDelete");
+}
+
+void MailController::rewardAllOpMails() {
+    if (canOpReward()) sentNow(new MailBatchRewardCommand(withCommas(m_opMails), typesOf(m_opFolders), false));
+}
+
+void MailController::endRewardAllOpMails(Text uids, Text types) {
+    const auto markCollected = [this](MailInfo& mail) {
+        m_opMails.erase(mail.uid);
+        change(mail, [&] { mail.rewardStatus = mail.status = 1; });
+    };
+    for (const std::string& uid : CCCommonUtils::splitString(uids, ","))
+        if (MailInfo* mail = find(uid)) markCollected(*mail);
+    for (const std::string& type : CCCommonUtils::splitString(types, ","))
+        for (auto& [uid, mail] : mailState().mailMap)
+            if (mail->tabType - 1 == toInt(type) && !mail->rewardId.empty()) markCollected(*mail);
+}
+
+void MailController::flyMutiMailReward() {
+    GCMRewardController::getInstance()->flyToolReward(std::exchange(FlyToolRewardArray, Array::create()), true);
+    GCMRewardController::getInstance()->flyReward(std::exchange(FlyRewardArray, Array::create()), true);
+}

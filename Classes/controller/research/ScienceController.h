@@ -1,0 +1,69 @@
+#pragma once
+// Research: starts it, buys it, ends it, and keeps the player's effects in step with the levels. Also the mad scientist's visit.
+#include "records/research/ScienceInfo.h"
+#include <set>
+
+class CommandBase;
+
+namespace scienceNotices {
+constexpr char kFinished[] = "_science_research_finish";   // Integer: the science that has a new level
+constexpr char kChanged[] = "msg_science_cell_state";      // one began, stopped, or waits for the server
+constexpr char kReloaded[] = "msg.science.data.refresh";   // all states came anew
+constexpr char kScientist[] = "msg_crazy_scientist_news";  // Bool: his popup is to be shown
+}
+
+class ScienceController : public Ref {
+public:
+    static ScienceController* getInstance();
+    static void purgeData();
+
+    bool startResearchScience(int scienceId, int gold);  // `gold`: for missing resources
+    bool startDirResearchScience(int scienceId);
+    bool startFinishScience(int scienceId, const std::string& queueUuid);
+    bool costCD(int queueKey, const std::string& itemId);  // without an item: for gold
+    void loadIfMissing();                                  // the states, when the login brought none
+    void confirm(int scienceId);                           // what became of it is unknown: asks until the server answers
+
+    int getScienceLevel(int scienceId) const;
+    bool isWaiting(int scienceId) const { return m_asked.contains(scienceId) || m_unsure.contains(scienceId); }  // for the server
+    static std::vector<ScienceItemInfo*> running();                                                              // by queue
+    static int queueOf(int scienceId);                                                                           // 0: none works on it
+    static int instituteId();                                                                                    // 0: there is none
+
+    // --- from the server
+    void initScience(const Dictionary& init);
+    void retScienceData(const Dictionary& params);
+    void retResearchScience(const Dictionary& params);
+    void retDirResearchScience(const Dictionary& params);
+    void retFinishScience(const Dictionary& params);
+    static void setFinishTime(int scienceId, double worldSeconds);  // 0: it stopped
+    static void useUpGoods(int scienceId);
+    void updateSciencePower(int power);
+    void onScienceFinish(const ScienceItemInfo& science);
+
+    // --- the mad scientist. What he gives is a state like any other, so no window adds his bonuses.
+    void updateCrazyScientistData(const Dictionary* visit, bool needShow);
+    bool isStartAct(int) const { return false; }
+    float getCrazyScientistValue(int effectId) const;
+    bool showsScientist() const { return m_showsScientist; }  // in the HUD
+    double getStartTime() const { return m_startTime; }
+    void setStartTime(double time) { m_startTime = time; }
+    double getEndTime() const { return m_endTime; }
+    void setEndTime(double time) { m_endTime = time; }
+
+    std::vector<int> scienceTypes;  // the fields, ascending
+    std::vector<int> unlockTypes;   // kinds of fields that were celebrated on this device
+
+private:
+    ScienceController();
+    void ask(CommandBase* request, int scienceId, bool doubtsRefusal);
+    void reload(float = 0);
+    void takeNewLevel(const Dictionary& state);
+
+    std::multiset<int> m_asked;
+    std::set<int> m_unsure;
+    double m_startTime = 0, m_endTime = 0;  // world seconds
+    int m_madType = -1;
+    bool m_showsScientist = false;
+    std::map<int, float> m_crazyEffects;
+};

@@ -1,0 +1,29 @@
+#include "ChatMailInfo.h"
+#include "records/data.h"
+#include "records/mail/MailInfo.h"
+
+ChatMailInfo* ChatMailInfo::create(const MailInfo& mail, const MailDialogInfo& line, bool isNew, int channelType) {
+    auto* entry = autoreleased(new ChatMailInfo());
+    const bool ofRoom = line.type == mailType::room, ofModerator = mailType::isModLine(line.type);
+    const PlayerInfo& player = *data().playerInfo;
+    entry->isSelfMsg = line.isOwn();
+    if (entry->isSelfMsg) {
+        entry->uid = player.uid, entry->name = player.name, entry->gmod = player.gmFlag;
+        entry->headPic = player.pic, entry->headPicVer = player.picVer;
+    } else if (ofRoom) {
+        entry->uid = line.fromUid, entry->name = line.fromName;
+        entry->headPic = line.pic, entry->headPicVer = line.picVer;
+    } else {
+        entry->uid = mail.fromUid, entry->name = mail.fromName;
+        entry->headPic = mail.pic, entry->headPicVer = mail.picVer;
+    }
+    entry->mailId = ofRoom ? "" : line.uid;
+    entry->mailName = ofRoom ? mail.chatRoomId : mail.fromUid + (ofModerator ? "@mod" : "");
+    entry->title = mail.senderName;
+    entry->isNewMsg = isNew, entry->channelType = channelType;
+    entry->msg = line.contents, entry->translateMsg = line.translationMsg, entry->originalLang = line.originalLang;
+    entry->post = ofModerator ? 200 : line.tipFlag == 1 ? 100 : 0;
+    entry->createTime = line.createTime, entry->sendLocalTime = line.sendLocalTime;
+    entry->sequenceId = line.seqId, entry->lastUpdateTime = line.lastUpdateTime;
+    return entry;
+}

@@ -1,0 +1,115 @@
+#include "MailGroups.h"
+#include "Ext/utils/configUtils.h"
+#include "Ext/utils/textUtils.h"
+#include "mailContents.h"
+#include "records/fillRecord.h"
+
+MailInfo* MailInfo::createFor(const Dictionary& dict) {
+    switch (dict.getInt("type")) {
+        case mailType::gathering: return autoreleased(new MailResourceCellInfo());
+        case mailType::resourceHelp: return autoreleased(new MailResourceHelpCellInfo());
+        case mailType::hunt: return autoreleased(new MailMonsterCellInfo());
+        case mailType::missile: return autoreleased(new MailMissileCellInfo());
+        case mailType::battle: return dict.has("knight") ? autoreleased(new MailHeiqishiCellInfo()) : create();
+        default: return create();
+    }
+}
+
+void MailGroupInfo::parse(const Dictionary& dict) {
+    MailInfo::parse(dict);
+    tabType = mailFolder::system;
+    if (type == mailType::battle) senderName = lang("133053");
+    if (type == mailType::missile) senderName = lang("105383");
+    totalCount = totalNum, unreadCount = unread;
+    clearReports();
+    eachDictionary(dict.getArray(kind().key), [this](const Dictionary& report) { addReport(report, false); });
+}
+
+void MailGroupInfo::setUnreadItems(int count) {
+    unreadCount = count;
+    status = count == 0;
+}
+
+void MailResourceCellInfo::showNewestReport() {
+    const Array* gathered = reports.front()->reward;
+    const Dictionary& first = *CCCommonUtils::castDict(gathered ? gathered->objectAtIndex(0) : nullptr);
+    hasFirstReward = first.count() > 0;
+    firstRewardType = first.getInt("t"), firstRewardValue = first.getInt("v");
+}
+
+// clang-format off
+using Gathered = MailResourceInfo;
+constexpr Field<Gathered> gatheredFields[] = {
+    {"uid", &Gathered::uid},   {"createTime", &Gathered::createTime, wholeSeconds}, {"reward", &Gathered::reward},
+    {"drop", &Gathered::drop}, {"extraReward", &Gathered::extraReward},             {"pointId", &Gathered::pointId},
+    {"level", &Gathered::level}, {"rewardResult", &Gathered::rewardResult},         {"collectRewardNum", &Gathered::collectRewardNum},
+};
+using Helped = MailResourceHelpInfo;
+constexpr Field<Helped> helpedFields[] = {
+    {"uid", &Helped::uid},           {"createTime", &Helped::createTime, wholeSeconds}, {"pointId", &Helped::pointId},
+    {"level", &Helped::level},       {"alliance", &Helped::alliance},                   {"fromName", &Helped::fromName},
+    {"pic", &Helped::pic},           {"traderAlliance", &Helped::traderAlliance},
+};
+using Hunt = MailMonsterInfo;
+constexpr Field<Hunt> huntFields[] = {
+    {"uid", &Hunt::uid}, {"type", &Hunt::type}, {"createTime", &Hunt::createTime, wholeSeconds}, {"reportUid", &Hunt::reportUid},
+    {"xy", &Hunt::xy},   {"firstKill", &Hunt::firstKill, isOne}, {"zombieSiegeMail", &Hunt::zombieSiegeMail},
+};
+constexpr Field<Hunt> hunterFields[] = {
+    {"exp", &Hunt::exp},   {"hurt", &Hunt::hurt},   {"survived", &Hunt::survived},
+    {"dead", &Hunt::dead}, {"total", &Hunt::total}, {"powerLost", &Hunt::atkPowerLost},
+};
+constexpr Field<Hunt> huntedFields[] = {
+    {"mchp", &Hunt::monsterHp}, {"mmhp", &Hunt::monsterMaxHp}, {"id", &Hunt::monsterId}, {"dead", &Hunt::monsterDead},
+    {"powerLost", &Hunt::defPowerLost},
+};
+using Strike = MailMissileInfo;
+constexpr Field<Strike> strikeFields[] = {
+    {"uid", &Strike::missileUid},        {"createTime", &Strike::missileTime, wholeSeconds}, {"isSuccess", &Strike::isSuccess},
+    {"isAtt", &Strike::isAtt},           {"delCityDef", &Strike::delCityDef},                {"missileId", &Strike::missileId},
+    {"delChip", &Strike::delChip},
+};
+// clang-format on
+
+void MailResourceInfo::parse(const Dictionary& dict) { fillRecord(*this, gatheredFields, dict); }
+
+void MailResourceHelpInfo::parse(const Dictionary& dict) {
+    fillRecord(*this, helpedFields, dict);
+    if (dict.has("reward")) reward = Array::create();
+    eachDictionary(dict.getArray("reward"), [this](Dictionary& entry) {
+        if (entry.getInt("v") > 0) reward->addObject(&entry);
+    });
+}
+
+void MailMonsterInfo::parse(const Dictionary& dict) {
+    fillRecord(*this, huntFields, dict);
+    fillRecord(*this, hunterFields, *CCCommonUtils::castDict(dict.objectForKey("att")));
+    fillRecord(*this, huntedFields, *CCCommonUtils::castDict(dict.objectForKey("def")));
+    point = mailContents::pointOf(xy);
+    increaseSkillPoint = firstKill ? dict.getInt("increaseSkillPoint") : 0;
+    rateReward = Array::create();  // a list of its own: the message may go on to the Java module
+    eachDictionary(dict.getArray("rateReward"), [this](Dictionary& entry) { rateReward->addObject(&entry); });
+    if (exp > 0) {
+        Dictionary* experience = Dictionary::create();
+        experience->set("type", std::to_string(Reward::kExp));
+        experience->set("value", std::to_string(exp));
+        rateReward->addObject(experience);
+    }
+    resultKind = dict.has("stat") ? kMissed : firstKill ? kFirstKill : monsterHp > 0 ? kSurvived : kKilled;
+}
+
+void MailMissileInfo::parse(const Dictionary& dict) {
+    fillRecord(*this, strikeFields, dict);
+    uid = missileUid, createTime = missileTime, type = mailType::missile;
+    atkUser = dict.getDictionary("atkUser"), defUser = dict.getDictionary("defUser");
+    attackInfo = dict.getDictionary("attackInfo");
+    reward = mailContents::lootOf(dict, "delResource");
+}
+
+void MailHeiqishiInfo::parse(const Dictionary& dict) {
+    uid = knightUid = dict.getString("uid");
+    createTime = knightTime = int(dict.getDouble("createTime") / 1000);
+    type = mailType::battle;
+    isReadContent = true;
+    mailContents::refreshMailContent(*this, *mailContents::withParsedEffects(dict));
+}

@@ -1,0 +1,200 @@
+#include "MailInfo.h"
+#include "Ext/utils/configUtils.h"
+#include "Ext/utils/lookupUtils.h"
+#include "Ext/utils/textUtils.h"
+#include "Ext/utils/written.h"
+#include "engine/base/convert.h"
+#include "mailContents.h"
+#include "records/data.h"
+#include "records/fillRecord.h"
+
+using mailContents::textOf;
+
+// clang-format off
+using MailLine = MailDialogInfo;
+constexpr Field<MailLine> mailLineFields[] = {
+    {"type", &MailLine::type},             {"uid", &MailLine::uid},                 {"fromUid", &MailLine::fromUid},
+    {"toUid", &MailLine::toUid},           {"contents", &MailLine::contents},       {"createTime", &MailLine::createTime, wholeSeconds},
+    {"pic", &MailLine::pic},               {"picVer", &MailLine::picVer},           {"translationMsg", &MailLine::translationMsg},
+    {"title", &MailLine::title},           {"seqId", &MailLine::seqId},             {"originalLang", &MailLine::originalLang},
+    {"tipFlag", &MailLine::tipFlag},       {"fromName", &MailLine::fromName},       {"sendLocalTime", &MailLine::sendLocalTime},
+    {"vip", &MailLine::vip},               {"vipEndTime", &MailLine::vipEndTime},   {"lastUpdateTime", &MailLine::lastUpdateTime},
+    {"asn", &MailLine::asn},               {"allianceId", &MailLine::allianceId},   {"status", &MailLine::status},
+};
+constexpr Field<MailInfo> mailHeaderFields[] = {
+    {"channelId", &MailInfo::channelId},   {"pic", &MailInfo::pic},               {"picVer", &MailInfo::picVer},
+    {"type", &MailInfo::type},             {"uid", &MailInfo::uid},               {"rewardId", &MailInfo::rewardId},
+    {"fromName", &MailInfo::fromName},     {"modLanguage", &MailInfo::modLanguage}, {"createTime", &MailInfo::createTime, wholeSeconds},
+    {"status", &MailInfo::status},         {"fromUser", &MailInfo::fromUid},      {"fromUid", &MailInfo::fromUid},
+    {"share", &MailInfo::share},           {"reply", &MailInfo::reply},           {"rewardStatus", &MailInfo::rewardStatus},
+    {"battleType", &MailInfo::battleType}, {"itemIdFlag", &MailInfo::itemIdFlag}, {"battleMailType", &MailInfo::battleMailType},
+    {"unread", &MailInfo::unread},         {"totalNum", &MailInfo::totalNum},     {"userKill", &MailInfo::userKill},
+    {"allKill", &MailInfo::allKill},       {"msReport", &MailInfo::msReport},     {"failTimes", &MailInfo::failTimes},
+    {"winPercent", &MailInfo::winPercent}, {"killRound", &MailInfo::killRound},   {"userScore", &MailInfo::userScore},
+    {"like", &MailInfo::like},             {"alliance", &MailInfo::alliance},     {"monsterLevel", &MailInfo::monsterLevel},
+    {"version", &MailInfo::version},       {"save", &MailInfo::save},             {"pointType", &MailInfo::pointType},
+    {"deal", &MailInfo::deal},             {"curMember", &MailInfo::curMember},
+};
+// clang-format on
+
+MailDialogInfo* MailDialogInfo::create(const Dictionary& dict) {
+    auto* line = autoreleased(new MailDialogInfo());
+    line->parse(dict);
+    return line;
+}
+
+void MailDialogInfo::parse(const Dictionary& dict) {
+    fillRecord(*this, mailLineFields, dict);
+    if (type == mailType::room) uid = fromUid;
+    if (type == mailType::allianceLine) contents = lang("105589") + contents;
+    if (type == mailType::leaderNotice) contents = lang("77000015") + contents;
+}
+
+bool MailDialogInfo::isOwn() const {
+    return type == mailType::room ? fromUid == data().playerInfo->uid : type == mailType::ownLine || type == mailType::ownModLine;
+}
+
+// --- the texts of a row, where the server sends only what they are made of
+
+static void nameGathering(MailInfo& mail) {
+    const std::string sent = mail.title.empty() ? "1,1" : mail.title;
+    const auto parts = splitText(sent, ",");
+    const int level = parts.size() > 1 ? toInt(parts[0]) : 0, resource = parts.size() > 1 ? toInt(parts[1]) : 0;
+    mail.senderName = lang("105516");
+    mail.title = written::level(level) + " " + CCCommonUtils::getResourceProductByType(resource);
+    mail.contents = lang("105517", mail.title);
+}
+
+static void nameScouted(MailInfo& mail) {
+    if (mail.itemIdFlag != 1) {
+        mail.senderName = lang("105522");
+        mail.title = lang(mail.title == "1" ? "105523" : "105567");
+    } else if (mail.contents.size() > 6 && mail.contents.substr(6) == "105554") {
+        mail.senderName = lang("105523");
+        mail.title = mail.contents;
+    } else if (mail.senderName.empty()) {
+        mail.senderName = lang("105522");
+    }
+}
+
+static void nameScouting(MailInfo& mail) {
+    mail.senderName = lang("105522");
+    if (mail.contents == "114005") mailContents::markScoutingFailed(mail);
+    else mail.contents = lang(mailContents::byPlace(mail, "105708", "105709", "105527"));
+}
+
+static void nameBattle(MailInfo& mail, const Dictionary& summary) {
+    const std::string npc = summary.getString("npcId").empty() ? "" : CCCommonUtils::getNameById(summary.getString("npcId"));
+    const std::string attacker = summary.getString("atkName");
+    mail.title = attacker == data().playerInfo->name ? lang("105547", lang("102187"), npc.empty() ? summary.getString("defName") : npc)
+                                                     : lang("105547", attacker, lang("108678"));
+    const int win = summary.getInt("win");
+    mail.senderName = lang(win == 0 ? "105117" : win == 1 ? "105118" : "105549");
+    mail.contents = lang("105548", mail.senderName);
+}
+
+static void nameByType(MailInfo& mail, const Dictionary& dict) {
+    using namespace mailType;
+    switch (mail.type) {
+        case battle:
+            if (const Dictionary* summary = dict.getDictionary("contents")) nameBattle(mail, *summary);
+            return;
+        case gathering: return nameGathering(mail);
+        case scouted: return nameScouted(mail);
+        case scouting: return nameScouting(mail);
+        case hunt: mail.senderName = lang("103715"); return;
+        case resourceHelp: mail.senderName = lang("114121"); return;
+        case camp:
+            mail.senderName = lang("105536");
+            mail.title = lang(mailContents::byPlace(mail, "105710", "105711", "105537"));
+            return;
+        case palace:
+        case expedition:
+            mail.title = lang("108675");
+            if (mail.senderName.empty()) mail.senderName = lang("105305");
+            return;
+        case gift:
+            if (mail.title.empty()) mail.title = lang("101007", mail.senderName);
+            return;
+        case officerApplication: return;
+        case news: mail.title = lang("105550"); break;
+        case prison: mail.title = textOf(mail.title); break;
+        case purchase: mailContents::refreshMailContent(mail, mail.contents); break;
+        case present:
+            mail.title = mail.title == "77770170" ? lang("77770170") : lang("77770172", textOf(mail.title));
+            mail.showContent = lang("77770171");
+            mail.rewardStatus = 1;
+            break;
+    }
+    mail.senderName = lang("105305");
+}
+
+static void lookUpTextKeys(MailInfo& mail) {
+    if (mail.title == "137460") mail.type = mailType::worldBoss, mail.isWorldBossReward = true;
+    mail.title = textOf(mail.title);
+    if (mail.type == mailType::invitation || mail.type == mailType::officerApplication) return;
+    if (hasText(mail.fromName)) mail.senderName = lang(mail.fromName);
+    mail.contents = textOf(mail.contents);
+}
+
+static void readConversation(MailInfo& mail, const Dictionary& dict) {
+    if (!mail.isRoom() && mail.fromUid == data().playerInfo->uid) mail.senderName = lang("105564"), mail.alliance.clear();
+    mail.title = mail.showContent = mail.contents;
+    if (!dict.getArray("chats")) return;
+    mail.dialogs.clear();
+    eachDictionary(dict.getArray("chats"), [&](const Dictionary& line) { mail.addLine(MailDialogInfo::create(line)); });
+    if (!mail.dialogs.empty()) mail.title = mail.dialogs.back()->contents;
+}
+
+void MailInfo::parse(const Dictionary& dict) {
+    using namespace mailType;
+    fillRecord(*this, mailHeaderFields, dict);
+    title = dict.getString("title"), contents = dict.getString("contents");
+    senderName = dict.getString("oldName").empty() ? fromName : dict.getString("oldName");
+    tabType = mailFolderOf(type, data().playerInfo->gmFlag);
+    selected = false;
+    if (pic.empty() || pic == "0") pic = "g044";
+    if (isConversation()) return readConversation(*this, dict);
+
+    nameByType(*this, dict);
+    if (itemIdFlag == 1) lookUpTextKeys(*this);
+    if (type == welcome) senderName = lang("3000001");
+    if (type == invitation) title = lang("103739", alliance);
+    if (type == invitation || type == application || type == moveInvitation || type == kickOut) senderName = fromName;
+    if (type == kickOut) title = textOf(dict.getString("title"));
+}
+
+void MailInfo::parseBattleMail(const Dictionary& dict) {
+    isSharedReport = true;
+    mailContents::refreshMailContent(*this, dict);
+    createTime = int(dict.getDouble("createTime") / 1000);
+}
+
+void MailInfo::setUnreadItems(int count) {
+    if (isConversation()) unread = count;
+    status = count == 0;
+}
+
+std::string MailInfo::requestUid() const { return isRoom() || dialogs.empty() ? uid : dialogs.back()->uid; }
+std::string MailInfo::senderWithTag() const { return alliance.empty() ? senderName : "(" + alliance + ")" + senderName; }
+
+bool MailInfo::addLine(MailDialogInfo* line) {
+    const auto isSame = [&](const MailDialogInfo* known) {
+        return line->type == mailType::room ? known->seqId == line->seqId : !line->uid.empty() && known->uid == line->uid;
+    };
+    if (std::ranges::any_of(dialogs, isSame)) return false;
+    const auto isLater = [&](const MailDialogInfo* known) {
+        return known->seqId && line->seqId ? known->seqId > line->seqId : known->createTime > line->createTime;
+    };
+    dialogs.insert(std::ranges::find_if(dialogs, isLater), line);
+    return true;
+}
+
+void MailInfo::showNewestLine() {
+    if (dialogs.empty()) return;
+    const MailDialogInfo& line = *dialogs.back();
+    createTime = line.createTime;
+    title = showContent = line.contents;
+    type = line.type;
+    if (!line.pic.empty()) pic = line.pic, picVer = line.picVer;
+}

@@ -1,0 +1,167 @@
+// What the reader shows of an alliance's mails: an invitation, an application, a kick-out, and the invitation to move.
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/uiHooks.h"
+#include "Ext/utils/written.h"
+#include "commands/hud/HudCommands.h"
+#include "controller/chat/ChatServiceNative.h"
+#include "controller/mail/MailController.h"
+#include "controller/world/WorldMap.h"
+#include "mailWindows.h"
+#include "records/alliance/AllianceInfo.h"
+#include "records/data.h"
+#include "records/mail/mailContents.h"
+#include "view/kit/kit.h"
+
+static void markAnswered(MailInfo& mail) {
+    mail.deal = mail.inviteDeal = 1;
+    ChatServiceNative::postMailDealStatus(mail.uid);
+    postNotification("mailListChange");
+}
+
+class MailAnswerCell : public CCVQTouchNode, public LayoutView {
+protected:
+    // The mail counts as answered, and the reader closes, only when the server agrees.
+    void answer(CommandBase* request) {
+        request->with("mailId", m_info->uid)->withSpinner();
+        request->then([mail = m_info](const Dictionary&) { markAnswered(*mail); });
+        request->then(this, [] { PopupViewController::getInstance()->goBackPopupView(); })->send();
+    }
+    CCSafeObject<MailInfo> m_info;
+};
+
+// With the piece `alliancecard`.
+class MailAllianceCardCell : public MailAnswerCell {
+protected:
+    void bindCommon(const Layout& layout) override {
+        using W = MailAllianceCardCell;
+        static constexpr Binding<W> table[] = {BIND(m_flagNode), BIND(m_alliancenameText), BIND(m_allianceLeaderText), BIND(m_powerText),
+                                               BIND(m_langText), BIND(m_allianceNumText),  BIND(m_allianceDesText)};
+        layout.bind(*this, table);
+    }
+    void showAlliance() {
+        const MailInfo& mail = *m_info;
+        icon(m_flagNode, mail.iconAlliance.empty() ? "Allance_flay.png" : mail.iconAlliance + ".png", 120);
+        m_alliancenameText->setString(mail.allianceName);
+        m_allianceLeaderText->setString(mail.leaderName);
+        m_powerText->setString(written::count(mail.fightpower));
+        m_allianceNumText->setString(fmt::format("{}/{}", mail.curMember, mail.maxMember));
+        m_langText->setString(lang(hasText(mail.allianceLang) ? mail.allianceLang : "115600"));
+        m_allianceDesText->setString(mail.showContent);
+    }
+
+    CCSafeObject<Node> m_flagNode;
+    CCSafeObject<CCLabelVQ> m_alliancenameText, m_allianceLeaderText, m_powerText, m_allianceNumText, m_langText, m_allianceDesText;
+};
+
+class MailAllianceKickCell : public MailAllianceCardCell {
+public:
+    static MailAllianceKickCell* create(MailInfo& mail) { return make<MailAllianceKickCell>(mail); }
+    using CCVQTouchNode::init;
+    bool init(MailInfo& mail) {
+        if (!load("MailAllianceKick")) return false;
+        m_info = &mail;
+        showAlliance();
+        return true;
+    }
+};
+
+class MailAllianceInviteCell : public MailAllianceCardCell {
+public:
+    static MailAllianceInviteCell* create(MailInfo& mail) { return make<MailAllianceInviteCell>(mail); }
+    using CCVQTouchNode::init;
+    bool init(MailInfo& mail) {
+        constexpr int kLowestOfficer = 4;
+        if (!load("MailAllianceInvite")) return false;
+        m_info = &mail;
+        showAlliance();
+        m_inviteNode->setVisible(isInvitation());
+        m_applyNode->setVisible(!isInvitation());
+        if (!isInvitation()) showApplicant();
+        const PlayerInfo& player = *data().playerInfo;
+        m_btnNode->setVisible(mail.deal == 0 && (isInvitation() || (player.isInAlliance() && player.allianceInfo->rank >= kLowestOfficer)));
+        return true;
+    }
+
+private:
+    BIND_ALL(m_inviteNode, m_applyNode, m_btnNode, m_headIcon, m_playerNameTxt, m_powerValue, m_joinAllianceBtn, onJoinAllianceBtnClick,
+             onRefuseAllianceBtnClick);
+    bool isInvitation() const { return m_info->type == mailType::invitation; }
+
+    void showApplicant() {
+        PlayerHead::in(m_headIcon, {.uid = m_info->applicantId, .pic = m_info->applicantPic}, 120);
+        m_playerNameTxt->setString(m_info->applicantName);
+        m_powerValue->setString(written::count(m_info->applicantPower));
+        CCCommonUtils::setButtonTitle(m_joinAllianceBtn, lang("115044"));
+    }
+
+    void onJoinAllianceBtnClick() {
+        if (CCCommonUtils::isKuaFuWangZhan()) return toast("79000005");
+        if (!isInvitation()) return answer(Request::make("al.acceptapply")->with("playerId", m_info->applicantId));
+        if (data().playerInfo->isInAlliance()) return toast("E100081");
+        (new AllianceAcceptInviteCommand(m_info->uid, [mail = m_info](const Dictionary&) {
+            markAnswered(*mail);
+            PopupViewController::getInstance()->removeAllPopupView();
+            uiHooks().openAllianceHome();
+        }))->sendAndRelease();
+    }
+
+    void onRefuseAllianceBtnClick() {
+        if (isInvitation()) answer(Request::make("al.refuseinvite")->silently());
+        else answer(Request::make("al.refuseapply")->with("playerId", m_info->applicantId)->silently());
+    }
+
+    CCSafeObject<Node> m_inviteNode, m_applyNode, m_btnNode, m_headIcon;
+    CCSafeObject<CCLabelVQ> m_playerNameTxt, m_powerValue;
+    CCSafeObject<ControlButton> m_joinAllianceBtn;
+};
+
+class MailInviteTeleCell : public MailAnswerCell {
+public:
+    static MailInviteTeleCell* create(MailInfo& mail) { return make<MailInviteTeleCell>(mail); }
+    using CCVQTouchNode::init;
+    bool init(MailInfo& mail) {
+        if (!load("MailInviteTeleport")) return false;
+        m_info = &mail;
+        const Vec2 place = mailContents::pointOf(mail.targetPoint);
+        m_desText->setString(hasText(mail.message) ? lang(mail.message, mail.inviterName) : "");
+        m_placeText->setString(lang("105521", int(place.x), int(place.y)));
+        m_btnNode->setVisible(mail.inviteDeal == 0);
+        m_observers.on("msg.get.nearest.point.end", [this](Dictionary* answer) { onNearestPoint(*answer); });
+        return true;
+    }
+
+private:
+    BIND_ALL(m_desText, m_placeText, m_btnNode, onAcceptBtnClick, onRefuseBtnClick);
+
+    void goTo(int tile) {
+        mailState().acceptedMoveInvitation = m_info->uid;
+        PopupViewController::getInstance()->removeAllPopupView();
+        showOnWorldMap(tile, -1, true);
+    }
+    void onAcceptBtnClick() { goTo(m_info->targetPoint); }
+
+    void onNearestPoint(const Dictionary& answer) {
+        if (answer.getString("mailUid") != m_info->uid) return;
+        const Dictionary& params = *CCCommonUtils::castDict(answer.objectForKey("params"));
+        if (const std::string error = params.getString("errorCode"); !error.empty()) tell(error);
+        else goTo(params.getInt("point", m_info->targetPoint));
+    }
+
+    void onRefuseBtnClick() {
+        answer(Request::make("al.invite.move.refuse")->then([](const Dictionary&) { toast("115292"); }));
+    }
+
+    CCSafeObject<CCLabelVQ> m_desText, m_placeText;
+    CCSafeObject<Node> m_btnNode;
+    Observers m_observers{this};
+};
+
+Node* makeAllianceMailCell(MailInfo& mail) {
+    switch (mail.type) {
+        case mailType::invitation:
+        case mailType::application: return MailAllianceInviteCell::create(mail);
+        case mailType::kickOut: return MailAllianceKickCell::create(mail);
+        case mailType::moveInvitation: return MailInviteTeleCell::create(mail);
+        default: return nullptr;
+    }
+}

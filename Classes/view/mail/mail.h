@@ -1,0 +1,9 @@
+#pragma once
+// The ways into the mail. A stored mail opens by `mails().openMailReadPop(uid)`, the conversation with a lord by
+// `mails().openMailDialogViewFirst(name, uid)`.
+#include <string>
+
+void openMailbox();  // the Java module's, where that shows the mails
+void openMailWriter(const std::string& toName = "");
+void openAllianceMailWriter();  // to all members
+void openGiftWriter(const std::string& toName = "", int itemId = -1);

@@ -1,0 +1,241 @@
+#include "SciencePopupView.h"
+#include "Ext/GUI/ConfirmDialogView.h"
+#include "Ext/GUI/YesNoDialog.h"
+#include "Ext/GUI/screenOwner.h"
+#include "Ext/GUI/touchTests.h"
+#include "Ext/QJCommonUtils.h"
+#include "Ext/utils/written.h"
+#include "controller/city/cityNotices.h"
+#include "controller/city/cityShorthands.h"
+#include "controller/items/ToolController.h"
+#include "controller/queue/QueueController.h"
+#include "engine/base/convert.h"
+#include "research.h"
+#include "view/queue/AcceleratePropsView.h"
+#include "view/store/store.h"
+#include "view/upgrade/UpgradeCell.h"
+
+void openSciencePopup(int scienceId, int instituteId) { openDialog(SciencePopupView::create(scienceId, instituteId)); }
+
+void SciencePopupView::bindLayout(const Layout& layout) {
+    using W = SciencePopupView;
+    static constexpr Binding<W> table[] = {
+        BIND(m_instantBtn),    BIND(m_upBtn),          BIND(m_jiasuBtn),         BIND(m_shalouImg),    BIND(m_picNode),
+        BIND(m_bar),           BIND(m_timeBar),        BIND(m_infoNode),         BIND(m_infoList),     BIND(m_timeBarNode),
+        BIND(m_bigBG),         BIND(m_smallBG),        BIND(m_btnNode),          BIND(m_headNode),     BIND(m_nextNode),
+        BIND(m_bigNode),       BIND(m_smallNode),      BIND(m_nameLabel),        BIND(m_desLabel),     BIND(m_aboutLabel),
+        BIND(m_barLabel),      BIND(m_curLabel),       BIND(m_nextLabel),        BIND(m_curNumLabel),  BIND(m_nextNumLabel),
+        BIND(m_btnMsgLabel),   BIND(m_inBtnGoldNum),   BIND(m_timeLabel),        BIND(m_timeLabel2),   BIND(m_maxMsgLabel),
+        BIND(onClickCloseBtn), BIND(onBtnTipsClicked), BIND(onResearchBtnClick), BIND(onInstantClick), BIND(onJiaSuBtnClick)};
+    layout.bind(*this, table);
+}
+
+bool SciencePopupView::init(int scienceId, int instituteId) {
+    const ScienceItemInfo* known = scienceInfo().find(scienceId);
+    if (!known || known->level < 0 || !load("ScienceUpView", {common(31), itemIcons(), scienceIcons()})) return false;
+    m_scienceId = scienceId;
+    m_buildingId = instituteId;
+    m_upPlace = m_upBtn->getPosition();
+    m_infoPlace = m_infoNode->getPosition();
+    m_scrollView = addScienceList(m_infoList);
+    setTouchEnabled(true);
+
+    m_observers.on("_science_close", [this] { closeSelf(); });
+    for (const char* name : {"city_resources_update", "msg_refreash_tool_data", scienceNotices::kFinished, scienceNotices::kChanged,
+                             scienceNotices::kScientist, cityNotices::kQueueRemoved})
+        m_observers.on(name, [this] { updateInfo(); });
+    m_observers.on(cityNotices::kSpeedUpDone, [this] {
+        m_speedsUp = false;
+        updateInfo();
+    });
+    return true;
+}
+
+void SciencePopupView::onShown() {
+    updateInfo();
+    m_tick.every(1, [this] { updateInfo(); });
+}
+
+const ScienceItemInfo& SciencePopupView::science() const {
+    static const ScienceItemInfo forgotten;  // at a logout
+    const ScienceItemInfo* found = scienceInfo().find(m_scienceId);
+    return found ? *found : forgotten;
+}
+
+bool SciencePopupView::isWaiting() const { return m_speedsUp || ScienceController::getInstance()->isWaiting(m_scienceId); }
+bool SciencePopupView::isFree() const { return science().secondsLeft() <= QJCommonUtils::getNewScienceFreeTime(); }
+
+// --- what it shows
+
+void SciencePopupView::updateInfo() {
+    // A research whose time is up still has its queue until the server is told.
+    m_mode = science().isRunning() || ScienceController::queueOf(m_scienceId) > 0 ? Mode::researching
+             : science().getCondition() > 0                                       ? Mode::locked
+             : science().isComplete()                                             ? Mode::complete
+                                                                                  : Mode::researchable;
+    showHead();
+    showNeeds();
+    arrange();
+    if (m_mode == Mode::researching) showTimeLeft();
+
+    const bool usable = !isWaiting() && (m_mode == Mode::researching || (m_mode == Mode::researchable && m_needs.isAllowed));
+    for (ControlButton* button : {m_upBtn.get(), m_instantBtn.get(), m_jiasuBtn.get()}) button->setEnabled(usable);
+    if (!isWaiting()) m_busy.hide();
+    else if (Node* button = std::exchange(m_pressed, nullptr)) m_busy.show(button);
+}
+
+void SciencePopupView::showHead() {
+    const ScienceItemInfo& shown = science();
+    if (m_picNode->getChildrenCount() == 0) icon(m_picNode, shown.getIcon(), 120);
+    CCCommonUtils::setAllSpriteGray(m_picNode, m_mode == Mode::locked);
+    m_nameLabel->setString(shown.getName());
+    m_desLabel->setString(shown.getDescription());
+    m_aboutLabel->setString(lang(CCCommonUtils::getPropById(std::to_string(m_scienceId), "about")));
+    m_barLabel->setString(fmt::format("{}/{}", shown.level, shown.maxLevel));
+    m_bar->setScaleX(shown.maxLevel > 0 ? std::min(1.f, float(shown.level) / shown.maxLevel) : 0);
+
+    const auto value = [&](int amount) { return "+" + written::count(amount) + (shown.show == 1 ? "%" : ""); };
+    m_curLabel->setString(lang("181057") + " " + shown.getDescription());
+    m_nextLabel->setString(lang("181058") + " " + shown.getDescription());
+    m_curNumLabel->setString(value(toInt(shown.para2)));
+    m_nextNumLabel->setString(value(toInt(shown.nextPara2) - toInt(shown.para2)));
+}
+
+// The rows are made anew only when they are others, so the list keeps its place.
+void SciencePopupView::showNeeds() {
+    constexpr float kRowHeight = 55;
+    const bool hasNeeds = m_mode == Mode::researchable || m_mode == Mode::locked;
+    const ScienceNeeds before = std::exchange(m_needs, hasNeeds ? needsOf(science()) : ScienceNeeds());
+    m_inBtnGoldNum->setString(CC_ITOA(m_needs.instantGold));
+    m_timeLabel->setString(CC_SECTOA(m_needs.seconds) +
+                           (m_needs.scientistShare > 0 ? "  " + written::percentChange(-m_needs.scientistShare) : ""));
+    if (m_needs.rows == before.rows) return;
+
+    m_scrollView->removeAllChildrenWithCleanup(true);
+    neededAmounts().clear();
+    float height = 0;
+    for (const Need& need : m_needs.rows) {
+        const bool isPlain = need.kind == Need::item || need.kind == Need::scientist;
+        UpgradeCell* row =
+            UpgradeCell::create(need.kind, need.id, need.amount, need.detail, UpgradeCell::kResearch, isPlain ? "" : "ScienceUpCell");
+        if (need.kind == Need::resource) neededAmounts()[need.id] = need.amount;
+        row->setTouchNode(m_infoList, m_scienceId);
+        row->setReopen(m_buildingId, m_scienceId);
+        row->setPosition(0, height + kRowHeight / 2);
+        m_scrollView->addChild(row);
+        height += kRowHeight;
+    }
+    scrollToTop(m_scrollView, height);
+    m_scrollView->setTouchEnabled(height > m_scrollView->getViewSize().height);
+    checkButtonLight();
+}
+
+// Each mode sets everything, for a research may end under the open popup.
+void SciencePopupView::arrange() {
+    constexpr float kSmallerBy = 125;  // at the top
+    const bool researches = m_mode == Mode::researching, isBig = !researches && m_mode != Mode::complete;
+    const bool hasItems = std::ranges::any_of(ToolController::getInstance()->getTools(), [](auto& entry) {
+        return entry.second.getCNT() > 0 && entry.second.speedsUp(AcceleratePropsView::kResearch);
+    });
+    const bool offersGold = researches && !hasItems && !isFree();
+    m_bigBG->setVisible(isBig);
+    m_smallBG->setVisible(!isBig);
+    m_headNode->setPositionY(isBig ? 0 : -kSmallerBy);
+    m_btnNode->setVisible(m_mode != Mode::complete);
+    m_nextNode->setVisible(m_mode != Mode::complete);
+    m_maxMsgLabel->setString(m_mode == Mode::complete ? lang("121987") : "");
+    m_timeBarNode->setVisible(researches);
+    for (Node* node : std::initializer_list<Node*>{m_instantBtn, m_shalouImg, m_timeLabel}) node->setVisible(isBig);
+    m_upBtn->setVisible(isBig || offersGold);
+    m_infoNode->setVisible(isBig || offersGold);
+    m_jiasuBtn->setVisible(researches && !offersGold);
+
+    m_upBtn->setPosition(isBig ? m_upPlace : m_jiasuBtn->getPosition());
+    m_infoNode->setPosition(isBig ? m_infoPlace : m_jiasuBtn->getPosition() + Vec2(0, m_infoPlace.y));
+    CCCommonUtils::setButtonTitle(m_upBtn, isBig ? lang("121994") : "");
+    CCCommonUtils::setButtonTitle(m_jiasuBtn, lang(isFree() ? "103672" : "108558"));
+    m_btnMsgLabel->setString(lang(isBig ? "102102" : "104903"));
+}
+
+void SciencePopupView::showTimeLeft() {
+    m_timeLabel2->setString(CC_SECTOA(science().secondsLeft()));
+    m_timeBar->setScaleX(science().shareDone());
+    m_inBtnGoldNum->setString(CC_ITOA(CCCommonUtils::getGoldByTime(science().secondsLeft())));
+}
+
+// Sparks aren't clipped, so a row that is scrolled away has none.
+void SciencePopupView::checkButtonLight() {
+    for (Node* child : m_scrollView->getContainer()->getChildren()) {
+        const float y = child->getPositionY() + m_scrollView->getContentOffset().y;
+        if (auto* row = dynamic_cast<UpgradeCell*>(child)) row->setButtonLight(y > 0 && y < m_scrollView->getViewSize().height);
+    }
+}
+
+// --- what the player does
+
+void SciencePopupView::onTouchEnded(Touch* touch, Event*) {
+    if (!isTouchInside(m_bigBG->isVisible() ? m_bigNode : m_smallNode, touch)) closeSelf();
+}
+
+void SciencePopupView::onBtnTipsClicked() { openDialog(makeScienceInfoDetail(m_scienceId)); }
+
+void SciencePopupView::onResearchBtnClick() {
+    if (m_mode == Mode::researching) {
+        YesNoDialog::showTime(lang("102283"), CallFunc::create(live([this] { onOKCostCD(); })), science().secondsLeft(),
+                              lang("104903").c_str(), false);
+    } else if (queues().getScienceFreeNum() <= 0) {
+        CCCommonUtils::flyText(lang("102152"));
+    } else if (const auto [wood, stone, iron, food] = m_needs.missing; m_needs.missingGold > 0) {
+        openDialog(ConfirmDialogView::create(food, wood, iron, stone, 0, m_needs.missingGold, live([this] { lastResearch(); }),
+                                             lang("102314"), lang("121994")));
+    } else {
+        lastResearch();
+    }
+}
+
+void SciencePopupView::lastResearch() {
+    if (isWaiting() || ScienceController::queueOf(m_scienceId) > 0) return;
+    m_pressed = m_upBtn;
+    ScienceController::getInstance()->startResearchScience(m_scienceId, m_needs.missingGold);
+    if (isInTutorial()) m_closing.once(2, [this] { closeSelf(); });
+    postNotification(cityNotices::kGuideStep, String::create(fmt::format("SC3_{}_research", m_scienceId)));
+}
+
+void SciencePopupView::onInstantClick() {
+    if (m_mode == Mode::researching) return ask("101320", [this] { onYesCancel(); });
+    YesNoDialog::showButtonAndGold(lang("102370"), CallFunc::create(live([this] { onOKInstantResearch(); })), lang("102102").c_str(),
+                                   m_needs.instantGold);
+}
+
+void SciencePopupView::onOKInstantResearch() {
+    if (isWaiting() || m_mode != Mode::researchable) return;
+    if (m_needs.instantGold > GlobalData::shared()->playerInfo->gold) return void(YesNoDialog::gotoPayTips());
+    m_pressed = m_instantBtn;
+    ScienceController::getInstance()->startDirResearchScience(m_scienceId);
+}
+
+void SciencePopupView::onYesCancel() {
+    const int qid = ScienceController::queueOf(m_scienceId);
+    if (qid <= 0) return;
+    queues().startCancelQueue(qid);
+    closeSelf();
+}
+
+void SciencePopupView::onOKCostCD() {
+    if (const int qid = ScienceController::queueOf(m_scienceId); qid > 0 && !isWaiting())
+        queues().startCCDQueue(qid, "", false, isFree() ? 0 : CCCommonUtils::getGoldByTime(science().secondsLeft()), "", 4, 1);
+    closeSelf();
+}
+
+void SciencePopupView::onJiaSuBtnClick() {
+    const int qid = ScienceController::queueOf(m_scienceId), institute = m_buildingId;
+    if (qid <= 0) return;
+    if (!isFree()) {
+        closeSelf();
+        return void(openPanel(AcceleratePropsView::create(AcceleratePropsView::kResearch, institute, qid)));
+    }
+    m_speedsUp = true;
+    m_pressed = m_jiasuBtn;
+    updateInfo();
+    queues().startCCDQueue(qid, "", false, 0, "", 1, 1);
+}
