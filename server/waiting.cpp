@@ -21,19 +21,9 @@ constexpr Waiting waitingRows[] = {
     {notification, "onResponsed3rdPlatformLoading"},
 
     // alliance
-    {request, "al.acceptapply"},
-    {request, "al.acceptinvite"},
-    {request, "al.invite.move.refuse"},
-    {request, "al.offical.process"},
-    {request, "al.refuseapply"},
-    {request, "al.refuseinvite"},
-    {request, "al.point.find"},
-    {request, "get.leader.pt"},
     {notification, "msg.get.nearest.point.end"},
     {notification, "msg.mail.gift.player.choose"},
     {notification, "msg_alliance_invites_data"},
-    {notification, "msg_help_time"},
-    {notification, "msg_receive_help"},
 
     // chat
     {notification, "MSG_ReturnFrom_ChatOrMail"},
@@ -44,6 +34,7 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg_show_backbutton_unvisible"},
 
     // events
+    {emptyReply, "al.group.purchase.info"},
     {emptyReply, "act.exchange"},
     {emptyReply, "foolsday.activity.rq"},
     {emptyReply, "sevenday.info"},

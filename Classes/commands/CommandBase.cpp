@@ -118,8 +118,9 @@ bool CommandBase::handleRecieve(Dictionary* reply) {
     CCSafeObject<Dictionary> params = reply->getDictionary("params");
     if (!params) params = Dictionary::create();
     if (const std::string error = params->getString("errorCode"); !error.empty()) {
-        if (m_errors == Errors::hint) CCCommonUtils::flyHint("", "", lang(error));
-        else if (m_errors == Errors::dialog) CCCommonUtils::flyText(lang(error));
+        const std::string text = hasText(error) ? lang(error) : error;
+        if (m_errors == Errors::hint) CCCommonUtils::flyHint("", "", text);
+        else if (m_errors == Errors::dialog) CCCommonUtils::flyText(text);
         callFail(NetResult::createWithFail(params));
         return true;
     }

@@ -142,5 +142,6 @@ std::map<int, long long> plunderable(Player& lord);  // by resource: what exceed
 void strikeWall(Player& lord, int points);           // it burns; at 0 the city falls
 void tellCityMarks(Player& lord);                    // to those who see it, after a change that no march tells of
 Id kingOf(int kingdom);                              // "": none
+void crown(int kingdom, const Id& uid);
 
 }  // namespace server

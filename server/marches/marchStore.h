@@ -3,6 +3,7 @@
 #include "server/marches/march.h"
 #include "server/mail/mailbox.h"
 #include "server/store.h"
+#include "server/wire.h"
 
 namespace server {
 
@@ -17,25 +18,6 @@ constexpr int kMostStamina = 100;
 constexpr int kNoPlunderState = 501051, kAirDefenceState = 500900;
 
 inline bool isKingdom(int id) { return id >= kFirstKingdom && id <= kLaunchCentre; }
-
-// Keys and values, in one expression: `wireOf("uuid", march.uuid, "et", march.end)`.
-inline void setAll(Dictionary&) {}
-template <class T, class... More> void setAll(Dictionary& wire, const char* key, const T& value, const More&... more) {
-    if constexpr (std::is_convertible_v<T, Ref*>) wire.setObject(value, key);
-    else if constexpr (std::is_same_v<T, bool> || std::is_convertible_v<T, std::string>) wire.set(key, value);
-    else wire.setObject(number(double(value)), key);
-    setAll(wire, more...);
-}
-template <class... All> Dictionary* wireOf(const All&... all) {
-    Dictionary* wire = Dictionary::create();
-    setAll(*wire, all...);
-    return wire;
-}
-inline Dictionary* merged(Dictionary* wire, const Dictionary* more) {
-    if (more)
-        for (auto& [key, value] : *more) wire->setObject(value, key.view());
-    return wire;
-}
 
 Dictionary* describeSite(const Site& site);
 void describeLord(Player& lord, Dictionary& tile);  // "o" and his alliance

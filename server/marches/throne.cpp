@@ -111,13 +111,6 @@ void fireVolley(const Dictionary& args, double now) {
     }
 }
 
-void crown(int kingdom, const Id& uid) {
-    if (Player* old = findLord(std::exchange(edit(kThrones, std::to_string(kingdom)).king, uid));
-        old && old->section("user").getString("officer") == kKingsOffice)
-        old->section("user").removeObjectForKey("officer");
-    lord(uid).section("user").set("officer", kKingsOffice);
-}
-
 void planPeace(int kingdom) {
     Throne& throne = edit(kThrones, std::to_string(kingdom));
     throne.isAtWar = false;
@@ -166,6 +159,13 @@ constexpr HandlerRow throneRequests[] = {
 }
 
 Id kingOf(int kingdom) { return throneOf(kingdom).king; }
+
+void crown(int kingdom, const Id& uid) {
+    if (Player* old = findLord(std::exchange(edit(kThrones, std::to_string(kingdom)).king, uid));
+        old && old->section("user").getString("officer") == kKingsOffice)
+        old->section("user").removeObjectForKey("officer");
+    lord(uid).section("user").set("officer", kKingsOffice);
+}
 
 Dictionary* warTimes(int kingdom) {
     const Throne& throne = throneOf(kingdom);

@@ -1,5 +1,5 @@
 // What every session needs: the init data, the sign of life, and the small questions that clients ask right after a login.
-#include "server/handlers.h"
+#include "server/alliance/alliance.h"
 #include "engine/base/convert.h"
 #include <cmath>
 #include <functional>
@@ -25,7 +25,6 @@ static Dictionary* setFlag(Call& call) {
 }
 
 static constexpr HandlerRow handlers[] = {
-    {"al.getWelcomeInfo", [](Call&) { return refusal("115299"); }},  // no alliance
     {"bind.gaid", nothing},
     {"change.user.parseid", nothing},
     {"login.init", [](Call& call) { return initData(call.player, call.now); }},
@@ -34,7 +33,7 @@ static constexpr HandlerRow handlers[] = {
     {"record.fileLog", nothing},
     {"set.countryflag", setFlag},
     {"stat.log", nothing},
-    {"stat.tt", nothing},
+    {"stat.tt", noteGuideStep},
     {"time.heartbeat.check", nothing, kVisitorsToo},
     {"user.clean.post", nothing},
     {"user.xml.ver.set", nothing},

@@ -1,5 +1,13 @@
-// The server's news of the player's alliance, as far as they change its record.
+// The server's news of the player's alliance.
+#include "AllianceManager.h"
+#include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/YesNoDialog.h"
+#include "controller/city/cityShorthands.h"
+#include "controller/platform/AppLibHelper.h"
+#include "records/events/AllianceExchangeInfo.h"
+#include "records/queue/QueueState.h"
+#include "records/research/ScienceInfo.h"
 #include "controller/Features.h"
 #include "controller/net/PushBase.h"
 #include "records/GlobalData.h"
@@ -13,6 +21,87 @@ constexpr const char *kDaily = "activity_daily_progress_refresh_data", *kBadge =
 
 static void onUpdate(Dictionary* params) {
     if (const Dictionary* news = params->getDictionary("alliance")) alliance().updateAllianceInfo(*news);
+    postNotification(allianceNotices::kChanged);
+}
+
+static void onAccepted(Dictionary* params) {
+    if (!joinedAlliance(params->getDictionary("alliance"), *params)) return;
+    postNotification(allianceNotices::kGuideBegins);
+    YesNoDialog::showAllianceConfirm(lang("115024", alliance().name), lang("confirm").c_str());
+    if (const Dictionary* signIns = params->getDictionary("userforal")) {
+        player().thisMonthSignDays = signIns->getString("thismonthsigndays");
+        player().currentDay = signIns->getInt("currentday");
+        player().alSignRewardLog = signIns->getString("alsignrewardlog");
+    }
+    AppLibHelper::googleRemarketingReporter("joinAlliance", "");
+}
+
+static void onEnded(const char* why) {
+    leftAlliance();
+    YesNoDialog::showConfirmCloseAllView(lang(why), lang("confirm").c_str());
+}
+
+static void thankHelper(const Dictionary& help) {
+    enum { kBuilding = 0, kHealing = 3, kResearch = 6, kSynthesis = 11 };
+    using namespace CCCommonUtils;
+    const std::string helper = help.getString("helpName"), pic = help.getString("pic"), icon = pic.empty() ? "" : pic + ".png";
+    const std::string photo = help.getInt("picVer") > 0 ? getCustomPicUrl(help.getString("uid"), help.getInt("picVer")) : "";
+    const int type = help.getInt("type"), healed = help.getInt("random");
+    const auto thank = [&](const std::string& text) { flyHint(icon, "", text, 1, 3, 0, false, 0, photo); };
+    if (helper.empty()) return;
+    if (type == kHealing)
+        flyHintNew(icon, helper, lang("77770160", healed, healed * (help.getLong("reduceSec") / 1000)), 5, false, 0, photo);
+    else if (type == kBuilding) thank(lang("115094", helper, help.getInt("level"), getNameById(help.getString("itemId"))));
+    else if (type == kResearch || type == kSynthesis) thank(lang("115092", helper, getNameById(help.getString("itemId"))));
+}
+
+static void shortenHelpedQueue(const Dictionary& help) {
+    constexpr int kBuildingQueue = 0, kResearchQueue = 6;
+    for (auto& [id, queue] : queueState().queueMap) {
+        if (queue.uuid != help.getString("queueId")) continue;
+        const int key = std::atoi(queue.key.c_str());
+        queue.finishTime = GlobalData::shared()->changeTime(double(help.getLong("updateTime") / 1000));
+        queue.helpReduceTime = double(help.getLong("reduceSec") / 1000);
+        if (FunBuildInfo* building = queue.type == kBuildingQueue ? buildings().getFunbuildById(key) : nullptr)
+            building->updateTime = queue.finishTime;
+        if (queue.type == kResearchQueue)
+            for (auto& [scienceId, science] : scienceInfo().scienceMap)
+                if (scienceId / 100 == key / 100) science.finishTime = queue.finishTime;
+        for (const char* name : {"msg_help_time", "msg_check_time", "msg_receive_help"}) postNotification(name, Integer::create(key));
+        return;
+    }
+}
+
+static void onHelp(Dictionary* params) {
+    if (params->getString("senderId") == player().uid) {
+        thankHelper(*params);
+        shortenHelpedQueue(*params);
+    } else if (params->getInt("nowCount") >= params->getInt("maxCount")) alliance().helpCount = std::max(0, alliance().helpCount - 1);
+    postNotification("msg_alliance_help_one_num", params);
+    postNotification(kBadge);
+}
+
+static void onEvent(Dictionary* params) {
+    alliances().updateAllianceEventInfo(*params);
+    postNotification("msg_add_alliance_event");
+}
+
+static void onGroupPurchase(Dictionary* params) {
+    allianceExchangeInfo().others.push_back(PurchaseInfo::from(*params));
+    postNotification("AllianceExchangeRefresh");
+}
+
+static void onShopStock(Dictionary* params) {
+    if (params->getString("allianceId") != alliance().uid) return;
+    allianceState().shopStock[params->getInt("goodsId")] = params->getInt("num");
+    alliance().alliancePoint = params->getInt("alliancePoint");
+}
+
+static void onScience(Dictionary* params) {
+    const auto science = allianceState().sciences.find(params->getInt("scienceId"));
+    if (science == allianceState().sciences.end()) return;
+    science->second.UpdatePushInfo(*params);
+    postNotification("msg_al_science_push", Integer::create(science->first));
 }
 
 static void onNewLeader(Dictionary* params) {
@@ -23,17 +112,15 @@ static void onNewLeader(Dictionary* params) {
         {"learderPicVer", &A::leaderPicVer}, {"learderUid", &A::leaderUid},
     };
     // clang-format on
-    constexpr int kLeader = 5;
     const Dictionary* news = params->getDictionary("alliance");
     if (!news) return;
     fillRecord(alliance(), fields, *news);
-    if (news->getString("learderUid") == player().uid) alliance().rank = kLeader;
+    if (news->getString("learderUid") == player().uid) alliance().rank = kLeaderRank;
 }
 
 static void onApplication(Dictionary* params) {
-    constexpr int kOfficer = 4;  // lower ranks see no applications
     if (!params->has("u")) return;
-    alliance().applyCount = (alliance().rank >= kOfficer ? alliance().applyCount : 0) + (params->getInt("add", 1) > 0 ? 1 : -1);
+    alliance().setApplyCount(alliance().getApplyCount() + (params->getInt("add", 1) > 0 ? 1 : -1));
     postNotification("msg_alliance_apply_change");
 }
 
@@ -80,15 +167,23 @@ static void onRallies(Dictionary* params) {
 
 constexpr PushRow pushes[] = {
     {"al.point.push", withParams<[](Dictionary* params) { storeValue(alliance().alliancePoint, params->objectForKey("alliancePoint")); }>},
+    {"al.shop.update", withParams<onShopStock>},
     {"player.rank", withParams<[](Dictionary* params) { storeValue(alliance().rank, params->objectForKey("rank")); }>},
     {"push.al.active", withParams<onActivity>},
     {"push.al.active.mission", withParams<onMissions>},
     {"push.al.apply", withParams<onApplication>},
     {"push.al.contribution.cur", withParams<onOwnContribution>},
     {"push.al.contribution.num", withParams<onContributors>},
+    {"push.al.dismiss", [](Dictionary*) { onEnded("115097"); }},
+    {"push.al.event", withParams<onEvent>},
     {"push.al.fight.bulletin", [](Dictionary*) {}},
+    {"push.al.group.purchase", withParams<onGroupPurchase>},
     {"push.al.help.new", withParams<onCallForHelp>},
+    {"push.al.help.update", withParams<onHelp>},
+    {"push.al.join", withParams<onAccepted>},
     {"push.al.leader.trans", withParams<onNewLeader>},
+    {"push.al.leave", [](Dictionary*) { onEnded("115098"); }},
+    {"push.al.science", withParams<onScience>},
     {"push.al.sign", withParams<onSignIn>},
     {"push.al.update", withParams<onUpdate>},
     {"push.alliance.march.spd", withParams<[](Dictionary* params) { postNotification("msg_change_alliance_team_arrive_time", params); }>},

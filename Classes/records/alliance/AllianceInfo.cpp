@@ -1,4 +1,7 @@
 #include "AllianceInfo.h"
+#include "AllianceRecords.h"
+#include "Ext/utils/effectUtils.h"
+#include "allianceRights.h"
 #include "records/GlobalData.h"
 #include "records/fillRecord.h"
 
@@ -69,6 +72,56 @@ void AllianceInfo::updateAllianceInfo(const Dictionary& dict) {
 
     territories.clear();
     eachDictionary(dict.getArray("territory"), [&](Dictionary& entry) {
-        if (entry.has("uid")) territories.emplace(entry.getInt("count"), std::pair(entry.getString("uid"), entry.getString("name")));
+        if (!entry.has("uid")) return;
+        std::string title = entry.getString("name");
+        if (title.empty()) title = territoryName(entry.getString("tItemId", dict.getString("tItemId")));
+        territories.emplace(entry.getInt("count"), std::pair(entry.getString("uid"), title));
     });
 }
+
+AllianceInfo* AllianceInfo::create(const Dictionary& dict) {
+    auto* alliance = autoreleased(new AllianceInfo());
+    alliance->updateAllianceInfo(dict);
+    return alliance;
+}
+
+void AllianceInfo::reset() {
+    for (std::string* text : {&name, &abbr, &language, &uid, &icon, &country, &leaderUid, &leaderName, &leaderPic, &intro, &announce,
+                              &allianceContributionList})
+        text->clear();
+    for (int* number : {&curMember, &maxMember, &leaderPicVer, &rank, &helpCount, &powerRestriction, &castleRestriction, &powerRestrictionN,
+                        &castleRestrictionN, &allianceWageNum, &allianceActiveRewardNum, &allianceActiveGroupMissionNum,
+                        &allianceContributionRewardNum, &allianceContributionNum, &allianceCurrentContribution, &firstUpdateTime})
+        *number = 0;
+    fightPower = 0;
+    applied = true;
+    recruit = yellow = green = 1;
+    leaderWorldPoint = serverId = -1;
+    territories.clear();
+    signRewards = Dictionary::create();
+    allianceState().scienceEffects.clear();
+    GlobalData::shared()->playerInfo->isFirstJoin = 0;
+}
+
+AllianceInfo& ownAlliance() { return *GlobalData::shared()->playerInfo->allianceInfo; }
+
+bool AllianceInfo::isOwn() const { return GlobalData::shared()->playerInfo->isInAlliance() && uid == ownAlliance().uid; }
+
+int AllianceInfo::getApplyCount() const { return rank >= kOfficerRank ? applyCount : 0; }
+
+int AllianceInfo::getAllianceShowNum() const {
+    return helpCount + militaryNum + allianceWageNum + allianceActiveRewardNum + allianceContributionRewardNum + getApplyCount();
+}
+
+int AllianceInfo::getSelfAllianceNum() const {
+    constexpr int kMorePlaces = 500;  // an effect
+    return isOwn() ? int(maxMember + CCCommonUtils::getEffectValueByNum(kMorePlaces)) : maxMember;
+}
+
+constexpr Field<AllianceRankInfo> allianceRankFields[] = {
+    {"abbr", &AllianceRankInfo::abbr},         {"alliancename", &AllianceRankInfo::allianceName},
+    {"armyKill", &AllianceRankInfo::armyKill}, {"fightpower", &AllianceRankInfo::power},
+    {"icon", &AllianceRankInfo::icon},         {"leader", &AllianceRankInfo::leader},
+    {"nums", &AllianceRankInfo::members},      {"uid", &AllianceRankInfo::uid},
+};
+void AllianceRankInfo::update(const Dictionary& dict) { fillRecord(*this, allianceRankFields, dict); }

@@ -45,7 +45,16 @@ public:
     CCSafeObject<Dictionary> signRewards;
     int applyCount = 0;
 
+    static AllianceInfo* create(const Dictionary& dict);
     void updateAllianceInfo(const Dictionary& dict);
+    void reset();  // the player is out; some fields wait for the next update
+
+    bool isOwn() const;
+    std::string getAllianceIcon() const { return (icon.empty() ? "Sun" : icon) + ".png"; }
+    int getApplyCount() const;  // only officers know of applications
+    void setApplyCount(int count) { applyCount = count; }
+    int getAllianceShowNum() const;  // on the HUD's badge
+    int getSelfAllianceNum() const;  // places
 };
 
 class AllianceRankInfo : public Ref {  // a line of the alliance ranking
@@ -54,4 +63,9 @@ public:
     unsigned power = 0;
     int members = 0;
     unsigned armyKill = 0;
+
+    static AllianceRankInfo* create() { return autoreleased(new AllianceRankInfo()); }
+    void update(const Dictionary& dict);
 };
+
+AllianceInfo& ownAlliance();  // the player's; empty while he is in none

@@ -13,6 +13,9 @@ public:
     int num = 0, state = 0;
     double arrivalTime = 0, startTime = 0;                                       // world seconds
     CCSafeObject<Array> soldiers = Array::create(), generals = Array::create();  // a soldier is {"armyId", "count"}
+    int teamSoldier = 0;                                                         // free places of its rally
+    bool isLeader = false;
 
     void parseInfo(const Dictionary& dict);
+    std::string getTeamPic() const { return pic + "_team.png"; }
 };

@@ -12,6 +12,7 @@ class PurchaseInfo {
 public:
     std::string uid, name;
     int count = 0;
+    static PurchaseInfo from(const Dictionary& dict);
 };
 
 struct RewardInfo {
@@ -25,6 +26,7 @@ public:
     std::vector<RewardInfo> rewards;
     int order = 0, times = 0;
     std::string goodsId;
+    void parseInfo(const Dictionary& dict);
 };
 
 class AllianceExchangeInfo : public Ref {
@@ -34,6 +36,11 @@ public:
     PurchaseInfo self;
     std::vector<PurchaseInfo> others;
     int max = 0, sCount = 0;
+
+    void parseInfo(const Dictionary& dict);
+    int getTotalGetCount() const;
+    int getPlayerBuyCount() const;
+    int getBuyCountWithUID(const std::string& uid) const;
 
     int getMax() const { return max; }
     void setMax(int value) { max = value; }

@@ -175,7 +175,7 @@ void HudAlerts::updateHelpData() {
     const int requests = member ? player().allianceInfo->helpCount : 0;
     showNode(requests > 0 && has<&H::openAllianceHelp>(), m_allianceHelpAll);
     m_helpNumText->setString(CC_ITOA(requests));
-    showCount(m_helpNumNode, m_helpNumTxt, member ? hudHooks().allianceBadgeCount() - requests : 0);
+    showCount(m_helpNumNode, m_helpNumTxt, member ? ownAlliance().getAllianceShowNum() - requests : 0);
     updateAllianceStatus();
 }
 

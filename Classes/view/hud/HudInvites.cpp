@@ -1,4 +1,5 @@
-#include "commands/hud/HudCommands.h"
+#include "commands/alliance/AllianceCommands.h"
+#include "controller/alliance/AllianceManager.h"
 #include "Ext/GUI/HFHeadImgNode.h"
 #include "controller/items/ToolController.h"
 #include "controller/platform/loadingRecords.h"
@@ -52,6 +53,12 @@ void HudInvites::start() {
     for (const char* name : {"mailListChange", "mailsaveListChange", "mailListDelete", "msg_alliance_invites_data"})
         m_observers.on(name, [this] { updateAllianceInvites(); });
     updateAllianceInvites();
+    m_observers.on(allianceNotices::kGuideBegins, [this] { saveSanBuQuStage(1); });
+    m_observers.on(allianceNotices::kJoined, [this] { m_hud.changeChatChannel(2); });
+    m_observers.on(allianceNotices::kLeft, [this] {
+        onLeaveAllianceForSanBuQu();
+        m_hud.changeChatChannel(0);
+    });
 }
 
 // --- the stages
@@ -183,8 +190,7 @@ void HudInvites::onJoinAllianceBtnClick() {
         } else sayHello();
         saveSanBuQuStage(2);
     } else if (stage() == 3) {
-        if (ToolController::getInstance()->getToolInfoById(kMoveItem).getCNT() > 0)
-            (new QJAlPointFindCommand(0, hudHooks().goToTile))->sendAndRelease();
+        if (ToolController::getInstance()->getToolInfoById(kMoveItem).getCNT() > 0) (new QJAlPointFindCommand(0))->sendAndRelease();
         else if (const int point = player().allianceInfo->leaderWorldPoint; point >= 0) hudHooks().goToTile(point);
         saveSanBuQuStage(3);
     }
@@ -193,16 +199,14 @@ void HudInvites::onJoinAllianceBtnClick() {
 void HudInvites::acceptInvitation() {
     if (!openInvitation(m_offered)) return;
     if (player().isInAlliance()) return hint(lang("E100081"));
-    (new AllianceAcceptInviteCommand(m_offered, [uid = m_offered](const Dictionary& reply) {
-        if (MailInfo* mail = openInvitation(uid)) mail->deal = kAccepted;
-        hudHooks().invitationAccepted(reply);
-        UIComponent* hud = UIComponent::getInstance();
-        if (!hud) return;  // the next one finds a member at stage 1
-        hud->saveSanBuQuStage(1);
-        hud->updateHelpData();
-        hud->changeChatChannel(2);
-        popups().removeAllPopupView();
-        call(hudHooks().openAlliance);
-    }))->sendAndRelease();
+    (new AllianceAcceptInviteCommand(m_offered))
+        ->then([](const Dictionary&) {
+            UIComponent* hud = UIComponent::getInstance();
+            if (!hud) return;  // the next one finds a member at stage 1
+            hud->saveSanBuQuStage(1);
+            popups().removeAllPopupView();
+            call(hudHooks().openAlliance);
+        })
+        ->sendAndRelease();
     reportScreen("Allianceinvitation");
 }

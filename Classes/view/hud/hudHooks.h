@@ -47,8 +47,6 @@ struct HudHooks {
 
     // alliance
     std::function<void()> openAlliance, openAllianceHelp;
-    std::function<int()> allianceBadgeCount = [] { return 0; };  // with the requests for help
-    std::function<void(const Dictionary& reply)> invitationAccepted = [](const Dictionary&) {};
 
     // chat; channels: 0 country, 2 alliance
     std::function<std::optional<HudMessage>(int channel)> lastChatMessage = [](int) {

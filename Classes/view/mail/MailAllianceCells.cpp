@@ -2,7 +2,7 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/utils/written.h"
-#include "commands/hud/HudCommands.h"
+#include "commands/alliance/AllianceCommands.h"
 #include "controller/chat/ChatServiceNative.h"
 #include "controller/mail/MailController.h"
 #include "controller/world/WorldMap.h"
@@ -98,11 +98,13 @@ private:
         if (CCCommonUtils::isKuaFuWangZhan()) return toast("79000005");
         if (!isInvitation()) return answer(Request::make("al.acceptapply")->with("playerId", m_info->applicantId));
         if (data().playerInfo->isInAlliance()) return toast("E100081");
-        (new AllianceAcceptInviteCommand(m_info->uid, [mail = m_info](const Dictionary&) {
-            markAnswered(*mail);
-            PopupViewController::getInstance()->removeAllPopupView();
-            uiHooks().openAllianceHome();
-        }))->sendAndRelease();
+        (new AllianceAcceptInviteCommand(m_info->uid))
+            ->then([mail = m_info](const Dictionary&) {
+                markAnswered(*mail);
+                PopupViewController::getInstance()->removeAllPopupView();
+                uiHooks().openAllianceHome();
+            })
+            ->sendAndRelease();
     }
 
     void onRefuseAllianceBtnClick() {

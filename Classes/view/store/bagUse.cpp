@@ -2,7 +2,7 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "StoreBagView.h"
 #include "commands/city/CityCommands.h"
-#include "commands/hud/HudCommands.h"
+#include "commands/alliance/AllianceCommands.h"
 #include "controller/city/cityNotices.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/core/SceneController.h"
@@ -59,7 +59,7 @@ void moveAnywhere(const BagUse& use) {
 }
 
 void moveToAllies(const BagUse&) {
-    if (isAllied()) (new QJAlPointFindCommand(3, hudHooks().goToTile))->sendAndRelease();
+    if (isAllied()) (new QJAlPointFindCommand(3))->sendAndRelease();
     else CCCommonUtils::flyText(lang("114411"));
 }
 

@@ -1,0 +1,107 @@
+#pragma once
+// Requests of an alliance's services and wars: help, the store, research, rewards, rallies.
+#include "AllianceCommands.h"
+
+// --- help
+
+struct AllianceCallHelpCommand : AllianceCommand {
+    AllianceCallHelpCommand(Text queueUuid, int queueType, Text itemId) : AllianceCommand("al.callhelp") {
+        with("queueId", queueUuid)->with("qType", queueType)->with("itemId", itemId);
+    }
+};
+struct AllianceHelpAllCommand : AllianceCommand {
+    AllianceHelpAllCommand() : AllianceCommand("al.helpall") {}
+};
+struct AllianceRenderHelpCommand : AllianceCommand {
+    explicit AllianceRenderHelpCommand(Text helpId) : AllianceCommand("al.renderhelp") { with("helpId", helpId); }
+};
+struct AllianceShowHelpCommand : AllianceCommand {  // answers "helps"
+    AllianceShowHelpCommand() : AllianceCommand("al.showhelp") {}
+};
+
+// --- the store. Each posts its own name; a purchase with the item's id.
+
+struct AllianceShopShowCommand : AllianceCommand {
+    AllianceShopShowCommand() : AllianceCommand("al.shop.show") { m_notification = "al.shop.show"; }
+    void onReply(const Dictionary& params) override;
+};
+struct AllianceShopLeaderBuyCommand : AllianceCommand {
+    explicit AllianceShopLeaderBuyCommand(Text goodsId) : AllianceCommand("al.shop.buy.al") { with("goodsId", goodsId); }
+    void onReply(const Dictionary& params) override;
+};
+struct AllianceShopUserBuyCommand : AllianceCommand {
+    explicit AllianceShopUserBuyCommand(Text goodsId) : AllianceCommand("al.shop.buy.usr") { with("goodsId", goodsId); }
+    void onReply(const Dictionary& params) override;
+};
+
+// --- research
+
+struct AllScienceResearchCommand : AllianceCommand {
+    explicit AllScienceResearchCommand(int science) : AllianceCommand("al.science.research") { with("scienceId", science); }
+};
+struct AllScienceDonateCommand : AllianceCommand {
+    AllScienceDonateCommand(int science, int option) : AllianceCommand("al.science.donate") {
+        with("scienceId", science)->with("option", option);
+    }
+};
+struct AllScienceDonateRefreshCommand : AllianceCommand {
+    explicit AllScienceDonateRefreshCommand(int science) : AllianceCommand("al.science.fresh") { with("scienceId", science); }
+};
+struct AllScienceDonateCDCommand : AllianceCommand {
+    AllScienceDonateCDCommand() : AllianceCommand("al.science.donate.cd") {}
+};
+
+class DonationRankingCommand : public AllianceCommand {  // fills its list of `allianceState`, and posts its own name
+protected:
+    explicit DonationRankingCommand(Text name) : AllianceCommand(name) { m_notification = name; }
+    void onReply(const Dictionary& params) override;
+};
+struct AllianceDonateAllCommand : DonationRankingCommand {
+    AllianceDonateAllCommand() : DonationRankingCommand("al.donate.rank.all") {}
+};
+struct AllianceDonateTodayCommand : DonationRankingCommand {
+    AllianceDonateTodayCommand() : DonationRankingCommand("al.donate.rank.today") {}
+};
+struct AllianceDonateWeekCommand : DonationRankingCommand {
+    AllianceDonateWeekCommand() : DonationRankingCommand("al.donate.rank.week") {}
+};
+
+// --- rewards
+
+struct AllianceDonateRewardCommand : AllianceCommand {
+    AllianceDonateRewardCommand() : AllianceCommand("al.contribution") { silently(); }
+};
+struct AllianceSignReceiveRewardCommand : AllianceCommand {
+    explicit AllianceSignReceiveRewardCommand(Text condition) : AllianceCommand("al.signreward") { with("condition", condition); }
+};
+struct AllianceContriReceiveRewardCommand : AllianceCommand {
+    explicit AllianceContriReceiveRewardCommand(int state) : AllianceCommand("al.contribution.accept") { with("greenState", state); }
+};
+struct AllianceExchangeCommand : AllianceCommand {
+    AllianceExchangeCommand() : AllianceCommand("al.group.purchase.info") { silently(), m_notification = "AllianceExchangeRefresh"; }
+    void onReply(const Dictionary& params) override;
+};
+struct GetAllianceConRankCommand : AllianceCommand {
+    explicit GetAllianceConRankCommand(Text eventId) : AllianceCommand("hero.al.inside.ranking") { with("actId", eventId); }
+};
+
+// --- war
+
+struct GetAllianceWarListCommand : AllianceCommand {
+    GetAllianceWarListCommand() : AllianceCommand("alliance.team.ls") {}
+};
+struct AllianceFightBulletinCommand : AllianceCommand {
+    AllianceFightBulletinCommand(int start, int end) : AllianceCommand("al.fight.bulletin") { with("start", start)->with("end", end); }
+};
+struct CancelAllianceTeamCommand : AllianceCommand {
+    explicit CancelAllianceTeamCommand(Text teamUid) : AllianceCommand("alliance.team.cancel") { with("teamUid", teamUid); }
+};
+struct AllianceRallyListCommand : AllianceCommand {
+    AllianceRallyListCommand() : AllianceCommand("al.ref.list") {}
+};
+struct AllianceReinforceSoldier : AllianceCommand {
+    explicit AllianceReinforceSoldier(int tile) : AllianceCommand("al.ref.cnt") { with("point", tile); }
+};
+struct YuanYunReturnCommand : AllianceCommand {
+    explicit YuanYunReturnCommand(Text marchUuid) : AllianceCommand("al.ref.return") { with("uuid", marchUuid); }
+};

@@ -1,0 +1,145 @@
+#include "AllianceManager.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/LocalController.h"
+#include "Ext/shorthands.h"
+#include "commands/alliance/AllianceServiceCommands.h"
+#include "commands/marches/PlaceCommands.h"
+#include "controller/city/cityHooks.h"
+#include "controller/city/cityShorthands.h"
+#include "controller/marches/WorldController.h"
+#include "engine/base/convert.h"
+#include "records/data.h"
+#include "records/fillRecord.h"
+#include "records/mail/MailState.h"
+#include "records/mail/mailTypes.h"
+
+constexpr const char* kAllianceBadge = "msg_alliance_help_num_change";
+
+void takeGoldOf(const Dictionary& message) {
+    storeValue(data().playerInfo->gold, message.objectForKey("gold"));
+    postNotification("city_resources_update");
+    cityHooks().amountsChanged();
+}
+
+bool joinedAlliance(const Dictionary* alliance, const Dictionary& message) {
+    if (!alliance || alliance->getString("uid").empty()) return false;
+    ownAlliance().updateAllianceInfo(*alliance);
+    data().playerInfo->setAllianceId(ownAlliance().uid);
+    takeGoldOf(message);
+    alliances().clearEvents();
+    alliances().addAnnounceEvent();
+    alliances().allianceListDirty = true;
+    postNotification(kAllianceBadge);
+    postNotification(allianceNotices::kJoined);
+    return true;
+}
+
+void leftAlliance() {
+    data().playerInfo->setAllianceId("");
+    ownAlliance().reset();
+    alliances().clearEvents();
+    alliances().applicants.clear();
+    settings().setStringForKey("alliance_member_btn_status", "");
+    postNotification(kAllianceBadge);
+    postNotification(allianceNotices::kLeft);
+}
+
+bool AllianceManager::checkRight(RankType right, int rank) {
+    if (rank < kLowestRank || rank > kLeaderRank) return false;
+    return CCCommonUtils::getPropById(std::to_string(kFirstRankRecord + rank - 1), rightColumns[right]) == "1";
+}
+
+// --- the log
+
+void AllianceManager::updateAllianceEventInfo(const Dictionary& dict) {
+    auto& event = events[dict.getString("ct")];
+    if (!event) event = AllianceEventInfo::create();
+    event->parse(dict);
+}
+
+void AllianceManager::addAnnounceEvent() {
+    auto& event = events[kAnnouncementKey];
+    const int time = event ? data().getTimeStamp() : ownAlliance().firstUpdateTime;
+    if (!event) event = AllianceEventInfo::create();
+    event->type = kAnnouncement, event->time = time, event->text = ownAlliance().announce;
+}
+
+std::string AllianceManager::oldestEventKey() const {
+    std::string oldest;
+    for (auto& [key, event] : events)
+        if (key != kAnnouncementKey && (oldest.empty() || toLong(key) < toLong(oldest))) oldest = key;
+    return oldest.empty() ? "0" : oldest;
+}
+
+// --- help
+
+void AllianceManager::callHelp(int qid) {
+    QueueInfo* queue = queues().getQueueInfoById(qid);
+    if (!queue) return;
+    queue->canHelp = false;
+    (new AllianceCallHelpCommand(queue->uuid, queue->type, std::to_string(queue->itemId)))
+        ->then([](const Dictionary&) { CCCommonUtils::flyHint("", "", lang("115095")); })
+        ->orElse([qid, job = queue->key] {
+            if (QueueInfo* same = queues().getQueueInfoById(qid); same && same->key == job) same->canHelp = true;
+        })
+        ->sendAndRelease();
+}
+
+void AllianceManager::sendHelpAllToServer() {
+    (new AllianceHelpAllCommand)
+        ->then([](const Dictionary&) { CCCommonUtils::flyHint("", "", lang("115215"), 1); })
+        ->orElse([count = std::exchange(ownAlliance().helpCount, 0)] {
+            if (data().playerInfo->isInAlliance()) ownAlliance().helpCount += count;
+            postNotification(kAllianceBadge);
+        })
+        ->sendAndRelease();
+    postNotification(kAllianceBadge);
+}
+
+// --- marches and moves
+
+void AllianceManager::openYuanYunView(int tile) {
+    if (world().getCurrentMarchCount() >= world().getMaxMarchCount()) return world().showMarchAlert(world().getMaxMarchCount());
+    if (tile > 0) world().openMarchDeploy({.targetIndex = tile, .method = kReinforceMarch, .targetType = kCityTile});
+}
+
+void AllianceManager::onAttackView(int tile) { world().openMarchDeploy({.targetIndex = tile, .haveOwner = 1, .method = kAttackMarch}); }
+
+void AllianceManager::startInviteTeleport(const std::string& targetUid, const std::string& allianceId, int point) {
+    if (targetUid.empty() || allianceId.empty() || allianceId != ownAlliance().uid || ownAlliance().rank < kMovesMembersFromRank) return;
+    (new InviteTeleportCommand(targetUid, allianceId, point))->sendAndRelease();
+}
+
+void AllianceManager::endTeleport(const std::string& mailUid) {
+    const auto mail = mailState().mailMap.find(mailUid);
+    if (mail != mailState().mailMap.end() && mail->second->type == mailType::moveInvitation) mail->second->inviteDeal = 1;
+}
+
+// --- the warehouse
+
+void AllianceManager::initItemInfoList() {
+    items.clear();
+    if (const Dictionary* group = LocalController::shared()->getGroupByKey("alliance_item_warehouse"))
+        for (const std::string& id : group->allKeys())
+            if (auto* item = QJAllianceItemInfo::create(group->getDictionary(id))) items.emplace(id, item);
+}
+
+QJAllianceItemInfo* AllianceManager::getAllianceItemInfo(int itemId) const {
+    for (auto& [id, item] : items)
+        if (item->itemId == itemId) return item;
+    return nullptr;
+}
+
+QJAllianceItemInfo* AllianceManager::getAllianceItemInfo(const std::string& configId) const {
+    const auto found = items.find(configId);
+    return found == items.end() ? nullptr : found->second.get();
+}
+
+void AllianceManager::updateAllianceItemInfo(const Array* counts) {
+    if (counts && !counts->count())
+        for (auto& [id, item] : items) item->count = 0;
+    eachDictionary(counts, [this](Dictionary& each) {
+        if (QJAllianceItemInfo* item = getAllianceItemInfo(each.getInt("itemId"))) item->count = each.getInt("count");
+    });
+}

@@ -1,0 +1,62 @@
+#pragma once
+// The lists that requests fill and windows read, the log, the rights of the ranks, and what several windows do for an alliance.
+// It is gone at logout: ask for it each time (`alliances()`).
+#include "records/alliance/AllianceInfo.h"
+#include "records/alliance/AllianceRecords.h"
+#include "records/alliance/allianceRights.h"
+
+namespace allianceNotices {
+constexpr const char* kJoined = "alliance.joined";
+constexpr const char* kLeft = "alliance.left";
+constexpr const char* kChanged = "alliance.changed";           // anything of the player's alliance
+constexpr const char* kGuideBegins = "alliance.guide.begins";  // the HUD's three steps
+}
+
+// The one way in: with the alliance, and the message that it came in for its "gold". False: there is no alliance in it.
+bool joinedAlliance(const Dictionary* alliance, const Dictionary& message);
+void leftAlliance();  // and the one way out
+void takeGoldOf(const Dictionary& message);
+
+class AllianceManager {
+public:
+    static AllianceManager* getInstance() { return &GlobalData::state<AllianceManager>(); }
+    AllianceManager() { initItemInfoList(); }
+
+    static bool checkRight(RankType right, int rank);
+    static bool mayI(RankType right) { return checkRight(right, ownAlliance().rank); }
+
+    std::map<std::string, CCSafeObject<AllianceInfo>> searchedAlliances;
+    std::map<std::string, CCSafeObject<PlayerInfo>> applicants, rankedPlayers;
+    bool allianceListDirty = false;    // the lobby loads anew
+    bool skipAllianceWelcome = false;  // it suggests nothing
+    bool mayDismissOfficials = true;   // not while somebody asks for a post
+
+    // --- the log, by key; the announcement is one of its entries
+    static constexpr const char* kAnnouncementKey = "notice_0123456789";
+    std::map<std::string, CCSafeObject<AllianceEventInfo>> events;
+    bool lacksOwnEvents = false;  // the server pushes none that the player has caused
+    void updateAllianceEventInfo(const Dictionary& dict);
+    void addAnnounceEvent();
+    void clearEvents() { events.clear(); }
+    std::string oldestEventKey() const;  // "0": there is none
+
+    // --- help
+    void callHelp(int qid);
+    void sendHelpAllToServer();
+
+    // --- marches and moves
+    void openYuanYunView(int tile);  // reinforces
+    void onAttackView(int tile);
+    void startInviteTeleport(const std::string& targetUid, const std::string& allianceId, int point);
+    void endTeleport(const std::string& mailUid);
+    int teleportPoint = -1;  // that a member is to be invited to
+
+    // --- the warehouse
+    std::map<std::string, CCSafeObject<QJAllianceItemInfo>> items;
+    void initItemInfoList();
+    QJAllianceItemInfo* getAllianceItemInfo(int itemId) const;  // null: none
+    QJAllianceItemInfo* getAllianceItemInfo(const std::string& configId) const;
+    void updateAllianceItemInfo(const Array* counts);
+};
+
+inline AllianceManager& alliances() { return *AllianceManager::getInstance(); }

@@ -1,0 +1,263 @@
+#include "AllianceRecords.h"
+#include "AllianceInfo.h"
+#include "Ext/utils/configUtils.h"
+#include "Ext/utils/lookupUtils.h"
+#include "Ext/utils/textUtils.h"
+#include "allianceRights.h"
+#include "engine/base/convert.h"
+#include "engine/host/json.h"
+#include "records/data.h"
+#include "records/events/AllianceExchangeInfo.h"
+#include "records/fillRecord.h"
+
+std::string territoryName(const std::string& id) {
+    return CCCommonUtils::getPropById(id, "name").empty() ? "" : CCCommonUtils::getNameById(id);
+}
+
+// --- members
+
+AllianceInfoMember* AllianceInfoMember::create(const Dictionary& dict, const std::string& allianceId) {
+    using M = AllianceInfoMember;
+    static constexpr Field<M> fields[] = {
+        {"abbr", &M::abbr},
+        {"alsign", &M::isTodayLogin},
+        {"isOverContributionPoint", &M::isOverContributionPoint},
+        {"isOverXmlPoint", &M::isOverXmlPoint},
+        {"kills", &M::kills},
+        {"lang", &M::lang},
+        {"mainCityLv", &M::mainCityLv},
+        {"name", &M::name},
+        {"offLineTime", &M::offLineTime},
+        {"online", &M::online},
+        {"pic", &M::pic},
+        {"picVer", &M::picVer},
+        {"pointId", &M::pointId},
+        {"power", &M::power},
+        {"rank", &M::rank},
+        {"uid", &M::uid},
+    };
+    auto* member = autoreleased(new M());
+    fillRecord(*member, fields, dict);
+    member->allianceId = allianceId;
+    return member;
+}
+
+int AllianceInfoMember::secondsAway() const { return online ? 0 : std::max(0, data().getTimeStamp() - int(offLineTime / 1000)); }
+
+// --- the log
+
+void AllianceEventInfo::parse(const Dictionary& dict) {
+    time = int(dict.getLong("ct") / 1000);
+    key = dict.getString("ct");
+    type = dict.getInt("t");
+    params.clear();
+    if (const Array* list = dict.getArray("p"))
+        for (size_t i = 0; i < list->count(); ++i) params.push_back(list->getString(i));
+}
+
+using EventParameters = const std::vector<std::string>&;
+using EventWords = std::vector<std::string>;
+
+static std::string taggedName(const std::string& tag, const std::string& name) { return tag.empty() ? name : "(" + tag + ")" + name; }
+
+static EventWords territoryWords(EventParameters p) {
+    static const std::map<std::string, const char*> mines = {{"3", "115376"}, {"0", "115377"}, {"2", "115378"}, {"1", "115379"}};
+    if (p[1] == "14" || p[1] == "26") return {p[0], territoryName(p[2].empty() ? "6001" : p[2])};
+    return {p[0], p[1] == "18" && mines.contains(p[2]) ? lang(mines.at(p[2])) : ""};
+}
+
+// clang-format off
+constexpr struct {
+    int type;
+    size_t parameters;
+    size_t place;  // of x among them, followed by y; 0: it has none
+    const char* key;
+    EventWords (*words)(EventParameters p);
+} allianceEventTexts[] = {
+    {kGatherersAttacked, 7, 3, "115225", [](EventParameters p) -> EventWords { return {p[1], CCCommonUtils::getResourceProductByType(toInt(p[2])), p[3] + "," + p[4], taggedName(p[5], p[6])}; }},
+    {kCityAttacked,      6, 2, "115226", [](EventParameters p) -> EventWords { return {p[1], p[2] + "," + p[3], taggedName(p[4], p[5])}; }},
+    {kScienceRaised,     3, 0, "115227", [](EventParameters p) -> EventWords { return {p[1], CCCommonUtils::getNameById(p[2])}; }},
+    {kMemberJoined,      2, 0, "115228", [](EventParameters p) -> EventWords { return {p[1]}; }},
+    {kMemberLeft,        2, 0, "115229", [](EventParameters p) -> EventWords { return {p[1]}; }},
+    {kBossBeaten,        6, 0, "133080", [](EventParameters p) -> EventWords { return {p[1], CCCommonUtils::getNameById(p[5])}; }},
+    {kTerritoryPlaced,   3, 0, "115402", territoryWords},
+    {kTerritoryGivenUp,  3, 0, "115401", territoryWords},
+};
+// clang-format on
+
+std::string AllianceEventInfo::getContent() {
+    for (const auto& row : allianceEventTexts) {
+        if (row.type != type) continue;
+        if (params.size() < row.parameters) return langWith(row.key, EventWords(4));
+        if (row.place) x = toInt(params[row.place]), y = toInt(params[row.place + 1]);
+        return langWith(row.key, row.words(params));
+    }
+    return type == kAnnouncement || type == kAnnouncement + 1 ? text : "";
+}
+
+// --- research
+
+AllianceScienceInfo::AllianceScienceInfo(const Dictionary& record) {
+    using S = AllianceScienceInfo;
+    static constexpr Field<S> fields[] = {
+        {"description", &S::description},
+        {"donate", &S::donate},
+        {"floor", &S::floor},
+        {"hide", &S::hide},
+        {"icon", &S::icon},
+        {"id", &S::id},
+        {"max_lv", &S::maxLevel},
+        {"name", &S::name},
+        {"points", &S::points},
+    };
+    fillRecord(*this, fields, record);
+}
+
+void AllianceScienceInfo::fillProgress(const Dictionary& dict) {
+    level = dict.getInt("level"), star = dict.getInt("star"), currentPro = dict.getInt("currentPro"), needPro = dict.getInt("needPro");
+    for (auto [time, key] : {std::pair{&startTime, "startTime"}, {&finishTime, "finishTime"}})
+        if (const int moment = data().changeTime(double(dict.getLong(key) / 1000)); moment > 0) *time = moment;
+    para1 = dict.getString("para1"), para2 = dict.getString("para2"), nextPara2 = dict.getString("nextPara2");
+}
+
+void AllianceScienceInfo::SetInfoFromServer(const Dictionary& dict, bool donationsOnly) {
+    high = {dict.getInt("highRes"), dict.getInt("highNum"), dict.getInt("highContribute"), dict.getInt("highProgress")};
+    mid = {dict.getInt("midRes"), dict.getInt("midNum"), dict.getInt("midContribute"), dict.getInt("midProgress")};
+    low = {dict.getInt("lowRes"), dict.getInt("lowNum"), dict.getInt("lowContribute"), dict.getInt("lowProgress")};
+    midAvailable = dict.getInt("midAvailable"), highAvailable = dict.getInt("highAvailable");
+    if (!donationsOnly) fillProgress(dict);
+}
+
+void AllianceScienceInfo::UpdatePushInfo(const Dictionary& dict) {
+    if (const float gain = float(dict.getDouble("para2") - std::atof(para2.c_str())); gain != 0)
+        for (const std::string& effect : CCCommonUtils::splitString(para1, ";")) allianceState().scienceEffects[toInt(effect)] += gain;
+    fillProgress(dict);
+}
+
+void AllianceDonateInfo::update(const Dictionary& dict, double utcSeconds) {
+    using D = AllianceDonateInfo;
+    static constexpr Field<D> fields[] = {
+        {"alliance_honor", &D::allianceHonor},
+        {"donation", &D::donation},
+        {"name", &D::name},
+        {"pic", &D::pic},
+        {"picVer", &D::picVer},
+        {"rank", &D::rank},
+        {"uid", &D::uid},
+        {"x", &D::x},
+        {"y", &D::y},
+    };
+    fillRecord(*this, fields, dict);
+    if (utcSeconds > 0) time = data().changeTime(utcSeconds);
+}
+
+// --- war
+
+void AllianceFightInfo::parseInfo(const std::string& json) {
+    const Value fight = Value::parse(json);
+    const Value &attacker = fight["att"], &defender = fight["def"], &loot = attacker["res"];
+    time = fight["time"].asDouble(), win = fight["win"].asInt(), type = fight["type"].asInt(), role = attacker["role"].asInt();
+    if (attacker) {
+        attackName = attacker["name"].asString(), attackAID = attacker["aid"].asString(), monsterId = attacker["monsterId"].asString();
+        attackAlliance = attAsn = attacker["asn"].asString();
+    }
+    if (defender) {
+        defName = defender["name"].asString(), defAID = defender["defAID"].asString(), defKill = defender["kill"].asInt();
+        defAlliance = defAsn = defender["asn"].asString();
+    }
+    selfIsAtt = attacker && attackAID == ownAlliance().uid;
+    reward.clear();
+    for (size_t i = 0; i < loot.size(); ++i) {
+        const int resource = loot[i]["t"].asInt(-1), amount = loot[i]["v"].asInt(-1);
+        if (resource == -1 || amount <= 0) continue;
+        reward += CCCommonUtils::getResourceNameByType(resource) + ":" + std::to_string(amount) + (i + 1 < loot.size() ? "," : "");
+    }
+    if (reward.empty()) reward = "0";
+}
+
+void AllianceActivityInfo::parse(const Dictionary& dict) {
+    using S = AllianceActivityInfo;
+    static constexpr Field<S> times[] = {
+        {"activityET", &S::activityET, worldSeconds},
+        {"activityST", &S::activityST, worldSeconds},
+        {"nextRoundTime", &S::nextRoundTime, worldSeconds},
+        {"rewardTime", &S::rewardTime, worldSeconds},
+        {"siegeET", &S::siegeET, worldSeconds},
+        {"siegeST", &S::siegeST, worldSeconds},
+    };
+    static constexpr std::pair<const char*, int S::*> numbers[] = {
+        {"allKill", &S::allKill},
+        {"allRank", &S::allRank},
+        {"count", &S::count},
+        {"monsterId", &S::monsterId},
+        {"round", &S::round},
+        {"state", &S::state},
+        {"userKill", &S::userKill},
+        {"userRank", &S::userRank},
+        {"userState", &S::userState},
+        {"x", &S::x},
+        {"y", &S::y},
+    };
+    fillRecord(*this, times, dict);
+    for (auto [key, member] : numbers) this->*member = dict.getInt(key);
+    monsterInfo = dict.getArray("monsterInfo") ? dict.getArray("monsterInfo") : Array::create();
+}
+
+QJAllianceItemInfo* QJAllianceItemInfo::create(const Dictionary* record) {
+    using I = QJAllianceItemInfo;
+    static constexpr Field<I> fields[] = {
+        {"contribution", &I::contribution}, {"id", &I::configId}, {"itemid", &I::itemId}, {"max", &I::maxCount}, {"schedule", &I::schedule},
+    };
+    auto* item = autoreleased(new I());
+    if (record) fillRecord(*item, fields, *record);
+    return item->itemId >= 1 && item->maxCount >= 1 && !item->configId.empty() ? item : nullptr;
+}
+
+AllianceShieldInfo AllianceShieldInfo::from(const Dictionary& dict) {
+    using S = AllianceShieldInfo;
+    static constexpr Field<S> fields[] = {
+        {"abbr", &S::abbr},     {"allianceId", &S::allianceId},
+        {"icon", &S::icon},     {"name", &S::name},
+        {"picVer", &S::picVer}, {"type", &S::type},
+        {"uid", &S::uid},       {"uuid", &S::uuid},
+    };
+    S block;
+    fillRecord(block, fields, dict);
+    return block;
+}
+
+// --- the group purchase
+
+PurchaseInfo PurchaseInfo::from(const Dictionary& dict) { return {dict.getString("uid"), dict.getString("name"), dict.getInt("times")}; }
+
+void allianceGroupPurchaseObj::parseInfo(const Dictionary& dict) {
+    goodsId = dict.getString("goodsId");
+    times = dict.getInt("times");
+    if (const std::string key = dict.getString("key"); key.find('k') != key.npos) order = toInt(key.substr(key.find('k') + 1));
+    if (dict.getArray("reward")) rewards.clear();
+    eachDictionary(dict.getArray("reward"), [&](Dictionary& each) { rewards.push_back({each.getInt("num"), each.getString("id")}); });
+}
+
+void AllianceExchangeInfo::parseInfo(const Dictionary& dict) {
+    exchange.clear(), groupPurchases.clear(), others.clear();
+    eachDictionary(dict.getArray("exchange"), [&](Dictionary& each) { exchange.push_back({each.getInt("count"), each.getString("id")}); });
+    eachDictionary(dict.getArray("allianceGroupPurchaseObj"), [&](Dictionary& each) { groupPurchases.emplace_back().parseInfo(each); });
+    std::ranges::stable_sort(groupPurchases, {}, &allianceGroupPurchaseObj::order);
+    eachDictionary(dict.getArray("m"), [&](Dictionary& each) { others.push_back(PurchaseInfo::from(each)); });
+    if (const Dictionary* own = dict.getDictionary("self")) self = PurchaseInfo::from(*own);
+    max = dict.getInt("max"), sCount = dict.getInt("s");
+}
+
+int AllianceExchangeInfo::getTotalGetCount() const {
+    int total = self.count;
+    for (const PurchaseInfo& purchase : others) total += purchase.count;
+    return total;
+}
+
+int AllianceExchangeInfo::getPlayerBuyCount() const { return getBuyCountWithUID(data().playerInfo->uid); }
+
+int AllianceExchangeInfo::getBuyCountWithUID(const std::string& uid) const {
+    int total = uid == data().playerInfo->uid ? self.count : 0;
+    for (const PurchaseInfo& purchase : others) total += purchase.uid == uid ? purchase.count : 0;
+    return total;
+}

@@ -1,0 +1,140 @@
+// What a Governor does: he names his successor, fills the offices and hands out gifts. An office stands in its holder's "user".
+#include "allianceStore.h"
+#include "engine/base/convert.h"
+#include "server/mail/mail.h"
+#include "server/marches/march.h"
+#include "server/rewards.h"
+#include "server/stock.h"
+
+namespace server::alliances {
+
+struct Court {
+    int governor;  // his office; the others follow it
+    const char *key, *pushes;
+};
+constexpr Court kStateCourt{216000, "officer", "push.kingdom."}, kCentreCourt{222000, "un_officer", "push.unkingdom."};
+constexpr const char* kNotGovernor = "alliance_not_governor";
+
+struct GiftsGiven {  // each Governor begins with the whole stock
+    Id governor;
+    std::map<int, int> counts;
+    std::set<Id> receivers;
+    void fields(auto& field) { field("governor", governor), field("counts", counts), field("receivers", receivers); }
+};
+constexpr Kind<GiftsGiven> kGiftsGiven{"governorGifts"};
+
+static bool isOffice(int office, const Court& court) {
+    return office / 1000 == court.governor / 1000 && configGroup("office")->has(std::to_string(office));
+}
+static int officeOf(Player& lord, const Court& court) { return lord.section("user").getInt(court.key); }
+static bool governs(Player& lord, const Court& court) { return officeOf(lord, court) == court.governor; }
+static int reachOf(Player& lord, const Court& court) { return &court == &kStateCourt ? lord.kingdom() : 0; }
+
+static Player* holderOfOffice(int office, const Court& court, int kingdom) {
+    for (Player* each : lookAtAll(kingdom))
+        if (officeOf(*each, court) == office) return each;
+    return nullptr;
+}
+
+static void giveOffice(Player& holder, int office, const Court& court) {
+    const int kingdom = reachOf(holder, court);
+    const auto announce = [&](const char* what, Player& lord, int which) {
+        tell(wholeKingdom(kingdom), court.pushes + std::string(what), wireOf("uid", lord.uid, "name", lord.name(), "posId", which));
+    };
+    for (Player* loser : {holderOfOffice(office, court, kingdom), &holder}) {
+        if (!loser || !officeOf(*loser, court)) continue;
+        announce("officer.cls", *loser, officeOf(*loser, court));
+        lord(loser->uid).section("user").removeObjectForKey(court.key);
+    }
+    if (office == kStateCourt.governor) crown(kingdom, holder.uid);
+    holder.section("user").set(court.key, std::to_string(office));
+    announce(office == court.governor ? "king" : "officer.add", holder, office);
+}
+
+static Player* subjectMeant(Call& call, const char* key, const Court& court) {
+    Player* subject = findLord(call.params.getString(key));
+    return subject && (!reachOf(call.player, court) || subject->kingdom() == call.player.kingdom()) ? subject : nullptr;
+}
+
+static Dictionary* appoint(Call& call, int office, const Court& court) {
+    if (!governs(call.player, court)) return refusal(kNotGovernor);
+    Player* subject = subjectMeant(call, "uid", court);
+    if (!subject) return refusal(kNoSuchLord);
+    if (subject->uid == call.player.uid) return refusal("alliance_governor_himself");
+    if (!isOffice(office, court)) return refusal(kOdd);
+    giveOffice(*subject, office, court);
+    return wireOf("posId", office, "uid", subject->uid);
+}
+
+template <const Court& court> Dictionary* chooseSuccessor(Call& call) { return appoint(call, court.governor, court); }
+template <const Court& court> Dictionary* appointOfficer(Call& call) {
+    const int office = call.params.getInt("posId");
+    return office == court.governor || call.params.getInt("type") != 0 ? refusal(kOdd) : appoint(call, office, court);
+}
+
+static Id giftsKey(Player& lord, const Court& court) { return fmt::format("{}.{}", court.governor, reachOf(lord, court)); }
+
+template <const Court& court> Dictionary* giveGift(Call& call) {
+    if (!governs(call.player, court)) return refusal(kNotGovernor);
+    Player* receiver = subjectMeant(call, "toUserId", court);
+    const int id = call.params.getInt("presentId");
+    const Dictionary* gift = configGroup("king_gift")->getDictionary(std::to_string(id));
+    if (!receiver || !gift) return refusal(receiver ? kOdd : kNoSuchLord);
+    GiftsGiven& given = edit(kGiftsGiven, giftsKey(call.player, court));
+    if (given.governor != call.player.uid) given = {call.player.uid};
+    if (++given.counts[id] > gift->getInt("num")) return refusal("alliance_no_gifts_left");
+    if (!given.receivers.insert(receiver->uid).second) return refusal("110117");
+    sendMail(receiver->uid,
+             {.title = "110119",
+              .contents = mailText("alliance_governor_gift", {call.player.name()}),
+              .reward = mailRewardText(parseRewards(gift->getString("reward")))},
+             call.now);
+    return done();
+}
+
+static Dictionary* listOffices(Call& call) {
+    const Court& court = call.params.getInt("type") == 1 ? kCentreCourt : kStateCourt;
+    const int kingdom = reachOf(call.player, court);
+    Array *offices = Array::create(), *gifts = Array::create();
+    for (const std::string& id : configGroup("office")->allKeys()) {
+        if (!isOffice(toInt(id), court)) continue;
+        Player* holder = holderOfOffice(toInt(id), court, kingdom);
+        offices->addObject(merged(wireOf("posId", id), holder ? describeLord(*holder) : nullptr));
+    }
+    const Player* governor = holderOfOffice(court.governor, court, kingdom);
+    const GiftsGiven* given = read(kGiftsGiven, giftsKey(call.player, court));
+    for (const std::string& id : configGroup("king_gift")->allKeys()) {
+        const bool isBegun = given && governor && given->governor == governor->uid && given->counts.contains(toInt(id));
+        gifts->addObject(wireOf("presentId", id, "left", configRecord(id)->getInt("num") - (isBegun ? given->counts.at(toInt(id)) : 0),
+                                "reward", previewOf(parseRewards(configRecord(id)->getString("reward")))));
+    }
+    return wireOf("offices", offices, "gifts", gifts);
+}
+
+static const char* orderOffice(Order& order) {
+    for (const Court* court : {&kStateCourt, &kCentreCourt})
+        if (isOffice(order.number(0), *court)) return giveOffice(order.player, order.number(0), *court), nullptr;
+    return "no such office";
+}
+
+// A Governor may abdicate whenever he likes; clients want to be told until when.
+static void tellOfAbdication(Player& lord, double now, Dictionary& init) {
+    constexpr double kWeek = 7 * 86400;
+    if (!governs(lord, kStateCourt)) return;
+    init.setObject(merged(copyOf(*init.getDictionary("user")), wireOf("relinquishEndTime", inMilliseconds(now + kWeek))), "user");
+}
+
+constexpr HandlerRow officeHandlers[] = {
+    {"Send.King.Facilities.Present", giveGift<kStateCourt>},   {"Send.King.Present", giveGift<kStateCourt>},
+    {"Send.UnKing.Present", giveGift<kCentreCourt>},           {"kingdom.king.choose", chooseSuccessor<kStateCourt>},
+    {"kingdom.king.exec", appointOfficer<kStateCourt>},        {"kingdom.offices", listOffices},
+    {"un.kingdom.king.choose", chooseSuccessor<kCentreCourt>}, {"un.kingdom.king.exec", appointOfficer<kCentreCourt>},
+};
+
+void addOfficeRules(Rules& rules) {
+    rules.add(officeHandlers);
+    rules.add(InitRow{tellOfAbdication});
+    rules.add(WordRow{"office", "ID: the player holds that office; 216000 is the Governor's", orderOffice});
+}
+
+}  // namespace server::alliances
