@@ -50,9 +50,7 @@ void ResourceItemsWindow::showResource(int resource) {
     constexpr int kResourceOffers = 2;
     m_resource = resource;
     m_adNode->removeAllChildren();
-    Node* offers = storeState().getGoldExchangeDataByType(kResourceOffers, resource).empty()
-                       ? nullptr
-                       : makeOfferStrip(kResourceOffers, resource);
+    Node* offers = makeOfferStrip(kResourceOffers, resource);
     if (offers) m_adNode->addChild(offers);
     placeList(m_adNode->getPositionY() + (offers ? 0 : m_adNode->getContentSize().height));
     refreshItems();
