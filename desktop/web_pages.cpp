@@ -72,7 +72,8 @@ bool DesktopViews::loadPage(WebView* view, const std::string& address, Rect) {
 void DesktopViews::load(WebView* view, const std::string& address) {
     if (!m_open.contains(view)) return;
     Page& page = m_open[view];
-    if (page.address != address) page = {address, address.find("/pay?") != address.npos ? askTestPurchase("Web payment") : BillingAnswer::buy};
+    if (page.address != address)
+        page = {address, address.find("/pay?") != address.npos ? askTestPurchase("Web payment") : BillingAnswer::buy};
     if (page.answer == BillingAnswer::cancel) finish(view, address, "The payment was cancelled.");
     else if (page.answer == BillingAnswer::fail) finish(view, address, std::nullopt);
     else fetchPage(address, [=, this](std::optional<std::string> text) { finish(view, address, text); });

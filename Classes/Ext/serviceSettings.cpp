@@ -140,7 +140,8 @@ void service::useServer(const std::string& host, int port) {
     constexpr int kUsualPort = 9933;
     const std::string web = std::to_string(port ? port : kUsualPort);
     for (const char* name : {"webPort", "configPort", "statisticsPort", "feedbackPort", "contentPort", "contentRetryPort"}) set(name, web);
-    for (const char* name : {"scriptBase", "scriptPackBase", "scriptPackRetryBase", "pointMallBase", "webPayBase"}) set(name, "http://" + host + ":" + web);
+    for (const char* name : {"scriptBase", "scriptPackBase", "scriptPackRetryBase", "pointMallBase", "webPayBase"})
+        set(name, "http://" + host + ":" + web);
     if (port && port != kUsualPort)
         for (const char* name : {"gamePort", "socketPort", "socketPort80", "kcpPort"}) set(name, web);
 }
@@ -161,4 +162,6 @@ std::string service::page(const std::string& host, const std::string& port, cons
     return pageBehind(address(host, port), path, query);
 }
 
-std::string service::pageAt(const std::string& base, const std::string& path, const Query& query) { return pageBehind(text(base), path, query); }
+std::string service::pageAt(const std::string& base, const std::string& path, const Query& query) {
+    return pageBehind(text(base), path, query);
+}

@@ -21,7 +21,9 @@ static const SpendRound* runningSpendRound() {
 }
 
 // Clients count it as running only after its first second.
-void startSpendAndGet(double seconds) { edit(kSpendRounds, kOnlyRound) = {std::floor(turnTime()) - 1, std::floor(turnTime()) + seconds, {}}; }
+void startSpendAndGet(double seconds) {
+    edit(kSpendRounds, kOnlyRound) = {std::floor(turnTime()) - 1, std::floor(turnTime()) + seconds, {}};
+}
 
 int spendPointsOf(Player& lord) {
     const SpendRound* round = runningSpendRound();
@@ -35,8 +37,11 @@ static void countSpending(Player& lord, const Deed& deed) {
     for (auto& [id, entry] : *configGroup("repay_tier")) {
         const Dictionary& tier = *static_cast<Dictionary*>(entry);
         if (tier.getInt("point") <= before || tier.getInt("point") > after) continue;
-        sendMail(lord.uid, {.title = "80170007", .contents = mailText("80170018", {tier.getString("point")}),
-                            .reward = mailRewardText(parseRewards(tier.getString("rewards")))}, turnTime());
+        sendMail(lord.uid,
+                 {.title = "80170007",
+                  .contents = mailText("80170018", {tier.getString("point")}),
+                  .reward = mailRewardText(parseRewards(tier.getString("rewards")))},
+                 turnTime());
     }
 }
 
@@ -63,7 +68,8 @@ static void fillSpendRound(Player& lord, double, Dictionary& init) {
 void addSpendAndGetRules(Rules& rules) {
     rules.add(DeedRow{countSpending});
     rules.add(InitRow{fillSpendRound});
-    rules.add(WordRow{"repay", "SECONDS: starts the spend-and-get event; clients learn of it at their next login", [](Order& order) -> const char* {
+    rules.add(WordRow{"repay", "SECONDS: starts the spend-and-get event; clients learn of it at their next login",
+                      [](Order& order) -> const char* {
                           startSpendAndGet(order.number(0, 86400));
                           return nullptr;
                       }});

@@ -48,7 +48,8 @@ static std::optional<std::string> takeWebPayment(const PageQuery& query) {
 }
 
 static std::optional<std::string> showPointMall(const PageQuery& query) {
-    return htmlPage("Point mall", fmt::format("Welcome, {}. This page is a stand-in for the point mall's own site.", valueIn(query, "name")));
+    return htmlPage("Point mall",
+                    fmt::format("Welcome, {}. This page is a stand-in for the point mall's own site.", valueIn(query, "name")));
 }
 
 void addStoreWebRules(Rules& rules) {

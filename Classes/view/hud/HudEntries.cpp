@@ -118,8 +118,7 @@ void HudEntries::onUpdateSingleScore() {
 static bool hasOffer() {
     for (auto& [id, offer] : storeState().goldExchangeMap) {
         if (offer->type == "3" && !offer->bought && offer->popup_image != "close" && offer->end > data().getWorldTime()) return true;
-        if (offer->type == "5" && showMonthCard() && CCCommonUtils::getMonthCardInfo(id) &&
-            !CCCommonUtils::canRewardMonthCard(id))
+        if (offer->type == "5" && showMonthCard() && CCCommonUtils::getMonthCardInfo(id) && !CCCommonUtils::canRewardMonthCard(id))
             return true;
     }
     return false;

@@ -82,7 +82,9 @@ private:
 class MonthCardArmsCell : public LayoutCell<MonthCardArmsCell> {
 public:
     bool init() override { return load("MonthCardArmsCell"); }
-    void setData(const Rewards& gifts) { RewardGrid::in(m_itemNode1, gifts, {.size = 108, .gap = 32, .centred = true, .item = {.named = true}}); }
+    void setData(const Rewards& gifts) {
+        RewardGrid::in(m_itemNode1, gifts, {.size = 108, .gap = 32, .centred = true, .item = {.named = true}});
+    }
 
 private:
     BIND_ALL(m_itemNode1);
@@ -168,7 +170,8 @@ void MonthCardMainView::showClaim(const MonthCardInfo& card) {
 }
 
 void MonthCardMainView::onNewDay() {
-    if (MonthCardInfo* card = monthCard(); card && card->resetCard()) card->canTimes = std::min(card->canTimes + 1, card->count - card->times);
+    if (MonthCardInfo* card = monthCard(); card && card->resetCard())
+        card->canTimes = std::min(card->canTimes + 1, card->count - card->times);
     updateCtrlText();
 }
 

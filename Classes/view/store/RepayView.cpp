@@ -41,8 +41,8 @@ public:
     void onShown() override { postNotification("repay.info.init"); }  // this window hears it, and the icon's sparks go
 
 private:
-    BIND_ALL(m_touchNode, m_lblTime, m_lblPointTitle, m_lblPointNum, m_progress, m_before_text, m_after_text, m_particleNode, m_box1, m_box2, m_box3,
-             m_scrollNode, m_nodeRewards, onGoToPayClick, onTipClick, onCloseClick);
+    BIND_ALL(m_touchNode, m_lblTime, m_lblPointTitle, m_lblPointNum, m_progress, m_before_text, m_after_text, m_particleNode, m_box1,
+             m_box2, m_box3, m_scrollNode, m_nodeRewards, onGoToPayClick, onTipClick, onCloseClick);
     static int nextTier() { return repay().getLVIndexByPoint(repay().getNewPayPoint()); }
     void updateCurNode();
     void initPointNode();
@@ -63,10 +63,11 @@ private:
 bool RepayView::init() {
     if (repay().tiers.size() < 2 || !load("RepayView", {itemIcons(), equipIcons()})) return false;
     m_list.make(m_nodeRewards, {584, 155}, nullptr, {.lengthOf = [](int row) { return RepayCell::heightOf(row + 1); }});
-    m_timeLeft.start([this](int left) { m_lblTime->setString(lang("105805", CC_SECTOA(left))); }, data().changeTime(repay().getEndTime()), [this] {
-        closeSelf();
-        postNotification("repay.info.init");
-    });
+    m_timeLeft.start([this](int left) { m_lblTime->setString(lang("105805", CC_SECTOA(left))); }, data().changeTime(repay().getEndTime()),
+                     [this] {
+                         closeSelf();
+                         postNotification("repay.info.init");
+                     });
     updateCurNode();
     initPointNode();
     closeOutside(m_touchNode);

@@ -71,20 +71,24 @@ constexpr WindowRow storeWindows[] = {
 
 static void addOfferIcons() {
     constexpr int kRandomOfferIcon = 1, kRepayIcon = 5;
-    hudHooks().icons[kRandomOfferIcon] = {
-        .make =
-            [] {
-                Node* box = makeOfferBox(kRandomOfferBox);
-                if (box) box->setPosition({75, 60});
-                return box;
-            },
-        .tap =
-            [] {
-                if (LuaController::getInstance()->getIsPaying()) tell("79022081");
-                else openOffer(kRandomOffer);
-            },
-        .isOn = [] { return sellsOffers() && CCCommonUtils::checkIsOpenByKey("random_gift_switch") && LuaController::getInstance()->getRandItem(); }};
-    hudHooks().icons[kRepayIcon] = {.make = makeRepayIcon, .tap = openRepay, .isOn = [] { return RepayController::getInstance()->isBegin(); }};
+    hudHooks().icons[kRandomOfferIcon] = {.make =
+                                              [] {
+                                                  Node* box = makeOfferBox(kRandomOfferBox);
+                                                  if (box) box->setPosition({75, 60});
+                                                  return box;
+                                              },
+                                          .tap =
+                                              [] {
+                                                  if (LuaController::getInstance()->getIsPaying()) tell("79022081");
+                                                  else openOffer(kRandomOffer);
+                                              },
+                                          .isOn =
+                                              [] {
+                                                  return sellsOffers() && CCCommonUtils::checkIsOpenByKey("random_gift_switch") &&
+                                                         LuaController::getInstance()->getRandItem();
+                                              }};
+    hudHooks().icons[kRepayIcon] = {
+        .make = makeRepayIcon, .tap = openRepay, .isOn = [] { return RepayController::getInstance()->isBegin(); }};
 }
 
 void registerStore() {

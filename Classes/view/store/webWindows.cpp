@@ -21,7 +21,8 @@ public:
         const service::Query query{
             {"uid", player.uid}, {"name", player.name}, {"iconUrl", scheme == std::string::npos ? picture : picture.substr(scheme + 3)}};
         m_listContainer->removeAllChildren();
-        CCWebView::create({}, m_listContainer->getContentSize(), m_listContainer)->loadUrl(service::pageAt("pointMallBase", "/shop/", query));
+        CCWebView::create({}, m_listContainer->getContentSize(), m_listContainer)
+            ->loadUrl(service::pageAt("pointMallBase", "/shop/", query));
     }
 
 private:
@@ -93,7 +94,11 @@ void MolPaymentPopupView::onShown() {
         m_orderId = order.getString("orderId");
         m_amount = order.has("amount") ? order.getString("amount") + "THB" : "";
     };
-    (new PaymentStartCommand(m_productId, m_itemId))->busy(payPanel)->then(this, ordered)->orElse(this, [this] { closeSelf(); })->sendAndRelease();
+    (new PaymentStartCommand(m_productId, m_itemId))
+        ->busy(payPanel)
+        ->then(this, ordered)
+        ->orElse(this, [this] { closeSelf(); })
+        ->sendAndRelease();
 }
 
 std::string MolPaymentPopupView::addressOf(const std::string& channel) const {
