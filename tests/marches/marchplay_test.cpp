@@ -58,13 +58,13 @@ TEST_CASE("a gathering row follows a boost, comes back after a pause and a new l
 }
 
 TEST_CASE("a row speeds its march up, and a march too many names the research") {
-    OnMap game({.level = 6}, "server spawn field 1 350 300");
-    sendInfantry(game, 350, 300);
+    OnMap game({.level = 6}, "server spawn field 1 500 300");
+    sendInfantry(game, 500, 300);
     const int before = secondsInRow(game);
     game.play("tap m_cdBtn; until UseCDToolView 2; wait 0.5; tap m_useBtn; wait 1; close; wait 1");
     CHECK(secondsInRow(game) < before - 10);
 
-    while (world().getCurrentMarchCount() < world().getMaxMarchCount()) sendInfantry(game, 350, 300);
+    while (world().getCurrentMarchCount() < world().getMaxMarchCount()) sendInfantry(game, 500, 300);
     world().openMarchDeploy({.targetIndex = tileAt(305, 300)});
     game.wait(0.5);
     CHECK(game.find("YesNoDialog"));
