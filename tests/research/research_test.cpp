@@ -207,7 +207,8 @@ TEST_CASE("the second line works while it is paid for, and its last research run
 
     PopupViewController::getInstance()->removeAllPopupView();
     game.wait(4);
-    auto* second = static_cast<ScienceQueueCell*>(std::ranges::min(findNodes("ScienceQueueCell"), {}, [](Node* cell) { return cell->convertToWorldSpace({}).y; }));
+    auto* second = static_cast<ScienceQueueCell*>(
+        std::ranges::min(findNodes("ScienceQueueCell"), {}, [](Node* cell) { return cell->convertToWorldSpace({}).y; }));
     CHECK(second->getCurrState() == ScienceQueueCell::kLocked);
     const Vec2 place = second->convertToWorldSpace({});
     game.play(fmt::format("tap {:.0f},{:.0f}; wait 1", place.x, place.y));
