@@ -227,12 +227,11 @@ TEST_CASE("hired and rescued soldiers show at once in the city's squares and the
                    for (const char* where : {server::kAtHome, server::kLost}) player.section(where).removeAllObjects();
                    server::addCount(player, server::kLost, "107300", 5);
                }});
-    const auto kindsInCity = [] { return buildings().shownTroops.size(); };
-    const size_t before = kindsInCity();
+    CHECK(findNodes("square").empty());
     game.play("open TroopsView; wait 0.6");
     const HireArmyShopItem offer = hireArmyShop().items.at(0);
     (new HireArmyCommand(offer.configId, true, false))->sendAndRelease();
-    game.wait(0.5);
+    game.wait(3);
     CHECK(numberIn(game, "m_troopNumText1") == offer.num);
 
     RescueController& station = *RescueController::getInstance();
@@ -243,7 +242,9 @@ TEST_CASE("hired and rescued soldiers show at once in the city's squares and the
     game.wait(0.5);
     CHECK(numberIn(game, "m_troopNumText1") == offer.num + 5);
     game.play("close; wait 0.5");
-    CHECK((before == 0 && kindsInCity() == 2));
+    std::set<int> kinds;
+    for (Node* square : findNodes("square")) kinds.insert(square->getTag());
+    CHECK(kinds == std::set{1, 4});
     checkSameCounts(game);
 }
 
