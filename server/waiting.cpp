@@ -26,6 +26,7 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg_alliance_invites_data"},
 
     // chat
+    {request, "al.msg"},
     {notification, "MSG_ReturnFrom_ChatOrMail"},
 
     // cityviews
@@ -53,16 +54,12 @@ constexpr Waiting waitingRows[] = {
     {notification, "change_hero"},
     {notification, "updateTreeTipsCard"},
 
-    // items
-
     // lord
     {request, "general.def.ch"},
     {notification, "msg_change_scence_and_show_harvest"},
     {notification, "msg_show_fort_skill_effect"},
 
     // marches
-
-    // payment
 
     // quests
     {emptyReply, "achieve.ls"},

@@ -107,6 +107,11 @@ void Game::skip(double seconds, double frame) {
     if (afterCommand) afterCommand();
 }
 
+void Game::jump(double seconds) {
+    gameClock::step(seconds);
+    wait(1);
+}
+
 Node* Game::find(const std::string& name) {
     if (Node* place = host().application().findPlace(name)) return place;
     const std::vector<Node*> found = findNodes(name);

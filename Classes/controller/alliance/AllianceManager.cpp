@@ -100,8 +100,7 @@ void AllianceManager::sendHelpAllToServer() {
 // --- marches and moves
 
 void AllianceManager::openYuanYunView(int tile) {
-    if (world().getCurrentMarchCount() >= world().getMaxMarchCount()) return world().showMarchAlert(world().getMaxMarchCount());
-    if (tile > 0) world().openMarchDeploy({.targetIndex = tile, .method = kReinforceMarch, .targetType = kCityTile});
+    if (tile > 0) postNotification(worldNotices::kOpenReinforce, Integer::create(tile));
 }
 
 void AllianceManager::onAttackView(int tile) { world().openMarchDeploy({.targetIndex = tile, .haveOwner = 1, .method = kAttackMarch}); }

@@ -192,7 +192,8 @@ public:
         m_list.make(m_listContainer, {532, 104}, nullptr, {.empty = "140174"});
         auto* request = new WorldMarchDetailUpdateCommand(uuid);
         request->fills(m_list)->then(this, [this](const Dictionary& params) {
-            addTroopCards(m_list, troopCardsOf(marchDetailOf(params), MarchDetailInfo::kLeaderGroup));
+            const MarchDetailInfo detail = marchDetailOf(params);
+            for (auto& [group, soldiers] : detail.soldierGroups) addTroopCards(m_list, troopCardsOf(detail, group));
         });
         request->atEnd(this, [this] { m_list.show(); })->sendAndRelease();
         update(0);
