@@ -344,3 +344,41 @@ TEST_CASE("generated land depends on its seed alone") {
     CHECK((one.terrain == same.terrain && one.decoration == same.decoration));
     CHECK((one.terrain != other.terrain));
 }
+
+TEST_CASE("map: a young city is asked twice before it moves to another kingdom") {
+    OnMap game({.level = 3}, "server item 200009 1");
+    game.map().gotoTilePoint({50, 50}, true, 2);
+    game.wait(3);
+    int x = 50;
+    while (game.typeAt(x, 50) != kEmptyTile) ++x;
+    game.tap(x, 50);
+    game.press("settle");
+    for (const char* question : {"170330", "170332"}) {
+        CHECK(game.sent("cross.world.mv").empty());
+        CHECK(game.text("m_hintText") == lang(question));
+        game.refuse("cross.world.mv");
+        game.press("m_confirmBtn");
+    }
+    if (game.find("m_btnOk") && game.sent("cross.world.mv").empty()) game.press("m_btnOk");  // what the Depot doesn't hold
+    CHECK(game.sent("cross.world.mv").size() == 1);
+    CHECK(!game.map().viewport().moveLocked);
+}
+
+TEST_CASE("map: the launch centre can't be dragged past its border") {
+    OnMap game;
+    game.map().gotoTilePoint({600, 600}, true, server::kLaunchCentre);
+    game.wait(3);
+    REQUIRE(world().isInGreatLaunchCenter());
+    const int edge = world().getGreatLaunchCenterRangeMaxX();
+    game.look(edge - 1, 600);
+    for (int i = 0; i < 3; ++i) game.play("drag 560,450 80,690 0.3; wait 0.5");
+    CHECK(game.map().ground().centreTile().x == edge);
+}
+
+TEST_CASE("map: a gun's shot lands on the Capitol") {
+    OnMap game({.level = 12}, "server throne open");
+    game.look(604, 602);
+    game.push("push.world.trebuchet.attack", server::wireOf("pointId", tileAt(610, 600)));
+    game.wait(1.2);
+    CHECK(game.wears(600, 600, BigExplosionTag));
+}
