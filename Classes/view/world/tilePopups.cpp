@@ -16,6 +16,8 @@
 #include "scene/world/MapTaps.h"
 #include "scene/world/mapKit.h"
 #include "world.h"
+#include "view/marches/marches.h"
+#include "controller/marches/QJMissileController.h"
 
 constexpr int kRadarBuilding = 417000, kDepotBuilding = 404000, kKingdomMoveItem = 200009;
 
@@ -81,11 +83,13 @@ class BlankTile : public NewBaseTileInfo {
     void refreshView() override {
         setTitle(lang(m_tile.terrainName));
         reportMapScreen("Field");
-        if (isAtHome(m_tile)) return setButtons({{3, kOccupyButton, [this] { onClickOccupy(); }, !canOccupy()}});
+        const TileButton relocate{2, kTeleportButton, holding(m_tile.index, [](int index) { openMoveCity(index); })};
+        if (isAtHome(m_tile)) return setButtons({relocate, {3, kOccupyButton, [this] { onClickOccupy(); }, !canOccupy()}});
         const bool isYoung = data().getTimeStamp() < kingdomMoveEnd() && buildings().getMainCityLv() < data().newTransKingdomLevel &&
                              ToolController::getInstance()->isItemEnough(kKingdomMoveItem, 1) && !::world().isInGreatLaunchCenter();
         if (isYoung) setButtons({{3, {30, "170328", "settle"}, [this] { onClickTransKingdom(); }}});
-        else if (::world().canBattle_kill()) setButtons({{3, kInfoButton, [] { CCCommonUtils::showSingleFAQ("45214"); }}});
+        else if (::world().canBattle_kill()) setButtons({relocate, {3, kInfoButton, [] { CCCommonUtils::showSingleFAQ("45214"); }}});
+        else if (mayMoveToShownKingdom()) setButtons({relocate});
     }
     bool canOccupy() const { return m_tile.terrainType == worldGrid::Terrain::space; }
     void onClickOccupy() {
@@ -135,7 +139,7 @@ private:
         const MarchOwner relation = owner().relation;
         setTitle(relation == kOwnMarch ? lang("108678") : favoriteName());
         if (isCamp()) setTitle(favoriteName());
-        if (!isAtHome(m_tile)) return setButtons({});
+        if (!isAtHome(m_tile)) return setButtons(isCamp() || relation != kForeignMarch ? std::vector<TileButton>() : withMissile({}));
         reportMapScreen(screens[isCamp()][relation]);
         setButtons(isCamp()                   ? campButtons(relation)
                    : relation == kOwnMarch    ? ownButtons()
@@ -169,6 +173,15 @@ private:
     std::vector<TileButton> enemyButtons() {
         std::vector<TileButton> buttons{{3, kAttackButton, [this] { attack(); }}};
         if (radarLevel() > 0) buttons.push_back(scoutButton(4, isInProtect()));
+        return withMissile(buttons);
+    }
+
+    std::vector<TileButton> withMissile(std::vector<TileButton> buttons) {
+        auto aim = [this] {
+            if (isInProtect()) return toast("108623");
+            aimMissileAt(m_tile.objectIndex(), m_tile.serverId, owner().cityLevel, owner().airDefenceEnd > worldNow());
+        };
+        if (QJMissileController::siloLevel() > 0) buttons.push_back({6, {32, "109508", "missile"}, aim});
         return buttons;
     }
 
