@@ -245,7 +245,7 @@ TEST_CASE("map: over the border lies another kingdom, where no troops go") {
     game.play("tap 320,568; wait 1");
     CHECK(game.buttons() != "no popup");
     CHECK(!game.offers("occupy"));
-    postNotification("world.go.home"), game.wait(3);
+    game.play("tap m_goHomeBtn; wait 3");
     CHECK(world().getCurrentServerId() == 1);
     CHECK(game.wears(300, 300, NamePlateTag));
 }
@@ -316,7 +316,7 @@ TEST_CASE("map: it can be left in the middle of anything") {
             leave(game);
             game.skip(10, 0.25);
         }
-        postNotification("world.go.home"), game.wait(3);
+        game.play("tap m_goHomeBtn; wait 3");
         CHECK(game.wears(300, 303, MonsterTag));
         game.tap(302, 300);
         CHECK(game.offers("occupy"));
@@ -378,7 +378,7 @@ TEST_CASE("map: the launch centre can't be dragged past its border") {
 TEST_CASE("map: a gun's shot lands on the Capitol") {
     OnMap game({.level = 12}, "server throne open");
     game.look(604, 602);
-    game.push("push.world.trebuchet.attack", server::wireOf("pointId", tileAt(610, 600)));
+    game.push("push.kingdom.trebuchet.att", server::wireOf("pointId", tileAt(610, 600)));
     game.wait(1.2);
     CHECK(game.wears(600, 600, BigExplosionTag));
 }
