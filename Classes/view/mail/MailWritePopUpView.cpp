@@ -7,6 +7,7 @@
 #include "engine/base/convert.h"
 #include "mailWindows.h"
 #include "view/kit/kit.h"
+#include "view/kit/closePanel.h"
 
 static ToolInfo& giftItem(int id) { return ToolController::getInstance()->getToolInfoById(id); }
 
@@ -152,7 +153,9 @@ private:
         if (!request) return;
         m_isSending = true;
         updateBtnStatus();
-        request->busy(m_sendBtn)->then(this, [this] { closeSelf(); })->orElse(this, [this] { m_isSending = false, updateBtnStatus(); });
+        request->busy(m_sendBtn)->then(this, [this] { closePanel(this); })->orElse(this, [this] {
+            m_isSending = false, updateBtnStatus();
+        });
     }
 
     void onSendClick() {
@@ -169,7 +172,7 @@ private:
         if (!m_isSending)
             await(sentNow(new MailGiftSendCommand(m_nameInput->getText(), kGiftWrap, m_gift->getItemID(), m_contentInput->getText())));
     }
-    void onCloseClick() { closeSelf(); }
+    void onCloseClick() { closePanel(this); }
 
     std::string m_allianceId, m_thanksUid;
     bool m_isSending = false;

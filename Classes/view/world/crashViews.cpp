@@ -11,7 +11,7 @@ constexpr int kLaunchCentreTicket = 200455;
 constexpr int kCrashLevel = 4;  // with the dialogs, and behind those that open later
 constexpr const char *kCrashName = "cityCrash", *kCrashFailure = "Network error , please try again!";
 
-// These are no windows of the stack: neither the back key nor a change of scene closes them.
+// These are no windows of the stack: neither the back key nor a change of scene closes them, only a logout.
 class CrashCover : public CCAniNode, public LayoutView {
 public:
     template <class View> static void show() {
@@ -27,6 +27,9 @@ public:
 protected:
     bool cover(const char* layout, const char* textKey) {
         if (!load(layout, {common(109)})) return false;
+        m_observers.on("scene_changed", [this] {
+            if (SceneController::getInstance()->currentSceneId == 0) removeFromParent();
+        });
         m_info->setString(lang(textKey));
         CCCommonUtils::setButtonTitle(m_buttonRebuild, lang("108680"));
         return true;
@@ -34,6 +37,7 @@ protected:
 
     CCSafeObject<CCLabelVQ> m_info;
     CCSafeObject<ControlButton> m_buttonRebuild;
+    Observers m_observers{this};
 };
 
 class CityCrashView : public CrashCover {
