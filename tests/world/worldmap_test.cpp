@@ -82,6 +82,16 @@ TEST_CASE("map: empty land closes an open popup, and a mountain can't be occupie
     CHECK(game.offers("occupy"));
 }
 
+TEST_CASE("map: the star adds a favourite, and says so the second time") {
+    OnMap game({.level = 12}, "server spawn field 1 302 300");
+    game.tap(302, 300);
+    game.play("tap m_faveIcon; until AddFavorite 2; wait 0.8; tap m_btnOk; wait 1; close; wait 0.5");
+    game.tap(302, 300);
+    game.press("m_faveIcon");
+    CHECK(game.reads(lang("108873")));
+    CHECK(game.sent("world.favo.add").size() == 1);
+}
+
 TEST_CASE("map: a refresh draws only what has changed, and what is gone takes its popup along") {
     OnMap game({.level = 12}, "server spawn field 1 302 300; server spawn ruin 1 300 304");
     const size_t before = game.map().tiles().timesDrawn();
