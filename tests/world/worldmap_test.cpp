@@ -55,11 +55,11 @@ TEST_CASE("map: a tap opens the tile under the finger at every zoom, tilted or n
         for (auto [pinch, zoom] : {std::pair{"wait 0", 1.f}, {"pinch 320,568 0.3 0.5", 0.95f}, {"pinch 320,568 2 0.5", 1.22f}}) {
             game.play(std::string(pinch) + "; wait 1");
             CHECK(game.map().ground().getScale() == doctest::Approx(zoom).epsilon(0.01));
-            for (auto [x, y] : {std::pair{300, 300}, {299, 300}, {299, 299}, {300, 299}, {302, 302}, {297, 298}}) {
+            for (auto [x, y] : {std::pair{300, 300}, {299, 300}, {299, 299}, {300, 299}, {301, 301}, {297, 298}}) {
                 CAPTURE(fmt::format("{}, {}: {},{}", tilted, pinch, x, y));
                 game.tap(x, y);
                 CHECK(game.offers("enter") == (x >= 299 && x <= 300));
-                if (x == 302) CHECK(game.text("m_tilePoint") == "X:302, Y:302");
+                if (x == 301) CHECK(game.text("m_tilePoint") == "X:301, Y:301");
                 game.play("key back; wait 0.3");
             }
         }

@@ -186,27 +186,27 @@ TEST_CASE("an ally is reinforced, not attacked, and then shows the player's troo
 TEST_CASE("a camp is made, and a recall ends the warnings only when it succeeds") {
     OnMap game;
     int x = 302;
-    while (!world().tileOrLand(tileAt(x, 302)).isFreeLand()) ++x;
-    game.tap(x, 302);
+    while (!world().tileOrLand(tileAt(x, 299)).isFreeLand()) ++x;
+    game.tap(x, 299);
     game.press("occupy");
     game.marchOut();
     game.arrive();
-    CHECK(game.wears(x, 302, CampFireTag));
+    CHECK(game.wears(x, 299, CampFireTag));
 
     EnemyInfo raid(*Dictionary::create());
     raid.arrival = data().getWorldTime() + 500.;
-    raid.defenceIndex = raid.positionIndex = tileAt(x, 302);
+    raid.defenceIndex = raid.positionIndex = tileAt(x, 299);
     enemyInfo().enemies.push_back(raid);
     game.refuse("world.march.retreat");
     for (const size_t warnings : {1, 0}) {
-        game.tap(x, 302);
+        game.tap(x, 299);
         CHECK(game.buttons() == "recall troops");
         game.press("recall");
         CHECK(enemyInfo().enemies.size() == warnings);
         game.play("close; wait 0.5");
     }
-    CHECK(game.typeAt(x, 302) == kEmptyTile);
-    CHECK(!game.wears(x, 302, kTilePicture));
+    CHECK(game.typeAt(x, 299) == kEmptyTile);
+    CHECK(!game.wears(x, 299, kTilePicture));
 }
 
 TEST_CASE("a virtual player is scouted and attacked") {
