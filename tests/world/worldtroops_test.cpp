@@ -323,8 +323,9 @@ TEST_CASE("a field's details show what a bonus adds") {
 TEST_CASE("troops at a discovery show their time, which goes with their march") {
     OnMap game;
     game.showObjects(fmt::format(R"({{"i": {}, "t": 27, "t1": "1"}})", tileAt(302, 300)));
-    world().takeMarch(*server::wireOf("uuid", "seekers", "oType", kForeignMarch, "mType", kDiscoveryMarch, "tType", kDiscoveryTile, "sType", kMarchStaying,
-                                      "sp", tileAt(290, 300), "dp", tileAt(302, 300), "et", worldNow() + 1e6, "exploreSt", worldNow() - 30000, "exploreTime", 120500),
+    world().takeMarch(*server::wireOf("uuid", "seekers", "oType", kForeignMarch, "mType", kDiscoveryMarch, "tType", kDiscoveryTile, "sType",
+                                      kMarchStaying, "sp", tileAt(290, 300), "dp", tileAt(302, 300), "et", worldNow() + 1e6, "exploreSt",
+                                      worldNow() - 30000, "exploreTime", 120500),
                       server::kFirstKingdom);
     game.wait(0.1);
     CHECK(game.reads("00:01:30"));

@@ -89,9 +89,9 @@ void MapTaps::keepPopupAtTile() {
     if (!Rect({}, window()).containsPoint(point)) return popup()->closeThis();
     constexpr float kBars = 245;  // of the HUD, at the bottom
     const Rect room = popup()->room();
-    popup()->setPosition(
-        std::clamp(point.x, -room.origin.x, window().width - room.origin.x - room.size.width),
-        std::clamp(point.y, kBars - room.origin.y, std::max(kBars - room.origin.y, window().height - 150 - room.origin.y - room.size.height)));
+    popup()->setPosition(std::clamp(point.x, -room.origin.x, window().width - room.origin.x - room.size.width),
+                         std::clamp(point.y, kBars - room.origin.y,
+                                    std::max(kBars - room.origin.y, window().height - 150 - room.origin.y - room.size.height)));
 }
 
 // --- marches

@@ -85,7 +85,8 @@ class BlankTile : public NewBaseTileInfo {
         setTitle(lang(m_tile.terrainName));
         reportMapScreen("Field");
         const bool invades = !isAtHome(m_tile) && ::world().canBattle_kill();
-        const TileButton relocate{2, invades ? TileButtonLook{0, "79000008", "relocate"} : kTeleportButton, [this, invades] { onClickTeleport(invades); }};
+        const TileButton relocate{2, invades ? TileButtonLook{0, "79000008", "relocate"} : kTeleportButton,
+                                  [this, invades] { onClickTeleport(invades); }};
         if (isAtHome(m_tile)) return setButtons({relocate, {3, kOccupyButton, [this] { onClickOccupy(); }, !canOccupy()}});
         const bool isYoung = data().getTimeStamp() < kingdomMoveEnd() && buildings().getMainCityLv() < data().newTransKingdomLevel &&
                              ToolController::getInstance()->isItemEnough(kKingdomMoveItem, 1) && !::world().isInGreatLaunchCenter();
