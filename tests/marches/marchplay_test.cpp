@@ -175,3 +175,38 @@ TEST_CASE("a missile that is refused or lost costs nothing") {
     replayWithMishaps({.level = 22}, "open QJMissileListLayer; wait 0.5; tap m_actBtn; wait 1",
                       [](Game&, const Mishap&) { CHECK(!QJMissileController::working()); });
 }
+
+TEST_CASE("news of an unknown march leave no record") {
+    Game game({.level = 12});
+    for (const char* push : {"push.world.march.win", "push.world.march.fail", "push.world.march.spd", "push.world.march.retreat"}) {
+        CAPTURE(push);
+        game.push(push, server::wireOf("uuid", "nobody", "et", 1e12));
+        game.wait(0.2);
+        CHECK(world().marches.empty());
+    }
+}
+
+TEST_CASE("a march whose arrival was never told is asked for, and gathers") {
+    OnMap game({.level = 12}, "server spawn fuel 1 303 300");
+    sendInfantry(game, 303, 300);
+    const MarchInfo onTheWay = world().marches.begin()->second;
+    game.arrive();
+    world().marches.at(onTheWay.uuid) = onTheWay;
+    game.forgetSent();
+    game.play("close; key back; wait 15");
+    CHECK(game.sent("world.user.march").size() == 1);
+    REQUIRE(world().bHaveThisMarch(onTheWay.uuid));
+    CHECK(world().getMarchInfo(onTheWay.uuid)->state == kMarchStaying);
+}
+
+TEST_CASE("a hunt that is refused or lost gives its stamina back") {
+    const auto hunt = [](Game& game) {
+        game.play("server place 300 300; server spawn horde 1 302 300; wait 0.5");
+        afterMarchDeploy({.targetIndex = tileAt(302, 300), .targetType = kBossTile, .soldiers = server::wireOf("107000", 1)});
+        game.play("wait 1");
+    };
+    replayWithMishaps({.level = 12}, hunt, [](Game&, const Mishap&) {
+        CHECK(world().stamina.points == 100);
+        CHECK(world().marches.empty());
+    });
+}
