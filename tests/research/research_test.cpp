@@ -95,7 +95,8 @@ TEST_CASE("a long research shows alike everywhere, and ends once across a restar
     game.play("tap m_Details3; until SciencePopupView 1");
 
     game.logInAgain();
-    CHECK(game.find("ScienceQueueCell")->findByName("m_timeLabel")->isVisible());
+    CHECK(std::ranges::count_if(findNodes("ScienceQueueCell"), [](Node* cell) { return cell->findByName("m_timeLabel")->isVisible(); }) ==
+          1);
     const double power = data().playerInfo->sciencePower;
     openPopup(game, kCrops);
     game.skip(4505, 5);
