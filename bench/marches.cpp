@@ -14,7 +14,8 @@ TEST_CASE("marches") {
     OnMap game;
     game.play("server marches 500");
     game.refresh();
-    fmt::print("the tick with {} marches, drawn: {:.3f} frames (aim: 0.05)\n", world().marches.size(), framesOf(100, [] { world().update(0.025f); }));
+    fmt::print("the tick with {} marches, drawn: {:.3f} frames (aim: 0.05)\n", world().marches.size(),
+               framesOf(100, [] { world().update(0.025f); }));
 
     MarchInfo army;
     army.hasLeader = true;

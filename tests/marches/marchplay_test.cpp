@@ -72,7 +72,8 @@ TEST_CASE("a row speeds its march up, and a march too many names the research") 
 }
 
 TEST_CASE("an army walks, spreads and shoots; the first kill opens its window, and stamina comes back with time") {
-    OnMap game({.level = 12, .prepare = [](server::Player& lord) { lord.section("lord").set("pveLevel", 0); }}, "server spawn horde 1 302 301");
+    OnMap game({.level = 12, .prepare = [](server::Player& lord) { lord.section("lord").set("pveLevel", 0); }},
+               "server spawn horde 1 302 301");
     const int stamina = world().stamina.points;
     game.tap(302, 301);
     game.wait(0.5);

@@ -346,8 +346,9 @@ TEST_CASE("kingdoms: a young city moves for good; a guest comes while the event 
     Kingdom kingdom;
     Player &young = kingdom.lord(1100, 600, 3), &old = kingdom.lord(1120, 600, 16);
     const auto move = [&](Player& lord, int to, int type) {
-        return kingdom.ask(lord, "cross.world.mv",
-                           fmt::format(R"({{"point": 0, "serverId": {}, "type": {}, "ticketUUid": "item200455", "itemUUid": "item200002"}})", to, type));
+        return kingdom.ask(
+            lord, "cross.world.mv",
+            fmt::format(R"({{"point": 0, "serverId": {}, "type": {}, "ticketUUid": "item200455", "itemUUid": "item200002"}})", to, type));
     };
     CHECK(move(old, 2, 0)->getString("errorCode") == "march_too_old_to_move");
     CHECK(move(young, 2, 0)->getDictionary("serverInfo")->getString("zone") == "MUV2");

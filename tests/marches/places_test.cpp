@@ -83,7 +83,8 @@ TEST_CASE("a move to the leader takes its own item, which then cools down; the m
 TEST_CASE("favourites are added, filtered, renamed from another kingdom, visited and deleted") {
     OnMap game({.level = 12}, "server spawn field 1 302 300");
     game.tap(302, 300);
-    game.play("tap m_addBtn; until AddFavorite 2; wait 0.5; tap m_icon3; tap m_btnOk; wait 1; tap m_faveBG; until FavoriteList 2; wait 0.5");
+    game.play(
+        "tap m_addBtn; until AddFavorite 2; wait 0.5; tap m_icon3; tap m_btnOk; wait 1; tap m_faveBG; until FavoriteList 2; wait 0.5");
     CHECK(game.text("m_position") == lang("108763", 1, 302, 300));
     CHECK(game.find("m_newMark"));
     game.press("m_tab2");
@@ -108,7 +109,8 @@ TEST_CASE("favourites are added, filtered, renamed from another kingdom, visited
 
 TEST_CASE("typed numbers are kept on the map, and an unknown kingdom is refused") {
     OnMap game;
-    game.play("tap m_worldUINode; until MoveToView 2; wait 0.5; tap m_xEdit; type 1500\\n; tap m_zEdit; type 9\\n; tap m_GotoBtn; wait 0.5");
+    game.play(
+        "tap m_worldUINode; until MoveToView 2; wait 0.5; tap m_xEdit; type 1500\\n; tap m_zEdit; type 9\\n; tap m_GotoBtn; wait 0.5");
     CHECK(static_cast<EditBox*>(game.find("m_xEdit"))->getText() == "1200");
     CHECK(game.text("m_hintText") == lang("108757"));
     game.play("tap m_zEdit; type 2\\n; tap m_GotoBtn; wait 1");
@@ -136,7 +138,8 @@ TEST_CASE("the minimap leads to a tile, its arrow to the neighbour, and the list
     CHECK(game.find("ChangeServerCover"));
     CHECK(world().getCurrentServerId() == 2);
 
-    game.play("wait 3; tap m_miniBG; until MinimapView 2; wait 1; tap m_serverBtn; until ServerListPopUpView 2; wait 1; tap kingdom3; wait 4");
+    game.play(
+        "wait 3; tap m_miniBG; until MinimapView 2; wait 1; tap m_serverBtn; until ServerListPopUpView 2; wait 1; tap kingdom3; wait 4");
     CHECK(world().isInGreatLaunchCenter());
     game.play("tap m_miniBG; until MinimapView 2; wait 1");
     CHECK((!game.find("neighbour") && !game.find("m_zoneBtn")));
