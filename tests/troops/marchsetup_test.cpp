@@ -298,7 +298,8 @@ TEST_CASE("with each request refused or lost, no soldier is missing or counted t
         std::function<void(Game&)> play;
         const char* again;  // sends the request once more, where the window stays
     } stories[] = {
-        {[](Game& game) { setUp(game, {.targetIndex = spawn(game, "nothing 1", kEmptyTile)}), game.play("tap m_marchBtn; wait 1"); }, "m_marchBtn"},
+        {[](Game& game) { setUp(game, {.targetIndex = spawn(game, "nothing 1", kEmptyTile)}), game.play("tap m_marchBtn; wait 1"); },
+         "m_marchBtn"},
         {[](Game& game) { game.play("open MarchFormationView; wait 0.6; tap m_addBtn; tap m_marchBtn; wait 0.5"); }, "m_marchBtn"},
         {[](Game& game) { game.play("open TroopsView; wait 0.6"); }, nullptr},
         {[&](Game& game) { game.play("open SoldierInfoView; wait 0.6; tap m_jieguSp; wait 0.1"), dismiss(game, "m_okBtn"); }, nullptr},
