@@ -22,7 +22,6 @@ constexpr Waiting waitingRows[] = {
 
     // alliance
     {notification, "msg.get.nearest.point.end"},
-    {notification, "msg.mail.gift.player.choose"},
     {notification, "msg_alliance_invites_data"},
 
     // chat
