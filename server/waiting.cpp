@@ -25,6 +25,7 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg_alliance_invites_data"},
 
     // chat
+    {request, "al.msg"},
     {notification, "MSG_ReturnFrom_ChatOrMail"},
 
     // cityviews
@@ -52,16 +53,12 @@ constexpr Waiting waitingRows[] = {
     {notification, "change_hero"},
     {notification, "updateTreeTipsCard"},
 
-    // items
-
     // lord
     {request, "general.def.ch"},
     {notification, "msg_change_scence_and_show_harvest"},
     {notification, "msg_show_fort_skill_effect"},
 
     // marches
-
-    // payment
 
     // quests
     {emptyReply, "achieve.ls"},
@@ -82,7 +79,6 @@ constexpr Waiting waitingRows[] = {
 
     // store
     {notification, "buil_queue_usevip"},
-    {notification, "msg.select.army.max.item"},
     {notification, "msg_visibel_dozizedo_scene"},
 
     // troops

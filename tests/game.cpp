@@ -48,12 +48,13 @@ static void waitForCity(Game& game) {
 
 Game::Game(const Start& start) {
     server::takeUnknownRequests();  // of tests without a game
-    play(std::string("screen ") + start.screen + "; clock 12:00");
+    play(std::string("screen ") + start.screen);
     if (!host().isLaunched()) waitForCity((wait(0.1), *this));
 
-    gameClock::setLead(gameClock::lead() + std::ceil(now()) - now() + 0.01);  // seconds turn in the same frames in every run
     LogoutCommand::reloadNow();
-    wait(0.05);  // the player before has had his last word
+    wait(0.05);              // the player before has had his last word,
+    host().setClock(12, 0);  // and is away: else the server would live through each minute up to the next noon with him
+    gameClock::setLead(gameClock::lead() + std::ceil(now()) - now() + 0.06);  // seconds turn in the same frames in every run
 
     runningServer()->realm().startOver(player(), start.level, start.neighbours, now());
     if (start.prepare) start.prepare(player());
@@ -104,6 +105,11 @@ void Game::skip(double seconds, double frame) {
     director->setAnimationInterval(usual);
     if (seconds > 0) wait(seconds);
     if (afterCommand) afterCommand();
+}
+
+void Game::jump(double seconds) {
+    gameClock::step(seconds);
+    wait(1);
 }
 
 Node* Game::find(const std::string& name) {

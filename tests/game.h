@@ -31,6 +31,7 @@ public:
     std::string play(const std::string& commands);  // between ";"; the answers. One that fails ends the test.
     void wait(double seconds);
     void skip(double seconds, double frame = 0.5);  // the same in long frames: for timers, not for what moves
+    void jump(double seconds);                      // at once, as if the phone had slept: for hours and days
     Node* find(const std::string& name);            // on screen, as the driver names it; null: none
     std::string text(const std::string& name);      // of the label that is on screen under this name
     void logInAgain();                              // as after quitting: the client forgets, the server doesn't

@@ -2,6 +2,7 @@
 #include "items.h"
 #include "engine/base/convert.h"
 #include "engine/base/random.h"
+#include "server/marches/march.h"
 #include "server/city/city.h"
 #include "server/deeds.h"
 #include "server/lord/commander.h"
@@ -38,6 +39,12 @@ template <int type> static const char* giveAmount(ItemUse& use) {
     return nullptr;
 }
 
+// Camping, gathering, searching and hunting harm nobody.
+static bool isWarlike(const March* march) {
+    return march->state != kMarchStaying && isOneOf(march->method, {kAttackMarch, kScoutMarch, kRallyMarch, kJoinRallyMarch}) &&
+           !isOneOf(march->targetType, {kEmptyTile, kCampTile, kResourceTile, kRuinTile, kMonsterTile, kBossTile});
+}
+
 // "para" is "state;seconds". Type 22 has the state fourth, and its seconds behind it or else second.
 static const char* startItemState(ItemUse& use) {
     constexpr int kEndlessColor = 5;
@@ -49,6 +56,8 @@ static const char* startItemState(ItemUse& use) {
     const double seconds = toDouble(parts[place + 1 < parts.size() ? place + 1 : 1]) * use.count;
     const bool isEndless = use.item.getInt("color") == kEndlessColor;
     if (isEndless && use.count > 1) return kCannotUse;
+    const bool isShield = use.item.getInt("type") == 4 && use.item.getInt("type2") == kShieldKind;
+    if (isShield && std::ranges::any_of(marchesOf(use.player.uid), isWarlike)) return "101439";
     if (const char* why = whyNotState(use.player, state)) return why;
     for (auto& [key, value] : *startState(use.player, state, isEndless ? kForGood : seconds)) use.effects.setObject(value, key.view());
     return nullptr;

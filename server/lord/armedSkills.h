@@ -1,20 +1,16 @@
 #pragma once
-// Skills of the lord that are armed, and act on the next thing of their kind. The state's "_skills" holds {"stat"} by skill id.
+// Skills of the lord that are armed, and act on the next thing of their kind. The state's "_armedSkills" names them.
 #include "server/handlers.h"
 
 namespace server {
 
-constexpr int kSkillArmed = 1, kSkillCoolingDown = 2;
-
-inline bool isSkillArmed(Player& player, const char* skill) {
-    const Dictionary* record = player.section("_skills").getDictionary(skill);
-    return record && record->getInt("stat") == kSkillArmed;
-}
+inline void armSkill(Player& player, const std::string& skill) { player.section("_armedSkills").set(skill, true); }
 
 // False: it wasn't armed.
-inline bool spendArmedSkill(Player& player, const char* skill) {
-    if (!isSkillArmed(player, skill)) return false;
-    player.section("_skills").getDictionary(skill)->set("stat", kSkillCoolingDown);
+inline bool spendArmedSkill(Player& player, const std::string& skill) {
+    Dictionary* armed = player.state->getDictionary("_armedSkills");
+    if (!armed || !armed->has(skill)) return false;
+    armed->removeObjectForKey(skill);
     return true;
 }
 

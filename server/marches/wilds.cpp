@@ -282,8 +282,7 @@ void addWildRules(Rules& rules) {
     for (const TileKind& kind : wildTiles) addTileKind(kind);
     rules.add(SettleRow{followGatheringSpeed, nextSpeedChange});
     rules.add(HandlerRow{"tutorial.battle", winTutorialFight});
-    addItemKind(
-        {3, 13, [](ItemUse& use) { return staminaOf(use.player).points >= kMostStamina ? "march_stamina_full" : useStaminaItem(use); }});
+    addItemKind({3, 13, [](ItemUse& use) { return staminaOf(use.player).points >= kMostStamina ? "103746" : useStaminaItem(use); }});
 }
 
 }  // namespace server

@@ -2,6 +2,7 @@
 #include <netdb.h>
 #include <netinet/in.h>
 #include <netinet/tcp.h>
+#include <poll.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -31,7 +32,10 @@ TcpListener::~TcpListener() {
 }
 
 void TcpListener::Update() {
-    for (int socket; m_peers.size() < kMostPeers && (socket = accept4(m_socket, nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC)) >= 0;) {
+    pollfd door{m_socket, POLLIN, 0};
+    const bool isKnocked = poll(&door, 1, 0) > 0;  // far cheaper than an accept that finds nobody
+    for (int socket;
+         isKnocked && m_peers.size() < kMostPeers && (socket = accept4(m_socket, nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC)) >= 0;) {
         const int on = 1;
         setsockopt(socket, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
         m_peers.emplace(++m_lastId, Peer{socket, {}});

@@ -4,6 +4,7 @@
 #include "engine/base/random.h"
 #include "payment.h"
 #include "receipt.h"
+#include "server/alliance/alliance.h"
 #include "server/deeds.h"
 #include "server/items/redPackets.h"
 #include "server/items/states.h"
@@ -75,13 +76,13 @@ static Rewards goodsOfPackage(const Dictionary& package) {
 
 // "gift" goes to each other member of the buyer's alliance.
 static void treatAlliance(Player& buyer, const Dictionary& package) {
-    const Id alliance = buyer.section("user").getString("allianceId");
-    if (alliance.empty() || package.getString("gift").empty()) return;
+    const Alliance* alliance = allianceOf(buyer);
+    if (!alliance || package.getString("gift").empty()) return;
     const Mail mail{.title = "88160023",
                     .contents = mailText("88160024", {buyer.name()}),
                     .reward = mailRewardText(parseRewards(package.getString("gift")))};
-    for (Player* other : lookAtAll())
-        if (other->uid != buyer.uid && other->section("user").getString("allianceId") == alliance) sendMail(other->uid, mail, turnTime());
+    for (const Id& member : alliance->uids())
+        if (member != buyer.uid) sendMail(member, mail, turnTime());
 }
 
 static void giveGoods(Player& lord, const Dictionary& package, Dictionary& result) {

@@ -48,7 +48,8 @@ void giveUnits(Player& player, const std::string& unit, int count);  // with the
 
 int refitLevel(Player& player, int soldierClass);  // 1 infantry, 2 gunners, 3 vehicles, 4 zombies
 int refitPower(Player& player);
-Troops wallDefenders(Player& player);  // generals and soldier types that the lord has posted
+Troops wallDefenders(Player& player);                      // generals and soldier types that the lord has posted
+void giveSampleReinforcements(Player& player, int level);  // of two neighbours, allies if he has any; his city must stand
 
 // --- for the queues
 

@@ -3,6 +3,7 @@
 namespace server {
 
 void addArmyRules(Rules& rules);
+void addDemoBattleRules(Rules& rules);
 void addFormationRules(Rules& rules);
 void addHireRules(Rules& rules);
 void addHospitalRules(Rules& rules);
@@ -12,6 +13,7 @@ void addTrainingRules(Rules& rules);
 
 void addTroopRules(Rules& rules) {
     addArmyRules(rules);
+    addDemoBattleRules(rules);
     addFormationRules(rules);
     addHireRules(rules);
     addHospitalRules(rules);

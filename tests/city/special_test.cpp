@@ -200,8 +200,7 @@ TEST_CASE("special buildings: without their features each answers honestly, and 
             CHECK(!specials().ring()->isVisible());
             if (SpeBuild* building = specials().find(row.id)) CHECK(!building->getRewardBtn());
         }
-        CHECK(answerTo(game, pointOf(game, city().anchor("m_TombArea"))) ==
-              (grown ? closed : "The graveyard opens at Headquarters level 6."));
+        CHECK(answerTo(game, pointOf(game, city().anchor("m_TombArea"))) == (grown ? "" : "The graveyard opens at Headquarters level 6."));
     }
     CHECK(answerTo(game, pointOf(game, specials().find(kTavern)->getGuideNode())) == "");  // it is hidden
     buildings().currentZoneOrder = 10002;

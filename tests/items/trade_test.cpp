@@ -44,8 +44,9 @@ TEST_CASE("purchases that are under way together each serve their own caller") {
 TEST_CASE("fusing takes the recipe's materials for each piece") {
     Game game({.level = 12});
     game.play("server item 200601 7; server item 200611 3; server item 200202 0; wait .2");
-    tools().useToolForFuse(200601, 3, 1, "200202", 0);
-    game.wait(1);
+    tools().useToolForFuse(200601, 2, 1, "200202", 0);
+    openFusion(200601);
+    game.play("wait 1; tap m_fuseBtn; wait .5; tap m_useBtn; wait 1; close");
     CHECK(std::tuple(held(200601), held(200611), held(200202)) == std::tuple(1, 0, 3));
     checkSameStock(game);
 
@@ -57,7 +58,7 @@ TEST_CASE("fusing takes the recipe's materials for each piece") {
     CHECK(game.text("m_target") == lang("500200048"));
     game.play("tap m_fuseBtn; wait 1");
     CHECK(game.find(lang("104962")));
-    CHECK(game.sent("item.compose").size() == 1);
+    CHECK(game.sent("item.compose").size() == 2);
 
     tools().getToolInfoById(200601).paraMap = {{1, "200202\\200203"}, {2, "200601"}, {3, "2"}};
     CHECK(!openFusion(200601));
@@ -114,11 +115,26 @@ TEST_CASE("the merchant's refreshes get dearer until the next day, and he sells 
         paid.push_back(before - gold());
     }
     CHECK(paid == std::vector{0, 20, 40, 80, 160, 320, 320});
-    game.skip(86400, 3600);
+    game.jump(86400);
     CHECK(game.as(game.player(), "hot.item.v2.get").getInt("goldCost") == 0);
     game.play("server merchant away; wait .2");
     CHECK(tools().getMerchante_state() == ToolController::kMerchantAway);
     CHECK(game.as(game.player(), "hot.item.refresh").getString("errorCode") == "104940");
+}
+
+TEST_CASE("the hot sale charges its own price, for five of each of six items") {
+    Game game({.level = 12});
+    setGold(game, 90000);
+    send<ToolHotGetCommand>(game);
+    std::vector<int> hot;
+    std::ranges::copy_if(tools().mallHotList, std::back_inserter(hot), [](int id) { return tools().getToolInfoById(id).isHot; });
+    REQUIRE(hot.size() == 6);
+    const ToolInfo& item = tools().getToolInfoById(hot[0]);
+    const int before = held(hot[0]), price = item.hotPrice;
+    CHECK(price < item.price);
+    for (int count : {4, 2}) tools().buyHotTool(hot[0], count, nullptr, price), game.wait(.5);
+    CHECK(std::tuple(held(hot[0]), gold(), item.hotNum) == std::tuple(before + 4, 90000 - 4 * price, 1));
+    checkSameStock(game);
 }
 
 TEST_CASE("the merge shop charges its row's price, whatever the client thinks") {
@@ -165,7 +181,7 @@ TEST_CASE("a red packet is drawn once by each, its shares make the total, and th
     CHECK(!again.has("getGold"));
     CHECK(again.getInt("recordGold") == share);
     CHECK(server::goldOf(anna) == annaBefore + share);
-    game.skip(86401, 3600);
+    game.jump(86401);
     CHECK(game.as(ben, "get.red.pack", R"({"uuid": "1"})").getInt("status") == 3);
     CHECK(server::goldOf(game.player()) == before - share);
 

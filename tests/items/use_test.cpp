@@ -3,7 +3,10 @@
 #include "Ext/javaMethods.h"
 #include "commands/items/ItemCommands.h"
 #include "controller/items/itemHooks.h"
+#include "controller/marches/WorldController.h"
+#include "controller/world/marchActions.h"
 #include "records/core/EffectState.h"
+#include "server/marches/march.h"
 #include "server/items/states.h"
 #include "server/stock.h"
 #include "records/items/SacrificeInfo.h"
@@ -59,6 +62,18 @@ TEST_CASE("a locked chest takes its keys, and opens not without them") {
     CHECK(game.find("ChestUseView"));
     CHECK(held(200521) == 1);
     checkSameStock(game);
+}
+
+TEST_CASE("who is in an alliance can tell it what a rare chest gave") {
+    Game game({.level = 12});
+    game.play("server item 200512 1; server item 200522 1; wait .2");
+    data().playerInfo->allianceId = "7";
+    use(game, 200512);
+    game.answer("al.msg", Dictionary::create());
+    game.play("wait 1; tap m_shareBtn; wait .5");
+    REQUIRE(game.sent("al.msg").size() == 1);
+    CHECK(game.sent("al.msg")[0]->getString("msg").starts_with(lang("88160010") + "\n"));
+    CHECK(game.sent("al.msg")[0]->getInt("post") == 18);
 }
 
 TEST_CASE("each kind of item does what it says, on both sides") {
@@ -145,6 +160,30 @@ TEST_CASE("a shield warns half an hour before its end, asks before it replaces o
     CHECK(tools().runningState(ToolInfo::kShield)->endTime == server::stateEnd(game.player(), 500001));
     CHECK(data().playerInfo->protectEndTime == server::stateEnd(game.player(), 500001));
     JavaBridge::getInstance().provide(java::notices::kClass, "pushNotification", [](auto&) { return JavaValue(); });
+}
+
+TEST_CASE("both sides refuse a shield while a march is out, a weaker boost, and a drink at full stamina") {
+    Game game({.level = 12});
+    game.play("server item 200401 1; server item 200381 1; server item 200411 1; server item 200427 1; wait .2");
+    use(game, 200427);
+    server::Player& anna = game.addLord("Anna", 12);
+    game.play("close; server for Anna state 500004 0");
+    sendScout(server::cityOf(anna).index, 0);
+    game.wait(.5);
+    REQUIRE(world().marches.size() == 1);
+    game.forgetSent();
+    for (auto [item, why] : {std::pair{200401, "101439"}, {200411, "101433"}, {200381, "103746"}}) {
+        INFO(item);
+        server::addStamina(game.player(), 100 - server::staminaOf(game.player()).points);
+        world().stamina.points = 100;
+        use(game, item);
+        CHECK(game.find(lang(why)));
+        const std::string request = fmt::format(R"({{"uuid":"{}","num":1}})", tools().getToolInfoById(item).uuid);
+        CHECK(game.sent("item.use").empty());
+        CHECK(game.as(game.player(), "item.use", request).getString("errorCode") == why);
+        closeWindows();
+        game.skip(4, 1);
+    }
 }
 
 TEST_CASE("a pushed state is filed under its own kind, and leaves another state's effect alone") {

@@ -354,14 +354,14 @@ TEST_CASE("network: the server goes and comes back") {
     line.run(4);
     CHECK_FALSE(net().isConnected());
     CHECK(Note::all == std::vector<std::string>{"undo lost"});
-    for (const char* tag : {"a", "b", "c"}) (new Note("act.ls", tag))->sendAndRelease();
+    for (const char* tag : {"a", "b", "c"}) (new Note("act.ls", tag))->with("waited", true)->sendAndRelease();
 
     SUBCASE("in time") {
         line.run(10);
         line.open();
         std::vector<double> times;
-        line.server->intercept = [&](const std::string& name, Dictionary&) -> std::optional<server::Answer> {
-            if (name == "act.ls") times.push_back(gameClock::now());
+        line.server->intercept = [&](const std::string& name, Dictionary& params) -> std::optional<server::Answer> {
+            if (name == "act.ls" && params.has("waited")) times.push_back(gameClock::now());
             return std::nullopt;
         };
         line.run(6);

@@ -10,6 +10,7 @@
 #include "tests/packagedData.h"
 #include "tests/wireData.h"
 #include "desktop/server_hook.h"
+#include <fmt/ranges.h>
 #include <arpa/inet.h>
 #include <csignal>
 #include <filesystem>
@@ -216,7 +217,7 @@ TEST_CASE("turns: a refusal takes back lords, records, events and pushes, and ma
     REQUIRE(namesOf(answer.pushes) == "truth");
     CHECK(answer.pushes[0].params->getInt("wood") == amountOf(anna, kFuel));
     home.realm->advance(kStart + 60);
-    CHECK(ran == std::vector<std::string>{"handed 11"});
+    CHECK(fmt::format("{}", fmt::join(ran, ", ")) == "handed 10");
 
     Player visitor{.uid = anna.uid, .isVisitor = true};
     CHECK(handle(visitor, "test.hand", *gift(ben.uid, 0), kStart + 60).reply->has("errorCode"));

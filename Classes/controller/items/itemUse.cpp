@@ -6,6 +6,7 @@
 #include "ToolController.h"
 #include "commands/items/ItemCommands.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/marches/WorldController.h"
 #include "controller/queue/QueueController.h"
 #include "engine/base/convert.h"
 #include "itemHooks.h"
@@ -34,13 +35,14 @@ static void hintAbout(const ToolInfo& tool, const std::string& title, const std:
 // --- before
 
 bool ToolController::mayUse(const ToolInfo& tool, bool isHeld) {
-    constexpr int kStone = 1, kIron = 2;
+    constexpr int kStone = 1, kIron = 2, kStaminaDrink = 200381;
     const FunBuildController& city = *FunBuildController::getInstance();
     const bool isPack = isHeld && tool.type == ToolInfo::kResource;
     const int opens = isPack && tool.type2 == kIron ? city.getIronOpenLv() : isPack && tool.type2 == kStone ? city.getStoneOpenLv() : 0;
     std::string why;
     if (isProtectTool(tool.itemId) && QueueController::checkMarchStatus()) why = lang("101439");
     else if (city.getMainCityLv() < tool.lvLimit) why = lang("104917", tool.lvLimit, tool.getName());
+    else if (tool.itemId == kStaminaDrink && world().stamina.points >= GlobalData::shared()->worldConfig.maxStamina) why = lang("103746");
     else if (city.getMainCityLv() < opens) why = lang("104917", opens, tool.getName());
     else return true;
     CCCommonUtils::flyHint("", "", why, 2);
@@ -213,6 +215,7 @@ static void readSoldiers(const ToolInfo&, const Dictionary& effects) {
 static std::vector<UseEffectRow>& useEffects() {
     static std::vector<UseEffectRow> rows = {
         {"missileArr", readMissiles},
+        {"stamina", [](const ToolInfo&, const Dictionary& effects) { world().readStamina(effects); }},
         {"stageStrength", readStageStrength},
         {"remainGold", [](const ToolInfo&, const Dictionary& effects) { FunBuildController::setGold(effects, "remainGold"); }},
         {"vip", readVip},

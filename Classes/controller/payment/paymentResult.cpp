@@ -2,6 +2,7 @@
 #include "PayController.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/lua/LuaController.h"
+#include "controller/mail/MailController.h"
 #include "controller/platform/AppLibHelper.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
@@ -61,7 +62,8 @@ static void thank(const std::string& itemId, bool fromCountryEvent, const NextSt
 static void passGiftOn(const std::string& itemId, const std::string& name, const Dictionary& result) {
     if (Dictionary* to = result.getDictionary("exchangeto"); to && !name.empty()) {
         std::string receiver = to->getString("receiverId");
-        if (to->has("receiverName")) paymentHooks().sendMail(to->getString("receiverName"), lang("101005", name));
+        if (to->has("receiverName"))
+            mails().sendMail({.name = to->getString("receiverName"), .contents = lang("101005", name), .showResult = false});
         if (double sent = to->getDouble("sendTime"); sent > 0 && !receiver.empty())
             LuaController::getInstance()->updateExchangeGiftInfo(receiver, itemId, std::trunc(sent / 1000));
     }

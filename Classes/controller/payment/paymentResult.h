@@ -16,6 +16,5 @@ struct PaymentHooks {
         [](const std::string&, const std::string&, std::function<void()>) { return false; };
     std::function<void(const std::string& packageId, const std::string& priceText)> openWebPayment;
     std::function<bool()> refreshSevenDays = [] { return false; };  // true: they waited for a purchase
-    std::function<void(const std::string& receiver, const std::string& text)> sendMail = [](const std::string&, const std::string&) {};
 };
 PaymentHooks& paymentHooks();

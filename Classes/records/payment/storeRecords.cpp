@@ -223,7 +223,7 @@ std::vector<GoldExchangeItem*> StoreState::getGoldExchangeDataByType(int a, int 
     std::string wanted = fmt::format("{};{}", a, b);
     std::vector<GoldExchangeItem*> found;
     for (auto& [id, item] : goldExchangeMap)
-        for (std::string_view type : splitText(item->type, "|"))
+        for (std::string_view type : splitText(item->show_type, "|"))
             if (type == wanted) {
                 found.push_back(item);
                 break;

@@ -1,8 +1,11 @@
 // The held items as a grid of slots, in four tabs.
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "commands/marches/PlaceCommands.h"
 #include "controller/items/ToolController.h"
 #include "itemWindows.h"
 #include "view/kit/kit.h"
+#include "view/store/StoreBagView.h"
 
 class BackpackCell : public LayoutCell<BackpackCell> {
 public:
@@ -52,9 +55,10 @@ private:
     }
 
     void use(int itemId) {
+        constexpr int kRelocation = 200001;
         if (itemId == BackpackCell::kEmpty) return;
-        const std::string name = ToolController::getInstance()->getToolInfoById(itemId).getName();
-        askText(lang("104955", name), [itemId] { ToolController::getInstance()->useTool(itemId); });
+        if (itemId != kRelocation) useFromBag(itemId, nullptr);
+        else if (moveCityByItem(0, itemId)) PopupViewController::getInstance()->removeAllPopupView();
     }
 
     void onRemoveAnimationPlayBack(bool flag) override {

@@ -4,6 +4,7 @@
 #include "controller/items/ToolController.h"
 #include "itemWindows.h"
 #include "view/kit/kit.h"
+#include "view/store/store.h"
 
 class ComposeView : public PopupBaseView {
 public:
@@ -62,7 +63,7 @@ private:
         const ToolInfo::Recipe& recipe = m_recipes[m_shown];
         if (std::ranges::any_of(recipe.materials, [](auto& need) { return tool(need.first).getCNT() < need.second; }))
             return tell("104962");
-        ToolController::getInstance()->useToolForFuse(m_itemId, 1, 1, std::to_string(recipe.target), m_shown)->busy(m_bg);
+        openToolFuseSelect(m_itemId, std::to_string(recipe.target), m_shown);
     }
 
     CCSafeObject<Node> m_bg, m_picNode, m_materialposNode;

@@ -55,7 +55,8 @@ static Node* makeAdvertPage(const std::string& id) {
     if (!scripts.checkResValid(offer->popup_image, offer->md5_v3, offer->type)) return GoldExchangeAdvertisingCommCell::create(*offer);
     Node* page = Node::create();
     page->setPosition(20, 15);
-    scripts.createExchangeAdvCell(page, toString(*offer), false);
+    const Rect price = scripts.createExchangeAdvCell(page, toString(*offer), false);
+    TapArea::over(page, {{}, {price.origin.x, 190}}, [id] { LuaController::getInstance()->showDetailPopup(id); });
     return page;
 }
 

@@ -163,16 +163,27 @@ private:
     CCSafeObject<Node> m_rewardNode, m_touchNode;
 };
 
+// The scripts leave room for a title bar.
+class ScriptedOfferPage : public OfferNode {
+public:
+    static ScriptedOfferPage* create() { return make<ScriptedOfferPage>(); }
+    bool init() override { return load("ScriptedOfferPage"); }
+    CCSafeObject<Node> m_scriptNode;
+
+private:
+    BIND_ALL(m_scriptNode, onCloseClick);
+    void onCloseClick() { closeTopWindow(); }
+};
+
 Node* makeOfferPage(GoldExchangeItem& offer, bool isPopup) {
     if (offer.type == "5") return MonthCardAdvertisingCell::create(offer);
     if (offer.popup_image == "new_recharge") return GoldExchangeFirstPayCell::create(offer);
     LuaController& scripts = *LuaController::getInstance();
     const bool hasScript = scripts.checkResValid(offer.popup_image, offer.md5_v3, offer.type);
     if (offer.type != "10" && (!hasScript || (data().exchangeSwitch && !offer.isBig))) return GoldExchangeSaleView::create(offer);
-    Node* page = Node::create();
-    page->setContentSize(window());
-    if (offer.type == "10") scripts.showGoldRandView(page, toString(offer), hasScript);
-    else scripts.showExchangeSale(page, toString(offer), isPopup ? "true" : "false", "false", "");
+    ScriptedOfferPage* page = ScriptedOfferPage::create();
+    if (offer.type == "10") scripts.showGoldRandView(page->m_scriptNode, toString(offer), hasScript);
+    else scripts.showExchangeSale(page->m_scriptNode, toString(offer), isPopup ? "true" : "false", "false", "");
     return page;
 }
 
@@ -239,7 +250,7 @@ public:
             return storeState().find(id) ? makeOfferPage(*storeState().find(id), false) : nullptr;
         };
         OfferPager* pager =
-            OfferPager::create({.size = window(), .deadZone = 100, .swipe = 100, .dotsY = 14, .dotStep = 24, .makePage = makePage});
+            OfferPager::create({.size = window(), .deadZone = 100, .swipe = 100, .dotsY = 7, .dotStep = 24, .makePage = makePage});
         addChild(pager);
         pager->show(ids, firstId);
         return true;

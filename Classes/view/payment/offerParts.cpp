@@ -173,14 +173,14 @@ void OfferPager::show(const std::vector<std::string>& ids, const std::string& fi
     const int before = m_ids.empty() ? 0 : realPage(m_place), last = std::max(0, int(ids.size()) - 1);
     const auto first = std::ranges::find(ids, firstId.empty() ? current() : firstId);
     m_place = first == ids.end() ? std::min(before, last) : int(first - ids.begin());
-    m_ids = ids;
+    const bool isOther = std::exchange(m_ids, ids) != ids;
     m_pages.clear();
     m_band->removeAllChildren();
     m_band->stopAllActions();
     m_band->setPositionX(-m_place * m_options.size.width);
     arrange();
     for (auto& [place, page] : m_pages) page->setVisible(place == m_place);
-    setTurning(true);
+    if (isOther) setTurning(true);
 }
 
 void OfferPager::setTurning(bool turns) {

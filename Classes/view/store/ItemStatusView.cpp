@@ -266,6 +266,7 @@ void UseItemStatusView::use(int itemId) {
     if (isForOneMarch(itemId)) {  // it is only chosen here, or put back; the march spends it
         const bool isChosen = marchTroops().getSelectArmyMaxItem() != itemId;
         marchTroops().setSelectArmyMaxItem(isChosen ? itemId : 0);
+        postNotification("msg.select.army.max.item");
         toast(isChosen ? "march_item_chosen" : "march_item_put_back");
         return void(PopupViewController::getInstance()->goBackPopupView());
     }

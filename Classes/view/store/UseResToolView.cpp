@@ -1,10 +1,10 @@
 // More of a resource, of stamina or of the stages' energy: from packs that the player holds, or buys and opens at once.
 #include "controller/city/cityShorthands.h"
-#include "controller/lua/luaHooks.h"
 #include "engine/base/convert.h"
 #include "records/payment/StoreState.h"
 #include "storeKit.h"
 #include "controller/marches/WorldController.h"
+#include "view/payment/paymentWindows.h"
 
 std::map<int, int>& neededAmounts() {
     struct Needs {
@@ -50,9 +50,7 @@ void ResourceItemsWindow::showResource(int resource) {
     constexpr int kResourceOffers = 2;
     m_resource = resource;
     m_adNode->removeAllChildren();
-    Node* offers = storeState().getGoldExchangeDataByType(kResourceOffers, resource).empty()
-                       ? nullptr
-                       : luaHooks().makeOfferList(kResourceOffers, resource);
+    Node* offers = makeOfferStrip(kResourceOffers, resource);
     if (offers) m_adNode->addChild(offers);
     placeList(m_adNode->getPositionY() + (offers ? 0 : m_adNode->getContentSize().height));
     refreshItems();

@@ -530,7 +530,7 @@ public:
         m_buildingId = buildingId;
         const ArmyInfo* type = armies().getUnit(armyId);
         if (!type || type->finishTime == 0 || secondsLeft() <= 0) return false;
-        if (!ArcPopupBaseView::init(kSpotOnUnit, 1) || !load("MakingSoldierView", {itemIcons()})) return false;
+        if (!ArcPopupBaseView::init(kSpotOnUnit, 1) || !load("MakingSoldierView", {common(17), itemIcons()})) return false;
         m_desLabel->setString(type->getDesc());
         icon(m_soldierNode, type->getIcon(), 320);
         for (int i = 2; i <= 6 && !type->isArmy; ++i)

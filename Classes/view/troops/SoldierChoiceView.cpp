@@ -93,7 +93,12 @@ void SoldierChoiceView::updateArmyNumber() {
 }
 
 void SoldierChoiceView::refreshRows() {
-    m_list.show(int(m_ids.size()), [this](SoldierCell* cell, int index) { cell->setData(m_ids[index], this); });
+    const int count = int(m_ids.size());
+    const auto fill = [this](SoldierCell* cell, int index) { cell->setData(m_ids[index], this); };
+    if (std::exchange(m_rowCount, count) != count) m_list.show(count, fill);
+    else  // in place: a row keeps the finger on its slider, and its open field
+        for (int index = 0; index < count; ++index)
+            if (SoldierCell* cell = m_list.cellAt(index)) fill(cell, index);
     showTotals();
 }
 

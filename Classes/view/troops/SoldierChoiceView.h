@@ -59,5 +59,6 @@ private:
     CCSafeObject<Node> m_infoList, m_troops, m_land1, m_land2;  // the last three may be null
     CCSafeObject<CCLabelVQ> m_msg1Label, m_msg3Label;
     ListOf<SoldierCell> m_list;
+    int m_rowCount = -1;
     Observers m_choiceObservers{this};
 };

@@ -27,14 +27,17 @@ protected:
         m_desLb->setString(type->getDesc());
         CCCommonUtils::setButtonTitle(m_okBtn, lang(type->isArmy ? "102135" : "102121"));
         m_dismissal.make(this, m_okBtn);
-        TapArea::over(m_jieguSp, live([this] { m_jieguNode->setVisible(true); }));
-        setModelLayerTouchCallback(live([this](Touch* touch) { touchedBeside(touch); }));
+        setModelLayerTouchCallback(live([this](Touch* touch) {
+            if (m_jieguNode->isVisible()) m_jieguNode->setVisible(false);
+            else if (isTouchInside(m_jieguSp, touch)) m_jieguNode->setVisible(true);
+            else touchedBeside(touch);
+        }));
         m_observers.on("armyNumChange", [this] { refreshNum(); });
         return true;
     }
 
     virtual void showType(const ArmyInfo& type) = 0;
-    virtual void touchedBeside(Touch*) { m_jieguNode->setVisible(false); }
+    virtual void touchedBeside(Touch*) {}
 
     std::string m_unitId;
     int m_buildingId = 0;
@@ -103,7 +106,6 @@ private:
     }
 
     void touchedBeside(Touch* touch) override {
-        if (m_jieguNode->isVisible()) return m_jieguNode->setVisible(false);
         for (const char* name : {"m_touchNode", "m_infoNode_0", "m_infoNode_1", "m_infoNode_2"})
             if (Node* part = findByName(name); part && part->isVisible() && isTouchInside(part, touch)) return;
         BackBtnClick();

@@ -48,6 +48,7 @@ Node* showUnitFigure(Node* holder, const ArmyInfo& unit, float scale) {
     else if (Node* soldier = CCCommonUtils::getSoldierSpine(unit.getRealItemId())) figure->addChild(soldier);
     constexpr int kVehicles = 2;
     figure->setScale(unit.isArmy && unit.arm1 == kVehicles ? scale * 0.8f : scale);  // they are wide
+    if (unit.isArmy) figure->setPositionY(-PopupBaseView::getExtendHeight() / 5);    // on tall screens he grows downwards too
     holder->addChild(figure);
     return figure;
 }

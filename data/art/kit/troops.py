@@ -6,7 +6,7 @@ import numpy as np
 from . import puppets
 from .buildings import barrel
 from .materials import CRATE, DARK, DIRT, FURNACE, HAZARD, RED, RUST, STEEL, WOOD, paint
-from .painters import _solid, painter
+from .painters import _solid, painter, vehicle
 from .heads import cap, face, gas_mask, hair, helmet, hood, zombie_face
 from .solids import Scene, draw
 
@@ -39,6 +39,16 @@ def _standing(who):
 def soldier(w, h, who):
     """One of the people of the skeletons, standing."""
     return draw(_standing(who), w, h, h / 8.6, (w * 0.48, h * 0.06), shadow=0, sky=12, ink=0.6, wear=0.1)
+
+
+@painter
+def vehicle_hull(w, h, name, tier=0):
+    """A whole vehicle in the place of a skeleton's hull; the higher tiers are larger."""
+    width = 290 + 12 * int(tier)
+    body, out = vehicle(width, width * 2 // 3, name), np.zeros((h, w, 4), np.float32)
+    body = body[:np.flatnonzero(body[..., 3].any(axis=1))[-1] + 1][-(h - 62):]
+    out[h - 62 - len(body):h - 62, (w - width) // 2:(w + width) // 2] = body
+    return out
 
 
 def _ring(count, radius):

@@ -31,12 +31,13 @@ local function fillAdvert(cell, offer)
     countDown(cell, offer)
 end
 
--- Answers where the price stands: the cell around it takes the touches.
+-- Answers where the price stands.
 function offers.advert(root, text)
     local offer = ui.offer(text)
     local cell = ui.load("GoldExchangeAdv" .. offer.picture .. "LuaCell", L:getInstance():getAdvCellContainer())
     showPicture(cell, root, offer.picture .. "adv", 340, 150)
     fillAdvert(cell, offer)
+    cell.m_advertBtn:onClick(function() L:callPayment(offer.id, "", "") end)
     local size = cell.m_buyArea:getContentSize()
     return cell.m_buyArea:getPositionX(), cell.m_buyArea:getPositionY(), size.width, size.height
 end

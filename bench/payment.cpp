@@ -1,0 +1,44 @@
+// The gold store and a large chest must open within two frames, and the turning carousel take less than a fifth of one.
+#include "tests/test.h"
+#include "engine/base/clock.h"
+#include "server/rewards.h"
+#include "tests/cityPlay.h"
+#include "view/items/itemWindows.h"
+#include "view/payment/offerParts.h"
+#include "view/payment/paymentWindows.h"
+
+constexpr double kFrame = 0.025;
+
+static double shareOfFrame(const std::function<void()>& work) {
+    const double start = gameClock::processorTime();
+    work();
+    return (gameClock::processorTime() - start) / kFrame * 100;
+}
+
+static void measureOpening(const char* what, const std::function<void()>& open) {
+    std::vector<double> times;
+    for (int round = 0; round < 11; ++round) closeWindows(), times.push_back(shareOfFrame(open));
+    const double first = times[0];
+    std::ranges::sort(times);
+    std::printf("%-28s %5.1f%% of a frame, the first time %5.1f%%\n", what, times[times.size() / 2], first);
+}
+
+TEST_CASE("the gold store and a chest") {
+    Game game({.level = 12});
+    for (int pack = 9101; pack <= 9108; ++pack) game.play(fmt::format("server offer {} 9000; wait .1", pack));
+    for (int strip = 9110; strip <= 9112; ++strip) storeState().find(std::to_string(strip))->is_show = false;
+
+    Dictionary *effects = Dictionary::create(), *reply = Dictionary::create();
+    const CCSafeObject<Dictionary> kept = reply;
+    Rewards rewards;
+    for (auto& [id, record] : *server::configGroup("goods"))
+        if (rewards.size() < 200) rewards.push_back(Reward::item(static_cast<Dictionary*>(record)->getInt("id")));
+    effects->setObject(server::previewOf(rewards), "reward");
+    reply->setObject(effects, "itemEffectObj");
+    measureOpening(fmt::format("a chest with {} rewards", rewards.size()).c_str(), [&] { openChest(*reply); });
+    measureOpening(fmt::format("the store with {} offers", offersWhere(isAdvertised).size()).c_str(), openGoldStore);
+
+    game.wait(9);
+    const double resting = shareOfFrame([&] { game.wait(0.75); }) / 30, turning = shareOfFrame([&] { game.wait(0.75); }) / 30;
+    std::printf("%-28s %5.1f%% of a frame, at rest %5.1f%%\n", "all, while the carousel turns", turning, resting);
+}

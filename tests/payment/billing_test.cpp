@@ -1,0 +1,155 @@
+#include "buyer.h"
+#include "server/payment/receipt.h"
+#include "tests/logged.h"
+
+static int openWindows() { return PopupViewController::getInstance()->getCurrViewCount(); }
+
+TEST_CASE("cancelling is silent, failing says so once, and of two quick taps the first buys") {
+    Buyer game;
+    Posts failures("pay_failed");
+    int successes = 0;
+    game.play("billing cancel");
+    REQUIRE(game.payments().callPayment(storeState().find("9000"), "test", [&] { ++successes; }));
+    game.wait(.5);
+    CHECK(std::tuple(game.gained(), openWindows(), failures.count) == std::tuple(0, 0, 0));
+
+    game.play("billing fail");
+    game.buy("9000");
+    CHECK(std::tuple(game.gained(), openWindows(), failures.count) == std::tuple(0, 1, 1));
+    CHECK(game.find(lang("101296", "Google")));
+
+    CHECK(game.payments().callPayment(storeState().find("9000"), "test"));
+    CHECK_FALSE(game.payments().callPayment(storeState().find("9005"), "test"));
+    game.wait(1);
+    CHECK(game.gained() == 1000);
+    CHECK(successes == 0);  // that was the cancelled one's
+}
+
+TEST_CASE("wherever a purchase is cut off, the next start ends with one credit, and no log shows a receipt") {
+    const std::pair<const char*, void (*)(Buyer&)> cuts[] = {
+        {"charged, and never reported", [](Buyer& game) { game.play("billing hold"), game.buy("9000"); }},
+        {"the request is lost", [](Buyer& game) { game.answer("pay", nullptr), game.buy("9000"); }},
+        {"the request is refused", [](Buyer& game) { game.refuse("pay"), game.buy("9000"); }},
+        {"the reply is lost",
+         [](Buyer& game) {
+             loseAnswer(game, "pay", [&] { game.buy("9000"); });
+             CHECK(game.payments().getPayState() == PayController::kIdle);
+         }},
+    };
+    Buyer game;
+    Logged log;
+    int bought = 0;
+    for (auto [name, cut] : cuts) {
+        INFO(std::string(name));
+        cut(game);
+        CHECK(unconsumedReceipts().size() == 1);
+        game.restart();
+        CHECK(game.gained() == ++bought * 1000);
+        CHECK(unconsumedReceipts().empty());
+        closeWindows();
+    }
+    for (const std::string& line : log.take())
+        for (auto& request : game.sent("pay")) REQUIRE(line.find(request->getString("signature")) == line.npos);
+}
+
+TEST_CASE("only a true receipt of one's own credits, and only what it was paid for") {
+    Buyer game;
+    server::Player& anna = game.addLord("Anna");
+    const long long before = server::goldOf(anna);
+    auto send = [&](const TestReceipt& receipt, const std::string& signedAs = "") -> Dictionary& {
+        return game.as(anna, "pay",
+                       fmt::format(R"({{"orderId":"{}","itemId":"9005","signData":"{}","signature":"{}"}})", receipt.order, receipt.data(),
+                                   TestReceipt::sign(signedAs.empty() ? receipt.data() : signedAs)));
+    };
+    const std::string order = game.as(anna, "pay.before.check", R"({"productId":"zuanshi_1"})").getString("selfOrderId");
+    const TestReceipt own{anna.uid, "A", "zuanshi_1", order};
+    CHECK(send({anna.uid, "A", "zuanshi_6", "9005"}, own.data()).getInt("status") == 1);
+    CHECK(send({anna.uid, "B", "zuanshi_1", "9005"}).getInt("status") == 1);
+    CHECK(send({anna.uid, "C", "zuanshi_1", "nothing"}).getInt("status") == 1);
+    const Dictionary& foreign = send({game.player().uid, "D", "zuanshi_1", "9000"});
+    CHECK(foreign.has("errorCode"));
+    CHECK(foreign.getString("orderId") == "D");
+    CHECK(game.as(anna, "pay.test", R"({"itemId":"9005","orderId":"E"})").has("errorCode"));
+    CHECK(server::goldOf(anna) == before);
+
+    CHECK(send(own).getInt("status") == 0);
+    CHECK(send(own).getInt("status") == 2);
+    CHECK(server::goldOf(anna) == before + 1000);
+}
+
+TEST_CASE("each region has its price, its way to pay, and its way to catch up") {
+    const struct {
+        const char *region, *package, *price, *request;
+        bool caches = false;
+    } channels[] = {
+        {"amazon", "9000", "US $4.99", "pay.amazon", true},  {"onestore", "9000", "₩5500", "pay.tstore", true},
+        {"nstore", "9000", "US $4.99", "pay.android", true}, {"AppStore", "9000", "US $4.99", "pay.ios", true},
+        {"cafebazaar", "9000", "175,000IRR", "pay.android"}, {"cn_uc", "9000", "￥30", "pay.before.check"},
+        {"mycard", "71027", "TWD 150", "mycard.check"},
+    };
+    for (auto& channel : channels) {
+        INFO(std::string(channel.region));
+        Buyer game(channel.region);
+        const GoldExchangeItem* package = storeState().find(channel.package);
+        REQUIRE(package);
+        CHECK(PayController::getDollarText(package->dollar, package->product_id) == channel.price);
+        game.buy(channel.package);
+        game.wait(.5);
+        CHECK(game.gained() == 1000);
+        CHECK(game.sent(channel.request).size() == 1);
+        CHECK(game.payments().getPayState() == PayController::kIdle);
+        if (channel.caches) {
+            settings().setStringForKey("MUVPurchaseInfoList", "broken|#|record");
+            game.answer(channel.request, nullptr);
+            game.buy(channel.package);
+            CHECK(PayController::cachedOrders().size() == 1);
+            game.restart();
+            CHECK(game.gained() == 2000);
+        }
+        CHECK(PayController::cachedOrders().empty());
+        CHECK(unconsumedReceipts().empty());
+    }
+}
+
+TEST_CASE("a price is taken apart at its last mark, if one or two digits follow that") {
+    const std::tuple<const char*, const char*, double, const char*> prices[] = {
+        {"₩5,500", "₩", 5500, ""},
+        {"5,49 €", "", 5.49, " €"},
+        {"US$ 1,299.50", "US$ ", 1299.5, ""},
+        {"1.299,5kr", "", 1299.5, "kr"},
+    };
+    for (auto [text, before, amount, after] : prices) {
+        const PriceParts parts = PriceParts::of(text);
+        CHECK(std::pair(parts.before, parts.after) == std::pair<std::string, std::string>(before, after));
+        CHECK(parts.amount == doctest::Approx(amount));
+    }
+    CHECK(PriceParts::of("free").amount == 0);
+}
+
+TEST_CASE("a game master pays from his quota until it is spent, then like everybody") {
+    Buyer game;
+    game.play("server gm 1; login");
+    game.buy("9005");
+    CHECK(game.sent("pay").empty());
+    CHECK(data().gmGold == 99);
+    game.buy("9000");
+    CHECK(game.sent("pay.test").size() == 1);
+    data().gmGold = 0;  // the server knows better
+    game.buy("9000");
+    game.wait(.5);
+    CHECK(game.sent("pay").size() == 2);
+    CHECK(game.gained() == 27000);
+}
+
+TEST_CASE("an order that is refused or lost charges nothing, and the next one works") {
+    Buyer game;
+    game.refuse("pay.before.check", "88160021");
+    game.buy("9000");
+    CHECK(game.find(lang("88160021")));
+    game.answer("pay.before.check", nullptr);
+    game.buy("9000");
+    game.skip(kTimeOut, 2);
+    CHECK(unconsumedReceipts().empty());
+    game.buy("9000");
+    CHECK(game.gained() == 1000);
+}

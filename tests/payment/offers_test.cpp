@@ -1,0 +1,180 @@
+#include "buyer.h"
+#include "controller/events/FreshRechargeController.h"
+#include "controller/payment/MonthCardController.h"
+#include "server/alliance/alliance.h"
+#include "server/mail/mail.h"
+#include "server/payment/monthCards.h"
+#include "tests/mishaps.h"
+#include "view/payment/offerParts.h"
+#include "view/payment/paymentWindows.h"
+#include "view/store/store.h"
+
+static std::string shownOffer(Game& game) {
+    auto* pager = dynamic_cast<OfferPager*>(game.find("OfferPager"));
+    REQUIRE(pager);
+    return pager->current();
+}
+
+TEST_CASE("the gold button opens the store, whose packs take turns, and whose rows sell again and again") {
+    Buyer game;
+    game.sellOnly({9101});
+    game.play("tap m_nodeGoldIconTouch; until GoldExchangeView 2; wait .5");
+    for (int package = 9000; package <= 9005; ++package) CHECK(game.find(fmt::format("package {}", package)));
+    const auto packs = offersWhere(isAdvertised);
+    REQUIRE(packs == std::vector<std::string>{"9100", "9101"});
+    for (const char* pack : {"9100", "9101", "9100"}) {
+        CHECK(shownOffer(game) == pack);
+        game.skip(10, 1);
+    }
+    game.play("wait .6; tap m_showMoreNode; until GoldExchangeMoreListView 1");
+    game.skip(11, 1);
+    CHECK(shownOffer(game) == "9101");
+
+    game.play("key back; wait .5; tap package 9001; wait 1");
+    CHECK(game.gained() == 2100);
+    game.play("close; open GoldExchangeView; wait .5; tap package 9001; wait 1");
+    CHECK(game.gained() == 4200);
+    CHECK(unconsumedReceipts().empty());
+}
+
+TEST_CASE("an offer takes the row of its price until it is bought") {
+    Buyer game;
+    game.buy("9000");  // it is for those who have bought before
+    game.play("close; open GoldExchangeView; wait .5");
+    CHECK(game.text("m_goldNum") == "1,200");
+    CHECK(game.text("m_goldAddNum") == "+ 300");
+    game.play("tap package 9000; wait 1; close; open GoldExchangeView; wait .5");
+    CHECK(game.gained() == 2500);
+    CHECK(game.text("m_goldNum") == "1,000");
+}
+
+TEST_CASE("a sale pack lists what it holds, brings it, and is sold out; the returning player's code doubles its gold") {
+    Buyer game;
+    game.sellOnly({9101, 9104});
+    game.as(game.player(), "activation.code", R"({"code":"comeback"})");
+    game.logInAgain();
+    const int before = held(200200);
+    openOffer(kAnyOffer, "9101");
+    game.wait(.5);
+    CHECK(game.text("m_getGoldNumText") == "2,000");
+    CHECK(game.find(lang("500200101")));
+    game.play("tap m_costBtn; until FreeListView 2; wait .5");
+    CHECK(game.text("m_goldNumText") == "2,000");
+    CHECK(std::pair(game.gained(), held(200200)) == std::pair(2000, before + 30));
+    checkSameStock(game);
+    CHECK_FALSE(storeState().onSale("9101"));
+    CHECK(game.as(game.player(), "pay.before.check", R"({"productId":")" + storeState().find("9101")->product_id + "\"}").has("errorCode"));
+
+    game.play("close; server offer 9104 3; wait .2");
+    openOffer(kAnyOffer, "9104");
+    game.skip(5);
+    CHECK_FALSE(game.find("RechargeACTVCell"));  // it has ended
+}
+
+TEST_CASE("a pack with a gift mails it to the buyer's allies, and brings one of its chances") {
+    Buyer game;
+    server::Player &anna = game.addLord("Anna"), &ben = game.addLord("Ben");
+    server::joinAlliance(anna, server::foundAlliance(game.player(), "Wardens", "WRD"));
+    game.sellOnly({9103});
+    auto chances = [] { return held(200048) + held(200402) + held(200205); };
+    auto gifts = [](server::Player& lord) {
+        return std::ranges::count_if(server::mailsOf(lord.uid), [](auto* mail) { return mail->title == "88160023"; });
+    };
+    const int before = chances();
+    game.buy("9103");
+    CHECK(chances() == before + 1);
+    CHECK(gifts(anna) == 1);
+    CHECK(gifts(ben) + gifts(game.player()) == 0);
+}
+
+TEST_CASE("a pack whose pages are a script's sells in the carousel and on its own page") {
+    Buyer game;
+    for (bool inCarousel : {true, false}) {
+        game.play("close; server offer 9100 0; wait 1");
+        game.sellOnly({9102});
+        game.play("open GoldExchangeView; until m_buyArea 6; wait .5");
+        if (!inCarousel) closeWindows(), openOffers(), game.wait(.5);
+        game.play(inCarousel ? "tap m_advertBtn" : "tap m_buyBtn");
+        game.play("until FreeListView 2");
+    }
+    CHECK(game.gained() == 2 * 2100);
+}
+
+TEST_CASE("a pack's contents skip what has no count, and end with the equipment") {
+    const Rewards rewards = packageRewards("200200;5|200201|3;1000", "1010201;1");
+    REQUIRE(rewards.size() == 3);
+    CHECK(std::tuple(rewards[0].type, rewards[1].id, rewards[2].type) == std::tuple(3, 200200, int(Reward::kEquip)));
+}
+
+TEST_CASE("a resource's strip sells, and brings the player back once") {
+    Buyer game;
+    const int before = held(200314);
+    openResourceItems(3);
+    game.play("wait .5; tap m_trainBtn; until FreeListView 2; wait .5");
+    CHECK(held(200314) == before + 4);
+    CHECK_FALSE(game.find("UseResToolView"));
+    game.play("key back; until UseResToolView 2; wait .5");
+    CHECK_FALSE(game.find("RechargeADVCell"));
+    closeWindows();
+    game.buy("9100");
+    game.play("until FreeListView 2; wait .5; key back; wait 1");
+    CHECK_FALSE(game.find("UseResToolView"));
+}
+
+TEST_CASE("first purchases open stages, and each pays once") {
+    Buyer game;
+    auto waiting = [] { return FreshRechargeController::getInstance()->getCanExchangeCnt(); };
+    game.play("open GoldExchangeFirstPayCell; wait .5; tap m_costBtn; until FreeListView 2");
+    CHECK(waiting() == 1);
+    game.buy("9001");
+    game.play("close; wait .5; tap FreshRechargeIcon; until FreshRechargeView 1; wait .5");
+    CHECK(waiting() == 2);
+    game.refuse("fresh.recharge.reward");
+    game.play("tap m_rwdBtn; wait .5");
+    if (game.find("YesNoDialog")) game.play("key back; wait .5");
+    game.play("tap m_rwdBtn; wait .5");
+    CHECK(game.gained() == 3100 + 200);
+    checkSameStock(game);
+    for (const char* stage : {R"({"id":"9160401"})", R"({"id":"9160403"})"})
+        CHECK(game.as(game.player(), "fresh.recharge.reward", stage).has("errorCode"));
+    game.logInAgain();
+    CHECK(waiting() == 1);
+}
+
+TEST_CASE("a month card: its first gift, the second builder, missed days, and its end") {
+    Buyer game;
+    MonthCardController& cards = *MonthCardController::getInstance();
+    const int before = held(200204);
+    game.buy("9007");
+    CHECK(held(200204) == before + 3);
+    CHECK(queue(kSecondBuilder).endTime - data().getWorldTime() > 29 * 86400);
+    CHECK(server::queueOfUuid(game.player(), "queue6-2")->getDouble("endTime") / 1000 > game.now() + 29 * 86400);
+    CHECK(game.as(game.player(), "pay.before.check", R"({"productId":"card_9007"})").has("errorCode"));
+
+    const double lastDay = game.now() + 29 * 86400;
+    CHECK(server::hasCardBenefit(game.player(), server::CardBenefit::secondResearch, lastDay));
+    CHECK_FALSE(server::hasCardBenefit(game.player(), server::CardBenefit::secondResearch, lastDay + 86400));
+
+    game.jump(2 * 86400);
+    game.logInAgain();
+    CHECK(cards.getMonthCardInfo("9007")->getCanTimes() == 3);
+    for (int claim = 0; claim < 4; ++claim) cards.rewardMonthCard("9007"), game.wait(.3);
+    CHECK(cards.getMonthCardInfo("9007")->getCanTimes() == 0);
+    CHECK(game.gained() == 1000 + 3 * 100);
+    checkSameStock(game);
+}
+
+TEST_CASE("a red packet that is paid for goes out with the purchase, and not with a later one") {
+    Buyer game;
+    const PayController::RedPacket packet{0, 1000, 5, "208016", "Cheers"};
+    game.play("billing cancel");
+    game.payments().pendingRedPacket = packet;
+    game.buy("9020");
+    game.buy("9020");
+    CHECK(game.sent("send.red.pack").empty());
+    game.payments().pendingRedPacket = packet;
+    game.buy("9020");
+    CHECK(game.sent("send.red.pack").size() == 1);
+    CHECK(game.gained() == 0);
+    CHECK(game.as(game.addLord("Anna"), "get.red.pack", R"({"uuid": "1"})").getInt("getGold") > 0);
+}
