@@ -1,8 +1,11 @@
 // Into an alliance and out again, by taps.
 #include "alliancegame.h"
+#include "desktop/screen_names.h"
 #include "records/mail/MailState.h"
 
 constexpr const char* kToLobby = "tap m_allianceKuang; until QJAlertAddAllianceView; wait 1; tap m_close; wait 1";
+
+static bool isMarked(const char* channel) { return findNodes(channel).at(0)->isVisible(); }  // on the chat line
 
 static void search(Game& game, const std::string& key) {
     retype(game, "m_searchBox", key);
@@ -17,13 +20,13 @@ TEST_CASE("alliance: one tap on a suggestion joins and pays, once") {
     game.play("tap m_btnOk; until AllianceInfoView; wait 1; close; wait 1");
     CHECK(gold() == before + 200);
     CHECK(me().sanBuQuStage == 2);
-    CHECK((!game.find("recruiter") && game.find("m_chatunion") && game.find("m_alliance")));
+    CHECK((!game.find("recruiter") && isMarked("m_chatunion") && game.find("m_alliance")));
     game.play("until m_joinBtn 10");
 
     game.logInAgain();
     CHECK((me().isInAlliance() && ownAlliance().rank == 1 && me().sanBuQuStage == 2));
     game.play(std::string(kToManagement) + "; tap entry:115039; wait 1; tap m_btnOk; wait 1");
-    CHECK((!me().isInAlliance() && !game.find("AllianceFunView") && game.find("m_chatworld") && alliances().events.empty()));
+    CHECK((!me().isInAlliance() && !game.find("AllianceFunView") && isMarked("m_chatworld") && alliances().events.empty()));
     game.play("open AlertAddAllianceView; wait 1; tap m_btnJoin; until AllianceInfoView");
     CHECK(gold() == before + 200);
 }

@@ -226,3 +226,12 @@ TEST_CASE("alliance: the picker returns a mail's receiver; a Governor appoints a
     game.play("tap office:216102; wait 1; tap lord:Ben; wait 1; tap m_btnOk; wait 1; tap lord:Ben; wait 1; tap m_btnOk; wait 1");
     CHECK((server::mailsOf(ben.uid).back()->holdsReward() && game.find(lang("110117", "Ben"))));
 }
+
+TEST_CASE("alliance: on the map a member's city has its tag, and a Governor appoints its lord") {
+    Game game(loneLeader());
+    server::Player& ben = addMember(game, "Ben");
+    game.play("server office 216000; server place 100 100; server place 103 100 Ben; login; tap m_homeBG; until WorldMapView; wait 3");
+    CHECK(game.find("(IRW)Ben"));
+    game.play("tap tile:103,100; wait 1; tap appoint; wait 1; tap office:216002; wait 1; tap m_btnOk; wait 1");
+    CHECK(ben.section("user").getString("officer") == "216002");
+}

@@ -10,6 +10,7 @@
 #include "records/core/ResourceInfo.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "view/alliance/alliance.h"
 #include "view/store/store.h"
 #include "Ext/utils/written.h"
 #include "troopCards.h"
@@ -139,8 +140,17 @@ private:
         reportMapScreen(screens[isCamp()][relation]);
         setButtons(isCamp()                   ? campButtons(relation)
                    : relation == kOwnMarch    ? ownButtons()
-                   : relation == kAlliedMarch ? allyButtons()
-                                              : enemyButtons());
+                   : withAppointment(relation == kAlliedMarch ? allyButtons() : enemyButtons()));
+    }
+
+    // A Governor's button takes the place below the others.
+    std::vector<TileButton> withAppointment(std::vector<TileButton> buttons) {
+        if (data().playerInfo->officer != "216000" || CCCommonUtils::isKuaFuWangZhan()) return buttons;
+        std::erase_if(buttons, [](const TileButton& button) { return button.position == 6; });
+        buttons.push_back({6, {19, "110064", "appoint"}, [this] {
+                               withOwnerUid(m_ownerUid, [name = m_tile.ownerName](const std::string& uid) { openAppointment(uid, name); });
+                           }});
+        return buttons;
     }
 
     std::vector<TileButton> campButtons(MarchOwner relation) {
