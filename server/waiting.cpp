@@ -24,6 +24,14 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg.get.nearest.point.end"},
     {notification, "msg_alliance_invites_data"},
 
+    // allianceservices
+    {request, "al.callhelp"},
+    {request, "al.helpall"},
+    {notification, "create.check.allianceinfo"},
+
+    // alliancewar
+    {request, "al.territoryname.set"},
+
     // chat
     {request, "al.msg"},
     {notification, "MSG_ReturnFrom_ChatOrMail"},

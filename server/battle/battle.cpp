@@ -4,6 +4,7 @@
 #include "server/city/city.h"
 #include "server/deeds.h"
 #include "server/items/states.h"
+#include "server/lord/armedSkills.h"
 #include "server/stock.h"
 #include "server/troops/army.h"
 
@@ -130,8 +131,10 @@ BattleOutcome battle(const Battle& setup) {
 
     const auto isLedByLord = [](const std::vector<Force>& side) { return !side.empty() && !side[0].owner.empty(); };
     const bool isBetweenLords = isLedByLord(setup.attackers) && isLedByLord(defenders);
-    // Who falls in an attack on a lord is not carried home.
-    for (ForceOutcome& force : outcome.attackers) suffer(force, Fell::away, !isBetweenLords);
+    // Who falls in an attack on a lord is not carried home, unless his own lord has the medics ready.
+    constexpr const char* kMedicsSkill = "602700";
+    for (ForceOutcome& force : outcome.attackers)
+        suffer(force, Fell::away, !isBetweenLords || (!force.owner.empty() && spendArmedSkill(lord(force.owner), kMedicsSkill)));
     for (ForceOutcome& force : outcome.defenders)
         suffer(force, !setup.city.empty() && &force == &outcome.defenders[0] ? Fell::atHome : Fell::away, true);
     if (isBetweenLords) countBetweenLords(outcome);

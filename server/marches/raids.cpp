@@ -237,6 +237,13 @@ void endAid(Player& lord, const Alliance&) {
     tellCityMarks(lord);
 }
 
+Dictionary* tellRoomForAid(Call& call) {
+    const Site* city = siteAt({call.player.kingdom(), call.params.getInt("point")});
+    if (!city || city->type != kCityTile || !areFriends(city->subject, call.player.uid)) return refusal("march_no_ally");
+    const long long most = levelSum(*lookAt(city->subject), kEmbassyBuilding, "para3");
+    return wireOf("forces", most - roomForAid(*city, ""), "max", most);
+}
+
 Dictionary* tellReinforcements(Call& call) {
     Array* list = Array::create();
     long long total = 0;
@@ -305,6 +312,7 @@ void addRaidRules(Rules& rules) {
     for (const MarchKind& kind : errands) addMarchKind(kind);
     rules.add(SettleRow{settleCity, nextCityChange});
     rules.add(HandlerRow{"world.scout.detail", tellScoutPrice});
+    rules.add(HandlerRow{"al.ref.cnt", tellRoomForAid});
     rules.add(HandlerRow{"al.ref.list", tellReinforcements});
 }
 

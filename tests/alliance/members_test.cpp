@@ -227,11 +227,14 @@ TEST_CASE("alliance: the picker returns a mail's receiver; a Governor appoints a
     CHECK((server::mailsOf(ben.uid).back()->holdsReward() && game.find(lang("110117", "Ben"))));
 }
 
-TEST_CASE("alliance: on the map a member's city has its tag, and a Governor appoints its lord") {
+TEST_CASE("alliance: on the map a member's city has its tag; he is invited to a tile, and appointed") {
     Game game(loneLeader());
     server::Player& ben = addMember(game, "Ben");
-    game.play("server office 216000; server place 100 100; server place 103 100 Ben; login; tap m_homeBG; until WorldMapView; wait 3");
+    game.play("server office 216000; server place 100 100; server place 102 102 Ben; login; tap m_homeBG; until WorldMapView; wait 3");
     CHECK(game.find("(IRW)Ben"));
-    game.play("tap tile:103,100; wait 1; tap appoint; wait 1; tap office:216002; wait 1; tap m_btnOk; wait 1");
+    openAllGroups();
+    game.play("tap tile:98,98; wait 1; tap invite; wait 1; tap lord:Ben; wait 1; tap m_btnOk; wait 2");
+    CHECK(server::mailsOf(ben.uid).back()->detail->getInt("targetPoint") == worldGrid::indexOf({98, 98}));
+    game.play("login; tap m_homeBG; until WorldMapView; wait 3; tap tile:102,102; wait 1; tap appoint; wait 1; tap office:216002; wait 1; tap m_btnOk; wait 1");
     CHECK(ben.section("user").getString("officer") == "216002");
 }

@@ -3,10 +3,12 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCLoadSprite.h"
 #include "records/battle/BattleObjectManager.h"
+#include "scene/cropscene/DozizedoScene.h"
 #include "server/Realm.h"
 #include "server/battle/battle.h"
 #include "server/city/city.h"
 #include "server/deeds.h"
+#include "server/lord/armedSkills.h"
 #include "server/troops/army.h"
 #include "desktop/server_hook.h"
 #include "server/net/GameServer.h"
@@ -46,7 +48,10 @@ struct Duel {
 TEST_CASE("a lost defence shows alike in the hospital, the replay, the deeds and both graveyards") {
     Duel duel;
     Game& game = duel.game;
-    duel.openGraveyard();
+    DozizedoScene::shown()->onMoveToPos(2950, 640, kMoveCentre, 0, 1, true, true);
+    const Node* tomb = DozizedoScene::shown()->anchor("m_TombArea");
+    const Vec2 point = tomb->convertToWorldSpace(Vec2(tomb->getContentSize()) / 2);
+    game.play(fmt::format("wait 1; tap {},{}; until HatredRankView; wait 1", int(point.x), int(point.y)));
     CHECK(game.text("m_noText") == "No enemies yet. Give it time.");
 
     const long long home = sizeOf(soldiersAtHome(game.player())), traps = sizeOf(trapsOf(game.player())),
@@ -89,6 +94,13 @@ TEST_CASE("a lost defence shows alike in the hospital, the replay, the deeds and
     game.refuse("get.hate");
     duel.openGraveyard();
     CHECK(!game.find("WaitInterface"));
+}
+
+TEST_CASE("armed medics bring the fallen of one attack to the hospital") {
+    Duel duel;
+    duel.inTurn([&] { armSkill(lord(duel.anna), "602700"); });
+    CHECK(!duel.attack(duel.anna, duel.own, 20).attackers[0].wounded.empty());
+    CHECK(duel.attack(duel.anna, duel.own, 20).attackers[0].dead == Troops{{"107009", 20}});
 }
 
 TEST_CASE("a demo battle changes nothing, and only a game master gets its replay") {

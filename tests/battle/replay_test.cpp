@@ -55,11 +55,15 @@ TEST_CASE("the test victory shows every kind of step, ends on the survivors, and
     data().battleSpeed = 1;
 }
 
-TEST_CASE("a defeat and a double fall open their results; a standstill opens none") {
+TEST_CASE("a defeat leads back to the world, a double fall is a draw; a standstill opens no result") {
     Game game({.level = 6});
     data().battleSpeed = 1.f / 3;
-    game.play("open BattleDefeat; until BattleResulView");
+    constexpr int kWorld = 11;
+    SceneController::getInstance()->gotoScene(kWorld);
+    game.play("wait 4; open BattleDefeat; until BattleResulView");
     CHECK(game.text("m_resultTxt") == "Fail");
+    game.play("wait 1; tap m_backBtn; wait 3");
+    CHECK(sceneId() == kWorld);
 
     game.answer(
         "fight.test",

@@ -185,7 +185,7 @@ struct Hud : Game {
         ToolController::getInstance()->addToNewGoodsList(200200);
         world().resetStaime(40, worldNow());
         hooks.canImproveHero = [] { return true; };
-        hooks.makeMarchRow = [](const std::string&, int, int) { return CCBLoadFile("BuildQueueView"); };
+        hooks.makeMarchRow = [](int) { return CCBLoadFile("BuildQueueView"); };
         data().publishRegion = "market_global";
         data().newPlayerGuideSwitch = true;
         features::add(sampleScenes);

@@ -10,6 +10,7 @@
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/mail/MailState.h"
+#include "controller/marches/WorldController.h"
 
 static std::string refusalIn(const Dictionary* reply) {
     const Dictionary* params = reply->getDictionary("params");
@@ -248,5 +249,7 @@ void QJAlPointFindCommand::onReply(const Dictionary& params) {
     if (tile == 0) CCCommonUtils::flyText(lang("170345"));
     if (tile <= 0) return;
     PopupViewController::getInstance()->forceClearAll(true);
-    if (ToolController::getInstance()->getToolInfoById(kMoveToLeader).getCNT() >= 1) showOnWorldMap(tile);
+    if (ToolController::getInstance()->getToolInfoById(kMoveToLeader).getCNT() < 1) return;
+    world().moveOffer = {tile};
+    showOnWorldMap(tile, world().getSelfServerId());
 }

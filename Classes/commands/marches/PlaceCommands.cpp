@@ -146,10 +146,11 @@ void InviteTeleportCommand::onReply(const Dictionary&) {
 
 // --- favourites
 
-static void storeFavorite(const Dictionary& place, double createTime) {
+static void storeFavorite(const Dictionary& place, double createTime, bool isNew) {
     const int index = place.getInt("point"), server = place.getInt("server");
-    world().favorites[WorldController::getFavoriteKey(index, server)] = {WorldController::getPointByIndex(index), place.getString("name"),
-                                                                         place.getInt("type"), server, createTime};
+    FavoriteTile& known = world().favorites[WorldController::getFavoriteKey(index, server)];
+    known = {
+        WorldController::getPointByIndex(index), place.getString("name"), place.getInt("type"), server, createTime, isNew || known.isNew};
 }
 
 WorldAddFavoriteCommand::WorldAddFavoriteCommand(const std::string& name, int point, int type, int server, int cityType, int resType)
@@ -165,13 +166,15 @@ WorldAddFavoriteCommand::WorldAddFavoriteCommand(const std::string& name, int po
 }
 
 void WorldAddFavoriteCommand::onReply(const Dictionary& params) {
-    storeFavorite(*getData(), params.getDouble("createTime"));
+    storeFavorite(*getData(), params.getDouble("createTime"), true);
     CCCommonUtils::flyHint("", "", lang("108871"));
     postNotification(worldNotices::kFavoriteAdded);
+    postNotification(worldNotices::kFavoritesChanged);
 }
 
 void WorldDelFavoriteCommand::onReply(const Dictionary&) {
     world().favorites.erase(WorldController::getFavoriteKey(getData()->getInt("point"), getData()->getInt("server")));
+    postNotification(worldNotices::kFavoritesChanged);
 }
 
 WorldGetFavoriteCommand::WorldGetFavoriteCommand() : CommandBase("world.favo.get") {
@@ -179,7 +182,8 @@ WorldGetFavoriteCommand::WorldGetFavoriteCommand() : CommandBase("world.favo.get
 }
 
 void WorldGetFavoriteCommand::onReply(const Dictionary& params) {
-    eachDictionary(params.getArray("favo"), [](const Dictionary& place) { storeFavorite(place, place.getDouble("createTime")); });
+    eachDictionary(params.getArray("favo"), [](const Dictionary& place) { storeFavorite(place, place.getDouble("createTime"), false); });
+    postNotification(worldNotices::kFavoritesChanged);
 }
 
 // --- territory and kingdoms

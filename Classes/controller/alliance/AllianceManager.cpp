@@ -99,11 +99,6 @@ void AllianceManager::sendHelpAllToServer() {
 
 // --- marches and moves
 
-void AllianceManager::openYuanYunView(int tile) {
-    if (world().getCurrentMarchCount() >= world().getMaxMarchCount()) return world().showMarchAlert(world().getMaxMarchCount());
-    if (tile > 0) world().openMarchDeploy({.targetIndex = tile, .method = kReinforceMarch, .targetType = kCityTile});
-}
-
 void AllianceManager::onAttackView(int tile) { world().openMarchDeploy({.targetIndex = tile, .haveOwner = 1, .method = kAttackMarch}); }
 
 void AllianceManager::startInviteTeleport(const std::string& targetUid, const std::string& allianceId, int point) {

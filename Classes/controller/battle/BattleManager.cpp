@@ -1,8 +1,8 @@
 #include "BattleManager.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
-#include "commands/Request.h"
 #include "commands/battle/BattleCommands.h"
+#include "commands/mail/MailCommands.h"
 #include "controller/core/GameController.h"
 #include "controller/core/SceneController.h"
 #include "records/battle/BattleObjectManager.h"
@@ -42,13 +42,12 @@ void BattleManager::requestTestBattle(int id, int energyCost) {
 
 void BattleManager::mailFightReport(const std::string& reportUid) {
     if (data().playerInfo->gmFlag != 1) return;
-    Request::make("fight.report")
-        ->with("reportUid", reportUid)
+    (new MailFightReportCommand(reportUid))
         ->withHint()
         ->then([](const Dictionary& reply) {
             if (shared()->accepts(reply)) goToBattle();
         })
-        ->send();
+        ->sendAndRelease();
 }
 
 void BattleManager::begin(int energyCost) {

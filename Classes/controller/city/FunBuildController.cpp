@@ -235,7 +235,6 @@ void FunBuildController::retDataFromServer(const Dictionary* init) {
         if (!id) return;
         Dictionary* config = LocalController::shared()->getObjectByKey(std::to_string(buildingIds::typeOf(id)));
         if (!config->count()) return logWarn("building {} isn't in the configuration", buildingIds::typeOf(id));
-        if (buildingIds::typeOf(id) == buildingTypes::kMissiles) cityHooks().setMissileBuilding(id);
 
         standing.insert(id);
         FunBuildInfo& record = cityState().buildingMap[id];

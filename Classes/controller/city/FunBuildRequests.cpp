@@ -534,8 +534,6 @@ void FunBuildController::EndMoveBuild(const Dictionary& params) {
     exchange(cityState().nextLevelMap, a, b, newA, newB);
     if (queueA) queueA->key = std::to_string(newA);
     if (queueB) queueB->key = std::to_string(newB);
-    for (int id : {newA, newB})
-        if (buildingIds::typeOf(id) == buildingTypes::kMissiles) cityHooks().setMissileBuilding(id);
 
     Dictionary* moved = Dictionary::create();
     const std::pair<const char*, int> parts[] = {{"oldBuild1", a},    {"oldBuild2", b}, {"newBuild1", newA},

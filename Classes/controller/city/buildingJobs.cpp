@@ -57,7 +57,7 @@ bool collectTraining(int buildId, bool inGuide) {
         return queues().autoHavestEquip(qid, buildId);
     }
     if (building != kMissiles) bookPower(*queue, 1);
-    queues().collectSolider(qid, buildId, inGuide);
+    queues().collectSolider(qid, inGuide);
     if (building != kMissiles) {
         if (isInTutorial()) postNotification("guide_collect_troops");
         postNotification(cityNotices::kGuideStep, String::create("BU_" + std::to_string(building) + "_troop"));

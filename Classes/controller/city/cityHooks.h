@@ -43,11 +43,6 @@ struct CityHooks {
     std::function<void(int level)> mainBuildingRose = [](int) {};  // bars, buttons and gifts that a level brings
     std::function<Node*()> rentWaitParent = []() -> Node* { return nullptr; };
 
-    // missiles
-    std::function<void(const std::string& id, const std::string& queueUuid, int building)> collectMissile = [](const std::string&,
-                                                                                                               const std::string&, int) {};
-    std::function<void(int building)> setMissileBuilding = [](int) {};
-
     // ports
     std::function<double()> cargoRewardTime = [] { return 0.; };  // UTC seconds
 

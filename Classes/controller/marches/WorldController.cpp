@@ -57,6 +57,7 @@ void WorldController::readSwitches(const Dictionary& init) {
     const std::string territories = config->getString("territory_version_switch", "0");  // the first version that has them
     switches.hasTerritories = territories == "1" || CCCommonUtils::checkVersion(territories);
     if (const Dictionary* mark = config->getDictionary("scoutmark_time")) switches.scoutMarkMinutes = mark->getInt("k1");
+    if (const Dictionary* missiles = config->getDictionary("antiMissileObj")) switches.missileLevel = missiles->getInt("k1");
     if (const Dictionary* territory = config->getDictionary("alliance_territory")) switches.territoryValue = territory->getInt("k3");
 }
 

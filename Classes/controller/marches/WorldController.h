@@ -24,11 +24,14 @@ struct MarchSetUp {
 };
 
 namespace worldNotices {
-constexpr const char* kOpenSetUp = "world.open.setUp";  // `world().setUp` says what for
+constexpr const char* kOpenSetUp = "world.open.setUp";          // `world().setUp` says what for
+constexpr const char* kOpenReinforce = "world.open.reinforce";  // with the tile of an ally's city
 constexpr const char* kStamina = "msg_currentStamine";
 constexpr const char* kMarchUpdate = "msg_march_update";  // with its uuid
 constexpr const char* kFindings = "world_monster_research_change";
 constexpr const char* kFavoriteAdded = "world_favo_add";
+constexpr const char* kFavoritesChanged = "world.favorites.changed";
+constexpr const char* kOpenRallies = "world.open.rallies";
 constexpr const char* kServerList = "serverListBack";
 constexpr const char* kFirstKill = "world.first.kill";  // with the push's params
 constexpr const char* kCityFell = "world.city.fell";
@@ -78,7 +81,11 @@ public:
 
     // What the map does once its tiles have come.
     int tileToOpen = -1, refreshedResourceTile = -1;
-    std::string marchToFollow, openMissileMarchId;
+    std::string marchToFollow;
+    struct MoveOffer {
+        int index = 0;  // 0: none
+        std::string invitationMail;
+    } moveOffer;
     struct AreaPopup {
         int kind = 0;  // 1: of a territory building, 2: of a resource building
         std::string name;
@@ -230,7 +237,7 @@ public:
 
     struct Switches {
         int launchCentre = -1, launchCentreSize = 0, leaderRange = 0, kuafuKillLvLimit = 15, killReportOpen = 0;
-        int scoutMarkMinutes = 10, territoryValue = 0, resourceStation = 0;
+        int scoutMarkMinutes = 10, territoryValue = 0, resourceStation = 0, missileLevel = 0;
         bool crossOpen = false, isDiscoveryOpen = false, hasTerritories = false;
     } switches;
     void readSwitches(const Dictionary& init);

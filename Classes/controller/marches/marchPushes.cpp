@@ -180,7 +180,7 @@ void winAtMonster(MarchInfo& march, int index, Dictionary& params) {
 
 void takeSpoils(MarchInfo& march, const Dictionary& params) {
     for (const char* key : {"reward", "rateReward", "killReward"})
-        if (Array* rewards = params.getArray(key)) RewardController::getInstance()->retReward(rewards, false, true);
+        if (Array* rewards = params.getArray(key)) RewardController::getInstance()->retReward(rewards, true, true);
     world().readStamina(params);
     if (march.targetType == kRuinTile) postNotification("msg_monster_update", Integer::create(march.farIndex()));
     playMarchSound();

@@ -12,6 +12,8 @@
 #include "engine/scene/scheduler.h"
 #include "records/alliance/AllianceInfo.h"
 #include "records/data.h"
+#include "QJMissileController.h"
+#include "controller/items/ToolController.h"
 
 namespace {
 
@@ -32,6 +34,13 @@ void onAllianceChanged(WorldMap& map, const Dictionary& params) {
 void onTileChanged(WorldMap& map, const Dictionary& params) {
     if (params.has("type") && params.has("pointId"))
         map.updateDynamicMap(WorldController::getPointByIndex(params.getInt("pointId")), params.getInt("type"));
+}
+
+void onStateEnded(Dictionary* params) {
+    Dictionary& ended = *Dictionary::create();
+    ended.set("oldStatus", params->getInt("stateId"));
+    ToolController::getInstance()->applyStates(ended);
+    refreshMap();
 }
 
 void setCityMark(const Dictionary& params, const char* key, double PlayerTileInfo::* end) {
@@ -117,6 +126,9 @@ constexpr PushRow worldPushRows[] = {
     {"push.kingdom.sent.home", withParams<[](Dictionary* params) { logInAfterMove(*params); }>},
     {"push.kingdom.trebuchet.att", onMap<onTrebuchet>},
     {"push.kingdom.war.time", withParams<onWarTimes>},
+    {"push.missile.count",
+     withParams<[](Dictionary* params) { QJMissileController::updateNum(params->getString("id"), params->getInt("count")); }>},
+    {"push.world.remove.status", withParams<onStateEnded>},
     {"push.monster.attack", withParams<onSiege>},
     {"push.stamina.rollback", withParams<[](Dictionary* params) { world().readStamina(*params); }>},
     {"push.territory.cancel", onMap<onTerritoryWithdrawn>},

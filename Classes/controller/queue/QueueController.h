@@ -54,7 +54,7 @@ public:
     // --- the second's tick, and what ends a job
     void onEnterFrame(float = 0);
     void startFinishQueue(int qid, bool send);  // `send`: the server doesn't know yet
-    void collectSolider(int qid, int buildingId, bool flag);
+    void collectSolider(int qid, bool flag);
     int autoHavestEquip(int qid, int buildingId);
     int autoHavestMateTool(int qid, int buildingId);
 

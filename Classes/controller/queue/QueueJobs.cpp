@@ -23,6 +23,7 @@
 #include "records/fillRecord.h"
 #include "records/queue/QueueState.h"
 #include "records/troops/HireArmyShop.h"
+#include "controller/marches/QJMissileController.h"
 #include "controller/research/ScienceController.h"
 
 using namespace cityNotices;
@@ -215,7 +216,7 @@ void QueueController::startFinishQueue(int qid, bool send) {
 
 // --- collecting
 
-void QueueController::collectSolider(int qid, int buildingId, bool flag) {
+void QueueController::collectSolider(int qid, bool flag) {
     QueueInfo* found = getQueueInfoById(qid);
     if (!found) return;
     const QueueInfo queue = *found;
@@ -224,7 +225,7 @@ void QueueController::collectSolider(int qid, int buildingId, bool flag) {
     const std::string item = std::to_string(getItemId(queue.key));
     if (queueTypes::trains(queue.type)) armies().startFinishForce(item, queue.uuid, flag);
     else if (type.building == buildingTypes::kTraps) armies().startFinishFort(item, queue.uuid);
-    else if (type.building == buildingTypes::kMissiles) cityHooks().collectMissile(item, queue.uuid, buildingId);
+    else if (type.building == buildingTypes::kMissiles) return QJMissileController::collectMissile(qid);
     else return;
     startFinishQueue(qid, false);
     if (*type.harvestScreen) GATrackingController::getInstance()->changeScreen(type.harvestScreen);

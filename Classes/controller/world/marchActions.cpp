@@ -88,9 +88,9 @@ void addFavorite(const std::string& name, int index, int type, bool fromTile) {
         ->sendAndRelease();
 }
 
-const ScoutMarks::Mark* freshScoutMark(const WorldCityInfo& tile) {
+const MailState::ScoutMail* freshScoutMark(const WorldCityInfo& tile) {
     for (const std::string& key : {fmt::format("_31{}", tile.objectIndex()), tile.ownerName})
-        if (auto found = scoutMarks().find(key); found != scoutMarks().end())
-            if (worldNow() / 1000 - found->second.time < world().switches.scoutMarkMinutes * 60) return &found->second;
+        if (auto found = mailState().detectMailMap.find(key); found != mailState().detectMailMap.end())
+            if (worldNow() / 1000 - found->second.createTime < world().switches.scoutMarkMinutes * 60) return &found->second;
     return nullptr;
 }

@@ -1,6 +1,7 @@
 #pragma once
 // What the player sends from the map and its windows. None of it needs the map; one that is shown tells the cost and goes home.
 #include "commands/marches/WorldCommands.h"
+#include "records/mail/MailState.h"
 #include "records/world/worldState.h"
 
 class WorldCityInfo;
@@ -26,5 +27,5 @@ void afterMarchCancel(const std::string& uuid, const std::string& itemUuid = "")
 
 void addFavorite(const std::string& name, int index, int type, bool fromTile);
 
-// The newest report on a tile, while it is fresh enough to be offered; else null.
-const ScoutMarks::Mark* freshScoutMark(const WorldCityInfo& tile);
+// The newest report on a tile, while it is fresh enough to be offered; else null. A virtual player's is kept under "_31" and its index.
+const MailState::ScoutMail* freshScoutMark(const WorldCityInfo& tile);

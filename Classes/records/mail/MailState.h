@@ -23,7 +23,7 @@ struct MailState {
         std::string mailUid;
         int createTime = 0;
     };
-    std::map<std::string, ScoutMail> detectMailMap;  // by the scouted lord's name; only the Java module fills it
+    std::map<std::string, ScoutMail> detectMailMap;  // by the scouted lord's name; the world map offers these
 };
 
 inline MailState& mailState() { return GlobalData::state<MailState>(); }

@@ -9,6 +9,7 @@ struct FavoriteTile {
     std::string name;
     int type = 0, server = 0;
     double createTime = 0;
+    bool isNew = false;  // until the list has shown it
 };
 
 struct ServerListInfo {

@@ -14,13 +14,3 @@ struct WorldLesson {
     bool holdsData = false;                            // an answer would wipe the scripted tiles, so nothing is asked
 };
 inline WorldLesson& worldLesson() { return GlobalData::state<WorldLesson>(); }
-
-// The last scout report of each target: of a lord by his name, of a virtual player by "_31" and its tile's index.
-struct ScoutMarks {
-    struct Mark {
-        std::string mailUid;
-        double time = 0;  // the server's seconds
-    };
-    std::map<std::string, Mark> marks;
-};
-inline std::map<std::string, ScoutMarks::Mark>& scoutMarks() { return GlobalData::state<ScoutMarks>().marks; }

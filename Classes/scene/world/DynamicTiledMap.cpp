@@ -58,7 +58,8 @@ Vec2 DynamicTiledMap::getTileMapPointByViewPoint(Vec2 point) { return nearestTil
 Vec2 DynamicTiledMap::blockAt(Vec2 point) const {
     const Vec2 own = WorldController::getServerPosById(world().getCurrentServerId());
     if (world().currentMapType != kNormalMap) return own;
-    const Vec2 blocks = nearestTile((getTileMapPointByViewPointF(point - originOf(-1)) - kMiddleTile) / kBlockTiles);
+    constexpr float kReach = kBlockTiles + 0.5f;  // a little more, or the very middle of the waste land would belong to the other each time
+    const Vec2 blocks = nearestTile((getTileMapPointByViewPointF(point - originOf(-1)) - kMiddleTile) / kReach);
     return own - Vec2(blocks.y, blocks.x);
 }
 

@@ -63,7 +63,7 @@ void MapEffects::doTeleport(bool arrives, int index, const std::string& ownerNam
     city.mainIndex = index;
     city.serverId = world().getCurrentServerId();
     ++m_teleports;
-    moveObject(city, standingSprite(isBand ? "virtualPlayerIcon.png" : cityPicture(findPlayerTile(ownerName))), arrives, arrives ? 2.5f : 2,
+    moveObject(city, isBand ? standingSprite("virtualPlayerIcon.png") : citySprite(findPlayerTile(ownerName)), arrives, arrives ? 2.5f : 2,
                [this] { --m_teleports; });
 }
 

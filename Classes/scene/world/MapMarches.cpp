@@ -7,6 +7,7 @@
 #include "controller/city/cityShorthands.h"
 #include "mapKit.h"
 #include "marchSprites.h"
+#include "scene/marches/MarchArmy.h"
 
 namespace {
 enum MarchPiece { kFigurePiece, kLinePiece, kFlagPiece, kBarPiece, kWalkPiece, kKingPiece };
@@ -51,6 +52,7 @@ std::string MapMarches::marchAt(Vec2 point) const {
     float least = 64;
     for (auto& [tag, drawing] : m_drawings) {
         if (!drawing->figure || !drawing->figure->isVisible()) continue;
+        if (auto* crowd = dynamic_cast<MarchCrowd*>(drawing->figure); crowd && crowd->isHit(point)) return drawing->uuid;
         if (const float distance = point.distance(drawing->figure->getPosition() + Vec2(0, 20)); distance < least)
             least = distance, nearest = drawing->uuid;
     }
@@ -129,6 +131,7 @@ bool MapMarches::advance(MarchInfo& march, double now, float seconds) {
     Drawing& drawing = drawingOf(march);
     if (isNew && !addFigure(march, drawing, origin + way)) return false;
     if (isNew) addLine(march, drawing, route);
+    if (auto* crowd = isNew ? dynamic_cast<MarchCrowd*>(drawing.figure) : nullptr) crowd->leave(route.from);
     drawing.origin = origin;
     drawing.way = way;
     const bool isHere = march.serverId == world().getCurrentServerId();
@@ -197,7 +200,9 @@ void MapMarches::startBattle(MarchInfo& march) {
     if (m_view.ground().isLaidOut(place, 0.6f)) playSound("world_attack");
     m_view.tiles().startMonsterFight(march.farIndex(), place);
     if (march.isOwn()) m_view.effects().noteOwnFight(target);
-    const float seconds = worldLesson().fieldMonster || isZombieMarch(march) ? 5 : 10;
+    auto* crowd = dynamic_cast<MarchCrowd*>(drawing.figure);
+    if (crowd) crowd->attack(march, target - place);
+    const float seconds = crowd && !worldLesson().fieldMonster ? crowd->fightSeconds() : 5;
     drawing.figure->runAction(after(seconds, [this, uuid = march.uuid] { finishBattleAni(uuid); }));
 }
 

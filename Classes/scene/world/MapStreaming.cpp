@@ -7,6 +7,7 @@
 #include "commands/marches/WorldCommands.h"
 #include "engine/base/clock.h"
 #include "engine/host/threads.h"
+#include "view/marches/marches.h"
 
 constexpr size_t kTilesAFrame = 11;
 constexpr int kAnsweredReach = 20;
@@ -141,7 +142,9 @@ void MapStreaming::openWhatWasAwaited() {
         m_view.taps().onCloseTilePopup();
         m_view.taps().openTilePanel(index);
     }
+    if (const auto offer = std::exchange(world().moveOffer, {}); offer.index) openMoveCity(offer.index, offer.invitationMail);
     if (const std::string uuid = std::exchange(world().marchToFollow, ""); !uuid.empty()) m_view.showTroopInfo(uuid, true);
+    if (const std::string uuid = std::exchange(world().openMissileMarchId, ""); !uuid.empty()) m_view.showTroopInfo(uuid, false);
     if (const int index = std::exchange(world().refreshedResourceTile, -1); index != -1) m_view.effects().playFreshResAni(index);
 }
 

@@ -88,8 +88,8 @@ private:
 };
 
 std::string getSpriteName(const WorldCityInfo& tile);
-std::string worldCastlePicture(int id);  // of a record of "worldcastle"
-std::string cityPicture(const PlayerTileInfo* owner);
+std::string worldCastlePicture(int id);               // of a record of "worldcastle"
+Sprite* citySprite(const PlayerTileInfo* owner);      // in his skin, if he wears one
 void addUnderNode(const TileBrush& brush);            // by the tile's type
 void drawMark(const TileBrush& brush);                // of the brush's kind
 void drawMonster(const TileBrush& brush, bool flip);  // standing, attacking or dying, by the brush's kind

@@ -14,6 +14,7 @@
 #include "controller/net/NetControllerAdvanced.h"
 #include "scene/SceneTransition.h"
 #include "view/world/world.h"
+#include "view/marches/marches.h"
 
 constexpr int kGlideTag = 1;
 
@@ -187,6 +188,7 @@ void WorldMapView::changeServer(int serverId) {
     m_tiles->releaseAll();
     world().clearCityInfo();
     visitKingdom(serverId);
+    if (Node* cover = createChangeServerCover(serverId)) m_layers.screen->addChild(cover);
     postNotification("world.server.changed", Integer::create(serverId));
 }
 
@@ -212,7 +214,7 @@ void WorldMapView::gotoTilePoint(Vec2 tile, bool forceRequest, int server) {
     m_ground->centreOn(m_ground->getViewPointByTilePoint(tile) + Vec2(0, home ? kHalfTile.y - 1 : 0));
     m_ground->showCoordinates();
     m_ground->onShowMapMask();
-    const bool awaited = world().tileToOpen != -1 || !world().marchToFollow.empty();
+    const bool awaited = world().tileToOpen != -1 || world().moveOffer.index || !world().marchToFollow.empty();
     if ((forceRequest || abroad || awaited) && asked == m_streaming->requestCount()) updateDynamicMap();
 }
 

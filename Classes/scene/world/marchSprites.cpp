@@ -1,6 +1,7 @@
 #include "marchSprites.h"
 #include "Ext/GUI/SkeletonActors.h"
 #include "mapKit.h"
+#include "scene/marches/MarchArmy.h"
 
 Action* createMarchAni(MarchAniType type, int direction, float seconds, const std::string& name) {
     struct Row {
@@ -49,17 +50,18 @@ static Sprite* addMarchPicture(Node* figure, const std::string& frame, MarchFaci
     return sprite;
 }
 
+void addHeroBadge(Node* figure, int heroId, Vec2 place) {
+    placeOn(figure, CCLoadSprite::createSprite("heroIconBg_green.png"), place)->setScale(0.8f);
+    CCCommonUtils::setSpriteMaxSize(
+        placeOn(figure, CCLoadSprite::createSpriteWithDefault(fmt::format("{}_herohead.png", heroId), "dafaultHeroIcon.png"), place), 36);
+}
+
 static void addGatherers(Node* figure, const MarchInfo& march, MarchFacing facing) {
     addMarchPicture(figure, "CJ_body_{}_0.png", facing)->runAction(createMarchAni(kGatherers, facing.direction, 1));
     Sprite* cloth = addMarchPicture(figure, "CJ_yifu_{}_0.png", facing);
     cloth->setColor(march.color ? march.getMarchColor() : Color3B{190, 180, 140});
     cloth->runAction(createMarchAni(kGatherersCloth, facing.direction, 1));
-    if (!march.hasLeader || march.owner == kForeignMarch) return;
-    placeOn(figure, CCLoadSprite::createSprite("heroIconBg_green.png"), {0, 84})->setScale(0.8f);
-    CCCommonUtils::setSpriteMaxSize(
-        placeOn(figure, CCLoadSprite::createSpriteWithDefault(fmt::format("{}_herohead.png", march.heroId), "dafaultHeroIcon.png"),
-                {0, 84}),
-        36);
+    if (march.hasLeader && march.owner != kForeignMarch) addHeroBadge(figure, march.heroId, {0, 84});
 }
 
 static void addMissile(Node* figure, float heading) {
@@ -71,6 +73,8 @@ static void addMissile(Node* figure, float heading) {
 }
 
 Node* createMarchSprite(const MarchInfo& march) {
+    if (Node* knight = march.method == kKnightMarch ? createHeiqishiSoldier(march) : nullptr) return knight;
+    if (Node* crowd = MarchCrowd::create(march)) return crowd;
     const MarchFacing facing = facingOf(march.heading);
     Node* figure = Node::create();
     auto walker = [&](Vec2 place, float seconds) {

@@ -15,6 +15,7 @@ MarchFacing facingOf(float heading);
 
 bool isArmyMarch(const MarchInfo& march);
 bool isZombieMarch(const MarchInfo& march);
+void addHeroBadge(Node* figure, int heroId, Vec2 place);
 Node* createMarchSprite(const MarchInfo& march);      // null: its method has no figure
 Node* createHeiqishiSoldier(const MarchInfo& march);  // a knight with his level and name; null: his files are missing
 std::string getRandomZombie();

@@ -1,6 +1,8 @@
 // What each type of tile shows.
 #include "MapTerritory.h"
 #include "MapTiles.h"
+#include "controller/download/DynamicResourceController.h"
+#include "controller/items/ToolController.h"
 #include "controller/world/marchActions.h"
 #include "mapKit.h"
 
@@ -26,10 +28,28 @@ std::string worldCastlePicture(int id) {
     return std::string(parts.size() < 3 ? "territory_2" : parts[0]) + ".png";
 }
 
-std::string cityPicture(const PlayerTileInfo* owner) {
+// The name of the art of a city's skin, once that is on this device; else "".
+static std::string skinOf(const PlayerTileInfo& owner) {
+    const auto& skins = ToolController::getInstance()->customSkinMap;
+    const auto found = skins.find(owner.skinId);
+    if (found == skins.end() || !found->second.hasOuter() || !world().getCastleSkinSwitch()) return "";
+    if (owner.skinTime >= 0 && owner.skinTime <= data().getWorldTime()) return "";
+    const ToolCustomSkin& skin = found->second;
+    return DynamicResourceController::getInstance()->checkMainCityResourceNimb(skin.effectartOuter, skin.md5Outer) ? skin.effectartOuter
+                                                                                                                   : "";
+}
+
+Sprite* citySprite(const PlayerTileInfo* owner) {
     constexpr int kFirstLevel = 44099, kGovernor = 44999;
-    if (!owner) return WorldController::getCityUrlByLv(1);
-    return worldCastlePicture(owner->officer == "216000" ? kGovernor : kFirstLevel + std::clamp(owner->cityLevel, 1, 30));
+    if (!owner) return standingSprite(WorldController::getCityUrlByLv(1));
+    Sprite* city =
+        standingSprite(worldCastlePicture(owner->officer == "216000" ? kGovernor : kFirstLevel + std::clamp(owner->cityLevel, 1, 30)));
+    const std::string skin = skinOf(*owner);
+    if (skin.empty()) return city;
+    CCLoadSprite::autoDoResourceByPath("dresource/" + skin + ".plist", city);
+    if (SpriteFrame* frame = CCLoadSprite::getSF("icon_" + skin + ".png")) city->setSpriteFrame(frame), city->setName(skin);
+    CCBLoadFile(skin.c_str(), city, nullptr, false, "dresource/")->setPosition(city->getContentSize().width / 2, 64);
+    return city;
 }
 
 // --- cities
@@ -53,7 +73,7 @@ static Color3B cityNameColor(const WorldCityInfo& tile, MarchOwner relation) {
 static void drawCityTile(const TileBrush& brush) {
     const WorldCityInfo& tile = brush.tile;
     const PlayerTileInfo* owner = findPlayerTile(tile.ownerName);
-    brush.stand(cityPicture(owner))->setOpacity(tile.cross == 1 ? 80 : 255);
+    brush.put(brush.view.layers().objects, citySprite(owner), {}, mapDepth(brush.middle))->setOpacity(tile.cross == 1 ? 80 : 255);
     if (!owner) return;
     const bool own = owner->relation == kOwnMarch;
     brush.namePlate(cityNameOf(tile, own), cityNameColor(tile, owner->relation), owner->cityLevel,
@@ -61,6 +81,7 @@ static void drawCityTile(const TileBrush& brush) {
                     : own        ? "world_name_own.png"
                                  : "name_bg.png");
 
+    if (owner->skinTime > 0) brush.redrawAt(worldNow() + (owner->skinTime - data().getWorldTime()) * 1000);
     brush.markUntil(CityFireTag, owner->fireEnd);
     if (owner->protectEnd > worldNow()) brush.markUntil(ProtectTag, owner->protectEnd);
     else brush.markUntil(ResourceProtectTag, owner->resourceProtectEnd);
@@ -71,9 +92,8 @@ static void drawCityTile(const TileBrush& brush) {
     brush.markUntil(AntiMissileTag, owner->airDefenceEnd);
     brush.markUntil(DebuffTag, owner->rdtEnd);
     for (auto& [id, end] : owner->buffs) brush.markUntil(DebuffTag, end);
-    if (const ScoutMarks::Mark* scouted = freshScoutMark(tile))
-        brush.markUntil(ScoutIconTag, (scouted->time + world().switches.scoutMarkMinutes * 60) * 1000);
-    if (owner->isScouted) brush.mark(ScoutIconTag);
+    if (const MailState::ScoutMail* scouted = freshScoutMark(tile))
+        brush.markUntil(ScoutIconTag, (scouted->createTime + world().switches.scoutMarkMinutes * 60.) * 1000);
     if (world().bHaveMarchFocusByType(tile.index, kMissileMarch)) brush.mark(FocusTag);
     if (tile.cross == 1) brush.mark(CastleProtectTag);
     for (BatchTagType tag : {AllianceFlagTag, OfficerTitleTag, FacilitiesTag, NationalFlagTag, AnniversaryItemTag}) brush.mark(tag);

@@ -6,6 +6,7 @@
 #include "engine/scene/actions.h"
 #include "records/events/AllianceExchangeInfo.h"
 #include "records/marches/worldClock.h"
+#include "view/alliancewar/reinforcing.h"
 
 namespace {
 
@@ -145,7 +146,7 @@ private:
     }
 
     void writeMail() { closeSelf(), writeMailTo(m_member->name, m_member->uid); }
-    void reinforce() { closeSelf(), alliances().openYuanYunView(m_member->pointId); }
+    void reinforce() { closeSelf(), openReinforceTip(m_member->pointId); }
     void inviteTeleport() {
         ask("115287", [this] { alliances().startInviteTeleport(m_member->uid, m_member->allianceId, -1), closeSelf(); });
     }

@@ -80,8 +80,6 @@ void registerAlliance() {
     featureHooks().openAlliance = [](Dictionary& alliance) { openAlliancePage(AllianceInfo::create(alliance)); };
     buildingHooks().openJoinAlliance = [](int) { openAllianceLobby(); };
     buildingHooks().openMarket = [](int) { openAllianceMarket(); };
-    buildingHooks().callHelp = [](int qid) { alliances().callHelp(qid); };
-    buildingHooks().helpAll = [] { alliances().sendHelpAllToServer(); };
     buildingHooks().wantsAllianceGuide = [] { return myself().isFirstJoin == 1; };
     queueHooks().offerAlliance = [] { openJoinPrompt(); };
     luaHooks().pickReceiver = [](const std::string& package, int backTo) {

@@ -5,14 +5,20 @@
 #include "records/battle/BattleObjectManager.h"
 #include "view/kit/kit.h"
 
+// A horde is named by its record.
+static std::string nameOfSide(const BattlePlayer& side) {
+    const std::string key = side.playerid.empty() ? CCCommonUtils::getPropById(side.playername, "name") : "";
+    return key.empty() ? side.playername : lang(key);
+}
+
 class BattleResulView : public PopupBaseView {
 public:
     static BattleResulView* create() { return make<BattleResulView>(); }
     bool init() override {
         if (!load("BattleResult")) return false;
         const BattleObjectManager& battle = *BattleObjectManager::shared();
-        m_attTxt->setString(battle.attacker.playername);
-        m_defTxt->setString(battle.defender.playername);
+        m_attTxt->setString(nameOfSide(battle.attacker));
+        m_defTxt->setString(nameOfSide(battle.defender));
         m_resultTxt->setString(battle.winside == 0 ? "Victory" : battle.winside == 2 ? "Draw" : "Fail");
         m_resultTxt->setColor(battle.winside == 0 ? palette::green : battle.winside == 2 ? palette::amber : palette::red);
         return true;

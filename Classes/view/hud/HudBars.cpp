@@ -20,7 +20,7 @@ template <auto hook> bool with(W&) { return has<hook>(); }
 bool showsBuilders(W&) { return !isInTutorial() || CCCommonUtils::getPropById(sceneHooks().guideStep(), "showBuildQueueNode") == "1"; }
 bool showsQuest(W&) { return has<&H::openQuests>() && settings().getBoolForKey("TASK_TIPS_ON", true); }
 bool showsOverview(W&) { return has<&H::makeOverview>(); }
-bool showsFavorites(W&) { return has<&H::openFavorites>() && !hudHooks().isMiniMapShown(); }
+bool showsFavorites(W&) { return has<&H::openFavorites>(); }
 bool isOutsidePlot(W&) { return session().storyPlot != 1; }
 bool showsZombie(W& hud) { return has<&H::makeMusicZombie>() && data().monthlyCardSwitch && isOutsidePlot(hud); }
 bool showsHelp(W& hud) {

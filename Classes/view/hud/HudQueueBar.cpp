@@ -163,7 +163,7 @@ void HudQueueBar::showMarches() {
         if (!queue.isShowProgress() || queue.finishTime <= queue.getTime()) continue;
         gathers |= queue.type == kGathering;
         if (!has<&H::makeMarchRow>()) continue;
-        if (Node* row = m_allMarches || count < 2 ? hudHooks().makeMarchRow(queue.key, qid, queue.type) : nullptr) {
+        if (Node* row = m_allMarches || count < 2 ? hudHooks().makeMarchRow(qid) : nullptr) {
             row->setPosition(0, -kRowHeight * count);
             m_queueCell->addChild(row, 0, qid);
         }

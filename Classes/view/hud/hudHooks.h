@@ -125,8 +125,7 @@ struct HudHooks {
     // world
     std::function<void()> openFavorites, openMiniMap, openMoveTo;
     std::function<void(bool zombies)> openWatchtower;
-    std::function<Node*(const std::string& key, int qid, int type)> makeMarchRow;
-    std::function<bool()> isMiniMapShown = [] { return false; };
+    std::function<Node*(int qid)> makeMarchRow;
     std::function<bool(Touch*)> mapTakesTouch = [](Touch*) { return false; };
     std::function<bool()> takeFirstVisitReset = [] { return false; };
     std::function<void(int point)> goToTile = [](int) {};  // from any scene

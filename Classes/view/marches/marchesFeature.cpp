@@ -1,6 +1,82 @@
 // How this feature plugs in: its pushes, sections of the init reply, windows and scenes.
 #include "controller/Features.h"
+#include "controller/marches/WorldController.h"
+#include "marches.h"
+#include "scene/cropscene/buildingHooks.h"
+#include "scene/marches/battleEffects.h"
+#include "scene/world/MapMarches.h"
+#include "scene/world/mapKit.h"
+#include "view/hud/UIComponent.h"
+#include "view/hud/hudHooks.h"
+#include "view/store/store.h"
+#include "view/world/world.h"
+#include "Ext/GUI/uiHooks.h"
+#include "view/research/research.h"
 
 void registerWorldData();
 
-void registerMarches() { registerWorldData(); }
+static Node* figureOfMarch(const std::string& uuid) {
+    const MarchInfo* march = world().getMarchInfo(uuid);
+    return march && WorldMapView::instance() ? WorldMapView::instance()->marches().figureOf(*march) : nullptr;
+}
+
+// `from` is measured from the middle of the city that defends itself.
+static void shootAtMarch(const std::string& uuid, Vec2 from, Vec2 to) {
+    Node* figure = figureOfMarch(uuid);
+    if (!figure) return;
+    const int index = world().getMarchInfo(uuid)->farIndex();
+    const Vec2 city = WorldMap::shown()->getViewPointByTilePoint(WorldController::getPointByIndex(index)) + Vec2(0, kHalfTile.y);
+    Arrow::shoot(figure, Arrow::kBolt, city - figure->getPosition() + from, to, index);
+}
+
+struct MarchNewsWatch : Ref {
+    void onFirstKill(Ref* posted) {
+        const Dictionary& params = *static_cast<Dictionary*>(posted);
+        openFirstKill(params.getString("mId"), rewardsOf(params.getArray("killReward")));
+    }
+    void onResearchWanted(Ref* science) { goToScience(static_cast<Integer*>(science)->getValue()); }
+    void onVipLesson(Ref*) { openVip(true); }
+    void onFavoriteAdded(Ref*) {
+        if (UIComponent* hud = UIComponent::getInstance()) hud->setFavoriteIconVisible(true);
+    }
+};
+
+static PopupBaseView* openSampleFavorite() { return openAddFavorite({{512, 384}, lang("108579"), 1, world().getSelfServerId()}, true); }
+static PopupBaseView* openSampleFirstKill() { return openFirstKill("9404", itemRewardsOf("200310;2|200300;2|200200;2")); }
+
+constexpr WindowRow marchWindows[] = {
+    {"AddFavorite", openSampleFavorite},
+    {"FavoriteList", openFavorites},
+    {"FirstKillView", openSampleFirstKill},
+    {"MinimapView", openMinimap},
+    {"MoveToView", openMoveTo},
+    {"QJMissileAttackLayer", [] { return openMissileAttack(worldGrid::indexOf({512, 384}), world().getSelfServerId()); }, "", 22},
+    {"QJMissileListLayer", openMissileList, "", 22},
+    {"ServerListPopUpView", openServerList},
+    {"WatchtowerView", openWatchtower, "server attack; server scout", 12, true},
+};
+
+void registerMarches() {
+    registerWorldData();
+    features::add(marchWindows);
+
+    HudHooks& hud = hudHooks();
+    hud.openFavorites = openFavorites;
+    hud.openMiniMap = openMinimap;
+    hud.openMoveTo = openMoveTo;
+    hud.openWatchtower = [](bool zombies) { zombies ? openMonsterAttackUp() : openWatchtower(); };
+    hud.makeMarchRow = createMarchRow;
+    buildingHooks().openWatchtower = [](int) { openWatchtower(); };
+    buildingHooks().openMissiles = [](int) { openMissileList(); };
+    uiHooks().shootArrow = shootAtMarch;
+    uiHooks().removeArrows = [](const std::string& uuid) {
+        if (Node* figure = figureOfMarch(uuid)) Arrow::clearAll(figure);
+    };
+
+    static MarchNewsWatch* const watch = new MarchNewsWatch;
+    CCSafeNotificationCenter& news = *CCSafeNotificationCenter::sharedNotificationCenter();
+    news.addObserver(watch, &MarchNewsWatch::onFirstKill, worldNotices::kFirstKill);
+    news.addObserver(watch, &MarchNewsWatch::onResearchWanted, worldNotices::kOpenResearch);
+    news.addObserver(watch, &MarchNewsWatch::onVipLesson, worldNotices::kOpenVip);
+    news.addObserver(watch, &MarchNewsWatch::onFavoriteAdded, worldNotices::kFavoriteAdded);
+}

@@ -8,6 +8,7 @@
 #include "SoldierChoiceView.h"
 #include "commands/city/CityCommands.h"
 #include "commands/troops/TroopsCommands.h"
+#include "controller/battle/BattleManager.h"
 #include "controller/battle/GmController.h"
 #include "controller/city/cityNotices.h"
 #include "controller/city/cityShorthands.h"
@@ -301,6 +302,7 @@ private:
         marchTroops().cancelSavedBattle();
         CommandBase* request = new Request("world.demo.battle");
         request->with("point", m_setUp.targetIndex)->with("type", std::max(0, m_setUp.method))->with("heroId", toInt(m_heroId));
+        request->then([](const Dictionary& reply) { BattleManager::shared()->parseBattleReport(&reply); });
         ask(request->with("soldiers", soldiers)->then(this, [] { closeForMarch(); }));
     }
 

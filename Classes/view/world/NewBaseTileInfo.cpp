@@ -4,6 +4,7 @@
 #include "scene/world/MapTaps.h"
 #include "scene/world/mapKit.h"
 #include "world.h"
+#include "view/marches/marches.h"
 
 void reportMapScreen(const std::string& name) { GATrackingController::getInstance()->changeScreen(name); }
 
@@ -214,6 +215,7 @@ void NewBaseTileInfo::keyPressedBtnFavorite() {
     if (m_isClosing) return;
     if (::world().isInFavorite(m_tile, m_tile.serverId)) return toast("108873");
     playSound("ui_confirm");
-    addFavorite(favoriteName(), m_tile.index, 0, true);
+    const FavoriteTile place{m_tile.point, favoriteName(), 0, m_tile.serverId};
     closeThis();
+    openAddFavorite(place, true);
 }

@@ -7,10 +7,11 @@
 #include "world.h"
 
 namespace {
+constexpr int kLaunchCentreTicket = 200455;
 constexpr int kCrashLevel = 4;  // with the dialogs, and behind those that open later
 constexpr const char *kCrashName = "cityCrash", *kCrashFailure = "Network error , please try again!";
 
-// These are no windows of the stack: neither the back key nor a change of scene closes them.
+// These are no windows of the stack: neither the back key nor a change of scene closes them, only a logout.
 class CrashCover : public CCAniNode, public LayoutView {
 public:
     template <class View> static void show() {
@@ -26,6 +27,9 @@ public:
 protected:
     bool cover(const char* layout, const char* textKey) {
         if (!load(layout, {common(109)})) return false;
+        m_observers.on("scene_changed", [this] {
+            if (SceneController::getInstance()->currentSceneId == 0) removeFromParent();
+        });
         m_info->setString(lang(textKey));
         CCCommonUtils::setButtonTitle(m_buttonRebuild, lang("108680"));
         return true;
@@ -33,6 +37,7 @@ protected:
 
     CCSafeObject<CCLabelVQ> m_info;
     CCSafeObject<ControlButton> m_buttonRebuild;
+    Observers m_observers{this};
 };
 
 class CityCrashView : public CrashCover {
@@ -53,8 +58,7 @@ private:
     static bool isAtLaunchCentre() {
         return ::world().getSelfServerId() != -1 && ::world().isInSelfServer(::world().getGreatLaunchCenterServerId());
     }
-    static const ToolInfo& ticket() { return ToolController::getInstance()->getToolInfoById(launchCentreTicket()); }
-    static int launchCentreTicket() { return 0; }
+    static const ToolInfo& ticket() { return ToolController::getInstance()->getToolInfoById(kLaunchCentreTicket); }
 
     void setWaiting(bool waiting) {
         m_buttonRebuild->setEnabled(!waiting && (!isAtLaunchCentre() || ticket().getCNT() > 0));
@@ -83,7 +87,7 @@ private:
         data().cityDefValue = params.getInt("cityDefValue");
         data().lastCityDefTime = params.getDouble("lastCityDefTime");
         data().gridType = 2;
-        if (isAtLaunchCentre()) ToolController::getInstance()->takeLocally(launchCentreTicket(), 1);
+        if (isAtLaunchCentre()) ToolController::getInstance()->takeLocally(kLaunchCentreTicket, 1);
         showOnWorldMap(index, ::world().getSelfServerId());
         if (WorldMap* map = WorldMap::shown()) map->updateDynamicMap();
         const worldGrid::Tile tile = worldGrid::tileOf(index);

@@ -1,6 +1,7 @@
 // The windows of hordes, bosses and ruins.
 #include "Ext/utils/written.h"
 #include "NewBaseTileInfo.h"
+#include "controller/mail/MailController.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/exploration/MazeController.h"
@@ -372,7 +373,7 @@ private:
             most = {std::max(most.x, place.x), std::max(most.y, place.y)};
         }
         const Size room = m_bgContainer->getContentSize();
-        const float scale = std::min({1.f, room.width / (most.x - least.x + 68), (room.height - 30) / (most.y - least.y + 34)});
+        const float scale = std::min({1.7f, room.width / (most.x - least.x + 68), (room.height - 30) / (most.y - least.y + 34)});
         auto placeOf = [&](int index) {
             return (MazeController::getRealPosByIndex(index) - (least + most) / 2) * scale + Vec2(room) / 2 - Vec2(0, 10);
         };
@@ -428,8 +429,8 @@ public:
         m_tilePoint->setString(lang("108502", int(tile.point.x), int(tile.point.y)));
         m_scoutTime->setString(lang("137425"));
         m_hideNode->setVisible(false);
-        m_mailNode->setVisible(false);
-        m_scoutNode->setPositionX(m_tileBg->getContentSize().width / 2);
+        showReport();
+        if (m_mailNode->isVisible()) m_tick.every(1, [this] { showReport(); });
         (new WorldScoutDetailCommand(tile.index))->then(this, [this](const Dictionary& detail) { showDetail(detail); })->sendAndRelease();
         return true;
     }
@@ -457,11 +458,24 @@ private:
         else if (data().resourceInfo.food < cost) tell("108654");
         else sendScout(index, cost);
     }
-    void onMialBtnCilck() { closeSelf(); }
+    void showReport() {
+        const MailState::ScoutMail* report = freshScoutMark(m_tile);
+        m_mailNode->setVisible(report);
+        if (!report) return m_scoutNode->setPositionX(m_tileBg->getContentSize().width / 2);
+        const int age = std::max(0, int(worldNow() / 1000) - report->createTime);
+        m_lastScoutTimeLb->setString(age > 59 ? lang("108799", age / 60) : lang("108798", age));
+    }
+    void onMialBtnCilck() {
+        const std::string uid = freshScoutMark(m_tile) ? freshScoutMark(m_tile)->mailUid : "";
+        closeSelf();
+        if (mails().getIsNewMailListEnable()) mails().getDetectMailByMailUid(uid);
+        else mails().openMailReadPop(uid);
+    }
 
     CCSafeObject<Node> m_tileBg, m_picContainer, m_hideNode, m_scoutNode, m_mailNode;
     CCSafeObject<CCLabelVQ> m_name, m_tilePoint, m_scoutTime, m_time, m_cost, m_lastScoutTimeLb;
     int m_scoutCost = 1000;
+    Timer m_tick{this};
 };
 
 class WarNoticeInfoView : public PopupBaseView {

@@ -6,6 +6,8 @@
 #include "controller/items/ToolController.h"
 #include "controller/platform/ECServiceNative.h"
 #include "controller/world/marchActions.h"
+#include "records/alliance/AllianceInfo.h"
+#include "records/alliance/allianceRights.h"
 #include "records/city/FunBuildInfo.h"
 #include "records/core/ResourceInfo.h"
 #include "Ext/GUI/TipsView.h"
@@ -17,6 +19,8 @@
 #include "scene/world/MapTaps.h"
 #include "scene/world/mapKit.h"
 #include "world.h"
+#include "view/marches/marches.h"
+#include "controller/marches/QJMissileController.h"
 
 constexpr int kRadarBuilding = 417000, kDepotBuilding = 404000, kKingdomMoveItem = 200009;
 
@@ -82,11 +86,18 @@ class BlankTile : public NewBaseTileInfo {
     void refreshView() override {
         setTitle(lang(m_tile.terrainName));
         reportMapScreen("Field");
-        if (isAtHome(m_tile)) return setButtons({{3, kOccupyButton, [this] { onClickOccupy(); }, !canOccupy()}});
+        const TileButton relocate{2, kTeleportButton, holding(m_tile.index, [](int index) { openMoveCity(index); })};
+        if (isAtHome(m_tile)) return setButtons(withInvitation({relocate, {3, kOccupyButton, [this] { onClickOccupy(); }, !canOccupy()}}));
         const bool isYoung = data().getTimeStamp() < kingdomMoveEnd() && buildings().getMainCityLv() < data().newTransKingdomLevel &&
                              ToolController::getInstance()->isItemEnough(kKingdomMoveItem, 1) && !::world().isInGreatLaunchCenter();
         if (isYoung) setButtons({{3, {30, "170328", "settle"}, [this] { onClickTransKingdom(); }}});
-        else if (::world().canBattle_kill()) setButtons({{3, kInfoButton, [] { CCCommonUtils::showSingleFAQ("45214"); }}});
+        else if (::world().canBattle_kill()) setButtons({relocate, {3, kInfoButton, [] { CCCommonUtils::showSingleFAQ("45214"); }}});
+        else if (mayMoveToShownKingdom()) setButtons({relocate});
+    }
+    std::vector<TileButton> withInvitation(std::vector<TileButton> buttons) const {
+        if (canOccupy() && ownAlliance().rank >= kMovesMembersFromRank)
+            buttons.push_back({1, {22, "115285", "invite"}, holding(m_tile.index, [](int index) { openMemberInvitation(index); })});
+        return buttons;
     }
     bool canOccupy() const { return m_tile.terrainType == worldGrid::Terrain::space; }
     void onClickOccupy() {
@@ -136,7 +147,7 @@ private:
         const MarchOwner relation = owner().relation;
         setTitle(relation == kOwnMarch ? lang("108678") : favoriteName());
         if (isCamp()) setTitle(favoriteName());
-        if (!isAtHome(m_tile)) return setButtons({});
+        if (!isAtHome(m_tile)) return setButtons(isCamp() || relation != kForeignMarch ? std::vector<TileButton>() : withMissile({}));
         reportMapScreen(screens[isCamp()][relation]);
         setButtons(isCamp()                   ? campButtons(relation)
                    : relation == kOwnMarch    ? ownButtons()
@@ -179,13 +190,21 @@ private:
     std::vector<TileButton> enemyButtons() {
         std::vector<TileButton> buttons{{3, kAttackButton, [this] { attack(); }}};
         if (radarLevel() > 0) buttons.push_back(scoutButton(4, isInProtect()));
+        return withMissile(buttons);
+    }
+
+    std::vector<TileButton> withMissile(std::vector<TileButton> buttons) {
+        auto aim = [this] {
+            if (isInProtect()) return toast("108623");
+            aimMissileAt(m_tile.objectIndex(), m_tile.serverId, owner().cityLevel, owner().airDefenceEnd > worldNow());
+        };
+        if (QJMissileController::siloLevel() > 0) buttons.push_back({6, {32, "109508", "missile"}, aim});
         return buttons;
     }
 
     void reinforce() {
         reportMapScreen("AllyPCity_Reinfrcmnt");
-        ::world().openMarchDeploy(
-            {.targetIndex = m_tile.objectIndex(), .haveOwner = 1, .method = kReinforceMarch, .targetType = kCityTile});
+        postNotification(worldNotices::kOpenReinforce, Integer::create(m_tile.objectIndex()));
     }
 
     void useOnOwner(int item) {
@@ -395,11 +414,8 @@ class ThroneTile : public NewBaseTileInfo {
                    isOurs = isHeld && (isThrone() ? ::world().isSelfThrone(m_tile) : ::world().isSelfTrebuchet(m_tile));
         const MarchInfo* own = ::world().ownMarchStayingAt(index);
         setTitle(isHeld ? nameWithTag(m_tile.ownerName, m_tile.allianceTag) : lang("world_holder_none"));
-        auto march = [index, type = m_tile.type](int method) {
-            return [=] {
-                askPastOwnShield(
-                    [=] { ::world().openMarchDeploy({.targetIndex = index, .haveOwner = 1, .method = method, .targetType = type}); });
-            };
+        auto march = [index, type = m_tile.type] {
+            askPastOwnShield([=] { ::world().openMarchDeploy({.targetIndex = index, .haveOwner = 1, .targetType = type}); });
         };
         std::vector<TileButton> buttons;
         if (isOurs || !isHeld)
@@ -407,9 +423,9 @@ class ThroneTile : public NewBaseTileInfo {
         if (isAtHome(m_tile) && hold.times.stateAt(worldNow()) == kAtWar) {
             noteWantToFight();
             if (own) buttons.push_back(recallButton(0));
-            else if (isOurs) buttons.push_back({0, kReinforceButton, march(kReinforceMarch)});
-            else if (!isHeld) buttons.push_back({0, kOccupyButton, march(-1)});
-            else buttons.insert(buttons.end(), {scoutButton(0), {0, kAttackButton, march(-1)}});
+            else if (isOurs) buttons.push_back({0, kReinforceButton, march});
+            else if (!isHeld) buttons.push_back({0, kOccupyButton, march});
+            else buttons.insert(buttons.end(), {scoutButton(0), {0, kAttackButton, march}});
         }
         setButtons(linedUp(buttons));
     }

@@ -3,6 +3,7 @@
 #include "NewBaseTileInfo.h"
 #include "controller/world/marchActions.h"
 #include "records/alliance/AllianceInfo.h"
+#include "records/alliance/allianceRights.h"
 #include "scene/world/MapTaps.h"
 #include "scene/world/mapKit.h"
 #include "troopCards.h"
@@ -135,7 +136,6 @@ private:
     BIND_ALL(m_touchLayer, m_scrollNode, onCloseClick);
     void onCloseClick() { closeSelf(); }
     void showMembers() {
-        constexpr int kLeaderRank = 5;
         const PlayerInfo& player = *data().playerInfo;
         const bool canKick = player.uid == m_detail.ownerUid || (player.isInAlliance() && player.allianceInfo->rank >= kLeaderRank);
         for (auto& [group, soldiers] : m_detail.soldierGroups) {
@@ -192,7 +192,8 @@ public:
         m_list.make(m_listContainer, {532, 104}, nullptr, {.empty = "140174"});
         auto* request = new WorldMarchDetailUpdateCommand(uuid);
         request->fills(m_list)->then(this, [this](const Dictionary& params) {
-            addTroopCards(m_list, troopCardsOf(marchDetailOf(params), MarchDetailInfo::kLeaderGroup));
+            const MarchDetailInfo detail = marchDetailOf(params);
+            for (auto& [group, soldiers] : detail.soldierGroups) addTroopCards(m_list, troopCardsOf(detail, group));
         });
         request->atEnd(this, [this] { m_list.show(); })->sendAndRelease();
         update(0);

@@ -1,8 +1,11 @@
 // The map's windows with sample data, and what nothing on the map shows by itself.
 #include "controller/Features.h"
+#include "controller/Shows.h"
 #include "controller/marches/EnemyInfoController.h"
 #include "scene/world/BlackCloud.h"
+#include "scene/world/MapTerritory.h"
 #include "scene/world/mapKit.h"
+#include "scene/world/marchSprites.h"
 #include "world.h"
 
 static WorldCityInfo sampleTile(WorldCityType type, const char* monster = "") {
@@ -45,15 +48,81 @@ Node* findWorldPlace(const std::string& name) {
     return place;
 }
 
-constexpr WindowRow worldWindows[] = {
-    {"ActBossPopUp", [] { return openActBoss(sampleTile(kBossTile, "9429")); }},
-    {"BlackCloud", [] { return openSampleClouds(false); }},
-    {"BuildingCrashView", openBuildingCrash},
-    {"CloudLayer", [] { return openSampleClouds(true); }},
-    {"MonsterDetailView", [] { return openRuinDurations(sampleTile(kRuinTile)); }},
-    {"TransKingdomAlertPopUpView", [] { return openKingdomMoveQuestion(1); }},
-    {"WarNoticeInfoView", [] { return openWarNotice({.st = worldNow() + 2 * 86400000.}); }},
-    {"WildMonsterPopUp", [] { return openWildMonster(sampleTile(kMonsterTile, "9400")); }},
-};
+static PopupBaseView* openSampleScout() {
+    WorldCityInfo city = sampleTile(kCityTile);
+    city.setCityIndex(world().getSelfCityIndex());
+    city.ownerName = "Briarfox";
+    city.allianceTag = "ASH";
+    return openScout(city);
+}
 
-void registerWorldSamples() { features::add(worldWindows); }
+static PopupBaseView* openSampleHordeAttack() {
+    EnemyInfo horde(*Dictionary::create());
+    horde.type = kZombieMarch;
+    horde.uuid = "sample";
+    horde.uid = "9405";
+    horde.allianceId = "12000";
+    horde.attackText = "X:512 Y:384";
+    horde.arrival = data().getWorldTime() + 600;
+    enemyInfo().enemies.push_back(horde);
+    PopupBaseView* view = openMonsterAttackUp();
+    if (view) view->addEndCallback([] { std::erase_if(enemyInfo().enemies, [](const EnemyInfo& each) { return each.uuid == "sample"; }); });
+    return view;
+}
+
+template <class Open> static PopupBaseView* withOwnMarch(WorldCityType target, Open open) {
+    for (auto& [uuid, march] : world().marches)
+        if (march.isOwn() && march.targetType == target) return open(march);
+    return nullptr;
+}
+
+static PopupBaseView* openSampleField(const MarchInfo& march) {
+    WorldCityInfo field = sampleTile(kResourceTile);
+    field.resource.type = Reward::kFood;
+    field.resource.level = 1;
+    return openFieldDetails(field, march.uuid, 28800, 2);
+}
+
+template <class Draw> static bool drawOnMap(Draw draw) {
+    if (WorldMapView::instance()) draw(*WorldMapView::instance());
+    return WorldMapView::instance();
+}
+
+static void drawSampleKnight(WorldMapView& map) {
+    MarchInfo march;
+    march.ownerUid = "9405";
+    march.monsterLevel = 6;
+    march.startIndex = march.targetIndex = world().getSelfCityIndex();
+    if (Node* knight = createHeiqishiSoldier(march)) placeOn(map.layers().figures, knight, map.ground().viewCentre() - Vec2(0, 220));
+}
+
+constexpr const char *kInRuin = "server station ruin; wait 5", *kOnField = "server station field; wait 5", *kOnMap = "tap m_homeBG; wait 4";
+
+// clang-format off
+constexpr WindowRow worldWindows[] = {
+    {"ActBossPopUp",              [] { return openActBoss(sampleTile(kBossTile, "9429")); }},
+    {"BlackCloud",                [] { return openSampleClouds(false); }},
+    {"BuildingCrashView",         openBuildingCrash},
+    {"CloudLayer",                [] { return openSampleClouds(true); }},
+    {"MonsterAttackUp",           openSampleHordeAttack},
+    {"MonsterDetailView",         [] { return openRuinDurations(sampleTile(kRuinTile)); }},
+    {"ScoutInfo",                 openSampleScout},
+    {"TransKingdomAlertPopUpView", [] { return openKingdomMoveQuestion(1); }},
+    {"WarNoticeInfoView",         [] { return openWarNotice({.st = worldNow() + 2 * 86400000.}); }},
+    {"WildMonsterPopUp",          [] { return openWildMonster(sampleTile(kMonsterTile, "9400")); }},
+    {"MonsterAttackDetailView",   [] { return withOwnMarch(kRuinTile, [](auto& march) { return openRuinSearch(march.targetIndex); }); }, kInRuin},
+    {"ResourceTileInfoPopUpView", [] { return withOwnMarch(kResourceTile, openSampleField); }, kOnField},
+    {"TroopBuildingDetailView",   [] { return withOwnMarch(kRuinTile, [](auto& march) { return openOccupiedTroops("", march.targetIndex); }); }, kInRuin},
+    {"TroopInformationView",      [] { return withOwnMarch(kResourceTile, [](auto& march) { return openMarchTroops(march.uuid); }); }, kOnField},
+};
+constexpr ShowRow worldShows[] = {
+    {"addAllianceArea",       [] { return drawOnMap([](auto& map) { map.territory().addAllianceArea(world().getSelfCityIndex(), true); }); }, kOnMap},
+    {"addConflictArea",       [] { return drawOnMap([](auto& map) { map.territory().addConflictArea(); }); }, kOnMap},
+    {"createHeiqishiSoldier", [] { return drawOnMap(drawSampleKnight); }, kOnMap},
+};
+// clang-format on
+
+void registerWorldSamples() {
+    features::add(worldWindows);
+    features::add(worldShows);
+}

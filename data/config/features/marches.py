@@ -30,11 +30,19 @@ def horde(config, level):
                draw=f'{food};1;40|{fuel};1;40|{speed_up};1;20', first=f'{food};2|{fuel};2|{speed_up};2')
 
 
+def marching_horde():
+    """Three ranks on the way; at the city, half a ring."""
+    kinds = 'dog', 'banman', 'redman', 'gunman', 'pangman', 'tongman'
+    return {'monster': '|'.join(f'{kinds[i // 2]};0;0;1;100;S;{-(i // 4) * 55 - i % 2 * 14};{i % 4 * 42 - 63}' for i in range(12)),
+            'attack_points': '|'.join(f'{-110 - i // 4 * 32 + abs(i % 4 * 2 - 3) * 12};{i % 4 * 56 - 84}' for i in range(12))}
+
+
 def make(config):
     for level in range(1, 31):
         horde(config, level)
     config.add('field_monster', id=MARCHING_HORDE, name=519036, monstername=519036, description=519040,
-               level=10, NPC=0, icon_body='horde_1', reward='200311,200301,200200', monster=FIGURES, troops='107302;1000')
+               level=10, NPC=0, icon_body='horde_1', reward='200311,200301,200200', attack_time=5, **marching_horde(),
+               troops='107302;1000')
     for row in config.tables['virtual']:
         level = int(row['level'])
         stock = tidy(full_march(config, level) * 12)

@@ -1,0 +1,236 @@
+#include "MarchArmy.h"
+#include "Ext/GUI/SkeletonActors.h"
+#include "Ext/GUI/SpriteEffects.h"
+#include "battleEffects.h"
+#include "scene/world/MapTiles.h"
+#include "scene/world/mapKit.h"
+#include "scene/world/marchSprites.h"
+#include "Ext/GUI/uiHooks.h"
+
+namespace {
+enum SoldierClass { kInfantry = 1, kLaunchers, kShooters, kVehicles };
+constexpr float kFileGap = 40, kBlockGap = 50;
+
+constexpr const char* classFigures[] = {"a010_0", "a020_0", "a030_1", "zhanche_0"};
+
+// In a block whose front is at the origin and whose rows go back along x.
+Vec2 placeInBlock(int row, int column, int columns, int spacing) { return Vec2(row * spacing, (column - (columns - 1) / 2.f) * kFileGap); }
+
+// Figures are painted in eight directions: this corner makes of a way two that they can walk.
+Vec2 cornerBetween(Vec2 from, Vec2 to) {
+    const Vec2 way = to - from;
+    const float slant = std::min(std::abs(way.x), std::abs(way.y));
+    const Vec2 diagonal{std::copysign(slant, way.x), std::copysign(slant, way.y)};
+    return randomInt(0, 1) ? from + diagonal : to - diagonal;
+}
+
+void repeatOn(Node* node, float first, float interval, int times, const std::function<void()>& call) {
+    for (int i = 0; i < times; ++i) node->runAction(after(first + interval * float(i), call));
+}
+
+MapTiles* shownTiles() { return WorldMapView::instance() ? &WorldMapView::instance()->tiles() : nullptr; }
+}
+
+MarchCrowd* MarchCrowd::create(const MarchInfo& march) {
+    if (isArmyMarch(march)) return autoreleased(new MarchArmy(march));
+    return isZombieMarch(march) ? autoreleased(new MarchZombie(march)) : nullptr;
+}
+
+bool MarchCrowd::isHit(Vec2 viewPoint) const {
+    return std::ranges::any_of(getChildren(), [point = viewPoint - getPosition()](const Node* child) {
+        return child->isVisible() && dynamic_cast<const Soldier*>(child) && child->getPosition().distance(point) < kFileGap;
+    });
+}
+
+// --- on the way
+
+MarchArmy::MarchArmy(const MarchInfo& march) : MarchCrowd(march), m_uuid(march.uuid) {
+    if (march.hasLeader) addLeader(march);
+    const auto& troops = march.drawState == kDrawBattle || march.leaderSoldiers.empty() ? march.soldiers : march.leaderSoldiers;
+    for (int kind : {kInfantry, kVehicles, kLaunchers, kShooters})
+        if (const auto found = troops.find(kind); found != troops.end()) addPhalanx(kind, found->second.total);
+    if (m_blocks.empty() && !m_leader) addPhalanx(kInfantry, 1);  // nobody has told who they are
+    if (march.officer != "216000") return;
+    for (const Phalanx& block : m_blocks)  // the king's
+        for (Soldier* soldier : block.soldiers) placeOn(soldier, particleSet("duilie_1", 0), Vec2(soldier->getContentSize()) / 2, -1);
+}
+
+void MarchArmy::addLeader(const MarchInfo& march) {
+    m_leader = placeOn(this, Node::create(), turnedBy({m_length, 0}, m_back), 1000);
+    m_leader->setName("leader");
+    m_length += 60 + kBlockGap;
+    if (QJArmyLeaderNode* figure = QJArmyLeaderNode::create(march.uuid)) {
+        figure->setTouchEnabled(false);  // the map looks for taps
+        figure->setAnchorPoint({});
+        placeOn(m_leader, figure, {})->setSpineState("leader_0", "hero0", world().getArmyDirectionByInfo(march), true);
+    }
+    if (!uiHooks().isInTutorial()) {
+        Sprite* pole = placeOn(m_leader, CCLoadSprite::createSprite("flagpole.png"), {-18, -10}, -1);
+        pole->setAnchorPoint({0.5f, 0});
+        if (SpriteFrame* cloth = CCLoadSprite::loadNationalFlag(march.countryFlag, this)) {
+            Sprite* flag = placeOn(m_leader, CCFlagWaveSprite::create(cloth), {-18, pole->getContentSize().height - 14}, -1);
+            flag->setAnchorPoint({0, 1});
+            flag->setScale(44 / flag->getContentSize().width);
+        }
+    }
+    if (march.owner != kForeignMarch && march.heroId) addHeroBadge(m_leader, march.heroId, {0, 120});
+}
+
+void MarchArmy::addPhalanx(int kind, int total) {
+    Phalanx block{kind, 2, 3, 50, {}};
+    if (kind == kLaunchers) block = {kind, 1, 3, 60, {}};
+    if (kind == kVehicles) block = {kind, total < 10000 ? 1 : 2, total > 50000 ? 5 : 3, 30, {}};
+    for (int row = 0; row < block.rows; ++row)
+        for (int column = 0; column < block.columns; ++column) {
+            const Vec2 place = turnedBy(placeInBlock(row, column, block.columns, block.spacing) + Vec2(m_length, 0), m_back);
+            block.soldiers.push_back(
+                placeOn(this, Soldier::create(classFigures[kind - 1], turnedBy({-1, 0}, m_back)), place, 1000 - int(place.y)));
+        }
+    m_length += float(block.rows * block.spacing) + kBlockGap;
+    m_blocks.push_back(std::move(block));
+}
+
+void MarchArmy::leave(Vec2 start) {
+    for (const Phalanx& block : m_blocks) m_inside.insert(m_inside.end(), block.soldiers.begin(), block.soldiers.end());
+    for (Node* soldier : m_inside) soldier->setVisible(false);
+    showThoseOut(start);
+    if (!m_inside.empty()) schedule([this, start](float) { showThoseOut(start); }, "leaving", 0.1f);
+}
+
+void MarchArmy::showThoseOut(Vec2 start) {
+    constexpr float kGate = 50;
+    const float walked = getPosition().distance(start);
+    std::erase_if(m_inside, [walked](Node* soldier) {
+        const float beyond = walked + kGate - soldier->getPosition().length();
+        if (beyond <= 0) return false;
+        soldier->setVisible(true);
+        if (beyond < kGate) soldier->setOpacity(0), soldier->runAction(FadeIn::create(1.2f));
+        return true;
+    });
+    if (m_inside.empty()) unschedule("leaving");
+}
+
+// --- the fight
+
+void MarchArmy::attack(const MarchInfo& march, Vec2 target) {
+    if (m_targetIndex) return;
+    m_targetIndex = march.farIndex();
+    m_target = target;
+    const bool atCity = isOneOf(march.targetType, {kCityTile, kVirtualPlayerTile});
+    bool burns = false;
+    for (Phalanx& block : m_blocks) {
+        for (Soldier* soldier : block.soldiers)
+            soldier->onAttack = [this, soldier, kind = block.kind, atCity] { openFire(soldier, kind, atCity); };
+        atCity ? spreadAroundCity(block) : spreadInField(march, block);
+        burns |= atCity && isOneOf(block.kind, {kLaunchers, kShooters});
+    }
+    if (m_leader) m_leader->runAction(Sequence::create(MoveTo::create(1.5f, target * 0.6f), Hide::create()));  // he is the first to go in
+    if (AttackCityEffect* fire = burns ? AttackCityEffect::create() : nullptr)
+        placeOn(this, fire, target + Vec2(0, 40), 5000)->runAction(after(3, [fire] { fire->play(); }));
+    if (atCity || isOneOf(march.targetType, {kResourceTile, kThroneTile, kTrebuchetTile, kTerritoryTile}))
+        repeatOn(this, 0.4f, 2.6f, 4, [this] { fireBack(); });
+    runAction(after(atCity ? 2.6f : 0, [this] { shownTiles()->addBatchItem(WarFireTag, m_targetIndex); }));
+    repeatOn(this, 2.6f, 0.5f, 14, [this] { takeLosses(); });  // the result may come late
+}
+
+// Infantry and vehicles close in as one line; shooters stand where the march has stopped, launchers behind them.
+void MarchArmy::spreadInField(const MarchInfo& march, Phalanx& block) {
+    const float distance = std::max(1.f, m_target.length()), reach = march.targetType == kThroneTile ? distance * 0.7f : 60;
+    const Vec2 forward = m_target / distance;
+    const int count = int(block.soldiers.size());
+    std::vector<Soldier*> order = block.soldiers;
+    const bool closesIn = isOneOf(block.kind, {kInfantry, kVehicles});
+    if (closesIn) std::ranges::shuffle(order, randomSource());
+    const Vec2 front = closesIn                   ? m_target - forward * (reach + (block.kind == kVehicles ? 45 : 0))
+                       : block.kind == kLaunchers ? forward * -102.4f
+                                                  : Vec2();
+    for (int i = 0; i < count; ++i) {
+        const int columns = closesIn ? count : block.columns;
+        const Vec2 from = order[i]->getPosition(),
+                   to = front + turnedBy(placeInBlock(i / columns, i % columns, columns, block.spacing), m_back);
+        order[i]->spreadTo({cornerBetween(from, to), to}, std::min(from.distance(to) / 60, 2.2f + 0.4f * random01()), m_target);
+    }
+}
+
+void MarchArmy::spreadAroundCity(Phalanx& block) {
+    constexpr float seconds[] = {2.6f, 2.4f, 2.7f, 2};
+    const std::vector<Vec2> points = getAttackPoints(block.kind, int(degreesOf(m_target)));
+    for (size_t i = 0; i < block.soldiers.size(); ++i) {
+        Soldier* soldier = block.soldiers[i];
+        const Vec2 to = i < points.size() ? m_target + points[i] : soldier->getPosition();
+        soldier->spreadTo({to}, seconds[block.kind - 1], m_target);
+    }
+}
+
+void MarchArmy::openFire(Soldier* soldier, int kind, bool atCity) {
+    auto volley = [this, soldier, atCity] {
+        for (Arrow::Kind arrow : {atCity ? Arrow::kBullet : Arrow::kBolt, Arrow::kBullet})
+            Arrow::shoot(this, arrow, soldier->getPosition(), m_target + Vec2(randomInt(-20, 20), randomInt(0, 40)), m_targetIndex);
+    };
+    if (kind == kShooters) repeatOn(soldier, 0.1f * float(m_shooters++ % 6), atCity ? 0.5f : 1.3f, 7, volley);
+    if (kind != kLaunchers || atCity) return;
+    repeatOn(soldier, 0.4f, 2.6f, 4, [this] {
+        for (BatchTagType mark : {MissileTag, ExplosionTag})
+            shownTiles()->delBatchItem(mark, m_targetIndex), shownTiles()->addBatchItem(mark, m_targetIndex);
+    });
+}
+
+void MarchArmy::fireBack() {
+    for (int i = 0; i < 10; ++i)
+        Arrow::shoot(this, Arrow::kBolt, m_target + Vec2(randomInt(-19, 20), randomInt(-19, 0)),
+                     Vec2(randomInt(-99, 100), randomInt(-79, 80)), m_targetIndex);
+}
+
+int MarchArmy::fallenOf(int figures, int dead, int total) {
+    return total <= 0 || dead <= 0 ? 0 : int(std::min<long long>(figures, (1LL * dead * figures + total - 1) / total));
+}
+
+void MarchArmy::takeLosses() {
+    const MarchInfo* march = world().getMarchInfo(m_uuid);
+    for (Phalanx& block : m_blocks) {
+        if (!march || !march->soldiers.contains(block.kind)) continue;
+        const int count = int(block.soldiers.size()),
+                  fallen = fallenOf(count, march->soldiers.at(block.kind).dead, march->soldiers.at(block.kind).total);
+        if (block.fallen == 0 && fallen > 0) std::ranges::shuffle(block.soldiers, randomSource());
+        for (float delay = 0; block.fallen < fallen; delay += 5.f / float(count + 1)) block.soldiers[block.fallen++]->fall(delay);
+    }
+}
+
+void MarchArmy::onExit() {
+    if (MapTiles* tiles = m_targetIndex ? shownTiles() : nullptr)
+        for (BatchTagType mark : {MissileTag, ExplosionTag, WarFireTag}) tiles->delBatchItem(mark, m_targetIndex);
+    MarchCrowd::onExit();
+}
+
+// --- zombies
+
+MarchZombie::MarchZombie(const MarchInfo& march) : MarchCrowd(march), m_record(march.ownerUid) {
+    const std::vector<std::string> entries = piecesOf(CCCommonUtils::getPropById(m_record, "monster"), '|');
+    for (size_t key = 0; key < entries.size(); ++key) {
+        const std::vector<std::string> fields = piecesOf(entries[key], ';');
+        if (fields.size() < 8) continue;
+        const Vec2 place = turnedBy(Vec2(toInt(fields[6]), toInt(fields[7])), m_back + 180);
+        m_zombies[key] = placeOn(this, Soldier::create(fields[0], turnedBy({-1, 0}, m_back)), place, 1000 - int(place.y));
+    }
+}
+
+float MarchZombie::fightSeconds() const {
+    const float seconds = float(toDouble(CCCommonUtils::getPropById(m_record, "attack_time")));
+    return seconds > 0 ? std::min(seconds, 5.f) : 5;
+}
+
+void MarchZombie::attack(const MarchInfo& march, Vec2 target) {
+    if (march.targetType != kCityTile) return;
+    const std::vector<std::string> places = piecesOf(CCCommonUtils::getPropById(m_record, "attack_points"), '|');
+    std::vector<Soldier*> doomed;
+    for (auto [key, zombie] : m_zombies) {
+        const std::vector<std::string> xy = key < places.size() ? piecesOf(places[key], ';') : std::vector<std::string>();
+        const Vec2 to = xy.size() == 2 ? target + turnedBy(Vec2(toDouble(xy[0]), toDouble(xy[1])), m_back + 180)
+                                       : zombie->getPosition() + turnedBy(Vec2(143 + randomInt(0, 39), 0), m_back + 180);
+        zombie->spreadTo({to}, 1, target);
+        doomed.push_back(zombie);
+    }
+    std::ranges::shuffle(doomed, randomSource());
+    doomed.resize(std::max(0, int(doomed.size()) - randomInt(1, 4)));
+    for (size_t i = 0; i < doomed.size(); ++i) doomed[i]->fall(i < doomed.size() / 2 ? 1.5f : 3);
+}

@@ -1,0 +1,19 @@
+#pragma once
+// One soldier or zombie of a march on the world map: he walks on the spot, goes to his place, attacks, and may fall.
+#include "scene/battle/Figure.h"
+
+class Soldier : public Figure {
+public:
+    enum State { kWalking, kAttacking, kDead };
+    static Soldier* create(const std::string& stem, Vec2 way);
+
+    State state() const { return m_state; }
+    void spreadTo(std::vector<Vec2> path, float seconds, Vec2 enemy);  // then he attacks that point
+    void fall(float delay);
+    std::function<void()> onAttack;
+
+private:
+    void playOutOfStep(const char* action);
+    void attack(Vec2 enemy);
+    State m_state = kWalking;
+};

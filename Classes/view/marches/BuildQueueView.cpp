@@ -1,0 +1,97 @@
+// A march in the HUD's strip: what it does, how far it is, and one thing to do about it.
+#include "Ext/utils/written.h"
+#include "controller/city/cityShorthands.h"
+#include "controller/queue/QueueController.h"
+#include "controller/world/marchActions.h"
+#include "marches.h"
+#include "scene/world/MapMarches.h"
+#include "scene/world/mapKit.h"
+#include "view/store/store.h"
+
+namespace {
+enum RowType { kOnTheWay = 5, kGathers = 14, kExplores = 15, kRallies = 17, kGathersInMine = 23 };
+bool rowStands(int type) { return isOneOf(type, {16, 18, 21}); }
+bool rowBuilds(int type) { return isOneOf(type, {19, 20, 22}); }
+
+MarchInfo::Window workOf(const QueueInfo& queue, const MarchInfo& march) {
+    if (isOneOf(queue.type, {kGathers, kGathersInMine})) return {march.gatherStart, march.getDigEndTime()};
+    if (queue.type == kExplores) return {march.exploreStart, march.exploreEnd};
+    if (rowBuilds(queue.type)) return {march.territoryStartTime, march.territoryUpdateTime};
+    return {queue.startTime, queue.finishTime};
+}
+
+class BuildQueueView : public Node, public LayoutView {
+public:
+    static BuildQueueView* create(int qid) { return make<BuildQueueView>(qid); }
+    using Node::init;
+    bool init(int qid) {
+        const QueueInfo* queue = queues().getQueueInfoById(qid);
+        if (!queue || !load("BuildQueueView")) return false;
+        m_qid = qid, m_type = queue->type, m_uuid = queue->uuid;
+        m_nameLabel->setString(queue->key);
+        const bool flies = march() && march()->method == kMissileMarch;
+        icon(m_icon, flies ? march()->missileId + ".png" : CCCommonUtils::getQueueIconByType(m_type), 24);
+        if (m_type != kOnTheWay) {
+            const Size size = m_bar->getContentSize();
+            m_bar->setSpriteFrame(CCLoadSprite::loadResource("exp_progress.png"));
+            m_bar->setContentSize(size);
+        }
+        CCCommonUtils::setButtonTitle(m_cdBtn, lang(m_type == kOnTheWay ? "104903" : m_type == kRallies ? "115137" : "108725"));
+        m_cdBtn->setVisible(m_type <= kGathersInMine &&
+                            !(march() && isOneOf(march()->method, {kMissileMarch, kAllianceEventMarch, kAllianceEventReply})));
+        TapArea::over(m_bg, [this] { showOnMap(); })->setSwallowsTouches(true);
+        m_tick.every(0.5f, [this] { onEnterFrame(); });
+        onEnterFrame();
+        return true;
+    }
+
+private:
+    BIND_ALL(m_bg, m_icon, m_nameLabel, m_timeLabel, m_bar, m_cdBtn, onCDClick);
+    const MarchInfo* march() const { return ::world().getMarchInfo(m_uuid); }
+
+    void onEnterFrame() {
+        const QueueInfo* queue = queues().getQueueInfoById(m_qid);
+        if (!queue) return;
+        if (march() && rowStands(m_type)) {
+            m_bar->setScaleX(0);
+            return m_timeLabel->setString(fmt::format("{},{}", march()->getEndPoint().x, march()->getEndPoint().y));
+        }
+        const auto [start, end] = march() ? workOf(*queue, *march()) : MarchInfo::Window();
+        const double total = std::max(1., end - start), left = std::clamp(end - worldNow(), 0., total);
+        m_timeLabel->setString(written::countdown(std::llround(left / 1000)));
+        m_bar->setScaleX(float(1 - left / total));
+    }
+
+    void onCDClick() {
+        if (m_type == kOnTheWay) openMarchSpeedUp(m_uuid);
+        else if (m_type == kRallies) postNotification(worldNotices::kOpenRallies);
+        else confirm(lang("110098"), holding(m_uuid, [](const std::string& uuid) { afterMarchCancel(uuid); }));
+    }
+
+    void showOnMap() const {
+        WorldMapView* view = WorldMapView::instance();
+        if (!view || !march()) return;
+        const MarchInfo shown = *march();  // another kingdom has other marches
+        WorldController& map = ::world();
+        if (shown.steps.cross && shown.isStep1Over()) {
+            map.marchToFollow = shown.steps.uuid2;
+            return view->gotoTilePoint(WorldController::getPointByIndex(shown.steps.point2), true, shown.steps.serverId);
+        }
+        if (m_type == kOnTheWay && view->marches().getMarchPoint(shown) && shown.serverId == map.getCurrentServerId())
+            return view->showTroopInfo(shown.uuid, shown.method != kMissileMarch);
+        if (m_type == kOnTheWay) map.marchToFollow = shown.uuid;
+        else if (m_type != kExplores && m_type != kRallies) map.tileToOpen = shown.targetIndex;
+        view->gotoTilePoint(shown.getEndPoint(), false, map.getSelfServerId());
+    }
+
+    CCSafeObject<Node> m_bg, m_icon;
+    CCSafeObject<CCLabelVQ> m_nameLabel, m_timeLabel;
+    CCSafeObject<Scale9Sprite> m_bar;
+    CCSafeObject<ControlButton> m_cdBtn;
+    int m_qid = 0, m_type = 0;
+    std::string m_uuid;
+    Timer m_tick{this};
+};
+}
+
+Node* createMarchRow(int qid) { return BuildQueueView::create(qid); }

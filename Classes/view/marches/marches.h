@@ -1,0 +1,34 @@
+#pragma once
+// The windows of marches, places and kingdoms, as the map, the HUD and other features open them.
+#include "records/core/Reward.h"
+#include "records/marches/worldRecords.h"
+
+class Node;
+class PopupBaseView;
+
+Node* createMarchRow(int qid);  // of the HUD's strip
+PopupBaseView* openWatchtower();
+PopupBaseView* openFirstKill(const std::string& monsterId, const Rewards& rewards);  // they have been given
+Node* firstKillGuideNode(PopupBaseView* window);                                     // its button, or null
+
+// --- places. All but the list need the map.
+
+PopupBaseView* openMoveCity(int index, const std::string& invitationMail = "");
+void offerMoveTo(int index, const std::string& invitationMail = "");  // from any scene: shows the tile, then opens that
+bool mayMoveToShownKingdom();
+
+PopupBaseView* openAddFavorite(const FavoriteTile& place, bool isNew);
+PopupBaseView* openFavorites();
+PopupBaseView* openMoveTo();
+
+// --- kingdoms
+
+PopupBaseView* openMinimap();
+PopupBaseView* openServerList();
+Node* createChangeServerCover(int serverId);  // it goes by itself; null: no such kingdom is known
+
+// --- missiles
+
+PopupBaseView* openMissileList();
+PopupBaseView* openMissileAttack(int index, int serverId);
+void aimMissileAt(int index, int serverId, int level, bool hasAirDefence);  // asks, or says why not; then opens that

@@ -1,0 +1,50 @@
+// The world map: the worst frame while 150 objects come, and a frame's share for many marches. A frame has 25 ms; drawing isn't counted.
+#include "engine/pch.h"
+#include "desktop/driver.h"
+#include "engine/base/clock.h"
+#include "engine/base/log.h"
+#include "scene/world/MapMarches.h"
+#include "scene/world/MapTiles.h"
+#include "scene/world/mapKit.h"
+#include <sstream>
+
+int main() {
+    Options options{.data = SOURCE_DIR "/build/data", .headless = true, .sampleLevel = 12};
+    Host host(options, *makeApplication());
+    setLogLevel(LogLevel::warn);
+    const auto play = [&](const std::string& commands) {
+        std::istringstream in(commands);
+        std::ostringstream answers;
+        Driver(host, answers).run(in);
+    };
+    const auto frames = [&](int count) {  // the mean and the worst, in ms
+        double sum = 0, worst = 0;
+        for (int i = 0; i < count; ++i) {
+            const double begin = gameClock::processorTime();
+            host.step(false);
+            const double each = (gameClock::processorTime() - begin) * 1000;
+            sum += each, worst = std::max(worst, each);
+        }
+        return std::pair(sum / count, worst);
+    };
+    play("until UIComponent\nserver place 300 300\nwait 3\nclose\ntap m_homeBG\nwait 4\n");
+    WorldMapView* map = WorldMapView::instance();
+    if (!map) return 1;
+
+    for (int i = 0; i < 150; ++i) {
+        const int across = i % 10 - 5, down = i / 10 - 7;
+        play(fmt::format("server spawn {} {} {} {}\n", i % 3 ? "field" : "horde", 1 + i % 8, 300 + down + across, 300 + down - across));
+    }
+    frames(40);
+    map->tiles().releaseAll();
+    map->updateDynamicMap();
+    const double worst = frames(40).second, quiet = frames(100).first;
+    std::printf("%zu tiles: worst frame %.2f ms (with the server's answer), then %.2f ms\n", map->tiles().drawnCount(), worst, quiet);
+
+    for (int round = 0; round < 2; ++round) {
+        play("server marches 250\n");
+        map->updateDynamicMap();
+        frames(40);
+        std::printf("%zu marches: %.2f ms more\n", map->marches().drawnCount(), frames(100).first - quiet);
+    }
+}

@@ -1,0 +1,52 @@
+"""A State from far above, and the ground between the States."""
+import numpy as np
+
+from .effects import picture
+from .materials import noise
+from .painters import painter
+from .plates import rgb
+
+
+def _reach(w, h):
+    """0 in the middle of a diamond, 1 on its border."""
+    y, x = np.mgrid[0:h, 0:w]
+    return np.abs((x + 0.5) / w * 2 - 1) + np.abs((y + 0.5) / h * 2 - 1)
+
+
+def _clouds(w, h, seed, roughness, squeeze=2):
+    return noise(seed, roughness)[(np.arange(h) * squeeze % 512)[:, None], (np.arange(w) % 512)[None, :]]
+
+
+def _blend(a, b, share):
+    share = np.clip(share, 0, 1)[..., None]
+    return a * (1 - share) + b * share
+
+
+def _hills(colour, w, h, squeeze):
+    height = _clouds(w, h, 5, 1.5, squeeze)
+    return colour * (1 + 1.6 * (height - np.roll(height, (1, 1), (0, 1))))[..., None]
+
+
+@painter
+def realm(w, h, centre=0.044):
+    """Dry at the rim and green inwards, with ash around the Capitol."""
+    reach = _reach(w, h)
+    colour = _blend(rgb('#6f8043'), rgb('#a3935f'), reach * 0.9 + (_clouds(w, h, 2, 1.5) - 0.5) * 1.2)
+    colour = _blend(colour, rgb('#55693a'), (_clouds(w, h, 3, 1.2) - 0.68) * 6)
+    colour = _blend(colour, rgb('#66645f'), (centre - reach) * h / 3)
+    return picture(_hills(colour, w, h, 2), (1 - reach) * h / 2)
+
+
+@painter
+def realm_lines(w, h, zones=1, tone='#6ad0ff'):
+    """The borders of so many zones, which are tinted more from ring to ring."""
+    inwards = (1 - _reach(w, h)) * zones
+    line = np.clip(1.5 - np.abs(inwards % 1 * h / 2 / zones - 1.5), 0, 1)
+    return picture(np.broadcast_to(rgb(tone), (h, w, 3)), np.maximum(line * 0.8, np.floor(inwards) * 0.05) * (inwards > 0))
+
+
+@painter
+def badlands(w, h):
+    """It can be tiled at 512."""
+    colour = _blend(rgb('#7a7350'), rgb('#5c6644'), (_clouds(w, h, 7, 1.3, 1) - 0.35) * 2)
+    return picture(_hills(colour, w, h, 1), np.ones((h, w)))
