@@ -1,10 +1,11 @@
 // Life in an alliance: the member list and its cards, the log, the settings, the board and the picker.
 #include "alliancegame.h"
 #include "Ext/shorthands.h"
+#include "controller/mail/MailController.h"
+#include "records/mail/MailState.h"
 #include "server/mail/mail.h"
 #include "server/marches/land.h"
 #include "view/alliance/AllianceFlagPar.h"
-#include "view/alliance/alliance.h"
 #include "view/mail/mail.h"
 
 static void openAllGroups() { settings().setStringForKey("alliance_member_btn_status", "1,1,1,1,1,1"); }
@@ -214,9 +215,7 @@ TEST_CASE("alliance: the picker returns a mail's receiver; a Governor appoints a
     Game game(loneLeader());
     server::Player& ben = addMember(game, "Ben");
     openGiftWriter();
-    game.wait(1);
-    openPlayerPicker({.mode = PlayerPick::kMailReceiver});
-    game.wait(1);
+    game.play("wait 1; tap m_chooseBtn; wait 1");
     CHECK_FALSE(game.find("lord:" + me().name));
     game.play("tap lord:Ben; wait 1");
     CHECK((!game.find("AllianceInviteView") && game.find("Ben")));
@@ -237,4 +236,19 @@ TEST_CASE("alliance: on the map a member's city has its tag; he is invited to a 
     CHECK(server::mailsOf(ben.uid).back()->detail->getInt("targetPoint") == worldGrid::indexOf({98, 98}));
     game.play("login; tap m_homeBG; until WorldMapView; wait 3; tap tile:102,102; wait 1; tap appoint; wait 1; tap office:216002; wait 1; tap m_btnOk; wait 1");
     CHECK(ben.section("user").getString("officer") == "216002");
+}
+
+TEST_CASE("alliance: who is invited to move lands near the one who asked, from his mail") {
+    Game game({.level = 12});
+    server::Player& ben = game.addLord("Ben", 12);
+    const server::Id uid = server::foundAlliance(ben, "Night Owls", "OWL");
+    game.play("server place 300 300 Ben; server alliance join OWL; wait 1; close");
+    game.as(ben, "al.invite.move", fmt::format(R"({{"targetUid": "{}", "allianceId": "{}"}})", me().uid, uid));
+    game.wait(1);
+    const std::string mail = server::mailsOf(me().uid).back()->uid;
+    mails().openMailReadPop(mail);
+    game.play("wait 1; tap m_acceptBtn; until MoveCityPopUpView; wait 1; tap m_moveBtn; wait 1");
+    if (game.find("YesNoDialog")) game.play("tap m_btnOk; wait 1");
+    CHECK(worldGrid::stepsBetween(server::cityOf(game.player()).tile(), {300, 300}) <= 6);
+    CHECK(mailState().mailMap.at(mail)->inviteDeal == 1);
 }
