@@ -51,7 +51,6 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg_foolactivity_open"},
     {notification, "msg_halloween_arrive"},
     {notification, "msg_secondday_reward_success"},
-    {notification, "repay.info.init"},
 
     // exploration
     {notification, "request_init_rescue_infor"},

@@ -23,6 +23,11 @@ double markEnd(Player& lord, int state) {
     return !hasState(lord, state) ? 0 : stateEnd(lord, state) < 0 ? kFarOff : std::floor(stateEnd(lord, state) / 1000);
 }
 double shieldEnd(Player& lord) { return markEnd(lord, stateOfKind(lord, kShieldKind)); }
+// By the commander's skill, or by an item.
+double resourceShieldEnd(Player& lord) {
+    constexpr int kResourceShieldKind = 18;
+    return std::max(markEnd(lord, kNoPlunderState), markEnd(lord, stateOfKind(lord, kResourceShieldKind)));
+}
 
 void describeCity(const Site& city, Dictionary& tile) {
     Player* lord = lookAt(city.subject);
@@ -30,7 +35,7 @@ void describeCity(const Site& city, Dictionary& tile) {
     const Dictionary& user = lord->section("user");
     describeLord(*lord, tile);
     setAll(tile, "l", highestLevel(*lord, kHeadquarters), "pt", shieldEnd(*lord), "ft",
-           std::floor(lord->section("world").getDouble("ft") / 1000), "pt_resource", markEnd(*lord, kNoPlunderState), "cf",
+           std::floor(lord->section("world").getDouble("ft") / 1000), "pt_resource", resourceShieldEnd(*lord), "cf",
            user.getString("countryflag", "UN"), "pic", user.getString("pic"), "officer", user.getString("officer"));
     for (const int state : {kAirDefenceState, 500901, 500902})
         if (hasState(*lord, state)) setAll(tile, std::to_string(state).c_str(), markEnd(*lord, state));
@@ -44,9 +49,7 @@ struct ShownMark {
     const char *key, *push;
     double (*end)(Player&);
 };
-constexpr ShownMark shownMarks[] = {{"pt", "push.world.get", shieldEnd}, {"pt_resource", "push.world.resource.prt", [](Player& lord) {
-                                                                              return markEnd(lord, kNoPlunderState);
-                                                                          }}};
+constexpr ShownMark shownMarks[] = {{"pt", "push.world.get", shieldEnd}, {"pt_resource", "push.world.resource.prt", resourceShieldEnd}};
 
 bool isOutdated(Player& lord, const ShownMark& mark) {
     const Dictionary* shown = lord.state->getDictionary("_shownMarks");
@@ -105,7 +108,7 @@ void loadBooty(March& march, const std::map<int, long long>& within) {
 }
 
 void plunder(March& march, Player& victim) {
-    if (hasState(victim, kNoPlunderState)) return;
+    if (resourceShieldEnd(victim) > 0) return;
     loadBooty(march, plunderable(victim));
     for (auto [resource, amount] : march.goods) addAmount(victim, resource, -double(amount));
     tell(victim, "push.city.refresh", amounts(victim));

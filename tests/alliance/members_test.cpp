@@ -234,7 +234,7 @@ TEST_CASE("alliance: on the map a member's city has its tag; he is invited to a 
     openAllGroups();
     game.play("tap tile:98,98; wait 1; tap invite; wait 1; tap lord:Ben; wait 1; tap m_btnOk; wait 2");
     CHECK(server::mailsOf(ben.uid).back()->detail->getInt("targetPoint") == worldGrid::indexOf({98, 98}));
-    game.play("login; tap m_homeBG; until WorldMapView; wait 3; tap tile:102,102; wait 1; tap appoint; wait 1; tap office:216002; wait 1; tap m_btnOk; wait 1");
+    game.play("login; tap m_homeBG; until WorldMapView; wait 3; tap tile:101,101; wait 1; tap appoint; wait 1; tap office:216002; wait 1; tap m_btnOk; wait 1");
     CHECK(ben.section("user").getString("officer") == "216002");
 }
 

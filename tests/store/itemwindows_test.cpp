@@ -193,7 +193,7 @@ TEST_CASE("a buff is bought from the status list, counts down in both windows, w
     }
     game.play("tap m_popupReturnBtn; wait .5");
     CHECK(isOnScreen(partOf(game, "status2", "m_timeTxt")));
-    game.skip(8 * 3600, 120);
+    game.jump(8 * 3600);
     CHECK(!isOnScreen(partOf(game, "status2", "m_timeTxt")));
     CHECK(server::effect(game.player(), 801, game.now()) == 0);
 }
