@@ -20,7 +20,8 @@ TEST_CASE("alliance") {
     for (int i = 0; i < 100; ++i) members->addObject(wireOf("uid", i, "name", fmt::format("Lord{}", i), "rank", i ? 4 : 5, "power", i));
     game.answer("al.rank", wireOf("list", members));
     game.play("tap m_allianceKuang; wait 1; tap m_memberSpr; wait 1");
-    const double toggling = framesOf(40, [&](int) { game.play("tap group:4"); }), nothing = framesOf(40, [&](int) { game.play("tap 4,500"); });
+    const double toggling = framesOf(40, [&](int) { game.play("tap group:4"); }),
+                 nothing = framesOf(40, [&](int) { game.play("tap 4,500"); });
     fmt::print("a group opens or closes: {:.2f} frames (aim: 1)\n", toggling - nothing);
 
     for (const int count : {20, 200}) {

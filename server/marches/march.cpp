@@ -406,7 +406,8 @@ static void logAssault(Player& enemy, const Site& site, const Id& city) {
     Player* victim = lookAt(site.type == kResourceTile && holderOf(site) ? holderOf(site)->owner : city);
     if (!victim) return;
     std::vector<std::string> words{
-        victim->uid, victim->name(), std::to_string(site.place.tile().x), std::to_string(site.place.tile().y), allianceTagOf(enemy), enemy.name()};
+        victim->uid,          victim->name(), std::to_string(site.place.tile().x), std::to_string(site.place.tile().y),
+        allianceTagOf(enemy), enemy.name()};
     if (city.empty()) words.insert(words.begin() + 2, site.subject);
     logAllianceEvent(allianceIdOf(*victim), city.empty() ? kGatherersAttacked : kCityAttacked, words);
 }

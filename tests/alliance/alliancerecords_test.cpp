@@ -33,8 +33,11 @@ TEST_CASE("alliance records: entries of the log, also odd ones") {
 TEST_CASE("alliance records: war lists, bulletins and group purchases") {
     Game game;
     AllianceTeamInfo team;
-    for (auto [json, type] : {std::pair{R"({"teamId": "4", "mySide": 1})", 2}, {R"({"mySide": 1})", 0}, {R"({"mySide": 0})", 1},
-                              {R"({"teamId": "4", "monsterCount": 1})", 1}, {R"({"mySide": 1, "monsterCount": 5})", 3}}) {
+    for (auto [json, type] : {std::pair{R"({"teamId": "4", "mySide": 1})", 2},
+                              {R"({"mySide": 1})", 0},
+                              {R"({"mySide": 0})", 1},
+                              {R"({"teamId": "4", "monsterCount": 1})", 1},
+                              {R"({"mySide": 1, "monsterCount": 5})", 3}}) {
         team.parseInfo(*wireData(json));
         CHECK(team.battleType == type);
     }
@@ -83,7 +86,9 @@ TEST_CASE("alliance records: help that is refused is still to be asked for, or g
 
 TEST_CASE("alliance records: a science's push adds only what it has gained to its effects") {
     Game game;
-    allianceState().sciences.emplace(7, *Dictionary::create()).first->second.SetInfoFromServer(*wireData(R"({"para1": "50;51", "para2": "2"})"), false);
+    allianceState()
+        .sciences.emplace(7, *Dictionary::create())
+        .first->second.SetInfoFromServer(*wireData(R"({"para1": "50;51", "para2": "2"})"), false);
     for (int time = 0; time < 2; ++time) game.push("push.al.science", wireData(R"({"scienceId": 7, "para1": "50;51", "para2": "3.5"})"));
     game.wait(1);
     CHECK(allianceState().scienceEffects == std::map<int, float>{{50, 1.5f}, {51, 1.5f}});

@@ -37,7 +37,9 @@ struct State {
     std::string refusalOf(Player& lord, const std::string& name, const std::string& json = "{}", const Names& values = {}) {
         return ask(lord, name, json, values)->getString("errorCode");
     }
-    std::string on(Player& lord, const std::string& name, Player& other) { return refusalOf(lord, name, R"({"playerId": "$"})", {other.uid}); }
+    std::string on(Player& lord, const std::string& name, Player& other) {
+        return refusalOf(lord, name, R"({"playerId": "$"})", {other.uid});
+    }
     std::string apply(Player& lord, const Id& alliance, int type) {
         return refusalOf(lord, "al.apply", R"({"allianceId": "$", "applyType": $})", {alliance, std::to_string(type)});
     }
@@ -385,7 +387,8 @@ TEST_CASE("alliance rules: a Governor fills each office once, and gives each lor
     State state;
     Player &governor = state.newLord(), &anna = state.newLord(), &ben = state.newLord();
     REQUIRE(state.realm.order(governor, {"office", "216000"}, state.now).isDone);
-    for (Player* each : {&anna, &ben}) CHECK(state.refusalOf(governor, "kingdom.king.exec", R"({"uid": "$", "posId": "216001"})", {each->uid}) == "");
+    for (Player* each : {&anna, &ben})
+        CHECK(state.refusalOf(governor, "kingdom.king.exec", R"({"uid": "$", "posId": "216001"})", {each->uid}) == "");
     CHECK(Names{anna.section("user").getString("officer"), ben.section("user").getString("officer")} == Names{"", "216001"});
     const auto give = [&](Player& giver, Player& receiver, const char* gift) {
         return state.refusalOf(giver, "Send.King.Present", R"({"toUserId": "$", "presentId": $})", {receiver.uid, gift});

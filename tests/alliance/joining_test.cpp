@@ -70,8 +70,8 @@ TEST_CASE("alliance: founding checks the name, and keeps the introduction when t
     Game game({.level = 5, .prepare = [](server::Player& player) { player.section("user").set("gold", 150); }});
     server::foundAlliance(game.addLord("Ben"), "Night Owls", "OWL");
     game.play(std::string(kToLobby) + "; tap m_btnAlliance; wait 1");
-    for (auto [name, key] : {std::pair{"ab", "103931"}, {"a!c", "103930"}, {"night owls", "103932"}, {"abc", "115010"}, {"ab", "103931"},
-                             {"abc", "115010"}}) {
+    for (auto [name, key] :
+         {std::pair{"ab", "103931"}, {"a!c", "103930"}, {"night owls", "103932"}, {"abc", "115010"}, {"ab", "103931"}, {"abc", "115010"}}) {
         CAPTURE(name);
         retype(game, "m_nameBox", name);
         CHECK(game.text("m_step1ContentLabel") == lang(key));
@@ -104,8 +104,9 @@ TEST_CASE("alliance: an invitation is accepted from the HUD's banner") {
 TEST_CASE("alliance: being expelled or dissolved with any window open") {
     Game game({.level = 12, .prepare = [](server::Player& player) { player.section("user").set("gold", 0); }, .neighbours = true});
     game.play("server alliance rank 4");
-    for (const char* window : {"AllianceInfoView", "AllianceInfoMembersView", "AllianceManagerFunView", "AllianceFunView", "AllianceCheckView",
-                               "AllianceCommentView", "AllianceEditAnnounceView", "UpdateAllianceInfoView.recruitment"}) {
+    for (const char* window :
+         {"AllianceInfoView", "AllianceInfoMembersView", "AllianceManagerFunView", "AllianceFunView", "AllianceCheckView",
+          "AllianceCommentView", "AllianceEditAnnounceView", "UpdateAllianceInfoView.recruitment"}) {
         CAPTURE(window);
         const bool isLast = window == std::string("UpdateAllianceInfoView.recruitment");
         game.play(fmt::format("open {}; wait 1; server alliance {}; wait 1", window, isLast ? "dissolve" : "expel"));

@@ -20,7 +20,9 @@ static server::Player& addMember(Game& game, const char* name, int rank = 1) {
     return lord;
 }
 
-static bool hasMail(server::Player& lord, int type) { return std::ranges::count(server::mailsOf(lord.uid), type, &server::StoredMail::type); }
+static bool hasMail(server::Player& lord, int type) {
+    return std::ranges::count(server::mailsOf(lord.uid), type, &server::StoredMail::type);
+}
 
 TEST_CASE("alliance: an applicant is accepted, promoted, given a post, demoted and expelled") {
     Game::Start start = loneLeader();
@@ -120,10 +122,13 @@ TEST_CASE("alliance: a new announcement reaches the strip, the chat and the othe
 TEST_CASE("alliance: the settings, by taps") {
     Game game(loneLeader());
     server::Player& ben = addMember(game, "Ben");
-    const auto told = [&](const char* key) { return game.pushedTo(ben, "push.al.update").back()->getDictionary("alliance")->getString(key); };
+    const auto told = [&](const char* key) {
+        return game.pushedTo(ben, "push.al.update").back()->getDictionary("alliance")->getString(key);
+    };
     game.play(std::string(kToManagement) + "; tap entry:115256; wait 1; tap flag:Cure; tap m_btnChange; wait 1; tap entry:115250; wait 1");
     CHECK(gold() == 900);
-    for (auto [row, text, left] : {std::tuple{"tap setting:115048", "Grey Wolves", 700}, {"tap setting:115058", "GW1", 700}, {"wait 0", "GW2", 500}}) {
+    for (auto [row, text, left] :
+         {std::tuple{"tap setting:115048", "Grey Wolves", 700}, {"tap setting:115058", "GW1", 700}, {"wait 0", "GW2", 500}}) {
         game.play(std::string(row) + "; wait 1");
         retype(game, "m_nameEdit", text);
         game.play("tap m_modifyBtn; wait 1");
@@ -174,7 +179,8 @@ TEST_CASE("alliance: a stranger's post is blocked, and the block lifted") {
     Game game(loneLeader());
     server::Player& ben = game.addLord("Ben");
     const auto post = [&] {
-        return game.as(ben, "al.comment", fmt::format(R"({{"allianceId": "{}", "comment": "Cheap gold"}})", ownId())).getString("errorCode");
+        return game.as(ben, "al.comment", fmt::format(R"({{"allianceId": "{}", "comment": "Cheap gold"}})", ownId()))
+            .getString("errorCode");
     };
     CHECK(post() == "");
     game.play("tap m_allianceKuang; wait 1; tap entry:115929; wait 1");
@@ -234,7 +240,8 @@ TEST_CASE("alliance: on the map a member's city has its tag; he is invited to a 
     openAllGroups();
     game.play("tap tile:98,98; wait 1; tap invite; wait 1; tap lord:Ben; wait 1; tap m_btnOk; wait 2");
     CHECK(server::mailsOf(ben.uid).back()->detail->getInt("targetPoint") == worldGrid::indexOf({98, 98}));
-    game.play("login; tap m_homeBG; until WorldMapView; wait 3; tap tile:101,101; wait 1; tap appoint; wait 1; tap office:216002; wait 1; tap m_btnOk; wait 1");
+    game.play(
+        "login; tap m_homeBG; until WorldMapView; wait 3; tap tile:101,101; wait 1; tap appoint; wait 1; tap office:216002; wait 1; tap m_btnOk; wait 1");
     CHECK(ben.section("user").getString("officer") == "216002");
 }
 

@@ -17,7 +17,6 @@ struct MailState {
     std::map<std::string, int> pendingMailSaveMap;
     MailCountObj mailCount;  // of the whole mailbox, of which the client holds a part; without rooms
 
-
     struct ScoutMail {
         std::string mailUid;
         int createTime = 0;

@@ -68,7 +68,8 @@ private:
 
     void onTyped() {
         const std::string& text = allianceState().unsentPost = m_editBox->getText();
-        m_inputNum->setString(fmt::format("{}/{}", std::ranges::count_if(text, [](char byte) { return (byte & 0xc0) != 0x80; }), kLongestPost));
+        m_inputNum->setString(
+            fmt::format("{}/{}", std::ranges::count_if(text, [](char byte) { return (byte & 0xc0) != 0x80; }), kLongestPost));
         m_sendBtn->setEnabled(!text.empty());
     }
 
@@ -102,7 +103,9 @@ private:
         if (m_allianceId != myself().getAllianceId() || !AllianceManager::mayI(COMMENT) || alliance == m_allianceId) return;
         const auto block = [](const std::string& lord, const std::string& hisAlliance) {
             return CallFunc::create([=] {
-                (new AllianceCommentShieldAdd(lord, hisAlliance))->then([](const Dictionary&) { toast("alliance_blocked"); })->sendAndRelease();
+                (new AllianceCommentShieldAdd(lord, hisAlliance))
+                    ->then([](const Dictionary&) { toast("alliance_blocked"); })
+                    ->sendAndRelease();
             });
         };
         YesNoDialog::open({.text = lang("alliance_block_whom", authorOf(post).nameWithTag()),
@@ -135,7 +138,8 @@ public:
     void setData(const AllianceShieldInfo& block) {
         m_uuid = block.uuid;
         m_nameText->setString(block.abbr.empty() ? block.name : "(" + block.abbr + ") " + block.name);
-        showAuthor(m_picContainer, block.type == AllianceShieldInfo::kAlliance, {block.uid, block.name, block.abbr, block.icon, block.picVer});
+        showAuthor(m_picContainer, block.type == AllianceShieldInfo::kAlliance,
+                   {block.uid, block.name, block.abbr, block.icon, block.picVer});
     }
 
 private:
@@ -167,7 +171,8 @@ public:
             ->fills(m_list)
             ->then(this,
                    [this](const Dictionary& params) {
-                       eachDictionary(params.getArray("list"), [this](Dictionary& each) { m_blocks.push_back(AllianceShieldInfo::from(each)); });
+                       eachDictionary(params.getArray("list"),
+                                      [this](Dictionary& each) { m_blocks.push_back(AllianceShieldInfo::from(each)); });
                    })
             ->atEnd(this, [this] { showTab(); })
             ->sendAndRelease();

@@ -161,7 +161,8 @@ private:
 
     void onDataChange(Ref* news) {
         if (auto* gone = dynamic_cast<String*>(news)) {
-            for (auto* list : {&m_members, &m_applicants}) std::erase_if(*list, [&](const MemberRef& each) { return each->uid == gone->str(); });
+            for (auto* list : {&m_members, &m_applicants})
+                std::erase_if(*list, [&](const MemberRef& each) { return each->uid == gone->str(); });
         } else if (auto* change = dynamic_cast<Dictionary*>(news); change && memberOf(change->getString("playerId"))) {
             AllianceInfoMember& member = *memberOf(change->getString("playerId"));
             const int post = change->getInt("operateType") == AllianceProcessOfficalCommand::kDismiss ? 0 : change->getInt("offical");

@@ -17,7 +17,9 @@ struct HomeEntry {
     int (*count)(const AllianceInfo& alliance) = nullptr;
     bool needsTerritories = false;
 };
-int rewardsWaiting(const AllianceInfo& own) { return own.allianceWageNum + own.allianceActiveRewardNum + own.allianceContributionRewardNum; }
+int rewardsWaiting(const AllianceInfo& own) {
+    return own.allianceWageNum + own.allianceActiveRewardNum + own.allianceContributionRewardNum;
+}
 using CCCommonUtils::checkWangzhan, CCCommonUtils::isKuaFuWangZhan;
 
 // clang-format off
@@ -182,21 +184,24 @@ private:
         for (const HomeEntry& entry : homeEntries)
             if (entry.open && (!entry.needsTerritories || ::world().switches.hasTerritories)) m_entries.push_back(&entry);
         m_functions.make(m_funList, {608, 97}, [this](int row) { playConfirmSound(), openHomeEntry(m_entries[row]->title, *m_alliance); });
-        m_functions.show(int(m_entries.size()), [this](AllianceFunCell* cell, int row) { cell->setData(*m_entries[row], m_alliance->isOwn()); });
+        m_functions.show(int(m_entries.size()),
+                         [this](AllianceFunCell* cell, int row) { cell->setData(*m_entries[row], m_alliance->isOwn()); });
     }
 
     void makeLog() {
         m_EditNode->addChild(m_summary = AllianceEventCell::create());
         m_ruler = AllianceEventCell::create();
         TapArea::over(m_EditNode, [this] { playConfirmSound(), showLog(true); });
-        m_log.make(m_eventNode, {608, 64}, [this](int row) { onEventTapped(row); },
-                   {.lengthOf = [this](int row) { return m_heights[row]; }, .more = [this] { askForEvents(alliances().oldestEventKey()); }});
+        m_log.make(
+            m_eventNode, {608, 64}, [this](int row) { onEventTapped(row); },
+            {.lengthOf = [this](int row) { return m_heights[row]; }, .more = [this] { askForEvents(alliances().oldestEventKey()); }});
     }
 
     void refill() {
         m_facts.show(*m_alliance, 140);
         const auto announcement = alliances().events.find(AllianceManager::kAnnouncementKey);
-        if (announcement != alliances().events.end() && announcement->second->text != ownAlliance().announce) alliances().addAnnounceEvent();
+        if (announcement != alliances().events.end() && announcement->second->text != ownAlliance().announce)
+            alliances().addAnnounceEvent();
         showEvents();
     }
 
@@ -217,8 +222,9 @@ private:
             m_heights.push_back(m_ruler->plateHeight(textOfEvent(*m_events[row])) + AllianceEventCell::kGap +
                                 beginsGroup(row) * AllianceEventCell::kTimeLine);
         m_log.setHasMore(int(m_events.size()) <= m_eventNum);  // one of them is the announcement
-        m_log.show(int(m_events.size()),
-                   [this](AllianceEventCell* cell, int row) { cell->setData(*m_events[row], textOfEvent(*m_events[row]), beginsGroup(row)); });
+        m_log.show(int(m_events.size()), [this](AllianceEventCell* cell, int row) {
+            cell->setData(*m_events[row], textOfEvent(*m_events[row]), beginsGroup(row));
+        });
         m_summary->setVisible(!m_events.empty());
         if (m_events.empty()) return;
         m_summary->setData(*m_events[0], summaryOf(textOfEvent(*m_events[0])), false);
@@ -273,7 +279,9 @@ private:
 
 class AllianceEditAnnounceView : public PopupBaseView {
 public:
-    static AllianceEditAnnounceView* create(const std::string& text, bool isEditable) { return make<AllianceEditAnnounceView>(text, isEditable); }
+    static AllianceEditAnnounceView* create(const std::string& text, bool isEditable) {
+        return make<AllianceEditAnnounceView>(text, isEditable);
+    }
     using PopupBaseView::init;
     bool init(const std::string& text, bool isEditable) {
         if (!load("AllianceEditAnnounceView")) return false;

@@ -63,7 +63,8 @@ public:
         m_nameBox->setMaxLength(20);
         if (m_serverBox) makeServerBox();
         m_titleTxt->setString(pick.officeId ? lang("110064") + ": " + CCCommonUtils::getNameById(std::to_string(pick.officeId))
-                                            : m_mode.line ? withGift(m_mode.line) : lang("alliance_lords_without"));
+                              : m_mode.line ? withGift(m_mode.line)
+                                            : lang("alliance_lords_without"));
         m_grid.make(m_infoList, {304, 230}, nullptr, {.columns = 2, .more = [this] { askForPage(m_mode.furtherPages); }});
         if (m_mode.beginsWithMembers && myself().isInAlliance()) askForMembers();
         else askForPage(m_mode.furtherPages);
@@ -97,7 +98,8 @@ private:
     static std::string allianceLanguageCode() {
         const Dictionary& languages = *LocalController::shared()->getGroupByKey("language");
         for (const std::string& id : languages.allKeys())
-            if (const Dictionary& row = *languages.getDictionary(id); !row.getString("mark").empty() && row.getString("lang_id") == ownAlliance().language)
+            if (const Dictionary& row = *languages.getDictionary(id);
+                !row.getString("mark").empty() && row.getString("lang_id") == ownAlliance().language)
                 return row.getString("lang_ma");
         return "en";
     }
@@ -114,9 +116,10 @@ private:
     void askForPage(LordSource source) {
         constexpr int kPage = 8;
         const int page = m_pages + 1;
-        CommandBase* request = source == ofState        ? static_cast<CommandBase*>(new WorldSearchUserCommand(m_query, page))
-                               : source == ofTypedState ? static_cast<CommandBase*>(new UnKindomWorldSearchUserCommand(m_serverId, m_query, page))
-                                                        : new SearchUserAllianceCommand(m_query, allianceLanguageCode(), page);
+        CommandBase* request = source == ofState ? static_cast<CommandBase*>(new WorldSearchUserCommand(m_query, page))
+                               : source == ofTypedState
+                                   ? static_cast<CommandBase*>(new UnKindomWorldSearchUserCommand(m_serverId, m_query, page))
+                                   : new SearchUserAllianceCommand(m_query, allianceLanguageCode(), page);
         request->fills(m_grid)->then(this, [=, this](const Dictionary& params) {
             if (std::exchange(m_isNewSearch, false)) m_lords.clear();
             m_pages = page;
@@ -132,7 +135,8 @@ private:
         const bool keepsPlace = !m_lords.empty();
         eachDictionary(params.getArray("list"), [&](Dictionary& each) {
             const std::string uid = each.getString("uid");
-            if ((leavesSelfOut && uid == myself().uid) || std::ranges::any_of(m_lords, [&](auto& lord) { return lord->uid == uid; })) return;
+            if ((leavesSelfOut && uid == myself().uid) || std::ranges::any_of(m_lords, [&](auto& lord) { return lord->uid == uid; }))
+                return;
             m_lords.emplace_back(AllianceInfoMember::create(each));
         });
         showLords(keepsPlace);
@@ -236,8 +240,9 @@ public:
         m_clickNode->setName("office:" + id);
         icon(m_iconNode, CCCommonUtils::getPropById(id, "icon") + ".png", 68);
         m_nameTxt->setString(CCCommonUtils::getNameById(id));
-        m_holderTxt->setString(!isOffice ? lang("alliance_gifts_left", row->getInt("left"))
-                               : isFilled ? LordFace::from(*row).nameWithTag() : lang("alliance_vacant"));
+        m_holderTxt->setString(!isOffice  ? lang("alliance_gifts_left", row->getInt("left"))
+                               : isFilled ? LordFace::from(*row).nameWithTag()
+                                          : lang("alliance_vacant"));
         m_holderTxt->setColor(isFilled ? palette::bone : palette::dim);
         m_headNode->removeAllChildren();
         if (isOffice && isFilled) PlayerHead::in(m_headNode, LordFace::from(*row), 72);
@@ -265,7 +270,10 @@ public:
 
     void onShown() override {
         setTitleName(m_candidate.uid.empty() ? lang("alliance_offices") : lang("110064") + ": " + m_candidate.name);
-        (new KingdomOfficesCommand(m_type))->fills(m_list)->then(this, [this](const Dictionary& params) { showRows(params); })->sendAndRelease();
+        (new KingdomOfficesCommand(m_type))
+            ->fills(m_list)
+            ->then(this, [this](const Dictionary& params) { showRows(params); })
+            ->sendAndRelease();
     }
 
 private:

@@ -153,7 +153,9 @@ private:
     void accept() { (new AcceptAllianceApplyCommand(m_member->uid))->sendAndRelease(), closeSelf(); }
     void refuse() { (new RefuseAllianceApplyCommand(m_member->uid))->sendAndRelease(), closeSelf(); }
     void invite() {
-        (new InvitesAllianceCommand(m_member->uid))->then(this, [this] { toast("115259"), m_isInvited = true, refresh(); })->sendAndRelease();
+        (new InvitesAllianceCommand(m_member->uid))
+            ->then(this, [this] { toast("115259"), m_isInvited = true, refresh(); })
+            ->sendAndRelease();
     }
 
     template <int step> void changeRank() {
@@ -205,14 +207,16 @@ private:
 
     void dismissFromPost() {
         using Process = AllianceProcessOfficalCommand;
-        if (m_member->officalType) (new Process(m_member->allianceId, Process::kDismiss, m_member->officalType, m_member->uid))->sendAndRelease();
+        if (m_member->officalType)
+            (new Process(m_member->allianceId, Process::kDismiss, m_member->officalType, m_member->uid))->sendAndRelease();
     }
     void onDelBtnClick() { dismissFromPost(), closeSelf(); }
 
     void appoint(int post) {
         if (post == m_member->officalType) return;  // the button that dismisses lies over it
         dismissFromPost();
-        saying(new SetAllianceRankCommand(m_member->uid, kOfficerRank, post), lang("77000042", m_member->name, lang(alliancePost(post).nameKey)))
+        saying(new SetAllianceRankCommand(m_member->uid, kOfficerRank, post),
+               lang("77000042", m_member->name, lang(alliancePost(post).nameKey)))
             ->sendAndRelease();
         closeSelf();
     }
@@ -223,10 +227,11 @@ private:
         CCSafeObject<CCLabelVQ> title;
     };
     void bindLayout(const Layout& layout) override {
-        static constexpr Binding<W> table[] = {BIND(m_topNode),   BIND(m_clickNode), BIND(m_icon),    BIND(m_flagNode), BIND(m_rankUp),
-                                               BIND(m_lingzhuBg), BIND(m_delBtn),    BIND(m_parNode), BIND(m_nameTxt),  BIND(onDelBtnClick)};
+        static constexpr Binding<W> table[] = {BIND(m_topNode), BIND(m_clickNode),  BIND(m_icon),   BIND(m_flagNode),
+                                               BIND(m_rankUp),  BIND(m_lingzhuBg),  BIND(m_delBtn), BIND(m_parNode),
+                                               BIND(m_nameTxt), BIND(onDelBtnClick)};
         layout.bind(*this, table);
-        for (int number = 1; Slot& slot : m_slots) {
+        for (int number = 1; Slot & slot : m_slots) {
             slot = {numberedMember<Node>(layout, "m_node", number), numberedMember<Node>(layout, "m_btnNode", number),
                     numberedMember<CCLabelVQ>(layout, "m_nameText", number)};
             ++number;

@@ -59,7 +59,6 @@ public:
     }
 
 private:
-
     void askForPage(const std::string& key, int page, int type) {
         (new GetAllianceListCommand(key, page, type))
             ->fills(m_list)
@@ -143,7 +142,8 @@ private:
         m_nameBox->setText("");
         m_check.forget();
         showCheck({});
-        (new CreateAllianceCommand(name, m_introBox->getText(), CCCommonUtils::getLanguageId(LocalTextController::shared()->getLanguageFileName())))
+        (new CreateAllianceCommand(name, m_introBox->getText(),
+                                   CCCommonUtils::getLanguageId(LocalTextController::shared()->getLanguageFileName())))
             ->busy(m_sprBG)
             ->then([](const Dictionary&) { createSuccess(); })
             ->sendAndRelease();

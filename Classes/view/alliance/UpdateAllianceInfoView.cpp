@@ -198,8 +198,8 @@ private:
             ->sendAndRelease();
     }
 
-    BIND_ALL(m_touchBtnBg, m_touchBtn1, m_touchNode, m_cardTick, m_touchTxt, m_tipResuitTxt, m_ResTitle, m_castleEdit, m_powerEdit, m_strictBtn,
-             onStrictBtnclick);
+    BIND_ALL(m_touchBtnBg, m_touchBtn1, m_touchNode, m_cardTick, m_touchTxt, m_tipResuitTxt, m_ResTitle, m_castleEdit, m_powerEdit,
+             m_strictBtn, onStrictBtnclick);
     CCSafeObject<Node> m_touchBtnBg, m_touchBtn1, m_touchNode, m_cardTick;
     CCSafeObject<CCLabelVQ> m_touchTxt, m_tipResuitTxt, m_ResTitle;
     CCSafeObject<EditBox> m_castleEdit, m_powerEdit;
@@ -281,11 +281,12 @@ private:
     std::string nameOf(int number) const {
         if (m_ofRanks) return rankTitle(number, ownAlliance().rankNames[number - 1]);
         const auto territory = ownAlliance().territories.find(number);
-        return territory == ownAlliance().territories.end() || territory->second.second.empty() ? lang("115312", number) : territory->second.second;
+        return territory == ownAlliance().territories.end() || territory->second.second.empty() ? lang("115312", number)
+                                                                                                : territory->second.second;
     }
 
     void showNames() {
-        for (int number = 1; Line& line : m_lines) {
+        for (int number = 1; Line & line : m_lines) {
             line.name->setString(nameOf(number++));
             line.box->setText("");
         }
@@ -324,7 +325,7 @@ private:
         using W = FiveNamesEditor;
         static constexpr Binding<W> table[] = {BIND(m_rankBtn), BIND(modifyRankClick)};
         layout.bind(*this, table);
-        for (int number = 1; Line& line : m_lines) {
+        for (int number = 1; Line & line : m_lines) {
             line.name = numberedMember<CCLabelVQ>(layout, "m_rankTxt", number);
             line.box = numberedMember<EditBox>(layout, "m_inputRank", number);
             line.marks = numberedMember<Node>(layout, "m_check", number++);
@@ -356,7 +357,9 @@ constexpr SettingRow settingRows[] = {
 // Its place is the lower left corner of its title.
 class AllianceChangeFunCell : public Node, public LayoutView {
 public:
-    static AllianceChangeFunCell* create(const SettingRow& row, std::function<void()> tapped) { return make<AllianceChangeFunCell>(row, tapped); }
+    static AllianceChangeFunCell* create(const SettingRow& row, std::function<void()> tapped) {
+        return make<AllianceChangeFunCell>(row, tapped);
+    }
     using Node::init;
     bool init(const SettingRow& row, std::function<void()> tapped) {
         if (!load("UpdateAllianceInfoCell")) return false;

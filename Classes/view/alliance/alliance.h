@@ -7,7 +7,7 @@ class AllianceInfo;
 class AllianceInfoMember;
 class PopupBaseView;
 
-PopupBaseView* openAlliance();  // a member's home page; for others the lobby
+PopupBaseView* openAlliance();                                      // a member's home page; for others the lobby
 PopupBaseView* openAllianceHome(AllianceInfo* alliance = nullptr);  // null: the player's
 PopupBaseView* openAllianceLobby();
 PopupBaseView* openJoinPrompt();      // what an alliance is good for; it leads to the lobby
@@ -29,7 +29,18 @@ PopupBaseView* openMemberInvitation(int tile);  // whom to invite to move there
 PopupBaseView* openAllianceMarket();            // needs a market
 
 struct PlayerPick {
-    enum Mode { kInvite, kOffice, kCentreOffice, kGift, kCentreGift, kMailReceiver, kFriend, kFirstFacility = 21, kLastFacility = 24, kScore };
+    enum Mode {
+        kInvite,
+        kOffice,
+        kCentreOffice,
+        kGift,
+        kCentreGift,
+        kMailReceiver,
+        kFriend,
+        kFirstFacility = 21,
+        kLastFacility = 24,
+        kScore
+    };
     int mode = kInvite;
     int officeId = 0;
     std::string presentId = {}, giftNameKey = {};  // for a friend: the package's id

@@ -39,8 +39,11 @@ const AlliancePost& alliancePost(int post) {
 
 void AllianceFacts::bind(const Layout& layout) {
     using W = AllianceFacts;
-    for (auto [name, label] : {std::pair{"m_nameTxt", &W::m_nameTxt}, {"m_leaderTxt", &W::m_leaderTxt}, {"m_powerTxt", &W::m_powerTxt},
-                               {"m_membersTxt", &W::m_membersTxt}, {"m_language", &W::m_language}}) {
+    for (auto [name, label] : {std::pair{"m_nameTxt", &W::m_nameTxt},
+                               {"m_leaderTxt", &W::m_leaderTxt},
+                               {"m_powerTxt", &W::m_powerTxt},
+                               {"m_membersTxt", &W::m_membersTxt},
+                               {"m_language", &W::m_language}}) {
         auto* found = dynamic_cast<CCLabelVQ*>(layout.memberFor(name));
         this->*label = found ? found : CCLabelVQ::create();
     }
@@ -89,7 +92,9 @@ void NameCheck::examine(const std::string& text, bool isTag) {
         if (text == m_typed) m_show(verdict);
     };
     CommandBase* request = isTag ? static_cast<CommandBase*>(new CheckAllianceTagCommand(text)) : new CheckAllianceNameCommand(text);
-    request->then(m_owner, [=](const Dictionary& params) { answered(params.getInt("result") == 1 ? Verdict{false, "103932"} : Verdict{true}); })
+    request
+        ->then(m_owner,
+               [=](const Dictionary& params) { answered(params.getInt("result") == 1 ? Verdict{false, "103932"} : Verdict{true}); })
         ->orElse(m_owner,
                  [=, this] {
                      answered({false, "103932"});
@@ -127,7 +132,9 @@ void AllianceOneMembersCell::showLord(AllianceInfoMember* lord, int rank, Tapped
 }
 
 static std::string timeAway(int seconds) {
-    const auto [unit, key] = seconds >= 86400 ? std::pair{86400, "105592"} : seconds >= 3600 ? std::pair{3600, "105591"} : std::pair{60, "105590"};
+    const auto [unit, key] = seconds >= 86400  ? std::pair{86400, "105592"}
+                             : seconds >= 3600 ? std::pair{3600, "105591"}
+                                               : std::pair{60, "105590"};
     return std::to_string(std::max(1, seconds / unit)) + lang(key) + " " + lang("105593");
 }
 

@@ -161,9 +161,9 @@ private:
         if (isCamp()) setTitle(favoriteName());
         if (!isAtHome(m_tile)) return setButtons(isCamp() || relation != kForeignMarch ? std::vector<TileButton>() : withMissile({}));
         reportMapScreen(screens[isCamp()][relation]);
-        setButtons(isCamp()                   ? campButtons(relation)
-                   : relation == kOwnMarch    ? ownButtons()
-                   : withAppointment(relation == kAlliedMarch ? allyButtons() : enemyButtons()));
+        setButtons(isCamp()                ? campButtons(relation)
+                   : relation == kOwnMarch ? ownButtons()
+                                           : withAppointment(relation == kAlliedMarch ? allyButtons() : enemyButtons()));
     }
 
     // A Governor's button takes the place below the others.
