@@ -1,6 +1,5 @@
 // What the reader shows of an alliance's mails: an invitation, an application, a kick-out, and the invitation to move.
 #include "Ext/GUI/PopupViewController.h"
-#include "Ext/GUI/uiHooks.h"
 #include "Ext/utils/written.h"
 #include "commands/alliance/AllianceCommands.h"
 #include "commands/marches/PlaceCommands.h"
@@ -11,6 +10,7 @@
 #include "records/alliance/allianceRights.h"
 #include "records/data.h"
 #include "records/mail/mailContents.h"
+#include "view/alliance/alliance.h"
 #include "view/kit/kit.h"
 #include "view/marches/marches.h"
 
@@ -62,6 +62,7 @@ public:
         if (!load("MailAllianceKick")) return false;
         m_info = &mail;
         showAlliance();
+        TapArea::over(m_flagNode->getParent(), [this] { openAlliancePageByName(m_info->allianceName); });
         return true;
     }
 };
@@ -78,6 +79,7 @@ public:
         m_applyNode->setVisible(!isInvitation());
         if (!isInvitation()) showApplicant();
         const PlayerInfo& player = *data().playerInfo;
+        if (!player.isInAlliance()) TapArea::over(m_inviteNode, [this] { openAlliancePageByName(m_info->allianceName, true); });
         m_btnNode->setVisible(mail.deal == 0 && (isInvitation() || (player.isInAlliance() && player.allianceInfo->rank >= kOfficerRank)));
         return true;
     }
@@ -102,7 +104,7 @@ private:
             ->then([mail = m_info](const Dictionary&) {
                 markAnswered(*mail);
                 PopupViewController::getInstance()->removeAllPopupView();
-                uiHooks().openAllianceHome();
+                openAllianceHome();
             })
             ->sendAndRelease();
     }
