@@ -36,7 +36,7 @@ protected:
     void bindCommon(const Layout& layout) override {
         using W = MailAllianceCardCell;
         static constexpr Binding<W> table[] = {BIND(m_flagNode), BIND(m_alliancenameText), BIND(m_allianceLeaderText), BIND(m_powerText),
-                                               BIND(m_langText), BIND(m_allianceNumText),  BIND(m_allianceDesText)};
+                                               BIND(m_langText), BIND(m_allianceNumText),  BIND(m_allianceDesText), BIND(m_clickArea)};
         layout.bind(*this, table);
     }
     void showAlliance() {
@@ -50,7 +50,7 @@ protected:
         m_allianceDesText->setString(mail.showContent);
     }
 
-    CCSafeObject<Node> m_flagNode;
+    CCSafeObject<Node> m_flagNode, m_clickArea;
     CCSafeObject<CCLabelVQ> m_alliancenameText, m_allianceLeaderText, m_powerText, m_allianceNumText, m_langText, m_allianceDesText;
 };
 
@@ -62,7 +62,7 @@ public:
         if (!load("MailAllianceKick")) return false;
         m_info = &mail;
         showAlliance();
-        TapArea::over(m_flagNode->getParent(), [this] { openAlliancePageByName(m_info->allianceName); });
+        TapArea::over(m_clickArea, [this] { openAlliancePageByName(m_info->allianceName); });
         return true;
     }
 };
@@ -79,7 +79,7 @@ public:
         m_applyNode->setVisible(!isInvitation());
         if (!isInvitation()) showApplicant();
         const PlayerInfo& player = *data().playerInfo;
-        if (!player.isInAlliance()) TapArea::over(m_inviteNode, [this] { openAlliancePageByName(m_info->allianceName, true); });
+        if (!player.isInAlliance()) TapArea::over(m_clickArea, [this] { openAlliancePageByName(m_info->allianceName, true); });
         m_btnNode->setVisible(mail.deal == 0 && (isInvitation() || (player.isInAlliance() && player.allianceInfo->rank >= kOfficerRank)));
         return true;
     }
