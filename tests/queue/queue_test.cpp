@@ -26,13 +26,13 @@ struct Builders {
     CCSafeObject<BuildQueueCell> first = BuildQueueCell::create(kFirstBuilder), second = BuildQueueCell::create(kSecondBuilder);
     Builders() {
         SceneController::getInstance()->removeGUI();
-        first->setPosition(160, 700);
-        second->setPosition(160, 600);  // beside the HUD's own column
+        first->setPosition(60, 700);
+        second->setPosition(60, 600);
         for (Node* cell : {first.get(), second.get()}) SceneController::getInstance()->getLevelNode(3)->addChild(cell);
     }
     ~Builders() { first->removeFromParent(), second->removeFromParent(); }
 };
-constexpr const char *kTapFirst = "tap 160,715", *kTapFirstButton = "tap 160,670", *kTapSecond = "tap 160,615";
+constexpr const char *kTapFirst = "tap 60,715", *kTapFirstButton = "tap 60,670", *kTapSecond = "tap 60,615";
 
 AcceleratePropsView* openSpeedUps(Game& game) {
     auto* view = AcceleratePropsView::create(AcceleratePropsView::kBuilding, kFarm, kFirstBuilder);
@@ -299,6 +299,7 @@ TEST_CASE("the second builder locks when his rent ends, and asks for room only w
 TEST_CASE("the locked builder is hired for gold or for a card") {
     constexpr int kCard = 200101;
     Game game(cityWith({{kCard, 1}}));
+    data().monthlyCardSwitch = false;  // else the month card is offered in its place
     UserDefault::getInstance().deleteValueForKey("BuildQueueTime");
     const int before = gold();
     {

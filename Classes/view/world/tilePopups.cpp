@@ -5,6 +5,7 @@
 #include "controller/city/cityShorthands.h"
 #include "controller/items/ToolController.h"
 #include "controller/platform/ECServiceNative.h"
+#include "controller/troops/ArmyController.h"
 #include "controller/world/marchActions.h"
 #include "records/city/FunBuildInfo.h"
 #include "records/core/ResourceInfo.h"
@@ -83,13 +84,24 @@ class BlankTile : public NewBaseTileInfo {
     void refreshView() override {
         setTitle(lang(m_tile.terrainName));
         reportMapScreen("Field");
-        const TileButton relocate{2, kTeleportButton, holding(m_tile.index, [](int index) { openMoveCity(index); })};
+        const bool invades = !isAtHome(m_tile) && ::world().canBattle_kill();
+        const TileButton relocate{2, invades ? TileButtonLook{0, "79000008", "relocate"} : kTeleportButton,
+                                  [this, invades] { onClickTeleport(invades); }};
         if (isAtHome(m_tile)) return setButtons({relocate, {3, kOccupyButton, [this] { onClickOccupy(); }, !canOccupy()}});
         const bool isYoung = data().getTimeStamp() < kingdomMoveEnd() && buildings().getMainCityLv() < data().newTransKingdomLevel &&
                              ToolController::getInstance()->isItemEnough(kKingdomMoveItem, 1) && !::world().isInGreatLaunchCenter();
         if (isYoung) setButtons({{3, {30, "170328", "settle"}, [this] { onClickTransKingdom(); }}});
-        else if (::world().canBattle_kill()) setButtons({relocate, {3, kInfoButton, [] { CCCommonUtils::showSingleFAQ("45214"); }}});
+        else if (invades) setButtons({relocate, {3, kInfoButton, [] { CCCommonUtils::showSingleFAQ("45214"); }}});
         else if (mayMoveToShownKingdom()) setButtons({relocate});
+    }
+    void onClickTeleport(bool invades) {
+        const bool entersCentre = !isAtHome(m_tile) && ::world().isInGreatLaunchCenter();
+        if ((invades || entersCentre) && armies().isHeroBeCaptured()) return toast("79000004");
+        if (entersCentre && !CCCommonUtils::checkIsOpenByKey("great_military_fortress")) return toast("171778");
+        reportMapScreen("Field_Telept");
+        const std::function<void()> go = holding(m_tile.index, [](int index) { openMoveCity(index); });
+        if (invades) confirm(lang("79000002"), go);
+        else go();
     }
     bool canOccupy() const { return m_tile.terrainType == worldGrid::Terrain::space; }
     void onClickOccupy() {
