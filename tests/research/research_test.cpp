@@ -15,7 +15,7 @@
 #include "records/data.h"
 #include "records/payment/StoreState.h"
 #include "records/research/ScienceField.h"
-#include "server/city/defence.h"
+#include "server/city/city.h"
 #include "server/queue/queues.h"
 #include "server/research/science.h"
 #include "server/stock.h"
@@ -323,6 +323,14 @@ TEST_CASE("research allows a second march and the upper tiers") {
     game.wait(1);
     CHECK(world().getMaxMarchCount() == marches + 1);
     CHECK(!CCCommonUtils::isUnitLocked("107006", 1));
+}
+
+TEST_CASE("false walls hide more from raiders, as the Depot's window says") {
+    Game game({.level = 12});
+    const auto hidden = [&] { return server::amountOf(game.player(), 0) - server::beyondDepot(game.player(), 0); };
+    const long long plain = server::levelSum(game.player(), 404000, "para1"), before = hidden();
+    game.play("server science 701100 10");
+    CHECK(hidden() - before == plain * 30 / 100);
 }
 
 TEST_CASE("the mad scientist's share is shown and taken, while he stays") {
