@@ -36,7 +36,8 @@ static PopupBaseView* openLotteryItems() {
 
 static PopupBaseView* openFirstMarch() { return world().marches.empty() ? nullptr : openMarchSpeedUp(world().marches.begin()->first); }
 
-constexpr const char* kFarMarch = R"(server spawn field 1 700 200; server as me world.march {"point":240901,"soldiers":{"107000":10}}; login)";
+constexpr const char* kFarMarch =
+    R"(server spawn field 1 700 200; server as me world.march {"point":240901,"soldiers":{"107000":10}}; login)";
 constexpr const char* kStockedBag = "server item 200741 10; server item 200742 5; server item 200501 3; server item 200311 5; "
                                     "server item 200422 2; server item 200734 1; server state 510020 20000; server state 501051 3000";
 constexpr const char* kOpenVipStore = R"(server as me vip.store {"method":"upgradeVipStore"}; login)";
