@@ -38,8 +38,11 @@ int main() {
     frames(40);
     map->tiles().releaseAll();
     map->updateDynamicMap();
-    const double worst = frames(40).second, quiet = frames(100).first;
-    std::printf("%zu tiles: worst frame %.2f ms (with the server's answer), then %.2f ms\n", map->tiles().drawnCount(), worst, quiet);
+    double worst = 0;
+    while (map->tiles().drawnCount() == 0) worst = frames(1).second;  // the server answers in these frames, on this thread
+    worst = std::max(worst, frames(40).second);
+    const double quiet = frames(100).first;
+    std::printf("%zu tiles: worst frame %.2f ms, then %.2f ms\n", map->tiles().drawnCount(), worst, quiet);
 
     for (int round = 0; round < 2; ++round) {
         play("server marches 250\n");

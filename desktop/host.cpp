@@ -15,6 +15,7 @@
 #include "java_network.h"
 #include "java_standin.h"
 #include "server_hook.h"
+#include "web_pages.h"
 #include <SDL.h>
 #include <filesystem>
 #include <ctime>
@@ -83,6 +84,7 @@ Host::Host(const Options& options, Application& application) : m_options(options
     provideJavaPart();
     provideBilling(options.region, !options.headless);
     provideJavaNetwork();
+    provideWebPages();
 
     // No sound card: everything works, unheard.
     if (options.headless || options.serverOnly || !hasSoundCard()) setenv("SDL_AUDIODRIVER", "dummy", 1);

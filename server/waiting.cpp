@@ -22,8 +22,15 @@ constexpr Waiting waitingRows[] = {
 
     // alliance
     {notification, "msg.get.nearest.point.end"},
-    {notification, "msg.mail.gift.player.choose"},
     {notification, "msg_alliance_invites_data"},
+
+    // allianceservices
+    {request, "al.callhelp"},
+    {request, "al.helpall"},
+    {notification, "create.check.allianceinfo"},
+
+    // alliancewar
+    {request, "al.territoryname.set"},
 
     // chat
     {request, "al.msg"},
@@ -44,7 +51,6 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg_foolactivity_open"},
     {notification, "msg_halloween_arrive"},
     {notification, "msg_secondday_reward_success"},
-    {notification, "repay.info.init"},
 
     // exploration
     {notification, "request_init_rescue_infor"},

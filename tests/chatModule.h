@@ -11,11 +11,12 @@ public:
     explicit ChatModule(std::vector<const char*> methods) {
         calls.clear();
         methods.push_back("showChatActivityFrom2dx");
+        noted = {methods.begin(), methods.end()};
         for (const std::string method : methods)
             JavaBridge::getInstance().provide("com/tessly/chatservice/controller/ServiceInterface", method, [method](auto& arguments) {
                 std::string call = method + "(";
                 for (const JavaValue& argument : arguments) call += (call.back() == '(' ? "" : ",") + textOf(argument);
-                calls.push_back(call + ")");
+                if (noted.contains(method)) calls.push_back(call + ")");
                 return JavaValue();
             });
         const Dictionary& switches = *CCJSONConverter::sharedConverter()->dictionaryFrom(
@@ -33,4 +34,5 @@ private:
         return std::to_string(std::get<int>(value));
     }
     static inline std::vector<std::string> calls;
+    static inline std::set<std::string> noted;  // the bridge keeps those of earlier stand-ins too
 };

@@ -78,6 +78,11 @@ constexpr Row table[] = {
     {"scriptBase", "", ""},
     {"scriptPackBase", "", ""},
     {"scriptPackRetryBase", "", ""},
+    // pages inside the game, each as "https://HOST", and our account with the provider of web payments
+    {"pointMallBase", "", ""},
+    {"webPayBase", "", ""},
+    {"webPayKey", "", "5d1c7e90b3a24f68c07e19ab42d6f835"},
+    {"webPayServiceId", "", "4170"},
     // players' own pictures
     {"pictureHost", "", ""},
     {"pictureHost", kCafe, ""},
@@ -135,7 +140,8 @@ void service::useServer(const std::string& host, int port) {
     constexpr int kUsualPort = 9933;
     const std::string web = std::to_string(port ? port : kUsualPort);
     for (const char* name : {"webPort", "configPort", "statisticsPort", "feedbackPort", "contentPort", "contentRetryPort"}) set(name, web);
-    for (const char* name : {"scriptBase", "scriptPackBase", "scriptPackRetryBase"}) set(name, "http://" + host + ":" + web);
+    for (const char* name : {"scriptBase", "scriptPackBase", "scriptPackRetryBase", "pointMallBase", "webPayBase"})
+        set(name, "http://" + host + ":" + web);
     if (port && port != kUsualPort)
         for (const char* name : {"gamePort", "socketPort", "socketPort80", "kcpPort"}) set(name, web);
 }
@@ -145,10 +151,17 @@ std::string service::address(const std::string& host, const std::string& port) {
     return name.empty() ? "" : "http://" + name + ":" + text(port);
 }
 
-std::string service::page(const std::string& host, const std::string& port, const std::string& path, const Query& query) {
-    std::string result = address(host, port);
+static std::string pageBehind(std::string result, const std::string& path, const service::Query& query) {
     if (result.empty()) return "";
     result += path;
     for (auto& [name, value] : query) result += (&name == &query[0].first ? "?" : "&") + std::string(name) + "=" + percentEncoded(value);
     return result;
+}
+
+std::string service::page(const std::string& host, const std::string& port, const std::string& path, const Query& query) {
+    return pageBehind(address(host, port), path, query);
+}
+
+std::string service::pageAt(const std::string& base, const std::string& path, const Query& query) {
+    return pageBehind(text(base), path, query);
 }

@@ -15,6 +15,7 @@ std::string address(const std::string& host, const std::string& port);  // "http
 // A page there with its query, whose values may hold anything; "" without a host.
 using Query = std::vector<std::pair<const char*, std::string>>;
 std::string page(const std::string& host, const std::string& port, const std::string& path, const Query& query);
+std::string pageAt(const std::string& base, const std::string& path, const Query& query);  // `base` names a "https://HOST"
 }
 
 class CCTypeDefinition {

@@ -51,6 +51,8 @@ Scale9Sprite* nineSlice(const LayoutItem& item, const std::string& frame, Size s
     if (frame.empty()) return Scale9Sprite::create();
     auto* sprite = Scale9Sprite::createWithSpriteFrame(layoutSettings().findFrame(frame));
     if (item.slice) sprite->setInsets((*item.slice)[0], (*item.slice)[1], (*item.slice)[2], (*item.slice)[3]);
+    else if (item.kind == "button" && size.width == size.height && size.width < sprite->getContentSize().height)
+        sprite->setInsets(1, 1, 1, 1);  // a round one shrinks as a whole, with its sign
     if (size.width > 0 && size.height > 0) sprite->setPreferredSize(size);
     return sprite;
 }

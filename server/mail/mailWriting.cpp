@@ -1,6 +1,7 @@
 // What lords send each other: lines, mails to the alliance, gifts.
 #include "engine/base/convert.h"
 #include "mailbox.h"
+#include "server/alliance/alliance.h"
 #include "server/chat/moderation.h"
 #include "server/stock.h"
 #include "translation.h"
@@ -55,15 +56,13 @@ static Dictionary* receiptOf(Call& call, const StoredMail& copy) {
 }
 
 static void sendToMembers(Player& sender, const Mail& mail, double now) {
-    const Id alliance = allianceIdOf(sender);
-    for (Player* member : lookAtAll())
-        if (member->uid != sender.uid && allianceIdOf(*member) == alliance && !hasBlocked(*member, sender.uid))
-            sendMail(member->uid, mail, now);
+    for (const Id& member : allianceOf(sender)->uids())
+        if (member != sender.uid && !hasBlocked(*lookAt(member), sender.uid)) sendMail(member, mail, now);
 }
 
 static Dictionary* sendLeaderNotice(Call& call) {
     const int day = int(call.now / 86400);
-    if (!leadsAlliance(call.player)) return refusal(kNotAllowed);
+    if (allianceRankOf(call.player) != kLeaderRank) return refusal(kNotAllowed);
     if (std::exchange(edit(kLedgers, call.player.uid).noticeDay, day) == day) return refusal("2210010");
     sendToMembers(call.player, {.type = mailType::leaderNotice, .fromUid = call.player.uid, .title = "77000015", .contents = "77000016"},
                   call.now);
@@ -71,7 +70,7 @@ static Dictionary* sendLeaderNotice(Call& call) {
 }
 
 static Dictionary* writeToAlliance(Call& call, const std::string& text) {
-    if (call.params.getString("allianceId") != allianceIdOf(call.player)) return refusal(kNotAllowed);
+    if (call.params.getString("allianceId") != allianceIdOf(call.player) || !hasRight(call.player, ALL_MAIL)) return refusal(kNotAllowed);
     if (const char* why = whyNotSay(call.player, text, call.now)) return refusal(why);
     sendToMembers(call.player, lineOf(mailType::allianceLine, call.player.uid, text), call.now);
     return receiptOf(call, put(call.player, lineOf(mailType::ownLine, call.player.uid, text), call.now, true));

@@ -1,6 +1,7 @@
 // What lords do to each other's cities: attack and plunder, scout, reinforce and trade. Virtual players are attacked likewise.
 #include "engine/base/convert.h"
 #include "marchStore.h"
+#include "server/alliance/alliance.h"
 #include "server/city/city.h"
 #include "server/city/defence.h"
 #include "server/deeds.h"
@@ -22,6 +23,11 @@ double markEnd(Player& lord, int state) {
     return !hasState(lord, state) ? 0 : stateEnd(lord, state) < 0 ? kFarOff : std::floor(stateEnd(lord, state) / 1000);
 }
 double shieldEnd(Player& lord) { return markEnd(lord, stateOfKind(lord, kShieldKind)); }
+// By the commander's skill, or by an item.
+double resourceShieldEnd(Player& lord) {
+    constexpr int kResourceShieldKind = 18;
+    return std::max(markEnd(lord, kNoPlunderState), markEnd(lord, stateOfKind(lord, kResourceShieldKind)));
+}
 
 void describeCity(const Site& city, Dictionary& tile) {
     Player* lord = lookAt(city.subject);
@@ -29,7 +35,7 @@ void describeCity(const Site& city, Dictionary& tile) {
     const Dictionary& user = lord->section("user");
     describeLord(*lord, tile);
     setAll(tile, "l", highestLevel(*lord, kHeadquarters), "pt", shieldEnd(*lord), "ft",
-           std::floor(lord->section("world").getDouble("ft") / 1000), "pt_resource", markEnd(*lord, kNoPlunderState), "cf",
+           std::floor(lord->section("world").getDouble("ft") / 1000), "pt_resource", resourceShieldEnd(*lord), "cf",
            user.getString("countryflag", "UN"), "pic", user.getString("pic"), "officer", user.getString("officer"));
     for (const int state : {kAirDefenceState, 500901, 500902})
         if (hasState(*lord, state)) setAll(tile, std::to_string(state).c_str(), markEnd(*lord, state));
@@ -43,9 +49,7 @@ struct ShownMark {
     const char *key, *push;
     double (*end)(Player&);
 };
-constexpr ShownMark shownMarks[] = {{"pt", "push.world.get", shieldEnd}, {"pt_resource", "push.world.resource.prt", [](Player& lord) {
-                                                                              return markEnd(lord, kNoPlunderState);
-                                                                          }}};
+constexpr ShownMark shownMarks[] = {{"pt", "push.world.get", shieldEnd}, {"pt_resource", "push.world.resource.prt", resourceShieldEnd}};
 
 bool isOutdated(Player& lord, const ShownMark& mark) {
     const Dictionary* shown = lord.state->getDictionary("_shownMarks");
@@ -104,7 +108,7 @@ void loadBooty(March& march, const std::map<int, long long>& within) {
 }
 
 void plunder(March& march, Player& victim) {
-    if (hasState(victim, kNoPlunderState)) return;
+    if (resourceShieldEnd(victim) > 0) return;
     loadBooty(march, plunderable(victim));
     for (auto [resource, amount] : march.goods) addAmount(victim, resource, -double(amount));
     tell(victim, "push.city.refresh", amounts(victim));
@@ -227,6 +231,15 @@ void joinDefence(March& march, Site* city) {
     stayAt(march, *city);
 }
 
+// Who leaves an alliance takes his troops out of its cities, and its troops leave his.
+void endAid(Player& lord, const Alliance&) {
+    std::vector<const March*> aid = marchesOf(lord.uid);
+    if (const Site* city = siteAt(cityOf(lord))) std::ranges::copy(marchesAt(*city), std::back_inserter(aid));
+    for (const March* march : aid)
+        if (march->state == kMarchStaying && march->targetType == kCityTile) turnHome(editMarch(march->uuid), Turn::recalled);
+    tellCityMarks(lord);
+}
+
 Dictionary* tellRoomForAid(Call& call) {
     const Site* city = siteAt({call.player.kingdom(), call.params.getInt("point")});
     if (!city || city->type != kCityTile || !areFriends(city->subject, call.player.uid)) return refusal("march_no_ally");
@@ -282,9 +295,7 @@ constexpr MarchKind errands[] = {
 
 std::map<int, long long> plunderable(Player& lord) {
     std::map<int, long long> beyond;
-    for (int resource = 0; resource < 4; ++resource)
-        beyond[resource] =
-            std::max(0LL, amountOf(lord, resource) - levelSum(lord, kDepotBuilding, fmt::format("para{}", resource + 1).c_str()));
+    for (int resource = 0; resource < 4; ++resource) beyond[resource] = beyondDepot(lord, resource);
     return beyond;
 }
 
@@ -296,6 +307,7 @@ void strikeWall(Player& lord, int points) {
 void tellCityMarks(Player& lord) { tellTileChanged(cityOf(lord)); }
 
 void addRaidRules(Rules& rules) {
+    addAllianceRow({.joined = [](Player& lord, const Alliance&) { tellCityMarks(lord); }, .left = endAid});
     addTileKind({kCityTile, describeCity, checkRaid, raidCity, detailOfTarget});
     addTileKind({kVirtualPlayerTile, describeVirtualPlayer, checkRaid, raidVirtualPlayer, detailOfTarget});
     for (const MarchKind& kind : errands) addMarchKind(kind);

@@ -12,6 +12,7 @@
 #include "server/net/pages.h"
 #include "server/rewards.h"
 #include "server/stock.h"
+#include "server/events/spendAndGet.h"
 
 namespace server {
 
@@ -138,6 +139,7 @@ Dictionary* credit(Player& buyer, const Dictionary& package, const std::string& 
     }
     treatAlliance(buyer, package);
     happened(buyer, {Deed::paid, baseGold, toInt(id)});
+    if (const int points = spendPointsOf(buyer)) result->set("repay_add", points);
     return result;
 }
 

@@ -22,7 +22,10 @@ static double nextSpoiling(Player& lord) {
     return first;
 }
 
+void addStoreWebRules(Rules& rules);
+
 void addStoreRules(Rules& rules) {
+    addStoreWebRules(rules);
     addVipRules(rules);
     addVipStoreRules(rules);
     rules.add(SettleRow{dropSpoiledItems, nextSpoiling});

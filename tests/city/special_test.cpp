@@ -188,7 +188,7 @@ TEST_CASE("special buildings: without their features each answers honestly, and 
     // clang-format off
     const struct { int id; std::string young, grown; } cases[] = {
         {kTalents, closed, closed},  {kMerchant, "tip", ""},       {kShip, closed, closed},      {kLottery, closed, closed},
-        {kCargo, closed, closed},    {kHelicopter, "tip", closed}, {kMonthCard, closed, closed}, {kLastLine, closed, closed},
+        {kCargo, closed, closed},    {kHelicopter, "tip", closed}, {kLastLine, closed, closed},
         {kHeroHall, lang("77775116", 10), closed},
     };
     // clang-format on
@@ -210,16 +210,15 @@ TEST_CASE("special buildings: without their features each answers honestly, and 
 TEST_CASE("special buildings: with their features, taps and rings open them") {
     Doors doors;
     SpecialHooks& hooks = specialHooks();
-    hooks.openTowerTalents = doors.to("talents"), sceneHooks().openMonthCards = doors.to("cards");
+    hooks.openTowerTalents = doors.to("talents");
     hooks.openHeroList = doors.to("heroes"), hooks.openSkills = doors.to("skills"), hooks.openCheckIn = doors.to("check in");
     hooks.activityTip = [] { return "A race begins"; };
     Game game({.level = 10});
     data().monthlyCardSwitch = true;
     reenter(game);
-    for (auto [id, door] : {std::pair{kTalents, "talents"}, {kMonthCard, "cards"}}) {
-        game.play(fmt::format("tap {}; wait .6; shot /tmp/door-{}.png", id, id));
-        CHECK(doors.take() == door);
-    }
+    game.play(fmt::format("tap {}; wait .6", int(kTalents)));
+    CHECK(doors.take() == "talents");
+    game.play(fmt::format("tap {}; until MonthCardMainView 2; close; wait .6", int(kMonthCard)));
     game.play(fmt::format("tap {}; until MerchantView 2; tap m_closeBtn; wait .6", int(kMerchant)));
     game.push("push.businessman.refresh", wireData(R"({"isOpen": 1})"));
     CHECK(answerTo(game, kMerchant) == lang("104940"));

@@ -32,6 +32,7 @@
 #include <fmt/ranges.h>
 #include <set>
 #include "controller/items/ToolController.h"
+#include "records/payment/StoreState.h"
 
 namespace {
 using Texts = std::vector<std::string>;
@@ -112,6 +113,8 @@ struct Incoming {
 // The game without any feature behind the HUD, until `fillHooks` gives it a sample of each.
 struct Hud : Game {
     explicit Hud(const Start& start = {.level = 12}) : Game(start) {
+        hudHooks().icons.clear();
+        storeState().goldExchangeMap.clear();
         rebuild();
         setLogSink([this](LogLevel level, std::string_view text) {
             // The sample scenes have no sheets of their own.

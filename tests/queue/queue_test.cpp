@@ -12,6 +12,7 @@
 #include "tests/wireData.h"
 #include "controller/marches/WorldController.h"
 #include "Ext/QJCommonUtils.h"
+#include "server/alliance/alliance.h"
 
 namespace {
 // Fills hooks for the length of a test.
@@ -26,13 +27,13 @@ struct Builders {
     CCSafeObject<BuildQueueCell> first = BuildQueueCell::create(kFirstBuilder), second = BuildQueueCell::create(kSecondBuilder);
     Builders() {
         SceneController::getInstance()->removeGUI();
-        first->setPosition(160, 700);
-        second->setPosition(160, 600);  // beside the HUD's own column
+        first->setPosition(60, 700);
+        second->setPosition(60, 600);
         for (Node* cell : {first.get(), second.get()}) SceneController::getInstance()->getLevelNode(3)->addChild(cell);
     }
     ~Builders() { first->removeFromParent(), second->removeFromParent(); }
 };
-constexpr const char *kTapFirst = "tap 160,715", *kTapFirstButton = "tap 160,670", *kTapSecond = "tap 160,615";
+constexpr const char *kTapFirst = "tap 60,715", *kTapFirstButton = "tap 60,670", *kTapSecond = "tap 60,615";
 
 AcceleratePropsView* openSpeedUps(Game& game) {
     auto* view = AcceleratePropsView::create(AcceleratePropsView::kBuilding, kFarm, kFirstBuilder);
@@ -42,6 +43,7 @@ AcceleratePropsView* openSpeedUps(Game& game) {
 }
 Game::Start cityWith(std::map<int, int> items) {
     return farmCity([items](server::Player& player) {
+        server::foundAlliance(player, "Iron Wolves", "IRW");  // else the window's first row offers one
         player.list("items").removeAllObjects();
         for (auto [item, count] : items) setItems(player, item, count);
     });
@@ -187,12 +189,9 @@ TEST_CASE("the speed-up window lists what fits, and sells what isn't held") {
     CHECK(gold() == before - 4);
     CHECK(secondsLeft() < left - 300);
 
-    Filled<QueueHooks> hooks{queueHooks()};
-    int offers = 0;
-    hooks->offerAlliance = [&] { ++offers; };
+    game.play("server alliance dissolve; wait 1; close");
     CHECK(openSpeedUps(game)->getRows().front() == AcceleratePropsView::kAllianceRow);
-    game.play("tap m_buyBtn");
-    CHECK(offers == 1);
+    game.play("tap m_buyBtn; until QJAddAllianceTip 2; wait 1; tap m_btnJoin; until JoinAllianceView 2");
 }
 
 TEST_CASE("a job that is sped to its end completes, and the window goes") {
@@ -299,6 +298,7 @@ TEST_CASE("the second builder locks when his rent ends, and asks for room only w
 TEST_CASE("the locked builder is hired for gold or for a card") {
     constexpr int kCard = 200101;
     Game game(cityWith({{kCard, 1}}));
+    data().monthlyCardSwitch = false;  // else the month card is offered in its place
     UserDefault::getInstance().deleteValueForKey("BuildQueueTime");
     const int before = gold();
     {

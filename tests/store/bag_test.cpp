@@ -108,7 +108,7 @@ TEST_CASE("an item that goes bad tells how long it keeps, and is gone then") {
     game.wait(2);
     CHECK(textIn(game, "m_desNode", "m_timeLabel").substr(0, 18) == "Valid for 2d 23:59");
     game.play("close");
-    game.skip(3 * 86400 + 5, 3600);
+    game.jump(3 * 86400 + 5);
     game.wait(2);
     CHECK(held(200734) == 0);
 }

@@ -7,7 +7,7 @@
 
 static void comeBackAfter(Game& game, int days) {
     game.play("close");
-    game.skip(days * 86400., 3600);
+    game.jump(days * 86400.);
     game.logInAgain();
 }
 
@@ -109,7 +109,7 @@ TEST_CASE("the VIP store opens and rises for points; a limit holds over a login 
     tapIn(game, "goods8701011", "m_BuyBtn1");
     CHECK(topWindow() == "VipStoreView");
     game.play("close");
-    game.skip(86400, 3600);
+    game.jump(86400);
     enter();
     CHECK(textIn(game, "goods8701011", "m_countLabel1") == "2");
 }

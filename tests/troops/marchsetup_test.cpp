@@ -2,7 +2,12 @@
 #include "tests/test.h"
 #include "controller/marches/WorldController.h"
 #include "controller/troops/TroopsController.h"
+#include "commands/troops/HireArmyCommands.h"
+#include "controller/troops/RescueController.h"
 #include "engine/ui/control_button.h"
+#include "Ext/utils/written.h"
+#include "records/troops/HireArmyShop.h"
+#include "server/lord/commander.h"
 #include "server/marches/march.h"
 #include "server/stateFile.h"
 #include "troopsPlay.h"
@@ -80,7 +85,8 @@ TEST_CASE("the march fills to its size, highest tier first; an item widens it, a
     game.play("tap m_addBtn");
     CHECK(marchTroops().chosen("107003") == 252);
     CHECK(game.find("m_troops")->getChildren().at(0) == troop);
-    game.play("tap m_quickBtn; tap m_quickBtn; tap m_addNode; until UseItemStatusView 1; wait 0.6; tap m_useBtn; wait 1");
+    game.play(
+        "tap m_quickBtn; tap m_quickBtn; tap m_addNode; until UseItemStatusView 1; wait 0.6; tap m_useBtn; tap m_popupReturnBtn; wait 1");
     CHECK(game.text("m_msg1Label") + game.text("m_msg3Label") == "4,116/4,116");
 
     game.refuse("world.march");
@@ -202,6 +208,7 @@ TEST_CASE("the overview agrees with the server, shows an ally's troops, and foll
     CHECK(game.text("m_troopNumText3") == "5,580/h");
 
     game.play("tap Reinforcements; wait 0.2");
+    CHECK(game.text("m_powerTxt") == lang("115029", written::count(server::totalPowerOf(anna))));
     float below = 9999;
     for (const char* row : {"m_playerName", "QJHeroInfoCell", "m_troopType", "Defender", "Machine gunner"}) {
         INFO(std::string(row));
@@ -214,6 +221,32 @@ TEST_CASE("the overview agrees with the server, shows an ally's troops, and foll
     game.play("open TroopsView; wait 0.6; tap At home; server wound 107019 20; wait 0.2");
     CHECK(counts() == "18,000 0 0 500/3,100 1,600/3,100");
     game.play("tap Wounded; until " + lang("103455") + " 1");
+}
+
+TEST_CASE("hired and rescued soldiers show at once in the city's squares and the open overview") {
+    Game game({.level = 25, .prepare = [](server::Player& player) {
+                   for (const char* where : {server::kAtHome, server::kLost}) player.section(where).removeAllObjects();
+                   server::addCount(player, server::kLost, "107300", 5);
+               }});
+    CHECK(findNodes("square").empty());
+    game.play("open TroopsView; wait 0.6");
+    const HireArmyShopItem offer = hireArmyShop().items.at(0);
+    (new HireArmyCommand(offer.configId, true, false))->sendAndRelease();
+    game.wait(3);
+    CHECK(numberIn(game, "m_troopNumText1") == offer.num);
+
+    RescueController& station = *RescueController::getInstance();
+    station.selectedArmyIds = {"107300"};
+    station.toSendCommand(0);
+    game.skip(30);
+    station.toSendCommand(2);
+    game.wait(0.5);
+    CHECK(numberIn(game, "m_troopNumText1") == offer.num + 5);
+    game.play("close; wait 0.5");
+    std::set<int> kinds;
+    for (Node* square : findNodes("square")) kinds.insert(square->getTag());
+    CHECK(kinds == std::set{1, 4});
+    checkSameCounts(game);
 }
 
 TEST_CASE("the wall's defenders change only with the reply, and the march window asks about them") {
@@ -254,4 +287,31 @@ TEST_CASE("the sample city has two neighbours' reinforcements") {
     const Array* list = game.as(game.player(), "al.ref.list").getArray("list");
     REQUIRE(list->count() == 2);
     CHECK(list->getDictionary(0)->has("heroId") != list->getDictionary(1)->has("heroId"));
+}
+
+TEST_CASE("with each request refused or lost, no soldier is missing or counted twice, and the window works on") {
+    const auto dismiss = [](Game& game, const char* button) {
+        enter(game, 7);
+        game.play(fmt::format("tap {}; until YesNoDialog 1; wait 0.3; tap m_btnOk; wait 0.5", button));
+    };
+    const struct {
+        std::function<void(Game&)> play;
+        const char* again;  // sends the request once more, where the window stays
+    } stories[] = {
+        {[](Game& game) { setUp(game, {.targetIndex = spawn(game, "nothing 1", kEmptyTile)}), game.play("tap m_marchBtn; wait 1"); },
+         "m_marchBtn"},
+        {[](Game& game) { game.play("open MarchFormationView; wait 0.6; tap m_addBtn; tap m_marchBtn; wait 0.5"); }, "m_marchBtn"},
+        {[](Game& game) { game.play("open TroopsView; wait 0.6"); }, nullptr},
+        {[&](Game& game) { game.play("open SoldierInfoView; wait 0.6; tap m_jieguSp; wait 0.1"), dismiss(game, "m_okBtn"); }, nullptr},
+        {[&](Game& game) { game.play("open FireSoldierView; wait 0.6"), dismiss(game, "m_fireBtn"); }, nullptr},
+    };
+    for (auto& story : stories)
+        replayWithMishaps({.level = 12}, story.play, [&](Game& game, const Mishap& mishap) {
+            CHECK((mishap.wasTold || mishap.isLost || mishap.request == "user.armys"));
+            checkSameCounts(game);
+            if (!story.again || !game.find(story.again)) return;
+            game.play(fmt::format("tap {}; wait 1", story.again));
+            CHECK(game.sent(mishap.request).size() == 2);
+            checkSameCounts(game);
+        });
 }

@@ -55,11 +55,11 @@ TEST_CASE("map: a tap opens the tile under the finger at every zoom, tilted or n
         for (auto [pinch, zoom] : {std::pair{"wait 0", 1.f}, {"pinch 320,568 0.3 0.5", 0.95f}, {"pinch 320,568 2 0.5", 1.22f}}) {
             game.play(std::string(pinch) + "; wait 1");
             CHECK(game.map().ground().getScale() == doctest::Approx(zoom).epsilon(0.01));
-            for (auto [x, y] : {std::pair{300, 300}, {299, 300}, {299, 299}, {300, 299}, {302, 302}, {297, 298}}) {
+            for (auto [x, y] : {std::pair{300, 300}, {299, 300}, {299, 299}, {300, 299}, {301, 301}, {297, 298}}) {
                 CAPTURE(fmt::format("{}, {}: {},{}", tilted, pinch, x, y));
                 game.tap(x, y);
                 CHECK(game.offers("enter") == (x >= 299 && x <= 300));
-                if (x == 302) CHECK(game.text("m_tilePoint") == "X:302, Y:302");
+                if (x == 301) CHECK(game.text("m_tilePoint") == "X:301, Y:301");
                 game.play("key back; wait 0.3");
             }
         }
@@ -80,6 +80,16 @@ TEST_CASE("map: empty land closes an open popup, and a mountain can't be occupie
     game.press("occupy");
     CHECK(game.reads(lang("108733")));
     CHECK(game.offers("occupy"));
+}
+
+TEST_CASE("map: the star adds a favourite, and says so the second time") {
+    OnMap game({.level = 12}, "server spawn field 1 302 300");
+    game.tap(302, 300);
+    game.play("tap m_faveIcon; until AddFavorite 2; wait 0.8; tap m_btnOk; wait 1; close; wait 0.5");
+    game.tap(302, 300);
+    game.press("m_faveIcon");
+    CHECK(game.reads(lang("108873")));
+    CHECK(game.sent("world.favo.add").size() == 1);
 }
 
 TEST_CASE("map: a refresh draws only what has changed, and what is gone takes its popup along") {
@@ -245,7 +255,7 @@ TEST_CASE("map: over the border lies another kingdom, where no troops go") {
     game.play("tap 320,568; wait 1");
     CHECK(game.buttons() != "no popup");
     CHECK(!game.offers("occupy"));
-    postNotification("world.go.home"), game.wait(3);
+    game.play("tap m_goHomeBtn; wait 3");
     CHECK(world().getCurrentServerId() == 1);
     CHECK(game.wears(300, 300, NamePlateTag));
 }
@@ -316,7 +326,7 @@ TEST_CASE("map: it can be left in the middle of anything") {
             leave(game);
             game.skip(10, 0.25);
         }
-        postNotification("world.go.home"), game.wait(3);
+        game.play("tap m_goHomeBtn; wait 3");
         CHECK(game.wears(300, 303, MonsterTag));
         game.tap(302, 300);
         CHECK(game.offers("occupy"));
@@ -343,4 +353,42 @@ TEST_CASE("generated land depends on its seed alone") {
     CHECK(one.terrain.size() >= size_t(worldGrid::kTileCount));
     CHECK((one.terrain == same.terrain && one.decoration == same.decoration));
     CHECK((one.terrain != other.terrain));
+}
+
+TEST_CASE("map: a young city is asked twice before it moves to another kingdom") {
+    OnMap game({.level = 3}, "server item 200009 1");
+    game.map().gotoTilePoint({50, 50}, true, 2);
+    game.wait(3);
+    int x = 50;
+    while (game.typeAt(x, 50) != kEmptyTile) ++x;
+    game.tap(x, 50);
+    game.press("settle");
+    for (const char* question : {"170330", "170332"}) {
+        CHECK(game.sent("cross.world.mv").empty());
+        CHECK(game.text("m_hintText") == lang(question));
+        game.refuse("cross.world.mv");
+        game.press("m_confirmBtn");
+    }
+    if (game.find("m_btnOk") && game.sent("cross.world.mv").empty()) game.press("m_btnOk");  // what the Depot doesn't hold
+    CHECK(game.sent("cross.world.mv").size() == 1);
+    CHECK(!game.map().viewport().moveLocked);
+}
+
+TEST_CASE("map: the launch centre can't be dragged past its border") {
+    OnMap game;
+    game.map().gotoTilePoint({600, 600}, true, server::kLaunchCentre);
+    game.wait(3);
+    REQUIRE(world().isInGreatLaunchCenter());
+    const int edge = world().getGreatLaunchCenterRangeMaxX();
+    game.look(edge - 1, 600);
+    for (int i = 0; i < 3; ++i) game.play("drag 560,450 80,690 0.3; wait 0.5");
+    CHECK(game.map().ground().centreTile().x == edge);
+}
+
+TEST_CASE("map: a gun's shot lands on the Capitol") {
+    OnMap game({.level = 12}, "server throne open");
+    game.look(604, 602);
+    game.push("push.kingdom.trebuchet.att", server::wireOf("pointId", tileAt(610, 600)));
+    game.wait(1.2);
+    CHECK(game.wears(600, 600, BigExplosionTag));
 }

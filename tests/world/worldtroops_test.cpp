@@ -186,27 +186,27 @@ TEST_CASE("an ally is reinforced, not attacked, and then shows the player's troo
 TEST_CASE("a camp is made, and a recall ends the warnings only when it succeeds") {
     OnMap game;
     int x = 302;
-    while (!world().tileOrLand(tileAt(x, 302)).isFreeLand()) ++x;
-    game.tap(x, 302);
+    while (!world().tileOrLand(tileAt(x, 299)).isFreeLand()) ++x;
+    game.tap(x, 299);
     game.press("occupy");
     game.marchOut();
     game.arrive();
-    CHECK(game.wears(x, 302, CampFireTag));
+    CHECK(game.wears(x, 299, CampFireTag));
 
     EnemyInfo raid(*Dictionary::create());
     raid.arrival = data().getWorldTime() + 500.;
-    raid.defenceIndex = raid.positionIndex = tileAt(x, 302);
+    raid.defenceIndex = raid.positionIndex = tileAt(x, 299);
     enemyInfo().enemies.push_back(raid);
     game.refuse("world.march.retreat");
     for (const size_t warnings : {1, 0}) {
-        game.tap(x, 302);
+        game.tap(x, 299);
         CHECK(game.buttons() == "recall troops");
         game.press("recall");
         CHECK(enemyInfo().enemies.size() == warnings);
         game.play("close; wait 0.5");
     }
-    CHECK(game.typeAt(x, 302) == kEmptyTile);
-    CHECK(!game.wears(x, 302, kTilePicture));
+    CHECK(game.typeAt(x, 299) == kEmptyTile);
+    CHECK(!game.wears(x, 299, kTilePicture));
 }
 
 TEST_CASE("a virtual player is scouted and attacked") {
@@ -308,4 +308,43 @@ TEST_CASE("an incoming horde is judged against the player's force") {
         for (const std::string each : {"m_green", "m_yellow", "m_red"}) CHECK(bool(game.find(each)) == (each == sign));
         game.play("close; wait 0.5");
     }
+}
+
+TEST_CASE("a field's details show what a bonus adds") {
+    OnMap game({.level = 12}, "server science 700400 0; server state 510080 3600; server station field; wait 3");
+    const worldGrid::Tile field = game.ownMarch().target.tile();
+    game.tap(field.x, field.y);
+    game.press("info");
+    CHECK(game.text("m_speedAddText") == "+ 3,600/h");
+    game.press("m_toolUseBtn");
+    CHECK(game.find("UseItemStatusView"));
+}
+
+TEST_CASE("troops at a discovery show their time, which goes with their march") {
+    OnMap game;
+    game.showObjects(fmt::format(R"({{"i": {}, "t": 27, "t1": "1"}})", tileAt(302, 300)));
+    world().takeMarch(*server::wireOf("uuid", "seekers", "oType", kForeignMarch, "mType", kDiscoveryMarch, "tType", kDiscoveryTile, "sType",
+                                      kMarchStaying, "sp", tileAt(290, 300), "dp", tileAt(302, 300), "et", worldNow() + 1e6, "exploreSt",
+                                      worldNow() - 30000, "exploreTime", 120500),
+                      server::kFirstKingdom);
+    game.wait(0.1);
+    CHECK(game.reads("00:01:30"));
+    world().marches.erase("seekers");
+    game.wait(0.1);
+    CHECK(!game.map().findByName("timeBar"));
+}
+
+TEST_CASE("the tutorial's march is shortened, fights its horde, and frees the land") {
+    OnMap game;
+    worldLesson().fieldMonster = true;
+    game.refresh();
+    const worldGrid::Tile horde = worldGrid::tileOf(worldLesson().targets.at(0));
+    afterMarchDeploy({.targetIndex = worldGrid::indexOf(horde)});
+    game.wait(0.5);
+    onChangeMarchTime();
+    game.skip(4, 0.1);
+    CHECK(game.wears(horde.x, horde.y, MonsterAttackTag));
+    game.skip(5, 0.1);
+    CHECK(game.typeAt(horde.x, horde.y) == kEmptyTile);
+    CHECK(game.sent("world.march").empty());
 }

@@ -13,6 +13,7 @@
 #include "records/GlobalData.h"
 #include "records/data.h"
 #include "records/payment/StoreState.h"
+#include "controller/events/RepayController.h"
 
 PaymentHooks& paymentHooks() {
     static PaymentHooks hooks;
@@ -115,7 +116,7 @@ int payParseData(Dictionary* result, bool report) {
     if (report) AppLibHelper::triggerEventPurchase(result->getString("cost"), itemId, orderId, player.uid);
     for (const char* event : {"first_pay", "first_pay_today"})
         if (result->has(event)) AppLibHelper::sendAdjustTrack(event);
-    if (result->has("repay_add")) paymentHooks().addRepayPoints(result->getInt("repay_add"));
+    if (result->has("repay_add")) RepayController::getInstance()->addPoint(result->getInt("repay_add"));
     if (isGift) passGiftOn(itemId, name, *result);
     else if (!result->has("google_code")) thank(itemId, fromCountryEvent, next);
     payments.endPurchase();

@@ -9,7 +9,6 @@ int payParseData(Dictionary* result, bool report);
 // What it asks of other features; sorted.
 struct PaymentHooks {
     std::function<void(Array* pieces)> addEquipment = [](Array*) {};
-    std::function<void(int points)> addRepayPoints = [](int) {};
     std::function<void(const std::string& itemId, const std::string& heroId)> openHeroGift = [](const std::string&, const std::string&) {};
     // The list of what came: of that package, or `items`. `closed` runs when it goes. False: there is nothing to list.
     std::function<bool(const std::string& packageId, const std::string& items, std::function<void()> closed)> openRewards =

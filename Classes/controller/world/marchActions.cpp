@@ -5,6 +5,7 @@
 #include "commands/marches/PlaceCommands.h"
 #include "controller/marches/EnemyInfoController.h"
 #include "controller/marches/WorldController.h"
+#include "controller/queue/QueueController.h"
 #include "engine/base/convert.h"
 #include "records/data.h"
 
@@ -76,6 +77,17 @@ void afterMarchCancel(const std::string& uuid, const std::string& itemUuid) {
     if (const MarchInfo* march = world().getMarchInfo(uuid); march && march->state == kMarchStaying)
         request->then([index = march->targetIndex](const Dictionary&) { enemyInfo().removeEnemiesAt(index); });
     request->sendAndRelease();
+}
+
+void onChangeMarchTime() {
+    constexpr double kLeft = 8500;
+    MarchInfo* march = world().getMarchInfo(world().tutorialMarchUuid);
+    if (!march) return;
+    const double saved = march->endTime - (worldNow() + kLeft);
+    march->startTime -= saved;
+    march->endTime -= saved;
+    march->redraw = true;
+    QueueController::getInstance()->updateMarchQueueInfo(march->uuid);
 }
 
 void addFavorite(const std::string& name, int index, int type, bool fromTile) {

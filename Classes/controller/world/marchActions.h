@@ -24,6 +24,7 @@ void sendScout(int index, int food);
 
 void afterMarchSpeedUp(const std::string& uuid, const std::string& itemUuid);
 void afterMarchCancel(const std::string& uuid, const std::string& itemUuid = "");
+void onChangeMarchTime();  // the tutorial's march is there in a few seconds
 
 void addFavorite(const std::string& name, int index, int type, bool fromTile);
 

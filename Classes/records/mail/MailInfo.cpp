@@ -176,7 +176,10 @@ void MailInfo::setUnreadItems(int count) {
 }
 
 std::string MailInfo::requestUid() const { return isRoom() || dialogs.empty() ? uid : dialogs.back()->uid; }
-std::string MailInfo::senderWithTag() const { return alliance.empty() ? senderName : "(" + alliance + ")" + senderName; }
+std::string MailInfo::senderWithTag() const {
+    const bool hasTag = !alliance.empty() && type != mailType::invitation && type != mailType::kickOut;  // those carry the whole name
+    return hasTag ? "(" + alliance + ")" + senderName : senderName;
+}
 
 bool MailInfo::addLine(MailDialogInfo* line) {
     const auto isSame = [&](const MailDialogInfo* known) {

@@ -10,6 +10,7 @@ struct StoreState {
     int exchangeParseTime = 0;                                        // world seconds
     int exchangeLoaded = 0;  // the store came by its own request; later init replies leave it alone
     bool countryActiveViewOpen = false;
+    bool isFirstLoginPopPending = true;  // until the supply ship's reward is claimed
     FirstPayInfo firstPayInfo;
 
     // The table is made anew after each purchase: windows keep ids, and look them up.

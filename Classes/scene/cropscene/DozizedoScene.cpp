@@ -30,6 +30,8 @@
 #include "view/download/UpdateAnnouncePopUpView.h"
 #include "view/hud/UIComponent.h"
 #include "view/upgrade/BuildUpgradeView2.h"
+#include "view/store/store.h"
+#include "view/payment/paymentWindows.h"
 
 constexpr Size kMapSize{4698, 3798};
 constexpr int kNoCamera = 99999, kFlashTag = 987654;
@@ -390,11 +392,11 @@ Node* DozizedoScene::getBuildById(int typeOrSite, bool lock) {
 void DozizedoScene::showPopView(const std::string& text) {
     constexpr int kMonthCardState = 503219;
     const auto parts = CCCommonUtils::splitString(text, "_");
-    if (parts.size() == 2 && parts[0] == "gift" && sceneHooks().openGiftOffer) sceneHooks().openGiftOffer(toInt(parts[1]));
-    if (text != "month" || !sceneHooks().openMonthCards) return;
+    if (parts.size() == 2 && parts[0] == "gift") openOffer(toInt(parts[1]));
+    if (text != "month") return;
     const auto state = effectState().stateEndTimeMap.find(kMonthCardState);
     if (state != effectState().stateEndTimeMap.end() && data().changeTime(state->second) > data().getWorldTime()) return;
-    sceneHooks().openMonthCards();
+    openMonthCard();
     if (!CCCommonUtils::isBuyMonthCard("9007")) postNotification("GoldExchange.Change", Integer::create(2));
 }
 

@@ -6,11 +6,9 @@
 #include <string>
 
 struct SceneHooks {
-    // events and store
+    // events
     std::function<bool()> areEventsOpen = [] { return false; };
     std::function<void(int day)> noteDayOfMonth = [](int) {};  // by the server's clock; on entry and when it changes
-    std::function<void(int id)> openGiftOffer;
-    std::function<void()> openMonthCards;
     std::function<bool()> portRewardReady = [] { return false; };
 
     // tower defence

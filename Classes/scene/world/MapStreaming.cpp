@@ -144,7 +144,6 @@ void MapStreaming::openWhatWasAwaited() {
     }
     if (const auto offer = std::exchange(world().moveOffer, {}); offer.index) openMoveCity(offer.index, offer.invitationMail);
     if (const std::string uuid = std::exchange(world().marchToFollow, ""); !uuid.empty()) m_view.showTroopInfo(uuid, true);
-    if (const std::string uuid = std::exchange(world().openMissileMarchId, ""); !uuid.empty()) m_view.showTroopInfo(uuid, false);
     if (const int index = std::exchange(world().refreshedResourceTile, -1); index != -1) m_view.effects().playFreshResAni(index);
 }
 

@@ -87,10 +87,11 @@ void MapTaps::keepPopupAtTile() {
     if (!popup() || !m_popupPoint) return;
     const Vec2 point = m_view.ground().convertToWorldSpace(*m_popupPoint);
     if (!Rect({}, window()).containsPoint(point)) return popup()->closeThis();
+    constexpr float kBars = 245;  // of the HUD, at the bottom
     const Rect room = popup()->room();
-    popup()->setPosition(
-        std::clamp(point.x, -room.origin.x, window().width - room.origin.x - room.size.width),
-        std::clamp(point.y, 200 - room.origin.y, std::max(200 - room.origin.y, window().height - 150 - room.origin.y - room.size.height)));
+    popup()->setPosition(std::clamp(point.x, -room.origin.x, window().width - room.origin.x - room.size.width),
+                         std::clamp(point.y, kBars - room.origin.y,
+                                    std::max(kBars - room.origin.y, window().height - 150 - room.origin.y - room.size.height)));
 }
 
 // --- marches

@@ -9,6 +9,8 @@
 #include "engine/scene/director.h"
 #include "hudKit.h"
 #include "records/payment/StoreState.h"
+#include "controller/events/monthCardOffer.h"
+#include "view/store/offerViews.h"
 #include "controller/research/ScienceController.h"
 
 using namespace hud;
@@ -116,8 +118,7 @@ void HudEntries::onUpdateSingleScore() {
 static bool hasOffer() {
     for (auto& [id, offer] : storeState().goldExchangeMap) {
         if (offer->type == "3" && !offer->bought && offer->popup_image != "close" && offer->end > data().getWorldTime()) return true;
-        if (offer->type == "5" && hudHooks().showsMonthCard() && CCCommonUtils::getMonthCardInfo(id) &&
-            !CCCommonUtils::canRewardMonthCard(id))
+        if (offer->type == "5" && showMonthCard() && CCCommonUtils::getMonthCardInfo(id) && !CCCommonUtils::canRewardMonthCard(id))
             return true;
     }
     return false;
@@ -129,7 +130,7 @@ void HudEntries::resetGoldActivityBox(Ref* kind) {
     m_boxKind = wanted && wanted->getValue() == 2 ? 2 : m_boxKind == 0;
     if (auto old = std::exchange(m_goldBox, nullptr)) old->removeFromParent();
     const bool sells = data().publishRegion != "common" && !data().isMol() && !data().isCafebazaar() && !data().isMycard();
-    if (sells && has<&H::makeGoldBox>() && hasOffer()) m_goldBox = hudHooks().makeGoldBox(m_boxKind);
+    if (sells && hasOffer()) m_goldBox = makeOfferBox(m_boxKind);
     addInMiddle(m_rechargeNode, m_goldBox);
     m_rechargeNode->setVisible(m_goldBox);
 }

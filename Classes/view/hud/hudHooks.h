@@ -73,7 +73,6 @@ struct HudHooks {
 
     // events and payments
     std::map<int, HudIcon> icons;  // by type
-    std::function<Node*(int kind)> makeGoldBox;
     std::function<Node*()> makeClockIcon;
     std::function<void()> openHalloween, openOffers;
     std::function<std::optional<HudEvent>(int type)> event = [](int) { return std::optional<HudEvent>(); };  // the first of that type
@@ -81,7 +80,6 @@ struct HudHooks {
     };  // 1: it begins, 2: it ends
     std::function<void(const std::string& id)> scoreEventEnded = [](const std::string&) {};  // marks it as handled
     std::function<bool()> isMergeEventOn = [] { return false; };
-    std::function<bool()> showsMonthCard = [] { return false; };
     std::function<void(Dictionary* push)> leaveCrossServer = [](Dictionary*) {};  // null: the one that waits
 
     // heroes and the lord

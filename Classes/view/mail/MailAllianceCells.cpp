@@ -3,14 +3,16 @@
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/utils/written.h"
 #include "commands/alliance/AllianceCommands.h"
+#include "commands/marches/PlaceCommands.h"
 #include "controller/chat/ChatServiceNative.h"
 #include "controller/mail/MailController.h"
-#include "controller/world/WorldMap.h"
 #include "mailWindows.h"
 #include "records/alliance/AllianceInfo.h"
+#include "records/alliance/allianceRights.h"
 #include "records/data.h"
 #include "records/mail/mailContents.h"
 #include "view/kit/kit.h"
+#include "view/marches/marches.h"
 
 static void markAnswered(MailInfo& mail) {
     mail.deal = mail.inviteDeal = 1;
@@ -22,9 +24,8 @@ class MailAnswerCell : public CCVQTouchNode, public LayoutView {
 protected:
     // The mail counts as answered, and the reader closes, only when the server agrees.
     void answer(CommandBase* request) {
-        request->with("mailId", m_info->uid)->withSpinner();
-        request->then([mail = m_info](const Dictionary&) { markAnswered(*mail); });
-        request->then(this, [] { PopupViewController::getInstance()->goBackPopupView(); })->send();
+        request->withSpinner()->then([mail = m_info](const Dictionary&) { markAnswered(*mail); });
+        request->then(this, [] { PopupViewController::getInstance()->goBackPopupView(); })->sendAndRelease();
     }
     CCSafeObject<MailInfo> m_info;
 };
@@ -70,7 +71,6 @@ public:
     static MailAllianceInviteCell* create(MailInfo& mail) { return make<MailAllianceInviteCell>(mail); }
     using CCVQTouchNode::init;
     bool init(MailInfo& mail) {
-        constexpr int kLowestOfficer = 4;
         if (!load("MailAllianceInvite")) return false;
         m_info = &mail;
         showAlliance();
@@ -78,7 +78,7 @@ public:
         m_applyNode->setVisible(!isInvitation());
         if (!isInvitation()) showApplicant();
         const PlayerInfo& player = *data().playerInfo;
-        m_btnNode->setVisible(mail.deal == 0 && (isInvitation() || (player.isInAlliance() && player.allianceInfo->rank >= kLowestOfficer)));
+        m_btnNode->setVisible(mail.deal == 0 && (isInvitation() || (player.isInAlliance() && player.allianceInfo->rank >= kOfficerRank)));
         return true;
     }
 
@@ -96,7 +96,7 @@ private:
 
     void onJoinAllianceBtnClick() {
         if (CCCommonUtils::isKuaFuWangZhan()) return toast("79000005");
-        if (!isInvitation()) return answer(Request::make("al.acceptapply")->with("playerId", m_info->applicantId));
+        if (!isInvitation()) return answer(new AcceptAllianceApplyCommand(m_info->applicantId, m_info->uid));
         if (data().playerInfo->isInAlliance()) return toast("E100081");
         (new AllianceAcceptInviteCommand(m_info->uid))
             ->then([mail = m_info](const Dictionary&) {
@@ -108,8 +108,8 @@ private:
     }
 
     void onRefuseAllianceBtnClick() {
-        if (isInvitation()) answer(Request::make("al.refuseinvite")->silently());
-        else answer(Request::make("al.refuseapply")->with("playerId", m_info->applicantId)->silently());
+        if (isInvitation()) answer(new RefuseInviteCommand(m_info->uid));
+        else answer(new RefuseAllianceApplyCommand(m_info->applicantId, m_info->uid));
     }
 
     CCSafeObject<Node> m_inviteNode, m_applyNode, m_btnNode, m_headIcon;
@@ -136,9 +136,9 @@ private:
     BIND_ALL(m_desText, m_placeText, m_btnNode, onAcceptBtnClick, onRefuseBtnClick);
 
     void goTo(int tile) {
-        mailState().acceptedMoveInvitation = m_info->uid;
+        const std::string uid = m_info->uid;
         PopupViewController::getInstance()->removeAllPopupView();
-        showOnWorldMap(tile, -1, true);
+        offerMoveTo(tile, uid);
     }
     void onAcceptBtnClick() { goTo(m_info->targetPoint); }
 
@@ -150,7 +150,7 @@ private:
     }
 
     void onRefuseBtnClick() {
-        answer(Request::make("al.invite.move.refuse")->then([](const Dictionary&) { toast("115292"); }));
+        answer((new RefuseTeleportCommand(m_info->uid))->then([](const Dictionary&) { toast("115292"); }));
     }
 
     CCSafeObject<CCLabelVQ> m_desText, m_placeText;

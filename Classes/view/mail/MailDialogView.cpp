@@ -1,5 +1,6 @@
 // A conversation with a lord or a moderator, or in a room.
 #include "Ext/GUI/InputFieldMultiLine.h"
+#include "Ext/GUI/levels.h"
 #include "Ext/Utf8Utils.h"
 #include "controller/mail/MailController.h"
 #include "mailWindows.h"
@@ -73,7 +74,7 @@ private:
         Scale9Sprite* bubble = own ? m_cellBGSpr1 : m_cellBGSpr2;
         bubble->setPreferredSize(size);
         bubble->setPosition(left, top);
-        m_contentText->setDimensions(DialogRow::kTextWidth, 0);
+        m_contentText->setDimensions(std::min(DialogRow::kTextWidth, size.width - DialogRow::kPadding), 0);
         m_contentText->setString(m_row.text());
         m_contentText->setPosition(left + DialogRow::kPadding, top - DialogRow::kPadding);
         m_deleteLineBtn->setVisible(!m_row.mail->isRoom());
@@ -119,7 +120,6 @@ public:
         m_input->setName("m_input");
         m_input->setLineNumber(2);
         m_input->setMaxChars(kLongestMail);
-        m_input->setMoveFlag(true);
         m_input->setText(mail.draftText);
         m_editNode->addChild(m_input);
         m_list.make(m_infoList, {640, 130}, [this](int index) { m_rows[index].line ? void() : sendReloadMoreMail(); },
@@ -127,7 +127,7 @@ public:
         for (const char* change : {"mailPerson_Chat_Change", "mailListDelete"}) m_observers.on(change, [this] { refresh(); });
         m_observers.on("mailListAdd", [this] { refresh(Place::fromEnd); });
         for (const char* keyboard : {"InputFieldMultiLine.open", "InputFieldMultiLine.close"})
-            m_observers.on(keyboard, [this] { refresh(Place::atEnd); });
+            m_observers.on(keyboard, [this] { fitAboveKeyboard(); });
         if (mail.isRoom() && mail.dialogs.size() < kMailPage && hasMore())
             mails().getChatRoomMsgRecord(mail.uid, kMailPage - mail.dialogs.size());
         setTouchEnabled(true);
@@ -184,6 +184,13 @@ private:
         m_list.show(m_rows);
         if (place == Place::atEnd || fromEnd > -20) table->setContentOffset(table->clampedOffset({0, 0}));
         else if (place == Place::fromEnd) table->setContentOffset(table->clampedOffset({0, fromEnd}));
+    }
+
+    // The keyboard lifts the whole window, and with it a short conversation out of sight.
+    void fitAboveKeyboard() {
+        const Size room = m_infoList->getContentSize();
+        m_list.table()->setViewSize({room.width, std::max(0.f, room.height - levelNode(kPanelLevel)->getPositionY())});
+        refresh(Place::atEnd);
     }
 
     void sendReloadMoreMail() {

@@ -4,6 +4,7 @@
 #include "controller/mail/MailController.h"
 #include "mail.h"
 #include "mailWindows.h"
+#include "view/kit/closePanel.h"
 
 class MailListView : public PopupBaseView {
 public:
@@ -87,15 +88,19 @@ private:
 
     // A page's unread mails come to stand above the read ones: the topmost row in sight keeps its place all the same.
     void refreshAddList() {
-        TableView* table = m_list.table();
-        const float scrolled = std::max(0.f, table->getContentOffset().y - table->minContainerOffset().y);
+        const float scrolled = scrolledDown();
         const size_t before = size_t(scrolled / MailCell::kHeight);
         const CCSafeObject<MailInfo> topmost = before < m_rows.size() ? m_rows[before].mail : nullptr;
         refreshView();
         const auto row = std::ranges::find_if(m_rows, [&](const MailRow& each) { return each.mail.get() == topmost.get(); });
         if (!topmost || row == m_rows.end() || scrolled == 0) return;
-        const float shift = (row - m_rows.begin() - float(before)) * MailCell::kHeight;
-        table->setContentOffset(table->clampedOffset({0, table->minContainerOffset().y + scrolled + shift}));
+        scrollDownTo(scrolled + (row - m_rows.begin() - float(before)) * MailCell::kHeight);
+    }
+
+    float scrolledDown() { return std::max(0.f, m_list.table()->getContentOffset().y - m_list.table()->minContainerOffset().y); }
+    void scrollDownTo(float fromTop) {
+        TableView* table = m_list.table();
+        table->setContentOffset(table->clampedOffset({0, table->minContainerOffset().y + fromTop}));
     }
 
     // --- edit mode
@@ -107,8 +112,10 @@ private:
         m_isAllSelected = false;
         if (editing == m_nodeEdit->isVisible()) return;
         m_nodeEdit->setVisible(editing);
+        const float scrolled = scrolledDown();
         m_list.table()->setViewSize({m_listContainer->getContentSize().width, m_listContainer->getContentSize().height - bar});
         m_list.table()->setPositionY(bar);
+        scrollDownTo(scrolled);
         postNotification("mail_del_msg");
     }
 
@@ -187,7 +194,7 @@ private:
     int totalOnServer() const override { return mailState().mailCount.totalIn(m_tabType); }
     std::vector<MailRow> generateDataArr() const override { return rowsOf({m_tabType}, m_tabType != mailFolder::reports); }
     void closeIfEmpty() {
-        if (m_rows.empty() && totalOnServer() == 0) closeSelf();
+        if (m_rows.empty() && totalOnServer() == 0) closePanel(this);
     }
 
     int m_tabType = mailFolder::notices;

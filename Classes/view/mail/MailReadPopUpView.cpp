@@ -1,12 +1,14 @@
 // The reader of any mail, and those of announcements and gifts.
 #include "Ext/serviceSettings.h"
 #include "MailWindow.h"
+#include "commands/alliance/AllianceCommands.h"
 #include "commands/chat/ChatLockCommand.h"
 #include "controller/chat/ChatServiceNative.h"
 #include "controller/core/GameController.h"
 #include "controller/social/FBUtilies.h"
 #include "mailWindows.h"
 #include "records/data.h"
+#include "view/kit/closePanel.h"
 
 class MailReadPopUpView : public MailWindow {
 public:
@@ -68,7 +70,7 @@ private:
 
     void onBlockClick() {
         askText(lang("105313", m_info->senderName), [this] {
-            (new ChatLockCommand(m_info->fromUid))->busy(m_blockBtn)->then(this, [this] { closeSelf(); })->sendAndRelease();
+            (new ChatLockCommand(m_info->fromUid))->busy(m_blockBtn)->then(this, [this] { closePanel(this); })->sendAndRelease();
         });
     }
 
@@ -86,16 +88,16 @@ private:
                                        service::text("feedPictureBase") + "King_Feed_1.png", 1, "");
     }
 
-    void onAgreeBtnClick() { answerApplication(1); }
-    void onRefusedBtnClick() { answerApplication(2); }
+    void onAgreeBtnClick() { answerApplication(AllianceProcessOfficalCommand::kAccept); }
+    void onRefusedBtnClick() { answerApplication(AllianceProcessOfficalCommand::kRefuse); }
     void answerApplication(int operation) {
-        auto request = Request::make("al.offical.process");
-        request->answered = [mail = m_info](const Dictionary&) {
+        CommandBase* request =
+            new AllianceProcessOfficalCommand(m_info->allianceId, operation, m_info->officalType, m_info->fromUid, m_info->uid);
+        request->then([mail = m_info](const Dictionary&) {
             mail->rewardStatus = 1;
             ChatServiceNative::setMailRewardStatus(mail->uid);
-        };
-        request->with("allianceId", m_info->allianceId)->with("operateType", operation)->with("officalType", m_info->officalType);
-        request->with("playerId", m_info->fromUid)->with("uid", m_info->uid)->withSpinner()->then(this, [this] { closeSelf(); })->send();
+        });
+        request->withSpinner()->then(this, [this] { closePanel(this); })->sendAndRelease();
     }
 
     CCSafeObject<ControlButton> m_blockBtn, m_rewardBtn, m_replyBtn, m_likeBtn, m_shareBtn, m_agreeBtn, m_refBtn;

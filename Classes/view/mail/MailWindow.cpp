@@ -6,6 +6,7 @@
 #include "engine/text/rich_label.h"
 #include "mailWindows.h"
 #include "records/data.h"
+#include "view/kit/closePanel.h"
 
 LinkedText linkedTextOf(const std::string& body) {
     constexpr std::string_view opening = "<a href=\"", middle = "\">", closing = "</a>";
@@ -142,7 +143,7 @@ void MailWindow::onDeleteClick() {
 }
 
 void MailWindow::deleteNow() {
-    if (CommandBase* request = mails().removeMail(*m_info)) request->busy(m_deleteBtn)->then(this, [this] { closeSelf(); });
+    if (CommandBase* request = mails().removeMail(*m_info)) request->busy(m_deleteBtn)->then(this, [this] { closePanel(this); });
 }
 
 void MailWindow::claim(Node* button) {

@@ -6,7 +6,9 @@
 #include "controller/items/ToolController.h"
 #include "engine/base/convert.h"
 #include "mailWindows.h"
+#include "view/alliance/alliance.h"
 #include "view/kit/kit.h"
+#include "view/kit/closePanel.h"
 
 static ToolInfo& giftItem(int id) { return ToolController::getInstance()->getToolInfoById(id); }
 
@@ -122,11 +124,16 @@ public:
 
     void onShown() override {
         setTitleName(lang("105513"));
+        m_chooseBtn->setVisible(m_nameInput->getEnabled());
         updateBtnStatus();
     }
 
 private:
-    BIND_ALL(m_nameContainer, m_contentContainer, m_listNode, m_sendBtn, onSendClick, onCloseClick);
+    BIND_ALL(m_nameContainer, m_contentContainer, m_listNode, m_sendBtn, m_chooseBtn, onSendClick, onCloseClick, onChooseName);
+
+    void onChooseName() {
+        if (!m_isSending) openPlayerPicker({.mode = PlayerPick::kMailReceiver});
+    }
 
     void initWithGift(int itemId) {
         m_listNode->addChild(m_gift = MailGiftCell::create(itemId));
@@ -152,7 +159,9 @@ private:
         if (!request) return;
         m_isSending = true;
         updateBtnStatus();
-        request->busy(m_sendBtn)->then(this, [this] { closeSelf(); })->orElse(this, [this] { m_isSending = false, updateBtnStatus(); });
+        request->busy(m_sendBtn)->then(this, [this] { closePanel(this); })->orElse(this, [this] {
+            m_isSending = false, updateBtnStatus();
+        });
     }
 
     void onSendClick() {
@@ -169,14 +178,14 @@ private:
         if (!m_isSending)
             await(sentNow(new MailGiftSendCommand(m_nameInput->getText(), kGiftWrap, m_gift->getItemID(), m_contentInput->getText())));
     }
-    void onCloseClick() { closeSelf(); }
+    void onCloseClick() { closePanel(this); }
 
     std::string m_allianceId, m_thanksUid;
     bool m_isSending = false;
     CCSafeObject<Node> m_nameContainer, m_contentContainer, m_listNode;
     CCSafeObject<InputFieldMultiLine> m_nameInput, m_contentInput;
     CCSafeObject<MailGiftCell> m_gift;  // null: a plain mail
-    CCSafeObject<ControlButton> m_sendBtn;
+    CCSafeObject<ControlButton> m_chooseBtn, m_sendBtn;
     Observers m_observers{this};
 };
 

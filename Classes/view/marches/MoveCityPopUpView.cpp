@@ -75,7 +75,7 @@ public:
         m_likeness->setName("cityLikeness");
         for (Sprite*& block : m_blocks)
             (block = placeOn(m_likeness.get(), CCLoadSprite::createSprite("green_block.png"), {}))->runAction(pulse(110, 230, 1));
-        placeOn(m_likeness.get(), standingSprite(cityPicture(findPlayerTile(data().playerInfo->name))), {0, kHalfTile.y})->setOpacity(190);
+        placeOn(m_likeness.get(), citySprite(findPlayerTile(data().playerInfo->name)), {0, kHalfTile.y})->setOpacity(190);
         m_target = worldGrid::tileOf(index);
         m_observers.on("worldMapRefresh", [this] { reDraw(); });
         m_second.every(1, [this] { showPrice(); });

@@ -14,8 +14,8 @@
 #include "paymentWindows.h"
 #include "records/data.h"
 #include "records/lua/scriptTexts.h"
-#include "view/hud/hudHooks.h"
 #include "view/lua/services.h"
+#include "controller/events/monthCardOffer.h"
 
 static void closeTopWindow() { PopupViewController::getInstance()->removeLastPopupView(); }
 
@@ -212,12 +212,12 @@ GoldExchangeItem* bestSaleOffer() {
     return ids.empty() ? nullptr : storeState().find(ids[0]);
 }
 
-static GoldExchangeItem* cardToOffer() {
+GoldExchangeItem* cardToOffer() {
     GoldExchangeItem* card = nullptr;
     for (auto& [id, package] : storeState().goldExchangeMap)
         if (package->type == "5") card = package;
     const MonthCardInfo* state = card ? MonthCardController::getInstance()->getMonthCardInfo(card->id) : nullptr;
-    if (!state || state->canReward() || !hudHooks().showsMonthCard()) return nullptr;
+    if (!state || state->canReward() || !showMonthCard()) return nullptr;
     card->popup_image = "month";
     return card;
 }

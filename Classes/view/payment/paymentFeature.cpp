@@ -15,7 +15,6 @@
 #include "offerParts.h"
 #include "paymentWindows.h"
 #include "records/data.h"
-#include "scene/cropscene/sceneHooks.h"
 #include "view/hud/hudHooks.h"
 
 static void onPaid(Dictionary* params) {
@@ -88,7 +87,6 @@ void registerPayment() {
     luaHooks().openHeroOffer = openHeroOffer;
     luaHooks().openOfferItems = [](int id) { openPackageContents(std::to_string(id)); };
     luaHooks().openRechargeEvent = [] { openOffer(12); };
-    sceneHooks().openGiftOffer = [](int kind) { openOffer(kind); };
     hudHooks().openOffers = [] {
         if (!data().exchangeSwitch || !openOffers()) openOffer();
     };

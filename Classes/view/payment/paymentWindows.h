@@ -14,6 +14,7 @@ PopupBaseView* openOffers(const std::string& firstId = "");  // all sale packs, 
 enum OfferKind { kAnyOffer = 13, kRandomOffer = 14, kTopUpOffer = 15 };
 PopupBaseView* openOffer(int kind = kAnyOffer, const std::string& id = "");
 GoldExchangeItem* bestSaleOffer();  // of the highest "popup"; null: none runs
+GoldExchangeItem* cardToOffer();    // the month card's package, where it may be pushed at the player
 
 // A strip of 640 x 110 with the offers made for one place of the game: kind 2 and a resource. Null: there are none.
 Node* makeOfferStrip(int kind, int sub);

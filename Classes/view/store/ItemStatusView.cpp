@@ -4,11 +4,10 @@
 #include "Ext/QJCommonUtils.h"
 #include "commands/items/ItemCommands.h"
 #include "controller/city/cityShorthands.h"
-#include "controller/troops/TroopsController.h"
-#include "Ext/GUI/PopupViewController.h"
 #include "engine/base/convert.h"
 #include "storeKit.h"
 #include "records/core/EffectState.h"
+#include "controller/troops/TroopsController.h"
 
 namespace {
 constexpr int kMarchSizeStatus = 14, kResourceShieldStatus = 18, kSkinStatus = 100, kPrankStatus = 201, kFirstConfiguredStatus = 1000;
@@ -203,6 +202,9 @@ public:
     }
     void use(int itemId) override;
     void buy(int itemId) override;
+    void dress(UseToolCell& cell, int itemId) override {
+        if (isForOneMarch(itemId)) cell.setChosen(marchTroops().getSelectArmyMaxItem() == itemId);
+    }
 
 private:
     BIND_ALL(m_infoList, m_icon, m_descriptionText, m_timeNode, m_bar, m_timeLabel, m_glowNode);
@@ -263,12 +265,9 @@ void UseItemStatusView::afterStateQuestion(int itemId, std::function<void()> go)
 }
 
 void UseItemStatusView::use(int itemId) {
-    if (isForOneMarch(itemId)) {  // it is only chosen here, or put back; the march spends it
-        const bool isChosen = marchTroops().getSelectArmyMaxItem() != itemId;
-        marchTroops().setSelectArmyMaxItem(isChosen ? itemId : 0);
-        postNotification("msg.select.army.max.item");
-        toast(isChosen ? "march_item_chosen" : "march_item_put_back");
-        return void(PopupViewController::getInstance()->goBackPopupView());
+    if (isForOneMarch(itemId)) {
+        marchTroops().setSelectArmyMaxItem(marchTroops().getSelectArmyMaxItem() == itemId ? 0 : itemId);
+        return postNotification("msg.select.army.max.item");
     }
     if (!toolBox().mayBuyAndUse(itemId)) return;
     afterPrisonersQuestion(itemId, [=, this] { afterStateQuestion(itemId, [=, this] { waitFor(sendItemUse(itemId, 1, true)); }); });

@@ -71,3 +71,8 @@ PopupBaseView* confirmPurchase(Purchase purchase);
 
 PopupBaseView* openMerchant();
 PopupBaseView* openVip(bool guided = false);
+PopupBaseView* openMonthCard(int benefit = 0);  // shows that one; null without the card
+PopupBaseView* openMonthCardBrand(bool canChoose, int cardType = 6);
+PopupBaseView* openRepay();  // null without tiers
+PopupBaseView* openPointMall();
+PopupBaseView* openWebPayment(const std::string& packageId, const std::string& priceText);

@@ -1,8 +1,17 @@
 // How the store's windows plug in.
 #include "VipStoreView.h"
 #include "controller/Features.h"
+#include "Ext/utils/utilHooks.h"
+#include "controller/events/RepayController.h"
+#include "controller/lua/LuaController.h"
+#include "controller/payment/paymentResult.h"
+#include "offerViews.h"
 #include "records/fillRecord.h"
 #include "storeKit.h"
+#include "view/hud/hudHooks.h"
+#include "view/payment/paymentWindows.h"
+#include "view/payment/offerParts.h"
+#include "controller/marches/WorldController.h"
 
 static void readVipPush(Dictionary* params) {
     PlayerInfo& player = *data().playerInfo;
@@ -25,20 +34,32 @@ static PopupBaseView* openLotteryItems() {
     return openUseTool("qj.lottery.buy", params);
 }
 
+static PopupBaseView* openFirstMarch() { return world().marches.empty() ? nullptr : openMarchSpeedUp(world().marches.begin()->first); }
+
+constexpr const char* kFarMarch =
+    R"(server spawn field 1 700 200; server as me world.march {"point":240901,"soldiers":{"107000":10}}; login)";
 constexpr const char* kStockedBag = "server item 200741 10; server item 200742 5; server item 200501 3; server item 200311 5; "
                                     "server item 200422 2; server item 200734 1; server state 510020 20000; server state 501051 3000";
 constexpr const char* kOpenVipStore = R"(server as me vip.store {"method":"upgradeVipStore"}; login)";
 
+constexpr const char* kRunningRepay = "server repay 86400; login";
+
 constexpr WindowRow storeWindows[] = {
     {"ItemStatusView", openItemStatusList, kStockedBag},
     {"MerchantView", openMerchant, kStockedBag},
+    {"MolPaymentPopupView", [] { return openWebPayment("9000", "THB 150"); }},
+    {"MonthCardBrandPopUp", [] { return openMonthCardBrand(true); }},
+    {"MonthCardMainView", [] { return openMonthCard(); }},
+    {"PointMallWebView", openPointMall},
     {"PropGuidePopupView", [] { return openPropGuide(200374); }, kStockedBag},
     {"PropNewUseChestsView", [] { return openChestUse(200741); }, kStockedBag},
     {"PropUseChestsView", [] { return openChestUse(200501); }, kStockedBag},
+    {"RepayView", openRepay, kRunningRepay},
     {"StoreBuyConfirmDialog", openSamplePurchase, kStockedBag},
     {"StoreView", [] { return openStore(StoreTab::mall); }, kStockedBag},
     {"StoreView.bag", [] { return openStore(StoreTab::bag); }, kStockedBag},
     {"ToolNumSelectView", [] { return openToolNumSelect(200311, 3); }, kStockedBag},
+    {"UseCDToolView", openFirstMarch, kFarMarch},
     {"UseItemStatusView", [] { return openItemStatus(2); }, kStockedBag},
     {"UseItemStatusView.march", [] { return openItemStatus(14); }, kStockedBag},
     {"UseResToolView", [] { return openResourceItems(Reward::kFood); }, kStockedBag},
@@ -54,7 +75,32 @@ constexpr WindowRow storeWindows[] = {
     {"VipstoreUpShowView.locked", [] { return openVipStorePreview(VipStorePreview::belowTopLevel); }, kStockedBag},
 };
 
+static void addOfferIcons() {
+    constexpr int kRandomOfferIcon = 1, kRepayIcon = 5;
+    hudHooks().icons[kRandomOfferIcon] = {.make =
+                                              [] {
+                                                  Node* box = makeOfferBox(kRandomOfferBox);
+                                                  if (box) box->setPosition({75, 60});
+                                                  return box;
+                                              },
+                                          .tap =
+                                              [] {
+                                                  if (LuaController::getInstance()->getIsPaying()) tell("79022081");
+                                                  else openOffer(kRandomOffer);
+                                              },
+                                          .isOn =
+                                              [] {
+                                                  return sellsOffers() && CCCommonUtils::checkIsOpenByKey("random_gift_switch") &&
+                                                         LuaController::getInstance()->getRandItem();
+                                              }};
+    hudHooks().icons[kRepayIcon] = {
+        .make = makeRepayIcon, .tap = openRepay, .isOn = [] { return RepayController::getInstance()->isBegin(); }};
+}
+
 void registerStore() {
+    addOfferIcons();
+    paymentHooks().openWebPayment = openWebPayment;
+    utilHooks().showMonthCards = openMonthCard;
     features::add(storePushes);
     features::add(storeWindows);
 }

@@ -37,14 +37,6 @@ void strikeThrough(Label* price, Node* line, long long amount) {
     line->setContentSize({price->getTextSize().width + 10, line->getContentSize().height});
 }
 
-void closePanel(PopupBaseView* panel) {
-    PopupViewController* windows = PopupViewController::getInstance();
-    while (panel->isRunning() && windows->getCurrentPopupView() && !windows->getCurrentPopupView()->getInFlag() && !windows->isAnimating())
-        windows->removeLastPopupView();  // a question of its own
-    if (windows->getCurrentPopupView() == panel) windows->goBackPopupView();
-    else panel->closeSelf();
-}
-
 void tellItemUsed(int id) {
     CCCommonUtils::flyHintWithDefault(rewardPicture(Reward::item(id)), lang("104908"), lang("104909", toolOf(id).getName()), 1);
 }

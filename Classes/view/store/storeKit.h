@@ -3,6 +3,7 @@
 #include "controller/items/ToolController.h"
 #include "records/data.h"
 #include "store.h"
+#include "view/kit/closePanel.h"
 #include "view/kit/kit.h"
 
 inline ToolController& toolBox() { return *ToolController::getInstance(); }
@@ -16,7 +17,6 @@ CommandBase* sendItemPurchase(int id, int count, const char* source);  // withou
 void confirmOneItem(int id, std::function<void()> yes);  // its price on the button
 void showCurrency(Node* holder, int costType, float size);
 void strikeThrough(Label* price, Node* line, long long amount);  // 0 hides both
-void closePanel(PopupBaseView* panel);                           // back to the one before it, whatever lies on top
 void closeBuyConfirmation();                                     // when it is the window on top
 void tellItemUsed(int id);                                       // where the request doesn't
 void playTapSound();

@@ -39,7 +39,7 @@ def oasis(s):
     block(s, -1.4, -1.4, 0.7, 11, 11, 3.8, paint('#e4e0d2', 'windows', dirt=0.1), GRASS)
     s.drum(-1.8, -1.8, 4.6, 4.3, 2.4, paint('#e4e0d2', 'windows', dirt=0.1, seed=2), sides=24)
     s.drum(-1.8, -1.8, 7.0, 4.6, 0.4, GOLD, sides=24)
-    s.ball(-1.8, -1.8, 7.2, 4.2, glass, rz=4.8, above=7.2)
+    s.ball(-1.8, -1.8, 7.2, 4.2, glass, rz=4.8, above=0.0)
     s.drum(-1.8, -1.8, 11.8, 0.7, 1.0, WHITE)
     s.drum(-1.8, -1.8, 12.8, 0.1, 3.0, STEEL, sides=8)
     s.ball(-1.8, -1.8, 15.9, 0.35, GLOW)

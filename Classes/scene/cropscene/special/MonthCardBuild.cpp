@@ -2,8 +2,7 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/touchTests.h"
-#include "scene/cropscene/sceneHooks.h"
-#include "specialHooks.h"
+#include "view/store/store.h"
 
 void MonthCardBuild::bindLayout(const Layout& layout) {
     using W = MonthCardBuild;
@@ -14,15 +13,15 @@ void MonthCardBuild::bindLayout(const Layout& layout) {
 bool MonthCardBuild::init() {
     if (!load("A_MonthCardEntrance")) return false;
     m_costTips->setString(lang("100900"));
-    if (!sceneHooks().openMonthCards || CCCommonUtils::isBuyMonthCard("9007")) return true;
+    if (CCCommonUtils::isBuyMonthCard("9007")) return true;
     ControlButton* offer = CCCommonUtils::addEffectPop(m_upEffectNode, "u_MonthCardBrand01.png");
-    offer->addHandler(ControlEvent::touchUpInside, [](Ref*, ControlEvent) { openOrSayClosed(sceneHooks().openMonthCards); });
+    offer->addHandler(ControlEvent::touchUpInside, [](Ref*, ControlEvent) { openMonthCard(); });
     m_observers.on("monthcard_refresh", [this] { m_upEffectNode->removeAllChildren(); });
     return true;
 }
 
 bool MonthCardBuild::takeTap(Touch* touch) {
     if (PopupViewController::getInstance()->getCurrViewCount() > 0 || !isTouchInside(m_clickNode, touch)) return false;
-    openOrSayClosed(sceneHooks().openMonthCards);
+    openMonthCard();
     return true;
 }

@@ -25,6 +25,7 @@
 #include "view/hud/hudHooks.h"
 #include "view/upgrade/UnlockViews.h"
 #include "view/store/store.h"
+#include "records/payment/StoreState.h"
 #include "view/troops/troops.h"
 
 using namespace specialIds;
@@ -265,7 +266,7 @@ void SpeBuild::setUpShip() {
     m_observers.on("sevenday_pop", [this] { addSevendayPop(); });
     addMonthCardPop();
     addSevendayPop();
-    if (isBuyMonthCard(kShipCard) || !data().firstLoginToday || !hooks().isFirstLoginPopPending())
+    if (isBuyMonthCard(kShipCard) || !data().firstLoginToday || !storeState().isFirstLoginPopPending)
         addParticles("yuekagoumaihou_", {1}, {100, 100});
     m_tipNode->setVisible(false);
     m_tipNode->setScale(1.3f);
@@ -279,7 +280,7 @@ void SpeBuild::addMonthCardPop() {
     if (!isBuyMonthCard(kShipCard) || canRewardMonthCard(kShipCard)) return;
     addEffectPop(kMonthCardIcon, [this] {
         rewardMonthCard(kShipCard);
-        hooks().endFirstLoginPop();
+        storeState().isFirstLoginPopPending = false;
         removeSpeBuildState();
         addSevendayPop();
     });

@@ -52,10 +52,6 @@ struct SpecialHooks {
 
     // rankings
 
-    // store
-    std::function<bool()> isFirstLoginPopPending = [] { return false; };
-    std::function<void()> endFirstLoginPop = [] {};
-
     // tower defence
     std::function<void()> forgetChosenStage = [] {};  // its map opens where the player has come to
 

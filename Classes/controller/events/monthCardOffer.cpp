@@ -1,0 +1,21 @@
+#include "monthCardOffer.h"
+#include "Ext/shorthands.h"
+#include "Ext/utils/dailyReset.h"
+#include "Ext/utils/formatUtils.h"
+#include "records/data.h"
+
+bool showMonthCard() {
+    constexpr const char *kDayMark = "recharge.actv.tomorrow.time.mark", *kLoads = "day_load_count";
+    struct Offer {
+        bool granted = false;
+    };
+    if (!data().monthlyCardSwitch) return false;
+    const std::string today = CC_ITOA(nextDailyReset());
+    const bool isNewDay = settings().getStringForKey(kDayMark) != today, isOdd = data().playerInfo->serverId & 1;
+    if (isNewDay) {
+        settings().setStringForKey(kDayMark, today);
+        if (!isOdd) settings().setIntegerForKey(kLoads, 1);
+        settings().flush();
+    }
+    return isOdd ? GlobalData::state<Offer>().granted |= isNewDay : settings().getIntegerForKey(kLoads) == 2;
+}

@@ -1,0 +1,129 @@
+#include "web_pages.h"
+#include "Ext/javaMethods.h"
+#include "billing.h"
+#include "engine/base/convert.h"
+#include "engine/host/http.h"
+#include "engine/host/threads.h"
+#include "engine/scene/director.h"
+#include "engine/scene/scene.h"
+#include "engine/text/label.h"
+#include "engine/ui/host_views.h"
+#include <regex>
+
+namespace {
+
+constexpr const char* kSheetName = "webPage";
+
+std::string bareText(const std::string& html) {
+    std::string text = std::regex_replace(html, std::regex("<[^>]*>"), "");
+    for (auto [escaped, plain] : {std::pair{"&lt;", "<"}, {"&gt;", ">"}, {"&amp;", "&"}}) text = replaceAll(text, escaped, plain);
+    return text;
+}
+
+void showSheet(Node& view, const std::string& text) {
+    constexpr float kMargin = 24;
+    const Size size = view.getContentSize();
+    auto* sheet = LayerColor::create({250, 248, 242, 255}, size.width, size.height);
+    Label* label = Label::createWithSystemFont(text, "", 24);
+    label->setColor({40, 40, 40});
+    label->setDimensions(size.width - 2 * kMargin, size.height - 2 * kMargin);
+    label->setPosition(Vec2(size) / 2);
+    sheet->addChild(label);
+    view.removeAllChildren();
+    view.addChild(sheet);
+}
+
+void fetchPage(const std::string& address, std::function<void(std::optional<std::string> text)> then) {
+    auto* request = autoreleased(new HttpRequest);
+    request->setUrl(address);
+    request->setResponseCallback([then](HttpClient*, HttpResponse* response) {
+        then(response->isSucceed() ? std::optional(bareText(response->getText())) : std::nullopt);
+    });
+    HttpClient::getInstance().send(request);
+}
+
+// --- the engine's views
+
+class DesktopViews : public HostViews {
+public:
+    bool playVideo(VideoPlayer*, const std::string&, Rect) override { return false; }
+    void stopVideo(VideoPlayer*) override {}
+    bool loadPage(WebView* view, const std::string& address, Rect) override;
+    void closePage(WebView* view) override { m_open.erase(view); }
+    void placePage(WebView*, Rect, bool) override {}  // the sheet is the view's child
+
+private:
+    void load(WebView* view, const std::string& address);
+    void finish(WebView* view, const std::string& address, const std::optional<std::string>& text);
+    struct Page {
+        std::string address;
+        BillingAnswer answer = BillingAnswer::buy;  // a reload asks nothing
+    };
+    std::map<WebView*, Page> m_open;
+} desktopViews;
+
+bool DesktopViews::loadPage(WebView* view, const std::string& address, Rect) {
+    if (address.empty()) return false;
+    m_open.try_emplace(view);
+    runOnMainThread([=, this] { load(view, address); });
+    return true;
+}
+
+void DesktopViews::load(WebView* view, const std::string& address) {
+    if (!m_open.contains(view)) return;
+    Page& page = m_open[view];
+    if (page.address != address)
+        page = {address, address.find("/pay?") != address.npos ? askTestPurchase("Web payment") : BillingAnswer::buy};
+    if (page.answer == BillingAnswer::cancel) finish(view, address, "The payment was cancelled.");
+    else if (page.answer == BillingAnswer::fail) finish(view, address, std::nullopt);
+    else fetchPage(address, [=, this](std::optional<std::string> text) { finish(view, address, text); });
+}
+
+void DesktopViews::finish(WebView* view, const std::string& address, const std::optional<std::string>& text) {
+    if (!m_open.contains(view) || m_open[view].address != address) return;
+    if (text) showSheet(*view, *text);
+    if (auto tell = text ? view->onDidFinishLoading : view->onDidFailLoading) tell(view, address);
+}
+
+// --- the one page that the Java part lays over the game
+
+Node* javaPage() {
+    Node* top = Director::getInstance()->getNotificationNode();
+    return top ? top->getChildByName(kSheetName) : nullptr;
+}
+
+JavaValue removeJavaPage(const std::vector<JavaValue>&) {
+    if (Node* page = javaPage()) page->removeFromParent();
+    return {};
+}
+
+JavaValue displayJavaPage(const std::vector<JavaValue>& args) {
+    removeJavaPage({});
+    Director& director = *Director::getInstance();
+    const auto pixels = [&](size_t index) { return float(std::get<int>(args.at(index))); };
+    Node* page = Node::create();
+    page->setName(kSheetName);
+    page->setPosition(director.fromDevice({pixels(0), pixels(1) + pixels(3)}));
+    page->setContentSize(Size(pixels(2), pixels(3)) * (1 / director.getScale()));
+    showSheet(*page, "");
+    if (!director.getNotificationNode()) director.setNotificationNode(Node::create());
+    director.getNotificationNode()->addChild(page);
+    return {};
+}
+
+JavaValue loadJavaPage(const std::vector<JavaValue>& args) {
+    fetchPage(std::get<std::string>(args.at(0)), [](std::optional<std::string> text) {
+        if (Node* page = javaPage()) showSheet(*page, text.value_or("The page could not be loaded."));
+    });
+    return {};
+}
+
+}
+
+void provideWebPages() {
+    HostViews::set(&desktopViews);
+    for (auto [method, function] : {std::pair{java::activity::displayWebView, &displayJavaPage},
+                                    {java::activity::updateURL, loadJavaPage},
+                                    {java::activity::removeWebView, removeJavaPage}})
+        JavaBridge::getInstance().provide(method.className, method.name, function);
+}

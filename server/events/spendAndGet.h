@@ -1,0 +1,11 @@
+#pragma once
+// The spend-and-get event: while it runs each base gold of a purchase is a point, and each tier that they reach pays by mail.
+#include "server/handlers.h"
+
+namespace server {
+
+void startSpendAndGet(double seconds);  // everybody begins at 0
+int spendPointsOf(Player& lord);        // for a payment's "repay_add"; 0 while it doesn't run
+void addSpendAndGetRules(Rules& rules);
+
+}  // namespace server

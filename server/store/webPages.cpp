@@ -1,0 +1,61 @@
+// Stand-ins for two sites of the web: the provider who takes payments in the region "mol", and the point mall.
+#include "Ext/ciphers.h"
+#include "Ext/serviceSettings.h"
+#include "engine/base/convert.h"
+#include "server/net/pages.h"
+#include "server/payment/payment.h"
+
+namespace server {
+
+static std::string valueIn(const PageQuery& query, const char* name) { return query.contains(name) ? query.at(name) : ""; }
+
+static std::string htmlPage(std::string_view title, std::string text) {
+    for (auto [plain, escaped] : {std::pair{"&", "&amp;"}, {"<", "&lt;"}, {">", "&gt;"}}) text = replaceAll(text, plain, escaped);
+    return fmt::format("<!doctype html><meta charset=\"utf-8\"><h1>{}</h1>\n<p>{}</p>\n", title, text);
+}
+
+// Each opening of the window asks for one: an unpaid order serves again.
+static Id openWebOrder(Player& lord, const Dictionary& package) {
+    Dictionary& open = lord.section("_webOrders");
+    const std::string id = package.getString("id");
+    if (!open.has(id) || isOrderPaid(lord, open.getString(id))) open.set(id, makeOrder(lord, package));
+    return open.getString(id);
+}
+
+static Dictionary* startWebPayment(Call& call) {
+    const Dictionary* package = findPackage(call.player, call.params.getString("itemId"));
+    if (const char* why = whyNotSold(call.player, package)) return refusal(why);
+    Dictionary* reply = Dictionary::create();
+    reply->set("orderId", openWebOrder(call.player, *package));
+    reply->set("itemId", package->getString("id"));
+    reply->set("produceId", package->getString("product_id"));
+    reply->set("amount", package->getString("localPrice"));
+    return reply;
+}
+
+static std::optional<std::string> takeWebPayment(const PageQuery& query) {
+    const std::string channel = valueIn(query, "channel"), order = valueIn(query, "orderid"), uid = valueIn(query, "uid");
+    const std::string serviceId = service::text("webPayServiceId"), price = valueIn(query, "price");
+    const bool isBySms = channel == "psms";
+    const std::string signedText = channel + (isBySms ? "gold" + order + price : order) + serviceId + uid;
+    if (valueIn(query, "sid") != serviceId || valueIn(query, "sig") != md5Hex(signedText + service::text("webPayKey"))) return std::nullopt;
+    Player* buyer = findLord(uid);
+    const Dictionary* package = buyer ? packageOfOrder(*buyer, order) : nullptr;
+    if (!package || (isBySms && price != package->getString("localPrice") + "THB")) return std::nullopt;
+    if (isOrderPaid(*buyer, order)) return htmlPage("Test payment", "This order has been paid already.");
+    pushCredit(*buyer, credit(*buyer, *package, order));
+    return htmlPage("Test payment", "Paid. No money has moved.");
+}
+
+static std::optional<std::string> showPointMall(const PageQuery& query) {
+    return htmlPage("Point mall",
+                    fmt::format("Welcome, {}. This page is a stand-in for the point mall's own site.", valueIn(query, "name")));
+}
+
+void addStoreWebRules(Rules& rules) {
+    rules.add(HandlerRow{"molsea.payment.start", startWebPayment});
+    addPage({"/pay", takeWebPayment});
+    addPage({"/shop/", showPointMall});
+}
+
+}  // namespace server

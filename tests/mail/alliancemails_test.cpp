@@ -1,0 +1,96 @@
+// An alliance's mails, between two players.
+#include "mailPlay.h"
+#include "controller/world/WorldMap.h"
+#include "records/alliance/AllianceInfo.h"
+#include "server/alliance/alliance.h"
+#include "server/alliance/allianceStore.h"
+#include "tests/mishaps.h"
+#include "view/mail/mail.h"
+
+static std::string found(Game& game, const server::Player& leader, const server::Player* member = nullptr) {
+    std::string uid;
+    onServer(game, [&](server::Player&) {
+        uid = server::foundAlliance(server::lord(leader.uid), "Ravens", "RVN");
+        if (member) server::joinAlliance(server::lord(member->uid), uid);
+    });
+    game.logInAgain();
+    return uid;
+}
+
+static void openNewest(Game& game, int type) {
+    game.play("close; wait 1");
+    REQUIRE_FALSE(heldOf(type).empty());
+    openMail(game, heldOf(type)[0]->uid);
+}
+
+static void acceptInvitation(Game& game) {
+    server::Player& ben = game.addLord("Ben");
+    found(game, ben);
+    game.as(ben, "al.invite", R"({"playerId": ")" + game.player().uid + "\"}");
+    game.play("wait 0.5; tap m_mailBG; wait 1; tap " + lang("103738") + "; wait 1; tap m_joinAllianceBtn; wait 1");
+}
+
+TEST_CASE("a lord is invited, hears from the leader, is asked to move and is thrown out") {
+    Game game;
+    acceptInvitation(game);
+    REQUIRE(data().playerInfo->isInAlliance());
+    openNewest(game, mailType::invitation);
+    CHECK_FALSE(game.find("m_joinAllianceBtn"));
+
+    const std::string alliance = data().playerInfo->getAllianceId(), own = game.player().uid;
+    server::Player& ben = *server::lookAt(server::findAlliance(alliance)->leader());
+    game.as(ben, "mail.send", fmt::format(R"({{"allianceId": "{}", "contents": "To the wall"}})", alliance));
+    openNewest(game, mailType::allianceLine);
+    CHECK(game.text("m_contentText").ends_with("To the wall"));
+
+    game.as(ben, "al.invite.move", fmt::format(R"({{"allianceId": "{}", "targetUid": "{}"}})", alliance, own));
+    openNewest(game, mailType::moveInvitation);
+    game.play("tap m_acceptBtn; wait 4");
+    CHECK(WorldMap::shown());
+
+    game.as(ben, "al.kick", R"({"playerId": ")" + own + "\"}");
+    openNewest(game, mailType::kickOut);
+    CHECK(game.text("m_alliancenameText") == "Ravens");
+    CHECK(game.text("m_allianceLeaderText") == "Ben");
+}
+
+TEST_CASE("an invitation stays open when the answer fails") {
+    replayWithMishaps({}, acceptInvitation, [](Game& game, const Mishap& mishap) {
+        if (mishap.request != "al.acceptinvite") return;
+        game.play("tap m_joinAllianceBtn; wait 1");
+        CHECK(data().playerInfo->isInAlliance());
+    });
+}
+
+TEST_CASE("the leader accepts an application from the second page, refuses a post and writes to all") {
+    Game game;
+    server::Player &ben = game.addLord("Ben"), &cleo = game.addLord("Cleo");
+    const std::string alliance = found(game, game.player(), &cleo);
+    onServer(game, [&](server::Player&) { server::alliances::fileApplication(server::lord(ben.uid), *server::findAlliance(alliance)); });
+    game.play("wait 2; server mail 2 22; login");
+    REQUIRE(heldOf(mailType::application).empty());
+    game.play("tap m_mailBG; wait 1");
+    for (int i = 0; i < 6 && !game.find("Ben"); ++i) game.play("drag 320,150 320,950 0.4; wait 1.5");
+    game.play("tap Ben; wait 1; tap m_joinAllianceBtn; wait 1.5");
+    CHECK(server::allianceOf(ben));
+    CHECK(shownWindow() == "MailPopUpView");
+
+    onServer(game, [&](server::Player&) { server::alliances::applyForPost(server::lord(cleo.uid), 2); });
+    openNewest(game, mailType::officerApplication);
+    game.play("tap m_refBtn; wait 1");
+    CHECK(server::findMail(game.player().uid, heldOf(mailType::officerApplication)[0]->uid)->deal == 1);
+    CHECK(server::findAlliance(alliance)->member(cleo.uid)->post == 0);
+    openNewest(game, mailType::officerApplication);
+    CHECK_FALSE(game.find("m_refBtn"));
+
+    openAllianceMailWriter();
+    game.play("wait 1; tap m_contentInput; type Dusk; key back; wait 0.5; tap m_sendBtn; wait 1");
+    for (server::Player* member : {&ben, &cleo})
+        CHECK(game.pushedTo(*member, "push.mail").back()->getInt("type") == mailType::allianceLine);
+    CHECK(linesOf(*mails().findConversation(game.player().uid, false)) == Texts{"Dusk"});
+
+    CHECK(game.as(ben, "mail.send", R"({"type": 31})").has("errorCode"));
+    CHECK_FALSE(game.as(game.player(), "mail.send", R"({"type": 31})").has("errorCode"));
+    CHECK(game.as(game.player(), "mail.send", R"({"type": 31})").getString("errorCode") == "2210010");
+    CHECK(game.pushedTo(ben, "push.mail").back()->getString("title") == "77000015");
+}

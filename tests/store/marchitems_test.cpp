@@ -1,0 +1,161 @@
+#include "controller/marches/WorldController.h"
+#include "controller/troops/TroopsController.h"
+#include "server/marches/march.h"
+#include "storePlay.h"
+#include "tests/marches/kingdom.h"
+
+namespace {
+constexpr int kHalfHour = 200229, kRecall = 200004;
+
+// To a field that is hours away.
+std::string sendFarMarch(Game& game) {
+    game.play("server spawn field 1 700 200");
+    const std::string uuid = game.as(game.player(), "world.march", Kingdom::marchTo(700, 200, 10)).getString("uuid");
+    game.logInAgain();
+    REQUIRE(world().getMarchInfo(uuid));
+    return uuid;
+}
+
+Dictionary* paramsOf(const char* key, const std::string& value) {
+    Dictionary* params = Dictionary::create();
+    params->set(key, value);
+    return params;
+}
+}
+
+TEST_CASE("a march is sped up, however long the question stays open; its arrival closes all windows") {
+    Game game({.level = 12, .prepare = emptyBag});
+    const std::string uuid = sendFarMarch(game);
+    const double end = world().getMarchInfo(uuid)->endTime;
+    const int before = gold();
+    SUBCASE("from its row on the map") { game.play("tap m_homeBG; wait 4; tap m_cdBtn"); }
+    SUBCASE("in the city") { openMarchSpeedUp(uuid); }
+    game.play("until UseCDToolView 2; wait .5");
+    const CCSafeObject<Node> picture = partOf(game, "item200229", "m_picNode")->getChildren().at(0);
+    tapIn(game, "item200229", "m_buyBtn");
+    game.wait(5);
+    CHECK(picture->getParent());  // counting down fills no row anew
+    agree(game);
+    game.wait(1);
+    CHECK(before - gold() == 22);
+    CHECK(end - world().getMarchInfo(uuid)->endTime == doctest::Approx(1'800'000).epsilon(0.001));
+    CHECK(held(kHalfHour) == 0);
+    CHECK(topWindow() == "UseCDToolView");
+    game.jump((world().getMarchInfo(uuid)->endTime - worldNow()) / 1000 + 2);
+    game.wait(1);
+    CHECK(topWindow() == "");
+}
+
+TEST_CASE("a recall is bought and used, and closes its own window") {
+    auto story = [](Game& game) {
+        const std::string uuid = sendFarMarch(game);
+        game.play("wait 20");
+        openUseTool("march.cancel", paramsOf("marchId", uuid));
+        game.wait(0.5);
+        tapIn(game, "item200004", "m_buyBtn");
+        agree(game);
+        game.play("wait 1");
+    };
+    {
+        Game game({.level = 12, .prepare = emptyBag});
+        const int before = gold();
+        story(game);
+        CHECK(std::pair(before - gold(), held(kRecall)) == std::pair(100, 0));
+        CHECK(world().marches.begin()->second.state == kMarchReturning);
+        CHECK(topWindow() == "");
+    }
+    replayWithMishaps({.level = 12, .prepare = emptyBag}, story, [](Game& game, const Mishap& mishap) {
+        if (mishap.request == "world.march.retreat") CHECK((held(kRecall) == 1 && isOnScreen(partOf(game, "item200004", "m_useBtn"))));
+    });
+}
+
+TEST_CASE("the rally's, the picture's and the lottery's keys list their items and use them") {
+    Game game({.level = 12, .prepare = emptyBag});
+    const struct {
+        const char *key, *param;
+        int item;
+        const char *request, *sentAs;
+    } cases[] = {
+        {"march.cancel.rally", "marchId", 200006, "world.march.retreat", "uuid"},
+        {"change.pic", "pic", 200026, "pic.change", "pic"},
+        {"qj.lottery.buy", "cost", 200730, "item.use", nullptr},
+    };
+    for (auto& each : cases) {
+        INFO(each.key);
+        game.play(fmt::format("close; server item {} 1; wait .5", each.item));
+        openUseTool(each.key, paramsOf(each.param, "900"));
+        game.wait(0.5);
+        game.refuse(each.request);
+        tapIn(game, fmt::format("item{}", each.item), "m_useBtn");
+        REQUIRE(game.sent(each.request).size() == 1);
+        if (each.sentAs) CHECK(game.sent(each.request)[0]->getString(each.sentAs) == "900");
+        CHECK(held(each.item) == 1);
+    }
+}
+
+TEST_CASE("a march-size item is chosen, changed and dropped again, and stays in the bag") {
+    Game game({.level = 12, .prepare = emptyBag});
+    game.play("server item 200422 1; server item 200423 1");
+    const int usual = marchTroops().getMaxSoilder();
+    openItemStatus(14);
+    game.wait(0.5);
+    tapIn(game, "item200422", "m_useBtn");
+    CHECK(marchTroops().getMaxSoilder() > usual);
+    tapIn(game, "item200423", "m_useBtn");
+    CHECK(marchTroops().getMaxSoilder() == usual + 2000);
+    tapIn(game, "item200423", "m_useBtn");
+    CHECK(marchTroops().getMaxSoilder() == usual);
+    CHECK(game.sent("item.use").empty());
+}
+
+TEST_CASE("full stamina refuses its item and leaves the row usable") {
+    Game game({.level = 12, .prepare = emptyBag});
+    game.play("server item 200381 1");
+    openResourceItems(kStaminaResource);
+    game.wait(0.5);
+    tapIn(game, "item200381", "m_useBtn");
+    CHECK((game.sent("item.use").empty() && says(game, lang("103746"))));
+    world().stamina.points = 10;  // only the server knows better now
+    tapIn(game, "item200381", "m_useBtn");
+    agree(game);
+    CHECK(game.sent("item.use").size() == 1);
+    CHECK((held(200381) == 1 && !game.find("WaitInterface")));
+}
+
+TEST_CASE("the bag's random move works in the city and on the map; a building is moved only in the city") {
+    Game game({.level = 12, .prepare = emptyBag});
+    const auto use = [&](int item) {
+        game.play(fmt::format("server item {0} 1; tap m_storeBG; wait .5; tap item{0}; wait .2; tap m_useBtn; wait .4", item));
+        agree(game);
+    };
+    for (const char* way : {"wait .1", "close; tap m_homeBG; wait 4"}) {
+        game.play(way);
+        const int before = server::cityOf(game.player()).index;
+        use(200001);
+        game.wait(4);
+        CHECK(server::cityOf(game.player()).index != before);
+        CHECK(held(200001) == 0);
+    }
+    game.play("close; wait .5");
+    use(200032);
+    CHECK((says(game, lang("108895")) && held(200032) == 1));
+}
+
+TEST_CASE("a missile's state is listed first, and opens nothing") {
+    Game game({.level = 12});
+    game.play("server state 500902 600; server state 500901 600; tap m_statusBtn; until status1091 2");
+    CHECK(rectangleOf(game.find("status1091")).origin.y > rectangleOf(game.find("status1093")).origin.y);
+    CHECK(rectangleOf(game.find("status1093")).origin.y > rectangleOf(game.find("status1")).origin.y);
+    game.play("tap status1091; wait .5");
+    CHECK(topWindow() == "ItemStatusView");
+}
+
+TEST_CASE("the resource shield leaves a raider empty-handed") {
+    Kingdom kingdom;
+    server::Player &anna = kingdom.lord(1100, 600), &ben = kingdom.lord(1110, 600, 5);
+    server::addAmount(ben, Reward::kWood, 30000);
+    kingdom.order(ben, "state 510180 28800");
+    kingdom.arrive(kingdom.send(anna, 1109, 599, 1000));
+    CHECK(!kingdom.heard(anna, "push.world.march.win").empty());
+    CHECK(server::amountOf(ben, Reward::kWood) >= 30000);
+}
