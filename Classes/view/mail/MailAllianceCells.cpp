@@ -36,7 +36,7 @@ protected:
     void bindCommon(const Layout& layout) override {
         using W = MailAllianceCardCell;
         static constexpr Binding<W> table[] = {BIND(m_flagNode), BIND(m_alliancenameText), BIND(m_allianceLeaderText), BIND(m_powerText),
-                                               BIND(m_langText), BIND(m_allianceNumText),  BIND(m_allianceDesText), BIND(m_clickArea)};
+                                               BIND(m_langText), BIND(m_allianceNumText),  BIND(m_allianceDesText),    BIND(m_clickArea)};
         layout.bind(*this, table);
     }
     void showAlliance() {
