@@ -56,6 +56,13 @@ int highestLevel(Player& player, int type) {
         if (building->getInt("itemId") == type) level = std::max(level, building->getInt("level"));
     return level;
 }
+long long beyondDepot(Player& player, int resource) {
+    constexpr int kDepotType = 404000, kMoreHidden = 72, kHiddenPercent = 38;
+    const double plain = levelSum(player, kDepotType, fmt::format("para{}", resource + 1).c_str());
+    const double hidden = plain > 0 ? (plain + effect(player, kMoreHidden)) * (100 + effect(player, kHiddenPercent)) / 100 : 0;
+    return std::max(0LL, amountOf(player, resource) - (long long)hidden);
+}
+
 int levelSum(Player& player, int type, const char* field) {
     int sum = 0;
     for (Dictionary* building : rows(player.list("building")))

@@ -5,6 +5,7 @@
 #include "server/items/states.h"
 #include "server/mail/mailbox.h"
 #include "server/rewards.h"
+#include "server/lord/commander.h"
 #include <cmath>
 #include <numeric>
 
@@ -123,7 +124,7 @@ Dictionary* detailOf(const March& march) {
         wireOf("uuid", march.uuid, "uid", march.owner, "soldiers", soldierList(march.troops), "totalTroops", sizeOf(march.troops));
     if (Player* owner = lookAt(march.owner))
         setAll(*member, "name", owner->name(), "pic", owner->section("user").getString("pic"), "picVer",
-               owner->section("user").getInt("picVer"));
+               owner->section("user").getInt("picVer"), "power", totalPowerOf(*owner));
     if (march.hero.id) setAll(*member, "heroId", std::to_string(march.hero.id), "heroLevel", march.hero.level);
     return member;
 }

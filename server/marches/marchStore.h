@@ -13,7 +13,7 @@ constexpr Kind<Watch> kWatches{"watch"};  // by address
 constexpr Kind<March> kMarches{"march"};
 
 constexpr const char *kTargetGone = "103730", *kTargetMoved = "108896", *kNoSuchMarch = "march_unknown", *kOddRequest = "E100085";
-constexpr int kMarketBuilding = 401000, kEmbassyBuilding = 402000, kDepotBuilding = 404000, kRadarBuilding = 417000;
+constexpr int kMarketBuilding = 401000, kEmbassyBuilding = 402000, kRadarBuilding = 417000;
 constexpr int kMostStamina = 100;
 constexpr int kNoPlunderState = 501051, kAirDefenceState = 500900;
 

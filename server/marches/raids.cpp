@@ -285,9 +285,7 @@ constexpr MarchKind errands[] = {
 
 std::map<int, long long> plunderable(Player& lord) {
     std::map<int, long long> beyond;
-    for (int resource = 0; resource < 4; ++resource)
-        beyond[resource] =
-            std::max(0LL, amountOf(lord, resource) - levelSum(lord, kDepotBuilding, fmt::format("para{}", resource + 1).c_str()));
+    for (int resource = 0; resource < 4; ++resource) beyond[resource] = beyondDepot(lord, resource);
     return beyond;
 }
 

@@ -236,11 +236,6 @@ static double foodEaten(Player& player, double from, double to) {
     return (rate * (to - from) - std::min(rate, diner->getDouble("currCost")) * std::max(0., served)) / 3600;
 }
 
-static long long edibleFood(Player& player) {
-    constexpr int kDepot = 404000;
-    return std::max(0LL, amountOf(player, kFoodResource) - levelSum(player, kDepot, "para4"));
-}
-
 static void feedArmy(Player& player, double now, std::vector<Message>& pushes) {
     Dictionary& upkeep = player.section("_upkeep");
     const double since = upkeep.getDouble("since");
@@ -249,7 +244,7 @@ static void feedArmy(Player& player, double now, std::vector<Message>& pushes) {
     if (since == 0) return upkeep.set("paidAt", now);
     double owed = upkeep.getDouble("owed") + foodEaten(player, since, now);
     if (now >= upkeep.getDouble("paidAt") + kMealSeconds) {
-        const double whole = std::floor(owed + 1e-6), eaten = std::min(whole, double(edibleFood(player)));
+        const double whole = std::floor(owed + 1e-6), eaten = std::min(whole, double(beyondDepot(player, kFoodResource)));
         owed -= whole;
         upkeep.set("paidAt", now);
         if (eaten > 0) {

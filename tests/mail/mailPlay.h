@@ -1,6 +1,7 @@
 #pragma once
 // What the tests of the mail's client do again and again.
 #include "tests/cityPlay.h"
+#include "Ext/GUI/InputFieldMultiLine.h"
 #include "controller/mail/MailController.h"
 #include "desktop/screen_names.h"
 #include "server/mail/mail.h"
@@ -60,4 +61,19 @@ inline Texts linesOf(const MailInfo& conversation) {
     Texts texts;
     for (const MailDialogInfo* line : conversation.dialogs) texts.push_back(line->contents);
     return texts;
+}
+
+inline void pullUp(Game& game) { game.play("drag 320,150 320,950 0.4; wait 1.5"); }
+inline std::string typed(Game& game, const char* field) { return dynamic_cast<InputFieldMultiLine&>(*game.find(field)).getText(); }
+
+inline void checkSameAfterLogin(Game& game) {
+    const auto counters = [] {
+        std::vector<int> all;
+        for (int folder = 0; folder < mailFolder::count; ++folder)
+            all.insert(all.end(), {mailState().mailCount.unreadIn(folder), mailState().mailCount.totalIn(folder)});
+        return all;
+    };
+    const std::vector<int> before = counters();
+    game.logInAgain();
+    CHECK(counters() == before);
 }

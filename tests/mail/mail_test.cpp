@@ -1,6 +1,5 @@
 // The mailbox and its readers, played by taps.
 #include "mailPlay.h"
-#include "Ext/GUI/InputFieldMultiLine.h"
 #include "engine/host/java_bridge.h"
 #include "view/mail/mail.h"
 #include "engine/text/rich_label.h"
@@ -9,24 +8,10 @@
 #include "tests/mishaps.h"
 
 static std::string envelope(Game& game) { return game.find("m_mailBtnTimes") ? game.text("m_mailBtnTimes") : ""; }
-static void pullUp(Game& game) { game.play("drag 320,150 320,950 0.4; wait 1.5"); }
-static std::string typed(Game& game, const char* field) { return dynamic_cast<InputFieldMultiLine&>(*game.find(field)).getText(); }
 
 static void swipeAway(Game& game, const std::string& summary) {
     REQUIRE(game.find(summary));
     game.play(fmt::format("drag 500,{0} 300,{0} 0.3; wait 0.6; tap 570,{0}; wait 1", int(rectangleOf(game.find(summary)).getMidY())));
-}
-
-static void checkSameAfterLogin(Game& game) {
-    const auto counters = [] {
-        std::vector<int> all;
-        for (int folder = 0; folder < mailFolder::count; ++folder)
-            all.insert(all.end(), {mailState().mailCount.unreadIn(folder), mailState().mailCount.totalIn(folder)});
-        return all;
-    };
-    const std::vector<int> before = counters();
-    game.logInAgain();
-    CHECK(counters() == before);
 }
 
 TEST_CASE("a new player collects the welcome, once") {
@@ -304,81 +289,4 @@ TEST_CASE("no sample mail shows a raw key or an unfilled argument") {
             }
         game.play("language en");
     }
-}
-
-// --- bad input
-
-TEST_CASE("a refused or lost request leaves the mailbox as the server has it") {
-    const auto story = [](Game& game) {
-        game.play("server lord Anna; server write Anna one; server mail 2; wait 1; tap m_mailBG; wait 1");
-        game.play(
-            "tap m_summaryText; wait 1; tap m_summaryText; wait 1; tap m_rewardBtn; wait 1; tap m_unSaveBtn; wait 1; tap m_addSaveBtn; wait 1");
-        game.play("tap m_deleteBtn; wait 0.5; tap m_btnOk; wait 3");
-        game.play("tap Anna; wait 1; tap m_input; type two; key back; wait 0.5; tap m_sendBtn; wait 1; key back; wait 1");
-        game.play("tap m_delMailOpBtn; wait 0.5; tap m_btnAll; tap m_btnDel; wait 0.5; tap m_btnOk; wait 1");
-    };
-    replayWithMishaps({}, story, [](Game& game, const Mishap& mishap) {
-        const std::map<std::string, const char*> usableAgain = {{"mail.reward", "m_rewardBtn"},
-                                                                {"mail.save", "m_unSaveBtn"},
-                                                                {"mail.cancel.save", "m_addSaveBtn"},
-                                                                {"mail.delete", "m_deleteBtn"}};
-        if (usableAgain.contains(mishap.request)) {
-            CHECK((mishap.isLost || mishap.wasTold));
-            CHECK(dynamic_cast<ControlButton&>(*game.find(usableAgain.at(mishap.request))).isEnabled());
-        }
-        if (mishap.request == "mail.send") CHECK(typed(game, "m_input") == "two");
-        for (const server::StoredMail* stored : server::mailsOf(game.player().uid)) {
-            if (mailType::isLine(stored->type)) continue;
-            const MailInfo* mail = mails().find(stored->uid);
-            REQUIRE(mail);
-            CHECK(std::tie(mail->save, mail->rewardStatus, mail->status) == std::tie(stored->save, stored->rewardStatus, stored->status));
-        }
-        game.play("close; wait 1");
-        checkSameAfterLogin(game);
-    });
-}
-
-TEST_CASE("a mail that is on its way is not sent again") {
-    Game game;
-    game.answer("mail.send", nullptr);
-    openMailWriter("Ben");
-    game.play("wait 1; tap m_contentInput; type Hello; key back; wait 0.5; tap m_sendBtn; tap m_sendBtn; wait 1");
-    CHECK(game.sent("mail.send").size() == 1);
-}
-
-TEST_CASE("odd mails give plain rows, which open") {
-    Game game;
-    const char* odd[] = {
-        R"("type": 999, "title": "99999999", "contents": "99999999|a", "itemIdFlag": 1)",
-        R"("type": -4, "rewardId": "goods,1|wood|,,|goods,999999,2")",
-        R"("type": 1, "fromUid": "x", "chats": "none")",
-        R"("type": 4, "fightContents": {"atkUser": 3, "defGen": "x", "atkWarEffect": ["{", "}{", 4]})",
-        R"("type": 5, "collect": {"a": 1})",
-        R"("type": 18, "monster": [3, {"monsterId": "0", "result": 77}])",
-        R"("type": 28, "rewardId": "goods")",
-        R"("type": 26, "contents": "{\"a\":")",
-    };
-    for (const char* fields : odd) {
-        INFO(std::string(fields));
-        game.push("push.mail", wireData(fmt::format(R"({{"uid": "odd", "createTime": {}, {}}})", (long long)(game.now() * 1000), fields)));
-        game.play("wait 0.5; tap m_mailBG; wait 1");
-        openMail(game, "odd");
-        game.play("close; wait 1");
-        CHECK(game.find("m_mailBG"));
-        mails().drop("odd");
-    }
-}
-
-TEST_CASE("a reader outlives its mail") {
-    Game game;
-    const std::string uid = heldOf(mailType::welcome).at(0)->uid;
-    const int speedUps = held(kFiveMinutes);
-    openMail(game, uid);
-    mails().initMails(*wireData(R"({"mails": [{"uid": "other", "type": 2}]})"));
-    REQUIRE_FALSE(mails().find(uid));
-    game.play("tap m_rewardBtn; wait 1");
-    CHECK(held(kFiveMinutes) == speedUps + 2);
-    CHECK_FALSE(game.find("m_rewardBtn"));
-    game.logInAgain();
-    CHECK(mails().find(uid)->rewardStatus == 1);
 }

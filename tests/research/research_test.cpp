@@ -7,17 +7,20 @@
 #include "controller/city/cityShorthands.h"
 #include "controller/items/ToolController.h"
 #include "controller/marches/WorldController.h"
+#include "controller/payment/PayController.h"
 #include "controller/queue/QueueController.h"
 #include "desktop/screen_names.h"
 #include "engine/host/settings.h"
 #include "records/core/EffectState.h"
 #include "records/data.h"
+#include "records/payment/StoreState.h"
 #include "records/research/ScienceField.h"
-#include "server/city/defence.h"
+#include "server/city/city.h"
 #include "server/queue/queues.h"
 #include "server/research/science.h"
 #include "server/stock.h"
 #include "tests/mishaps.h"
+#include "view/research/ScienceQueueCell.h"
 #include "view/research/ScienceView.h"
 #include "view/research/research.h"
 
@@ -202,7 +205,21 @@ TEST_CASE("the second line works while it is paid for, and its last research run
     game.play("tap m_upBtn; wait .3");
     CHECK(says(game, lang("102152")));
 
-    server::extendRent(*server::queueOfUuid(game.player(), "queue6-2"), 600, game.now());
+    PopupViewController::getInstance()->removeAllPopupView();
+    game.wait(4);
+    auto* second = static_cast<ScienceQueueCell*>(
+        std::ranges::min(findNodes("ScienceQueueCell"), {}, [](Node* cell) { return cell->convertToWorldSpace({}).y; }));
+    CHECK(second->getCurrState() == ScienceQueueCell::kLocked);
+    const Vec2 place = second->convertToWorldSpace({});
+    game.play(fmt::format("tap {:.0f},{:.0f}; wait 1", place.x, place.y));
+    CHECK(PopupViewController::getInstance()->getCurrViewCount() == 1);  // the card is offered
+    REQUIRE(PayController::getInstance()->callPayment(storeState().find("9007"), "test"));
+    game.wait(1);
+    PopupViewController::getInstance()->removeAllPopupView();
+    game.wait(0.5);
+    CHECK(queues().get2ScienceIsEnable());
+
+    server::queueOfUuid(game.player(), "queue6-2")->setObject(server::number((game.now() + 600) * 1000), "endTime");  // its last minutes
     game.logInAgain();
     openPopup(game, kTools);
     game.play("tap m_upBtn; wait 1; key back");
@@ -306,6 +323,14 @@ TEST_CASE("research allows a second march and the upper tiers") {
     game.wait(1);
     CHECK(world().getMaxMarchCount() == marches + 1);
     CHECK(!CCCommonUtils::isUnitLocked("107006", 1));
+}
+
+TEST_CASE("false walls hide more from raiders, as the Depot's window says") {
+    Game game({.level = 12});
+    const auto hidden = [&] { return server::amountOf(game.player(), 0) - server::beyondDepot(game.player(), 0); };
+    const long long plain = server::levelSum(game.player(), 404000, "para1"), before = hidden();
+    game.play("server science 701100 10");
+    CHECK(hidden() - before == plain * 30 / 100);
 }
 
 TEST_CASE("the mad scientist's share is shown and taken, while he stays") {

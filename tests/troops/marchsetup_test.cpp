@@ -2,7 +2,12 @@
 #include "tests/test.h"
 #include "controller/marches/WorldController.h"
 #include "controller/troops/TroopsController.h"
+#include "commands/troops/HireArmyCommands.h"
+#include "controller/troops/RescueController.h"
 #include "engine/ui/control_button.h"
+#include "Ext/utils/written.h"
+#include "records/troops/HireArmyShop.h"
+#include "server/lord/commander.h"
 #include "server/marches/march.h"
 #include "server/stateFile.h"
 #include "troopsPlay.h"
@@ -203,6 +208,7 @@ TEST_CASE("the overview agrees with the server, shows an ally's troops, and foll
     CHECK(game.text("m_troopNumText3") == "5,580/h");
 
     game.play("tap Reinforcements; wait 0.2");
+    CHECK(game.text("m_powerTxt") == lang("115029", written::count(server::totalPowerOf(anna))));
     float below = 9999;
     for (const char* row : {"m_playerName", "QJHeroInfoCell", "m_troopType", "Defender", "Machine gunner"}) {
         INFO(std::string(row));
@@ -215,6 +221,32 @@ TEST_CASE("the overview agrees with the server, shows an ally's troops, and foll
     game.play("open TroopsView; wait 0.6; tap At home; server wound 107019 20; wait 0.2");
     CHECK(counts() == "18,000 0 0 500/3,100 1,600/3,100");
     game.play("tap Wounded; until " + lang("103455") + " 1");
+}
+
+TEST_CASE("hired and rescued soldiers show at once in the city's squares and the open overview") {
+    Game game({.level = 25, .prepare = [](server::Player& player) {
+                   for (const char* where : {server::kAtHome, server::kLost}) player.section(where).removeAllObjects();
+                   server::addCount(player, server::kLost, "107300", 5);
+               }});
+    CHECK(findNodes("square").empty());
+    game.play("open TroopsView; wait 0.6");
+    const HireArmyShopItem offer = hireArmyShop().items.at(0);
+    (new HireArmyCommand(offer.configId, true, false))->sendAndRelease();
+    game.wait(3);
+    CHECK(numberIn(game, "m_troopNumText1") == offer.num);
+
+    RescueController& station = *RescueController::getInstance();
+    station.selectedArmyIds = {"107300"};
+    station.toSendCommand(0);
+    game.skip(30);
+    station.toSendCommand(2);
+    game.wait(0.5);
+    CHECK(numberIn(game, "m_troopNumText1") == offer.num + 5);
+    game.play("close; wait 0.5");
+    std::set<int> kinds;
+    for (Node* square : findNodes("square")) kinds.insert(square->getTag());
+    CHECK(kinds == std::set{1, 4});
+    checkSameCounts(game);
 }
 
 TEST_CASE("the wall's defenders change only with the reply, and the march window asks about them") {

@@ -7,6 +7,7 @@
 #include "commands/troops/ArmyCommands.h"
 #include "controller/city/FoodShopController.h"
 #include "controller/marches/WorldController.h"
+#include "commands/alliance/AllianceServiceCommands.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "engine/scene/actions.h"
@@ -128,7 +129,10 @@ public:
         m_list.make(m_infoList, {640, TroopTotalTmpInfoCell::kHeight}, [this](int row) { tapRow(row); });
         for (const char* name : {"armyNumChange", "special_solder_update"}) m_observers.on(name, [this] { refreshArmyInfo(); });
         m_observers.on("troops.tip.msg", [this](Array* points) { changeGuideTip(*points); });
-        Request::make("al.ref.list")->withHint()->then(this, [this](const Dictionary& reply) { getServerData(reply); })->send();
+        autoreleased(new AllianceRallyListCommand)
+            ->withHint()
+            ->then(this, [this](const Dictionary& reply) { getServerData(reply); })
+            ->send();
         (new ArmyUserCommand(costTables::kSpecialTotals))->sendAndRelease();
         return true;
     }
