@@ -25,6 +25,7 @@ void makeNeighbour(Player& player, int index, double now) {
     Dictionary& user = player.section("user");
     user.set("serverId", index < kNeighbourCount - kNeighboursAbroad ? kFirstKingdom : kSecondKingdom);
     user.set("level", level + int(dice() % (1 + level / 2)));
+    if (index % 5 % 2) user.set("pic", "g026");
     user.set("countryflag", neighbourFlags[dice() % std::size(neighbourFlags)]);
     user.setObject(number(inMilliseconds(now - (3 + level) * 24 * kHour)), "regTime");
     player.state->setObject(number(std::floor(now) - 60 - dice() % (20 * kHour)), "_logout");

@@ -22,8 +22,15 @@ constexpr Waiting waitingRows[] = {
 
     // alliance
     {notification, "msg.get.nearest.point.end"},
-    {notification, "msg.mail.gift.player.choose"},
     {notification, "msg_alliance_invites_data"},
+
+    // allianceservices
+    {request, "al.callhelp"},
+    {request, "al.helpall"},
+    {notification, "create.check.allianceinfo"},
+
+    // alliancewar
+    {request, "al.territoryname.set"},
 
     // chat
     {request, "al.msg"},

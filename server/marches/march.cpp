@@ -1,5 +1,6 @@
 #include "engine/base/convert.h"
 #include "marchStore.h"
+#include "server/alliance/alliance.h"
 #include "server/city/city.h"
 #include "server/deeds.h"
 #include "server/items/states.h"
@@ -400,7 +401,19 @@ static void applyOutcome(March& march, const ForceOutcome& outcome) {
     for (auto& [unit, count] : outcome.dead) march.fallen[unit] += count;
 }
 
+// An attack on a member's city or gatherers stands in the log of his alliance.
+static void logAssault(Player& enemy, const Site& site, const Id& city) {
+    Player* victim = lookAt(site.type == kResourceTile && holderOf(site) ? holderOf(site)->owner : city);
+    if (!victim) return;
+    std::vector<std::string> words{
+        victim->uid,          victim->name(), std::to_string(site.place.tile().x), std::to_string(site.place.tile().y),
+        allianceTagOf(enemy), enemy.name()};
+    if (city.empty()) words.insert(words.begin() + 2, site.subject);
+    logAllianceEvent(allianceIdOf(*victim), city.empty() ? kGatherersAttacked : kCityAttacked, words);
+}
+
 BattleOutcome fightFor(March& attacker, Site& site, const Assault& assault) {
+    if (Player* enemy = lookAt(attacker.owner)) logAssault(*enemy, site, assault.city);
     const std::vector<Id> defenders = site.marches;
     Battle setup{{{attacker.owner, attacker.troops, attacker.hero}}, assault.city, {}, assault.breaksOff};
     for (const March* march : marchesAt(site)) setup.defenders.push_back({march->owner, march->troops, march->hero});

@@ -1,6 +1,7 @@
 // What lords do to each other's cities: attack and plunder, scout, reinforce and trade. Virtual players are attacked likewise.
 #include "engine/base/convert.h"
 #include "marchStore.h"
+#include "server/alliance/alliance.h"
 #include "server/city/city.h"
 #include "server/city/defence.h"
 #include "server/deeds.h"
@@ -230,6 +231,15 @@ void joinDefence(March& march, Site* city) {
     stayAt(march, *city);
 }
 
+// Who leaves an alliance takes his troops out of its cities, and its troops leave his.
+void endAid(Player& lord, const Alliance&) {
+    std::vector<const March*> aid = marchesOf(lord.uid);
+    if (const Site* city = siteAt(cityOf(lord))) std::ranges::copy(marchesAt(*city), std::back_inserter(aid));
+    for (const March* march : aid)
+        if (march->state == kMarchStaying && march->targetType == kCityTile) turnHome(editMarch(march->uuid), Turn::recalled);
+    tellCityMarks(lord);
+}
+
 Dictionary* tellRoomForAid(Call& call) {
     const Site* city = siteAt({call.player.kingdom(), call.params.getInt("point")});
     if (!city || city->type != kCityTile || !areFriends(city->subject, call.player.uid)) return refusal("march_no_ally");
@@ -297,6 +307,7 @@ void strikeWall(Player& lord, int points) {
 void tellCityMarks(Player& lord) { tellTileChanged(cityOf(lord)); }
 
 void addRaidRules(Rules& rules) {
+    addAllianceRow({.joined = [](Player& lord, const Alliance&) { tellCityMarks(lord); }, .left = endAid});
     addTileKind({kCityTile, describeCity, checkRaid, raidCity, detailOfTarget});
     addTileKind({kVirtualPlayerTile, describeVirtualPlayer, checkRaid, raidVirtualPlayer, detailOfTarget});
     for (const MarchKind& kind : errands) addMarchKind(kind);

@@ -12,6 +12,7 @@
 #include "tests/wireData.h"
 #include "controller/marches/WorldController.h"
 #include "Ext/QJCommonUtils.h"
+#include "server/alliance/alliance.h"
 
 namespace {
 // Fills hooks for the length of a test.
@@ -42,6 +43,7 @@ AcceleratePropsView* openSpeedUps(Game& game) {
 }
 Game::Start cityWith(std::map<int, int> items) {
     return farmCity([items](server::Player& player) {
+        server::foundAlliance(player, "Iron Wolves", "IRW");  // else the window's first row offers one
         player.list("items").removeAllObjects();
         for (auto [item, count] : items) setItems(player, item, count);
     });
@@ -187,12 +189,9 @@ TEST_CASE("the speed-up window lists what fits, and sells what isn't held") {
     CHECK(gold() == before - 4);
     CHECK(secondsLeft() < left - 300);
 
-    Filled<QueueHooks> hooks{queueHooks()};
-    int offers = 0;
-    hooks->offerAlliance = [&] { ++offers; };
+    game.play("server alliance dissolve; wait 1; close");
     CHECK(openSpeedUps(game)->getRows().front() == AcceleratePropsView::kAllianceRow);
-    game.play("tap m_buyBtn");
-    CHECK(offers == 1);
+    game.play("tap m_buyBtn; until QJAddAllianceTip 2; wait 1; tap m_btnJoin; until JoinAllianceView 2");
 }
 
 TEST_CASE("a job that is sped to its end completes, and the window goes") {

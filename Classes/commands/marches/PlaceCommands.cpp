@@ -1,5 +1,6 @@
 #include "PlaceCommands.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "controller/alliance/AllianceManager.h"
 #include "controller/platform/SoundController.h"
 #include "Ext/shorthands.h"
 #include "Ext/utils/configUtils.h"
@@ -41,6 +42,7 @@ void CityMoveCommand::onReply(const Dictionary& params) {
     storeValue(data().territoryNegativeEffect, params.objectForKey("territory_negative_effect"));
     sections::initTerritoryStatus({const_cast<Dictionary&>(params)});
     endFirstHelpMove();
+    alliances().endTeleport(getData()->getString("mailId"));
     postNotification("msg.city.moved", String::create(getData()->getString("mailId")));
     if (WorldMap::shown()) WorldMap::shown()->gotoTilePoint(world().getSelfPoint(), false, world().getSelfServerId());
 }

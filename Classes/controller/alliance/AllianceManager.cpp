@@ -99,10 +99,6 @@ void AllianceManager::sendHelpAllToServer() {
 
 // --- marches and moves
 
-void AllianceManager::openYuanYunView(int tile) {
-    if (tile > 0) postNotification(worldNotices::kOpenReinforce, Integer::create(tile));
-}
-
 void AllianceManager::onAttackView(int tile) { world().openMarchDeploy({.targetIndex = tile, .haveOwner = 1, .method = kAttackMarch}); }
 
 void AllianceManager::startInviteTeleport(const std::string& targetUid, const std::string& allianceId, int point) {

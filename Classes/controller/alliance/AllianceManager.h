@@ -45,7 +45,6 @@ public:
     void sendHelpAllToServer();
 
     // --- marches and moves
-    void openYuanYunView(int tile);  // reinforces
     void onAttackView(int tile);
     void startInviteTeleport(const std::string& targetUid, const std::string& allianceId, int point);
     void endTeleport(const std::string& mailUid);

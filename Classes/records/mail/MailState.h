@@ -17,8 +17,6 @@ struct MailState {
     std::map<std::string, int> pendingMailSaveMap;
     MailCountObj mailCount;  // of the whole mailbox, of which the client holds a part; without rooms
 
-    std::string acceptedMoveInvitation;  // the mail whose place the player went to look at; answered once the city has moved
-
     struct ScoutMail {
         std::string mailUid;
         int createTime = 0;

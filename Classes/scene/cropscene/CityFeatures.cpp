@@ -14,6 +14,7 @@
 #include "buildingHooks.h"
 #include "citySites.h"
 #include "commands/core/smallCommands.h"
+#include "controller/alliance/AllianceManager.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/platform/ECServiceNative.h"
 #include "controller/city/FunBuildController.h"
@@ -61,6 +62,10 @@ CityFeatures::CityFeatures(DozizedoScene& city) : CityPart(city) {
 CityFeatures::~CityFeatures() = default;
 
 void CityFeatures::listen() {
+    m_observers.on(allianceNotices::kJoined, [this] {
+        for (auto& recruiter : std::exchange(m_recruiters, {}))
+            if (recruiter) recruiter.get()->removeFromParent();
+    });
     m_observers.on("ModifyNationalFlag", [this] { showFlag(); });
     m_observers.on("FBLikeResult", [this](Ref* result) {
         if (auto* number = dynamic_cast<ValueObject*>(result)) onFBLikeResult(number->intValue());
@@ -259,14 +264,16 @@ void CityFeatures::initAllianceMC(const Dictionary& reply) {
         if (!post || !alliance) continue;
         Person* recruiter = m_city.part<CityFolk>().addPerson(post->getPosition(), {beats[i].way, -beats[i].way}, true);
         recruiter->setName("recruiter");
+        m_recruiters.emplace_back(recruiter);
         recruiter->setPersonScale(0.8f);
         if (Node* flag = featureHooks().allianceFlag ? featureHooks().allianceFlag(alliance->getString("icon")) : nullptr) {
             flag->setPosition(10, 100);
             flag->setScale(0.8f);
             recruiter->addChild(flag, 1, 123);
         }
-        m_city.onTap(TapRank::people, [recruiter, alliance](Touch* touch) {
-            if (!Rect({-50, -20}, {110, 170}).containsPoint(recruiter->convertTouchToNodeSpace(touch))) return false;
+        m_city.onTap(TapRank::people, [recruiter = WeakObject<Node>(recruiter), alliance](Touch* touch) {
+            if (!recruiter || !recruiter.get()->isRunning()) return false;
+            if (!Rect({-50, -20}, {110, 170}).containsPoint(recruiter.get()->convertTouchToNodeSpace(touch))) return false;
             SoundController::sharedSound()->playEffects("ui_confirm");
             featureHooks().openAlliance(*alliance);
             return true;

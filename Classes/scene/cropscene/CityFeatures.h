@@ -50,6 +50,7 @@ private:
     CCSafeObject<SpeBuild> m_desk;
     CCSafeObject<CCLabelVQ> m_offer;
     std::map<int, WeakObject<Node>> m_planted;  // the actors that have their plant, by site
+    std::vector<WeakObject<Node>> m_recruiters;
     bool m_destroyed = false;
     Timer m_typing{this}, m_flagStep{this}, m_waveTipTime{this}, m_rename{this};
 };

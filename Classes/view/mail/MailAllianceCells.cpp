@@ -6,13 +6,13 @@
 #include "commands/marches/PlaceCommands.h"
 #include "controller/chat/ChatServiceNative.h"
 #include "controller/mail/MailController.h"
-#include "controller/world/WorldMap.h"
 #include "mailWindows.h"
 #include "records/alliance/AllianceInfo.h"
 #include "records/alliance/allianceRights.h"
 #include "records/data.h"
 #include "records/mail/mailContents.h"
 #include "view/kit/kit.h"
+#include "view/marches/marches.h"
 
 static void markAnswered(MailInfo& mail) {
     mail.deal = mail.inviteDeal = 1;
@@ -136,9 +136,9 @@ private:
     BIND_ALL(m_desText, m_placeText, m_btnNode, onAcceptBtnClick, onRefuseBtnClick);
 
     void goTo(int tile) {
-        mailState().acceptedMoveInvitation = m_info->uid;
+        const std::string uid = m_info->uid;
         PopupViewController::getInstance()->removeAllPopupView();
-        showOnWorldMap(tile, -1, true);
+        offerMoveTo(tile, uid);
     }
     void onAcceptBtnClick() { goTo(m_info->targetPoint); }
 

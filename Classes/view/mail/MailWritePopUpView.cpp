@@ -6,6 +6,7 @@
 #include "controller/items/ToolController.h"
 #include "engine/base/convert.h"
 #include "mailWindows.h"
+#include "view/alliance/alliance.h"
 #include "view/kit/kit.h"
 #include "view/kit/closePanel.h"
 
@@ -123,11 +124,16 @@ public:
 
     void onShown() override {
         setTitleName(lang("105513"));
+        m_chooseBtn->setVisible(m_nameInput->getEnabled());
         updateBtnStatus();
     }
 
 private:
-    BIND_ALL(m_nameContainer, m_contentContainer, m_listNode, m_sendBtn, onSendClick, onCloseClick);
+    BIND_ALL(m_nameContainer, m_contentContainer, m_listNode, m_sendBtn, m_chooseBtn, onSendClick, onCloseClick, onChooseName);
+
+    void onChooseName() {
+        if (!m_isSending) openPlayerPicker({.mode = PlayerPick::kMailReceiver});
+    }
 
     void initWithGift(int itemId) {
         m_listNode->addChild(m_gift = MailGiftCell::create(itemId));
@@ -179,7 +185,7 @@ private:
     CCSafeObject<Node> m_nameContainer, m_contentContainer, m_listNode;
     CCSafeObject<InputFieldMultiLine> m_nameInput, m_contentInput;
     CCSafeObject<MailGiftCell> m_gift;  // null: a plain mail
-    CCSafeObject<ControlButton> m_sendBtn;
+    CCSafeObject<ControlButton> m_chooseBtn, m_sendBtn;
     Observers m_observers{this};
 };
 

@@ -7,10 +7,13 @@
 #include "controller/platform/ECServiceNative.h"
 #include "controller/troops/ArmyController.h"
 #include "controller/world/marchActions.h"
+#include "records/alliance/AllianceInfo.h"
+#include "records/alliance/allianceRights.h"
 #include "records/city/FunBuildInfo.h"
 #include "records/core/ResourceInfo.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "view/alliance/alliance.h"
 #include "view/store/store.h"
 #include "Ext/utils/written.h"
 #include "troopCards.h"
@@ -87,12 +90,17 @@ class BlankTile : public NewBaseTileInfo {
         const bool invades = !isAtHome(m_tile) && ::world().canBattle_kill();
         const TileButton relocate{2, invades ? TileButtonLook{0, "79000008", "relocate"} : kTeleportButton,
                                   [this, invades] { onClickTeleport(invades); }};
-        if (isAtHome(m_tile)) return setButtons({relocate, {3, kOccupyButton, [this] { onClickOccupy(); }, !canOccupy()}});
+        if (isAtHome(m_tile)) return setButtons(withInvitation({relocate, {3, kOccupyButton, [this] { onClickOccupy(); }, !canOccupy()}}));
         const bool isYoung = data().getTimeStamp() < kingdomMoveEnd() && buildings().getMainCityLv() < data().newTransKingdomLevel &&
                              ToolController::getInstance()->isItemEnough(kKingdomMoveItem, 1) && !::world().isInGreatLaunchCenter();
         if (isYoung) setButtons({{3, {30, "170328", "settle"}, [this] { onClickTransKingdom(); }}});
         else if (invades) setButtons({relocate, {3, kInfoButton, [] { CCCommonUtils::showSingleFAQ("45214"); }}});
         else if (mayMoveToShownKingdom()) setButtons({relocate});
+    }
+    std::vector<TileButton> withInvitation(std::vector<TileButton> buttons) const {
+        if (canOccupy() && ownAlliance().rank >= kMovesMembersFromRank)
+            buttons.push_back({1, {22, "115285", "invite"}, holding(m_tile.index, [](int index) { openMemberInvitation(index); })});
+        return buttons;
     }
     void onClickTeleport(bool invades) {
         const bool entersCentre = !isAtHome(m_tile) && ::world().isInGreatLaunchCenter();
@@ -153,10 +161,19 @@ private:
         if (isCamp()) setTitle(favoriteName());
         if (!isAtHome(m_tile)) return setButtons(isCamp() || relation != kForeignMarch ? std::vector<TileButton>() : withMissile({}));
         reportMapScreen(screens[isCamp()][relation]);
-        setButtons(isCamp()                   ? campButtons(relation)
-                   : relation == kOwnMarch    ? ownButtons()
-                   : relation == kAlliedMarch ? allyButtons()
-                                              : enemyButtons());
+        setButtons(isCamp()                ? campButtons(relation)
+                   : relation == kOwnMarch ? ownButtons()
+                                           : withAppointment(relation == kAlliedMarch ? allyButtons() : enemyButtons()));
+    }
+
+    // A Governor's button takes the place below the others.
+    std::vector<TileButton> withAppointment(std::vector<TileButton> buttons) {
+        if (data().playerInfo->officer != "216000" || CCCommonUtils::isKuaFuWangZhan()) return buttons;
+        std::erase_if(buttons, [](const TileButton& button) { return button.position == 6; });
+        buttons.push_back({6, {19, "110064", "appoint"}, [this] {
+                               withOwnerUid(m_ownerUid, [name = m_tile.ownerName](const std::string& uid) { openAppointment(uid, name); });
+                           }});
+        return buttons;
     }
 
     std::vector<TileButton> campButtons(MarchOwner relation) {

@@ -3,6 +3,7 @@
 #include "NewBaseTileInfo.h"
 #include "controller/world/marchActions.h"
 #include "records/alliance/AllianceInfo.h"
+#include "records/alliance/allianceRights.h"
 #include "scene/world/MapTaps.h"
 #include "scene/world/mapKit.h"
 #include "troopCards.h"
@@ -135,7 +136,6 @@ private:
     BIND_ALL(m_touchLayer, m_scrollNode, onCloseClick);
     void onCloseClick() { closeSelf(); }
     void showMembers() {
-        constexpr int kLeaderRank = 5;
         const PlayerInfo& player = *data().playerInfo;
         const bool canKick = player.uid == m_detail.ownerUid || (player.isInAlliance() && player.allianceInfo->rank >= kLeaderRank);
         for (auto& [group, soldiers] : m_detail.soldierGroups) {

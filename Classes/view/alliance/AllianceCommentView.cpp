@@ -1,0 +1,201 @@
+// An alliance's message board, and the list of those whom it keeps out.
+#include "Ext/LocalTextController.h"
+#include "allianceKit.h"
+
+namespace {
+
+using BoardPost = CCSafeObject<Dictionary>;
+
+// The picture of a post or a block: a lord's head, or an alliance's flag.
+void showAuthor(Node* holder, bool isAlliance, const LordFace& face) {
+    holder->removeAllChildren();
+    if (isAlliance) AllianceFlagPar::in(holder, face.pic + ".png", 80);
+    else PlayerHead::in(holder, face, 76);
+}
+
+LordFace authorOf(const Dictionary& post) {
+    return {post.getString("senderUid"), post.getString("senderName"), post.getString("asn"), post.getString("senderPic"),
+            post.getInt("senderPicVer")};
+}
+
+class AllianceCommentCell : public LayoutCell<AllianceCommentCell> {
+public:
+    bool init() override { return load("AllianceCommentCell", {general(100)}); }
+    float heightFor(const Dictionary& post) {
+        m_msgText->setString(post.getString("msg"));
+        return std::max(104.f, std::floor(heightOfText(m_msgText)) + 64);
+    }
+    void setData(const BoardPost& post) {
+        const float height = heightFor(*post);
+        setName("post:" + post->getString("senderName"));
+        setContentSize({getContentSize().width, height});
+        m_bg->setContentSize({getContentSize().width, height - 6});
+        m_topNode->setPositionY(height);
+        m_nameText->setString(authorOf(*post).nameWithTag());
+        m_timeText->setString(CCCommonUtils::timeStampToDHM(post->getLong("time") / 1000));
+        showAuthor(m_picNode, post->getInt("type") == AllianceShieldInfo::kAlliance, authorOf(*post));
+    }
+
+private:
+    BIND_ALL(m_bg, m_topNode, m_picNode, m_nameText, m_timeText, m_msgText);
+    CCSafeObject<Node> m_bg, m_topNode, m_picNode;
+    CCSafeObject<CCLabelVQ> m_nameText, m_timeText, m_msgText;
+};
+
+class AllianceCommentView : public PopupBaseView {
+public:
+    static AllianceCommentView* create(const std::string& allianceId) { return make<AllianceCommentView>(allianceId); }
+    using PopupBaseView::init;
+    bool init(const std::string& allianceId) {
+        if (!load("AllianceCommentView")) return false;
+        m_allianceId = allianceId;
+        m_ruler = AllianceCommentCell::create();
+        m_list.make(m_infoList, {608, 104}, [this](int row) { offerBlock(*m_posts[row]); },
+                    {.lengthOf = [this](int row) { return m_heights[row]; }, .empty = "alliance_no_posts"});
+        m_listener.listen(m_editBox, kLongestPost, [this] { onTyped(); });
+        m_editBox->setText(allianceState().unsentPost);
+        onTyped();
+        (new GetAllianceCommentsCommand(allianceId, 1, language()))
+            ->fills(m_list)
+            ->then(this, [this](const Dictionary& params) { showPosts(params.getArray("list")); })
+            ->sendAndRelease();
+        return true;
+    }
+    void onShown() override { setTitleName(lang("115929")); }
+
+private:
+    static std::string language() { return LocalTextController::shared()->getLanguageFileName(); }
+
+    void onTyped() {
+        const std::string& text = allianceState().unsentPost = m_editBox->getText();
+        m_inputNum->setString(
+            fmt::format("{}/{}", std::ranges::count_if(text, [](char byte) { return (byte & 0xc0) != 0x80; }), kLongestPost));
+        m_sendBtn->setEnabled(!text.empty());
+    }
+
+    void showPosts(const Array* newestFirst) {
+        for (size_t i = newestFirst ? newestFirst->count() : 0; i-- > 0;) {
+            if (!newestFirst->getDictionary(i)) continue;
+            m_heights.push_back(m_ruler->heightFor(*m_posts.emplace_back(newestFirst->getDictionary(i))));
+        }
+        m_list.show(m_posts);
+        if (!m_posts.empty()) m_list.scrollTo(int(m_posts.size()) - 1, false);
+    }
+
+    void onPostBtnClick() {
+        constexpr int kShortestPause = 2;
+        if (data().getTimeStamp() - m_lastPost < kShortestPause) return tell("105307");
+        m_lastPost = data().getTimeStamp();
+        (new AllianceSendCommentCommand(m_allianceId, m_editBox->getText(), language()))
+            ->busy(m_sendBtn)
+            ->then([](const Dictionary&) { allianceState().unsentPost.clear(); })
+            ->then(this,
+                   [this](const Dictionary& post) {
+                       m_editBox->setText(""), onTyped();
+                       showPosts(Array::create({const_cast<Dictionary*>(&post)}));
+                   })
+            ->sendAndRelease();
+    }
+
+    // An officer's tap on a stranger's post keeps out the lord, or his whole alliance.
+    void offerBlock(const Dictionary& post) {
+        const std::string alliance = post.getString("senderAllianceId");
+        if (m_allianceId != myself().getAllianceId() || !AllianceManager::mayI(COMMENT) || alliance == m_allianceId) return;
+        const auto block = [](const std::string& lord, const std::string& hisAlliance) {
+            return CallFunc::create([=] {
+                (new AllianceCommentShieldAdd(lord, hisAlliance))
+                    ->then([](const Dictionary&) { toast("alliance_blocked"); })
+                    ->sendAndRelease();
+            });
+        };
+        YesNoDialog::open({.text = lang("alliance_block_whom", authorOf(post).nameWithTag()),
+                           .ok = lang("115922"),
+                           .cancel = lang("115923"),
+                           .hasCancel = !alliance.empty(),
+                           .yes = block(post.getString("senderUid"), ""),
+                           .no = alliance.empty() ? nullptr : block("", alliance)});
+    }
+
+    BIND_ALL(m_infoList, m_editBox, m_inputNum, m_sendBtn, onPostBtnClick);
+    CCSafeObject<Node> m_infoList;
+    CCSafeObject<EditBox> m_editBox;
+    CCSafeObject<CCLabelVQ> m_inputNum;
+    CCSafeObject<ControlButton> m_sendBtn;
+    CCSafeObject<AllianceCommentCell> m_ruler;
+    BoxListener m_listener;
+    std::string m_allianceId;
+    std::vector<BoardPost> m_posts;  // oldest first
+    std::vector<float> m_heights;
+    int m_lastPost = 0;
+    ListOf<AllianceCommentCell> m_list;
+};
+
+// --- blocks
+
+class AllianceUnlockCell : public LayoutCell<AllianceUnlockCell> {
+public:
+    bool init() override { return load("AllianceUnlockCell", {general(100)}); }
+    void setData(const AllianceShieldInfo& block) {
+        m_uuid = block.uuid;
+        m_nameText->setString(block.abbr.empty() ? block.name : "(" + block.abbr + ") " + block.name);
+        showAuthor(m_picContainer, block.type == AllianceShieldInfo::kAlliance,
+                   {block.uid, block.name, block.abbr, block.icon, block.picVer});
+    }
+
+private:
+    void onUnBlockClick() {
+        (new AllianceCommentShieldRemove(m_uuid))
+            ->busy(this)
+            ->then([uuid = m_uuid](const Dictionary&) { postNotification("refreshDataList", String::create(uuid)); })
+            ->sendAndRelease();
+    }
+    BIND_ALL(m_picContainer, m_nameText, onUnBlockClick);
+    CCSafeObject<Node> m_picContainer;
+    CCSafeObject<CCLabelVQ> m_nameText;
+    std::string m_uuid;
+};
+
+class AllianceUnlockView : public PopupBaseView {
+public:
+    static AllianceUnlockView* create() { return make<AllianceUnlockView>(); }
+    bool init() override {
+        if (!load("AllianceUnlockView")) return false;
+        m_list.make(m_container, {608, 110});
+        m_tabs.make(m_tabNode, {"115922", "115923"}, [this](int) { showTab(); });
+        m_tabs.mark(0);
+        m_observers.on("refreshDataList", [this](String* uuid) {
+            std::erase_if(m_blocks, [&](const AllianceShieldInfo& block) { return block.uuid == uuid->str(); });
+            showTab();
+        });
+        (new AllianceCommentShieldList)
+            ->fills(m_list)
+            ->then(this,
+                   [this](const Dictionary& params) {
+                       eachDictionary(params.getArray("list"),
+                                      [this](Dictionary& each) { m_blocks.push_back(AllianceShieldInfo::from(each)); });
+                   })
+            ->atEnd(this, [this] { showTab(); })
+            ->sendAndRelease();
+        return true;
+    }
+    void onShown() override { setTitleName(lang("115924")); }
+
+private:
+    void showTab() {
+        const int type = m_tabs.selected() == 0 ? AllianceShieldInfo::kLord : AllianceShieldInfo::kAlliance;
+        std::vector<AllianceShieldInfo> shown = m_blocks;
+        std::erase_if(shown, [&](const AllianceShieldInfo& block) { return block.type != type; });
+        m_list.setEmptyText(type == AllianceShieldInfo::kLord ? "115267" : "115268");
+        m_list.show(shown);
+    }
+    BIND_ALL(m_tabNode, m_container);
+    CCSafeObject<Node> m_tabNode, m_container;
+    std::vector<AllianceShieldInfo> m_blocks;
+    Tabs m_tabs;
+    ListOf<AllianceUnlockCell> m_list;
+    Observers m_observers{this};
+};
+}
+
+PopupBaseView* openAllianceBoard(const std::string& allianceId) { return asPanel(AllianceCommentView::create(allianceId)); }
+PopupBaseView* openBoardBlocks() { return asPanel(AllianceUnlockView::create()); }

@@ -1,0 +1,14 @@
+#pragma once
+// An alliance's flag with its particles, around the node's position.
+#include "engine/scene/node.h"
+
+class AllianceFlagPar : public Node {
+public:
+    static AllianceFlagPar* create(const std::string& picture);  // "Sun.png"; an unknown one gives a plain flag
+    // In the holder's middle, in place of the flag that it has; the same flag stays as it is.
+    static AllianceFlagPar* in(Node* holder, const std::string& picture, float height);
+
+private:
+    void createPar();
+    std::string m_picture;
+};

@@ -1,0 +1,338 @@
+// The members of an alliance by rank, also as a picker; and the table of the ranks' rights.
+#include "Ext/shorthands.h"
+#include "allianceKit.h"
+#include "controller/city/cityShorthands.h"
+#include "controller/items/ToolController.h"
+#include "controller/marches/WorldController.h"
+#include "engine/base/convert.h"
+
+namespace {
+
+struct MemberRow {  // a group's heading, or up to two of its members
+    int rank = 0;
+    std::string title = {};
+    int count = 0;
+    bool isOpen = false;
+    std::vector<MemberRef> members = {};
+    bool isHeading() const { return members.empty(); }
+};
+
+class AllianceInfoMembersCell : public LayoutCell<AllianceInfoMembersCell> {
+public:
+    bool init() override { return load("AllianceInfoMembersCell"); }
+    void setData(const MemberRow& row) {
+        setName("group:" + std::to_string(row.rank));
+        m_titleTxt->setString(row.title);
+        m_numTxt->setString(std::to_string(row.count));
+        m_arrow->setRotation(row.isOpen ? 90 : 0);
+        icon(m_rankIcon, row.rank == kApplicantRank ? "newAlliance_icon.png" : rankBadge(row.rank), 46);
+    }
+
+private:
+    BIND_ALL(m_titleTxt, m_numTxt, m_arrow, m_rankIcon);
+    CCSafeObject<CCLabelVQ> m_titleTxt, m_numTxt;
+    CCSafeObject<Node> m_arrow, m_rankIcon;
+};
+
+class MemberPairCell : public TableViewCell {
+public:
+    static MemberPairCell* create() { return createNode<MemberPairCell>(); }
+    void setData(const MemberRow& row, const AllianceOneMembersCell::Tapped& tapped) {
+        for (size_t i = 0; i < m_cards.size(); ++i) {
+            if (!m_cards[i]) addChild(m_cards[i] = AllianceOneMembersCell::create());
+            m_cards[i]->setVisible(i < row.members.size());
+            m_cards[i]->setPositionX(row.rank == kLeaderRank ? 152 : 304.f * i);
+            if (i < row.members.size()) m_cards[i]->setData(row.members[i], tapped);
+        }
+    }
+
+private:
+    std::array<CCSafeObject<AllianceOneMembersCell>, 2> m_cards;
+};
+
+constexpr const char* kOpenGroupsKey = "alliance_member_btn_status";  // from the leader's down to the applicants'
+
+class AllianceInfoMembersView : public PopupBaseView {
+public:
+    static AllianceInfoMembersView* create(const std::string& allianceId, const MemberListUse& use) {
+        return make<AllianceInfoMembersView>(allianceId, use);
+    }
+    using PopupBaseView::init;
+    bool init(const std::string& allianceId, const MemberListUse& use) {
+        if (!load("AllianceInfoMembersView", {general(100)})) return false;
+        m_allianceId = allianceId, m_use = use;
+        m_isOwn = allianceId == myself().getAllianceId();
+        if (m_isOwn) std::ranges::copy(ownAlliance().rankNames, m_rankNames.begin() + 1);
+        readOpenGroups();
+        m_helpBtn->setVisible(m_isOwn);
+        m_noAllianeNode->setVisible(allianceId.empty());
+        m_selfNode->setVisible(!allianceId.empty());
+        m_list.make(m_listContainer, {608, 230}, [this](int row) { toggleGroup(m_rows[row]); });
+        for (int post = 1; post <= kPostCount; ++post) TapArea::over(m_posts[post - 1].area, [this, post] { offerDismissal(post); });
+        m_observers.on("msg_alliance_data_change", [this](Ref* news) { onDataChange(news); });
+        m_observers.on("msg_alliance_Leader_change", [this](Dictionary* news) { onLeaderChange(*news); });
+        m_observers.on("msg_alliance_accept_one_player", [this](String* uid) { onAccepted(uid->str()); });
+        m_observers.on(allianceNotices::kChanged, [this] { catchUp(); });
+        m_observers.on("msg.invite.teleport.send.success", [this] {
+            if (m_use.invitesToMove) PopupViewController::getInstance()->goBackPopupView();
+        });
+        return true;
+    }
+
+    void onShown() override {
+        const bool isBounty = m_use.itemMode == MemberListUse::kBounty;
+        setTitleName(lang(m_use.itemId > 0 ? (isBounty ? "79010951" : "79011060") : m_use.invitesToMove ? "115285" : "115027"));
+        showRows();
+        if (m_allianceId.empty()) return;
+        if (m_members.empty()) askForMembers();
+        if (m_applicants.empty() && listsApplicants()) askForApplicants();
+    }
+
+private:
+    bool listsApplicants() const { return m_isOwn && ownAlliance().rank >= kOfficerRank && !m_use.invitesToMove; }
+
+    void readOpenGroups() {
+        const std::string stored = settings().getStringForKey(kOpenGroupsKey);
+        const auto states = CCCommonUtils::splitString(stored.empty() ? "1,0,0,0,0,0" : stored, ",");
+        for (size_t i = 0; i < m_isGroupOpen.size(); ++i) m_isGroupOpen[i] = i >= states.size() || toInt(states[i]) != 0;
+    }
+
+    void toggleGroup(const MemberRow& row) {
+        if (!row.isHeading()) return;
+        playConfirmSound();
+        m_isGroupOpen[kLeaderRank - row.rank] ^= 1;
+        if (m_isOwn) settings().setStringForKey(kOpenGroupsKey, fmt::format("{}", fmt::join(m_isGroupOpen, ",")));
+        showRows();
+    }
+
+    // --- from the server
+
+    void askForMembers() {
+        (new GetAllianceMembersCommand(m_allianceId))
+            ->fills(m_list)
+            ->then(this, [this](const Dictionary& params) { onGetAllianceMembers(params); })
+            ->sendAndRelease();
+    }
+
+    void onGetAllianceMembers(const Dictionary& params) {
+        m_members.clear();
+        eachDictionary(params.getArray("list"), [this](Dictionary& each) {
+            m_members.emplace_back(AllianceInfoMember::create(each, m_allianceId))->online |= !m_isOwn;
+        });
+        std::ranges::stable_sort(m_members, std::greater(), [](const MemberRef& each) { return std::pair(each->online, each->power); });
+        if (const Dictionary* names = params.getDictionary("rankName"))
+            for (int rank = kLowestRank; rank <= kLeaderRank; ++rank) m_rankNames[rank] = names->getString(std::to_string(rank));
+        if (const Dictionary* posts = params.getDictionary("allianceOffical"))
+            for (int post = 1; post <= kPostCount; ++post)
+                if (auto* holder = memberOf(posts->getString(std::to_string(post)))) holder->officalType = post;
+        alliances().mayDismissOfficials = params.getString("officalApply").empty();
+        showRows();
+    }
+
+    void askForApplicants() {
+        (new AllianceApplylistCommand(1))
+            ->then(this,
+                   [this](const Dictionary& params) {
+                       m_applicants.clear();
+                       eachDictionary(params.getArray("list"), [this](Dictionary& each) {
+                           m_applicants.emplace_back(AllianceInfoMember::create(each))->rank = kApplicantRank;
+                       });
+                       showRows();
+                   })
+            ->sendAndRelease();
+    }
+
+    // What others have done shows in the counts.
+    void catchUp() {
+        if (!m_isOwn || m_members.empty() || !myself().isInAlliance()) return;
+        const AllianceInfoMember* own = memberOf(myself().uid);
+        if (int(m_members.size()) != ownAlliance().curMember || (own && own->rank != ownAlliance().rank)) askForMembers();
+        if (listsApplicants() && int(m_applicants.size()) != ownAlliance().getApplyCount()) askForApplicants();
+    }
+
+    AllianceInfoMember* memberOf(const std::string& uid) const {
+        const auto found = std::ranges::find(m_members, uid, [](const MemberRef& each) { return each->uid; });
+        return found == m_members.end() ? nullptr : found->get();
+    }
+    AllianceInfoMember* holderOf(int post) const {
+        const auto found = std::ranges::find(m_members, post, [](const MemberRef& each) { return each->officalType; });
+        return found == m_members.end() ? nullptr : found->get();
+    }
+
+    void onDataChange(Ref* news) {
+        if (auto* gone = dynamic_cast<String*>(news)) {
+            for (auto* list : {&m_members, &m_applicants})
+                std::erase_if(*list, [&](const MemberRef& each) { return each->uid == gone->str(); });
+        } else if (auto* change = dynamic_cast<Dictionary*>(news); change && memberOf(change->getString("playerId"))) {
+            AllianceInfoMember& member = *memberOf(change->getString("playerId"));
+            const int post = change->getInt("operateType") == AllianceProcessOfficalCommand::kDismiss ? 0 : change->getInt("offical");
+            if (AllianceInfoMember* former = post ? holderOf(post) : nullptr) former->officalType = 0;
+            member.rank = change->getInt("rank"), member.officalType = post;
+        }
+        showRows();
+    }
+
+    void onLeaderChange(const Dictionary& news) {
+        if (auto* former = memberOf(news.getString("playerId"))) former->rank = news.getInt("rank");
+        if (auto* leader = memberOf(ownAlliance().leaderUid)) leader->rank = kLeaderRank, leader->officalType = 0;
+        showRows();
+    }
+
+    void onAccepted(const std::string& uid) {
+        const auto applicant = std::ranges::find(m_applicants, uid, [](const MemberRef& each) { return each->uid; });
+        if (applicant == m_applicants.end()) return;
+        (*applicant)->rank = kLowestRank, (*applicant)->allianceId = m_allianceId;
+        m_members.insert(m_members.begin(), *applicant);
+        m_applicants.erase(applicant);
+        showRows();
+    }
+
+    // --- on screen
+
+    void addGroup(int rank, const std::vector<MemberRef>& lords) {
+        const size_t heading = m_rows.size();
+        m_rows.push_back({rank, rankTitle(rank, m_rankNames[rank]), 0, m_isGroupOpen[kLeaderRank - rank] != 0});
+        for (const MemberRef& lord : lords) {
+            if (lord->rank != rank) continue;
+            const bool beginsRow = m_rows[heading].count++ % 2 == 0;
+            if (!m_rows[heading].isOpen) continue;
+            if (beginsRow) m_rows.push_back({rank});
+            m_rows.back().members.push_back(lord);
+        }
+    }
+
+    void showRows() {
+        m_rows.clear();
+        for (int rank = kLeaderRank; rank >= kLowestRank; --rank) addGroup(rank, m_members);
+        if (listsApplicants()) addGroup(kApplicantRank, m_applicants);
+        const AllianceOneMembersCell::Tapped tapped = [this](AllianceInfoMember& member, Vec2 head) { onMemberTapped(member, head); };
+        for (const MemberRow& row : m_rows)
+            if (row.isHeading()) m_list.add<AllianceInfoMembersCell>(65, row);
+            else m_list.add<MemberPairCell>(230, row, tapped);
+        m_list.show();
+        for (int post = 1; post <= kPostCount; ++post) showPost(m_posts[post - 1], post);
+    }
+
+    struct PostSlot {
+        CCSafeObject<Node> area, head;
+        CCSafeObject<CCLabelVQ> name;
+    };
+    void showPost(const PostSlot& slot, int post) {
+        const AllianceInfoMember* holder = holderOf(post);
+        slot.head->removeAllChildren();
+        if (holder) PlayerHead::in(slot.head, faceOf(*holder), 68);
+        else icon(slot.head, alliancePost(post).icon, 60)->setOpacity(130);
+        slot.name->setString(holder ? holder->name : lang("alliance_vacant"));
+        slot.name->setColor(holder ? palette::bone : palette::dim);
+    }
+
+    // --- taps
+
+    void offerDismissal(int post) {
+        if (!m_isOwn || ownAlliance().rank != kLeaderRank || !alliances().mayDismissOfficials || !holderOf(post)) return;
+        const auto dismiss = [allianceId = m_allianceId, post, uid = holderOf(post)->uid] {
+            (new AllianceProcessOfficalCommand(allianceId, AllianceProcessOfficalCommand::kDismiss, post, uid))->sendAndRelease();
+        };
+        YesNoDialog::show2BtnsDiaLog(lang("79010350"), CallFunc::create(dismiss), nullptr, lang("101274").c_str(), lang("108532").c_str());
+    }
+
+    void onMemberTapped(AllianceInfoMember& member, Vec2 head) {
+        const bool isSelf = member.uid == myself().uid;
+        if (m_use.itemId > 0 && !isSelf) useItemOn(member);
+        else if (!m_use.invitesToMove) openMemberCard(&member, head);
+        else if (isSelf) hintOfKind(lang("115294"), 2);
+        else ask("115287", [this, uid = member.uid] { alliances().startInviteTeleport(uid, m_allianceId, alliances().teleportPoint); });
+    }
+
+    void useItemOn(const AllianceInfoMember& member) {
+        const int item = m_use.itemId, tile = member.pointId;
+        if (m_use.itemMode != MemberListUse::kBounty)
+            return askText(lang("79011094", member.name, CCCommonUtils::getNameById(std::to_string(item))),
+                           [item, uid = member.uid] { ToolController::getInstance()->useTool(item, 1, true, false, "", uid); });
+        closeAllWindows();
+        ::world().openMarchDeploy({.targetIndex = tile, .method = kBountyMarch, .bountyItem = item});
+    }
+
+    void onHelpClick() { openRankRights(); }
+    void openJoinAlliance() { closeAllWindows(), openAllianceLobby(); }
+
+    void bindLayout(const Layout& layout) override {
+        using W = AllianceInfoMembersView;
+        static constexpr Binding<W> table[] = {BIND(m_listContainer), BIND(m_helpBtn),   BIND(m_selfNode),
+                                               BIND(m_noAllianeNode), BIND(onHelpClick), BIND(openJoinAlliance)};
+        layout.bind(*this, table);
+        for (int post = 1; post <= kPostCount; ++post)
+            m_posts[post - 1] = {numberedMember<Node>(layout, "m_officalNode", post), numberedMember<Node>(layout, "m_officalIcon", post),
+                                 numberedMember<CCLabelVQ>(layout, "m_officalName", post)};
+    }
+    CCSafeObject<Node> m_listContainer, m_helpBtn, m_selfNode, m_noAllianeNode;
+    std::array<PostSlot, kPostCount> m_posts;
+    std::string m_allianceId;
+    MemberListUse m_use;
+    bool m_isOwn = false;
+    std::array<std::string, kLeaderRank + 1> m_rankNames;  // by rank
+    std::array<int, kLeaderRank + 1> m_isGroupOpen{};
+    std::vector<MemberRef> m_members, m_applicants;
+    std::vector<MemberRow> m_rows;
+    MixedList m_list;
+    Observers m_observers{this};
+};
+
+// --- the rights
+
+constexpr const char* rightTexts[] = {"115910", "115909", "115908", "115907", "115913", "115916", "115915", "115905",
+                                      "115906", "115912", "115911", "115921", "115920", "115919", "133061", "115931",
+                                      "115918", "115917", "115914", "115904", "115903", "115902", "115901", "115900"};
+static_assert(std::size(rightTexts) == std::size(rightColumns));
+
+class AllianceRankAttrCell : public LayoutCell<AllianceRankAttrCell> {
+public:
+    bool init() override { return load("AllianceRankAttrCell"); }
+    void setData(RankType right) {
+        m_txt->setString(lang(rightTexts[right]));
+        for (Node* tick : m_ticks->getChildren()) tick->setVisible(AllianceManager::checkRight(right, tick->getTag()));
+    }
+
+private:
+    BIND_ALL(m_txt, m_ticks);
+    CCSafeObject<CCLabelVQ> m_txt;
+    CCSafeObject<Node> m_ticks;
+};
+
+class AllianceRankAttrView : public PopupBaseView {
+public:
+    static AllianceRankAttrView* create() { return make<AllianceRankAttrView>(); }
+    bool init() override {
+        if (!load("AllianceRankAttrView")) return false;
+        m_tip->setString(lang("115927") + "\n" + lang("115928"));
+        m_list.make(m_listContainer, {608, 44});
+        m_list.show(int(std::size(rightTexts)), [](AllianceRankAttrCell* cell, int right) { cell->setData(RankType(right)); });
+        return true;
+    }
+    void onShown() override { setTitleName(lang("115904")); }
+
+private:
+    BIND_ALL(m_listContainer, m_tip);
+    CCSafeObject<Node> m_listContainer;
+    CCSafeObject<CCLabelVQ> m_tip;
+    ListOf<AllianceRankAttrCell> m_list;
+};
+}
+
+PopupBaseView* openAllianceMembers(const std::string& allianceId, const MemberListUse& use) {
+    return asPanel(AllianceInfoMembersView::create(allianceId, use));
+}
+
+PopupBaseView* openMemberInvitation(int tile) {
+    alliances().teleportPoint = tile;
+    return openAllianceMembers(myself().getAllianceId(), {.invitesToMove = true});
+}
+
+PopupBaseView* openAllianceMarket() {
+    constexpr int kTradingPost = 401000;
+    if (buildings().getMaxLvBuildByType(kTradingPost)) return openAllianceMembers(myself().getAllianceId());
+    hintOfKind(lang("115075"), 2);
+    return nullptr;
+}
+
+PopupBaseView* openRankRights() { return asPanel(AllianceRankAttrView::create()); }

@@ -1,0 +1,150 @@
+// An alliance seen from outside, with the one button that fits: join, apply, or withdraw.
+#include "Ext/GUI/fireBorder.h"
+#include "allianceKit.h"
+#include "commands/alliance/AllianceServiceCommands.h"
+#include "controller/city/cityShorthands.h"
+#include "controller/platform/GATrackingController.h"
+
+namespace {
+
+class CheckAllianceInfoView : public PopupBaseView {
+public:
+    static CheckAllianceInfoView* create(AllianceInfo* alliance, bool fromInvitation) {
+        return make<CheckAllianceInfoView>(alliance, fromInvitation);
+    }
+    using PopupBaseView::init;
+    bool init(AllianceInfo* alliance, bool fromInvitation) {
+        if (!load("CheckNewAllianceInfoView")) return false;
+        m_alliance = alliance, m_isFromInvitation = fromInvitation;
+        m_observers.on("create.check.allianceinfo", [this](AllianceInfo* arrived) { m_alliance = arrived, refill(); });
+        for (const char* name : {allianceNotices::kChanged, allianceNotices::kJoined}) m_observers.on(name, [this] { refill(); });
+        return true;
+    }
+
+    void onShown() override {
+        setTitleName(lang("115025"));
+        alliances().skipAllianceWelcome = true;
+        refill();
+    }
+
+private:
+    void refill() {
+        m_contentNode->setVisible(m_alliance);
+        if (!m_alliance) return m_waiting.show(this);
+        m_waiting.hide();
+        m_facts.show(*m_alliance, 140);
+        m_recuritTxt->setString(recruitingRule());
+        m_announceTxt->setString(m_alliance->intro);
+        m_btnMail->setEnabled(m_alliance->leaderUid != myself().uid);
+        m_btnMember->setEnabled(isOfOwnState());
+        showAction();
+    }
+
+    bool isOfOwnState() const { return m_alliance->serverId == -1 || m_alliance->serverId == myself().serverId; }
+    static bool meets(int level, int power) { return buildings().getMainCityLv() >= level && myself().getTotalPower() >= power; }
+
+    std::string recruitingRule() const {
+        const AllianceInfo& alliance = *m_alliance;
+        const int level = alliance.recruit ? alliance.castleRestriction : alliance.castleRestrictionN;
+        const int power = alliance.recruit ? alliance.powerRestriction : alliance.powerRestrictionN;
+        if (!level && !power) return lang(alliance.recruit ? "79020005" : "79020006");
+        return lang(alliance.recruit ? "170385" : "170394") + "\n" + lang("170387", level) + "\n" + lang("170386", written::count(power));
+    }
+
+    void showAction() {
+        const AllianceInfo& alliance = *m_alliance;
+        const bool takesAtOnce = alliance.recruit == 1 && meets(alliance.castleRestriction, alliance.powerRestriction);
+        m_bottomNode->setVisible(!myself().isInAlliance() && isOfOwnState());
+        m_rovkeBtn->setVisible(alliance.applied);
+        m_joinAlliance->setVisible(!alliance.applied && takesAtOnce && myself().isInSelfServer());
+        m_applyBtn->setVisible(!alliance.applied && !takesAtOnce);
+        for (ControlButton* button : {m_joinAlliance, m_applyBtn}) fireBorder(button, button->isVisible() && !m_isFromInvitation);
+    }
+
+    // The button is off until the request has ended, however.
+    CommandBase* sentBy(ControlButton* button, CommandBase* request) {
+        button->setEnabled(false);
+        return request->atEnd(this, [this, button] { button->setEnabled(true), showAction(); });
+    }
+
+    void applyAlliacne() {
+        if (isBarredByWar()) return;
+        if (!m_alliance->recruit && !meets(m_alliance->castleRestrictionN, m_alliance->powerRestrictionN)) return tell("170396");
+        auto* request = new ApplyAllianceCommand(m_alliance->uid, ApplyAllianceCommand::kApply);
+        request->then(holding(m_alliance, [](const AllianceRef& alliance) { alliance->applied = true; }));
+        sentBy(m_applyBtn, request)->sendAndRelease();
+    }
+
+    void revokeAlliacne() {
+        auto* request = new CancelAllianceApplyCommand(m_alliance->uid);
+        request->then(holding(m_alliance, [](const AllianceRef& alliance) { alliance->applied = false; }));
+        sentBy(m_rovkeBtn, request)->sendAndRelease();
+    }
+
+    void joinAlliacne() {
+        if (isBarredByWar()) return;
+        auto* request = new ApplyAllianceCommand(m_alliance->uid, ApplyAllianceCommand::kJoin);
+        sentBy(m_joinAlliance, request)->then([](const Dictionary&) { joinSuccess(); })->sendAndRelease();
+        (new AllianceExchangeCommand)->sendAndRelease();
+    }
+
+    static void joinSuccess() {
+        if (!myself().isInAlliance()) return;
+        CCCommonUtils::addGAEvent("join", "alliance", 1, "");
+        closeAllWindows();
+        openAllianceHome();
+        sayInAlliance(lang("115188"));
+    }
+
+    void onMailClick() {
+        if (!isBarredByWar()) writeMailTo(m_alliance->leaderName, m_alliance->leaderUid);
+    }
+    void onMemberClick() { openAllianceMembers(m_alliance->uid); }
+
+    void onCommentClick() {
+        if (isBarredByWar()) return;
+        if (m_alliance->isOwn()) return void(openAllianceBoard(m_alliance->uid));
+        (new AllianceCommentCheck(m_alliance->uid))
+            ->busy(m_btnComment)
+            ->then(this,
+                   [this](const Dictionary& params) {
+                       if (params.getBool("enable")) openAllianceBoard(m_alliance->uid);
+                       else tell("E100080");
+                   })
+            ->sendAndRelease();
+    }
+
+    void bindLayout(const Layout& layout) override {
+        using W = CheckAllianceInfoView;
+        static constexpr Binding<W> table[] = {BIND(m_contentNode), BIND(m_bottomNode),   BIND(m_recuritTxt),   BIND(m_announceTxt),
+                                               BIND(m_applyBtn),    BIND(m_joinAlliance), BIND(m_rovkeBtn),     BIND(m_btnMail),
+                                               BIND(m_btnMember),   BIND(m_btnComment),   BIND(applyAlliacne),  BIND(joinAlliacne),
+                                               BIND(onMailClick),   BIND(onMemberClick),  BIND(revokeAlliacne), BIND(onCommentClick)};
+        layout.bind(*this, table);
+        m_facts.bind(layout);
+    }
+    CCSafeObject<Node> m_contentNode, m_bottomNode;
+    CCSafeObject<CCLabelVQ> m_recuritTxt, m_announceTxt;
+    CCSafeObject<ControlButton> m_applyBtn, m_joinAlliance, m_rovkeBtn, m_btnMail, m_btnMember, m_btnComment;
+    AllianceFacts m_facts;
+    AllianceRef m_alliance;
+    bool m_isFromInvitation = false;
+    Busy m_waiting;
+    Observers m_observers{this};
+};
+}
+
+PopupBaseView* openAlliancePage(AllianceInfo* alliance, bool fromInvitation) {
+    return asPanel(CheckAllianceInfoView::create(alliance, fromInvitation));
+}
+
+void openAlliancePageByName(const std::string& nameOrTag, bool fromInvitation) {
+    (new GetAllianceListCommand(nameOrTag, 1, GetAllianceListCommand::kSearch))
+        ->withSpinner()
+        ->then([nameOrTag, fromInvitation](const Dictionary& params) {
+            const Dictionary* first = params.getArray("list") ? params.getArray("list")->getDictionary(0) : nullptr;
+            if (!first || (first->getString("alliancename") != nameOrTag && first->getString("abbr") != nameOrTag)) return toast("115299");
+            openAlliancePage(AllianceInfo::create(*first), fromInvitation);
+        })
+        ->sendAndRelease();
+}

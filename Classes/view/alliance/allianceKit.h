@@ -1,0 +1,117 @@
+#pragma once
+// What the windows of this folder share.
+#include "AllianceFlagPar.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/YesNoDialog.h"
+#include "Ext/utils/written.h"
+#include "alliance.h"
+#include "commands/alliance/AllianceCommands.h"
+#include "controller/alliance/AllianceManager.h"
+#include "engine/ui/edit_box.h"
+#include "records/data.h"
+#include "records/fillRecord.h"
+#include "view/kit/kit.h"
+
+using AllianceRef = CCSafeObject<AllianceInfo>;
+using MemberRef = CCSafeObject<AllianceInfoMember>;
+
+enum class SettingKind { none = -1, intro, recruitment, name, tag, language, rankNames, territoryNames };
+PopupBaseView* openAllianceFounding();
+PopupBaseView* openSuggestedAlliances(const Array* list);
+PopupBaseView* openAnnouncementEditor(const std::string& text, bool isEditable = true);
+PopupBaseView* openAllianceManagement();
+PopupBaseView* openAllianceSettings(SettingKind openRow = SettingKind::none);
+PopupBaseView* openFlagChange();
+PopupBaseView* openSymbolChoice();
+PopupBaseView* openRankRights();
+PopupBaseView* openBoardBlocks();
+PopupBaseView* openMemberCard(AllianceInfoMember* member, Vec2 from, bool onlyInvites = false);
+
+inline PlayerInfo& myself() { return *data().playerInfo; }
+inline void closeAllWindows() { PopupViewController::getInstance()->removeAllPopupView(); }
+void playConfirmSound();
+void hintOfKind(const std::string& text, int kind);
+bool isBarredByWar(bool (*atWar)() = CCCommonUtils::isKuaFuWangZhan);  // and tells the player
+void sayInAlliance(const std::string& text);                           // in its chat, marked as automatic
+void writeMailTo(const std::string& name, const std::string& uid);
+
+enum class AllianceCost { name, tag, flag, founding, freeLevel, takeOver };
+inline int priceOf(AllianceCost what) { return data().allianceCost[size_t(what)]; }
+void showFoundingPrice(CCLabelVQ* label, Node* goldIcon);
+
+std::string rankTitle(int rank, const std::string& ownName);  // the usual one, if that is empty
+std::string rankBadge(int rank);
+struct AlliancePost {
+    const char *nameKey, *icon;
+};
+const AlliancePost& alliancePost(int post);  // 1 to 4
+inline LordFace faceOf(const AllianceInfoMember& lord) { return {lord.uid, lord.name, lord.abbr, lord.pic, lord.picVer}; }
+inline float heightOfText(const CCLabelVQ* label) { return label->getContentSize().height * label->getScaleY(); }
+
+// One of a row of like members: "m_node3". What the layout lacks gets a stand-in.
+template <class T> T* numberedMember(const Layout& layout, const char* stem, int number) {
+    T* found = dynamic_cast<T*>(layout.memberFor((stem + std::to_string(number)).c_str()));
+    if constexpr (std::is_same_v<T, EditBox>) return found ? found : EditBox::create({}, Scale9Sprite::create());
+    else return found ? found : T::create();
+}
+
+// Flag, name, leader, power, members and language: the piece "alliancefacts" of a layout, in a page or a row.
+class AllianceFacts {
+public:
+    void bind(const Layout& layout);
+    void show(const AllianceInfo& alliance, float flagHeight);
+    Node* language() const { return m_language; }
+
+private:
+    CCSafeObject<Node> m_allianceIcon;
+    CCSafeObject<CCLabelVQ> m_nameTxt, m_leaderTxt, m_powerTxt, m_membersTxt, m_language;
+};
+
+// Hears a field, for as long as it lives.
+class BoxListener : private EditBoxDelegate {
+public:
+    ~BoxListener() override;
+    void listen(EditBox* box, int mostLetters, std::function<void()> changed, std::function<void()> ended = {});
+
+private:
+    void editBoxTextChanged(EditBox*, const std::string&) override;
+    void editBoxReturn(EditBox*) override;
+    CCSafeObject<EditBox> m_box;
+    std::function<void()> m_changed, m_ended;
+};
+
+// Whether a name or a tag can be had: first by the rules, then by the server, which is asked once for a text.
+class NameCheck {
+public:
+    struct Verdict {
+        bool isUsable = false;
+        const char* fault = nullptr;  // the text's key; neither: the answer is awaited
+    };
+    NameCheck(Node* owner, std::function<void(Verdict)> show) : m_owner(owner), m_show(std::move(show)) {}
+    void examine(const std::string& text, bool isTag = false);
+    void forget() { m_typed.clear(), m_asked.clear(); }
+
+private:
+    Node* m_owner;
+    std::function<void(Verdict)> m_show;
+    std::string m_typed, m_asked;
+    Verdict m_answer;
+};
+void showVerdict(Node* marks, NameCheck::Verdict verdict);  // a cross with tag 0, a tick with tag 1
+
+// A lord in the member list or the picker.
+class AllianceOneMembersCell : public LayoutCell<AllianceOneMembersCell> {
+public:
+    using Tapped = std::function<void(AllianceInfoMember& lord, Vec2 head)>;
+    bool init() override;
+    void setData(AllianceInfoMember* member, Tapped tapped);
+    void setStranger(AllianceInfoMember* lord, const std::string& secondLine, Tapped tapped);  // without rank and post
+
+private:
+    void showLord(AllianceInfoMember* lord, int rank, Tapped tapped);
+    BIND_ALL(m_clickNode, m_headIcon, m_rankFlag, m_titleFlag, m_marksNode, m_levelBgs, m_nameTxt, m_offLineTime, m_powerValue);
+    CCSafeObject<Node> m_clickNode, m_headIcon, m_rankFlag, m_titleFlag, m_marksNode, m_levelBgs;
+    CCSafeObject<CCLabelVQ> m_nameTxt, m_offLineTime, m_powerValue;
+    MemberRef m_member;
+    Tapped m_tapped;
+};

@@ -1,0 +1,135 @@
+// Into an alliance and out again, by taps.
+#include "alliancegame.h"
+#include "desktop/screen_names.h"
+#include "records/mail/MailState.h"
+
+constexpr const char* kToLobby = "tap m_allianceKuang; until QJAlertAddAllianceView; wait 1; tap m_close; wait 1";
+
+static bool isMarked(const char* channel) { return findNodes(channel).at(0)->isVisible(); }  // on the chat line
+
+static void search(Game& game, const std::string& key) {
+    retype(game, "m_searchBox", key);
+    game.play("tap m_btnSearch; wait 1");
+}
+
+TEST_CASE("alliance: one tap on a suggestion joins and pays, once") {
+    Game game(kOutsider);
+    const int before = gold();
+    game.play("until recruiter 5; tap m_allianceKuang; until QJAlertAddAllianceView; wait 1; tap m_btnJoin; until YesNoDialog; wait 1");
+    CHECK(game.find(lang("115024", ownAlliance().name)));
+    game.play("tap m_btnOk; until AllianceInfoView; wait 1; close; wait 1");
+    CHECK(gold() == before + 200);
+    CHECK(me().sanBuQuStage == 2);
+    CHECK((!game.find("recruiter") && isMarked("m_chatunion") && game.find("m_alliance")));
+    game.play("until m_joinBtn 10");
+
+    game.logInAgain();
+    CHECK((me().isInAlliance() && ownAlliance().rank == 1 && me().sanBuQuStage == 2));
+    game.play(std::string(kToManagement) + "; tap entry:115039; wait 1; tap m_btnOk; wait 1");
+    CHECK((!me().isInAlliance() && !game.find("AllianceFunView") && isMarked("m_chatworld") && alliances().events.empty()));
+    game.play("open AlertAddAllianceView; wait 1; tap m_btnJoin; until AllianceInfoView");
+    CHECK(gold() == before + 200);
+}
+
+TEST_CASE("alliance: the lobby pages by ten, and searches") {
+    Game game(kOutsider);
+    game.play(std::string("server alliance found 15; ") + kToLobby);
+    std::vector<size_t> loaded;
+    for (int pull = 0; pull < 12; ++pull) {
+        if (loaded.empty() || loaded.back() != alliances().searchedAlliances.size()) loaded.push_back(alliances().searchedAlliances.size());
+        game.play("drag 320,200 320,900 .5; wait 2");
+    }
+    CHECK(loaded == std::vector<size_t>{10, 20, 23});
+    CHECK(game.sent("al.search").size() == 3);
+    search(game, "hdl");
+    CHECK((game.find("alliance:HDL") && !game.find("alliance:BAS")));
+    search(game, "zzzz");
+    CHECK(game.find(lang("115204")));
+}
+
+TEST_CASE("alliance: applying, withdrawing, and being taken in") {
+    Game game(kOutsider);
+    game.play(kToLobby);
+    for (auto [tag, button, why] : {std::tuple{"BAS", "m_joinAlliance", "alliance_full"}, {"OWL", "m_applyBtn", "170396"}}) {
+        game.play(fmt::format("tap alliance:{}; wait 1; tap {}; wait 1", tag, button));
+        CHECK(game.find(lang(why)));
+        game.play("tap m_btnOk; wait 1");
+        CHECK(isEnabled(game, button));
+        game.play("key back; wait 1");
+    }
+    game.play("tap alliance:IRW; wait 1; tap m_applyBtn; wait 1; key back; wait 1");
+    CHECK(game.find(lang("115056")));
+    game.play("tap alliance:IRW; wait 1; tap m_rovkeBtn; wait 30; tap m_applyBtn");
+    game.skip(55);
+    CHECK_FALSE(me().isInAlliance());
+    game.play("until YesNoDialog 10; wait 1; tap m_btnOk; until AllianceInfoView");
+    CHECK(ownAlliance().abbr == "IRW");
+}
+
+TEST_CASE("alliance: founding checks the name, and keeps the introduction when the gold is short") {
+    Game game({.level = 5, .prepare = [](server::Player& player) { player.section("user").set("gold", 150); }});
+    server::foundAlliance(game.addLord("Ben"), "Night Owls", "OWL");
+    game.play(std::string(kToLobby) + "; tap m_btnAlliance; wait 1");
+    for (auto [name, key] :
+         {std::pair{"ab", "103931"}, {"a!c", "103930"}, {"night owls", "103932"}, {"abc", "115010"}, {"ab", "103931"}, {"abc", "115010"}}) {
+        CAPTURE(name);
+        retype(game, "m_nameBox", name);
+        CHECK(game.text("m_step1ContentLabel") == lang(key));
+        CHECK(isEnabled(game, "m_btnCreate") == (name == std::string("abc")));
+    }
+    game.refuse("al.name");
+    retype(game, "m_nameBox", "xyz");
+    CHECK_FALSE(isEnabled(game, "m_btnCreate"));
+
+    retype(game, "m_introBox", "We howl");
+    retype(game, "m_nameBox", "Wolves");
+    game.play("tap m_btnCreate; until YesNoDialog; wait 1; key back; wait 1");
+    CHECK_FALSE(me().isInAlliance());
+    game.player().section("user").set("gold", 250);
+    retype(game, "m_nameBox", "Wolves");
+    game.play("tap m_btnCreate; until AllianceInfoView; wait 1");
+    CHECK((gold() == 50 && ownAlliance().intro == "We howl" && ownAlliance().rank == 5));
+
+    game.play("tap m_managerSpr; wait 1; tap entry:115037; wait 1; tap m_btnOk; wait 1");
+    CHECK((!me().isInAlliance() && !server::allianceOf(game.player())));
+}
+
+TEST_CASE("alliance: an invitation is accepted from the HUD's banner") {
+    Game game(kOutsider);
+    game.play("server alliance invite OWL; until m_joinBtn 40; wait 1; tap m_joinBtn; until AllianceInfoView");
+    CHECK(ownAlliance().abbr == "OWL");
+    CHECK(mailState().mailMap.at(game.sent("al.acceptinvite").at(0)->getString("mailId"))->deal == 1);
+}
+
+TEST_CASE("alliance: being expelled or dissolved with any window open") {
+    Game game({.level = 12, .prepare = [](server::Player& player) { player.section("user").set("gold", 0); }, .neighbours = true});
+    game.play("server alliance rank 4");
+    for (const char* window :
+         {"AllianceInfoView", "AllianceInfoMembersView", "AllianceManagerFunView", "AllianceFunView", "AllianceCheckView",
+          "AllianceCommentView", "AllianceEditAnnounceView", "UpdateAllianceInfoView.recruitment"}) {
+        CAPTURE(window);
+        const bool isLast = window == std::string("UpdateAllianceInfoView.recruitment");
+        game.play(fmt::format("open {}; wait 1; server alliance {}; wait 1", window, isLast ? "dissolve" : "expel"));
+        CHECK(game.find(lang(isLast ? "115097" : "115098")));
+        game.play("tap m_btnOk; wait 1");
+        CHECK((PopupViewController::getInstance()->getCurrViewCount() == 0 && alliances().events.empty() && game.find("m_alliance1")));
+        if (!isLast) game.play("server alliance join IRW; server alliance rank 4; wait 1; close");
+    }
+}
+
+TEST_CASE("alliance: no mishap on the way in leaves a button off") {
+    ChatLines chat;
+    const Game::Start start{.level = 5, .prepare = [](server::Player& player) { player.section("user").set("isfirstJoin", 0); }};
+    const auto story = [&](Game& game) {
+        chat.lines.clear();
+        server::foundAlliance(game.addLord("Ben"), "Night Owls", "OWL");
+        game.play("tap m_allianceKuang; wait 1; tap alliance:OWL; wait 1; tap m_joinAlliance; wait 1");
+    };
+    replayWithMishaps(start, story, [&](Game& game, const Mishap& mishap) {
+        if (mishap.request != "al.apply") return;
+        CHECK((mishap.wasTold || mishap.isLost));
+        CHECK((chat.lines.empty() && !me().isInAlliance()));
+        game.play("tap m_joinAlliance; until AllianceInfoView 2");
+        CHECK(chat.lines == Texts{lang("115188")});
+    });
+}

@@ -1,0 +1,261 @@
+// Life in an alliance: the member list and its cards, the log, the settings, the board and the picker.
+#include "alliancegame.h"
+#include "Ext/shorthands.h"
+#include "controller/mail/MailController.h"
+#include "records/mail/MailState.h"
+#include "server/mail/mail.h"
+#include "server/marches/land.h"
+#include "view/alliance/AllianceFlagPar.h"
+#include "view/mail/mail.h"
+
+static void openAllGroups() { settings().setStringForKey("alliance_member_btn_status", "1,1,1,1,1,1"); }
+static std::string ownId() { return me().getAllianceId(); }
+
+static server::Player& addMember(Game& game, const char* name, int rank = 1) {
+    server::Player& lord = game.addLord(name);
+    game.as(lord, "al.apply", R"({"applyType": 0})");
+    for (int step = 2; step <= rank; ++step)
+        game.as(game.player(), "al.setrank", fmt::format(R"({{"playerId": "{}", "rank": {}}})", lord.uid, step));
+    game.wait(0.5);
+    return lord;
+}
+
+static bool hasMail(server::Player& lord, int type) {
+    return std::ranges::count(server::mailsOf(lord.uid), type, &server::StoredMail::type);
+}
+
+TEST_CASE("alliance: an applicant is accepted, promoted, given a post, demoted and expelled") {
+    Game::Start start = loneLeader();
+    start.screen = "640x1385";
+    Game game(start);
+    ChatLines chat;
+    server::Player& ben = game.addLord("Ben");
+    game.as(ben, "al.apply", fmt::format(R"({{"allianceId": "{}", "applyType": 1}})", ownId()));
+    game.wait(1);
+    CHECK(game.text("m_helpNumTxt") == "1");
+    openAllGroups();
+    game.play(std::string(kToMembers) + "; tap lord:Ben; wait 1; tap accept; wait 1");
+    CHECK((ownAlliance().curMember == 2 && ownAlliance().getApplyCount() == 0));
+    CHECK(game.pushedTo(ben, "push.al.join").at(0)->getDictionary("alliance")->getInt("curMember") == 2);
+
+    game.play("tap lord:Ben; wait 1; tap promote; wait 1; tap m_btnOk; wait 1; tap promote; wait 1; tap m_btnOk; wait 1");
+    CHECK(server::allianceRankOf(ben) == 3);
+    game.play("tap m_renming2; wait 1");
+    CHECK(game.text("m_officalName2") == "Ben");
+    game.play("tap lord:Ben; wait 1");
+    CHECK_FALSE(game.find("promote"));
+    game.play("tap demote; wait 1; tap m_btnOk; wait 1");
+    CHECK(game.text("m_officalName2") == lang("alliance_vacant"));
+    game.play("tap expel; wait 1; tap m_btnOk; wait 1");
+    CHECK((!game.find("lord:Ben") && ownAlliance().curMember == 1 && hasMail(ben, mailType::kickOut)));
+    CHECK(chat.lines == Texts{lang("115184", "Ben", 1, 2), lang("115184", "Ben", 2, 3), lang("77000042", "Ben", lang("77000033")),
+                              lang("115185", "Ben", 4, 3), lang("115187", "Ben")});
+    game.play("key back; wait 2");
+    CHECK(std::ranges::count(alliances().events, kMemberLeft, [](auto& entry) { return entry.second->type; }) == 1);
+}
+
+TEST_CASE("alliance: a refused or lost change of a member changes no row and says nothing in the chat") {
+    ChatLines chat;
+    const auto story = [&](Game& game) {
+        chat.lines.clear();
+        addMember(game, "Ben");
+        openAllGroups();
+        game.play("open AllianceInfoMembersView; wait 1; tap lord:Ben; wait 1; tap promote; wait 1; tap m_btnOk; wait 1");
+        game.play("tap expel; wait 1; tap m_btnOk; wait 1");
+    };
+    replayWithMishaps(loneLeader(), story, [&](Game& game, const Mishap& mishap) {
+        if (mishap.request != "al.setrank" && mishap.request != "al.kick") return;
+        CHECK(chat.lines.size() == (mishap.request == "al.kick" ? 1 : 0));
+        CHECK((game.find("lord:Ben") && ownAlliance().curMember == 2));
+        if (mishap.request == "al.setrank") CHECK((game.find("promote") && !game.find("demote")));
+    });
+}
+
+TEST_CASE("alliance: groups stay as they were left; a deserted leader is replaced, and the leadership handed on") {
+    Game game(kOutsider);
+    game.player().section("user").set("gold", 1200);
+    game.play("server alliance join ASH; server alliance rank 2; login; " + std::string(kToMembers));
+    const auto tapLeader = [&] { game.play("tap lord:" + ownAlliance().leaderName + "; wait 1; tap takeOver; wait 1"); };
+    tapLeader();
+    CHECK_FALSE(isEnabled(game, "m_btnOk"));
+
+    game.play("close; server alliance expel; server alliance join LNT; server alliance rank 2; login; " + std::string(kToMembers));
+    CHECK(game.find("8" + lang("105592") + " " + lang("105593")));
+    tapLeader();
+    const std::string former = ownAlliance().leaderName;
+    game.play("tap m_btnOk; wait 1");
+    CHECK((ownAlliance().rank == 5 && gold() == 200 && game.find(lang("115242"))));
+
+    game.play("tap group:5; wait 1; tap group:1; wait 1; key back; wait 1; tap m_memberSpr; wait 1");
+    CHECK((!game.find("lord:" + me().name) && game.find("lord:" + former)));
+    game.play("tap lord:" + former + "; wait 1; tap handOver; wait 1; tap m_btnOk; wait 1");
+    CHECK((ownAlliance().rank == 1 && ownAlliance().leaderName == former && !game.find("expel")));
+}
+
+TEST_CASE("alliance: the log pages by twenty, and a battle leads to its tile") {
+    Game game(kLeader);
+    game.play("tap m_allianceKuang; wait 1; tap m_EditNode; wait 1");
+    std::vector<size_t> loaded;
+    for (int pull = 0; pull < 14; ++pull) {
+        if (loaded.empty() || loaded.back() != alliances().events.size() - 1) loaded.push_back(alliances().events.size() - 1);
+        game.play("drag 320,120 320,820 .5; wait 2");
+    }
+    CHECK(loaded == std::vector<size_t>{20, 40, 45});
+    CHECK(game.sent("al.event").size() == 3);
+    game.play("tap event:1; until WorldMapView 10");
+}
+
+TEST_CASE("alliance: a new announcement reaches the strip, the chat and the others") {
+    Game game(loneLeader());
+    ChatLines chat;
+    server::Player& ben = addMember(game, "Ben", 4);
+    game.play("tap m_allianceKuang; wait 1; tap m_EditNode; wait 1; tap event:5; wait 1; tap m_textNode; type Hold the wall; wait 1");
+    game.refuse("al.attr");
+    game.play("tap m_btnSave; wait 1; tap m_btnOk; wait 1; tap m_btnSave; wait 1; tap m_btnArrow; wait 1");
+    CHECK((game.find("Hold the wall") && chat.lines == Texts{"Hold the wall"}));
+    CHECK(game.pushedTo(ben, "push.al.update").back()->getDictionary("alliance")->getString("announce") == "Hold the wall");
+    game.as(ben, "al.attr", R"({"announce": "Run"})");
+    game.wait(1);
+    CHECK((game.find("Run") && chat.lines.size() == 1));
+}
+
+TEST_CASE("alliance: the settings, by taps") {
+    Game game(loneLeader());
+    server::Player& ben = addMember(game, "Ben");
+    const auto told = [&](const char* key) {
+        return game.pushedTo(ben, "push.al.update").back()->getDictionary("alliance")->getString(key);
+    };
+    game.play(std::string(kToManagement) + "; tap entry:115256; wait 1; tap flag:Cure; tap m_btnChange; wait 1; tap entry:115250; wait 1");
+    CHECK(gold() == 900);
+    for (auto [row, text, left] :
+         {std::tuple{"tap setting:115048", "Grey Wolves", 700}, {"tap setting:115058", "GW1", 700}, {"wait 0", "GW2", 500}}) {
+        game.play(std::string(row) + "; wait 1");
+        retype(game, "m_nameEdit", text);
+        game.play("tap m_modifyBtn; wait 1");
+        CHECK(gold() == left);
+    }
+
+    game.play("tap setting:115047; wait 1");
+    static_cast<EditBox*>(game.find("m_castleEdit"))->setText("");
+    game.play("tap m_castleEdit; type 45; tap m_strictBtn; wait 1; tap m_btnOk; wait 1");
+    CHECK((told("castleRestriction") == "30" && ownAlliance().castleRestriction == 30));
+    const Vec2 besideKnob = game.find("m_touchBtnBg")->convertToWorldSpace({30, 28});
+    const std::string flip = fmt::format("tap {:.0f},{:.0f}; wait 1", besideKnob.x, besideKnob.y);
+    game.refuse("al.attr");
+    game.play(flip + "; tap m_btnOk; wait 1");
+    CHECK(game.text("m_ResTitle") == lang("170382"));
+    game.play(flip);
+    CHECK((told("recruit") == "0" && static_cast<EditBox*>(game.find("m_castleEdit"))->getText() == "0"));
+
+    game.play("tap setting:115047; wait 1; tap setting:115231; wait 1; tap language:500009501; wait 1; tap setting:115119; wait 1");
+    retype(game, "m_inputRank1", "ab");
+    CHECK_FALSE(isEnabled(game, "m_rankBtn"));
+    retype(game, "m_inputRank1", "Cub");
+    game.play("tap m_rankBtn; wait 1; key back; wait 1; key back; wait 1");
+    CHECK(Texts{told("language"), told("rankone"), told("icon")} == Texts{"500009501", "Cub", "Cure"});
+    CHECK(game.text("m_nameTxt") == "(GW2) Grey Wolves");
+
+    game.play("server alliance rank 4; tap m_managerSpr; wait 1; tap entry:115250; wait 1");
+    CHECK((game.find("setting:115231") && !game.find("setting:115048")));
+    game.play("key back; server alliance rank 3; wait 1");
+    CHECK_FALSE(game.find("entry:115250"));
+}
+
+TEST_CASE("alliance: the ranks have 6, 6, 8, 18 and 24 rights; each flag has its particles") {
+    Game game;
+    std::vector<int> counts(7);
+    for (int rank = 0; rank <= 6; ++rank)
+        for (int right = 0; right <= ALL_MAIL; ++right) counts[rank] += AllianceManager::checkRight(RankType(right), rank);
+    CHECK(counts == std::vector{0, 6, 6, 8, 18, 24, 0});
+    for (const std::string flag : allianceFlags) {
+        CAPTURE(flag);
+        const Node* effects = AllianceFlagPar::create(flag + ".png")->getChildByName("m_effects");
+        CHECK((effects && effects->getChildren().size() >= 2));
+    }
+    CHECK(AllianceFlagPar::create("Unknown.png")->getChildren().size() == 1);
+}
+
+TEST_CASE("alliance: a stranger's post is blocked, and the block lifted") {
+    Game game(loneLeader());
+    server::Player& ben = game.addLord("Ben");
+    const auto post = [&] {
+        return game.as(ben, "al.comment", fmt::format(R"({{"allianceId": "{}", "comment": "Cheap gold"}})", ownId()))
+            .getString("errorCode");
+    };
+    CHECK(post() == "");
+    game.play("tap m_allianceKuang; wait 1; tap entry:115929; wait 1");
+    retype(game, "m_editBox", "Go away");
+    game.play("tap m_sendBtn; wait 1; tap post:Ben; wait 1; tap m_btnOk; wait 1");
+    CHECK((game.find("post:" + me().name) && post() == "E100080"));
+    game.play("key back; wait 1; tap m_managerSpr; wait 1; tap entry:115924; wait 1");
+    game.refuse("al.comment.shield.remove");
+    game.play("tap m_unBlockBtn; wait 1; tap m_btnOk; wait 1; tap m_unBlockBtn; wait 1");
+    CHECK((game.find(lang("115267")) && post() == ""));
+}
+
+TEST_CASE("alliance: the picker invites, and a member is invited to move") {
+    Game game(loneLeader());
+    for (int i = 0; i < 10; ++i) game.addLord(fmt::format("Lord{}", i));
+    server::Player& ben = game.addLord("Ben");
+    game.play("tap m_allianceKuang; wait 1; tap m_inviteSpr; wait 1; tap lord:Lord0; wait 1; tap m_btnOk; wait 1");
+    CHECK_FALSE(game.find("lord:Lord0"));
+    game.play("drag 320,100 320,900 .5; wait 2; drag 320,100 320,900 .5; wait 2; drag 320,100 320,900 .5; wait 2");
+    REQUIRE(game.sent("al.searchuser").size() == 2);
+    CHECK(game.sent("al.searchuser")[1]->getInt("page") == 2);
+    game.play("tap m_searchBtn; wait 1");
+    CHECK(game.find("lord:Lord1"));
+    retype(game, "m_nameBox", "ben");
+    game.play("tap m_searchBtn; wait 1; tap lord:Ben; wait 1; tap m_btnOk; wait 1; close");
+    game.as(ben, "al.acceptinvite", fmt::format(R"({{"mailId": "{}"}})", server::mailsOf(ben.uid).back()->uid));
+
+    openAllGroups();
+    game.play(std::string("wait 1; ") + kToMembers + "; tap lord:Ben; wait 1; tap move; wait 1; tap m_btnOk; wait 1");
+    const server::StoredMail& mail = *server::mailsOf(ben.uid).back();
+    REQUIRE(mail.type == mailType::moveInvitation);
+    ben.section("user").set("gold", 5000);
+    game.as(ben, "world.mv.gold", fmt::format(R"({{"point": {}, "mailId": "{}"}})", mail.detail->getInt("targetPoint"), mail.uid));
+    CHECK(worldGrid::stepsBetween(server::cityOf(ben).tile(), server::cityOf(game.player()).tile()) <= 6);
+}
+
+TEST_CASE("alliance: the picker returns a mail's receiver; a Governor appoints and gives") {
+    Game game(loneLeader());
+    server::Player& ben = addMember(game, "Ben");
+    openGiftWriter();
+    game.play("wait 1; tap m_chooseBtn; wait 1");
+    CHECK_FALSE(game.find("lord:" + me().name));
+    game.play("tap lord:Ben; wait 1");
+    CHECK((!game.find("AllianceInviteView") && game.find("Ben")));
+
+    game.play("close; open ManagerKingdomView; wait 1; tap office:216001; wait 1; tap lord:Ben; wait 1; tap m_btnOk; wait 2");
+    CHECK((ben.section("user").getString("officer") == "216001" && game.find("(IRW)Ben")));
+    game.play("tap office:216102; wait 1; tap lord:Ben; wait 1; tap m_btnOk; wait 1; tap lord:Ben; wait 1; tap m_btnOk; wait 1");
+    CHECK((server::mailsOf(ben.uid).back()->holdsReward() && game.find(lang("110117", "Ben"))));
+}
+
+TEST_CASE("alliance: on the map a member's city has its tag; he is invited to a tile, and appointed") {
+    Game game(loneLeader());
+    server::Player& ben = addMember(game, "Ben");
+    game.play("server office 216000; server place 100 100; server place 102 102 Ben; login; tap m_homeBG; until WorldMapView; wait 3");
+    CHECK(game.find("(IRW)Ben"));
+    openAllGroups();
+    game.play("tap tile:98,98; wait 1; tap invite; wait 1; tap lord:Ben; wait 1; tap m_btnOk; wait 2");
+    CHECK(server::mailsOf(ben.uid).back()->detail->getInt("targetPoint") == worldGrid::indexOf({98, 98}));
+    game.play(
+        "login; tap m_homeBG; until WorldMapView; wait 3; tap tile:101,101; wait 1; tap appoint; wait 1; tap office:216002; wait 1; tap m_btnOk; wait 1");
+    CHECK(ben.section("user").getString("officer") == "216002");
+}
+
+TEST_CASE("alliance: who is invited to move lands near the one who asked, from his mail") {
+    Game game({.level = 12});
+    server::Player& ben = game.addLord("Ben", 12);
+    const server::Id uid = server::foundAlliance(ben, "Night Owls", "OWL");
+    game.play("server place 300 300 Ben; server alliance join OWL; wait 1; close");
+    game.as(ben, "al.invite.move", fmt::format(R"({{"targetUid": "{}", "allianceId": "{}"}})", me().uid, uid));
+    game.wait(1);
+    const std::string mail = server::mailsOf(me().uid).back()->uid;
+    mails().openMailReadPop(mail);
+    game.play("wait 1; tap m_acceptBtn; until MoveCityPopUpView; wait 1; tap m_moveBtn; wait 1");
+    if (game.find("YesNoDialog")) game.play("tap m_btnOk; wait 1");
+    CHECK(worldGrid::stepsBetween(server::cityOf(game.player()).tile(), {300, 300}) <= 6);
+    CHECK(mailState().mailMap.at(mail)->inviteDeal == 1);
+}
