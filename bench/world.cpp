@@ -34,7 +34,8 @@ int main() {
     const Vec2 home = world().getSelfPoint();
     for (int i = 0; i < 150; ++i) {
         const int across = i % 10 - 5, down = i / 10 - 7;
-        play(fmt::format("server spawn {} {} {} {}\n", i % 3 ? "field" : "horde", 1 + i % 8, home.x + down + across, home.y + down - across));
+        play(fmt::format("server spawn {} {} {} {}\n", i % 3 ? "field" : "horde", 1 + i % 8, home.x + down + across,
+                         home.y + down - across));
     }
     frames(40);
     map->tiles().releaseAll();

@@ -213,7 +213,8 @@ private:
             if (isInProtect()) return toast("108623");
             aimMissileAt(m_tile.objectIndex(), m_tile.serverId, owner().cityLevel, owner().airDefenceEnd > worldNow());
         };
-        if (QJMissileController::siloLevel() > 0) buttons.push_back({buttons.empty() ? 3 : radarLevel() > 0 ? 5 : 1, {32, "109508", "missile"}, aim});
+        if (QJMissileController::siloLevel() > 0)
+            buttons.push_back({buttons.empty() ? 3 : radarLevel() > 0 ? 5 : 1, {32, "109508", "missile"}, aim});
         return buttons;
     }
 
