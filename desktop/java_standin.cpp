@@ -1,4 +1,5 @@
 #include "java_standin.h"
+#include "Ext/CCDevice.h"
 #include "Ext/javaMethods.h"
 #include "engine/base/convert.h"
 #include "engine/host/files.h"
@@ -38,6 +39,7 @@ std::string freshId() {
 }
 
 void provideJavaPart() {
+    CCDevice::setPackageName("Ferrowmark");
     auto [language, country] = languageAndCountry();
     answer(java::device::getUid, freshId());  // the game keeps the first one in its folder
     answer(java::device::getLanguage, language);
