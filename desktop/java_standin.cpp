@@ -39,7 +39,6 @@ std::string freshId() {
 }
 
 void provideJavaPart() {
-    CCDevice::setPackageName("Ferrowmark");
     auto [language, country] = languageAndCountry();
     CCDevice::setPackageName("ferrowmark.desktop");
     answer(java::device::getUid, freshId());  // the game keeps the first one in its folder

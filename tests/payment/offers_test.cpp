@@ -1,5 +1,6 @@
 #include "buyer.h"
 #include "controller/events/FreshRechargeController.h"
+#include "controller/lua/LuaController.h"
 #include "controller/payment/MonthCardController.h"
 #include "server/alliance/alliance.h"
 #include "server/mail/mail.h"
@@ -109,6 +110,19 @@ TEST_CASE("a pack whose pages are a script's sells in the carousel and on its ow
         game.play("until FreeListView 2");
     }
     CHECK(game.gained() == 2 * 2100);
+}
+
+TEST_CASE("when the random gift is bought, its page shows the next one, which is what its button sells") {
+    Buyer game;
+    auto gift = [] { return LuaController::getInstance()->getRandItem(); };
+    openOffer(kRandomOffer);
+    game.wait(.5);
+    for (int draws = 0; gift()->id != "9122" && draws < 60; ++draws) game.play("tap m_drawBtn; wait .3");
+    REQUIRE(game.text("m_goldLabel") == "2,100");  // the others hold 1,000
+    game.play("tap m_buyBtn; wait 1; key back; wait .5");
+    CHECK(game.gained() == 2100);
+    CHECK(game.text("m_goldLabel") == "1,000");
+    checkSameStock(game);
 }
 
 TEST_CASE("a pack's contents skip what has no count, and end with the equipment") {

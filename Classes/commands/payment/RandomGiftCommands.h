@@ -9,3 +9,4 @@ public:
 };
 
 bool readRandomGift(const Dictionary& gift);  // hands it to the scripts' controller; false: it tells of none
+void replaceRandomGift(const Dictionary& gift);  // on its open page too, whose button sells the newest
