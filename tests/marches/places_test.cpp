@@ -1,5 +1,6 @@
 // Moving the city, favourites, going to a tile, the minimap and other kingdoms, by real taps.
 #include "controller/items/ToolController.h"
+#include "controller/world/marchActions.h"
 #include "engine/ui/edit_box.h"
 #include "server/alliance/alliance.h"
 #include "tests/mishaps.h"
@@ -156,4 +157,28 @@ TEST_CASE("a young city moves to another kingdom and logs in there") {
     game.play("wait 2; until m_homeBG 30");
     CHECK(game.player().kingdom() == 2);
     CHECK(world().getSelfServerId() == 2);
+}
+
+TEST_CASE("a guest moves to the kingdom at war and home again, each time for an item") {
+    OnMap game({.level = 16}, "server visit 2 on; server item 200002 2; server item 200005 0");
+    for (int kingdom : {2, 1}) {
+        const int land = server::nearestFree({kingdom, tileAt(100, 100)}, 2);
+        showOnWorldMap(land, kingdom, true);
+        game.play("wait 3; tap relocate; wait 1");
+        if (kingdom == 2) game.press("m_btnOk");
+        game.play("tap m_moveBtn; wait 1; tap m_btnOk; wait 1; tap m_btnOk; wait 3; until m_homeBG 30; wait 2");
+        CHECK(server::cityOf(game.player()) == server::Place{kingdom, land});
+        CHECK(world().getSelfServerId() == kingdom);
+        CHECK(held(200002) == kingdom - 1);
+        game.enter();
+    }
+}
+
+TEST_CASE("the last holder of the throne is named in the list of kingdoms") {
+    OnMap game({.level = 16}, "server throne open; server units 107000 500");
+    afterMarchDeploy({.targetIndex = worldGrid::kThroneIndex, .soldiers = server::wireOf("107000", 500)});
+    game.wait(0.5);
+    game.jump(game.ownMarch().end / 1000 - game.now() + 5);
+    game.play("wait 2; server throne close; wait 2; close; open ServerListPopUpView; wait 1");
+    CHECK(game.reads(lang("110025", game.player().name())));
 }

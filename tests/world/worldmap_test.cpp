@@ -383,6 +383,8 @@ TEST_CASE("map: the launch centre can't be dragged past its border") {
     game.look(edge - 1, 600);
     for (int i = 0; i < 3; ++i) game.play("drag 560,450 80,690 0.3; wait 0.5");
     CHECK(game.map().ground().centreTile().x == edge);
+    game.play("wait 1; tap m_goHomeBtn; wait 3");
+    CHECK(game.wears(300, 300, NamePlateTag));
 }
 
 TEST_CASE("map: a gun's shot lands on the Capitol") {

@@ -166,10 +166,11 @@ private:
                                            : withAppointment(relation == kAlliedMarch ? allyButtons() : enemyButtons()));
     }
 
+    static bool appoints() { return data().playerInfo->officer == "216000" && !CCCommonUtils::isKuaFuWangZhan(); }
+
     // A Governor's button takes the place below the others.
     std::vector<TileButton> withAppointment(std::vector<TileButton> buttons) {
-        if (data().playerInfo->officer != "216000" || CCCommonUtils::isKuaFuWangZhan()) return buttons;
-        std::erase_if(buttons, [](const TileButton& button) { return button.position == 6; });
+        if (!appoints()) return buttons;
         buttons.push_back({6, {19, "110064", "appoint"}, [this] {
                                withOwnerUid(m_ownerUid, [name = m_tile.ownerName](const std::string& uid) { openAppointment(uid, name); });
                            }});
@@ -193,9 +194,11 @@ private:
         std::vector<TileButton> buttons;
         if (::world().ownMarchStayingAt(m_tile.objectIndex())) buttons.push_back(troopsButton(0, {9, "108741", "troops"}));
         else buttons.push_back({0, kReinforceButton, [this] { reinforce(); }});
+        const int item = isInProtect() ? 0 : ToolController::getInstance()->getHaveItemByTypeId(36);
+        const TileButton shield{6, {33, "101400", "shield"}, [this, item] { useOnOwner(item); }};
+        if (item && appoints()) buttons.insert(buttons.begin(), shield);
         buttons = linedUp(buttons);
-        if (const int item = isInProtect() ? 0 : ToolController::getInstance()->getHaveItemByTypeId(36))
-            buttons.push_back({6, {33, "101400", "shield"}, [this, item] { useOnOwner(item); }});
+        if (item && !appoints()) buttons.push_back(shield);
         return buttons;
     }
 
@@ -210,7 +213,8 @@ private:
             if (isInProtect()) return toast("108623");
             aimMissileAt(m_tile.objectIndex(), m_tile.serverId, owner().cityLevel, owner().airDefenceEnd > worldNow());
         };
-        if (QJMissileController::siloLevel() > 0) buttons.push_back({6, {32, "109508", "missile"}, aim});
+        if (QJMissileController::siloLevel() > 0)
+            buttons.push_back({buttons.empty() ? 3 : radarLevel() > 0 ? 5 : 1, {32, "109508", "missile"}, aim});
         return buttons;
     }
 
