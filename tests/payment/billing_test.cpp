@@ -85,8 +85,7 @@ TEST_CASE("each region has its price, its way to pay, and its way to catch up") 
         {"amazon", "9000", "US $4.99", "pay.amazon", true},  {"onestore", "9000", "₩5500", "pay.tstore", true},
         {"nstore", "9000", "US $4.99", "pay.android", true}, {"AppStore", "9000", "US $4.99", "pay.ios", true},
         {"cafebazaar", "9000", "175,000IRR", "pay.android"}, {"cn_uc", "9000", "￥30", "pay.before.check"},
-        {"mycard", "71027", "TWD 150", "mycard.check"},
-        {"mol", "71008", "THB 175", "molsea.payment.start"},
+        {"mycard", "71027", "TWD 150", "mycard.check"},      {"mol", "71008", "THB 175", "molsea.payment.start"},
     };
     for (auto& channel : channels) {
         INFO(std::string(channel.region));
