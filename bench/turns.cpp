@@ -32,7 +32,7 @@ int main() {
     configRecord("400000");
     const double now = gameClock::wall();
     std::unique_ptr<GameServer> game;
-    const auto open = [&](int) { game = GameServer::start({.ports = {0}, .players = home, .sampleLevel = 20, .neighbours = true}); };
+    const auto open = [&](int) { game = GameServer::start({.ports = {0}, .players = home, .neighbours = true, .sampleLevel = 20}); };
     std::printf("a new home with its neighbours: %.0f ms\n", millisecondsOf(1, open));
     Realm& realm = game->realm();
     Player& player = *realm.create("", now);
