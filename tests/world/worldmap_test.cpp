@@ -345,8 +345,15 @@ TEST_CASE("figures face where they go") {
         int direction;
         bool mirrored;
     };
-    for (auto [heading, direction, mirrored] : {Case{180, 0, false}, {-179, 0, false}, {0, 0, true}, {90, 90, false}, {-90, -90, false},
-                                                {135, 45, false}, {45, 45, true}, {-135, -45, false}, {-40, -45, true}}) {
+    for (auto [heading, direction, mirrored] : {Case{180, 0, false},
+                                                {-179, 0, false},
+                                                {0, 0, true},
+                                                {90, 90, false},
+                                                {-90, -90, false},
+                                                {135, 45, false},
+                                                {45, 45, true},
+                                                {-135, -45, false},
+                                                {-40, -45, true}}) {
         CAPTURE(heading);
         CHECK(facingOf(heading).direction == direction);
         CHECK(facingOf(heading).mirrored == mirrored);

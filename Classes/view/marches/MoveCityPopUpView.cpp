@@ -12,7 +12,8 @@
 #include "records/alliance/AllianceInfo.h"
 
 namespace {
-constexpr int kMoveItem = 200002, kFreeMoveItem = 200005, kMergeMoveItem = 200453, kLeaderMoveItem = 200008, kEntryTicket = 200455, kKingdomMoveItem = 200009;
+constexpr int kMoveItem = 200002, kFreeMoveItem = 200005, kMergeMoveItem = 200453, kLeaderMoveItem = 200008, kEntryTicket = 200455,
+              kKingdomMoveItem = 200009;
 
 bool isAbroad() { return !world().isInSelfServer(world().getCurrentServerId()); }
 bool holdsItem(int id) { return ToolController::getInstance()->isHaveToolByID(id); }
@@ -43,7 +44,8 @@ void moveAbroad(const Relocation& move) {
     const int kingdom = world().getCurrentServerId();
     const Move::Type type = kingdom == data().playerInfo->crossFightSrcServerId ? Move::kHome
                             : world().isInGreatLaunchCenter()                   ? Move::kToLaunchCentre
-                                                                                : movesForGood() ? Move::kForGood : Move::kToFight;
+                            : movesForGood()                                    ? Move::kForGood
+                                                                                : Move::kToFight;
     auto uuidOf = [](int id) { return ToolController::getInstance()->getToolInfoById(id).uuid; };
     if (type == Move::kToLaunchCentre && !holdsItem(kEntryTicket)) return toast("171777");
     auto send = [=] {
@@ -165,7 +167,8 @@ private:
                                   countTiles([](const WorldCityInfo& tile) { return ::world().isInALeaderRang(tile.index); }) == 4;
         const int wait = isNearLeader ? secondsUntilLeaderMove() : 0;
         m_timerLabel->setString(wait > 0 ? lang("104409") + " " + written::countdown(wait) : "");
-        m_move.item = movesForGood() ? kKingdomMoveItem : isNearLeader && wait == 0                                       ? kLeaderMoveItem
+        m_move.item = movesForGood()                                                  ? kKingdomMoveItem
+                      : isNearLeader && wait == 0                                     ? kLeaderMoveItem
                       : QJCommonUtils::isInMergeServer() && holdsItem(kMergeMoveItem) ? kMergeMoveItem
                       : holdsItem(kFreeMoveItem)                                      ? kFreeMoveItem
                       : holdsItem(kMoveItem)                                          ? kMoveItem
