@@ -4,6 +4,7 @@
 #include "engine/host/files.h"
 #include "server/net/GameServer.h"
 #include "server/stock.h"
+#include "server/wire.h"
 #include <ctime>
 
 using namespace server;
@@ -31,7 +32,7 @@ int main() {
     configRecord("400000");
     const double now = gameClock::wall();
     std::unique_ptr<GameServer> game;
-    const auto open = [&](int) { game = GameServer::start({.ports = {0}, .players = home, .sampleLevel = 20, .neighbours = true}); };
+    const auto open = [&](int) { game = GameServer::start({.ports = {0}, .players = home, .neighbours = true, .sampleLevel = 20}); };
     std::printf("a new home with its neighbours: %.0f ms\n", millisecondsOf(1, open));
     Realm& realm = game->realm();
     Player& player = *realm.create("", now);
@@ -53,6 +54,8 @@ int main() {
         std::printf("%4zu lords: a turn that changes two %.3f ms, is refused %.3f ms, changes nothing %.3f ms; idle %.2f%% of a core\n",
                     lords, turn("hand", false), turn("hand", true), turn("time.heartbeat.check", false),
                     millisecondsOf(100, [&](int) { game->wait(10), game->step(now); }) * 10);
+        const CCSafeObject<Dictionary> area = wireOf("x", 1140, "y", 600);
+        std::printf("            world.get %.3f ms\n", millisecondsOf(200, [&](int) { realm.request(player, "world.get", *area, now); }));
     }
     game = nullptr;
     FileUtils::remove(home);

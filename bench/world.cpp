@@ -27,13 +27,15 @@ int main() {
         }
         return std::pair(sum / count, worst);
     };
-    play("until UIComponent\nserver place 300 300\nwait 3\nclose\ntap m_homeBG\nwait 4\n");
+    play("until UIComponent\nwait 3\nclose\ntap m_homeBG\nwait 4\n");
     WorldMapView* map = WorldMapView::instance();
     if (!map) return 1;
 
+    const Vec2 home = world().getSelfPoint();
     for (int i = 0; i < 150; ++i) {
         const int across = i % 10 - 5, down = i / 10 - 7;
-        play(fmt::format("server spawn {} {} {} {}\n", i % 3 ? "field" : "horde", 1 + i % 8, 300 + down + across, 300 + down - across));
+        play(fmt::format("server spawn {} {} {} {}\n", i % 3 ? "field" : "horde", 1 + i % 8, home.x + down + across,
+                         home.y + down - across));
     }
     frames(40);
     map->tiles().releaseAll();

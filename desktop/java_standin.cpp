@@ -1,4 +1,5 @@
 #include "java_standin.h"
+#include "Ext/CCDevice.h"
 #include "Ext/javaMethods.h"
 #include "engine/base/convert.h"
 #include "engine/host/files.h"
@@ -39,6 +40,7 @@ std::string freshId() {
 
 void provideJavaPart() {
     auto [language, country] = languageAndCountry();
+    CCDevice::setPackageName("ferrowmark.desktop");
     answer(java::device::getUid, freshId());  // the game keeps the first one in its folder
     answer(java::device::getLanguage, language);
     answer(java::device::getCountry, country);

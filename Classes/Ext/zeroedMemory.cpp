@@ -4,6 +4,9 @@
 #include <cstring>
 #include <new>
 
+// The sanitizers bring their own `new` and `delete`, and must see both.
+#if !__has_feature(address_sanitizer) && !__has_feature(thread_sanitizer)
+
 // The C library keeps small freed pieces at hand for malloc, but not for calloc, which takes several times as long.
 static void* allocate(std::size_t size) {
     constexpr std::size_t kSmall = 1024;
@@ -26,3 +29,5 @@ void operator delete(void* memory) noexcept { std::free(memory); }
 void operator delete[](void* memory) noexcept { std::free(memory); }
 void operator delete(void* memory, std::size_t) noexcept { std::free(memory); }
 void operator delete[](void* memory, std::size_t) noexcept { std::free(memory); }
+
+#endif

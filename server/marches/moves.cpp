@@ -8,6 +8,7 @@
 #include "server/mail/mailbox.h"
 #include "server/mail/mail.h"
 #include "server/net/address.h"
+#include "server/alliance/alliance.h"
 #include <random>
 
 namespace server {
@@ -129,9 +130,9 @@ Dictionary* rebuildCity(Call& call) {
 
 bool areVisitsOpen(int kingdom) { return read(kOpenVisits, std::to_string(kingdom)); }
 
-void sendGuestHome(Player& guest) {
+void sendGuestHome(Player& guest, int wanted = 0) {
     for (const March* march : marchesOf(guest.uid)) endMarch(editMarch(march->uuid));
-    const Place old{homeKingdomOf(guest), guest.section("_guest").getInt("point")};
+    const Place old{homeKingdomOf(guest), worldGrid::isIndex(wanted) ? wanted : guest.section("_guest").getInt("point")};
     moveCity(guest, {old.kingdom, nearestFree(old, 2)});
     guest.state->removeObjectForKey("_guest");
     guest.section("user").removeObjectForKey("crossFightSrcServerId");
@@ -148,7 +149,14 @@ const char* payForGood(Call& call, int kingdom) {
     const double age = call.now - lord.section("user").getDouble("regTime") / 1000;
     if (kingdom == kLaunchCentre || !isYoung(lord) || age > switchOf("cross_move_allow_hour") * 3600.) return "march_too_old_to_move";
     if (const char* why = chargeItem(lord, kKingdomMove, 1)) return why;
-    return allianceIdOf(lord).empty() ? nullptr : "march_leave_alliance";
+    if (leadsAlliance(lord)) return "march_leave_alliance";
+    if (!allianceIdOf(lord).empty()) leaveAlliance(lord);
+    return nullptr;
+}
+
+const char* payForVisit(Call& call) {
+    const int item = itemOfUuid(call.player, call.params.getString("itemUUid"));
+    return isOneOf(item, {kChosenMove, kGiftedMove, kMergedMove}) ? chargeItem(call.player, item, 1) : "102198";
 }
 
 Dictionary* moveToKingdom(Call& call) {
@@ -156,7 +164,11 @@ Dictionary* moveToKingdom(Call& call) {
     Player& lord = call.player;
     const int type = call.params.getInt("type");
     if (hasMarchesOut(lord)) return refusal(kMarchesOut);
-    if (type == kHome) return isGuest(lord) ? (sendGuestHome(lord), wayToLogIn(lord)) : refusal(kOddRequest);
+    if (type == kHome) {
+        if (const char* why = isGuest(lord) ? payForVisit(call) : kOddRequest) return refusal(why);
+        sendGuestHome(lord, call.params.getInt("point"));
+        return wayToLogIn(lord);
+    }
 
     Place place{call.params.getInt("serverId"), call.params.getInt("point")};
     const Place from = cityOf(lord);
@@ -169,6 +181,7 @@ Dictionary* moveToKingdom(Call& call) {
     if (!why && type != kForGood && (!areVisitsOpen(place.kingdom) || (type == kToLaunchCentre) != (place.kingdom == kLaunchCentre)))
         why = "march_no_visits";
     if (!why && type == kToLaunchCentre) why = takeTicket(call);
+    if (!why && type != kForGood) why = payForVisit(call);
     if (why) return merged(refusal(why), wireOf("point", place.index));
     if (type != kForGood) {
         setAll(lord.section("_guest"), "kingdom", from.kingdom, "point", from.index);

@@ -164,7 +164,9 @@ const char* placeCity(Order& order) {
     Player* lord = order.words.size() > 2 ? order.lordAt(2) : &order.player;
     if (!lord) return kNoSuchLord;
     const Place from = cityOf(*lord), place = placeIn(order, 0, order.number(3, lord->kingdom()));
-    if (const Site* city = siteAt(from); !marchesOf(lord->uid).empty() || (city && !city->marches.empty())) return "marches are out";
+    if (!marchesOf(lord->uid).empty()) return "marches are out";
+    if (const Site* city = siteAt(from))
+        for (const March* guest : marchesAt(*city)) turnHome(editMarch(guest->uuid), Turn::recalled);
     liftCity(*lord);
     if (!isKingdom(place.kingdom) || !clearGround(place, 2)) return "that place is taken, or off the map";
     putCity(*lord, place);

@@ -346,8 +346,9 @@ TEST_CASE("kingdoms: a young city moves for good; a guest comes while the event 
     Kingdom kingdom;
     Player &young = kingdom.lord(1100, 600, 3), &old = kingdom.lord(1120, 600, 16);
     const auto move = [&](Player& lord, int to, int type) {
-        return kingdom.ask(lord, "cross.world.mv",
-                           fmt::format(R"({{"point": 0, "serverId": {}, "type": {}, "ticketUUid": "item200455"}})", to, type));
+        return kingdom.ask(
+            lord, "cross.world.mv",
+            fmt::format(R"({{"point": 0, "serverId": {}, "type": {}, "ticketUUid": "item200455", "itemUUid": "item200002"}})", to, type));
     };
     CHECK(move(old, 2, 0)->getString("errorCode") == "march_too_old_to_move");
     CHECK(move(young, 2, 0)->getDictionary("serverInfo")->getString("zone") == "MUV2");
@@ -357,6 +358,9 @@ TEST_CASE("kingdoms: a young city moves for good; a guest comes while the event 
     kingdom.order(old, "visit 3 on");
     CHECK(move(old, 3, 5)->getString("errorCode") == "171777");
     addItem(old, 200455, 1);
+    addItem(old, 200002, -itemCount(old, 200002));
+    CHECK(move(old, 3, 5)->getString("errorCode") == "102198");
+    addItem(old, 200002, 1);
     CHECK(move(old, 3, 5)->getString("errorCode") == "");
     CHECK(worldGrid::fromMiddle(cityOf(old).tile()) <= 100);
     kingdom.order(young, "visit 3 off");

@@ -10,6 +10,7 @@
 #include "tests/packagedData.h"
 #include "tests/wireData.h"
 #include "desktop/server_hook.h"
+#include "server/deeds.h"
 #include <fmt/ranges.h>
 #include <arpa/inet.h>
 #include <csignal>
@@ -255,12 +256,17 @@ TEST_CASE("turns: records and events outlive the server, and events run in order
 }
 
 TEST_CASE("turns: an upgrade ends while its owner is away, dated to its own time") {
+    static std::vector<double> builtAt;
+    rules().add(DeedRow{[](Player&, const Deed& deed) {
+        if (deed.kind == Deed::built) builtAt.push_back(turnTime());
+    }});
     for (const bool isServerDown : {false, true}) {
         Home home;
         home.open();
         Player& anna = home.newLord();
         placeBuilding(anna, kHeadquarters, 0, 5, kStart);
         placeBuilding(anna, 415000, 33, 1, kStart);
+        builtAt.clear();
         const auto farm = [] { return rows(lookAt("1001")->list("building")).back(); };  // looking settles nothing
         const Answer answer = handle(anna, "build.upgrade", *wireData(R"({"uuid": ")" + farm()->getString("uuid") + "\"}"), kStart);
         const double end = answer.reply->getDouble("updateTime") / 1000;
@@ -271,6 +277,7 @@ TEST_CASE("turns: an upgrade ends while its owner is away, dated to its own time
         home.realm->advance(end + 5000);
         CHECK(farm()->getInt("level") == 2);
         CHECK(farm()->getDouble("refreshTime") == end * 1000);
+        CHECK(std::exchange(builtAt, {}) == std::vector{end});
     }
 }
 

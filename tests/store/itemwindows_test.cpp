@@ -37,6 +37,28 @@ TEST_CASE("a shortage is filled on the spot: the dialog proposes what covers it,
     CHECK(textIn(game, "item200311", "m_numLabel") == lang("80170010", 2));
 }
 
+TEST_CASE("an upgrade's row leads to what it lacks, and is met on the way back") {
+    Game game({.level = 12, .prepare = emptyBag});
+    game.play("open BuildUpgradeView; wait .5");
+    const int price = int(neededAmounts().at(3));
+    setFood(game.player(), price - 25000);
+    game.play("close; login; open BuildUpgradeView; wait 1");
+    const auto foodButton = [&] {
+        for (Node* value : findNodes("m_valueLabel"))
+            if (Node* button = value->getParent()->findByName("m_btn"); textOf(value).ends_with(CC_CMDITOA(price)) && isOnScreen(button))
+                return button;
+        return static_cast<Node*>(nullptr);
+    };
+    REQUIRE(foodButton());
+    game.play("tap " + placeOf(foodButton()) + "; until UseResToolView 2; wait .5");
+    tapIn(game, "item200311", "m_buyBtn");
+    CHECK(shownAmount(game) == "3");
+    game.play("tap m_btnOk; wait .4");
+    agree(game);
+    game.play("wait 3; tap m_popupReturnBtn; until BuildUpgradeView 2; wait 1.5");
+    CHECK(!foodButton());
+}
+
 TEST_CASE("the resource window has a tab for each resource that the city knows") {
     for (auto [level, tabs] : {std::pair{3, 2}, {8, 3}, {12, 4}}) {
         Game game({.level = level});
@@ -108,7 +130,7 @@ TEST_CASE("short of a currency, the dialog buys nothing and leads to where it is
     const struct {
         int costType;
         const char* leadsTo;
-    } cases[] = {{2, "UseResToolView"}, {Purchase::kStorePoints, "UseToolView"}, {200043, ""}};
+    } cases[] = {{2, "UseResToolView"}, {Purchase::kGold, "GoldExchangeView"}, {Purchase::kStorePoints, "UseToolView"}, {200043, ""}};
     for (auto& each : cases) {
         confirmPurchase({.goods = Reward::item(kOneHour),
                          .unitPrice = INT_MAX,

@@ -23,13 +23,14 @@ Dictionary* paramsOf(const char* key, const std::string& value) {
 }
 }
 
-TEST_CASE("a march is sped up from the city, however long the question stays open; its arrival closes all windows") {
+TEST_CASE("a march is sped up, however long the question stays open; its arrival closes all windows") {
     Game game({.level = 12, .prepare = emptyBag});
     const std::string uuid = sendFarMarch(game);
     const double end = world().getMarchInfo(uuid)->endTime;
     const int before = gold();
-    openMarchSpeedUp(uuid);
-    game.wait(0.5);
+    SUBCASE("from its row on the map") { game.play("tap m_homeBG; wait 4; tap m_cdBtn"); }
+    SUBCASE("in the city") { openMarchSpeedUp(uuid); }
+    game.play("until UseCDToolView 2; wait .5");
     const CCSafeObject<Node> picture = partOf(game, "item200229", "m_picNode")->getChildren().at(0);
     tapIn(game, "item200229", "m_buyBtn");
     game.wait(5);
@@ -112,23 +113,32 @@ TEST_CASE("full stamina refuses its item and leaves the row usable") {
     game.play("server item 200381 1");
     openResourceItems(kStaminaResource);
     game.wait(0.5);
-    for (size_t tries : {1, 2}) {
-        tapIn(game, "item200381", "m_useBtn");
-        game.wait(0.5);
-        CHECK(game.sent("item.use").size() == tries);
-        CHECK((held(200381) == 1 && says(game, lang("march_stamina_full"))));
-        agree(game);
-    }
+    tapIn(game, "item200381", "m_useBtn");
+    CHECK((game.sent("item.use").empty() && says(game, lang("103746"))));
+    world().stamina.points = 10;  // only the server knows better now
+    tapIn(game, "item200381", "m_useBtn");
+    agree(game);
+    CHECK(game.sent("item.use").size() == 1);
+    CHECK((held(200381) == 1 && !game.find("WaitInterface")));
 }
 
-TEST_CASE("the bag's random move works in the city") {
+TEST_CASE("the bag's random move works in the city and on the map; a building is moved only in the city") {
     Game game({.level = 12, .prepare = emptyBag});
-    const int before = server::cityOf(game.player()).index;
-    game.play("server item 200001 1; tap m_storeBG; wait .5; tap item200001; wait .2; tap m_useBtn; wait .4");
-    agree(game);
-    game.wait(2);
-    CHECK(server::cityOf(game.player()).index != before);
-    CHECK(held(200001) == 0);
+    const auto use = [&](int item) {
+        game.play(fmt::format("server item {0} 1; tap m_storeBG; wait .5; tap item{0}; wait .2; tap m_useBtn; wait .4", item));
+        agree(game);
+    };
+    for (const char* way : {"wait .1", "close; tap m_homeBG; wait 4"}) {
+        game.play(way);
+        const int before = server::cityOf(game.player()).index;
+        use(200001);
+        game.wait(4);
+        CHECK(server::cityOf(game.player()).index != before);
+        CHECK(held(200001) == 0);
+    }
+    game.play("close; wait .5");
+    use(200032);
+    CHECK((says(game, lang("108895")) && held(200032) == 1));
 }
 
 TEST_CASE("a missile's state is listed first, and opens nothing") {

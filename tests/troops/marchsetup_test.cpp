@@ -288,3 +288,30 @@ TEST_CASE("the sample city has two neighbours' reinforcements") {
     REQUIRE(list->count() == 2);
     CHECK(list->getDictionary(0)->has("heroId") != list->getDictionary(1)->has("heroId"));
 }
+
+TEST_CASE("with each request refused or lost, no soldier is missing or counted twice, and the window works on") {
+    const auto dismiss = [](Game& game, const char* button) {
+        enter(game, 7);
+        game.play(fmt::format("tap {}; until YesNoDialog 1; wait 0.3; tap m_btnOk; wait 0.5", button));
+    };
+    const struct {
+        std::function<void(Game&)> play;
+        const char* again;  // sends the request once more, where the window stays
+    } stories[] = {
+        {[](Game& game) { setUp(game, {.targetIndex = spawn(game, "nothing 1", kEmptyTile)}), game.play("tap m_marchBtn; wait 1"); },
+         "m_marchBtn"},
+        {[](Game& game) { game.play("open MarchFormationView; wait 0.6; tap m_addBtn; tap m_marchBtn; wait 0.5"); }, "m_marchBtn"},
+        {[](Game& game) { game.play("open TroopsView; wait 0.6"); }, nullptr},
+        {[&](Game& game) { game.play("open SoldierInfoView; wait 0.6; tap m_jieguSp; wait 0.1"), dismiss(game, "m_okBtn"); }, nullptr},
+        {[&](Game& game) { game.play("open FireSoldierView; wait 0.6"), dismiss(game, "m_fireBtn"); }, nullptr},
+    };
+    for (auto& story : stories)
+        replayWithMishaps({.level = 12}, story.play, [&](Game& game, const Mishap& mishap) {
+            CHECK((mishap.wasTold || mishap.isLost || mishap.request == "user.armys"));
+            checkSameCounts(game);
+            if (!story.again || !game.find(story.again)) return;
+            game.play(fmt::format("tap {}; wait 1", story.again));
+            CHECK(game.sent(mishap.request).size() == 2);
+            checkSameCounts(game);
+        });
+}

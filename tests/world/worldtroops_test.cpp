@@ -1,6 +1,7 @@
 // What a player sends from the map, by real taps, and what he sees of it.
 #include "controller/marches/EnemyInfoController.h"
 #include "controller/world/marchActions.h"
+#include "Ext/LocalController.h"
 #include "map.h"
 #include "server/items/states.h"
 #include "view/world/world.h"
@@ -279,7 +280,7 @@ TEST_CASE("the Capitol is occupied in the war, and each kick removes its own mem
     CHECK(!game.reads(kicked, game.find("TroopBuildingDetailView")));
 }
 
-TEST_CASE("a boss tells its health, also without a maximum") {
+TEST_CASE("a boss tells its health, also without a maximum, and leads a lone player to the alliances") {
     OnMap game;
     for (auto [most, text] : {std::pair{1000, "25.0%"}, {0, "0.0%"}}) {
         game.showObjects(fmt::format(R"({{"i": {}, "t": 15, "t1": "9429", "mchp": 250, "mmhp": {}, "st": 1, "rt": {}}})", tileAt(303, 301),
@@ -287,6 +288,8 @@ TEST_CASE("a boss tells its health, also without a maximum") {
         game.tap(303, 301);
         game.wait(0.5);
         CHECK(game.text("m_hpLabel") == text);
+        game.press("m_btn");
+        CHECK(game.find("JoinAllianceView"));
         game.play("close; wait 0.5");
     }
 }
@@ -308,6 +311,21 @@ TEST_CASE("an incoming horde is judged against the player's force") {
         for (const std::string each : {"m_green", "m_yellow", "m_red"}) CHECK(bool(game.find(each)) == (each == sign));
         game.play("close; wait 0.5");
     }
+}
+
+TEST_CASE("an event monster counts the day's attacks, and is marched on without a set-up") {
+    OnMap game({.level = 12}, "server spawn horde 2 302 300");
+    Dictionary& record = *LocalController::shared()->getObjectByKey("9401");
+    record.set("NPC", "1");
+    world().activityMarchesToday = data().worldConfig.detectRewardCount + 1;
+    game.tap(302, 300);
+    game.wait(0.5);
+    CHECK(game.text("m_descriptionText") == lang("170351", 0));
+    game.answer("world.christmas.march.check", server::wireOf("point", tileAt(302, 300)));
+    game.press("m_btn");
+    record.set("NPC", "0");
+    REQUIRE(game.sent("world.march").size() == 1);
+    CHECK(game.sent("world.march")[0]->getInt("type") == kFestiveMarch);
 }
 
 TEST_CASE("a field's details show what a bonus adds") {

@@ -77,7 +77,7 @@ static void addActBossBatchItem(const TileBrush& brush, bool flip) {
     SelfSprite3D* boss = SelfSprite3D::create("model/scws.c3b");
     if (!boss) return;
     boss->play(fmt::format("model/scws_{}.c3b", motionOf(brush.kind)), brush.kind != MonsterDieTag);
-    boss->setScale(42);
+    boss->setScale(72);
     boss->setRotation3D({20, flip ? 35.f : -35.f, 0});
     brush.put(brush.view.layers().edges, CCLoadSprite::createSprite("shadow_actboss.png"), {10, -20})->setScale(2.2f);
     placeMonster(brush, boss, {0, -20}, false);

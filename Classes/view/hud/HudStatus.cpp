@@ -309,6 +309,6 @@ void HudStatus::setSerchCoordState() {
     m_zCoordLabel->setVisible(abroad);
     m_zCoordText->setVisible(abroad);
     m_serverNode->setVisible(abroad);
-    m_goHomeBtn->setVisible(abroad);
+    m_goHomeBtn->setVisible(!player().isInSelfServer());
     m_findIcon->setPositionX((abroad ? m_zCoordLabel : m_xCoordLabel)->getPositionX() - 50);
 }

@@ -1,6 +1,5 @@
 // What the reader shows of an alliance's mails: an invitation, an application, a kick-out, and the invitation to move.
 #include "Ext/GUI/PopupViewController.h"
-#include "Ext/GUI/uiHooks.h"
 #include "Ext/utils/written.h"
 #include "commands/alliance/AllianceCommands.h"
 #include "commands/marches/PlaceCommands.h"
@@ -11,6 +10,7 @@
 #include "records/alliance/allianceRights.h"
 #include "records/data.h"
 #include "records/mail/mailContents.h"
+#include "view/alliance/alliance.h"
 #include "view/kit/kit.h"
 #include "view/marches/marches.h"
 
@@ -36,7 +36,7 @@ protected:
     void bindCommon(const Layout& layout) override {
         using W = MailAllianceCardCell;
         static constexpr Binding<W> table[] = {BIND(m_flagNode), BIND(m_alliancenameText), BIND(m_allianceLeaderText), BIND(m_powerText),
-                                               BIND(m_langText), BIND(m_allianceNumText),  BIND(m_allianceDesText)};
+                                               BIND(m_langText), BIND(m_allianceNumText),  BIND(m_allianceDesText),    BIND(m_clickArea)};
         layout.bind(*this, table);
     }
     void showAlliance() {
@@ -50,7 +50,7 @@ protected:
         m_allianceDesText->setString(mail.showContent);
     }
 
-    CCSafeObject<Node> m_flagNode;
+    CCSafeObject<Node> m_flagNode, m_clickArea;
     CCSafeObject<CCLabelVQ> m_alliancenameText, m_allianceLeaderText, m_powerText, m_allianceNumText, m_langText, m_allianceDesText;
 };
 
@@ -62,6 +62,7 @@ public:
         if (!load("MailAllianceKick")) return false;
         m_info = &mail;
         showAlliance();
+        TapArea::over(m_clickArea, [this] { openAlliancePageByName(m_info->allianceName); });
         return true;
     }
 };
@@ -78,6 +79,7 @@ public:
         m_applyNode->setVisible(!isInvitation());
         if (!isInvitation()) showApplicant();
         const PlayerInfo& player = *data().playerInfo;
+        if (!player.isInAlliance()) TapArea::over(m_clickArea, [this] { openAlliancePageByName(m_info->allianceName, true); });
         m_btnNode->setVisible(mail.deal == 0 && (isInvitation() || (player.isInAlliance() && player.allianceInfo->rank >= kOfficerRank)));
         return true;
     }
@@ -102,7 +104,7 @@ private:
             ->then([mail = m_info](const Dictionary&) {
                 markAnswered(*mail);
                 PopupViewController::getInstance()->removeAllPopupView();
-                uiHooks().openAllianceHome();
+                openAllianceHome();
             })
             ->sendAndRelease();
     }

@@ -58,6 +58,7 @@ private:
         const std::string uuid = m_uuid;
         enemyInfo().isIgnored(uuid) ? enemyInfo().onUnIgnoreEnemy(uuid) : enemyInfo().onIgnoreEnemy(uuid);
         showIgnored();
+        enemyInfo().onEnterFrame();
     }
     void onGoClick() {
         ::world().marchToFollow = m_uuid;

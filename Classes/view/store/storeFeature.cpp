@@ -11,6 +11,7 @@
 #include "view/hud/hudHooks.h"
 #include "view/payment/paymentWindows.h"
 #include "view/payment/offerParts.h"
+#include "controller/marches/WorldController.h"
 
 static void readVipPush(Dictionary* params) {
     PlayerInfo& player = *data().playerInfo;
@@ -33,6 +34,10 @@ static PopupBaseView* openLotteryItems() {
     return openUseTool("qj.lottery.buy", params);
 }
 
+static PopupBaseView* openFirstMarch() { return world().marches.empty() ? nullptr : openMarchSpeedUp(world().marches.begin()->first); }
+
+constexpr const char* kFarMarch =
+    R"(server spawn field 1 700 200; server as me world.march {"point":240901,"soldiers":{"107000":10}}; login)";
 constexpr const char* kStockedBag = "server item 200741 10; server item 200742 5; server item 200501 3; server item 200311 5; "
                                     "server item 200422 2; server item 200734 1; server state 510020 20000; server state 501051 3000";
 constexpr const char* kOpenVipStore = R"(server as me vip.store {"method":"upgradeVipStore"}; login)";
@@ -54,6 +59,7 @@ constexpr WindowRow storeWindows[] = {
     {"StoreView", [] { return openStore(StoreTab::mall); }, kStockedBag},
     {"StoreView.bag", [] { return openStore(StoreTab::bag); }, kStockedBag},
     {"ToolNumSelectView", [] { return openToolNumSelect(200311, 3); }, kStockedBag},
+    {"UseCDToolView", openFirstMarch, kFarMarch},
     {"UseItemStatusView", [] { return openItemStatus(2); }, kStockedBag},
     {"UseItemStatusView.march", [] { return openItemStatus(14); }, kStockedBag},
     {"UseResToolView", [] { return openResourceItems(Reward::kFood); }, kStockedBag},

@@ -8,6 +8,7 @@
 #include "controller/marches/EnemyInfoController.h"
 #include "controller/world/marchActions.h"
 #include "scene/world/mapKit.h"
+#include "view/alliance/alliance.h"
 #include "world.h"
 
 namespace {
@@ -142,7 +143,8 @@ public:
         showHorde(tile.monster.id);
         describeOn(m_text);
         m_dropText->setString(lang("137467"));
-        m_btn->setVisible(false);
+        m_btn->setVisible(!data().playerInfo->isInAlliance());
+        CCCommonUtils::setButtonTitle(m_btn, lang("137448"));
         showHealth(tile.monster.hp, tile.monster.maxHp);
         auto told = [this](const Dictionary& detail) {
             if (detail.has("mmhp") && detail.has("mchp")) showHealth(detail.getInt("mchp"), detail.getInt("mmhp"));
@@ -158,7 +160,7 @@ private:
         m_hpLabel->setString(fmt::format("{:.1f}%", share * 100));
         m_bar->setScaleX(share);
     }
-    void onAttackButton() { closeSelf(); }
+    void onAttackButton() { closeSelf(), openAllianceLobby(); }
 
     CCSafeObject<ControlButton> m_btn;
     CCSafeObject<Node> m_bar;

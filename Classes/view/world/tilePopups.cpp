@@ -93,9 +93,9 @@ class BlankTile : public NewBaseTileInfo {
         if (isAtHome(m_tile)) return setButtons(withInvitation({relocate, {3, kOccupyButton, [this] { onClickOccupy(); }, !canOccupy()}}));
         const bool isYoung = data().getTimeStamp() < kingdomMoveEnd() && buildings().getMainCityLv() < data().newTransKingdomLevel &&
                              ToolController::getInstance()->isItemEnough(kKingdomMoveItem, 1) && !::world().isInGreatLaunchCenter();
-        if (isYoung) setButtons({{3, {30, "170328", "settle"}, [this] { onClickTransKingdom(); }}});
+        if (isYoung) setButtons({relocate, {3, {30, "170328", "settle"}, [this] { onClickTransKingdom(); }}});
         else if (invades) setButtons({relocate, {3, kInfoButton, [] { CCCommonUtils::showSingleFAQ("45214"); }}});
-        else if (mayMoveToShownKingdom()) setButtons({relocate});
+        else setButtons({{1, relocate.look, relocate.act}});
     }
     std::vector<TileButton> withInvitation(std::vector<TileButton> buttons) const {
         if (canOccupy() && ownAlliance().rank >= kMovesMembersFromRank)
@@ -106,9 +106,12 @@ class BlankTile : public NewBaseTileInfo {
         const bool entersCentre = !isAtHome(m_tile) && ::world().isInGreatLaunchCenter();
         if ((invades || entersCentre) && armies().isHeroBeCaptured()) return toast("79000004");
         if (entersCentre && !CCCommonUtils::checkIsOpenByKey("great_military_fortress")) return toast("171778");
+        if (movesForGood() && !data().isCityMoved) return stayOpen(), tell("79000000");
+        if (movesForGood() && buildings().getMainCityLv() > data().beginnerMoveLevel) return refuse(lang("108751"));
         reportMapScreen("Field_Telept");
         const std::function<void()> go = holding(m_tile.index, [](int index) { openMoveCity(index); });
         if (invades) confirm(lang("79000002"), go);
+        else if (movesForGood()) askPastDepot(go);
         else go();
     }
     bool canOccupy() const { return m_tile.terrainType == worldGrid::Terrain::space; }
@@ -166,10 +169,11 @@ private:
                                            : withAppointment(relation == kAlliedMarch ? allyButtons() : enemyButtons()));
     }
 
+    static bool appoints() { return data().playerInfo->officer == "216000" && !CCCommonUtils::isKuaFuWangZhan(); }
+
     // A Governor's button takes the place below the others.
     std::vector<TileButton> withAppointment(std::vector<TileButton> buttons) {
-        if (data().playerInfo->officer != "216000" || CCCommonUtils::isKuaFuWangZhan()) return buttons;
-        std::erase_if(buttons, [](const TileButton& button) { return button.position == 6; });
+        if (!appoints()) return buttons;
         buttons.push_back({6, {19, "110064", "appoint"}, [this] {
                                withOwnerUid(m_ownerUid, [name = m_tile.ownerName](const std::string& uid) { openAppointment(uid, name); });
                            }});
@@ -193,9 +197,11 @@ private:
         std::vector<TileButton> buttons;
         if (::world().ownMarchStayingAt(m_tile.objectIndex())) buttons.push_back(troopsButton(0, {9, "108741", "troops"}));
         else buttons.push_back({0, kReinforceButton, [this] { reinforce(); }});
+        const int item = isInProtect() ? 0 : ToolController::getInstance()->getHaveItemByTypeId(36);
+        const TileButton shield{6, {33, "101400", "shield"}, [this, item] { useOnOwner(item); }};
+        if (item && appoints()) buttons.insert(buttons.begin(), shield);
         buttons = linedUp(buttons);
-        if (const int item = isInProtect() ? 0 : ToolController::getInstance()->getHaveItemByTypeId(36))
-            buttons.push_back({6, {33, "101400", "shield"}, [this, item] { useOnOwner(item); }});
+        if (item && !appoints()) buttons.push_back(shield);
         return buttons;
     }
 
@@ -210,7 +216,8 @@ private:
             if (isInProtect()) return toast("108623");
             aimMissileAt(m_tile.objectIndex(), m_tile.serverId, owner().cityLevel, owner().airDefenceEnd > worldNow());
         };
-        if (QJMissileController::siloLevel() > 0) buttons.push_back({6, {32, "109508", "missile"}, aim});
+        if (QJMissileController::siloLevel() > 0)
+            buttons.push_back({buttons.empty() ? 3 : radarLevel() > 0 ? 5 : 1, {32, "109508", "missile"}, aim});
         return buttons;
     }
 

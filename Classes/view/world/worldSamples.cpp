@@ -90,7 +90,6 @@ template <class Draw> static bool drawOnMap(Draw draw) {
 
 static void drawSampleKnight(WorldMapView& map) {
     MarchInfo march;
-    march.ownerUid = "9405";
     march.monsterLevel = 6;
     march.startIndex = march.targetIndex = world().getSelfCityIndex();
     if (Node* knight = createHeiqishiSoldier(march)) placeOn(map.layers().figures, knight, map.ground().viewCentre() - Vec2(0, 220));

@@ -1,0 +1,213 @@
+// Marches as the player sees them: their rows and figures, the Radar, and missiles.
+#include "controller/items/ToolController.h"
+#include "controller/marches/EnemyInfoController.h"
+#include "controller/marches/QJMissileController.h"
+#include "controller/world/marchActions.h"
+#include "scene/marches/MarchArmy.h"
+#include "scene/marches/battleEffects.h"
+#include "server/city/city.h"
+#include "server/items/states.h"
+#include "tests/mishaps.h"
+#include "tests/world/map.h"
+
+static void sendInfantry(OnMap& game, int x, int y) {
+    game.play("server units 107000 500; wait 0.2");
+    afterMarchDeploy({.targetIndex = tileAt(x, y), .soldiers = server::wireOf("107000", 500)});
+    game.wait(0.5);
+}
+
+static int secondsInRow(OnMap& game) {
+    Node* row = game.find("BuildQueueView");
+    REQUIRE(row);
+    const std::string text = dynamic_cast<Label&>(*row->findByName("m_timeLabel")).getString();
+    REQUIRE(text.size() == 8);
+    return toInt(text.substr(0, 2)) * 3600 + toInt(text.substr(3, 2)) * 60 + toInt(text.substr(6));
+}
+
+static int soldiersWho(Soldier::State state) {
+    int count = 0;
+    for (const Node* figure : OnMap::map().layers().figures->getChildren())
+        for (const Node* child : figure->getChildren())
+            if (auto* soldier = dynamic_cast<const Soldier*>(child)) count += soldier->state() == state;
+    return count;
+}
+
+TEST_CASE("a gathering row follows a boost, comes back after a pause and a new login, and recalls") {
+    OnMap game({.level = 12}, "server spawn fuel 1 303 300");
+    sendInfantry(game, 303, 300);
+    CHECK(game.reads(lang("104903")));
+    game.arrive();
+    const int whole = secondsInRow(game);
+    CHECK(whole == doctest::Approx(1000).epsilon(0.01));
+    game.jump(400);
+    game.play("server state 510080 9000; wait 1");
+    CHECK(secondsInRow(game) == doctest::Approx(400).epsilon(0.02));
+
+    game.play("background; wait 2; foreground; wait 3");
+    CHECK(secondsInRow(game) == doctest::Approx(395).epsilon(0.02));
+    game.logInAgain();
+    game.enter();
+    CHECK(game.find("BuildQueueView"));
+
+    game.play("tap m_cdBtn; until YesNoDialog 2; wait 0.5; tap m_btnOk; wait 1");
+    CHECK(game.ownMarch().state == kMarchReturning);
+    game.arrive();
+    game.wait(1);
+    CHECK(!game.find("BuildQueueView"));
+    checkSameStock(game);
+}
+
+TEST_CASE("a row speeds its march up, and a march too many names the research") {
+    OnMap game({.level = 6}, "server spawn field 1 500 300");
+    sendInfantry(game, 500, 300);
+    const int before = secondsInRow(game);
+    game.play("tap m_cdBtn; until UseCDToolView 2; wait 0.5; tap m_useBtn; wait 1; close; wait 1");
+    CHECK(secondsInRow(game) < before - 10);
+
+    while (world().getCurrentMarchCount() < world().getMaxMarchCount()) sendInfantry(game, 500, 300);
+    world().openMarchDeploy({.targetIndex = tileAt(305, 300)});
+    game.wait(0.5);
+    CHECK(game.find("YesNoDialog"));
+    CHECK(!game.find("m_marchBtn"));
+}
+
+TEST_CASE("an army walks, spreads and shoots; the first kill opens its window, and stamina comes back with time") {
+    OnMap game({.level = 12, .prepare = [](server::Player& lord) { lord.section("lord").set("pveLevel", 0); }},
+               "server spawn horde 1 302 301");
+    const int stamina = world().stamina.points;
+    game.tap(302, 301);
+    game.wait(0.5);
+    game.press("m_btn");
+    game.marchOut();
+    CHECK(world().stamina.points == stamina - 10);
+    CHECK(soldiersWho(Soldier::kWalking) >= 15);
+
+    game.wait(game.ownMarch().end / 1000 - game.now() - 3);
+    CHECK(soldiersWho(Soldier::kWalking) == 0);
+    CHECK(soldiersWho(Soldier::kAttacking) >= 12);
+    game.play("until arrow 2; until FirstKillView 6");
+    CHECK(game.text("m_nextLabel") == lang("first_kill_next", 2));
+    game.press("m_claimBtn");
+    CHECK(world().pveLevel == 1);
+    game.wait(5);
+    CHECK(!game.wears(302, 301, WarFireTag));
+
+    game.jump(50 * 60);
+    game.wait(1);
+    CHECK(world().stamina.points == stamina);
+    checkSameStock(game);
+}
+
+TEST_CASE("the tutorial's horde falls in two waves") {
+    OnMap game;
+    world().isInScriptedLesson = true;
+    world().addZombieData();
+    game.wait(7);
+    CHECK(soldiersWho(Soldier::kWalking) == 12);
+    game.wait(3.2);
+    const int first = soldiersWho(Soldier::kDead);
+    game.wait(1.5);
+    CHECK(first >= 4);
+    CHECK(soldiersWho(Soldier::kDead) >= first + 4);
+    CHECK(soldiersWho(Soldier::kAttacking) >= 1);
+    game.wait(4);
+    CHECK(game.map().marches().drawnCount() == 0);
+}
+
+TEST_CASE("as many figures fall as the losses say, and at least one") {
+    const struct {
+        int figures, dead, total, fallen;
+    } cases[] = {{6, 0, 10, 0}, {6, 3, 10, 2}, {6, 1, 100000, 1}, {3, 10, 10, 3}, {6, 5, 0, 0}, {10, 900'000'000, 1'000'000'000, 9}};
+    for (auto [figures, dead, total, fallen] : cases) CHECK(MarchArmy::fallenOf(figures, dead, total) == fallen);
+}
+
+TEST_CASE("the Radar shows who comes; he can be ignored; his army sets the city on fire") {
+    OnMap game;
+    game.neighbour("Rex", 306, 300, 20);
+    game.play("server attack Rex 20; wait 1.5; tap m_watchNode; until WatchtowerView 2; wait 0.5");
+    CHECK(game.text("m_nameLabel") == "Rex");
+    CHECK(game.text("m_kindLabel") == lang("radar_attack"));
+    CHECK(game.text("m_troopLabel").find("×") != std::string::npos);
+    CHECK(enemyInfo().warningLevel == kAttackMarch);
+    game.press("m_ignoreBtn");
+    CHECK(enemyInfo().warningLevel != kAttackMarch);
+    game.press("m_ignoreBtn");
+    CHECK(enemyInfo().warningLevel == kAttackMarch);
+
+    game.play("tap m_goBtn; wait 1");
+    CHECK(!game.map().taps().followedMarch().empty());
+    game.play("until cityFire 25; wait 12");
+    CHECK(!game.find("cityFire"));
+    CHECK(game.wears(300, 300, CityFireTag));
+    CHECK(enemyInfo().enemies.empty());
+}
+
+TEST_CASE("a missile is made, collected and launched; the cloud shows, and air defence refuses the next") {
+    OnMap game({.level = 22});
+    server::endShield(game.neighbour("Rex", 303, 300, 22));
+    const int held = QJMissileController::getNum("53302");
+    game.play("open QJMissileListLayer; wait 0.5; tap m_actBtn#2; wait 1");
+    REQUIRE(QJMissileController::working());
+    checkSameStock(game);
+    game.jump(3 * 3600);
+    game.play("wait 2; tap " + lang("missile_collect") + "; wait 1");
+    CHECK(QJMissileController::getNum("53302") == held + 1);
+    CHECK(!QJMissileController::working());
+
+    game.play("close; wait 0.5");
+    game.refresh();
+    game.tap(303, 300);
+    game.press("missile");
+    if (game.find("YesNoDialog")) game.press("m_btnOk");
+    game.play("until QJMissileAttackLayer 2; wait 0.5; tap m_actBtn#2; wait 1");
+    CHECK(QJMissileController::getNum("53302") == held);
+    CHECK(!game.find("m_cdBtn"));
+    game.arrive();
+    game.wait(3);
+    CHECK(game.wears(303, 300, StinkBombTag));
+
+    game.tap(303, 300);
+    game.press("missile");
+    CHECK(game.reads(lang("109511")));
+    CHECK(!game.find("QJMissileAttackLayer"));
+}
+
+TEST_CASE("a missile that is refused or lost costs nothing") {
+    replayWithMishaps({.level = 22}, "open QJMissileListLayer; wait 0.5; tap m_actBtn; wait 1",
+                      [](Game&, const Mishap&) { CHECK(!QJMissileController::working()); });
+}
+
+TEST_CASE("news of an unknown march leave no record") {
+    Game game({.level = 12});
+    for (const char* push : {"push.world.march.win", "push.world.march.fail", "push.world.march.spd", "push.world.march.retreat"}) {
+        CAPTURE(push);
+        game.push(push, server::wireOf("uuid", "nobody", "et", 1e12));
+        game.wait(0.2);
+        CHECK(world().marches.empty());
+    }
+}
+
+TEST_CASE("a march whose arrival was never told is asked for, and gathers") {
+    OnMap game({.level = 12}, "server spawn fuel 1 303 300");
+    sendInfantry(game, 303, 300);
+    const MarchInfo onTheWay = world().marches.begin()->second;
+    game.arrive();
+    world().marches.at(onTheWay.uuid) = onTheWay;
+    game.forgetSent();
+    game.play("close; key back; wait 15");
+    CHECK(game.sent("world.user.march").size() == 1);
+    REQUIRE(world().bHaveThisMarch(onTheWay.uuid));
+    CHECK(world().getMarchInfo(onTheWay.uuid)->state == kMarchStaying);
+}
+
+TEST_CASE("a hunt that is refused or lost gives its stamina back") {
+    const auto hunt = [](Game& game) {
+        game.play("server place 300 300; server spawn horde 1 302 300; wait 0.5");
+        afterMarchDeploy({.targetIndex = tileAt(302, 300), .targetType = kBossTile, .soldiers = server::wireOf("107000", 1)});
+        game.play("wait 1");
+    };
+    replayWithMishaps({.level = 12}, hunt, [](Game&, const Mishap&) {
+        CHECK(world().stamina.points == 100);
+        CHECK(world().marches.empty());
+    });
+}
