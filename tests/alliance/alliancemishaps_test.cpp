@@ -20,7 +20,8 @@ TEST_CASE("alliance mishaps: applicants, posts and the hand-over") {
         for (const char* name : {"Ben", "Cleo"})
             game.as(game.addLord(name), "al.apply", fmt::format(R"({{"allianceId": "{}", "applyType": 1}})", me().getAllianceId()));
         settings().setStringForKey("alliance_member_btn_status", "0,1,1,1,1,1");
-        game.play("wait 1; open AllianceInfoMembersView; wait 1; tap lord:Cleo; wait 1; tap refuse; wait 1; tap lord:Ben; wait 1; tap accept");
+        game.play(
+            "wait 1; open AllianceInfoMembersView; wait 1; tap lord:Cleo; wait 1; tap refuse; wait 1; tap lord:Ben; wait 1; tap accept");
         game.play("wait 1; tap lord:Ben; wait 1; tap m_renming1; wait 1; tap m_officalNode1; wait 1; tap m_btnOk; wait 1");
         game.play("tap lord:Ben; wait 1; tap handOver; wait 1; tap m_btnOk; wait 1");
     };
@@ -39,7 +40,8 @@ TEST_CASE("alliance mishaps: applying, the board, inviting and leaving") {
         game.addLord("Cleo");
         server::foundAlliance(ben, "Night Owls", "OWL");
         game.as(ben, "al.attr", R"({"recruit": 0})");
-        game.play("tap m_allianceKuang; wait 1; tap alliance:OWL; wait 1; tap m_applyBtn; wait 1; tap m_rovkeBtn; wait 1; tap m_btnComment; wait 1");
+        game.play(
+            "tap m_allianceKuang; wait 1; tap alliance:OWL; wait 1; tap m_applyBtn; wait 1; tap m_rovkeBtn; wait 1; tap m_btnComment; wait 1");
         retype(game, "m_editBox", "Hello");
         game.play("tap m_sendBtn; wait 1; close; server alliance join OWL; server alliance rank 4; wait 1; tap m_btnOk; wait 1");
         game.play("tap m_inviteSpr; wait 1; tap lord:Cleo; wait 1; tap m_btnOk; wait 1; key back; wait 1");
