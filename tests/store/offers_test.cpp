@@ -80,7 +80,7 @@ TEST_CASE("a claim that is refused or lost can be made again") {
         game.play("open MonthCardMainView; wait .5; tap m_costBtn; wait 1");
     };
     replayWithMishaps({.level = 12}, story, [](Game& game, const Mishap& mishap) {
-        if (mishap.request == "mCard.reward") CHECK(buttonText(game) == lang("77004019") + " X1");
+        if (mishap.request == "mCard.reward") CHECK(((mishap.isLost || mishap.wasTold) && buttonText(game) == lang("77004019") + " X1"));
     });
 }
 

@@ -7,6 +7,7 @@
 #include "scene/world/BlackCloud.h"
 #include "scene/world/MapGuide.h"
 #include "scene/world/WorldMapGenerater.h"
+#include "scene/world/marchSprites.h"
 #include "tests/logged.h"
 
 static void moveBy(OnMap& game, Vec2 tiles) {
@@ -192,6 +193,11 @@ TEST_CASE("map: an alliance's building has borders on its outer sides, and is dr
                               {{"i": {}, "t": 0, "taid": "{}", "tid": 2, "tdirection": "2_l"}})",
                            tileAt(303, y), alliance, tileAt(302, 304), alliance, tileAt(303, 304), alliance);
     };
+    game.map().doAllianceArea(1, tileAt(303, 299), kTerritoryTile);
+    game.showObjects(building(299, "ours"));
+    CHECK(!game.wears(303, 299, NamePlateTag));  // it is still dropping into place
+    game.wait(5);
+
     auto border = [&] { return game.map().tiles().nodesOf(kTilePicture, tileAt(302, 304)); };
     auto shows = [](const Node* side, const char* frame) {
         return static_cast<const Sprite*>(side)->getSpriteFrame() == CCLoadSprite::getSF(frame);
@@ -333,6 +339,27 @@ TEST_CASE("map: it can be left in the middle of anything") {
     }
 }
 
+TEST_CASE("figures face where they go") {
+    struct Case {
+        float heading;  // clockwise from the right
+        int direction;
+        bool mirrored;
+    };
+    for (auto [heading, direction, mirrored] : {Case{180, 0, false},
+                                                {-179, 0, false},
+                                                {0, 0, true},
+                                                {90, 90, false},
+                                                {-90, -90, false},
+                                                {135, 45, false},
+                                                {45, 45, true},
+                                                {-135, -45, false},
+                                                {-40, -45, true}}) {
+        CAPTURE(heading);
+        CHECK(facingOf(heading).direction == direction);
+        CHECK(facingOf(heading).mirrored == mirrored);
+    }
+}
+
 TEST_CASE("fog opens around a point, and is still open when it is made again") {
     Game game;
     const CCSafeObject<BlackCloud> fog = BlackCloud::create("testFog", 0, 128);
@@ -372,6 +399,17 @@ TEST_CASE("map: a young city is asked twice before it moves to another kingdom")
     if (game.find("m_btnOk") && game.sent("cross.world.mv").empty()) game.press("m_btnOk");  // what the Depot doesn't hold
     CHECK(game.sent("cross.world.mv").size() == 1);
     CHECK(!game.map().viewport().moveLocked);
+
+    while (!world().isCityCanSettle(tileAt(x, 50))) ++x;  // or it chooses its place
+    game.play("close; wait 1");
+    game.tap(x, 50);
+    game.refuse("cross.world.mv");
+    game.press("relocate");
+    if (game.find("m_btnOk")) game.press("m_btnOk");
+    game.play("tap m_moveBtn; wait 1; tap m_btnOk; wait 1; tap m_btnOk; wait 1");
+    REQUIRE(game.sent("cross.world.mv").size() == 2);
+    CHECK(game.sent("cross.world.mv")[1]->getInt("type") == 0);
+    CHECK(game.sent("cross.world.mv")[1]->getInt("point") == tileAt(x, 50));
 }
 
 TEST_CASE("map: the launch centre can't be dragged past its border") {

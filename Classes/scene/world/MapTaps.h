@@ -28,6 +28,7 @@ public:
     void showTroopInfo(const std::string& uuid, bool open);
     void follow(const MarchInfo& march, Vec2 point);
     void stopFollowing() { m_followed.clear(); }
+    const std::string& followedMarch() const { return m_followed; }
     void autoFollowZombieMarch();
 
 private:

@@ -12,7 +12,8 @@
 #include "records/alliance/AllianceInfo.h"
 
 namespace {
-constexpr int kMoveItem = 200002, kFreeMoveItem = 200005, kMergeMoveItem = 200453, kLeaderMoveItem = 200008, kEntryTicket = 200455;
+constexpr int kMoveItem = 200002, kFreeMoveItem = 200005, kMergeMoveItem = 200453, kLeaderMoveItem = 200008, kEntryTicket = 200455,
+              kKingdomMoveItem = 200009;
 
 bool isAbroad() { return !world().isInSelfServer(world().getCurrentServerId()); }
 bool holdsItem(int id) { return ToolController::getInstance()->isHaveToolByID(id); }
@@ -43,6 +44,7 @@ void moveAbroad(const Relocation& move) {
     const int kingdom = world().getCurrentServerId();
     const Move::Type type = kingdom == data().playerInfo->crossFightSrcServerId ? Move::kHome
                             : world().isInGreatLaunchCenter()                   ? Move::kToLaunchCentre
+                            : movesForGood()                                    ? Move::kForGood
                                                                                 : Move::kToFight;
     auto uuidOf = [](int id) { return ToolController::getInstance()->getToolInfoById(id).uuid; };
     if (type == Move::kToLaunchCentre && !holdsItem(kEntryTicket)) return toast("171777");
@@ -165,7 +167,8 @@ private:
                                   countTiles([](const WorldCityInfo& tile) { return ::world().isInALeaderRang(tile.index); }) == 4;
         const int wait = isNearLeader ? secondsUntilLeaderMove() : 0;
         m_timerLabel->setString(wait > 0 ? lang("104409") + " " + written::countdown(wait) : "");
-        m_move.item = isNearLeader && wait == 0                                       ? kLeaderMoveItem
+        m_move.item = movesForGood()                                                  ? kKingdomMoveItem
+                      : isNearLeader && wait == 0                                     ? kLeaderMoveItem
                       : QJCommonUtils::isInMergeServer() && holdsItem(kMergeMoveItem) ? kMergeMoveItem
                       : holdsItem(kFreeMoveItem)                                      ? kFreeMoveItem
                       : holdsItem(kMoveItem)                                          ? kMoveItem
@@ -212,7 +215,7 @@ void offerMoveTo(int index, const std::string& invitationMail) {
     showOnWorldMap(index, world().getSelfServerId());
 }
 
-bool mayMoveToShownKingdom() {
-    return !isAbroad() || world().canBattle_kill() || world().isInGreatLaunchCenter() ||
-           world().getCurrentServerId() == data().playerInfo->crossFightSrcServerId;
+bool movesForGood() {
+    return isAbroad() && !world().canBattle_kill() && !world().isInGreatLaunchCenter() &&
+           world().getCurrentServerId() != data().playerInfo->crossFightSrcServerId;
 }

@@ -15,7 +15,7 @@ Node* firstKillGuideNode(PopupBaseView* window);                                
 
 PopupBaseView* openMoveCity(int index, const std::string& invitationMail = "");
 void offerMoveTo(int index, const std::string& invitationMail = "");  // from any scene: shows the tile, then opens that
-bool mayMoveToShownKingdom();
+bool movesForGood();                                                  // to the kingdom that is shown: only a young city may
 
 PopupBaseView* openAddFavorite(const FavoriteTile& place, bool isNew);
 PopupBaseView* openFavorites();

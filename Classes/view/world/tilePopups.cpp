@@ -93,9 +93,9 @@ class BlankTile : public NewBaseTileInfo {
         if (isAtHome(m_tile)) return setButtons(withInvitation({relocate, {3, kOccupyButton, [this] { onClickOccupy(); }, !canOccupy()}}));
         const bool isYoung = data().getTimeStamp() < kingdomMoveEnd() && buildings().getMainCityLv() < data().newTransKingdomLevel &&
                              ToolController::getInstance()->isItemEnough(kKingdomMoveItem, 1) && !::world().isInGreatLaunchCenter();
-        if (isYoung) setButtons({{3, {30, "170328", "settle"}, [this] { onClickTransKingdom(); }}});
+        if (isYoung) setButtons({relocate, {3, {30, "170328", "settle"}, [this] { onClickTransKingdom(); }}});
         else if (invades) setButtons({relocate, {3, kInfoButton, [] { CCCommonUtils::showSingleFAQ("45214"); }}});
-        else if (mayMoveToShownKingdom()) setButtons({relocate});
+        else setButtons({{1, relocate.look, relocate.act}});
     }
     std::vector<TileButton> withInvitation(std::vector<TileButton> buttons) const {
         if (canOccupy() && ownAlliance().rank >= kMovesMembersFromRank)
@@ -106,9 +106,12 @@ class BlankTile : public NewBaseTileInfo {
         const bool entersCentre = !isAtHome(m_tile) && ::world().isInGreatLaunchCenter();
         if ((invades || entersCentre) && armies().isHeroBeCaptured()) return toast("79000004");
         if (entersCentre && !CCCommonUtils::checkIsOpenByKey("great_military_fortress")) return toast("171778");
+        if (movesForGood() && !data().isCityMoved) return stayOpen(), tell("79000000");
+        if (movesForGood() && buildings().getMainCityLv() > data().beginnerMoveLevel) return refuse(lang("108751"));
         reportMapScreen("Field_Telept");
         const std::function<void()> go = holding(m_tile.index, [](int index) { openMoveCity(index); });
         if (invades) confirm(lang("79000002"), go);
+        else if (movesForGood()) askPastDepot(go);
         else go();
     }
     bool canOccupy() const { return m_tile.terrainType == worldGrid::Terrain::space; }
