@@ -414,3 +414,38 @@ TEST_CASE("an answer that is lost on its way back is asked for until it comes") 
         checkSameStock(game);
     }
 }
+
+TEST_CASE("a speed-up or a cancel whose answer is lost is found out") {
+    struct Case {
+        const char *request, *params;
+        void (*send)(int qid);
+        int level;
+        bool runs;
+    };
+    const Case cases[] = {
+        {"queue.ccd", R"({"qUUID": "queue6-1", "isGold": 9999})", [](int qid) { queues().startCCDQueue(qid, "", false, 9999, "", 4, 1); },
+         9, false},
+        {"queue.ccd", R"({"qUUID": "queue6-1", "itemUUID": "item200200"})",
+         [](int) { ScienceController::getInstance()->costCD(kCrops * 100 + 6, "200200"); }, 8, true},
+        {"queue.cancel", R"({"uuid": "queue6-1"})", [](int qid) { queues().startCancelQueue(qid); }, 8, false},
+    };
+    for (const Case& lost : cases) {
+        INFO(std::string(lost.params));
+        Game game(withLevels({{kCrops, 8}}));
+        openPopup(game, kCrops);
+        game.play("server item 200200 2; tap m_upBtn; wait 1");
+        game.answer(lost.request, nullptr);
+        lost.send(ScienceController::queueOf(kCrops));
+        game.wait(0.5);
+        REQUIRE(!game.as(game.player(), lost.request, lost.params).has("errorCode"));
+        game.skip(40);
+        CHECK(science(kCrops).level == lost.level);
+        CHECK((ScienceController::queueOf(kCrops) > 0) == lost.runs);
+        if (lost.runs) {
+            const double end = server::queueOfUuid(game.player(), "queue6-1")->getDouble("updateTime") / 1000;
+            CHECK(std::abs(science(kCrops).secondsLeft() - (end - game.now())) < 2);
+        }
+        checkAgreement(game);
+        checkSameStock(game);
+    }
+}
