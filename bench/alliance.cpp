@@ -1,6 +1,5 @@
 // A rank's group among 100 members opens and closes; a lobby of 20 and of 200 alliances scrolls.
 #include "tests/test.h"
-#include "desktop/screen_names.h"
 #include "engine/ui/table_view.h"
 #include "server/alliance/alliance.h"
 #include "server/wire.h"
@@ -29,9 +28,11 @@ TEST_CASE("alliance") {
         for (int i = 0; i < count; ++i) list->addObject(wireOf("uid", i, "alliancename", "Band", "icon", allianceFlags[i % 15]));
         game.answer("al.search", wireOf("total", count, "list", list));
         game.play("close; open JoinAllianceView; wait 1");
-        auto& table = dynamic_cast<TableView&>(*findNodes("TableView").at(0));
+        auto& table = dynamic_cast<TableView&>(*game.find("m_allianceList")->getChildren().at(0));
         const float top = table.minContainerOffset().y;
-        const double step = framesOf(400, [&](int i) { table.setContentOffset({0, top + 30.f * std::abs(i % 80 - 40)}); });
-        fmt::print("a step of 30 points among {} alliances: {:.3f} frames (aim: 0.5)\n", count, step);
+        REQUIRE(top < -1200);
+        const auto scroll = [&](int i) { table.setContentOffset({0, top + 30.f * std::abs(i % 80 - 40)}), game.wait(0.025); };
+        const double step = framesOf(400, scroll);
+        fmt::print("a frame that scrolls 30 points among {} alliances, unpainted: {:.3f} frames (aim: 0.5)\n", count, step);
     }
 }

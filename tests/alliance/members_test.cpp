@@ -259,3 +259,22 @@ TEST_CASE("alliance: who is invited to move lands near the one who asked, from h
     CHECK(worldGrid::stepsBetween(server::cityOf(game.player()).tile(), {300, 300}) <= 6);
     CHECK(mailState().mailMap.at(mail)->inviteDeal == 1);
 }
+
+TEST_CASE("alliance: a refused or lost founding or setting costs no gold and changes nothing") {
+    const auto story = [](Game& game) {
+        game.play("open QJCreateAllianceView; wait 1");
+        retype(game, "m_nameBox", "Wolves");
+        game.play("tap m_btnCreate; wait 2; tap m_managerSpr; wait 1; tap entry:115256; wait 1; tap flag:Cure; tap m_btnChange; wait 1");
+        game.play("tap entry:115250; wait 1; tap setting:115119; wait 1");
+        retype(game, "m_inputRank1", "Cub");
+        game.play("tap m_rankBtn; wait 1; key back; wait 1; tap entry:115037; wait 1; tap m_btnOk; wait 1");
+    };
+    const Game::Start start{.prepare = [](server::Player& player) { player.section("user").set("gold", 1000); }};
+    replayWithMishaps(start, story, [](Game& game, const Mishap& mishap) {
+        const server::Alliance* alliance = server::allianceOf(game.player());
+        REQUIRE(me().isInAlliance() == bool(alliance));
+        if (alliance) CHECK((ownAlliance().icon == alliance->flag && ownAlliance().rankNames[0].empty() == alliance->rankNames.empty()));
+        if (mishap.request == "al.attr") CHECK(isEnabled(game, "m_btnChange"));
+        if (mishap.request == "al.rankname.set") CHECK(isEnabled(game, "m_rankBtn"));
+    });
+}

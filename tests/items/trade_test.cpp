@@ -66,7 +66,8 @@ TEST_CASE("fusing takes the recipe's materials for each piece") {
 
 static std::vector<std::string> stall() {
     std::vector<std::string> goods;
-    for (auto& each : tools().merchantItems) goods.push_back(fmt::format("{}x{} for {}", each.itemId, each.itemNum, each.price));
+    for (auto& each : tools().merchantItems)
+        goods.push_back(fmt::format("{}x{} for {} of {}", each.itemId, each.itemNum, each.price, each.priceType));
     return goods;
 }
 static void buyRow(Game& game, int row) {

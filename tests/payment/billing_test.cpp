@@ -85,7 +85,7 @@ TEST_CASE("each region has its price, its way to pay, and its way to catch up") 
         {"amazon", "9000", "US $4.99", "pay.amazon", true},  {"onestore", "9000", "₩5500", "pay.tstore", true},
         {"nstore", "9000", "US $4.99", "pay.android", true}, {"AppStore", "9000", "US $4.99", "pay.ios", true},
         {"cafebazaar", "9000", "175,000IRR", "pay.android"}, {"cn_uc", "9000", "￥30", "pay.before.check"},
-        {"mycard", "71027", "TWD 150", "mycard.check"},
+        {"mycard", "71027", "TWD 150", "mycard.check"},      {"mol", "71008", "THB 175", "molsea.payment.start"},
     };
     for (auto& channel : channels) {
         INFO(std::string(channel.region));
@@ -94,6 +94,7 @@ TEST_CASE("each region has its price, its way to pay, and its way to catch up") 
         REQUIRE(package);
         CHECK(PayController::getDollarText(package->dollar, package->product_id) == channel.price);
         game.buy(channel.package);
+        if (game.find("MolPaymentPopupView")) game.play("tap channel1; wait 1");
         game.wait(.5);
         CHECK(game.gained() == 1000);
         CHECK(game.sent(channel.request).size() == 1);
@@ -109,6 +110,20 @@ TEST_CASE("each region has its price, its way to pay, and its way to catch up") 
         CHECK(PayController::cachedOrders().empty());
         CHECK(unconsumedReceipts().empty());
     }
+}
+
+TEST_CASE("a card's seller is refused at the start or at the check: the text shows, and the next purchase works") {
+    Buyer game("mycard");
+    for (const char* request : {"mycard.start", "mycard.check"}) {
+        INFO(std::string(request));
+        game.refuse(request, "88160021");
+        game.buy("71027");
+        game.wait(.5);
+        CHECK(game.find(lang("88160021")));
+        CHECK(game.payments().getPayState() == PayController::kIdle);
+        game.play("close; wait 4");
+    }
+    CHECK(game.gained() == 1000);  // the seller had told the server of the second one
 }
 
 TEST_CASE("a price is taken apart at its last mark, if one or two digits follow that") {

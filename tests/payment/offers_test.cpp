@@ -1,5 +1,6 @@
 #include "buyer.h"
 #include "controller/events/FreshRechargeController.h"
+#include "controller/lua/LuaController.h"
 #include "controller/payment/MonthCardController.h"
 #include "server/alliance/alliance.h"
 #include "server/mail/mail.h"
@@ -71,6 +72,17 @@ TEST_CASE("a sale pack lists what it holds, brings it, and is sold out; the retu
     CHECK_FALSE(game.find("RechargeACTVCell"));  // it has ended
 }
 
+TEST_CASE("the offers open on the one asked for, and a swipe past the last comes to the first") {
+    Buyer game;
+    game.sellOnly({9101, 9104});
+    const auto packs = offersWhere(isAdvertised);
+    openOffers(packs.back());
+    game.wait(.5);
+    CHECK(shownOffer(game) == packs.back());
+    game.play("drag 540,790 100,790 .3; wait .5");
+    CHECK(shownOffer(game) == packs.front());
+}
+
 TEST_CASE("a pack with a gift mails it to the buyer's allies, and brings one of its chances") {
     Buyer game;
     server::Player &anna = game.addLord("Anna"), &ben = game.addLord("Ben");
@@ -98,6 +110,19 @@ TEST_CASE("a pack whose pages are a script's sells in the carousel and on its ow
         game.play("until FreeListView 2");
     }
     CHECK(game.gained() == 2 * 2100);
+}
+
+TEST_CASE("when the random gift is bought, its page shows the next one, which is what its button sells") {
+    Buyer game;
+    auto gift = [] { return LuaController::getInstance()->getRandItem(); };
+    openOffer(kRandomOffer);
+    game.wait(.5);
+    for (int draws = 0; gift()->id != "9122" && draws < 60; ++draws) game.play("tap m_drawBtn; wait .3");
+    REQUIRE(game.text("m_goldLabel") == "2,100");  // the others hold 1,000
+    game.play("tap m_buyBtn; wait 1; key back; wait .5");
+    CHECK(game.gained() == 2100);
+    CHECK(game.text("m_goldLabel") == "1,000");
+    checkSameStock(game);
 }
 
 TEST_CASE("a pack's contents skip what has no count, and end with the equipment") {
@@ -141,6 +166,20 @@ TEST_CASE("first purchases open stages, and each pays once") {
     CHECK(waiting() == 1);
 }
 
+TEST_CASE("an offer's page stays for a tap on its plate, closes for one beside it, and sells") {
+    Buyer game;
+    for (const char* page : {"GoldExchangeFirstPayCell", "MonthCardAdvertisingCell"}) {
+        INFO(std::string(page));
+        const int before = game.gained();
+        game.play(fmt::format("close; open {}; wait .5; tap m_percentLabel; wait .5", page));
+        REQUIRE(game.find(page));
+        game.play("tap 10,20; wait .5");
+        CHECK_FALSE(game.find(page));
+        game.play(fmt::format("open {}; wait .5; tap m_costBtn; until FreeListView 2", page));
+        CHECK(game.gained() == before + 1000);
+    }
+}
+
 TEST_CASE("a month card: its first gift, the second builder, missed days, and its end") {
     Buyer game;
     MonthCardController& cards = *MonthCardController::getInstance();
@@ -162,6 +201,14 @@ TEST_CASE("a month card: its first gift, the second builder, missed days, and it
     CHECK(cards.getMonthCardInfo("9007")->getCanTimes() == 0);
     CHECK(game.gained() == 1000 + 3 * 100);
     checkSameStock(game);
+
+    game.jump(28 * 86400);
+    game.logInAgain();
+    CHECK_FALSE(cards.isBuyMonthCard("9007"));
+    CHECK(queue(kSecondBuilder).endTime <= data().getWorldTime());
+    for (const char* request : {"mCard.reward", "change.user.bb"})
+        CHECK(game.as(game.player(), request, R"({"itemId":"9007"})").has("errorCode"));
+    CHECK_FALSE(game.as(game.player(), "pay.before.check", R"({"productId":"card_9007"})").has("errorCode"));
 }
 
 TEST_CASE("a red packet that is paid for goes out with the purchase, and not with a later one") {

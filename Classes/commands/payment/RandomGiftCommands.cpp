@@ -15,9 +15,11 @@ bool readRandomGift(const Dictionary& gift) {
     return true;
 }
 
-void GetRandPackage::onReply(const Dictionary& params) {
-    if (!readRandomGift(params)) return;
+void replaceRandomGift(const Dictionary& gift) {
+    if (!readRandomGift(gift)) return;
     LuaController* scripts = LuaController::getInstance();
     const GoldExchangeItem& item = *scripts->getRandItem();
     scripts->refreshRandView(toString(item), scripts->checkResValid(item.popup_image, item.md5_v3, item.type));
 }
+
+void GetRandPackage::onReply(const Dictionary& params) { replaceRandomGift(params); }

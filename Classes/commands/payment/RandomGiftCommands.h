@@ -8,4 +8,5 @@ public:
     void onReply(const Dictionary& params) override;
 };
 
-bool readRandomGift(const Dictionary& gift);  // hands it to the scripts' controller; false: it tells of none
+bool readRandomGift(const Dictionary& gift);     // hands it to the scripts' controller; false: it tells of none
+void replaceRandomGift(const Dictionary& gift);  // on its open page too, whose button sells the newest

@@ -47,7 +47,7 @@ constexpr PushRow pushes[] = {
      }},
     {"push.random.gift",
      [](Dictionary* push) {
-         if (push) readRandomGift(*push);
+         if (push) replaceRandomGift(*push);
          scripts()->setIsPaying(false);
      }},
     {"push.rescuecenter.collect",

@@ -19,20 +19,26 @@
 
 static void closeTopWindow() { PopupViewController::getInstance()->removeLastPopupView(); }
 
-// A tap beside its plate closes the window that it is in.
-class OfferPage : public OfferNode {
-protected:
-    void closeBeside(Node* plate) {
-        auto* beside = TapArea::over(this, [this] {
-            if (!m_beganOnPlate) closeTopWindow();
-        });
-        beside->held = [=, this](bool down) {
-            if (down) m_beganOnPlate = isPointInsideNode(plate, PopupViewController::getInstance()->getTouchPoint());
-        };
+// A tap beside a page's plate closes the window that the page is in. A swipe is the pager's.
+class BesidePlate : public Touchable<Node> {
+public:
+    explicit BesidePlate(Node* plate) : m_plate(plate) { setTouchEnabled(true); }
+
+    bool onTouchBegan(Touch* touch, Event*) override {
+        return isNodeVisible(this) && isTouchInside(getParent(), touch) && !isTouchInside(m_plate, touch);
+    }
+    void onTouchEnded(Touch* touch, Event*) override {
+        constexpr float kSlop = 15;
+        if (touch->getLocation().distance(touch->getStartLocation()) <= kSlop && !isClosing(this)) closeTopWindow();
     }
 
 private:
-    bool m_beganOnPlate = false;
+    Node* m_plate;
+};
+
+class OfferPage : public OfferNode {
+protected:
+    void closeBeside(Node* plate) { addChild(autoreleased(new BesidePlate(plate))); }
 };
 
 class GoldExchangeSaleView : public OfferPage {
@@ -249,8 +255,10 @@ public:
         auto makePage = [](const std::string& id) {
             return storeState().find(id) ? makeOfferPage(*storeState().find(id), false) : nullptr;
         };
+        constexpr float kBelowMiddle = 408;  // just under the tallest page, however long the screen is
+        const float dotsY = window().height / 2 - kBelowMiddle;
         OfferPager* pager =
-            OfferPager::create({.size = window(), .deadZone = 100, .swipe = 100, .dotsY = 7, .dotStep = 24, .makePage = makePage});
+            OfferPager::create({.size = window(), .deadZone = 100, .swipe = 100, .dotsY = dotsY, .dotStep = 24, .makePage = makePage});
         addChild(pager);
         pager->show(ids, firstId);
         return true;

@@ -1,0 +1,56 @@
+// The remaining requests of an alliance's life, each refused once and lost once.
+#include "alliancegame.h"
+#include "Ext/shorthands.h"
+
+static void checkSameAlliance(Game& game, const Mishap&) {
+    const server::Alliance* alliance = server::allianceOf(game.player());
+    REQUIRE(me().isInAlliance() == bool(alliance));
+    if (!alliance) return;
+    CHECK(ownAlliance().rank == server::allianceRankOf(game.player()));
+    CHECK(ownAlliance().curMember == int(alliance->members.size()));
+    CHECK(ownAlliance().getApplyCount() == int(alliance->applicants.size()));
+}
+
+TEST_CASE("alliance mishaps: applicants, posts and the hand-over") {
+    ChatLines chat;
+    Game::Start start = loneLeader();
+    start.screen = "640x1385";
+    const auto story = [&](Game& game) {
+        chat.lines.clear();
+        for (const char* name : {"Ben", "Cleo"})
+            game.as(game.addLord(name), "al.apply", fmt::format(R"({{"allianceId": "{}", "applyType": 1}})", me().getAllianceId()));
+        settings().setStringForKey("alliance_member_btn_status", "0,1,1,1,1,1");
+        game.play(
+            "wait 1; open AllianceInfoMembersView; wait 1; tap lord:Cleo; wait 1; tap refuse; wait 1; tap lord:Ben; wait 1; tap accept");
+        game.play("wait 1; tap lord:Ben; wait 1; tap m_renming1; wait 1; tap m_officalNode1; wait 1; tap m_btnOk; wait 1");
+        game.play("tap lord:Ben; wait 1; tap handOver; wait 1; tap m_btnOk; wait 1");
+    };
+    replayWithMishaps(start, story, [&](Game& game, const Mishap& mishap) {
+        checkSameAlliance(game, mishap);
+        if (mishap.request == "al.refuseapply") CHECK(game.find("lord:Cleo"));
+        if (mishap.request == "al.setrank") CHECK((chat.lines.empty() && game.text("m_officalName1") == lang("alliance_vacant")));
+        if (mishap.request == "al.offical.process") CHECK(game.text("m_officalName1") == "Ben");
+    });
+}
+
+TEST_CASE("alliance mishaps: applying, the board, inviting and leaving") {
+    const Game::Start start{.prepare = [](server::Player& player) { player.section("user").set("isfirstJoin", 0); }};
+    const auto story = [](Game& game) {
+        server::Player& ben = game.addLord("Ben");
+        game.addLord("Cleo");
+        server::foundAlliance(ben, "Night Owls", "OWL");
+        game.as(ben, "al.attr", R"({"recruit": 0})");
+        game.play(
+            "tap m_allianceKuang; wait 1; tap alliance:OWL; wait 1; tap m_applyBtn; wait 1; tap m_rovkeBtn; wait 1; tap m_btnComment; wait 1");
+        retype(game, "m_editBox", "Hello");
+        game.play("tap m_sendBtn; wait 1; close; server alliance join OWL; server alliance rank 4; wait 1; tap m_btnOk; wait 1");
+        game.play("tap m_inviteSpr; wait 1; tap lord:Cleo; wait 1; tap m_btnOk; wait 1; key back; wait 1");
+        game.play("tap m_managerSpr; wait 1; tap entry:115039; wait 1; tap m_btnOk; wait 1");
+    };
+    replayWithMishaps(start, story, [](Game& game, const Mishap& mishap) {
+        checkSameAlliance(game, mishap);
+        if (mishap.request == "al.cancelapply") CHECK(isEnabled(game, "m_rovkeBtn"));
+        if (mishap.request == "al.comment") CHECK(static_cast<EditBox*>(game.find("m_editBox"))->getText() == "Hello");
+        if (mishap.request == "al.invite") CHECK(game.find("lord:Cleo"));
+    });
+}
