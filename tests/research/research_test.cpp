@@ -79,6 +79,16 @@ TEST_CASE("a first research, from the bubble over the institute") {
     CHECK(effect(kFoodOutput) == 2);
 }
 
+TEST_CASE("the HUD gets its cells when the institute is built") {
+    Game game({.level = 4, .prepare = [](server::Player& player) {
+                   for (Dictionary* building : server::rows(player.list("building")))
+                       if (building->getInt("itemId") == 403000) return player.list("building").removeObject(building);
+               }});
+    CHECK(!game.find("ScienceQueueCell"));
+    game.play("tap site6; until BuildListView 2; wait 1; tap m_upBtn; until BuildUpgradeView 2; wait 1; tap m_upBtn; wait 1");
+    game.play("until ScieneQueueTip 120; until ScienceQueueCell 1");
+}
+
 TEST_CASE("a long research shows alike everywhere, and ends once across a restart") {
     Game game(withLevels({{kCrops, 9}}));
     openPopup(game, kCrops);
@@ -311,6 +321,19 @@ TEST_CASE("the wall grows with its science, and a complete field's bonus counts 
     game.logInAgain();
     CHECK(!game.find("ScienceMaxView"));
     CHECK(effect(805) == before + 8);
+}
+
+TEST_CASE("a field that is completed while the player is away is celebrated after the next login") {
+    Game game({.level = 25});
+    game.play("server science 249903; login");
+    const float before = effect(805);
+    REQUIRE(!game.as(game.player(), "science.research", R"({"itemId": "721000"})").has("errorCode"));
+    server::queueAtWork(game.player(), server::kResearch)->setObject(server::number(game.now() * 1000), "updateTime");
+    game.logInAgain();
+    game.play("until ScienceMaxView 5; wait 2");
+    CHECK(findNodes("ScienceMaxView").size() == 1);
+    CHECK(effect(805) == before + 8);
+    checkAgreement(game);
 }
 
 TEST_CASE("research allows a second march and the upper tiers") {
