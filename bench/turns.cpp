@@ -32,10 +32,10 @@ int main() {
     configRecord("400000");
     const double now = gameClock::wall();
     std::unique_ptr<GameServer> game;
-    const auto open = [&](int) { game = GameServer::start({.ports = {0}, .players = home, .neighbours = true, .sampleLevel = 20}); };
+    const auto open = [&](int) { game = GameServer::start({.ports = {0}, .players = home, .neighbours = true}); };
     std::printf("a new home with its neighbours: %.0f ms\n", millisecondsOf(1, open));
     Realm& realm = game->realm();
-    Player& player = *realm.create("", now);
+    Player& player = *realm.find("900001");
 
     for (const size_t lords : {200, 2000}) {
         while (lookAtAll().size() < lords) realm.create("", now), AutoreleasePool::current().drain();
@@ -46,7 +46,7 @@ int main() {
         const auto turn = [&](const char* request, bool refuse) {
             return millisecondsOf(1000, [&](int round) {
                 Dictionary* params = Dictionary::create();
-                params->set("to", std::to_string(900001 + round % 200));
+                params->set("to", std::to_string(900002 + round % 199));
                 params->set("refuse", refuse);
                 realm.request(player, request, *params, now);
             });
@@ -54,7 +54,7 @@ int main() {
         std::printf("%4zu lords: a turn that changes two %.3f ms, is refused %.3f ms, changes nothing %.3f ms; idle %.2f%% of a core\n",
                     lords, turn("hand", false), turn("hand", true), turn("time.heartbeat.check", false),
                     millisecondsOf(100, [&](int) { game->wait(10), game->step(now); }) * 10);
-        const CCSafeObject<Dictionary> area = wireOf("x", 1140, "y", 600);
+        const CCSafeObject<Dictionary> area = wireOf("x", 800, "y", 640);  // where no newcomers settle
         std::printf("            world.get %.3f ms\n", millisecondsOf(200, [&](int) { realm.request(player, "world.get", *area, now); }));
     }
     game = nullptr;
