@@ -10,12 +10,14 @@
 #include "controller/payment/PayController.h"
 #include "controller/queue/QueueController.h"
 #include "desktop/screen_names.h"
+#include "desktop/server_hook.h"
 #include "engine/host/settings.h"
 #include "records/core/EffectState.h"
 #include "records/data.h"
 #include "records/payment/StoreState.h"
 #include "records/research/ScienceField.h"
 #include "server/city/city.h"
+#include "server/net/GameServer.h"
 #include "server/queue/queues.h"
 #include "server/research/science.h"
 #include "server/stock.h"
@@ -328,9 +330,9 @@ TEST_CASE("a field that is completed while the player is away is celebrated afte
     game.play("server science 249903; login");
     const float before = effect(805);
     REQUIRE(!game.as(game.player(), "science.research", R"({"itemId": "721000"})").has("errorCode"));
+    runningServer()->realm().logOut(game.player(), game.now());
     server::queueAtWork(game.player(), server::kResearch)->setObject(server::number(game.now() * 1000), "updateTime");
-    game.logInAgain();
-    game.play("until ScienceMaxView 5; wait 2");
+    game.play("login; until ScienceMaxView 5; wait 2");
     CHECK(findNodes("ScienceMaxView").size() == 1);
     CHECK(effect(805) == before + 8);
     checkAgreement(game);
