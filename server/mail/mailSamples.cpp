@@ -94,7 +94,8 @@ static void giveSampleMails(Player& player, int, double now) {
         if (sample.type == mailType::welcome) continue;
         const int count = sample.type == mailType::system ? 45 : sample.type == mailType::notice ? 25 : 1;
         for (int i = 1; i <= count; ++i) {
-            const StoredMail& mail = put(player, numberedMail(sample, player, sender, i), now - (count - i + 1) * 3600 + sample.type, i < count);
+            const StoredMail& mail =
+                put(player, numberedMail(sample, player, sender, i), now - (count - i + 1) * 3600 + sample.type, i < count);
             // No alliance stands behind it: the HUD must not offer it.
             if (sample.type == mailType::invitation) findMail(player.uid, mail.uid)->deal = 1;
         }
