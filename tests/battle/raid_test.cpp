@@ -3,11 +3,10 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCLoadSprite.h"
 #include "Ext/utils/written.h"
-#include "onScreen.h"
-#include "scene/battle/BattleScene.h"
+#include "controller/troops/ArmyController.h"
+#include "records/battle/BattleObjectManager.h"
 #include "server/items/states.h"
 #include "server/troops/army.h"
-#include "tests/troops/troopsPlay.h"
 
 using server::sizeOf;
 
@@ -69,15 +68,17 @@ TEST_CASE("a won raid shows alike in the march, the replay and both graveyards")
     game.play("wait 1; tap m_backBtn; until WorldMapView 5");
 }
 
-TEST_CASE("a raided lord finds his loss under the right icons") {
+TEST_CASE("a raided lord finds his wounded in the hospital, and his loss under the right icons") {
     Feud game(6, 25);
     for (int resource : {0, 3}) server::addAmount(game.player(), resource, resource ? 400000 : 900000);
+    const long long inBed = sizeOf(server::woundedOf(game.player()));
     game.play("server attack Bea 60");
     game.skip(61);
     const auto loot = server::marchesOf(game.bea.uid).at(0)->goods;
     REQUIRE(loot.size() >= 2);
-    CHECK(sizeOf(server::woundedOf(game.player())) > 0);
-    checkSameCounts(game);
+    const server::Troops wounded = server::woundedOf(game.player());
+    CHECK(sizeOf(wounded) > inBed);
+    for (auto& [unit, count] : wounded) CHECK(armies().getTreatInfo(unit)->dead == count);
     game.play("close; open HatredRankView; wait 1");
     CHECK(game.text("m_nameTxt") == "Bea");
     for (int slot = 0; auto [resource, amount] : loot) {
