@@ -1,5 +1,6 @@
 #pragma once
 // For the functions that the app's Java part calls.
+#include "engine/base/ref.h"
 #include "engine/host/java_bridge.h"
 #include "engine/host/threads.h"
 #include <jni.h>
@@ -12,3 +13,14 @@ template <class Task> void onGameThread(Task task) {
     if (isMainThread()) task();
     else runOnMainThread(std::move(task));
 }
+
+// For a function that answers Java at once: while it lives, the game stands still.
+class BetweenFrames {
+public:
+    ~BetweenFrames() {
+        if (!isMainThread()) AutoreleasePool::current().drain();  // no frame does it for Java's threads
+    }
+
+private:
+    std::lock_guard<FrameLock> m_lock{FrameLock::getInstance()};
+};

@@ -47,6 +47,15 @@ TEST_CASE("a lord is invited, hears from the leader, is asked to move and is thr
     openNewest(game, mailType::moveInvitation);
     game.play("tap m_acceptBtn; wait 4");
     CHECK(WorldMap::shown());
+    const int home = data().cityPoint;
+    game.play("server item 200002 1; wait 0.5; tap m_moveBtn; wait 0.5; tap m_btnOk; wait 2");
+    CHECK(data().cityPoint != home);
+    CHECK(data().cityPoint == heldOf(mailType::moveInvitation)[0]->targetPoint);
+    for (int login = 0; login < 2; ++login) {
+        if (login) game.logInAgain();
+        openNewest(game, mailType::moveInvitation);
+        CHECK((game.find("m_placeText") && !game.find("m_acceptBtn")));
+    }
 
     game.as(ben, "al.kick", R"({"playerId": ")" + own + "\"}");
     openNewest(game, mailType::kickOut);

@@ -155,8 +155,10 @@ TEST_CASE("a gift is sent for the item and a wrap") {
     server::Player& ben = game.addLord("Ben");
     game.play("server item 200010 2; server item 200201 3; server item 200005 1; wait 1");
     const int before = held(kItem);
-    openGiftWriter("Ben");
-    game.play("wait 1; tap m_sprChoose; wait 1");
+    openGiftWriter();
+    game.play("wait 1; tap m_chooseBtn; wait 1; tap Ben; wait 1");
+    CHECK(typed(game, "m_nameInput") == "Ben");
+    game.play("tap m_sprChoose; wait 1");
     CHECK_FALSE((game.find("gift200005") || game.find("gift200010")));
     game.play("tap gift200201; wait 1; tap m_sendBtn; wait 0.5; tap m_btnOk; wait 1.5");
     CHECK(held(kItem) == before - 1);

@@ -11,52 +11,10 @@
 #include "Ext/net/wireValues.h"
 #include "controller/net/NetController.h"
 #include "records/GlobalData.h"
-#include <dlfcn.h>
+#include "tests/javaMachine.h"
 #include <filesystem>
-#include <jni.h>
 
 namespace {
-const char* javaHomes[] = {"/usr/lib/jvm/java-17-openjdk-amd64", "/usr/lib/jvm/java-17-openjdk-arm64", "/usr/lib/jvm/default-java"};
-
-struct Machine {
-    JavaVM* vm = nullptr;
-    JNIEnv* env = nullptr;
-    std::string classes = std::string(BUILD_DIR) + "/tests/java";
-    std::string trouble;
-
-    Machine() {
-        std::string home;
-        for (const char* path : javaHomes)
-            if (home.empty() && FileUtils::exists(std::string(path) + "/lib/server/libjvm.so")) home = path;
-        std::string sources = std::string(SOURCE_DIR) + "/tests/java";
-        std::string compile = home + "/bin/javac -encoding UTF-8 -d '" + classes + "' $(find '" + sources + "' -name '*.java') 2>&1";
-        if (home.empty() || std::system(compile.c_str()) != 0) {
-            trouble = "OpenJDK 17 with javac is needed";
-            return;
-        }
-        void* library = dlopen((home + "/lib/server/libjvm.so").c_str(), RTLD_NOW);
-        auto create = reinterpret_cast<decltype(&JNI_CreateJavaVM)>(library ? dlsym(library, "JNI_CreateJavaVM") : nullptr);
-        std::string path = "-Djava.class.path=" + classes;
-        JavaVMOption options[] = {{path.data(), nullptr}, {const_cast<char*>("-Xmx64m"), nullptr}};
-        JavaVMInitArgs args{JNI_VERSION_1_8, 2, options, JNI_FALSE};
-        if (!create || create(&vm, reinterpret_cast<void**>(&env), &args) != JNI_OK) trouble = "the Java machine doesn't start";
-    }
-    // Calls a static method of the stand-in class that declares the library's functions.
-    template <class... Args> jboolean native(const char* name, const char* signature, Args... args) {
-        jclass type = env->FindClass("org/orlix/ext/Native");
-        jmethodID method = env->GetStaticMethodID(type, name, signature);
-        bool answers = std::string_view(signature).ends_with('Z');
-        jboolean result =
-            answers ? env->CallStaticBooleanMethod(type, method, args...) : (env->CallStaticVoidMethod(type, method, args...), JNI_TRUE);
-        if (env->ExceptionCheck()) {
-            env->ExceptionDescribe();
-            env->ExceptionClear();
-            return JNI_FALSE;
-        }
-        return result;
-    }
-};
-
 struct Listener : Ref {
     std::string heard;
     bool onMain = false;
@@ -70,7 +28,7 @@ constexpr const char* kDevice = "org.orlix.ext.Device";
 }
 
 TEST_CASE("the library works inside a Java machine") {
-    Machine machine;  // a process can have one, once; so this is one test without subcases
+    JavaMachine machine("platform");  // a process can have one, once; so this is one test without subcases
     REQUIRE_MESSAGE(machine.trouble.empty(), machine.trouble);
     auto& java = JavaBridge::getInstance();
     // The machine starts the library as the phone does, and JNI_OnLoad makes the bridge call Java from now on.

@@ -1,0 +1,51 @@
+#pragma once
+// A real Java machine, with the stand-in classes of tests/java. A process can have one, once.
+#include "engine/host/files.h"
+#include <dlfcn.h>
+#include <jni.h>
+
+constexpr const char* javaHomes[] = {"/usr/lib/jvm/java-17-openjdk-amd64", "/usr/lib/jvm/java-17-openjdk-arm64",
+                                     "/usr/lib/jvm/default-java"};
+
+struct JavaMachine {
+    JavaVM* vm = nullptr;
+    JNIEnv* env = nullptr;
+    std::string trouble;
+
+    explicit JavaMachine(const std::string& suite) {
+        const std::string classes = std::string(BUILD_DIR) + "/tests/java/" + suite;  // suites run side by side
+        std::string home;
+        for (const char* path : javaHomes)
+            if (home.empty() && FileUtils::exists(std::string(path) + "/lib/server/libjvm.so")) home = path;
+        std::string sources = std::string(SOURCE_DIR) + "/tests/java";
+        std::string compile = home + "/bin/javac -encoding UTF-8 -d '" + classes + "' $(find '" + sources + "' -name '*.java') 2>&1";
+        if (home.empty() || std::system(compile.c_str()) != 0) {
+            trouble = "OpenJDK 17 with javac is needed";
+            return;
+        }
+        void* library = dlopen((home + "/lib/server/libjvm.so").c_str(), RTLD_NOW);
+        auto create = reinterpret_cast<decltype(&JNI_CreateJavaVM)>(library ? dlsym(library, "JNI_CreateJavaVM") : nullptr);
+        std::string path = "-Djava.class.path=" + classes;
+        JavaVMOption options[] = {{path.data(), nullptr}, {const_cast<char*>("-Xmx64m"), nullptr}};
+        JavaVMInitArgs args{JNI_VERSION_1_8, 2, options, JNI_FALSE};
+        if (!create || create(&vm, reinterpret_cast<void**>(&env), &args) != JNI_OK) trouble = "the Java machine doesn't start";
+    }
+    // Calls a static method of the stand-in class that declares the library's functions.
+    template <class... Args> jboolean native(const char* name, const char* signature, Args... args) {
+        return call("org/orlix/ext/Native", name, signature, args...);
+    }
+    // What it answers; without an answer, whether it came to its end.
+    template <class... Args> jboolean call(const char* className, const char* name, const char* signature, Args... args) {
+        jclass type = env->FindClass(className);
+        jmethodID method = env->GetStaticMethodID(type, name, signature);
+        bool answers = std::string_view(signature).ends_with('Z');
+        jboolean result =
+            answers ? env->CallStaticBooleanMethod(type, method, args...) : (env->CallStaticVoidMethod(type, method, args...), JNI_TRUE);
+        if (env->ExceptionCheck()) {
+            env->ExceptionDescribe();
+            env->ExceptionClear();
+            return JNI_FALSE;
+        }
+        return result;
+    }
+};
