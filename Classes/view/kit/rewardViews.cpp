@@ -78,9 +78,7 @@ void ItemCell::addPicture() {
     // Packs of one kind share a picture: what one holds tells them apart.
     const int itemType = m_reward.type == Reward::kGoods ? toInt(propertyOf(m_reward, "type")) : 0;
     const long long amount = itemType == 3 || itemType == 6 ? toLong(propertyOf(m_reward, "para")) : 0;
-    const std::string size = amount > 0      ? CC_ITOA_K(amount)
-                             : itemType == 2 ? written::span(speedUpSecondsOf(m_reward))
-                                             : "";
+    const std::string size = amount > 0 ? CC_ITOA_K(amount) : itemType == 2 ? written::span(speedUpSecondsOf(m_reward)) : "";
     if (size.empty() || m_size < 56) return;
     const float height = std::clamp(m_size * 0.24f, 17.f, 26.f);
     addPlate(this, "BG_quatnity.png", {{4 - m_size / 2, m_size / 2 - 4 - height}, {m_size - 8, height}})->setOpacity(170);
