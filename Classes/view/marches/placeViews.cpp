@@ -60,7 +60,8 @@ public:
     bool onTouchBegan(Touch* touch, Event*) override {
         const Vec2 point = convertTouchToNodeSpace(touch);
         const Size size = getContentSize();
-        const bool isOnRow = Rect(0, 0, size.width + kReach, size.height).containsPoint(point) && !isClippedAway(this, touch->getLocation());
+        const bool isOnRow =
+            Rect(0, 0, size.width + kReach, size.height).containsPoint(point) && !isClippedAway(this, touch->getLocation());
         if (!isOnRow) getParent()->setPositionX(0);
         m_from = getParent()->getPositionX();
         m_slides = m_scrolls = false;
