@@ -83,6 +83,16 @@ TEST_CASE("map: empty land closes an open popup, and a mountain can't be occupie
     CHECK(game.offers("occupy"));
 }
 
+TEST_CASE("map: a young city is told at the tile that it can't move near the Capitol") {
+    OnMap game({.level = 3});
+    game.play("server spawn nothing 1 590 600");
+    game.look(590, 600);
+    game.tap(590, 600);
+    game.press("relocate");
+    CHECK(game.reads(lang("108878")));
+    CHECK(!game.find("MoveCityPopUpView"));
+}
+
 TEST_CASE("map: the star adds a favourite, and says so the second time") {
     OnMap game({.level = 12}, "server spawn field 1 302 300");
     game.tap(302, 300);
