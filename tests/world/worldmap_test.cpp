@@ -85,9 +85,10 @@ TEST_CASE("map: empty land closes an open popup, and a mountain can't be occupie
 
 TEST_CASE("map: a young city is told at the tile that it can't move near the Capitol") {
     OnMap game({.level = 3});
-    game.play("server spawn nothing 1 590 600");
     game.look(590, 600);
-    game.tap(590, 600);
+    int x = 590;
+    while (game.typeAt(x, 600) != kEmptyTile) --x;
+    game.tap(x, 600);
     game.press("relocate");
     CHECK(game.reads(lang("108878")));
     CHECK(!game.find("MoveCityPopUpView"));
