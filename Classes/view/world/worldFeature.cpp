@@ -30,14 +30,14 @@ static void onKingdomNews(Dictionary*) {
 }
 
 // An office has one holder: when it goes to somebody else, the player has lost it.
-template <std::string PlayerInfo::*office> static void onOfficeGiven(Dictionary* params) {
+template <std::string PlayerInfo::* office> static void onOfficeGiven(Dictionary* params) {
     PlayerInfo& player = *data().playerInfo;
     if (params->getString("uid") == player.uid) player.*office = params->getString("posId");
     else if (player.*office == params->getString("posId")) (player.*office).clear();
     onKingdomNews(params);
 }
 
-template <std::string PlayerInfo::*office> static void onOfficeTaken(Dictionary* params) {
+template <std::string PlayerInfo::* office> static void onOfficeTaken(Dictionary* params) {
     PlayerInfo& player = *data().playerInfo;
     if (params->getString("uid") == player.uid) (player.*office).clear();
     onKingdomNews(params);
