@@ -20,6 +20,12 @@ static server::Player& addMember(Game& game, const char* name, int rank = 1) {
     return lord;
 }
 
+static Node* descendant(Node* node, const std::string& name) {
+    for (Node* child : node->getChildren())
+        if (Node* found = child->getName() == name ? child : descendant(child, name)) return found;
+    return nullptr;
+}
+
 static bool hasMail(server::Player& lord, int type) {
     return std::ranges::count(server::mailsOf(lord.uid), type, &server::StoredMail::type);
 }
@@ -119,6 +125,29 @@ TEST_CASE("alliance: a new announcement reaches the strip, the chat and the othe
     CHECK((game.find("Run") && chat.lines.size() == 1));
 }
 
+TEST_CASE("alliance: a row of the log flashes before it acts, once, and only for who may use it") {
+    Game game(loneLeader());
+    addMember(game, "Ben");
+    game.play("tap m_allianceKuang; wait 1; tap m_EditNode; wait 1");
+    const auto isLit = [&] { return descendant(game.find("event:5"), "m_clickBg")->getOpacity() > 0; };
+    game.play("tap event:5; wait .1; tap event:3");
+    CHECK((isLit() && !game.find("AllianceEditAnnounceView")));
+    game.wait(1);
+    CHECK((game.find("AllianceEditAnnounceView") && !game.find("AllianceInfoMembersView")));
+    game.play("key back; wait 1; server alliance rank 3; wait 1; tap event:5; wait .1");
+    CHECK_FALSE(isLit());
+    game.wait(1);
+    CHECK_FALSE(game.find("AllianceEditAnnounceView"));
+}
+
+TEST_CASE("alliance: a flag takes no touch soon after the last that it took") {
+    Game game;
+    const CCSafeObject<AllianceFlagPar> flag = AllianceFlagPar::create("Sun.png");
+    std::vector<bool> taken;
+    for (int touch = 0; touch < 4; ++touch) taken.push_back(flag->onTouchBegan(nullptr, nullptr)), game.wait(0.15);
+    CHECK(taken == std::vector{true, false, true, false});
+}
+
 TEST_CASE("alliance: the settings, by taps") {
     Game game(loneLeader());
     server::Player& ben = addMember(game, "Ben");
@@ -197,8 +226,14 @@ TEST_CASE("alliance: the picker invites, and a member is invited to move") {
     Game game(loneLeader());
     for (int i = 0; i < 10; ++i) game.addLord(fmt::format("Lord{}", i));
     server::Player& ben = game.addLord("Ben");
-    game.play("tap m_allianceKuang; wait 1; tap m_inviteSpr; wait 1; tap lord:Lord0; wait 1; tap m_btnOk; wait 1");
+    game.play("tap m_allianceKuang; wait 1; tap m_inviteSpr; wait 1; tap lord:Lord0; wait 1");
+    const CCSafeObject<Node> card = game.find("lord:Lord0")->getParent();
+    game.play("tap m_btnOk");
+    float smallest = 1;
+    for (int step = 0; step < 20; ++step) game.wait(0.05), smallest = std::min(smallest, card->getScaleX());
+    CHECK(smallest < 0.3f);
     CHECK_FALSE(game.find("lord:Lord0"));
+    CHECK(card->getScaleX() == 1);  // it shows the next lord
     game.play("drag 320,100 320,900 .5; wait 2; drag 320,100 320,900 .5; wait 2; drag 320,100 320,900 .5; wait 2");
     REQUIRE(game.sent("al.searchuser").size() == 2);
     CHECK(game.sent("al.searchuser")[1]->getInt("page") == 2);

@@ -1,6 +1,7 @@
 #include "AllianceFlagPar.h"
 #include "Ext/GUI/ParticleController.h"
 #include "allianceKit.h"
+#include "engine/base/clock.h"
 
 namespace {
 struct FlagParticle {
@@ -52,7 +53,15 @@ AllianceFlagPar* AllianceFlagPar::create(const std::string& picture) {
     flag->setName("m_flag");
     flag->m_picture = picture;
     flag->createPar();
+    flag->setTouchEnabled(true);
     return flag;
+}
+
+bool AllianceFlagPar::onTouchBegan(Touch*, Event*) {
+    constexpr double kRest = 0.201;
+    if (m_lastTouch && gameClock::now() - *m_lastTouch < kRest) return false;
+    m_lastTouch = gameClock::now();
+    return true;
 }
 
 void AllianceFlagPar::createPar() {
