@@ -98,6 +98,24 @@ TEST_CASE("alliance: groups stay as they were left; a deserted leader is replace
     CHECK((ownAlliance().rank == 1 && ownAlliance().leaderName == former && !game.find("expel")));
 }
 
+TEST_CASE("alliance: the open member list follows what another officer does") {
+    Game game(loneLeader());
+    server::Player &ben = addMember(game, "Ben", 4), &cleo = addMember(game, "Cleo");
+    settings().setStringForKey("alliance_member_btn_status", "0,0,0,1,0,0");
+    game.play(kToMembers);
+    CHECK_FALSE(game.find("lord:Cleo"));
+    game.as(ben, "al.setrank", fmt::format(R"({{"playerId": "{}", "rank": 2}})", cleo.uid));
+    game.wait(1);
+    CHECK(game.find("lord:Cleo"));
+}
+
+TEST_CASE("alliance: a half written introduction outlives a look at another setting") {
+    Game game(loneLeader());
+    game.play(std::string(kToManagement) + "; tap entry:115250; wait 1; tap setting:115046; wait 1; tap m_btnEdit; type We howl\\n; wait 1");
+    game.play("tap setting:115047; wait 1; tap setting:115046; wait 1; tap m_btnSave; wait 1");
+    CHECK(server::allianceOf(game.player())->intro == "We howl");
+}
+
 TEST_CASE("alliance: the log pages by twenty, and a battle leads to its tile") {
     Game game(kLeader);
     game.play("tap m_allianceKuang; wait 1; tap m_EditNode; wait 1");
