@@ -1,6 +1,7 @@
 // Life in an alliance: the member list and its cards, the log, the settings, the board and the picker.
 #include "alliancegame.h"
 #include "Ext/shorthands.h"
+#include "controller/items/ToolController.h"
 #include "controller/mail/MailController.h"
 #include "records/mail/MailState.h"
 #include "server/mail/mail.h"
@@ -238,6 +239,44 @@ TEST_CASE("alliance: a stranger's post is blocked, and the block lifted") {
     game.refuse("al.comment.shield.remove");
     game.play("tap m_unBlockBtn; wait 1; tap m_btnOk; wait 1; tap m_unBlockBtn; wait 1");
     CHECK((game.find(lang("115267")) && post() == ""));
+}
+
+TEST_CASE("alliance: backing out of the question blocks nobody; its second button blocks the author's alliance") {
+    Game game(loneLeader());
+    server::Player& ben = game.addLord("Ben");
+    server::foundAlliance(ben, "Night Owls", "OWL");
+    const auto post = [&] {
+        return game.as(ben, "al.comment", fmt::format(R"({{"allianceId": "{}", "comment": "Hoot"}})", ownId())).getString("errorCode");
+    };
+    post();
+    game.play("tap m_allianceKuang; wait 1; tap entry:115929; wait 1; tap post:Ben; wait 1; key back; wait 3");
+    CHECK(post() == "");
+    game.play("tap post:Ben; wait 1; tap m_btnCancel; wait 3");
+    CHECK(post() == "E100080");
+}
+
+TEST_CASE("alliance: an accepted and an expelled lord are each counted once") {
+    Game game(loneLeader());
+    addMember(game, "Dan");
+    for (const char* name : {"Ben", "Cleo"})
+        game.as(game.addLord(name), "al.apply", fmt::format(R"({{"allianceId": "{}", "applyType": 1}})", ownId()));
+    settings().setStringForKey("alliance_member_btn_status", "0,0,0,0,0,1");
+    game.play(std::string("wait 1; ") + kToMembers + "; tap lord:Ben; wait 1; tap accept; wait 1");
+    CHECK((ownAlliance().getApplyCount() == 1 && ownAlliance().curMember == 3));
+    game.play("tap group:1; wait 1; tap lord:Dan; wait 1; tap expel; wait 1; tap m_btnOk; wait 1");
+    CHECK(ownAlliance().curMember == 2);
+}
+
+TEST_CASE("alliance: troops go to a member from his card, and by the bounty item in the bag") {
+    Game game({.level = 12, .prepare = [](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); }});
+    game.as(game.addLord("Ben", 12), "al.apply", R"({"applyType": 0})");
+    openAllGroups();
+    game.play(std::string("wait 1; ") + kToMembers + "; tap lord:Ben; wait 1; tap reinforce; until YuanJunTipView 2; close; wait 1");
+    for (auto& [id, tool] : ToolController::getInstance()->getTools())
+        if (tool.getCNT() > 0) game.play(fmt::format("server item {} 0", id));
+    game.play("server item 200432 1; wait 1; tap m_storeBG; wait 1; tap item200432; wait 1; tap m_useBtn; wait 1");
+    if (game.find("YesNoDialog")) game.play("tap m_btnOk; wait 1");
+    game.play("tap lord:Ben; until m_marchBtn 5");
 }
 
 TEST_CASE("alliance: the picker invites, and a member is invited to move") {

@@ -4,6 +4,8 @@
 #include "engine/base/clock.h"
 
 namespace {
+constexpr int kClothTag = 444;
+
 struct FlagParticle {
     const char* name;
     Vec2 place = {};
@@ -45,7 +47,6 @@ public:
 }
 
 AllianceFlagPar* AllianceFlagPar::create(const std::string& picture) {
-    constexpr int kClothTag = 444;
     auto* flag = createNode<AllianceFlagPar>();
     Sprite* cloth = CCLoadSprite::createSprite(CCLoadSprite::getSF(picture) ? picture : "Allance_flay.png");
     flag->addChild(cloth, 0, kClothTag);
@@ -63,6 +64,8 @@ bool AllianceFlagPar::onTouchBegan(Touch*, Event*) {
     m_lastTouch = gameClock::now();
     return true;
 }
+
+void AllianceFlagPar::setDimmed(bool isDimmed) { getChildByTag(kClothTag)->setColor(isDimmed ? Color3B{128, 128, 128} : Color3B{255, 255, 255}); }
 
 void AllianceFlagPar::createPar() {
     const FlagParticles* particles = particlesOfFlag(m_picture);

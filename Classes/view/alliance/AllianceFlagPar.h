@@ -8,6 +8,7 @@ public:
     static AllianceFlagPar* create(const std::string& picture);  // "Sun.png"; an unknown one gives a plain flag
     // In the holder's middle, in place of the flag that it has; the same flag stays as it is.
     static AllianceFlagPar* in(Node* holder, const std::string& picture, float height);
+    void setDimmed(bool isDimmed);
     bool onTouchBegan(Touch*, Event*) override;  // not soon after the last one; what lies behind hears it either way
 
 private:

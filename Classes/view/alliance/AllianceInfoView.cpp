@@ -5,6 +5,7 @@
 #include "controller/platform/GATrackingController.h"
 #include "controller/world/WorldMap.h"
 #include "engine/scene/actions.h"
+#include "engine/scene/director.h"
 #include "records/events/AllianceExchangeInfo.h"
 
 namespace {
@@ -342,16 +343,21 @@ private:
 
 bool leadsAlone() { return ownAlliance().rank == kLeaderRank && ownAlliance().curMember <= 1; }
 
+void sendFarewell(CommandBase* request) {
+    request->withSpinner()->then([](const Dictionary&) {
+        CCCommonUtils::addGAEvent("quit", "alliance", 1, "");
+        closeAllWindows();
+    });
+    request->sendAndRelease();
+}
+
 void leaveOrDissolve() {
     if (ownAlliance().rank == kLeaderRank && !leadsAlone()) return hintOfKind(lang("115249"), 2);
     const char* question = allianceExchangeInfo().getPlayerBuyCount() > 0 ? "171817" : leadsAlone() ? "115040" : "115042";
     confirm(lang(question), holding(leadsAlone(), [](bool dissolves) {
-                CommandBase* request = dissolves ? new DismissAllianceCommand : new LeaveAllianceCommand;
-                request->withSpinner()->then([](const Dictionary&) {
-                    CCCommonUtils::addGAEvent("quit", "alliance", 1, "");
-                    closeAllWindows();
-                });
-                request->sendAndRelease();
+                if (dissolves) return sendFarewell(new DismissAllianceCommand);
+                // On the scene, so that closing the page meanwhile doesn't call it off.
+                Director::getInstance()->getRunningScene()->scheduleOnce([](float) { sendFarewell(new LeaveAllianceCommand); }, 0.3f, "leave alliance");
             }));
 }
 

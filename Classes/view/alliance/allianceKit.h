@@ -60,10 +60,12 @@ class AllianceFacts {
 public:
     void bind(const Layout& layout);
     void show(const AllianceInfo& alliance, float flagHeight);
+    AllianceFlagPar* flag() const { return m_flag; }  // null until it has shown one
     Node* language() const { return m_language; }
 
 private:
     CCSafeObject<Node> m_allianceIcon;
+    CCSafeObject<AllianceFlagPar> m_flag;
     CCSafeObject<CCLabelVQ> m_nameTxt, m_leaderTxt, m_powerTxt, m_membersTxt, m_language;
 };
 
