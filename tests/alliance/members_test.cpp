@@ -112,7 +112,8 @@ TEST_CASE("alliance: the open member list follows what another officer does") {
 
 TEST_CASE("alliance: a half written introduction outlives a look at another setting") {
     Game game(loneLeader());
-    game.play(std::string(kToManagement) + "; tap entry:115250; wait 1; tap setting:115046; wait 1; tap m_btnEdit; type We howl\\n; wait 1");
+    game.play(std::string(kToManagement) +
+              "; tap entry:115250; wait 1; tap setting:115046; wait 1; tap m_btnEdit; type We howl\\n; wait 1");
     game.play("tap setting:115047; wait 1; tap setting:115046; wait 1; tap m_btnSave; wait 1");
     CHECK(server::allianceOf(game.player())->intro == "We howl");
 }

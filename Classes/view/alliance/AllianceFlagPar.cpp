@@ -65,7 +65,9 @@ bool AllianceFlagPar::onTouchBegan(Touch*, Event*) {
     return true;
 }
 
-void AllianceFlagPar::setDimmed(bool isDimmed) { getChildByTag(kClothTag)->setColor(isDimmed ? Color3B{128, 128, 128} : Color3B{255, 255, 255}); }
+void AllianceFlagPar::setDimmed(bool isDimmed) {
+    getChildByTag(kClothTag)->setColor(isDimmed ? Color3B{128, 128, 128} : Color3B{255, 255, 255});
+}
 
 void AllianceFlagPar::createPar() {
     const FlagParticles* particles = particlesOfFlag(m_picture);

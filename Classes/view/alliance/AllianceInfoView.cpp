@@ -357,7 +357,8 @@ void leaveOrDissolve() {
     confirm(lang(question), holding(leadsAlone(), [](bool dissolves) {
                 if (dissolves) return sendFarewell(new DismissAllianceCommand);
                 // On the scene, so that closing the page meanwhile doesn't call it off.
-                Director::getInstance()->getRunningScene()->scheduleOnce([](float) { sendFarewell(new LeaveAllianceCommand); }, 0.3f, "leave alliance");
+                Director::getInstance()->getRunningScene()->scheduleOnce([](float) { sendFarewell(new LeaveAllianceCommand); }, 0.3f,
+                                                                         "leave alliance");
             }));
 }
 
