@@ -116,7 +116,9 @@ TEST_CASE("who falls to the towers alone is laid to the city's lord") {
 TEST_CASE("armed medics bring the fallen of one attack to the hospital") {
     Duel duel;
     duel.inTurn([&] { armSkill(lord(duel.anna), "602700"); });
-    CHECK(!duel.attack(duel.anna, duel.own, 20).attackers[0].wounded.empty());
+    const ForceOutcome helped = duel.attack(duel.anna, duel.own, 20).attackers[0];
+    CHECK(!helped.wounded.empty());
+    CHECK(helped.skills == std::vector{602700});
     CHECK(duel.attack(duel.anna, duel.own, 20).attackers[0].dead == Troops{{"107009", 20}});
 }
 
