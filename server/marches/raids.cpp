@@ -238,12 +238,17 @@ void joinDefence(March& march, Site* city) {
     stayAt(march, *city);
 }
 
-// Who leaves an alliance takes his troops out of its cities, and its troops leave his.
+bool standsWithOthers(const March& march) {
+    const Site* site = siteAt(march.target);
+    return site && std::ranges::any_of(lordsAt(*site), [&](const Id& uid) { return uid != march.owner; });
+}
+
+// Who leaves an alliance takes his troops out of its cities and of the holds that he shares with it, and its troops leave his city.
 void endAid(Player& lord, const Alliance&) {
     std::vector<const March*> aid = marchesOf(lord.uid);
     if (const Site* city = siteAt(cityOf(lord))) std::ranges::copy(marchesAt(*city), std::back_inserter(aid));
     for (const March* march : aid)
-        if (march->state == kMarchStaying && march->targetType == kCityTile) turnHome(editMarch(march->uuid), Turn::recalled);
+        if (march->state == kMarchStaying && standsWithOthers(*march)) turnHome(editMarch(march->uuid), Turn::recalled);
     tellCityMarks(lord);
 }
 

@@ -1,3 +1,4 @@
+#include "server/alliance/alliance.h"
 #include "kingdom.h"
 #include "engine/host/json.h"
 #include "server/city/defence.h"
@@ -298,6 +299,23 @@ TEST_CASE("a field that has outlived its time under a gatherer can be taken from
     kingdom.pass(20000);
     CHECK(amountOf(ben, kFuel) > 7000);
     CHECK((soldiersAway(anna).empty() && soldiersAway(ben).empty()));
+}
+
+TEST_CASE("who leaves an alliance leaves the throne that he holds with it") {
+    Kingdom kingdom;
+    Player &anna = kingdom.lord(640, 600), &ben = kingdom.lord(650, 600);
+    server::foundAlliance(anna, "Ashen", "ASH");
+    kingdom.order(ben, "alliance join ASH");
+    kingdom.order(anna, "throne open");
+    const Id holder = kingdom.send(anna, 600, 600, 100);
+    kingdom.arrive(holder);
+    const Id helper = kingdom.send(ben, 600, 600, 100);
+    kingdom.arrive(helper);
+    REQUIRE(siteOn(600, 600)->marches.size() == 2);
+    CHECK(kingdom.refusal(ben, "al.leave", "{}") == "");
+    CHECK(siteOn(600, 600)->marches == std::vector{holder});
+    kingdom.arrive(helper);
+    CHECK(soldiersAtHome(ben)["107000"] == 100);
 }
 
 TEST_CASE("a hunt does not go to a city") {

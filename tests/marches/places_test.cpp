@@ -157,7 +157,9 @@ TEST_CASE("the minimap leads to a tile, its arrow to the neighbour, and the list
     game.play("tap m_miniBG; until MinimapView 2; wait 1");
     CHECK(game.reads(lang("103750")));
     CHECK(game.text("m_throneLabel").starts_with(lang("110086")));
-    game.play("tap position_city.png; wait 1.5");
+    game.play("tap m_settingBtn; wait 0.5; tap m_zoneBtn; wait 0.5");
+    CHECK(!game.reads(lang("103750")));
+    game.play("close; wait 0.5; tap m_miniBG; until MinimapView 2; wait 1; tap position_city.png; wait 1.5");
     CHECK(!game.find("MinimapView"));
     CHECK(game.map().ground().centreTile().distance({300, 300}) < 2);
 
@@ -177,6 +179,16 @@ TEST_CASE("the minimap leads to a tile, its arrow to the neighbour, and the list
     CHECK((!game.find("neighbour") && !game.find("m_zoneBtn")));
     game.play("tap 520,529; wait 1.5");  // 200 points beside the Capitol are 21 tiles here
     CHECK(game.map().ground().centreTile().distance({621, 579}) < 4);
+}
+
+TEST_CASE("the way back from a neighbour's minimap leads into that kingdom") {
+    OnMap game;
+    settings().setBoolForKey("isMiniMapOpened", true);
+    game.look(1150, 600);
+    game.play("tap m_miniBG; until MinimapView 2; wait 1; tap neighbour; until YesNoDialog 2; wait 0.5; tap m_btnOk; wait 1.5");
+    game.play("key back; wait 3");
+    CHECK(!game.find("MinimapView"));
+    CHECK(world().getCurrentServerId() == 2);
 }
 
 TEST_CASE("a young city moves to another kingdom and logs in there") {

@@ -1,4 +1,5 @@
 // A whole kingdom in small, with its neighbours around it. Of the launch centre it shows the square that is fought for.
+#include "Ext/GUI/SpriteEffects.h"
 #include "Ext/QJCommonUtils.h"
 #include "Ext/utils/written.h"
 #include "PanArea.h"
@@ -25,11 +26,15 @@ public:
         m_memberBtn->setVisible(data().playerInfo->isInAlliance());
         m_allyLegend->setVisible(data().playerInfo->isInAlliance());
         m_zoneBtn->setVisible(!isLaunchCentre());
+        m_settingBtn->setVisible(m_zoneBtn->isVisible() || m_memberBtn->isVisible());
         m_showsZones = !isLaunchCentre() && !settings().getBoolForKey("isMiniMapOpened");
         if (m_showsZones) settings().setBoolForKey("isMiniMapOpened", true);
         draw();
         m_pan->centreOn(pointOf(shownTile()));
-        m_pan->zoomOut();
+        m_pan->zoomOut([this] {
+            if (m_showsZones) m_pan->glideTo(kMinimapCentre);
+        });
+        showLegend();
         m_observers.on(worldNotices::kServerList, [this] { draw(), onShown(); });
         m_second.every(0.5f, [this] { showThroneTime(); });
         if (::world().serverList.empty()) ::world().getServerList();
@@ -44,11 +49,21 @@ public:
         const bool hasKing = server && !server->kingName.empty();
         m_kingLabel->setString(
             lang(isLaunchCentre() ? "171876" : "110025", hasKing ? nameWithTag(server->kingName, server->allianceTag) : lang("108714")));
+        m_flagNode->removeAllChildren();
+        if (hasKing) addBanner(m_flagNode, *server, {});
         showThroneTime();
     }
 
+    // From another kingdom's minimap, the way back leads into that kingdom.
+    bool onBackKey() override {
+        if (m_serverId == ::world().getCurrentServerId()) return false;
+        const int city = isHome() ? ::world().getSelfCityIndex() : 0;
+        showOnWorldMap(city ? city : worldGrid::kThroneIndex, m_serverId);
+        return true;
+    }
+
 private:
-    BIND_ALL(m_mapNode, m_kingLabel, m_throneLabel, m_allyLegend, m_memberBtn, m_zoneBtn, m_noMembers, m_noZones, onServerClick,
+    BIND_ALL(m_mapNode, m_kingLabel, m_throneLabel, m_allyLegend, m_memberBtn, m_zoneBtn, m_noMembers, m_noZones, m_flagNode, m_legend, m_switches, m_settingBtn, onSettingClick, onServerClick,
              onMemberClick, onZoneClick);
     bool isLaunchCentre() const { return m_serverId == ::world().getGreatLaunchCenterServerId(); }
     bool isHome() const { return ::world().isInSelfServer(m_serverId); }
@@ -98,6 +113,18 @@ private:
         m_noZones->setVisible(!m_showsZones);
     }
 
+    void addBanner(Node* parent, const ServerListInfo& server, Vec2 place) {
+        if (SpriteFrame* cloth = server.banner.empty() ? nullptr : CCLoadSprite::loadNationalFlag(server.banner, this))
+            CCCommonUtils::setSpriteMaxSize(placeOn(parent, CCFlagWaveSprite::create(cloth), place, 10), 40);
+    }
+
+    // For a few seconds, whenever the members come into sight.
+    void showLegend() const {
+        m_legend->stopAllActions();
+        m_legend->setVisible(m_showsMembers);
+        m_legend->runAction(Sequence::create(DelayTime::create(6), Hide::create()));
+    }
+
     void addZones() const {
         addSheet("minimap_zones.png", kMinimapCentre);
         for (int zone = 1; zone <= 6; ++zone) {
@@ -120,6 +147,7 @@ private:
         arrow->setName("neighbour");
         arrow->setRotation(-std::atan2(way.y, way.x) * 180 / float(M_PI));
         placeOn(m_pan->picture(), mapLabel(server->name, 26, palette::amber), arrow->getPosition() + Vec2(0, way.y * 56), 10);
+        addBanner(m_pan->picture(), *server, arrow->getPosition() + Vec2(0, way.y * 94));
         TapArea::over(arrow, [this, id = server->id, name = server->name, middle] {
             askText(lang("108899", name),
                     [=, this] { m_pan->glideTo(middle, [=, this] { showKingdom(id, kMinimapCentre - (middle - kMinimapCentre) / 3); }); });
@@ -170,14 +198,20 @@ private:
     }
 
     void onServerClick() { QJCommonUtils::isInMergeServer() ? toast("79001051") : void(openServerList()); }
-    void onMemberClick() { m_showsMembers = !m_showsMembers, draw(); }
+    void onSettingClick() {
+        m_switches->setVisible(!m_switches->isVisible());
+        m_switches->stopAllActions();
+        m_switches->setScale(0.7f);
+        m_switches->runAction(EaseBackOut::create(ScaleTo::create(0.3f, 1)));
+    }
+    void onMemberClick() { m_showsMembers = !m_showsMembers, draw(), showLegend(); }
     void onZoneClick() {
         m_showsZones = !m_showsZones;
         draw();
         if (m_showsZones) m_pan->glideTo(kMinimapCentre);
     }
 
-    CCSafeObject<Node> m_mapNode, m_allyLegend, m_memberBtn, m_zoneBtn, m_noMembers, m_noZones;
+    CCSafeObject<Node> m_mapNode, m_allyLegend, m_memberBtn, m_zoneBtn, m_noMembers, m_noZones, m_flagNode, m_legend, m_switches, m_settingBtn;
     CCSafeObject<CCLabelVQ> m_kingLabel, m_throneLabel;
     PanArea* m_pan = nullptr;
     Node* m_locator = nullptr;

@@ -49,11 +49,11 @@ static FiniteTimeAction* flightTo(Vec2 position, float scale) {
     return Spawn::create(MoveTo::create(kFlightSeconds, position), ScaleTo::create(kFlightSeconds, scale));
 }
 
-void PanArea::zoomOut() {
+void PanArea::zoomOut(std::function<void()> then) {
     FiniteTimeAction* back = flightTo(m_picture->getPosition(), m_picture->getScale());
     m_picture->setPosition(closeUpPosition());
     m_picture->setScale(m_picture->getScale() * kCloseUp);
-    fly(back, nullptr);
+    fly(back, std::move(then));
 }
 
 void PanArea::zoomIn(std::function<void()> then) { fly(flightTo(closeUpPosition(), m_picture->getScale() * kCloseUp), std::move(then)); }

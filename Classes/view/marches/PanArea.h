@@ -13,7 +13,7 @@ public:
     void glideTo(Vec2 point, std::function<void()> then = nullptr);  // no finger counts meanwhile
     void allowZoom(float least, float most) { m_leastZoom = least, m_mostZoom = most; }
     // Between the picture as it lies and a close look at what is in the middle of the area.
-    void zoomOut();
+    void zoomOut(std::function<void()> then);
     void zoomIn(std::function<void()> then);
 
     bool onTouchBegan(Touch* touch, Event*) override;
