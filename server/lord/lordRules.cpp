@@ -16,10 +16,14 @@ static Dictionary* changePortrait(Call& call) {
     return Dictionary::create();
 }
 
+// The commander of a grown city has grown with it: buildings wait for his level too.
+static void giveSampleLevel(Player& player, int level, double) { player.section("user").set("level", level); }
+
 void addLordRules(Rules& rules) {
     rules.add(HandlerRow{"pic.change", changePortrait});
     rules.add(commanderHandlers);
     rules.add(commanderInit);
+    rules.add(SampleRow{giveSampleLevel});
 }
 
 }  // namespace server

@@ -1,6 +1,7 @@
 // Mails to try the windows with: those of `--sample`, and the driver's.
 #include "mailbox.h"
 #include "rooms.h"
+#include "server/marches/land.h"
 #include "server/stateFile.h"
 #include "server/stock.h"
 
@@ -30,7 +31,7 @@ constexpr MailSample mailSamples[] = {
     {mailType::announcement, "102996",  "2210031", "gold,0,100|goods,200201,1", R"({"version": "1.0.0", "reply": 1})"},
     {mailType::invitation,   "",        "2210032", "", R"({"alliance": "Iron Wolves", "curMember": 42})", "{" SAMPLE_ALLIANCE "}", true},
     {mailType::application,  "2210033", "2210034", "", "{}", R"({"applicantName": "Dov", "applicantPic": "g026", "applicantPower": 48200})", true},
-    {mailType::moveInvitation, "2210035", "", "", "{}", R"({"inviterName": "Mara", "message": "2210036", "targetPoint": 721200})", true},
+    {mailType::moveInvitation, "2210035", "", "", "{}", R"({"inviterName": "Mara", "message": "2210036"})", true},
     {mailType::kickOut,      "103783",  "2210037|Iron Wolves", "", R"({"alliance": "IW"})",
                              "{" SAMPLE_ALLIANCE R"(, "kickerName": "Mara", "dialog": "2210038"})", true},
     {mailType::gift,         "",        "For the long night.", "goods,200201,1", "{}", "{}", true},
@@ -59,8 +60,9 @@ static Mail mailOf(const MailSample& sample, Player* sender) {
 }
 
 // The plain ones count their days, so that each can be told from the others.
-static Mail numberedMail(const MailSample& sample, Player* sender, int number) {
+static Mail numberedMail(const MailSample& sample, Player& receiver, Player* sender, int number) {
     Mail mail = mailOf(sample, sender);
+    if (sample.type == mailType::moveInvitation) mail.detail->set("targetPoint", nearestFree(cityOf(sender ? *sender : receiver), 2));
     if (sample.type == mailType::system || sample.type == mailType::notice)
         mail.contents = mailText(mail.contents.substr(0, mail.contents.find('|')), {std::to_string(number)});
     return mail;
@@ -92,7 +94,8 @@ static void giveSampleMails(Player& player, int, double now) {
         if (sample.type == mailType::welcome) continue;
         const int count = sample.type == mailType::system ? 45 : sample.type == mailType::notice ? 25 : 1;
         for (int i = 1; i <= count; ++i) {
-            const StoredMail& mail = put(player, numberedMail(sample, sender, i), now - (count - i + 1) * 3600 + sample.type, i < count);
+            const StoredMail& mail =
+                put(player, numberedMail(sample, player, sender, i), now - (count - i + 1) * 3600 + sample.type, i < count);
             // No alliance stands behind it: the HUD must not offer it.
             if (sample.type == mailType::invitation) findMail(player.uid, mail.uid)->deal = 1;
         }
@@ -108,7 +111,7 @@ static const char* orderMail(Order& order) {
     if (sample == std::end(mailSamples)) return "no sample of that type";
     const std::vector<Player*> lords = sampleSenders(order.player, 1);
     for (int i = 1; i <= std::min(order.number(1, 1), 1000); ++i)
-        order.answer = sendMail(order.player.uid, numberedMail(*sample, lords.empty() ? nullptr : lords[0], i), order.now);
+        order.answer = sendMail(order.player.uid, numberedMail(*sample, order.player, lords.empty() ? nullptr : lords[0], i), order.now);
     return nullptr;
 }
 

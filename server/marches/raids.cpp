@@ -193,9 +193,15 @@ Dictionary* tellScoutPrice(Call& call) {
 
 bool isAlliedCity(const Site* site, const Id& uid) { return site && site->type == kCityTile && areAllies(site->subject, uid); }
 
+long long embassyRoom(Player& host) {
+    constexpr int kMoreRoom = 141;  // an effect
+    const int plain = levelSum(host, kEmbassyBuilding, "para3");
+    return plain > 0 ? plain + int(effect(host, kMoreRoom)) : 0;
+}
+
 // Those on their way count too.
 long long roomForAid(const Site& city, const Id& except) {
-    long long room = levelSum(*lookAt(city.subject), kEmbassyBuilding, "para3");
+    long long room = embassyRoom(*lookAt(city.subject));
     for (const March* march : marchesAt(city))
         if (march->method == kReinforceMarch) room -= sizeOf(march->troops);
     for (const March* march : movingMarches(city.place.kingdom))
@@ -243,7 +249,7 @@ void endAid(Player& lord, const Alliance&) {
 Dictionary* tellRoomForAid(Call& call) {
     const Site* city = siteAt({call.player.kingdom(), call.params.getInt("point")});
     if (!city || city->type != kCityTile || !areFriends(city->subject, call.player.uid)) return refusal("march_no_ally");
-    const long long most = levelSum(*lookAt(city->subject), kEmbassyBuilding, "para3");
+    const long long most = embassyRoom(*lookAt(city->subject));
     return wireOf("forces", most - roomForAid(*city, ""), "max", most);
 }
 
@@ -255,8 +261,10 @@ Dictionary* tellReinforcements(Call& call) {
             list->addObject(detailOf(*march));
             total += sizeOf(march->troops);
         }
-    return wireOf("list", list, "forces", total, "maxForces", levelSum(call.player, kEmbassyBuilding, "para3"));
+    return wireOf("list", list, "forces", total, "maxForces", embassyRoom(call.player));
 }
+
+constexpr int kLowerTax = 139, kMoreTradeLoad = 140;  // effects
 
 const char* checkTrade(Departure& departure) {
     if (!isAlliedCity(departure.site, departure.lord.uid)) return "march_no_ally";
@@ -271,14 +279,16 @@ const char* checkTrade(Departure& departure) {
             weight += amount * weightOf(resource);
         }
     if (weight <= 0) return kOddRequest;
-    return weight > levelSum(departure.lord, kMarketBuilding, "para1") ? "march_trade_too_heavy" : nullptr;
+    const int load = levelSum(departure.lord, kMarketBuilding, "para1") + int(effect(departure.lord, kMoreTradeLoad));
+    return weight > load ? "march_trade_too_heavy" : nullptr;
 }
 
 // Goods that find no ally come home untaxed.
 void deliver(March& march, Site* city) {
     if (!isAlliedCity(city, march.owner)) return turnRound(march);
     Player& receiver = lord(city->subject);
-    const int tax = std::clamp(levelSum(lord(march.owner), kMarketBuilding, "para2"), 0, 100);
+    Player& sender = lord(march.owner);
+    const int tax = std::clamp(int(levelSum(sender, kMarketBuilding, "para2") - effect(sender, kLowerTax)), 0, 100);
     for (auto [resource, amount] : std::exchange(march.goods, {})) addAmount(receiver, resource, double(amount * (100 - tax) / 100));
     tell(receiver, "push.city.refresh", amounts(receiver));
     turnHome(march, Turn::done);

@@ -202,6 +202,9 @@ static Dictionary* tellSciences(Call& call) {
     for (auto& [id, record] : *configGroup("science2"))
         for (auto [item, count] : pairs(levelRecord(toInt(id.view()), 1).getString("goods_need")))
             if (items.insert(item).second) goods->addObject(addItem(player, item, 0));
+    constexpr int kSpeedUp = 2;  // an item's "type"
+    for (Dictionary* item : rows(player.list("items")))
+        if (configRecord(item->getString("itemId"))->getInt("type") == kSpeedUp) goods->addObject(copyOf(*item));
     reply->setObject(lines, "queue");
     reply->setObject(goods, "goods");
     reply->setObject(amounts(player), "resource");

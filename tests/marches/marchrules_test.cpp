@@ -290,6 +290,26 @@ TEST_CASE("allies defend up to the Embassy's room, and trade with the Market's t
     CHECK(Kingdom::allSoldiers(anna) == 1500);
 }
 
+TEST_CASE("research lowers the Market's tax, and adds to its load and to the Embassy's room") {
+    Kingdom kingdom;
+    Player &anna = kingdom.lord(1100, 600, 10, "A"), &ben = kingdom.lord(1110, 600, 1, "A");
+    for (const char* order : {"science 701500 10", "science 710800 1"}) kingdom.order(anna, order);
+    kingdom.order(ben, "science 721000 1");
+    const int load = levelSum(anna, 401000, "para1") + 20000;
+    const auto trade = [](int fuel) { return fmt::format(R"("type": 3, "res": [{{"t": 0, "v": {}}}])", fuel); };
+    addAmount(anna, kFuel, load + 1);
+    CHECK(kingdom.refusal(anna, "world.march", marchTo(1110, 600, 0, trade(load + 1))) == "march_trade_too_heavy");
+    const Id goods = kingdom.send(anna, 1110, 600, 0, trade(load));
+    kingdom.arrive(goods), kingdom.arrive(goods);
+    CHECK(amountOf(ben, kFuel) == load * 86 / 100);
+
+    CHECK(kingdom.ask(ben, "al.ref.list")->getInt("maxForces") == 5000);
+    const Id aid = kingdom.send(anna, 1110, 600, 1200, R"("type": 7)");
+    kingdom.arrive(aid);
+    CHECK(kingdom.ask(anna, "al.ref.cnt", fmt::format(R"({{"point": {}}})", tileAt(1110, 600)))->getInt("max") == 5000);
+    CHECK(findMarch(aid)->state == kMarchStaying);
+}
+
 TEST_CASE("a ruin gives five findings in fifteen minutes, which come home") {
     Kingdom kingdom;
     Player& anna = kingdom.lord(1100, 600);

@@ -10,12 +10,14 @@
 #include "controller/payment/PayController.h"
 #include "controller/queue/QueueController.h"
 #include "desktop/screen_names.h"
+#include "desktop/server_hook.h"
 #include "engine/host/settings.h"
 #include "records/core/EffectState.h"
 #include "records/data.h"
 #include "records/payment/StoreState.h"
 #include "records/research/ScienceField.h"
 #include "server/city/city.h"
+#include "server/net/GameServer.h"
 #include "server/queue/queues.h"
 #include "server/research/science.h"
 #include "server/stock.h"
@@ -77,6 +79,16 @@ TEST_CASE("a first research, from the bubble over the institute") {
     CHECK(effect(kFoodOutput) == 2);
     game.logInAgain();
     CHECK(effect(kFoodOutput) == 2);
+}
+
+TEST_CASE("the HUD gets its cells when the institute is built") {
+    Game game({.level = 4, .prepare = [](server::Player& player) {
+                   for (Dictionary* building : server::rows(player.list("building")))
+                       if (building->getInt("itemId") == 403000) return player.list("building").removeObject(building);
+               }});
+    CHECK(!game.find("ScienceQueueCell"));
+    game.play("tap site6; until BuildListView 2; wait 1; tap m_upBtn; until BuildUpgradeView 2; wait 1; tap m_upBtn; wait 1");
+    game.play("until ScieneQueueTip 120; until ScienceQueueCell 1");
 }
 
 TEST_CASE("a long research shows alike everywhere, and ends once across a restart") {
@@ -313,6 +325,19 @@ TEST_CASE("the wall grows with its science, and a complete field's bonus counts 
     CHECK(effect(805) == before + 8);
 }
 
+TEST_CASE("a field that is completed while the player is away is celebrated after the next login") {
+    Game game({.level = 25});
+    game.play("server science 249903; login");
+    const float before = effect(805);
+    REQUIRE(!game.as(game.player(), "science.research", R"({"itemId": "721000"})").has("errorCode"));
+    runningServer()->realm().logOut(game.player(), game.now());
+    server::queueAtWork(game.player(), server::kResearch)->setObject(server::number(game.now() * 1000), "updateTime");
+    game.play("login; until ScienceMaxView 5; wait 2");
+    CHECK(findNodes("ScienceMaxView").size() == 1);
+    CHECK(effect(805) == before + 8);
+    checkAgreement(game);
+}
+
 TEST_CASE("research allows a second march and the upper tiers") {
     Game game({.level = 22});
     game.play("server science 731000 0; server science 731600 0; login");
@@ -410,6 +435,41 @@ TEST_CASE("an answer that is lost on its way back is asked for until it comes") 
         CHECK(!isOn(game, "m_upBtn"));
         game.skip(11);
         CHECK(!ScienceController::getInstance()->isWaiting(kCrops));
+        checkAgreement(game);
+        checkSameStock(game);
+    }
+}
+
+TEST_CASE("a speed-up or a cancel whose answer is lost is found out") {
+    struct Case {
+        const char *request, *params;
+        void (*send)(int qid);
+        int level;
+        bool runs;
+    };
+    const Case cases[] = {
+        {"queue.ccd", R"({"qUUID": "queue6-1", "isGold": 9999})", [](int qid) { queues().startCCDQueue(qid, "", false, 9999, "", 4, 1); },
+         9, false},
+        {"queue.ccd", R"({"qUUID": "queue6-1", "itemUUID": "item200200"})",
+         [](int) { ScienceController::getInstance()->costCD(kCrops * 100 + 6, "200200"); }, 8, true},
+        {"queue.cancel", R"({"uuid": "queue6-1"})", [](int qid) { queues().startCancelQueue(qid); }, 8, false},
+    };
+    for (const Case& lost : cases) {
+        INFO(std::string(lost.params));
+        Game game(withLevels({{kCrops, 8}}));
+        openPopup(game, kCrops);
+        game.play("server item 200200 2; tap m_upBtn; wait 1");
+        game.answer(lost.request, nullptr);
+        lost.send(ScienceController::queueOf(kCrops));
+        game.wait(0.5);
+        REQUIRE(!game.as(game.player(), lost.request, lost.params).has("errorCode"));
+        game.skip(40);
+        CHECK(science(kCrops).level == lost.level);
+        CHECK((ScienceController::queueOf(kCrops) > 0) == lost.runs);
+        if (lost.runs) {
+            const double end = server::queueOfUuid(game.player(), "queue6-1")->getDouble("updateTime") / 1000;
+            CHECK(std::abs(science(kCrops).secondsLeft() - (end - game.now())) < 2);
+        }
         checkAgreement(game);
         checkSameStock(game);
     }

@@ -141,10 +141,7 @@ TEST_CASE("special soldiers train once researched, up to their cap") {
 }
 
 TEST_CASE("traps fill the wall, and 251 of 1,000 are dismissed") {
-    Game game({.level = 12, .prepare = [](server::Player& player) {
-                   server::addUnits(player, "108100", 1430);
-                   player.section("user").set("level", 4);  // the works open their ring from then on
-               }});
+    Game game({.level = 12, .prepare = [](server::Player& player) { server::addUnits(player, "108100", 1430); }});
     tapRing(game, kTrapWorks, "m_btn3", "ProductionFortView");
     CHECK(game.text("m_fortLimitTxt") == lang("102143", "3,030", "3,100"));
     CHECK(game.text("EditBox") == "50");
@@ -200,6 +197,33 @@ TEST_CASE("the wounded fill the beds, are healed for what is shown, and come hom
     game.play("tap m_instantBtn; wait 1");
     CHECK(before - server::goldOf(game.player()) == price);
     CHECK(unit("107000").free == 2110);
+    checkSameCounts(game);
+}
+
+TEST_CASE("the hospital's windows give way to the panel that they covered") {
+    Game game({.level = 12});
+    game.play("open TroopsView; wait 0.6");
+    for (const char* button : {"m_healthBtn", "m_instantBtn"}) {  // the healing begins, and is finished for gold
+        openHospital(kHospital);
+        game.play(fmt::format("wait 0.6; tap {}; until TroopsView 2; wait 1", button));
+    }
+    CHECK(armies().getTotalDead() + armies().getTotalTreat() == 0);
+}
+
+TEST_CASE("a timed batch of traps is collected in the city, whether it ran out or was finished for gold") {
+    Game game({.level = 12});
+    const int before = armies().getTotalFortNum();
+    tapRing(game, kTrapWorks, "m_btn3", "ProductionFortView");
+    game.play("tap m_trainBtn; wait 2");
+    passSeconds(game, 3 * 3600);
+    game.play(fmt::format("tap {}; wait 3", kTrapWorks));
+    CHECK(armies().getTotalFortNum() == before + 50);
+
+    tapRing(game, kTrapWorks, "m_btn3", "ProductionFortView");
+    game.play("tap m_trainBtn; wait 2");
+    openTraining(kTrapWorks);
+    game.play(fmt::format("wait 0.6; tap m_clearCDBtn; wait 2; tap {}; wait 3", kTrapWorks));
+    CHECK(armies().getTotalFortNum() == before + 100);
     checkSameCounts(game);
 }
 

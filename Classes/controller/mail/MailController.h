@@ -125,6 +125,12 @@ public:
     void postChangedDetectMailInfo(Text json);
     void postDeletedDetectMailInfo(Text json);
     void getDetectMailByMailUid(Text uid);
+    // The same for a host that keeps the index as a map, by name.
+    using ScoutMails = std::map<std::string, MailState::ScoutMail>;
+    void initAllMail_ios(const ScoutMails& all);
+    void updateDectMail_ios(const ScoutMails& changed);
+    void DeleteDectMail_ios(const ScoutMails& deleted);
+    static void showMailPopupFromIOS(MailInfo& mail) { getInstance()->showMailPopupFromAnroid(mail, false); }
     void jniSendMessage(Text text);
 
     // --- rooms (chatRooms.cpp); each is a conversation of the store, under its id

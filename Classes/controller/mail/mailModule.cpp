@@ -146,11 +146,22 @@ void MailController::parseDetectInfo(Text json) {
     eachScoutMail(json, [](Text name, MailState::ScoutMail mail) { mailState().detectMailMap.emplace(name, mail); });
 }
 
-void MailController::postChangedDetectMailInfo(Text json) {
-    eachScoutMail(json, [](Text name, MailState::ScoutMail mail) {
+void MailController::initAllMail_ios(const ScoutMails& all) { mailState().detectMailMap = all; }
+
+void MailController::updateDectMail_ios(const ScoutMails& changed) {
+    for (const auto& [name, mail] : changed) {
         mailState().detectMailMap[name] = mail;
         world().changeScoutStateByName(name, 1);
-    });
+    }
+}
+
+void MailController::DeleteDectMail_ios(const ScoutMails& deleted) {
+    for (const auto& [name, mail] : deleted)
+        if (mailState().detectMailMap.erase(name)) world().changeScoutStateByName(name, 0);
+}
+
+void MailController::postChangedDetectMailInfo(Text json) {
+    eachScoutMail(json, [this](Text name, MailState::ScoutMail mail) { updateDectMail_ios({{name, mail}}); });
 }
 
 void MailController::postDeletedDetectMailInfo(Text json) {

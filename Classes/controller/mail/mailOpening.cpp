@@ -1,5 +1,6 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/WindowKit.h"
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
 #include "MailController.h"
@@ -88,7 +89,7 @@ void MailController::showMonsterTip() {
 
 void MailController::showMailWarning() {
     const int total = mailState().mailCount.total;
-    if (total >= 300 && !std::exchange(m_warned, true)) CCCommonUtils::flyText(lang(total >= 500 ? "105725" : "105724"));
+    if (total >= 300 && !std::exchange(m_warned, true)) tell(total >= 500 ? "105725" : "105724");
 }
 
 std::string MailController::getPointByOccupyIdx(int index) {

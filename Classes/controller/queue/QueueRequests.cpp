@@ -52,6 +52,7 @@ void QueueController::speedUp(Request* request, int qid, bool finishAfter, CallF
             if (record && record->hasTimer()) record->updateTime = queue->finishTime;
             buildings().confirmLater(toInt(before.key));  // without an answer it may have worked
         }
+        if (before.type == queueTypes::kResearch) ScienceController::getInstance()->confirm(getItemId(before.key));
         postNotification(kQueueTime);
         postNotification(kSpeedUpDone);
     };

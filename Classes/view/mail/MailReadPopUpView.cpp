@@ -24,6 +24,8 @@ private:
     void fillColumn() override {
         const MailInfo& mail = *m_info;
         Node* cell = makeAllianceMailCell(*m_info);
+        const std::string& heading = cell || mail.type == mailType::officerApplication ? mail.title : mail.senderName;
+        if (!heading.empty()) setTitleName(resizeString(heading, 28));
         if (cell) addToColumn(cell);
         else addBody(mail.showContent, !mail.isConversation());
         if (mail.type == mailType::allianceLine) m_nameText->setString(mail.senderWithTag() + lang("105589"));

@@ -124,7 +124,7 @@ public:
 
     void onShown() override {
         setTitleName(lang("105513"));
-        m_chooseBtn->setVisible(m_nameInput->getEnabled());
+        m_chooseBtn->setVisible(m_gift && m_nameInput->getEnabled());
         updateBtnStatus();
     }
 
