@@ -41,11 +41,6 @@ static void fillEnergy(Player& lord, double now, Dictionary& init) {
     init.setObject(merged(merged(Dictionary::create(), init.getDictionary("world")), energyNews(lord, now)), "world");
 }
 
-static void tellEnergyRule(Player& lord, double) {
-    tell(lord, "stageStrength.limit", wireOf("strengthLimt", kMostEnergy));
-    tell(lord, "plantscience.reinstateTime", wireOf("reinstateTime", kEnergyInterval));
-}
-
 static const char* orderEnergy(Order& order) {
     keepEnergy(order.player, {std::max(0, order.number(0)), inMilliseconds(order.now)});
     return nullptr;
@@ -54,7 +49,6 @@ static const char* orderEnergy(Order& order) {
 void addStageRules(Rules& rules) {
     addItemKind({3, 15, useEnergyItem});
     rules.add(InitRow{fillEnergy});
-    rules.add(PresenceRow{tellEnergyRule});
     rules.add(WordRow{"energy", "N: sets the Energy, which the next login tells", orderEnergy});
 }
 

@@ -127,7 +127,7 @@ TEST_CASE("missing energy is bought on the spot; it grows back only below its li
     game.wait(0.5);
     tapIn(game, "item200732", "m_buyBtn");
     game.play("tap m_btnOk; wait 3");
-    CHECK(std::tuple(before - gold(), data().stageStrength, data().stageStrengthLimit) == std::tuple(40, 15, 120));
+    CHECK(std::pair(before - gold(), data().stageStrength) == std::pair(40, 15));
     game.jump(650);
     game.logInAgain();
     CHECK(data().stageStrength == 17);
