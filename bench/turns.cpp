@@ -38,7 +38,8 @@ int main() {
     Player& player = *realm.find("900001");
 
     for (const size_t lords : {200, 2000}) {
-        while (lookAtAll().size() < lords) realm.create("", now), AutoreleasePool::current().drain();
+        if (const int missing = int(lords) - int(lookAtAll().size()); missing > 0)
+            std::printf("a newcomer on the way there: %.1f ms\n", millisecondsOf(missing, [&](int) { realm.create("", now, 0); }));
         realm.turn(now, [&] {
             for (size_t i = 0; i < lords * 5; ++i) at(now + 1000 + double(i), "far");
             return true;

@@ -465,8 +465,9 @@ Player* Realm::find(const Id& uid) {
 
 Player* Realm::findDevice(const std::string& device) {
     const InRealm here(*m_inside);
+    if (device.empty()) return nullptr;
     for (Player* player : lookAtAll())
-        if (!device.empty() && player->state->getString("_device") == device) return player;
+        if (player->state->getString("_device") == device) return player;
     return nullptr;
 }
 

@@ -52,6 +52,8 @@ static ForceOutcome outcomeOf(const Force& force, const PartyResult& result) {
     outcome.name = owner.name();
     for (auto& [state, end] : owner.section("effectState"))
         if (hasState(owner, toInt(state.view()))) outcome.states.push_back(toInt(state.view()));
+    if (Dictionary* armed = owner.state->getDictionary("_armedSkills"))
+        for (auto& [skill, isArmed] : *armed) outcome.skills.push_back(toInt(skill.view()));
     for (int soldierClass = 1; soldierClass <= 4; ++soldierClass) outcome.refitLevels[soldierClass - 1] = refitLevel(owner, soldierClass);
     return outcome;
 }

@@ -29,6 +29,7 @@ struct ForceOutcome : Force {        // `troops` are those who were sent
     PartyResult result;              // kills by row, and the effects that counted
     int powerLost = 0;
     std::vector<int> states;           // that ran
+    std::vector<int> skills;           // that were armed
     std::array<int, 4> refitLevels{};  // as `refitLevel` counts the classes, from 1
 };
 

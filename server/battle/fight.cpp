@@ -235,6 +235,7 @@ void credit(Army& army, int group, long long fallen) {
 
         if (actor >= kFirstTower) {
             army.result.towerKills[actor - kFirstTower] += int(kills[actor]);
+            if (!army.result.parties.empty()) army.result.parties[0].victims[group] += kills[actor];
         } else if (actor == kHero) {
             army.result.parties[0].heroKills += int(kills[actor]);
             army.result.parties[0].victims[group] += kills[actor];

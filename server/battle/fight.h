@@ -48,7 +48,7 @@ struct PartyResult {
     std::vector<RowResult> rows;
     int heroKills = 0;
     std::map<int, double> effects;                  // as they counted: with the towers' bonus, without those of 0
-    std::array<long long, kFightGroups> victims{};  // of rows and hero, by the enemy's group
+    std::array<long long, kFightGroups> victims{};  // of rows, hero and a leader's towers, by the enemy's group
 
     Troops fallen() const;
     Troops standing() const;

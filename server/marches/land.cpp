@@ -280,12 +280,24 @@ void putCity(Player& lord, Place place) {
     lord.section("world").set("gridType", worldGrid::isInCentre(place.tile()) ? 0 : 2);
 }
 
-// In the outermost zone, on the side where the neighbours live.
+static bool isCrowded(Place place) {
+    constexpr int kReach = 4, kCities = 10;
+    return std::ranges::count(sitesAround(place, kReach), kCityTile, &Site::type) >= kCities;
+}
+
+// In the outermost zone, on the side where the neighbours live. As it fills, newcomers settle further along that side: a search for
+// the edge of one crowd would take longer with each of them.
 Place placeForNewcomer(int kingdom, unsigned seed) {
+    constexpr int kDepth = 40, kStretch = 80, kMostStretches = 14;
     std::minstd_rand dice = diceOf({kingdom, 0, 0}, seed);
     const bool isSmall = kingdom == kLaunchCentre;
-    const Tile tile{(isSmall ? 650 : 1125) + int(dice() % 40), 560 + int(dice() % 80)};
-    return {kingdom, nearestFree({kingdom, worldGrid::indexOf(tile)}, 2)};
+    const auto draw = [&](int length) {
+        const Tile tile{(isSmall ? 650 : 1125) + int(dice() % kDepth), 600 - length / 2 + int(dice() % length)};
+        return Place{kingdom, worldGrid::indexOf(tile)};
+    };
+    Place around = draw(kStretch);
+    for (int stretches = 2; !isSmall && stretches <= kMostStretches && isCrowded(around); ++stretches) around = draw(stretches * kStretch);
+    return {kingdom, nearestFree(around, 2)};
 }
 
 // --- who looks

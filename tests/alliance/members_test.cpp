@@ -1,6 +1,7 @@
 // Life in an alliance: the member list and its cards, the log, the settings, the board and the picker.
 #include "alliancegame.h"
 #include "Ext/shorthands.h"
+#include "controller/items/ToolController.h"
 #include "controller/mail/MailController.h"
 #include "records/mail/MailState.h"
 #include "server/mail/mail.h"
@@ -18,6 +19,12 @@ static server::Player& addMember(Game& game, const char* name, int rank = 1) {
         game.as(game.player(), "al.setrank", fmt::format(R"({{"playerId": "{}", "rank": {}}})", lord.uid, step));
     game.wait(0.5);
     return lord;
+}
+
+static Node* descendant(Node* node, const std::string& name) {
+    for (Node* child : node->getChildren())
+        if (Node* found = child->getName() == name ? child : descendant(child, name)) return found;
+    return nullptr;
 }
 
 static bool hasMail(server::Player& lord, int type) {
@@ -92,6 +99,25 @@ TEST_CASE("alliance: groups stay as they were left; a deserted leader is replace
     CHECK((ownAlliance().rank == 1 && ownAlliance().leaderName == former && !game.find("expel")));
 }
 
+TEST_CASE("alliance: the open member list follows what another officer does") {
+    Game game(loneLeader());
+    server::Player &ben = addMember(game, "Ben", 4), &cleo = addMember(game, "Cleo");
+    settings().setStringForKey("alliance_member_btn_status", "0,0,0,1,0,0");
+    game.play(kToMembers);
+    CHECK_FALSE(game.find("lord:Cleo"));
+    game.as(ben, "al.setrank", fmt::format(R"({{"playerId": "{}", "rank": 2}})", cleo.uid));
+    game.wait(1);
+    CHECK(game.find("lord:Cleo"));
+}
+
+TEST_CASE("alliance: a half written introduction outlives a look at another setting") {
+    Game game(loneLeader());
+    game.play(std::string(kToManagement) +
+              "; tap entry:115250; wait 1; tap setting:115046; wait 1; tap m_btnEdit; type We howl\\n; wait 1");
+    game.play("tap setting:115047; wait 1; tap setting:115046; wait 1; tap m_btnSave; wait 1");
+    CHECK(server::allianceOf(game.player())->intro == "We howl");
+}
+
 TEST_CASE("alliance: the log pages by twenty, and a battle leads to its tile") {
     Game game(kLeader);
     game.play("tap m_allianceKuang; wait 1; tap m_EditNode; wait 1");
@@ -117,6 +143,29 @@ TEST_CASE("alliance: a new announcement reaches the strip, the chat and the othe
     game.as(ben, "al.attr", R"({"announce": "Run"})");
     game.wait(1);
     CHECK((game.find("Run") && chat.lines.size() == 1));
+}
+
+TEST_CASE("alliance: a row of the log flashes before it acts, once, and only for who may use it") {
+    Game game(loneLeader());
+    addMember(game, "Ben");
+    game.play("tap m_allianceKuang; wait 1; tap m_EditNode; wait 1");
+    const auto isLit = [&] { return descendant(game.find("event:5"), "m_clickBg")->getOpacity() > 0; };
+    game.play("tap event:5; wait .1; tap event:3");
+    CHECK((isLit() && !game.find("AllianceEditAnnounceView")));
+    game.wait(1);
+    CHECK((game.find("AllianceEditAnnounceView") && !game.find("AllianceInfoMembersView")));
+    game.play("key back; wait 1; server alliance rank 3; wait 1; tap event:5; wait .1");
+    CHECK_FALSE(isLit());
+    game.wait(1);
+    CHECK_FALSE(game.find("AllianceEditAnnounceView"));
+}
+
+TEST_CASE("alliance: a flag takes no touch soon after the last that it took") {
+    Game game;
+    const CCSafeObject<AllianceFlagPar> flag = AllianceFlagPar::create("Sun.png");
+    std::vector<bool> taken;
+    for (int touch = 0; touch < 4; ++touch) taken.push_back(flag->onTouchBegan(nullptr, nullptr)), game.wait(0.15);
+    CHECK(taken == std::vector{true, false, true, false});
 }
 
 TEST_CASE("alliance: the settings, by taps") {
@@ -193,12 +242,56 @@ TEST_CASE("alliance: a stranger's post is blocked, and the block lifted") {
     CHECK((game.find(lang("115267")) && post() == ""));
 }
 
+TEST_CASE("alliance: backing out of the question blocks nobody; its second button blocks the author's alliance") {
+    Game game(loneLeader());
+    server::Player& ben = game.addLord("Ben");
+    server::foundAlliance(ben, "Night Owls", "OWL");
+    const auto post = [&] {
+        return game.as(ben, "al.comment", fmt::format(R"({{"allianceId": "{}", "comment": "Hoot"}})", ownId())).getString("errorCode");
+    };
+    post();
+    game.play("tap m_allianceKuang; wait 1; tap entry:115929; wait 1; tap post:Ben; wait 1; key back; wait 3");
+    CHECK(post() == "");
+    game.play("tap post:Ben; wait 1; tap m_btnCancel; wait 3");
+    CHECK(post() == "E100080");
+}
+
+TEST_CASE("alliance: an accepted and an expelled lord are each counted once") {
+    Game game(loneLeader());
+    addMember(game, "Dan");
+    for (const char* name : {"Ben", "Cleo"})
+        game.as(game.addLord(name), "al.apply", fmt::format(R"({{"allianceId": "{}", "applyType": 1}})", ownId()));
+    settings().setStringForKey("alliance_member_btn_status", "0,0,0,0,0,1");
+    game.play(std::string("wait 1; ") + kToMembers + "; tap lord:Ben; wait 1; tap accept; wait 1");
+    CHECK((ownAlliance().getApplyCount() == 1 && ownAlliance().curMember == 3));
+    game.play("tap group:1; wait 1; tap lord:Dan; wait 1; tap expel; wait 1; tap m_btnOk; wait 1");
+    CHECK(ownAlliance().curMember == 2);
+}
+
+TEST_CASE("alliance: troops go to a member from his card, and by the bounty item in the bag") {
+    Game game({.level = 12, .prepare = [](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); }});
+    game.as(game.addLord("Ben", 12), "al.apply", R"({"applyType": 0})");
+    openAllGroups();
+    game.play(std::string("wait 1; ") + kToMembers + "; tap lord:Ben; wait 1; tap reinforce; until YuanJunTipView 2; close; wait 1");
+    for (auto& [id, tool] : ToolController::getInstance()->getTools())
+        if (tool.getCNT() > 0) game.play(fmt::format("server item {} 0", id));
+    game.play("server item 200432 1; wait 1; tap m_storeBG; wait 1; tap item200432; wait 1; tap m_useBtn; wait 1");
+    if (game.find("YesNoDialog")) game.play("tap m_btnOk; wait 1");
+    game.play("tap lord:Ben; until m_marchBtn 5");
+}
+
 TEST_CASE("alliance: the picker invites, and a member is invited to move") {
     Game game(loneLeader());
     for (int i = 0; i < 10; ++i) game.addLord(fmt::format("Lord{}", i));
     server::Player& ben = game.addLord("Ben");
-    game.play("tap m_allianceKuang; wait 1; tap m_inviteSpr; wait 1; tap lord:Lord0; wait 1; tap m_btnOk; wait 1");
+    game.play("tap m_allianceKuang; wait 1; tap m_inviteSpr; wait 1; tap lord:Lord0; wait 1");
+    const CCSafeObject<Node> card = game.find("lord:Lord0")->getParent();
+    game.play("tap m_btnOk");
+    float smallest = 1;
+    for (int step = 0; step < 20; ++step) game.wait(0.05), smallest = std::min(smallest, card->getScaleX());
+    CHECK(smallest < 0.3f);
     CHECK_FALSE(game.find("lord:Lord0"));
+    CHECK(card->getScaleX() == 1);  // it shows the next lord
     game.play("drag 320,100 320,900 .5; wait 2; drag 320,100 320,900 .5; wait 2; drag 320,100 320,900 .5; wait 2");
     REQUIRE(game.sent("al.searchuser").size() == 2);
     CHECK(game.sent("al.searchuser")[1]->getInt("page") == 2);

@@ -96,10 +96,29 @@ TEST_CASE("a lost defence shows alike in the hospital, the replay, the deeds and
     CHECK(!game.find("WaitInterface"));
 }
 
+TEST_CASE("who falls to the towers alone is laid to the city's lord") {
+    Duel duel;
+    BattleOutcome outcome;
+    duel.inTurn([&] {
+        const Troops few{{"107000", 3}};
+        addUnits(lord(duel.own), "107000", 3);
+        sendOut(lord(duel.own), few);
+        lord(duel.anna).section("_units").removeAllObjects();
+        addUnits(lord(duel.anna), "107000", 1);
+        outcome = battle({.attackers = {{duel.own, few}}, .city = duel.anna});
+    });
+    REQUIRE(outcome.rounds == 0);
+    CHECK(deeds[{duel.anna, Deed::killed}] == 3);
+    duel.openGraveyard();
+    CHECK(duel.game.text("m_killValue0") == "3");
+}
+
 TEST_CASE("armed medics bring the fallen of one attack to the hospital") {
     Duel duel;
     duel.inTurn([&] { armSkill(lord(duel.anna), "602700"); });
-    CHECK(!duel.attack(duel.anna, duel.own, 20).attackers[0].wounded.empty());
+    const ForceOutcome helped = duel.attack(duel.anna, duel.own, 20).attackers[0];
+    CHECK(!helped.wounded.empty());
+    CHECK(helped.skills == std::vector{602700});
     CHECK(duel.attack(duel.anna, duel.own, 20).attackers[0].dead == Troops{{"107009", 20}});
 }
 

@@ -60,6 +60,19 @@ TEST_CASE("land: the same for all who ask, nothing on mountains or on each other
     CHECK(inBlock() != before);
 }
 
+TEST_CASE("land: a stream of newcomers spreads along the outermost zone, and doesn't pile up") {
+    Kingdom kingdom;
+    int farAway = 0;
+    for (int i = 0; i < 300; ++i) {
+        const Place city = cityOf(*kingdom.realm->create("", kingdom.now));
+        REQUIRE(city.index != 0);
+        CHECK(zoneOf(city.tile()) == 1);
+        farAway += std::abs(city.tile().y - 600) > 55;  // well beyond the first stretch
+        if (i == 20) CHECK(farAway == 0);
+    }
+    CHECK(farAway > 0);
+}
+
 TEST_CASE("gathering: time, speed, a boost, and all is home once, also over a restart") {
     const std::string file = fmt::format("{}/marches-{}.db", BUILD_DIR, getpid());
     Kingdom kingdom({file});

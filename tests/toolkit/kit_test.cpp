@@ -37,6 +37,12 @@ TEST_CASE("the sample window: tabs turn pages, a slot tells what it is, and the 
     CHECK(!game.find("m_detailName"));
 }
 
+TEST_CASE("a slot tells a speed-up's time in the player's language") {
+    Game game;
+    game.play("language zh_CN; open KitSample; wait 0.5");
+    CHECK(game.play("tree").find("\"1小时\"") != std::string::npos);
+}
+
 TEST_CASE("a badge follows its notification, and catches up after it was off the screen") {
     Game game;
     int count = 0;

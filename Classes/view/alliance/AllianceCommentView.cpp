@@ -108,12 +108,14 @@ private:
                     ->sendAndRelease();
             });
         };
-        YesNoDialog::open({.text = lang("alliance_block_whom", authorOf(post).nameWithTag()),
-                           .ok = lang("115922"),
-                           .cancel = lang("115923"),
-                           .hasCancel = !alliance.empty(),
-                           .yes = block(post.getString("senderUid"), ""),
-                           .no = alliance.empty() ? nullptr : block("", alliance)});
+        auto* question = YesNoDialog::open({.text = lang("alliance_block_whom", authorOf(post).nameWithTag()),
+                                            .ok = lang("115922"),
+                                            .cancel = lang("115923"),
+                                            .hasCancel = !alliance.empty(),
+                                            .yes = block(post.getString("senderUid"), ""),
+                                            .no = alliance.empty() ? nullptr : block("", alliance)});
+        constexpr int kClosesByKey = 100001;  // else the back key presses the second button, which blocks a whole alliance
+        if (question) question->setTag(kClosesByKey);
     }
 
     BIND_ALL(m_infoList, m_editBox, m_inputNum, m_sendBtn, onPostBtnClick);

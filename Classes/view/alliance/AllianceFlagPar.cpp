@@ -1,8 +1,11 @@
 #include "AllianceFlagPar.h"
 #include "Ext/GUI/ParticleController.h"
 #include "allianceKit.h"
+#include "engine/base/clock.h"
 
 namespace {
+constexpr int kClothTag = 444;
+
 struct FlagParticle {
     const char* name;
     Vec2 place = {};
@@ -44,7 +47,6 @@ public:
 }
 
 AllianceFlagPar* AllianceFlagPar::create(const std::string& picture) {
-    constexpr int kClothTag = 444;
     auto* flag = createNode<AllianceFlagPar>();
     Sprite* cloth = CCLoadSprite::createSprite(CCLoadSprite::getSF(picture) ? picture : "Allance_flay.png");
     flag->addChild(cloth, 0, kClothTag);
@@ -52,7 +54,19 @@ AllianceFlagPar* AllianceFlagPar::create(const std::string& picture) {
     flag->setName("m_flag");
     flag->m_picture = picture;
     flag->createPar();
+    flag->setTouchEnabled(true);
     return flag;
+}
+
+bool AllianceFlagPar::onTouchBegan(Touch*, Event*) {
+    constexpr double kRest = 0.201;
+    if (m_lastTouch && gameClock::now() - *m_lastTouch < kRest) return false;
+    m_lastTouch = gameClock::now();
+    return true;
+}
+
+void AllianceFlagPar::setDimmed(bool isDimmed) {
+    getChildByTag(kClothTag)->setColor(isDimmed ? Color3B{128, 128, 128} : Color3B{255, 255, 255});
 }
 
 void AllianceFlagPar::createPar() {

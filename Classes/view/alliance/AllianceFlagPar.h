@@ -1,14 +1,18 @@
 #pragma once
 // An alliance's flag with its particles, around the node's position.
-#include "engine/scene/node.h"
+#include "Ext/GUI/Touchable.h"
+#include <optional>
 
-class AllianceFlagPar : public Node {
+class AllianceFlagPar : public Touchable<Node> {
 public:
     static AllianceFlagPar* create(const std::string& picture);  // "Sun.png"; an unknown one gives a plain flag
     // In the holder's middle, in place of the flag that it has; the same flag stays as it is.
     static AllianceFlagPar* in(Node* holder, const std::string& picture, float height);
+    void setDimmed(bool isDimmed);
+    bool onTouchBegan(Touch*, Event*) override;  // not soon after the last one; what lies behind hears it either way
 
 private:
     void createPar();
     std::string m_picture;
+    std::optional<double> m_lastTouch;
 };

@@ -142,11 +142,10 @@ private:
             ->sendAndRelease();
     }
 
-    // What others have done shows in the counts.
+    // The news doesn't say whose rank or post another officer has changed.
     void catchUp() {
         if (!m_isOwn || m_members.empty() || !myself().isInAlliance()) return;
-        const AllianceInfoMember* own = memberOf(myself().uid);
-        if (int(m_members.size()) != ownAlliance().curMember || (own && own->rank != ownAlliance().rank)) askForMembers();
+        askForMembers();
         if (listsApplicants() && int(m_applicants.size()) != ownAlliance().getApplyCount()) askForApplicants();
     }
 

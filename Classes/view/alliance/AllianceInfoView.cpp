@@ -4,6 +4,8 @@
 #include "controller/marches/WorldController.h"
 #include "controller/platform/GATrackingController.h"
 #include "controller/world/WorldMap.h"
+#include "engine/scene/actions.h"
+#include "engine/scene/director.h"
 #include "records/events/AllianceExchangeInfo.h"
 
 namespace {
@@ -72,7 +74,6 @@ void showBattle(AllianceEventInfo& event, const AllianceInfo&) {
 }
 
 void editAnnouncement(AllianceEventInfo&, const AllianceInfo& alliance) {
-    if (!alliance.isOwn() || !AllianceManager::mayI(ANNOUNCEMENT)) return;
     openAnnouncementEditor(!alliance.announce.empty() ? alliance.announce : lang(alliance.rank == kLeaderRank ? "115086" : "115087"));
 }
 
@@ -102,6 +103,10 @@ EventLook lookOfEvent(int type) {
     return look == std::end(eventLooks) ? EventLook{type, nullptr} : *look;
 }
 
+bool answersTaps(const AllianceEventInfo& event, const AllianceInfo& alliance) {
+    return event.type == kAnnouncement ? alliance.isOwn() && AllianceManager::mayI(ANNOUNCEMENT) : event.type != kMemberLeft;
+}
+
 std::string textOfEvent(AllianceEventInfo& event) {
     const std::string text = event.getContent();
     return text.empty() && event.type == kAnnouncement ? lang("115087") : text;
@@ -120,7 +125,7 @@ std::string summaryOf(const std::string& text) {
 
 class AllianceEventCell : public LayoutCell<AllianceEventCell> {
 public:
-    static constexpr float kGap = 8, kTimeLine = 30;
+    static constexpr float kGap = 8, kTimeLine = 30, kFlashSeconds = 0.45f;
     bool init() override { return load("AllianceEventCell"); }
 
     float plateHeight(const std::string& text) {
@@ -137,6 +142,8 @@ public:
             plate->setVisible(plate->getTag() == look.tone);
             plate->setContentSize({plate->getContentSize().width, height});
         }
+        m_clickBg->setContentSize({m_clickBg->getContentSize().width, height});
+        if (std::exchange(m_event, &event).get() != &event) m_clickBg->stopAllActions(), m_clickBg->setOpacity(0);
         m_moveNode->setPositionY(kGap / 2 + height / 2);
         m_icon->removeAllChildren();
         if (look.icon) icon(m_icon, look.icon, 44);
@@ -146,9 +153,12 @@ public:
         m_timeTxt->setString(isOfToday ? CCCommonUtils::timeStampToHour(event.time) : CCCommonUtils::timeStampToDHM(event.time));
     }
 
+    void flash() { m_clickBg->runAction(Sequence::create(FadeTo::create(0.25f, 100), FadeTo::create(0.15f, 0))); }
+
 private:
-    BIND_ALL(m_cellBg, m_moveNode, m_icon, m_node2, m_timeTxt, m_contentTxt);
-    CCSafeObject<Node> m_cellBg, m_moveNode, m_icon, m_node2;
+    BIND_ALL(m_cellBg, m_clickBg, m_moveNode, m_icon, m_node2, m_timeTxt, m_contentTxt);
+    EventRef m_event;
+    CCSafeObject<Node> m_cellBg, m_clickBg, m_moveNode, m_icon, m_node2;
     CCSafeObject<CCLabelVQ> m_timeTxt, m_contentTxt;
 };
 
@@ -234,7 +244,12 @@ private:
 
     void onEventTapped(int row) {
         const EventRef event = m_events[row];
-        if (auto tapped = lookOfEvent(event->type).tapped) tapped(*event, *AllianceRef(m_alliance));
+        if (m_flash.isRunning() || !answersTaps(*event, *m_alliance)) return;
+        if (AllianceEventCell* cell = m_log.cellAt(row)) cell->flash();
+        m_flash.once(AllianceEventCell::kFlashSeconds, [this, event] {
+            const auto tapped = lookOfEvent(event->type).tapped;
+            if (tapped && !isClosing() && m_eventNode->isVisible()) tapped(*EventRef(event), *AllianceRef(m_alliance));
+        });
     }
 
     void showLog(bool isShown) {
@@ -274,6 +289,7 @@ private:
     CCSafeObject<AllianceEventCell> m_summary, m_ruler;
     ListOf<AllianceFunCell> m_functions;
     ListOf<AllianceEventCell> m_log;
+    Timer m_flash{this};
     Observers m_observers{this};
 };
 
@@ -327,16 +343,22 @@ private:
 
 bool leadsAlone() { return ownAlliance().rank == kLeaderRank && ownAlliance().curMember <= 1; }
 
+void sendFarewell(CommandBase* request) {
+    request->withSpinner()->then([](const Dictionary&) {
+        CCCommonUtils::addGAEvent("quit", "alliance", 1, "");
+        closeAllWindows();
+    });
+    request->sendAndRelease();
+}
+
 void leaveOrDissolve() {
     if (ownAlliance().rank == kLeaderRank && !leadsAlone()) return hintOfKind(lang("115249"), 2);
     const char* question = allianceExchangeInfo().getPlayerBuyCount() > 0 ? "171817" : leadsAlone() ? "115040" : "115042";
     confirm(lang(question), holding(leadsAlone(), [](bool dissolves) {
-                CommandBase* request = dissolves ? new DismissAllianceCommand : new LeaveAllianceCommand;
-                request->withSpinner()->then([](const Dictionary&) {
-                    CCCommonUtils::addGAEvent("quit", "alliance", 1, "");
-                    closeAllWindows();
-                });
-                request->sendAndRelease();
+                if (dissolves) return sendFarewell(new DismissAllianceCommand);
+                // On the scene, so that closing the page meanwhile doesn't call it off.
+                Director::getInstance()->getRunningScene()->scheduleOnce([](float) { sendFarewell(new LeaveAllianceCommand); }, 0.3f,
+                                                                         "leave alliance");
             }));
 }
 

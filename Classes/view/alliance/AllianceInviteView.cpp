@@ -173,14 +173,15 @@ private:
     }
 
     void invite(const std::string& uid) {
-        (new InvitesAllianceCommand(uid))
-            ->then(this,
-                   [this, uid] {
-                       toast("115259");
-                       std::erase_if(m_lords, [&](const MemberRef& lord) { return lord->uid == uid; });
-                       showLords(true);
-                   })
-            ->sendAndRelease();
+        (new InvitesAllianceCommand(uid))->then(this, [this, uid] { toast("115259"), removeLord(uid); })->sendAndRelease();
+    }
+
+    // The others close up once his card has shrunk.
+    void removeLord(const std::string& uid) {
+        std::erase_if(m_lords, [&](const MemberRef& lord) { return lord->uid == uid; });
+        for (int index = 0; index < m_grid.count(); ++index)
+            if (AllianceOneMembersCell* card = m_grid.cellAt(index); card && card->shows(uid)) card->shrink();
+        m_closeUp.once(AllianceOneMembersCell::kShrinkSeconds, [this] { showLords(true); });
     }
 
     // The window that waits for the name hears only once it is back on screen.
@@ -226,6 +227,7 @@ private:
     int m_serverId = 0, m_pages = 0;
     bool m_isNewSearch = false;
     ListOf<AllianceOneMembersCell> m_grid;
+    Timer m_closeUp{this};
 };
 
 // --- the offices

@@ -8,7 +8,13 @@ namespace {
 
 class JoinAlliaceCell : public LayoutCell<JoinAlliaceCell> {
 public:
-    bool init() override { return load("JoinAllianceCell"); }
+    bool init() override {
+        if (!load("JoinAllianceCell")) return false;
+        TapArea::over(this, nullptr)->held = [this](bool isDown) {
+            if (m_facts.flag()) m_facts.flag()->setDimmed(isDown);
+        };
+        return true;
+    }
     void setData(const AllianceRef& alliance) {
         setName("alliance:" + alliance->abbr);
         m_facts.show(*alliance, 100);

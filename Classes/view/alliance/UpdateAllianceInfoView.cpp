@@ -8,7 +8,10 @@
 namespace {
 
 // Each is a layout of its own, which hangs below the row's title while that is open.
-class SettingEditor : public Node, public LayoutView {};
+class SettingEditor : public Node, public LayoutView {
+public:
+    virtual bool holdsDraft() const { return false; }  // then it outlives the closing of its row
+};
 
 class IntroEditor : public SettingEditor {
 public:
@@ -19,6 +22,7 @@ public:
         show(ownAlliance().intro, false);
         return true;
     }
+    bool holdsDraft() const override { return m_announceEdit->isVisible(); }
 
 private:
     void show(const std::string& text, bool isEditing) {
@@ -376,9 +380,9 @@ public:
 
     void setOpen(bool isOpen) {
         if (m_editor) m_editor->removeFromParent();
-        m_editor = isOpen ? m_row->makeEditor() : nullptr;
-        const float below = m_editor ? m_editor->getContentSize().height : 0;
-        if (m_editor) m_editor->setPositionY(-below), addChild(m_editor);
+        if (!m_editor || !m_editor->holdsDraft()) m_editor = isOpen ? m_row->makeEditor() : nullptr;
+        const float below = isOpen ? m_editor->getContentSize().height : 0;
+        if (isOpen) m_editor->setPositionY(-below), addChild(m_editor);
         m_arrow->setRotation(isOpen ? 180 : 0);
         m_bg->setContentSize({getContentSize().width, getContentSize().height + below});
     }

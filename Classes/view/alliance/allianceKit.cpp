@@ -2,6 +2,7 @@
 #include "controller/city/cityShorthands.h"
 #include "controller/platform/SoundController.h"
 #include "controller/mail/MailController.h"
+#include "engine/scene/actions.h"
 #include "view/hud/hudHooks.h"
 
 void playConfirmSound() { SoundController::sharedSound()->playEffects("ui_confirm"); }
@@ -52,7 +53,7 @@ void AllianceFacts::bind(const Layout& layout) {
 }
 
 void AllianceFacts::show(const AllianceInfo& alliance, float flagHeight) {
-    AllianceFlagPar::in(m_allianceIcon, alliance.getAllianceIcon(), flagHeight);
+    m_flag = AllianceFlagPar::in(m_allianceIcon, alliance.getAllianceIcon(), flagHeight);
     m_nameTxt->setString("(" + alliance.abbr + ") " + alliance.name);
     m_leaderTxt->setString(lang("115015", alliance.leaderName));
     m_powerTxt->setString(written::count(alliance.fightPower));
@@ -123,12 +124,19 @@ bool AllianceOneMembersCell::init() {
 
 void AllianceOneMembersCell::showLord(AllianceInfoMember* lord, int rank, Tapped tapped) {
     m_member = lord, m_tapped = std::move(tapped);
+    m_card->stopAllActions();
+    m_card->setScale(1);
     m_clickNode->setName("lord:" + lord->name);
     PlayerHead::in(m_headIcon, faceOf(*lord), 116);
     m_nameTxt->setString(lord->name);
     m_powerValue->setString(written::count(lord->power));
     for (Node* plate : m_levelBgs->getChildren()) plate->setVisible(plate->getTag() == std::max(rank, kLowestRank));
     for (Node* holder : {m_titleFlag, m_rankFlag, m_marksNode}) holder->removeAllChildren();
+}
+
+void AllianceOneMembersCell::shrink() {
+    m_member = nullptr;
+    m_card->runAction(ScaleTo::create(kShrinkSeconds, 0.03f));
 }
 
 static std::string timeAway(int seconds) {

@@ -60,10 +60,12 @@ class AllianceFacts {
 public:
     void bind(const Layout& layout);
     void show(const AllianceInfo& alliance, float flagHeight);
+    AllianceFlagPar* flag() const { return m_flag; }  // null until it has shown one
     Node* language() const { return m_language; }
 
 private:
     CCSafeObject<Node> m_allianceIcon;
+    CCSafeObject<AllianceFlagPar> m_flag;
     CCSafeObject<CCLabelVQ> m_nameTxt, m_leaderTxt, m_powerTxt, m_membersTxt, m_language;
 };
 
@@ -106,11 +108,14 @@ public:
     bool init() override;
     void setData(AllianceInfoMember* member, Tapped tapped);
     void setStranger(AllianceInfoMember* lord, const std::string& secondLine, Tapped tapped);  // without rank and post
+    static constexpr float kShrinkSeconds = 0.4f;
+    bool shows(const std::string& uid) const { return m_member && m_member->uid == uid; }
+    void shrink();  // and answers no tap, until it shows a lord again
 
 private:
     void showLord(AllianceInfoMember* lord, int rank, Tapped tapped);
-    BIND_ALL(m_clickNode, m_headIcon, m_rankFlag, m_titleFlag, m_marksNode, m_levelBgs, m_nameTxt, m_offLineTime, m_powerValue);
-    CCSafeObject<Node> m_clickNode, m_headIcon, m_rankFlag, m_titleFlag, m_marksNode, m_levelBgs;
+    BIND_ALL(m_card, m_clickNode, m_headIcon, m_rankFlag, m_titleFlag, m_marksNode, m_levelBgs, m_nameTxt, m_offLineTime, m_powerValue);
+    CCSafeObject<Node> m_card, m_clickNode, m_headIcon, m_rankFlag, m_titleFlag, m_marksNode, m_levelBgs;
     CCSafeObject<CCLabelVQ> m_nameTxt, m_offLineTime, m_powerValue;
     MemberRef m_member;
     Tapped m_tapped;

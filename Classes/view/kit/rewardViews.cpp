@@ -4,6 +4,7 @@
 #include "Ext/GUI/WindowKit.h"
 #include "Ext/GUI/levels.h"
 #include "Ext/GUI/uiHooks.h"
+#include "Ext/utils/written.h"
 #include "TapArea.h"
 #include "controller/core/RewardController.h"
 #include "engine/base/convert.h"
@@ -39,6 +40,11 @@ int rewardQuality(const Reward& reward) {
 
 // --- a slot
 
+static long long speedUpSecondsOf(const Reward& item) {
+    const std::string para = propertyOf(item, "para");  // "0;0;300"
+    return toLong(para.substr(para.rfind(';') + 1));
+}
+
 ItemCell* ItemCell::create(const Reward& reward, float size, const ItemLook& look) {
     auto* cell = createNode<ItemCell>();
     cell->m_reward = reward;
@@ -72,9 +78,7 @@ void ItemCell::addPicture() {
     // Packs of one kind share a picture: what one holds tells them apart.
     const int itemType = m_reward.type == Reward::kGoods ? toInt(propertyOf(m_reward, "type")) : 0;
     const long long amount = itemType == 3 || itemType == 6 ? toLong(propertyOf(m_reward, "para")) : 0;
-    const std::string size = amount > 0      ? CC_ITOA_K(amount)
-                             : itemType == 2 ? CCCommonUtils::replaceString(propertyOf(m_reward, "para1"), ";", " ")
-                                             : "";
+    const std::string size = amount > 0 ? CC_ITOA_K(amount) : itemType == 2 ? written::span(speedUpSecondsOf(m_reward)) : "";
     if (size.empty() || m_size < 56) return;
     const float height = std::clamp(m_size * 0.24f, 17.f, 26.f);
     addPlate(this, "BG_quatnity.png", {{4 - m_size / 2, m_size / 2 - 4 - height}, {m_size - 8, height}})->setOpacity(170);

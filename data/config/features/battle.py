@@ -82,7 +82,7 @@ def first_battle():
         step(6.5, ANIMATION, position=spots(line(3010, -150), line(3480, -110)), resource='battle_fire_%d.png', framcount=6, scale=1),
         step(11.5, RED_FLASH, duration=1), step(12, GUIDE, isPause=1, guideId=13010100),
         camera(12.2, (3260, 1440), 1.5, 0.75), tracers(13, 30), wave(13, (3900, 1330), 13, '110,130', HELICOPTERS),
-        wave(18, (3300, 1360), 100, '4,6'), camera(20, (3300, 1450), 3, 0.85),
+        wave(18, (3300, 1360), 100, '4,6'), camera(20, (3235, 1490), 3, 0.78),  # the tamed zombies gather in view
         step(25, END),
     ]
 

@@ -72,6 +72,12 @@ function ui.offer(text)
     return offer
 end
 
+-- Speed-ups share a name and a picture: their time tells them apart.
+local function addSpeedUpTime(label, id)
+    if L:getXMLData(id, "type") ~= "2" then return end
+    label:setString(ui.text(L:getXMLData(id, "name")) .. " " .. L:getSECLang(tonumber(L:getXMLData(id, "para"):match("%d+$"))))
+end
+
 -- What the pages of all offers have: name, gold, items and price.
 function ui.showOffer(page, offer, cell)
     page.m_nameLabel:setString(ui.text(offer.name))
@@ -80,6 +86,7 @@ function ui.showOffer(page, offer, cell)
     L:autoDoResourceItemIcon(page.root)
     for i, row in ipairs(ui.list(page.m_infoList, cell, offer.items)) do
         L:addIconByType(row.m_picNode, offer.items[i].id, row.m_itemLabel, 0, 60)
+        addSpeedUpTime(row.m_itemLabel, offer.items[i].id)
         row.m_numLabel:setString("x" .. ui.number(offer.items[i].count))
     end
 end
