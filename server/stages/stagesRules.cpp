@@ -23,7 +23,9 @@ static Energy energyOf(Player& lord, double now) {
     return {points + int(grown), since + grown * kEnergyInterval};
 }
 
-static void keepEnergy(Player& lord, const Energy& energy) { setAll(lord.section("_energy"), "points", energy.points, "since", energy.since); }
+static void keepEnergy(Player& lord, const Energy& energy) {
+    setAll(lord.section("_energy"), "points", energy.points, "since", energy.since);
+}
 
 static Dictionary* energyNews(Player& lord, double now) {
     const Energy energy = energyOf(lord, now);

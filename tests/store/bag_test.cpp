@@ -46,7 +46,8 @@ TEST_CASE("the bag leads to the gift writer, and an ally's items to the members"
         int item;
         bool asks;
         const char* window;
-    } cases[] = {{200010, false, "MailWritePopUpView"}, {208019, false, "AllianceInfoMembersView"}, {200736, true, "AllianceInfoMembersView"}};
+    } cases[] = {
+        {200010, false, "MailWritePopUpView"}, {208019, false, "AllianceInfoMembersView"}, {200736, true, "AllianceInfoMembersView"}};
     for (auto& each : cases) {
         INFO(each.item);
         chooseOnly(game, each.item);
