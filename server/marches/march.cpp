@@ -105,6 +105,7 @@ Dictionary* toWire(const March& march, const Id& address) {
         const Dictionary& user = owner->section("user");
         setAll(*wire, "o", owner->name(), "asn", allianceTagOf(*owner), "officer", user.getString("officer"), "countryFlag",
                user.getString("countryflag", "UN"));
+        if (const int skin = stateOfKind(*owner, kSkinKind)) wire->set("sid", skin);
     }
     if (march.pieces.size() > 1) {
         Array* pieces = Array::create();
@@ -439,7 +440,8 @@ bool takeSite(March& march, Site& site, Dictionary& news) {
     const March* holder = holderOf(site);
     if (!holder) return true;
     if (areFriends(holder->owner, march.owner)) return turnRound(march), false;
-    const Site before = site;  // a camp goes with its last troops
+    if (site.end > 0) site.end = std::max(site.end, turnTime() + 1);  // one that only its holder has kept must last until it changes hands
+    const Site before = site;                                         // a camp goes with its last troops
     endShield(lord(march.owner));
     news.set("fight", 1);
     const bool hasWon = fightFor(march, site).winner == Winner::attacker;

@@ -94,6 +94,7 @@ const char* whyNoEnemy(const Id& attacker, const Site& site) {
 
 const char* checkRaid(Departure& departure) {
     departure.endsShield = departure.site->type == kCityTile;
+    if (departure.endsShield && departure.march.method == kHuntMarch) return kTargetGone;  // it was meant for a horde
     if (isSkillArmed(departure.lord, kPlunderSkill)) departure.march.bonusLoad = kPlunderBonus;
     return whyNoEnemy(departure.lord.uid, *departure.site);
 }

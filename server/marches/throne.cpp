@@ -180,7 +180,11 @@ void setThroneWar(int kingdom, bool isOpen) {
         throne.start = std::floor(turnTime()) - 1, throne.end = throne.start + 1 + kWarSeconds;  // also for a client whose clock lags
         planWar(kingdom, "throne.volley", turnTime() + kVolleySeconds);
     } else {
-        if (const March* holder = holderOf(*siteAt(thronePlace(kingdom)))) crown(kingdom, holder->owner);
+        if (const March* holder = holderOf(*siteAt(thronePlace(kingdom)))) {
+            crown(kingdom, holder->owner);
+            tell(wholeKingdom(kingdom), "push.kingdom.king",
+                 wireOf("uid", holder->owner, "name", lord(holder->owner).name(), "posId", kKingsOffice));
+        }
         planPeace(kingdom);
         std::vector<Place> holds = trebuchetPlaces(kingdom);
         holds.push_back(thronePlace(kingdom));

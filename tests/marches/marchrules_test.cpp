@@ -284,6 +284,31 @@ TEST_CASE("two race for a field: the first gathers, the second fights, and the b
     CHECK(soldiersAway(anna).empty());
 }
 
+TEST_CASE("a field that has outlived its time under a gatherer can be taken from him") {
+    Kingdom kingdom;
+    Player &anna = kingdom.lord(1100, 600), &ben = kingdom.lord(1120, 600);
+    kingdom.order(anna, "spawn fuel 1 1103 600");
+    kingdom.pass(server::kSiteSeconds - 100);
+    kingdom.arrive(kingdom.send(anna, 1103, 600, 500));
+    kingdom.pass(100);
+    const Id second = kingdom.send(ben, 1103, 600, 2000);
+    kingdom.arrive(second);
+    REQUIRE(siteOn(1103, 600));
+    CHECK(holderOf(*siteOn(1103, 600))->uuid == second);
+    kingdom.pass(20000);
+    CHECK(amountOf(ben, kFuel) > 7000);
+    CHECK((soldiersAway(anna).empty() && soldiersAway(ben).empty()));
+}
+
+TEST_CASE("a hunt does not go to a city") {
+    Kingdom kingdom;
+    Player& anna = kingdom.lord(1100, 600);
+    kingdom.lord(1120, 600);
+    addUnits(anna, "107000", 100);
+    CHECK(kingdom.refusal(anna, "world.march", marchTo(1120, 600, 100, R"("type": 6)")) != "");
+    kingdom.send(anna, 1120, 600, 100);
+}
+
 TEST_CASE("allies defend up to the Embassy's room, and trade with the Market's tax") {
     Kingdom kingdom;
     Player &anna = kingdom.lord(1100, 600, 10, "A"), &ben = kingdom.lord(1110, 600, 1, "A"), &enemy = kingdom.lord(1120, 600);

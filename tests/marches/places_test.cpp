@@ -81,6 +81,33 @@ TEST_CASE("a move to the leader takes its own item, which then cools down; the m
     CHECK((held(200008) == 1 && held(200002) == 1));
 }
 
+static void dragFavorite(OnMap& game, Vec2 way) {
+    const Vec2 row = game.find("m_gotoButtonNode")->getParent()->convertToWorldSpace({250, 50});
+    game.play(fmt::format("drag {},{} {},{} 0.2; wait 0.5", int(row.x), int(row.y), int(row.x + way.x), int(row.y + way.y)));
+}
+
+TEST_CASE("a favourite's row opens at a swipe to the left, and only then") {
+    OnMap game({.level = 12});
+    game.play("tap m_faveBG; until FavoriteList 2; wait 1");
+    for (const auto [way, rests] : {std::pair<Vec2, float>{{-20, 60}, 0}, {{-100, 0}, -230}, {{100, 0}, 0}, {{-100, 5}, -230}}) {
+        dragFavorite(game, way);
+        game.play("wait 1");
+        CHECK(game.find("m_gotoButtonNode")->getPositionX() == rests);
+    }
+    game.play("tap 320,60; wait 0.5");
+    CHECK(game.find("m_gotoButtonNode")->getPositionX() == 0);
+}
+
+TEST_CASE("the list of kingdoms is zoomed within its limits, and a pinch is no tap") {
+    OnMap game;
+    game.play("open ServerListPopUpView; wait 1");
+    for (const auto [factor, scale] : {std::pair{3., 1.25}, {0.3, 0.77}}) {
+        game.play(fmt::format("pinch 320,500 {} 0.3; wait 1", factor));
+        REQUIRE(game.find("ServerListPopUpView"));
+        CHECK(game.find("kingdom1")->getParent()->getScale() == doctest::Approx(scale));
+    }
+}
+
 TEST_CASE("favourites are added, filtered, renamed from another kingdom, visited and deleted") {
     OnMap game({.level = 12}, "server spawn field 1 302 300");
     game.tap(302, 300);
@@ -93,7 +120,9 @@ TEST_CASE("favourites are added, filtered, renamed from another kingdom, visited
     game.play("close; wait 0.5");
 
     showOnWorldMap(worldGrid::kThroneIndex, 2);
-    game.play("wait 3; open FavoriteList; wait 0.5; tap m_tab3; wait 0.5; tap m_editBtn; until AddFavorite 2; wait 0.5; tap m_nameEdit");
+    game.play("wait 3; open FavoriteList; wait 0.5; tap m_tab3; wait 0.5");
+    dragFavorite(game, {-100, 0});
+    game.play("tap m_editBtn; until AddFavorite 2; wait 0.5; tap m_nameEdit");
     static_cast<EditBox*>(game.find("m_nameEdit"))->setText("");
     game.play("type A name of twenty-five signs\\n; wait 0.3; tap m_btnOk; wait 1");
     CHECK(game.text("m_name") == "A name of twent");
@@ -103,7 +132,9 @@ TEST_CASE("favourites are added, filtered, renamed from another kingdom, visited
     CHECK(world().getCurrentServerId() == 1);
     CHECK(game.offers("occupy"));
 
-    game.play("key back; open FavoriteList; wait 0.5; tap m_btnDel; until YesNoDialog 2; wait 0.5; tap m_btnOk; wait 1");
+    game.play("key back; open FavoriteList; wait 0.5");
+    dragFavorite(game, {-100, 0});
+    game.play("tap m_btnDel; until YesNoDialog 2; wait 0.5; tap m_btnOk; wait 1");
     CHECK(!game.reads("A name of twent"));
     CHECK(game.player().list("_favorites").count() == 3);
 }
@@ -135,7 +166,7 @@ TEST_CASE("the minimap leads to a tile, its arrow to the neighbour, and the list
     CHECK(!game.reads(lang("103750")));
     game.play("tap neighbour; until YesNoDialog 2; wait 0.5; tap m_btnOk; wait 1.5");
     CHECK(!game.find("position_city.png"));
-    game.play("tap relic_city.png; wait 1");
+    game.play("tap relic_city.png; wait 1.4");
     CHECK(game.find("ChangeServerCover"));
     CHECK(world().getCurrentServerId() == 2);
 

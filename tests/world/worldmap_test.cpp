@@ -83,6 +83,17 @@ TEST_CASE("map: empty land closes an open popup, and a mountain can't be occupie
     CHECK(game.offers("occupy"));
 }
 
+TEST_CASE("map: a young city is told at the tile that it can't move near the Capitol") {
+    OnMap game({.level = 3});
+    game.look(590, 600);
+    int x = 590;
+    while (game.typeAt(x, 600) != kEmptyTile) --x;
+    game.tap(x, 600);
+    game.press("relocate");
+    CHECK(game.reads(lang("108878")));
+    CHECK(!game.find("MoveCityPopUpView"));
+}
+
 TEST_CASE("map: the star adds a favourite, and says so the second time") {
     OnMap game({.level = 12}, "server spawn field 1 302 300");
     game.tap(302, 300);

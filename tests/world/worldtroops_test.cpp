@@ -50,6 +50,53 @@ TEST_CASE("a field is gathered, watched and left") {
     CHECK(game.map().marches().drawnCount() == 0);
 }
 
+TEST_CASE("a field's details close when its troops have left") {
+    OnMap game({.level = 12}, "server spawn field 1 303 300");
+    game.tap(303, 300);
+    game.press("occupy");
+    game.marchOut();
+    game.arrive();
+    game.tap(303, 300);
+    game.press("info");
+    REQUIRE(game.find("m_alreadyGetText"));
+    game.play(fmt::format(R"(server as me world.march.retreat {{"uuid": "{}"}}; wait 1)", world().marches.begin()->first));
+    REQUIRE(game.ownMarch().state == kMarchReturning);
+    CHECK(!game.find("m_alreadyGetText"));
+}
+
+TEST_CASE("scouting a virtual player leaves the shield, as the server does") {
+    OnMap game({.level = 12}, "server spawn virtual 1 304 300");
+    game.tap(303, 299);
+    game.press("scout");
+    game.press("OK");
+    game.press("m_btnScout");
+    REQUIRE(game.ownMarch().method == kScoutMarch);
+    REQUIRE(server::isShielded(game.player()));
+    CHECK(data().playerInfo->protectEndTime > worldNow());
+}
+
+TEST_CASE("the winner of the Capitol may appoint at once, until the office passes on") {
+    OnMap game({.level = 12}, "server throne open");
+    game.neighbour("Bob", 594, 590);
+    game.play("server place 590 590; wait 6");
+    game.look(600, 600);
+    game.tap(600, 600);
+    game.press("occupy");
+    game.press("OK");
+    game.marchOut();
+    game.arrive();
+    game.play("server throne close; wait 1");
+    game.look(594, 590);
+    game.tap(594, 590);
+    CHECK(game.offers("appoint"));
+    game.play("server for Bob office 216000; wait 1");
+    CHECK(!game.offers("appoint"));
+    game.play("server office 216001; wait 1");
+    CHECK(data().playerInfo->officer == "216001");
+    game.play("server for Bob office 216001; wait 1");
+    CHECK(data().playerInfo->officer.empty());
+}
+
 TEST_CASE("a Steel field only gives a hint to a small city") {
     OnMap game({.level = 7}, "server spawn steel 1 302 300");
     game.tap(302, 300);

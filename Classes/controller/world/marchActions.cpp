@@ -61,7 +61,8 @@ void attackChristmas(int index) {
 }
 
 void sendScout(int index, int food) {
-    auto* request = new WorldMarchCommand({.targetIndex = index, .method = kScoutMarch, .food = food, .breaksShield = true});
+    const bool atLord = world().tileOrLand(index).type != kVirtualPlayerTile;  // only that ends the own shield
+    auto* request = new WorldMarchCommand({.targetIndex = index, .method = kScoutMarch, .food = food, .breaksShield = atLord});
     request->orElse([index] {  // the target may be gone
         if (WorldMap* map = WorldMap::shown()) map->updateDynamicMap(WorldController::getPointByIndex(index));
     });

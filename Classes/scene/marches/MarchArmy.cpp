@@ -2,6 +2,8 @@
 #include "Ext/GUI/SkeletonActors.h"
 #include "Ext/GUI/SpriteEffects.h"
 #include "battleEffects.h"
+#include "controller/download/DynamicResourceController.h"
+#include "controller/items/ToolController.h"
 #include "scene/world/MapTiles.h"
 #include "scene/world/mapKit.h"
 #include "scene/world/marchSprites.h"
@@ -45,6 +47,7 @@ bool MarchCrowd::isHit(Vec2 viewPoint) const {
 // --- on the way
 
 MarchArmy::MarchArmy(const MarchInfo& march) : MarchCrowd(march), m_uuid(march.uuid) {
+    wearSkin(toInt(march.skinId));
     if (march.hasLeader) addLeader(march);
     const auto& troops = march.drawState == kDrawBattle || march.leaderSoldiers.empty() ? march.soldiers : march.leaderSoldiers;
     for (int kind : {kInfantry, kVehicles, kLaunchers, kShooters})
@@ -53,6 +56,17 @@ MarchArmy::MarchArmy(const MarchInfo& march) : MarchCrowd(march), m_uuid(march.u
     if (march.officer != "216000") return;
     for (const Phalanx& block : m_blocks)  // the king's
         for (Soldier* soldier : block.soldiers) placeOn(soldier, particleSet("duilie_1", 0), Vec2(soldier->getContentSize()) / 2, -1);
+}
+
+// Until its pack has come, the soldiers look as always.
+void MarchArmy::wearSkin(int state) {
+    const auto& skins = ToolController::getInstance()->customSkinMap;
+    const auto found = skins.find(state);
+    if (found == skins.end() || !found->second.hasSoldier()) return;
+    const ToolCustomSkin& skin = found->second;
+    if (!DynamicResourceController::getInstance()->checkMainCityResource(skin.effectartSoldier, skin.md5Soldier, true)) return;
+    m_skin = skin.effectartSoldier;
+    CCLoadSprite::autoDoResourceByPath("dresource/" + m_skin + ".plist", this);
 }
 
 void MarchArmy::addLeader(const MarchInfo& march) {
@@ -84,7 +98,7 @@ void MarchArmy::addPhalanx(int kind, int total) {
         for (int column = 0; column < block.columns; ++column) {
             const Vec2 place = turnedBy(placeInBlock(row, column, block.columns, block.spacing) + Vec2(m_length, 0), m_back);
             block.soldiers.push_back(
-                placeOn(this, Soldier::create(classFigures[kind - 1], turnedBy({-1, 0}, m_back)), place, 1000 - int(place.y)));
+                placeOn(this, Soldier::create(classFigures[kind - 1], turnedBy({-1, 0}, m_back), m_skin), place, 1000 - int(place.y)));
         }
     m_length += float(block.rows * block.spacing) + kBlockGap;
     m_blocks.push_back(std::move(block));

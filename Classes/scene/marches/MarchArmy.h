@@ -33,6 +33,7 @@ private:
         std::vector<Soldier*> soldiers;
         int fallen = 0;
     };
+    void wearSkin(int state);
     void addLeader(const MarchInfo& march);
     void addPhalanx(int kind, int total);
     void showThoseOut(Vec2 start);
@@ -42,7 +43,7 @@ private:
     void fireBack();
     void takeLosses();
 
-    std::string m_uuid;
+    std::string m_uuid, m_skin;
     std::vector<Phalanx> m_blocks;
     std::vector<Node*> m_inside;  // those who haven't come out yet
     Node* m_leader = nullptr;

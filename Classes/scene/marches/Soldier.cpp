@@ -4,11 +4,12 @@
 
 constexpr float kSoldierFrame = 0.1f;
 
-Soldier* Soldier::create(const std::string& stem, Vec2 way) {
+Soldier* Soldier::create(const std::string& stem, Vec2 way, const std::string& skin) {
     Soldier* soldier = createNode<Soldier>();
-    soldier->setStem(stem);
     soldier->setName(stem);
     soldier->face(directionOf(way));
+    soldier->setStem(skin + "_" + stem);
+    if (skin.empty() || soldier->frames("move", 1).empty()) soldier->setStem(stem);
     soldier->playOutOfStep("move");
     return soldier;
 }

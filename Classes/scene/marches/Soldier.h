@@ -5,7 +5,7 @@
 class Soldier : public Figure {
 public:
     enum State { kWalking, kAttacking, kDead };
-    static Soldier* create(const std::string& stem, Vec2 way);
+    static Soldier* create(const std::string& stem, Vec2 way, const std::string& skin = "");  // a skin may leave figures as they are
 
     State state() const { return m_state; }
     void spreadTo(std::vector<Vec2> path, float seconds, Vec2 enemy);  // then he attacks that point

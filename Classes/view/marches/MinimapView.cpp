@@ -29,6 +29,7 @@ public:
         if (m_showsZones) settings().setBoolForKey("isMiniMapOpened", true);
         draw();
         m_pan->centreOn(pointOf(shownTile()));
+        m_pan->zoomOut();
         m_observers.on(worldNotices::kServerList, [this] { draw(), onShown(); });
         m_second.every(0.5f, [this] { showThroneTime(); });
         if (::world().serverList.empty()) ::world().getServerList();
@@ -163,7 +164,9 @@ private:
         playSound("ui_confirm");
         m_locator->setVisible(true);
         m_locator->setPosition(point);
-        m_pan->glideTo(point, holding(std::pair(index, m_serverId), [](const auto& place) { showOnWorldMap(place.first, place.second); }));
+        m_pan->glideTo(point, [this, index] {
+            m_pan->zoomIn(holding(std::pair(index, m_serverId), [](const auto& place) { showOnWorldMap(place.first, place.second); }));
+        });
     }
 
     void onServerClick() { QJCommonUtils::isInMergeServer() ? toast("79001051") : void(openServerList()); }

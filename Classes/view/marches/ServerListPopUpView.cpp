@@ -63,6 +63,7 @@ private:
         m_mapNode->removeAllChildren();
         m_places.clear();
         m_pan = PanArea::in(m_mapNode, Size(blocks * 1000, blocks * 1000), [this](Vec2 point) { onSingleTouchEnd(point); });
+        m_pan->allowZoom(0.77f, 1.25f);
         for (int i = 0; i < 4 * blocks * blocks; ++i) {
             Sprite* ground =
                 placeOn(m_pan->picture(), Sprite::create("kingdoms_ground.png"), Vec2(i % (2 * blocks), i / (2 * blocks)) * 500);

@@ -1,6 +1,8 @@
 // Places on the map: marking one, the list of the marked, and going to one by its numbers.
+#include "Ext/GUI/touchTests.h"
 #include "commands/marches/PlaceCommands.h"
 #include "controller/world/marchActions.h"
+#include "engine/scene/clip.h"
 #include "engine/ui/edit_box.h"
 #include "marches.h"
 #include "scene/world/mapKit.h"
@@ -45,15 +47,55 @@ private:
     bool m_isNew = false;
 };
 
+// Lets a finger slide a row to the left, which brings its buttons into sight. A touch anywhere else slides it back.
+class RowSlider : public Touchable<Node> {
+public:
+    static void attach(Node* row) {
+        auto* slider = createNode<RowSlider>();
+        slider->setContentSize(row->getContentSize());
+        slider->setTouchEnabled(true);
+        row->addChild(slider);
+    }
+
+    bool onTouchBegan(Touch* touch, Event*) override {
+        const Vec2 point = convertTouchToNodeSpace(touch);
+        const Size size = getContentSize();
+        const bool isOnRow =
+            Rect(0, 0, size.width + kReach, size.height).containsPoint(point) && !isClippedAway(this, touch->getLocation());
+        if (!isOnRow) getParent()->setPositionX(0);
+        m_from = getParent()->getPositionX();
+        m_slides = m_scrolls = false;
+        return isOnRow && isNodeVisible(this);
+    }
+    void onTouchMoved(Touch* touch, Event*) override {
+        constexpr float kSlop = 12;
+        const Vec2 way = touch->getLocation() - touch->getStartLocation();
+        m_scrolls |= !m_slides && std::abs(way.y) > kSlop && std::abs(way.y) >= std::abs(way.x);
+        m_slides |= !m_scrolls && std::abs(way.x) >= kSlop;
+        if (m_slides) getParent()->setPositionX(std::clamp(m_from + way.x, -kReach, 0.f));
+    }
+    void onTouchEnded(Touch* touch, Event*) override {
+        if (m_slides) getParent()->setPositionX(touch->getLocation().x < touch->getStartLocation().x ? -kReach : 0);
+    }
+    void onTouchCancelled(Touch*, Event*) override { getParent()->setPositionX(m_from); }
+
+private:
+    static constexpr float kReach = 230;
+    float m_from = 0;
+    bool m_slides = false, m_scrolls = false;
+};
+
 class FavoriteListCell : public LayoutCell<FavoriteListCell> {
 public:
     bool init() override {
         if (!load("FavoriteCell")) return false;
         TapArea::over(m_gotoTileBG1, [this] { showOnWorldMap(index(), m_place.server, true); });
+        RowSlider::attach(m_gotoButtonNode);
         return true;
     }
     void setData(const FavoriteTile& place) {
         m_place = place;
+        m_gotoButtonNode->setPositionX(0);
         icon(m_icon, favoriteIcon(place.type), 56);
         m_name->setString(place.name);
         m_position->setString(lang("108763", place.server, int(place.point.x), int(place.point.y)));
@@ -61,7 +103,7 @@ public:
     }
 
 private:
-    BIND_ALL(m_gotoTileBG1, m_icon, m_name, m_position, m_newMark, onEditFavorite, onDeleteFavorite);
+    BIND_ALL(m_gotoButtonNode, m_gotoTileBG1, m_icon, m_name, m_position, m_newMark, onEditFavorite, onDeleteFavorite);
     int index() const { return WorldController::getIndexByPoint(m_place.point); }
     void onEditFavorite() { openAddFavorite(m_place, false); }
     void onDeleteFavorite() {
@@ -69,7 +111,7 @@ private:
                     (new WorldDelFavoriteCommand(place.first, place.second))->sendAndRelease();
                 }));
     }
-    CCSafeObject<Node> m_gotoTileBG1, m_icon, m_newMark;
+    CCSafeObject<Node> m_gotoButtonNode, m_gotoTileBG1, m_icon, m_newMark;
     CCSafeObject<CCLabelVQ> m_name, m_position;
     FavoriteTile m_place;
 };

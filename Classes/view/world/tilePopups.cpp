@@ -107,6 +107,8 @@ class BlankTile : public NewBaseTileInfo {
         if ((invades || entersCentre) && armies().isHeroBeCaptured()) return toast("79000004");
         if (entersCentre && !CCCommonUtils::checkIsOpenByKey("great_military_fortress")) return toast("171778");
         if (movesForGood() && !data().isCityMoved) return stayOpen(), tell("79000000");
+        const bool isBarred = buildings().getMainCityLv() < data().beginnerMoveLevel && ::world().isInFresherForbidenArea(m_tile.index);
+        if (isBarred && (isAtHome(m_tile) || movesForGood())) return stayOpen(), tell(isAtHome(m_tile) ? "108878" : "104948");
         if (movesForGood() && buildings().getMainCityLv() > data().beginnerMoveLevel) return refuse(lang("108751"));
         reportMapScreen("Field_Telept");
         const std::function<void()> go = holding(m_tile.index, [](int index) { openMoveCity(index); });
@@ -213,6 +215,7 @@ private:
 
     std::vector<TileButton> withMissile(std::vector<TileButton> buttons) {
         auto aim = [this] {
+            if (m_tile.cross == 1) return refuse(lang("79000011"));
             if (isInProtect()) return toast("108623");
             aimMissileAt(m_tile.objectIndex(), m_tile.serverId, owner().cityLevel, owner().airDefenceEnd > worldNow());
         };

@@ -196,7 +196,7 @@ public:
             for (auto& [group, soldiers] : detail.soldierGroups) addTroopCards(m_list, troopCardsOf(detail, group));
         });
         request->atEnd(this, [this] { m_list.show(); })->sendAndRelease();
-        update(0);
+        showAmounts();
         scheduleUpdate();
         return true;
     }
@@ -225,6 +225,13 @@ private:
     }
 
     void update(float) override {
+        const MarchInfo* march = ::world().getMarchInfo(m_uuid);
+        if (march && march->state == kMarchStaying) return showAmounts();
+        unscheduleUpdate();
+        closeSelf();  // full, recalled or beaten: nobody gathers any more
+    }
+
+    void showAmounts() {
         const MarchInfo* march = ::world().getMarchInfo(m_uuid);
         const long long gathered = march ? std::min<long long>(gatheredBy(*march), march->load) : 0;
         const int boostLeft = CCCommonUtils::hasSpeedEffect(kGatheringBoost) ? CCCommonUtils::getSpeedEffectTime(kGatheringBoost) : 0;

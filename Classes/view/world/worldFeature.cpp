@@ -29,6 +29,20 @@ static void onKingdomNews(Dictionary*) {
     onShownMap([](WorldMapView& view) { view.updateDynamicMap(); });
 }
 
+// An office has one holder: when it goes to somebody else, the player has lost it.
+template <std::string PlayerInfo::* office> static void onOfficeGiven(Dictionary* params) {
+    PlayerInfo& player = *data().playerInfo;
+    if (params->getString("uid") == player.uid) player.*office = params->getString("posId");
+    else if (player.*office == params->getString("posId")) (player.*office).clear();
+    onKingdomNews(params);
+}
+
+template <std::string PlayerInfo::* office> static void onOfficeTaken(Dictionary* params) {
+    PlayerInfo& player = *data().playerInfo;
+    if (params->getString("uid") == player.uid) (player.*office).clear();
+    onKingdomNews(params);
+}
+
 constexpr SceneRow worldScenes[] = {
     {WorldMap::kScene, createWorldScene, true, true, [] { onShownMap([](WorldMapView& view) { view.clearPopupView(); }); }}};
 
@@ -36,14 +50,18 @@ constexpr SceneRow worldScenes[] = {
 constexpr PushRow kingdomPushes[] = {
     {"push.kingdom.banner", onKingdomNews},                     {"push.unkingdom.banner", onKingdomNews},
     {"push.kingdom.facilities.owner", onKingdomNews},           {"push.kingdom.facilities.winner", onKingdomNews},
-    {"push.kingdom.king", onKingdomNews},                       {"push.unkingdom.king", onKingdomNews},
     {"push.kingdom.name", onKingdomNews},                       {"push.unkingdom.name", onKingdomNews},
-    {"push.kingdom.officer.add", onKingdomNews},                {"push.unkingdom.officer.add", onKingdomNews},
-    {"push.kingdom.officer.cls", onKingdomNews},                {"push.unkingdom.officer.cls", onKingdomNews},
     {"push.kingdom.owner.facilities.countdown", onKingdomNews}, {"push.kingdom.res", onKingdomNews},
     {"push.kingdom.throne.owner", onKingdomNews},               {"push.kingdom.throne.owner.countdown", onKingdomNews},
     {"push.kingdom.throne.pic", onKingdomNews},                 {"push.unkingdom.throne.pic", onKingdomNews},
     {"push.kingdom.winner", onKingdomNews},                     {"push.unkingdom.winner", onKingdomNews},
+
+    {"push.kingdom.king",          onOfficeGiven<&PlayerInfo::officer>},
+    {"push.kingdom.officer.add",   onOfficeGiven<&PlayerInfo::officer>},
+    {"push.kingdom.officer.cls",   onOfficeTaken<&PlayerInfo::officer>},
+    {"push.unkingdom.king",        onOfficeGiven<&PlayerInfo::unOfficer>},
+    {"push.unkingdom.officer.add", onOfficeGiven<&PlayerInfo::unOfficer>},
+    {"push.unkingdom.officer.cls", onOfficeTaken<&PlayerInfo::unOfficer>},
 };
 // clang-format on
 
