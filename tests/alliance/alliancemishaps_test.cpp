@@ -56,7 +56,8 @@ TEST_CASE("alliance mishaps: applying, the board, inviting and leaving") {
 }
 
 TEST_CASE("alliance mishaps: taking over, and a Governor's appointment and gift") {
-    const Game::Start start{.level = 5, .prepare = [](server::Player& player) { player.section("user").set("gold", 1200); }, .neighbours = true};
+    const Game::Start start{
+        .level = 5, .prepare = [](server::Player& player) { player.section("user").set("gold", 1200); }, .neighbours = true};
     const auto story = [](Game& game) {
         game.play("server alliance join LNT; server alliance rank 2; server office 216000; wait 1; close; wait 1");
         const std::string former = "tap lord:" + ownAlliance().leaderName + "; wait 1; ";
