@@ -39,6 +39,12 @@ template <int type> static const char* giveAmount(ItemUse& use) {
     return nullptr;
 }
 
+static const char* addDiamonds(ItemUse& use) {
+    // Ahead, for the answer makes the windows show the new total.
+    tellAhead(use.player, "push.city.refresh", totalsOf(*give(use.player, {{Reward::kDiamond, 0, use.amount()}})));
+    return nullptr;
+}
+
 // Camping, gathering, searching and hunting harm nobody.
 static bool isWarlike(const March* march) {
     return march->state != kMarchStaying && isOneOf(march->method, {kAttackMarch, kScoutMarch, kRallyMarch, kJoinRallyMarch}) &&
@@ -128,6 +134,7 @@ static std::vector<ItemKind>& itemKinds() {
         {3, 2, openResourcePack},
         {3, 3, openResourcePack},
         {3, 5, giveAmount<Reward::kGold>},
+        {3, 7, addDiamonds},
         {3, 16, giveAmount<Reward::kExp>},
         {4, kAny, startItemState},
         {5, kAny, openChest},

@@ -54,3 +54,20 @@ TEST_CASE("alliance mishaps: applying, the board, inviting and leaving") {
         if (mishap.request == "al.invite") CHECK(game.find("lord:Cleo"));
     });
 }
+
+TEST_CASE("alliance mishaps: taking over, and a Governor's appointment and gift") {
+    const Game::Start start{
+        .level = 5, .prepare = [](server::Player& player) { player.section("user").set("gold", 1200); }, .neighbours = true};
+    const auto story = [](Game& game) {
+        game.play("server alliance join LNT; server alliance rank 2; server office 216000; wait 1; close; wait 1");
+        const std::string former = "tap lord:" + ownAlliance().leaderName + "; wait 1; ";
+        game.play("open AllianceInfoMembersView; wait 1; " + former + "tap takeOver; wait 1; tap m_btnOk; wait 1; close");
+        game.play("open ManagerKingdomView; wait 1; tap office:216001; wait 1; " + former + "tap m_btnOk; wait 2");
+        game.play("tap office:216102; wait 1; " + former + "tap m_btnOk; wait 1");
+    };
+    replayWithMishaps(start, story, [](Game& game, const Mishap& mishap) {
+        checkSameAlliance(game, mishap);
+        if (mishap.request == "al.leader.replace") CHECK((ownAlliance().rank == 2 && game.find("takeOver")));
+        if (mishap.request == "kingdom.king.exec" || mishap.request == "Send.King.Present") CHECK(game.find("AllianceInviteView"));
+    });
+}

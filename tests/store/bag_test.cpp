@@ -1,5 +1,6 @@
 #include "storePlay.h"
 #include "records/heroes/HeroState.h"
+#include "server/alliance/alliance.h"
 
 namespace {
 std::string wayTaken;
@@ -35,6 +36,26 @@ TEST_CASE("the bag's panel opens, moves and closes, and the last piece vanishes"
     game.wait(1.5);
     CHECK(held(200411) == 0);
     CHECK((!game.find("item200411") && !game.find("m_desNode")));
+}
+
+TEST_CASE("the bag leads to the gift writer, and an ally's items to the members") {
+    Game game({.level = 12, .prepare = emptyBag});
+    server::foundAlliance(game.player(), "Iron Wolves", "IRW");
+    game.logInAgain();
+    const struct {
+        int item;
+        bool asks;
+        const char* window;
+    } cases[] = {
+        {200010, false, "MailWritePopUpView"}, {208019, false, "AllianceInfoMembersView"}, {200736, true, "AllianceInfoMembersView"}};
+    for (auto& each : cases) {
+        INFO(each.item);
+        chooseOnly(game, each.item);
+        game.play("tap m_useBtn; wait .4");
+        if (each.asks) agree(game);
+        game.wait(0.4);
+        CHECK(topWindow().ends_with(each.window));
+    }
 }
 
 TEST_CASE("each rule of the use button") {

@@ -93,6 +93,53 @@ TEST_CASE("the rally's, the picture's and the lottery's keys list their items an
     }
 }
 
+TEST_CASE("diamonds and a portrait are bought and used in one go, and stay over a login") {
+    Game game({.level = 12, .prepare = emptyBag});
+    const int before = gold(), diamonds = data().resourceInfo.diamond, food = data().resourceInfo.food;
+    openUseTool("qj.lottery.buy", paramsOf("cost", "900"));
+    game.wait(0.5);
+    tapIn(game, "item200730", "m_buyBtn");
+    agree(game);
+    game.wait(1);
+    CHECK(game.text("m_numTTF") == lang("170099", CC_CMDITOA(diamonds + 100), 900));
+    CHECK(data().resourceInfo.food >= food);
+
+    for (const char* portrait : {"../g026", "g026"}) {  // the first is refused, and its card is kept for the second
+        game.play("close; wait .5");
+        openUseTool("change.pic", paramsOf("pic", portrait));
+        game.wait(0.5);
+        tapIn(game, "item200026", held(200026) ? "m_useBtn" : "m_buyBtn");
+        game.wait(1);
+        CHECK((data().playerInfo->pic == portrait) == (held(200026) == 0));
+    }
+    CHECK(topWindow() == "");
+    game.logInAgain();
+    CHECK(data().playerInfo->pic == "g026");
+    CHECK(std::tuple(before - gold(), data().resourceInfo.diamond - diamonds, held(200026)) == std::tuple(300, 100, 0));
+}
+
+TEST_CASE("missing energy is bought on the spot; it grows back only below its limit") {
+    Game game({.level = 12, .prepare = emptyBag});
+    game.play("server energy 5");
+    game.logInAgain();
+    const int before = gold();
+    openEnergyItems();
+    game.wait(0.5);
+    tapIn(game, "item200732", "m_buyBtn");
+    game.play("tap m_btnOk; wait 3");
+    CHECK(std::pair(before - gold(), data().stageStrength) == std::pair(40, 15));
+    game.jump(650);
+    game.logInAgain();
+    CHECK(data().stageStrength == 17);
+
+    game.play("server item 200733 3; wait .2");
+    tools().useTool(200733, 3, true);
+    game.wait(0.5);
+    game.jump(650);
+    game.logInAgain();
+    CHECK(data().stageStrength == 167);
+}
+
 TEST_CASE("a march-size item is chosen, changed and dropped again, and stays in the bag") {
     Game game({.level = 12, .prepare = emptyBag});
     game.play("server item 200422 1; server item 200423 1");
@@ -158,4 +205,23 @@ TEST_CASE("the resource shield leaves a raider empty-handed") {
     kingdom.arrive(kingdom.send(anna, 1109, 599, 1000));
     CHECK(!kingdom.heard(anna, "push.world.march.win").empty());
     CHECK(server::amountOf(ben, Reward::kWood) >= 30000);
+}
+
+TEST_CASE("the attack and defence buffs count in a battle while they run") {
+    enum Side { nobody, attacker, defender };
+    const auto defendersLeft = [](Side side, int item, double delay = 0) {
+        Kingdom kingdom;
+        server::Player &anna = kingdom.lord(1100, 600), &ben = kingdom.lord(1110, 600);
+        server::Player& buyer = side == attacker ? anna : ben;
+        server::addGold(buyer, 200);
+        if (side != nobody) REQUIRE(kingdom.refusal(buyer, "item.buyAndUse", fmt::format(R"({{"itemId": "{}"}})", item)) == "");
+        kingdom.pass(delay);
+        server::addUnits(ben, "107000", 1500);
+        kingdom.arrive(kingdom.send(anna, 1109, 599, 1000));
+        return server::sizeOf(server::soldiersAtHome(ben));
+    };
+    const auto usual = defendersLeft(nobody, 0);
+    CHECK(defendersLeft(attacker, 200710) < usual);
+    CHECK(defendersLeft(defender, 200712) > usual);
+    CHECK(defendersLeft(attacker, 200710, 8 * 3600) == defendersLeft(nobody, 0, 8 * 3600));  // the luck goes by the time
 }
