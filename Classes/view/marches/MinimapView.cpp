@@ -63,8 +63,8 @@ public:
     }
 
 private:
-    BIND_ALL(m_mapNode, m_kingLabel, m_throneLabel, m_allyLegend, m_memberBtn, m_zoneBtn, m_noMembers, m_noZones, m_flagNode, m_legend, m_switches, m_settingBtn, onSettingClick, onServerClick,
-             onMemberClick, onZoneClick);
+    BIND_ALL(m_mapNode, m_kingLabel, m_throneLabel, m_allyLegend, m_memberBtn, m_zoneBtn, m_noMembers, m_noZones, m_flagNode, m_legend,
+             m_switches, m_settingBtn, onSettingClick, onServerClick, onMemberClick, onZoneClick);
     bool isLaunchCentre() const { return m_serverId == ::world().getGreatLaunchCenterServerId(); }
     bool isHome() const { return ::world().isInSelfServer(m_serverId); }
     static Vec2 shownTile() {
@@ -211,7 +211,8 @@ private:
         if (m_showsZones) m_pan->glideTo(kMinimapCentre);
     }
 
-    CCSafeObject<Node> m_mapNode, m_allyLegend, m_memberBtn, m_zoneBtn, m_noMembers, m_noZones, m_flagNode, m_legend, m_switches, m_settingBtn;
+    CCSafeObject<Node> m_mapNode, m_allyLegend, m_memberBtn, m_zoneBtn, m_noMembers, m_noZones, m_flagNode, m_legend, m_switches,
+        m_settingBtn;
     CCSafeObject<CCLabelVQ> m_kingLabel, m_throneLabel;
     PanArea* m_pan = nullptr;
     Node* m_locator = nullptr;
