@@ -1,4 +1,5 @@
 #include "server/alliance/alliance.h"
+#include <random>
 #include "kingdom.h"
 #include "engine/host/json.h"
 #include "server/city/defence.h"
@@ -492,6 +493,44 @@ TEST_CASE("missiles: made, collected and launched, here and abroad; air defence 
         CHECK(marchesOf(anna.uid).empty());
         CHECK(kingdom.refusal(anna, "world.march", marchTo(1130, 600, 0, launch)) == "missile_air_defence");
     }
+}
+
+TEST_CASE("whatever four lords do to each other for days, their soldiers add up and all come home") {
+    constexpr int kSoldiers = 200'000;
+    Kingdom kingdom;
+    const std::array lords{&kingdom.lord(630, 600, 10, "A"), &kingdom.lord(634, 600, 10, "A"), &kingdom.lord(630, 604),
+                           &kingdom.lord(634, 604)};
+    for (Player* lord : lords) addUnits(*lord, "107000", kSoldiers), kingdom.order(*lord, "item 200004 1000");
+    std::minstd_rand dice(1);
+    int sent = 0;
+    for (int step = 0; step < 500; ++step) {
+        Player& lord = *lords[dice() % lords.size()];
+        if (step % 300 == 0) kingdom.order(lord, "throne open");
+        if (!siteOn(637, 602)) kingdom.order(lord, "spawn fuel 1 637 602");
+        if (!siteOn(638, 602)) kingdom.order(lord, "spawn horde 1 638 602");
+        if (!cityOf(lord).index) kingdom.ask(lord, "world.user.rcr");
+        const Tile targets[] = {{637, 602}, {637, 602}, {638, 602}, {639, 602}, {600, 600}, {610, 600}, cityOf(*lords[dice() % 4]).tile()};
+        const Tile to = targets[dice() % std::size(targets)];
+        const auto out = marchesOf(lord.uid);
+        if (out.empty()) {
+            const int count = 1 + int(dice() % 1000), type = dice() % 5 ? kAttackMarch : kReinforceMarch;
+            sent += kingdom.refusal(lord, "world.march", marchTo(to.x, to.y, count, fmt::format(R"("type": {})", type))).empty();
+        } else if (dice() % 4 == 0) {
+            kingdom.ask(lord, "world.march.retreat", fmt::format(R"({{"uuid": "{}"}})", out[0]->uuid));
+        }
+        kingdom.pass(dice() % 300);
+        long long marching = 0;
+        for (const March* march : marchesOf(lord.uid)) marching += sizeOf(march->troops);
+        REQUIRE(sizeOf(soldiersAway(lord)) == marching);
+        REQUIRE(Kingdom::allSoldiers(lord) == kSoldiers);
+    }
+    CHECK(sent > 60);
+    kingdom.pass(86400);
+    for (Player* lord : lords)
+        for (const March* march : marchesOf(lord->uid))
+            kingdom.ask(*lord, "world.march.retreat", fmt::format(R"({{"uuid": "{}"}})", march->uuid));
+    kingdom.pass(86400);
+    for (Player* lord : lords) CHECK((soldiersAway(*lord).empty() && Kingdom::allSoldiers(*lord) == kSoldiers));
 }
 
 TEST_CASE("neighbours stand on the map; a third are shielded and thirty gather") {
