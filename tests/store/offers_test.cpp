@@ -1,3 +1,4 @@
+#include "Ext/GUI/OnScreen.h"
 #include "Ext/serviceSettings.h"
 #include "controller/events/RepayController.h"
 #include "controller/payment/PayController.h"
@@ -165,4 +166,15 @@ TEST_CASE("a name reaches the point mall as one value, and its page goes with th
     CHECK(pageText(game, "webPage").find("Welcome, a&b=<c>.") != std::string::npos);
     game.play("close; wait 1");
     CHECK(!game.find("webPage"));
+}
+
+// The HUD replaces the spend-and-get icon at a notice that the icon hears too.
+TEST_CASE("a listener that an earlier one destroys hears nothing of that notice") {
+    Game game({.level = 12});
+    Node* owner = game.find("m_storeBG");
+    std::optional<Observers> listeners[2];
+    int heard = 0;
+    for (int index : {0, 1}) listeners[index].emplace(owner).on("repay.info.init", [&, index] { ++heard, listeners[1 - index].reset(); });
+    postNotification("repay.info.init");
+    CHECK(heard == 1);
 }

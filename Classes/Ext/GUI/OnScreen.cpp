@@ -4,17 +4,27 @@
 #include "engine/text/label.h"
 #include "records/GlobalData.h"
 
+namespace {
+// A post that runs already keeps its ears and calls them all, also when an earlier listener has destroyed the owner of one.
+struct ObserverEar : Ref {
+    bool isDeaf = false;
+};
+}
+
 Observers::~Observers() {
-    for (auto& ear : m_ears) CCSafeNotificationCenter::getInstance()->removeAllObserver(ear);
+    for (auto& ear : m_ears) {
+        static_cast<ObserverEar*>(ear.get())->isDeaf = true;
+        CCSafeNotificationCenter::getInstance()->removeAllObserver(ear);
+    }
 }
 
 void Observers::hear(const std::string& name, std::function<void(Ref*)> callback) {
-    struct Ear : Ref {};
-    m_ears.push_back(CCSafeObject<Ref>::adopt(new Ear));
+    auto* ear = new ObserverEar;
+    m_ears.push_back(CCSafeObject<Ref>::adopt(ear));
     CCSafeNotificationCenter::getInstance()->add(
-        m_ears.back(),
-        [owner = m_owner, callback = std::move(callback)](Ref* object) {
-            if (!owner->isRunning() || isClosing(owner)) return;
+        ear,
+        [ear, owner = m_owner, callback = std::move(callback)](Ref* object) {
+            if (ear->isDeaf || !owner->isRunning() || isClosing(owner)) return;
             CCSafeObject<Node> kept = owner;
             callback(object);
         },
