@@ -81,6 +81,7 @@ TEST_CASE("give sums equal rewards and answers gains with totals, in both forms"
 TEST_CASE("the counts that give tells hold the items of a level that it brings") {
     Lord lord;
     lord.act([&] {
+        lord.player->section("user").set("level", 1);
         const int item = configRecord("100102")->getInt("level_item");
         REQUIRE(item > 0);
         const Array& told = *give(*lord.player, {Reward::item(item, 1), {Reward::kExp, 0, configRecord("100101")->getInt("exp")}});
