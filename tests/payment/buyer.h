@@ -8,7 +8,10 @@
 #include "tests/cityPlay.h"
 
 struct Buyer : Game {
-    explicit Buyer(const std::string& region = "market_global") : Game(prepared(region)) {}
+    explicit Buyer(const std::string& region = "market_global") : Game(prepared(region)) {
+        skip(6, 1);  // the city asks the store for old receipts by then: one that is just being paid would be sent twice
+        wait(.5);
+    }
     ~Buyer() { prepared("market_global"); }
 
     static PayController& payments() { return *PayController::getInstance(); }
