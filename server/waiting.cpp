@@ -30,7 +30,6 @@ constexpr Waiting waitingRows[] = {
     {notification, "create.check.allianceinfo"},
 
     // alliancewar
-    {request, "al.territoryname.set"},
 
     // chat
     {request, "al.msg"},

@@ -99,21 +99,29 @@ const char* checkRaid(Departure& departure) {
     return whyNoEnemy(departure.lord.uid, *departure.site);
 }
 
-// Of each resource in proportion, as much as the survivors carry.
-void loadBooty(March& march, const std::map<int, long long>& within) {
-    double weight = 0;
+// Of each resource in proportion, as much as the survivors carry; each has his share of it. Answers what they took.
+std::map<int, long long> loadBooty(March& leader, const std::map<int, long long>& within) {
+    const std::vector<March*> party = partyOf(leader);
+    double weight = 0, load = 0;
+    std::vector<double> loads;
     for (auto [resource, amount] : within) weight += double(amount) * weightOf(resource);
-    const double load = loadOf(lord(march.owner), march.troops, march.hero.id, false) * (1 + march.bonusLoad / 100.);
-    for (auto [resource, amount] : within)
-        if (amount > 0) march.goods[resource] = weight <= load ? amount : (long long)(double(amount) * load / weight + 1e-6);
+    for (const March* march : party)
+        load += loads.emplace_back(loadOf(lord(march->owner), march->troops, march->hero.id, false) * (1 + march->bonusLoad / 100.));
+    std::map<int, long long> taken;
+    for (auto [resource, amount] : within) {
+        if (amount <= 0 || load <= 0) continue;
+        long long left = taken[resource] = weight <= load ? amount : (long long)(double(amount) * load / weight + 1e-6);
+        for (size_t i = party.size(); i-- > 0;)
+            left -= party[i]->goods[resource] = i == 0 ? left : (long long)(double(taken[resource]) * loads[i] / load);
+    }
+    return taken;
 }
 
 void plunder(March& march, Player& victim) {
     if (resourceShieldEnd(victim) > 0) return;
-    loadBooty(march, plunderable(victim));
-    for (auto [resource, amount] : march.goods) addAmount(victim, resource, -double(amount));
+    for (auto [resource, amount] : loadBooty(march, plunderable(victim))) addAmount(victim, resource, -double(amount));
     tell(victim, "push.city.refresh", amounts(victim));
-    notePlunder(victim.uid, march.owner, march.goods);
+    for (const March* each : partyOf(march)) notePlunder(victim.uid, each->owner, each->goods);
 }
 
 void raidCity(March& march, Site& city) {
@@ -141,8 +149,7 @@ void raidVirtualPlayer(March& march, Site& site) {
         return turnHome(march, Turn::lost, wireOf("fight", 1));
     }
     site.troops.clear();  // new guards for the next one
-    loadBooty(march, site.stock);
-    for (auto [resource, amount] : march.goods) site.stock[resource] -= amount;
+    for (auto [resource, amount] : loadBooty(march, site.stock)) site.stock[resource] -= amount;
     site.fireEnd = std::floor(turnTime()) + kBurningSeconds;
     if (std::ranges::all_of(site.stock, [](auto& entry) { return entry.second <= 0; })) site.end = std::min(site.end, site.fireEnd);
     turnHome(march, Turn::won, wireOf("fight", 1, "vpUuid", site.subject, "ft", site.fireEnd * 1000));
@@ -194,11 +201,15 @@ Dictionary* tellScoutPrice(Call& call) {
 
 bool isAlliedCity(const Site* site, const Id& uid) { return site && site->type == kCityTile && areAllies(site->subject, uid); }
 
+}
+
 long long embassyRoom(Player& host) {
     constexpr int kMoreRoom = 141;  // an effect
     const int plain = levelSum(host, kEmbassyBuilding, "para3");
     return plain > 0 ? plain + int(effect(host, kMoreRoom)) : 0;
 }
+
+namespace {
 
 // Those on their way count too.
 long long roomForAid(const Site& city, const Id& except) {
@@ -264,6 +275,7 @@ Dictionary* tellReinforcements(Call& call) {
     long long total = 0;
     if (const Site* city = siteAt(cityOf(call.player)))
         for (const March* march : marchesAt(*city)) {
+            if (march->method == kJoinRallyMarch) continue;
             list->addObject(detailOf(*march));
             total += sizeOf(march->troops);
         }

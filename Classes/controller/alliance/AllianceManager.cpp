@@ -5,6 +5,7 @@
 #include "Ext/shorthands.h"
 #include "commands/alliance/AllianceServiceCommands.h"
 #include "commands/marches/PlaceCommands.h"
+#include "controller/alliancewar/QJTerritoryController.h"
 #include "controller/city/cityHooks.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/marches/WorldController.h"
@@ -40,6 +41,7 @@ void leftAlliance() {
     ownAlliance().reset();
     alliances().clearEvents();
     alliances().applicants.clear();
+    territories().clear();
     settings().setStringForKey("alliance_member_btn_status", "");
     postNotification(kAllianceBadge);
     postNotification(allianceNotices::kLeft);

@@ -6,7 +6,7 @@
 #include "engine/scene/actions.h"
 #include "records/events/AllianceExchangeInfo.h"
 #include "records/marches/worldClock.h"
-#include "view/alliancewar/reinforcing.h"
+#include "view/alliancewar/alliancewar.h"
 
 namespace {
 

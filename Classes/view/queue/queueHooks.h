@@ -7,7 +7,6 @@
 struct QueueHooks {
     // alliance
     std::function<void()> offerAlliance;                          // to a player who is in none
-    std::function<float()> territoryDebuff = [] { return 0.f; };  // percent that a fire burns faster
 
     // quests
     std::function<bool(bool otherBuilderWorks)> goToRecommendedQuest = [](bool) { return false; };  // false: there is none

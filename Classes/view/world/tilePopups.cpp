@@ -14,6 +14,7 @@
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "view/alliance/alliance.h"
+#include "view/alliancewar/alliancewar.h"
 #include "view/store/store.h"
 #include "Ext/utils/written.h"
 #include "troopCards.h"
@@ -208,7 +209,7 @@ private:
     }
 
     std::vector<TileButton> enemyButtons() {
-        std::vector<TileButton> buttons{{3, kAttackButton, [this] { attack(); }}};
+        std::vector<TileButton> buttons{{3, kAttackButton, [this] { attack(); }}, {2, kRallyButton, [this] { rally(); }}};
         if (radarLevel() > 0) buttons.push_back(scoutButton(4, isInProtect()));
         return withMissile(buttons);
     }
@@ -226,7 +227,13 @@ private:
 
     void reinforce() {
         reportMapScreen("AllyPCity_Reinfrcmnt");
-        postNotification(worldNotices::kOpenReinforce, Integer::create(m_tile.objectIndex()));
+        openReinforceTip(m_tile.objectIndex());
+    }
+
+    void rally() {
+        if (m_tile.cross == 1) return refuse(lang("79000011"));
+        if (isInProtect()) return toast("108623");
+        askPastOwnShield(holding(m_tile.objectIndex(), openRallySetUp));
     }
 
     void useOnOwner(int item) {
@@ -335,7 +342,7 @@ private:
             return closeThis();
         }
         data().armyLoadMultiple = float(detail.getInt("armyloadMultiple"));
-        data().territoryPositiveEffect = detail.has("territory_positive_effect");
+        data().isFieldInTerritory = detail.has("territory_positive_effect");
         m_rawSpeed = float(detail.getDouble("spdraw"));
         refreshView();
     }
@@ -447,7 +454,7 @@ class ThroneTile : public NewBaseTileInfo {
             if (own) buttons.push_back(recallButton(0));
             else if (isOurs) buttons.push_back({0, kReinforceButton, march});
             else if (!isHeld) buttons.push_back({0, kOccupyButton, march});
-            else buttons.insert(buttons.end(), {scoutButton(0), {0, kAttackButton, march}});
+            else buttons.insert(buttons.end(), {scoutButton(0), {0, kAttackButton, march}, {0, kRallyButton, [index] { askPastOwnShield(holding(index, openRallySetUp)); }}});
         }
         setButtons(linedUp(buttons));
     }
