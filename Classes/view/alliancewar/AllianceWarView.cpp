@@ -240,11 +240,10 @@ private:
     void openRow(int row) {
         const TeamRef team = m_shown[row];
         if (team->marchType == kMissileMarch || isDemolition(*team)) return;
-        playConfirmSound();
         openRallyDetail(team);
     }
 
-    void openJoinAlliance() { closeAllWindows(), openAllianceLobby(); }
+    void openJoinAlliance() { PopupViewController::getInstance()->removeAllPopupView(), openAllianceLobby(); }
     void onClickResult() { openWarBulletin(); }
 
     BIND_ALL(m_infoList, m_infoTxt, m_noAllianeNode, m_btnResult, m_tabNode, m_tabBtn1, m_tabBtn2, openJoinAlliance, onClickResult);

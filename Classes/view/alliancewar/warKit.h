@@ -1,5 +1,6 @@
 #pragma once
 // What the windows of this folder share.
+#include "Ext/GUI/PopupViewController.h"
 #include "Ext/utils/written.h"
 #include "alliancewar.h"
 #include "controller/alliancewar/QJTerritoryController.h"
