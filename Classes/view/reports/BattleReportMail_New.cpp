@@ -2,6 +2,7 @@
 #include "battleCells.h"
 #include "engine/base/convert.h"
 #include "records/data.h"
+#include "records/fillRecord.h"
 #include "records/marches/worldGrid.h"
 #include "records/mail/mailContents.h"
 #include "MailBattleDetailNew.h"
@@ -76,7 +77,10 @@ protected:
     virtual void fillBattle(const BattleReport& report) {
         addSides(report, kNewStyle);
         if (DetectBgCell* levels = armyAlterLevelView(report)) m_column.add(levels, 10);
-        if (!report.attributes.empty() || !report.parties.empty()) m_column.add(BattleReportPageTitle::create(report, m_column), 14);
+        if (report.attributes.empty() && report.parties.empty()) return;
+        auto* pages = BattleReportPageTitle::create(report, m_column);
+        m_column.add(pages, 14);
+        m_column.addGap(pages->getPageHeight());
     }
 
     void addSides(const BattleReport& report, const CellStyle& style) {

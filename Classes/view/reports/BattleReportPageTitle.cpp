@@ -7,7 +7,6 @@ bool BattleReportPageTitle::init(const BattleReport& report, ReportColumn& colum
     if (!load("BattleReportPageTitle")) return false;
     m_report = report;
     m_column = &column;
-    m_headHeight = getContentSize().height;
     if (DetectBgCell* attributes = attributeSection(*m_report)) {
         hang(m_attrSubNode, attributes, DetectBgCell::kWidth / 2, 0);
         m_attrHeight = float(attributes->getBgCellHeight());
@@ -21,16 +20,10 @@ bool BattleReportPageTitle::init(const BattleReport& report, ReportColumn& colum
     m_blocks.resize(m_report->parties.size());
 
     const std::array boxes = {m_aliveBox, m_killBox, m_deadBox, m_hurtBox};
-    constexpr const char* captions[] = {"114113", "105543", "105584", "105545"};
-    for (int i = 0; i < ReportRow::figureCount; ++i) {
-        if (auto* label = dynamic_cast<Label*>(boxes[i]->findByName("m_caption"))) label->setString(lang(captions[i]));
-        TapArea::over(boxes[i], [this, i] { toggle(i); });
-    }
+    for (int i = 0; i < ReportRow::figureCount; ++i) TapArea::over(boxes[i], [this, i] { toggle(i); });
     m_tabs.use({m_attrPage, m_detailPage, m_dataPage}, [this](int page) { openPage(page); });
     m_attrPage->setVisible(m_attrHeight > 0);
-    setContentSize({getContentSize().width, m_headHeight});
-    m_tabs.mark(m_attrHeight > 0 ? kAttributes : kDetails);
-    openPage(m_attrHeight > 0 ? kAttributes : kDetails);
+    m_tabs.select(m_attrHeight > 0 ? kAttributes : kDetails);
     m_sight.every(0.02f, [this] { showPartiesInSight(); });
     return true;
 }
@@ -38,19 +31,18 @@ bool BattleReportPageTitle::init(const BattleReport& report, ReportColumn& colum
 // What stands above stays in its place: the column grows at its end.
 void BattleReportPageTitle::openPage(int page) {
     if (page == m_page) return;
-    const auto heightOf = [this](int of) { return of < 0 ? 0 : of == kAttributes ? m_attrHeight : m_detailHeight; };
-    const float more = heightOf(page) - heightOf(m_page);
-    const bool isFirst = m_page < 0;
+    const float before = m_page < 0 ? 0 : getPageHeight();
     m_page = page;
+    if (getParent()) m_column->stretch(getPageHeight() - before);
     m_attrSubNode->setVisible(page == kAttributes);
     m_detailSubNode->setVisible(page != kAttributes);
     m_histogramSubNode->setVisible(page == kData);
     for (MailBattleDetailNew*& block : m_blocks)
         if (block) block->removeFromParent(), block = nullptr;
-    if (isFirst) setContentSize({getContentSize().width, m_headHeight + more});
-    else m_column->stretch(more);
     showPartiesInSight();
 }
+
+float BattleReportPageTitle::getPageHeight() const { return m_page == kAttributes ? m_attrHeight : m_detailHeight; }
 
 long long BattleReportPageTitle::fullScale() const {
     long long full = 0;
@@ -61,8 +53,8 @@ long long BattleReportPageTitle::fullScale() const {
 
 void BattleReportPageTitle::toggle(int figure) {
     m_shown[figure] = !m_shown[figure];
-    const std::array boxes = {m_aliveBox, m_killBox, m_deadBox, m_hurtBox};
-    if (Node* mark = boxes[figure]->findByName("m_check")) mark->setVisible(m_shown[figure]);
+    const std::array marks = {m_aliveSelect, m_killSelect, m_deadSelect, m_hurtSelect};
+    marks[figure]->setVisible(m_shown[figure]);
     for (MailBattleDetailNew* block : m_blocks)
         if (block) block->showHistogram(m_shown, fullScale());
 }

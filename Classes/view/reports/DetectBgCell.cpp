@@ -17,7 +17,7 @@ void DetectBgCell::setBgHeight(float height) {
     if (height <= getContentSize().height) return;
     setContentSize({kWidth, height});
     m_bg->setContentSize({kWidth, height});
-    m_titleBG->setPositionY(height - m_titleBG->getContentSize().height);
+    m_barNode->setPositionY(height - m_barNode->getContentSize().height);
     m_rowNode->setPositionY(height);
 }
 

@@ -21,7 +21,7 @@ public:
     void setBgHeight(float height);  // never shrinks
 
 private:
-    BIND_ALL(m_bg, m_titleBG, m_title, m_title1, m_title2, m_rowNode);
-    CCSafeObject<Node> m_bg, m_titleBG, m_rowNode;  // the last hangs at the top, and the rows below it
+    BIND_ALL(m_bg, m_barNode, m_titleBG, m_title, m_title1, m_title2, m_rowNode);
+    CCSafeObject<Node> m_bg, m_barNode, m_titleBG, m_rowNode;  // the last hangs at the top, and the rows below it
     CCSafeObject<CCLabelVQ> m_title, m_title1, m_title2;
 };

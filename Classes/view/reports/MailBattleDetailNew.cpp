@@ -1,16 +1,5 @@
 #include "MailBattleDetailNew.h"
 
-class DetailBuffSkillCell : public LayoutCell<DetailBuffSkillCell> {
-public:
-    static constexpr float kSide = 56;
-    bool init() override { return load("DetailBuffSkillCell"); }
-    void setData(const ReportBuff& buff) { icon(m_picNode, buff.picture + ".png", 46); }
-
-private:
-    BIND_ALL(m_picNode);
-    CCSafeObject<Node> m_picNode;
-};
-
 bool MailBattleDetailNew::init(const ReportParty& party) {
     if (!load("BattleReportPageDetail")) return false;
     m_rows = party.rows;

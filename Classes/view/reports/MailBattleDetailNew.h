@@ -2,6 +2,17 @@
 // One lord's soldiers in a battle: as figures, or as bars.
 #include "troopRows.h"
 
+class DetailBuffSkillCell : public LayoutCell<DetailBuffSkillCell> {
+public:
+    static constexpr float kSide = 56;
+    bool init() override { return load("DetailBuffSkillCell"); }
+    void setData(const ReportBuff& buff) { icon(m_picNode, buff.picture + ".png", 46); }
+
+private:
+    BIND_ALL(m_picNode);
+    CCSafeObject<Node> m_picNode;
+};
+
 class MailBattleDetailNew : public Node, public LayoutView {
 public:
     static constexpr float kHeadHeight = 200, kFootHeight = 30;
@@ -25,6 +36,6 @@ private:
     CCSafeObject<Node> m_defTitleBg, m_attTitleBg, m_heroPic, m_infoNode, m_buffDetailNode, m_cellIcon, m_rowNode;
     CCSafeObject<CCLabelVQ> m_attTxt, m_nameTxt, m_heroName, m_cellTitle, m_noSkillTxt;
     CCSafeObject<CCLabelVQTTF> m_buffDes;
-    ListOf<class DetailBuffSkillCell> m_buffs;
+    ListOf<DetailBuffSkillCell> m_buffs;
     int m_openBuff = 0;
 };

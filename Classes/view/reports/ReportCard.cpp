@@ -184,7 +184,7 @@ ReportCardData cardOf(const MailMonsterInfo& hunt, MailGroupInfo&) {
     const std::string name = CCCommonUtils::getNameById(hunt.monsterId);
     ReportCardData card{lang(titles[hunt.resultKind]), hunt.createTime};
     card.lines.push_back(headLine(
-        {.name = name + "  " + lang("102272", level), .tile = hunt.xy, .showPicture = picture(CCCommonUtils::getIcon(hunt.monsterId))},
+        {.name = name + "  " + lang("102272", level), .tile = hunt.xy, .showPicture = picture(hordePicture(hunt.monsterId))},
         126));
     if (hunt.resultKind == MailMonsterInfo::kMissed) {
         card.lines.push_back(textLine(lang("103787", name), 107));
@@ -237,7 +237,7 @@ ReportCardData cardOf(const MailHeiqishiInfo& wave, MailGroupInfo&) {
         card.lines.push_back(headLine({.name = CCCommonUtils::getNameById(horde) + "  " + lang("102272", wave.monsterLevel),
                                        .tile = wave.atkUser->getInt("pointId"),
                                        .server = wave.warServerId,
-                                       .showPicture = picture(CCCommonUtils::getIcon(horde))},
+                                       .showPicture = picture(hordePicture(horde))},
                                       104));
         const long long dead = sumOf(wave.atkReport, "dead");
         const long long all = dead + sumOf(wave.atkReport, "num") + sumOf(wave.atkReport, "hurt");

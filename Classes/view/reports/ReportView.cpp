@@ -91,7 +91,13 @@ std::string placeText(int tile) {
 void placeLink(CCLabelVQ* label, int tile, int server, const std::string& before) {
     label->setString(before + placeText(tile));
     label->setColor({0x8f, 0xcb, 0xff});
-    TapArea::over(label, Rect({-8, -14}, label->getContentSize() + Size(16, 28)), [tile, server] { showOnWorldMap(tile, server, true); });
+    const Size size = label->getContentSize();
+    TapArea::over(label, Rect({-8, -14}, {size.width + 16, size.height + 28}), [tile, server] { showOnWorldMap(tile, server, true); });
+}
+
+std::string hordePicture(const std::string& id) {
+    const std::string own = CCCommonUtils::getPropById(id, "icon_body") + ".png";
+    return CCLoadSprite::getSF(own) ? own : "horde_bust_1.png";
 }
 
 LordFace faceOf(const Dictionary* user) {

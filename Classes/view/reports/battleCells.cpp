@@ -24,7 +24,7 @@ static void showParty(Node* holder, const ReportSide& side, float size) {
     const std::string npc = side.isNpc() ? side.user->getString("npcId") : side.user->getBool("monster") ? side.user->getString("uid") : "";
     const CCSafeObject<Dictionary> user = side.user;
     if (npc.empty()) PlayerHead::in(holder, faceOf(user), size, {.tapped = [user] { openLordOf(user); }});
-    else icon(holder, CCCommonUtils::getIcon(npc), size);
+    else icon(holder, hordePicture(npc), size);
 }
 
 bool PlayerInfoCell_New::init(const MailInfo& mail, const ReportSide& side, const CellStyle& style) {

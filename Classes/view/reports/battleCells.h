@@ -62,7 +62,7 @@ using EffectValues = std::map<int, double>;
 void openEffectValues(const EffectValues& attacker, const EffectValues& defender);  // for game masters
 EffectValues effectValuesOf(const Array* list);
 
-// Attributes, details and a chart of both sides. Its height follows the open page.
+// Attributes, details and a chart of both sides. What the open page holds hangs below it, at the column's end.
 class BattleReportPageTitle : public Node, public LayoutView {
 public:
     static BattleReportPageTitle* create(const BattleReport& report, ReportColumn& column) {
@@ -70,24 +70,26 @@ public:
     }
     using Node::init;
     bool init(const BattleReport& report, ReportColumn& column);
+    float getPageHeight() const;
 
 private:
     BIND_ALL(m_attrPage, m_detailPage, m_dataPage, m_attrSubNode, m_detailSubNode, m_histogramSubNode, m_aliveBox, m_killBox, m_deadBox,
-             m_hurtBox);
+             m_hurtBox, m_aliveSelect, m_killSelect, m_deadSelect, m_hurtSelect);
     void openPage(int page);
     void showPartiesInSight();
     void toggle(int figure);
-
     long long fullScale() const;  // of the chart's bars
+
     std::optional<BattleReport> m_report;
     ReportColumn* m_column = nullptr;
     Tabs m_tabs;
     Timer m_sight{this};
     int m_page = -1;
-    float m_attrHeight = 0, m_detailHeight = 0, m_headHeight = 0;
+    float m_attrHeight = 0, m_detailHeight = 0;
     std::array<bool, ReportRow::figureCount> m_shown{true, true, true, true};
     std::vector<class MailBattleDetailNew*> m_blocks;  // of each party; null: not in sight yet
     std::vector<float> m_tops;
     CCSafeObject<ControlButton> m_attrPage, m_detailPage, m_dataPage;
-    CCSafeObject<Node> m_attrSubNode, m_detailSubNode, m_histogramSubNode, m_aliveBox, m_killBox, m_deadBox, m_hurtBox;
+    CCSafeObject<Node> m_attrSubNode, m_detailSubNode, m_histogramSubNode, m_aliveBox, m_killBox, m_deadBox, m_hurtBox, m_aliveSelect,
+        m_killSelect, m_deadSelect, m_hurtSelect;
 };

@@ -46,14 +46,16 @@ bool DetailBattlePercentCell::init(const ReportRow& row, bool isStriped, const S
     constexpr Spacing spacings[] = {{60, 0, 1, 0.8f}, {60, 0, 1, 0.8f}, {80, 40, 0.8f, 0.7f}, {90, 30, 0.7f, 0.6f}, {95, 25, 0.5f, 0.5f}};
     const Spacing& spacing = spacings[std::ranges::count(shown, true)];
     const std::array groups = {m_aliveNode, m_killNode, m_deadNode, m_hurtNode};
+    constexpr const char* names[] = {"m_alive", "m_kill", "m_dead", "m_hurt"};
     for (int i = 0; i < ReportRow::figureCount; ++i) {
         groups[i]->setVisible(shown[i]);
         if (!shown[i]) continue;
         groups[i]->setPositionY(spacing.first - spacing.step * float(m_bars.size()));
-        Node* bar = groups[i]->findByName("m_bar");
-        auto* number = dynamic_cast<CCLabelVQ*>(groups[i]->findByName("m_number"));
+        const auto part = [&](const char* end) { return groups[i]->findByName(names[i] + std::string(end)); };
+        Node* bar = part("Pro");
+        auto* number = dynamic_cast<CCLabelVQ*>(part("Txt"));
         bar->setScaleY(spacing.height);
-        groups[i]->findByName("m_sign")->setScale(spacing.icon);
+        part("Spr")->setScale(spacing.icon);
         const long long figure = row.has(ReportRow::Figure(i)) ? row.figures[i] : 0;
         number->setString(CC_CMDITOA(figure));
         m_bars.push_back({bar, number, float(std::min(1.01, double(figure) / double(full) + 0.01))});
