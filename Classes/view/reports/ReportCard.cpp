@@ -184,8 +184,7 @@ ReportCardData cardOf(const MailMonsterInfo& hunt, MailGroupInfo&) {
     const std::string name = CCCommonUtils::getNameById(hunt.monsterId);
     ReportCardData card{lang(titles[hunt.resultKind]), hunt.createTime};
     card.lines.push_back(headLine(
-        {.name = name + "  " + lang("102272", level), .tile = hunt.xy, .showPicture = picture(hordePicture(hunt.monsterId))},
-        126));
+        {.name = name + "  " + lang("102272", level), .tile = hunt.xy, .showPicture = picture(hordePicture(hunt.monsterId))}, 126));
     if (hunt.resultKind == MailMonsterInfo::kMissed) {
         card.lines.push_back(textLine(lang("103787", name), 107));
     } else {

@@ -39,8 +39,8 @@ std::string placeText(int tile);  // "X:12 Y:340"
 // Writes where something was; a tap leaves all windows for that place on the map.
 void placeLink(CCLabelVQ* label, int tile, int server = -1, const std::string& before = "");
 std::string hordePicture(const std::string& id);  // of a boss too
-LordFace faceOf(const Dictionary* user);  // as reports tell of lords
-void openLordOf(const Dictionary* user);  // his profile; of a horde nothing
+LordFace faceOf(const Dictionary* user);          // as reports tell of lords
+void openLordOf(const Dictionary* user);          // his profile; of a horde nothing
 
 // One report to a channel of the chat. While the lock of ten minutes holds, the player is told how long.
 struct ReportShare {
