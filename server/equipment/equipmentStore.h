@@ -23,7 +23,7 @@ struct Kind {  // a kind of equipment in one quality
 Dictionary* pieceOf(Player& player, const std::string& uuid);  // null: not his
 Array* drawValues(const Kind& kind);                           // "attrList"
 Dictionary* addPiece(Player& player, const Kind& kind, Array* values);
-void wornChanged(Player& player);  // before a reply that names "equipPower"
+void wornChanged(Player& player);                                  // before a reply that names "equipPower"
 Array* countsOf(Player& player, const std::map<int, int>& items);  // [{"itemId", "count"}], as held now
 
 using MethodRule = Dictionary* (*)(Call& call);  // null: the method is none of this file's
@@ -31,7 +31,7 @@ MethodRule forgingRule(EquipmentMethod method);
 MethodRule materialRule(EquipmentMethod method);
 MethodRule wearingRule(EquipmentMethod method);
 
-int materialPlaces(Player& player);   // orders that he may have at a time
+int materialPlaces(Player& player);  // orders that he may have at a time
 Dictionary* createTool(Call& call);  // an order without a set
 
 }  // namespace server

@@ -37,11 +37,11 @@ void wear(Game& game, const std::string& uuid, int chosen = 0) {
 void checkAgreement(Game& game) {
     for (int effect : {50, 53, 60, 64, 65, 67, kBuilding, 69, 78, 88, 131, kStores, 801, 811, 821})
         CHECK(equipment().getEquipEffect(effect) == doctest::Approx([&] {
-            double sum = 0;
-            if (const Dictionary* sums = game.player().section("_equipment").getDictionary("effects"))
-                sum = sums->getDouble(std::to_string(effect));
-            return sum;
-        }()));
+                  double sum = 0;
+                  if (const Dictionary* sums = game.player().section("_equipment").getDictionary("effects"))
+                      sum = sums->getDouble(std::to_string(effect));
+                  return sum;
+              }()));
     CHECK(data().playerInfo->equipPower == server::equipmentPower(game.player()));
     for (auto& uuid : equipment().getAllBagEquipments()) {
         bool isWorn = false;
@@ -128,7 +128,8 @@ TEST_CASE("a piece is forged, survives a restart, and is collected once") {
 TEST_CASE("wrong materials make nothing") {
     Game game({.level = 12});
     const auto refused = [&](const std::string& materials) {
-        return !game.as(game.player(), "user.equip", fmt::format(R"({{"method": 1, "makeId": {}, "mataerialIds": [{}]}})", recipeOf(kHammer), materials))
+        return !game.as(game.player(), "user.equip",
+                        fmt::format(R"({{"method": 1, "makeId": {}, "mataerialIds": [{}]}})", recipeOf(kHammer), materials))
                     .getString("errorCode")
                     .empty();
     };
@@ -151,15 +152,13 @@ TEST_CASE("where an accessory goes") {
         Place expected;
     };
     const Row rows[] = {
-        {{{5, 1}, {6, 2}}, 3, -1, false, {7, 7}},
-        {{{5, 1}, {6, 2}, {7, 3}}, 4, -1, false, {5, 5}},
-        {{{5, 1}, {6, 2}, {7, 3}}, 4, -1, true, {8, 8}},
-        {{{5, 1}, {6, 2}, {7, 3}}, 2, -1, false, {6, 6}},
-        {{{5, 1}, {6, 2}}, 2, 5, false, {-1, -1}},
-        {{{5, 1}, {6, 2}}, 2, 7, false, {7, 6}},
+        {{{5, 1}, {6, 2}}, 3, -1, false, {7, 7}},        {{{5, 1}, {6, 2}, {7, 3}}, 4, -1, false, {5, 5}},
+        {{{5, 1}, {6, 2}, {7, 3}}, 4, -1, true, {8, 8}}, {{{5, 1}, {6, 2}, {7, 3}}, 2, -1, false, {6, 6}},
+        {{{5, 1}, {6, 2}}, 2, 5, false, {-1, -1}},       {{{5, 1}, {6, 2}}, 2, 7, false, {7, 6}},
         {{{5, 1}, {6, 2}}, 3, 6, false, {6, 6}},
     };
-    for (const Row& row : rows) CHECK(QJEquipmentController::placeFor(row.worn, 5, row.series, row.chosen, row.isEighthOpen) == row.expected);
+    for (const Row& row : rows)
+        CHECK(QJEquipmentController::placeFor(row.worn, 5, row.series, row.chosen, row.isEighthOpen) == row.expected);
     CHECK(QJEquipmentController::placeFor({{2, 9}}, 2, 1, -1, false) == Place{2, 2});
 }
 
@@ -259,7 +258,8 @@ TEST_CASE("materials are made one after another, also while the player is away")
     SUBCASE("a speed-up brings the next ones forward") {
         const double end = queues.getQueueInfoById(qid)->finishTime;
         server::addItem(game.player(), 200200, 1);
-        game.as(game.player(), "queue.ccd", R"({"qUUID": ")" + queues.getQueueInfoById(qid)->uuid + R"(", "itemUUID": "item200200", "count": 1})");
+        game.as(game.player(), "queue.ccd",
+                R"({"qUUID": ")" + queues.getQueueInfoById(qid)->uuid + R"(", "itemUUID": "item200200", "count": 1})");
         game.logInAgain();
         CHECK(queues.getQueueInfoById(qid)->finishTime == end - 300);
         game.jump(3 * 1800 - 290);

@@ -204,8 +204,7 @@ std::string QJEquipmentController::findOnEquipByIndex(int position) const {
 }
 
 bool QJEquipmentController::isSuitEquipped(int itemId) const {
-    return itemId > 0 &&
-           std::ranges::any_of(getSelfEquipPosList(), [&](auto& entry) { return m_owned.at(entry.second).itemId == itemId; });
+    return itemId > 0 && std::ranges::any_of(getSelfEquipPosList(), [&](auto& entry) { return m_owned.at(entry.second).itemId == itemId; });
 }
 
 std::vector<int> QJEquipmentController::getSuitEquipped(int suitId) const {
@@ -276,8 +275,8 @@ int QJEquipmentController::getSeriesMateCount(int series) const { return tools()
 void QJEquipmentController::makeEffectValue() {
     m_effects.clear();
     m_completeSuits.clear();
-    std::map<int, std::set<int>> groupsWorn;            // of old sets
-    std::map<int, std::map<int, int>> wornByQuality;    // of new ones
+    std::map<int, std::set<int>> groupsWorn;          // of old sets
+    std::map<int, std::map<int, int>> wornByQuality;  // of new ones
     for (auto& [uuid, piece] : m_owned) {
         if (!piece.isEquipped) continue;
         for (auto& [effect, value] : piece.attributes) m_effects[effect] += value;

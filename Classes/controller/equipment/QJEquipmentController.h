@@ -11,12 +11,12 @@
 class CommandBase;
 
 namespace equipmentNotices {
-constexpr char kForging[] = "equip.create.end";          // Bool: it failed
-constexpr char kNewPiece[] = "equip.new";                // String: the uuid
+constexpr char kForging[] = "equip.create.end";  // Bool: it failed
+constexpr char kNewPiece[] = "equip.new";        // String: the uuid
 constexpr char kForgedNow[] = "equip.instant.create.end";
-constexpr char kPutOn[] = "equip.puton.msg";             // String: the uuid; none for a set
-constexpr char kTakenOff[] = "equip.takeoff.msg";        // likewise
-constexpr char kWearingEnds[] = "equip.close.view";      // whatever came of it
+constexpr char kPutOn[] = "equip.puton.msg";         // String: the uuid; none for a set
+constexpr char kTakenOff[] = "equip.takeoff.msg";    // likewise
+constexpr char kWearingEnds[] = "equip.close.view";  // whatever came of it
 constexpr char kScrapped[] = "msg.destroy.equipment";
 constexpr char kMerged[] = "msg.mate.crt.end";
 constexpr char kCancelled[] = "equip.cancel";
@@ -44,9 +44,9 @@ public:
     const QJEquipSuitInfo* getSuitInfo(int suitId) const;
     const QJEquipSuitInfo* getSuitEquipInfoByItemId(int itemId) const;
     bool isNewSuitEquip(int suitId) const;
-    Dictionary* getSuitEquipData(const std::string& suitId) const;        // its windows' texts,
-    Dictionary* getSuitEquipEffectData(const std::string& suitId) const;  // and those of its bonuses
-    std::vector<Dictionary*> getSuitEquipDataList() const;                // by the text of the id
+    Dictionary* getSuitEquipData(const std::string& suitId) const;          // its windows' texts,
+    Dictionary* getSuitEquipEffectData(const std::string& suitId) const;    // and those of its bonuses
+    std::vector<Dictionary*> getSuitEquipDataList() const;                  // by the text of the id
     std::vector<int> findEquipmentsByType(int position, bool isNew) const;  // kinds to forge, the hardest to wear first
 
     // --- the player's pieces
@@ -55,7 +55,7 @@ public:
     bool isEquippedByUuid(const std::string& uuid) const;
     Uuids findEquipmentsByType(int position) const;  // the best first
     Uuids getAllBagEquipments() const;
-    Uuids getSuitBagEquipments(int suitId) const;  // of a set without a record: all that belong to no new set
+    Uuids getSuitBagEquipments(int suitId) const;                 // of a set without a record: all that belong to no new set
     Uuids getBagEquipments(const QJEquipmentInfo& record) const;  // of its kind, one of each quality
     Worn getSelfEquipPosList() const;
     std::string findOnEquipByIndex(int position) const;  // "": nothing worn there
@@ -69,8 +69,8 @@ public:
     std::vector<int> getAllBagPartsByColor(const std::vector<int>& colours, int condition) const;
     std::vector<int> getMetasList(int series) const;  // all grades, held or not
     std::vector<int> getPartsList(int series) const;
-    std::set<int> getSeriesIdList(int suitId) const;      // what its pieces are made of
-    std::vector<int> getSuitBagMetas(int suitId) const;   // held ones
+    std::set<int> getSeriesIdList(int suitId) const;     // what its pieces are made of
+    std::vector<int> getSuitBagMetas(int suitId) const;  // held ones
     int getSeriesMateCount(int series) const;
     static int getMateBySeriesAndRank(int series, int rank) { return series + std::max(rank, 1) - 1; }
 
@@ -84,7 +84,7 @@ public:
     // --- forging
     void checkEquipCanCrt(QJEquipmentInfo* record) const;
     std::array<int, 6> makeEquipmentPro(const std::vector<int>& materials) const;  // tenths of a per cent for each quality
-    int forgeSeconds(const QJEquipmentInfo& record) const;                          // in the best Armory that stands
+    int forgeSeconds(const QJEquipmentInfo& record) const;                         // in the best Armory that stands
     CommandBase* startCreateEquipment(int makeId, const std::vector<int>& materials, bool instant);
     CommandBase* startFinishCrtEquip(const std::string& queueUuid);
     void retCancelMakeEquip(const Dictionary& reply);

@@ -44,7 +44,8 @@ void QJEquipmentController::takeReply(const Dictionary& reply) {
 
 void QJEquipmentController::checkEquipCanCrt(QJEquipmentInfo* record) const {
     if (!record) return;
-    record->canForge = std::ranges::all_of(record->materialNeeds, [this](auto& need) { return getSeriesMateCount(need.first) >= need.second; });
+    record->canForge =
+        std::ranges::all_of(record->materialNeeds, [this](auto& need) { return getSeriesMateCount(need.first) >= need.second; });
 }
 
 std::array<int, 6> QJEquipmentController::makeEquipmentPro(const std::vector<int>& materials) const {
@@ -144,9 +145,10 @@ CommandBase* QJEquipmentController::makeMaterials(int itemId, int count, const s
 }
 
 CommandBase* QJEquipmentController::cancelMaterial(int index) {
-    return sent(request(EquipmentMethod::cancelMaterial)->with("index", index)->then([](const Dictionary& reply) {
-        ToolController::getInstance()->endCancelMakeTool(reply);
-    })->orElse(madeAgain()));
+    return sent(request(EquipmentMethod::cancelMaterial)
+                    ->with("index", index)
+                    ->then([](const Dictionary& reply) { ToolController::getInstance()->endCancelMakeTool(reply); })
+                    ->orElse(madeAgain()));
 }
 
 CommandBase* QJEquipmentController::collectMaterial(const std::string& queueUuid) {
@@ -214,15 +216,19 @@ CommandBase* QJEquipmentController::startPutOnEquipment(const std::string& uuid,
 }
 
 CommandBase* QJEquipmentController::startTakeOffEquipment(const std::string& uuid) {
-    return sent(request(takeOff)->with("equipId", uuid)->with("heroId", toInt(kWearer))->then([uuid](const Dictionary& reply) {
-        QJEquipmentController& all = equipment();
-        if (all.m_owned.contains(uuid)) {
-            all.setWorn(uuid, false);
-            all.takeReply(reply);
-            all.wornChanged(kTakenOff, uuid);
-        }
-        postNotification(kWearingEnds);
-    })->orElse(wearingFailed()));
+    return sent(request(takeOff)
+                    ->with("equipId", uuid)
+                    ->with("heroId", toInt(kWearer))
+                    ->then([uuid](const Dictionary& reply) {
+                        QJEquipmentController& all = equipment();
+                        if (all.m_owned.contains(uuid)) {
+                            all.setWorn(uuid, false);
+                            all.takeReply(reply);
+                            all.wornChanged(kTakenOff, uuid);
+                        }
+                        postNotification(kWearingEnds);
+                    })
+                    ->orElse(wearingFailed()));
 }
 
 static CommandBase* changeSet(EquipmentMethod method, int suitId) {

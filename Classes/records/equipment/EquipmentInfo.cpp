@@ -18,8 +18,8 @@ template <class T> static std::vector<T> numbersOf(const std::string& text) {
 
 using P = QJEquipmentPartsInfo;
 constexpr Field<P> partFields[] = {
-    {"id", &P::id},       {"seriesId", &P::seriesId}, {"name", &P::name},   {"description", &P::description},
-    {"icon", &P::icon},   {"color", &P::color},       {"power", &P::power}, {"condition", &P::condition},
+    {"id", &P::id},     {"seriesId", &P::seriesId}, {"name", &P::name},   {"description", &P::description},
+    {"icon", &P::icon}, {"color", &P::color},       {"power", &P::power}, {"condition", &P::condition},
 };
 
 QJEquipmentPartsInfo::QJEquipmentPartsInfo(const Dictionary* record) {
@@ -64,7 +64,7 @@ bool QJEquipmentPartsInfo::getPartDiasValues(std::string& show, float& value) co
 
 using E = QJEquipmentInfo;
 constexpr Field<E> equipmentFields[] = {
-    {"suitId", &E::suitId},          {"position", &E::position}, {"heroLevelLimit", &E::heroLevelLimit},
+    {"suitId", &E::suitId},          {"position", &E::position},  {"heroLevelLimit", &E::heroLevelLimit},
     {"timeSecLimit", &E::timeLimit}, {"equipMakeId", &E::makeId},
 };
 constexpr Field<E> recipeFields[] = {

@@ -13,16 +13,16 @@ public:
     std::string name, description, icon;  // text keys; the picture without its ending
     int color = 0;                        // quality, from 1
     int power = 0;
-    std::map<int, std::string> shows;            // an attribute's label
-    std::map<int, std::vector<float>> values;    // one, or the least and the most
+    std::map<int, std::string> shows;          // an attribute's label
+    std::map<int, std::vector<float>> values;  // one, or the least and the most
     std::map<int, std::vector<int>> effects;
     int condition = 0;  // where a part fits
 
     QJEquipmentPartsInfo() = default;
     explicit QJEquipmentPartsInfo(const Dictionary* record);
 
-    int getEffectId(int slot) const;                       // 0: none
-    std::string getPartValues(int slot) const;             // " +5~10%"
+    int getEffectId(int slot) const;                                // 0: none
+    std::string getPartValues(int slot) const;                      // " +5~10%"
     bool getPartDiasValues(std::string& show, float& value) const;  // of the first attribute that has both
 };
 
@@ -36,8 +36,8 @@ public:
     int makeId = 0;  // of the recipe, which holds the rest
     int resourceId = 0, resourceNum = 0;
     int makeSeconds = 0;
-    std::vector<int> materialSeries;     // one for each place of the forge
-    std::map<int, int> materialNeeds;    // series, how many
+    std::vector<int> materialSeries;   // one for each place of the forge
+    std::map<int, int> materialNeeds;  // series, how many
     int partSlots = 0;
     bool canForge = false;  // enough materials, when it was last checked
 
@@ -54,8 +54,8 @@ public:
     bool isNew = false;  // gives by the number and quality of what is worn; an old one only when whole
     std::string name, description, image;
     int isCore = 0;
-    std::vector<int> members;                  // of all groups
-    std::map<int, std::vector<int>> groups;    // a piece in all its qualities, from 1
+    std::vector<int> members;                // of all groups
+    std::map<int, std::vector<int>> groups;  // a piece in all its qualities, from 1
     std::map<int, std::string> shows;
     std::map<int, float> values;
     std::map<int, std::vector<float>> effects;
