@@ -2,6 +2,7 @@
 #include "server/city/city.h"
 #include "server/items/items.h"
 #include "server/items/states.h"
+#include "server/reports/reports.h"
 #include "server/rewards.h"
 #include "server/troops/army.h"
 #include "warStore.h"
@@ -171,6 +172,7 @@ void fightBoss(March& march, Site& boss) {
     const bool hasWon = outcome.winner == Winner::attacker;
     const long long left = hasWon ? 0 : sizeOf(boss.troops);
     Dictionary* news = wireOf("fight", 1, "mchp", left, "mId", boss.subject);
+    reportBoss(outcome, {.place = boss.place, .boss = boss.subject, .left = left, .most = boss.stock.at(0)});
     const Id subject = boss.subject;
     if (left <= 0) removeSite(march.target);
     turnHome(march, left <= 0 ? Turn::won : Turn::lost, news);

@@ -3,6 +3,7 @@
 #include "marchStore.h"
 #include "server/alliancewar/territory.h"
 #include "server/mail/mailbox.h"
+#include "server/reports/reports.h"
 #include <cmath>
 
 namespace server {
@@ -75,6 +76,7 @@ void takeHold(March& march, Site& site) {
         noteFight(site, march.owner, defender, hasWon);
         if (!hasWon) return;
     }
+    reportCamp(lord(march.owner), site, march.troops);
     stayAt(march, site, news);
 }
 
