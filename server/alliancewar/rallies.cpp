@@ -205,7 +205,7 @@ const char* startRally(Order& order) {
     if (!leader || !target) return "there is no such lord";
     endShield(*target);
     if (highestLevel(*leader, kWarRoom) < 1) return "he has no War room";
-    if (sizeOf(soldiersAtHome(*leader)) < 500) addUnits(*leader, "107000", 500);
+    if (soldiersAtHome(*leader)["107000"] < 500) addUnits(*leader, "107000", 500);
     const Dictionary* reply = depart(
         *leader, *wireOf("type", kRallyMarch, "wtIndex", 1, "point", cityOf(*target).index, "soldiers", wireOf("107000", 500)), &order.answer);
     static std::string why;

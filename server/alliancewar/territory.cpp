@@ -662,7 +662,7 @@ void giveTerritorySample(Player& player, int level, double) {
             building.points = mostOf(building, id), building.stage = kUnguarded;
             if (id != std::string(kMain)) continue;
             Player& guard = lord(rival->members[1].uid);
-            if (sizeOf(soldiersAtHome(guard)) < 800) addUnits(guard, "107000", 800);
+            if (soldiersAtHome(guard)["107000"] < 800) addUnits(guard, "107000", 800);
             Id uuid;
             depart(guard, *wireOf("point", place.index, "soldiers", wireOf("107000", 800)), &uuid);
             if (!uuid.empty()) hasten(editMarch(uuid), 1e9);
