@@ -74,7 +74,8 @@ const char* checkJoining(Departure& departure) {
     Player& lord = departure.lord;
     March& march = departure.march;
     const March* leader = findMarch(departure.params.getString("team"));
-    if (!leader || !isGathering(*leader) || !areAllies(leader->owner, lord.uid)) return leader && leader->owner == lord.uid ? "115212" : kRallyOver;
+    if (!leader || !isGathering(*leader) || !areAllies(leader->owner, lord.uid))
+        return leader && leader->owner == lord.uid ? "115212" : kRallyOver;
     if (!departure.site || departure.site->place != leader->home) return kOddRequest;
     long long soldiers = sizeOf(leader->troops);
     const std::vector<March*> members = companionsOf(*leader);
@@ -112,7 +113,8 @@ void sendSampleMembers(const Dictionary& args, double) {
         for (auto [unit, count] : soldiersAtHome(willing))
             if (const int share = std::min(count, 400 - int(sizeOf(few))); share > 0) few[unit] = share;
         Id left;
-        depart(willing, *wireOf("type", kJoinRallyMarch, "team", leader->uuid, "point", leader->home.index, "soldiers", toWire(few)), &left);
+        depart(willing, *wireOf("type", kJoinRallyMarch, "team", leader->uuid, "point", leader->home.index, "soldiers", toWire(few)),
+               &left);
         if (left.empty()) continue;
         --wanted;
         hasten(editMarch(left), std::max(0., findMarch(left)->end - findMarch(left)->start - 60'000));
@@ -180,8 +182,9 @@ void fightBoss(March& march, Site& boss) {
     const Dictionary& record = *configRecord("drops" + subject);
     for (const March* each : party) giveAndTell(lord(each->owner), drawContents(record, 1));
     if (Player* leader = lookAt(march.owner); leader && allianceOf(*leader))
-        logAllianceEvent(allianceOf(*leader)->uid, kBossBeaten,
-                         {leader->uid, leader->name(), std::to_string(march.target.tile().x), std::to_string(march.target.tile().y), "", subject});
+        logAllianceEvent(
+            allianceOf(*leader)->uid, kBossBeaten,
+            {leader->uid, leader->name(), std::to_string(march.target.tile().x), std::to_string(march.target.tile().y), "", subject});
 }
 
 // --- the driver's words
@@ -206,8 +209,9 @@ const char* startRally(Order& order) {
     endShield(*target);
     if (highestLevel(*leader, kWarRoom) < 1) return "he has no War room";
     if (soldiersAtHome(*leader)["107000"] < 500) addUnits(*leader, "107000", 500);
-    const Dictionary* reply = depart(
-        *leader, *wireOf("type", kRallyMarch, "wtIndex", 1, "point", cityOf(*target).index, "soldiers", wireOf("107000", 500)), &order.answer);
+    const Dictionary* reply =
+        depart(*leader, *wireOf("type", kRallyMarch, "wtIndex", 1, "point", cityOf(*target).index, "soldiers", wireOf("107000", 500)),
+               &order.answer);
     static std::string why;
     if (reply->has("errorCode")) return (why = "refused: " + reply->getString("errorCode")).c_str();
     if (const int seconds = order.number(1); seconds > 0) gatherFor(editMarch(order.answer), seconds * 1000.);
@@ -244,7 +248,8 @@ long long rallyRoom(Player& leader) { return levelSum(leader, kWarRoom, "para1")
 
 March* joinerOf(Player& leader, const Id& uuid) {
     const March* march = findMarch(uuid);
-    return march && march->method == kJoinRallyMarch && march->state == kMarchGoing && ledBy(leader, march->team) ? &editMarch(uuid) : nullptr;
+    return march && march->method == kJoinRallyMarch && march->state == kMarchGoing && ledBy(leader, march->team) ? &editMarch(uuid)
+                                                                                                                  : nullptr;
 }
 
 void tellOfJoiner(const March& march) {
@@ -260,8 +265,8 @@ void addRallyRules(Rules& rules) {
     rally.leave = marchTogether;
     addMarchKind(rally);
     addMarchKind({kJoinRallyMarch, true, false, checkJoining, arriveAtRally});
-    addTileKind({kBossTile, describeBoss, checkBoss, fightBoss,
-                 [](const Site& boss, Player&, Dictionary& reply) { describeBoss(boss, reply); }});
+    addTileKind(
+        {kBossTile, describeBoss, checkBoss, fightBoss, [](const Site& boss, Player&, Dictionary& reply) { describeBoss(boss, reply); }});
     addAllianceRow({.left = leaveRallies});
     rules.add(rallyRequests);
     rules.add(rallyWords);

@@ -63,7 +63,9 @@ struct Key {
     Key(Id alliance, std::string id) : alliance(std::move(alliance)), id(std::move(id)) {}
     std::string text() const { return alliance + "/" + id; }
 };
-bool isBuilding(const Site& site) { return isOneOf(site.type, {kTerritoryTile, kAllianceResourceTile}) && site.subject.find('/') != std::string::npos; }
+bool isBuilding(const Site& site) {
+    return isOneOf(site.type, {kTerritoryTile, kAllianceResourceTile}) && site.subject.find('/') != std::string::npos;
+}
 Building& change(const Key& key) { return edit(kTerritories, key.alliance).buildings[key.id]; }
 
 int mostOf(const Building& building, const std::string& id) { return recordOf(id).getInt("defence") * std::max(1, building.goal); }
@@ -81,7 +83,9 @@ long long soldiersAt(const Site& site) {
     return sum;
 }
 bool isPlundered(const Site& site) { return isHeldByEnemies(site) && soldiersAt(site) >= kPlunderers; }
-long long garrisonOf(const Building& building, const std::string& id) { return (long long)recordOf(id).getInt("garrison") * std::max(1, building.level); }
+long long garrisonOf(const Building& building, const std::string& id) {
+    return (long long)recordOf(id).getInt("garrison") * std::max(1, building.level);
+}
 int placesAt(const Site& site) {
     const Key key(site.subject);
     const Alliance* alliance = findAlliance(key.alliance);
@@ -111,9 +115,9 @@ double stageEnd(const Building& building, const std::string& id) {
 Dictionary* describeState(const Site& site) {
     const Key key(site.subject);
     const Building& building = *buildingOf(key.alliance, key.id);
-    Dictionary* state = wireOf("stat", building.stage, "curDef", int(building.points), "maxDef", mostOf(building, key.id), "level",
-                               building.level, "startTime", building.since * 1000, "updateTime", stageEnd(building, key.id), "apst",
-                               int(isPlundered(site)));
+    Dictionary* state =
+        wireOf("stat", building.stage, "curDef", int(building.points), "maxDef", mostOf(building, key.id), "level", building.level,
+               "startTime", building.since * 1000, "updateTime", stageEnd(building, key.id), "apst", int(isPlundered(site)));
     state->set("buildingSpd", building.speed / 1000);
     if (Dictionary* occupier = describeOccupier(site)) state->setObject(occupier, "owner");
     return state;
@@ -127,13 +131,14 @@ void tellBuilding(const Site& site) {
     for (const March* march : marchesAt(site)) {
         March& staying = editMarch(march->uuid);
         if (!staying.more) staying.more = Dictionary::create();
-        setAll(*staying.more, "territoryStartTime", building.since * 1000, "territoryUpdateTime", stageEnd(building, key.id), "territoryStat",
-               building.stage, "territoryLevel", building.level);
+        setAll(*staying.more, "territoryStartTime", building.since * 1000, "territoryUpdateTime", stageEnd(building, key.id),
+               "territoryStat", building.stage, "territoryLevel", building.level);
         Dictionary* own = merged(describeState(site), wireOf("pointId", site.place.index));
         tell(march->owner, "push.territory.update", merged(own, wireOf("uuid", march->uuid)));
         hearers.erase(march->owner);
     }
-    tell(std::vector(hearers.begin(), hearers.end()), "push.territory.update", merged(describeState(site), wireOf("pointId", site.place.index)));
+    tell(std::vector(hearers.begin(), hearers.end()), "push.territory.update",
+         merged(describeState(site), wireOf("pointId", site.place.index)));
     tellWarCountOf(key.alliance);
 }
 
@@ -269,8 +274,8 @@ void review(const Id& uid) {
             Building& unlocked = change({uid, id});
             unlocked.isUnlocked = true;
             unlocked.given.clear();
-        } else if (building->place.index && isWhole(building->stage) && building->goal < territoryRules::highestLevel(record) && isMain(record) &&
-                   hasAll(*alliance, id, building->goal + 1)) {
+        } else if (building->place.index && isWhole(building->stage) && building->goal < territoryRules::highestLevel(record) &&
+                   isMain(record) && hasAll(*alliance, id, building->goal + 1)) {
             Building& rising = change({uid, id});
             rising.goal = rising.level + 1;
             rising.given.clear();
@@ -328,8 +333,8 @@ void describeBuilding(const Site& site, Dictionary& tile) {
         if (!occupier) tile.removeObjectForKey(name);
     if (occupier) setAll(tile, "oid", occupier->getString("uid"));
     const double end = stageEnd(*building, key.id);
-    setAll(tile, "tuid", site.subject, "taid", alliance->uid, "tname", alliance->name, "tabbr", alliance->tag, "ticon", alliance->flag, "tlv",
-           building->level, "tnickname", building->name, "tstat", building->stage, "tdef", int(building->points), "tdefmax",
+    setAll(tile, "tuid", site.subject, "taid", alliance->uid, "tname", alliance->name, "tabbr", alliance->tag, "ticon", alliance->flag,
+           "tlv", building->level, "tnickname", building->name, "tstat", building->stage, "tdef", int(building->points), "tdefmax",
            mostOf(*building, key.id), "tstime", std::floor(building->since), "tutime", std::floor(end / 1000), "trange", rangeOf(key.id),
            "tcount", numberOf(key.id), "tItemId", key.id, "apst", int(isPlundered(site)), "tactive", int(building->level > 0));
 }
@@ -370,10 +375,11 @@ Dictionary* listBuildings(const Alliance& alliance) {
             given->addObject(wireOf("towerId", id, "itemId", std::to_string(item), "count", count, "level",
                                     building->isUnlocked ? building->level + 1 : 1, "allianceId", alliance.uid));
         if (!building->isUnlocked) continue;
-        Dictionary* entry = wireOf("uid", Key(alliance.uid, id).text(), "tItemId", id, "type", recordOf(id).getInt("type"), "stat", building->stage,
-                                   "level", building->level, "curDef", int(defenceAt(defenceOf(*building, id), turnTime())), "pointId",
-                                   building->place.index, "cdTime", std::ceil(building->rests), "allianceAbbr", alliance.tag, "allianceName",
-                                   alliance.name, "effectStatus", int(building->stage == kTornDown));
+        Dictionary* entry =
+            wireOf("uid", Key(alliance.uid, id).text(), "tItemId", id, "type", recordOf(id).getInt("type"), "stat", building->stage,
+                   "level", building->level, "curDef", int(defenceAt(defenceOf(*building, id), turnTime())), "pointId",
+                   building->place.index, "cdTime", std::ceil(building->rests), "allianceAbbr", alliance.tag, "allianceName", alliance.name,
+                   "effectStatus", int(building->stage == kTornDown));
         if (!building->name.empty()) entry->set("name", building->name);
         buildings->addObject(entry);
     }
@@ -442,7 +448,8 @@ Dictionary* giveToBuilding(Call& call) {
     if (const char* why = whyNoOfficer(call.player, id)) return refusal(why);
     const Building* building = buildingOf(alliance->uid, id);
     const int level = building && building->isUnlocked ? building->goal + 1 : 1;
-    if (building && building->isUnlocked && (!building->place.index || level > territoryRules::highestLevel(recordOf(id)))) return refusal(kOddRequest);
+    if (building && building->isUnlocked && (!building->place.index || level > territoryRules::highestLevel(recordOf(id))))
+        return refusal(kOddRequest);
     int missing = 0;
     for (const Need& need : needsOf(recordOf(id), level))
         if (need.kind == Need::kItem && need.what == item) missing += int(need.amount);
@@ -555,12 +562,14 @@ Dictionary* placeField(Call& call) {
     if (territoryOf(alliance->uid).stones < kTilePrice) return merged(refusal("115479"), reply);
     Territory& territory = edit(kTerritories, alliance->uid);
     territory.stones -= kTilePrice;
-    std::erase_if(territory.tiles, [&](Place old) { return !isOwnField(siteAt(old), alliance->uid) && siteAt(old)->type != kTerritoryMineTile; });
+    std::erase_if(territory.tiles,
+                  [&](Place old) { return !isOwnField(siteAt(old), alliance->uid) && siteAt(old)->type != kTerritoryMineTile; });
     territory.tiles.push_back(place);
     Site field = makeField(place, kinds[kind], mainLevelOf(alliance->uid) + 1);
     field.more = wireOf("af_al", alliance->uid, "al_pt", field.end);
     putSite(field);
-    tell(watchersOf(place), "push.create.alliance.resource.point", wireOf("point", place.index, "type", kResourceTile, "resType", kinds[kind]));
+    tell(watchersOf(place), "push.create.alliance.resource.point",
+         wireOf("point", place.index, "type", kResourceTile, "resType", kinds[kind]));
     return reply;
 }
 
@@ -718,16 +727,11 @@ const char* setBuilding(Order& order) {
 }
 
 constexpr HandlerRow territoryRequests[] = {
-    {"al.item.donate", giveToStock},
-    {"al.territoryname.set", renameBuildings},
-    {"alliance.build.resource", placeField},
-    {"get.alliance.resource.stat", tellFields},
-    {"territory.cancel", giveUpBuilding},
-    {"territory.check", tellTerritory},
-    {"territory.create", placeBuilding},
-    {"territory.detail", tellBuildingDetail},
-    {"territory.fort.cancel", giveUpBuilding},
-    {"territory.tower.item.add", giveToBuilding},
+    {"al.item.donate", giveToStock},           {"al.territoryname.set", renameBuildings},
+    {"alliance.build.resource", placeField},   {"get.alliance.resource.stat", tellFields},
+    {"territory.cancel", giveUpBuilding},      {"territory.check", tellTerritory},
+    {"territory.create", placeBuilding},       {"territory.detail", tellBuildingDetail},
+    {"territory.fort.cancel", giveUpBuilding}, {"territory.tower.item.add", giveToBuilding},
 };
 
 }
@@ -744,7 +748,8 @@ void describeContest(const Site& site, Dictionary& war) {
     if (!building->name.empty()) territory->set("name", building->name);
     setAll(war, "territoryFight", "true", "territory", territory);
     if (!isHeldByEnemies(site))
-        for (const char* name : {"targetUid", "targetName", "targetPic", "targetAAbbr", "targetAName", "targetAIcon"}) war.removeObjectForKey(name);
+        for (const char* name : {"targetUid", "targetName", "targetPic", "targetAAbbr", "targetAName", "targetAIcon"})
+            war.removeObjectForKey(name);
 }
 
 void listFallingBuildings(const Alliance& alliance, Player& viewer, Array& list) {
@@ -782,8 +787,8 @@ void addBorders(Place centre, Array& tiles) {
                 const Tile tile{middle.x - range / 2 + x, middle.y - range / 2 + y};
                 const Place place{centre.kingdom, worldGrid::indexOf(tile)};
                 if (!place.index || worldGrid::stepsBetween(tile, centre.tile()) > kSightReach || ownerOfLand(place) != alliance) continue;
-                const std::string sides = fmt::format("{}_{}{}{}{}", numberOf(id), x == 0 ? "l" : "", x == range - 1 ? "r" : "", y == 0 ? "t" : "",
-                                                      y == range - 1 ? "b" : "");
+                const std::string sides = fmt::format("{}_{}{}{}{}", numberOf(id), x == 0 ? "l" : "", x == range - 1 ? "r" : "",
+                                                      y == 0 ? "t" : "", y == range - 1 ? "b" : "");
                 Dictionary*& edge = known[place.index];
                 if (!edge) tiles.addObject(edge = wireOf("i", place.index, "t", kEmptyTile));
                 setAll(*edge, "taid", alliance, "tid", numberOf(id), "tdirection", sides);
@@ -842,11 +847,13 @@ void addTerritoryRules(Rules& rules) {
     rules.add(EffectRow{[](Player& lord, int number, double) { return number == kGathering ? 0 : territoryEffect(lord, number); }});
     rules.add(InitRow{[](Player& lord, double, Dictionary& init) { merged(&init, territoryNews(lord)); }});
     rules.add(SampleRow{giveTerritorySample});
-    rules.add(WordRow{"territory", "ID STAGE [LEVEL] | attack ID SOLDIERS | stones N: the alliance's building beside the city", setBuilding});
-    addAllianceRow({.joined = [](Player& lord, const Alliance& alliance) {
-                        tell(lord, "push.territory.status.update", territoryNews(lord));
-                        review(alliance.uid);
-                    },
+    rules.add(
+        WordRow{"territory", "ID STAGE [LEVEL] | attack ID SOLDIERS | stones N: the alliance's building beside the city", setBuilding});
+    addAllianceRow({.joined =
+                        [](Player& lord, const Alliance& alliance) {
+                            tell(lord, "push.territory.status.update", territoryNews(lord));
+                            review(alliance.uid);
+                        },
                     .left = takeTroopsOut,
                     .dissolved = dissolveTerritory,
                     .describe = describeTerritory,

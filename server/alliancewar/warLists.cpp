@@ -124,10 +124,10 @@ Dictionary* describeWar(const March& march, Player& viewer) {
     Player& attacker = *lookAt(march.owner);
     const Site* site = siteAt(march.target);
     const bool isOurs = areFriends(march.owner, viewer.uid);
-    Dictionary* war = wireOf("uuid", march.uuid, "mType", march.method, "type", march.method, "mySide", int(isOurs), "attackId", march.home.index,
-                             "targetId", march.target.index, "targetType", march.targetType, "waitTime", march.start, "createTime",
-                             march.start - march.gathers, "marchTime", march.end, "srcServerId", march.home.kingdom, "dstServerId",
-                             march.target.kingdom);
+    Dictionary* war =
+        wireOf("uuid", march.uuid, "mType", march.method, "type", march.method, "mySide", int(isOurs), "attackId", march.home.index,
+               "targetId", march.target.index, "targetType", march.targetType, "waitTime", march.start, "createTime",
+               march.start - march.gathers, "marchTime", march.end, "srcServerId", march.home.kingdom, "dstServerId", march.target.kingdom);
     describeSide(*war, "attack", attacker);
     if (march.more && march.more->has("missileId")) war->set("missileId", march.more->getString("missileId"));
     describeCrossing(march, *war);
@@ -189,7 +189,9 @@ void noteAllianceFight(const March& attacker, const Site& site, const Id& city, 
     Player *one = lookAt(attacker.owner), *other = lookAt(!city.empty() ? city : holderOf(site) ? holderOf(site)->owner : "");
     if (!one || (!other && site.type != kBossTile)) return;
     Dictionary* fight = wireOf("time", inMilliseconds(turnTime()), "win", int(!hasWon), "type",
-                               site.type == kBossTile ? kBossFight : attacker.method == kRallyMarch ? kRallyFight : kOtherFight);
+                               site.type == kBossTile           ? kBossFight
+                               : attacker.method == kRallyMarch ? kRallyFight
+                                                                : kOtherFight);
     fight->setObject(sideOfFight(one), "att"), fight->setObject(sideOfFight(other), "def");
     if (site.type == kBossTile) fight->getDictionary("att")->set("monsterId", site.subject);
     for (const Id& alliance : std::set<Id>{allianceIdOf(*one), other ? allianceIdOf(*other) : ""}) addFight(alliance, fight);
@@ -206,9 +208,8 @@ void addWarListRules(Rules& rules) {
     rules.add(HandlerRow{"alliance.team.ls", listWars});
     rules.add(SampleRow{writeSampleFights});
     addAllianceRow({.dissolved = [](const Alliance& alliance) { erase(kBulletins, alliance.uid); },
-                    .describe = [](const Alliance& alliance, Player& member, Dictionary& wire) {
-                        setAll(wire, "militaryNum", warsOf(alliance, member)->count());
-                    }});
+                    .describe = [](const Alliance& alliance, Player& member,
+                                   Dictionary& wire) { setAll(wire, "militaryNum", warsOf(alliance, member)->count()); }});
 }
 
 }  // namespace server

@@ -302,7 +302,9 @@ void gatherFor(March& leader, double milliseconds) {
     tellOfMarch(leader, "push.world.march");
 }
 
-static void keepPace(March& march, const March& leader) { march.pieces = leader.pieces, march.start = leader.start, march.end = leader.end; }
+static void keepPace(March& march, const March& leader) {
+    march.pieces = leader.pieces, march.start = leader.start, march.end = leader.end;
+}
 
 static bool leaveSite(March& march);
 

@@ -155,7 +155,7 @@ Dictionary* staminaNews(Player& lord);
 int pveLevelOf(Player& lord);
 void armMarchSkill(Player& lord, int skill);         // 605200 or 615200: his next plunder, or gathering, carries half as much again
 std::map<int, long long> plunderable(Player& lord);  // by resource: what exceeds his Depot
-long long embassyRoom(Player& host);  // for soldiers who reinforce him
+long long embassyRoom(Player& host);                 // for soldiers who reinforce him
 bool isPlunderBarred(Player& lord);
 void strikeWall(Player& lord, int points);  // it burns; at 0 the city falls
 void tellCityMarks(Player& lord);           // to those who see it, after a change that no march tells of

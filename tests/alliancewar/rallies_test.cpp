@@ -53,7 +53,8 @@ TEST_CASE("a rally gathers, marches as one, shares the booty, and each goes stra
     const auto &one = *server::findMarch(team), &two = *server::findMarch(member);
     REQUIRE(one.state == kMarchReturning);
     CHECK(one.goods.at(Reward::kFood) > 0);
-    CHECK(double(two.goods.at(Reward::kFood)) / double(one.goods.at(Reward::kFood)) == doctest::Approx(double(server::sizeOf(two.troops)) / double(server::sizeOf(one.troops))).epsilon(0.05));
+    CHECK(double(two.goods.at(Reward::kFood)) / double(one.goods.at(Reward::kFood)) ==
+          doctest::Approx(double(server::sizeOf(two.troops)) / double(server::sizeOf(one.troops))).epsilon(0.05));
     CHECK(two.home == server::cityOf(game.ben));
     game.pass(86400);
     CHECK(server::marchesOf(game.ben.uid).empty());

@@ -90,7 +90,9 @@ QJTerritoryController::Picture QJTerritoryController::getCityPicArr(const std::s
 
 QJTerritoryController::Picture QJTerritoryController::getCityPicArr(const WorldCityInfo& tile) {
     const int state = tile.territory.state;
-    return getCityPicArr(tile.territory.itemId.empty() ? kMain : tile.territory.itemId, state >= kDamaged ? 0 : state >= kBuilding ? 1 : -1);
+    return getCityPicArr(tile.territory.itemId.empty() ? kMain : tile.territory.itemId, state >= kDamaged    ? 0
+                                                                                        : state >= kBuilding ? 1
+                                                                                                             : -1);
 }
 
 std::string QJTerritoryController::getPicName(const std::string& id) const {
@@ -228,8 +230,7 @@ std::string QJTerritoryController::getTerritoryEffectValue(const std::string& id
     const AllianceTerritoryInfo* info = getTerritoryInfo(id);
     if (!info) return "";
     if (level <= 0) ++level;
-    return info->isMain ? effect.getString(fmt::format("v{}", level))
-                        : ofLevel(effect.getString(fmt::format("sv{}", level)), numberOf(id));
+    return info->isMain ? effect.getString(fmt::format("v{}", level)) : ofLevel(effect.getString(fmt::format("sv{}", level)), numberOf(id));
 }
 
 float QJTerritoryController::getTerritoryNegativeEffectValueByNum() const {
@@ -257,8 +258,8 @@ void readTerritoryTile(WorldCityInfo& tile, const Dictionary& params) {
     const Dictionary* owner = params.getDictionary("owner");
     area.occupier = {};
     if (owner)
-        area.occupier = {owner->getString("uid"), owner->getString("name"), owner->getString("allianceId"),
-                         owner->getString("abbr"), owner->getString("pic"), owner->getBool("team")};
+        area.occupier = {owner->getString("uid"),  owner->getString("name"), owner->getString("allianceId"),
+                         owner->getString("abbr"), owner->getString("pic"),  owner->getBool("team")};
 }
 
 Defence territoryDefenceOf(const WorldCityInfo& tile) {

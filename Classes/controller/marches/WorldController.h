@@ -24,7 +24,7 @@ struct MarchSetUp {
 };
 
 namespace worldNotices {
-constexpr const char* kOpenSetUp = "world.open.setUp";          // `world().setUp` says what for
+constexpr const char* kOpenSetUp = "world.open.setUp";  // `world().setUp` says what for
 constexpr const char* kStamina = "msg_currentStamine";
 constexpr const char* kMarchUpdate = "msg_march_update";  // with its uuid
 constexpr const char* kFindings = "world_monster_research_change";

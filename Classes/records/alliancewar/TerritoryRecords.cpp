@@ -35,8 +35,15 @@ void AllianceTerritoryInfo::parseInfo(const Dictionary& dict) {
 AllianceTerritoryEffectInfo::AllianceTerritoryEffectInfo(const Dictionary& record) {
     using E = AllianceTerritoryEffectInfo;
     static constexpr Field<E> fields[] = {
-        {"description", &E::description}, {"k1", &E::k1},   {"k2", &E::k2},     {"pic", &E::pic}, {"sv1", &E::sv1},
-        {"title", &E::title},             {"tpye", &E::tpye}, {"v1", &E::v1}, {"v2", &E::v2},
+        {"description", &E::description},
+        {"k1", &E::k1},
+        {"k2", &E::k2},
+        {"pic", &E::pic},
+        {"sv1", &E::sv1},
+        {"title", &E::title},
+        {"tpye", &E::tpye},
+        {"v1", &E::v1},
+        {"v2", &E::v2},
     };
     fillRecord(*this, fields, record);
 }

@@ -32,7 +32,8 @@ struct Need {
     int what = 0;  // the item; or the place in the order Fuel, Food, Steel, Alloy
     long long amount = 0;
 };
-// What a level asks of the alliance. The last two kinds are apart: `placingPrice` of an unlocked building, `neededMainLevel` of a locked one.
+// What a level asks of the alliance. The last two kinds are apart: `placingPrice` of an unlocked building, `neededMainLevel` of a locked
+// one.
 std::vector<Need> needsOf(const Dictionary& record, int level);
 std::vector<Need> placingPrice(const Dictionary& record);
 int neededMainLevel(const Dictionary& record);  // 0: none

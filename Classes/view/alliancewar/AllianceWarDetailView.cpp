@@ -89,7 +89,8 @@ private:
     // Once it marches, only those who had come in time are part of it.
     std::vector<CCSafeObject<YuanJunInfo>> shownTroops() const {
         auto rows = weAttack() ? m_team->member : m_team->reinforce;
-        if (isOwnRally() && !isGathering()) std::erase_if(rows, [](const auto& each) { return !each->isLeader && each->arrivalTime > now(); });
+        if (isOwnRally() && !isGathering())
+            std::erase_if(rows, [](const auto& each) { return !each->isLeader && each->arrivalTime > now(); });
         return rows;
     }
 
@@ -110,7 +111,9 @@ private:
         if (isOwnRally()) {
             const bool isOpen = isGathering();
             for (int i = int(troops.size()); i < places(); ++i)
-                rows.push_back({.kind = TroopRowData::kFree, .text = lang(isOpen ? "115145" : "115219"), .isGray = !isOpen || isLeader() || takesPart()});
+                rows.push_back({.kind = TroopRowData::kFree,
+                                .text = lang(isOpen ? "115145" : "115219"),
+                                .isGray = !isOpen || isLeader() || takesPart()});
         }
         m_list.show(std::move(rows));
         const long long most = weAttack() ? m_team->maxSoldiers : m_team->reinforceMax,
@@ -140,11 +143,15 @@ private:
     // Others join and leave meanwhile.
     void reload() {
         if (!isVisible()) return;
-        (new GetAllianceWarListCommand)->silently()->then(this, [this](const Dictionary& reply) {
-            eachDictionary(reply.getArray("list"), [this](const Dictionary& entry) {
-                if (entry.getString("uuid") == m_team->marchId) m_team->parseInfo(entry), showRows();
-            });
-        })->sendAndRelease();
+        (new GetAllianceWarListCommand)
+            ->silently()
+            ->then(this,
+                   [this](const Dictionary& reply) {
+                       eachDictionary(reply.getArray("list"), [this](const Dictionary& entry) {
+                           if (entry.getString("uuid") == m_team->marchId) m_team->parseInfo(entry), showRows();
+                       });
+                   })
+            ->sendAndRelease();
     }
 
     void tapPlace(const TroopRowData&) {
@@ -160,17 +167,24 @@ private:
 
     void sendHome(const std::string& uuid) {
         auto* request = new YuanYunReturnCommand(uuid);
-        request->with("teamId", m_team->teamId)->withHint()->then(this, [this, uuid] {
-            for (const auto& each : m_team->member)
-                if (each->uuid == uuid) m_team->currSoldiers -= each->num;
-            std::erase_if(m_team->member, [&](const auto& each) { return each->uuid == uuid; });
-            showRows();
-        })->sendAndRelease();
+        request->with("teamId", m_team->teamId)
+            ->withHint()
+            ->then(this,
+                   [this, uuid] {
+                       for (const auto& each : m_team->member)
+                           if (each->uuid == uuid) m_team->currSoldiers -= each->num;
+                       std::erase_if(m_team->member, [&](const auto& each) { return each->uuid == uuid; });
+                       showRows();
+                   })
+            ->sendAndRelease();
     }
 
     void jieSanAlliacne() {
         const auto callOff = [team = m_team->teamId] {
-            (new CancelAllianceTeamCommand(team))->withHint()->then([](const Dictionary&) { PopupViewController::getInstance()->removeAllPopupView(); })->sendAndRelease();
+            (new CancelAllianceTeamCommand(team))
+                ->withHint()
+                ->then([](const Dictionary&) { PopupViewController::getInstance()->removeAllPopupView(); })
+                ->sendAndRelease();
         };
         if (m_team->targetType == kBossTile) confirm(lang("137458"), callOff);
         else callOff();
@@ -181,18 +195,21 @@ private:
         for (const auto& each : m_team->reinforce) {
             if (each->uid != me()) continue;
             auto* request = new WorldMarchCancelCommand(each->uuid);
-            request->busy(m_goHomeBtn)->then(this, [this, uuid = each->uuid] {
-                for (const auto& guest : m_team->reinforce)
-                    if (guest->uuid == uuid) m_team->reinfoceCount -= guest->num;
-                std::erase_if(m_team->reinforce, [&](const auto& guest) { return guest->uuid == uuid; });
-                showRows();
-            })->sendAndRelease();
+            request->busy(m_goHomeBtn)
+                ->then(this,
+                       [this, uuid = each->uuid] {
+                           for (const auto& guest : m_team->reinforce)
+                               if (guest->uuid == uuid) m_team->reinfoceCount -= guest->num;
+                           std::erase_if(m_team->reinforce, [&](const auto& guest) { return guest->uuid == uuid; });
+                           showRows();
+                       })
+                ->sendAndRelease();
             return;
         }
     }
 
-    BIND_ALL(m_infoList, m_statusTxt, m_jieSanBtn, m_attackBtn, m_supportBtn, m_goHomeBtn, m_armyNum, m_TroopsBar, m_TimeBar, m_attPos, m_defPos,
-             m_attName, m_defName, m_atticon, m_deficon, jieSanAlliacne, onAttackClick, onSupportClick, onGoHomeClick);
+    BIND_ALL(m_infoList, m_statusTxt, m_jieSanBtn, m_attackBtn, m_supportBtn, m_goHomeBtn, m_armyNum, m_TroopsBar, m_TimeBar, m_attPos,
+             m_defPos, m_attName, m_defName, m_atticon, m_deficon, jieSanAlliacne, onAttackClick, onSupportClick, onGoHomeClick);
     CCSafeObject<Team> m_team;
     CCSafeObject<Node> m_infoList, m_TroopsBar, m_TimeBar, m_atticon, m_deficon;
     CCSafeObject<CCLabelVQ> m_statusTxt, m_armyNum, m_attPos, m_defPos, m_attName, m_defName;
@@ -242,7 +259,7 @@ PopupBaseView* openRallyDetail(AllianceTeamInfo* team) { return asPanel(Alliance
 
 PopupBaseView* openRallySetUp(int tile) {
     constexpr int kWarRoom = 407000;
-    const char* why = !data().playerInfo->isInAlliance()                                 ? "115218"
+    const char* why = !data().playerInfo->isInAlliance()                                  ? "115218"
                       : !FunBuildController::getInstance()->getMaxLvBuildByType(kWarRoom) ? "115127"
                                                                                           : nullptr;
     if (why) return hintOfWar(why), nullptr;

@@ -12,7 +12,9 @@ constexpr const char* kRowIsOver = "msg_update_alliance_war_cell_data";
 constexpr float kRallyHeight = 330, kSingleHeight = 212;
 
 bool isTerritory(const AllianceTeamInfo& team) { return team.territoryFlag == "true"; }
-bool isDemolition(const AllianceTeamInfo& team) { return isTerritory(team) && team.territoryStat == territoryRules::kTornDown && team.marchTime == 0; }
+bool isDemolition(const AllianceTeamInfo& team) {
+    return isTerritory(team) && team.territoryStat == territoryRules::kTornDown && team.marchTime == 0;
+}
 bool isRally(const AllianceTeamInfo& team) {
     return isOneOf(team.battleType, {AllianceTeamInfo::kOwnRally, AllianceTeamInfo::kEnemyRally}) && !isDemolition(team);
 }
@@ -21,9 +23,7 @@ double secondsLeft(const AllianceTeamInfo& team) {
     const double now = data().getWorldTime();
     return (team.waitTime > now ? team.waitTime : team.marchTime) - now;
 }
-bool isOver(const AllianceTeamInfo& team) {
-    return isDemolition(team) ? secondsLeft(team) <= 0 : team.marchTime < data().getWorldTime();
-}
+bool isOver(const AllianceTeamInfo& team) { return isDemolition(team) ? secondsLeft(team) <= 0 : team.marchTime < data().getWorldTime(); }
 
 // --- one side of a war, as its row shows it
 
@@ -83,7 +83,9 @@ protected:
         label->setString(stateOf(*team));
         m_tick.every(1, tick);
     }
-    static void leadTo(Node* area, const WarSide& side) { TapArea::over(area, [side] { side.show(); })->setSwallowsTouches(true); }
+    static void leadTo(Node* area, const WarSide& side) {
+        TapArea::over(area, [side] { side.show(); })->setSwallowsTouches(true);
+    }
     TeamRef m_team;
     Timer m_tick{this};
 };
@@ -112,7 +114,8 @@ public:
             defenders.push_back({.uid = guest->uid, .name = guest->name, .pic = guest->pic, .picVer = guest->picVer});
         m_teamTxt2->setString(written::count(attacks ? attackers.size() : defenders.size()));
         m_teamTxt4->setString(attacks ? "?" : written::count(team->monsterCount > 0 ? team->monsterCount : int(attackers.size())));
-        showHeads(m_teamHeadNode1, attacks ? attackers : defenders, attacks ? baseRallySize() : int(defenders.size()), "u_alliance_add01.png");
+        showHeads(m_teamHeadNode1, attacks ? attackers : defenders, attacks ? baseRallySize() : int(defenders.size()),
+                  "u_alliance_add01.png");
         if (attacks) showHeads(m_teamHeadNode2, {}, kHeads, "sos_unPerson.png"), target.showHead(headPlace(m_teamHeadNode2, 0), 56);
         else showHeads(m_teamHeadNode2, attackers, int(attackers.size()), "u_alliance_add01.png");
         follow(m_teamStatusTxt, team);
@@ -123,7 +126,8 @@ private:
     static std::vector<CCSafeObject<YuanJunInfo>> countedMembers(const AllianceTeamInfo& team) {
         const double now = data().getWorldTime();
         auto members = team.member;
-        if (team.waitTime <= now) std::erase_if(members, [now](const auto& member) { return !member->isLeader && member->arrivalTime > now; });
+        if (team.waitTime <= now)
+            std::erase_if(members, [now](const auto& member) { return !member->isLeader && member->arrivalTime > now; });
         return members;
     }
     static Node* headPlace(Node* row, int place) {
@@ -134,7 +138,8 @@ private:
     }
     static void showHeads(Node* row, const std::vector<LordFace>& lords, int places, const char* unknown) {
         row->removeAllChildren();
-        const int count = std::min({kHeads, std::max(int(lords.size()), std::min(places, int(lords.size()) + (lords.empty() ? kHeads : 1)))});
+        const int count =
+            std::min({kHeads, std::max(int(lords.size()), std::min(places, int(lords.size()) + (lords.empty() ? kHeads : 1)))});
         for (int i = 0; i < count; ++i)
             if (i < int(lords.size()) && !(i == kHeads - 1 && places > kHeads && unknown)) PlayerHead::in(headPlace(row, i), lords[i], 54);
             else icon(headPlace(row, i), unknown, 50);
@@ -205,16 +210,20 @@ public:
 private:
     using PopupBaseView::load;
     void load() {
-        (new GetAllianceWarListCommand)->fills(m_list)->then(this, [this](const Dictionary& reply) {
-            m_teams.clear();
-            eachDictionary(reply.getArray("list"), [this](const Dictionary& entry) {
-                m_teams.emplace_back(autoreleased(new AllianceTeamInfo()))->parseInfo(entry);
-            });
-            const auto isEvent = [](const TeamRef& team) { return team->monsterCount > 0; };
-            if (!m_teams.empty() && std::ranges::all_of(m_teams, isEvent)) m_tabs.mark(1);
-            m_isLoaded = true;
-            refresh();
-        })->sendAndRelease();
+        (new GetAllianceWarListCommand)
+            ->fills(m_list)
+            ->then(this,
+                   [this](const Dictionary& reply) {
+                       m_teams.clear();
+                       eachDictionary(reply.getArray("list"), [this](const Dictionary& entry) {
+                           m_teams.emplace_back(autoreleased(new AllianceTeamInfo()))->parseInfo(entry);
+                       });
+                       const auto isEvent = [](const TeamRef& team) { return team->monsterCount > 0; };
+                       if (!m_teams.empty() && std::ranges::all_of(m_teams, isEvent)) m_tabs.mark(1);
+                       m_isLoaded = true;
+                       refresh();
+                   })
+            ->sendAndRelease();
     }
 
     void refresh() {
@@ -266,8 +275,11 @@ struct FightKind {
     const char* picture;  // null: none
     bool hasResult = true;
 };
-constexpr FightKind fightKinds[] = {{4, "tile_pop_icon7.png"}, {6, "Allance_boss_team_targr.png"}, {8, "tile_pop_icon21.png"},
-                                    {13, "2_missileIcon.png", false}, {-1, "tile_pop_icon4.png"}};
+constexpr FightKind fightKinds[] = {{4, "tile_pop_icon7.png"},
+                                    {6, "Allance_boss_team_targr.png"},
+                                    {8, "tile_pop_icon21.png"},
+                                    {13, "2_missileIcon.png", false},
+                                    {-1, "tile_pop_icon4.png"}};
 
 class AllianceWarResultCell : public LayoutCell<AllianceWarResultCell> {
 public:
@@ -278,15 +290,18 @@ public:
         while (kind->type != -1 && kind->type != fight->type) ++kind;
         const std::string monster = fight->monsterId.empty() ? "" : CCCommonUtils::getNameById(fight->monsterId);
         m_bgNode1->setVisible(index % 2 == 0), m_bgNode2->setVisible(index % 2 == 1);
-        m_attTxt->setString(CCCommonUtils::formatStrByLen(fight->type == 8 ? monster : nameWithTag(fight->attackName, fight->attAsn), kLongest, 0));
-        m_defTxt->setString(CCCommonUtils::formatStrByLen(fight->type == 6 ? monster : nameWithTag(fight->defName, fight->defAsn), kLongest, 0));
+        m_attTxt->setString(
+            CCCommonUtils::formatStrByLen(fight->type == 8 ? monster : nameWithTag(fight->attackName, fight->attAsn), kLongest, 0));
+        m_defTxt->setString(
+            CCCommonUtils::formatStrByLen(fight->type == 6 ? monster : nameWithTag(fight->defName, fight->defAsn), kLongest, 0));
         for (auto [label, hasWon] : {std::pair{m_resultTxt1.get(), fight->win == 0}, {m_resultTxt2.get(), fight->win != 0}}) {
             label->setVisible(kind->hasResult);
             label->setString(lang(hasWon ? "115236" : "115237"));
             label->setColor(hasWon ? palette::green : palette::red);
         }
         icon(m_iconNode, kind->picture, 46);
-        m_timeTxt->setString(CCCommonUtils::getLanguageFormatTime(data().getWorldTime() - data().changeTime(std::trunc(fight->time / 1000))));
+        m_timeTxt->setString(
+            CCCommonUtils::getLanguageFormatTime(data().getWorldTime() - data().changeTime(std::trunc(fight->time / 1000))));
     }
 
 private:
@@ -311,13 +326,19 @@ private:
         constexpr int kPage = 20, kMost = 500;
         const int start = int(m_fights.size());
         if (start >= kMost) return;
-        (new AllianceFightBulletinCommand(start, start + kPage))->fills(m_list)->then(this, [this](const Dictionary& reply) {
-            const Array* page = reply.getArray("result");
-            const size_t told = page ? page->count() : 0;
-            for (size_t i = 0; i < told; ++i) m_fights.emplace_back(autoreleased(new AllianceFightInfo()))->parseInfo(page->getString(i));
-            m_list.setHasMore(told == kPage);
-            m_list.show(int(m_fights.size()), [this](AllianceWarResultCell* cell, int row) { cell->setData(m_fights[row], row); });
-        })->sendAndRelease();
+        (new AllianceFightBulletinCommand(start, start + kPage))
+            ->fills(m_list)
+            ->then(this,
+                   [this](const Dictionary& reply) {
+                       const Array* page = reply.getArray("result");
+                       const size_t told = page ? page->count() : 0;
+                       for (size_t i = 0; i < told; ++i)
+                           m_fights.emplace_back(autoreleased(new AllianceFightInfo()))->parseInfo(page->getString(i));
+                       m_list.setHasMore(told == kPage);
+                       m_list.show(int(m_fights.size()),
+                                   [this](AllianceWarResultCell* cell, int row) { cell->setData(m_fights[row], row); });
+                   })
+            ->sendAndRelease();
     }
     BIND_ALL(m_infoList);
     CCSafeObject<Node> m_infoList;

@@ -9,10 +9,10 @@ class WorldCityInfo;
 PopupBaseView* openAllianceWar(int tab = 0);  // 1: what comes from events
 PopupBaseView* openWarBulletin();
 PopupBaseView* openRallyDetail(AllianceTeamInfo* team);
-PopupBaseView* openRallySetUp(int tile);       // how long it gathers; a hint says why there can be none
-PopupBaseView* openReinforceTip(int tile);     // how much room an ally's city has, then the march. Null: all marches are out
-PopupBaseView* openReinforcements();           // that stand in the own city
-PopupBaseView* openReinforcePicker();          // which ally to help
+PopupBaseView* openRallySetUp(int tile);    // how long it gathers; a hint says why there can be none
+PopupBaseView* openReinforceTip(int tile);  // how much room an ally's city has, then the march. Null: all marches are out
+PopupBaseView* openReinforcements();        // that stand in the own city
+PopupBaseView* openReinforcePicker();       // which ally to help
 
 PopupBaseView* openTerritory(int tile, bool places = false, int tab = 0);  // tab 1: the resource station
 PopupBaseView* openTerritoryStock();

@@ -8,14 +8,16 @@ static PopupBaseView* openSampleRally() {
     const PlayerInfo& me = *data().playerInfo;
     const double now = data().getWorldTime();
     team->attackUid = me.uid, team->attackName = me.name, team->attackAAbbr = "IRW", team->attackPic = me.pic;
-    team->targetName = "Gravedigger", team->targetAAbbr = "OWL", team->targetUid = "7", team->targetPic = "g033", team->targetType = kCityTile;
+    team->targetName = "Gravedigger", team->targetAAbbr = "OWL", team->targetUid = "7", team->targetPic = "g033",
+    team->targetType = kCityTile;
     team->attackId = world().getSelfCityIndex(), team->targetId = team->attackId + 12, team->mySide = 1, team->teamId = "march0";
     team->battleType = AllianceTeamInfo::kOwnRally;
     team->createTime = now - 100, team->waitTime = now + 500, team->marchTime = now + 900;
     team->currSoldiers = 12400, team->maxSoldiers = 25000;
     for (const char* name : {"", "Marguerite"}) {
         auto* troops = autoreleased(new YuanJunInfo());
-        troops->uid = *name ? "9" : me.uid, troops->uuid = fmt::format("march{}", name), troops->name = *name ? name : me.name, troops->num = 6200;
+        troops->uid = *name ? "9" : me.uid, troops->uuid = fmt::format("march{}", name), troops->name = *name ? name : me.name,
+        troops->num = 6200;
         troops->isLeader = !*name, troops->startTime = now - 60, troops->arrivalTime = *name ? now + 120 : 0;
         team->member.emplace_back(troops);
     }

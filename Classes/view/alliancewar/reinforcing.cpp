@@ -74,7 +74,9 @@ private:
         eachDictionary(reply.getArray("list"), [&](const Dictionary& entry) {
             auto* troops = autoreleased(new YuanJunInfo());
             troops->parseInfo(entry);
-            rows.push_back({.troops = troops, .text = lang("115029", written::count((long long)troops->power)), .action = lang("115157"),
+            rows.push_back({.troops = troops,
+                            .text = lang("115029", written::count((long long)troops->power)),
+                            .action = lang("115157"),
                             .act = [this, uuid = troops->uuid] { sendHome(uuid); }});
         });
         m_tip->setVisible(rows.empty());
@@ -82,15 +84,19 @@ private:
         showCount();
     }
     void sendHome(const std::string& uuid) {
-        (new YuanYunReturnCommand(uuid))->withHint()->then(this, [this, uuid] {
-            auto& rows = m_list.rows();
-            for (const TroopRowData& row : rows)
-                if (row.troops->uuid == uuid) m_forces = std::max(0, m_forces - row.troops->num);
-            std::erase_if(rows, [&](const TroopRowData& row) { return row.troops->uuid == uuid; });
-            m_tip->setVisible(rows.empty());
-            m_list.refresh();
-            showCount();
-        })->sendAndRelease();
+        (new YuanYunReturnCommand(uuid))
+            ->withHint()
+            ->then(this,
+                   [this, uuid] {
+                       auto& rows = m_list.rows();
+                       for (const TroopRowData& row : rows)
+                           if (row.troops->uuid == uuid) m_forces = std::max(0, m_forces - row.troops->num);
+                       std::erase_if(rows, [&](const TroopRowData& row) { return row.troops->uuid == uuid; });
+                       m_tip->setVisible(rows.empty());
+                       m_list.refresh();
+                       showCount();
+                   })
+            ->sendAndRelease();
     }
     BIND_ALL(m_infoList, m_numTxt, m_tip);
     CCSafeObject<Node> m_infoList;
@@ -127,14 +133,19 @@ public:
     bool init() override {
         if (!load("YuanJunView")) return false;
         m_list.make(m_infoList, {608, 116}, nullptr, {.empty = "reinforce_nobody"});
-        (new GetAllianceMembersCommand(ownAlliance().uid))->fills(m_list)->then(this, [this](const Dictionary& reply) {
-            std::vector<CCSafeObject<AllianceInfoMember>> members;
-            eachDictionary(reply.getArray("list"), [&](const Dictionary& entry) {
-                if (entry.getString("uid") != data().playerInfo->uid) members.emplace_back(AllianceInfoMember::create(entry, ownAlliance().uid));
-            });
-            std::ranges::stable_sort(members, {}, [](const auto& member) { return member->rank; });
-            m_list.show(members);
-        })->sendAndRelease();
+        (new GetAllianceMembersCommand(ownAlliance().uid))
+            ->fills(m_list)
+            ->then(this,
+                   [this](const Dictionary& reply) {
+                       std::vector<CCSafeObject<AllianceInfoMember>> members;
+                       eachDictionary(reply.getArray("list"), [&](const Dictionary& entry) {
+                           if (entry.getString("uid") != data().playerInfo->uid)
+                               members.emplace_back(AllianceInfoMember::create(entry, ownAlliance().uid));
+                       });
+                       std::ranges::stable_sort(members, {}, [](const auto& member) { return member->rank; });
+                       m_list.show(members);
+                   })
+            ->sendAndRelease();
         return true;
     }
     void onShown() override { setTitleName(lang("108728")); }

@@ -36,8 +36,8 @@ public:
     void setData(const TroopRowData& data);
 
 private:
-    BIND_ALL(m_bg, m_moveNode, m_icon, m_playerName, m_numTxt, m_statusTxt, m_arrow, m_barNode, m_progress, m_unUseNode, m_tipTxt, m_joinNode,
-             m_soldierNode, m_sendHomeBtn, m_speedBtn, onSendHomeClick, onSpeedClick);
+    BIND_ALL(m_bg, m_moveNode, m_icon, m_playerName, m_numTxt, m_statusTxt, m_arrow, m_barNode, m_progress, m_unUseNode, m_tipTxt,
+             m_joinNode, m_soldierNode, m_sendHomeBtn, m_speedBtn, onSendHomeClick, onSpeedClick);
     void showState();
     void onSendHomeClick() {
         if (m_data.act) std::function<void()>(m_data.act)();

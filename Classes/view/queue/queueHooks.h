@@ -6,7 +6,7 @@
 
 struct QueueHooks {
     // alliance
-    std::function<void()> offerAlliance;                          // to a player who is in none
+    std::function<void()> offerAlliance;  // to a player who is in none
 
     // quests
     std::function<bool(bool otherBuilderWorks)> goToRecommendedQuest = [](bool) { return false; };  // false: there is none

@@ -454,7 +454,10 @@ class ThroneTile : public NewBaseTileInfo {
             if (own) buttons.push_back(recallButton(0));
             else if (isOurs) buttons.push_back({0, kReinforceButton, march});
             else if (!isHeld) buttons.push_back({0, kOccupyButton, march});
-            else buttons.insert(buttons.end(), {scoutButton(0), {0, kAttackButton, march}, {0, kRallyButton, [index] { askPastOwnShield(holding(index, openRallySetUp)); }}});
+            else
+                buttons.insert(buttons.end(), {scoutButton(0),
+                                               {0, kAttackButton, march},
+                                               {0, kRallyButton, [index] { askPastOwnShield(holding(index, openRallySetUp)); }}});
         }
         setButtons(linedUp(buttons));
     }
