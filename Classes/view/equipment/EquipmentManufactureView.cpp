@@ -79,7 +79,8 @@ private:
 
 bool EquipmentManufactureView::init(int itemId) {
     m_record = equipment().getEquipmentInfoByItemId(itemId);
-    if (!m_record || m_record->materialSeries.empty() || !load("EquipmentManufacture", {common(26), equipIcons(), itemIcons()})) return false;
+    if (!m_record || m_record->materialSeries.empty() || !load("EquipmentManufacture", {common(26), equipIcons(), itemIcons()}))
+        return false;
     ItemCell::in(m_equipNode, pieceReward(itemId), 110, {.counted = false});
     m_equipName->setString(lang(m_record->name));
     ItemCell::in(m_energy, Reward::item(m_record->resourceId, 0), 52,

@@ -30,8 +30,9 @@ constexpr LogoutRow equipmentLogout[] = {{50, QJEquipmentController::purgeData}}
 
 constexpr int kHammer = 1201210, kPlate = 220010;
 constexpr const char* kWorn = "server as me user.equip {\"method\": 20, \"suitId\": 2999001, \"heroId\": 1}; login";
-constexpr const char* kForging = "server as me user.equip {\"method\": 1, \"makeId\": 1209021, \"mataerialIds\": [220010, 220011, 220020]}; "
-                                 "server as me user.equip {\"method\": 22, \"itemId\": \"220010|220020\", \"suitId\": \"2999001\"}; login";
+constexpr const char* kForging =
+    "server as me user.equip {\"method\": 1, \"makeId\": 1209021, \"mataerialIds\": [220010, 220011, 220020]}; "
+    "server as me user.equip {\"method\": 22, \"itemId\": \"220010|220020\", \"suitId\": \"2999001\"}; login";
 static int sampleArmory() { return buildings().getMaxLvBuildByType(buildingTypes::kForge); }
 static std::string samplePiece(int position) {
     const auto pieces = equipment().findEquipmentsByType(position);

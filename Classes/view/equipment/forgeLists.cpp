@@ -337,7 +337,8 @@ bool QJEquipDescriptionView::init(int suitId) {
     m_list.make(m_infoList, {600, 40});
     m_equipName->setString(lang(m_texts->getString("name")));
     m_equipDesName->setString(lang(m_effects->getString("description")));
-    for (const char* change : {equipmentNotices::kPutOn, equipmentNotices::kTakenOff}) m_observers.onAny(change, [this](Ref*) { onShown(); });
+    for (const char* change : {equipmentNotices::kPutOn, equipmentNotices::kTakenOff})
+        m_observers.onAny(change, [this](Ref*) { onShown(); });
     return true;
 }
 
@@ -384,7 +385,8 @@ void QJEquipDescriptionView::showBonuses() {
             const float value = float(toDouble(parts[i][0]));
             const std::string text =
                 fmt::format("{} {}{:g}{}", lang(fields[kEffect]), value > 0 ? "+" : "", value, fields[kIsPercent] == "1" ? "%" : "");
-            m_list.add<QJEquipDescriptionCell>(36, QJEquipDescriptionCell::Line{text, lang(parts[i][1]), i == reached, toInt(parts[i][2]) - 1});
+            m_list.add<QJEquipDescriptionCell>(36,
+                                               QJEquipDescriptionCell::Line{text, lang(parts[i][1]), i == reached, toInt(parts[i][2]) - 1});
         }
     }
     m_list.show();

@@ -96,9 +96,9 @@ void EquipmentSynthesisView::refresh() {
         m_nodeParts->addChild(place);
         const int item = m_grades[i];
         ItemCell::in(place, strip[i], 84, {.gray = goods(item).getCNT() == 0, .tapped = [this, item] {
-                                                   m_item = item;
-                                                   refresh();
-                                               }});
+                                               m_item = item;
+                                               refresh();
+                                           }});
         addText(place, "count", {36, -32}, {.font = 20, .anchor = 1})->setString(std::to_string(goods(item).getCNT()));
         if (item != m_item) continue;
         Sprite* frame = Sprite::createWithSpriteFrameName("sel_general.png");
@@ -156,7 +156,8 @@ bool EquipMaterialsPlugInRandomListView::init(Supply kind, int itemId, const std
         makeList();
         followItems();
     }
-    for (const char* change : {"msg.tool.change", "city_resources_update", "get_new_hero"}) m_observers.onAny(change, [this](Ref*) { showLabel(); });
+    for (const char* change : {"msg.tool.change", "city_resources_update", "get_new_hero"})
+        m_observers.onAny(change, [this](Ref*) { showLabel(); });
     return true;
 }
 
@@ -170,14 +171,17 @@ void EquipMaterialsPlugInRandomListView::onShown() {
 void EquipMaterialsPlugInRandomListView::showLabel() {
     const std::string needed = m_heroId.empty() ? "" : CCCommonUtils::getPropById(m_heroId, "num");
     std::string text = m_item > 0 ? goods(m_item).getNameWithoutLv() + ": " + CC_CMDITOA(goods(m_item).getCNT()) : lang("76100000");
-    if (!isOfItem() && m_item > 0) text = goods(m_item).getNameWithoutLv() + ": " + CC_CMDITOA(equipment().getSeriesMateCount(goods(m_item).seriesId));
-    if (m_kind == Supply::heroCard && !needed.empty()) text = lang("104911", goods(m_item).getName(), CC_CMDITOA(goods(m_item).getCNT()), needed);
+    if (!isOfItem() && m_item > 0)
+        text = goods(m_item).getNameWithoutLv() + ": " + CC_CMDITOA(equipment().getSeriesMateCount(goods(m_item).seriesId));
+    if (m_kind == Supply::heroCard && !needed.empty())
+        text = lang("104911", goods(m_item).getName(), CC_CMDITOA(goods(m_item).getCNT()), needed);
     m_recruitmentLabel->setString(text);
 }
 
 std::vector<BatchItemCell::Bundle> EquipMaterialsPlugInRandomListView::bundles() const {
     const ToolInfo& item = goods(m_item);
-    if (m_kind == Supply::heroItem) return item.price > 0 ? std::vector<BatchItemCell::Bundle>{{m_item, 1, item.price}} : std::vector<BatchItemCell::Bundle>();
+    if (m_kind == Supply::heroItem)
+        return item.price > 0 ? std::vector<BatchItemCell::Bundle>{{m_item, 1, item.price}} : std::vector<BatchItemCell::Bundle>();
     std::vector<BatchItemCell::Bundle> all;
     for (auto& offer : CCCommonUtils::splitString(item.sales, "|"))
         if (const auto parts = CCCommonUtils::splitString(offer, ";"); parts.size() == 2)
@@ -194,7 +198,8 @@ std::vector<int> EquipMaterialsPlugInRandomListView::listedItems() {
     }
     for (int id : ToolController::getInstance()->typeMap[ToolInfo::kChest]) {
         const ToolInfo& chest = goods(id);
-        if (chest.type2 == int(m_kind) && chest.price > 0 && (buildings().getMainCityLv() >= chest.lv || chest.getCNT() > 0)) items.push_back(id);
+        if (chest.type2 == int(m_kind) && chest.price > 0 && (buildings().getMainCityLv() >= chest.lv || chest.getCNT() > 0))
+            items.push_back(id);
     }
     return items;
 }
@@ -287,7 +292,8 @@ bool MaterialSynthesisView::init(bool speedUp) {
     m_armory = buildings().getMaxLvBuildByType(buildingTypes::kForge);
     if (!buildings().getFunbuildById(m_armory) || !load("MaterialSynthesisView", {common(26), equipIcons(), itemIcons()})) return false;
     for (Dictionary* suit : equipment().getSuitEquipDataList())
-        if (!suit->getString("materialSeriesId").empty() && CCCommonUtils::isOnlineServerId(suit->getString("is_visible"))) m_suits.emplace_back(suit);
+        if (!suit->getString("materialSeriesId").empty() && CCCommonUtils::isOnlineServerId(suit->getString("is_visible")))
+            m_suits.emplace_back(suit);
     if (m_suits.empty()) return false;
     std::ranges::stable_sort(m_suits, {}, [](auto& suit) { return suit->getInt("unlock"); });
     const std::string stored = UserDefault::getInstance().getStringForKey(data().playerInfo->uid + kChosenSuit);
@@ -296,7 +302,8 @@ bool MaterialSynthesisView::init(bool speedUp) {
     m_list.make(m_infoList1, {200, 116}, [this](int index) { choose(index); }, {.horizontal = true});
     hudRecord().resources = true;
     setTouchEnabled(true);
-    for (const char* change : {"MATERIAL_CREATE_END", "BUY_MATERIAL_QUEUE_CELL_OK", "msg_queue_time_changed"}) m_observers.on(change, [this] { showQueue(); });
+    for (const char* change : {"MATERIAL_CREATE_END", "BUY_MATERIAL_QUEUE_CELL_OK", "msg_queue_time_changed"})
+        m_observers.on(change, [this] { showQueue(); });
     if (speedUp) {
         showQueue();
         onSpeedClick();
@@ -314,7 +321,8 @@ void MaterialSynthesisView::choose(int index) {
     if (isLocked(*m_suits[index])) return CCCommonUtils::flyText(lang("79022113", m_suits[index]->getString("unlock")));
     m_suit = index;
     UserDefault::getInstance().setStringForKey(data().playerInfo->uid + kChosenSuit, m_suits[index]->getString("id"));
-    m_list.show(int(m_suits.size()), [this](MaterialSuitCell* cell, int i) { cell->setData(m_suits[i], i == m_suit, isLocked(*m_suits[i])); });
+    m_list.show(int(m_suits.size()),
+                [this](MaterialSuitCell* cell, int i) { cell->setData(m_suits[i], i == m_suit, isLocked(*m_suits[i])); });
     showMaterials();
 }
 
@@ -334,7 +342,8 @@ void MaterialSynthesisView::showMaterials() {
         picture->setPosition(50, 76);
         place->addChild(picture);
         ItemCell::in(picture, Reward::item(m_materials[i], 0), 96, {.tip = false});
-        addText(place, "time", {50, 14}, {.font = 18, .color = palette::dim, .anchor = 0.5f})->setString(CC_SECTOA(toInt(goods(m_materials[i]).para3)));
+        addText(place, "time", {50, 14}, {.font = 18, .color = palette::dim, .anchor = 0.5f})
+            ->setString(CC_SECTOA(toInt(goods(m_materials[i]).para3)));
     }
 }
 
@@ -396,10 +405,13 @@ void MaterialSynthesisView::collect() {
 void MaterialSynthesisView::buyPlace() {
     const int price = int(materialMakeInfo().getCostByunlockMaterialNum());
     if (price < 0) return;
-    askText(lang("79022098", price), [this, price] {
-        if (data().playerInfo->gold < price) return void(YesNoDialog::gotoPayTips());
-        equipment().buyMaterialPlace()->busy(m_infoList2);
-    }, price);
+    askText(
+        lang("79022098", price),
+        [this, price] {
+            if (data().playerInfo->gold < price) return void(YesNoDialog::gotoPayTips());
+            equipment().buyMaterialPlace()->busy(m_infoList2);
+        },
+        price);
 }
 
 // --- dragging a material onto the places, each of which orders one

@@ -208,7 +208,8 @@ bool QJEquipMaterialsWareroom::init(bool fromHud, bool materials) {
         refresh();
     });
     m_tabs.mark(materials ? kMaterials : kPieces);
-    for (const char* change : {kPutOn, kTakenOff, kScrapped, kMerged, "msg.tool.change"}) m_observers.onAny(change, [this](Ref*) { refresh(); });
+    for (const char* change : {kPutOn, kTakenOff, kScrapped, kMerged, "msg.tool.change"})
+        m_observers.onAny(change, [this](Ref*) { refresh(); });
     return true;
 }
 
