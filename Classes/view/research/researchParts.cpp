@@ -6,11 +6,10 @@
 #include "records/research/ScienceField.h"
 #include "research.h"
 #include "view/city/buildingTexts.h"
-#include "view/hud/hudHooks.h"
+#include "controller/quests/QuestController.h"
 
 bool isFirstResearchQuest() {
-    const auto quest = hudHooks().recommendedQuest();
-    return quest && quest->id == "2402502";
+    return quests().isRecommended("2402502");
 }
 
 ScrollView* addScienceList(Node* area) {
