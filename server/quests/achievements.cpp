@@ -34,8 +34,8 @@ static size_t stepsTaken(Player& lord, int series, const std::vector<const Dicti
 
 static Dictionary* toWire(Player& lord, const Dictionary& step, bool isTaken) {
     const bool isComplete = isTaken || isMet(lord, step);
-    return wireOf("id", step.getString("id"), "num", isTaken ? step.getLong("para1") : goalValue(lord, step), "state", isTaken ? 2 : int(isComplete),
-                  "reward", previewOf(parseRewards(step.getString("reward"))));
+    return wireOf("id", step.getString("id"), "num", isTaken ? step.getLong("para1") : goalValue(lord, step), "state",
+                  isTaken ? 2 : int(isComplete), "reward", previewOf(parseRewards(step.getString("reward"))));
 }
 
 // --- deeds
@@ -60,7 +60,8 @@ static Dictionary* listAchievements(Call& call) {
     Array* list = Array::create();
     for (auto& [series, steps] : allSeries()) {
         const size_t taken = stepsTaken(call.player, series, steps);
-        for (size_t step = 0; step < std::min(taken + 1, steps.size()); ++step) list->addObject(toWire(call.player, *steps[step], step < taken));
+        for (size_t step = 0; step < std::min(taken + 1, steps.size()); ++step)
+            list->addObject(toWire(call.player, *steps[step], step < taken));
     }
     return wireOf("list", list);
 }

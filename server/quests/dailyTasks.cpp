@@ -49,7 +49,8 @@ static Dictionary* toWire(Player& lord, const Dictionary& task) {
 static int pointsOf(Player& lord) {
     int points = 0;
     for (auto& [id, record] : *configGroup("daily_quest"))
-        if (const auto& task = *static_cast<Dictionary*>(record); isOpen(lord, task)) points += standingOf(lord, task).times * task.getInt("point");
+        if (const auto& task = *static_cast<Dictionary*>(record); isOpen(lord, task))
+            points += standingOf(lord, task).times * task.getInt("point");
     return points;
 }
 
@@ -118,8 +119,8 @@ static const char* addPoints(Order& order) {  // completes tasks until there are
     beginDay(order.player);
     for (auto& [id, record] : *configGroup("daily_quest")) {
         const auto& task = *static_cast<Dictionary*>(record);
-        while (pointsOf(order.player) + task.getInt("point") <= order.number(0) && standingOf(order.player, task).times < task.getInt("most") &&
-               isOpen(order.player, task)) {
+        while (pointsOf(order.player) + task.getInt("point") <= order.number(0) &&
+               standingOf(order.player, task).times < task.getInt("most") && isOpen(order.player, task)) {
             Dictionary& start = startValues(order.player);
             start.setObject(number(double(start.getLong(id.view()) - task.getInt("need"))), id.view());
         }
@@ -131,13 +132,14 @@ void addDailyTaskRules(Rules& rules) {
     rules.add(HandlerRow{"daily.quest.ls", listTasks});
     rules.add(HandlerRow{"daily.quest.reward", takeBox});
     rules.add(WordRow{"dailypoints", "N: completes daily tasks up to so many points", addPoints});
-    addAllianceRow({.describe = [](const Alliance&, Player& member, Dictionary& wire) { wire.set("allianceActiveRewardNum", waitingBoxes(member)); },
-                    .describeMember =
-                        [](Player& member, Dictionary& row) {
-                            const int first = boxes().empty() ? INT_MAX : boxes()[0]->getInt("point");
-                            row.set("isOverXmlPoint", !member.isNeighbour() && today(member).getInt("day") == int(turnTime() / kDay) &&
-                                                          pointsOf(member) >= first);
-                        }});
+    addAllianceRow(
+        {.describe = [](const Alliance&, Player& member, Dictionary& wire) { wire.set("allianceActiveRewardNum", waitingBoxes(member)); },
+         .describeMember =
+             [](Player& member, Dictionary& row) {
+                 const int first = boxes().empty() ? INT_MAX : boxes()[0]->getInt("point");
+                 row.set("isOverXmlPoint",
+                         !member.isNeighbour() && today(member).getInt("day") == int(turnTime() / kDay) && pointsOf(member) >= first);
+             }});
     rules.add(SampleRow{[](Player& lord, int, double) {
         Order order{lord, {"45"}, turnTime(), {}};
         addPoints(order);

@@ -50,10 +50,10 @@ constexpr CounterRow counters[] = {
 
 static int partOf(const CounterRow& row, const Deed& deed) {
     switch (row.part) {
-    case Part::id: return deed.id;
-    case Part::level: return deed.level;
-    case Part::unitClass: return deed.id / 100 * 100;
-    case Part::none: break;
+        case Part::id: return deed.id;
+        case Part::level: return deed.level;
+        case Part::unitClass: return deed.id / 100 * 100;
+        case Part::none: break;
     }
     return -1;
 }

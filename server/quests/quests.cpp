@@ -16,9 +16,9 @@ constexpr int kMainQuests = 3;  // of the main line, at a time
 
 struct Lines {
     const Dictionary* group = nullptr;
-    std::vector<std::string> main;                    // by "Order"
-    std::map<int, std::vector<std::string>> beside;   // by series, each in its order
-    std::vector<std::pair<int, int>> opens;           // headquarters level and series, rising
+    std::vector<std::string> main;                   // by "Order"
+    std::map<int, std::vector<std::string>> beside;  // by series, each in its order
+    std::vector<std::pair<int, int>> opens;          // headquarters level and series, rising
     std::vector<const Dictionary*> chapters;
 };
 
@@ -238,7 +238,8 @@ void checkQuests(Player& lord, const Deed* deed) {
 static void tellAll(Player& lord, const std::string& asked) {
     const Rewards paid = rewardsOf(questRecord(asked));
     Array* quests = toWire(part(lord, "open"));
-    if (!part(lord, "open").has(asked) && !part(lord, "tasks").has(asked)) quests->addObject(wireOf("id", asked, "state", std::to_string(kTaken)));
+    if (!part(lord, "open").has(asked) && !part(lord, "tasks").has(asked))
+        quests->addObject(wireOf("id", asked, "state", std::to_string(kTaken)));
     tellTasks(lord, "task.push", "task", quests);
     tellTasks(lord, "push.task.chapterTask", "chapterSubTaskArray", toWire(part(lord, "tasks")));
     tell(lord, "push.city.refresh", amounts(lord));
@@ -283,7 +284,8 @@ static Dictionary* claimChapter(Call& call) {
         tellAll(lord, "");
     };
     const Dictionary* chapter = chapterOf(lord);
-    if (!chapter || call.params.getInt("chapterid") != chapter->getInt("number") || isWaiting(lord, *chapter)) return refusal("chapter_not_complete");
+    if (!chapter || call.params.getInt("chapterid") != chapter->getInt("number") || isWaiting(lord, *chapter))
+        return refusal("chapter_not_complete");
     Rewards rewards = parseRewards(chapter->getString("reward"));
     for (auto& [id, value] : part(lord, "tasks")) {
         const int state = static_cast<Dictionary*>(value)->getInt("state");

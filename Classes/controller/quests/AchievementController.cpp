@@ -48,9 +48,7 @@ void AchievementController::firstOpenPopup() {
     if (std::exchange(m_needFind, false)) Request::make("achieve.find")->silently()->send();
 }
 
-void AchievementController::changePlayerMedalId() {
-    Request::make("medal.save")->withHint()->with("medal", data().medal)->send();
-}
+void AchievementController::changePlayerMedalId() { Request::make("medal.save")->withHint()->with("medal", data().medal)->send(); }
 
 CommandBase* AchievementController::getReward(const std::string& id) {
     doWhenComplete(id);
@@ -127,7 +125,8 @@ constexpr int kFirstOwnedLevel = 3;
 
 static AchievementController::Medals allMedals() {
     AchievementController::Medals medals;
-    for (auto& [id, record] : *LocalController::shared()->getGroupByKey("medal")) medals[std::string(id.view())].initData(std::string(id.view()));
+    for (auto& [id, record] : *LocalController::shared()->getGroupByKey("medal"))
+        medals[std::string(id.view())].initData(std::string(id.view()));
     return medals;
 }
 static MedalInfo& medalOf(AchievementController::Medals& medals, const std::string& id) {
@@ -186,28 +185,26 @@ std::vector<AchievementController::Glow> AchievementController::getMedalIconColo
         return colours;
     };
     switch (medal->second.iconSub) {
-    case 1: return {glow({0, 150, 255, 100, 0, 0, 5, 0}), glow({0, 150, 255, 100, 0, 0, 5, 0})};
-    case 2: return {glow({100, 50, 255, 100, 0, 0, 0, 0}), glow({55, 35, 255, 100, 0, 0, 10, 0})};
-    default: return {glow({255, 100, 0, 100, 0, 0, 0, 0}), glow({200, 50, 0, 100, 5, 0, 10, 0})};
+        case 1: return {glow({0, 150, 255, 100, 0, 0, 5, 0}), glow({0, 150, 255, 100, 0, 0, 5, 0})};
+        case 2: return {glow({100, 50, 255, 100, 0, 0, 0, 0}), glow({55, 35, 255, 100, 0, 0, 10, 0})};
+        default: return {glow({255, 100, 0, 100, 0, 0, 0, 0}), glow({200, 50, 0, 100, 5, 0, 10, 0})};
     }
 }
 
 // --- the platform's achievements
 
-static bool hasPlatform() { return data().publishRegion == "market_global"; }
+template <class... Args> static void runOnPlatform(const JavaMethod& method, const Args&... arguments) {
+    if (data().publishRegion == "market_global") JavaBridge::getInstance().run(method, arguments...);
+}
 
-void AchievementController::doOpenGooglePlay() {
-    if (hasPlatform()) java::googlePlus::openLeaderBoards();
-}
-void AchievementController::doOpenGooglePlayAchievement() {
-    if (hasPlatform()) java::googlePlus::openAchievements();
-}
+void AchievementController::doOpenGooglePlay() { runOnPlatform(java::googlePlus::openLeaderBoards); }
+void AchievementController::doOpenGooglePlayAchievement() { runOnPlatform(java::googlePlus::openAchievements); }
 void AchievementController::doWhenComplete(const std::string& id) {
-    if (hasPlatform()) java::googlePlus::unlockAchievements(CCCommonUtils::getPropById(id, "gp_id"));
+    runOnPlatform(java::googlePlus::unlockAchievements, CCCommonUtils::getPropById(id, "gp_id"));
 }
 
 void AchievementController::postCompleteAchievementToGoogle() {
-    if (!hasPlatform()) return;
+    if (data().publishRegion != "market_global") return;
     m_platformPostPending = !listReceived;
     if (!listReceived) return;
     AppLibHelper::updatePlatformScore(FunBuildController::getInstance()->getMainCityLv());

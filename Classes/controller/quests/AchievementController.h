@@ -10,16 +10,16 @@ public:
     AchievementController();
     ~AchievementController() override;
 
-    using Medals = std::map<std::string, MedalInfo>;      // by id
-    std::map<std::string, AchievementInfo> bySeries;      // the step that the player sees
-    Medals myMedals, otherMedals;                         // `otherMedals`: of the lord whose profile is open
-    std::set<std::string> rewarded;                       // ids of the steps that are claimed
-    int openFlag = 1;                                     // 1: the feature is on
+    using Medals = std::map<std::string, MedalInfo>;  // by id
+    std::map<std::string, AchievementInfo> bySeries;  // the step that the player sees
+    Medals myMedals, otherMedals;                     // `otherMedals`: of the lord whose profile is open
+    std::set<std::string> rewarded;                   // ids of the steps that are claimed
+    int openFlag = 1;                                 // 1: the feature is on
     bool listReceived = false;
 
     void getDataFromServer();  // "achievementStateChange" follows
     void getMedalDataFormServer();
-    void firstOpenPopup();  // a profile opens: once, the server looks at all goals anew
+    void firstOpenPopup();                                // a profile opens: once, the server looks at all goals anew
     class CommandBase* getReward(const std::string& id);  // the request, which isn't sent yet
 
     void updateAchievement(const Dictionary* sent, bool notify);
@@ -35,9 +35,9 @@ public:
     std::vector<std::string> getOtherMedalInfo() const;
     std::vector<std::string> getMyMedalInfo() const;
     static std::string getMedalIconName(const std::string& medal, int level);
-    using Glow = std::array<float, 8>;  // the colours in which a particle begins and ends
+    using Glow = std::array<float, 8>;                                    // the colours in which a particle begins and ends
     std::vector<Glow> getMedalIconColor(const std::string& medal) const;  // two, or none for a medal that he doesn't know
-    void changePlayerMedalId();  // tells the server which one he wears
+    void changePlayerMedalId();                                           // tells the server which one he wears
 
     void doOpenGooglePlay();
     void doOpenGooglePlayAchievement();

@@ -7,6 +7,7 @@
 #include "controller/city/FunBuildController.h"
 #include "controller/events/GCMRewardController.h"
 #include "engine/scene/scheduler.h"
+#include "records/alliance/AllianceInfo.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 
@@ -101,10 +102,14 @@ std::vector<std::string> DailyActiveController::getSortItemArr() {
         if (!item.show) continue;
         item.locked = item.accept1 > level;
         item.newUnlocked = opensNew && !item.hasCom && item.accept1 == level;
-        const Place place = item.locked ? kLocked : item.hasCom ? item.justCompleted ? kFresh : kComplete : item.newUnlocked ? kOpenedNow : kOpen;
+        const Place place = item.locked        ? kLocked
+                            : item.hasCom      ? item.justCompleted ? kFresh : kComplete
+                            : item.newUnlocked ? kOpenedNow
+                                               : kOpen;
         shown.emplace_back(place, &item);
     }
-    std::ranges::stable_sort(shown, {}, [](auto& entry) { return std::pair(entry.first, entry.first == kOpen ? -entry.second->progress() : 0); });
+    std::ranges::stable_sort(shown, {},
+                             [](auto& entry) { return std::pair(entry.first, entry.first == kOpen ? -entry.second->progress() : 0); });
     std::vector<std::string> ids;
     for (auto& [place, item] : shown) ids.push_back(item->id);
     return ids;

@@ -26,8 +26,8 @@ public:
     void init(const Dictionary& list);
     void updateItemInfo(const std::string& id, const Dictionary& sent, bool fromPush);
     void updateActivePoint();
-    void updateBoxInfo();  // posts "DAILYQEUST_BOX_INIT"
-    void resetAllData();   // the day has turned
+    void updateBoxInfo();                        // posts "DAILYQEUST_BOX_INIT"
+    void resetAllData();                         // the day has turned
     class CommandBase* getBoxReward(int point);  // the request, which isn't sent yet; null: there is no such box
 
 private:

@@ -123,7 +123,8 @@ QuestInfo* QuestController::getRecommendQuest(bool includeComplete, bool plainOn
             if (quest->state == QuestInfo::kComplete) return 1;
             const auto queues = quest->proceeding ? queuesFor(*quest) : std::vector<const QueueInfo*>();
             if (queues.empty()) return 2;
-            const bool endsSoon = std::ranges::any_of(queues, [](auto* queue) { return secondsLeft(*queue) <= QJCommonUtils::getBuildingFreeTime(); });
+            const bool endsSoon =
+                std::ranges::any_of(queues, [](auto* queue) { return secondsLeft(*queue) <= QJCommonUtils::getBuildingFreeTime(); });
             return endsSoon ? 0 : 3;
         };
         return *std::ranges::min_element(candidates, {}, rank);

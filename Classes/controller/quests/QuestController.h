@@ -11,8 +11,8 @@ public:
     ~QuestController() override;
 
     using Quests = std::map<std::string, CCSafeObject<QuestInfo>>;
-    Quests allQuests;      // of the tables
-    Quests currentQuests;  // those that the server gave him; the same records
+    Quests allQuests;                              // of the tables
+    Quests currentQuests;                          // those that the server gave him; the same records
     QuestInfo* find(const std::string& id) const;  // null: there is no such quest
 
     // --- what the HUD and windows show. `includeComplete`: one whose reward waits counts too; `plainOnly`: only buildings;
@@ -20,26 +20,26 @@ public:
     QuestInfo* getRecommendQuest(bool includeComplete, bool plainOnly, bool second, bool preferRunning);  // null: none
     QuestInfo* recommended() { return getRecommendQuest(true, false, false, true); }
     bool isRecommended(std::string_view id) { return recommended() && recommended()->id == id; }
-    int getCompleteQuestNum();           // of the first three listed ones, and the recommended one
-    int getNewCompleteQuestNum() const;  // of all listed ones
-    std::vector<QuestInfo*> listed() const;  // beside the main line, by id
+    int getCompleteQuestNum();                                 // of the first three listed ones, and the recommended one
+    int getNewCompleteQuestNum() const;                        // of all listed ones
+    std::vector<QuestInfo*> listed() const;                    // beside the main line, by id
     void generateFakeQuest(const std::string& id, int state);  // for the tutorial
 
     bool isShowQuestArrow() const { return m_showsArrow; }
     void setShowQuestArrow() { m_showsArrow = false; }
     std::vector<std::string> setProceeding(int building);  // a queue began to work on such a building; answers the quests that want it
-    std::string targetOnEntry;         // a quest that leads into the city, which has yet to appear
-    int buildingToChoose = 0;          // the next list of buildings opens with this one
-    bool inQuestGuide = false;         // hints lead through the recommended quest
-    std::string guidedQuest();         // the recommended one then, else ""
+    std::string targetOnEntry;                             // a quest that leads into the city, which has yet to appear
+    int buildingToChoose = 0;                              // the next list of buildings opens with this one
+    bool inQuestGuide = false;                             // hints lead through the recommended quest
+    std::string guidedQuest();                             // the recommended one then, else ""
 
     // --- chapters
     std::vector<CCSafeObject<QuestInfo>> chapterTasks;
     std::string chapterId, chapterProgress;  // "2/4"
     Rewards chapterReward;
     bool inChapter = false;
-    bool hasNextChapter = false;    // the named one is open
-    bool chapterRewarding = false;  // a task's rewards are in the air
+    bool hasNextChapter = false;                                   // the named one is open
+    bool chapterRewarding = false;                                 // a task's rewards are in the air
     const Dictionary* chapterRecord(const std::string& id) const;  // null: there is none
     void initChapterTask(const Dictionary& chapter);
     bool canClaimChapter() const;

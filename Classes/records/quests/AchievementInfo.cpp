@@ -8,10 +8,10 @@
 #include "records/fillRecord.h"
 
 using A = AchievementInfo;
-constexpr Field<A> achievementFields[] = {
-    {"id", &A::id},       {"series", &A::series}, {"series", &A::seriesNum}, {"medal", &A::medal},       {"level", &A::level},
-    {"show", &A::show},   {"para1", &A::para1},   {"icon_main", &A::iconMain}, {"icon_sub", &A::iconSub}};
-constexpr Field<A> progressFields[] = {{"num", &A::num}, {"state", &A::state}};
+constexpr Field<A> achievementFields[] = {{"id", &A::id},       {"series", &A::series},      {"series", &A::seriesNum},
+                                          {"medal", &A::medal}, {"level", &A::level},        {"show", &A::show},
+                                          {"para1", &A::para1}, {"icon_main", &A::iconMain}, {"icon_sub", &A::iconSub}};
+constexpr Field<A> achievementProgress[] = {{"num", &A::num}, {"state", &A::state}};
 
 void AchievementInfo::initData(const std::string& id) {
     const Dictionary& record = *LocalController::shared()->getObjectByKey(id);
@@ -23,7 +23,7 @@ void AchievementInfo::initData(const std::string& id) {
 
 void AchievementInfo::updateData(const Dictionary& sent) {
     num = state = 0;
-    fillRecord(*this, progressFields, sent);
+    fillRecord(*this, achievementProgress, sent);
     if (state == kOpen && num >= para1) state = kComplete;
     reward = rewardsOf(sent.getArray("reward"));
 }
@@ -31,8 +31,12 @@ void AchievementInfo::updateData(const Dictionary& sent) {
 bool AchievementInfo::isVisible() const { return FunBuildInfo::stands(buildingTypes::kMain, show); }
 
 using M = MedalInfo;
-constexpr Field<M> medalFields[] = {{"id", &M::id},           {"name", &M::name},         {"icon_main", &M::iconMain},
-                                    {"icon_base", &M::iconBase}, {"achievement", &M::achievement}, {"icon_sub", &M::iconSub}};
+constexpr Field<M> medalFields[] = {{"id", &M::id},
+                                    {"name", &M::name},
+                                    {"icon_main", &M::iconMain},
+                                    {"icon_base", &M::iconBase},
+                                    {"achievement", &M::achievement},
+                                    {"icon_sub", &M::iconSub}};
 void MedalInfo::initData(const std::string& id) {
     fillRecord(*this, medalFields, *LocalController::shared()->getObjectByKey(id));
     name = lang(name);

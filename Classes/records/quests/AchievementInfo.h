@@ -3,9 +3,9 @@
 #include "records/core/Reward.h"
 
 struct AchievementInfo {
-    void initData(const std::string& id);         // as the tables have it
+    void initData(const std::string& id);  // as the tables have it
     void updateData(const Dictionary& sent);
-    bool isVisible() const;                       // at this level of the headquarters
+    bool isVisible() const;  // at this level of the headquarters
     bool isDone() const { return state != 0; }
     float progress() const { return para1 > 0 ? float(std::clamp(num / para1, 0., 1.)) : 0; }
 

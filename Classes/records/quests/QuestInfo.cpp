@@ -4,15 +4,26 @@
 #include "records/fillRecord.h"
 
 using Q = QuestInfo;
-constexpr Field<Q> texts[] = {
-    {"guide", &Q::guide}, {"afterGuide", &Q::afterGuide}, {"name", &Q::nameKey}, {"target", &Q::target}, {"icon1", &Q::icon1},
-    {"icon2", &Q::icon2}, {"rewardshow", &Q::rewardshow}, {"item", &Q::item},    {"num", &Q::num},       {"food", &Q::food},
-    {"wood", &Q::wood},   {"gold", &Q::gold},             {"exp", &Q::exp},      {"para1", &Q::para1},
+constexpr Field<Q> questTexts[] = {
+    {"guide", &Q::guide},
+    {"afterGuide", &Q::afterGuide},
+    {"name", &Q::nameKey},
+    {"target", &Q::target},
+    {"icon1", &Q::icon1},
+    {"icon2", &Q::icon2},
+    {"rewardshow", &Q::rewardshow},
+    {"item", &Q::item},
+    {"num", &Q::num},
+    {"food", &Q::food},
+    {"wood", &Q::wood},
+    {"gold", &Q::gold},
+    {"exp", &Q::exp},
+    {"para1", &Q::para1},
 };
-constexpr Field<Q> numbers[] = {
-    {"type", &Q::type},         {"type1", &Q::type1},     {"type2", &Q::type2}, {"kind", &Q::kind},     {"showtype", &Q::showtype},
-    {"profile", &Q::profile},   {"Order", &Q::order},     {"order1", &Q::order1}, {"order2", &Q::order2}, {"gotype", &Q::gotype},
-    {"go", &Q::go},
+constexpr Field<Q> questNumbers[] = {
+    {"type", &Q::type},         {"type1", &Q::type1},     {"type2", &Q::type2}, {"kind", &Q::kind},
+    {"showtype", &Q::showtype}, {"profile", &Q::profile}, {"Order", &Q::order}, {"order1", &Q::order1},
+    {"order2", &Q::order2},     {"gotype", &Q::gotype},   {"go", &Q::go},
 };
 
 // What counts speed-ups is told in seconds, and shown in minutes or hours.
@@ -24,9 +35,9 @@ static int unitOf(const std::string& id) {
 
 void QuestInfo::parse(const Dictionary& record) {
     id = record.getString("id");
-    fillRecord(*this, texts, record);
+    fillRecord(*this, questTexts, record);
     if (toInt(id) < 0) return;
-    fillRecord(*this, numbers, record);
+    fillRecord(*this, questNumbers, record);
     for (std::string* icon : {&icon1, &icon2})
         if (!icon->empty()) *icon += ".png";
     idGroup = toInt(id) / 100 % 100, idIndex = toInt(id) % 100;
@@ -47,6 +58,8 @@ void QuestInfo::parseServerDic(const Dictionary* quest) {
 
 Rewards questRewardsOf(const Array* entries) {
     Rewards rewards = rewardsOf(entries);
-    std::ranges::stable_sort(rewards, {}, [](const Reward& each) { return each.type == Reward::kExp ? 0 : each.type == Reward::kPower ? 1 : 2; });
+    std::ranges::stable_sort(rewards, {}, [](const Reward& each) {
+        return each.type == Reward::kExp ? 0 : each.type == Reward::kPower ? 1 : 2;
+    });
     return rewards;
 }

@@ -4,8 +4,8 @@
 
 class QuestInfo : public Ref {
 public:
-    enum Type { kMain = 1, kListed = 2 };         // the line that is recommended; the lists beside it
-    enum State { kOpen, kComplete, kTaken };      // complete: the reward waits
+    enum Type { kMain = 1, kListed = 2 };     // the line that is recommended; the lists beside it
+    enum State { kOpen, kComplete, kTaken };  // complete: the reward waits
 
     void parse(const Dictionary& record);
     void parseServerDic(const Dictionary* quest);  // null: nothing

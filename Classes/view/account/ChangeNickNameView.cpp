@@ -7,7 +7,6 @@
 #include "view/alliance/allianceKit.h"
 #include "view/kit/kit.h"
 
-namespace {
 constexpr int kRenameItem = 200021, kLongest = 16, kShortest = 3;
 
 class ChangeNickNameView : public PopupBaseView {
@@ -83,6 +82,5 @@ private:
     bool m_isFree = false;
     Timer m_check{this};
 };
-}
 
 PopupBaseView* openRenaming() { return asDialog(ChangeNickNameView::create()); }

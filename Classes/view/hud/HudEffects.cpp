@@ -164,8 +164,9 @@ void HudEffects::flyReward(const std::string& questId) {
 }
 
 void HudEffects::flyHelicopterReward() {
-    popUp(m_collectNode, rewardsOfList(hudHooks().explorationRewards()), 350, 1, [](int kind) { return kind == kBox || kind == kExp; },
-          [this](int kind) { onFlyOutPut(kind); });
+    popUp(
+        m_collectNode, rewardsOfList(hudHooks().explorationRewards()), 350, 1, [](int kind) { return kind == kBox || kind == kExp; },
+        [this](int kind) { onFlyOutPut(kind); });
 }
 
 void HudEffects::flyPrisonReward() {

@@ -44,7 +44,8 @@ void HudQuestLine::onQuestStateUpdate(Ref* claimed) {
     m_questGotoBg->setVisible(!complete && (quest || chapters));
     if (quest) pointToQuest();
 
-    const int count = CCCommonUtils::checkIsOpenByKey("new_mission_switch") ? quests().getNewCompleteQuestNum() : quests().getCompleteQuestNum();
+    const int count =
+        CCCommonUtils::checkIsOpenByKey("new_mission_switch") ? quests().getNewCompleteQuestNum() : quests().getCompleteQuestNum();
     m_questTipBG->setVisible(count != 0);
     m_questTipNum->setString(count ? CC_ITOA(count) : "");
     if ((complete || count) && data().gameUiVisible) m_hud.showGameUIButton();

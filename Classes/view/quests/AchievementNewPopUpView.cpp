@@ -47,7 +47,7 @@ public:
         m_btnReward->setVisible(hasButton);
         m_btnReward->setTitleForState(lang(quest->isDone() ? "107516" : "2000214"), ControlState::normal);
         m_btnGoTo->setVisible(!hasButton);
-        m_btnGoTo->setRotation(isOpen ? 90 : 0);
+        m_btnGoTo->setRotation(isOpen ? 270 : 180);
         m_descTxt->setVisible(!isOpen);
     }
 

@@ -27,7 +27,7 @@ public:
         m_countTxt->setString(CC_ITOA(count));
         icon(m_sprPicNode, groups[group].picture, 52);
         m_arrowSpr->setVisible(count > 0);
-        m_arrowSpr->setRotation(isFolded[group] ? 0 : 90);
+        m_arrowSpr->setRotation(isFolded[group] ? 180 : 270);
     }
 
 private:
@@ -110,7 +110,7 @@ private:
         for (int group = 0; group < kGroups; ++group) {
             const auto& lines = open[group];
             addRow<QuestTmpCell>([this, group, isEmpty = lines.empty()] { fold(group, isEmpty); }, group, int(lines.size()));
-            if (!isFolded[group]) std::ranges::for_each(lines | std::views::take(kLines), [this](auto& quest) { addQuest(quest); });
+            for (size_t line = 0; !isFolded[group] && line < std::min(kLines, lines.size()); ++line) addQuest(lines[line]);
         }
         m_list.show();
     }

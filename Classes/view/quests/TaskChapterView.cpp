@@ -1,6 +1,7 @@
 // The running chapter: its tasks, what each pays, and what the whole brings.
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/TipsView.h"
+#include "controller/platform/SoundController.h"
 #include "engine/base/log.h"
 #include "engine/scene/director.h"
 #include "questKit.h"
@@ -29,7 +30,9 @@ public:
         }
         showState(task->state);
     }
-    Node* guideButton() const { return m_btnGoBuy->isVisible() ? m_btnGoBuy.get() : m_receiveBtn->isVisible() ? m_receiveBtn.get() : nullptr; }
+    Node* guideButton() const {
+        return m_btnGoBuy->isVisible() ? m_btnGoBuy.get() : m_receiveBtn->isVisible() ? m_receiveBtn.get() : nullptr;
+    }
 
 private:
     BIND_ALL(m_introLabel, m_expLabel, m_receivedLabel, m_hasGet, m_iconNode, m_btnGoBuy, m_receiveBtn, onGoToPayClick, onReceiveClick);
@@ -91,8 +94,9 @@ public:
     }
 
 private:
-    BIND_ALL(m_touchSprite, m_topNode, m_titleLabel, m_tipsLabel, m_tipsLabel2, m_chapterTitleNode, m_targetLabel, m_targetLabel2, m_listNode,
-             m_bottomNode, m_chapterRewardNode, m_cellNode, m_getBtn, m_tipsNode, m_tipsText, m_collectNode, onGetClick, onCloseClick);
+    BIND_ALL(m_touchSprite, m_topNode, m_titleLabel, m_tipsLabel, m_tipsLabel2, m_chapterTitleNode, m_targetLabel, m_targetLabel2,
+             m_listNode, m_bottomNode, m_chapterRewardNode, m_cellNode, m_getBtn, m_tipsNode, m_tipsText, m_collectNode, onGetClick,
+             onCloseClick);
 
     void refresh() {
         // What can be claimed comes first, what is claimed last.
@@ -145,12 +149,15 @@ private:
             int resource;
             const char *sound, *picture;
             Vec2 target;
-        } flights[] = {{3, "harvest_farm", "Food", {200, -40}}, {0, "harvest_wood", "Wood", {100, -40}}, {5, "harvest_mithril", "Diamond", {window.width - 100, -50}}};
+        } flights[] = {{3, "harvest_farm", "Food", {200, -40}},
+                       {0, "harvest_wood", "Wood", {100, -40}},
+                       {5, "harvest_mithril", "Diamond", {window.width - 100, -50}}};
         for (auto& flight : flights) {
             if (flight.resource != resource) continue;
             SoundController::sharedSound()->playEffects(flight.sound);
             for (int i = 0; i < 10; ++i)
-                m_collectNode->addChild(FlyCell::create({window.width / 2, 350 - window.height}, flight.target, resource, flight.picture, 4, m_collectNode, 0.2f * float(i)));
+                m_collectNode->addChild(FlyCell::create({window.width / 2, 350 - window.height}, flight.target, resource, flight.picture, 4,
+                                                        m_collectNode, 0.2f * float(i)));
         }
     }
 
@@ -165,7 +172,8 @@ private:
         quests().chapterRewarding = false;
     }
 
-    CCSafeObject<Node> m_touchSprite, m_topNode, m_bottomNode, m_listNode, m_cellNode, m_chapterTitleNode, m_chapterRewardNode, m_tipsNode, m_collectNode;
+    CCSafeObject<Node> m_touchSprite, m_topNode, m_bottomNode, m_listNode, m_cellNode, m_chapterTitleNode, m_chapterRewardNode, m_tipsNode,
+        m_collectNode;
     CCSafeObject<CCLabelVQ> m_titleLabel, m_tipsLabel, m_tipsLabel2, m_targetLabel, m_targetLabel2, m_tipsText;
     CCSafeObject<ControlButton> m_getBtn;
     ListOf<FreeTaskChapterCell> m_list;

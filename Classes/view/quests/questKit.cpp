@@ -32,7 +32,7 @@ void QuestRecommendedCell::setData(QuestInfo* quest) {
 
 void QuestRecommendedCell::setFolded(bool folded) {
     m_goInfoBtn->setVisible(true);
-    m_goInfoBtn->setRotation(folded ? 0 : 90);
+    m_goInfoBtn->setRotation(folded ? 180 : 270);
 }
 
 void QuestRecommendedCell::onRewardBtnClick() {

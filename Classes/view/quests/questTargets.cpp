@@ -111,7 +111,7 @@ bool goToField(const QuestInfo& quest) {
 }
 
 bool goToWorld(const QuestInfo&) { return goToMap(), true; }
-bool rename(const QuestInfo&) { return openRenaming(), true; }
+bool chooseName(const QuestInfo&) { return openRenaming(), true; }
 
 bool research(const QuestInfo& quest) {
     constexpr int kInstitute = buildingTypes::kResearch;
@@ -134,8 +134,8 @@ constexpr struct {
     int gotype;
     bool (*go)(const QuestInfo& quest);
 } targets[] = {
-    {1, goToSite},  {2, goToBuilding}, {3, startLesson}, {4, goToField},     {5, rename},          {6, research},
-    {7, goToDistrict}, {8, goToLastLine}, {9, goToWorld},  {10, goToAlliance}, {11, pointAtHud<11>}, {12, pointAtHud<12>},
+    {1, goToSite},     {2, goToBuilding}, {3, startLesson}, {4, goToField},     {5, chooseName},      {6, research},
+    {7, goToDistrict}, {8, goToLastLine}, {9, goToWorld},   {10, goToAlliance}, {11, pointAtHud<11>}, {12, pointAtHud<12>},
 };
 }
 
@@ -151,7 +151,6 @@ void openRatingPage(const std::string& questId) {
 
 bool goToQuestTarget(const QuestInfo* quest) {
     if (!quest) return false;
-    CCSafeObject<const QuestInfo> held = quest;
     const auto* row = std::ranges::find(targets, quest->gotype, [](auto& each) { return each.gotype; });
     bool isThere = row != std::end(targets) && row->go(*quest);
     if (quest->gotype == 4 || (quest->gotype == 1 && !isThere)) return isThere;

@@ -4,8 +4,8 @@
 
 class PopupBaseView;
 
-PopupBaseView* openQuestGroups();      // with the switch "new_mission_switch"
-PopupBaseView* openShortQuestList();   // without it
+PopupBaseView* openQuestGroups();     // with the switch "new_mission_switch"
+PopupBaseView* openShortQuestList();  // without it
 PopupBaseView* openFinishedQuest(const char* id);
 PopupBaseView* openChapterReward(const Rewards& rewards);  // a tap leads on to the next chapter
 PopupBaseView* openChapterPicture();                       // of the present one

@@ -1,5 +1,7 @@
 // How this feature plugs in: what the server tells, its windows, and what follows a chapter's claim.
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/JsonConverters.h"
+#include "achievements.h"
 #include "controller/Features.h"
 #include "controller/net/PushBase.h"
 #include "controller/quests/AchievementController.h"
@@ -54,7 +56,8 @@ constexpr PushRow questPushes[] = {
 
 static void readSwitches(Ref*, Dictionary* init) {
     const Dictionary* config = init->getDictionary("dataConfig");
-    const Dictionary *first = config ? config->getDictionary("function_on") : nullptr, *third = config ? config->getDictionary("function_on3") : nullptr;
+    const Dictionary *first = config ? config->getDictionary("function_on") : nullptr,
+                     *third = config ? config->getDictionary("function_on3") : nullptr;
     if (first) achievements().openFlag = first->getInt("k9");
     if (third) daily().dailyActiveOpenFlag = third->getInt("k3");
 }
@@ -76,10 +79,21 @@ constexpr InitRow questInit[] = {{20, "", readSwitches}, {40, "", readQuests}, {
 
 constexpr const char* kFinishedQuests = "server quest 2640601";
 constexpr WindowRow questWindowRows[] = {
+    {"AchievementNewView", openAchievements},
+    {"MedalNewView", openMedals},
+    {"MedalNewView.other",
+     [] {
+         constexpr const char* kMedals = R"({"medalList": [{"id": "9301", "level": 7}, {"id": "9303", "level": 4}]})";
+         achievements().getOtherMedalInfo(CCJSONConverter::sharedConverter()->dictionaryFrom(kMedals)->getArray("medalList"));
+         return openMedalWall();
+     }},
     {"AchieveFinishView", [] { return openFinishedQuest("2501909"); }},
     {"AchievementNewPopUpView", openShortQuestList, kFinishedQuests},
     {"FreeBuildChapterRewardView",
-     [] { return openChapterReward({{Reward::kWood, 0, 3000}, {Reward::kFood, 0, 3000}, {Reward::kGold, 0, 80}, Reward::item(200310, 2)}); }, "", 5},
+     [] {
+         return openChapterReward({{Reward::kWood, 0, 3000}, {Reward::kFood, 0, 3000}, {Reward::kGold, 0, 80}, Reward::item(200310, 2)});
+     },
+     "", 5},
     {"FreeBuildChapterTaskPicture", openChapterPicture, "", 5},
     {"QuestNewPopUpView", openQuestGroups, kFinishedQuests},
     {"QuestRewardPopView",

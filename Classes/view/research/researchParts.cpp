@@ -8,9 +8,7 @@
 #include "view/city/buildingTexts.h"
 #include "controller/quests/QuestController.h"
 
-bool isFirstResearchQuest() {
-    return quests().isRecommended("2402502");
-}
+bool isFirstResearchQuest() { return quests().isRecommended("2402502"); }
 
 ScrollView* addScienceList(Node* area) {
     ScrollView* list = ScrollView::create(area->getContentSize());
