@@ -269,8 +269,8 @@ TEST_CASE("hud: without features only what is true shows, all of it on the scree
             CHECK((box.origin.x >= 0 && box.origin.y >= 0 && box.origin.x + box.size.width <= 640 &&
                    box.origin.y + box.size.height <= window.height));
         }
-        for (const char* ofBuiltFeatures :
-             {"", "m_questTipNum", "m_questBtnTitleNew", "m_questGotoTitleLabel", "m_worldBtnTitle", "m_mailBtnTitle", "m_mailBtnTimes", "m_vipText", "m_storeBtnTitle", "m_storeNum"})
+        for (const char* ofBuiltFeatures : {"", "m_questTipNum", "m_questBtnTitleNew", "m_questGotoTitleLabel", "m_worldBtnTitle",
+                                            "m_mailBtnTitle", "m_mailBtnTimes", "m_vipText", "m_storeBtnTitle", "m_storeNum"})
             texts.erase(ofBuiltFeatures);
         INFO(fmt::format("{}", texts));
         CHECK(texts == std::set<std::string>{"m_food", "m_goldNum", "m_iron", "m_level", "m_power", "m_powerName", "m_stone", "m_wood"});

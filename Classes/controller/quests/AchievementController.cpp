@@ -16,14 +16,15 @@
 using A = AchievementInfo;
 
 AchievementController::AchievementController() {
-    auto signedIn = [this](Ref* object) {
-        const auto* json = dynamic_cast<String*>(object);
-        const Dictionary* message = json ? CCJSONConverter::sharedConverter()->dictionaryFrom(json->str()) : nullptr;
-        if (message && message->getString("msgId") == "login_sucess_google") postCompleteAchievementToGoogle();
-    };
-    CCSafeNotificationCenter::getInstance()->add(this, signedIn, "onResponsed3rdPlatform");
+    CCSafeNotificationCenter::getInstance()->addObserver(this, &AchievementController::onPlatformAnswered, "onResponsed3rdPlatform");
 }
 AchievementController::~AchievementController() { CCSafeNotificationCenter::getInstance()->removeAllObserver(this); }
+
+void AchievementController::onPlatformAnswered(Ref* answer) {
+    const auto* json = dynamic_cast<String*>(answer);
+    const Dictionary* message = json ? CCJSONConverter::sharedConverter()->dictionaryFrom(json->str()) : nullptr;
+    if (message && message->getString("msgId") == "login_sucess_google") postCompleteAchievementToGoogle();
+}
 
 // --- requests
 

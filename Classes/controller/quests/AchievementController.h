@@ -45,5 +45,6 @@ public:
     void postCompleteAchievementToGoogle();
 
 private:
+    void onPlatformAnswered(Ref* answer);
     bool m_needFind = true, m_platformPostPending = false;
 };

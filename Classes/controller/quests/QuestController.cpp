@@ -17,11 +17,11 @@
 #include "records/queue/QueueState.h"
 #include "records/fillRecord.h"
 
-constexpr const char *kStateUpdate = "questStateUpdate", *kLevelUp = "levelUp.reward.delay";
+constexpr const char* kStateUpdate = "questStateUpdate";
 constexpr const char *kChapterStage = "checkChapterRewardStage", *kTasksMoved = "TaskChapterView_refreshViewAfterPushQuestComplete";
 
 QuestController::QuestController() {
-    CCSafeNotificationCenter::getInstance()->add(this, [this](Ref*) { levelUpLater(); }, kLevelUp);
+    CCSafeNotificationCenter::getInstance()->addObserver(this, &QuestController::levelUpLater, "levelUp.reward.delay");
 }
 QuestController::~QuestController() { CCSafeNotificationCenter::getInstance()->removeAllObserver(this); }
 
@@ -34,7 +34,7 @@ void QuestController::postQuestStateChangeNotification(QuestInfo* claimed) { pos
 void QuestController::postQuestNumChangeNotification() { postNotification("questNumChange"); }
 
 // The level's window waits until its rewards have flown.
-void QuestController::levelUpLater() {
+void QuestController::levelUpLater(Ref*) {
     Scheduler::getInstance().schedule(this, "level up", [](float) { postNotification("PlayerLevelup"); }, 0, 0, 1.5f);
 }
 

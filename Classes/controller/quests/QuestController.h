@@ -66,7 +66,7 @@ private:
     void countTasks();
     void taskClaimed(const std::string& id);
     void questClaimed(const std::string& id);
-    void levelUpLater();
+    void levelUpLater(Ref*);
 
     std::map<int, int> m_typeCounts;
     int m_pendingRewardId = 0;
