@@ -16,7 +16,6 @@ struct CityHooks {
     std::function<void(const std::string& queueUuid)> finishEquipment = [](const std::string&) {};
     std::function<void(const std::string& queueUuid)> finishMaterial = [](const std::string&) {};
     std::function<bool()> isEquipmentListOpen = [] { return false; };
-    std::function<void(const Dictionary& record)> readPart = [](const Dictionary&) {};  // an item of the configuration that is one
 
     // guide
     std::function<void(int id)> buildingUpdated = [](int) {};
