@@ -53,6 +53,16 @@ static void onHeroState(Dictionary* params) {
     postNotification("msg_leader_state_changed");
 }
 
+static void onExecuted(Dictionary* params) {
+    onHeroState(params);
+    if (const Dictionary* hero = params->getDictionary("hero")) hint(lang("78000168", hero->getString("name")));
+}
+
+static void onOwnExecuted(Dictionary* params) {
+    onHeroState(params);
+    if (const Dictionary* hero = params->getDictionary("hero")) hint(lang("78000166", hero->getString("ownerName")));
+}
+
 static void onPrisonersGone(Dictionary* params) {
     const Array *owners = params->getArray("userUids"), *ids = params->getArray("heroIds");
     for (size_t i = 0; owners && i < owners->count(); ++i)
@@ -91,8 +101,8 @@ constexpr PushRow pushes[] = {
     {"push.leader.capture", withParams<onHeroState>},
     {"push.leader.clone", withParams<onCloned>},
     {"push.leader.free", withParams<onHeroState>},
-    {"push.leader.kill", withParams<onHeroState>},
-    {"push.leader.killed", withParams<onHeroState>},
+    {"push.leader.kill", withParams<onExecuted>},
+    {"push.leader.killed", withParams<onOwnExecuted>},
     {"push.leader.revival", withParams<onRevived>},
     {"push.leader.tatto", withParams<onRenamed>},
     {"push.new.hero", withParams<onHeroes<true>>},

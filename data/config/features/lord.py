@@ -76,7 +76,7 @@ def check(config):
             line, column = place(row)
             if not 0 <= column <= 6:
                 yield f'skill {row["id"]} stands in column {column}, not 0 to 6'
-            if not row['after'] and line:
+            if not row['after'] and line > 1:
                 yield f'skill {row["id"]} follows none'
             for need in row['after'].split(',') if row['after'] else []:
                 if places.get(need, (None,))[0] != line - 1:
