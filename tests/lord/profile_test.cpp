@@ -4,6 +4,7 @@
 #include "records/data.h"
 #include "server/deeds.h"
 #include "server/lord/profiles.h"
+#include "server/marches/march.h"
 #include "server/stock.h"
 #include "tests/game.h"
 #include "view/lord/history.h"
@@ -17,7 +18,7 @@ bool says(Game& game, const std::string& words) { return game.play("tree").find(
 TEST_CASE("the player's own profile, from the HUD's portrait") {
     Game game({.level = 12, .prepare = [](server::Player& player) {
                    player.section("user").set("officer", "216001");
-                   player.section("world").set("stamina", 40);
+                   server::addStamina(player, -70);
                }});
     game.play("server debuff 7601 7200 12; server debuff 7602 7200; server debuff 7603 1; login; wait 3");
     game.play("tap m_playerBG; until GeneralsPopupViewNew 2; wait .5");
@@ -29,10 +30,10 @@ TEST_CASE("the player's own profile, from the HUD's portrait") {
     CHECK(says(game, "75 %"));
     game.play("key back; wait .5");
 
-    const int stamina = server::goldOf(game.player());
-    CHECK(game.text("m_stamineText").find("40/100") != std::string::npos);
-    game.play("tap m_stamineProNode/btn_info.png; wait .1");
-    (void)stamina;
+    const int stamina = server::staminaOf(game.player()).points;
+    CHECK(game.text("m_stamineText") == fmt::format("{} {}/100", lang("7801001"), stamina));
+    game.play("tap m_staminaBtn; wait .3; tap goods200381; wait 1");
+    CHECK(game.text("m_stamineText") == fmt::format("{} {}/100", lang("7801001"), stamina + 50));
 }
 
 TEST_CASE("effects on both sides agree, and the bonus list tells them") {

@@ -197,7 +197,8 @@ TEST_CASE("each active skill does what it says, once in its time") {
 
 TEST_CASE("nothing to act on starts no cool-down") {
     Game game({.level = 12});
-    for (const char* skill : {"601000", "605300", "625200", "625100"}) {
+    game.player().section("_wounded").removeAllObjects();
+    for (const std::string skill : {"601000", "605300", "625200", "625100"}) {
         INFO(skill);
         game.player().section("_skills").set(skill, 1);
         const std::string params = fmt::format(R"({{"skillId": "{}", "gUid": "{}", "trapId": "7"}})", skill, gUid(game));

@@ -25,6 +25,7 @@ GeneralSkillSaveCommand::GeneralSkillSaveCommand(const std::string& uuid, const 
                                                  const std::string& skillId)
     : CommandBase("skill.save"), m_abilityId(abilityId), m_skillId(skillId), m_restores(restores) {
     putParam("gUid", uuid);
+    withHint();
     putParam("abilityId", abilityId);
     putParam("skill", levels);
 }
@@ -38,6 +39,7 @@ void GeneralSkillSaveCommand::undo() {
 GeneralSkillResetCommand::GeneralSkillResetCommand(const std::string& uuid, const std::string& itemUuid)
     : CommandBase("skill.clear"), m_usesItem(!itemUuid.empty()) {
     putParam("gUid", uuid);
+    withHint();
     if (m_usesItem) putParam("itemUUid", itemUuid);
 }
 void GeneralSkillResetCommand::onReply(const Dictionary& params) {
@@ -66,6 +68,7 @@ GeneralTowerTalentStudyCommand::GeneralTowerTalentStudyCommand(const std::string
                                                                const std::string& skillId)
     : GeneralTowerTalentCommand("plantscience.study"), m_abilityId(abilityId), m_skillId(skillId) {
     putParam("gUid", uuid);
+    withHint();
     putParam("id", skillId);
     putParam("type", int(abilityId == abilityGroups::kHeroes));
 }
@@ -82,6 +85,7 @@ GeneralTowerTalentResetCommand::GeneralTowerTalentResetCommand(const std::string
                                                                const std::string& itemUuid)
     : GeneralTowerTalentCommand("plantscience.reset"), m_abilityId(abilityId), m_usesItem(!itemUuid.empty()) {
     putParam("gUid", uuid);
+    withHint();
     putParam("abilityId", abilityId);
     putParam("type", int(abilityId == abilityGroups::kHeroes));
     if (m_usesItem) putParam("itemUUid", itemUuid);
@@ -98,6 +102,7 @@ UseSkillCommand::UseSkillCommand(const std::string& skillId, const std::string& 
     : CommandBase("skill.use"), m_skillId(skillId) {
     putParam("skillId", skillId);
     putParam("gUid", uuid);
+    withHint();
     if (!trapId.empty()) putParam("trapId", trapId);
 }
 void UseSkillCommand::onReply(const Dictionary& params) {

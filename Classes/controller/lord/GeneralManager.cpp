@@ -163,13 +163,14 @@ void GeneralManager::saveSkillFail(const std::string& abilityId, const std::stri
 }
 
 CommandBase* GeneralManager::saveSkillForMultiHero(const std::string& abilityId, const std::string& skillId, const GeneralInfo& hero) {
-    auto request = Request::make("user.hero");
+    auto* request = new Request("user.hero");
     return request->with("type", "20")
         ->with("heroId", hero.uuid)
         ->with("abilityId", abilityId)
         ->with("skillId", skillId)
         ->with("skill", levelsOf(hero, abilityId))
-        ->withSpinner();
+        ->withSpinner()
+        ->withHint();
 }
 
 void GeneralManager::TowerTalentStudy(const std::string& abilityId, const std::string& skillId) {

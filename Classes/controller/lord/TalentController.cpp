@@ -85,7 +85,7 @@ CommandBase* TalentController::saveTalentData() {
     std::string text;
     for (auto [id, level] : wanted) text += (text.empty() ? "" : "|") + std::to_string(id) + ";" + std::to_string(level);
     auto* request = new Request("talent.save");
-    request->with("talentData", text);
+    request->with("talentData", text)->withHint();
     request->answered = [wanted](const Dictionary&) { getInstance()->m_saved = wanted; };
     request->refused = [] {  // as the server knows them
         TalentController& self = *getInstance();
@@ -98,7 +98,7 @@ CommandBase* TalentController::saveTalentData() {
 
 CommandBase* TalentController::reSetTalentData(const std::string& itemUuid) {
     auto* request = new Request("talent.clear");
-    request->with("goodsUid", itemUuid);
+    request->with("goodsUid", itemUuid)->withHint();
     request->answered = [usesItem = !itemUuid.empty()](const Dictionary& reply) {
         takeResetPrice(reply, usesItem);
         TalentController& self = *getInstance();

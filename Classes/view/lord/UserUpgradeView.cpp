@@ -20,7 +20,7 @@ class UserUpgradeView : public PopupBaseView {
 public:
     static UserUpgradeView* create() { return make<UserUpgradeView>(); }
     bool init() override {
-        if (!load("UserUpgradeView", {common(15)})) return false;
+        if (!load("UserUpgradeView", {common(15), dozizedo(28)})) return false;
         m_observers.on("MFBFeedDialogResult", [this] { m_afterShare.once(0.12f, [this] { collect(); }); });
         setModelLayerTouchCallback([this](Touch*) { collect(); });
         s_levelUpWaits = true;

@@ -9,7 +9,6 @@
 #include "controller/lord/TalentController.h"
 #include "controller/lord/TowerTalentController.h"
 #include "controller/net/PushBase.h"
-#include "controller/troops/ArmyController.h"
 #include "engine/base/convert.h"
 #include "history.h"
 #include "lord.h"
@@ -34,13 +33,7 @@ static void onLeaderExp(Dictionary* params) {
     GeneralManager::getInstance()->updateGenerals(params->getArray("userGenerals"));
 }
 
-static void onArmyUp(Dictionary* params) {
-    eachDictionary(params->getArray("army"), [](const Dictionary& entry) { ArmyController::getInstance()->refreshArmyFreeNum(entry); });
-    eachDictionary(params->getArray("fort"), [](const Dictionary& entry) { ArmyController::getInstance()->refreshFortFreeNum(entry); });
-}
-
 constexpr PushRow lordPushes[] = {
-    {"army.up", withParams<onArmyUp>},
     {"heroscience.init",
      withParams<[](Dictionary* params) { TowerTalentController::getInstance()->readPush(*params, abilityGroups::kHeroes); }>, true},
     {"plantscience.init",
@@ -95,6 +88,11 @@ static PopupBaseView* topView(void (*open)()) {
     return PopupViewController::getInstance()->getCurrentPopupView();
 }
 
+static PopupBaseView* sampleLevelUp() {  // it may have come by itself
+    if (PopupBaseView* view = makeLevelUpView()) return asDialog(view);
+    return PopupViewController::getInstance()->getCurrentPopupView();
+}
+
 constexpr const char* kProfileSample =
     "server debuff 7601 7200 12; server debuff 7602 7200; server debuff 7603 7200; server debuff 7604 7200; login";
 constexpr const char* kTreeSample =
@@ -112,7 +110,7 @@ constexpr WindowRow lordWindows[] = {
     {"ShowPalyerAttackInfoView.power", [] { return asDialog(makeNumbersView(1)); }},
     {"TalentPopUpView", openTalents, "server learn 5701 3; server learn 5705 1; login"},
     {"TowerTalentView", [] { return openTowerTalents(); }, kTreeSample},
-    {"UserUpgradeView", [] { return asDialog(makeLevelUpView()); }, "server exp 60000"},
+    {"UserUpgradeView", sampleLevelUp, "server exp 60000"},
     {"VirtualPlayerInfoView", [] { return topView([] { openVirtualProfile("9450"); }); }},
 };
 

@@ -243,7 +243,7 @@ private:
         if (m_tree.use == TreeUse::defence) request = new GeneralTowerTalentResetCommand(m_tree.general->uuid, m_ability, uuid);
         else if (m_tree.use == TreeUse::hero) {
             request = new Request("user.hero");
-            request->with("type", "22")->with("heroId", m_tree.general->uuid);
+            request->with("type", "22")->with("heroId", m_tree.general->uuid)->withHint();
             if (!uuid.empty()) request->with("itemUUid", uuid);
             request->then([hero = m_tree.general, usesItem = !uuid.empty()](const Dictionary& reply) {
                 postNotification("Skill_Reset_Effect");
