@@ -33,9 +33,13 @@ static void onLeaderExp(Dictionary* params) {
     GeneralManager::getInstance()->updateGenerals(params->getArray("userGenerals"));
 }
 
+static void onHeroScience(Dictionary* params) {
+    heroState().stars = params->getInt("skillPointlimit", heroState().stars);  // one for each star of a stage
+    TowerTalentController::getInstance()->readPush(*params, abilityGroups::kHeroes);
+}
+
 constexpr PushRow lordPushes[] = {
-    {"heroscience.init",
-     withParams<[](Dictionary* params) { TowerTalentController::getInstance()->readPush(*params, abilityGroups::kHeroes); }>, true},
+    {"heroscience.init", withParams<onHeroScience>, true},
     {"plantscience.init",
      withParams<[](Dictionary* params) { TowerTalentController::getInstance()->readPush(*params, abilityGroups::kTurrets); }>, true},
     {"push.hero.skill.use", withParams<[](Dictionary* params) { keepSkillCooldown(*params); }>},

@@ -14,7 +14,7 @@ def skills(config):
     for row in config.tables['passive']:
         yield row, dict(type=0, type_value=0, max_lv=PASSIVE_LEVELS, pointcost=1, para1=row['effect'], base=PASSIVE_GAIN, add=PASSIVE_GAIN,
                         description=ABOUT + int(row['effect']))
-    for row in config.tables['active']:
+    for row in config.tables['power']:
         hours = row['base'] if row['type'] == '12' else ''
         yield row, dict(type=row['type'], type_value=1, max_lv=1, pointcost=1, cd_time=row['cools'], base=row['base'], para1=hours,
                         time=row['lasts'], description=ABOUT + int(row['id']))
