@@ -100,6 +100,8 @@ public:
                       &other = attacks ? target : attacker;
         setName("rally:" + team->attackName);
         m_teamTitleTxt->setString(lang(attacks ? "108582" : "115221"));
+        icon(m_teamAction1, attacks ? "u_alliance_icon09.png" : "u_alliance_icon10.png", 34);
+        icon(m_teamAction2, attacks ? "u_alliance_icon10.png" : "u_alliance_icon09.png", 34);
         m_teamTitleTxt->setColor(attacks ? palette::red : Color3B{90, 200, 255});
         m_teamTxt1->setString(own.name(22)), m_teamTxt3->setString(other.name(22));
         m_teamTargetTxt->setString(cutName(target.lord.name, 16));
@@ -145,9 +147,9 @@ private:
             else icon(headPlace(row, i), unknown, 50);
     }
 
-    BIND_ALL(m_posNode2, m_teamTitleTxt, m_teamStatusTxt, m_teamTargetPosTxt1, m_teamTargetTxt, m_cityIconNode, m_teamTxt1, m_teamTxt2,
+    BIND_ALL(m_posNode2, m_teamAction1, m_teamAction2, m_teamTitleTxt, m_teamStatusTxt, m_teamTargetPosTxt1, m_teamTargetTxt, m_cityIconNode, m_teamTxt1, m_teamTxt2,
              m_teamTxt3, m_teamTxt4, m_teamHeadNode1, m_teamHeadNode2);
-    CCSafeObject<Node> m_posNode2, m_cityIconNode, m_teamHeadNode1, m_teamHeadNode2;
+    CCSafeObject<Node> m_posNode2, m_teamAction1, m_teamAction2, m_cityIconNode, m_teamHeadNode1, m_teamHeadNode2;
     CCSafeObject<CCLabelVQ> m_teamTitleTxt, m_teamStatusTxt, m_teamTargetPosTxt1, m_teamTargetTxt, m_teamTxt1, m_teamTxt2, m_teamTxt3,
         m_teamTxt4;
 };
@@ -236,7 +238,12 @@ private:
     void showRows() {
         const auto isEvent = [](const TeamRef& team) { return team->monsterCount > 0; };
         const bool hasEvents = std::ranges::any_of(m_teams, isEvent);
-        m_tabNode->setVisible(hasEvents);
+        if (m_tabNode->isVisible() != hasEvents || !m_isPlaced) {
+            m_tabNode->setVisible(hasEvents);
+            m_infoList->setContentSize({m_infoList->getContentSize().width, m_listHeight + (hasEvents ? 0 : 68)});
+            m_list.table()->setViewSize(m_infoList->getContentSize());
+            m_isPlaced = true;
+        }
         m_shown = m_teams;
         if (hasEvents) std::erase_if(m_shown, [&](const TeamRef& team) { return isEvent(team) != (m_tabs.selected() == 1); });
         for (const TeamRef& team : m_shown)
@@ -260,7 +267,7 @@ private:
     CCSafeObject<CCLabelVQ> m_infoTxt;
     CCSafeObject<ControlButton> m_btnResult, m_tabBtn1, m_tabBtn2;
     std::vector<TeamRef> m_teams, m_shown;
-    bool m_isLoaded = false;
+    bool m_isLoaded = false, m_isPlaced = false;
     float m_listHeight = 0;
     MixedList m_list;
     Tabs m_tabs;

@@ -8,9 +8,6 @@ struct QueueHooks {
     // alliance
     std::function<void()> offerAlliance;  // to a player who is in none
 
-    // quests
-    std::function<bool(bool otherBuilderWorks)> goToRecommendedQuest = [](bool) { return false; };  // false: there is none
-
     // reports
     std::function<void(int mainLevel, int playerLevel)> reportHire = [](int, int) {};
 };
