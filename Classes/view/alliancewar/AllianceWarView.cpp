@@ -147,8 +147,8 @@ private:
             else icon(headPlace(row, i), unknown, 50);
     }
 
-    BIND_ALL(m_posNode2, m_teamAction1, m_teamAction2, m_teamTitleTxt, m_teamStatusTxt, m_teamTargetPosTxt1, m_teamTargetTxt, m_cityIconNode, m_teamTxt1, m_teamTxt2,
-             m_teamTxt3, m_teamTxt4, m_teamHeadNode1, m_teamHeadNode2);
+    BIND_ALL(m_posNode2, m_teamAction1, m_teamAction2, m_teamTitleTxt, m_teamStatusTxt, m_teamTargetPosTxt1, m_teamTargetTxt,
+             m_cityIconNode, m_teamTxt1, m_teamTxt2, m_teamTxt3, m_teamTxt4, m_teamHeadNode1, m_teamHeadNode2);
     CCSafeObject<Node> m_posNode2, m_teamAction1, m_teamAction2, m_cityIconNode, m_teamHeadNode1, m_teamHeadNode2;
     CCSafeObject<CCLabelVQ> m_teamTitleTxt, m_teamStatusTxt, m_teamTargetPosTxt1, m_teamTargetTxt, m_teamTxt1, m_teamTxt2, m_teamTxt3,
         m_teamTxt4;

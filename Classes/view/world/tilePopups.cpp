@@ -222,9 +222,8 @@ private:
     }
 
     std::vector<TileButton> enemyButtons() {
-        std::vector<TileButton> buttons{profileButton(2),
-                                        {3, kAttackButton, [this] { attack(); }},
-                                        {radarLevel() > 0 ? 1 : 4, kRallyButton, [this] { rally(); }}};
+        std::vector<TileButton> buttons{
+            profileButton(2), {3, kAttackButton, [this] { attack(); }}, {radarLevel() > 0 ? 1 : 4, kRallyButton, [this] { rally(); }}};
         if (radarLevel() > 0) buttons.push_back(scoutButton(4, isInProtect()));
         return withMissile(buttons);
     }
