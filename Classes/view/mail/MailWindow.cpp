@@ -136,7 +136,7 @@ void MailWindow::deleteNow() {
 }
 
 void MailWindow::claim(Node* button) {
-    mails().collect(*m_info)->busy(button)->then(this, [this] { refreshContent(); });
+    mails().collect(*m_info)->busy(button)->then(this, [this] { rebuild(); });
 }
 
 void LetterWindow::askSupport() {

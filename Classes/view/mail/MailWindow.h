@@ -15,6 +15,7 @@ protected:
     virtual void fillHeader() {}
     virtual void fillColumn() = 0;  // once the contents are there, and anew after each change
     virtual void refreshContent();
+    virtual void rebuild() { refreshContent(); }  // after a change
     virtual void onDeleteClick();  // asks, unless the mail must stay
     void deleteNow();
     void claim(Node* button);

@@ -210,12 +210,11 @@ public:
 
 private:
     void addLoot() override {
-        DetectBgCell* section = nullptr;
-        eachDictionary(m_info->reward, [&](const Dictionary& entry) {
-            if (!section) section = DetectBgCell::create(lang("104904"));
-            section->addRow(RewardLine::create(Reward::from(entry)));
-        });
-        if (section) m_column.add(section, 10);
+        const Rewards loot = amountsOf(m_info->reward);
+        if (loot.empty()) return;
+        DetectBgCell* section = DetectBgCell::create(lang("104904"));
+        for (const Reward& reward : loot) section->addRow(RewardLine::create(reward));
+        m_column.add(section, 10);
     }
 
     void fillBattle(const BattleReport& report) override {

@@ -76,7 +76,7 @@ void addDefence(DetectBgCell& section, const Dictionary& seen) {
     const Dictionary& user = *CCCommonUtils::castDict(seen.objectForKey("user"));
     if (Node* hero = user.getInt("heroState") == 1 ? heroRow(user) : nullptr) section.addRow(hero);
     eachDictionary(defence.getArray("arms"), [&](const Dictionary& army) {
-        section.addRow(DetectArmyCell::create(army.getString("id"), army.getInt("num"), isAbout(army) || isAbout(defence)));
+        section.addRow(DetectArmyCell::create(army.getString("id"), army.getInt("num"), true));
     });
 }
 
@@ -95,7 +95,7 @@ void addHelpers(DetectBgCell& section, const Dictionary& seen) {
         const Array* army = armies ? armies->getArray(i) : nullptr;
         if (Node* hero = army ? heroRow(*lord) : nullptr) section.addRow(hero);
         eachDictionary(army, [&](const Dictionary& row) {
-            section.addRow(DetectArmyCell::create(row.getString("armyId"), row.getInt("count"), isAbout(row)));
+            section.addRow(DetectArmyCell::create(row.getString("armyId"), row.getInt("count"), true));
         });
     }
 }

@@ -73,7 +73,7 @@ public:
     float getPageHeight() const;
 
 private:
-    BIND_ALL(m_attrPage, m_detailPage, m_dataPage, m_attrSubNode, m_detailSubNode, m_histogramSubNode, m_aliveBox, m_killBox, m_deadBox,
+    BIND_ALL(m_attrPage, m_detailPage, m_dataPage, m_attrSubNode, m_detailSubNode, m_histogramSubNode, m_tipNode, m_aliveBox, m_killBox, m_deadBox,
              m_hurtBox, m_aliveSelect, m_killSelect, m_deadSelect, m_hurtSelect);
     void openPage(int page);
     void showPartiesInSight();
@@ -90,6 +90,6 @@ private:
     std::vector<class MailBattleDetailNew*> m_blocks;  // of each party; null: not in sight yet
     std::vector<float> m_tops;
     CCSafeObject<ControlButton> m_attrPage, m_detailPage, m_dataPage;
-    CCSafeObject<Node> m_attrSubNode, m_detailSubNode, m_histogramSubNode, m_aliveBox, m_killBox, m_deadBox, m_hurtBox, m_aliveSelect,
+    CCSafeObject<Node> m_attrSubNode, m_detailSubNode, m_histogramSubNode, m_tipNode, m_aliveBox, m_killBox, m_deadBox, m_hurtBox, m_aliveSelect,
         m_killSelect, m_deadSelect, m_hurtSelect;
 };
