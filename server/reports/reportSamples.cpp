@@ -41,7 +41,7 @@ FoughtFor plunder(const Scene& scene, long long fuel, long long food) {
 
 void defend(Scene& scene) {
     const BattleOutcome outcome =
-        fought({.attackers = {forceOf(scene.other, 900, 240031), forceOf(scene.lord, 0)}, .city = scene.lord.uid});
+        fought({.attackers = {forceOf(scene.other, 900, 240031)}, .city = scene.lord.uid});
     reportBattle(outcome, {.place = cityOf(scene.lord), .loot = {{scene.lord.uid, {{Reward::kWood, -950}, {Reward::kFood, -30}}}}});
 }
 

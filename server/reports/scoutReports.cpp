@@ -2,6 +2,8 @@
 #include "engine/base/convert.h"
 #include "parties.h"
 #include "server/city/city.h"
+#include "server/city/defence.h"
+#include "server/heroes/heroes.h"
 #include "server/items/states.h"
 #include "server/marches/march.h"
 #include "server/stock.h"
@@ -65,7 +67,7 @@ Dictionary* storesOf(Player& lord) {
                fmt::format("{}_not_collected", resourceNames[resource]).c_str(), uncollected(lord, resource));
     const Dictionary& world = lord.section("world");
     setAll(*stores, "isResourceShieldState", isPlunderBarred(lord), "cityDefValue", world.getInt("cityDefValue"), "cityDefMax",
-           world.getInt("cityDefMax"));
+           mostDefence(lord, turnTime()));
     return stores;
 }
 
@@ -125,6 +127,7 @@ Dictionary* sightOf(const Site& site, const std::vector<Id>& lords, int radar) {
     FightHero hero;
     if (lord && site.type == kCityTile) {
         garrison = soldiersAtHome(*lord);
+        if (const int posted = postedHero(*lord, kWall)) hero = fightHeroOf(*lord, posted);
     } else if (!marches.empty()) {
         garrison = marches[0]->troops, hero = marches[0]->hero;
         marches.erase(marches.begin());

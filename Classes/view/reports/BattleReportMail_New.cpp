@@ -39,7 +39,7 @@ protected:
                   isSiegeEnd                          ? lang("133083")
                   : m_info->battleType == kHordeFight ? lang("133053")
                                                       : BattleReport::kindText(*m_info) + " " + result,
-                  isSiegeEnd ? "" : BattleReport::attackText(*m_info));
+                  isSiegeEnd ? lang("133083") : BattleReport::attackText(*m_info));
         const worldGrid::Tile tile{int(m_info->warPoint.x), int(m_info->warPoint.y)};
         showPlace(lang("105499"), worldGrid::indexOf(tile), m_info->warServerId);
     }
@@ -183,8 +183,7 @@ private:
         ReportParty party;
         Node* make() const {
             const std::string level = party.heroId.empty() ? "" : heroName(party.heroId) + "  " + lang("102272", party.heroLevel);
-            const std::string picture = party.heroId.empty() ? "" : CCCommonUtils::getPropById(party.heroId, "pic") + ".png";
-            return PictureRow::create(CCLoadSprite::getSF(picture) ? picture : "battle_heiying.png", party.name, level);
+            return PictureRow::create(heroPicture(party.heroId), party.name, level);
         }
     };
     struct SoldierRow {
@@ -240,7 +239,7 @@ private:
         const ReportSide& loser = report.own.user->getString("uid") == m_info->winner ? report.other : report.own;
         const std::string hero = m_info->captureHeroId > 0 ? std::to_string(m_info->captureHeroId) : loser.heroId;
         if (!isHero(hero)) return;
-        m_column.add(PictureRow::create(CCCommonUtils::getPropById(hero, "pic") + ".png",
+        m_column.add(PictureRow::create(heroPicture(hero),
                                         lang(isWinner ? "78000311" : "78000313", heroName(hero)), ""),
                      10);
     }

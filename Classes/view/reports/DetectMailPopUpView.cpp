@@ -48,7 +48,7 @@ std::string totalOf(const Dictionary& part) { return countText(part.getLong("tot
 Node* heroRow(const Dictionary& lord) {
     const std::string hero = lord.getString("heroId");
     return isHero(hero)
-               ? PictureRow::create(CCCommonUtils::getPropById(hero, "pic") + ".png", heroName(hero), lang("102272", lord.getInt("level")))
+               ? PictureRow::create(heroPicture(hero), heroName(hero), lang("102272", lord.getInt("level")))
                : nullptr;
 }
 
@@ -184,7 +184,7 @@ private:
                   isNotice()                            ? m_info->title
                   : m_info->pointType == kTerritoryTile ? lang("115356")
                                                         : lang(mailContents::byPlace(*m_info, "105708", "105709", "105527")),
-                  "");
+                  isNotice() || !user() ? "" : lang("114101", faceOf(user()).nameWithTag()));
         if (user()) showPlace("", user()->getInt("pointId"));
     }
 

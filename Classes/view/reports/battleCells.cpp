@@ -65,7 +65,7 @@ bool HeroInfoCell_New::init(const ReportSide& side, const CellStyle& style) {
     m_prisonNode->setVisible(isCaptive);
     m_heroState->setString(isCaptive ? lang("200499") : "");
     if (!has) return true;
-    icon(m_picNode, CCCommonUtils::getPropById(side.heroId, "pic") + ".png", 78);
+    icon(m_picNode, heroPicture(side.heroId), 78);
     m_heroNameText->setString(heroName(side.heroId));
     m_heroLevelText->setString(lang("102272", side.heroLevel));
     return true;
