@@ -41,7 +41,7 @@ FoughtFor plunder(const Scene& scene, long long fuel, long long food) {
 
 void defend(Scene& scene) {
     const BattleOutcome outcome =
-        fought({.attackers = {forceOf(scene.other, 900, 240031)}, .city = scene.lord.uid});
+        fought({.attackers = {forceOf(scene.other, 30000, 240031)}, .city = scene.lord.uid});
     reportBattle(outcome, {.place = cityOf(scene.lord), .loot = {{scene.lord.uid, {{Reward::kWood, -950}, {Reward::kFood, -30}}}}});
 }
 
@@ -147,10 +147,10 @@ constexpr SampleKind sampleKinds[] = {
 };
 // clang-format on
 
-// A neighbour with a city; null: there is none.
-Player* partnerOf(Player& player) {
+// Somebody else with a city; null: there is nobody.
+Player* partnerOf(Player& player, bool mayBePlayer) {
     for (Player* each : lookAtAll(player.kingdom()))
-        if (each != &player && each->uid != player.uid && cityOf(*each).index) return &lord(each->uid);
+        if (each->uid != player.uid && (mayBePlayer || each->isNeighbour()) && cityOf(*each).index) return &lord(each->uid);
     return nullptr;
 }
 
@@ -169,14 +169,14 @@ const char* orderReport(Order& order) {
             for (const SampleKind& each : sampleKinds) names += std::string(" ") + each.name;
         return names.c_str();
     }
-    Player* other = order.words.size() > 2 ? order.lordAt(2) : partnerOf(order.player);
+    Player* other = order.words.size() > 2 ? order.lordAt(2) : partnerOf(order.player, true);
     if (!other) return "there is no other lord";
     write(*kind, order.player, *other, std::clamp(order.number(1, 1), 1, 1000));
     return nullptr;
 }
 
 void giveSampleReports(Player& player, int, double) {
-    Player* other = player.isNeighbour() ? nullptr : partnerOf(player);
+    Player* other = player.isNeighbour() ? nullptr : partnerOf(player, false);
     if (!other || !cityOf(player).index) return;
     for (const SampleKind& kind : sampleKinds) write(kind, player, *other, kind.copies);
 }

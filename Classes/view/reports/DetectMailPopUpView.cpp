@@ -42,6 +42,7 @@ private:
 
 // --- sections
 
+const Dictionary& partOf(const Dictionary& seen, const char* key) { return *CCCommonUtils::castDict(seen.objectForKey(key)); }
 bool isAbout(const Dictionary& part) { return part.getBool("about"); }
 std::string totalOf(const Dictionary& part) { return countText(part.getLong("total"), isAbout(part)); }
 
@@ -53,7 +54,7 @@ Node* heroRow(const Dictionary& lord) {
 }
 
 void addResources(DetectBgCell& section, const Dictionary& seen) {
-    const Dictionary& stores = *seen.getDictionary("resource");
+    const Dictionary& stores = partOf(seen, "resource");
     constexpr std::pair<const char*, int> kinds[] = {{"exp", 6},  {"power", 9},  {"wood", 0},  {"stone", 1},    {"iron", 2},
                                                      {"food", 3}, {"silver", 4}, {"chip", 12}, {"diamond", 13}, {"gold", 5}};
     section.setTitle("", lang("114126"), "+ " + lang("114127"));
@@ -66,14 +67,14 @@ void addResources(DetectBgCell& section, const Dictionary& seen) {
 }
 
 void addWall(DetectBgCell& section, const Dictionary& seen) {
-    const Dictionary& stores = *seen.getDictionary("resource");
+    const Dictionary& stores = partOf(seen, "resource");
     section.setNumTitle(lang("102206"), CC_CMDITOA(stores.getLong("cityDefValue")) + "/" + CC_CMDITOA(stores.getLong("cityDefMax")));
 }
 
 void addDefence(DetectBgCell& section, const Dictionary& seen) {
-    const Dictionary& defence = *CCCommonUtils::castDict(seen.objectForKey("defence"));
+    const Dictionary& defence = partOf(seen, "defence");
     section.setNumTitle(lang("105530"), defence.count() ? totalOf(defence) : "~0");
-    const Dictionary& user = *CCCommonUtils::castDict(seen.objectForKey("user"));
+    const Dictionary& user = partOf(seen, "user");
     if (Node* hero = user.getInt("heroState") == 1 ? heroRow(user) : nullptr) section.addRow(hero);
     eachDictionary(defence.getArray("arms"), [&](const Dictionary& army) {
         section.addRow(DetectArmyCell::create(army.getString("id"), army.getInt("num"), true));
@@ -101,7 +102,7 @@ void addHelpers(DetectBgCell& section, const Dictionary& seen) {
 }
 
 void addTraps(DetectBgCell& section, const Dictionary& seen) {
-    const Dictionary& fort = *seen.getDictionary("fort");
+    const Dictionary& fort = partOf(seen, "fort");
     section.setNumTitle(lang("105529"), totalOf(fort));
     eachDictionary(fort.getArray("forts"), [&](const Dictionary& trap) {
         section.addRow(TextRow::create(CCCommonUtils::getNameById(trap.getString("id")), countText(trap.getLong("num"), isAbout(fort))));
