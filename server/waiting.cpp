@@ -58,7 +58,6 @@ constexpr Waiting waitingRows[] = {
     // heroes
     {notification, "RELOADHEROICON"},
     {notification, "change_hero"},
-    {notification, "updateTreeTipsCard"},
 
     // lord
     {request, "general.def.ch"},
@@ -68,8 +67,6 @@ constexpr Waiting waitingRows[] = {
     // marches
 
     // quests
-    {emptyReply, "achieve.ls"},
-    {notification, "questNumChange"},
 
     // stages
     {request, "scenes.unlock.city"},
