@@ -40,8 +40,7 @@ FoughtFor plunder(const Scene& scene, long long fuel, long long food) {
 }
 
 void defend(Scene& scene) {
-    const BattleOutcome outcome =
-        fought({.attackers = {forceOf(scene.other, 30000, 240031)}, .city = scene.lord.uid});
+    const BattleOutcome outcome = fought({.attackers = {forceOf(scene.other, 30000, 240031)}, .city = scene.lord.uid});
     reportBattle(outcome, {.place = cityOf(scene.lord), .loot = {{scene.lord.uid, {{Reward::kWood, -950}, {Reward::kFood, -30}}}}});
 }
 

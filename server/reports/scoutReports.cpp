@@ -5,6 +5,7 @@
 #include "server/city/defence.h"
 #include "server/heroes/heroes.h"
 #include "server/items/states.h"
+#include "server/lord/skillTrees.h"
 #include "server/marches/march.h"
 #include "server/stock.h"
 
@@ -91,6 +92,28 @@ Array* sciencesOf(Player& lord) {
     return list;
 }
 
+Array* talentsOf(Player& lord) {
+    Array* list = Array::create();
+    for (const std::string& id : lord.section("_talents").allKeys())
+        list->addObject(wireOf("id", id, "level", lord.section("_talents").getInt(id)));
+    return list;
+}
+
+// The trees that he has begun, each with its skills' levels.
+Array* abilitiesOf(Player& lord) {
+    std::map<std::string, Dictionary*> trees;
+    for (auto& [id, record] : *configGroup("ability"))
+        for (const std::string& skill : mailbox::listed(static_cast<Dictionary*>(record)->getString("skill"), "|"))
+            if (const int level = skillLevel(lord, skill); level > 0) {
+                Dictionary*& tree = trees[std::string(id.view())];
+                if (!tree) tree = wireOf("id", std::string(id.view()));
+                setAll(*tree, skill.c_str(), level);
+            }
+    Array* list = Array::create();
+    for (auto& [id, tree] : trees) list->addObject(tree);
+    return list;
+}
+
 void addHelpers(Dictionary& report, const std::vector<const March*>& helpers, const Eye& eye) {
     Array *lords = Array::create(), *armies = Array::create();
     Troops all;
@@ -117,6 +140,7 @@ void addCity(Dictionary& report, Player& lord, const Eye& eye) {
     }
     if (eye.sees(kHelpers)) setAll(report, "tower", turretsOf(lord, eye));
     if (eye.sees(kSciences)) setAll(report, "science", sciencesOf(lord));
+    if (eye.sees(kSkills)) setAll(report, "talent", talentsOf(lord), "ability", abilitiesOf(lord));
 }
 
 Dictionary* sightOf(const Site& site, const std::vector<Id>& lords, int radar) {

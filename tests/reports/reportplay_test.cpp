@@ -1,5 +1,5 @@
 // Reports as a player reads them: by taps from the city, and with the texts that he sees.
-#include "Ext/utils/formatUtils.h"
+#include "Ext/CCDevice.h"
 #include "controller/core/SceneController.h"
 #include "engine/scene/progress.h"
 #include "server/stock.h"
@@ -138,4 +138,18 @@ TEST_CASE("a boss's reward blocks deleting, survives a refusal and is paid once"
     CHECK(server::goldOf(game.player()) == gold + 50);
     CHECK(game.sent("mail.reward").size() == 2);
     checkSameStock(game);
+}
+
+TEST_CASE("a game master copies the effects of both sides, one after the other") {
+    Reader game;
+    game.play("server gm 1; server learn 600005; server for Anna learn 600001; wait 0.5");
+    game.read("attack", mailType::battle);
+    game.play("tap " + lang("report_effects") + "; wait 1");
+    CHECK(shownWindow() == "MailBattleEffForGM");
+    std::set<std::string> copies;
+    for (int i = 0; i < 4; ++i) {
+        game.play("tap m_copyBtn; wait 0.3");
+        copies.insert(CCDevice::clipboardGetText());
+    }
+    CHECK(copies.size() == 3);
 }

@@ -239,9 +239,7 @@ private:
         const ReportSide& loser = report.own.user->getString("uid") == m_info->winner ? report.other : report.own;
         const std::string hero = m_info->captureHeroId > 0 ? std::to_string(m_info->captureHeroId) : loser.heroId;
         if (!isHero(hero)) return;
-        m_column.add(PictureRow::create(heroPicture(hero),
-                                        lang(isWinner ? "78000311" : "78000313", heroName(hero)), ""),
-                     10);
+        m_column.add(PictureRow::create(heroPicture(hero), lang(isWinner ? "78000311" : "78000313", heroName(hero)), ""), 10);
     }
 
     void addBuffs(const BattleReport& report) {

@@ -8,6 +8,8 @@
 #include "reportRows.h"
 #include "reportWindows.h"
 #include "troopRows.h"
+#include "records/lord/GeneralInfo.h"
+#include "view/lord/lord.h"
 
 namespace {
 
@@ -48,9 +50,7 @@ std::string totalOf(const Dictionary& part) { return countText(part.getLong("tot
 
 Node* heroRow(const Dictionary& lord) {
     const std::string hero = lord.getString("heroId");
-    return isHero(hero)
-               ? PictureRow::create(heroPicture(hero), heroName(hero), lang("102272", lord.getInt("level")))
-               : nullptr;
+    return isHero(hero) ? PictureRow::create(heroPicture(hero), heroName(hero), lang("102272", lord.getInt("level"))) : nullptr;
 }
 
 void addResources(DetectBgCell& section, const Dictionary& seen) {
@@ -76,9 +76,8 @@ void addDefence(DetectBgCell& section, const Dictionary& seen) {
     section.setNumTitle(lang("105530"), defence.count() ? totalOf(defence) : "~0");
     const Dictionary& user = partOf(seen, "user");
     if (Node* hero = user.getInt("heroState") == 1 ? heroRow(user) : nullptr) section.addRow(hero);
-    eachDictionary(defence.getArray("arms"), [&](const Dictionary& army) {
-        section.addRow(DetectArmyCell::create(army.getString("id"), army.getInt("num"), true));
-    });
+    eachDictionary(defence.getArray("arms"),
+                   [&](const Dictionary& army) { section.addRow(DetectArmyCell::create(army.getString("id"), army.getInt("num"), true)); });
 }
 
 void addHelpers(DetectBgCell& section, const Dictionary& seen) {
@@ -127,14 +126,23 @@ void addTurrets(DetectBgCell& section, const Dictionary& seen) {
     addItems(section, turrets);
 }
 
-void addKnowledge(DetectBgCell& section, const Array* list) {
+using Tapped = std::function<void()>;
+void addKnowledge(DetectBgCell& section, const Array* list, const std::function<Tapped(const std::string& id)>& tapped = nullptr) {
     std::vector<Node*> items;
     eachDictionary(list, [&](const Dictionary& entry) {
         const std::string id = entry.getString("id");
         const std::string level = entry.has("level") ? "  " + lang("102272", entry.getInt("level")) : "";
-        items.push_back(MailItemCell::create(CCCommonUtils::getNameById(id) + level, CCCommonUtils::getIcon(id)));
+        items.push_back(
+            MailItemCell::create(CCCommonUtils::getNameById(id) + level, CCCommonUtils::getIcon(id), tapped ? tapped(id) : nullptr));
     });
     addItems(section, items);
+}
+
+// A tap shows the lord's tree.
+void addAbilities(DetectBgCell& section, const Dictionary& seen) {
+    const CCSafeObject<GeneralInfo> general = GeneralInfo::create(seen);
+    addKnowledge(section, seen.getArray("ability"),
+                 [general](const std::string& id) -> Tapped { return [general, id] { openSkillTree(general, id); }; });
 }
 
 struct ScoutSection {
@@ -151,7 +159,7 @@ constexpr ScoutSection scoutSections[] = {
     {"tower", "102016", addTurrets},
     {"science", "report_sciences", [](DetectBgCell& section, const Dictionary& seen) { addKnowledge(section, seen.getArray("science")); }},
     {"talent", "report_talents", [](DetectBgCell& section, const Dictionary& seen) { addKnowledge(section, seen.getArray("talent")); }},
-    {"ability", "105533", [](DetectBgCell& section, const Dictionary& seen) { addKnowledge(section, seen.getArray("ability")); }},
+    {"ability", "105533", addAbilities},
 };
 
 bool hasPart(const Dictionary& seen, const ScoutSection& section) {
@@ -203,10 +211,10 @@ private:
 
     void addNotice() {
         const LordFace scout{.uid = m_info->fromUid, .name = m_info->noticeTarget, .pic = m_info->pic, .picVer = m_info->picVer};
-        Dictionary* lord = Dictionary::create();
-        lord->set("uid", scout.uid);
-        lord->set("name", scout.name);
-        PlayerHead::in(m_playHeadNode, scout, 92, {.tapped = [held = CCSafeObject<Dictionary>(lord)] { openLordOf(held); }});
+        PlayerHead::in(m_playHeadNode, scout, 92, {.tapped = [scout] {
+                           if (scout.uid == data().playerInfo->uid) openProfile();
+                           else if (!scout.uid.empty()) openPlayerMenu({.uid = scout.uid, .name = scout.name});
+                       }});
         m_tipText->setString(m_info->showContent);
         m_column.add(m_noticeNode, 10);
     }
