@@ -28,7 +28,6 @@ const char* checkTarget(Departure& departure);
 bool isSkillArmed(Player& lord, int skill);
 Dictionary* warTimes(int kingdom);
 int leaderPointOf(Player& member);  // 0: none
-bool mayGather(Player& lord, int resource);
 void describeVisits(Player& lord, Dictionary& area);
 bool isGuest(Player& lord);
 int homeKingdomOf(Player& lord);

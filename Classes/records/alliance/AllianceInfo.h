@@ -57,15 +57,4 @@ public:
     int getSelfAllianceNum() const;  // places
 };
 
-class AllianceRankInfo : public Ref {  // a line of the alliance ranking
-public:
-    std::string allianceName, abbr, uid, icon, leader;
-    unsigned power = 0;
-    int members = 0;
-    unsigned armyKill = 0;
-
-    static AllianceRankInfo* create() { return autoreleased(new AllianceRankInfo()); }
-    void update(const Dictionary& dict);
-};
-
 AllianceInfo& ownAlliance();  // the player's; empty while he is in none
