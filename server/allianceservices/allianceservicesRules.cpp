@@ -37,7 +37,7 @@ static void giveSampleServices(Player& player, int, double now) {
     services.points = 20000, services.contributedToday = 400;
     services.stock = {{200201, 4}, {200202, 3}, {200203, 1}, {200210, 6}, {200215, 5}, {200401, 1}, {200411, 2}, {200376, 8}};
     purseOf(player).set("accPoint", 3000);
-    signInSamples(*alliance, 12);
+    signInSamples(*alliance, 11);  // and the player
     askAsSamples(*alliance, 5, now);
     player.pushes.clear();
 }
@@ -49,7 +49,7 @@ static const char* orderLevel(Order& order) { return setScienceLevel(*allianceOf
 
 constexpr AllianceWord words[] = {{"ask", orderHelp}, {"donate", orderDonation}, {"science", orderLevel}, {"signin", orderSignIns}};
 
-static void describe(const Alliance& alliance, Player& member, Dictionary& wire) {
+static void describePoints(const Alliance& alliance, Player& member, Dictionary& wire) {
     setAll(wire, "alliancepoint", pointsOf(alliance), "accPoint", contributionOf(member));
 }
 
@@ -70,7 +70,7 @@ long long pointsOf(const Alliance& alliance) { return services::servicesOf(allia
 void addAllianceServiceRules(Rules& rules) {
     using namespace services;
     rules.add(SampleRow{giveSampleServices});
-    addAllianceRow({.describe = describe});
+    addAllianceRow({.describe = describePoints});
     for (auto add : {addHelpRules, addScienceRules, addChestRules, addAllianceShopRules, addRankingRules}) add(rules);
     addAllianceWords(words);
 }

@@ -169,7 +169,7 @@ static std::string listed(const std::string& reward) {  // "7,200200,2|7,200300,
     return list;
 }
 
-static void describe(const Alliance& alliance, Player& member, Dictionary& wire) {
+static void describeChests(const Alliance& alliance, Player& member, Dictionary& wire) {
     Dictionary* tiers = wireOf("k0", std::to_string(chestsOf(kSignIns).size()));
     for (int number = 0; const Chest& chest : chestsOf(kSignIns)) {
         tiers->set("k" + std::to_string(++number), std::to_string(chest.needs));
@@ -220,7 +220,7 @@ void addChestRules(Rules& rules) {
                             for (auto& given : changeServices(alliance).given) given.erase(lord.uid);
                         },
                     .dissolved = [](const Alliance& alliance) { erase(kServices, alliance.uid); },
-                    .describe = describe,
+                    .describe = describeChests,
                     .describeMember = describeMember});
 }
 

@@ -55,7 +55,7 @@ static void endHelp(const Id& id) {
     erase(kHelps, id);
 }
 
-static Dictionary* describe(const Alliance& alliance, const Id& id, const Help& help) {
+static Dictionary* describeHelp(const Alliance& alliance, const Id& id, const Help& help) {
     Player& owner = *lookAt(help.owner);
     const Dictionary& user = owner.section("user");
     return wireOf("helpId", id, "senderId", help.owner, "allianceId", alliance.uid, "name", owner.name(), "pic", user.getString("pic"),
@@ -81,7 +81,7 @@ static Id ask(Player& owner, const Alliance& alliance, const Dictionary& queue) 
     help.most = embassy(owner, "para1"), help.seconds = embassy(owner, "para2") + int(effect(owner, kMoreSeconds));
     job.set("help", id);
     jobHastened(job, queue.getDouble("updateTime") / 1000);
-    tell(alliance.uids(), "push.al.help.new", describe(alliance, id, help));
+    tell(alliance.uids(), "push.al.help.new", describeHelp(alliance, id, help));
     return id;
 }
 
@@ -145,7 +145,7 @@ static Dictionary* listHelps(Call& call) {
         const Help& help = *read(kHelps, id);
         const bool isOpen = help.isOpenTo(call.player.uid);
         if (!isOpen && help.owner != call.player.uid) continue;
-        Dictionary* row = describe(*alliance, id, help);
+        Dictionary* row = describeHelp(*alliance, id, help);
         row->set("stats", int(isOpen));
         all->addObject(row);
     }
@@ -169,15 +169,16 @@ static void helpAsSample(const Dictionary& args, double now) {
 
 // Somebody of the sample lords, with a job that takes six hours. False: none has a free queue.
 static bool askAsSample(const Alliance& alliance, int type, double now) {
-    constexpr int kHours = 6;
+    constexpr int kHours = 6, kBuildingAtWork = 3;
     constexpr std::pair<int, int> items[] = {{kHealing, kHospital}, {kResearch, 700100}, {kForging, 200047}};
     for (Player* each : sampleMembers(alliance)) {
-        if (!freeQueue(*each, type, now)) continue;
+        if (!freeQueue(*each, type, now) || std::ranges::any_of(helpsOf(alliance), [&](const Id& id) { return read(kHelps, id)->owner == each->uid; }))
+            continue;  // one each
         Player& member = lord(each->uid);
         Dictionary* job = Dictionary::create();
         for (auto [kind, item] : items)
             if (kind == type) job->set("itemId", item);
-        if (type == kBuilding) setAll(*job, "building", rows(member.list("building")).front()->getString("uuid"), "opType", 1);
+        if (type == kBuilding) setAll(*job, "building", rows(member.list("building"))[kBuildingAtWork]->getString("uuid"), "opType", 1);
         Dictionary& queue = *freeQueue(member, type, now);
         begin(queue, now, kHours * 3600, job);
         return ask(member, alliance, queue), true;

@@ -61,7 +61,7 @@ template <const char* request> Dictionary* rankLords(Call& call) {
         rows->addObject(row);
     }
     Dictionary* reply = wireOf("serverRanking", rows, "refreshTime", inMilliseconds(call.now));
-    if (own != all.end()) reply->set("selfRanking", int(own - all.begin()) + 1);
+    if (own != all.end()) setAll(*reply, "selfRanking", own - all.begin() + 1, "selfValue", own->value);
     return reply;
 }
 
@@ -89,7 +89,7 @@ template <const char* request> Dictionary* rankAlliances(Call& call) {
     }
     Dictionary* reply = wireOf("allianceRanking", rows);
     const auto place = std::ranges::find(all, own, &Ranked<const Alliance>::who);
-    if (own && place != all.end()) reply->set("selfRanking", int(place - all.begin()) + 1);
+    if (own && place != all.end()) setAll(*reply, "selfRanking", place - all.begin() + 1, "selfValue", place->value);
     return reply;
 }
 

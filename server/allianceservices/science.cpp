@@ -235,7 +235,7 @@ const char* donateAsSample(const Alliance& alliance, int id, int progress) {
     return nullptr;
 }
 
-static void describe(const Alliance& alliance, Player& member, Dictionary& wire) {
+static void describeSciences(const Alliance& alliance, Player& member, Dictionary& wire) {
     Array* all = Array::create();
     eachScience([&](int id, const Dictionary&) {
         Dictionary* science = describeProgress(servicesOf(alliance), id);
@@ -257,7 +257,7 @@ void addScienceRules(Rules& rules) {
     rules.add(scienceHandlers);
     rules.add(EventRow{"alliance.science", finishResearch});
     rules.add(EffectRow{scienceEffect});
-    addAllianceRow({.describe = describe});
+    addAllianceRow({.describe = describeSciences});
 }
 
 }  // namespace server::services

@@ -9,6 +9,7 @@
 #include "engine/host/java_bridge.h"
 #include "engine/ui/control_button.h"
 #include "records/GlobalData.h"
+#include "records/alliance/AllianceRecords.h"
 #include "records/city/CityState.h"
 #include "records/core/EffectState.h"
 #include "records/heroes/HeroState.h"

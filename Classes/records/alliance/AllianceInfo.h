@@ -42,7 +42,7 @@ public:
     int joinTime = 0;
     int alliancePoint = 0, abbrRename = 0;
     int firstUpdateTime = 0;  // UTC seconds
-    CCSafeObject<Dictionary> signRewards;
+    CCSafeObject<Dictionary> signRewards = Dictionary::create();
     int applyCount = 0;
 
     static AllianceInfo* create(const Dictionary& dict);

@@ -137,6 +137,8 @@ void AllianceScienceInfo::forgetAlliance() {
     para1.clear(), para2.clear(), nextPara2.clear();
 }
 
+bool AllianceScienceInfo::isResearched() const { return data().getWorldTime() < finishTime; }
+
 AllianceState::AllianceState() {
     const Dictionary* group = LocalController::shared()->getGroupByKey("alliancescience");
     if (!group) return;

@@ -1,7 +1,6 @@
 #pragma once
 // The smaller records of an alliance. Times are world seconds unless they say otherwise.
 #include "records/GlobalData.h"
-#include "records/data.h"
 #include <array>
 #include <map>
 
@@ -55,7 +54,7 @@ public:
 
     bool isAtTop() const { return level >= maxLevel; }
     bool isPaid() const { return star >= donate && needPro > 0 && currentPro >= needPro; }
-    bool isResearched() const { return data().getWorldTime() < finishTime; }  // at this moment
+    bool isResearched() const;  // at this moment
 };
 
 class AllianceFightInfo : public Ref {  // an entry of the war bulletin

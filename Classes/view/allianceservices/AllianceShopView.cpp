@@ -8,7 +8,7 @@ namespace {
 
 enum Tab { kStock, kBag };
 
-int stockOf(int item) {
+int goodsLeft(int item) {
     const auto found = allianceState().shopStock.find(item);
     return found == allianceState().shopStock.end() ? 0 : found->second;
 }
@@ -35,8 +35,8 @@ public:
         m_allianceContributionSpr->setVisible(isBag);
         m_numText->setVisible(isBag);
         m_nunBGSpr->setVisible(isBag && !item.onsale);
-        m_numText->setString(item.onsale ? lang("115822") : CC_CMDITOA(stockOf(id)));
-        ItemCell::in(m_picNode, Reward::item(id, 0), 104, {.counted = false, .tip = false});
+        m_numText->setString(item.onsale ? lang("115822") : CC_CMDITOA(goodsLeft(id)));
+        ItemCell::in(m_picNode, Reward::item(id, 0), 96, {.counted = false, .tip = false});
     }
 
 private:
@@ -80,7 +80,7 @@ private:
         m_goods.clear();
         for (int id : catalogue()) {
             const ToolInfo& item = ToolController::getInstance()->getToolInfoById(id);
-            if (item.onsale || (isBag() ? stockOf(id) > 0 : buildings().getMainCityLv() >= item.lv)) m_goods.push_back(id);
+            if (item.onsale || (isBag() ? goodsLeft(id) > 0 : buildings().getMainCityLv() >= item.lv)) m_goods.push_back(id);
         }
         m_noMSG->setVisible(m_goods.empty());
         m_list.show(int(m_goods.size()), [this](AllianceShopCell* cell, int place) { cell->setData(m_goods[place], isBag()); }, keepPlace);
