@@ -636,7 +636,7 @@ TEST_CASE("hud: alarms close up, and the city burns until its time, in the city 
         tapAt(middle(part(alarm)));
         for (const std::string& window : game.opened()) opened.push_back(window);
     }
-    CHECK(fmt::format("{}", fmt::join(opened, " ")) == "AllianceHelpView watchtower report");
+    CHECK(fmt::format("{}", fmt::join(opened, " ")) == "(anonymous namespace)::AllianceHelpView watchtower report");
 
     game.goTo(kWorld);
     CHECK_FALSE(shown("m_fireNode"));
