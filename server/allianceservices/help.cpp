@@ -172,7 +172,8 @@ static bool askAsSample(const Alliance& alliance, int type, double now) {
     constexpr int kHours = 6, kBuildingAtWork = 3;
     constexpr std::pair<int, int> items[] = {{kHealing, kHospital}, {kResearch, 700100}, {kForging, 200047}};
     for (Player* each : sampleMembers(alliance)) {
-        if (!freeQueue(*each, type, now) || std::ranges::any_of(helpsOf(alliance), [&](const Id& id) { return read(kHelps, id)->owner == each->uid; }))
+        if (!freeQueue(*each, type, now) ||
+            std::ranges::any_of(helpsOf(alliance), [&](const Id& id) { return read(kHelps, id)->owner == each->uid; }))
             continue;  // one each
         Player& member = lord(each->uid);
         Dictionary* job = Dictionary::create();

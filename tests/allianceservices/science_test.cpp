@@ -72,7 +72,8 @@ TEST_CASE("science: only officers start a research; its end opens a tier, helps 
     closeWindows();
     game.play("wait 1; open AllianceScienceView; wait 1");
     CHECK(game.find("science:802000"));
-    CHECK(std::ranges::any_of(alliances().events, [](auto& entry) { return entry.second->type == kScienceRaised && entry.second->params.back() == "801100"; }));
+    CHECK(std::ranges::any_of(alliances().events,
+                              [](auto& entry) { return entry.second->type == kScienceRaised && entry.second->params.back() == "801100"; }));
     server::leaveAlliance(ann);
     CHECK(server::effect(ann, 142) == before);
 }
@@ -85,8 +86,10 @@ TEST_CASE("science: odd donations are refused and change nothing") {
         server::Player& lord;
         std::string request, error;
     } cases[] = {
-        {ben, giving(kPlaces, 1), "alliance_gone"}, {ann, giving(kPlaces, 1), "115164"},  // in his second alliance he waits a day
-        {game.player(), giving(kPlaces, 4), "E100085"}, {game.player(), giving(7, 1), "E100085"},
+        {ben, giving(kPlaces, 1), "alliance_gone"},
+        {ann, giving(kPlaces, 1), "115164"},  // in his second alliance he waits a day
+        {game.player(), giving(kPlaces, 4), "E100085"},
+        {game.player(), giving(7, 1), "E100085"},
     };
     for (const auto& each : cases) CHECK(errorOf(game, each.lord, "al.science.donate", each.request) == each.error);
     CHECK((server::pointsOf(*server::allianceOf(ann)) == 0 && server::contributionOf(game.player()) == 0));

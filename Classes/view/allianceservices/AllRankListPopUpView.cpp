@@ -88,7 +88,9 @@ private:
         } else {
             m_rankText->setString(lang("108104", place > 0 ? CC_ITOA(place) : "-"));
         }
-        RankEntry mine = own != entries.end() ? *own : RankEntry{.rank = place, .lord = ownFace(), .value = CC_CMDITOA(params.getLong("selfValue")), .own = true};
+        RankEntry mine = own != entries.end()
+                             ? *own
+                             : RankEntry{.rank = place, .lord = ownFace(), .value = CC_CMDITOA(params.getLong("selfValue")), .own = true};
         if (own == entries.end() && m_board->of == RankBoard::alliances) mine.picture = ownAlliance().getAllianceIcon();
         m_ranks.show(std::move(entries), mine, false);
     }
