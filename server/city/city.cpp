@@ -184,6 +184,14 @@ static int storedIn(Player& player, const Dictionary& building, double now) {
     return int(std::clamp(std::floor(hourly / 3600 * ((now - since) * factor + extra)), 0., std::max(0., room)));
 }
 
+long long uncollected(Player& player, int resource) {
+    long long sum = 0;
+    for (const Dictionary* building : rows(player.list("building")))
+        if (const Mine* mine = mineOf(building->getInt("itemId")); mine && mine->resource == resource)
+            sum += storedIn(player, *building, turnTime());
+    return sum;
+}
+
 // Moves the store into the player's own, and answers the new total by its name.
 static Dictionary* empty(Player& player, Dictionary& building, double now) {
     const Mine* mine = mineOf(building.getInt("itemId"));

@@ -3,8 +3,10 @@
 #include "server/alliance/alliance.h"
 #include "server/city/city.h"
 #include "server/deeds.h"
+#include "server/heroes/heroes.h"
 #include "server/items/states.h"
 #include "server/mail/mailbox.h"
+#include "server/reports/reports.h"
 #include "server/rewards.h"
 #include "server/lord/commander.h"
 #include <cmath>
@@ -332,13 +334,6 @@ void turnRound(March& march) {
     turnHome(march, Turn::recalled);
 }
 
-static Dictionary* heroOf(Player& lord, int id) {
-    if (Array* heroes = lord.state->getArray("userHero"))
-        for (Dictionary* hero : rows(*heroes))
-            if (hero->getInt("heroId") == id) return hero;
-    return nullptr;
-}
-
 static void unload(March& march, Player& lord) {
     Rewards booty = parseRewards(march.findings);
     Dictionary* totals = Dictionary::create();
@@ -350,6 +345,12 @@ static void unload(March& march, Player& lord) {
     }
     if (totals->count()) tell(lord, "push.city.refresh", totals);
     if (!booty.empty()) giveAndTell(lord, booty);
+    if (march.gathering)
+        reportHarvest(lord, {.place = march.target,
+                             .level = march.fieldLevel,
+                             .load = march.gathering == March::kGathered ? march.goods : Loot(),
+                             .found = parseRewards(march.findings),
+                             .wasDrivenOff = march.gathering == March::kDrivenOff});
 }
 
 void endMarch(March& march) {
@@ -370,10 +371,8 @@ void endMarch(March& march) {
     if (!lord) return;
     if (const MarchKind* kind = marchKindOf(march.method); kind && kind->comeHome) kind->comeHome(march, *lord);
     if (!march.troops.empty()) comeHome(*lord, march.troops);
-    if (Dictionary* hero = heroOf(*lord, march.hero.id); hero && hero->getInt("heroState") == 1) {
-        hero->set("heroState", 0);
-        tell(*lord, "army.info", wireOf("heroId", march.hero.id, "leaderState", 0));
-    }
+    if (const Dictionary* hero = heroOf(*lord, march.hero.id); hero && hero->getInt("heroState") == kHeroMarches)
+        setHeroPlace(*lord, march.hero.id, kHeroFree);
     unload(march, *lord);
 }
 
@@ -430,6 +429,7 @@ BattleOutcome fightFor(March& attacker, Site& site, const Assault& assault) {
             continue;
         }
         march.stay.load = 0;  // what it has gathered stays in the field
+        if (march.gathering) march.gathering = March::kDrivenOff;
         march.findings.clear();
         turnHome(march, Turn::lost);
     }
@@ -444,7 +444,9 @@ bool takeSite(March& march, Site& site, Dictionary& news) {
     const Site before = site;                                         // a camp goes with its last troops
     endShield(lord(march.owner));
     news.set("fight", 1);
-    const bool hasWon = fightFor(march, site).winner == Winner::attacker;
+    const BattleOutcome outcome = fightFor(march, site);
+    reportBattle(outcome, {.place = before.place, .tile = before.type, .subject = before.subject});
+    const bool hasWon = outcome.winner == Winner::attacker;
     if (!hasWon) turnHome(march, Turn::lost, &news);
     if (hasWon && !siteAt(before.place)) putSite(before).marches.clear();
     return hasWon;
@@ -491,8 +493,9 @@ static const char* checkTroops(Departure& departure) {
     }
     if (const int id = departure.params.getInt("heroId"); id > 0) {
         const Dictionary* hero = heroOf(lord, id);
-        if (!hero || hero->getInt("heroState") != 0) return "march_hero_away";
-        march.hero = {id, hero->getInt("heroLevel")};
+        if (!hero || hero->getInt("heroState") != kHeroFree) return "march_hero_away";
+        march.hero = fightHeroOf(lord, id);
+        departure.limit.heroRoom = heroMarchRoom(lord, id);
     }
     return checkMarch(lord, march.troops, departure.limit);
 }
@@ -516,7 +519,7 @@ Dictionary* depart(Player& lord, const Dictionary& params, Id* left) {
     if (why) return merged(refusal(why), departure.refusalFields);
 
     addStamina(lord, -march.stamina);
-    if (march.hero.id) heroOf(lord, march.hero.id)->set("heroState", 1);
+    if (march.hero.id) setHeroPlace(lord, march.hero.id, kHeroMarches);
     constexpr int kArmedSkills[] = {605200, 615200};
     if (march.bonusLoad) lord.section("_armedSkills").removeObjectForKey(std::to_string(kArmedSkills[march.targetType == kResourceTile]));
     Dictionary* news = staminaNews(lord);
@@ -672,7 +675,12 @@ const char* checkTarget(Departure& departure) {
 static void arriveAtTarget(March& march, Site* site) {
     if (!site && march.targetType == kCampTile && isFree(march.target, 1)) site = &putSite({march.target, kCampTile});
     if (site) tileKindOf(site->type)->arrive(march, *site);
-    else turnRound(march);
+    else {
+        if (march.targetType == kResourceTile) march.gathering = March::kFoundNothing;
+        if (Player* hunter = march.method == kHuntMarch ? findLord(march.owner) : nullptr)
+            reportMissed(*hunter, march.target, march.subject);
+        turnRound(march);
+    }
 }
 
 constexpr HandlerRow marchRequestRows[] = {

@@ -21,7 +21,6 @@ struct CityHooks {
     std::function<void(const std::string& queueUuid)> finishEquipment = [](const std::string&) {};
     std::function<void(const std::string& queueUuid)> finishMaterial = [](const std::string&) {};
     std::function<bool()> isEquipmentListOpen = [] { return false; };
-    std::function<void(const Dictionary& record)> readPart = [](const Dictionary&) {};  // an item of the configuration that is one
 
     // guide and quests
     std::function<void(int id)> buildingUpdated = [](int) {};
@@ -31,11 +30,6 @@ struct CityHooks {
     std::function<void(const std::string& questId)> questProceeds = [](const std::string&) {};
     std::function<std::vector<CityQuest>()> quests = [] { return std::vector<CityQuest>(); };
     std::function<void(const std::string& step)> startGuide = [](const std::string&) {};
-
-    // heroes
-    std::function<std::string(int attribute)> heroAttributeName = [](int) { return std::string(); };
-    std::function<double(const std::string& heroId, int level, int attribute, int quality)> heroAttribute = [](const std::string&, int, int,
-                                                                                                               int) { return 0.; };
 
     // HUD
     std::function<void()> amountsChanged = [] {};  // gold has no notification of its own
