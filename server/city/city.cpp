@@ -116,6 +116,7 @@ static Dictionary* openTile(Call& call) {
         return refusal(kLocked);
     if (const char* why = charge(player, Price(tile), call.params.getInt("gold") > 0)) return refusal(why);
     user.set("openedPos", opened + (opened.empty() ? "" : ",") + tile.getString("id"));
+    happened(player, {Deed::openedLand, 1, tile.getInt("id")});
     Dictionary* reply = amounts(player);
     reply->set("gold", goldOf(player));
     return reply;
