@@ -31,7 +31,8 @@ TEST_CASE("a rally of 20 lords against 20") {
     onServer(game, [&](server::Player& player) {
         const server::Id anna = server::uidOfName("Anna");
         server::Troops troops;
-        for (const char* unit : {"107000", "107001", "107002", "107100", "107101", "107102", "107200", "107201", "107202", "107300", "107301", "107302"})
+        for (const char* unit :
+             {"107000", "107001", "107002", "107100", "107101", "107102", "107200", "107201", "107202", "107300", "107301", "107302"})
             troops[unit] = 500;
         server::Battle battle{.isDemo = true};
         for (int i = 0; i < 20; ++i) battle.attackers.push_back({player.uid, troops}), battle.defenders.push_back({anna, troops});

@@ -6,7 +6,6 @@
 #include "view/kit/kit.h"
 #include "view/reports/reportWindows.h"
 
-
 namespace {
 
 struct Sample {
@@ -15,12 +14,18 @@ struct Sample {
     PopupBaseView* (*make)(MailInfo&);
 };
 constexpr Sample samples[] = {
-    {"captive", mailType::battle, makeNewBattleReport}, {"defence", mailType::battle, makeOldBattleReport},
-    {"siege", mailType::battle, makeNewBattleReport},   {"scout", mailType::scouting, makeScoutReport},
-    {"scouted", mailType::scouted, makeScoutReport},    {"wave", mailType::battle, makeWaveList},
-    {"harvest", mailType::gathering, makeHarvestList},  {"goods", mailType::resourceHelp, makeGoodsList},
-    {"hunt", mailType::hunt, makeHuntList},             {"struck", mailType::missile, makeMissileList},
-    {"camp", mailType::camp, makeCampReport},           {"boss", mailType::worldBoss, makeBossReport},
+    {"captive", mailType::battle, makeNewBattleReport},
+    {"defence", mailType::battle, makeOldBattleReport},
+    {"siege", mailType::battle, makeNewBattleReport},
+    {"scout", mailType::scouting, makeScoutReport},
+    {"scouted", mailType::scouted, makeScoutReport},
+    {"wave", mailType::battle, makeWaveList},
+    {"harvest", mailType::gathering, makeHarvestList},
+    {"goods", mailType::resourceHelp, makeGoodsList},
+    {"hunt", mailType::hunt, makeHuntList},
+    {"struck", mailType::missile, makeMissileList},
+    {"camp", mailType::camp, makeCampReport},
+    {"boss", mailType::worldBoss, makeBossReport},
 };
 
 constexpr Ref* (*oddValues[])() = {
