@@ -25,8 +25,6 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg_alliance_invites_data"},
 
     // allianceservices
-    {request, "al.callhelp"},
-    {request, "al.helpall"},
     {notification, "create.check.allianceinfo"},
 
     // alliancewar
@@ -58,7 +56,6 @@ constexpr Waiting waitingRows[] = {
     // heroes
     {notification, "RELOADHEROICON"},
     {notification, "change_hero"},
-    {notification, "updateTreeTipsCard"},
 
     // lord
     {request, "general.def.ch"},
