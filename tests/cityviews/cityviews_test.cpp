@@ -9,7 +9,8 @@
 namespace {
 constexpr int kWell = 428000;
 void openWell(Game& game) {
-    game.play(fmt::format("tap {}; until FunBuildBtnsView 3; wait .6; tap Wish; until SacrificeOneCell 4; wait 1", buildings().getMaxLvBuildByType(kWell)));
+    game.play(fmt::format("tap {}; until FunBuildBtnsView 3; wait .6; tap Wish; until SacrificeOneCell 4; wait 1",
+                          buildings().getMaxLvBuildByType(kWell)));
 }
 }
 
@@ -32,15 +33,18 @@ TEST_CASE("wishes are free at first, then cost gold, which is asked for once") {
 }
 
 TEST_CASE("a wish that is refused or lost can be made again") {
-    replayWithMishaps({.level = 12}, [](Game& game) {
-        openWell(game);
-        game.play("tap m_okBtn; wait 1.5");
-    }, [](Game& game, const Mishap& mishap) {
-        if (mishap.request != "user.pray") return;
-        const int made = sacrificeInfo().prayCount;
-        game.play("wait 1; tap m_okBtn; wait 1.5");
-        CHECK(sacrificeInfo().prayCount == made + 1);
-    });
+    replayWithMishaps(
+        {.level = 12},
+        [](Game& game) {
+            openWell(game);
+            game.play("tap m_okBtn; wait 1.5");
+        },
+        [](Game& game, const Mishap& mishap) {
+            if (mishap.request != "user.pray") return;
+            const int made = sacrificeInfo().prayCount;
+            game.play("wait 1; tap m_okBtn; wait 1.5");
+            CHECK(sacrificeInfo().prayCount == made + 1);
+        });
 }
 
 TEST_CASE("a new level of the headquarters tells what it brings, once") {

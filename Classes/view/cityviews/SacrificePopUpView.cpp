@@ -21,7 +21,8 @@ struct Wish {
     int (FunBuildController::*opensAt)() const;
 };
 using S = SacrificeInfo;
-constexpr Wish wishes[] = {  // from left to right
+constexpr Wish wishes[] = {
+    // from left to right
     {Reward::kWood, &S::wood, &S::goldWood, "img_ranyou.png", nullptr},
     {Reward::kFood, &S::food, &S::goldFood, "img_liangshi.png", nullptr},
     {Reward::kIron, &S::iron, &S::goldIron, "img_gangtie.png", &FunBuildController::getIronOpenLv},
@@ -192,8 +193,8 @@ void SacrificePopUpView::celebrate(const Dictionary& luck) {
     m_getNumText->setOpacity(255);
     m_getNumText->setScale(0.1f);
     m_getNumText->setString(CC_CMDITOA(amount));
-    m_getNumText->runAction(Sequence::create(EaseIn::create(ScaleTo::create(0.2f, 1.2f), 2), DelayTime::create(0.65f), FadeOut::create(0.2f),
-                                             Hide::create()));
+    m_getNumText->runAction(
+        Sequence::create(EaseIn::create(ScaleTo::create(0.2f, 1.2f), 2), DelayTime::create(0.65f), FadeOut::create(0.2f), Hide::create()));
     m_hintNode->removeAllChildren();
     if (factor > 1) showLuck(factor);
     refresh();
@@ -208,8 +209,8 @@ void SacrificePopUpView::showLuck(int factor) {
     auto* shake = CallAction::create([total = m_totalNode] {
         total->runAction(Sequence::create(EaseIn::create(ScaleTo::create(0.1f, 1.03f), 2), EaseIn::create(ScaleTo::create(0.1f, 1), 2)));
     });
-    label->runAction(Sequence::create(DelayTime::create(0.25f), FadeTo::create(0, 255), ScaleTo::create(0.2f, 1), DelayTime::create(0.3f), shake,
-                                      DelayTime::create(0.4f), FadeOut::create(0.1f)));
+    label->runAction(Sequence::create(DelayTime::create(0.25f), FadeTo::create(0, 255), ScaleTo::create(0.2f, 1), DelayTime::create(0.3f),
+                                      shake, DelayTime::create(0.4f), FadeOut::create(0.1f)));
     if (factor >= 5) ParticleController::burst(m_hintNode, "ScienceOut_", 8);
     if (factor == 10) ParticleController::burst(m_hintNode, "LevelUp_", 9);
 }
