@@ -154,6 +154,7 @@ marchRules::Stamina staminaOf(Player& lord);
 void addStamina(Player& lord, int points);  // or takes it
 Dictionary* staminaNews(Player& lord);
 int pveLevelOf(Player& lord);
+bool mayGather(Player& lord, int resource);          // his headquarters have opened it
 std::map<int, long long> plunderable(Player& lord);  // by resource: what exceeds his Depot
 long long embassyRoom(Player& host);                 // for soldiers who reinforce him
 bool isPlunderBarred(Player& lord);
