@@ -24,7 +24,7 @@ public:
     static constexpr float kHeight = 250;
     bool init() override { return load("AchievementInfoPopUpView", {itemIcons()}); }
     void setData(CCSafeObject<QuestInfo> quest) {
-        m_descTxt->setString(quest->targetText);
+        m_descTxt->setString(quest->getTargetText());
         RewardGrid::in(m_rewardListNode, quest->reward, {.size = 92, .item = {.named = true}});
     }
 
@@ -42,12 +42,12 @@ public:
         m_quest = quest;
         const bool hasButton = quest->isDone() || leadsOutside(*quest);
         showQuestIcon(m_picHead, *quest, 82);
-        m_titleTxt->setString(quest->name);
+        m_titleTxt->setString(quest->getName());
         showQuestProgress(*quest, m_progressTxt, m_progress);
         m_btnReward->setVisible(hasButton);
         m_btnReward->setTitleForState(lang(quest->isDone() ? "107516" : "2000214"), ControlState::normal);
         m_btnGoTo->setVisible(!hasButton);
-        m_btnGoTo->setRotation(isOpen ? 270 : 180);
+        m_btnGoTo->setRotation(isOpen ? 0 : 270);
         m_descTxt->setVisible(!isOpen);
     }
 
@@ -130,7 +130,7 @@ public:
         m_titleText->setString(lang("107502"));
         m_descTxt->setString(lang("107504"));
         if (QuestInfo* quest = quests().find(id)) {
-            m_nameTxt->setString(lang("107503", quest->name));
+            m_nameTxt->setString(lang("107503", quest->getName()));
             quest->finishShown = true;
         }
         return true;

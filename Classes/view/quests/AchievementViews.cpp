@@ -16,8 +16,8 @@ public:
     void setData(const std::string& series) {
         m_step = achievements().bySeries[series];
         constexpr int kFirstNumeral = 137053;
-        m_titleLabel->setString(m_step.typeName + " " + lang(std::to_string(kFirstNumeral + m_step.level)));
-        m_rdMsgLabel->setString(m_step.desc);
+        m_titleLabel->setString(m_step.getTypeName() + " " + lang(std::to_string(kFirstNumeral + m_step.level)));
+        m_rdMsgLabel->setString(m_step.getDesc());
         icon(m_iconNode, m_step.iconMain, 96);
         m_progress->setScaleX(m_step.progress());
         m_progressTxt->setString(CC_CMDITOA((long long)std::min(m_step.num, m_step.para1)) + "/" + CC_CMDITOA((long long)m_step.para1));
@@ -35,7 +35,7 @@ private:
         for (size_t place = 0; Node * holder : {m_reward0.get(), m_reward1.get()}) {
             const bool isThere = m_step.state != AchievementInfo::kTaken && place < m_step.reward.size();
             holder->setVisible(isThere);
-            if (isThere) ItemCell::in(holder, m_step.reward[place], 66);
+            if (isThere) ItemCell::in(holder, m_step.reward[place], 62);
             ++place;
         }
     }

@@ -27,7 +27,7 @@ public:
         m_countTxt->setString(CC_ITOA(count));
         icon(m_sprPicNode, groups[group].picture, 52);
         m_arrowSpr->setVisible(count > 0);
-        m_arrowSpr->setRotation(isFolded[group] ? 180 : 270);
+        m_arrowSpr->setRotation(isFolded[group] ? 270 : 0);
     }
 
 private:
@@ -41,7 +41,7 @@ public:
     static constexpr float kHeight = 66;
     bool init() override { return load("QuestInfoCell", {dozizedo(22)}); }
     void setData(CCSafeObject<QuestInfo> quest) {
-        m_descTxt->setString(quest->name);
+        m_descTxt->setString(quest->getName());
         showQuestProgress(*quest, m_numText);
         showQuestIcon(m_picNode, *quest, 46);
     }
@@ -58,7 +58,7 @@ public:
     bool init() override { return load("QuestFinishedCell", {dozizedo(22)}); }
     void setData(CCSafeObject<QuestInfo> quest) {
         m_quest = quest;
-        m_finishedTxt->setString(quest->name);
+        m_finishedTxt->setString(quest->getName());
         showQuestIcon(m_finishIcon, *quest, 58);
     }
 
@@ -133,8 +133,8 @@ public:
     bool init(const QuestInfo* quest) {
         if (!load("QuestRewardView", {itemIcons()})) return false;
         closeOutside(m_newClickArea);
-        m_nameTxt->setString(quest->name);
-        m_targetTxt->setString(quest->targetText);
+        m_nameTxt->setString(quest->getName());
+        m_targetTxt->setString(quest->getTargetText());
         showQuestProgress(*quest, m_progressTxt, m_progress);
         m_list.make(m_listContainer, {568, 72});
         m_list.show(quest->reward);

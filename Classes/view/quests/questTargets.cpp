@@ -15,6 +15,7 @@
 #include "engine/host/settings.h"
 #include "quests.h"
 #include "records/data.h"
+#include "records/quests/DailyActiveInfo.h"
 #include "records/world/worldState.h"
 #include "scene/cropscene/special/CityLand.h"
 #include "scene/cropscene/special/CitySpecials.h"
@@ -163,6 +164,20 @@ bool goToQuestTarget(const QuestInfo* quest) {
     }
     if (quest->id == "2900101") openRatingPage(quest->id);
     return isThere;
+}
+
+void goToDailyTask(const DailyActiveItemInfo& task) {
+    enum Target { kBuilding = 1, kHudButton, kOtherHudButton, kSpecialBuilding };
+    DozizedoScene* city = DozizedoScene::shown();
+    if (task.gotype == kHudButton || task.gotype == kOtherHudButton) {
+        if (UIComponent* hud = UIComponent::getInstance()) hud->onMoveAndPlay(task.go);
+    } else if (city && task.gotype == kSpecialBuilding) {
+        city->onMoveToSpeBuildAndPlay(task.go, false);
+    } else if (city && task.gotype == kBuilding) {
+        const int building = buildings().getMaxLvBuildByType(task.go);
+        if (building > 0) city->onMoveToBuildAndPlay(building, false);
+        else CCCommonUtils::flyHint("", "", lang("133250"));
+    }
 }
 
 void goToAwaitedTarget() {

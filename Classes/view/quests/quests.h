@@ -5,6 +5,7 @@
 
 class PopupBaseView;
 class QuestInfo;
+struct DailyActiveItemInfo;
 
 void openQuests();  // the window of all, as the player's server has it
 PopupBaseView* openChapter();
@@ -13,5 +14,6 @@ void openRatingPage(const std::string& questId);  // for the quests that ask for
 
 // Closes windows and changes the scene where that is needed. False: there is nowhere to go to.
 bool goToQuestTarget(const QuestInfo* quest);
+void goToDailyTask(const DailyActiveItemInfo& task);
 void goToAwaitedTarget();                       // the city stands: one that was asked for on the map goes on
 bool goToNextBuilding(bool otherBuilderWorks);  // for an idle builder; false: no quest wants a building

@@ -77,7 +77,6 @@ constexpr InitRow questInit[] = {{20, "", readSwitches}, {40, "", readQuests}, {
 
 // --- windows
 
-constexpr const char* kFinishedQuests = "server quest 2640601";
 constexpr WindowRow questWindowRows[] = {
     {"AchievementNewView", openAchievements},
     {"MedalNewView", openMedals},
@@ -88,14 +87,14 @@ constexpr WindowRow questWindowRows[] = {
          return openMedalWall();
      }},
     {"AchieveFinishView", [] { return openFinishedQuest("2501909"); }},
-    {"AchievementNewPopUpView", openShortQuestList, kFinishedQuests},
+    {"AchievementNewPopUpView", openShortQuestList},
     {"FreeBuildChapterRewardView",
      [] {
          return openChapterReward({{Reward::kWood, 0, 3000}, {Reward::kFood, 0, 3000}, {Reward::kGold, 0, 80}, Reward::item(200310, 2)});
      },
      "", 5},
     {"FreeBuildChapterTaskPicture", openChapterPicture, "", 5},
-    {"QuestNewPopUpView", openQuestGroups, kFinishedQuests},
+    {"QuestNewPopUpView", openQuestGroups},
     {"QuestRewardPopView",
      []() -> PopupBaseView* {
          const QuestInfo* quest = quests().recommended();

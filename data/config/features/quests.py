@@ -138,8 +138,22 @@ def achievements(config):
                        icon_sub=f'medal_{series}', gp_id=f'achievement_{series}_{number + 1}', reward=f'5;{GOLD_FOR_STEP[number]}')
 
 
+def gifts(config):
+    """What a keen player gets for his buildings; all else of the main line counts with the headquarters' level before it."""
+    reached = 1
+    for record in sorted(config.groups['quest'], key=lambda record: record.get('Order', 10000)):
+        level = record['of'] + record['para2'] if record['goal'] == 'level' else HQ + reached if record['type'] == MAIN else None
+        if level and HQ < level <= HQ + LAST_LEVEL and record['type'] == MAIN:
+            reached = max(reached, level - HQ)
+        if level:
+            config.gifts[level].update({wire: record.get(wire, 0) for wire in ('wood', 'food')})
+    for row in config.tables['chapter']:
+        paid = dict(entry.split(';') for entry in row['reward'].split('|'))
+        config.gifts[HQ + int(row['at']) + 1].update(wood=int(paid['0']), food=int(paid['3']))
+
+
 def make(config):
-    for step in (chapters, main_line, side_lines, daily_tasks, achievements):
+    for step in (chapters, main_line, side_lines, daily_tasks, achievements, gifts):
         step(config)
 
 
