@@ -128,7 +128,7 @@ TEST_CASE("quests: without groups three are listed, the claimable first, and one
     CHECK(!game.find("AchievementDetailPopUpView"));
     CHECK(listed == quests().currentQuests.size());
 
-    openRatingPage("2900101");
+    goToQuestTarget(quests().find("2900101"));
     game.wait(0.5);
     CHECK(quests().find("2900101")->state == QuestInfo::kComplete);
 }

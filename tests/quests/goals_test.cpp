@@ -66,6 +66,8 @@ TEST_CASE("deeds move quests at once, and what was done before they came counts"
 
 TEST_CASE("what counts speed-ups is told in seconds and shown in hours") {
     Game game({.level = 4});  // who has saved an hour
+    quests().getReward("2302301", false);
+    game.wait(0.3);
     const QuestInfo& quest = *quests().find("2302302");
     CHECK(quest.shownNum() == 1);
     CHECK(quest.para2 == 2);

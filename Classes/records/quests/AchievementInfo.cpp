@@ -8,9 +8,10 @@
 #include "records/fillRecord.h"
 
 using A = AchievementInfo;
-constexpr Field<A> achievementFields[] = {{"id", &A::id},       {"series", &A::series},      {"series", &A::seriesNum},
-                                          {"medal", &A::medal}, {"level", &A::level},        {"show", &A::show},
-                                          {"para1", &A::para1}, {"icon_main", &A::iconMain}, {"icon_sub", &A::iconSub}, {"type", &A::typeKey}, {"dialog", &A::dialogKey}};
+constexpr Field<A> achievementFields[] = {{"id", &A::id},        {"series", &A::series},      {"series", &A::seriesNum},
+                                          {"medal", &A::medal},  {"level", &A::level},        {"show", &A::show},
+                                          {"para1", &A::para1},  {"icon_main", &A::iconMain}, {"icon_sub", &A::iconSub},
+                                          {"type", &A::typeKey}, {"dialog", &A::dialogKey}};
 constexpr Field<A> achievementProgress[] = {{"num", &A::num}, {"state", &A::state}};
 
 void AchievementInfo::initData(const std::string& id) {

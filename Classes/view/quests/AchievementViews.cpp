@@ -5,7 +5,9 @@
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
 #include "questStars.h"
-#include "view/kit/kit.h"
+#include "commands/lord/ProfileCommands.h"
+#include "records/data.h"
+#include "view/lord/lordParts.h"
 
 static AchievementController& achievements() { return *AchievementController::getInstance(); }
 
@@ -94,6 +96,50 @@ private:
     ListOf<AchieveNodeViewCell> m_list;
     Observers m_observers{this};
 };
+
+// --- what a lord has done
+
+class StatisticsView : public PopupBaseView {
+public:
+    static StatisticsView* create(PlayerInfo* player) { return make<StatisticsView>(player); }
+    using PopupBaseView::init;
+    bool init(PlayerInfo* player) {
+        if (!load("StatisticsNode")) return false;
+        m_player = player;
+        m_isOwn = player->uid == data().playerInfo->uid;
+        m_list.make(m_listNode, {608, kLine});
+        m_medalBtn->setVisible(m_isOwn);
+        if (m_isOwn) (new GetPowerInfoCommand)->then(this, [this] { initPlayerStats(); })->sendAndRelease();
+        return true;
+    }
+    void onShown() override {
+        setTitleName(lang("137400"));
+        initPlayerStats();
+    }
+
+private:
+    static constexpr float kLine = 40;
+    BIND_ALL(m_listNode, m_medalBtn, onMedalClick);
+
+    void initPlayerStats() {
+        m_list.add<HeadingRow>(48, lang("105010"));
+        for (const RecordRow& row : battleRecord()) m_list.add<RoleCell>(kLine, lang(row.key), row.value(*m_player));
+        if (m_isOwn) {
+            m_list.add<HeadingRow>(48, lang("107510"));
+            for (const RecordRow& row : powerRecord()) m_list.add<RoleCell>(kLine, lang(row.key), row.value(*m_player));
+        }
+        m_list.show();
+    }
+    void onMedalClick() { openMedals(); }
+
+    CCSafeObject<PlayerInfo> m_player;
+    bool m_isOwn = false;
+    CCSafeObject<Node> m_listNode;
+    CCSafeObject<ControlButton> m_medalBtn;
+    MixedList m_list;
+};
+
+PopupBaseView* openStatistics(PlayerInfo* player) { return asPanel(StatisticsView::create(player)); }
 
 PopupBaseView* openAchievements() {
     achievements().firstOpenPopup();

@@ -3,6 +3,7 @@
 #include "controller/platform/SoundController.h"
 #include "questKit.h"
 #include "questWindows.h"
+#include "quests.h"
 
 namespace {
 constexpr int kGroups = 4;
@@ -138,12 +139,21 @@ public:
         showQuestProgress(*quest, m_progressTxt, m_progress);
         m_list.make(m_listContainer, {568, 72});
         m_list.show(quest->reward);
+        m_quest = quests().find(quest->id);
+        m_goBtn->setVisible(m_quest && m_quest->state == QuestInfo::kOpen);
         return true;
     }
 
 private:
-    BIND_ALL(m_newClickArea, m_nameTxt, m_targetTxt, m_progress, m_progressTxt, m_listContainer, onCloseClick);
+    BIND_ALL(m_newClickArea, m_nameTxt, m_targetTxt, m_progress, m_progressTxt, m_listContainer, m_goBtn, onGoClick, onCloseClick);
     void onCloseClick() { closeSelf(); }
+    void onGoClick() {
+        const CCSafeObject<QuestInfo> quest = m_quest;
+        PopupViewController::getInstance()->removeAllPopupView();
+        goToQuestTarget(quest);
+    }
+    CCSafeObject<QuestInfo> m_quest;
+    CCSafeObject<ControlButton> m_goBtn;
     CCSafeObject<Node> m_newClickArea, m_progress, m_listContainer;
     CCSafeObject<CCLabelVQ> m_nameTxt, m_targetTxt, m_progressTxt;
     ListOf<RewardRow> m_list;

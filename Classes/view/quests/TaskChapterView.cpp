@@ -95,8 +95,7 @@ public:
 
 private:
     BIND_ALL(m_touchSprite, m_topNode, m_titleLabel, m_tipsLabel, m_tipsLabel2, m_chapterTitleNode, m_targetLabel, m_targetLabel2,
-             m_listNode, m_bottomNode, m_chapterRewardNode, m_cellNode, m_getBtn, m_tipsNode, m_collectNode, onGetClick,
-             onCloseClick);
+             m_listNode, m_bottomNode, m_chapterRewardNode, m_cellNode, m_getBtn, m_tipsNode, m_collectNode, onGetClick, onCloseClick);
 
     void refresh() {
         // What can be claimed comes first, what is claimed last.

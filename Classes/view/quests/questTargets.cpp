@@ -22,6 +22,7 @@
 #include "view/account/account.h"
 #include "view/alliance/alliance.h"
 #include "view/hud/UIComponent.h"
+#include "view/payment/paymentWindows.h"
 #include "view/research/research.h"
 
 namespace {
@@ -140,9 +141,14 @@ constexpr struct {
 };
 }
 
-void openRatingPage(const std::string& questId) {
+constexpr const char *kRatingQuest = "2900101", *kLikeQuest = "2900102", *kPurchaseQuest = "2900103";
+
+bool leadsOutside(const QuestInfo& quest) { return quest.id == kRatingQuest || quest.id == kLikeQuest || quest.id == kPurchaseQuest; }
+
+static void goOutside(const std::string& questId) {
     constexpr int kStore = 1, kLike = 2;
-    const bool likes = questId == "2900102";
+    if (questId == kPurchaseQuest) return void(openGoldStore());
+    const bool likes = questId == kLikeQuest;
     Request::make("praise.receive")->with("platforom", likes ? kLike : kStore)->send();
     if (likes) return GameController::getInstance()->gotoFaceBookLike();
     GameController::getInstance()->updateVersion();
@@ -162,7 +168,7 @@ bool goToQuestTarget(const QuestInfo* quest) {
         postNotification("guide_index_change", String::create("UI_world_go"));
         isThere = true;
     }
-    if (quest->id == "2900101") openRatingPage(quest->id);
+    if (leadsOutside(*quest)) goOutside(quest->id), isThere = true;
     return isThere;
 }
 

@@ -10,6 +10,7 @@
 #include "questKit.h"
 #include "questWindows.h"
 #include "quests.h"
+#include "records/data.h"
 #include "records/fillRecord.h"
 
 static AchievementController& achievements() { return *AchievementController::getInstance(); }
@@ -80,6 +81,7 @@ constexpr InitRow questInit[] = {{20, "", readSwitches}, {40, "", readQuests}, {
 constexpr WindowRow questWindowRows[] = {
     {"AchievementNewView", openAchievements},
     {"MedalNewView", openMedals},
+    {"StatisticsView", [] { return openStatistics(data().playerInfo); }},
     {"MedalNewView.other",
      [] {
          constexpr const char* kMedals = R"({"medalList": [{"id": "9301", "level": 7}, {"id": "9303", "level": 4}]})";
