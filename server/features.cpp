@@ -39,8 +39,8 @@ void addTutorialRules(Rules& rules);
 
 static constexpr void (*features[])(Rules&) = {
     addSessionRules,         addCityRules,   addQueueRules,     addItemRules,        addPaymentRules, addStoreRules,       addTroopRules,
-    addResearchRules,        addLordRules,   addHeroRules,      addEquipmentRules,   addMailRules,    addChatRules,        addAllianceRules,
-    addAllianceServiceRules, addBattleRules, addMarchRules,     addWorldRules,       addReportRules,  addAllianceWarRules, addQuestRules,
+    addResearchRules,        addLordRules,   addHeroRules,      addEquipmentRules,   addMailRules,    addAllianceRules,
+    addAllianceServiceRules, addBattleRules, addMarchRules,     addWorldRules,       addReportRules,  addChatRules,        addAllianceWarRules, addQuestRules,
     addStageRules,           addEventRules,  addEventViewRules, addExplorationRules, addAccountRules, addCityViewRules,    addSocialRules,
     addTutorialRules,
 };

@@ -33,7 +33,6 @@ constexpr Waiting waitingRows[] = {
     {request, "al.territoryname.set"},
 
     // chat
-    {request, "al.msg"},
     {notification, "MSG_ReturnFrom_ChatOrMail"},
 
     // cityviews
