@@ -28,9 +28,8 @@ constexpr int kHorn = 200011;
 
 std::string hostText(JNIEnv* env, jstring text, const char* function) {
     if (text) return fromJavaText(env, text);
-    onGameThread([where = fmt::format("{}(jni_natives.h:{})", function, __LINE__)] {
-        Module::trackExceptionOnFB("GetStringUTFChars", where);
-    });
+    onGameThread(
+        [where = fmt::format("{}(jni_natives.h:{})", function, __LINE__)] { Module::trackExceptionOnFB("GetStringUTFChars", where); });
     return "";
 }
 
@@ -50,8 +49,7 @@ HOST_FUNCTION(void, sendHornMessage, jstring text, jboolean usePoint, jstring se
 HOST_FUNCTION(jint, getHornBanedTime) {
     const BetweenFrames steady;
     const int left = chats().noticeBanLeft();
-    if (left > 0)
-        onGameThread([left] { YesNoDialog::showYesDialog(lang("105334") + "\n" + lang("105335") + CC_SECTOA(left)); });
+    if (left > 0) onGameThread([left] { YesNoDialog::showYesDialog(lang("105334") + "\n" + lang("105335") + CC_SECTOA(left)); });
     return left;
 }
 HOST_FUNCTION(jint, isHornEnough) {

@@ -19,7 +19,8 @@ const char* typeOf(const RecordValue& value) {
     return types[value.index()];
 }
 
-template <class T> jobject recordOf(JNIEnv* env, jclass type, jmethodID constructor, std::span<const RecordField<T>> fields, const T& entry) {
+template <class T> jobject recordOf(JNIEnv* env, jclass type, jmethodID constructor, std::span<const RecordField<T>> fields,
+                                    const T& entry) {
     const jobject record = env->NewObject(type, constructor);
     for (const RecordField<T>& field : fields) {
         const RecordValue value = field.of(entry);
@@ -34,7 +35,8 @@ template <class T> jobject recordOf(JNIEnv* env, jclass type, jmethodID construc
 
 // Null, with Java's error pending, where the class lacks a field. Entries of another kind leave their place empty.
 template <class T, size_t N>
-jobjectArray recordsOf(JNIEnv* env, const char* className, const char* elementClass, const RecordField<T> (&fields)[N], const Array* batch) {
+jobjectArray recordsOf(JNIEnv* env, const char* className, const char* elementClass, const RecordField<T> (&fields)[N],
+                       const Array* batch) {
     const jclass type = batch ? env->FindClass(className) : nullptr;
     const jmethodID constructor = type ? env->GetMethodID(type, "<init>", "()V") : nullptr;
     const jclass element = constructor ? env->FindClass(elementClass) : nullptr;
@@ -42,7 +44,8 @@ jobjectArray recordsOf(JNIEnv* env, const char* className, const char* elementCl
     for (size_t i = 0; records && i < batch->count() && !env->ExceptionCheck(); ++i) {
         auto* entry = dynamic_cast<T*>(batch->objectAtIndex(i));
         if (!entry || env->PushLocalFrame(64) != 0) continue;
-        if (const jobject record = recordOf<T>(env, type, constructor, fields, *entry)) env->SetObjectArrayElement(records, jsize(i), record);
+        if (const jobject record = recordOf<T>(env, type, constructor, fields, *entry))
+            env->SetObjectArrayElement(records, jsize(i), record);
         env->PopLocalFrame(nullptr);
     }
     return records;

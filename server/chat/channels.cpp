@@ -72,8 +72,7 @@ static Dictionary* chatWireOf(const ChatChannel& channel, const KeptLine& line) 
         setAll(*wire, "asn", alliance ? alliance->tag : "", "senderAllianceId", alliance ? alliance->uid : "");
         setAll(*wire, "vip", isVip(*sender) ? vipOf(*sender).level : 0, "gmFlag", user.getInt("gmFlag"), "officer",
                user.getString("officer"));
-        if (hasCardBenefit(*sender, CardBenefit::badge))
-            setAll(*wire, "brand", user.getInt("brand"), "bubble", user.getInt("bubble"));
+        if (hasCardBenefit(*sender, CardBenefit::badge)) setAll(*wire, "brand", user.getInt("brand"), "bubble", user.getInt("bubble"));
         addMute(*sender, *wire);
     }
     return merged(wire, line.more.get());
@@ -251,7 +250,8 @@ constexpr HandlerRow channelHandlers[] = {
 
 void addChannelRules(Rules& rules) {
     rules.add(channelHandlers);
-    for (int post : {chatPost::plain, chatPost::founding, chatPost::remark, chatPost::chest, chatPost::sevenDays}) addChatPost({post, preparePlain});
+    for (int post : {chatPost::plain, chatPost::founding, chatPost::remark, chatPost::chest, chatPost::sevenDays})
+        addChatPost({post, preparePlain});
     addChatPost({chatPost::recruitment, prepareRecruitment});
     addChatPost({chatPost::lottery, prepareLottery});
     addAllianceRow({.dissolved = forgetChannel});

@@ -104,7 +104,8 @@ static Id speakerOf(const Id& packetSender) { return packetSender.substr(0, pack
 
 static void keepSamplePacket(const ChatChannel& channel, const Id& sender, int taken, const std::vector<Player*>& lords, double time) {
     constexpr int kGold = 120, kShares = 3;
-    RedPacket packet{.sender = sender, .kingdom = kFirstKingdom, .total = kGold, .people = kShares, .message = "For whoever is awake.", .time = time};
+    RedPacket packet{
+        .sender = sender, .kingdom = kFirstKingdom, .total = kGold, .people = kShares, .message = "For whoever is awake.", .time = time};
     for (int i = 0; i < taken; ++i) packet.shares.push_back({lords[20 + i]->uid, i == 0 ? 50 : 35, time + 40 + i * 25});
     keepLine(channel, speakerOf(sender), redPacketLine(openRedPacket(packet), packet), time);
 }
@@ -153,7 +154,8 @@ static void giveSampleChat(Player& player, int, double now) {
     if (lords.size() < kTalkers) return;
     if (isSilent(countryChannel(player.kingdom()))) fillStateChannel(player.kingdom(), lords, now);
     const Alliance* alliance = allianceOf(player);
-    if (alliance && alliance->members.size() > 1 && isSilent(allianceChannel(alliance->uid))) fillAllianceChannel(*alliance, player.uid, now);
+    if (alliance && alliance->members.size() > 1 && isSilent(allianceChannel(alliance->uid)))
+        fillAllianceChannel(*alliance, player.uid, now);
     for (size_t i : {30, 31}) player.list("chatShield").addObject(wireOf("other", lords[i]->uid));
     addItem(player, 200011, 3);
 }
@@ -187,8 +189,11 @@ static const char* orderPacket(Order& order) {
     const int gold = order.number(1), people = order.number(2, 2);
     if (!sender && !isSystem) return "no such lord";
     if (people < 1 || gold < people) return "each share needs gold";
-    const RedPacket packet{.sender = isSystem ? Id(kSystemPacket) : sender->uid, .kingdom = order.player.kingdom(),
-                           .total = gold, .people = people, .time = order.now};
+    const RedPacket packet{.sender = isSystem ? Id(kSystemPacket) : sender->uid,
+                           .kingdom = order.player.kingdom(),
+                           .total = gold,
+                           .people = people,
+                           .time = order.now};
     order.answer = openRedPacket(packet);
     say(countryChannel(packet.kingdom), speakerOf(packet.sender), redPacketLine(order.answer, packet));
     return nullptr;

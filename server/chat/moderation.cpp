@@ -2,7 +2,7 @@
 #include "moderation.h"
 #include "channels.h"
 #include "server/alliance/alliance.h"
-#include "server/city/city.h"
+#include "server/lord/commander.h"
 #include "server/mail/mailbox.h"
 #include "server/stock.h"
 #include "server/store.h"
@@ -124,7 +124,7 @@ static Dictionary* keepComplaint(Call& call, const Id& about, const std::string&
     for (const Id& id : idsOf(kComplaints, call.player.uid + "/" + about + "/"))
         if (read(kComplaints, id)->text == text) return Dictionary::create();
     edit(kComplaints, call.player.uid + "/" + about + "/" + newId(kComplaints)) = {call.player.uid, about, text.substr(0, kLongestQuote),
-                                                                                     call.now};
+                                                                                   call.now};
     return Dictionary::create();
 }
 static Dictionary* reportLine(Call& call) {
@@ -135,7 +135,8 @@ static Dictionary* reportPortrait(Call& call) { return keepComplaint(call, call.
 static const char* listComplaints(Order& order) {
     for (const Id& id : idsOf(kComplaints)) {
         const Complaint& complaint = *read(kComplaints, id);
-        order.answer += fmt::format("{} about {}: {}\n", complaint.from, complaint.about, complaint.text.empty() ? "the portrait" : complaint.text);
+        order.answer +=
+            fmt::format("{} about {}: {}\n", complaint.from, complaint.about, complaint.text.empty() ? "the portrait" : complaint.text);
     }
     return nullptr;
 }
@@ -155,8 +156,8 @@ static const char* orderMute(Order& order) {
 }
 
 constexpr HandlerRow moderationHandlers[] = {
-    {"chat.ban", muteLord},       {"chat.lock", blockLord},   {"chat.report", reportLine}, {"chat.shield.list", listBlocked},
-    {"chat.unban", unmuteLord},   {"chat.unlock", unblockLord}, {"report.picVer", reportPortrait},
+    {"chat.ban", muteLord},     {"chat.lock", blockLord},     {"chat.report", reportLine},       {"chat.shield.list", listBlocked},
+    {"chat.unban", unmuteLord}, {"chat.unlock", unblockLord}, {"report.picVer", reportPortrait},
 };
 constexpr WordRow moderationWords[] = {
     {"complaints", "lists what lords have complained about", listComplaints},

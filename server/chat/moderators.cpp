@@ -9,8 +9,8 @@
 namespace server {
 
 constexpr int kModeratorPay = 200, kPayInterval = 86400, kModeratorPlaces = 10;
-constexpr const char *kNoModeratorThere = "mod_none", *kNoRightOfModerator = "2210009", *kNoSuchPlayer = "2210004", *kNotYet = "mod_pay_later",
-                     *kPlacesAreFull = "mod_full";
+constexpr const char *kNoModeratorThere = "mod_none", *kNoRightOfModerator = "2210009", *kNoSuchPlayer = "2210004",
+                     *kNotYet = "mod_pay_later", *kPlacesAreFull = "mod_full";
 
 int moderatorFlagOf(Player& lord) {
     const int flag = mailbox::gmFlagOf(lord);
@@ -67,9 +67,9 @@ static Dictionary* takePay(Call& call) {
 static Dictionary* describeProfile(Player& lord) {
     const Dictionary& user = lord.section("user");
     const Alliance* alliance = allianceOf(lord);
-    return wireOf("uid", lord.uid, "name", lord.name(), "serverId", lord.kingdom(), "level", user.getInt("level"), "exp", user.getInt("exp"),
-                  "maxExp", user.getInt("maxExp"), "pic", user.getString("pic"), "picVer", user.getInt("picVer"), "gmFlag",
-                  user.getInt("gmFlag"), "allianceId", alliance ? alliance->uid : "", "abbr", alliance ? alliance->tag : "");
+    return wireOf("uid", lord.uid, "name", lord.name(), "serverId", lord.kingdom(), "level", user.getInt("level"), "exp",
+                  user.getInt("exp"), "maxExp", user.getInt("maxExp"), "pic", user.getString("pic"), "picVer", user.getInt("picVer"),
+                  "gmFlag", user.getInt("gmFlag"), "allianceId", alliance ? alliance->uid : "", "abbr", alliance ? alliance->tag : "");
 }
 
 static bool mayAppoint(Player& lord) { return mailbox::gmFlagOf(lord) == kChiefModerator; }
@@ -102,7 +102,8 @@ static void appointSampleLords(const std::vector<Player*>& lords, double) {
     constexpr struct {
         int flag;
         const char* language;
-    } samples[] = {{kModerator, "en"}, {kModerator, "de"}, {kChiefModerator, "fr"}, {kSeniorModerator, "zh-Hans"}, {kModerator, "ru"}, {3, "en"}};
+    } samples[] = {{kModerator, "en"}, {kModerator, "de"}, {kChiefModerator, "fr"}, {kSeniorModerator, "zh-Hans"},
+                   {kModerator, "ru"}, {3, "en"}};
     // Far down the list, so that the alliances have them as plain members if at all.
     for (size_t i = 0; i < std::size(samples) && 170 + i < lords.size(); ++i) {
         Player& moderator = *lords[170 + i];
@@ -112,8 +113,8 @@ static void appointSampleLords(const std::vector<Player*>& lords, double) {
 }
 
 constexpr HandlerRow moderatorHandlers[] = {
-    {"mod.choose", chooseModerator},   {"mod.get.gold", takePay},       {"mod.get.gold.info", tellPay},     {"mod.search.mod", listModerators},
-    {"mod.search.user", findProfile},  {"mod.set", appoint},            {"modlang.list.get", listLanguages},
+    {"mod.choose", chooseModerator},  {"mod.get.gold", takePay}, {"mod.get.gold.info", tellPay},      {"mod.search.mod", listModerators},
+    {"mod.search.user", findProfile}, {"mod.set", appoint},      {"modlang.list.get", listLanguages},
 };
 
 void addModeratorRules(Rules& rules) {

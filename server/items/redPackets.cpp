@@ -61,9 +61,7 @@ static void expirePacket(const Dictionary& args, double) {
 }
 
 ChatLine redPacketLine(const Id& id, const RedPacket& packet) {
-    return {.post = chatPost::redPacket,
-            .text = packet.message,
-            .more = wireOf("redPackets", id, "server", packet.kingdom)};
+    return {.post = chatPost::redPacket, .text = packet.message, .more = wireOf("redPackets", id, "server", packet.kingdom)};
 }
 
 // One that is never sent comes back as gold.
@@ -85,7 +83,8 @@ static void returnPaidPacket(const Dictionary& args, double now) {
     Player* lord = findLord(args.getString("uid"));
     const int total = args.getInt("total");
     if (lord && !takePaidPacket(*lord, total))
-        sendMail(lord->uid, {.title = "500208016", .contents = "red_packet_unsent", .reward = mailRewardText({{Reward::kGold, 0, total}})}, now);
+        sendMail(lord->uid, {.title = "500208016", .contents = "red_packet_unsent", .reward = mailRewardText({{Reward::kGold, 0, total}})},
+                 now);
 }
 
 // The item's "para1" is "least gold;most gold;fewest shares;most shares".

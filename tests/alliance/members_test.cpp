@@ -55,7 +55,7 @@ TEST_CASE("alliance: an applicant is accepted, promoted, given a post, demoted a
     game.play("tap expel; wait 1; tap m_btnOk; wait 1");
     CHECK((!game.find("lord:Ben") && ownAlliance().curMember == 1 && hasMail(ben, mailType::kickOut)));
     CHECK(saidIn(game) == Texts{lang("115184", "Ben", 1, 2), lang("115184", "Ben", 2, 3), lang("77000042", "Ben", lang("77000033")),
-                              lang("115185", "Ben", 4, 3), lang("115187", "Ben")});
+                                lang("115185", "Ben", 4, 3), lang("115187", "Ben")});
     game.play("key back; wait 2");
     CHECK(std::ranges::count(alliances().events, kMemberLeft, [](auto& entry) { return entry.second->type; }) == 1);
 }

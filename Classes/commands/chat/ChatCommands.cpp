@@ -176,7 +176,8 @@ TranslateOptimizeCommand::TranslateOptimizeCommand(ChatText method, ChatText ori
                                                    ChatText translationMsg)
     : CommandBase("chat.translate.improve") {
     putParam("method", method);
-    for (auto [key, text] : {std::pair{"originalLang", &originalLang}, {"userLang", &userLang}, {"msg", &msg}, {"translationMsg", &translationMsg}})
+    for (auto [key, text] :
+         {std::pair{"originalLang", &originalLang}, {"userLang", &userLang}, {"msg", &msg}, {"translationMsg", &translationMsg}})
         if (!text->empty()) putParam(key, *text);
 }
 

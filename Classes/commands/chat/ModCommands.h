@@ -20,7 +20,9 @@ struct MODRewardCommand : ModCommand {
     void onReply(const Dictionary& params) override;
 };
 struct MODGetUserInfoCommand : ModCommand {
-    MODGetUserInfoCommand(int serverId, const std::string& name) : ModCommand("mod.search.user") { with("serverId", serverId)->with("name", name); }
+    MODGetUserInfoCommand(int serverId, const std::string& name) : ModCommand("mod.search.user") {
+        with("serverId", serverId)->with("name", name);
+    }
 };
 struct MODGetServerModInfoCommand : ModCommand {  // "result"
     explicit MODGetServerModInfoCommand(int serverId) : ModCommand("mod.search.mod") { putParam("serverId", serverId); }

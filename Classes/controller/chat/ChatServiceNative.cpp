@@ -10,6 +10,7 @@
 #include "engine/host/java_bridge.h"
 #include "records/alliance/AllianceInfo.h"
 #include "records/data.h"
+#include "records/store/VipUtil.h"
 
 constexpr const char* kModuleClass = "com/tessly/chatservice/controller/ServiceInterface";
 constexpr JavaMethod kShowChat{kModuleClass, "showChatActivityFrom2dx", "(IIIZZZ)V"};

@@ -29,8 +29,8 @@ public:
     static inline bool isForumShowing = false, isTranslationWebViewShowing = false;
     static inline bool isChatDialogNeedBack = false;  // a window that it opened leads back to it
     static inline bool m_isNoticItemUsed = false, m_rememberPosition = false;
-    static inline int m_channelType = -1;        // to be opened, or left last
-    static inline int m_curPopupWindowNum = 0;   // windows of the game when its screen was opened
+    static inline int m_channelType = -1;       // to be opened, or left last
+    static inline int m_curPopupWindowNum = 0;  // windows of the game when its screen was opened
     static inline int m_autoTranslateWithGoogle = 0;
     // It has a connection of its own to the chat's server, hears lines there, and is connecting.
     static inline bool useWebSocketServer = false, isRecieveFromWebSocket = false, isWbSocketConnecting = false;

@@ -28,8 +28,7 @@ void JNIScheduleObject::addActions(std::span<const ModuleAction> actions) {
 }
 
 void JNIScheduleObject::later(float delay, std::function<void()> task) {
-    Scheduler::getInstance().schedule(
-        this, "task" + std::to_string(++m_tasks), [task = std::move(task)](float) { task(); }, 0, 0, delay);
+    Scheduler::getInstance().schedule(this, "task" + std::to_string(++m_tasks), [task = std::move(task)](float) { task(); }, 0, 0, delay);
 }
 
 void JNIScheduleObject::setActionAfterResume(Text action, const ModuleChoice& choice, bool returnAfterPopup) {

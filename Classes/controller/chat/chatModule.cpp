@@ -59,8 +59,7 @@ void ChatController::getLatestMessage() {
 
 void ChatController::jnilastestChatInfoStr(Text json) {
     m_latestJson = json;
-    Scheduler::getInstance().schedule(
-        this, "latestChat", [this](float) { parseLatestChatInfoStr(m_latestJson); }, 1, 1, 1);
+    Scheduler::getInstance().schedule(this, "latestChat", [this](float) { parseLatestChatInfoStr(m_latestJson); }, 1, 1, 1);
 }
 
 void ChatController::parseLatestChatInfoStr(Text json) {
@@ -73,13 +72,15 @@ void ChatController::parseLatestChatInfoStr(Text json) {
         auto* line = autoreleased(new ChatInfo());
         line->type = held->type;
         line->senderName = sent["name"].asString(), line->asn = sent["asn"].asString(), line->msg = sent["msg"].asString();
-        line->senderUid = sent["uid"].asString(), line->senderPic = sent["headPic"].asString(), line->senderPicVer = sent["headPicVer"].asInt();
+        line->senderUid = sent["uid"].asString(), line->senderPic = sent["headPic"].asString(),
+        line->senderPicVer = sent["headPicVer"].asInt();
         line->vip = sent["vip"].asInt(), line->seqId = sent["sequenceId"].asInt(), line->time = sent["createTime"].asInt();
         line->post = sent["post"].asInt();
         held->latest = line;
     }
     if (Module::m_channelType != Module::kCountry && Module::m_channelType != Module::kAlliance) return;
-    postNotification("chat.channel", Integer::create(Module::m_channelType == Module::kCountry ? chatChannel::country : chatChannel::alliance));
+    postNotification("chat.channel",
+                     Integer::create(Module::m_channelType == Module::kCountry ? chatChannel::country : chatChannel::alliance));
 }
 
 // --- lords whom it asks about
@@ -94,11 +95,20 @@ static Dictionary* moduleUserOf(const Dictionary& sent) {
         const char *ours, *theirs;
         bool isNumber;
     } keys[] = {
-        {"uid", "uid", false},           {"allianceId", "allianceId", false},         {"rank", "allianceRank", true},
-        {"name", "userName", false},     {"pic", "headPic", false},                   {"picVer", "headPicVer", true},
-        {"gmFlag", "mGmod", true},       {"lastUpdateTime", "lastUpdateTime", true},  {"vipLevel", "vipLevel", true},
-        {"vipEndTime", "vipEndTime", true}, {"abbr", "asn", false},                   {"serverId", "serverId", true},
-        {"crossFightSrcServerId", "crossFightSrcServerId", true}, {"lang", "lang", false},
+        {"uid", "uid", false},
+        {"allianceId", "allianceId", false},
+        {"rank", "allianceRank", true},
+        {"name", "userName", false},
+        {"pic", "headPic", false},
+        {"picVer", "headPicVer", true},
+        {"gmFlag", "mGmod", true},
+        {"lastUpdateTime", "lastUpdateTime", true},
+        {"vipLevel", "vipLevel", true},
+        {"vipEndTime", "vipEndTime", true},
+        {"abbr", "asn", false},
+        {"serverId", "serverId", true},
+        {"crossFightSrcServerId", "crossFightSrcServerId", true},
+        {"lang", "lang", false},
     };
     Dictionary* user = Dictionary::create();
     for (const auto& key : keys) {
@@ -117,8 +127,7 @@ void ChatController::getMultiUserInfoCallback(const Dictionary& params) {
         if (!user->getString("uid").empty()) users[user->getString("uid")] = user;
         records->addObject(user);
     });
-    if (Module::enableNativeChat)
-        inBatches(*records, [this](Array* batch) { Module::notifyUserInfo(userBatches.add(batch)); });
+    if (Module::enableNativeChat) inBatches(*records, [this](Array* batch) { Module::notifyUserInfo(userBatches.add(batch)); });
 }
 
 void ChatController::tellRedPacketTimes() {

@@ -46,7 +46,8 @@ void ChatController::translateOptimize(Text method, Text originalLang, Text user
 static std::string settingFor(const std::string& language) { return "LanguageTranslation.set." + language; }
 
 bool ChatController::mayTranslate(Text lang) {
-    return data().translationOn && !isOwnLanguage(translationLanguage(lang)) && UserDefault::getInstance().getStringForKey(settingFor(lang)).empty();
+    return data().translationOn && !isOwnLanguage(translationLanguage(lang)) &&
+           UserDefault::getInstance().getStringForKey(settingFor(lang)).empty();
 }
 
 void ChatController::setDisableTranslateLang() {

@@ -13,8 +13,8 @@ public:
     int type = 0;  // see chatChannel
     int post = 0;  // see chatPost
     std::string msg, translationMsg, originalLang;
-    int time = 0;          // UTC seconds
-    int seqId = 0;         // rises within its channel; 0: none
+    int time = 0;   // UTC seconds
+    int seqId = 0;  // rises within its channel; 0: none
     std::string senderUid, senderName, senderPic, asn, senderAllianceId, officer;
     int senderPicVer = 0, vip = 0, gmFlag = 0;
     int brand = 0, bubble = 0;  // of the sender's month card
@@ -28,8 +28,8 @@ public:
     std::string reportUid, reportAtt, reportDef, reportAttAbbr, reportDefAbbr, reportLang;
     int equipId = 0;
     std::string teamUuid, lotteryInfo, redPackets;
-    int server = -1;              // of the red packet
-    bool isKeyedPacket = false;   // its text was made from "dialog" and "msgarr"
+    int server = -1;             // of the red packet
+    bool isKeyedPacket = false;  // its text was made from "dialog" and "msgarr"
 
     // What the windows remember of it.
     bool showsSource = false;  // the text as sent, in place of the translation

@@ -57,13 +57,15 @@ private:
         if (line.isOwn() || line.senderUid == "3000002") return {copy};
         std::vector<Action> actions;
         const bool isMember = chatReader().isInAlliance(), inState = m_channel == chatChannel::country;
-        const bool mayInvite = inState ? isMember && chatReader().allianceInfo->rank >= kRankThatInvites && m_senderAlliance.empty() : isMember;
+        const bool mayInvite =
+            inState ? isMember && chatReader().allianceInfo->rank >= kRankThatInvites && m_senderAlliance.empty() : isMember;
         if (mayInvite) actions.push_back({"invite", lang("108584"), &ChatFunView::invite});
         if (inState && !isMember && !line.asn.empty()) actions.push_back({"alliance", lang("115020"), &ChatFunView::viewAlliance});
         actions.push_back({"block", lang(chatShieldInfo().isShield(line.senderUid) ? "105315" : "105312"), &ChatFunView::block});
         actions.push_back(copy);
         actions.push_back({"mail", lang("105308"), &ChatFunView::writeMail});
-        if (chatReader().gmFlag > 0) actions.push_back({"mute", lang(line.isMuted() ? "105209" : "105207"), &ChatFunView::mute, line.isMuted()});
+        if (chatReader().gmFlag > 0)
+            actions.push_back({"mute", lang(line.isMuted() ? "105209" : "105207"), &ChatFunView::mute, line.isMuted()});
         return actions;
     }
 

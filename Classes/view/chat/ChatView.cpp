@@ -99,7 +99,10 @@ private:
         const struct {
             Node* node;
             bool isThere;
-        } parts[] = {{m_vipLabel, line.vip > 0}, {m_nameLabel, true}, {m_modIcon, m_modIcon->isVisible()}, {m_cardIcon, line.brand > 0},
+        } parts[] = {{m_vipLabel, line.vip > 0},
+                     {m_nameLabel, true},
+                     {m_modIcon, m_modIcon->isVisible()},
+                     {m_cardIcon, line.brand > 0},
                      {m_msgTime, true}};
         float x = kEdge + 6;
         for (const auto& part : parts) {
@@ -136,7 +139,7 @@ private:
         m_joinBtn->setPosition(left + size.width / 2, top - size.height + ChatRow::kPadding + 24);
 
         m_langNode->setVisible(m_row.isTranslatable());
-        m_langNode->setPosition(left, top - size.height - 36);
+        m_langNode->setPosition(left, top - size.height - 54);
         m_translateLabel->setString(m_row.isTranslated() ? lang("105321", line.originalLang) : lang("105322"));
         if (!chats().isTranslating(&line)) m_translating.hide();
 
@@ -205,7 +208,8 @@ public:
         m_noticeTxtNode->addChild(
             FlyRollingText::create(lang("105332", hornName()), m_noticeTxtNode->getContentSize().width, 20, {255, 198, 0}, 60, 0));
         m_list.make(m_infoList, {640, 130}, nullptr, {.lengthOf = [this](int index) { return m_heights[index]; }});
-        m_tabs.make(m_tabNode, {"105300", "105602"}, [this](int tab) { showChannel(tab == 0 ? chatChannel::country : chatChannel::alliance); });
+        m_tabs.make(m_tabNode, {"105300", "105602"},
+                    [this](int tab) { showChannel(tab == 0 ? chatChannel::country : chatChannel::alliance); });
         m_tabs.mark(channel == chatChannel::country ? 0 : 1);
         m_channel = channel;
         m_observers.on("chat_update", [this] { m_refresh.once(0.01f, [this] { refresh(); }); });  // many lines at once are one change
@@ -236,8 +240,8 @@ public:
     }
 
 private:
-    BIND_ALL(m_tabNode, m_infoList, m_joinNode, m_noticeBGNode, m_noticeTxtNode, m_btnState, m_editNode, m_inputNum, m_sendBtn, onChangeState,
-             onPostBtnClick, onJoinClick);
+    BIND_ALL(m_tabNode, m_infoList, m_joinNode, m_noticeBGNode, m_noticeTxtNode, m_btnState, m_editNode, m_inputNum, m_sendBtn,
+             onChangeState, onPostBtnClick, onJoinClick);
 
     bool isReader() const { return m_channel == chatChannel::country || chatReader().isInAlliance(); }
     bool usesHorn() const { return m_hornMode && m_channel == chatChannel::country; }
@@ -313,7 +317,8 @@ private:
 
     void countLetters() {
         const std::string text = m_input->getText();
-        m_inputNum->setString(fmt::format("{}/{}", std::ranges::count_if(text, [](char byte) { return (byte & 0xc0) != 0x80; }), m_letters));
+        m_inputNum->setString(
+            fmt::format("{}/{}", std::ranges::count_if(text, [](char byte) { return (byte & 0xc0) != 0x80; }), m_letters));
     }
 
     void onChangeState() {

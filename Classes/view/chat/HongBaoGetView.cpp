@@ -56,7 +56,8 @@ private:
         int sum = 0, best = 0;
         eachDictionary(reply->getArray("record"), [&](const Dictionary& each) {
             shares.push_back({{each.getString("uid"), each.getString("uName"), "", each.getString("pic"), each.getInt("picV")},
-                              each.getInt("gold"), int(each.getDouble("getTime"))});
+                              each.getInt("gold"),
+                              int(each.getDouble("getTime"))});
             sum += shares.back().gold, best = std::max(best, shares.back().gold);
         });
         const int taken = packet.getInt("curPeople"), people = packet.getInt("totalPeople");

@@ -29,7 +29,8 @@ public:
     static HongBaoUseView* create(bool forGold) { return make<HongBaoUseView>(forGold); }
     using PopupBaseView::init;
     bool init(bool forGold) {
-        const bool sellsForGold = CCCommonUtils::checkIsOpenByKey("red_packet_gold"), sells = CCCommonUtils::checkIsOpenByKey("red_packet_cash");
+        const bool sellsForGold = CCCommonUtils::checkIsOpenByKey("red_packet_gold"),
+                   sells = CCCommonUtils::checkIsOpenByKey("red_packet_cash");
         if ((!sellsForGold && !sells) || !load("HongBaoUseView")) return false;
         readLimits();
         for (auto& [id, package] : storeState().goldExchangeMap)
@@ -41,7 +42,8 @@ public:
         m_msgBox->setPlaceHolder(lang("79010921"));
         m_totalBox->setMaxLength(9), m_countBox->setMaxLength(4), m_msgBox->setMaxLength(48);
 
-        m_ranges.make(m_rangeNode, chatReader().isInAlliance() ? std::vector<std::string>{"105605", "79010909"} : std::vector<std::string>{"79010909"});
+        m_ranges.make(m_rangeNode,
+                      chatReader().isInAlliance() ? std::vector<std::string>{"105605", "79010909"} : std::vector<std::string>{"79010909"});
         m_ranges.select(0);
         m_list.make(m_container, {608, 110}, [this](int index) { m_chosen = index, showPackages(); });
         m_tabs.make(m_tabNode, {"79011002", "79011003"}, [this](int tab) { showPage(tab == 0); });
@@ -90,7 +92,8 @@ private:
     }
 
     void showPackages() {
-        m_list.show(int(m_packages.size()), [this](HongBaoUseBuyCell* cell, int index) { cell->setData(*m_packages[index], index == m_chosen); });
+        m_list.show(int(m_packages.size()),
+                    [this](HongBaoUseBuyCell* cell, int index) { cell->setData(*m_packages[index], index == m_chosen); });
     }
 
     void onConfirmClick() { showInputs(true); }

@@ -34,22 +34,11 @@ static void hearLine(Dictionary* line) {
 
 static void hearMute(Dictionary* mute) { chats().changeMute(mute->getString("uid"), *mute); }
 
-static void hearNotice(Dictionary* notice) {
-    std::vector<std::string> arguments;
-    eachDictionary(notice->getArray("para"), [&](const Dictionary& argument) {
-        const std::string type = argument.getString("t"), value = argument.getString("v");
-        arguments.push_back(type == "v" ? value : type == "c" ? lang(value) : "");
-    });
-    const std::string key = notice->getString("msgId");
-    if (hasText(key)) showBanner(langWith(key, arguments), kHintCommon, 60);
-}
-
 static void becomeModerator(Dictionary* appointment) { chatReader().gmFlag = appointment->getInt("gmFlag", chatReader().gmFlag); }
 
 constexpr PushRow chatPushes[] = {
     {"push.chat", withParams<hearLine>},
     {"push.chat.ban", withParams<hearMute>},
-    {"push.common.notice", withParams<hearNotice>},
     {"push.mod.set", withParams<becomeModerator>},
 };
 
@@ -116,8 +105,9 @@ static PopupBaseView* openSamplePacket() {
     return nullptr;
 }
 
-constexpr const char* kTalk = "server lord Anna; server say Anna state Is anybody awake?; server say Anna state 有人醒着吗？; server packet Anna 100 2; "
-                              "server say Anna state Good night then.; wait 1";
+constexpr const char* kTalk =
+    "server lord Anna; server say Anna state Is anybody awake?; server say Anna state 有人醒着吗？; server packet Anna 100 2; "
+    "server say Anna state Good night then.; wait 1";
 constexpr WindowRow chatWindowRows[] = {
     {"ChatFunView", openSampleActions, kTalk},
     {"ChatView", [] { return openSampleChat(chatChannel::country); }, "", 12, true},

@@ -37,17 +37,19 @@ const ChatPostLook& lookOf(const ChatInfo& line) {
 
 // --- reports
 
-static void showReport(int post, const std::string& reportUid, const std::string& sharerUid, const Dictionary& contents) {
+static void showReport(int post, const std::string& reportUid, const std::string& sharerUid, Dictionary& contents) {
     const CCSafeObject<MailInfo> mail = MailInfo::create();
     mail->uid = reportUid, mail->reportOwnerUid = sharerUid;
     mail->isSharedCopy = mail->isReadContent = true;
     mail->status = 1;
-    mail->type = post == chatPost::scoutReport ? mailType::scouting : post == chatPost::missileReport ? mailType::missile : mailType::battle;
+    mail->type = post == chatPost::scoutReport     ? mailType::scouting
+                 : post == chatPost::missileReport ? mailType::missile
+                                                   : mailType::battle;
     if (mail->type == mailType::battle) mail->parseBattleMail(contents);
     else mailContents::fill(*mail, contents);
     if (mail->type == mailType::scouting) {
         mail->senderName = lang("105522");
-        mail->detectReport = const_cast<Dictionary*>(&contents);
+        mail->detectReport = &contents;
         mail->pointType = contents.getInt("pointType");
     }
     mail->createTime = int(contents.getDouble("createTime") / 1000);
@@ -62,7 +64,7 @@ void openSharedReport(int post, const std::string& reportUid, const std::string&
     request->setFromChat(true);
     request->withSpinner()->then([=](const Dictionary& reply) {
         const Array* result = reply.getArray("result");
-        if (const Dictionary* contents = result ? result->getDictionary(0) : nullptr) showReport(post, reportUid, sharerUid, *contents);
+        if (Dictionary* contents = result ? result->getDictionary(0) : nullptr) showReport(post, reportUid, sharerUid, *contents);
         else toast(post == chatPost::scoutReport ? "115299" : "115282");
     });
     request->sendAndRelease();

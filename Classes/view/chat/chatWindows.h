@@ -1,10 +1,13 @@
 #pragma once
 // What the sources of this folder share.
+#include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "Ext/utils/written.h"
 #include "chat.h"
 #include "controller/chat/ChatController.h"
 #include "records/chat/ChatShieldInfo.h"
 #include "records/data.h"
+#include "view/kit/closePanel.h"
 #include "view/kit/kit.h"
 
 inline PlayerInfo& chatReader() { return *data().playerInfo; }

@@ -14,16 +14,28 @@ constexpr const char *kLanguageSetting = "usd_mod_language", *kLanguageChosen = 
 static constexpr struct {
     const char *codes[2], *name, *flag;
 } chatLanguages[] = {
-    {{"zh-Hans", "zh_CN"}, "简体中文", "CN"}, {{"zh-Hant", "zh_TW"}, "繁體中文", "TW"}, {{"ms", "id"}, "Indonesia", "ID"},
-    {{"ja"}, "日本語", "JP"},                 {{"en"}, "English", "GbUs"},              {{"fr"}, "Français", "FR"},
-    {{"it"}, "Italiano", "IT"},               {{"de"}, "Deutsch", "DE"},                {{"ru"}, "Русский", "RU"},
-    {{"ko"}, "한국어", "KR"},                 {{"th"}, "ไทย", "TH"},                    {{"pt"}, "Português", "BrPr"},
-    {{"es"}, "Español", "ES"},                {{"ar"}, "العربية", "AE"},                {{"tr"}, "Türkçe", "TR"},
-    {{"pl"}, "Polski", "PL"},                 {{"nl"}, "Nederlands", "NL"},
+    {{"zh-Hans", "zh_CN"}, "简体中文", "CN"},
+    {{"zh-Hant", "zh_TW"}, "繁體中文", "TW"},
+    {{"ms", "id"}, "Indonesia", "ID"},
+    {{"ja"}, "日本語", "JP"},
+    {{"en"}, "English", "GB"},
+    {{"fr"}, "Français", "FR"},
+    {{"it"}, "Italiano", "IT"},
+    {{"de"}, "Deutsch", "DE"},
+    {{"ru"}, "Русский", "RU"},
+    {{"ko"}, "한국어", "KR"},
+    {{"th"}, "ไทย", "TH"},
+    {{"pt"}, "Português", "BR"},
+    {{"es"}, "Español", "ES"},
+    {{"ar"}, "العربية", "AE"},
+    {{"tr"}, "Türkçe", "TR"},
+    {{"pl"}, "Polski", "PL"},
+    {{"nl"}, "Nederlands", "NL"},
 };
 
 static const auto* chatLanguage(const std::string& code) {
-    const auto* row = std::ranges::find_if(chatLanguages, [&](auto& each) { return code == each.codes[0] || (each.codes[1] && code == each.codes[1]); });
+    const auto* row =
+        std::ranges::find_if(chatLanguages, [&](auto& each) { return code == each.codes[0] || (each.codes[1] && code == each.codes[1]); });
     return row == std::end(chatLanguages) ? nullptr : row;
 }
 std::string languageName(const std::string& code) { return chatLanguage(code) ? chatLanguage(code)->name : ""; }
@@ -46,7 +58,7 @@ public:
 private:
     BIND_ALL(m_picNode, m_name);
     CCSafeObject<Node> m_picNode;
-    CCSafeObject<CCLabelVQ> m_name;
+    CCSafeObject<CCLabelVQTTF> m_name;
 };
 
 class MODLanguageView2 : public PopupBaseView {
@@ -89,7 +101,7 @@ public:
     bool init() override {
         if (!load("IntroPopUpView")) return false;
         m_list.make(m_container, {m_container->getContentSize().width, 60});
-        constexpr const char *keys[] = {"132004", "132025", "132026", "132027", "132028", "132029", "132030", "132031", "132032"};
+        constexpr const char* keys[] = {"132004", "132025", "132026", "132027", "132028", "132029", "132030", "132031", "132032"};
         for (const char* key : keys) {
             const std::string_view name = key;
             const bool isHeading = name == "132025" || name == "132029" || name == "132031";
@@ -136,7 +148,8 @@ public:
             ->busy(m_lanBtn)
             ->then(this,
                    [this](const Dictionary& reply) {
-                       eachDictionary(reply.getArray("langlist"), [this](const Dictionary& each) { m_languages.push_back(each.getString("lang")); });
+                       eachDictionary(reply.getArray("langlist"),
+                                      [this](const Dictionary& each) { m_languages.push_back(each.getString("lang")); });
                    })
             ->sendAndRelease();
         return true;

@@ -96,14 +96,14 @@ private:
     }
 
     void showServers() {
-        const auto& servers = world().serverList;
-        if (servers.empty()) return world().getServerList();
+        const auto& servers = ::world().serverList;
+        if (servers.empty()) return ::world().getServerList();
         m_servers.show(servers);
         if (ModController::getInstance()->selectedServer < 0) showModeratorsOf(0);
     }
 
     void showModeratorsOf(int index) {
-        const int server = world().serverList.at(index).id;
+        const int server = ::world().serverList.at(index).id;
         ModController::getInstance()->selectedServer = server;
         m_servers.refresh();
         (new MODGetServerModInfoCommand(server))
@@ -143,7 +143,9 @@ public:
 private:
     BIND_ALL(m_timeText, m_rewardBtn, m_managerBtn, m_listBtn, onClickReward, onClickMODManager, onClickMODList);
 
-    void askForPay() { (new MODRewardInfoCommand)->then(this, [this] { showPay(); })->sendAndRelease(); }
+    void askForPay() {
+        (new MODRewardInfoCommand)->then(this, [this] { showPay(); })->sendAndRelease();
+    }
 
     void showPay() {
         const ModController& desk = *ModController::getInstance();
@@ -152,8 +154,11 @@ private:
         m_rewardBtn->setEnabled(isDue);
         m_timeText->setString("");
         if (!isDue)
-            m_payTime.start([this](int left) { m_timeText->setString(lang("132006", written::countdown(left), ModController::getInstance()->goldAmount)); },
-                            next, [this] { showPay(); });
+            m_payTime.start(
+                [this](int left) {
+                    m_timeText->setString(lang("132006", written::countdown(left), ModController::getInstance()->goldAmount));
+                },
+                next, [this] { showPay(); });
     }
 
     void onClickReward() {

@@ -1,4 +1,5 @@
 #include "ChatGuide.h"
+#include "Ext/LocalController.h"
 #include "engine/base/convert.h"
 #include "hudKit.h"
 
