@@ -1,7 +1,183 @@
-#include "server/handlers.h"
+// Recruiting and improving heroes.
+#include "engine/base/convert.h"
+#include "heroRules.h"
+#include "server/city/city.h"
+#include "server/items/items.h"
+#include "server/rewards.h"
+#include "server/stock.h"
+#include "server/wire.h"
 
 namespace server {
 
-void addHeroRules(Rules&) {}
+constexpr const char* kOddRequest = "E100085";
+constexpr const char* kHeroAway = "200606";
+
+// --- "user.hero"
+
+static Dictionary* replyFor(Call& call, int id) {
+    return wireOf("heroUid", call.player.uid, "heroId", std::to_string(id), "type", call.params.getInt("type"));
+}
+
+// The final counts of what a price has taken.
+static Array* countsOf(Player& lord, const Price& price) {
+    Array* counts = Array::create();
+    for (auto [item, count] : price.items) counts->addObject(wireOf("itemId", std::to_string(item), "count", itemCount(lord, item)));
+    return counts;
+}
+
+static Dictionary* recruit(Call& call, int id) {
+    Player& lord = call.player;
+    const HeroConfig& hero = configOfHero(id);
+    if (!hero.exists() || !hero.isShown || heroOf(lord, id)) return refusal(kOddRequest);
+    if (hero.way == HeroConfig::kByShards) {
+        if (const char* why = chargeItem(lord, hero.shards.item, hero.shards.count)) return refusal(why);
+    } else if (hero.way != HeroConfig::kByStars || lord.section("user").getInt("stageStars") < hero.starsNeeded) {
+        return refusal("192085");
+    }
+    welcomeHero(lord, id);
+    return replyFor(call, id);
+}
+
+static Dictionary* promote(Call& call, int id) {
+    Dictionary* hero = heroOf(call.player, id);
+    if (!hero) return refusal(kOddRequest);
+    if (hero->getInt("heroState") > kHeroMarches) return refusal(kHeroAway);
+    const HeroConfig::Promotion* next = configOfHero(id).promotion(hero->getInt("quality"));
+    if (!next || hero->getInt("heroLevel") < next->level || next->parts.size() < 6) return refusal("192024");
+    Price price;
+    for (const HeroCost& part : next->parts) price.items[part.item] += part.count;
+    if (charge(call.player, price)) return refusal("192024");
+    hero->set("quality", hero->getInt("quality") + 1);
+    settleExp(*hero);
+    heroChanged(call.player, *hero);
+    return merged(replyFor(call, id), wireOf("costItemArray", countsOf(call.player, price)));
+}
+
+static Dictionary* evolve(Call& call, int id) {
+    Dictionary* hero = heroOf(call.player, id);
+    if (!hero) return refusal(kOddRequest);
+    if (hero->getInt("heroState") > kHeroMarches) return refusal(kHeroAway);
+    const HeroConfig::Evolution* next = configOfHero(id).evolution(hero->getInt("star"));
+    if (!next || hero->getInt("quality") < next->quality) return refusal("192028");
+    Price price;
+    price.items[next->shards.item] = next->shards.count;
+    if (charge(call.player, price)) return refusal("192028");
+    hero->set("star", hero->getInt("star") + 1);
+    heroChanged(call.player, *hero);
+    return merged(replyFor(call, id), wireOf("costItemArray", countsOf(call.player, price)));
+}
+
+static Dictionary* play(Call& call, int id) {
+    Player& lord = call.player;
+    if (!heroOf(lord, id)) return refusal(kOddRequest);
+    Array* all = Array::create();
+    for (Dictionary* hero : rows(lord.list("userHero"))) {
+        hero->set("isPlayed", int(hero->getInt("heroId") == id));
+        all->addObject(copyOf(*hero));
+    }
+    return merged(replyFor(call, id), wireOf("userList", all));
+}
+
+struct HeroRequestRow {
+    int type;
+    Dictionary* (*handle)(Call& call, int id);
+};
+constexpr HeroRequestRow heroRequests[] = {
+    {18, [](Call& call, int id) { return replyFor(call, id); }},  // a look at the window
+    {19, play},
+    {100, recruit},
+    {101, promote},
+    {102, evolve},
+};
+
+static Dictionary* onHeroRequest(Call& call) {
+    const auto row = std::ranges::find(heroRequests, call.params.getInt("type", -1), &HeroRequestRow::type);
+    return row == std::end(heroRequests) ? refusal(kOddRequest) : row->handle(call, call.params.getInt("heroId"));
+}
+
+// --- EXP items
+
+static const char* useExp(ItemUse& use) {
+    const int id = use.call.params.getInt("heroId"), each = use.item.getInt("para");
+    Dictionary* hero = heroOf(use.player, id);
+    if (!hero || each <= 0) return kOddRequest;
+    if (hero->getInt("heroState") > kHeroMarches) return kHeroAway;
+    const long long needed = expToCap(*hero);
+    if (needed <= 0) return "192086";
+    const int count = int(std::min<long long>(use.count, (needed + each - 1) / each));
+    if (count < use.count) addItem(use.player, use.item.getInt("id"), use.count - count);  // no more than the cap takes
+    gainHeroExp(use.player, id, (long long)count * each);
+    return nullptr;
+}
+
+// --- what others lean on
+
+static void fillHeroes(Player& lord, double, Dictionary& init) {
+    Array *all = Array::create(), *templates = Array::create();
+    for (Dictionary* hero : rows(lord.list("userHero"))) {
+        refreshHero(lord, *hero);
+        Dictionary* wire = copyOf(*hero);
+        wire->removeObjectForKey("_uses");
+        all->addObject(wire);
+    }
+    for (const std::string& id : configGroup("hero")->allKeys()) templates->addObject(wireOf("id", id, "level_min", 1));
+    init.setObject(all, "userHero");
+    init.setObject(templates, "heroTemplates");
+}
+
+// Also for cities that are older than their heroes.
+static void ensureLordHero(Player& lord, double, std::vector<Message>&) {
+    if (!lord.isVisitor && !heroOf(lord, kLordHero)) addHero(lord, kLordHero);
+}
+
+static double heroEffect(Player& lord, int number, double) {
+    double sum = 0;
+    const std::string key = std::to_string(number);
+    for (const Dictionary* hero : rows(lord.list("userHero")))
+        if (const Dictionary* effects = hero->getDictionary("heroAllEffects")) sum += effects->getInt(key);
+    return sum;
+}
+
+static void giveAsReward(Player& lord, const Reward& reward, Array& told) {
+    if (!configOfHero(reward.id).exists()) return;
+    for (int i = 0; i < reward.count; ++i) giveHero(lord, reward.id);
+    told.addObject(rewardEntry(reward.type, wireOf("itemId", std::to_string(reward.id), "count", 1, "rewardAdd", reward.count)));
+}
+
+// --- samples, and the driver's words
+
+static void makeHero(Player& lord, int id, int level, int quality, int star) {
+    Dictionary* hero = heroOf(lord, id);
+    if (!hero) hero = addHero(lord, id);
+    setAll(*hero, "heroLevel", std::clamp(level, 1, configOfHero(id).levelCap(quality)), "quality", quality, "star", star, "heroCurrentExp",
+           0);
+    refreshHero(lord, *hero);
+}
+
+static const char* orderHero(Order& order) {
+    if (order.word(0) == "remove") return removeHero(order.player, order.number(1)), nullptr;
+    if (order.word(0) == "state") {
+        if (!heroOf(order.player, order.number(1))) return "he has no such hero";
+        return setHeroPlace(order.player, order.number(1), HeroPlace(order.number(2))), nullptr;
+    }
+    const int id = order.number(0);
+    if (!configOfHero(id).exists()) return "no such hero";
+    if (!heroOf(order.player, id)) giveHero(order.player, id);
+    if (order.words.size() < 2) return nullptr;
+    makeHero(order.player, id, order.number(1, 1), std::clamp(order.number(2), 0, kTopQuality), std::clamp(order.number(3), 0, kTopStar));
+    heroChanged(order.player, *heroOf(order.player, id));
+    return nullptr;
+}
+
+void addHeroRules(Rules& rules) {
+    constexpr int kExpItem = 14;
+    rules.add(HandlerRow{"user.hero", onHeroRequest});
+    rules.add(InitRow{fillHeroes});
+    rules.add(SettleRow{ensureLordHero});
+    rules.add(EffectRow{heroEffect});
+    rules.add(GiveRow{Reward::kGeneral, giveAsReward});
+    rules.add(WordRow{"hero", "ID [LEVEL QUALITY STAR]: gives or changes a hero; state ID N; remove ID", orderHero});
+    addItemKind({3, kExpItem, useExp});
+}
 
 }  // namespace server

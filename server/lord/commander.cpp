@@ -5,6 +5,7 @@
 #include "server/queue/queues.h"
 #include "server/research/science.h"
 #include "server/deeds.h"
+#include "server/heroes/heroes.h"
 #include "server/rewards.h"
 #include "server/stock.h"
 #include "server/store/vip.h"
@@ -63,6 +64,7 @@ static Dictionary* powerInfo(Player& player) {
     info->set("armyPower", armyPower(player));
     info->set("trooptranPower", refitPower(player));
     info->set("fortPower", trapPower(player));
+    info->set("heroPower", heroPower(player));
     info->set("playerPower", levelRecord(player.section("user").getInt("level")).getInt("power"));
     info->set("mainCityLv", highestLevel(player, kHeadquarters));
     return info;

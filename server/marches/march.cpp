@@ -3,6 +3,7 @@
 #include "server/alliance/alliance.h"
 #include "server/city/city.h"
 #include "server/deeds.h"
+#include "server/heroes/heroes.h"
 #include "server/items/states.h"
 #include "server/mail/mailbox.h"
 #include "server/rewards.h"
@@ -332,13 +333,6 @@ void turnRound(March& march) {
     turnHome(march, Turn::recalled);
 }
 
-static Dictionary* heroOf(Player& lord, int id) {
-    if (Array* heroes = lord.state->getArray("userHero"))
-        for (Dictionary* hero : rows(*heroes))
-            if (hero->getInt("heroId") == id) return hero;
-    return nullptr;
-}
-
 static void unload(March& march, Player& lord) {
     Rewards booty = parseRewards(march.findings);
     Dictionary* totals = Dictionary::create();
@@ -370,10 +364,8 @@ void endMarch(March& march) {
     if (!lord) return;
     if (const MarchKind* kind = marchKindOf(march.method); kind && kind->comeHome) kind->comeHome(march, *lord);
     if (!march.troops.empty()) comeHome(*lord, march.troops);
-    if (Dictionary* hero = heroOf(*lord, march.hero.id); hero && hero->getInt("heroState") == 1) {
-        hero->set("heroState", 0);
-        tell(*lord, "army.info", wireOf("heroId", march.hero.id, "leaderState", 0));
-    }
+    if (const Dictionary* hero = heroOf(*lord, march.hero.id); hero && hero->getInt("heroState") == kHeroMarches)
+        setHeroPlace(*lord, march.hero.id, kHeroFree);
     unload(march, *lord);
 }
 
@@ -491,8 +483,9 @@ static const char* checkTroops(Departure& departure) {
     }
     if (const int id = departure.params.getInt("heroId"); id > 0) {
         const Dictionary* hero = heroOf(lord, id);
-        if (!hero || hero->getInt("heroState") != 0) return "march_hero_away";
-        march.hero = {id, hero->getInt("heroLevel")};
+        if (!hero || hero->getInt("heroState") != kHeroFree) return "march_hero_away";
+        march.hero = fightHeroOf(lord, id);
+        departure.limit.heroRoom = heroMarchRoom(lord, id);
     }
     return checkMarch(lord, march.troops, departure.limit);
 }
@@ -516,7 +509,7 @@ Dictionary* depart(Player& lord, const Dictionary& params, Id* left) {
     if (why) return merged(refusal(why), departure.refusalFields);
 
     addStamina(lord, -march.stamina);
-    if (march.hero.id) heroOf(lord, march.hero.id)->set("heroState", 1);
+    if (march.hero.id) setHeroPlace(lord, march.hero.id, kHeroMarches);
     constexpr int kArmedSkills[] = {605200, 615200};
     if (march.bonusLoad) lord.section("_armedSkills").removeObjectForKey(std::to_string(kArmedSkills[march.targetType == kResourceTile]));
     Dictionary* news = staminaNews(lord);

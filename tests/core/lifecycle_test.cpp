@@ -158,14 +158,15 @@ TEST_CASE("pushes keep the client's records current, and empty ones harm nothing
         {"army.info.airborne.add", R"({"soldiers": [{"id": "107000", "free": 900, "add": 50}]})",
          [] { return double(troopState().armyMap["107000"].free); }, 900},
         {"army.up", R"({"fort": [{"id": "107909", "attack": 61}]})", [] { return double(troopState().fortMap["107909"].attack); }, 61},
-        {"push.new.hero", R"({"userList": [{"heroUid": "5", "heroId": "240001"}, {"heroUid": "6", "heroId": "240001"}, {"heroUid": "6"}]})",
+        {"push.new.hero",
+         R"({"userList": [{"heroUid": "1001", "heroId": "240001"}, {"heroUid": "6", "heroId": "240001"}, {"heroUid": "6"}]})",
          [] {
-             return double(heroState().heroMap.count("5240001") + heroState().heroMap.count("6240001") +
+             return double(heroState().heroMap.count("1001240001") + heroState().heroMap.count("6240001") +
                            heroState().heroMap.count("6240030"));
          },
          3},
         {"stageStrength.removeHero", R"({"removeHeroId": ["240001"]})",
-         [] { return double(heroState().heroMap.count("5240001") + heroState().heroMap.count("6240001")); }, 1},
+         [] { return double(heroState().heroMap.count("1001240001") + heroState().heroMap.count("6240001")); }, 1},
         {"push.leader.autofree", R"({"userUids": ["6"], "heroIds": []})", [] { return double(heroState().heroMap.count("6240030")); }, 0},
         {"push.al.leader.trans", R"({"alliance": {"learderUid": "1001"}})", [] { return double(player().allianceInfo->rank); }, 5},
         {"push.al.apply", R"({"u": "somebody"})", [] { return double(player().allianceInfo->applyCount); }, 1},

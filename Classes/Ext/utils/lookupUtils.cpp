@@ -279,11 +279,8 @@ bool CCCommonUtils::isRecruitAdjutant(const std::string& heroId) {
 }
 
 int CCCommonUtils::getQualityLVMax(const std::string& heroId) {
-    int most = toInt(getPropById(heroId, "level_max"));
-    std::vector<std::string> byQuality = splitString(getPropById(heroId, "quality_lvmax"), ";");
-    HeroInfo* hero = findHero([&](auto& hero) { return hero.heroId == heroId; });
-    size_t quality = hero ? std::max(hero->quality, 0) : 0;
-    return byQuality.empty() ? most : std::min(most, toInt(byQuality[std::min(quality, byQuality.size() - 1)]));
+    const HeroInfo* hero = ownHero(heroId);
+    return heroConfig(heroId).levelCap(hero ? hero->quality : 0);
 }
 
 int CCCommonUtils::getLatestChapter(int difficulty) {

@@ -83,13 +83,8 @@ void WorldDetailCommand::onReply(const Dictionary& params) {
 
 // --- marches
 
-static HeroInfo* ownHero(int heroId) {
-    const auto found = heroState().heroMap.find(data().playerInfo->uid + std::to_string(heroId));
-    return found == heroState().heroMap.end() ? nullptr : &found->second;
-}
-
 void readTroopsAtHome(const Dictionary& params) {
-    if (HeroInfo* hero = ownHero(params.getInt("heroId")); hero && params.has("leaderState"))
+    if (HeroInfo* hero = ownHero(params.getString("heroId")); hero && params.has("leaderState"))
         hero->setHeroState(HeroStateType(params.getInt("leaderState")));
     for (const char* key : {"soldiers", "army"})
         eachDictionary(params.getArray(key), [](const Dictionary& counts) {
@@ -130,7 +125,7 @@ void WorldMarchCommand::send() {
         world().addStamina(-m_stamina);
         changeFood(-m_food);
         if (m_breaksShield) m_shieldEnd = std::exchange(data().playerInfo->protectEndTime, 0);
-        HeroInfo* hero = ownHero(m_heroId);
+        HeroInfo* hero = ownHero(std::to_string(m_heroId));
         if ((m_tookHero = hero && hero->getHeroState() == HERO_FREE)) hero->setHeroState(HERO_MARCH);
     }
     CommandBase::send();
@@ -142,7 +137,7 @@ void WorldMarchCommand::undo() {
     world().addStamina(m_stamina);
     changeFood(m_food);
     if (m_breaksShield) data().playerInfo->protectEndTime = m_shieldEnd;
-    if (HeroInfo* hero = ownHero(m_heroId); hero && m_tookHero) hero->setHeroState(HERO_FREE);
+    if (HeroInfo* hero = ownHero(std::to_string(m_heroId)); hero && m_tookHero) hero->setHeroState(HERO_FREE);
 }
 
 // These say that the map shows what is no longer there.

@@ -11,6 +11,7 @@
 #include "records/GlobalData.h"
 #include "records/heroes/HeroState.h"
 #include "records/troops/TroopState.h"
+#include "controller/heroes/QJHeroController.h"
 #include "controller/marches/WorldController.h"
 
 using CCCommonUtils::getPropById;
@@ -78,10 +79,10 @@ std::vector<buildBuffDate> FunBuildController::getBuffBybuildId(int id, const st
         bool percent;
     } attributes[] = {{101, -10, false}, {105, -8, true}, {103, -3, false}, {102, -2, false}, {106, -1, true}};
     for (auto& row : attributes) {
-        double value = cityHooks().heroAttribute(plant, level, row.attribute, 0);
-        if (heroId != "0") value += cityHooks().heroAttribute(heroId, heroLevel, row.attribute, quality);
-        lines.push_back(
-            {cityHooks().heroAttributeName(row.attribute), float(row.percent ? value / 100 : value), true, row.percent, row.order});
+        double value = QJHeroController::getHeroAttributeValue(plant, level, row.attribute, 0);
+        if (heroId != "0") value += QJHeroController::getHeroAttributeValue(heroId, heroLevel, row.attribute, quality);
+        lines.push_back({QJHeroController::getHeroAttributeName(row.attribute), float(row.percent ? value / 100 : value), true, row.percent,
+                         row.order});
     }
     for (auto& [key, entry] : *LocalController::shared()->getGroupByKey("lordDetails")) {
         auto* dict = dynamic_cast<Dictionary*>(entry);

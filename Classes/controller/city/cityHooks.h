@@ -32,11 +32,6 @@ struct CityHooks {
     std::function<std::vector<CityQuest>()> quests = [] { return std::vector<CityQuest>(); };
     std::function<void(const std::string& step)> startGuide = [](const std::string&) {};
 
-    // heroes
-    std::function<std::string(int attribute)> heroAttributeName = [](int) { return std::string(); };
-    std::function<double(const std::string& heroId, int level, int attribute, int quality)> heroAttribute = [](const std::string&, int, int,
-                                                                                                               int) { return 0.; };
-
     // HUD
     std::function<void()> amountsChanged = [] {};  // gold has no notification of its own
     std::function<void()> endMoveMode = [] {};

@@ -64,7 +64,7 @@ std::string RewardController::getPicByType(int type, int id, int variant) const 
 std::string RewardController::getNameByType(int type, int id) const {
     const RewardKind* kind = kindOf(type);
     if (!kind) return "";
-    if (type == kGoods || type == kEquip) return CCCommonUtils::getNameById(std::to_string(id));
+    if (type == kGoods || type == kEquip || type == kGeneral) return CCCommonUtils::getNameById(std::to_string(id));
     if (kind->resource >= 0) return CCCommonUtils::getResourceNameByType(kind->resource);
     return *kind->nameKey ? lang(kind->nameKey) : "";
 }

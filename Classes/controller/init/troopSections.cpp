@@ -59,10 +59,7 @@ void sections::initTrain(const InitReply& reply) {
 void sections::initUserHeroes(const InitReply& reply) {
     if (!reply.array("userHero")) return;
     heroState().heroMap.clear();
-    eachDictionary(reply.array("userHero"), [](Dictionary& dict) {
-        std::string id = dict.getString("heroId");
-        heroState().heroMap[dict.getString("heroUid") + (id.empty() ? "240030" : id)].update(dict);
-    });
+    keepHeroes(reply.array("userHero"));
 }
 
 void sections::initHireArmyShop(const InitReply& reply) {

@@ -249,9 +249,7 @@ void ArmyController::refreshTreatDeadNum(const Dictionary& entry) {
 void ArmyController::refreshLeaderState(const Dictionary& params) {
     const int state = params.getInt("leaderState", -1);
     if (!params.has("heroId") || state < HERO_FREE || state > HERO_CLONED) return;
-    auto& heroes = heroState().heroMap;
-    const auto hero = std::ranges::find(heroes, params.getString("heroId"), [](auto& entry) { return entry.second.heroId; });
-    if (hero != heroes.end()) hero->second.setHeroState(HeroStateType(state));
+    if (HeroInfo* hero = ownHero(params.getString("heroId"))) hero->setHeroState(HeroStateType(state));
 }
 
 void ArmyController::openUnit(const Dictionary& record, bool isArmy) {

@@ -4,6 +4,7 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "commands/troops/TroopsCommands.h"
 #include "controller/city/cityShorthands.h"
+#include "controller/heroes/QJHeroController.h"
 #include "controller/items/ToolController.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
@@ -32,11 +33,6 @@ SoldierCounts fillMarch(const std::vector<FillRow>& rows, int maximum, std::opti
         if (wantedLoad) *wantedLoad -= double(amountFor(count, each));
     }
     return counts;
-}
-
-HeroInfo* ownHero(const std::string& heroId) {
-    const auto found = heroState().heroMap.find(data().playerInfo->uid + heroId);
-    return heroId.empty() || found == heroState().heroMap.end() ? nullptr : &found->second;
 }
 
 // --- the selection
@@ -126,9 +122,8 @@ int TroopsController::getMaxSoilder(int marchType, const std::string& heroId) co
     const ToolInfo& item = ToolController::getInstance()->getToolInfoById(m_selectArmyMaxItem);
     const auto paraOf = [&](int type) { return item.type == type ? toInt(item.getPara()) : 0; };
     const FunBuildInfo* ground = buildings().getFunbuildById(buildings().getMaxLvBuildByType(kDrillGround));
-    const HeroInfo* hero = ownHero(heroId);
     const int base = buildings().buildingBase[FunBuildController::kMarchSize] + (ground ? ground->para1 : 0) +
-                     (hero ? marchRoomOfHero(heroState().armyLimitBuffs, heroState().armyStarBuffs, hero->quality, hero->star) : 0);
+                     QJHeroController::getHeroArmyLimitBuff(heroId);
     return widenedMarch(base + effect(kSize), effect(kSizePercent) + paraOf(kByPercent)) +
            int(marchType == kReinforcement ? effect(kReinforcementSize) : 0) + paraOf(kByNumber) + int(effect(kRoomOfSoldiers) / 100);
 }

@@ -92,5 +92,3 @@ private:
 };
 
 inline TroopsController& marchTroops() { return *TroopsController::getInstance(); }
-
-HeroInfo* ownHero(const std::string& heroId);  // null: the player has none such

@@ -1,4 +1,4 @@
-// The server's news of generals and heroes, as far as they change what GlobalData keeps.
+// The server's news of generals and of heroes taken prisoner, as far as they change what GlobalData keeps.
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/FlyHint.h"
@@ -22,33 +22,9 @@ template <class Table, class Visit> static void eachKnown(const Array* list, con
 
 // --- heroes
 
-static std::string heroKey(const std::string& owner, const std::string& id) {
-    return owner + (id.empty() ? "240030" : id);
-}  // no id: the lord
 static std::string heroKey(const Dictionary& hero) { return heroKey(hero.getString("heroUid"), hero.getString("heroId")); }
-static void keepHero(const Dictionary& hero) { heroState().heroMap[heroKey(hero)].update(hero); }
-
-static auto findHero(const std::string& id) {
-    return std::ranges::find_if(heroState().heroMap, [&](auto& entry) { return entry.second.heroId == id; });
-}
-
-template <bool isNew> static void onHeroes(Dictionary* params) {
-    const Array* heroes = params->getArray("userList");
-    eachDictionary(heroes, keepHero);
-    if (isNew && heroes && heroes->count()) postNotification("get_new_hero");
-    const Dictionary* item = params->getDictionary("item");  // that was used for it
-    if (item && isNew) ToolController::getInstance()->addTool(item->getInt("itemId"), item->getInt("count"));
-    else if (item) ToolController::getInstance()->retUseTool(*item);
-}
-
-static void onHeroesRemoved(Dictionary* params) {
-    const Array* ids = params->getArray("removeHeroId");
-    for (size_t i = 0; ids && i < ids->count(); ++i)
-        if (auto hero = findHero(ids->getString(i)); hero != heroState().heroMap.end()) heroState().heroMap.erase(hero);
-}
-
 static void onHeroState(Dictionary* params) {
-    eachDictionary(params->getArray("captureHero"), keepHero);
+    keepHeroes(params->getArray("captureHero"));
     if (const Dictionary* hero = params->getDictionary("hero")) keepHero(*hero);
     postNotification("msg_leader_state_changed");
 }
@@ -85,19 +61,11 @@ static void onGenerals(Dictionary* params) {
 }
 
 constexpr PushRow pushes[] = {
-    {"genInfo.push", withParams<onGenerals>},
-    {"push.edit.hero", withParams<onHeroes<false>>},
-    {"push.leader.autofree", withParams<onPrisonersGone>},
-    {"push.leader.capture", withParams<onHeroState>},
-    {"push.leader.clone", withParams<onCloned>},
-    {"push.leader.free", withParams<onHeroState>},
-    {"push.leader.kill", withParams<onHeroState>},
-    {"push.leader.killed", withParams<onHeroState>},
-    {"push.leader.revival", withParams<onRevived>},
+    {"genInfo.push", withParams<onGenerals>},         {"push.leader.autofree", withParams<onPrisonersGone>},
+    {"push.leader.capture", withParams<onHeroState>}, {"push.leader.clone", withParams<onCloned>},
+    {"push.leader.free", withParams<onHeroState>},    {"push.leader.kill", withParams<onHeroState>},
+    {"push.leader.killed", withParams<onHeroState>},  {"push.leader.revival", withParams<onRevived>},
     {"push.leader.tatto", withParams<onRenamed>},
-    {"push.new.hero", withParams<onHeroes<true>>},
-    {"stageStrength.removeHero", withParams<onHeroesRemoved>},
-    {"tavern.push", [](Dictionary*) {}},
 };
 
 void registerArmyPushes() { features::add(pushes); }

@@ -69,15 +69,7 @@ static void readTreatmentEnd(Ref*, Dictionary* init) {
     });
 }
 
-static void readHeroMarchRoom(Ref*, Dictionary* init) {
-    const Dictionary* switches = init->getDictionary("dataConfig");
-    if (!switches) return;
-    heroState().armyLimitBuffs = switches->getString("hero_army_limit_buff");
-    heroState().armyStarBuffs = switches->getString("hero_army_star_buff");
-}
-
 constexpr InitRow troopSections[] = {
-    {20, "dataConfig", readHeroMarchRoom},
     {20, "troopTranList", [](Ref*, Dictionary* init) { refits().initTransfromInfo(init->getArray("troopTranList")); }},
     {22, "wall", readWall},
     {33, "army", [](Ref*, Dictionary*) { armies().noteUnlockLevels(); }},

@@ -1,8 +1,10 @@
 #include "HeroInfo.h"
-#include "records/GlobalData.h"
-#include "engine/base/convert.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/LocalController.h"
+#include "HeroState.h"
+#include "engine/base/convert.h"
 #include "records/fillRecord.h"
+#include "records/lord/SkillCDInfo.h"
 
 using H = HeroInfo;
 constexpr Field<H> heroFields[] = {
@@ -42,32 +44,144 @@ static void addEffects(std::map<int, float>& effects, const Dictionary* dict) {
         if (auto* object = dynamic_cast<ValueObject*>(value)) effects[toInt(number.view())] += float(object->doubleValue());
 }
 
-// Ability trees, worn equipment and cool-downs are filled by their own controllers.
 void HeroInfo::update(const Dictionary& dict) {
+    fill(dict);
+    postNotification(kHeroChanged);
+}
+
+// Ability trees, worn equipment and cool-downs are filled by their own controllers.
+void HeroInfo::fill(const Dictionary& dict) {
     fillRecord(*this, heroFields, dict);
     heroState = HeroStateType(dict.getInt("heroState"));
     PlayerInfo& player = *GlobalData::shared()->playerInfo;
-    bool own = heroUid == player.uid;
-    if (own && isPlayed && heroId != "240030") player.playedHeroId = heroId;
+    const bool own = isOwn();
+    if (own && isPlayed && heroId != kLordHero) player.playedHeroId = heroId;
     if (heroId.empty()) {
         isPlayed |= own;
-        heroId = "240030";
+        heroId = kLordHero;
     }
     if (own) {
         if (Array* skills = dict.getArray("heroSkills"); skills && skills->count()) {
             skillLevels.clear();
             eachDictionary(skills, [&](Dictionary& skill) {
                 skillLevels[skill.getString("skillId")] = skill.getInt("skillLevel");
-                if (skill.getInt("isNitiative") != 0) return;
+                if (skill.getInt("isNitiative") != 0) {
+                    keepSkillCooldown(skill);
+                    if (const Dictionary* runs = skill.getDictionary("effective"))
+                        ::heroState().skillEffects[heroId][skill.getInt("skillId")].parse(*runs);
+                    return;
+                }
                 passiveEffects.clear();  // the table holds those of the last passive skill
                 eachDictionary(skill.getArray("heroEffect"), [&](Dictionary& effects) { addEffects(passiveEffects, &effects); });
             });
         }
-        allEffects.clear();
-        addEffects(allEffects, dict.getDictionary("heroAllEffects"));
+        updateEffectMap(dict);
     }
     advanceItems.clear();
     if (Array* items = dict.getArray("usedQualityItems"))
         for (size_t i = 0; i < items->count(); ++i) advanceItems.push_back(items->getString(i));
-    postNotification("HERO_INFO_UPDATE");
+}
+
+void HeroInfo::updateEffectMap(const Dictionary& dict) {
+    allEffects.clear();
+    addEffects(allEffects, dict.getDictionary("heroAllEffects"));
+}
+
+void HeroInfo::setHeroState(HeroStateType state) {
+    heroState = state;
+    postNotification(kHeroChanged);
+}
+
+bool HeroInfo::isOwn() const { return heroUid == GlobalData::shared()->playerInfo->uid; }
+
+int HeroInfo::getSkillLevel(const std::string& skillId) const {
+    const auto found = skillLevels.find(skillId);
+    return found == skillLevels.end() ? 1 : found->second;
+}
+
+float HeroInfo::getEffectValueByNum(int effect) const {
+    const auto found = allEffects.find(effect);
+    return found == allEffects.end() ? 0 : found->second;
+}
+
+const GeneralSkillInfo* HeroInfo::getSkill(const std::string& abilityId, const std::string& skillId) const {
+    const auto tree = abilityTrees.find(abilityId);
+    if (tree == abilityTrees.end()) return nullptr;
+    const auto skill = tree->second.find(skillId);
+    return skill == tree->second.end() ? nullptr : skill->second.get();
+}
+
+bool HeroInfo::checkIsHaveOfficeSkill(const std::string& skillId) const {
+    const HeroConfig& config = heroConfig(heroId);
+    return std::ranges::count(config.skills, skillId) && config.opens(skillId, quality);
+}
+
+bool HeroInfo::checkStudySkillById(const std::string& skillId) const {
+    if (checkIsHaveOfficeSkill(skillId)) return true;
+    for (auto& [ability, tree] : abilityTrees)
+        if (const GeneralSkillInfo* skill = getSkill(ability, skillId)) return skill->level >= 1;
+    return false;
+}
+
+// --- worn equipment
+
+void HeroInfo::addEquipped(int slot, const std::string& uuid) {
+    equipPosList.emplace(slot < 0 ? int(equipPosList.size()) + 1 : slot, uuid);
+}
+void HeroInfo::removeEquipped(const std::string& uuid) {
+    const auto worn = std::ranges::find_if(equipPosList, [&](auto& entry) { return entry.second == uuid; });
+    if (!uuid.empty() && worn != equipPosList.end()) equipPosList.erase(worn);
+}
+bool HeroInfo::isEquipped(const std::string& uuid) const {
+    return !uuid.empty() && std::ranges::any_of(equipPosList, [&](auto& entry) { return entry.second == uuid; });
+}
+
+// --- skills that run
+
+void HeroSkillEffectives::parse(const Dictionary& dict) {
+    effects.clear();
+    if (dict.has("startTime")) startTime = GlobalData::shared()->changeTime(dict.getDouble("startTime"));
+    if (dict.has("endTime")) endTime = GlobalData::shared()->changeTime(dict.getDouble("endTime"));
+    addEffects(effects, dict.getDictionary("effects"));
+}
+
+float HeroSkillEffectives::getEffectiveValue(int effect) const {
+    const auto found = effects.find(effect);
+    return found == effects.end() || GlobalData::shared()->getWorldTime() >= endTime ? 0 : found->second;
+}
+
+// --- the table
+
+std::string heroKey(const std::string& owner, const std::string& id) { return owner + (id.empty() ? kLordHero : id); }
+
+HeroInfo* ownHero(const std::string& heroId) {
+    const auto found = heroState().heroMap.find(GlobalData::shared()->playerInfo->uid + heroId);
+    return heroId.empty() || found == heroState().heroMap.end() ? nullptr : &found->second;
+}
+
+const HeroConfig& heroConfig(const std::string& heroId) {
+    auto [known, isNew] = heroState().configs.try_emplace(heroId);
+    if (isNew) {
+        const CCSafeObject<Dictionary> heroes = LocalController::shared()->getGroupByKey("hero");
+        if (const Dictionary* record = heroes->getDictionary(heroId)) known->second = HeroConfig(*record);
+    }
+    return known->second;
+}
+
+static HeroInfo& fillHero(const Dictionary& hero) {
+    HeroInfo& record = heroState().heroMap[heroKey(hero.getString("heroUid"), hero.getString("heroId"))];
+    record.fill(hero);
+    return record;
+}
+
+HeroInfo* keepHero(const Dictionary& hero) {
+    HeroInfo& record = fillHero(hero);
+    postNotification(kHeroChanged);
+    return &record;
+}
+
+void keepHeroes(const Ref* heroes) {
+    bool any = false;
+    eachDictionary(heroes, [&](const Dictionary& hero) { fillHero(hero), any = true; });
+    if (any) postNotification(kHeroChanged);
 }

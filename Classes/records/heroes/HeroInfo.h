@@ -1,15 +1,18 @@
 #pragma once
 // A hero of the player, or one held prisoner. Times are as the server sends them.
-#include "records/lord/GeneralInfo.h"
 #include "engine/base/values.h"
+#include "records/heroes/HeroConfig.h"
+#include "records/lord/GeneralInfo.h"
 
 enum HeroStateType { HERO_FREE = 0, HERO_MARCH = 1, HERO_CAPTURED = 2, HERO_EXECUTED = 3, HERO_CLONED = 5 };  // above 1: not available
+constexpr const char* kLordHero = "240030";                                                                   // whom everybody has
+constexpr const char* kHeroChanged = "HERO_INFO_UPDATE";
 
 class HeroInfo : public Ref {
 public:
     AbilityTrees abilityTrees;
     bool isPlayed = false;
-    std::string heroId;   // the lord's own: "240030"
+    std::string heroId;
     std::string heroUid;  // whose hero it is
     std::string name;
     int userLevel = 0;
@@ -31,8 +34,23 @@ public:
     std::map<int, std::string> equipPosList;  // slot, equipment uuid
     std::vector<std::string> advanceItems;
 
-    void update(const Dictionary& dict);
+    void fill(const Dictionary& dict);
+    void update(const Dictionary& dict);  // and tells it
+    void updateEffectMap(const Dictionary& dict);
 
     HeroStateType getHeroState() const { return heroState; }
-    void setHeroState(HeroStateType state) { heroState = state; }
+    void setHeroState(HeroStateType state);  // tells it
+    bool isAvailable() const { return heroState <= HERO_MARCH; }
+    bool isOwn() const;
+    HeroTier getRealQuality() const { return tierOfQuality(quality); }
+    int getSkillLevel(const std::string& skillId) const;  // 1 when it isn't known
+    float getEffectValueByNum(int effect) const;
+    const GeneralSkillInfo* getSkill(const std::string& abilityId, const std::string& skillId) const;  // null: none
+    bool checkIsHaveOfficeSkill(const std::string& skillId) const;                                     // his own, and open at his quality
+    bool checkStudySkillById(const std::string& skillId) const;                                        // that, or learned in his trees
+
+    // Worn equipment. A slot below 0: the next number; one that is taken stays as it is.
+    void addEquipped(int slot, const std::string& uuid);
+    void removeEquipped(const std::string& uuid);
+    bool isEquipped(const std::string& uuid) const;
 };

@@ -76,10 +76,4 @@ int hospitalBeds(int ofBuildings, const EffectOf& effect) {
     return int(amountFor(beds, 1 + effect(kMoreBedsPercent) / 100));
 }
 
-int marchRoomOfHero(std::string_view byQuality, std::string_view byStar, int quality, int star) {
-    const auto qualities = splitText(byQuality, "|"), stars = splitText(byStar, "|");
-    if (quality < 0 || quality >= int(qualities.size())) return 0;
-    return toInt(qualities[quality]) + (star >= 1 && star <= int(stars.size()) ? toInt(stars[star - 1]) : 0);
-}
-
 int widenedMarch(double size, double percent) { return int(size * (1 + percent / 100) + 1e-3); }

@@ -60,6 +60,4 @@ UnitCost costToHeal(UnitCost plain, const HealingShares& shares, const EffectOf&
 double healingFactor(int tier, const EffectOf& effect);  // what the effects leave of a healing's resources
 
 int hospitalBeds(int ofBuildings, const EffectOf& effect);
-// The two lists are the switches "hero_army_limit_buff", by quality, and "hero_army_star_buff": "100|200|400".
-int marchRoomOfHero(std::string_view byQuality, std::string_view byStar, int quality, int star);
 int widenedMarch(double size, double percent);

@@ -21,7 +21,7 @@
 #include "engine/scene/actions.h"
 #include "engine/ui/edit_box.h"
 #include "records/data.h"
-#include "records/heroes/HeroInfo.h"
+#include "records/heroes/HeroState.h"
 #include "records/lord/SkillCDInfo.h"
 #include "troops.h"
 #include "unitParts.h"

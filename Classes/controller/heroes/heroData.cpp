@@ -1,0 +1,36 @@
+// What the server tells of heroes, and what other features ask about them.
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/utils/utilHooks.h"
+#include "QJHeroController.h"
+#include "controller/Features.h"
+#include "controller/items/ToolController.h"
+#include "controller/net/PushBase.h"
+#include "records/fillRecord.h"
+
+template <bool isNew> static void onHeroes(Dictionary* params) {
+    const Array* list = params->getArray("userList");
+    keepHeroes(list);
+    if (isNew && list && list->count()) {
+        const Dictionary* last = list->getDictionary(list->count() - 1);
+        const std::string id = last ? last->getString("heroId") : "";
+        postNotification(heroNotices::kToAnnounce, String::create(id.empty() ? kLordHero : id));
+        postNotification(heroNotices::kGained);
+    }
+    const Dictionary* item = params->getDictionary("item");  // that was used for it
+    if (item && isNew) ToolController::getInstance()->addTool(item->getInt("itemId"), item->getInt("count"));
+    else if (item) ToolController::getInstance()->retUseTool(*item);
+    postNotification(heroNotices::kTips);
+}
+
+constexpr PushRow heroPushes[] = {
+    {"heroscience.init", [](Dictionary* params) { heroState().stars = params->getInt("skillPointlimit", heroState().stars); }},
+    {"push.edit.hero", withParams<onHeroes<false>>},
+    {"push.new.hero", withParams<onHeroes<true>>},
+    {"stageStrength.removeHero", withParams<[](Dictionary* params) { heroes().removeHero(params->getArray("removeHeroId")); }>},
+    {"tavern.push", [](Dictionary*) {}},
+};
+
+void registerHeroData() {
+    features::add(heroPushes);
+    utilHooks().heroEffect = [](int effect) { return heroes().getEffectValue("", effect); };
+}

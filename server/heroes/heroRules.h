@@ -1,0 +1,14 @@
+#pragma once
+// What the rules of heroes share among themselves.
+#include "heroes.h"
+
+namespace server {
+
+void refreshHero(Player& lord, Dictionary& hero);  // what follows from his level, quality, stars and place
+void heroChanged(Player& lord, Dictionary& hero);  // that, and tells it ahead of a reply
+Dictionary* addHero(Player& lord, int id);         // tells nothing
+void welcomeHero(Player& lord, int id);
+void settleExp(Dictionary& hero);            // turns EXP into levels
+long long expToCap(const Dictionary& hero);  // 0: he is there
+
+}  // namespace server

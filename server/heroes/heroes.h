@@ -1,0 +1,29 @@
+#pragma once
+// A lord's heroes: the records of his state's "userHero", as clients get them. Whatever changes one here tells the lord, with the whole
+// hero ("push.edit.hero").
+#include "records/heroes/HeroConfig.h"
+#include "server/battle/fight.h"
+#include "server/handlers.h"
+
+namespace server {
+
+constexpr int kLordHero = 240030;  // whom everybody has
+
+enum HeroPlace { kHeroFree = 0, kHeroMarches = 1, kHeroCaptured = 2, kHeroDead = 3, kHeroCloned = 5 };  // above 1: not available
+
+const HeroConfig& configOfHero(int id);    // an empty one when there is none
+Dictionary* heroOf(Player& lord, int id);  // null: he has none such
+int heroPower(Player& lord);
+
+void giveHero(Player& lord, int id);  // told as "push.new.hero"; one that he has becomes shards
+void removeHero(Player& lord, int id);
+void gainHeroExp(Player& lord, int id, long long exp);
+// `more`: the captor, the times of a prison and the like; they go with that state.
+void setHeroPlace(Player& lord, int id, HeroPlace place, const Dictionary* more = nullptr);
+
+int heroAttribute(Player& lord, int id, int attribute);
+int heroMarchRoom(Player& lord, int id);  // the soldiers that he adds to a march
+FightHero fightHeroOf(Player& lord, int id);
+int postedHero(Player& lord, int buildingType);  // 0: nobody, or not at home
+
+}  // namespace server
