@@ -42,10 +42,10 @@ struct Spoken {  // by one lord, lately
 };
 constexpr Kind<Spoken> kSpoken{"chat.spoken"};
 
-ChatChannel countryChannel(int kingdom) { return {chatChannel::country, std::to_string(kingdom)}; }
+ChatChannel countryChannel(int kingdom) { return {chatChannel::country, "state" + std::to_string(kingdom)}; }
 ChatChannel allianceChannel(const Id& alliance) { return {chatChannel::alliance, alliance}; }
 
-static Id recordOf(const ChatChannel& channel) { return (channel.type == chatChannel::country ? "country" : "alliance") + channel.id; }
+static Id recordOf(const ChatChannel& channel) { return channel.type == chatChannel::country ? channel.id : "alliance" + channel.id; }
 
 static std::vector<ChatChannel> channelsOf(Player& lord) {
     std::vector<ChatChannel> channels = {countryChannel(lord.kingdom())};
@@ -114,7 +114,7 @@ bool isSilent(const ChatChannel& channel) { return !read(kChannels, recordOf(cha
 void say(const ChatChannel& channel, const Id& sender, const ChatLine& line) {
     keepLine(channel, sender, line, turnTime());
     const Alliance* alliance = channel.type == chatChannel::alliance ? findAlliance(channel.id) : nullptr;
-    const Audience readers = alliance ? Audience(alliance->uids()) : wholeKingdom(toInt(channel.id));
+    const Audience readers = alliance ? Audience(alliance->uids()) : wholeKingdom(toInt(channel.id.substr(5)));
     tell(readers, "push.chat", chatWireOf(channel, read(kChannels, recordOf(channel))->newestLast.back()));
 }
 

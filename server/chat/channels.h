@@ -11,7 +11,7 @@ namespace server {
 
 struct ChatChannel {
     int type = chatChannel::country;
-    Id id;  // the kingdom's number, or the alliance's uid
+    Id id;  // "state1", or the alliance's uid: clients tell all channels apart by it
 };
 ChatChannel countryChannel(int kingdom);
 ChatChannel allianceChannel(const Id& alliance);

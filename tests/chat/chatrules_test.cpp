@@ -64,7 +64,7 @@ TEST_CASE("chat: a line reaches all readers who are there, and stands in the cha
     CHECK(talk.say(talk.anna, "115184", "al.msg", R"(, "dialog": "115184", "msgarr": ["Be|n", "1", "2"])") == "");
     CHECK(talk.realm.heard(talk.ben.uid).back().params->getString("msg") == "204");
     CHECK((talk.linesOf(talk.anna, 2) == Names{"115184"} && talk.linesOf(talk.ben, 2).empty()));
-    const Reply news = talk.ask(talk.anna, "chat.get.new", R"({"params": "1|202"})");
+    const Reply news = talk.ask(talk.anna, "chat.get.new", R"({"params": "state1|202"})");
     CHECK(news->getArray("rooms")->getDictionary(0)->getArray("msg")->count() == 3);
     CHECK(news->getArray("rooms")->getDictionary(1)->getArray("msg")->getDictionary(0)->getString("extra") == "115184|Ben|1|2");
 }
