@@ -57,7 +57,6 @@ constexpr Waiting waitingRows[] = {
     // heroes
     {notification, "RELOADHEROICON"},
     {notification, "change_hero"},
-    {notification, "updateTreeTipsCard"},
 
     // lord
     {request, "general.def.ch"},
@@ -67,8 +66,6 @@ constexpr Waiting waitingRows[] = {
     // marches
 
     // quests
-    {emptyReply, "achieve.ls"},
-    {notification, "questNumChange"},
 
     // stages
     {request, "scenes.unlock.city"},

@@ -116,6 +116,7 @@ static Dictionary* openTile(Call& call) {
         return refusal(kLocked);
     if (const char* why = charge(player, Price(tile), call.params.getInt("gold") > 0)) return refusal(why);
     user.set("openedPos", opened + (opened.empty() ? "" : ",") + tile.getString("id"));
+    happened(player, {Deed::openedLand, 1, tile.getInt("id")});
     Dictionary* reply = amounts(player);
     reply->set("gold", goldOf(player));
     return reply;
@@ -184,6 +185,14 @@ static int storedIn(Player& player, const Dictionary& building, double now) {
     return int(std::clamp(std::floor(hourly / 3600 * ((now - since) * factor + extra)), 0., std::max(0., room)));
 }
 
+long long uncollected(Player& player, int resource) {
+    long long sum = 0;
+    for (const Dictionary* building : rows(player.list("building")))
+        if (const Mine* mine = mineOf(building->getInt("itemId")); mine && mine->resource == resource)
+            sum += storedIn(player, *building, turnTime());
+    return sum;
+}
+
 // Moves the store into the player's own, and answers the new total by its name.
 static Dictionary* empty(Player& player, Dictionary& building, double now) {
     const Mine* mine = mineOf(building.getInt("itemId"));
@@ -206,6 +215,16 @@ static void save(Player& player, Dictionary& building, double now, std::vector<M
     Dictionary* totals = empty(player, building, now);
     if (totals->has("chip_acc")) pushes.push_back({"push.item.add", addItem(player, kChip, 0)});
     else pushes.push_back({"push.city.refresh", totals});
+}
+
+void harvest(Player& player, int seconds) {
+    for (const Mine& mine : mines) {
+        if (mine.resource < 0) continue;
+        const double perSecond = levelSum(player, mine.type, "para1") * std::max(0., 1 + effect(player, mine.effect) / 100) / 3600;
+        const int amount = int(perSecond * seconds + 1e-6);
+        addAmount(player, mine.resource, amount);
+        happened(player, {Deed::collected, amount, mine.resource});
+    }
 }
 
 static Dictionary* collect(Call& call) {

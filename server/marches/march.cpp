@@ -6,7 +6,9 @@
 #include "server/heroes/heroes.h"
 #include "server/items/states.h"
 #include "server/mail/mailbox.h"
+#include "server/reports/reports.h"
 #include "server/rewards.h"
+#include "server/lord/armedSkills.h"
 #include "server/lord/commander.h"
 #include <cmath>
 #include <numeric>
@@ -344,6 +346,12 @@ static void unload(March& march, Player& lord) {
     }
     if (totals->count()) tell(lord, "push.city.refresh", totals);
     if (!booty.empty()) giveAndTell(lord, booty);
+    if (march.gathering)
+        reportHarvest(lord, {.place = march.target,
+                             .level = march.fieldLevel,
+                             .load = march.gathering == March::kGathered ? march.goods : Loot(),
+                             .found = parseRewards(march.findings),
+                             .wasDrivenOff = march.gathering == March::kDrivenOff});
 }
 
 void endMarch(March& march) {
@@ -422,6 +430,7 @@ BattleOutcome fightFor(March& attacker, Site& site, const Assault& assault) {
             continue;
         }
         march.stay.load = 0;  // what it has gathered stays in the field
+        if (march.gathering) march.gathering = March::kDrivenOff;
         march.findings.clear();
         turnHome(march, Turn::lost);
     }
@@ -436,7 +445,9 @@ bool takeSite(March& march, Site& site, Dictionary& news) {
     const Site before = site;                                         // a camp goes with its last troops
     endShield(lord(march.owner));
     news.set("fight", 1);
-    const bool hasWon = fightFor(march, site).winner == Winner::attacker;
+    const BattleOutcome outcome = fightFor(march, site);
+    reportBattle(outcome, {.place = before.place, .tile = before.type, .subject = before.subject});
+    const bool hasWon = outcome.winner == Winner::attacker;
     if (!hasWon) turnHome(march, Turn::lost, &news);
     if (hasWon && !siteAt(before.place)) putSite(before).marches.clear();
     return hasWon;
@@ -510,8 +521,8 @@ Dictionary* depart(Player& lord, const Dictionary& params, Id* left) {
 
     addStamina(lord, -march.stamina);
     if (march.hero.id) setHeroPlace(lord, march.hero.id, kHeroMarches);
-    constexpr int kArmedSkills[] = {605200, 615200};
-    if (march.bonusLoad) lord.section("_armedSkills").removeObjectForKey(std::to_string(kArmedSkills[march.targetType == kResourceTile]));
+    constexpr const char* kArmedSkills[] = {"605200", "615200"};
+    if (march.bonusLoad) spendArmedSkill(lord, kArmedSkills[march.targetType == kResourceTile]);
     Dictionary* news = staminaNews(lord);
     if (departure.endsShield) {
         endShield(lord);
@@ -640,12 +651,6 @@ Dictionary* staminaNews(Player& lord) {
 
 int pveLevelOf(Player& lord) { return lord.section("lord").getInt("pveLevel"); }
 
-void armMarchSkill(Player& lord, int skill) { lord.section("_armedSkills").set(std::to_string(skill), true); }
-bool isSkillArmed(Player& lord, int skill) {
-    const Dictionary* armed = lord.state->getDictionary("_armedSkills");
-    return armed && armed->has(std::to_string(skill));
-}
-
 static void fillWorldInit(Player& lord, double, Dictionary& init) {
     Dictionary* world = merged(copyOf(lord.section("world")), staminaNews(lord));
     setAll(*world, "m", ownMarches(lord), "enemy", warningsOf(lord), "maxstamina", kMostStamina);
@@ -665,7 +670,12 @@ const char* checkTarget(Departure& departure) {
 static void arriveAtTarget(March& march, Site* site) {
     if (!site && march.targetType == kCampTile && isFree(march.target, 1)) site = &putSite({march.target, kCampTile});
     if (site) tileKindOf(site->type)->arrive(march, *site);
-    else turnRound(march);
+    else {
+        if (march.targetType == kResourceTile) march.gathering = March::kFoundNothing;
+        if (Player* hunter = march.method == kHuntMarch ? findLord(march.owner) : nullptr)
+            reportMissed(*hunter, march.target, march.subject);
+        turnRound(march);
+    }
 }
 
 constexpr HandlerRow marchRequestRows[] = {

@@ -1,6 +1,7 @@
 #include "hudKit.h"
 #include "Ext/GUI/screenOwner.h"
 #include "controller/chat/ChatServiceNative.h"
+#include "controller/marches/WorldController.h"
 #include "records/mail/MailState.h"
 #include "scene/cropscene/sceneHooks.h"
 #include "view/mail/mail.h"
@@ -18,7 +19,7 @@ struct Bar {
 template <auto hook> bool with(W&) { return has<hook>(); }
 
 bool showsBuilders(W&) { return !isInTutorial() || CCCommonUtils::getPropById(sceneHooks().guideStep(), "showBuildQueueNode") == "1"; }
-bool showsQuest(W&) { return has<&H::openQuests>() && settings().getBoolForKey("TASK_TIPS_ON", true); }
+bool showsQuest(W&) { return settings().getBoolForKey("TASK_TIPS_ON", true); }
 bool showsOverview(W&) { return has<&H::makeOverview>(); }
 bool showsFavorites(W&) { return has<&H::openFavorites>(); }
 bool isOutsidePlot(W&) { return session().storyPlot != 1; }
@@ -185,7 +186,7 @@ void HudBars::onSceneChanged() {
         confirmSound();
         settings().setIntegerForKey(visited, 1);
     }
-    if (hudHooks().takeFirstVisitReset()) settings().setIntegerForKey(visited, 0);
+    if (std::exchange(world().isFirstRebuild, false)) settings().setIntegerForKey(visited, 0);
 }
 
 void HudBars::showUIQuestNode(bool show) {

@@ -9,17 +9,6 @@
 #include <string>
 #include <vector>
 
-struct HudQuest {
-    std::string id, name, nameKey;
-    bool complete = false;  // its reward waits
-    int showType = 0, target = 0, progress = 0;
-};
-
-struct HudChapter {
-    std::string id, progress;  // "3/5"
-    bool hasNext = true;
-};
-
 struct HudEvent {
     std::string id;
     double start = 0, end = 0;  // world seconds
@@ -69,16 +58,6 @@ struct HudHooks {
     // reports
     std::function<void()> openMonsterReport;
 
-    // quests
-    std::function<void()> openQuests, openChapter;
-    std::function<std::optional<HudQuest>()> recommendedQuest = [] { return std::optional<HudQuest>(); };
-    std::function<int()> completedQuests = [] { return 0; };
-    std::function<std::optional<HudChapter>()> chapter = [] { return std::optional<HudChapter>(); };  // none: chapters are off
-    std::function<void(const std::string& id)> claimQuest = [](const std::string&) {}, goToQuest = [](const std::string&) {};
-    std::function<std::string(Ref* posted)> claimedQuest = [](Ref*) { return std::string(); };  // the id of what "questStateUpdate" carries
-    std::function<Array*()> errandRewards = []() -> Array* { return nullptr; };
-    std::function<void(std::function<void()> then)> playTaskAnimation = [](std::function<void()> then) { then(); };
-
     // tower defence
     std::function<void()> openHealth, showDestroyedBuildings;
     std::function<bool()> isDefenceRunning = [] { return false; };
@@ -91,7 +70,6 @@ struct HudHooks {
     std::function<void()> nextGuideStep = [] {};
     std::function<bool()> hasStepsLeft = [] { return false; };
     std::function<bool(const std::string& step)> startFortGuide = [](const std::string&) { return false; };
-    std::function<void(bool)> setInQuestGuide = [](bool) {};
     std::function<std::optional<std::string>()> monsterGuideCartoon = [] {
         return std::optional<std::string>();
     };  // none: that guide doesn't run
@@ -104,7 +82,6 @@ struct HudHooks {
     std::function<void(bool zombies)> openWatchtower;
     std::function<Node*(int qid)> makeMarchRow;
     std::function<bool(Touch*)> mapTakesTouch = [](Touch*) { return false; };
-    std::function<bool()> takeFirstVisitReset = [] { return false; };
     std::function<void(int point)> goToTile = [](int) {};  // from any scene
     std::function<void()> leaveWorld = [] {};
 

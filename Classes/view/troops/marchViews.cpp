@@ -1,4 +1,5 @@
 // The set-up of a march, that of a bounty march, and the editor of formations.
+#include "controller/quests/QuestController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/shorthands.h"
@@ -26,7 +27,6 @@
 #include "troops.h"
 #include "unitParts.h"
 #include "view/hud/hudHooks.h"
-#include "view/kit/closePanel.h"
 #include "view/store/store.h"
 
 namespace {
@@ -190,9 +190,9 @@ private:
     std::optional<double> wantedLoad() const {
         constexpr int kSpare = 3;
         if (!gathers() || hasOwnMarchThere(false)) return {};
-        const std::optional<HudQuest> quest = hudHooks().recommendedQuest();
-        const bool followsQuest = quest && quest->id == "2104201" && !quest->complete;
-        return double(followsQuest ? quest->target : m_tile.resource.amount + kSpare) * weightOfResource();
+        const QuestInfo* quest = quests().recommended();
+        const bool followsQuest = quest && quest->id == "2104201" && quest->state == QuestInfo::kOpen;
+        return double(followsQuest ? quest->para2 : m_tile.resource.amount + kSpare) * weightOfResource();
     }
 
     void selectAll() {
@@ -283,7 +283,7 @@ private:
         const auto goOn = live([this] { march(); });
         if (reply.getBool("needBreakShield")) confirm(lang("101438"), goOn);
         else if (gathers() && m_tile.ownerName.empty() && hasOwnMarchThere(true))
-            YesNoDialog::marchAlertShow(lang("108897"), CallFunc::create(goOn), CallFunc::create(live([this] { closePanel(this); })));
+            YesNoDialog::marchAlertShow(lang("108897"), CallFunc::create(goOn), CallFunc::create(live([this] { closeSelf(); })));
         else march();
     }
 
