@@ -7,6 +7,7 @@
 #include "server/mail/rooms.h"
 #include "server/mail/translation.h"
 #include "server/payment/monthCards.h"
+#include "server/reports/reports.h"
 #include "server/stock.h"
 #include "server/store/vip.h"
 #include "server/store.h"
@@ -156,6 +157,12 @@ const char* blowHorn(Player& lord, const std::string& text, bool withGold, const
     return nullptr;
 }
 
+static const char* prepareReport(Call& call, const ChatChannel& channel, ChatLine& line) {
+    const Id report = call.params.getString("reportUid");
+    line.more = wireOf("reportUid", report, "reportLang", call.params.getString("reportLang").substr(0, 20));
+    return shareReport(call.player, report, channel.type == chatChannel::alliance ? SharedWith::alliance : SharedWith::kingdom, *line.more);
+}
+
 // An alliance reads a keyed line each in his own language.
 static void takeKey(Call& call, ChatLine& line) {
     constexpr size_t kMostArguments = 5;
@@ -254,6 +261,7 @@ void addChannelRules(Rules& rules) {
         addChatPost({post, preparePlain});
     addChatPost({chatPost::recruitment, prepareRecruitment});
     addChatPost({chatPost::lottery, prepareLottery});
+    for (int post : {chatPost::battleReport, chatPost::scoutReport, chatPost::missileReport}) addChatPost({post, prepareReport});
     addAllianceRow({.dissolved = forgetChannel});
 }
 

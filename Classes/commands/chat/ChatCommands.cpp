@@ -185,10 +185,3 @@ void TranslateOptimizeCommand::onReply(const Dictionary& params) {
     const std::string method = getData()->getString("method"), url = params.getString("url");
     if (!url.empty() && (method == "addtranslate" || method == "votetranslate")) Module::showTranslationOptimizationFrom2dx(url);
 }
-
-GetMultiUserInfoCommand::GetMultiUserInfoCommand(const std::vector<std::string>& uids) : CommandBase("get.user.info.multi") {
-    Array* list = Array::create();
-    for (const std::string& uid : uids) list->addObject(String::create(uid));
-    with("uids", list)->with("allservers", "1")->silently();
-}
-void GetMultiUserInfoCommand::onReply(const Dictionary& params) { chats().getMultiUserInfoCallback(params); }

@@ -86,20 +86,11 @@ public:
         with("reportUid", uid)->with("content", content)->silently();
     }
 };
-class ReportCustomHeadPicCommand : public CommandBase {
-public:
-    explicit ReportCustomHeadPicCommand(ChatText uid) : CommandBase("report.picVer") { putParam("uid", uid); }
-};
 
 // --- others
 
 class TranslateOptimizeCommand : public CommandBase {
 public:
     TranslateOptimizeCommand(ChatText method, ChatText originalLang, ChatText userLang, ChatText msg, ChatText translationMsg);
-    void onReply(const Dictionary& params) override;
-};
-class GetMultiUserInfoCommand : public CommandBase {
-public:
-    explicit GetMultiUserInfoCommand(const std::vector<std::string>& uids);
     void onReply(const Dictionary& params) override;
 };

@@ -2,6 +2,7 @@
 #include "ChatController.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "commands/chat/ChatCommands.h"
+#include "commands/lord/ProfileCommands.h"
 
 constexpr int kMuteSpans[] = {3600, 14400, 86400, -1};
 

@@ -4,6 +4,7 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "commands/chat/ChatCommands.h"
+#include "commands/lord/ProfileCommands.h"
 #include "commands/mail/MailCommands.h"
 #include "engine/host/json.h"
 #include "engine/scene/scheduler.h"
@@ -86,7 +87,9 @@ void ChatController::parseLatestChatInfoStr(Text json) {
 // --- lords whom it asks about
 
 void ChatController::getMultiUserInfo(const Uids& uids) {
-    (new GetMultiUserInfoCommand(uids))->sendAndRelease();
+    auto* request = new GetMultiUserInfoCommand(uids);
+    request->then([](const Dictionary& params) { chats().getMultiUserInfoCallback(params); });
+    request->sendAndRelease();
     Module::onGetMultiUserInfoActualCalled();
 }
 
@@ -122,7 +125,7 @@ static Dictionary* moduleUserOf(const Dictionary& sent) {
 
 void ChatController::getMultiUserInfoCallback(const Dictionary& params) {
     Array* records = Array::create();
-    eachDictionary(params.getArray("uids"), [&](const Dictionary& sent) {
+    eachDictionary(params.getArray(params.has("userinfo") ? "userinfo" : "uids"), [&](const Dictionary& sent) {
         Dictionary* user = moduleUserOf(sent);
         if (!user->getString("uid").empty()) users[user->getString("uid")] = user;
         records->addObject(user);

@@ -7,6 +7,7 @@
 #include "records/alliance/AllianceInfo.h"
 #include "records/mail/mailTypes.h"
 #include "view/alliance/alliance.h"
+#include "view/lord/lord.h"
 
 class ChatFunBtn : public LayoutCell<ChatFunBtn> {
 public:
@@ -64,6 +65,7 @@ private:
         actions.push_back({"block", lang(chatShieldInfo().isShield(line.senderUid) ? "105315" : "105312"), &ChatFunView::block});
         actions.push_back(copy);
         actions.push_back({"mail", lang("105308"), &ChatFunView::writeMail});
+        actions.push_back({"profile", lang("105309"), &ChatFunView::viewProfile});
         if (chatReader().gmFlag > 0)
             actions.push_back({"mute", lang(line.isMuted() ? "105209" : "105207"), &ChatFunView::mute, line.isMuted()});
         return actions;
@@ -113,6 +115,12 @@ private:
         const CCSafeObject<ChatInfo> line = m_line;
         closeSelf();
         mails().openMailDialogViewFirst(line->senderName, line->senderUid);
+    }
+
+    void viewProfile() {
+        const std::string uid = m_line->senderUid;
+        closeSelf();
+        openProfile(uid);
     }
 
     // The grey button lifts a mute. The question's picker says for how long a new one is.

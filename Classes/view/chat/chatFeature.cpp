@@ -12,6 +12,7 @@
 #include "controller/world/WorldMap.h"
 #include "engine/base/convert.h"
 #include "records/fillRecord.h"
+#include "view/lord/lord.h"
 #include "view/store/store.h"
 
 using Module = ChatServiceNative;
@@ -73,6 +74,8 @@ template <bool infoOnly> static void showPacket(const ModuleChoice& choice) {
     if (parts.size() == 2) openRedPacket(std::string(parts[0]), toInt(parts[1]), choice.name, infoOnly);
 }
 
+static void showProfile(const ModuleChoice& choice) { openProfile(choice.uid); }
+
 constexpr ModuleAction moduleChoices[] = {
     {"banPlayer", [](const ModuleChoice& choice) { chats().shieldPlayer(choice.uid); }},
     {"gotoCoordinate", goToCoordinate},
@@ -83,6 +86,8 @@ constexpr ModuleAction moduleChoices[] = {
     {"sendMail", [](const ModuleChoice& choice) { mails().openMailDialogViewFirst(choice.name, choice.uid); }},
     {"sendRedPackage", [](const ModuleChoice&) { openRedPacketSender(false); }},
     {"showMailPopup", showMail},
+    {"showPlayerInfo", showProfile},
+    {"showPlayerInfo@mod", showProfile},
     {"viewBattleReport", showSharedReport<chatPost::battleReport>},
     {"viewDetectReport", showSharedReport<chatPost::scoutReport>},
     {"viewMissileReport", showSharedReport<chatPost::missileReport>},

@@ -5,8 +5,10 @@
 #include "engine/base/convert.h"
 #include "records/alliance/AllianceInfo.h"
 #include "records/fillRecord.h"
+#include "records/mail/MailGroups.h"
 #include "records/mail/mailContents.h"
 #include "view/alliance/alliance.h"
+#include "view/reports/reportWindows.h"
 
 using enum ChatPostLook::Bubble;
 
@@ -37,23 +39,26 @@ const ChatPostLook& lookOf(const ChatInfo& line) {
 
 // --- reports
 
-static void showReport(int post, const std::string& reportUid, const std::string& sharerUid, Dictionary& contents) {
-    const CCSafeObject<MailInfo> mail = MailInfo::create();
+// Strikes come in lists: a shared one is a list of its own.
+static CCSafeObject<MailInfo> sharedReport(int type, Dictionary& contents) {
+    Dictionary* kind = Dictionary::create();
+    kind->set("type", type);
+    const CCSafeObject<MailInfo> mail = type == mailType::missile ? MailInfo::createFor(*kind) : MailInfo::create();
+    mail->type = type;
+    if (auto* list = dynamic_cast<MailGroupInfo*>(mail.get())) list->totalCount = list->addReport(contents, true);
+    else if (type == mailType::battle) mail->parseBattleMail(contents);
+    else mailContents::fill(*mail, contents);
+    return mail;
+}
+
+static void showReport(int type, const std::string& reportUid, const std::string& sharerUid, Dictionary& contents) {
+    const CCSafeObject<MailInfo> mail = sharedReport(type, contents);
     mail->uid = reportUid, mail->reportOwnerUid = sharerUid;
     mail->isSharedCopy = mail->isReadContent = true;
-    mail->status = 1;
-    mail->type = post == chatPost::scoutReport     ? mailType::scouting
-                 : post == chatPost::missileReport ? mailType::missile
-                                                   : mailType::battle;
-    if (mail->type == mailType::battle) mail->parseBattleMail(contents);
-    else mailContents::fill(*mail, contents);
-    if (mail->type == mailType::scouting) {
-        mail->senderName = lang("105522");
-        mail->detectReport = &contents;
-        mail->pointType = contents.getInt("pointType");
-    }
     mail->createTime = int(contents.getDouble("createTime") / 1000);
-    openPanel(mails().gettingShowPopUpViewWithiOS(*mail));
+    openPanel(type == mailType::missile    ? makeMissileList(*mail)
+              : type == mailType::scouting ? makeScoutReport(*mail)
+                                           : makeBattleReport(*mail));
 }
 
 void openSharedReport(int post, const std::string& reportUid, const std::string& sharerUid) {
@@ -64,7 +69,7 @@ void openSharedReport(int post, const std::string& reportUid, const std::string&
     request->setFromChat(true);
     request->withSpinner()->then([=](const Dictionary& reply) {
         const Array* result = reply.getArray("result");
-        if (Dictionary* contents = result ? result->getDictionary(0) : nullptr) showReport(post, reportUid, sharerUid, *contents);
+        if (Dictionary* contents = result ? result->getDictionary(0) : nullptr) showReport(type, reportUid, sharerUid, *contents);
         else toast(post == chatPost::scoutReport ? "115299" : "115282");
     });
     request->sendAndRelease();
