@@ -67,9 +67,7 @@ void MailController::announceMails(const Array& dicts, bool areFetched) {
         for (size_t i = 0; i < pieces->count(); ++i) text += pieces->getString(i);
         dict.set(areFetched ? "contents" : "newContent", text);
     });
-    inPages(dicts, [&](Array* page) {
-        ChatServiceNative::notifyMailDataIndex(MailDataIndexDic.add(page), areFetched, areFetched);
-    });
+    inPages(dicts, [&](Array* page) { ChatServiceNative::notifyMailDataIndex(MailDataIndexDic.add(page), areFetched, areFetched); });
 }
 
 // --- from the module

@@ -11,7 +11,9 @@ void hintOfKind(const std::string& text, int kind) { CCCommonUtils::flyHint("", 
 
 bool isBarredByWar(bool (*atWar)()) { return atWar() && (toast("79000005"), true); }
 
-void sayInAlliance(const std::string& text) { chats().sendCountryChat(text + "  (" + lang("115181") + ")", chatChannel::alliance, chatPost::remark); }
+void sayInAlliance(const std::string& text) {
+    chats().sendCountryChat(text + "  (" + lang("115181") + ")", chatChannel::alliance, chatPost::remark);
+}
 
 void writeMailTo(const std::string& name, const std::string& uid) { MailController::getInstance()->openMailDialogViewFirst(name, uid); }
 
