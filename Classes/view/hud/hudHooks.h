@@ -29,7 +29,7 @@ struct HudHooks {
     std::function<void()> openSettings;
 
     // alliance
-    std::function<void()> openAlliance, openAllianceHelp;
+    std::function<void()> openAlliance;
 
     // city views
     std::function<Node*()> makeOverview;
