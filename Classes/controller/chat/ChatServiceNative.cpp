@@ -67,7 +67,7 @@ void ChatServiceNative::trackExceptionOnFB(Text what, Text where) {
 
 void ChatServiceNative::readSwitches(const Dictionary& dataConfig) {
     const Dictionary *functions = dataConfig.getDictionary("function_on2"), *chat = dataConfig.getDictionary("chat_switch");
-    enableNativeChat = dataConfig.getInt("orginal_chat") == 1 && JavaBridge::getInstance().has(kShowChat);
+    enableNativeChat = (isAlwaysOn || dataConfig.getInt("orginal_chat") == 1) && JavaBridge::getInstance().has(kShowChat);
     enableNativeMail = enableNativeChat && functions && functions->getInt("k6") == 1;
     enableChatBot = dataConfig.getInt("alice_chat_servcie_android") == 1;
     if (chat) m_autoTranslateWithGoogle = chat->getInt("k1");

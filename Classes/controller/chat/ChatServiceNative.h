@@ -22,6 +22,7 @@ public:
     enum Channel { kCountry, kAlliance, kMail, kRoom, kSystemMail };
     enum Status { kRead = 1, kSaved, kDeleted };
 
+    static inline bool isAlwaysOn = false;        // whatever the server says
     static inline bool enableNativeChat = false;  // the module is there, and switched on
     static inline bool enableNativeMail = false;  // it shows the mails too
     static inline bool enableChatBot = false;

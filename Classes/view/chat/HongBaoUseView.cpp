@@ -37,7 +37,7 @@ public:
             if (package->type == "1" && package->is_show == 1 && package->redPacketGold() > 0) m_packages.emplace_back(package);
         for (EditBox* box : {m_totalBox.get(), m_countBox.get(), m_msgBox.get()}) box->setDelegate(this);
         m_totalBox->setInputMode(InputMode::numeric), m_countBox->setInputMode(InputMode::numeric);
-        m_totalBox->setPlaceHolder(lang("79010966", m_mostGold));
+        m_totalBox->setPlaceHolder(lang("79010966", written::count(m_mostGold)));
         m_countBox->setPlaceHolder(lang("79011030", m_fewest, m_most));
         m_msgBox->setPlaceHolder(lang("79010921"));
         m_totalBox->setMaxLength(9), m_countBox->setMaxLength(4), m_msgBox->setMaxLength(48);
@@ -106,7 +106,7 @@ private:
     int range() const { return chatReader().isInAlliance() && m_ranges.selected() == 0 ? kPacketToAlliance : kPacketToState; }
 
     std::string whyNotTotal() const {
-        if (m_forGold && total() > m_mostGold) return lang("79010966", m_mostGold);
+        if (m_forGold && total() > m_mostGold) return lang("79010966", written::count(m_mostGold));
         return total() < count() ? lang("79010967", count()) : "";
     }
     std::string whyNotCount() const { return count() < m_fewest || count() > m_most ? lang("79010965", m_fewest, m_most) : ""; }
