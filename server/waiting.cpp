@@ -28,7 +28,6 @@ constexpr Waiting waitingRows[] = {
     // alliancewar
 
     // chat
-    {request, "al.msg"},
     {notification, "MSG_ReturnFrom_ChatOrMail"},
 
     // cityviews

@@ -6,6 +6,8 @@
 #include "commands/alliance/AllianceServiceCommands.h"
 #include "commands/marches/PlaceCommands.h"
 #include "controller/alliancewar/QJTerritoryController.h"
+#include "controller/chat/ChatController.h"
+#include "controller/chat/ChatServiceNative.h"
 #include "controller/city/cityHooks.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/marches/WorldController.h"
@@ -31,6 +33,9 @@ bool joinedAlliance(const Dictionary* alliance, const Dictionary& message) {
     alliances().clearEvents();
     alliances().addAnnounceEvent();
     alliances().allianceListDirty = true;
+    chats().forgetAlliance();
+    ChatServiceNative::setPlayerInfo();
+    ChatServiceNative::setPlayerAllianceInfo();
     postNotification(kAllianceBadge);
     postNotification(allianceNotices::kJoined);
     return true;
@@ -42,6 +47,8 @@ void leftAlliance() {
     alliances().clearEvents();
     alliances().applicants.clear();
     territories().clear();
+    chats().forgetAlliance();
+    ChatServiceNative::resetPlayerIsInAlliance();
     settings().setStringForKey("alliance_member_btn_status", "");
     postNotification(kAllianceBadge);
     postNotification(allianceNotices::kLeft);
