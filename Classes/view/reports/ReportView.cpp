@@ -117,7 +117,7 @@ void shareReport(MailInfo& mail, const ReportShare& share, Node* button) {
     constexpr int kLocked = 599;
     const int now = data().getWorldTime(), left = mail.shareLockUntil - now;
     if (!share.toWorld && left >= 0) return CCCommonUtils::flyHint("", "", lang("115276", left / 60 + 1));
-    CommandBase* request = Request::make(share.toWorld ? "chat.country" : "al.msg");
+    const auto request = Request::make(share.toWorld ? "chat.country" : "al.msg");
     request->with("msg", share.text)->with("post", share.post)->with("reportUid", mail.uid)->with("reportLang", share.textKey);
     if (share.toWorld) request->with("gold", std::to_string(data().reportShareGold));
     else mail.shareLockUntil = now + kLocked;
