@@ -170,11 +170,26 @@ TEST_CASE("the alliance hears of a report once in ten minutes; a refusal lifts t
 
     game.play("close; wait 1");
     game.read("attack", mailType::battle);
-    game.answer("chat.country", Dictionary::create());
-    game.play("tap m_shareWorldBtn; wait 0.5; tap m_btnOk; wait 0.5");
-    REQUIRE(game.sent("chat.country").size() == 1);
-    CHECK(game.sent("chat.country")[0]->getString("gold") == "100");
-    CHECK(game.sent("chat.country")[0]->getString("reportLang") == "115277");
+    const long long gold = server::goldOf(game.player());
+    game.play("tap m_shareWorldBtn; wait 0.5; tap m_btnOk; wait 1");
+    CHECK(server::goldOf(game.player()) == gold - 100);
+    checkSameStock(game);
+    const std::string uid = heldOf(mailType::battle)[0]->uid;
+
+    // Who reads it there sees the sharer's side, and may change nothing.
+    server::Player& anna = server::lord(server::uidOfName("Anna"));
+    const std::string asked = fmt::format(R"({{"uid": "{}|", "type": "4|"}})", uid);
+    const Array* result = game.as(anna, "mail.read", asked).getArray("result");
+    REQUIRE(result->count() == 1);
+    const CCSafeObject<MailInfo> shared = MailInfo::create();
+    shared->reportOwnerUid = anna.uid;
+    shared->isReadContent = true;
+    shared->parseBattleMail(*result->getDictionary(0));
+    game.play("close; wait 1");
+    openPanel(makeNewBattleReport(*shared));
+    game.wait(1);
+    CHECK(game.text("m_upTitle") == "Defence Defeat");
+    for (const char* button : {"m_deleteBtn", "m_addSaveBtn", "m_unSaveBtn", "m_shareBtn", "m_shareWorldBtn"}) CHECK_FALSE(game.find(button));
 }
 
 TEST_CASE("what a card says, and its height") {

@@ -243,7 +243,7 @@ static std::string getBattleResultDialog(const MailMissileInfo& strike) {
     return QJCommonUtils::getMissilePropById(strike.missileId, strike.isAtt ? "atk_dialog" : "def_dialog");
 }
 
-ReportCardData cardOf(const MailMissileInfo& strike, MailGroupInfo&) {
+ReportCardData cardOf(const MailMissileInfo& strike, MailGroupInfo& group) {
     constexpr const char* titles[2][2] = {{"109519", "109520"}, {"109518", "109517"}};  // received, launched; failure, success
     const Color3B colours[2][2] = {{{157, 0, 4}, {0, 126, 82}}, {{157, 0, 4}, {0, 85, 183}}};
     const std::string missile = lang(QJCommonUtils::getMissilePropById(strike.missileId, "name"));
@@ -261,14 +261,14 @@ ReportCardData cardOf(const MailMissileInfo& strike, MailGroupInfo&) {
                                        .placeBefore = isAbroad ? lang("109568", server) + " " : "",
                                        .showPicture = portrait(other)}));
     }
-    card.lines.push_back({92, [strike = CCSafeObject<MailMissileInfo>(const_cast<MailMissileInfo*>(&strike)), missile, name] {
+    card.lines.push_back({92, [strike = CCSafeObject<MailMissileInfo>(const_cast<MailMissileInfo*>(&strike)), missile, name, isShared = group.isSharedCopy] {
                               Node* row = emptyLine();
                               Node* holder = Node::create();
                               holder->setPosition(60, 46);
                               row->addChild(holder);
                               icon(holder, strike->missileId + ".png", 80);
                               addText(row, "m_missileNameTxt", {122, 46}, {.font = 22, .max = 300})->setString(missile);
-                              if (strike->isSharedCopy) return row;
+                              if (isShared) return row;
                               auto* share = ControlButton::create(CCLoadSprite::createScale9Sprite("btn_blue.png"));
                               share->setName("m_shareBtn");
                               share->setPreferredSize({130, 56});
