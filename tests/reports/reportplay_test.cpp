@@ -189,7 +189,8 @@ TEST_CASE("the alliance hears of a report once in ten minutes; a refusal lifts t
     openPanel(makeNewBattleReport(*shared));
     game.wait(1);
     CHECK(game.text("m_upTitle") == "Defence Defeat");
-    for (const char* button : {"m_deleteBtn", "m_addSaveBtn", "m_unSaveBtn", "m_shareBtn", "m_shareWorldBtn"}) CHECK_FALSE(game.find(button));
+    for (const char* button : {"m_deleteBtn", "m_addSaveBtn", "m_unSaveBtn", "m_shareBtn", "m_shareWorldBtn"})
+        CHECK_FALSE(game.find(button));
 }
 
 TEST_CASE("what a card says, and its height") {
