@@ -59,9 +59,10 @@ int main() {
                 realm.request(player, request, *params, now);
             });
         };
-        std::printf("%4zu lords: a turn that changes two %.3f ms, is refused %.3f ms, changes nothing %.3f ms, is a deed %.3f ms; idle %.2f%% of a core\n",
-                    lords, turn("hand", false), turn("hand", true), turn("time.heartbeat.check", false), turn("train", false),
-                    millisecondsOf(100, [&](int) { game->wait(10), game->step(now); }) * 10);
+        std::printf(
+            "%4zu lords: a turn that changes two %.3f ms, is refused %.3f ms, changes nothing %.3f ms, is a deed %.3f ms; idle %.2f%% of a core\n",
+            lords, turn("hand", false), turn("hand", true), turn("time.heartbeat.check", false), turn("train", false),
+            millisecondsOf(100, [&](int) { game->wait(10), game->step(now); }) * 10);
         const CCSafeObject<Dictionary> area = wireOf("x", 800, "y", 640);  // where no newcomers settle
         std::printf("            world.get %.3f ms\n", millisecondsOf(200, [&](int) { realm.request(player, "world.get", *area, now); }));
     }
