@@ -65,7 +65,7 @@ TEST_CASE("chests: those of the daily tasks open beside them") {
     REQUIRE(waiting > 0);
     game.play("open AllianceSignView; wait 1; drag 160,600 480,600 .3; wait 1; tap m_rewardButton; wait 2");
     CHECK((game.sent("daily.quest.reward").size() == 1 && ownAlliance().allianceActiveRewardNum == waiting - 1));
-    game.play("tap task:2700001; wait 2");
+    game.play("tap task:2700009; wait 2");
     CHECK_FALSE(game.find("AllianceSignView"));
 }
 
