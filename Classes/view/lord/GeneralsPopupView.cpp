@@ -2,10 +2,12 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/LocalController.h"
 #include "commands/lord/ProfileCommands.h"
+#include "controller/equipment/QJEquipmentController.h"
 #include "controller/items/ToolController.h"
 #include "controller/marches/WorldController.h"
 #include "controller/mail/MailController.h"
 #include "controller/platform/SoundController.h"
+#include "controller/quests/AchievementController.h"
 #include "engine/base/convert.h"
 #include "lord.h"
 #include "lordParts.h"
@@ -15,7 +17,9 @@
 #include "records/fillRecord.h"
 #include "records/lord/OfficeInfo.h"
 #include "records/store/VipUtil.h"
+#include "view/account/account.h"
 #include "view/hud/hudHooks.h"
+#include "view/quests/achievements.h"
 #include "view/store/store.h"
 
 // --- troubles
@@ -97,7 +101,7 @@ public:
         m_player = m_isOwn ? data().playerInfo.get() : player;
         if (!load("GeneralsPopupView", {common(12), common(13), common(17), common(26), itemIcons(), equipIcons()})) return false;
         for (const char* name : {"msg_change_player_NAME", "msg_change_player_pic", "vip.refresh", "msg_refreash_tool_data",
-                                 "city_resources_update", "msg_currentStamine", "generalSkillUpdate"})
+                                 "city_resources_update", "msg_currentStamine", "generalSkillUpdate", equipmentNotices::kPutOn, equipmentNotices::kTakenOff})
             m_observers.on(name, [this] { refreshView(); });
         TapArea::over(m_head, {-70, -70, 140, 140},
                       [this] { m_isOwn ? void(openPortraits()) : openBigHead(m_player->uid, m_player->pic, m_player->picVer); });
@@ -120,6 +124,7 @@ public:
         placeDoors(m_doorNode, m_isOwn ? ownDoors() : othersDoors(), 4);
     }
 
+    void onChangeName() { openRenaming(); }
     void onUseGoods(Ref* sender) {
         const int kind = static_cast<Node*>(sender)->getTag();
         m_goods = m_goods == kind ? -1 : kind;
@@ -128,10 +133,10 @@ public:
 
 private:
     enum { kBattleRecord, kPowerParts };
-    BIND_ALL(m_head, m_nameTxt, m_allicaneTxt, m_serverName, m_changPicSpr, m_vipNode, m_sprVip, m_sprVipOff, m_vipText, m_expLabel,
+    BIND_ALL(m_head, m_nameTxt, m_nameChange, m_allicaneTxt, m_serverName, m_changPicSpr, m_vipNode, m_sprVip, m_sprVipOff, m_vipText, m_expLabel,
              m_expProgress, m_expNode, m_stamineProNode, m_stamineText, m_progress, m_attriNode, m_allGoodsNode, m_powerValueTxt,
              m_killEnemyValueTxt, m_killZombieValueTxt, m_showPowerNode, m_showKillZombieNode, m_showKillEnemyNode, m_officalNode,
-             m_officalName, m_officalIcon, m_txt1, m_txt2, m_txt3, m_buffIconNode, m_equipAllNode, m_doorNode, onUseGoods);
+             m_officalName, m_officalIcon, m_txt1, m_txt2, m_txt3, m_buffIconNode, m_equipAllNode, m_doorNode, onChangeName, onUseGoods);
 
     void refreshView() {
         PlayerInfo& player = *m_player;
@@ -141,6 +146,8 @@ private:
         m_nameTxt->setString(player.name);
         m_nameTxt->setPositionX(m_allicaneTxt->getPositionX() +
                                 (face.tag.empty() ? 0 : m_allicaneTxt->getContentSize().width * m_allicaneTxt->getScaleX() + 6));
+        m_nameChange->setVisible(m_isOwn);
+        m_nameChange->setPositionX(m_nameTxt->getPositionX() + m_nameTxt->getContentSize().width * m_nameTxt->getScaleX() + 26);
         m_changPicSpr->setVisible(m_isOwn);
         m_serverName->setString(serverName());
 
@@ -156,6 +163,7 @@ private:
         showOffice();
         showTroubles();
         showGoods();
+        showEquipment();
     }
 
     bool isVip() const { return m_player->vipEndTime > data().getWorldTime(); }
@@ -163,7 +171,7 @@ private:
     std::string serverName() const {
         if (!m_player->serverName.empty()) return m_player->serverName;
         const ServerListInfo* server = ::world().findServer(m_player->serverId);
-        return server ? server->name : "";
+        return server ? server->name : lang("108755") + std::to_string(m_player->serverId);
     }
 
     void showLevel() {
@@ -205,6 +213,50 @@ private:
         TapArea::over(m_buffIconNode, [this] {
             if (!m_troubles.empty()) openDialog(BuffListView::create(m_troubles));
         });
+    }
+
+    // --- what he wears: one of each of the first four positions, three accessories, and a place that nobody has opened yet
+
+    void showEquipment() {
+        constexpr int kSlots = 8, kAccessory = 5;
+        m_equipAllNode->removeAllChildren();
+        m_equipAllNode->setVisible(m_isOwn);
+        if (!m_isOwn) return;
+        QJEquipmentController& equipment = *QJEquipmentController::getInstance();
+        const QJEquipmentController::Worn worn = equipment.getSelfEquipPosList();
+        const Size size = m_equipAllNode->getContentSize();
+        for (int slot = 1; slot <= kSlots; ++slot) {
+            Node* holder = Node::create();
+            holder->setPosition({size.width / kSlots * (float(slot) - 0.5f), size.height / 2});
+            holder->setName(fmt::format("m_equipNode{}", slot));
+            m_equipAllNode->addChild(holder);
+            const auto piece = worn.find(slot);
+            const bool isClosed = slot == kSlots && !equipment.isEighthOpen;
+            const QJEquipmentInfo* record = piece == worn.end() ? nullptr : equipment.getEquipmentInfoByUuid(piece->second);
+            if (record) showPiece(holder, *record);
+            else addPicture(holder, "bgKuang_3.png", 68);
+            if (isClosed) addPicture(holder, "general_equipment_lock.png", 36);
+            else if (!record && !equipment.findEquipmentsByType(std::min(slot, kAccessory)).empty()) {
+                Node* dot = addPicture(holder, "hud_count.png", 20);
+                dot->setPosition({28, 28});
+            }
+        }
+    }
+
+    static Node* addPicture(Node* holder, const std::string& frame, float size) {
+        Node* place = Node::create();
+        holder->addChild(place);
+        icon(place, frame, size);
+        return place;
+    }
+
+    static void showPiece(Node* holder, const QJEquipmentInfo& record) {
+        constexpr int kPlainLevel = 4;
+        addPicture(holder, CCCommonUtils::getToolBgByColor(record.color - 1), 68);
+        addPicture(holder, record.icon + ".png", 62);
+        if (record.heroLevelLimit > kPlainLevel)
+            addText(holder, "m_equipLabel", {0, -26}, {.font = 16, .color = palette::amber, .anchor = 0.5f})
+                ->setString("Lv." + std::to_string(record.heroLevelLimit));
     }
 
     // --- what restores stamina (0) or teaches (1)
@@ -265,6 +317,13 @@ private:
             {"lord_talents", "talent_5701.png", [] { openTalents(); }},
             {"77100070", "icon_factilitiesEffect_0.png", [] { openPanel(makePropertyView()); }},
         };
+        if (AchievementController& achievements = *AchievementController::getInstance(); achievements.openFlag == 1)
+            doors.push_back({"137400", "Contribution_icon.png",
+                             [&achievements] {
+                                 achievements.firstOpenPopup();
+                                 openAchievements();
+                             },
+                             achievements.claimable()});
         if (hudHooks().openSettings) doors.push_back({"lord_settings", "hud_settings.png", [] { hudHooks().openSettings(); }});
         return doors;
     }
@@ -275,6 +334,8 @@ private:
             doors.push_back({text == "102161" ? "102161" : "115178", "event_add.png", [player = m_player] { useAllianceButton(*player); }});
         doors.push_back({"105308", "allianceFunMail.png",
                          [player = m_player] { MailController::getInstance()->openMailDialogViewFirst(player->name, player->uid); }});
+        if (!AchievementController::getInstance()->getOtherMedalInfo().empty())
+            doors.push_back({"200539", "Contribution_icon.png", [] { openMedalWall(); }});
         return doors;
     }
 
@@ -285,6 +346,7 @@ private:
     CCSafeObject<Node> m_head, m_vipNode, m_expProgress, m_expNode, m_stamineProNode, m_progress, m_attriNode, m_allGoodsNode,
         m_showPowerNode, m_showKillZombieNode, m_showKillEnemyNode, m_officalNode, m_officalIcon, m_buffIconNode, m_equipAllNode,
         m_doorNode, m_sprVip, m_sprVipOff, m_changPicSpr;
+    CCSafeObject<ControlButton> m_nameChange;
     CCSafeObject<CCLabelVQ> m_nameTxt, m_allicaneTxt, m_serverName, m_vipText, m_expLabel, m_stamineText, m_powerValueTxt,
         m_killEnemyValueTxt, m_killZombieValueTxt, m_officalName, m_txt1, m_txt2, m_txt3;
     Timer m_vipEnd{this};
@@ -305,6 +367,7 @@ static PlayerInfo* lordFrom(const Dictionary& reply) {
             player->allianceInfo->serverId = player->serverId;
         }
     eachDictionary(reply.getArray("buffList"), [&](Dictionary& debuff) { player->debuffMap[debuff.getInt("buffID")] = &debuff; });
+    AchievementController::getInstance()->getOtherMedalInfo(reply.getArray("medalList"));
     return player;
 }
 

@@ -22,6 +22,7 @@
 #include "records/lord/SkillCDInfo.h"
 #include "scene/cropscene/featureHooks.h"
 #include "scene/cropscene/special/specialHooks.h"
+#include "view/account/account.h"
 #include "view/hud/hudHooks.h"
 #include "view/store/store.h"
 
@@ -139,6 +140,7 @@ void registerLord() {
     hudHooks().icons[kHistoryIcon] = {.make = [] { return CCLoadSprite::createSprite("u_playerCourseTubiao.png"); },
                                       .tap = [] { openHistory(); },
                                       .isOn = [] { return yearStory() != nullptr; }};
+    addItemWay({.id = 200021, .use = [](int) { openRenaming(); }});
     addItemWay({.id = 200026, .use = [](int) { openPortraits(); }});
     addItemWay({.type = 3, .type2 = 16, .use = [](int) { openProfile(); }});
     features::add(lordPushes);

@@ -3,6 +3,7 @@
 #include "records/data.h"
 #include "records/mail/mailContents.h"
 #include "view/hud/hudHooks.h"
+#include "view/lord/lord.h"
 
 void ReportView::bindCommon(const Layout& layout) {
     MailWindow::bindCommon(layout);
@@ -109,7 +110,7 @@ LordFace faceOf(const Dictionary* user) {
 
 void openLordOf(const Dictionary* user) {
     if (!user || user->getBool("monster") || !user->getString("npcId").empty()) return;
-    if (user->getString("uid") == data().playerInfo->uid && hudHooks().openProfile) hudHooks().openProfile();
+    openProfile(user->getString("uid"));
 }
 
 // --- sharing
