@@ -1,7 +1,10 @@
 // A lord's profile: the player's own, with all that he can do here, or another's.
+#include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/LocalController.h"
 #include "commands/lord/ProfileCommands.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "controller/city/cityShorthands.h"
 #include "controller/equipment/QJEquipmentController.h"
 #include "controller/items/ToolController.h"
 #include "controller/marches/WorldController.h"
@@ -17,7 +20,10 @@
 #include "records/fillRecord.h"
 #include "records/lord/OfficeInfo.h"
 #include "records/store/VipUtil.h"
+#include "controller/world/WorldMap.h"
+#include "scene/cropscene/DozizedoScene.h"
 #include "view/account/account.h"
+#include "view/equipment/equipment.h"
 #include "view/hud/hudHooks.h"
 #include "view/quests/achievements.h"
 #include "view/store/store.h"
@@ -108,6 +114,7 @@ public:
         TapArea::over(m_vipNode, [this] {
             if (m_isOwn) openVip();
         });
+        TapArea::over(m_monthCardBrandIcon, [this] { openMonthCardBrand(m_isOwn && CCCommonUtils::isBuyMonthCard(kBrandCard), kBrandCard); });
         TapArea::over(m_showPowerNode, [this] { showNumbers(kPowerParts); });
         TapArea::over(m_showKillEnemyNode, [this] { showNumbers(kBattleRecord); });
         TapArea::over(m_showKillZombieNode, [this] {
@@ -121,6 +128,10 @@ public:
     void onShown() override {
         setTitleName(lang("105000"));
         refreshView();
+        if (m_isOwn && hudHooks().offersRenaming() && hudHooks().renameStep() == 3) {  // the tutorial leads here
+            hudHooks().setRenameStep(4);
+            ParticleController::burst(m_nameChange, "UIGlow_", 3, {22, 22}, 0, false);
+        }
         placeDoors(m_doorNode, m_isOwn ? ownDoors() : othersDoors(), 4);
     }
 
@@ -132,8 +143,9 @@ public:
     }
 
 private:
+    static constexpr int kBrandCard = 6;
     enum { kBattleRecord, kPowerParts };
-    BIND_ALL(m_head, m_nameTxt, m_nameChange, m_allicaneTxt, m_serverName, m_changPicSpr, m_vipNode, m_sprVip, m_sprVipOff, m_vipText, m_expLabel,
+    BIND_ALL(m_head, m_nameTxt, m_nameChange, m_allicaneTxt, m_serverName, m_changPicSpr, m_vipNode, m_monthCardBrandIcon, m_sprVip, m_sprVipOff, m_vipText, m_expLabel,
              m_expProgress, m_expNode, m_stamineProNode, m_stamineText, m_progress, m_attriNode, m_allGoodsNode, m_powerValueTxt,
              m_killEnemyValueTxt, m_killZombieValueTxt, m_showPowerNode, m_showKillZombieNode, m_showKillEnemyNode, m_officalNode,
              m_officalName, m_officalIcon, m_txt1, m_txt2, m_txt3, m_buffIconNode, m_equipAllNode, m_doorNode, onChangeName, onUseGoods);
@@ -156,6 +168,9 @@ private:
         m_vipText->setString(std::to_string(VipUtil::getVipLevel(player.vipScore)));
         if (const int left = player.vipEndTime - data().getWorldTime(); left > 0) m_vipEnd.once(float(left + 2), [this] { refreshView(); });
 
+        const bool hasCard = m_isOwn ? CCCommonUtils::isBuyMonthCard(kBrandCard) : player.monthCardBrand == 1 || player.monthCardBubble == 1;
+        m_monthCardBrandIcon->setVisible(data().monthlyCardSwitch && (m_isOwn || hasCard));
+        CCCommonUtils::setSpriteGray(m_monthCardBrandIcon, !hasCard);
         m_powerValueTxt->setString(CC_CMDITOA((long long)(m_isOwn ? player.getTotalPower() : player.power)));
         m_killZombieValueTxt->setString(CC_CMDITOA(player.zombieBattleWin));
         m_killEnemyValueTxt->setString(CC_CMDITOA(player.armyKill));
@@ -240,7 +255,30 @@ private:
                 Node* dot = addPicture(holder, "hud_count.png", 20);
                 dot->setPosition({28, 28});
             }
+            TapArea::over(holder, {-36, -40, 72, 80}, [this, slot] { onClickEquip(slot); });
         }
+    }
+
+    void onClickEquip(int slot) {
+        constexpr int kAccessory = 5, kLast = 8;
+        constexpr const char* questions[] = {"77100090", "77100091", "77100092", "77100093", "77100094"};
+        SoundController::sharedSound()->playEffects("ui_confirm");
+        if (slot == kLast) return toast("115359");
+        const int position = std::min(slot, kAccessory);
+        if (!QJEquipmentController::getInstance()->findEquipmentsByType(position).empty()) return void(openWardrobe(slot));
+        confirm(lang(questions[position - 1]), goToArmory);
+    }
+
+    static void goToArmory() {
+        constexpr int kArmory = 429000;
+        if (WorldMap::shown()) return WorldMap::shown()->leaveWorld();
+        PopupViewController::getInstance()->removeAllPopupView();
+        DozizedoScene* city = DozizedoScene::shown();
+        if (!city) return;
+        int place = buildings().getMaxLvBuildByType(kArmory);
+        if (place <= 0) place = city->findCanBuildTile(0, std::to_string(kArmory));
+        if (place < 0) place = city->findCanBuildTile(0, "");
+        if (place >= 0) city->onMoveToBuildAndPlay(place, false);
     }
 
     static Node* addPicture(Node* holder, const std::string& frame, float size) {
@@ -349,6 +387,7 @@ private:
     CCSafeObject<ControlButton> m_nameChange;
     CCSafeObject<CCLabelVQ> m_nameTxt, m_allicaneTxt, m_serverName, m_vipText, m_expLabel, m_stamineText, m_powerValueTxt,
         m_killEnemyValueTxt, m_killZombieValueTxt, m_officalName, m_txt1, m_txt2, m_txt3;
+    CCSafeObject<Sprite> m_monthCardBrandIcon;
     Timer m_vipEnd{this};
     Observers m_observers{this};
 };

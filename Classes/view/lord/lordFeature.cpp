@@ -8,7 +8,9 @@
 #include "controller/lord/GeneralManager.h"
 #include "controller/lord/TalentController.h"
 #include "controller/lord/TowerTalentController.h"
+#include "controller/core/RewardController.h"
 #include "controller/net/PushBase.h"
+#include "controller/quests/WhipQuestController.h"
 #include "engine/base/convert.h"
 #include "history.h"
 #include "lord.h"
@@ -34,6 +36,15 @@ static void onLeaderExp(Dictionary* params) {
     GeneralManager::getInstance()->updateGenerals(params->getArray("userGenerals"));
 }
 
+// What a hero's skill brought, or cost.
+static void onHeroResource(Dictionary* params) {
+    if (Array* rewards = params->getArray("reward")) {
+        WhipQuestController::getInstance()->setRewardList(rewards);
+        if (params->getString("increaseOrDecrease") == "decrease") RewardController::getInstance()->retReward(rewards, true, false);
+    }
+    postNotification("city_resources_update");
+}
+
 static void onHeroScience(Dictionary* params) {
     heroState().stars = params->getInt("skillPointlimit", heroState().stars);  // one for each star of a stage
     TowerTalentController::getInstance()->readPush(*params, abilityGroups::kHeroes);
@@ -43,6 +54,7 @@ constexpr PushRow lordPushes[] = {
     {"heroscience.init", withParams<onHeroScience>, true},
     {"plantscience.init",
      withParams<[](Dictionary* params) { TowerTalentController::getInstance()->readPush(*params, abilityGroups::kTurrets); }>, true},
+    {"push.hero.resource", withParams<onHeroResource>},
     {"push.hero.skill.use", withParams<[](Dictionary* params) { keepSkillCooldown(*params); }>},
     {"push.leader.exp", withParams<onLeaderExp>},
     {"push.skill.cd", withParams<[](Dictionary* params) { GeneralManager::getInstance()->refershSkillCDAndEffect(*params); }>},
