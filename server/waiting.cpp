@@ -25,8 +25,6 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg_alliance_invites_data"},
 
     // allianceservices
-    {request, "al.callhelp"},
-    {request, "al.helpall"},
     {notification, "create.check.allianceinfo"},
 
     // alliancewar

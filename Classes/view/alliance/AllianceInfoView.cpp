@@ -7,6 +7,7 @@
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "records/events/AllianceExchangeInfo.h"
+#include "view/allianceservices/allianceservices.h"
 
 namespace {
 
@@ -30,10 +31,10 @@ constexpr HomeEntry homeEntries[] = {
 
     {"115301",  "AllianceTerritory.png",    nullptr, isKuaFuWangZhan, nullptr, true},
 
-    {"115159",  "allianceScience.png",      nullptr, isKuaFuWangZhan},
-    {"115206",  "allianceShop.png",         nullptr, isKuaFuWangZhan},
-    {"115077",  "allianceHelp.png",         nullptr, checkWangzhan, [](auto& own) { return own.helpCount; }},
-    {"5000105", "allianceSalary.png",       nullptr, checkWangzhan, rewardsWaiting},
+    {"115159",  "allianceScience.png",      [](auto&) { openAllianceScience(); }, isKuaFuWangZhan},
+    {"115206",  "allianceShop.png",         [](auto&) { openAllianceShop(); }, isKuaFuWangZhan},
+    {"115077",  "allianceHelp.png",         [](auto&) { openAllianceHelp(); }, checkWangzhan, [](auto& own) { return own.helpCount; }},
+    {"5000105", "allianceSalary.png",       [](auto&) { openAllianceSign(); }, checkWangzhan, rewardsWaiting},
 
     {"115929",  "allianceleavemessage.png", [](auto& alliance) { openAllianceBoard(alliance.uid); }, isKuaFuWangZhan},
 };
