@@ -112,7 +112,7 @@ TEST_CASE("another lord's profile, and a virtual one's") {
 
 TEST_CASE("refused or lost, every request leaves usable windows and loses nothing") {
     const char* stories[] = {
-        "open GeneralSkillListPopUpView; wait .5; tap skill 610001; until SkillStudyView 1; wait .3; tap m_updateBtn; wait .5",
+        "open GeneralSkillListPopUpView; wait .5; tap skill 610003; until SkillStudyView 1; wait .3; tap m_updateBtn; wait .5",
         "open TalentPopUpView; wait .5; tap talent 5701; until TalentUpdatePopUpView 1; wait .3; tap m_updateBtn; wait .3; close; wait .3; close; wait .5",
         "open ChangePicPopupView; wait .5; tap m_rightNode; wait .3; tap m_resetPicBtn; wait 1",
         "open QJRolePropertyView; wait 1",
@@ -122,7 +122,7 @@ TEST_CASE("refused or lost, every request leaves usable windows and loses nothin
         INFO(std::string(story));
         replayWithMishaps({.level = 12}, story, [](Game& game, const Mishap&) {
             game.play("wait .5");
-            CHECK(server::skillLevel(game.player(), "610001") == lordGeneral()->getSkill("50001", "610001")->level);
+            CHECK(server::skillLevel(game.player(), "610003") == lordGeneral()->getSkill("50001", "610003")->level);
             CHECK(game.player().section("user").getString("pic", "g044") == data().playerInfo->pic);
         });
     }

@@ -218,11 +218,13 @@ TEST_CASE("a gathering march fills up at once, and all marches come home with wh
                                      fmt::format(R"({{"point": {}, "soldiers": {{"107000": 100}}}})", worldGrid::indexOf({503, 302})));
     REQUIRE(left.getString("errorCode") == "");
     const std::string uuid = left.getString("uuid");
-    game.jump(3600);
-    REQUIRE(server::findMarch(uuid)->state == kMarchStaying);
+    for (int i = 0; i < 100 && server::findMarch(uuid) && server::findMarch(uuid)->state == kMarchGoing; ++i) game.skip(5);
+    REQUIRE(server::findMarch(uuid));
+    REQUIRE(int(server::findMarch(uuid)->state) == int(kMarchStaying));
     CHECK(!hasFailed(use("605300", uuid)));
     game.wait(1);
-    REQUIRE(server::findMarch(uuid)->state == kMarchReturning);
+    REQUIRE(server::findMarch(uuid));
+    REQUIRE(int(server::findMarch(uuid)->state) == int(kMarchReturning));
     const auto goods = server::findMarch(uuid)->goods;
     REQUIRE(!goods.empty());
     const auto [resource, amount] = *goods.begin();

@@ -6,6 +6,7 @@
 #include "controller/marches/WorldController.h"
 #include "servicesKit.h"
 #include "view/hud/hudHooks.h"
+#include "view/lord/lord.h"
 
 namespace {
 
@@ -236,7 +237,8 @@ private:
         int place = 0;
         eachDictionary(params.getArray("donateRank"), [&](const Dictionary& entry) {
             RankEntry& shown = ranking.entries[place];
-            shown.rank = ++place;  // "rank" is his in the alliance
+            shown.rank = ++place;
+            shown.allianceRank = entry.getInt("rank");
             shown.detail =
                 fmt::format("R{}   {} {}", entry.getInt("rank"), lang("alliance_progress"), CC_CMDITOA(entry.getInt("donation")));
         });
@@ -264,5 +266,5 @@ PopupBaseView* openRanking(int type) { return asPanel(RankingView::create(*std::
 PopupBaseView* openDonationRanking() { return asPanel(AllianceDonateRankView::create()); }
 
 void openLordOf(const RankEntry& entry) {
-    if (entry.own && hudHooks().openProfile) hudHooks().openProfile();
+    openPlayerMenu({.uid = entry.lord.uid, .name = entry.lord.name, .allianceRank = entry.allianceRank});
 }

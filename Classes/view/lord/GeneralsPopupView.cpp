@@ -23,6 +23,7 @@
 #include "controller/world/WorldMap.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "view/account/account.h"
+#include "view/allianceservices/allianceservices.h"
 #include "view/equipment/equipment.h"
 #include "view/hud/hudHooks.h"
 #include "view/quests/achievements.h"
@@ -132,7 +133,7 @@ public:
             hudHooks().setRenameStep(4);
             ParticleController::burst(m_nameChange, "UIGlow_", 3, {22, 22}, 0, false);
         }
-        placeDoors(m_doorNode, m_isOwn ? ownDoors() : othersDoors(), 4);
+        placeDoors(m_doorNode, m_isOwn ? ownDoors() : othersDoors(), m_isOwn ? 5 : 3);
     }
 
     void onChangeName() { openRenaming(); }
@@ -362,6 +363,11 @@ private:
                                  openAchievements();
                              },
                              achievements.claimable()});
+        doors.push_back({"108100", "rank_medal_1.png", [] {
+                             const int level = data().rankingK3;
+                             if (buildings().getMainCityLv() < level) CCCommonUtils::flyHint("", "", lang("108111", level));
+                             else openRankings();
+                         }});
         if (hudHooks().openSettings) doors.push_back({"lord_settings", "hud_settings.png", [] { hudHooks().openSettings(); }});
         return doors;
     }
