@@ -211,7 +211,8 @@ TEST_CASE("a gathering march fills up at once, and all marches come home with wh
     Game game({.level = 12});
     for (const char* skill : {"605300", "601000", "605200"}) game.player().section("_skills").set(skill, 1);
     const auto use = [&](const char* skill, const std::string& march) -> Dictionary& {
-        return game.as(game.player(), "skill.use", fmt::format(R"({{"skillId": "{}", "gUid": "{}", "trapId": "{}"}})", skill, gUid(game), march));
+        return game.as(game.player(), "skill.use",
+                       fmt::format(R"({{"skillId": "{}", "gUid": "{}", "trapId": "{}"}})", skill, gUid(game), march));
     };
     game.play("server place 500 300; server spawn field 1 503 302");
     const Dictionary& left = game.as(game.player(), "world.march",

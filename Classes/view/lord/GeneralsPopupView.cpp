@@ -107,15 +107,17 @@ public:
         m_isOwn = !player || player->uid == data().playerInfo->uid;
         m_player = m_isOwn ? data().playerInfo.get() : player;
         if (!load("GeneralsPopupView", {common(12), common(13), common(17), common(26), itemIcons(), equipIcons()})) return false;
-        for (const char* name : {"msg_change_player_NAME", "msg_change_player_pic", "vip.refresh", "msg_refreash_tool_data",
-                                 "city_resources_update", "msg_currentStamine", "generalSkillUpdate", equipmentNotices::kPutOn, equipmentNotices::kTakenOff})
+        for (const char* name :
+             {"msg_change_player_NAME", "msg_change_player_pic", "vip.refresh", "msg_refreash_tool_data", "city_resources_update",
+              "msg_currentStamine", "generalSkillUpdate", equipmentNotices::kPutOn, equipmentNotices::kTakenOff})
             m_observers.on(name, [this] { refreshView(); });
         TapArea::over(m_head, {-70, -70, 140, 140},
                       [this] { m_isOwn ? void(openPortraits()) : openBigHead(m_player->uid, m_player->pic, m_player->picVer); });
         TapArea::over(m_vipNode, [this] {
             if (m_isOwn) openVip();
         });
-        TapArea::over(m_monthCardBrandIcon, [this] { openMonthCardBrand(m_isOwn && CCCommonUtils::isBuyMonthCard(kBrandCard), kBrandCard); });
+        TapArea::over(m_monthCardBrandIcon,
+                      [this] { openMonthCardBrand(m_isOwn && CCCommonUtils::isBuyMonthCard(kBrandCard), kBrandCard); });
         TapArea::over(m_showPowerNode, [this] { showNumbers(kPowerParts); });
         TapArea::over(m_showKillEnemyNode, [this] { showNumbers(kBattleRecord); });
         TapArea::over(m_showKillZombieNode, [this] {
@@ -146,10 +148,11 @@ public:
 private:
     static constexpr int kBrandCard = 6;
     enum { kBattleRecord, kPowerParts };
-    BIND_ALL(m_head, m_nameTxt, m_nameChange, m_allicaneTxt, m_serverName, m_changPicSpr, m_vipNode, m_monthCardBrandIcon, m_sprVip, m_sprVipOff, m_vipText, m_expLabel,
-             m_expProgress, m_expNode, m_stamineProNode, m_stamineText, m_progress, m_attriNode, m_allGoodsNode, m_powerValueTxt,
-             m_killEnemyValueTxt, m_killZombieValueTxt, m_showPowerNode, m_showKillZombieNode, m_showKillEnemyNode, m_officalNode,
-             m_officalName, m_officalIcon, m_txt1, m_txt2, m_txt3, m_buffIconNode, m_equipAllNode, m_doorNode, onChangeName, onUseGoods);
+    BIND_ALL(m_head, m_nameTxt, m_nameChange, m_allicaneTxt, m_serverName, m_changPicSpr, m_vipNode, m_monthCardBrandIcon, m_sprVip,
+             m_sprVipOff, m_vipText, m_expLabel, m_expProgress, m_expNode, m_stamineProNode, m_stamineText, m_progress, m_attriNode,
+             m_allGoodsNode, m_powerValueTxt, m_killEnemyValueTxt, m_killZombieValueTxt, m_showPowerNode, m_showKillZombieNode,
+             m_showKillEnemyNode, m_officalNode, m_officalName, m_officalIcon, m_txt1, m_txt2, m_txt3, m_buffIconNode, m_equipAllNode,
+             m_doorNode, onChangeName, onUseGoods);
 
     void refreshView() {
         PlayerInfo& player = *m_player;
@@ -169,7 +172,8 @@ private:
         m_vipText->setString(std::to_string(VipUtil::getVipLevel(player.vipScore)));
         if (const int left = player.vipEndTime - data().getWorldTime(); left > 0) m_vipEnd.once(float(left + 2), [this] { refreshView(); });
 
-        const bool hasCard = m_isOwn ? CCCommonUtils::isBuyMonthCard(kBrandCard) : player.monthCardBrand == 1 || player.monthCardBubble == 1;
+        const bool hasCard =
+            m_isOwn ? CCCommonUtils::isBuyMonthCard(kBrandCard) : player.monthCardBrand == 1 || player.monthCardBubble == 1;
         m_monthCardBrandIcon->setVisible(data().monthlyCardSwitch && (m_isOwn || hasCard));
         CCCommonUtils::setSpriteGray(m_monthCardBrandIcon, !hasCard);
         m_powerValueTxt->setString(CC_CMDITOA((long long)(m_isOwn ? player.getTotalPower() : player.power)));

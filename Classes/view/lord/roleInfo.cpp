@@ -51,9 +51,8 @@ public:
     void onMessageClick() { MailController::getInstance()->openMailDialogViewFirst(m_player->name, m_player->uid); }
 
 private:
-    BIND_ALL(m_infoList, m_head, m_nameTxt, m_nameSpr, m_serverTxt, m_levelTxt, m_expTxt, m_expBar, m_powerTxt, m_killTxt, m_ZomTxt, m_citymoveTxt,
-             m_liveTimeTxt, m_btnAlliance, m_msgBtn, onAllianceClick, onMessageClick,
-             onChangeName);
+    BIND_ALL(m_infoList, m_head, m_nameTxt, m_nameSpr, m_serverTxt, m_levelTxt, m_expTxt, m_expBar, m_powerTxt, m_killTxt, m_ZomTxt,
+             m_citymoveTxt, m_liveTimeTxt, m_btnAlliance, m_msgBtn, onAllianceClick, onMessageClick, onChangeName);
 
     void refresh() {
         PlayerInfo& player = *m_player;
