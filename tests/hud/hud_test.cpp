@@ -202,7 +202,7 @@ struct Hud : Game {
             quests().currentQuests[finished] = listed;
         }
         auto next = CCSafeObject<QuestInfo>::adopt(new QuestInfo);
-        next->id = id, next->name = "Raise the Steel mill to level 5";
+        next->id = id, next->nameKey = "521414000", next->para2 = 5, next->hasTarget = true;
         next->type = QuestInfo::kMain, next->order = 1, next->gotype = 5, next->state = state;
         quests().allQuests[id] = quests().currentQuests[id] = next;
         quest = next;

@@ -135,7 +135,7 @@ public:
             hudHooks().setRenameStep(4);
             ParticleController::burst(m_nameChange, "UIGlow_", 3, {22, 22}, 0, false);
         }
-        placeDoors(m_doorNode, m_isOwn ? ownDoors() : othersDoors(), m_isOwn ? 5 : 3);
+        placeDoors(m_doorNode, m_isOwn ? ownDoors() : othersDoors(), m_isOwn ? 5 : 4);
     }
 
     void onChangeName() { openRenaming(); }
@@ -367,11 +367,12 @@ private:
                                  openAchievements();
                              },
                              achievements.claimable()});
-        doors.push_back({"108100", "rank_medal_1.png", [] {
+        doors.push_back({"108100", "u_rank_icon03.png", [] {
                              const int level = data().rankingK3;
                              if (buildings().getMainCityLv() < level) CCCommonUtils::flyHint("", "", lang("108111", level));
                              else openRankings();
                          }});
+        doors.push_back(statisticsDoor());
         if (hudHooks().openSettings) doors.push_back({"lord_settings", "hud_settings.png", [] { hudHooks().openSettings(); }});
         return doors;
     }
@@ -384,7 +385,11 @@ private:
                          [player = m_player] { MailController::getInstance()->openMailDialogViewFirst(player->name, player->uid); }});
         if (!AchievementController::getInstance()->getOtherMedalInfo().empty())
             doors.push_back({"200539", "Contribution_icon.png", [] { openMedalWall(); }});
+        doors.push_back(statisticsDoor());
         return doors;
+    }
+    Door statisticsDoor() const {
+        return {"105010", "attack_icon.png", [player = m_player] { openStatistics(player); }};
     }
 
     CCSafeObject<PlayerInfo> m_player;
