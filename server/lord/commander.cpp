@@ -82,13 +82,14 @@ Dictionary* powerInfo(Player& player) {
     info->set("equipPower", equipmentPower(player));
     info->set("heroPower", heroPower(player));
     info->set("playerPower", levelRecord(player.section("user").getInt("level")).getInt("power"));
+    info->set("questpower", player.section("user").getInt("questpower"));
     info->set("mainCityLv", highestLevel(player, kHeadquarters));
     return info;
 }
 long long totalPowerOf(Player& player) {
     const Dictionary& parts = *powerInfo(player);
     long long total = 0;
-    for (const std::string& key : parts.allKeys()) total += key.ends_with("Power") ? parts.getLong(key) : 0;
+    for (const std::string& key : parts.allKeys()) total += key.ends_with("Power") || key == "questpower" ? parts.getLong(key) : 0;
     return total;
 }
 void tellPower(Player& player, std::vector<Message>& pushes) {
@@ -121,13 +122,18 @@ static constexpr HandlerRow handlers[] = {
 };
 extern const std::span<const HandlerRow> commanderHandlers = handlers;
 
+// A copy of a section for the start, with what other features have added to it.
+static Dictionary* sectionFor(const Dictionary& init, Player& player, const char* name) {
+    return copyOf(init.getDictionary(name) ? *init.getDictionary(name) : player.section(name));
+}
+
 static constexpr InitRow inits[] = {{[](Player& player, double, Dictionary& init) {
-    Dictionary* user = copyOf(player.section("user"));
+    Dictionary* user = sectionFor(init, player, "user");
     for (auto& [key, value] : *levelOf(player)) user->setObject(value, key.view());
     user->set("sign_science", signScience(player));
     init.setObject(user, "user");
     init.setObject(powerInfo(player), "playerInfo");
-    Dictionary* lord = copyOf(player.section("lord"));
+    Dictionary* lord = sectionFor(init, player, "lord");
     lord->set("levelUp", claimedLevel(player));
     init.setObject(lord, "lord");
 }}};
