@@ -121,6 +121,8 @@ void giveHero(Player& lord, int id) {
 void removeHero(Player& lord, int id) {
     Dictionary* hero = heroOf(lord, id);
     if (!hero || id == kLordHero) return;
+    endSkillsOf(lord, *hero);
+    leavePost(lord, id);
     lord.list("userHero").removeObject(hero);
     tell(lord, "stageStrength.removeHero", wireOf("removeHeroId", Array::create({String::create(std::to_string(id))})));
     tellPower(lord, lord.pushes);
@@ -156,6 +158,7 @@ void setHeroPlace(Player& lord, int id, HeroPlace place, const Dictionary* more)
     if (!hero) return;
     for (const char* key : ofPrisons) hero->removeObjectForKey(key);
     merged(hero, more)->set("heroState", place);
+    if (place > kHeroMarches) endSkillsOf(lord, *hero);
     heroChanged(lord, *hero);
 }
 
@@ -174,13 +177,6 @@ int heroMarchRoom(Player& lord, int id) {
 FightHero fightHeroOf(Player& lord, int id) {
     const Dictionary* hero = heroOf(lord, id);
     return hero ? FightHero{id, hero->getInt("heroLevel")} : FightHero();
-}
-
-int postedHero(Player& lord, int buildingType) {
-    for (const Dictionary* building : rows(lord.list("building")))
-        if (const Dictionary* hero = building->getInt("itemId") == buildingType ? heroOf(lord, building->getInt("heroId")) : nullptr)
-            if (hero->getInt("heroState") == kHeroFree) return hero->getInt("heroId");
-    return 0;
 }
 
 }  // namespace server

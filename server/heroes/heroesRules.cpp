@@ -83,11 +83,9 @@ struct HeroRequestRow {
     Dictionary* (*handle)(Call& call, int id);
 };
 constexpr HeroRequestRow heroRequests[] = {
-    {18, [](Call& call, int id) { return replyFor(call, id); }},  // a look at the window
-    {19, play},
-    {100, recruit},
-    {101, promote},
-    {102, evolve},
+    {16, useHeroSkill}, {18, [](Call& call, int id) { return replyFor(call, id); }},  // a look at the window
+    {19, play},         {100, recruit},
+    {101, promote},     {102, evolve},
 };
 
 static Dictionary* onHeroRequest(Call& call) {
@@ -154,6 +152,27 @@ static void makeHero(Player& lord, int id, int level, int quality, int star) {
     refreshHero(lord, *hero);
 }
 
+// Six from level 10 on: one for each improvement, one on the wall, one with a skill to use; from 25 on one at the top. Only he is so far
+// that his bonus for the city counts.
+static void giveSampleHeroes(Player& lord, int level, double) {
+    if (level < 10) return;
+    constexpr int kToPromote = 240030, kToEvolve = 240031, kToLevel = 240033, kOnWall = 240034, kWithSkill = 240035, kAtTop = 240049,
+                  kToRecruit = 240040;
+    makeHero(lord, kToPromote, 5, 0, 0);
+    makeHero(lord, kToEvolve, 8, 1, 0);
+    makeHero(lord, kToLevel, 3, 0, 0);
+    makeHero(lord, kOnWall, 8, 1, 0);
+    makeHero(lord, kWithSkill, 11, 2, 0);
+    makeHero(lord, kAtTop, level >= 25 ? 50 : 4, level >= 25 ? kTopQuality : 0, level >= 25 ? kTopStar : 0);
+    for (const HeroCost& part : configOfHero(kToPromote).promotion(0)->parts) addItem(lord, part.item, part.count);
+    const HeroCost star = configOfHero(kToEvolve).evolution(0)->shards, recruits = configOfHero(kToRecruit).shards;
+    for (auto [item, count] :
+         {std::pair(star.item, star.count), {recruits.item, recruits.count}, {210031, 20}, {210032, 10}, {210033, 5}, {210034, 2}})
+        addItem(lord, item, count);
+    for (Dictionary* building : rows(lord.list("building")))
+        if (building->getInt("itemId") == kWall) building->set("heroId", kOnWall);
+}
+
 static const char* orderHero(Order& order) {
     if (order.word(0) == "remove") return removeHero(order.player, order.number(1)), nullptr;
     if (order.word(0) == "state") {
@@ -162,20 +181,25 @@ static const char* orderHero(Order& order) {
     }
     const int id = order.number(0);
     if (!configOfHero(id).exists()) return "no such hero";
-    if (!heroOf(order.player, id)) giveHero(order.player, id);
-    if (order.words.size() < 2) return nullptr;
+    if (order.words.size() < 2) return giveHero(order.player, id), nullptr;
     makeHero(order.player, id, order.number(1, 1), std::clamp(order.number(2), 0, kTopQuality), std::clamp(order.number(3), 0, kTopStar));
     heroChanged(order.player, *heroOf(order.player, id));
     return nullptr;
 }
 
+void addPostRules(Rules& rules);
+void addHeroSkillRules(Rules& rules);
+
 void addHeroRules(Rules& rules) {
     constexpr int kExpItem = 14;
+    addPostRules(rules);
+    addHeroSkillRules(rules);
     rules.add(HandlerRow{"user.hero", onHeroRequest});
     rules.add(InitRow{fillHeroes});
     rules.add(SettleRow{ensureLordHero});
     rules.add(EffectRow{heroEffect});
     rules.add(GiveRow{Reward::kGeneral, giveAsReward});
+    rules.add(SampleRow{giveSampleHeroes});
     rules.add(WordRow{"hero", "ID [LEVEL QUALITY STAR]: gives or changes a hero; state ID N; remove ID", orderHero});
     addItemKind({3, kExpItem, useExp});
 }
