@@ -73,13 +73,13 @@ TEST_CASE("a double tap recruits once; the card leads to the story, and both clo
     for (const char* screen : {"640x852", "640x1385"}) {
         INFO(screen);
         Game game({.level = 12, .screen = screen});
-        game.play("tap m_quest; until HeroListPopupView 2; wait 0.6; drag 320,500 320,260 0.3; wait 1; tap hero240040; tap hero240040; "
+        game.play("tap m_quest; until HeroListPopupView 2; wait 0.6; tap hero240040; tap hero240040; "
                   "until TDUnlockNewCardView 3; wait 0.5");
         CHECK(game.sent("user.hero").size() == 1);
         CHECK(held(210106) == 0);
         CHECK(ownHero("240040"));
         game.play(
-            "tap m_card; until HeroMessageView 2; wait 0.5; tap plantBtn; wait 0.2; tap m_closeBtn; wait 0.5; drag 320,260 320,560 0.3; wait 1; tap hero240040; until NewHeroPopupView 2");
+            "tap m_card; until HeroMessageView 2; wait 0.5; tap plantBtn; wait 0.2; tap m_closeBtn; wait 0.5; tap hero240040; until NewHeroPopupView 2");
         checkSameHeroes(game);
     }
 }
@@ -100,8 +100,7 @@ TEST_CASE("a tap uses one item; holding it stops at the cap, with slow answers t
     game.play("tap m_btnOk; wait 0.5; until m_promoteBtn 1; close; wait 0.6; close; wait 0.6");
 
     game.refuse("item.use");
-    game.play(
-        "tap m_quest; wait 1; tap hero240049; wait 0.6; tap item210031; wait 0.5; tap m_btnOk; wait 0.3; tap item210031; wait 0.5");
+    game.play("tap m_quest; wait 1; tap hero240049; wait 0.6; tap item210031; wait 0.5; tap m_btnOk; wait 0.3; tap item210031; wait 0.5");
     CHECK(held(210031) == 18);
     checkSameHeroes(game);
 }

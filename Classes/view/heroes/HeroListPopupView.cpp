@@ -6,18 +6,21 @@
 #include "records/data.h"
 #include "view/payment/paymentWindows.h"
 
+using HeroTap = std::function<void(const std::string& heroId)>;
+
 class HeroListCell : public Node, public LayoutView {
 public:
     static HeroListCell* create() { return make<HeroListCell>(); }
     bool init() override {
         if (!Node::init() || !load("HeroListCell", {common(13), general(100)})) return false;
-        TapArea::over(m_clickArea, [this] { onRecruitBtnClicked(); });
+        TapArea::over(m_clickArea, [this] { m_tapped(m_heroId); });
         m_observers.on(heroNotices::kTips, [this] { addTipNode(); });
         return true;
     }
     const std::string& getHeroId() const { return m_heroId; }
 
-    void setData(const std::string& heroId) {
+    void setData(const std::string& heroId, const HeroTap& tapped) {
+        m_tapped = tapped;
         m_heroId = heroId;
         setName("hero" + heroId);
         const HeroInfo* hero = ownHero(heroId);
@@ -59,24 +62,8 @@ private:
                               heroes().checkCanEvolution(m_heroId) || heroes().checkCanUnlockCard(m_heroId));
     }
 
-    void onRecruitBtnClicked() {
-        if (m_asking.isRunning()) return;
-        const QJHeroController::Recruiting type = heroes().getHeroRecruitType(m_heroId);
-        if (type == QJHeroController::kOwned) openHero(m_heroId);
-        else if (type == QJHeroController::kNotYet) openSourcesOf(m_heroId);
-        else {
-            m_asking.once(kUntilCard, [] {});
-            HeroCommand::recruit(m_heroId, std::to_string(heroConfig(m_heroId).shards.item))
-                ->busy(this)
-                ->orElse(this, [this] { m_asking.stop(); })
-                ->send();
-        }
-        postNotification("guide_index_change", String::create("TDJ_" + m_heroId + "_cell"));
-    }
-
     std::string m_heroId;
-    static constexpr float kUntilCard = 1;  // a second tap opens nothing before the new hero shows himself
-    Timer m_asking{this};
+    HeroTap m_tapped;
     CCSafeObject<Node> m_itemNode, m_iconNode, m_towerTypeNode, m_starNode, m_recruitNode, m_unrecruitNode, m_composeSprite, m_starSprite,
         m_progress, m_progresshighlight, m_tipNode, m_clickArea;
     CCSafeObject<Sprite> m_iconBg;
@@ -95,10 +82,10 @@ public:
             card->setPosition(size.width / 2 + (&card - m_cards - 1.5f) * (size.width / kCards), 0);
         }
     }
-    void setData(const std::vector<std::string>& ids) {
+    void setData(const std::vector<std::string>& ids, const HeroTap& tapped) {
         for (size_t i = 0; i < kCards; ++i) {
             m_cards[i]->setVisible(i < ids.size());
-            if (i < ids.size()) m_cards[i]->setData(ids[i]);
+            if (i < ids.size()) m_cards[i]->setData(ids[i], tapped);
         }
     }
     Node* cardOf(const std::string& heroId) const {
@@ -137,7 +124,19 @@ private:
     }
     void addRows(const std::vector<std::string>& ids) {
         for (size_t i = 0; i < ids.size(); i += HeroCardRow::kCards)
-            m_list.add<HeroCardRow>(236, std::vector(ids.begin() + i, ids.begin() + std::min(ids.size(), i + HeroCardRow::kCards)));
+            m_list.add<HeroCardRow>(236, std::vector(ids.begin() + i, ids.begin() + std::min(ids.size(), i + HeroCardRow::kCards)),
+                                    HeroTap([this](const std::string& id) { tapHero(id); }));
+    }
+    void tapHero(const std::string& id) {
+        if (m_recruiting.isRunning()) return;
+        const QJHeroController::Recruiting type = heroes().getHeroRecruitType(id);
+        if (type == QJHeroController::kOwned) openHero(id);
+        else if (type == QJHeroController::kNotYet) openSourcesOf(id);
+        else {
+            m_recruiting.once(kUntilCard, [] {});
+            HeroCommand::recruit(id, std::to_string(heroConfig(id).shards.item))->orElse(this, [this] { m_recruiting.stop(); })->send();
+        }
+        postNotification("guide_index_change", String::create("TDJ_" + id + "_cell"));
     }
     void onRechargeClicked() {
         closeSelf();
@@ -146,6 +145,8 @@ private:
 
     CCSafeObject<Node> m_infoList;
     MixedList m_list;
+    static constexpr float kUntilCard = 1;  // a second tap opens nothing before the new hero shows himself
+    Timer m_recruiting{this};
     Observers m_observers{this};
 };
 
