@@ -35,6 +35,8 @@ struct Deed {
         scouted,
         reinforced,
         movedCity,
+        openedLand,      // 1           district                                      in the city
+        renamed,         //                                                           himself
         wonAttack,       // these four: between lords
         lostAttack,
         wonDefence,

@@ -68,8 +68,6 @@ constexpr Waiting waitingRows[] = {
     // marches
 
     // quests
-    {emptyReply, "achieve.ls"},
-    {notification, "questNumChange"},
 
     // stages
     {request, "scenes.unlock.city"},

@@ -95,6 +95,9 @@ inline constexpr JavaMethod GooglePlusLogout{kClass, "GooglePlusLogout", "()V"};
 inline constexpr JavaMethod GooglePlusIsLogin{kClass, "GooglePlusIsLogin", "()Z"};
 inline constexpr JavaMethod googleRemarketingReporter{kClass, "googleRemarketingReporter", "(Ljava/lang/String;Ljava/lang/String;)V"};
 inline constexpr JavaMethod submitScore{kClass, "submitScore", "(I)V"};
+inline constexpr JavaMethod openLeaderBoards{kClass, "openLeaderBoards", "()V"};
+inline constexpr JavaMethod openAchievements{kClass, "openAchievements", "()V"};
+inline constexpr JavaMethod unlockAchievements{kClass, "unlockAchievements", "(Ljava/lang/String;)V"};
 }
 namespace rating {
 inline constexpr const char* kClass = "com/tesslytech/drumq/RateUtil";

@@ -116,6 +116,7 @@ static Dictionary* openTile(Call& call) {
         return refusal(kLocked);
     if (const char* why = charge(player, Price(tile), call.params.getInt("gold") > 0)) return refusal(why);
     user.set("openedPos", opened + (opened.empty() ? "" : ",") + tile.getString("id"));
+    happened(player, {Deed::openedLand, 1, tile.getInt("id")});
     Dictionary* reply = amounts(player);
     reply->set("gold", goldOf(player));
     return reply;
@@ -185,6 +186,14 @@ static int storedIn(Player& player, const Dictionary& building, double now) {
     const double extra = std::max(0., std::floor(std::min(now, boosted) - since)) * switchOf("building_base", "k7") / 100;
     const double room = std::floor(level.getDouble("para2") * (1 + effect(player, kStoreEffect, now) / 100));
     return int(std::clamp(std::floor(hourly / 3600 * ((now - since) * factor + extra)), 0., std::max(0., room)));
+}
+
+long long uncollected(Player& player, int resource) {
+    long long sum = 0;
+    for (const Dictionary* building : rows(player.list("building")))
+        if (const Mine* mine = mineOf(building->getInt("itemId")); mine && mine->resource == resource)
+            sum += storedIn(player, *building, turnTime());
+    return sum;
 }
 
 // Moves the store into the player's own, and answers the new total by its name.

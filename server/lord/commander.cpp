@@ -1,4 +1,5 @@
 #include "commander.h"
+#include "server/equipment/equipment.h"
 #include "server/troops/army.h"
 #include "server/city/city.h"
 #include "engine/base/convert.h"
@@ -64,6 +65,7 @@ static Dictionary* powerInfo(Player& player) {
     info->set("armyPower", armyPower(player));
     info->set("trooptranPower", refitPower(player));
     info->set("fortPower", trapPower(player));
+    info->set("equipPower", equipmentPower(player));
     info->set("heroPower", heroPower(player));
     info->set("playerPower", levelRecord(player.section("user").getInt("level")).getInt("power"));
     info->set("mainCityLv", highestLevel(player, kHeadquarters));

@@ -6,6 +6,7 @@
 #include "server/heroes/heroes.h"
 #include "server/items/states.h"
 #include "server/mail/mailbox.h"
+#include "server/reports/reports.h"
 #include "server/rewards.h"
 #include "server/lord/commander.h"
 #include <cmath>
@@ -344,6 +345,12 @@ static void unload(March& march, Player& lord) {
     }
     if (totals->count()) tell(lord, "push.city.refresh", totals);
     if (!booty.empty()) giveAndTell(lord, booty);
+    if (march.gathering)
+        reportHarvest(lord, {.place = march.target,
+                             .level = march.fieldLevel,
+                             .load = march.gathering == March::kGathered ? march.goods : Loot(),
+                             .found = parseRewards(march.findings),
+                             .wasDrivenOff = march.gathering == March::kDrivenOff});
 }
 
 void endMarch(March& march) {
@@ -422,6 +429,7 @@ BattleOutcome fightFor(March& attacker, Site& site, const Assault& assault) {
             continue;
         }
         march.stay.load = 0;  // what it has gathered stays in the field
+        if (march.gathering) march.gathering = March::kDrivenOff;
         march.findings.clear();
         turnHome(march, Turn::lost);
     }
@@ -436,7 +444,9 @@ bool takeSite(March& march, Site& site, Dictionary& news) {
     const Site before = site;                                         // a camp goes with its last troops
     endShield(lord(march.owner));
     news.set("fight", 1);
-    const bool hasWon = fightFor(march, site).winner == Winner::attacker;
+    const BattleOutcome outcome = fightFor(march, site);
+    reportBattle(outcome, {.place = before.place, .tile = before.type, .subject = before.subject});
+    const bool hasWon = outcome.winner == Winner::attacker;
     if (!hasWon) turnHome(march, Turn::lost, &news);
     if (hasWon && !siteAt(before.place)) putSite(before).marches.clear();
     return hasWon;
@@ -670,7 +680,12 @@ const char* checkTarget(Departure& departure) {
 static void arriveAtTarget(March& march, Site* site) {
     if (!site && march.targetType == kCampTile && isFree(march.target, 1)) site = &putSite({march.target, kCampTile});
     if (site) tileKindOf(site->type)->arrive(march, *site);
-    else turnRound(march);
+    else {
+        if (march.targetType == kResourceTile) march.gathering = March::kFoundNothing;
+        if (Player* hunter = march.method == kHuntMarch ? findLord(march.owner) : nullptr)
+            reportMissed(*hunter, march.target, march.subject);
+        turnRound(march);
+    }
 }
 
 constexpr HandlerRow marchRequestRows[] = {

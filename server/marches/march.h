@@ -41,6 +41,8 @@ struct March {
             field("collected", collected), field("choice", choice), field("log", log);
         }
     } stay;
+    enum Gathering { kNoGathering, kGathered, kFoundNothing, kDrivenOff } gathering = kNoGathering;
+    int fieldLevel = 0;
     std::set<Id> warned;
     CCSafeObject<Dictionary> more;  // further keys for clients ("team", "missileId", "attackInfo"...); they win over the usual ones
 
@@ -49,7 +51,8 @@ struct March {
         field("target", target), field("turnedAt", turnedAt), field("targetType", targetType), field("subject", subject);
         field("troops", troops), field("fallen", fallen), field("hero", hero), field("stamina", stamina), field("bonusLoad", bonusLoad);
         field("goods", goods), field("findings", findings), field("start", start), field("end", end), field("pieces", pieces);
-        field("way", way), field("stay", stay), field("warned", warned), field("more", more);
+        field("way", way), field("stay", stay), field("warned", warned), field("more", more), field("gathering", gathering);
+        field("fieldLevel", fieldLevel);
     }
 };
 
@@ -139,9 +142,10 @@ Dictionary* staminaNews(Player& lord);
 int pveLevelOf(Player& lord);
 void armMarchSkill(Player& lord, int skill);         // 605200 or 615200: his next plunder, or gathering, carries half as much again
 std::map<int, long long> plunderable(Player& lord);  // by resource: what exceeds his Depot
-void strikeWall(Player& lord, int points);           // it burns; at 0 the city falls
-void tellCityMarks(Player& lord);                    // to those who see it, after a change that no march tells of
-Id kingOf(int kingdom);                              // "": none
+bool isPlunderBarred(Player& lord);
+void strikeWall(Player& lord, int points);  // it burns; at 0 the city falls
+void tellCityMarks(Player& lord);           // to those who see it, after a change that no march tells of
+Id kingOf(int kingdom);                     // "": none
 void crown(int kingdom, const Id& uid);
 
 }  // namespace server

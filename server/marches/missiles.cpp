@@ -4,12 +4,14 @@
 #include "server/city/city.h"
 #include "server/items/states.h"
 #include "server/queue/queues.h"
+#include "server/reports/reports.h"
 #include <cmath>
 
 namespace server {
 namespace {
 
 constexpr int kAirDefence = 468000;
+constexpr const char *kShieldedCity = "march_target_shielded", *kUnderDefence = "missile_air_defence";
 constexpr double kStepAbroad = 90'000;  // milliseconds, in each of two kingdoms
 
 const Dictionary& missileRule(const std::string& id) { return *configRecord("missile" + id); }
@@ -52,7 +54,7 @@ const char* whyNoMissileAt(const Id& sender, const Site* city) {
     Player& target = *lookAt(city->subject);
     if (areFriends(sender, target.uid)) return "march_target_friend";
     if (highestLevel(target, kHeadquarters) <= switchOf("antiMissileObj", "k1")) return "109510";
-    return isShielded(target) ? "march_target_shielded" : hasState(target, kAirDefenceState) ? "missile_air_defence" : nullptr;
+    return isShielded(target) ? kShieldedCity : hasState(target, kAirDefenceState) ? kUnderDefence : nullptr;
 }
 
 // On the border between the two kingdoms' maps, in line with a city.
@@ -107,7 +109,16 @@ std::vector<int> flightTime(const March& march, Player&) {
 }
 
 void hit(March& march, Site* city) {
-    if (whyNoMissileAt(march.owner, city)) return endMarch(march);
+    if (const char* why = whyNoMissileAt(march.owner, city)) {
+        // A shield stops it as the defence does.
+        if (why == std::string_view(kShieldedCity) || why == std::string_view(kUnderDefence))
+            reportStrike({.attacker = march.owner,
+                          .victim = city->subject,
+                          .missile = march.more->getString("missileId"),
+                          .wasShotDown = true,
+                          .way = march.more->getDictionary("attackInfo")});
+        return endMarch(march);
+    }
     Player& victim = lord(city->subject);
     const Dictionary& rule = missileRule(march.more->getString("missileId"));
     std::vector<std::pair<int, int>> states = pairs(rule.getString("states"));
@@ -120,6 +131,11 @@ void hit(March& march, Site* city) {
     Dictionary* news = wireOf("statusObj", wireOf("effectState", ends));
     if (rule.getInt("wall") > 0) setAll(*news, "ft", inMilliseconds(turnTime()) + 1'800'000);
     tellOfMarch(march, "push.world.march.win", news);
+    reportStrike({.attacker = march.owner,
+                  .victim = victim.uid,
+                  .missile = march.more->getString("missileId"),
+                  .wall = rule.getInt("wall"),
+                  .way = march.more->getDictionary("attackInfo")});
     endMarch(march);
     if (rule.getInt("wall") > 0) strikeWall(victim, rule.getInt("wall"));
 }

@@ -7,6 +7,7 @@
 #include "server/deeds.h"
 #include "server/items/states.h"
 #include "server/mail/mailbox.h"
+#include "server/reports/reports.h"
 #include <cmath>
 
 namespace server {
@@ -109,7 +110,7 @@ void loadBooty(March& march, const std::map<int, long long>& within) {
 }
 
 void plunder(March& march, Player& victim) {
-    if (resourceShieldEnd(victim) > 0) return;
+    if (isPlunderBarred(victim)) return;
     loadBooty(march, plunderable(victim));
     for (auto [resource, amount] : march.goods) addAmount(victim, resource, -double(amount));
     tell(victim, "push.city.refresh", amounts(victim));
@@ -120,8 +121,14 @@ void raidCity(March& march, Site& city) {
     const Place place = city.place;
     Player& victim = lord(city.subject);
     if (cityOf(victim) != place || whyNoEnemy(march.owner, city)) return turnRound(march);  // settling may have let it fall
-    if (fightFor(march, city, {.city = victim.uid}).winner != Winner::attacker) return turnHome(march, Turn::lost, wireOf("fight", 1));
+    const BattleOutcome outcome = fightFor(march, city, {.city = victim.uid});
+    FoughtFor report{.place = place};
+    if (outcome.winner != Winner::attacker) return reportBattle(outcome, report), turnHome(march, Turn::lost, wireOf("fight", 1));
     plunder(march, victim);
+    report.isResourceShielded = isPlunderBarred(victim);
+    report.loot[march.owner] = march.goods;
+    for (auto [resource, amount] : march.goods) report.loot[victim.uid][resource] = -amount;
+    reportBattle(outcome, report);
     turnHome(march, Turn::won, wireOf("fight", 1, "ft", inMilliseconds(turnTime()) + kBurningSeconds * 1000));
     strikeWall(victim, kWallBlow);
     if (!cityOf(victim).index) happened(lord(march.owner), {Deed::destroyedCity});
@@ -138,10 +145,12 @@ void raidVirtualPlayer(March& march, Site& site) {
         fightFor(march, site, {.garrison = Force{"", troopsAt(site), {}, configRecord(site.subject)->getString("nick")}});
     if (outcome.winner != Winner::attacker) {
         site.troops = outcome.defenders.back().standing;
+        reportBattle(outcome, {.place = site.place, .tile = site.type, .subject = site.subject});
         return turnHome(march, Turn::lost, wireOf("fight", 1));
     }
     site.troops.clear();  // new guards for the next one
     loadBooty(march, site.stock);
+    reportBattle(outcome, {.place = site.place, .tile = site.type, .subject = site.subject, .loot = {{march.owner, march.goods}}});
     for (auto [resource, amount] : march.goods) site.stock[resource] -= amount;
     site.fireEnd = std::floor(turnTime()) + kBurningSeconds;
     if (std::ranges::all_of(site.stock, [](auto& entry) { return entry.second <= 0; })) site.end = std::min(site.end, site.fireEnd);
@@ -173,6 +182,7 @@ const char* checkScout(Departure& departure) {
 void scout(March& march, Site* site) {
     if (!canBeScouted(site) || whyNoEnemy(march.owner, *site)) return turnRound(march);
     happened(lord(march.owner), {Deed::scouted});
+    reportScouting(lord(march.owner), *site);
     turnHome(march, Turn::done);
 }
 
@@ -295,7 +305,10 @@ void deliver(March& march, Site* city) {
     Player& receiver = lord(city->subject);
     Player& sender = lord(march.owner);
     const int tax = std::clamp(int(levelSum(sender, kMarketBuilding, "para2") - effect(sender, kLowerTax)), 0, 100);
-    for (auto [resource, amount] : std::exchange(march.goods, {})) addAmount(receiver, resource, double(amount * (100 - tax) / 100));
+    Loot goods;
+    for (auto [resource, amount] : std::exchange(march.goods, {}))
+        addAmount(receiver, resource, double(goods[resource] = amount * (100 - tax) / 100));
+    reportGoods(sender, receiver, goods);
     tell(receiver, "push.city.refresh", amounts(receiver));
     turnHome(march, Turn::done);
 }
@@ -314,6 +327,8 @@ std::map<int, long long> plunderable(Player& lord) {
     for (int resource = 0; resource < 4; ++resource) beyond[resource] = beyondDepot(lord, resource);
     return beyond;
 }
+
+bool isPlunderBarred(Player& lord) { return resourceShieldEnd(lord) > 0; }
 
 void strikeWall(Player& lord, int points) {
     injure(lord, points, kBurningSeconds, turnTime(), lord.pushes);

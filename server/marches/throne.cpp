@@ -2,6 +2,7 @@
 #include "engine/base/convert.h"
 #include "marchStore.h"
 #include "server/mail/mailbox.h"
+#include "server/reports/reports.h"
 #include <cmath>
 
 namespace server {
@@ -74,6 +75,7 @@ void takeHold(March& march, Site& site) {
         noteFight(site, march.owner, defender, hasWon);
         if (!hasWon) return;
     }
+    reportCamp(lord(march.owner), site, march.troops);
     stayAt(march, site, news);
 }
 

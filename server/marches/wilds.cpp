@@ -5,6 +5,7 @@
 #include "server/deeds.h"
 #include "server/items/items.h"
 #include "server/items/states.h"
+#include "server/reports/reports.h"
 #include "server/rewards.h"
 #include <cmath>
 #include <random>
@@ -28,6 +29,7 @@ void occupy(March& march, Site& site, void (*begin)(March&, Site&)) {
     if (!takeSite(march, site, *news)) return;
     Site& taken = *editSite(place);
     if (begin) begin(march, taken);
+    else reportCamp(lord(march.owner), taken, march.troops);
     stayAt(march, taken, news);
     if (news->has("fight")) tellTileChanged(place);
 }
@@ -78,6 +80,8 @@ void beginGathering(March& march, Site& field) {
     const auto [resource, left] = *field.stock.begin();
     const double load = loadOf(owner, march.troops, march.hero.id, true) * (1 + march.bonusLoad / 100.) / weightOf(resource);
     march.stay = {.speed = gatheringSpeed(owner, field), .load = std::clamp((long long)load, 1LL, left)};
+    march.gathering = March::kGathered;
+    march.fieldLevel = field.level;
     planGatheringEnd(march);
 }
 
@@ -139,13 +143,17 @@ const char* checkHorde(Departure& departure) {
     return nullptr;
 }
 
-Dictionary* spoilsOfHorde(Player& hunter, const std::string& id) {
+Dictionary* spoilsOfHorde(Player& hunter, const std::string& id, Hunt& report) {
     const Dictionary& record = *configRecord("drops" + id);
     const int level = configRecord(id)->getInt("level");
-    Dictionary* spoils = merged(wireOf("reward", give(hunter, drawContents(record, 1))), staminaNews(hunter));
+    report.rewards = drawContents(record, 1);
+    Dictionary* spoils = merged(wireOf("reward", give(hunter, report.rewards)), staminaNews(hunter));
     if (level > pveLevelOf(hunter)) {
         hunter.section("lord").set("pveLevel", level);
-        spoils->setObject(give(hunter, parseRewards(record.getString("first"))), "killReward");
+        const Rewards first = parseRewards(record.getString("first"));
+        spoils->setObject(give(hunter, first), "killReward");
+        report.rewards.insert(report.rewards.end(), first.begin(), first.end());
+        report.isFirstKill = true;
     }
     happened(hunter, {Deed::beatHorde, 1, toInt(id), level});
     return spoils;
@@ -156,9 +164,12 @@ void huntHorde(March& march, Site& horde) {
     horde.troops = outcome.defenders.back().standing;
     const long long left = outcome.winner == Winner::attacker ? 0 : sizeOf(horde.troops);
     Dictionary* news = wireOf("fight", 1, "mchp", left, "mId", horde.subject);
-    if (left > 0) return turnHome(march, Turn::lost, news);
+    Hunt report{march.target, march.subject, left, sizeOf(troopsOfRecord(march.subject))};
+    if (left > 0) return reportHunt(outcome, report), turnHome(march, Turn::lost, news);
     removeSite(march.target);
-    turnHome(march, Turn::won, news, spoilsOfHorde(lord(march.owner), march.subject));
+    Dictionary* spoils = spoilsOfHorde(lord(march.owner), march.subject, report);
+    reportHunt(outcome, report);
+    turnHome(march, Turn::won, news, spoils);
 }
 
 // The tutorial's horde stands only on the player's screen. It counts as his first.

@@ -3,6 +3,7 @@
 #include "server/city/city.h"
 #include "server/lord/commander.h"
 #include "engine/base/convert.h"
+#include "server/equipment/equipment.h"
 #include "server/research/science.h"
 #include "server/deeds.h"
 #include "server/stock.h"
@@ -27,7 +28,9 @@ constexpr Work works[] = {
     {kVehicles, 3, unitsInWork},
     {kGunners, 3, unitsInWork},
     {kZombies, 3, unitsInWork},
+    {kForging, 8, pieceInWork},
     {kHiring, 3, unitsInWork},
+    {kMakingMaterials, 8, materialsInWork},
     {kRescuing, 0, unitsInWork, finishRescue},
     {kMakingMissile, 0, unitsInWork},
 };

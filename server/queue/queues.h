@@ -14,7 +14,9 @@ enum QueueType {
     kVehicles = 8,
     kGunners = 9,
     kZombies = 10,
+    kForging = 11,
     kHiring = 26,
+    kMakingMaterials = 27,
     kRescuing = 28,
     kMakingMissile = 29
 };

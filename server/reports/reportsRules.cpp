@@ -1,7 +1,7 @@
-#include "server/handlers.h"
+#include "reports.h"
 
 namespace server {
 
-void addReportRules(Rules&) {}
+void addReportRules(Rules& rules) { addReportSamples(rules); }
 
 }  // namespace server

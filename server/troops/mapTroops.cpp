@@ -1,5 +1,6 @@
 // Where the troops meet the map without a march of their own: a game master's demo battle, and the sample's reinforcements.
 #include "server/marches/march.h"
+#include "server/reports/reports.h"
 #include "units.h"
 
 namespace server {
@@ -20,8 +21,10 @@ static Dictionary* demoBattle(Call& call) {
         setup.breaksOff = site->type != kVirtualPlayerTile;
     }
     if (setup.city == player.uid || (setup.city.empty() && setup.defenders.empty())) return refusal("demo_no_enemy");
+    const BattleOutcome outcome = battle(setup);
+    reportBattle(outcome, {.place = site->place, .tile = site->type, .subject = site->subject, .isDemo = true});
     Dictionary* reply = Dictionary::create();
-    reply->set("report", battle(setup).document);
+    reply->set("report", outcome.document);
     return reply;
 }
 

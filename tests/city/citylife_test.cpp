@@ -154,11 +154,6 @@ TEST_CASE("city: every cartoon of the tutorial ends with its post, and leaves th
 }
 
 TEST_CASE("city: the hand points at a quest that waits, ever more seldom") {
-    Kept features{featureHooks()};
-    Kept hud{hudHooks()};
-    features->wantsQuestArrow = [] { return true; };
-    hud->openQuests = [] {};
-    hud->recommendedQuest = [] { return std::optional(HudQuest{"2100101", "Build"}); };
     Game game;
     CityGuide& guide = city().part<CityGuide>();
     game.play("until questHand 12");

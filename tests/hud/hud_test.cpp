@@ -4,6 +4,7 @@
 #include "Ext/GUI/WindowKit.h"
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/LocalController.h"
+#include "controller/quests/QuestController.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/core/SceneController.h"
 #include "desktop/screen_names.h"
@@ -168,8 +169,7 @@ struct Hud : Game {
             {&H::openAlliance, "alliance"}, {&H::openAllianceHelp, "help all"}, {&H::openFavorites, "marks"},
             {&H::openHealth, "health"},     {&H::openHeroes, "heroes"}, {&H::openMiniMap, "map"},
             {&H::openMonsterReport, "report"}, {&H::openMoveTo, "find"},        {&H::openNewUserHelp, "help"}, {&H::openProfile, "profile"},
-            {&H::openQuests, "quests"},     {&H::openSettings, "settings"},     {&H::openSkills, "skills"}, 
-            {&H::openChapter, "chapter"},
+            {&H::openSettings, "settings"}, {&H::openSkills, "skills"},
         };
         // clang-format on
         H& hooks = hudHooks();
@@ -179,11 +179,8 @@ struct Hud : Game {
         uiHooks().openGoldStore = note("gold");
         uiHooks().hasGoldStore = [] { return true; };
         hooks.openWatchtower = note("watchtower");
-        hooks.claimQuest = note("claim");
-        hooks.goToQuest = note("go");
-        hooks.claimedQuest = [](Ref* posted) { return dynamic_cast<String*>(posted) ? static_cast<String*>(posted)->str() : ""; };
-        hooks.recommendedQuest = [this] { return quest; };
-        hooks.completedQuests = [] { return 4; };
+        giveQuest("2200101", QuestInfo::kOpen);
+        data().taskPhone = false;
         hooks.lastChatMessage = [this](int channel) { return std::optional(messages[channel]); };
         ToolController::getInstance()->addToNewGoodsList(200200);
         world().resetStaime(40, worldNow());
@@ -193,6 +190,22 @@ struct Hud : Game {
         data().newPlayerGuideSwitch = true;
         features::add(sampleScenes);
         rebuild();
+    }
+
+    // The only one of the main line, beside two finished ones; it leads to the choice of a name.
+    void giveQuest(const std::string& id, int state) {
+        quests().inChapter = false;
+        quests().currentQuests.clear();
+        for (const char* finished : {"a", "b"}) {
+            auto listed = CCSafeObject<QuestInfo>::adopt(new QuestInfo);
+            listed->type = QuestInfo::kListed, listed->order2 = 1, listed->state = QuestInfo::kComplete;
+            quests().currentQuests[finished] = listed;
+        }
+        auto next = CCSafeObject<QuestInfo>::adopt(new QuestInfo);
+        next->id = id, next->name = "Raise the Steel mill to level 5";
+        next->type = QuestInfo::kMain, next->order = 1, next->gotype = 5, next->state = state;
+        quests().allQuests[id] = quests().currentQuests[id] = next;
+        quest = next;
     }
 
     void joinAlliance() {
@@ -211,7 +224,7 @@ struct Hud : Game {
     int selectedChannel = -1;
     Texts calls, warnings;
     CCSafeObject<Ref> ear = Dictionary::create();
-    std::optional<HudQuest> quest = HudQuest{"2200101", "Raise the Steel mill to level 5"};
+    QuestInfo* quest = nullptr;
     std::map<int, HudMessage> messages{{0, {.name = "Mara", .tag = "RVN", .pic = "g026", .text = "Rally at the old bridge", .vip = 3}},
                                        {2, {.name = "Olek", .text = "Need help"}}};
     void sendMarches(const std::vector<Incoming>& marches) {
@@ -234,7 +247,7 @@ struct Tap {
 constexpr Tap taps[] = {
     {"m_mailBG", "MailPopUpView", true},        {"m_vipNode", "VipDetailView", true},          {"m_chatBG", "chat 0"},        {"m_quest", "heroes"},
     {"m_storeBG", "StoreView", true},        {"m_allianceKuang", "alliance"}, {"m_configSet", "settings"}, {"m_statusBtn", "ItemStatusView", true},
-    {"m_questBG", "go"},           {"m_mailBGNew", "quests"},     {"m_newuserHelpBG", "help"},   {"m_healthNode", "health"},
+    {"m_questBG", "ChangeNickNameView", true}, {"m_mailBGNew", "QuestNewPopUpView", true},     {"m_newuserHelpBG", "help"},   {"m_healthNode", "health"},
     {"m_woodBarNode", "UseResToolView", true}, {"m_stoneBarNode", "UseResToolView", true}, {"m_ironBarNode", "UseResToolView", true}, {"m_foodBarNode", "UseResToolView", true},
     {"m_playerBG", "profile", true},    {"m_nodeGoldIconTouch", "gold", true},
 };
@@ -256,9 +269,10 @@ TEST_CASE("hud: without features only what is true shows, all of it on the scree
             CHECK((box.origin.x >= 0 && box.origin.y >= 0 && box.origin.x + box.size.width <= 640 &&
                    box.origin.y + box.size.height <= window.height));
         }
-        for (const char* ofBuiltFeatures :
-             {"m_worldBtnTitle", "m_mailBtnTitle", "m_mailBtnTimes", "m_vipText", "m_storeBtnTitle", "m_storeNum"})
+        for (const char* ofBuiltFeatures : {"", "m_questTipNum", "m_questBtnTitleNew", "m_questGotoTitleLabel", "m_worldBtnTitle",
+                                            "m_mailBtnTitle", "m_mailBtnTimes", "m_vipText", "m_storeBtnTitle", "m_storeNum"})
             texts.erase(ofBuiltFeatures);
+        INFO(fmt::format("{}", texts));
         CHECK(texts == std::set<std::string>{"m_food", "m_goldNum", "m_iron", "m_level", "m_power", "m_powerName", "m_stone", "m_wood"});
         CHECK(shown("m_homeBG") == bool(features::scene(kWorld)));
         CHECK(shown("m_menuBG"));
@@ -284,7 +298,8 @@ TEST_CASE("hud: an area is there with its feature, and one tap makes one call") 
         INFO(std::string(tap.node));
         CHECK(shown(tap.node));
         tapAt(middle(part(tap.node)));
-        CHECK(game.opened() == Texts{tap.call});
+        const Texts opened = game.opened();
+        CHECK_MESSAGE(opened == Texts{tap.call}, fmt::format("{}", opened));
     }
     CHECK(hud().getNodeByIndex("UI_alliance") == part("m_allianceKuang"));
     CHECK_FALSE(hud().getNodeByIndex("UI_nonsense"));
@@ -513,7 +528,7 @@ TEST_CASE("hud: the builders' column folds, and stays folded") {
 TEST_CASE("hud: marches are listed while they run, two rows or all") {
     Hud game;
     game.fillHooks();
-    game.quest = HudQuest{.id = "1", .nameKey = "102162", .showType = 4};
+    game.quest->nameKey = "102162", game.quest->showtype = 4;
     game.goTo(kWorld);
     for (int i = 0; i < 6; ++i) {
         QueueInfo& queue = queueState().queueMap[9000 + i];
@@ -792,16 +807,16 @@ TEST_CASE("hud: a quest's reward flies after the reply") {
     for (auto [key, value] : {std::pair("item", "200008|200021|200101"), std::pair("num", "2|3"), std::pair("gold", "5"),
                               std::pair("food", "1500"), std::pair("exp", "7")})
         record->set(key, value);
-    game.quest = HudQuest{.id = "7000001", .name = "Build a farm", .complete = true};
+    game.giveQuest("7000001", QuestInfo::kComplete);
     postNotification("questStateUpdate");
     CHECK((shown("m_canGet") && shown("m_questReceiveBg") && !shown("m_questGotoBg")));
 
+    game.refuse("task.reward.get");
     game.play("tap m_questReceiveBg; wait 0.2");
-    CHECK(game.taken() == Texts{"claim"});
-    postNotification("questStateUpdate");  // refused
     CHECK(textsBelow(hud().m_collectNode) == Texts{});
+    CHECK_FALSE(quests().gettingReward);
 
-    postNotification("questStateUpdate", String::create("7000001"));
+    postNotification("questStateUpdate", game.quest);
     game.wait(0.5);
     CHECK(textsBelow(hud().m_collectNode) == Texts{"2", "3", "5", "1.5K", "7"});
     std::vector<float> places;
@@ -813,10 +828,11 @@ TEST_CASE("hud: a quest's reward flies after the reply") {
     game.wait(5);
     CHECK(below(hud().m_collectNode).size() == 2);
 
-    game.quest->id = "2200102";  // the next quest's burst takes the flight's place
-    postNotification("questStateUpdate", String::create("7000001"));
+    const CCSafeObject<QuestInfo> claimed = game.quest;
+    game.giveQuest("2200102", QuestInfo::kOpen);  // the next quest's burst takes the flight's place
+    postNotification("questStateUpdate", claimed);
     CHECK((textsBelow(hud().m_collectNode).empty() && part("m_questAnimNode")->getChildrenCount() > 0));
-    game.quest.reset();
+    quests().currentQuests.clear();
     postNotification("questNumChange");
     CHECK(textsBelow(part("m_questNameNode"))[0] == lang("171520"));
     CHECK(game.warnings == Texts{});
@@ -972,14 +988,14 @@ TEST_CASE("hud: odd notices and rows change nothing") {
     postNotification("onResponsed3rdPlatform", String::create("{broken"));
     CHECK(textsBelow(&hud()) == before);
     CHECK(hud().eventIcons().findCell(14));
-    CHECK(game.warnings.size() == 2 + 5 * 3 + 1);  // the rows; the five that need an object; the broken text
+    CHECK(game.warnings.size() == 2 + 5 * 3 + 2);  // the rows; the five that need an object; the broken text, which two read
 }
 
 TEST_CASE("hud: it works without any one of its members") {
     Hud game;
     game.fillHooks();
     game.sendMarches({{.type = 9}});
-    game.quest->complete = true;
+    game.quest->state = QuestInfo::kComplete;
     Texts differences;
     LayoutView::onLoaded = [&](LayoutView*, const Layout& layout) {
         std::ranges::copy(layout.differences(), std::back_inserter(differences));

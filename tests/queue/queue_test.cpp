@@ -5,6 +5,7 @@
 #include "desktop/screen_names.h"
 #include "engine/host/settings.h"
 #include "records/queue/QueueState.h"
+#include "scene/cropscene/DozizedoScene.h"
 #include "view/queue/AcceleratePropsView.h"
 #include "view/queue/BuildQueueCell.h"
 #include "view/hud/hudHooks.h"
@@ -326,15 +327,13 @@ TEST_CASE("a builder leads to quests and VIP where there are such") {
     const FarmTime time(400);
     Game game(farmCity());
     game.play("server vip 0 0; wait 1");
-    Filled<QueueHooks> hooks{queueHooks()};
     Builders builders;
-    int quests = 0;
-    hooks->goToRecommendedQuest = [&](bool) { return ++quests > 0; };
+    game.play("server chapter 7; wait 1");
     postNotification("buil_queue_usevip");
     game.play("tap m_touchInfo3; until VipDetailView 1; close; wait .5");
-    CHECK(quests == 0);
     game.play(kTapFirst);
-    CHECK(quests == 1);
+    game.wait(1.5);
+    CHECK(DozizedoScene::shown()->getHand()->isVisible());  // at the building that the next quest wants
     CHECK_FALSE(game.find(lang("102295")));
     upgrade(game);
     CHECK(game.find(lang("103046")));

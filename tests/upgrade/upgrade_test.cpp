@@ -3,6 +3,7 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/fireBorder.h"
 #include "Ext/LocalController.h"
+#include "controller/quests/QuestController.h"
 #include "controller/city/FoodShopController.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/queue/QueueController.h"
@@ -725,7 +726,8 @@ TEST_CASE("the menu offers what may stand on its site") {
 
     upgradeHooks().wantedType = [] { return 411000; };
     CHECK(BuildListView::create(29)->getSelectedType() == 411000);
-    upgradeHooks().guidedQuest = [] { return "2200301"; };
+    quests().chapterTasks = {CCSafeObject(quests().find("2200301"))};
+    quests().inChapter = quests().inQuestGuide = true;
     CHECK(hasFireBorder(BuildListView::create(9)->getGuideNode("build")));
     CHECK(hasFireBorder(show(game, BuildUpgradeView::create(425000, 9))->findByName("m_upBtn")));
     CHECK(!hasFireBorder(show(game, BuildUpgradeView::create(kMain))->findByName("m_upBtn")));

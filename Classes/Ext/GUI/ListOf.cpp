@@ -173,8 +173,10 @@ void ListBase::scrollViewDidScroll(ScrollView* view) {
     if (!m_options.more || m_count == 0 || isClosing(view)) return;
     const Vec2 past = view->getContentOffset() - view->clampedOffset(view->getContentOffset());
     const bool pulled = view->isDragging() && m_hasMore && !isWaiting() && (m_options.horizontal ? -past.x : past.y) > kPullForMore;
+    const bool hints = view->isDragging() && m_hasMore && !isWaiting() && !m_options.horizontal && past.y > 8;
+    if (std::exchange(m_hinted, hints) == hints && m_pulled == pulled) return;
+    showNote(!hints ? "" : pulled ? "105318" : "115189", kPullForMore / 2);
     if (std::exchange(m_pulled, pulled) == pulled) return;
-    showNote(pulled && !m_options.horizontal ? "105318" : "", kPullForMore / 2);
     if (view->isDragging()) return;
     auto more = m_options.more;  // the finger has let go, and the list swings back
     more();

@@ -77,7 +77,7 @@ private:
     ListOptions m_options;
     std::optional<Observers> m_headings;
     int m_count = 0, m_openGroup = -1;
-    bool m_shown = false, m_hasMore = true, m_pulled = false;
+    bool m_shown = false, m_hasMore = true, m_pulled = false, m_hinted = false;
     std::vector<CCSafeObject<TableViewCell>> m_spares;  // of other kinds than were wanted when their turn came
     CCSafeObject<Label> m_note;
     CCSafeObject<Node> m_spinnerPlace;

@@ -1,4 +1,6 @@
 // The building controller's part of the city's tick: timers that end, and what a new level brings.
+#include "controller/quests/DailyActiveController.h"
+#include "controller/quests/QuestController.h"
 #include "CityActors.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
@@ -165,10 +167,8 @@ void FunBuildController::clearUpBuildingInfo(int id) { cityState().nextLevelMap.
 
 bool FunBuildController::isProceedingQuest(const FunBuildInfo* record) {
     if (!record) return true;
-    for (const CityQuest& quest : cityHooks().quests()) {
-        if (quest.target != buildingIds::typeOf(record->buildKey)) continue;
-        cityHooks().questProceeds(quest.id);
-        const std::string guide = CCCommonUtils::getPropById(quest.id, "proceedingGuide");
+    for (const std::string& quest : quests().setProceeding(buildingIds::typeOf(record->buildKey))) {
+        const std::string guide = CCCommonUtils::getPropById(quest, "proceedingGuide");
         if (!guide.empty() && (guide != "6700000" || record->level <= 2)) cityHooks().startGuide(guide);
     }
     return true;
@@ -188,7 +188,7 @@ void FunBuildController::reactToMainLevel(int level) {
     cityHooks().mainBuildingRose(level);
     if (level == 3) postNotification("msg_person_talk");
     if (level == 4) UserDefault::getInstance().setIntegerForKey("survivor_flag", 0);
-    cityHooks().openDailyItems();
+    DailyActiveController::shared()->hasUnlockItem = true;
 
     if (CCCommonUtils::checkIsOpenByKey("switch_account_limit") && NetController::shared()->isChina() &&
         !NetController::shared()->isIran()) {
@@ -199,8 +199,10 @@ void FunBuildController::reactToMainLevel(int level) {
     }
     if (!data().scoreSwitch) return;
     const bool asksFirst = level > 3 && !data().rateTaskOpened, asksAgain = level > 2 && !data().likeTaskOpened;
-    for (const CityQuest& quest : cityHooks().quests()) {
-        if (asksFirst && quest.id == "2900101") cityHooks().askForRating(false);
-        else if (!asksFirst && asksAgain && quest.id == "2900102") cityHooks().askForRating(true);
-    }
+    auto isOpen = [](const char* id) {
+        const auto quest = quests().currentQuests.find(id);
+        return quest != quests().currentQuests.end() && quest->second->state == QuestInfo::kOpen;
+    };
+    if (asksFirst && isOpen("2900101")) cityHooks().askForRating(false);
+    else if (!asksFirst && asksAgain && isOpen("2900102")) cityHooks().askForRating(true);
 }

@@ -6,11 +6,6 @@
 #include <functional>
 #include <optional>
 
-struct CityQuest {  // one that isn't completed
-    std::string id;
-    int target = 0;  // building type
-};
-
 struct CityHooks {
     // diner
     std::function<Node*(Node* building)> addFoodShopNode = [](Node*) -> Node* { return nullptr; };  // its button and countdown
@@ -21,15 +16,11 @@ struct CityHooks {
     std::function<void(const std::string& queueUuid)> finishEquipment = [](const std::string&) {};
     std::function<void(const std::string& queueUuid)> finishMaterial = [](const std::string&) {};
     std::function<bool()> isEquipmentListOpen = [] { return false; };
-    std::function<void(const Dictionary& record)> readPart = [](const Dictionary&) {};  // an item of the configuration that is one
 
-    // guide and quests
+    // guide
     std::function<void(int id)> buildingUpdated = [](int) {};
     std::function<void()> checkNewGuide = [] {};
     std::function<void()> needGuide = [] {};
-    std::function<void()> openDailyItems = [] {};  // the main building rose
-    std::function<void(const std::string& questId)> questProceeds = [](const std::string&) {};
-    std::function<std::vector<CityQuest>()> quests = [] { return std::vector<CityQuest>(); };
     std::function<void(const std::string& step)> startGuide = [](const std::string&) {};
 
     // HUD

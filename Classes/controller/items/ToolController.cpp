@@ -28,7 +28,6 @@ ToolController::ToolController() {
     eachOf("goods", [&](const Dictionary& record) {
         const auto [entry, isNew] = m_tools.emplace(record.getInt("id"), ToolInfo(record));
         if (isNew) loaded.push_back(entry->first);
-        if (entry->second.type == ToolInfo::kPart) cityHooks().readPart(record);
     });
     makeLists(loaded);
     readSkins();

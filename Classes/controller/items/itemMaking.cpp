@@ -35,7 +35,7 @@ std::string ToolController::retGetMakeTool(const Dictionary& reply) {
     if (queue && queue->getDouble("updateTime") > 0) {
         QueueController::getInstance()->addQueueInfo(*queue);
         const auto waiting =
-            std::ranges::find_if(queues, [](auto& entry) { return entry.second.type == kMaking && entry.second.itemId > 0; });
+            std::ranges::find_if(queues, [](auto& entry) { return entry.second.type == kMaking && entry.second.para > 0; });
         if (waiting != queues.end()) {
             next = waiting->second.uuid;
             QueueController::getInstance()->startFinishQueue(waiting->first, false);

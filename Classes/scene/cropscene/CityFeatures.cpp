@@ -1,3 +1,4 @@
+#include "view/quests/quests.h"
 #include "CityFeatures.h"
 #include "CityFolk.h"
 #include "CityGuide.h"
@@ -88,8 +89,7 @@ void CityFeatures::takeTaps() {
         if (Node* area = m_city.anchor(name)) m_city.onTap(rank, [area, act](Touch* touch) { return isTouchInside(area, touch) && act(); });
     };
     onArea(TapRank::people, "m_questNPC", [] {
-        if (!hudHooks().openQuests) return false;
-        hudHooks().openQuests();
+        openQuests();
         tellGuide("UI_achievement");
         track("CharacterQuest");
         return true;

@@ -1,3 +1,5 @@
+#include "view/quests/quests.h"
+#include "controller/quests/QuestController.h"
 #include "CityGuide.h"
 #include "CityAlarms.h"
 #include "CityFeatures.h"
@@ -50,7 +52,7 @@ CityGuide::CityGuide(DozizedoScene& city) : CityPart(city) {
 void CityGuide::onBuildingsUp() {
     initArrowOnQuest();
     startGuide();
-    featureHooks().goToPendingQuest();
+    goToAwaitedTarget();
 }
 
 void CityGuide::onExit() {
@@ -165,7 +167,7 @@ void CityGuide::initArrowOnQuest() {
     m_questHand->setPosition(100, 290);
     m_questHand->setVisible(false);
     m_city.getScreenNode()->addChild(m_questHand);
-    if (!featureHooks().wantsQuestArrow()) return;
+    if (!quests().isShowQuestArrow()) return;
     if (const Dictionary* rules = LocalController::shared()->getGroupByKey("quest_notice")->getDictionary("7000001")) {
         auto positive = [rules](const char* key, int otherwise) { return rules->getInt(key) > 0 ? rules->getInt(key) : otherwise; };
         m_questTime = positive("base_time", 3), m_addedTime = positive("add_time", 2), m_limitLevel = positive("base_limit_level", 5);
@@ -188,7 +190,7 @@ void CityGuide::showArrowOnQuest(bool forced) {
     const UIComponent* hud = UIComponent::getInstance();
     if (!m_questHand || m_questHand->isVisible() || mainLevel() >= 6) return;
     if ((!forced && isPlayerBusy()) || !sceneHooks().guideStep().empty()) m_countdown = m_questTime;
-    else if (hud && hud->isQuestIconVisible() && hudHooks().recommendedQuest()) {
+    else if (hud && hud->isQuestIconVisible() && quests().recommended()) {
         m_questHandShown = true;
         m_questHand->setVisible(true);
         frameQuest(true);
@@ -203,7 +205,7 @@ void CityGuide::hideArrowOnQuest() {
 }
 
 void CityGuide::updateArrowOnQuest() {
-    const auto quest = hudHooks().recommendedQuest();
+    const QuestInfo* quest = quests().recommended();
     if (!quest) return hideArrowOnQuest();
     const Dictionary* rule = LocalController::shared()->getGroupByKey("new_player_guide_settings")->getDictionary("mission_gesture_guide");
     const bool insists = rule && std::ranges::count(CCCommonUtils::splitString(rule->getString("k1"), ";"), quest->id);
@@ -223,7 +225,7 @@ void CityGuide::updateQuestArrowInfo() {
     if (mainLevel() < m_limitLevel) return;
     hideArrowOnQuest();
     m_questTick.stop();
-    featureHooks().questArrowEnded();
+    quests().setShowQuestArrow();
 }
 
 // --- the hand that taps on buildings: twice on each point, in turn

@@ -1,4 +1,5 @@
 // Which buttons the ring has, where they stand and what they show.
+#include "controller/quests/QuestController.h"
 #include "FunBuildBtnsView.h"
 #include "DozizedoBaseScene.h"
 #include "Ext/CCCommonUtils.h"
@@ -292,7 +293,7 @@ void FunBuildBtnsView::npc() {
 void FunBuildBtnsView::showHighlights() {
     constexpr int kFirstScience = 700200, kFirstSoldier = 107000;
     UserDefault& settings = UserDefault::getInstance();
-    const std::string quest = upgradeHooks().guidedQuest();
+    const std::string quest = quests().guidedQuest();
     const int level = info()->level;
     const auto science = scienceInfo().scienceMap.find(kFirstScience);
     const bool researches = science != scienceInfo().scienceMap.end() && science->second.finishTime > data().getWorldTime();

@@ -30,11 +30,6 @@ struct FeatureHooks {
     std::function<void()> openFirstScreenEvent = [] {};  // from level 3 on, at the first entry
     std::function<void()> showFoolCrash = [] {};         // the city in ruins, as a joke
 
-    // quests
-    std::function<void()> goToPendingQuest = [] {};
-    std::function<bool()> wantsQuestArrow = [] { return false; };
-    std::function<void()> questArrowEnded = [] {};
-
     // tower defence
     std::function<void(FunBuild& actor)> changePlant = [](FunBuild&) {};  // its building has another hero, or a new actor
     std::function<bool()> isGameRunning = [] { return false; }, isStageRunning = [] { return false; };

@@ -1,3 +1,5 @@
+#include "view/quests/quests.h"
+#include "controller/quests/QuestController.h"
 #include "Ext/GUI/CCModelLayer.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/GUI/uiHooks.h"
@@ -40,9 +42,9 @@ bool never() { return false; }
 bool hasChat() { return bool(uiHooks().openChat); }
 bool hasWorld() { return features::scene(kWorld); }
 bool sellsGold() { return uiHooks().hasGoldStore() && data().publishRegion != "common"; }
-bool hasQuests() { return has<&H::openQuests>() && UIComponent::getInstance()->isQuestIconVisible(); }
-bool hasChapters() { return hasQuests() && hudHooks().chapter() && has<&H::openChapter>(); }
-bool hasPlainQuests() { return hasQuests() && !hudHooks().chapter(); }
+bool hasQuests() { return UIComponent::getInstance()->isQuestIconVisible(); }
+bool hasChapters() { return hasQuests() && quests().inChapter; }
+bool hasPlainQuests() { return hasQuests() && !quests().inChapter; }
 bool hasOffers() { return has<&H::openOffers>() && !isWindowOpen(); }
 bool explainsAlarm() { return has<&H::openWatchtower>() || hudHooks().isDefenceRunning(); }
 
@@ -53,7 +55,7 @@ void switchScene(W& hud, Touch*) {
 }
 void buyGold(W& hud, Touch*) { CCCommonUtils::recordStepByHttp("2", "function"), hud.onGoldBuyBtnClick(); }
 void openOffers(W&, Touch*) { hudHooks().openOffers(), CCCommonUtils::recordStepByHttp("1", "function"); }
-void openChapter(W&, Touch*) { lockCamera(true), hudHooks().openChapter(); }
+void showChapter(W&, Touch*) { openChapter(); }
 void swipeChat(W& hud, Touch* touch) { hud.onChatTouch(touch); }
 
 // clang-format off
@@ -75,7 +77,7 @@ constexpr Area areas[] = {  // the first hit wins
     {"m_configSet",        kButton,  has<&H::openSettings>,      confirm<&H::openSettings>},
     {"m_questGotoBg",      kQuest,   hasQuests,                  run<&W::onQuestBtnClick>},
     {"m_questReceiveBg",   kQuest,   hasQuests,                  run<&W::onQuestBtnClick>},
-    {"m_bigKuang",         kDisplay, hasChapters,                openChapter},
+    {"m_bigKuang",         kDisplay, hasChapters,                showChapter},
     {"m_mailBGNew",        kDisplay, hasQuests,                  run<&W::showQuest>},
     {"m_questBG",          kQuest,   hasPlainQuests,             run<&W::onQuestBtnClick>},
     {"m_rechargeNode",     kDisplay, hasOffers,                  openOffers,                       "Gift"},

@@ -18,7 +18,7 @@ struct Bar {
 template <auto hook> bool with(W&) { return has<hook>(); }
 
 bool showsBuilders(W&) { return !isInTutorial() || CCCommonUtils::getPropById(sceneHooks().guideStep(), "showBuildQueueNode") == "1"; }
-bool showsQuest(W&) { return has<&H::openQuests>() && settings().getBoolForKey("TASK_TIPS_ON", true); }
+bool showsQuest(W&) { return settings().getBoolForKey("TASK_TIPS_ON", true); }
 bool showsOverview(W&) { return has<&H::makeOverview>(); }
 bool showsFavorites(W&) { return has<&H::openFavorites>(); }
 bool isOutsidePlot(W&) { return session().storyPlot != 1; }

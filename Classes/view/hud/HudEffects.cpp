@@ -1,3 +1,4 @@
+#include "controller/quests/WhipQuestController.h"
 #include "Ext/GUI/GainAnimations.h"
 #include "Ext/utils/written.h"
 #include "engine/base/convert.h"
@@ -60,11 +61,12 @@ FlownRewards rewardsOfList(const Array* list) {
     return rewards;
 }
 
-// Rewards pop up in rows of four, then go to the player's head, or fall apart into a fly-out.
-void popUp(W& hud, const FlownRewards& rewards, float bottom, float scale, const std::function<bool(int kind)>& goesToHead) {
-    const Size window = hud.getContentSize();
+// Rewards pop up in rows of four, then go to the player's head, or fall apart into a fly-out. The layer begins at the upper left corner.
+void popUp(Node* layer, const FlownRewards& rewards, float bottom, float scale, const std::function<bool(int kind)>& goesToHead,
+           const HudEffects::FallApart& fallApart) {
+    const Size window = Director::getInstance()->getWinSize();
     const int count = int(rewards.size());
-    if (std::ranges::count(rewards, kBox, &FlownReward::kind)) CCLoadSprite::autoDoResourceItemIcon(&hud);
+    if (std::ranges::count(rewards, kBox, &FlownReward::kind)) CCLoadSprite::autoDoResourceItemIcon(layer);
     for (int i = 0; i < count; ++i) {
         const FlownReward& reward = rewards[i];
         const int inRow = std::min(4, count - i / 4 * 4);
@@ -82,17 +84,17 @@ void popUp(W& hud, const FlownRewards& rewards, float bottom, float scale, const
         plate->setScale(0);
         plate->runAction(
             Sequence::create(ScaleTo::create(0.1f, 1.2f * scale), DelayTime::create(1), ScaleTo::create(0.1f, 0), RemoveSelf::create()));
-        hud.m_collectNode->addChild(plate);
+        layer->addChild(plate);
 
         Sprite* icon = CCLoadSprite::createSprite(reward.icon);
         FiniteTimeAction* leave = Spawn::create(MoveTo::create(0.5f, {40, -110}), ScaleTo::create(0.8f, 0));
         if (!goesToHead(reward.kind))
-            leave = Sequence::create(ScaleTo::create(0.2f, 0), CallAction::create([&hud, kind = reward.kind] { hud.onFlyOutPut(kind); }));
+            leave = Sequence::create(ScaleTo::create(0.2f, 0), CallAction::create([fallApart, kind = reward.kind] { fallApart(kind); }));
         icon->setPosition(place + Vec2(0, 50));
         icon->setScale(0);
         icon->runAction(Sequence::create(ScaleTo::create(0.15f, 1.5f * scale), ScaleTo::create(0.15f, scale), DelayTime::create(1), leave,
                                          RemoveSelf::create()));
-        hud.m_collectNode->addChild(icon);
+        layer->addChild(icon);
     }
 }
 
@@ -150,20 +152,26 @@ void HudEffects::showCreateSoldierPowerAni(int power) {
     if (sceneId() == kCity) flyPowerInCity(Vec2(m_node->getContentSize()) / 2);
 }
 
-void HudEffects::flyReward(const std::string& questId) {
+bool HudEffects::flyReward(const std::string& questId, Node* layer, const FallApart& fallApart) {
     const FlownRewards rewards = rewardsOfQuest(questId);
     const bool withItems = std::ranges::count(rewards, kBox, &FlownReward::kind) > 0;
     const float ratio = CCCommonUtils::getPadNodeRatio();
-    popUp(m_hud, rewards, 400, ratio * ratio, [withItems](int kind) { return !withItems || kind == kExp; });
+    popUp(layer, rewards, 400, ratio * ratio, [withItems](int kind) { return !withItems || kind == kExp; }, fallApart);
+    return !rewards.empty();
+}
+void HudEffects::flyReward(const std::string& questId) {
+    flyReward(questId, m_collectNode, [this](int kind) { onFlyOutPut(kind); });
 }
 
 void HudEffects::flyHelicopterReward() {
-    popUp(m_hud, rewardsOfList(hudHooks().explorationRewards()), 350, 1, [](int kind) { return kind == kBox || kind == kExp; });
+    popUp(
+        m_collectNode, rewardsOfList(hudHooks().explorationRewards()), 350, 1, [](int kind) { return kind == kBox || kind == kExp; },
+        [this](int kind) { onFlyOutPut(kind); });
 }
 
 void HudEffects::flyPrisonReward() {
     Vec2 place(m_node->getContentSize().width / 2, 350 - m_node->getContentSize().height);
-    for (const FlownReward& reward : rewardsOfList(hudHooks().errandRewards())) {
+    for (const FlownReward& reward : rewardsOfList(WhipQuestController::getInstance()->getRewardList())) {
         if (reward.kind == kExp || reward.kind == 1 || reward.kind == 2) continue;
         CCCommonUtils::flyUiResText(written::change(reward.amount), m_collectNode, place, {0, 255, 0}, kFloatBordered, 30);
         place.y += 34;  // or they would cover each other

@@ -31,7 +31,7 @@ constexpr Target targets[] = {  // some point at other buttons than those that p
     {"UI_m_reportNode", "m_reportNode",    has<&H::openMonsterReport>},
     {"UI_mail",         "m_allianceBG",    has<&H::openAlliance>},
     {"UI_musicZombie",  "m_musicZombie",   has<&H::makeMusicZombie>},
-    {"UI_target",       "m_questTarget",   has<&H::openQuests>},
+    {"UI_target",       "m_questTarget"},
     {"UI_target2",      "m_quest",         has<&H::openHeroes>},
     {"UI_vaz_strength", "m_stageStrength", has<&H::openHealth>},
     {"UI_watchNode",    "m_watchNode"},

@@ -3,6 +3,8 @@
 #include "Ext/GUI/screenOwner.h"
 #include "hudKit.h"
 #include "scene/cropscene/cityCalls.h"
+#include "view/quests/quests.h"
+#include "controller/quests/QuestController.h"
 
 using namespace hud;
 
@@ -30,11 +32,10 @@ void HudQuestLine::start() {
 // --- what it shows
 
 void HudQuestLine::onQuestStateUpdate(Ref* claimed) {
-    if (!has<&H::openQuests>()) return;
-    const auto before = std::exchange(m_recommendQuest, hudHooks().recommendedQuest());
-    const auto& quest = m_recommendQuest;
-    const bool complete = quest && quest->complete, chapters = hudHooks().chapter().has_value();
-    if (!quest || complete) hudHooks().setInQuestGuide(false);
+    const CCSafeObject<QuestInfo> before = m_recommendQuest;
+    const QuestInfo* quest = m_recommendQuest = quests().recommended();
+    const bool complete = isComplete(), chapters = quests().inChapter;
+    if (!quest || complete) quests().inQuestGuide = false;
 
     m_questNameNode->removeAllChildren();
     addLine(lineText(), {212, 230, 225}, complete ? 13 : 0);
@@ -43,29 +44,30 @@ void HudQuestLine::onQuestStateUpdate(Ref* claimed) {
     m_questGotoBg->setVisible(!complete && (quest || chapters));
     if (quest) pointToQuest();
 
-    const int count = hudHooks().completedQuests();
+    const int count =
+        CCCommonUtils::checkIsOpenByKey("new_mission_switch") ? quests().getNewCompleteQuestNum() : quests().getCompleteQuestNum();
     m_questTipBG->setVisible(count != 0);
     m_questTipNum->setString(count ? CC_ITOA(count) : "");
     if ((complete || count) && data().gameUiVisible) m_hud.showGameUIButton();
 
-    if (before && (!quest || quest->id != before->id) && !chapters) {
+    if (before && quest != before && !chapters) {
         m_questAnimNode->removeAllChildren();
         ParticleController::burst(m_questAnimNode, "Capacity_", 4);
-    } else if (const std::string id = claimed ? hudHooks().claimedQuest(claimed) : ""; !id.empty()) m_hud.flyReward(id);
+    } else if (const auto* taken = dynamic_cast<QuestInfo*>(claimed)) m_hud.flyReward(taken->id);
 }
 
+bool HudQuestLine::isComplete() const { return m_recommendQuest && m_recommendQuest->state == QuestInfo::kComplete; }
+
 std::string HudQuestLine::lineText() const {
-    const auto chapter = hudHooks().chapter();
-    if (chapter) {
-        const Dictionary* record = CCCommonUtils::getDictionaryData("chapter", chapter->id.empty() ? "1" : chapter->id, 39);
-        if (record->count() && !chapter->hasNext) return lang("83000003", record->getString("base_lv"));
-        if (record->count()) return lang(record->getString("name")) + "(" + chapter->progress + ")";
+    if (quests().inChapter) {
+        const Dictionary* record = quests().chapterRecord(quests().chapterId);
+        if (record && !quests().hasNextChapter) return lang("83000003", record->getString("base_lv"));
+        if (record) return lang(record->getString("name")) + "(" + quests().chapterProgress + ")";
     }
-    if (!m_recommendQuest) return chapter ? "" : lang("171520");
-    const HudQuest& quest = *m_recommendQuest;
-    if (quest.showType >= 1 && quest.showType <= 3) return lang(quest.nameKey, quest.target, quest.progress, quest.target);
-    if (quest.showType != 4) return quest.name;
-    return lang(quest.nameKey, quest.target) + (m_hud.isGathering() && !quest.complete ? " " + lang("77775138") : "");
+    if (!m_recommendQuest) return quests().inChapter ? "" : lang("171520");
+    const QuestInfo& quest = *m_recommendQuest;
+    if (quest.showtype != 4) return quest.name;
+    return lang(quest.nameKey, quest.para2) + (m_hud.isGathering() && !isComplete() ? " " + lang("77775138") : "");
 }
 
 void HudQuestLine::addLine(const std::string& text, Color3B color, float y) {
@@ -85,8 +87,8 @@ void HudQuestLine::showButtons(bool complete) {
 
 // The city's hand shows once for each quest and state; for some quests always, and over windows too.
 void HudQuestLine::pointToQuest() {
-    const HudQuest& quest = *m_recommendQuest;
-    if (const std::string key = quest.id + (quest.complete ? "1" : "0"); !settings().getBoolForKey(key)) {
+    const QuestInfo& quest = *m_recommendQuest;
+    if (const std::string key = quest.id + (isComplete() ? "1" : "0"); !settings().getBoolForKey(key)) {
         if (sceneId() == kCity) setCityQuestArrowCountdown(-1000);
         settings().setBoolForKey(key, true);
         postNotification("msg_show_quest_finger");
@@ -114,8 +116,7 @@ void HudQuestLine::hideQuestRect() {
 
 void HudQuestLine::showQuest() {
     confirmSound();
-    call(hudHooks().openQuests);
-    tellGuide("UI_achievement");
+    openQuests();
 }
 
 void HudQuestLine::pressQuestButtons(bool down) {
@@ -128,32 +129,33 @@ void HudQuestLine::pressQuestButtons(bool down) {
 void HudQuestLine::onQuestBtnClick() {
     for (Node* button : {m_questGotoBg, m_questReceiveBg})
         button->runAction(Sequence::create(ScaleTo::create(0.1f, 0.8f), ScaleTo::create(0.05f, 1)));
-    if (!m_recommendQuest || !m_recommendQuest->complete) {
+    if (!isComplete()) {
         onClickTarget();
         return reportScreen("Quest");
     }
     const std::string id = m_recommendQuest->id;
-    hudHooks().claimQuest(id);  // the reward flies when the reply has come
+    if (quests().gettingReward) return;
+    quests().getReward(id, false);  // the reward flies when the reply has come
     tellGuide("AC_reward");
-    hudHooks().setInQuestGuide(false);
+    quests().inQuestGuide = false;
     if (id == "2100101" && isInTutorial()) popups().removeAllPopupView();
     reportScreen("QuestGetrwrds");
 }
 
 void HudQuestLine::onClickTarget() {
-    const bool chapters = hudHooks().chapter().has_value();
+    const bool chapters = quests().inChapter;
     popups().cityBuildIndex = -1;
     updateCityQuestArrow();
     if (m_recommendQuest) {
         const std::string id = m_recommendQuest->id;
         tellGuide("UI_target");
         if (id == "2200901" && hudHooks().startFortGuide("8160310")) return;
-        hudHooks().setInQuestGuide(isQuestNeedGuide());
+        quests().inQuestGuide = isQuestNeedGuide();
         hideQuestRect();
         if (id == "2100801") hudHooks().setGuideStep("50000800");
-        if (!chapters) hudHooks().goToQuest(id);
+        if (!chapters) goToQuestTarget(m_recommendQuest);
     } else if (chapters) lockCamera(false);
-    if (chapters) call(hudHooks().openChapter);
+    if (chapters) openChapter();
 }
 
 // --- the telephone brings the icon
@@ -172,7 +174,7 @@ void HudQuestLine::telephoneShowAni() {
                 else tellGuide("quest_ani");  // the tutorial waits for it
             });
     };
-    if (!hudHooks().chapter() && data().taskPhone) hudHooks().playTaskAnimation(fly);
+    if (!quests().inChapter && data().taskPhone) playPhoneCall(fly);
     else fly();
 }
 

@@ -1,14 +1,13 @@
 #pragma once
 // The strip with the quest that the game recommends next, or with the chapter that runs.
 #include "HudPart.h"
-#include "hudHooks.h"
+#include "records/quests/QuestInfo.h"
 
 class HudQuestLine : private HudPart {
 public:
     using HudPart::HudPart;
 
     void onQuestStateUpdate(Ref* claimed = nullptr);
-    const std::optional<HudQuest>& getQuestInfo() const { return m_recommendQuest; }
     bool isQuestNeedGuide() const;
 
     void showQuest();        // the list of all
@@ -27,6 +26,7 @@ protected:
     void start();
 
 private:
+    bool isComplete() const;  // the reward waits
     std::string lineText() const;
     void addLine(const std::string& text, Color3B color, float y);
     void showButtons(bool complete);
@@ -37,5 +37,5 @@ private:
     CCSafeObject<Node> m_questIcon, m_telepIcon, m_bigKuang, m_questTipBG, m_canGet, m_questNameNode, m_questAnimNode;
     CCSafeObject<Node> m_questGotoBg, m_questReceiveBg, m_claimGlow;
     CCSafeObject<CCLabelVQ> m_questTipNum;
-    std::optional<HudQuest> m_recommendQuest;
+    CCSafeObject<QuestInfo> m_recommendQuest;
 };

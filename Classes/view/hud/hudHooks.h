@@ -15,17 +15,6 @@ struct HudMessage {
     bool pinned = false;
 };
 
-struct HudQuest {
-    std::string id, name, nameKey;
-    bool complete = false;  // its reward waits
-    int showType = 0, target = 0, progress = 0;
-};
-
-struct HudChapter {
-    std::string id, progress;  // "3/5"
-    bool hasNext = true;
-};
-
 struct HudEvent {
     std::string id;
     double start = 0, end = 0;  // world seconds
@@ -90,16 +79,6 @@ struct HudHooks {
     // reports
     std::function<void()> openMonsterReport;
 
-    // quests
-    std::function<void()> openQuests, openChapter;
-    std::function<std::optional<HudQuest>()> recommendedQuest = [] { return std::optional<HudQuest>(); };
-    std::function<int()> completedQuests = [] { return 0; };
-    std::function<std::optional<HudChapter>()> chapter = [] { return std::optional<HudChapter>(); };  // none: chapters are off
-    std::function<void(const std::string& id)> claimQuest = [](const std::string&) {}, goToQuest = [](const std::string&) {};
-    std::function<std::string(Ref* posted)> claimedQuest = [](Ref*) { return std::string(); };  // the id of what "questStateUpdate" carries
-    std::function<Array*()> errandRewards = []() -> Array* { return nullptr; };
-    std::function<void(std::function<void()> then)> playTaskAnimation = [](std::function<void()> then) { then(); };
-
     // tower defence
     std::function<void()> openHealth, showDestroyedBuildings;
     std::function<bool()> isDefenceRunning = [] { return false; };
@@ -112,7 +91,6 @@ struct HudHooks {
     std::function<void()> nextGuideStep = [] {};
     std::function<bool()> hasStepsLeft = [] { return false; };
     std::function<bool(const std::string& step)> startFortGuide = [](const std::string&) { return false; };
-    std::function<void(bool)> setInQuestGuide = [](bool) {};
     std::function<std::optional<std::string>()> monsterGuideCartoon = [] {
         return std::optional<std::string>();
     };  // none: that guide doesn't run

@@ -10,10 +10,10 @@
 #include "records/data.h"
 #include "view/kit/closePanel.h"
 
-class MailReadPopUpView : public MailWindow {
+class MailReadPopUpView : public LetterWindow {
 public:
     static MailReadPopUpView* create(MailInfo& mail) { return make<MailReadPopUpView>(mail); }
-    using MailWindow::init;
+    using LetterWindow::init;
     bool init(MailInfo& mail) { return loadFor(mail, "MailReadView"); }
 
 private:
@@ -26,7 +26,7 @@ private:
         Node* cell = makeAllianceMailCell(*m_info);
         const std::string& heading = cell || mail.type == mailType::officerApplication ? mail.title : mail.senderName;
         if (!heading.empty()) setTitleName(resizeString(heading, 28));
-        if (cell) addToColumn(cell);
+        if (cell) m_column.add(cell);
         else addBody(mail.showContent, !mail.isConversation());
         if (mail.type == mailType::allianceLine) m_nameText->setString(mail.senderWithTag() + lang("105589"));
 
@@ -59,7 +59,7 @@ private:
 
     // What it holds is collected first.
     void onDeleteClick() override {
-        if (m_info->save || !m_info->holdsReward()) return MailWindow::onDeleteClick();
+        if (m_info->save || !m_info->holdsReward()) return LetterWindow::onDeleteClick();
         ask("105570", [this] { mails().collect(*m_info)->busy(m_deleteBtn)->then(this, [this] { onShown(), deleteNow(); }); });
     }
 
@@ -105,10 +105,10 @@ private:
     CCSafeObject<ControlButton> m_blockBtn, m_rewardBtn, m_replyBtn, m_likeBtn, m_shareBtn, m_agreeBtn, m_refBtn;
 };
 
-class MailAnnouncePopUp : public MailWindow {
+class MailAnnouncePopUp : public LetterWindow {
 public:
     static MailAnnouncePopUp* create(MailInfo& mail) { return make<MailAnnouncePopUp>(mail); }
-    using MailWindow::init;
+    using LetterWindow::init;
     bool init(MailInfo& mail) { return loadFor(mail, "MailAnnounce"); }
 
 private:
@@ -120,9 +120,9 @@ private:
         m_nameText->setString(lang("114107", m_info->version));
         m_titleText->setString(lang("114108"));
         addBody(m_info->showContent);
-        if (!m_info->rewardId.empty()) addToColumn(m_rewardTitleText);
+        if (!m_info->rewardId.empty()) m_column.add(m_rewardTitleText);
         addRewards(mailRewardsOf(m_info->rewardId));
-        if (needsUpdate() && m_info->holdsReward()) addToColumn(m_tipText);
+        if (needsUpdate() && m_info->holdsReward()) m_column.add(m_tipText);
 
         std::vector<ControlButton*> buttons;
         if (needsUpdate() || m_info->holdsReward()) buttons.push_back(m_updateBtn);
@@ -138,10 +138,10 @@ private:
     CCSafeObject<ControlButton> m_updateBtn, m_questionBtn;
 };
 
-class MailGiftReadPopUpView : public MailWindow {
+class MailGiftReadPopUpView : public LetterWindow {
 public:
     static MailGiftReadPopUpView* create(MailInfo& mail) { return make<MailGiftReadPopUpView>(mail); }
-    using MailWindow::init;
+    using LetterWindow::init;
     bool init(MailInfo& mail) { return loadFor(mail, "MailGiftReadView"); }
 
 private:
@@ -153,7 +153,7 @@ private:
             ItemCell::in(m_giftNode, gifts[0], 112, {.tip = false, .gray = !m_info->holdsReward()});
             m_rewardTitle->setString(rewardName(gifts[0]));
             m_rewardDesc->setString(rewardDescription(gifts[0]));
-            addToColumn(m_rewardNode);
+            m_column.add(m_rewardNode);
         }
         if (m_info->holdsReward()) addButtons({m_rewardBtn});
         else if (m_info->deal != 1) addButtons({m_thanksBtn});

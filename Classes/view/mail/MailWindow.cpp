@@ -29,90 +29,79 @@ LinkedText linkedTextOf(const std::string& body) {
 void MailWindow::bindCommon(const Layout& layout) {
     PopupBaseView::bindCommon(layout);
     using W = MailWindow;
-    static constexpr Binding<W> table[] = {BIND(m_nameText),         BIND(m_titleText),   BIND(m_timeText),   BIND(m_userHeadContainer),
-                                           BIND(m_contentContainer), BIND(m_deleteBtn),   BIND(m_addSaveBtn), BIND(m_unSaveBtn),
-                                           BIND(onDeleteClick),      BIND(onAddSaveClick)};
+    static constexpr Binding<W> table[] = {BIND(m_timeText),  BIND(m_deleteBtn),   BIND(m_addSaveBtn),
+                                           BIND(m_unSaveBtn), BIND(onDeleteClick), BIND(onAddSaveClick)};
     layout.bind(*this, table);
 }
 
-bool MailWindow::loadFor(MailInfo& mail, const std::string& layout) {
-    if (!load(layout, {itemIcons()})) return false;
+bool MailWindow::loadFor(MailInfo& mail, const std::string& layout, std::initializer_list<Sheets> sheets) {
+    if (!load(layout, sheets)) return false;
     m_info = &mail;
-    m_scrollView = ScrollView::create(m_contentContainer->getContentSize());
-    m_scrollView->setDirection(ScrollView::vertical);
-    m_scrollView->addChild(m_scrollNode = Node::create());
-    m_contentContainer->addChild(m_scrollView);
+    m_column.make(columnArea());
     m_observers.on("mailContentRead", [this] { refreshContent(); });
-    if (!mail.isReadContent) mails().readMailFromServer({&mail})->busy(m_contentContainer);
+    if (!mail.isReadContent) mails().readMailFromServer({&mail})->busy(columnArea());
     return true;
 }
 
 void MailWindow::refreshContent() {
-    const bool isFirst = m_curY == 0;
-    const float scrolled = m_scrollView->getContentOffset().y - m_scrollView->minContainerOffset().y;
+    m_timeText->setString(CCCommonUtils::timeStampToDHM(m_info->createTime));
+    fillHeader();
+    showSaveButtons();
+    m_column.clear();
+    if (m_info->isReadContent) fillColumn();
+    m_column.addGap(16);
+    m_column.finish();
+}
+
+// --- letters
+
+void LetterWindow::bindCommon(const Layout& layout) {
+    MailWindow::bindCommon(layout);
+    using W = LetterWindow;
+    static constexpr Binding<W> table[] = {BIND(m_nameText), BIND(m_titleText), BIND(m_userHeadContainer), BIND(m_contentContainer)};
+    layout.bind(*this, table);
+}
+
+void LetterWindow::fillHeader() {
     setTitleName(lang("105513"));
     showMailPicture(m_userHeadContainer, *m_info, 88);
     m_nameText->setString(m_info->senderWithTag());
     m_titleText->setString(resizeString(m_info->title, 50));
-    m_timeText->setString(CCCommonUtils::timeStampToDHM(m_info->createTime));
-    showSaveButtons();
-
-    m_scrollNode->removeAllChildren();
-    m_curY = 0;
-    if (m_info->isReadContent) fillColumn();
-    const float height = -m_curY + 16;
-    m_scrollNode->setPositionY(height);
-    m_scrollView->setContentSize({m_scrollView->getViewSize().width, height});
-    m_scrollView->setContentOffset(m_scrollView->clampedOffset({0, m_scrollView->minContainerOffset().y + (isFirst ? 0 : scrolled)}));
 }
 
-// --- the column
-
-void MailWindow::addToColumn(Node* node, float gap) {
-    const CCSafeObject<Node> kept = node;
-    node->removeFromParent();
-    node->setVisible(true);
-    node->setPosition(0, 0);
-    const Rect box = node->boundingBox();
-    m_curY -= gap;
-    node->setPosition(m_scrollView->getViewSize().width / 2 - box.getMidX(), m_curY - box.getMaxY());
-    m_curY -= box.size.height;
-    m_scrollNode->addChild(node);
-}
-
-void MailWindow::addBody(const std::string& text, bool withLinks) {
+void LetterWindow::addBody(const std::string& text, bool withLinks) {
     constexpr Color3B kInk{0x3c, 0x1c, 0x00};
     if (text.empty()) return;
     const std::string lines = replaceAll(replaceAll(text, "\r\n", "\n"), "\r", "\n");
     const LinkedText linked = withLinks ? linkedTextOf(lines) : LinkedText{richText::escape(lines), {}};
-    auto* label = CCRichLabelTTF::create(linked.markup, "Helvetica", 23, {m_scrollView->getViewSize().width - 16, 0}, TextHAlignment::left,
-                                         TextVAlignment::top, kInk);
+    auto* label =
+        CCRichLabelTTF::create(linked.markup, "Helvetica", 23, {m_column.width() - 16, 0}, TextHAlignment::left, TextVAlignment::top, kInk);
     label->setName("m_bodyText");
     for (size_t i = 0; i < linked.urls.size(); ++i)
         label->setLinkTarget(int(i), CallFunc::create([url = linked.urls[i]] {
                                  if (!url.empty()) GameController::getInstance()->goTurntoUrl(url);
                              }));
-    addToColumn(label);
-    m_curY -= 12;
+    m_column.add(label);
+    m_column.addGap(12);
 }
 
 void MailWindow::addRewards(const Rewards& rewards) {
     for (const Reward& reward : rewards) {
-        RewardRow* row = RewardRow::create(reward, {m_scrollView->getViewSize().width, 84});
+        RewardRow* row = RewardRow::create(reward, {m_column.width(), 84});
         row->setName("m_rewardRow");
         if (m_info->rewardStatus == 1) {
             CCCommonUtils::setAllSpriteGray(row, true);
             for (const char* label : {"m_nameLabel", "m_numLabel"}) row->getChildByName(label)->setColor({0x8a, 0x94, 0x99});
         }
-        addToColumn(row, 2);
+        m_column.add(row, 2);
     }
 }
 
-void MailWindow::addButtons(const std::vector<ControlButton*>& buttons) {
+void LetterWindow::addButtons(const std::vector<ControlButton*>& buttons) {
     if (buttons.empty()) return;
-    const float share = m_scrollView->getViewSize().width / buttons.size();
+    const float share = m_column.width() / buttons.size();
     Node* row = Node::create();
-    row->setContentSize({m_scrollView->getViewSize().width, 68});
+    row->setContentSize({m_column.width(), 68});
     for (size_t i = 0; i < buttons.size(); ++i) {
         buttons[i]->removeFromParent();
         buttons[i]->setVisible(true);
@@ -120,7 +109,7 @@ void MailWindow::addButtons(const std::vector<ControlButton*>& buttons) {
         buttons[i]->setPosition(share * (i + 0.5f), 34);
         row->addChild(buttons[i]);
     }
-    addToColumn(row, 20);
+    m_column.add(row, 20);
 }
 
 // --- what is done with the mail
@@ -150,7 +139,7 @@ void MailWindow::claim(Node* button) {
     mails().collect(*m_info)->busy(button)->then(this, [this] { refreshContent(); });
 }
 
-void MailWindow::askSupport() {
+void LetterWindow::askSupport() {
     const PlayerInfo& player = *data().playerInfo;
     const std::string server = UserDefault::getInstance().getStringForKey("server_id");
     Value tags = Value::list(), metadata = Value::map(), config = Value::map();

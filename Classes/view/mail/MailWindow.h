@@ -1,6 +1,6 @@
 #pragma once
 // What the windows of one mail share. They hold it, fetch its contents, save, delete and claim it, and show what it says in one column.
-// Their layouts begin with the piece `letter`.
+#include "ReportColumn.h"
 #include "controller/mail/MailController.h"
 #include "view/kit/kit.h"
 
@@ -9,36 +9,43 @@ public:
     void onShown() override { refreshContent(); }
 
 protected:
-    bool loadFor(MailInfo& mail, const std::string& layout);
+    bool loadFor(MailInfo& mail, const std::string& layout, std::initializer_list<Sheets> sheets = {itemIcons()});
     void bindCommon(const Layout& layout) override;
+    virtual Node* columnArea() = 0;
+    virtual void fillHeader() {}
     virtual void fillColumn() = 0;  // once the contents are there, and anew after each change
-    virtual void onDeleteClick();   // asks, unless the mail must stay
+    virtual void refreshContent();
+    virtual void onDeleteClick();  // asks, unless the mail must stay
     void deleteNow();
     void claim(Node* button);
-    void askSupport();  // about this mail
-
-    // The column, from the top down.
-    void addToColumn(Node* node, float gap = 12);
-    void addBody(const std::string& text, bool withLinks = true);
-    void addRewards(const Rewards& rewards);
-    void addButtons(const std::vector<ControlButton*>& buttons);  // of the layout; they share one row
+    void addRewards(const Rewards& rewards);  // to the column; gray once they are claimed
 
     CCSafeObject<MailInfo> m_info;
-    CCSafeObject<CCLabelVQ> m_nameText, m_titleText;
-    CCSafeObject<Node> m_userHeadContainer;
-    CCSafeObject<ControlButton> m_deleteBtn;
+    CCSafeObject<ControlButton> m_deleteBtn, m_addSaveBtn, m_unSaveBtn;  // the last two: while it is saved, and while it isn't
+    ReportColumn m_column;
 
 private:
-    void refreshContent();
     void showSaveButtons();
     void onAddSaveClick();
 
     CCSafeObject<CCLabelVQ> m_timeText;
-    CCSafeObject<Node> m_contentContainer, m_scrollNode;
-    CCSafeObject<ScrollView> m_scrollView;
-    CCSafeObject<ControlButton> m_addSaveBtn, m_unSaveBtn;  // shown while it is saved, and while it isn't
-    float m_curY = 0;
     Observers m_observers{this};
+};
+
+// Ink on paper. Their layouts begin with the piece `letter`.
+class LetterWindow : public MailWindow {
+protected:
+    void bindCommon(const Layout& layout) override;
+    Node* columnArea() override { return m_contentContainer; }
+    void fillHeader() override;
+    void addBody(const std::string& text, bool withLinks = true);
+    void addButtons(const std::vector<ControlButton*>& buttons);  // of the layout; they share one row
+    void askSupport();                                            // about this mail
+
+    CCSafeObject<CCLabelVQ> m_nameText, m_titleText;
+
+private:
+    CCSafeObject<Node> m_userHeadContainer, m_contentContainer;
 };
 
 struct LinkedText {

@@ -1,4 +1,121 @@
-// How this feature plugs in: its pushes, sections of the init reply, windows and scenes.
+// How this feature plugs in: what the server tells, its windows, and what follows a chapter's claim.
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/JsonConverters.h"
+#include "achievements.h"
 #include "controller/Features.h"
+#include "controller/net/PushBase.h"
+#include "controller/quests/AchievementController.h"
+#include "controller/quests/DailyActiveController.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "questKit.h"
+#include "questWindows.h"
+#include "quests.h"
+#include "records/fillRecord.h"
 
-void registerQuests() {}
+static AchievementController& achievements() { return *AchievementController::getInstance(); }
+static DailyActiveController& daily() { return *DailyActiveController::shared(); }
+
+void openQuests() {
+    CCCommonUtils::checkIsOpenByKey("new_mission_switch") ? openQuestGroups() : openShortQuestList();
+    postNotification("guide_index_change", String::create("UI_achievement"));
+}
+
+// --- pushes
+
+static void onQuests(Dictionary* params) { quests().updateTask(params->getArray("task"), false); }
+static void onTasks(Dictionary* params) { quests().updateTask(params->getArray("chapterSubTaskArray"), true); }
+
+static void onChapter(Dictionary* params) {
+    const Dictionary* chapter = params->getDictionary("chapterTask");
+    if (!chapter) return;
+    quests().initChapterTask(*chapter);
+    QuestController::postQuestStateChangeNotification();
+    if (quests().inChapter && quests().hasNextChapter && quests().chapterRecord(quests().chapterId)) openChapterPicture();
+}
+
+static void onDailyTasks(Dictionary* params) {
+    const Array* tasks = daily().isOn() ? params->getArray("quest") : nullptr;
+    if (!tasks) return;
+    eachDictionary(tasks, [](const Dictionary& task) { daily().updateItemInfo(task.getString("id"), task, true); });
+    daily().updateActivePoint();
+    daily().updateBoxInfo();
+}
+
+constexpr PushRow questPushes[] = {
+    {"achieve.push", [](Dictionary*) {}},
+    {"push.achieve.complete", withParams<[](Dictionary* params) { achievements().updateAchievement(params->getArray("achieve")); }>},
+    {"push.daily.quest", withParams<onDailyTasks>},
+    {"push.task.chapterTask", withParams<onTasks>},
+    {"push.task.chapterTask.when.mainCity.levelup", withParams<onChapter>},
+    {"push.task.complete", withParams<onQuests>},
+    {"push.task.new", withParams<onQuests>},
+    {"task.push", withParams<onQuests>},
+};
+
+// --- the login
+
+static void readSwitches(Ref*, Dictionary* init) {
+    const Dictionary* config = init->getDictionary("dataConfig");
+    const Dictionary *first = config ? config->getDictionary("function_on") : nullptr,
+                     *third = config ? config->getDictionary("function_on3") : nullptr;
+    if (first) achievements().openFlag = first->getInt("k9");
+    if (third) daily().dailyActiveOpenFlag = third->getInt("k3");
+}
+
+static void readQuests(Ref*, Dictionary* init) {
+    quests().initQuest(init->getArray("task"));
+    if (const Dictionary* chapter = init->getDictionary("chapterTask")) quests().initChapterTask(*chapter);
+}
+
+static void askForTheRest(Ref*, Dictionary*) {
+    achievements().getDataFromServer();
+    achievements().getMedalDataFormServer();
+    if (!g_useSmallLogin) daily().getDataFormServer();
+}
+
+constexpr InitRow questInit[] = {{20, "", readSwitches}, {40, "", readQuests}, {45, "", askForTheRest}};
+
+// --- windows
+
+constexpr const char* kFinishedQuests = "server quest 2640601";
+constexpr WindowRow questWindowRows[] = {
+    {"AchievementNewView", openAchievements},
+    {"MedalNewView", openMedals},
+    {"MedalNewView.other",
+     [] {
+         constexpr const char* kMedals = R"({"medalList": [{"id": "9301", "level": 7}, {"id": "9303", "level": 4}]})";
+         achievements().getOtherMedalInfo(CCJSONConverter::sharedConverter()->dictionaryFrom(kMedals)->getArray("medalList"));
+         return openMedalWall();
+     }},
+    {"AchieveFinishView", [] { return openFinishedQuest("2501909"); }},
+    {"AchievementNewPopUpView", openShortQuestList, kFinishedQuests},
+    {"FreeBuildChapterRewardView",
+     [] {
+         return openChapterReward({{Reward::kWood, 0, 3000}, {Reward::kFood, 0, 3000}, {Reward::kGold, 0, 80}, Reward::item(200310, 2)});
+     },
+     "", 5},
+    {"FreeBuildChapterTaskPicture", openChapterPicture, "", 5},
+    {"QuestNewPopUpView", openQuestGroups, kFinishedQuests},
+    {"QuestRewardPopView",
+     []() -> PopupBaseView* {
+         const QuestInfo* quest = quests().recommended();
+         if (!quest) return nullptr;
+         openQuestRewards(*quest);
+         return PopupViewController::getInstance()->getCurrentPopupView();
+     }},
+    {"TaskChapterView_New", openChapter, "", 4},
+    {"TaskChapterView_New.waits", openChapter, "", 6},
+};
+
+void registerQuests() {
+    features::add(questPushes);
+    features::add(questInit);
+    features::add(questWindowRows);
+
+    struct Ear : Ref {};
+    static auto* ear = new Ear;  // until the process ends
+    auto celebrate = [](Ref* reply) {
+        if (const auto* params = dynamic_cast<Dictionary*>(reply)) openChapterReward(rewardsOf(params->getArray("reward")));
+    };
+    CCSafeNotificationCenter::getInstance()->add(ear, celebrate, "chapter.reward");
+}

@@ -1,3 +1,4 @@
+#include "view/quests/quests.h"
 #include "BuildQueueCell.h"
 #include "AcceleratePropsView.h"
 #include "Ext/CCCommonUtils.h"
@@ -292,7 +293,7 @@ void BuildQueueCell::tapWorking(int building, Touch* touch) {
 
 void BuildQueueCell::tapIdle() {
     const BuildQueueCell* mate = other();
-    if (queueHooks().goToRecommendedQuest(mate && mate->m_currState == kWorking) || m_hintPause.isRunning()) return;
+    if (goToNextBuilding(mate && mate->m_currState == kWorking) || m_hintPause.isRunning()) return;
     CCCommonUtils::flyHint("", "", lang("102295"));
     m_hintPause.once(1.6f, [] {});
 }

@@ -9,9 +9,6 @@ struct QueueHooks {
     std::function<void()> offerAlliance;                          // to a player who is in none
     std::function<float()> territoryDebuff = [] { return 0.f; };  // percent that a fire burns faster
 
-    // quests
-    std::function<bool(bool otherBuilderWorks)> goToRecommendedQuest = [](bool) { return false; };  // false: there is none
-
     // reports
     std::function<void(int mainLevel, int playerLevel)> reportHire = [](int, int) {};
 };

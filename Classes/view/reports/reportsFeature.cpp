@@ -1,4 +1,56 @@
-// How this feature plugs in: its pushes, sections of the init reply, windows and scenes.
+// How reports plug in: the windows of their kinds of mail.
+#include "Ext/GUI/WindowKit.h"
 #include "controller/Features.h"
+#include "controller/mail/MailController.h"
+#include "reportWindows.h"
+#include "view/hud/hudHooks.h"
 
-void registerReports() {}
+constexpr MailWindowRow reportMailWindows[] = {
+    {mailType::battle, makeBattleReport},    {mailType::scouted, makeScoutReport},  {mailType::scouting, makeScoutReport},
+    {mailType::camp, makeCampReport},        {mailType::worldBoss, makeBossReport}, {mailType::gathering, makeHarvestList},
+    {mailType::resourceHelp, makeGoodsList}, {mailType::hunt, makeHuntList},        {mailType::missile, makeMissileList},
+};
+
+// --- samples: the window of the newest mail of a type
+
+template <int kType, PopupBaseView* (*make)(MailInfo&)> static PopupBaseView* openSampleReport() {
+    std::vector<MailInfo*> found;
+    for (auto& [uid, mail] : mailState().mailMap)
+        if (mail->type == kType) found.push_back(mail);
+    MailController::getSortMailByTime(found);
+    for (MailInfo* mail : found)
+        if (PopupBaseView* window = make(*mail)) return asPanel(window);
+    return nullptr;
+}
+
+#define REPORT(kind) "server lord Anna 12; server report " kind " 1 Anna; wait 1"
+// clang-format off
+constexpr WindowRow reportWindowRows[] = {
+    {"BattleReportMailPopUpView", openSampleReport<mailType::battle, makeOldBattleReport>, REPORT("captive")},
+    {"BattleReportMail_New", openSampleReport<mailType::battle, makeNewBattleReport>, REPORT("captive")},
+    {"BattleReportMail_New.defeat", openSampleReport<mailType::battle, makeNewBattleReport>, REPORT("defence")},
+    {"BattleReportMail_New.hopeless", openSampleReport<mailType::battle, makeNewBattleReport>, REPORT("hopeless")},
+    {"BattleReportMail_New.siege", openSampleReport<mailType::battle, makeNewBattleReport>, REPORT("siege")},
+    {"DetectMailPopUpView", openSampleReport<mailType::scouting, makeScoutReport>, REPORT("scout")},
+    {"DetectMailPopUpView.notice", openSampleReport<mailType::scouted, makeScoutReport>, REPORT("scouted")},
+    {"MailHeiqishiListView", openSampleReport<mailType::battle, makeWaveList>, REPORT("wave")},
+    {"MailMissileListView", openSampleReport<mailType::missile, makeMissileList>, REPORT("struck") "; " REPORT("missile")},
+    {"MailMonsterListView", openSampleReport<mailType::hunt, makeHuntList>, REPORT("hunt") "; " REPORT("firstkill")},
+    {"MailResourceHelpView", openSampleReport<mailType::resourceHelp, makeGoodsList>, REPORT("goods")},
+    {"MailResourcePopUpView", openSampleReport<mailType::gathering, makeHarvestList>, "server lord Anna 12; server report harvest 9 Anna; wait 1"},
+    {"OccupyMailPopUpView", openSampleReport<mailType::camp, makeCampReport>, REPORT("camp")},
+    {"WorldBossMailView", openSampleReport<mailType::worldBoss, makeBossReport>, REPORT("boss")},
+    {"WorldBossRewardMailView", openSampleReport<mailType::worldBoss, makeBossReport>, REPORT("bosskill")},
+};
+// clang-format on
+
+static void openHunts() {
+    if (const MailGroupInfo* hunts = mails().findGroup(mailType::hunt)) mails().openMailReadPop(hunts->uid);
+    else toast("report_empty");
+}
+
+void registerReports() {
+    MailController::addWindows(reportMailWindows);
+    features::add(reportWindowRows);
+    hudHooks().openMonsterReport = openHunts;
+}

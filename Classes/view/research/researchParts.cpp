@@ -6,12 +6,9 @@
 #include "records/research/ScienceField.h"
 #include "research.h"
 #include "view/city/buildingTexts.h"
-#include "view/hud/hudHooks.h"
+#include "controller/quests/QuestController.h"
 
-bool isFirstResearchQuest() {
-    const auto quest = hudHooks().recommendedQuest();
-    return quest && quest->id == "2402502";
-}
+bool isFirstResearchQuest() { return quests().isRecommended("2402502"); }
 
 ScrollView* addScienceList(Node* area) {
     ScrollView* list = ScrollView::create(area->getContentSize());

@@ -1,4 +1,5 @@
 // The barracks and the trap works: a type is chosen and a number, and the batch is made with time or at once.
+#include "controller/quests/QuestController.h"
 #include "Ext/GUI/Carousel.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
@@ -362,7 +363,7 @@ private:
     }
 
     bool isWantedByQuest() const override {
-        const std::string quest = upgradeHooks().guidedQuest();
+        const std::string quest = quests().guidedQuest();
         return (m_trainer->building == kInfantry && quest == "2403001") || (m_trainer->building == kGunners && quest == kGunnersQuest);
     }
 

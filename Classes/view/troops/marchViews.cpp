@@ -1,4 +1,5 @@
 // The set-up of a march, that of a bounty march, and the editor of formations.
+#include "controller/quests/QuestController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/shorthands.h"
@@ -190,9 +191,9 @@ private:
     std::optional<double> wantedLoad() const {
         constexpr int kSpare = 3;
         if (!gathers() || hasOwnMarchThere(false)) return {};
-        const std::optional<HudQuest> quest = hudHooks().recommendedQuest();
-        const bool followsQuest = quest && quest->id == "2104201" && !quest->complete;
-        return double(followsQuest ? quest->target : m_tile.resource.amount + kSpare) * weightOfResource();
+        const QuestInfo* quest = quests().recommended();
+        const bool followsQuest = quest && quest->id == "2104201" && quest->state == QuestInfo::kOpen;
+        return double(followsQuest ? quest->para2 : m_tile.resource.amount + kSpare) * weightOfResource();
     }
 
     void selectAll() {

@@ -1,3 +1,4 @@
+#include "controller/quests/QuestController.h"
 #include "unitParts.h"
 #include "Ext/GUI/ConfirmDialogView.h"
 #include "Ext/GUI/VQSkeleton.h"
@@ -231,6 +232,6 @@ void showTrapFeatures(Node* owner, const ArmyInfo& trap, std::function<void(int)
 std::string guideStepProperty(const char* key) { return CCCommonUtils::getPropById(sceneHooks().guideStep(), key); }
 
 std::string recommendedQuestId() {
-    const std::optional<HudQuest> quest = hudHooks().recommendedQuest();
+    const QuestInfo* quest = quests().recommended();
     return quest ? quest->id : "";
 }

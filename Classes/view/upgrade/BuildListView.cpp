@@ -1,3 +1,4 @@
+#include "controller/quests/QuestController.h"
 #include "BuildListView.h"
 #include "BuildUpgradeView.h"
 #include "Ext/CCCommonUtils.h"
@@ -87,6 +88,8 @@ void BuildListView::updateInfo() {
     m_buildIds = offeredTypes(m_pos);
     std::ranges::reverse(m_buildIds);
     int first = int(m_buildIds.size()) - 1;
+    const int wantedByQuest = std::exchange(quests().buildingToChoose, 0);
+    const int wanted = upgradeHooks().wantedType() > 0 ? upgradeHooks().wantedType() : wantedByQuest;
     Array* items = Array::create();
     for (int type : m_buildIds) {
         const FunBuildInfo building(LocalController::shared()->getObjectByKey(std::to_string(type)));
@@ -98,7 +101,7 @@ void BuildListView::updateInfo() {
         item->maxSize = 100;
         items->addObject(item);
         m_lockTexts.push_back(item->isGray ? missingBuildingsText(building.building) : "");
-        if (type == upgradeHooks().wantedType()) first = item->index;
+        if (type == wanted) first = item->index;
     }
     m_arcView = ArcScrollView::create(items, 2, first, kBuildCells);
     m_arcView->setCallback(this, &BuildListView::arcButtonClick);
@@ -128,7 +131,7 @@ void BuildListView::refeash(int index) {
     m_upBtn->setEnabled(!switchedOff && (most <= 1 || built < most));
     const char* look = m_lockTexts[index].empty() ? "btn_blue.png" : "btn_gray.png";  // grey, it still leads to what is missing
     m_upBtn->setBackgroundSpriteForState(CCLoadSprite::createScale9Sprite(look), ControlState::normal);
-    fireBorder(m_upBtn, m_selectedId == buildingTypes::kShooters && upgradeHooks().guidedQuest() == "2200301");
+    fireBorder(m_upBtn, m_selectedId == buildingTypes::kShooters && quests().guidedQuest() == "2200301");
     showPreview();
 
     popIn(m_titleLvNode, 1);

@@ -1,3 +1,4 @@
+#include "controller/quests/QuestController.h"
 #include "BuildUpgradeView.h"
 #include "Ext/GUI/fireBorder.h"
 #include "Ext/utils/configUtils.h"
@@ -71,7 +72,7 @@ float BuildUpgradeView::spotHeight() {
 }
 
 void BuildUpgradeView::npc() {
-    const std::string quest = upgradeHooks().guidedQuest();
+    const std::string quest = quests().guidedQuest();
     fireBorder(m_upBtn, std::ranges::any_of(guidedQuests,
                                             [&](auto& row) { return row.id == quest && row.type == type() && row.builds == isNew(); }));
 

@@ -5,9 +5,8 @@
 #include <string>
 
 struct UpgradeHooks {
-    // quests and tutorial
-    std::function<std::string()> guidedQuest = [] { return std::string(); };  // the recommended one, while its guide runs
-    std::function<int()> wantedType = [] { return 0; };                       // of the building that the tutorial wants built
+    // tutorial
+    std::function<int()> wantedType = [] { return 0; };  // of the building that the tutorial wants built
 };
 
 UpgradeHooks& upgradeHooks();

@@ -52,5 +52,6 @@ def make(config):
                    troops=troops(config, level, 0.4, CLASSES), wood=stock, food=stock, iron=stock // 10 * (level >= 8), stone=stock // 20 * (level >= 12))
     for row in config.tables['missiles']:
         rule = {key: row[key] for key in ('lv', 'time', 'wood', 'food', 'iron', 'stone')} | {'item': f'200047;{row["chips"]}'}
-        config.add('missile', id=int(row['id']), icon=row['id'], **texts(row['id']), **rule)
+        config.add('missile', id=int(row['id']), icon=row['id'], atk_dialog=f'report_hit_{row["id"]}',
+                   def_dialog=f'report_struck_{row["id"]}', **texts(row['id']), **rule)
         config.add('missile_rule', id='missile' + row['id'], missile=row['id'], wall=row['wall'], states=row['states'], **rule)

@@ -1,3 +1,4 @@
+#include "controller/quests/DailyActiveController.h"
 #include "SpeBuildBtnsView.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/ParticleController.h"
@@ -135,8 +136,8 @@ SpeBuildBtnsView::Entries SpeBuildBtnsView::tavernEntries() {
     auto add = [&](const char* icon, const char* text, const std::function<void()>& action, bool glows = false) {
         if (action) entries.push_back({int(entries.size()) + 1, icon, text, action, glows});
     };
-    if (specialHooks().areDailyTasksOn())
-        add("dailyActive_icon.png", "133190", specialHooks().openDailyTasks, specialHooks().hasDailyReward());
+    if (DailyActiveController::shared()->isOn())
+        add("dailyActive_icon.png", "133190", specialHooks().openDailyTasks, DailyActiveController::shared()->canGetReward());
     if (specialHooks().isAprilFoolOn()) add("jester103.png", "133076", specialHooks().openAprilFool);
     add("icon_binding_FB.png", "107050", specialHooks().openFriendsMine);
     return entries;

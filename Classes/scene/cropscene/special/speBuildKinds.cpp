@@ -1,4 +1,5 @@
 // The kinds of special buildings: what each shows, and what a tap on it does.
+#include "controller/quests/DailyActiveController.h"
 #include "CitySpecials.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/ParticleController.h"
@@ -206,14 +207,14 @@ void SpeBuild::setUpTavern() {
     addParticles("BaoZangGlow_", {1, 2}, {180, 105});
     dailyQuestCallBack();
     m_observers.on("DAILYQEUST_REWARD", [this] { dailyQuestCallBack(); });
-    cycleTip(30, [] { return hooks().wantsDailyTip(); });
+    cycleTip(30, [] { return DailyActiveController::shared()->needShow(); });
 }
 
 void SpeBuild::dailyQuestCallBack() {
     const LotteryState lottery = hooks().lottery();
     const bool playedToday = lottery.updateTime >= data().nextDayTime - 86400 && lottery.updateTime < data().nextDayTime;
     const bool wheel = lottery.openForTavern && data().publishRegion != "common" && !playedToday;
-    if (!wheel && !hooks().areDailyTasksOn()) return;
+    if (!wheel && !DailyActiveController::shared()->isOn()) return;
     Scale9Sprite* frame = CCLoadSprite::createScale9Sprite("feedback_head.png");
     frame->setInsets(30, 30, 30, 30);
     frame->setPreferredSize({100, 100});

@@ -32,8 +32,6 @@ struct SpecialHooks {
     std::function<void()> openAprilFool, openDailyTasks, openFriendsMine;
     std::function<std::string()> activityTip = [] { return std::string(); };
     std::function<bool()> isAprilFoolOn = [] { return false; };
-    std::function<bool()> areDailyTasksOn = [] { return false; }, hasDailyReward = [] { return false; },
-                          wantsDailyTip = [] { return false; };
     std::function<bool()> isMineFull = [] { return false; };  // all miners are there, and their time is over
 
     // helicopter

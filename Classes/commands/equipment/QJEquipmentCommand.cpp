@@ -1,0 +1,13 @@
+#include "QJEquipmentCommand.h"
+
+QJEquipmentCommand::QJEquipmentCommand(EquipmentMethod method) : CommandBase("user.equip") {
+    putParam("method", int(method));
+    withHint();
+}
+
+bool QJEquipmentCommand::handleRecieve(Dictionary* reply) {
+    const Dictionary* params = reply->getDictionary("params");
+    for (const char* key : {"method", "equipId"})
+        if (params && params->has(key) && params->getString(key) != getData()->getString(key)) return false;
+    return CommandBase::handleRecieve(reply);
+}

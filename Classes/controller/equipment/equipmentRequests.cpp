@@ -1,0 +1,246 @@
+// What the Armory and the wardrobe ask of the server.
+#include "Ext/CCCommonUtils.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "QJEquipmentController.h"
+#include "commands/equipment/QJEquipmentCommand.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/city/cityNotices.h"
+#include "controller/events/GCMRewardController.h"
+#include "controller/items/ToolController.h"
+#include "controller/queue/QueueController.h"
+#include "records/data.h"
+#include "records/equipment/MaterialMakeInfo.h"
+#include "records/equipment/forging.h"
+#include "records/fillRecord.h"
+#include "records/queue/QueueState.h"
+
+using namespace equipmentNotices;
+using enum EquipmentMethod;
+
+static QJEquipmentController& equipment() { return *QJEquipmentController::getInstance(); }
+static CommandBase* request(EquipmentMethod method) { return autoreleased(new QJEquipmentCommand(method)); }
+static CommandBase* sent(CommandBase* request) {
+    request->send();
+    return request;
+}
+static Array* arrayOf(const std::vector<int>& numbers) {
+    Array* list = Array::create();
+    for (int number : numbers) list->addObject(Integer::create(number));
+    return list;
+}
+
+// Counts are always what the player has now.
+void QJEquipmentController::takeReply(const Dictionary& reply) {
+    if (const Dictionary* queue = reply.getDictionary("queue")) QueueController::getInstance()->addQueueInfo(*queue);
+    const auto count = [](const Dictionary& item) { ToolController::getInstance()->addTool(item.getInt("itemId"), item.getInt("count")); };
+    eachDictionary(reply.getArray("material"), count);
+    eachDictionary(reply.getArray("part"), count);
+    if (const Dictionary* item = reply.getDictionary("costItem")) count(*item);
+    FunBuildController::setGold(reply, "gold");
+    if (reply.has("equipPower")) data().playerInfo->equipPower = reply.getDouble("equipPower");
+}
+
+// --- forging
+
+void QJEquipmentController::checkEquipCanCrt(QJEquipmentInfo* record) const {
+    if (!record) return;
+    record->canForge =
+        std::ranges::all_of(record->materialNeeds, [this](auto& need) { return getSeriesMateCount(need.first) >= need.second; });
+}
+
+std::array<int, 6> QJEquipmentController::makeEquipmentPro(const std::vector<int>& materials) const {
+    std::vector<int> qualities;
+    for (int item : materials) qualities.push_back(ToolController::getInstance()->getToolInfoById(item).color);
+    return forging::chances(qualities, m_decline);
+}
+
+int QJEquipmentController::forgeSeconds(const QJEquipmentInfo& record) const {
+    FunBuildController& buildings = *FunBuildController::getInstance();
+    const FunBuildInfo* armory = buildings.getFunbuildById(buildings.getMaxLvBuildByType(buildingTypes::kForge));
+    return forging::seconds(record.makeSeconds, armory ? armory->para1 : 0);
+}
+
+void QJEquipmentController::showNewPiece(const Dictionary& reply) {
+    const Dictionary* piece = reply.getDictionary("equip");
+    if (!piece) return;
+    parseEquip(*piece);
+    if (getEquipmentInfoByItemId(piece->getInt("equipId"))) postNotification(kNewPiece, String::create(piece->getString("id")));
+}
+
+CommandBase* QJEquipmentController::startCreateEquipment(int makeId, const std::vector<int>& materials, bool instant) {
+    return sent(request(instant ? forgeNow : forge)
+                    ->with("mataerialIds", arrayOf(materials))
+                    ->with("makeId", makeId)
+                    ->then([instant](const Dictionary& reply) {
+                        equipment().takeReply(reply);
+                        equipment().showNewPiece(reply);
+                        if (instant) postNotification(kForgedNow);
+                        else postNotification(kForging, Bool::create(false));
+                    })
+                    ->orElse([] { postNotification(kForging, Bool::create(true)); }));
+}
+
+// The queue was freed when the player took the piece. Refused or lost, the job is still there.
+static std::function<void()> putBack(const std::string& queueUuid) {
+    QueueController& queues = *QueueController::getInstance();
+    const QueueInfo* queue = queues.getQueueInfoById(queues.getQueueQidByUuid(queueUuid));
+    if (!queue) return [] {};
+    return [job = *queue] {
+        queueState().queueMap[job.qid] = job;
+        postNotification(cityNotices::kQueueAdded);
+    };
+}
+
+CommandBase* QJEquipmentController::startFinishCrtEquip(const std::string& queueUuid) {
+    return sent(request(collectPiece)
+                    ->with("quuid", queueUuid)
+                    ->then([](const Dictionary& reply) { equipment().takeReply(reply), equipment().showNewPiece(reply); })
+                    ->orElse(putBack(queueUuid)));
+}
+
+void QJEquipmentController::retCancelMakeEquip(const Dictionary& reply) {
+    takeReply(reply);
+    postNotification(kCancelled);
+}
+
+CommandBase* QJEquipmentController::startDesEquipment(const std::string& uuid) {
+    return sent(request(scrap)->with("equipId", uuid)->then([uuid](const Dictionary& reply) {
+        equipment().m_owned.erase(uuid);
+        if (const Array* materials = reply.getArray("material")) GCMRewardController::getInstance()->flyToolReward(materials);
+        equipment().takeReply(reply);
+        equipment().makeEffectValue();
+        postNotification(kScrapped);
+    }));
+}
+
+static CommandBase* merge(EquipmentMethod method, const char* key, int item, bool isBatch) {
+    return sent(request(method)->with(key, item)->with("isBatch", int(isBatch))->then([](const Dictionary& reply) {
+        equipment().retMerged(reply);
+    }));
+}
+void QJEquipmentController::retMerged(const Dictionary& reply) {
+    takeReply(reply);
+    postNotification(kMerged);
+}
+CommandBase* QJEquipmentController::startMaterialCreate(int material, bool isBatch) {
+    return merge(mergeMaterials, "materialId", material, isBatch);
+}
+CommandBase* QJEquipmentController::compoundParts(int part, bool isBatch) { return merge(mergeGems, "partId", part, isBatch); }
+
+// --- making materials. The item controller keeps their queue.
+
+static std::function<void()> madeAgain() {
+    return [] { postNotification("MATERIAL_CREATE_END"); };  // who showed the order draws what is true
+}
+
+CommandBase* QJEquipmentController::makeMaterials(int itemId, int count, const std::string& suitId) {
+    if (count < 1) return nullptr;
+    std::string items = std::to_string(itemId);
+    for (int i = 1; i < count; ++i) items += "|" + std::to_string(itemId);
+    CommandBase* order = request(count > 1 ? EquipmentMethod::makeMaterials : makeMaterial)->with("itemId", items);
+    if (count == 1) order->with("index", 0);
+    return sent(order->with("suitId", suitId)
+                    ->then([](const Dictionary& reply) { ToolController::getInstance()->retMakeTool(reply); })
+                    ->orElse(madeAgain()));
+}
+
+CommandBase* QJEquipmentController::cancelMaterial(int index) {
+    return sent(request(EquipmentMethod::cancelMaterial)
+                    ->with("index", index)
+                    ->then([](const Dictionary& reply) { ToolController::getInstance()->endCancelMakeTool(reply); })
+                    ->orElse(madeAgain()));
+}
+
+CommandBase* QJEquipmentController::collectMaterial(const std::string& queueUuid) {
+    return sent(request(EquipmentMethod::collectMaterial)
+                    ->with("quuid", queueUuid)
+                    ->then([](const Dictionary& reply) {
+                        const std::string next = ToolController::getInstance()->retGetMakeTool(reply);
+                        if (!next.empty()) equipment().collectMaterial(next);
+                    })
+                    ->orElse(putBack(queueUuid)));
+}
+
+CommandBase* QJEquipmentController::buyMaterialPlace() {
+    return sent(request(buyPlace)->with("index", 1)->then([](const Dictionary& reply) {
+        materialMakeInfo().setData(reply);
+        FunBuildController::setGold(reply, "gold");
+        postNotification("BUY_MATERIAL_QUEUE_CELL_OK");
+    }));
+}
+
+// --- wearing
+
+void QJEquipmentController::setWorn(const std::string& uuid, bool isWorn) {
+    const auto piece = m_owned.find(uuid);
+    if (piece == m_owned.end()) return;
+    piece->second.isEquipped = isWorn;
+    if (!isWorn) piece->second.heroId.clear();
+}
+
+void QJEquipmentController::wornChanged(const char* notice, const std::string& uuid) {
+    makeEffectValue();
+    postNotification(notice, uuid.empty() ? nullptr : String::create(uuid));
+    postNotification("msg_collect_soldier_add_power");
+}
+
+constexpr const char* kWearer = "1";  // the lord
+static std::function<void()> wearingFailed() {
+    return [] { postNotification(kWearingEnds); };
+}
+
+CommandBase* QJEquipmentController::startPutOnEquipment(const std::string& uuid, int position, int replaced) {
+    constexpr int kEighth = 8;
+    if (position < 1 || position > kEighth || (position == kEighth && !isEighthOpen)) return nullptr;
+    if (const QJEquipmentInfo* record = getEquipmentInfoByUuid(uuid); record && data().playerInfo->level < record->heroLevelLimit) {
+        CCCommonUtils::flyHint("", "", lang("77100063"), 2, 3);
+        return nullptr;
+    }
+    const std::string old = replaced < 0 ? "" : findOnEquipByIndex(replaced);
+    return sent(request(wear)
+                    ->with("equipId", uuid)
+                    ->with("oldEquipId", old)
+                    ->with("heroId", toInt(kWearer))
+                    ->then([uuid, old](const Dictionary& reply) {
+                        QJEquipmentController& all = equipment();
+                        if (all.m_owned.contains(uuid)) {
+                            all.setWorn(old, false);
+                            all.setWorn(uuid, true);
+                            if (const Dictionary* piece = reply.getDictionary("equip")) all.parseEquip(*piece);
+                            all.takeReply(reply);
+                            all.wornChanged(kPutOn, uuid);
+                        }
+                        postNotification(kWearingEnds);
+                    })
+                    ->orElse(wearingFailed()));
+}
+
+CommandBase* QJEquipmentController::startTakeOffEquipment(const std::string& uuid) {
+    return sent(request(takeOff)
+                    ->with("equipId", uuid)
+                    ->with("heroId", toInt(kWearer))
+                    ->then([uuid](const Dictionary& reply) {
+                        QJEquipmentController& all = equipment();
+                        if (all.m_owned.contains(uuid)) {
+                            all.setWorn(uuid, false);
+                            all.takeReply(reply);
+                            all.wornChanged(kTakenOff, uuid);
+                        }
+                        postNotification(kWearingEnds);
+                    })
+                    ->orElse(wearingFailed()));
+}
+
+static CommandBase* changeSet(EquipmentMethod method, int suitId) {
+    return sent(request(method)->with("suitId", suitId)->with("heroId", toInt(kWearer))->withSpinner()->then([](const Dictionary& reply) {
+        equipment().retSetChanged(reply);
+    }));
+}
+void QJEquipmentController::retSetChanged(const Dictionary& reply) {
+    for (const char* key : {"undress", "dress"})
+        if (const Array* pieces = reply.getArray(key)) addEquip(*pieces);
+    takeReply(reply);
+    wornChanged(kPutOn, "");
+}
+CommandBase* QJEquipmentController::putOnAllEquipBySuitId(int suitId) { return changeSet(wearSet, suitId); }
+CommandBase* QJEquipmentController::putOffAllEquipBySuitId(int suitId) { return changeSet(takeOffSet, suitId); }

@@ -1,0 +1,44 @@
+#include "AchievementInfo.h"
+#include "Ext/LocalController.h"
+#include "Ext/utils/formatUtils.h"
+#include "Ext/utils/textUtils.h"
+#include "engine/base/convert.h"
+#include "records/city/FunBuildInfo.h"
+#include "records/city/buildingTypes.h"
+#include "records/fillRecord.h"
+
+using A = AchievementInfo;
+constexpr Field<A> achievementFields[] = {{"id", &A::id},       {"series", &A::series},      {"series", &A::seriesNum},
+                                          {"medal", &A::medal}, {"level", &A::level},        {"show", &A::show},
+                                          {"para1", &A::para1}, {"icon_main", &A::iconMain}, {"icon_sub", &A::iconSub}};
+constexpr Field<A> achievementProgress[] = {{"num", &A::num}, {"state", &A::state}};
+
+void AchievementInfo::initData(const std::string& id) {
+    const Dictionary& record = *LocalController::shared()->getObjectByKey(id);
+    fillRecord(*this, achievementFields, record);
+    iconMain += ".png", iconSub += ".png";
+    typeName = lang(record.getString("type"));
+    desc = lang(record.getString("dialog"), CC_ITOA_K((long long)para1));
+}
+
+void AchievementInfo::updateData(const Dictionary& sent) {
+    num = state = 0;
+    fillRecord(*this, achievementProgress, sent);
+    if (state == kOpen && num >= para1) state = kComplete;
+    reward = rewardsOf(sent.getArray("reward"));
+}
+
+bool AchievementInfo::isVisible() const { return FunBuildInfo::stands(buildingTypes::kMain, show); }
+
+using M = MedalInfo;
+constexpr Field<M> medalFields[] = {{"id", &M::id},
+                                    {"name", &M::name},
+                                    {"icon_main", &M::iconMain},
+                                    {"icon_base", &M::iconBase},
+                                    {"achievement", &M::achievement},
+                                    {"icon_sub", &M::iconSub}};
+void MedalInfo::initData(const std::string& id) {
+    fillRecord(*this, medalFields, *LocalController::shared()->getObjectByKey(id));
+    name = lang(name);
+    iconMain += ".png", iconBase += ".png";
+}

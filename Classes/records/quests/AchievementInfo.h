@@ -1,0 +1,25 @@
+#pragma once
+// Achievements come in series, of which the player sees one step; some earn a medal.
+#include "records/core/Reward.h"
+
+struct AchievementInfo {
+    void initData(const std::string& id);  // as the tables have it
+    void updateData(const Dictionary& sent);
+    bool isVisible() const;  // at this level of the headquarters
+    bool isDone() const { return state != 0; }
+    float progress() const { return para1 > 0 ? float(std::clamp(num / para1, 0., 1.)) : 0; }
+
+    std::string id, series, medal, typeName, desc, iconMain, iconSub;
+    enum State { kOpen, kComplete, kTaken };
+    int state = kOpen, level = 0, seriesNum = 0, show = 0;
+    double para1 = 0, num = 0;  // target and progress
+    Rewards reward;
+};
+
+struct MedalInfo {
+    void initData(const std::string& id);
+
+    int id = 0, level = 0, iconSub = 0;  // `iconSub`: the colour of its glow
+    std::string name, iconMain, iconBase, achievement;
+    bool owned = false;
+};

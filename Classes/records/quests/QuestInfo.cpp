@@ -1,0 +1,65 @@
+#include "QuestInfo.h"
+#include "Ext/utils/textUtils.h"
+#include "engine/base/convert.h"
+#include "records/fillRecord.h"
+
+using Q = QuestInfo;
+constexpr Field<Q> questTexts[] = {
+    {"guide", &Q::guide},
+    {"afterGuide", &Q::afterGuide},
+    {"name", &Q::nameKey},
+    {"target", &Q::target},
+    {"icon1", &Q::icon1},
+    {"icon2", &Q::icon2},
+    {"rewardshow", &Q::rewardshow},
+    {"item", &Q::item},
+    {"num", &Q::num},
+    {"food", &Q::food},
+    {"wood", &Q::wood},
+    {"gold", &Q::gold},
+    {"exp", &Q::exp},
+    {"para1", &Q::para1},
+};
+constexpr Field<Q> questNumbers[] = {
+    {"type", &Q::type},         {"type1", &Q::type1},     {"type2", &Q::type2}, {"kind", &Q::kind},
+    {"showtype", &Q::showtype}, {"profile", &Q::profile}, {"Order", &Q::order}, {"order1", &Q::order1},
+    {"order2", &Q::order2},     {"gotype", &Q::gotype},   {"go", &Q::go},
+};
+
+// What counts speed-ups is told in seconds, and shown in minutes or hours.
+static int unitOf(const std::string& id) {
+    constexpr int kInMinutes = 2302301, kLastInHours = 2302309;
+    const int number = toInt(id);
+    return number == kInMinutes ? 60 : number > kInMinutes && number <= kLastInHours ? 3600 : 1;
+}
+
+void QuestInfo::parse(const Dictionary& record) {
+    id = record.getString("id");
+    fillRecord(*this, questTexts, record);
+    if (toInt(id) < 0) return;
+    fillRecord(*this, questNumbers, record);
+    for (std::string* icon : {&icon1, &icon2})
+        if (!icon->empty()) *icon += ".png";
+    idGroup = toInt(id) / 100 % 100, idIndex = toInt(id) % 100;
+    const std::string wanted = record.getString("para2");
+    para2 = toInt(wanted) / unitOf(id);
+    constexpr int kNoTarget = 999999;
+    name = nameKey.empty() ? "" : lang(nameKey, wanted.empty() ? kNoTarget : para2);
+    targetText = lang(target);
+}
+
+void QuestInfo::parseServerDic(const Dictionary* quest) {
+    if (!quest) return;
+    storeValue(state, quest->objectForKey("state"));
+    if (storeValue(curNum, quest->objectForKey("num"))) curNum /= unitOf(id);
+    if (const Array* entries = quest->getArray("reward")) reward = questRewardsOf(entries);
+    if (showtype >= 1 && showtype <= 3) name = lang(nameKey, para2, curNum, para2);
+}
+
+Rewards questRewardsOf(const Array* entries) {
+    Rewards rewards = rewardsOf(entries);
+    std::ranges::stable_sort(rewards, {}, [](const Reward& each) {
+        return each.type == Reward::kExp ? 0 : each.type == Reward::kPower ? 1 : 2;
+    });
+    return rewards;
+}

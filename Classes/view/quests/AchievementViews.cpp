@@ -1,0 +1,101 @@
+// Achievements: the step of each series that the player is at.
+#include "Ext/GUI/ParticleController.h"
+#include "achievements.h"
+#include "controller/quests/AchievementController.h"
+#include "engine/base/convert.h"
+#include "engine/scene/actions.h"
+#include "questStars.h"
+#include "view/kit/kit.h"
+
+static AchievementController& achievements() { return *AchievementController::getInstance(); }
+
+class AchieveNodeViewCell : public LayoutCell<AchieveNodeViewCell> {
+public:
+    static constexpr float kHeight = 180;
+    bool init() override { return load("AchieveNodeViewCell", {itemIcons()}); }
+    void setData(const std::string& series) {
+        m_step = achievements().bySeries[series];
+        constexpr int kFirstNumeral = 137053;
+        m_titleLabel->setString(m_step.typeName + " " + lang(std::to_string(kFirstNumeral + m_step.level)));
+        m_rdMsgLabel->setString(m_step.desc);
+        icon(m_iconNode, m_step.iconMain, 96);
+        m_progress->setScaleX(m_step.progress());
+        m_progressTxt->setString(CC_CMDITOA((long long)std::min(m_step.num, m_step.para1)) + "/" + CC_CMDITOA((long long)m_step.para1));
+        m_rewardbBtn->setVisible(m_step.state == AchievementInfo::kComplete);
+        m_rewardbBtn->setEnabled(true);
+        showRewards();
+        resetStarNode();
+    }
+
+private:
+    BIND_ALL(m_iconNode, m_titleLabel, m_rdMsgLabel, m_progress, m_progressTxt, m_rewardbBtn, m_reward0, m_reward1, m_starNode,
+             m_speStarNode, m_speStarTTF, onRewardClick);
+
+    void showRewards() {
+        for (size_t place = 0; Node * holder : {m_reward0.get(), m_reward1.get()}) {
+            const bool isThere = m_step.state != AchievementInfo::kTaken && place < m_step.reward.size();
+            holder->setVisible(isThere);
+            if (isThere) ItemCell::in(holder, m_step.reward[place], 66);
+            ++place;
+        }
+    }
+
+    void resetStarNode() {
+        const bool isTaken = m_step.state == AchievementInfo::kTaken, isLong = m_step.seriesNum == 1 || m_step.seriesNum == 2;
+        const int done = m_step.level - !isTaken;  // steps that are behind him
+        const bool counts = isLong && done > kStars;
+        m_starNode->setVisible(!counts);
+        m_speStarNode->setVisible(counts);
+        m_speStarTTF->setString("X" + std::to_string(done));
+        const bool isComplete = m_step.state == AchievementInfo::kComplete;
+        showStars(m_starNode, done + isComplete);
+        Node* glow = m_starNode->getChildByTag(kStars);
+        glow->removeAllChildren();
+        Node* star = isComplete ? m_starNode->getChildByTag(m_step.level - 1) : nullptr;
+        if (!star) return;
+        glow->setPosition(star->getPosition());
+        ParticleController::burst(glow, "UIGlowLoop_", 2, {}, 0, false);
+        star->runAction(RepeatForever::create(Sequence::create(FadeOut::create(1), FadeIn::create(1))));
+    }
+
+    void onRewardClick() {
+        m_rewardbBtn->setEnabled(false);
+        achievements().getReward(m_step.id)->busy(m_rewardbBtn)->orElse(this, [this] { m_rewardbBtn->setEnabled(true); })->send();
+    }
+
+    AchievementInfo m_step;
+    CCSafeObject<Node> m_iconNode, m_progress, m_reward0, m_reward1, m_starNode, m_speStarNode;
+    CCSafeObject<CCLabelVQ> m_titleLabel, m_rdMsgLabel, m_progressTxt, m_speStarTTF;
+    CCSafeObject<ControlButton> m_rewardbBtn;
+};
+
+class AchievementNewView : public PopupBaseView {
+public:
+    static AchievementNewView* create() { return make<AchievementNewView>(); }
+    bool init() override {
+        if (!load("AchievementNewView")) return false;
+        m_list.make(m_Listnode, {640, AchieveNodeViewCell::kHeight});
+        m_observers.on("achievementStateChange", [this] { m_list.show(achievements().getVisbleAchievement()); });
+        return true;
+    }
+    void onShown() override {
+        setTitleName(lang("137400"));
+        const std::vector<std::string> series = achievements().getVisbleAchievement();
+        m_list.show(series);
+        const auto first = std::ranges::find_if(
+            series, [](const std::string& each) { return achievements().bySeries[each].state == AchievementInfo::kComplete; });
+        if (first != series.end()) m_list.scrollTo(int(first - series.begin()), false);
+        if (!achievements().listReceived) achievements().getDataFromServer();
+    }
+
+private:
+    BIND_ALL(m_Listnode);
+    CCSafeObject<Node> m_Listnode;
+    ListOf<AchieveNodeViewCell> m_list;
+    Observers m_observers{this};
+};
+
+PopupBaseView* openAchievements() {
+    achievements().firstOpenPopup();
+    return asPanel(AchievementNewView::create());
+}

@@ -1,0 +1,187 @@
+// The running chapter: its tasks, what each pays, and what the whole brings.
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/TipsView.h"
+#include "controller/platform/SoundController.h"
+#include "engine/base/log.h"
+#include "engine/scene/director.h"
+#include "questKit.h"
+#include "quests.h"
+#include "scene/cropscene/FlyCell.h"
+#include "view/hud/UIComponent.h"
+
+namespace {
+constexpr float kRowHeight = 70;
+constexpr int kMostRows = 5;
+
+void tellTutorial(const std::string& step) { postNotification("guide_index_change", String::create(step)); }
+}
+
+class FreeTaskChapterCell : public LayoutCell<FreeTaskChapterCell> {
+public:
+    bool init() override { return load("ChapterTaskCell", {itemIcons()}); }
+    void setData(CCSafeObject<QuestInfo> task) {
+        m_task = task;
+        m_introLabel->setString(task->name);
+        m_iconNode->removeAllChildren();
+        m_expLabel->setString("");
+        if (!task->reward.empty()) {
+            icon(m_iconNode, rewardPicture(task->reward[0]), 44);
+            m_expLabel->setString(CC_ITOA_K(std::max(1LL, task->reward[0].count)));
+        }
+        showState(task->state);
+    }
+    Node* guideButton() const {
+        return m_btnGoBuy->isVisible() ? m_btnGoBuy.get() : m_receiveBtn->isVisible() ? m_receiveBtn.get() : nullptr;
+    }
+
+private:
+    BIND_ALL(m_introLabel, m_expLabel, m_receivedLabel, m_hasGet, m_iconNode, m_btnGoBuy, m_receiveBtn, onGoToPayClick, onReceiveClick);
+
+    void showState(int state) {
+        m_btnGoBuy->setVisible(state == QuestInfo::kOpen);
+        m_receiveBtn->setVisible(state == QuestInfo::kComplete);
+        m_receivedLabel->setVisible(state == QuestInfo::kTaken);
+        m_hasGet->setVisible(state == QuestInfo::kTaken);
+    }
+
+    void onGoToPayClick() {
+        if (quests().gettingReward || m_task->isDone()) return;
+        constexpr int kResearch = 6, kAllianceButton = 0;
+        const CCSafeObject<QuestInfo> task = m_task;
+        if (task->gotype == kResearch) return void(openDialog(TipsView::create(lang("83300081"))));
+        PopupViewController::getInstance()->removeAllPopupView();
+        UIComponent* hud = UIComponent::getInstance();
+        if (task->id == "2105002" && hud) hud->onMoveAndPlay(kAllianceButton);
+        else goToQuestTarget(task);
+        tellTutorial("FreeTaskChapterView_" + task->id);
+    }
+
+    void onReceiveClick() {
+        if (quests().gettingReward) return;
+        if (quests().chapterRewarding) return logInfo("a chapter's reward is still in the air");
+        showState(QuestInfo::kTaken);  // a refusal puts the button back
+        quests().getReward(m_task->id, false);
+        postNotification("checkRewardFly", String::create(m_task->id));
+        tellTutorial("AC_reward");
+    }
+
+    CCSafeObject<CCLabelVQ> m_introLabel, m_expLabel, m_receivedLabel;
+    CCSafeObject<Node> m_hasGet, m_iconNode;
+    CCSafeObject<ControlButton> m_btnGoBuy, m_receiveBtn;
+    CCSafeObject<QuestInfo> m_task;
+};
+
+class TaskChapterView_New : public PopupBaseView {
+public:
+    static TaskChapterView_New* create() { return make<TaskChapterView_New>(); }
+    bool init() override {
+        if (!load("ChapterTaskPopUp", {itemIcons()})) return false;
+        quests().chapterRewarding = false;
+        m_panelSize = m_touchSprite->getContentSize(), m_listSize = m_listNode->getContentSize();
+        m_topY = m_topNode->getPositionY(), m_bottomY = m_bottomNode->getPositionY();
+        m_targetLabel->setString(lang("83000001"));
+        m_targetLabel2->setString(lang("83000002"));
+        closeOutside(m_touchSprite);
+        for (const char* change : {"checkChapterRewardStage", "TaskChapterView_refreshViewAfterPushQuestComplete", "questStateUpdate"})
+            m_observers.on(change, [this] { refresh(); });
+        m_observers.on("checkRewardFly", [this](String* id) { flyReward(id->str()); });
+        return true;
+    }
+    void onShown() override { refresh(); }
+    Node* getGuideNode(const std::string& name) {
+        auto* first = name == "main" ? m_list.cellAt(0) : nullptr;
+        return first ? first->guideButton() : nullptr;
+    }
+
+private:
+    BIND_ALL(m_touchSprite, m_topNode, m_titleLabel, m_tipsLabel, m_tipsLabel2, m_chapterTitleNode, m_targetLabel, m_targetLabel2,
+             m_listNode, m_bottomNode, m_chapterRewardNode, m_cellNode, m_getBtn, m_tipsNode, m_tipsText, m_collectNode, onGetClick,
+             onCloseClick);
+
+    void refresh() {
+        // What can be claimed comes first, what is claimed last.
+        std::vector<CCSafeObject<QuestInfo>> tasks = quests().chapterTasks;
+        constexpr int places[] = {1, 0, 2};
+        std::ranges::stable_sort(tasks, {}, [&](auto& task) { return std::pair(places[std::clamp(task->state, 0, 2)], task->order); });
+        const bool waits = quests().inChapter && !quests().hasNextChapter;
+        for (Node* block : {m_chapterRewardNode, m_chapterTitleNode}) block->setVisible(!waits);
+        m_tipsNode->setVisible(waits);
+        layOut(waits ? 1 : std::clamp(int(tasks.size()), 1, kMostRows));
+        m_list.show(tasks);
+        m_getBtn->setEnabled(quests().canClaimChapter());
+        RewardGrid::in(m_cellNode, quests().chapterReward, {.size = 84, .centred = true, .oneLine = true});
+        showTexts();
+    }
+
+    void layOut(int rows) {
+        const float less = float(kMostRows - rows) * kRowHeight;
+        m_touchSprite->setContentSize({m_panelSize.width, m_panelSize.height - less});
+        m_topNode->setPositionY(m_topY - less / 2);
+        m_bottomNode->setPositionY(m_bottomY + less / 2);
+        if (rows == m_rows) return;
+        m_rows = rows;
+        m_listNode->setContentSize({m_listSize.width, m_listSize.height - less});
+        m_list.make(m_listNode, {m_listSize.width, kRowHeight});
+    }
+
+    void showTexts() {
+        const std::string id = quests().chapterId.empty() ? "1" : quests().chapterId;
+        const Dictionary* record = quests().chapterRecord(id);
+        if (!record) return;
+        const std::string opens = lang("83000003", record->getString("base_lv"));
+        m_titleLabel->setString(lang("83300058", id) + "  " + lang(record->getString("name")));
+        m_tipsLabel->setString(lang(record->getString("description")));
+        m_tipsLabel2->setString(m_tipsNode->isVisible() ? "" : opens);
+        m_tipsText->setString(opens);
+    }
+
+    // --- what a task pays, over the window
+
+    void flyReward(const std::string& id) {
+        if (std::ranges::none_of(quests().chapterTasks, [&](auto& task) { return task->id == id; })) return;
+        quests().chapterRewarding = HudEffects::flyReward(id, m_collectNode, [this](int resource) { fallApart(resource); });
+        if (quests().chapterRewarding) m_landing.once(1.2f, [] { quests().chapterRewarding = false; });
+    }
+
+    void fallApart(int resource) {
+        const Size window = Director::getInstance()->getWinSize();
+        const struct {
+            int resource;
+            const char *sound, *picture;
+            Vec2 target;
+        } flights[] = {{3, "harvest_farm", "Food", {200, -40}},
+                       {0, "harvest_wood", "Wood", {100, -40}},
+                       {5, "harvest_mithril", "Diamond", {window.width - 100, -50}}};
+        for (auto& flight : flights) {
+            if (flight.resource != resource) continue;
+            SoundController::sharedSound()->playEffects(flight.sound);
+            for (int i = 0; i < 10; ++i)
+                m_collectNode->addChild(FlyCell::create({window.width / 2, 350 - window.height}, flight.target, resource, flight.picture, 4,
+                                                        m_collectNode, 0.2f * float(i)));
+        }
+    }
+
+    void onGetClick() {
+        if (quests().chapterRewarding) return logInfo("a chapter's reward is still in the air");
+        quests().claimChapter();
+        closeSelf();
+    }
+    void onCloseClick() { closeSelf(); }
+    void onRemoveAnimationPlayBack(bool flag) override {
+        PopupBaseView::onRemoveAnimationPlayBack(flag);
+        quests().chapterRewarding = false;
+    }
+
+    CCSafeObject<Node> m_touchSprite, m_topNode, m_bottomNode, m_listNode, m_cellNode, m_chapterTitleNode, m_chapterRewardNode, m_tipsNode,
+        m_collectNode;
+    CCSafeObject<CCLabelVQ> m_titleLabel, m_tipsLabel, m_tipsLabel2, m_targetLabel, m_targetLabel2, m_tipsText;
+    CCSafeObject<ControlButton> m_getBtn;
+    ListOf<FreeTaskChapterCell> m_list;
+    Size m_panelSize, m_listSize;
+    float m_topY = 0, m_bottomY = 0;
+    int m_rows = 0;
+    Timer m_landing{this};
+    Observers m_observers{this};
+};
+
+PopupBaseView* openChapter() { return asDialog(TaskChapterView_New::create()); }

@@ -1,0 +1,175 @@
+// Where a quest leads: a row for each kind of target.
+#include "Ext/CCCommonUtils.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/YesNoDialog.h"
+#include "Ext/GUI/screenOwner.h"
+#include "commands/Request.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/city/cityHooks.h"
+#include "controller/core/GameController.h"
+#include "controller/core/SceneController.h"
+#include "controller/quests/QuestController.h"
+#include "controller/world/WorldMap.h"
+#include "engine/base/convert.h"
+#include "engine/host/settings.h"
+#include "quests.h"
+#include "records/data.h"
+#include "records/world/worldState.h"
+#include "scene/cropscene/special/CityLand.h"
+#include "scene/cropscene/special/CitySpecials.h"
+#include "view/account/account.h"
+#include "view/alliance/alliance.h"
+#include "view/hud/UIComponent.h"
+#include "view/research/research.h"
+
+namespace {
+constexpr int kCityScene = 1;
+
+FunBuildController& buildings() { return *FunBuildController::getInstance(); }
+void closeWindows() { PopupViewController::getInstance()->removeAllPopupView(); }
+
+void goToMap() {
+    closeWindows();
+    if (!WorldMap::shown()) SceneController::getInstance()->gotoScene(WorldMap::kScene, false, true);
+}
+
+// The city, or null: then the target is remembered, and reached when the city stands.
+DozizedoScene* cityFor(const QuestInfo& quest) {
+    if (DozizedoScene* city = DozizedoScene::shown()) return city;
+    quests().targetOnEntry = quest.id;
+    closeWindows();
+    if (WorldMap* map = WorldMap::shown()) map->leaveWorld();
+    else SceneController::getInstance()->gotoScene(kCityScene);
+    return nullptr;
+}
+
+// --- the city
+
+void showLand(DozizedoScene& city) {
+    if (buildings().blockingTileSwitch) return city.onMoveWarCityZone(0);
+    const SpeBuild* next = nullptr;
+    int least = INT_MAX;
+    for (auto& [id, land] : buildings().bigTiles)
+        if (const SpeBuild* ruins = city.part<CityLand>().tile(id); ruins && land.lv < least) next = ruins, least = land.lv;
+    if (!next) return;
+    const Vec2 point = next->corner() + Vec2(next->getContentSize()) / 2;
+    city.onMoveToPos(point.x, point.y, kMoveKeepScale, 1, 1, true);
+    city.pointAt(point, false);
+}
+
+bool goToDistrict(const QuestInfo& quest) {
+    if (DozizedoScene* city = cityFor(quest)) showLand(*city);
+    return true;
+}
+
+void offerDistrict() {
+    auto clear = [] {
+        if (DozizedoScene* city = DozizedoScene::shown()) showLand(*city);
+    };
+    YesNoDialog::open({.text = lang("3040003"), .ok = lang("108531"), .cancel = lang("108532"), .hasCancel = true, .onOk = clear});
+}
+
+bool goToSite(const QuestInfo& quest) {
+    DozizedoScene* city = cityFor(quest);
+    if (!city) return true;
+    constexpr int kFirstType = 1000;
+    const int type = quest.go > kFirstType ? quest.go / 1000 : 0, wanted = quest.go % 1000;
+    const bool isKept = type == buildingTypes::kVehicles && city->getCheBuildTileId() >= 0;
+    const int site = isKept ? city->getCheBuildTileId() : city->findCanBuildTile(wanted, type ? std::to_string(type) : "");
+    if (site < 0) return offerDistrict(), false;
+    quests().buildingToChoose = type;
+    if (city->isCanMove()) city->onMoveToBuildAndPlay(site, false);
+    return true;
+}
+
+bool goToBuilding(const QuestInfo& quest) {
+    DozizedoScene* city = cityFor(quest);
+    if (!city) return true;
+    constexpr int kAnyLevel = 999;
+    const int building = buildings().getMaxLvBuildByType(quest.go, quest.para1.empty() ? kAnyLevel : toInt(quest.para1) % 100);
+    if (building <= 0 || !city->isCanMove()) return false;
+    city->onMoveToBuildAndPlay(building, false);
+    return true;
+}
+
+bool goToLastLine(const QuestInfo& quest) {
+    if (isInNewGuide()) return false;
+    if (DozizedoScene* city = cityFor(quest)) closeWindows(), city->onMoveToSpeBuildAndPlay(specialIds::kLastLine, false);
+    return true;
+}
+
+// --- elsewhere
+
+bool startLesson(const QuestInfo& quest) { return cityHooks().startGuide(std::to_string(quest.go)), true; }
+
+bool goToField(const QuestInfo& quest) {
+    worldLesson().gathersResource = quest.go;
+    goToMap();
+    if (WorldMap* map = WorldMap::shown()) map->updateDynamicMap();
+    return true;
+}
+
+bool goToWorld(const QuestInfo&) { return goToMap(), true; }
+bool chooseName(const QuestInfo&) { return openRenaming(), true; }
+
+bool research(const QuestInfo& quest) {
+    constexpr int kInstitute = buildingTypes::kResearch;
+    if (buildings().getMaxLvBuildByType(kInstitute) > 0) return goToScience(quest.go), true;
+    DozizedoScene* city = cityFor(quest);
+    const int site = city ? city->findCanBuildTile(0, std::to_string(kInstitute)) : -1;
+    if (site < 0) return false;
+    quests().buildingToChoose = kInstitute;
+    return city->onMoveToBuildAndPlay(site, false), true;
+}
+
+bool goToAlliance(const QuestInfo&) { return openAlliance(), true; }
+
+template <int button> bool pointAtHud(const QuestInfo&) {
+    if (UIComponent* hud = UIComponent::getInstance()) hud->onMoveAndPlay(button);
+    return true;
+}
+
+constexpr struct {
+    int gotype;
+    bool (*go)(const QuestInfo& quest);
+} targets[] = {
+    {1, goToSite},     {2, goToBuilding}, {3, startLesson}, {4, goToField},     {5, chooseName},      {6, research},
+    {7, goToDistrict}, {8, goToLastLine}, {9, goToWorld},   {10, goToAlliance}, {11, pointAtHud<11>}, {12, pointAtHud<12>},
+};
+}
+
+void openRatingPage(const std::string& questId) {
+    constexpr int kStore = 1, kLike = 2;
+    const bool likes = questId == "2900102";
+    Request::make("praise.receive")->with("platforom", likes ? kLike : kStore)->send();
+    if (likes) return GameController::getInstance()->gotoFaceBookLike();
+    GameController::getInstance()->updateVersion();
+    UserDefault::getInstance().setBoolForKey("is.finished.commenting", true);
+    UserDefault::getInstance().flush();
+}
+
+bool goToQuestTarget(const QuestInfo* quest) {
+    if (!quest) return false;
+    const auto* row = std::ranges::find(targets, quest->gotype, [](auto& each) { return each.gotype; });
+    bool isThere = row != std::end(targets) && row->go(*quest);
+    if (quest->gotype == 4 || (quest->gotype == 1 && !isThere)) return isThere;
+    if (quest->target == "2000150") {  // the first horde
+        worldLesson().findsMonster = true;
+        goToMap();
+        if (WorldMap* map = WorldMap::shown()) map->updateDynamicMap();
+        postNotification("guide_index_change", String::create("UI_world_go"));
+        isThere = true;
+    }
+    if (quest->id == "2900101") openRatingPage(quest->id);
+    return isThere;
+}
+
+void goToAwaitedTarget() {
+    if (const std::string id = std::exchange(quests().targetOnEntry, ""); !id.empty()) goToQuestTarget(quests().find(id));
+}
+
+bool goToNextBuilding(bool otherBuilderWorks) {
+    const QuestInfo* quest = quests().getRecommendQuest(false, true, otherBuilderWorks, !otherBuilderWorks);
+    return quest && goToQuestTarget(quest);
+}

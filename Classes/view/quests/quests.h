@@ -1,0 +1,17 @@
+#pragma once
+// The ways into quests, and out of them: to the place where one can be fulfilled.
+#include <functional>
+#include <string>
+
+class PopupBaseView;
+class QuestInfo;
+
+void openQuests();  // the window of all, as the player's server has it
+PopupBaseView* openChapter();
+void playPhoneCall(std::function<void()> then);   // over everything; three lines of a story
+void openRatingPage(const std::string& questId);  // for the quests that ask for an opinion
+
+// Closes windows and changes the scene where that is needed. False: there is nowhere to go to.
+bool goToQuestTarget(const QuestInfo* quest);
+void goToAwaitedTarget();                       // the city stands: one that was asked for on the map goes on
+bool goToNextBuilding(bool otherBuilderWorks);  // for an idle builder; false: no quest wants a building

@@ -1,0 +1,53 @@
+#include "MailBattleDetailNew.h"
+
+bool MailBattleDetailNew::init(const ReportParty& party) {
+    if (!load("BattleReportPageDetail")) return false;
+    m_rows = party.rows;
+    m_attTitleBg->setVisible(party.attacks);
+    m_defTitleBg->setVisible(!party.attacks);
+    m_attTxt->setString(lang(party.attacks ? "105559" : "105560") + (party.helps ? "(" + lang("77770062") + ")" : ""));
+    m_nameTxt->setString(party.name);
+    const std::string bust = party.heroId.empty() ? "" : CCCommonUtils::getPropById(party.heroId, "pic") + ".png";
+    icon(m_heroPic, CCLoadSprite::getSF(bust) ? bust : "battle_heiying.png", 96);
+    m_heroName->setString(party.heroId.empty() ? lang("170638") : heroName(party.heroId) + "   " + lang("102272", party.heroLevel));
+
+    m_noSkillTxt->setString(lang("199009"));
+    m_noSkillTxt->setVisible(party.buffs.empty());
+    m_buffs.make(m_infoNode, {DetailBuffSkillCell::kSide, DetailBuffSkillCell::kSide},
+                 [this, buffs = party.buffs](int index) { showBuff(buffs[index]); }, {.horizontal = true});
+    m_buffs.show(party.buffs);
+    m_buffDetailNode->setVisible(false);
+    TapArea::over(m_buffDetailNode, [this] { closeBuff(); });
+    return true;
+}
+
+void MailBattleDetailNew::showBuff(const ReportBuff& buff) {
+    if (std::exchange(m_openBuff, buff.id) == buff.id) return closeBuff();
+    m_buffDetailNode->setVisible(true);
+    m_cellTitle->setString(buff.name);
+    m_buffDes->setString(buff.description);
+    icon(m_cellIcon, buff.picture + ".png", 56);
+}
+
+void MailBattleDetailNew::closeBuff() {
+    m_openBuff = 0;
+    m_buffDetailNode->setVisible(false);
+}
+
+template <class MakeRow> static void fillRows(Node* holder, const std::vector<ReportRow>& rows, MakeRow makeRow) {
+    holder->removeAllChildren();
+    for (size_t i = 0; i < rows.size(); ++i) {
+        Node* row = makeRow(rows[i], i % 2 == 0);
+        row->setPosition(0, -DetailBattleCellCCBNew::kHeight * float(i + 1));
+        holder->addChild(row);
+    }
+}
+
+void MailBattleDetailNew::showOverViewInfo() {
+    fillRows(m_rowNode, m_rows, [](const ReportRow& row, bool isStriped) { return DetailBattleCellCCBNew::create(row, isStriped); });
+}
+
+void MailBattleDetailNew::showHistogram(const ShownFigures& shown, long long full) {
+    fillRows(m_rowNode, m_rows,
+             [&](const ReportRow& row, bool isStriped) { return DetailBattlePercentCell::create(row, isStriped, shown, full); });
+}

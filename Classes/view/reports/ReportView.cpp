@@ -1,0 +1,129 @@
+#include "ReportView.h"
+#include "controller/world/WorldMap.h"
+#include "records/data.h"
+#include "records/mail/mailContents.h"
+#include "view/hud/hudHooks.h"
+
+void ReportView::bindCommon(const Layout& layout) {
+    MailWindow::bindCommon(layout);
+    using W = ReportView;
+    static constexpr Binding<W> table[] = {BIND(m_listContainer),  BIND(m_downNode), BIND(m_upNode),        BIND(m_battlePicNode),
+                                           BIND(m_posBG),          BIND(m_upTitle),  BIND(m_attackText),    BIND(m_mailTitle),
+                                           BIND(m_posText),        BIND(m_shareBtn), BIND(m_shareWorldBtn), BIND(onShareClick),
+                                           BIND(onShareWorldClick)};
+    layout.bind(*this, table);
+}
+
+void ReportView::refreshContent() {
+    if (std::exchange(m_isBuilt, m_info->isReadContent)) return;
+    MailWindow::refreshContent();
+    spreadButtons();
+}
+
+void ReportView::rebuild() {
+    m_isBuilt = false;
+    refreshContent();
+}
+
+void ReportView::fillColumn() {
+    m_column.add(m_upNode, 8);
+    fillReport();
+}
+
+void ReportView::spreadButtons() {
+    if (!isOwn())
+        for (ControlButton* button : {m_deleteBtn.get(), m_addSaveBtn.get(), m_unSaveBtn.get(), m_shareBtn.get(), m_shareWorldBtn.get()})
+            button->setVisible(false);
+    const std::vector<std::vector<ControlButton*>> places = {{m_deleteBtn}, {m_addSaveBtn, m_unSaveBtn}, {m_shareBtn}, {m_shareWorldBtn}};
+    const auto isShown = [](const auto& place) { return std::ranges::any_of(place, &Node::isVisible); };
+    const auto count = std::ranges::count_if(places, isShown);
+    const float share = m_downNode->getContentSize().width / float(std::max<long>(1, count));
+    float x = share / 2;
+    for (const auto& place : places) {
+        if (!isShown(place)) continue;
+        for (ControlButton* button : place) button->setPositionX(x), button->setPreferredSize({std::min(210.f, share - 12), 64});
+        x += share;
+    }
+}
+
+// --- the picture and what stands on it
+
+void showEventPicture(Node* holder, const std::string& picture, float width) {
+    Sprite* sprite = CCLoadSprite::createSprite(CCLoadSprite::getSF(picture) ? picture : "Mail_caiji.png");
+    sprite->setScale(width / sprite->getContentSize().width);
+    holder->removeAllChildren();
+    holder->addChild(sprite);
+}
+
+void ReportView::showEvent(const std::string& picture, const std::string& headline, const std::string& text) {
+    showEventPicture(m_battlePicNode, picture, 600);
+    m_upTitle->setString(headline);
+    m_attackText->setString(text);
+}
+
+void ReportView::showPlace(const std::string& caption, int tile, int server) {
+    m_mailTitle->setString(caption);
+    const float width = m_mailTitle->getContentSize().width * m_mailTitle->getOriginScaleX();
+    m_posBG->setPositionX(m_mailTitle->getPositionX() + (caption.empty() ? 0 : width + 10));
+    placeLink(m_posText, tile, server);
+}
+
+void ReportView::addNote(const std::string& text) {
+    Node* plate = Node::create();
+    auto* label = addText(plate, "m_hintText", {DetectBgCell::kWidth / 2, 0}, {.font = 22, .anchor = 0.5f});
+    label->Label::setDimensions(560, 0);
+    label->Label::setAlignment(TextHAlignment::center, TextVAlignment::center);
+    label->setString(text);
+    const Size size(DetectBgCell::kWidth, label->getContentSize().height * label->getOriginScaleY() + 48);
+    plate->setContentSize(size);
+    addPlate(plate, "list_cell_bg1.png", {{}, size})->setLocalZOrder(-1);
+    label->setPositionY(size.height / 2);
+    m_column.add(plate, 14);
+}
+
+// --- places and lords
+
+std::string placeText(int tile) {
+    const Vec2 point = mailContents::pointOf(tile);
+    return lang("105521", int(point.x), int(point.y));
+}
+
+void placeLink(CCLabelVQ* label, int tile, int server, const std::string& before) {
+    label->setString(before + placeText(tile));
+    label->setColor({0x8f, 0xcb, 0xff});
+    const Size size = label->getContentSize();
+    TapArea::over(label, Rect({-8, -14}, {size.width + 16, size.height + 28}), [tile, server] { showOnWorldMap(tile, server, true); });
+}
+
+std::string hordePicture(const std::string& id) {
+    const std::string own = CCCommonUtils::getPropById(id, "icon_body") + ".png";
+    return CCLoadSprite::getSF(own) ? own : "horde_bust_1.png";
+}
+
+LordFace faceOf(const Dictionary* user) {
+    if (!user) return {};
+    LordFace face = LordFace::from(*user);
+    if (face.tag.empty()) face.tag = user->getString("alliance");
+    return face;
+}
+
+void openLordOf(const Dictionary* user) {
+    if (!user || user->getBool("monster") || !user->getString("npcId").empty()) return;
+    if (user->getString("uid") == data().playerInfo->uid && hudHooks().openProfile) hudHooks().openProfile();
+}
+
+// --- sharing
+
+void shareReport(MailInfo& mail, const ReportShare& share, Node* button) {
+    constexpr int kLocked = 599;
+    const int now = data().getWorldTime(), left = mail.shareLockUntil - now;
+    if (!share.toWorld && left >= 0) return CCCommonUtils::flyHint("", "", lang("115276", left / 60 + 1));
+    CommandBase* request = Request::make(share.toWorld ? "chat.country" : "al.msg");
+    request->with("msg", share.text)->with("post", share.post)->with("reportUid", mail.uid)->with("reportLang", share.textKey);
+    if (share.toWorld) request->with("gold", std::to_string(data().reportShareGold));
+    else mail.shareLockUntil = now + kLocked;
+    request->orElse([held = CCSafeObject<MailInfo>(&mail), toWorld = share.toWorld] {
+        if (!toWorld) held->shareLockUntil = 0;
+    });
+    request->busy(button)->then([](const Dictionary&) { toast("report_shared"); })->send();
+}

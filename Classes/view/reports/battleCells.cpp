@@ -1,0 +1,219 @@
+#include "battleCells.h"
+#include "engine/base/convert.h"
+#include "engine/scene/progress.h"
+#include "records/data.h"
+#include "records/fillRecord.h"
+
+std::string percentOf(long long part, long long whole) {
+    return fmt::format("{:.1f}%", whole > 0 ? double(part) * 100 / double(whole) : 0.);
+}
+
+// --- who fought
+
+static int tileOf(const ReportSide& side) { return side.user->getInt("pointId"); }
+
+// Of a lord from another kingdom, that one's number.
+static std::string kingdomSuffix(const MailInfo& mail, const Dictionary& user) {
+    const std::string home = user.getString("crossFightSrcServerId");
+    const bool isForeign = mail.warServerId > 0 && user.getString("uid") != data().playerInfo->uid &&
+                           (toInt(home) > 0 ? toInt(home) : user.getInt("serverId", mail.warServerId)) != mail.warServerId;
+    return isForeign ? "  #" + (toInt(home) > 0 ? home : user.getString("serverId")) : "";
+}
+
+static void showParty(Node* holder, const ReportSide& side, float size) {
+    const std::string npc = side.isNpc() ? side.user->getString("npcId") : side.user->getBool("monster") ? side.user->getString("uid") : "";
+    const CCSafeObject<Dictionary> user = side.user;
+    if (npc.empty()) PlayerHead::in(holder, faceOf(user), size, {.tapped = [user] { openLordOf(user); }});
+    else icon(holder, hordePicture(npc), size);
+}
+
+bool PlayerInfoCell_New::init(const MailInfo& mail, const ReportSide& side, const CellStyle& style) {
+    if (!load("BattleReportPlayerInfoCellCCB")) return false;
+    showParty(m_picNode, side, 76);
+    m_nameText->setString(side.name(mail) + kingdomSuffix(mail, *side.user));
+    placeLink(m_posText, tileOf(side), mail.warServerId);
+    m_powerText->setString(lang("102163") + ": " + (side.powerLost ? CC_CMDITOA(-side.powerLost) : lang("105508")));
+    const struct {
+        CCLabelVQ *caption, *number;
+        const char* key;
+        long long amount;
+    } figures[] = {{m_surplusText, m_surplusNumText, "114113", side.standing},
+                   {m_killText, m_killNumText, "105543", side.kills},
+                   {m_loseText, m_loseNumText, style.lossesKey, side.dead},
+                   {m_woundedText, m_woundedNumText, "105545", side.wounded},
+                   {m_trapLossTxt, m_trapLossNum, "105555", side.trapsLost}};
+    for (const auto& [caption, number, key, amount] : figures) {
+        caption->setString(lang(key));
+        number->setString(CC_CMDITOA(amount));
+    }
+    m_trapLossTxt->setVisible(side.hasTraps && !side.attacks);
+    m_trapLossNum->setVisible(m_trapLossTxt->isVisible());
+    m_bossNode->setVisible(side.isNpc());
+    const double all = double(side.standing) + double(side.dead) + double(side.wounded);
+    m_expBar->setScaleX(all > 0 ? float(double(side.standing) / all) : 0);
+    return true;
+}
+
+bool HeroInfoCell_New::init(const ReportSide& side, const CellStyle& style) {
+    if (!load("BattleReportHeroInfoCellCCB")) return false;
+    const bool has = isHero(side.heroId), isCaptive = has && style.marksCaptives && side.heroIsCaptured;
+    m_nameText->setString(lang("170637"));
+    m_heroNode->setVisible(has);
+    m_promptText->setVisible(!has);
+    m_promptText->setString(lang("170638"));
+    m_prisonNode->setVisible(isCaptive);
+    m_heroState->setString(isCaptive ? lang("200499") : "");
+    if (!has) return true;
+    icon(m_picNode, CCCommonUtils::getPropById(side.heroId, "pic") + ".png", 78);
+    m_heroNameText->setString(heroName(side.heroId));
+    m_heroLevelText->setString(lang("102272", side.heroLevel));
+    return true;
+}
+
+bool MonsterInfoCell_New::init(const MailInfo& mail, const ReportSide& side) {
+    if (!load("BattleMonsterInfoCell")) return false;
+    showParty(m_picNode, side, 96);
+    placeLink(m_posText, tileOf(side), mail.warServerId);
+    const long long all = side.dead + side.standing + side.wounded;
+    const bool isHorde = side.attacks;
+    const char* keys[2][3] = {{"133101", "105545", "105544"}, {"133096", "133097", "133098"}};
+    const std::string values[2][3] = {{CC_CMDITOA(-side.powerLost), CC_CMDITOA(side.wounded), CC_CMDITOA(side.dead)},
+                                      {CC_CMDITOA(all), CC_CMDITOA(side.dead), percentOf(side.dead, all)}};
+    const std::array captions = {m_txt1, m_txt2, m_txt3}, numbers = {m_txtv1, m_txtv2, m_txtv3};
+    for (int i = 0; i < 3; ++i) {
+        captions[i]->setString(lang(keys[isHorde][i]));
+        numbers[i]->setString(values[isHorde][i]);
+    }
+    m_title->setString(side.name(mail) + (isHorde ? "  " + lang("102272", mail.monsterLevel) : ""));
+    m_txtTip->setString(!isHorde ? ""
+                        : mail.failTimes < 1
+                            ? lang("133093", std::to_string(mail.winPercent) + "%")
+                            : lang("133093", std::to_string(mail.winPercent) + "%") + "\n" + lang("133057", mail.failTimes));
+    return true;
+}
+
+// --- what it brought, or cost
+
+DetectBgCell* lootSection(const MailInfo& mail) {
+    std::vector<std::pair<Reward, long long>> loot;
+    long long largest = 0;
+    eachDictionary(mail.reward, [&](const Dictionary& entry) {
+        const long long amount = entry.getLong("v");
+        if (amount == 0) return;
+        loot.emplace_back(Reward{entry.getInt("t"), entry.getInt("id"), std::abs(amount)}, amount);
+        largest = std::max(largest, std::abs(amount));
+    });
+    if (loot.empty()) return nullptr;
+    double full = 10;
+    while (full <= double(largest)) full *= 10;
+
+    constexpr float kHeight = 168;
+    Node* row = Node::create();
+    row->setContentSize({DetectBgCell::kWidth, kHeight});
+    const float step = DetectBgCell::kWidth / float(loot.size());
+    for (size_t i = 0; i < loot.size(); ++i) {
+        const auto& [reward, amount] = loot[i];
+        Node* ring = Node::create();
+        ring->setPosition(step * (float(i) + 0.5f), 98);
+        ring->addChild(CCLoadSprite::createSprite("battle_huiquan.png"));
+        auto* progress = ProgressTimer::create(CCLoadSprite::createSprite("battle_hongquan.png"));
+        progress->setName("m_ring" + std::to_string(i));
+        progress->setReverseDirection(amount < 0);
+        progress->setPercentage(float(double(std::abs(amount)) * 100 / full));
+        ring->addChild(progress);
+        Node* picture = Node::create();
+        icon(picture, rewardPicture(reward), 62);
+        ring->addChild(picture);
+        addText(ring, "m_loot" + std::to_string(i), {0, -72},
+                {.font = 21, .color = amount < 0 ? palette::red : palette::green, .anchor = 0.5f, .max = step - 10})
+            ->setString(CC_CMDITOA(amount));
+        row->addChild(ring);
+    }
+    auto* section = DetectBgCell::create(lang("104904"));
+    section->addRow(row);
+    return section;
+}
+
+// --- levels of soldiers, and attributes
+
+class ArmAlterLevelCell_New : public Node, public LayoutView {
+public:
+    static ArmAlterLevelCell_New* create(int kind, int own, int other) { return make<ArmAlterLevelCell_New>(kind, own, other); }
+    using Node::init;
+    bool init(int kind, int own, int other) {
+        if (!load("MailArmAlterLevelCell")) return false;
+        const auto show = [kind](CCLabelVQ* name, CCLabelVQ* text, int level) {
+            name->setString(level ? groupName(kind) : "");
+            text->setString(level ? lang("102272", level) : "");
+        };
+        show(m_leftArmNameTxt, m_leftArmLevelTxt, own);
+        show(m_rightArmNameTxt, m_rightArmLevelTxt, other);
+        return true;
+    }
+
+private:
+    BIND_ALL(m_leftArmNameTxt, m_leftArmLevelTxt, m_rightArmNameTxt, m_rightArmLevelTxt);
+    CCSafeObject<CCLabelVQ> m_leftArmNameTxt, m_leftArmLevelTxt, m_rightArmNameTxt, m_rightArmLevelTxt;
+};
+
+DetectBgCell* armyAlterLevelView(const BattleReport& report) {
+    DetectBgCell* section = nullptr;
+    for (int kind = 1; kind < int(report.own.refits.size()); ++kind) {
+        const int own = report.own.refits[kind], other = report.other.refits[kind];
+        if (own == 0 && other == 0) continue;
+        if (!section) section = DetectBgCell::create(lang("109132"));
+        section->addRow(ArmAlterLevelCell_New::create(kind, own, other));
+    }
+    return section;
+}
+
+class MailBattlePropertyCell_New : public Node, public LayoutView {
+public:
+    static MailBattlePropertyCell_New* create(const BattleReportWarEffectNew& attribute, bool ownAttacks, const CellStyle& style) {
+        return make<MailBattlePropertyCell_New>(attribute, ownAttacks, style);
+    }
+    using Node::init;
+    bool init(const BattleReportWarEffectNew& attribute, bool ownAttacks, const CellStyle& style) {
+        constexpr Color3B kAttacker{249, 72, 72};
+        if (!load("MailBattlePropertyCell")) return false;
+        m_leftValueTxt->setString(attribute.text(0, style.hasCommas));
+        m_rightValueTxt->setString(attribute.text(1, style.hasCommas));
+        m_speed_bar_left->setScaleX(attribute.share(0));
+        m_speed_bar_right->setScaleX(attribute.share(1));
+        (ownAttacks ? m_speed_bar_left : m_speed_bar_right)->setColor(kAttacker);
+        icon(m_propertyPic, attribute.icon + ".png", 32);
+        TapArea::over(m_propertyTouch, [this, name = attribute.name] { showName(name); });
+        return true;
+    }
+
+private:
+    BIND_ALL(m_leftValueTxt, m_rightValueTxt, m_speed_bar_left, m_speed_bar_right, m_propertyPic, m_propertyTouch);
+    void showName(const std::string& name) { CCCommonUtils::flyHint("", "", name); }
+    CCSafeObject<CCLabelVQ> m_leftValueTxt, m_rightValueTxt;
+    CCSafeObject<Node> m_speed_bar_left, m_speed_bar_right, m_propertyPic, m_propertyTouch;
+};
+
+DetectBgCell* attributeSection(const BattleReport& report, const CellStyle& style) {
+    if (report.attributes.empty()) return nullptr;
+    auto* section = DetectBgCell::create(lang("114140"));
+    int group = -1;
+    for (const BattleReportWarEffectNew& attribute : report.attributes) {
+        if (std::exchange(group, attribute.armsType) != attribute.armsType) {
+            Node* caption = Node::create();
+            caption->setContentSize({DetectBgCell::kWidth, 34});
+            addText(caption, "m_groupText", {DetectBgCell::kWidth / 2, 14}, {.font = 21, .color = palette::amber, .anchor = 0.5f})
+                ->setString(groupName(group));
+            section->addRow(caption, 4);
+        }
+        section->addRow(MailBattlePropertyCell_New::create(attribute, report.own.attacks, style));
+    }
+    section->addGap(8);
+    auto* legend = ControlButton::create(CCLoadSprite::createScale9Sprite("btn_dark.png"));
+    legend->setName("m_legendBtn");
+    legend->setPreferredSize({44, 36});
+    legend->setPosition(DetectBgCell::kWidth - 30, section->getBgCellHeight() - 20);
+    CCCommonUtils::setButtonTitle(legend, "?");
+    legend->addHandler(ControlEvent::touchUpInside, live(section, [](Ref*, ControlEvent) { openPropertyLegend(); }));
+    section->addChild(legend);
+    return section;
+}

@@ -1,0 +1,122 @@
+// Reports that come so often that all of a kind are one mail: its list, which is saved and deleted as a whole.
+#include "ReportCard.h"
+#include "controller/chat/ChatServiceNative.h"
+#include "records/data.h"
+#include "reportWindows.h"
+#include "view/hud/hudHooks.h"
+#include "view/kit/closePanel.h"
+
+struct ReportListKind {
+    int type;
+    const char *title, *picture;
+    const char* channel;  // of the Java module, where that holds the mails
+};
+constexpr ReportListKind reportListKinds[] = {
+    {mailType::gathering, "105516", "Mail_caiji.png", "resource"}, {mailType::resourceHelp, "114121", "Mail_caiji.png", ""},
+    {mailType::hunt, "103715", "Mail_monster.png", "monster"},     {mailType::battle, "133053", "Mail_monster.png", "knight"},
+    {mailType::missile, "109516", "Mail_missile.png", "missile"},
+};
+
+class ReportGroupView : public PopupBaseView {
+public:
+    void onShown() override { refresh(); }
+
+protected:
+    bool loadGroup(MailGroupInfo& group) {
+        if (!load("NEW_MailResourceCCB", {itemIcons(), equipIcons()})) return false;
+        m_group = &group;
+        m_kind = std::ranges::find(reportListKinds, group.kind().type, &ReportListKind::type);
+        showEventPicture(m_battlePicNode, m_kind->picture, 600);
+        m_titleText->setString(lang(m_kind->title));
+        m_list.make(
+            m_infoList, {640, 400}, nullptr,
+            {.lengthOf = [this](int index) { return m_lengths[index]; }, .more = [this] { askForMore(); }, .empty = "report_empty"});
+        for (const char* name : {"mailListAdd", "mailListDelete", "mailListChange"}) m_observers.onAny(name, [this](Ref*) { refresh(); });
+        return true;
+    }
+    virtual size_t count() const = 0;
+    virtual ReportCardData cardAt(size_t index) const = 0;
+
+    void onRemoveAnimationPlayBack(bool closed) override {
+        if (!m_group->isSharedCopy) mails().markRead(*m_group);
+        PopupBaseView::onRemoveAnimationPlayBack(closed);
+    }
+
+    CCSafeObject<MailGroupInfo> m_group;
+
+private:
+    BIND_ALL(m_titleText, m_infoList, m_battlePicNode, m_addSaveBtn, m_unSaveBtn, m_deleteBtn, onAddSaveClick, onDeleteClick);
+
+    void refresh() {
+        setTitleName(lang(m_kind->title));
+        const bool isOwn = !m_group->isSharedCopy;
+        m_addSaveBtn->setVisible(isOwn && m_group->save);
+        m_unSaveBtn->setVisible(isOwn && !m_group->save);
+        m_deleteBtn->setVisible(isOwn);
+        m_lengths.clear();
+        for (size_t i = 0; i < count(); ++i) m_lengths.push_back(ReportCard::heightOf(cardAt(i)));
+        m_list.setHasMore(int(count()) < m_group->totalCount);
+        m_list.show(int(count()), [this](ReportCard* card, int index) { card->setData(cardAt(index)); });
+    }
+
+    void askForMore() {
+        if (int(count()) >= m_group->totalCount) return;
+        if (mails().getIsNewMailListEnable() && *m_kind->channel) ChatServiceNative::loadMoreMailFromAndroid(m_kind->channel);
+        else mails().reloadMailMore(m_group->kind().list, int(count()), kMailPage)->fills(m_list);
+    }
+
+    void onAddSaveClick() {
+        if (CommandBase* request = mails().toggleSave(*m_group))
+            request->busy(m_group->save ? m_addSaveBtn : m_unSaveBtn)->then(this, [this] { refresh(); });
+    }
+    void onDeleteClick() {
+        if (CommandBase* request = mails().removeMail(*m_group)) request->busy(m_deleteBtn)->then(this, [this] { closePanel(this); });
+    }
+
+    const ReportListKind* m_kind = nullptr;
+    std::vector<float> m_lengths;
+    ListOf<ReportCard> m_list;
+    CCSafeObject<CCLabelVQ> m_titleText;
+    CCSafeObject<Node> m_infoList, m_battlePicNode;
+    CCSafeObject<ControlButton> m_addSaveBtn, m_unSaveBtn, m_deleteBtn;
+    Observers m_observers{this};
+};
+
+template <class Group> class GroupViewOf : public ReportGroupView {
+public:
+    static GroupViewOf* create(Group& group) { return make<GroupViewOf>(group); }
+    using ReportGroupView::init;
+    bool init(Group& group) { return loadGroup(group); }
+
+protected:
+    const Group& group() const { return static_cast<const Group&>(*m_group); }
+    size_t count() const override { return group().reports.size(); }
+    ReportCardData cardAt(size_t index) const override { return cardOf(*group().reports[index], *m_group); }
+};
+using MailResourcePopUpView = GroupViewOf<MailResourceCellInfo>;
+using MailResourceHelpView = GroupViewOf<MailResourceHelpCellInfo>;
+using MailHeiqishiListView = GroupViewOf<MailHeiqishiCellInfo>;
+using MailMissileListView = GroupViewOf<MailMissileCellInfo>;
+
+class MailMonsterListView : public GroupViewOf<MailMonsterCellInfo> {
+public:
+    static MailMonsterListView* create(MailMonsterCellInfo& group) { return make<MailMonsterListView>(group); }
+
+private:
+    // The tutorial has led here, and goes on.
+    void onRemoveAnimationPlayBack(bool closed) override {
+        if (guideStepOfReports()) hudHooks().setGuideStep("116330000");
+        GroupViewOf::onRemoveAnimationPlayBack(closed);
+    }
+    static bool guideStepOfReports() { return false; }
+};
+
+template <class View, class Group> static PopupBaseView* makeList(MailInfo& mail) {
+    auto* group = dynamic_cast<Group*>(&mail);
+    return group ? View::create(*group) : nullptr;
+}
+PopupBaseView* makeHarvestList(MailInfo& mail) { return makeList<MailResourcePopUpView, MailResourceCellInfo>(mail); }
+PopupBaseView* makeGoodsList(MailInfo& mail) { return makeList<MailResourceHelpView, MailResourceHelpCellInfo>(mail); }
+PopupBaseView* makeHuntList(MailInfo& mail) { return makeList<MailMonsterListView, MailMonsterCellInfo>(mail); }
+PopupBaseView* makeWaveList(MailInfo& mail) { return makeList<MailHeiqishiListView, MailHeiqishiCellInfo>(mail); }
+PopupBaseView* makeMissileList(MailInfo& mail) { return makeList<MailMissileListView, MailMissileCellInfo>(mail); }

@@ -1,0 +1,38 @@
+#pragma once
+// The small rows of reports, each as wide as a section.
+#include "DetectBgCell.h"
+
+class TextRow : public Node {  // a text, and a value at its right
+public:
+    static constexpr float kHeight = 44;
+    static TextRow* create(const std::string& text, const std::string& value = "", Color3B colour = palette::bone);
+};
+using OccupyLossPreviewCell = TextRow;
+
+class RewardLine : public Node {  // picture, name and amount
+public:
+    static constexpr float kHeight = 50;
+    static RewardLine* create(const Reward& reward, const std::string& more = "", float width = DetectBgCell::kWidth);
+};
+using DetectRewardPreviewCell = RewardLine;
+
+class PictureRow : public Node {  // a hero, a general
+public:
+    static PictureRow* create(const std::string& picture, const std::string& name, const std::string& value);
+};
+
+class LordRow : public Node {  // with his level
+public:
+    static LordRow* create(const Dictionary& lord);
+};
+using AllianceHelpCell = LordRow;
+
+class MailItemCell : public Node {  // half as wide: a turret, a science, a talent
+public:
+    static MailItemCell* create(const std::string& name, const std::string& picture, std::function<void()> tapped = {});
+};
+
+class DetectGeneralInfoCell : public PictureRow {
+public:
+    static PictureRow* create(const Dictionary& general);
+};

@@ -1,0 +1,10 @@
+#pragma once
+// Achievements, and the medals that they earn.
+#include "server/handlers.h"
+
+namespace server {
+
+Array* medalsOf(Player& lord);          // {"id", "level"} of those that he may wear, for whoever looks at his profile
+std::string medalWornBy(Player& lord);  // "": none
+
+}  // namespace server

@@ -1,0 +1,17 @@
+#pragma once
+// A lord's quests. Deeds move them by themselves; see goals.h for what they may ask for.
+#include "records/core/Reward.h"
+#include "server/handlers.h"
+
+namespace server {
+
+struct Deed;
+
+void checkQuests(Player& lord, const Deed* deed = nullptr);  // null: after a change that is no deed
+void enterChapter(Player& lord, int chapter);                // one above the last ends them all; what was met before is claimed
+
+// Lists that windows ask for by number: "get.rd.info". A feature's records of the group "reward_list" have an "id" and "rewards"; one that
+// works its lists out adds a function, which answers nothing for ids that aren't its own.
+void addRewardLists(Rewards (*listOf)(Player& lord, int id));
+
+}  // namespace server

@@ -1,0 +1,300 @@
+// Forging, wearing and making materials, from the client's controller to the server's rules and back.
+#include "tests/test.h"
+#include "Ext/CCCommonUtils.h"
+#include "controller/equipment/QJEquipmentController.h"
+#include "controller/items/ToolController.h"
+#include "controller/queue/QueueController.h"
+#include "records/data.h"
+#include "records/equipment/MaterialMakeInfo.h"
+#include "records/equipment/forging.h"
+#include "server/equipment/equipment.h"
+#include "server/queue/queues.h"
+#include "server/stock.h"
+#include "tests/game.h"
+
+namespace {
+constexpr int kPlate = 220010, kSpring = 220020, kOil = 200050, kHammer = 1201210, kBuilding = 68, kStores = 132;
+constexpr int kBuilderSet = 2999001, kRangerSet = 2999002;
+
+QJEquipmentController& equipment() { return *QJEquipmentController::getInstance(); }
+int held(int item) { return ToolController::getInstance()->getToolInfoById(item).getCNT(); }
+int recipeOf(int kind) { return equipment().getEquipmentInfoByItemId(kind)->makeId; }
+
+// The uuid of a new piece with values that don't matter.
+std::string given(Game& game, int kind) {
+    game.play(fmt::format("server equip {}; wait .2", kind));
+    const auto all = equipment().getAllBagEquipments();
+    std::string newest;
+    for (auto& uuid : all)
+        if (equipment().getEquipmentByUuid(uuid)->itemId == kind) newest = std::max(newest, uuid);
+    return newest;
+}
+void wear(Game& game, const std::string& uuid, int chosen = 0) {
+    const auto [place, replaced] = equipment().placeFor(uuid, chosen);
+    REQUIRE(equipment().startPutOnEquipment(uuid, place, replaced));
+    game.wait(0.2);
+}
+void checkAgreement(Game& game) {
+    for (int effect : {50, 53, 60, 64, 65, 67, kBuilding, 69, 78, 88, 131, kStores, 801, 811, 821})
+        CHECK(equipment().getEquipEffect(effect) == doctest::Approx([&] {
+                  double sum = 0;
+                  if (const Dictionary* sums = game.player().section("_equipment").getDictionary("effects"))
+                      sum = sums->getDouble(std::to_string(effect));
+                  return sum;
+              }()));
+    CHECK(data().playerInfo->equipPower == server::equipmentPower(game.player()));
+    for (auto& uuid : equipment().getAllBagEquipments()) {
+        bool isWorn = false;
+        for (Dictionary* piece : server::rows(game.player().list("equipArray")))
+            if (piece->getString("id") == uuid) isWorn = piece->getBool("isEquipped");
+        CHECK(equipment().isEquippedByUuid(uuid) == isWorn);
+    }
+    CHECK(equipment().getAllBagEquipments().size() == game.player().list("equipArray").count());
+}
+}
+
+TEST_CASE("better materials make better pieces") {
+    const std::vector<float> decline{0.5f, 0.3f, 0.2f, 0.1f, 0.05f};
+    using Chances = std::array<int, 6>;
+    CHECK(forging::chances({2, 2, 3}, decline) == Chances{0, 808, 192, 0, 0, 0});
+    CHECK(forging::chances({1, 1, 3}, decline) == Chances{573, 293, 134, 0, 0, 0});
+    CHECK(forging::chances({6}, decline) == Chances{0, 0, 0, 0, 0, 1000});
+    CHECK(forging::chances({}, decline) == Chances{1000, 0, 0, 0, 0, 0});
+    CHECK(forging::chances({1, 6}, {}) == Chances{500, 0, 0, 0, 0, 500});
+}
+
+TEST_CASE("the server draws qualities by the chances that the window shows") {
+    Game game({.level = 12});
+    server::addItem(game.player(), kPlate + 1, 20000);
+    server::addItem(game.player(), kSpring + 2, 10000);
+    server::addItem(game.player(), kOil, 200000);
+    server::addGold(game.player(), 1000000);
+    std::array<int, 7> drawn{};
+    constexpr int kTries = 500;
+    for (int i = 0; i < kTries; ++i) {
+        const Dictionary& reply = game.as(game.player(), "user.equip",
+                                          fmt::format(R"({{"method": 13, "makeId": {}, "mataerialIds": [{}, {}, {}]}})", recipeOf(kHammer),
+                                                      kPlate + 1, kPlate + 1, kSpring + 2));
+        REQUIRE(reply.getDictionary("equip"));
+        ++drawn[reply.getDictionary("equip")->getInt("equipId") - kHammer + 1];
+    }
+    CHECK(drawn[2] / double(kTries) == doctest::Approx(0.808).epsilon(0.09));
+    CHECK(drawn[2] + drawn[3] == kTries);
+}
+
+TEST_CASE("a piece is forged, survives a restart, and is collected once") {
+    Game game({.level = 12});
+    const int plates = held(kPlate + 1), oil = held(kOil);
+    const auto before = equipment().getAllBagEquipments().size();
+    CHECK(equipment().forgeSeconds(*equipment().getEquipmentInfoByItemId(kHammer)) == 3132);
+    equipment().startCreateEquipment(recipeOf(kHammer), {kPlate + 1, kPlate + 1, kSpring + 2}, false);
+    game.wait(0.2);
+    CHECK(held(kPlate + 1) == plates - 2);
+    CHECK(held(kOil) == oil - 20);
+    QueueController& queues = *QueueController::getInstance();
+    CHECK(queues.getQueueNumByType(queueTypes::kForging) == 1);
+
+    equipment().startCreateEquipment(recipeOf(kHammer), {kPlate, kPlate, kSpring}, false);  // one at a time
+    game.wait(0.2);
+    CHECK(held(kPlate + 1) == plates - 2);
+
+    SUBCASE("stopped, all comes back") {
+        queues.startCancelQueue(queues.getMinTimeQidByType(queueTypes::kForging));
+        game.wait(0.2);
+        CHECK(held(kPlate + 1) == plates);
+        CHECK(held(kOil) == oil);
+        CHECK(queues.getQueueNumByType(queueTypes::kForging) == 0);
+    }
+    SUBCASE("done") {
+        game.jump(3200);
+        game.logInAgain();
+        const int qid = queues.getCanRecQidByType(queueTypes::kForging);
+        REQUIRE(qid != QUEUE_NONE);
+        const std::string uuid = queues.getQueueInfoById(qid)->uuid;
+        game.refuse("user.equip");
+        queues.autoHavestEquip(qid, 0);
+        game.wait(0.2);
+        CHECK(queues.getCanRecQidByType(queueTypes::kForging) == qid);  // refused, it is still there
+        queues.autoHavestEquip(qid, 0);
+        game.wait(0.2);
+        CHECK(equipment().getAllBagEquipments().size() == before + 1);
+        equipment().startFinishCrtEquip(uuid);
+        game.wait(0.2);
+        CHECK(equipment().getAllBagEquipments().size() == before + 1);
+    }
+    checkAgreement(game);
+}
+
+TEST_CASE("wrong materials make nothing") {
+    Game game({.level = 12});
+    const auto refused = [&](const std::string& materials) {
+        return !game.as(game.player(), "user.equip",
+                        fmt::format(R"({{"method": 1, "makeId": {}, "mataerialIds": [{}]}})", recipeOf(kHammer), materials))
+                    .getString("errorCode")
+                    .empty();
+    };
+    server::addItem(game.player(), kSpring + 5, 1);
+    CHECK(refused("220010, 220010"));                  // too few
+    CHECK(refused("220010, 220010, 220020, 220020"));  // too many
+    CHECK(refused("220010, 220020, 220020"));          // of another series
+    CHECK(refused("220010, 220010, 220024"));          // not held
+    CHECK(refused("220015, 220015, 220020"));
+    CHECK(server::itemCount(game.player(), kPlate) == 8);
+    CHECK_FALSE(refused("220010, 220010, 220025"));
+}
+
+TEST_CASE("where an accessory goes") {
+    using Place = std::pair<int, int>;
+    struct Row {
+        std::map<int, int> worn;
+        int series, chosen;
+        bool isEighthOpen;
+        Place expected;
+    };
+    const Row rows[] = {
+        {{{5, 1}, {6, 2}}, 3, -1, false, {7, 7}},        {{{5, 1}, {6, 2}, {7, 3}}, 4, -1, false, {5, 5}},
+        {{{5, 1}, {6, 2}, {7, 3}}, 4, -1, true, {8, 8}}, {{{5, 1}, {6, 2}, {7, 3}}, 2, -1, false, {6, 6}},
+        {{{5, 1}, {6, 2}}, 2, 5, false, {-1, -1}},       {{{5, 1}, {6, 2}}, 2, 7, false, {7, 6}},
+        {{{5, 1}, {6, 2}}, 3, 6, false, {6, 6}},
+    };
+    for (const Row& row : rows)
+        CHECK(QJEquipmentController::placeFor(row.worn, 5, row.series, row.chosen, row.isEighthOpen) == row.expected);
+    CHECK(QJEquipmentController::placeFor({{2, 9}}, 2, 1, -1, false) == Place{2, 2});
+}
+
+TEST_CASE("worn pieces and sets count on both sides") {
+    Game game({.level = 12});
+    game.player().section("user").set("level", 40);
+    game.logInAgain();
+    const float before = CCCommonUtils::getEffectValueByNum(kStores);
+    std::vector<std::string> pieces;
+    for (int item : {1201214, 1201224, 1201233, 1201242}) pieces.push_back(given(game, item));  // qualities 5, 5, 4 and 3
+    for (auto& uuid : pieces) wear(game, uuid);
+    checkAgreement(game);
+    const float own = equipment().getEquipmentByUuid(pieces[1])->attributes.at(kStores);
+    CHECK(CCCommonUtils::getEffectValueByNum(kStores) - before - own == doctest::Approx(6));  // four pieces of quality 3 or better
+    CHECK(server::effect(game.player(), kStores) == doctest::Approx(CCCommonUtils::getEffectValueByNum(kStores)));
+
+    wear(game, given(game, 1201234));
+    wear(game, given(game, 1201243));  // now 5, 5, 5 and 4
+    CHECK(equipment().getEquipEffect(kStores) - own == doctest::Approx(8));
+    checkAgreement(game);
+
+    equipment().putOffAllEquipBySuitId(kBuilderSet);
+    game.wait(0.2);
+    CHECK(equipment().getEquipEffect(kStores) == 0);
+    CHECK(data().playerInfo->equipPower == 0);
+    equipment().putOnAllEquipBySuitId(kBuilderSet);
+    game.wait(0.2);
+    CHECK(equipment().getSuitEquipped(kBuilderSet).size() == 7);  // with the sample's accessories
+    checkAgreement(game);
+
+    SUBCASE("an old set counts whole, whatever its qualities") {
+        for (int item : {1201014, 1201020, 1201033}) wear(game, given(game, item));
+        const std::string boots = given(game, 1201041);
+        const float three = equipment().getEquipEffect(811);
+        wear(game, boots);
+        CHECK(equipment().getEquipEffect(811) == doctest::Approx(three + 3));
+        checkAgreement(game);
+    }
+}
+
+TEST_CASE("what may not be worn stays in the bag") {
+    Game game({.level = 12});
+    const std::string rifle = given(game, 1201350);  // for level 30
+    CHECK_FALSE(equipment().startPutOnEquipment(rifle, 1, 1));
+    const auto refusal = [&](const std::string& params) { return game.as(game.player(), "user.equip", params).getString("errorCode"); };
+    CHECK(refusal(fmt::format(R"({{"method": 7, "equipId": "{}", "oldEquipId": "", "heroId": 1}})", rifle)) == "77100063");
+    server::Player& other = game.addLord("Anna", 12);
+    const std::string hers = server::rows(other.list("equipArray"))[0]->getString("id");
+    CHECK(!refusal(fmt::format(R"({{"method": 7, "equipId": "{}", "oldEquipId": "", "heroId": 1}})", hers)).empty());
+    CHECK(!refusal(fmt::format(R"({{"method": 2, "equipId": "{}"}})", hers)).empty());
+
+    const std::string hat = given(game, 1201020), worn = given(game, 1201021);
+    wear(game, worn);
+    CHECK(!refusal(fmt::format(R"({{"method": 2, "equipId": "{}"}})", worn)).empty());  // a worn piece isn't scrapped
+    const int plates = held(kPlate);
+    equipment().startDesEquipment(hat);
+    game.wait(0.2);
+    CHECK(held(kPlate) == plates + 2);
+    CHECK(!equipment().getEquipmentByUuid(hat));
+    checkAgreement(game);
+}
+
+TEST_CASE("materials are made one after another, also while the player is away") {
+    Game game({.level = 12});
+    const int plates = held(kPlate), springs = held(kSpring);
+    QueueController& queues = *QueueController::getInstance();
+    equipment().buyMaterialPlace();
+    game.wait(0.2);
+    CHECK(materialMakeInfo().unlockMaterialNum == 3);
+    equipment().makeMaterials(kPlate, 2, std::to_string(kBuilderSet));
+    game.wait(0.2);
+    equipment().makeMaterials(kSpring, 2, std::to_string(kBuilderSet));  // there is room for one
+    game.wait(0.2);
+    equipment().makeMaterials(kSpring, 1, std::to_string(kBuilderSet));
+    game.wait(0.2);
+    const int qid = queues.getMinTimeQidByType(queueTypes::kSynthesis);
+    REQUIRE(qid != QUEUE_NONE);
+    CHECK(queues.getQueueInfoById(qid)->allianceId == "220010;220010;220020");
+
+    SUBCASE("all are collected once") {
+        game.jump(2 * 3600);
+        game.logInAgain();
+        queues.autoHavestMateTool(queues.getMinTimeQidByType(queueTypes::kSynthesis), 0);
+        game.wait(1);
+        CHECK(held(kPlate) == plates + 2);
+        CHECK(held(kSpring) == springs + 1);
+        CHECK(queues.getMinTimeQidByType(queueTypes::kSynthesis) == QUEUE_NONE);
+    }
+    SUBCASE("only a waiting order is cancelled") {
+        equipment().cancelMaterial(1);
+        game.wait(0.2);
+        CHECK(queues.getQueueInfoById(qid)->allianceId == "220010;220020");
+        equipment().cancelMaterial(0);
+        game.wait(0.2);
+        CHECK(queues.getQueueInfoById(qid)->allianceId == "220010;220020");
+    }
+    SUBCASE("a speed-up brings the next ones forward") {
+        const double end = queues.getQueueInfoById(qid)->finishTime;
+        server::addItem(game.player(), 200200, 1);
+        game.as(game.player(), "queue.ccd",
+                R"({"qUUID": ")" + queues.getQueueInfoById(qid)->uuid + R"(", "itemUUID": "item200200", "count": 1})");
+        game.logInAgain();
+        CHECK(queues.getQueueInfoById(qid)->finishTime == end - 300);
+        game.jump(3 * 1800 - 290);
+        game.logInAgain();
+        CHECK(queues.getQueueInfoById(qid)->para == 3);
+    }
+    equipment().makeMaterials(220050, 1, std::to_string(kRangerSet));  // waits for the Armory's level 15
+    game.wait(0.2);
+    CHECK(held(220050) == 0);
+}
+
+TEST_CASE("materials and gems merge as far as they reach") {
+    Game game({.level = 12});
+    server::addItem(game.player(), kPlate, 3);  // eleven
+    game.logInAgain();
+    const int better = held(kPlate + 1), gems = held(221011);
+    equipment().startMaterialCreate(kPlate, true);
+    equipment().compoundParts(221010, true);
+    game.wait(0.2);
+    CHECK(held(kPlate) == 3);
+    CHECK(held(kPlate + 1) == better + 2);
+    CHECK(held(221010) == 2);
+    CHECK(held(221011) == gems + 3);
+    equipment().startMaterialCreate(kPlate + 5, false);  // the best there is
+    game.wait(0.2);
+    CHECK(held(kPlate + 5) == 0);
+}
+
+TEST_CASE("of two requests under way each keeps its own piece") {
+    Game game({.level = 12});
+    const std::string hat = given(game, 1201020), boots = given(game, 1201040);
+    game.answer("user.equip", nullptr);  // lost
+    equipment().startPutOnEquipment(hat, 2, 2);
+    equipment().startPutOnEquipment(boots, 4, 4);
+    game.wait(1);
+    CHECK(equipment().isEquippedByUuid(boots));
+    CHECK_FALSE(equipment().isEquippedByUuid(hat));
+}
