@@ -82,7 +82,7 @@ TEST_CASE("an army walks, spreads and shoots; the first kill opens its window, a
     CHECK(world().stamina.points == stamina - 10);
     CHECK(soldiersWho(Soldier::kWalking) >= 15);
 
-    game.wait(game.ownMarch().end / 1000 - game.now() - 3);
+    game.wait(game.ownMarch().end / 1000 - game.now() - 1);
     CHECK(soldiersWho(Soldier::kWalking) == 0);
     CHECK(soldiersWho(Soldier::kAttacking) >= 12);
     game.play("until arrow 2; until FirstKillView 6");

@@ -39,6 +39,7 @@ TEST_CASE("a city is dragged, shows red where it can't stand, and moves by item 
     confirmMove(game);
     CHECK(world().getSelfCityIndex() == worldGrid::indexOf(first));
     CHECK(held(200002) == 0);
+    CHECK(!settings().getBoolForKey(game.player().uid + "isFirstHelpMoveCity", true));
 
     const worldGrid::Tile second = freePlaceNear(295, 295);
     const int gold = data().playerInfo->gold;
@@ -168,7 +169,7 @@ TEST_CASE("the minimap leads to a tile, its arrow to the neighbour, and the list
     CHECK(!game.reads(lang("103750")));
     game.play("tap neighbour; until YesNoDialog 2; wait 0.5; tap m_btnOk; wait 1.5");
     CHECK(!game.find("position_city.png"));
-    game.play("tap relic_city.png; wait 1.4");
+    game.play("tap 320,568; wait 1.4");
     CHECK(game.find("ChangeServerCover"));
     CHECK(world().getCurrentServerId() == 2);
 
@@ -177,7 +178,7 @@ TEST_CASE("the minimap leads to a tile, its arrow to the neighbour, and the list
     CHECK(world().isInGreatLaunchCenter());
     game.play("tap m_miniBG; until MinimapView 2; wait 1");
     CHECK((!game.find("neighbour") && !game.find("m_zoneBtn")));
-    game.play("tap 520,529; wait 1.5");  // 200 points beside the Capitol are 21 tiles here
+    game.play("tap 520,568; wait 1.5");  // 200 points beside the Capitol are 21 tiles here
     CHECK(game.map().ground().centreTile().distance({621, 579}) < 4);
 }
 
@@ -209,7 +210,7 @@ TEST_CASE("a guest moves to the kingdom at war and home again, each time for an 
         showOnWorldMap(land, kingdom, true);
         game.play("wait 3; tap relocate; wait 1");
         if (kingdom == 2) game.press("m_btnOk");
-        game.play("tap m_moveBtn; wait 1; tap m_btnOk; wait 1; tap m_btnOk; wait 3; until m_homeBG 30; wait 2");
+        game.play("tap m_moveBtn; wait 1; tap m_confirmBtn; wait 1; tap m_btnOk; wait 3; until m_homeBG 30; wait 2");
         CHECK(server::cityOf(game.player()) == server::Place{kingdom, land});
         CHECK(world().getSelfServerId() == kingdom);
         CHECK(held(200002) == kingdom - 1);

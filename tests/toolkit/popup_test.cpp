@@ -137,8 +137,6 @@ TEST_CASE("what happens during a slide is put right at its end") {
     CHECK(stack()->getCurrentPopupView() == sliding);
     stage.run(0.4);
     CHECK(!sliding->getParent());
-    CHECK(stack()->getGoBackViewCount() == 1);
-    stack()->goBackPopupView();
     CHECK(top() == "below");
     CHECK(stack()->getCurrentPopupView()->getPositionX() == 0);  // it had given way to the left
 
@@ -151,6 +149,21 @@ TEST_CASE("what happens during a slide is put right at its end") {
     CHECK(top() == "dialog");
     stack()->removeLastPopupView();
     CHECK(top() == "below");
+}
+
+TEST_CASE("a panel that closes itself gives way to the one that it had covered, once its own question is gone") {
+    Screen screen;
+    stack()->addPopupInView(Window::create("below"));
+    CCSafeObject<Window> panel = Window::create("panel"), question = Window::create("question");
+    stack()->addPopupInView(panel);
+    stack()->addPopupView(question);
+    panel->closeSelf();
+    CHECK(top() == "question");
+    question->closeSelf();
+    CHECK(top() == "below");
+    CHECK(stack()->getCurrentPopupView()->getParent());
+    stack()->getCurrentPopupView()->closeSelf();
+    CHECK(top() == "");
 }
 
 TEST_CASE("no view is refused, and one that is open or stacked is there once") {

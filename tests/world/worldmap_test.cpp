@@ -417,7 +417,7 @@ TEST_CASE("map: a young city is asked twice before it moves to another kingdom")
     game.refuse("cross.world.mv");
     game.press("relocate");
     if (game.find("m_btnOk")) game.press("m_btnOk");
-    game.play("tap m_moveBtn; wait 1; tap m_btnOk; wait 1; tap m_btnOk; wait 1");
+    game.play("tap m_moveBtn; wait 1; tap m_confirmBtn; wait 1; tap m_btnOk; wait 1");
     REQUIRE(game.sent("cross.world.mv").size() == 2);
     CHECK(game.sent("cross.world.mv")[1]->getInt("type") == 0);
     CHECK(game.sent("cross.world.mv")[1]->getInt("point") == tileAt(x, 50));

@@ -118,7 +118,9 @@ void PopupBaseView::setReturnPlayAnim() {
 void PopupBaseView::closeSelf() {
     m_closing = true;
     if (auto cancel = std::exchange(m_cancelPending, nullptr)) cancel();
-    PopupViewController::getInstance()->removePopupView(this, true, false);
+    PopupViewController& windows = *PopupViewController::getInstance();
+    if (m_openAnimation && !windows.isAnimating() && windows.getCurrentPopupView() == this) windows.goBackPopupView();  // as it came
+    else windows.removePopupView(this, true, false);
 }
 
 // --- the dark layer

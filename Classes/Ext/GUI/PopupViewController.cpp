@@ -152,6 +152,7 @@ int PopupViewController::goBackPopupView(PopupBaseView*) {
         return -1;
     }
     if (current) removePopupView(current, true, false);
+    if (isOpen(back)) return back->getViewID();
     if (m_goBackViews.empty() || m_goBackViews.back().get() != back.get()) return -1;  // an observer went elsewhere
     int id = open(back, true);
     showBars();
@@ -206,6 +207,7 @@ void PopupViewController::removePopupView(PopupBaseView* view, bool notifySceneC
     }
     if (std::erase_if(m_goBackViews, [view](auto& stacked) { return stacked.get() == view; })) view->removeFromLayer(false, false);
     if (!systemMail) postNotification("popup_view_out");
+    if (m_openViews.empty() && !m_goBackViews.empty() && !systemMail) goBackPopupView();  // nobody waits with nothing shown
     if (m_openViews.empty() && m_goBackViews.empty()) {
         postNotification("msg_main_scence_goback");
         postNotification("msg_main_scence_remove_tmpbuild");

@@ -28,7 +28,7 @@ void CityMoveCommand::addMailUid(const std::string& uid) {
 
 static void endFirstHelpMove() {
     const std::string key = data().playerInfo->uid + "isFirstHelpMoveCity";
-    if (!settings().getBoolForKey(key)) return;
+    if (!settings().getBoolForKey(key, true)) return;
     settings().setBoolForKey(key, false);
     settings().flush();
 }

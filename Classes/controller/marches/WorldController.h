@@ -70,6 +70,7 @@ public:
     MapType getMapTypeByDefault() const;
     bool isInCrossMap() const { return getMapTypeByDefault() == kCrossMap; }
     bool isInWorldScene() const;
+    bool isFirstRebuild = false;  // of a city whose lord had never seen the world: his next visit counts as the first
     MapType currentMapType = kNormalMap;
     bool isAsyEnd = true;      // no answer of "world.get" is awaited or being drawn
     bool isMapActive = false;  // set by the map

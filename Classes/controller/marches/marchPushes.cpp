@@ -1,6 +1,7 @@
 // What the server tells of marches. These only change records: the map draws them at its next frame, and the controller's tick ends them.
 // News of a march that isn't known makes no record.
 #include "EnemyInfoController.h"
+#include "QJMissileController.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/utils/configUtils.h"
 #include "WorldController.h"
@@ -13,7 +14,6 @@
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "marchMessages.h"
-#include "records/alliancewar/MissileState.h"
 #include "records/core/EffectState.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
@@ -88,7 +88,7 @@ void onMarch(Dictionary* params) {
     if (march.isOwn()) {
         if (!known) marchTroops().retSaveBattle();
         world().activityMarchesToday = params->getInt("userActMarchCntPerDay", world().activityMarchesToday);
-        if (params->has("remainMissileCount")) missileState().missileMap[march.missileId].num = params->getInt("remainMissileCount");
+        if (params->has("remainMissileCount")) QJMissileController::updateNum(march.missileId, params->getInt("remainMissileCount"));
         tellOfOwnMarch(march, *params);
         refreshOwnRow(march);
         world().readStamina(*params);

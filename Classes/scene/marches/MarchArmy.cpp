@@ -1,9 +1,11 @@
 #include "MarchArmy.h"
 #include "Ext/GUI/SkeletonActors.h"
 #include "Ext/GUI/SpriteEffects.h"
+#include "Ext/GUI/BAMovieClip.h"
 #include "battleEffects.h"
 #include "controller/download/DynamicResourceController.h"
 #include "controller/items/ToolController.h"
+#include "scene/battle/AttackEffectManager.h"
 #include "scene/world/MapTiles.h"
 #include "scene/world/mapKit.h"
 #include "scene/world/marchSprites.h"
@@ -11,7 +13,7 @@
 
 namespace {
 enum SoldierClass { kInfantry = 1, kLaunchers, kShooters, kVehicles };
-constexpr float kFileGap = 40, kBlockGap = 50;
+constexpr float kFileGap = 40, kBlockGap = 50, kPace = 60, kLossCheck = 0.5f;
 
 constexpr const char* classFigures[] = {"a010_0", "a020_0", "a030_1", "zhanche_0"};
 
@@ -23,7 +25,7 @@ Vec2 cornerBetween(Vec2 from, Vec2 to) {
     const Vec2 way = to - from;
     const float slant = std::min(std::abs(way.x), std::abs(way.y));
     const Vec2 diagonal{std::copysign(slant, way.x), std::copysign(slant, way.y)};
-    return randomInt(0, 1) ? from + diagonal : to - diagonal;
+    return std::abs(way.x) > std::abs(way.y) && randomInt(0, 1) ? from + diagonal : to - diagonal;
 }
 
 void repeatOn(Node* node, float first, float interval, int times, const std::function<void()>& call) {
@@ -126,67 +128,116 @@ void MarchArmy::showThoseOut(Vec2 start) {
 
 // --- the fight
 
+// Where attackers gather at their target: at its walls, or near its middle, on the side that they come from.
+static Vec2 frontAt(WorldCityType type, Vec2 target) {
+    if (type == kThroneTile) {
+        constexpr Vec2 walls{327, 203};
+        return target - target / std::max(1.f, std::hypot(target.x / walls.x, target.y / walls.y));
+    }
+    const Vec2 corner = type == kMonsterTile || type == kBossTile ? Vec2(30.72f, 15.36f)
+                        : type == kTrebuchetTile                  ? Vec2(61.44f, 30.72f)
+                                                                  : Vec2(51.2f, 25.6f);
+    constexpr float kSlope = 26.56505f;  // of a tile's side
+    const float way = degreesOf(target);
+    const bool isRight = way >= kSlope && way < 270 - kSlope, isUp = way >= 180 - kSlope && way < 360 - kSlope;
+    return target + Vec2(isRight ? corner.x : -corner.x, isUp ? corner.y : -corner.y);
+}
+
 void MarchArmy::attack(const MarchInfo& march, Vec2 target) {
     if (m_targetIndex) return;
     m_targetIndex = march.farIndex();
     m_target = target;
+    m_front = frontAt(march.targetType, target);
     const bool atCity = isOneOf(march.targetType, {kCityTile, kVirtualPlayerTile});
     bool burns = false;
     for (Phalanx& block : m_blocks) {
         for (Soldier* soldier : block.soldiers)
             soldier->onAttack = [this, soldier, kind = block.kind, atCity] { openFire(soldier, kind, atCity); };
-        atCity ? spreadAroundCity(block) : spreadInField(march, block);
+        atCity ? spreadAroundCity(block) : spreadInField(block);
         burns |= atCity && isOneOf(block.kind, {kLaunchers, kShooters});
     }
-    if (m_leader) m_leader->runAction(Sequence::create(MoveTo::create(1.5f, target * 0.6f), Hide::create()));  // he is the first to go in
+    if (m_leader)  // he is the first to go in
+        m_leader->runAction(Sequence::create(MoveTo::create(atCity ? 1 : m_leader->getPosition().distance(m_front) / kPace, m_front),
+                                             FadeOut::create(2.2f), Hide::create()));
     if (AttackCityEffect* fire = burns ? AttackCityEffect::create() : nullptr)
         placeOn(this, fire, target + Vec2(0, 40), 5000)->runAction(after(3, [fire] { fire->play(); }));
-    if (atCity || isOneOf(march.targetType, {kResourceTile, kThroneTile, kTrebuchetTile, kTerritoryTile}))
-        repeatOn(this, 0.4f, 2.6f, 4, [this] { fireBack(); });
+    const bool hasGuns = isOneOf(march.targetType, {kThroneTile, kTrebuchetTile, kTerritoryTile});
+    if (hasGuns) fireBack();
+    if (hasGuns || atCity) repeatOn(this, 0.4f, 2.6f, 4, [this] { fireBack(); });
     runAction(after(atCity ? 2.6f : 0, [this] { shownTiles()->addBatchItem(WarFireTag, m_targetIndex); }));
-    repeatOn(this, 2.6f, 0.5f, 14, [this] { takeLosses(); });  // the result may come late
+    repeatOn(this, 0, kLossCheck, int(fightSeconds() / kLossCheck), [this] { takeLosses(); });  // the result may come late
 }
 
-// Infantry and vehicles close in as one line; shooters stand where the march has stopped, launchers behind them.
-void MarchArmy::spreadInField(const MarchInfo& march, Phalanx& block) {
-    const float distance = std::max(1.f, m_target.length()), reach = march.targetType == kThroneTile ? distance * 0.7f : 60;
-    const Vec2 forward = m_target / distance;
+// Infantry and vehicles close in as a line each; shooters stand where the march has stopped, launchers behind them.
+void MarchArmy::spreadInField(Phalanx& block) {
+    const Vec2 forward = turnedBy({-1, 0}, m_back);
     const int count = int(block.soldiers.size());
     std::vector<Soldier*> order = block.soldiers;
     const bool closesIn = isOneOf(block.kind, {kInfantry, kVehicles});
     if (closesIn) std::ranges::shuffle(order, randomSource());
-    const Vec2 front = closesIn                   ? m_target - forward * (reach + (block.kind == kVehicles ? 45 : 0))
+    const Vec2 place = closesIn                   ? m_front - forward * (block.kind == kVehicles ? 45 : 0)
                        : block.kind == kLaunchers ? forward * -102.4f
                                                   : Vec2();
     for (int i = 0; i < count; ++i) {
         const int columns = closesIn ? count : block.columns;
         const Vec2 from = order[i]->getPosition(),
-                   to = front + turnedBy(placeInBlock(i / columns, i % columns, columns, block.spacing), m_back);
-        order[i]->spreadTo({cornerBetween(from, to), to}, std::min(from.distance(to) / 60, 2.2f + 0.4f * random01()), m_target);
+                   to = place + turnedBy(placeInBlock(i / columns, i % columns, columns, block.spacing), m_back), middle = (from + to) / 2;
+        std::vector<Vec2> path{to};
+        if (closesIn) path = {cornerBetween(from, middle), middle, cornerBetween(middle, to), to};
+        const float aims = block.kind == kShooters ? std::max(0.f, 0.7f - from.distance(to) / kPace) : 0;
+        order[i]->spreadTo(std::move(path), kPace, to + forward * kPace, aims);
     }
 }
 
 void MarchArmy::spreadAroundCity(Phalanx& block) {
-    constexpr float seconds[] = {2.6f, 2.4f, 2.7f, 2};
+    constexpr float seconds[] = {2.6f, 2.4f, 2.7f, 1};
     const std::vector<Vec2> points = getAttackPoints(block.kind, int(degreesOf(m_target)));
     for (size_t i = 0; i < block.soldiers.size(); ++i) {
         Soldier* soldier = block.soldiers[i];
         const Vec2 to = i < points.size() ? m_target + points[i] : soldier->getPosition();
-        soldier->spreadTo({to}, seconds[block.kind - 1], m_target);
+        soldier->spreadTo({to}, to.distance(soldier->getPosition()) / seconds[block.kind - 1], m_target);
     }
 }
 
 void MarchArmy::openFire(Soldier* soldier, int kind, bool atCity) {
+    if (kind == kLaunchers) {
+        if (atCity) soldier->runAction(after(0.4f + 0.2f * float(m_launchers++ % 3), [this, soldier] { addMuzzleFire(soldier); }));
+        else repeatOn(soldier, 0.4f, 2.6f, 4, [this, soldier] { launch(soldier->getPosition()); });
+    }
+    if (kind != kShooters) return;
     auto volley = [this, soldier, atCity] {
-        for (Arrow::Kind arrow : {atCity ? Arrow::kBullet : Arrow::kBolt, Arrow::kBullet})
-            Arrow::shoot(this, arrow, soldier->getPosition(), m_target + Vec2(randomInt(-20, 20), randomInt(0, 40)), m_targetIndex);
+        for (Arrow::Kind arrow : {Arrow::kBolt, Arrow::kBullet, Arrow::kBolt, Arrow::kBullet})
+            if (!atCity || arrow == Arrow::kBullet)
+                Arrow::shoot(this, arrow, soldier->getPosition(), m_target + Vec2(randomInt(-20, 20), randomInt(0, 40)), m_targetIndex);
     };
-    if (kind == kShooters) repeatOn(soldier, 0.1f * float(m_shooters++ % 6), atCity ? 0.5f : 1.3f, 7, volley);
-    if (kind != kLaunchers || atCity) return;
-    repeatOn(soldier, 0.4f, 2.6f, 4, [this] {
-        for (BatchTagType mark : {MissileTag, ExplosionTag})
-            shownTiles()->delBatchItem(mark, m_targetIndex), shownTiles()->addBatchItem(mark, m_targetIndex);
-    });
+    const float interval = atCity ? 0.5f : 1.3f, delay = atCity ? 0.1f * float(m_shooters++ % 6) : 0;  // not all at once
+    volley(), volley();
+    repeatOn(soldier, delay > 0 ? delay : interval, interval, 6, volley);
+}
+
+void MarchArmy::launch(Vec2 from) {
+    constexpr float kFlight = 0.7f;
+    Node* rocket = placeOn(this, particleSet("daodan_", 4), from + Vec2(0, 30), 9000);
+    rocket->setScale(0.5f);
+    rocket->setRotation(-degreesOf(m_target - from));
+    rocket->runAction(Sequence::create(JumpTo::create(kFlight, m_target - from, 60, 1), RemoveSelf::create()));
+    runAction(after(kFlight, [this] {
+        shownTiles()->delBatchItem(ExplosionTag, m_targetIndex);
+        shownTiles()->addBatchItem(ExplosionTag, m_targetIndex);
+    }));
+}
+
+void MarchArmy::addMuzzleFire(Soldier* soldier) {
+    constexpr const char* kRecord = "7000006";
+    const std::string pattern = CCCommonUtils::getPropById(kRecord, "effect_name");
+    if (pattern.empty()) return;
+    AttackEffectManager::shared()->removeAttackEffect(soldier);
+    const Vec2 way = (m_target - soldier->getPosition()) / std::max(1.f, m_target.distance(soldier->getPosition()));
+    Sprite* fire = placeOn(soldier, CCLoadSprite::createSprite(numbered(pattern, 0)), Vec2(soldier->getContentSize()) / 2 + way * 46);
+    fire->setName("muzzleFire");
+    fire->setRotation(90 - degreesOf(way));
+    fire->setScale(float(toDouble(CCCommonUtils::getPropById(kRecord, "scale"))));
+    fire->runAction(forever(playFrames(pattern, 0, 5, 0.6f)));
 }
 
 void MarchArmy::fireBack() {
@@ -196,17 +247,20 @@ void MarchArmy::fireBack() {
 }
 
 int MarchArmy::fallenOf(int figures, int dead, int total) {
-    return total <= 0 || dead <= 0 ? 0 : int(std::min<long long>(figures, (1LL * dead * figures + total - 1) / total));
+    if (total <= 0 || dead <= 0) return 0;
+    return dead >= total ? figures : int(std::min(figures - 1LL, (1LL * dead * figures + total - 1) / total));  // a survivor is seen
 }
 
 void MarchArmy::takeLosses() {
     const MarchInfo* march = world().getMarchInfo(m_uuid);
+    const float left = fightSeconds() - kLossCheck * float(m_lossChecks++);
     for (Phalanx& block : m_blocks) {
         if (!march || !march->soldiers.contains(block.kind)) continue;
         const int count = int(block.soldiers.size()),
                   fallen = fallenOf(count, march->soldiers.at(block.kind).dead, march->soldiers.at(block.kind).total);
         if (block.fallen == 0 && fallen > 0) std::ranges::shuffle(block.soldiers, randomSource());
-        for (float delay = 0; block.fallen < fallen; delay += 5.f / float(count + 1)) block.soldiers[block.fallen++]->fall(delay);
+        const float pause = std::min(14.f / float(count + 1), left / float(std::max(1, fallen - block.fallen)));
+        for (float delay = 0; block.fallen < fallen; delay += pause) block.soldiers[block.fallen++]->fall(delay);
     }
 }
 
@@ -241,7 +295,7 @@ void MarchZombie::attack(const MarchInfo& march, Vec2 target) {
         const std::vector<std::string> xy = key < places.size() ? piecesOf(places[key], ';') : std::vector<std::string>();
         const Vec2 to = xy.size() == 2 ? target + turnedBy(Vec2(toDouble(xy[0]), toDouble(xy[1])), m_back + 180)
                                        : zombie->getPosition() + turnedBy(Vec2(143 + randomInt(0, 39), 0), m_back + 180);
-        zombie->spreadTo({to}, 1, target);
+        zombie->spreadTo({to}, to.distance(zombie->getPosition()), target);  // in a second
         doomed.push_back(zombie);
     }
     std::ranges::shuffle(doomed, randomSource());

@@ -37,9 +37,11 @@ private:
     void addLeader(const MarchInfo& march);
     void addPhalanx(int kind, int total);
     void showThoseOut(Vec2 start);
-    void spreadInField(const MarchInfo& march, Phalanx& block);
+    void spreadInField(Phalanx& block);
     void spreadAroundCity(Phalanx& block);
     void openFire(Soldier* soldier, int kind, bool atCity);
+    void launch(Vec2 from);
+    void addMuzzleFire(Soldier* soldier);
     void fireBack();
     void takeLosses();
 
@@ -48,9 +50,9 @@ private:
     std::vector<Node*> m_inside;  // those who haven't come out yet
     Node* m_leader = nullptr;
     float m_length = 5;
-    Vec2 m_target;
+    Vec2 m_target, m_front;
     int m_targetIndex = 0;  // 0: it walks
-    int m_shooters = 0;
+    int m_shooters = 0, m_launchers = 0, m_lossChecks = 0;
 };
 
 // A horde, as the record of its sender lays it out. Most of it falls in two waves.

@@ -3,6 +3,7 @@
 #include "scene/world/mapKit.h"
 
 constexpr float kSoldierFrame = 0.1f;
+constexpr const char* kVehicle = "zhanche_0";
 
 Soldier* Soldier::create(const std::string& stem, Vec2 way, const std::string& skin) {
     Soldier* soldier = createNode<Soldier>();
@@ -17,17 +18,15 @@ Soldier* Soldier::create(const std::string& stem, Vec2 way, const std::string& s
 void Soldier::playOutOfStep(const char* action) {
     Frames round = frames(action);
     if (round.empty()) return;
-    std::ranges::rotate(round, round.begin() + randomInt(0, int(round.size()) - 1));
+    if (getName() == kVehicle && m_state == kAttacking) round.insert(round.end(), 14, round.back());  // it reloads
+    else std::ranges::rotate(round, round.begin() + randomInt(0, int(round.size()) - 1));
     setSpriteFrame(round[0]);
     play(round, kSoldierFrame);
 }
 
-void Soldier::spreadTo(std::vector<Vec2> path, float seconds, Vec2 enemy) {
-    float length = 0;
-    for (Vec2 from = getPosition(); Vec2 point : path) length += std::exchange(from, point).distance(point);
-    if (length < 1) return attack(enemy);
+void Soldier::spreadTo(std::vector<Vec2> path, float speed, Vec2 enemy, float aims) {
     setLocalZOrder(1000 - int(path.back().y));
-    walk(std::move(path), length / seconds, [this] { playOutOfStep("move"); }, [this, enemy] { attack(enemy); });
+    walk(std::move(path), speed, [this] { playOutOfStep("move"); }, [=, this] { runAfter(this, aims, [=, this] { attack(enemy); }); });
 }
 
 void Soldier::attack(Vec2 enemy) {
@@ -42,6 +41,7 @@ void Soldier::fall(float delay) {
     runAfter(this, delay, [this] {
         m_state = kDead;
         stopAllActions();
+        removeAllChildren();
         AttackEffectManager::shared()->removeAttackEffect(this);
         play(frames("die"), kSoldierFrame, 1, [this] { runAction(Sequence::create(FadeOut::create(2.2f), Hide::create())); });
     });

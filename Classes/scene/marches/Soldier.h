@@ -8,7 +8,7 @@ public:
     static Soldier* create(const std::string& stem, Vec2 way, const std::string& skin = "");  // a skin may leave figures as they are
 
     State state() const { return m_state; }
-    void spreadTo(std::vector<Vec2> path, float seconds, Vec2 enemy);  // then he attacks that point
+    void spreadTo(std::vector<Vec2> path, float speed, Vec2 enemy, float aims = 0);  // then he aims, and attacks that point
     void fall(float delay);
     std::function<void()> onAttack;
 

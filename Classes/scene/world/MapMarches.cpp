@@ -10,7 +10,7 @@
 #include "scene/marches/MarchArmy.h"
 
 namespace {
-enum MarchPiece { kFigurePiece, kLinePiece, kFlagPiece, kBarPiece, kWalkPiece, kKingPiece };
+enum MarchPiece { kFigurePiece, kLinePiece, kFlagPiece, kBarPiece };
 constexpr double kHordeLead = 7000;  // a horde is reached so much earlier: the fight is shown until its result comes
 }
 
@@ -23,7 +23,7 @@ struct MapMarches::Drawing {
     Vec2 way;
 };
 
-MapMarches::MapMarches(WorldMapView& view) : m_view(view), m_walkParticles(placeOn(view.layers().particles, Node::create(), {})) {}
+MapMarches::MapMarches(WorldMapView& view) : m_view(view) {}
 MapMarches::~MapMarches() = default;
 
 MapMarches::Drawing* MapMarches::findDrawing(int tag) const {
@@ -283,27 +283,6 @@ void MapMarches::changeTile(const MarchInfo& march) {
     m_view.createCity(*tile);
     postNotification("worldMapRefresh");
 }
-
-// --- particles
-
-void MapMarches::addWalkParticleToBatch(Node* particle, int tag) {
-    if (Drawing* drawing = findDrawing(tag)) drawing->item.addToWorldMap(kWalkPiece, particle, m_walkParticles, particle->getPosition());
-}
-
-void MapMarches::addKingQueueParticleToBatch(Node* particle, int tag) {
-    if (Drawing* drawing = findDrawing(tag))
-        drawing->item.addToWorldMap(kKingPiece, particle, m_view.layers().particles, particle->getPosition());
-}
-
-void MapMarches::removeWalkParticle(int tag) {
-    if (Drawing* drawing = findDrawing(tag)) drawing->item.removeFromWorldMapByType(kWalkPiece);
-}
-
-void MapMarches::removeKingQueueParticle(int tag) {
-    if (Drawing* drawing = findDrawing(tag)) drawing->item.removeFromWorldMapByType(kKingPiece);
-}
-
-void MapMarches::setPraticesEffect(bool on) { m_walkParticles->setVisible(on); }
 
 size_t MapMarches::drawnCount() const { return m_drawings.size(); }
 void MapMarches::removeDrawing(int tag) { m_drawings.erase(tag); }

@@ -23,13 +23,6 @@ public:
     Node* figureOf(const MarchInfo& march) const;
     std::string marchAt(Vec2 viewPoint) const;  // the uuid of the one whose figure is there, or ""
 
-    // Particles that go with a march, by its tag. Those of walking are hidden while the map scrolls.
-    void addWalkParticleToBatch(Node* particle, int tag);
-    void addKingQueueParticleToBatch(Node* particle, int tag);
-    void removeWalkParticle(int tag);
-    void removeKingQueueParticle(int tag);
-    void setPraticesEffect(bool on);
-
     size_t drawnCount() const;
 
 private:
@@ -53,7 +46,6 @@ private:
     void changeTile(const MarchInfo& march);
 
     WorldMapView& m_view;
-    Node* m_walkParticles;
     std::unordered_map<int, std::unique_ptr<Drawing>> m_drawings;
     std::set<int> m_toldMethods;  // without a figure
 };

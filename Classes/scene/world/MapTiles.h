@@ -21,6 +21,8 @@ enum BatchTagType : int {
 };
 // clang-format on
 
+constexpr const char* kCitySmokeName = "citySmoke";
+
 // One tile while it is drawn: places are measured from the middle of its object.
 struct TileBrush {
     WorldMapView& view;

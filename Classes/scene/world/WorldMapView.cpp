@@ -253,8 +253,15 @@ void WorldMapView::gotoMonsterAndOpen(Vec2 tile) {
 
 // --- fingers
 
+// Particles stand still while the map moves under the finger, but for the smoke over burning cities.
+static void freezeParticles(Node* node, bool frozen) {
+    if (node->getName() == kCitySmokeName) return;
+    if (auto* particles = dynamic_cast<ParticleSystemQuad*>(node)) frozen ? particles->unscheduleUpdate() : particles->scheduleUpdate();
+    for (const auto& child : node->getChildren()) freezeParticles(child, frozen);
+}
+
 void WorldMapView::setScrolling(bool scrolling) {
-    m_marches->setPraticesEffect(!scrolling);
+    if (std::exchange(m_scrolls, scrolling) != scrolling) freezeParticles(m_layers.particles, scrolling);
     if (data().gameUiVisible) postNotification(scrolling ? "msg_hide_gameui_button" : "msg_show_gameui_button");
 }
 

@@ -116,6 +116,7 @@ private:
     std::unique_ptr<MapEffects> m_effects;
     std::unique_ptr<MapTaps> m_taps;
     std::unique_ptr<MapGuide> m_guide;
+    bool m_scrolls = false;
     Observers m_observers{this};
     Timer m_buttonsBack{this}, m_opening{this};
 };

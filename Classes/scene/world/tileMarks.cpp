@@ -167,7 +167,7 @@ static void addFloorDust(const TileBrush& brush) {
 }
 
 static void addCityFire(const TileBrush& brush) {
-    for (Vec2 place : {Vec2(-70, 10), Vec2(60, 30)}) brush.particles("CityFire_", 4, place);
+    for (Vec2 place : {Vec2(-70, 10), Vec2(60, 30)}) brush.particles("CityFire_", 4, place)->getChildren().back()->setName(kCitySmokeName);
 }
 
 static void addGun(const TileBrush& brush) {

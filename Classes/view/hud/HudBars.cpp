@@ -1,6 +1,7 @@
 #include "hudKit.h"
 #include "Ext/GUI/screenOwner.h"
 #include "controller/chat/ChatServiceNative.h"
+#include "controller/marches/WorldController.h"
 #include "records/mail/MailState.h"
 #include "scene/cropscene/sceneHooks.h"
 #include "view/mail/mail.h"
@@ -185,7 +186,7 @@ void HudBars::onSceneChanged() {
         confirmSound();
         settings().setIntegerForKey(visited, 1);
     }
-    if (hudHooks().takeFirstVisitReset()) settings().setIntegerForKey(visited, 0);
+    if (std::exchange(world().isFirstRebuild, false)) settings().setIntegerForKey(visited, 0);
 }
 
 void HudBars::showUIQuestNode(bool show) {

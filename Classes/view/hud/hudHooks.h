@@ -103,7 +103,6 @@ struct HudHooks {
     std::function<void(bool zombies)> openWatchtower;
     std::function<Node*(int qid)> makeMarchRow;
     std::function<bool(Touch*)> mapTakesTouch = [](Touch*) { return false; };
-    std::function<bool()> takeFirstVisitReset = [] { return false; };
     std::function<void(int point)> goToTile = [](int) {};  // from any scene
     std::function<void()> leaveWorld = [] {};
 

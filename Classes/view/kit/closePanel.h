@@ -1,6 +1,5 @@
 #pragma once
+#include "Ext/GUI/PopupBaseView.h"
 
-class PopupBaseView;
-
-// Back to the panel before it, whatever lies on top. After `closeSelf` that one would go on waiting, with nothing shown.
-void closePanel(PopupBaseView* panel);
+// `closeSelf` does it now.
+inline void closePanel(PopupBaseView* panel) { panel->closeSelf(); }

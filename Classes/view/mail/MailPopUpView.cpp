@@ -4,7 +4,6 @@
 #include "controller/mail/MailController.h"
 #include "mail.h"
 #include "mailWindows.h"
-#include "view/kit/closePanel.h"
 
 class MailListView : public PopupBaseView {
 public:
@@ -194,7 +193,7 @@ private:
     int totalOnServer() const override { return mailState().mailCount.totalIn(m_tabType); }
     std::vector<MailRow> generateDataArr() const override { return rowsOf({m_tabType}, m_tabType != mailFolder::reports); }
     void closeIfEmpty() {
-        if (m_rows.empty() && totalOnServer() == 0) closePanel(this);
+        if (m_rows.empty() && totalOnServer() == 0) closeSelf();
     }
 
     int m_tabType = mailFolder::notices;

@@ -8,7 +8,6 @@
 #include "controller/social/FBUtilies.h"
 #include "mailWindows.h"
 #include "records/data.h"
-#include "view/kit/closePanel.h"
 
 class MailReadPopUpView : public LetterWindow {
 public:
@@ -72,7 +71,7 @@ private:
 
     void onBlockClick() {
         askText(lang("105313", m_info->senderName), [this] {
-            (new ChatLockCommand(m_info->fromUid))->busy(m_blockBtn)->then(this, [this] { closePanel(this); })->sendAndRelease();
+            (new ChatLockCommand(m_info->fromUid))->busy(m_blockBtn)->then(this, [this] { closeSelf(); })->sendAndRelease();
         });
     }
 
@@ -99,7 +98,7 @@ private:
             mail->rewardStatus = 1;
             ChatServiceNative::setMailRewardStatus(mail->uid);
         });
-        request->withSpinner()->then(this, [this] { closePanel(this); })->sendAndRelease();
+        request->withSpinner()->then(this, [this] { closeSelf(); })->sendAndRelease();
     }
 
     CCSafeObject<ControlButton> m_blockBtn, m_rewardBtn, m_replyBtn, m_likeBtn, m_shareBtn, m_agreeBtn, m_refBtn;

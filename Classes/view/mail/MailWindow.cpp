@@ -6,7 +6,6 @@
 #include "engine/text/rich_label.h"
 #include "mailWindows.h"
 #include "records/data.h"
-#include "view/kit/closePanel.h"
 
 LinkedText linkedTextOf(const std::string& body) {
     constexpr std::string_view opening = "<a href=\"", middle = "\">", closing = "</a>";
@@ -132,7 +131,7 @@ void MailWindow::onDeleteClick() {
 }
 
 void MailWindow::deleteNow() {
-    if (CommandBase* request = mails().removeMail(*m_info)) request->busy(m_deleteBtn)->then(this, [this] { closePanel(this); });
+    if (CommandBase* request = mails().removeMail(*m_info)) request->busy(m_deleteBtn)->then(this, [this] { closeSelf(); });
 }
 
 void MailWindow::claim(Node* button) {

@@ -8,7 +8,6 @@
 #include "mailWindows.h"
 #include "view/alliance/alliance.h"
 #include "view/kit/kit.h"
-#include "view/kit/closePanel.h"
 
 static ToolInfo& giftItem(int id) { return ToolController::getInstance()->getToolInfoById(id); }
 
@@ -159,9 +158,7 @@ private:
         if (!request) return;
         m_isSending = true;
         updateBtnStatus();
-        request->busy(m_sendBtn)->then(this, [this] { closePanel(this); })->orElse(this, [this] {
-            m_isSending = false, updateBtnStatus();
-        });
+        request->busy(m_sendBtn)->then(this, [this] { closeSelf(); })->orElse(this, [this] { m_isSending = false, updateBtnStatus(); });
     }
 
     void onSendClick() {
@@ -178,7 +175,7 @@ private:
         if (!m_isSending)
             await(sentNow(new MailGiftSendCommand(m_nameInput->getText(), kGiftWrap, m_gift->getItemID(), m_contentInput->getText())));
     }
-    void onCloseClick() { closePanel(this); }
+    void onCloseClick() { closeSelf(); }
 
     std::string m_allianceId, m_thanksUid;
     bool m_isSending = false;

@@ -58,6 +58,9 @@ private:
         }
         const auto [start, end] = march() ? workOf(*queue, *march()) : MarchInfo::Window();
         const double total = std::max(1., end - start), left = std::clamp(end - worldNow(), 0., total);
+        if (march() && end < worldNow() && isOneOf(march()->method, {kAllianceEventMarch, kAllianceEventReply}) &&
+            CCCommonUtils::checkIsOpenByKey("alliance_march_activity_switch"))
+            setVisible(false);
         m_timeLabel->setString(written::countdown(std::llround(left / 1000)));
         m_bar->setScaleX(float(1 - left / total));
     }
@@ -80,7 +83,7 @@ private:
         if (m_type == kOnTheWay && view->marches().getMarchPoint(shown) && shown.serverId == map.getCurrentServerId())
             return view->showTroopInfo(shown.uuid, shown.method != kMissileMarch);
         if (m_type == kOnTheWay) map.marchToFollow = shown.uuid;
-        else if (m_type != kExplores && m_type != kRallies) map.tileToOpen = shown.targetIndex;
+        else if (isOneOf(m_type, {kGathers, kGathersInMine, 21}) || rowBuilds(m_type)) map.tileToOpen = shown.targetIndex;
         view->gotoTilePoint(shown.getEndPoint(), false, map.getSelfServerId());
     }
 

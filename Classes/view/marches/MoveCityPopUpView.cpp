@@ -65,6 +65,31 @@ void relocate(const Relocation& move) {
     request->sendAndRelease();
 }
 
+class CrossServerAlertPopUpView : public PopupBaseView {
+public:
+    static CrossServerAlertPopUpView* create(std::function<void()> yes) {
+        auto* view = make<CrossServerAlertPopUpView>();
+        if (view) view->m_yes = std::move(yes);
+        return view;
+    }
+    bool init() override {
+        if (!load("crossserveralert")) return false;
+        m_hintText->setString(lang(::world().canBattle_kill() ? "79000010" : "108750"));
+        return true;
+    }
+
+private:
+    BIND_ALL(m_hintText, onClickOKBtn, onClickCancelBtn);
+    void onClickOKBtn() {
+        const auto yes = m_yes;
+        closeSelf();
+        yes();
+    }
+    void onClickCancelBtn() { closeSelf(); }
+    CCSafeObject<CCLabelVQ> m_hintText;
+    std::function<void()> m_yes;
+};
+
 class MoveCityPopUpView : public PopupBaseView {
 public:
     static MoveCityPopUpView* create(int index, const std::string& mail) { return make<MoveCityPopUpView>(index, mail); }
@@ -77,7 +102,8 @@ public:
         m_likeness->setName("cityLikeness");
         for (Sprite*& block : m_blocks)
             (block = placeOn(m_likeness.get(), CCLoadSprite::createSprite("green_block.png"), {}))->runAction(pulse(110, 230, 1));
-        placeOn(m_likeness.get(), citySprite(findPlayerTile(data().playerInfo->name)), {0, kHalfTile.y})->setOpacity(190);
+        m_city = placeOn(m_likeness.get(), citySprite(findPlayerTile(data().playerInfo->name)), {0, kHalfTile.y});
+        m_city->setOpacity(190);
         m_target = worldGrid::tileOf(index);
         m_observers.on("worldMapRefresh", [this] { reDraw(); });
         m_second.every(1, [this] { showPrice(); });
@@ -97,7 +123,7 @@ public:
     }
 
     bool onTouchBegan(Touch* touch, Event*) override {
-        const Vec2 away = view()->ground().convertTouchToNodeSpace(touch) - m_likeness->getPosition();
+        const Vec2 away = view()->ground().convertTouchToNodeSpace(touch) - cityFoot();
         m_grip =
             std::abs(away.x) < 2 * kHalfTile.x && away.y > -kHalfTile.y && away.y < 4 * kHalfTile.y ? std::optional(away) : std::nullopt;
         m_finger = touch->getLocation();
@@ -116,7 +142,7 @@ public:
     void update(float) override {
         if (!view()) return;
         DynamicTiledMap& ground = view()->ground();
-        const Vec2 foot = ground.convertToWorldSpace(m_likeness->getPosition());
+        const Vec2 foot = ground.convertToWorldSpace(cityFoot());
         const Vec2 allowed{std::clamp(foot.x, 170.f, window().width - 170), std::clamp(foot.y, 360.f, window().height - 300)};
         if (const Vec2 push = allowed - foot; push.length() > 1)
             ground.setPosition(ground.getPosition() + push * std::min(1.f, 15 / push.length()));
@@ -127,6 +153,7 @@ public:
 private:
     BIND_ALL(m_buttonNode, m_moveBtn, m_iconNode, m_countLabel, m_timerLabel, onCancelClick, onMoveCityClick);
     static WorldMapView* view() { return WorldMapView::instance(); }
+    Vec2 cityFoot() const { return m_likeness->getPosition() + m_city->getPosition() - Vec2(0, kHalfTile.y); }
     std::vector<worldGrid::Tile> footprint() const { return worldGrid::footprint(m_target, 2); }
     template <class Test> long countTiles(Test test) const {
         return std::ranges::count_if(footprint(),
@@ -138,9 +165,8 @@ private:
         const DynamicTiledMap& ground = view()->ground();
         const Vec2 point = ground.convertToNodeSpace(m_finger) - *m_grip;
         const int index = ground.getServerIdByViewPoint(point) == ::world().getCurrentServerId() ? ground.indexAt(point) : 0;
-        if (!index || index == m_move.index) return;
-        m_target = worldGrid::tileOf(index);
-        reDraw();
+        if (index && index != m_move.index) m_target = worldGrid::tileOf(index), reDraw();
+        m_city->setPosition(point - m_likeness->getPosition() + Vec2(0, kHalfTile.y));  // it follows the finger, its ground the tiles
     }
 
     void reDraw() {
@@ -182,7 +208,10 @@ private:
     void onMoveCityClick() {
         const long inArea = countTiles([](const WorldCityInfo& tile) { return tile.territory.isBlankArea; });
         if (isYoungCity() && ::world().isInFresherForbidenArea(m_move.index)) toast(isAbroad() ? "104948" : "108878");
-        else if (isAbroad()) ask(::world().canBattle_kill() ? "79000010" : "108750", [this] { confirmMove(); });
+        else if (isAbroad())
+            openCrossServerAlert([self = CCSafeObject<MoveCityPopUpView>(this)] {
+                if (!self->isClosingNow()) self->confirmMove();
+            });
         else if (data().playerInfo->isInAlliance() && inArea % 4 != 0) ask("115468", [this] { confirmMove(); });
         else confirmMove();
     }
@@ -196,6 +225,7 @@ private:
     CCSafeObject<Node> m_buttonNode, m_iconNode, m_likeness;
     CCSafeObject<ControlButton> m_moveBtn;
     CCSafeObject<CCLabelVQ> m_countLabel, m_timerLabel;
+    Sprite* m_city = nullptr;
     std::array<Sprite*, 4> m_blocks{};
     worldGrid::Tile m_target;
     Relocation m_move;
@@ -209,6 +239,8 @@ private:
 PopupBaseView* openMoveCity(int index, const std::string& invitationMail) {
     return asDialog(MoveCityPopUpView::create(index, invitationMail));
 }
+
+PopupBaseView* openCrossServerAlert(std::function<void()> yes) { return asDialog(CrossServerAlertPopUpView::create(std::move(yes))); }
 
 void offerMoveTo(int index, const std::string& invitationMail) {
     world().moveOffer = {index, invitationMail};

@@ -40,6 +40,15 @@ void PanArea::glideTo(Vec2 point, std::function<void()> then) {
     fly(EaseSineOut::create(MoveTo::create(kFlightSeconds, positionFor(point))), std::move(then));
 }
 
+void PanArea::glideOver(Vec2 point, std::function<void()> then) {
+    fly(EaseSineOut::create(MoveTo::create(0.5f, Vec2(getContentSize()) / 2 - point * m_picture->getScale())), std::move(then));
+}
+
+void PanArea::takeUpAt(Vec2 point) {
+    m_picture->setPosition(Vec2(getContentSize()) / 2 - point * m_picture->getScale());
+    glideTo(point);
+}
+
 Vec2 PanArea::closeUpPosition() const {
     const Vec2 middle = Vec2(getContentSize()) / 2;
     return middle + (m_picture->getPosition() - middle) * kCloseUp;

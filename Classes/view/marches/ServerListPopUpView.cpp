@@ -25,7 +25,10 @@ public:
         if (!load("ServerMoveTo")) return false;
         m_zEdit->setMaxLength(4);
         m_zEdit->setInputMode(InputMode::numeric);
-        m_zEdit->setPlaceHolder(std::to_string(::world().getCurrentServerId()));
+        const WorldController& map = ::world();
+        m_zEdit->setText(std::to_string(map.gotoServer != -1          ? map.gotoServer
+                                        : map.isInGreatLaunchCenter() ? data().playerInfo->crossFightSrcServerId
+                                                                      : map.getCurrentServerId()));
         closeOutside(m_touchNode);
         return true;
     }
@@ -33,7 +36,7 @@ public:
 private:
     BIND_ALL(m_touchNode, m_zEdit, m_hintText, keyPressedBtnGoto);
     void keyPressedBtnGoto() {
-        if (m_show(toInt(m_zEdit->getText().empty() ? m_zEdit->getPlaceHolder() : m_zEdit->getText()))) closeSelf();
+        if (m_show(toInt(m_zEdit->getText()))) closeSelf();
         else m_hintText->setString(lang("108757"));
     }
     CCSafeObject<Node> m_touchNode;
@@ -46,16 +49,16 @@ class ServerListPopUpView : public PopupBaseView {
 public:
     static ServerListPopUpView* create() { return make<ServerListPopUpView>(); }
     bool init() override {
-        if (!load("ServerListPopUpView", {world(1)})) return false;
+        if (!load("ServerListPopUpView", {world(1), common(108), common(113)})) return false;
+        hudRecord().mode = HudMode::plain;
         m_observers.on(worldNotices::kServerList, [this] { doWhenDataBack(); });
         doWhenDataBack();
         ::world().getServerList();  // kings come and go
         return true;
     }
-    void onShown() override { setTitleName(lang("108746")); }
 
 private:
-    BIND_ALL(m_mapNode, onSearchClick, onCentreClick);
+    BIND_ALL(m_mapNode, m_centreBtn, onBackClick, onSearchClick, onCentreClick);
 
     void doWhenDataBack() {
         const WorldController& map = ::world();
@@ -73,18 +76,24 @@ private:
         for (const ServerListInfo& server : map.serverList) {
             addServerCell(server, getRealPt(server.column, server.row));
             for (const ServerListInfo& other : map.serverList)
-                if (other.id > server.id && std::abs(other.column - server.column) + std::abs(other.row - server.row) == 1)
-                    addRoad(getRealPt(server.column, server.row), getRealPt(other.column, other.row));
+                if ((other.column == server.column && other.row == server.row + 1) ||
+                    (other.column == server.column + 1 && other.row == server.row))
+                    addRoad(server, other.row > server.row);
         }
+        m_centreBtn->setVisible(map.kingdomServer.id != -1);
         if (map.kingdomServer.id != -1)
             addServerCell(map.kingdomServer, (getRealPt(middle - 1, middle - 1) + getRealPt(middle, middle)) / 2 + Vec2(0, 130));
         if (m_places.contains(map.getSelfServerId())) m_pan->centreOn(m_places[map.getSelfServerId()] + Vec2(170, -190));
     }
 
-    void addRoad(Vec2 from, Vec2 to) const {
-        for (int step = 1, steps = int(from.distance(to) / 26); step < steps; ++step)
-            placeOn(m_pan->picture(), CCLoadSprite::createSprite("kingdoms_road.png"), from + (to - from) * (float(step) / float(steps)),
-                    1);
+    // To the next slot above or to the right. Each gap of the pattern has its picture.
+    void addRoad(const ServerListInfo& from, bool up) const {
+        constexpr float aside[] = {20, 0, -64, -28, -28, 0, 24, -50, -52, -47, 65, -10, 60, -10, 44, 34, -30, -10};
+        const int gap = 3 * (from.row % 3) + from.column % 3 + (up ? 9 : 0);
+        const Vec2 shift = up ? Vec2(aside[gap], 0) : Vec2(0, aside[gap]);
+        Sprite* road = placeOn(m_pan->picture(), CCLoadSprite::createSprite(fmt::format("path_{}.png", gap + 1)),
+                               getRealPt(from.column, from.row) + shift, 1);
+        road->setAnchorPoint(up ? Vec2(0.5f, 0) : Vec2(0, 0.5f));
     }
 
     void addServerCell(const ServerListInfo& server, Vec2 place) {
@@ -122,12 +131,13 @@ private:
         if (m_places.contains(id)) m_pan->glideTo(m_places[id]);
         return m_places.contains(id);
     }
+    void onBackClick() { closeSelf(); }
     void onCentreClick() { moveToPos(::world().kingdomServer.id); }
     void onSearchClick() {
         openDialog(ServerMoveToView::create([list = CCSafeObject<ServerListPopUpView>(this)](int id) { return list->moveToPos(id); }));
     }
 
-    CCSafeObject<Node> m_mapNode;
+    CCSafeObject<Node> m_mapNode, m_centreBtn;
     PanArea* m_pan = nullptr;
     std::map<int, Vec2> m_places;  // by kingdom
     Observers m_observers{this};

@@ -14,6 +14,7 @@ Node* firstKillGuideNode(PopupBaseView* window);                                
 // --- places. All but the list need the map.
 
 PopupBaseView* openMoveCity(int index, const std::string& invitationMail = "");
+PopupBaseView* openCrossServerAlert(std::function<void()> yes);       // before it moves to another kingdom
 void offerMoveTo(int index, const std::string& invitationMail = "");  // from any scene: shows the tile, then opens that
 bool movesForGood();                                                  // to the kingdom that is shown: only a young city may
 

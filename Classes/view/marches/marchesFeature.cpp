@@ -46,6 +46,7 @@ static PopupBaseView* openSampleFirstKill() { return openFirstKill("9404", itemR
 
 constexpr WindowRow marchWindows[] = {
     {"AddFavorite", openSampleFavorite},
+    {"CrossServerAlertPopUpView", [] { return openCrossServerAlert([] {}); }},
     {"FavoriteList", openFavorites},
     {"FirstKillView", openSampleFirstKill},
     {"MinimapView", openMinimap},

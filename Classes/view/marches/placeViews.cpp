@@ -1,5 +1,6 @@
 // Places on the map: marking one, the list of the marked, and going to one by its numbers.
 #include "Ext/GUI/touchTests.h"
+#include "Ext/QJCommonUtils.h"
 #include "commands/marches/PlaceCommands.h"
 #include "controller/world/marchActions.h"
 #include "engine/scene/clip.h"
@@ -167,7 +168,9 @@ public:
         fill(m_xEdit, recalls ? map.gotoX : int(shown.x));
         fill(m_yEdit, recalls ? map.gotoY : int(shown.y));
         fill(m_zEdit, recalls ? map.gotoServer : map.getCurrentServerId());
-        m_zEdit->setVisible(!isClosedIn);
+        const bool isMerged = QJCommonUtils::isInMergeServer();
+        m_zEdit->setVisible(!isClosedIn && !isMerged);
+        if (isMerged) m_kingdom1->setString(lang("79001052"));
         if (isClosedIn) m_kingdom1->setString(lang("171738"));
         closeOutside(m_touchNode);
         return true;

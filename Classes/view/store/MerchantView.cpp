@@ -81,7 +81,7 @@ void MerchantCell::setData() {
     m_hotNode->setVisible(referencePriceOf(*offer) > 0);
     strikeThrough(m_hotpriceLabel1, m_hotLineSpr1, referencePriceOf(*offer));
     m_glow->setColor(featured ? Color3B{255, 138, 0} : isRare ? Color3B{220, 120, 255} : palette::amber);
-    m_PurEff_box->setVisible(featured);
+    m_PurEff_box->setVisible(isRare);
     m_superNode->setVisible(offer->percent > 0 || featured || isRare);
     m_lblSuper->setString(offer->percent > 0 ? fmt::format("-{}%", offer->percent) : lang("104933"));
 }
@@ -144,7 +144,7 @@ private:
     void onOkRefresh(Warning warning);
     void onTipClick() { openDialog(TipsView::create(lang("104952"))); }
     void onOpenClick() { openStore(); }
-    void onCloseClick() { closePanel(this); }
+    void onCloseClick() { closeSelf(); }
 
     bool m_pending = false;
     double m_dayEnd = 0;  // of the offer on show; 0: none has come yet
@@ -167,7 +167,7 @@ bool MerchantView::init() {
         m_infoList->addChild(cell);
     }
     showRefreshPrice();
-    m_observers.on("msg.tool.merchante.leave", [this] { closePanel(this); });
+    m_observers.on("msg.tool.merchante.leave", [this] { closeSelf(); });
     return true;
 }
 

@@ -51,7 +51,7 @@ void completeTask(const ToolTask& task) {
     CommandBase* request = task.purpose->use(task);
     if (!request || !task.window) return;
     request->busy(task.list.get());
-    if (task.purpose->closes) request->then(task.window.get(), [window = task.window] { closePanel(window.get()); });
+    if (task.purpose->closes) request->then(task.window.get(), [window = task.window] { window->closeSelf(); });
 }
 
 CommandBase* buyForTask(const ToolTask& task, int count) {

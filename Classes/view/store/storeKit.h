@@ -3,7 +3,6 @@
 #include "controller/items/ToolController.h"
 #include "records/data.h"
 #include "store.h"
-#include "view/kit/closePanel.h"
 #include "view/kit/kit.h"
 
 inline ToolController& toolBox() { return *ToolController::getInstance(); }

@@ -7,7 +7,6 @@
 #include "records/data.h"
 #include "troops.h"
 #include "troopsWindows.h"
-#include "view/kit/closePanel.h"
 #include "view/upgrade/BuildMoreInfoView.h"
 
 namespace {
@@ -111,7 +110,7 @@ public:
         });
         m_observers.on("city_resources_update", [this] { refreshTreatNum(); });
         m_observers.on("resetTreatNum", [this] { choose(Choice::nobody); });
-        m_observers.on("go.to.healthing", [this] { closePanel(this); });
+        m_observers.on("go.to.healthing", [this] { closeSelf(); });
         m_observers.on("msg.army.user.refresh", [this] { onShown(); });
         (new ArmyUserCommand(costTables::kHealing))->sendAndRelease();
         return true;
@@ -255,7 +254,7 @@ private:
 
     void showTime() {
         const QueueInfo* queue = runningQueue();
-        if (!queue) return closePanel(this);
+        if (!queue) return closeSelf();
         const int left = secondsLeftOf(*queue);
         m_timeBar->setScaleX(1 - std::min(1.f, float(left / std::max(1., queue->finishTime - queue->startTime))));
         m_timeLabel->setString(written::countdown(left));
@@ -267,7 +266,7 @@ private:
         const int price = queue ? CCCommonUtils::getGoldByTime(secondsLeftOf(*queue)) : 0;
         if (!queue || !hasGoldOrOffer(price)) return;
         queues().startCCDQueue(m_qid, "", false, price, "", queueTypes::kHealing, 1);
-        closePanel(this);
+        closeSelf();
     }
 
     int m_buildingId = 0, m_qid = QUEUE_NONE;

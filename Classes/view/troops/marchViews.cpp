@@ -27,7 +27,6 @@
 #include "troops.h"
 #include "unitParts.h"
 #include "view/hud/hudHooks.h"
-#include "view/kit/closePanel.h"
 #include "view/store/store.h"
 
 namespace {
@@ -284,7 +283,7 @@ private:
         const auto goOn = live([this] { march(); });
         if (reply.getBool("needBreakShield")) confirm(lang("101438"), goOn);
         else if (gathers() && m_tile.ownerName.empty() && hasOwnMarchThere(true))
-            YesNoDialog::marchAlertShow(lang("108897"), CallFunc::create(goOn), CallFunc::create(live([this] { closePanel(this); })));
+            YesNoDialog::marchAlertShow(lang("108897"), CallFunc::create(goOn), CallFunc::create(live([this] { closeSelf(); })));
         else march();
     }
 

@@ -48,6 +48,7 @@ bool NewBaseTileInfo::init() {
     showFavorite();
     play("FadeIn", [this] {
         play("Loop");
+        m_isOpen = true;
         tellLesson("WL_wood");
     });
     m_observers.on("worldMapRefresh", [this] { onMapRefresh(); });
@@ -117,8 +118,8 @@ std::vector<TileButton> NewBaseTileInfo::linedUp(std::vector<TileButton> buttons
 
 void NewBaseTileInfo::onClickButton(Ref* sender) {
     const auto orb = std::ranges::find(m_orbs, sender, [](const Orb& one) -> Ref* { return one.button; });
-    if (m_isClosing || orb == m_orbs.end()) return;
-    const CCSafeObject<Node> kept = this;  // the action may close it, and fill its buttons anew
+    if (!m_isOpen || m_isClosing || orb == m_orbs.end()) return;  // nor is a second tap meant for what has just come up
+    const CCSafeObject<Node> kept = this;                         // the action may close it, and fill its buttons anew
     const std::function<void()> act = orb->act;
     m_staysOpen = false;
     m_tapped = orb->button;

@@ -88,6 +88,11 @@ private:
         data().lastCityDefTime = params.getDouble("lastCityDefTime");
         data().gridType = 2;
         if (isAtLaunchCentre()) ToolController::getInstance()->takeLocally(kLaunchCentreTicket, 1);
+        const std::string visited = data().playerInfo->uid + "isFirstPop";
+        if (!WorldMap::shown() && settings().getIntegerForKey(visited) == 0) {
+            ::world().isFirstRebuild = true;
+            settings().setIntegerForKey(visited, 1);
+        }
         showOnWorldMap(index, ::world().getSelfServerId());
         if (WorldMap* map = WorldMap::shown()) map->updateDynamicMap();
         const worldGrid::Tile tile = worldGrid::tileOf(index);

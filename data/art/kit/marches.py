@@ -1,7 +1,7 @@
 """A State from far above, and the ground between the States."""
 import numpy as np
 
-from .effects import picture
+from .effects import picture, shine
 from .materials import noise
 from .painters import painter
 from .plates import rgb
@@ -28,13 +28,36 @@ def _hills(colour, w, h, squeeze):
 
 
 @painter
-def realm(w, h, centre=0.044):
-    """Dry at the rim and green inwards, with ash around the Capitol."""
-    reach = _reach(w, h)
-    colour = _blend(rgb('#6f8043'), rgb('#a3935f'), reach * 0.9 + (_clouds(w, h, 2, 1.5) - 0.5) * 1.2)
-    colour = _blend(colour, rgb('#55693a'), (_clouds(w, h, 3, 1.2) - 0.68) * 6)
-    colour = _blend(colour, rgb('#66645f'), (centre - reach) * h / 3)
-    return picture(_hills(colour, w, h, 2), (1 - reach) * h / 2)
+def realm(w, h, centre=0.044, left=0, top=0, wide=1280, high=640):
+    """Dry at the rim and green inwards, with ash around the Capitol. The picture may be a piece of it, cut out there."""
+    reach = _reach(wide, high)
+    colour = _blend(rgb('#6f8043'), rgb('#a3935f'), reach * 0.9 + (_clouds(wide, high, 2, 1.5) - 0.5) * 1.2)
+    colour = _blend(colour, rgb('#55693a'), (_clouds(wide, high, 3, 1.2) - 0.68) * 6)
+    colour = _blend(colour, rgb('#66645f'), (centre - reach) * high / 3)
+    return picture(_hills(colour, wide, high, 2), (1 - reach) * high / 2)[top:top + h, left:left + w]
+
+
+@painter
+def border_light(w, h, phase=0.0):
+    """A piece of a glowing border, along which a brighter spot runs."""
+    y, x = np.mgrid[0:h, 0:w]
+    across = np.clip(1 - np.abs((y + 0.5) / h * 2 - 1), 0, 1)
+    spot = np.clip(np.cos(2 * np.pi * ((x + 0.5) / w - phase)), 0, 1) ** 2
+    return shine('#6ad0ff', across ** 4 * spot, across ** 2 * (0.45 + 0.55 * spot))
+
+
+@painter
+def beaten_track(w, h, start=0.0, end=0.0, upright=0):
+    """A beaten track from side to side, `start` and `end` pixels from the middle; upright: from the bottom to the top."""
+    if upright:
+        return beaten_track(h, w, start, end).transpose(1, 0, 2)[::-1]
+    y, x = np.mgrid[0:h, 0:w]
+    t = (x + 0.5) / w
+    line = start + (end - start) * t * t * (3 - 2 * t) + 5 * np.sin(t * 9)
+    off = np.abs(y + 0.5 - h / 2 - line) + (_clouds(w, h, 4, 1.2) - 0.5) * 7
+    ruts = np.clip(1 - np.abs(off - 4) / 2, 0, 1)
+    colour = _blend(np.broadcast_to(rgb('#c9ad74'), (h, w, 3)), rgb('#8a7248'), ruts * 0.8)
+    return picture(colour, np.clip((11 - off) / 3, 0, 1) * np.clip(np.minimum(x, w - 1 - x) / 40, 0, 1))
 
 
 @painter
