@@ -346,6 +346,9 @@ static std::optional<std::vector<Message>> turnOf(Realm::Inside& inside, Player&
     return std::nullopt;
 }
 
+// Some requests answer "1" in that place when all is well.
+static bool isRefusal(const Dictionary& reply) { return reply.has("errorCode") && reply.getString("errorCode") != "1"; }
+
 Answer Realm::request(Player& player, const std::string& name, const Dictionary& params, double now) {
     const HandlerRow* row = rowNamed(rules().handlers, name, &HandlerRow::name);
     if (!row) return {answerWithoutRow(name)};
@@ -355,10 +358,10 @@ Answer Realm::request(Player& player, const std::string& name, const Dictionary&
     CCSafeObject<Dictionary> reply;
     auto pushes = turnOf(*m_inside, player, now, [&] {
         reply = row->handle(call);
-        return !reply || !reply->has("errorCode");
+        return !reply || !isRefusal(*reply);
     });
     if (pushes) return {reply, *pushes};
-    if (!reply || !reply->has("errorCode")) return {refusal("E100048")};  // it could not be saved
+    if (!reply || !isRefusal(*reply)) return {refusal("E100048")};  // it could not be saved
     if (call.afterRefusal) pushes = turnOf(*m_inside, player, now, [&] { return call.afterRefusal(player), true; });
     return {reply, pushes.value_or(std::vector<Message>())};
 }

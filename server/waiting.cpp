@@ -58,7 +58,6 @@ constexpr Waiting waitingRows[] = {
     // heroes
     {notification, "RELOADHEROICON"},
     {notification, "change_hero"},
-    {notification, "updateTreeTipsCard"},
 
     // lord
     {request, "general.def.ch"},

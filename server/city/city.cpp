@@ -220,6 +220,16 @@ static void save(Player& player, Dictionary& building, double now, std::vector<M
     else pushes.push_back({"push.city.refresh", totals});
 }
 
+void harvest(Player& player, int seconds) {
+    for (const Mine& mine : mines) {
+        if (mine.resource < 0) continue;
+        const double perSecond = levelSum(player, mine.type, "para1") * std::max(0., 1 + effect(player, mine.effect) / 100) / 3600;
+        const int amount = int(perSecond * seconds + 1e-6);
+        addAmount(player, mine.resource, amount);
+        happened(player, {Deed::collected, amount, mine.resource});
+    }
+}
+
 static Dictionary* collect(Call& call) {
     Dictionary* building = buildingOfUuid(call.player, call.params.getString("uuid"));
     if (!building || !mineOf(building->getInt("itemId")) || building->getInt("level") < 1) return refusal(kUnknown);

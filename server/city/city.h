@@ -23,6 +23,7 @@ Dictionary* buildingOfUuid(Player& player, const std::string& uuid);
 int highestLevel(Player& player, int type);                 // 0: none stands
 int levelSum(Player& player, int type, const char* field);  // of what all buildings of a type give
 long long beyondDepot(Player& player, int resource);        // what the Depot doesn't hide of it
+void harvest(Player& player, int seconds);                  // that much output of all mines, straight into the stock. Clients reckon alike.
 long long uncollected(Player& player, int resource);        // what lies in its mines
 int buildingPower(Player& player);
 bool hasBuildings(Player& player, const std::string& needs);                   // "400000;5|419000;4"

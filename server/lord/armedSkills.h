@@ -1,17 +1,33 @@
 #pragma once
-// Skills of the lord that are armed, and act on the next thing of their kind. The state's "_armedSkills" names them.
+// Skills that the lord uses by hand. Some are armed, and act on the next thing of their kind: whoever carries that out spends them here.
 #include "server/handlers.h"
 
 namespace server {
 
-inline void armSkill(Player& player, const std::string& skill) { player.section("_armedSkills").set(skill, true); }
+// Armed ones, which wait without an end: 602700, the fallen of an attack on a lord find beds; 605200 and 615200, the next plunder or
+// gathering carries half as much again; 615300, the next batch takes a second.
+void armSkill(Player& player, const std::string& skill);
+bool isSkillArmed(Player& player, const std::string& skill);
+bool spendArmedSkill(Player& player, const std::string& skill);  // its cool-down begins, and he is told. False: it wasn't armed.
 
-// False: it wasn't armed.
-inline bool spendArmedSkill(Player& player, const std::string& skill) {
-    Dictionary* armed = player.state->getDictionary("_armedSkills");
-    if (!armed || !armed->has(skill)) return false;
-    armed->removeObjectForKey(skill);
-    return true;
-}
+void startCooldown(Player& player, const std::string& skill);
+bool coolsDown(Player& player, const std::string& skill);
+Dictionary* cooldownOf(Player& player, const std::string& skill);  // as clients read it
+
+// What a type of skill does. A feature adds the types that are its own, where it adds its rules. Null: it is done, and cools down; else
+// the text of why not.
+struct SkillUse {
+    Call& call;
+    Player& player;
+    const std::string id;
+    const Dictionary& skill;  // its record
+    Dictionary& reply;
+};
+struct SkillKind {
+    int type;
+    const char* (*use)(SkillUse& use);
+    const char* onlySkill = nullptr;  // where skills of one type differ
+};
+void addSkillKind(const SkillKind& kind);
 
 }  // namespace server

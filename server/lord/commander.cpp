@@ -16,9 +16,9 @@ namespace server {
 // --- level and EXP
 
 static const Dictionary& levelRecord(int level) { return *configRecord(std::to_string(100100 + level)); }
-static int highestLevel() { return switchOf("player_max", "k1"); }
+int highestLordLevel() { return switchOf("player_max", "k1"); }
 
-static Dictionary* levelInfo(Player& player) {
+Dictionary* levelOf(Player& player) {
     const Dictionary& user = player.section("user");
     Dictionary* info = Dictionary::create();
     info->set("level", user.getInt("level"));
@@ -27,13 +27,26 @@ static Dictionary* levelInfo(Player& player) {
     return info;
 }
 
-static void giveRewards(Player& player, int level, std::vector<Message>& pushes) {
+// Files from before rewards were claimed have no such number: they got theirs at each level.
+int claimedLevel(Player& player) { return player.section("lord").getInt("levelUp", std::max(1, player.section("user").getInt("level"))); }
+
+// What the level after this one brings.
+static Rewards rewardsAfter(int level) {
     const Dictionary& record = levelRecord(level);
     const std::string itemText = record.getString("level_item"), countText = record.getString("level_num");
     const auto items = splitText(itemText, "|"), counts = splitText(countText, "|");
     Rewards rewards;
     for (size_t i = 0; i < std::min(items.size(), counts.size()); ++i) rewards.push_back(Reward::item(toInt(items[i]), toInt(counts[i])));
-    for (Dictionary* given : rows(*give(player, rewards))) pushes.push_back({"push.item.add", given->getDictionary("value")});
+    return rewards;
+}
+
+static Dictionary* claimLevel(Call& call) {
+    const int level = call.params.getInt("level"), claimed = claimedLevel(call.player);
+    if (level != claimed + 1 || level > call.player.section("user").getInt("level")) return refusal("E100085");
+    call.player.section("lord").set("levelUp", level);
+    Dictionary* reply = Dictionary::create();
+    reply->setObject(give(call.player, rewardsAfter(claimed)), "reward");
+    return reply;
 }
 
 void gainExp(Player& player, int exp, std::vector<Message>& pushes) {
@@ -43,22 +56,23 @@ void gainExp(Player& player, int exp, std::vector<Message>& pushes) {
     const int levelBefore = std::max(1, user.getInt("level"));
     int level = levelBefore;
     for (int needed = levelRecord(level).getInt("exp"); needed > 0 && sum >= needed; needed = levelRecord(level).getInt("exp")) {
-        if (level >= highestLevel()) {
+        if (level >= highestLordLevel()) {
             sum = needed - 1;  // a full ring; more than the level needs would make clients ask again and again
             break;
         }
         sum -= needed;
-        giveRewards(player, ++level, pushes);
+        ++level;
     }
+    player.section("lord").set("levelUp", claimedLevel(player));  // before the level rises
     user.set("level", level);
     user.set("exp", int(sum));
-    pushes.push_back({"push.user.update", levelInfo(player)});
+    pushes.push_back({"push.user.update", levelOf(player)});
     for (int reached = levelBefore + 1; reached <= level; ++reached) happened(player, {.kind = Deed::roseInLevel, .level = reached});
 }
 
 // --- power
 
-static Dictionary* powerInfo(Player& player) {
+Dictionary* powerInfo(Player& player) {
     Dictionary* info = Dictionary::create();
     info->set("buildingPower", buildingPower(player));
     info->set("sciencePower", sciencePower(player));
@@ -94,7 +108,7 @@ int freeTime(Player& player, int queueType, double now) {
 
 // Asked for by clients that have more EXP than their level holds.
 static Dictionary* refreshLevel(Call& call) {
-    call.push("push.user.update", levelInfo(call.player));
+    call.push("push.user.update", levelOf(call.player));
     Dictionary* reply = Dictionary::create();
     reply->set("gold", goldOf(call.player));
     reply->setObject(amounts(call.player), "resource");
@@ -102,17 +116,20 @@ static Dictionary* refreshLevel(Call& call) {
 }
 
 static constexpr HandlerRow handlers[] = {
-    {"get.power.info", [](Call& call) { return powerInfo(call.player); }},
+    {"levelUp.reward", claimLevel},
     {"user.lv", refreshLevel},
 };
 extern const std::span<const HandlerRow> commanderHandlers = handlers;
 
 static constexpr InitRow inits[] = {{[](Player& player, double, Dictionary& init) {
     Dictionary* user = copyOf(player.section("user"));
-    for (auto& [key, value] : *levelInfo(player)) user->setObject(value, key.view());
+    for (auto& [key, value] : *levelOf(player)) user->setObject(value, key.view());
     user->set("sign_science", signScience(player));
     init.setObject(user, "user");
     init.setObject(powerInfo(player), "playerInfo");
+    Dictionary* lord = copyOf(player.section("lord"));
+    lord->set("levelUp", claimedLevel(player));
+    init.setObject(lord, "lord");
 }}};
 extern const std::span<const InitRow> commanderInit = inits;
 

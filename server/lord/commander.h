@@ -4,7 +4,11 @@
 
 namespace server {
 
-void gainExp(Player& player, int exp, std::vector<Message>& pushes);  // and the rewards of each level reached
+void gainExp(Player& player, int exp, std::vector<Message>& pushes);  // the rewards of new levels wait for him
+int highestLordLevel();
+int claimedLevel(Player& player);     // the last level whose reward he has taken
+Dictionary* levelOf(Player& player);  // {"level", "exp", "maxExp"}
+Dictionary* powerInfo(Player& player);
 long long totalPowerOf(Player& player);
 void tellPower(Player& player, std::vector<Message>& pushes);
 

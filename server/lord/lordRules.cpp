@@ -1,29 +1,84 @@
 #include "commander.h"
+#include "engine/base/convert.h"
+#include "server/items/items.h"
+#include "server/rewards.h"
 #include "server/stock.h"
 
 namespace server {
 
-extern const std::span<const HandlerRow> commanderHandlers;
+extern const std::span<const HandlerRow> commanderHandlers, activeSkillHandlers;
 extern const std::span<const InitRow> commanderInit;
+void addTreeRules(Rules& rules);
+void addProfileRules(Rules& rules);
 
-static Dictionary* changePortrait(Call& call) {
-    constexpr int kPortraitCard = 200026;
-    constexpr std::string_view portraits[] = {"g044", "g026", "g061", "g062", "g063"};
-    const std::string portrait = call.params.getString("pic");
-    if (!std::ranges::count(portraits, portrait)) return refusal("E100008");
-    if (const char* why = chargeItem(call.player, kPortraitCard, 1)) return refusal(why);
-    call.player.section("user").set("pic", portrait);
-    return Dictionary::create();
+// What an office gives or takes: "para1" names effects, "para2" their values.
+static double officeEffect(Player& player, int number, double) {
+    const std::string office = player.section("user").getString("officer");
+    if (office.empty()) return 0;
+    const std::string names = configRecord(office)->getString("para1"), amounts = configRecord(office)->getString("para2");
+    const auto effects = splitText(names, ";"), values = splitText(amounts, ";");
+    for (size_t i = 0; i < effects.size() && effects.size() == values.size(); ++i)
+        if (toInt(effects[i]) == number) return toInt(values[i]);
+    return 0;
 }
 
-// The commander of a grown city has grown with it: buildings wait for his level too.
-static void giveSampleLevel(Player& player, int level, double) { player.section("user").set("level", level); }
+static const char* readNotes(ItemUse& use) {
+    if (use.player.section("user").getInt("level") >= highestLordLevel()) return "lord_at_top";
+    give(use.player, {{Reward::kExp, 0, use.amount()}});
+    return nullptr;
+}
+
+// The commander of a grown city has grown with it: buildings wait for his level too. His rewards are claimed, and no point is spent.
+static void giveSampleLevel(Player& player, int level, double) {
+    player.section("user").set("level", level);
+    player.section("lord").set("levelUp", level);
+    for (int item : {200040, 200026, 200381, 200380, 200382, 200383}) addItem(player, item, 2);
+    Dictionary& record = player.section("_record");
+    for (auto [key, count] : {std::pair{"battleWin", 3},
+                              {"battleLose", 1},
+                              {"attackWin", 2},
+                              {"attackLose", 1},
+                              {"defenseWin", 1},
+                              {"armyKill", 1240},
+                              {"armyDead", 310},
+                              {"armyCure", 275},
+                              {"detectNum", 6},
+                              {"zombieBattleWin", 48}})
+        record.set(key, count);
+}
+
+// Lords who live here: their points are well spent, and they have seen a fight or two.
+static void prepareNeighbours(const std::vector<Player*>& lords, double) {
+    constexpr const char* kFirstSkills[] = {"600001", "610001", "620001"};
+    for (size_t i = 0; i < lords.size(); ++i) {
+        const int level = lords[i]->section("user").getInt("level");
+        lords[i]->section("lord").set("levelUp", level);
+        lords[i]->section("_skills").set(kFirstSkills[i % 3], std::min(3, level - 1));
+        Dictionary& record = lords[i]->section("_record");
+        for (auto [key, share] :
+             {std::pair{"battleWin", 2}, {"battleLose", 1}, {"attackWin", 1}, {"defenseWin", 1}, {"armyKill", 90}, {"zombieBattleWin", 4}})
+            record.set(key, int(level * share + i % 7));
+    }
+}
+
+static const char* addExp(Order& order) {
+    if (order.number(0) < 1) return "how much?";
+    gainExp(order.player, order.number(0), order.player.pushes);
+    return nullptr;
+}
 
 void addLordRules(Rules& rules) {
-    rules.add(HandlerRow{"pic.change", changePortrait});
+    static constexpr WordRow words[] = {{"exp", "N: EXP for the commander", addExp}};
     rules.add(commanderHandlers);
+    rules.add(activeSkillHandlers);
     rules.add(commanderInit);
+    rules.add(words);
+    rules.add(EffectRow{officeEffect});
     rules.add(SampleRow{giveSampleLevel});
+    rules.add(NeighboursRow{prepareNeighbours});
+    addTreeRules(rules);
+    addProfileRules(rules);
+    addItemKind({3, 16, readNotes});
 }
 
 }  // namespace server

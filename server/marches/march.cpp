@@ -8,6 +8,7 @@
 #include "server/mail/mailbox.h"
 #include "server/reports/reports.h"
 #include "server/rewards.h"
+#include "server/lord/armedSkills.h"
 #include "server/lord/commander.h"
 #include <cmath>
 #include <numeric>
@@ -525,8 +526,8 @@ Dictionary* depart(Player& lord, const Dictionary& params, Id* left) {
     addStamina(lord, -march.stamina);
     if (march.hero.id) setHeroPlace(lord, march.hero.id, kHeroMarches);
     if (attacksCity(march)) march.hero.vehicleAttack = spendHeroAttackSkill(lord, march.hero.id);
-    constexpr int kArmedSkills[] = {605200, 615200};
-    if (march.bonusLoad) lord.section("_armedSkills").removeObjectForKey(std::to_string(kArmedSkills[march.targetType == kResourceTile]));
+    constexpr const char* kArmedSkills[] = {"605200", "615200"};
+    if (march.bonusLoad) spendArmedSkill(lord, kArmedSkills[march.targetType == kResourceTile]);
     Dictionary* news = staminaNews(lord);
     if (departure.endsShield) {
         endShield(lord);
@@ -654,12 +655,6 @@ Dictionary* staminaNews(Player& lord) {
 }
 
 int pveLevelOf(Player& lord) { return lord.section("lord").getInt("pveLevel"); }
-
-void armMarchSkill(Player& lord, int skill) { lord.section("_armedSkills").set(std::to_string(skill), true); }
-bool isSkillArmed(Player& lord, int skill) {
-    const Dictionary* armed = lord.state->getDictionary("_armedSkills");
-    return armed && armed->has(std::to_string(skill));
-}
 
 static void fillWorldInit(Player& lord, double, Dictionary& init) {
     Dictionary* world = merged(copyOf(lord.section("world")), staminaNews(lord));

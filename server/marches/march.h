@@ -136,11 +136,11 @@ void tellOfMarch(const March& march, const char* push, const Dictionary* news = 
 
 // --- the lord
 
+constexpr int kMostStamina = 100;
 marchRules::Stamina staminaOf(Player& lord);
 void addStamina(Player& lord, int points);  // or takes it
 Dictionary* staminaNews(Player& lord);
 int pveLevelOf(Player& lord);
-void armMarchSkill(Player& lord, int skill);         // 605200 or 615200: his next plunder, or gathering, carries half as much again
 std::map<int, long long> plunderable(Player& lord);  // by resource: what exceeds his Depot
 bool isPlunderBarred(Player& lord);
 void strikeWall(Player& lord, int points);  // it burns; at 0 the city falls

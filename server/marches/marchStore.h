@@ -1,5 +1,6 @@
 #pragma once
 // What the sources of this folder share.
+#include "server/lord/armedSkills.h"
 #include "server/marches/march.h"
 #include "server/mail/mailbox.h"
 #include "server/store.h"
@@ -14,7 +15,6 @@ constexpr Kind<March> kMarches{"march"};
 
 constexpr const char *kTargetGone = "103730", *kTargetMoved = "108896", *kNoSuchMarch = "march_unknown", *kOddRequest = "E100085";
 constexpr int kMarketBuilding = 401000, kEmbassyBuilding = 402000, kRadarBuilding = 417000;
-constexpr int kMostStamina = 100;
 constexpr int kNoPlunderState = 501051, kAirDefenceState = 500900;
 
 inline bool isKingdom(int id) { return id >= kFirstKingdom && id <= kLaunchCentre; }
@@ -25,7 +25,6 @@ Array* soldierList(const Troops& troops);           // {"armyId", "count"} each
 Array* marchesAround(Place centre, const std::vector<const Site*>& sites, const Id& address, std::set<Id>& told);
 Array* warningsOf(Player& lord);
 const char* checkTarget(Departure& departure);
-bool isSkillArmed(Player& lord, int skill);
 Dictionary* warTimes(int kingdom);
 int leaderPointOf(Player& member);  // 0: none
 bool mayGather(Player& lord, int resource);

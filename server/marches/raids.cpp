@@ -13,7 +13,8 @@
 namespace server {
 namespace {
 
-constexpr int kPlunderSkill = 605200, kPlunderBonus = 50, kWallBlow = 100, kBurningSeconds = 1800;
+constexpr const char* kPlunderSkill = "605200";
+constexpr int kPlunderBonus = 50, kWallBlow = 100, kBurningSeconds = 1800;
 constexpr const char* kShielded = "march_target_shielded";
 
 // --- a city on the map

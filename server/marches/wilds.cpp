@@ -45,7 +45,8 @@ const char* checkCamp(Departure& departure) {
 
 // --- fields
 
-constexpr int kGatheringSpeed = 65, kGatheringSkill = 615200, kSkillBonus = 50;
+constexpr int kGatheringSpeed = 65, kSkillBonus = 50;
+constexpr const char* kGatheringSkill = "615200";
 
 double gatheringSpeed(Player& lord, const Site& field) {
     return fieldSpeed(field) * std::max(0.01, 1 + effect(lord, kGatheringSpeed) / 100);

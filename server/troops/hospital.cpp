@@ -54,6 +54,27 @@ static Dictionary* discharge(Player& player, const Troops& healed) {
     return reply;
 }
 
+static std::vector<std::pair<std::string, int>> byTier(const Troops& troops) {
+    std::vector<std::pair<std::string, int>> sorted(troops.begin(), troops.end());
+    std::ranges::stable_sort(sorted, std::greater(), [](auto& entry) { return findUnit(entry.first)->getInt("level"); });
+    return sorted;
+}
+
+Dictionary* healAtOnce(Player& player, int count) {
+    Troops healed;
+    int left = count;
+    for (auto& [id, wounded] : byTier(woundedOf(player)))
+        if (const int taken = std::min(wounded, left); taken > 0) {
+            addCount(player, kWounded, id, -taken);
+            healed[id] = taken;
+            left -= taken;
+        }
+    if (healed.empty()) return nullptr;
+    Dictionary* reply = discharge(player, healed);
+    reply->set("cure", count - left);
+    return reply;
+}
+
 static Troops endTreatment(Player& player) {
     const Troops treated = countsIn(player, kTreated);
     player.section(kTreated).removeAllObjects();

@@ -102,6 +102,32 @@ void tellLost(Player& player) {
     tell(player, "push.rescuecenter.modify", params);
 }
 
+Array* bringLostHome(Player& player, int count) {
+    const Troops missing = countsIn(player, kLost);
+    std::vector<std::pair<std::string, int>> sorted(missing.begin(), missing.end());
+    std::ranges::stable_sort(sorted, std::greater(), [](auto& entry) { return findUnit(entry.first)->getInt("level"); });
+    const Dictionary* job = station(player).getDictionary("job");
+    Array* back = Array::create();
+    for (auto& [id, lost] : sorted) {
+        int searchedFor = 0;  // who is being rescued comes by that road
+        if (job)
+            for (const Dictionary* group : rows(*job->getArray("groups")))
+                if (group->getString("armyId") == id) searchedFor += group->getInt("num") - group->getInt("taken");
+        const int found = std::min(lost - searchedFor, count);
+        if (found <= 0) continue;
+        count -= found;
+        addCount(player, kLost, id, -found);
+        Dictionary* entry = Dictionary::create();
+        entry->set("id", id);
+        entry->set("free", addUnits(player, id, found));
+        back->addObject(entry);
+    }
+    if (back->count() == 0) return nullptr;
+    tellLost(player);
+    tellPower(player, player.pushes);
+    return back;
+}
+
 static int rescueRoom(Player& player) {
     constexpr int kRescueRoom = 254;  // an effect, which counts both as an amount and as per cent
     const float more = float(effect(player, kRescueRoom));

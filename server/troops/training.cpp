@@ -29,12 +29,14 @@ Price priceOf(const UnitBill& bill) {
     return price;
 }
 
-static int mostAtOnce(Player& player, const Dictionary& unit) {
-    constexpr int kSoldierBatch = 131, kTrapBatch = 162, kTrapRoom = 88;  // effects
-    if (isTrap(unit)) {
-        const long long room = int(levelSum(player, kWall, "para1") + effect(player, kTrapRoom)) - sizeOf(trapsOf(player));
-        return int(std::clamp<long long>(room, 0, switchOf("trap_make", "k1") + int(effect(player, kTrapBatch))));
-    }
+int trapRoom(Player& player) {
+    constexpr int kTrapRoom = 88;  // an effect
+    return int(std::max<long long>(0, int(levelSum(player, kWall, "para1") + effect(player, kTrapRoom)) - sizeOf(trapsOf(player))));
+}
+
+int largestBatch(Player& player, const Dictionary& unit) {
+    constexpr int kSoldierBatch = 131, kTrapBatch = 162;  // effects
+    if (isTrap(unit)) return std::min(trapRoom(player), switchOf("trap_make", "k1") + int(effect(player, kTrapBatch)));
     const int batch = levelSum(player, kSoldierCamp, "para1") + switchOf("building_base", "k2") + int(effect(player, kSoldierBatch));
     return isSpecial(unit) ? std::clamp(kMostSpecials - specialTotal(player), 0, batch) : batch;
 }
@@ -57,7 +59,7 @@ static Dictionary* costTable(Call& call) {
         values->set("time", type == costTables::kHealing ? cost.seconds : cost.seconds * 1000);
         for (int i = 0; i < 4; ++i) values->set(resourceNames[i], cost.resources[i]);
         values->set("silver", 0);
-        if (trains) values->set("maxTrainNum", mostAtOnce(player, *unit));
+        if (trains) values->set("maxTrainNum", largestBatch(player, *unit));
         reply->setObject(values, unit->getString("id"));
     }
     return reply;
@@ -85,6 +87,14 @@ static bool isOpen(Player& player, const Dictionary& unit) {
            highestLevel(player, unit.getInt("buildId")) >= openingLevel(unit);
 }
 
+std::string bestUnit(Player& player, int building) {
+    const Dictionary* best = nullptr;
+    for (const Dictionary* unit : allUnits())
+        if (unit->getInt("buildId") == building && isOpen(player, *unit) && (!best || unit->getInt("level") > best->getInt("level")))
+            best = unit;
+    return best ? best->getString("id") : "";
+}
+
 static void tellOpenedUnits(Player& player, const Deed& deed) {
     if (deed.kind != Deed::built && deed.kind != Deed::researched) return;
     for (const Dictionary* unit : allUnits()) {
@@ -110,7 +120,7 @@ static Dictionary* train(Call& call, Making sort, bool atOnce) {
     const int count = call.params.getInt("num");
     if (!unit || count < 1) return refusal(kNoSuchUnits);
     if (!isOpen(player, *unit)) return refusal("102196");
-    if (count > mostAtOnce(player, *unit)) return refusal("batch_too_large");
+    if (count > largestBatch(player, *unit)) return refusal("batch_too_large");
     Dictionary* queue = freeQueue(player, trainerOfBuilding(unit->getInt("buildId"))->queue, call.now);
     if (!queue) return refusal("102152");
     const UnitBill bill(trainingCost(player, *unit), count);

@@ -34,6 +34,15 @@ UnitCost trainingCost(Player& player, const Dictionary& unit);
 UnitCost healingCost(Player& player, const Dictionary& unit);
 Price priceOf(const UnitBill& bill);
 
+int largestBatch(Player& player, const Dictionary& unit);  // that may be made at once
+// The highest tier that its building makes for him; "": none.
+std::string bestUnit(Player& player, int building);
+int trapRoom(Player& player);  // on the wall
+
+// Highest tiers first, at once and for nothing. Null: there is nobody.
+Dictionary* healAtOnce(Player& player, int count);  // {"army", "hospital", "cure"}
+Array* bringLostHome(Player& player, int count);    // {"id", "free"} each
+
 int freeBeds(Player& player);
 void tellWounded(Player& player, const Troops& units);
 void tellLost(Player& player);

@@ -187,7 +187,7 @@ TEST_CASE("special buildings: without their features each answers honestly, and 
     const std::string closed = lang("E100008");
     // clang-format off
     const struct { int id; std::string young, grown; } cases[] = {
-        {kTalents, closed, closed},  {kMerchant, "tip", ""},       {kShip, closed, closed},      {kLottery, closed, closed},
+        {kMerchant, "tip", ""},       {kShip, closed, closed},      {kLottery, closed, closed},
         {kCargo, closed, closed},    {kHelicopter, "tip", closed}, {kLastLine, closed, closed},
         {kHeroHall, lang("77775116", 10), closed},
     };

@@ -101,7 +101,8 @@ Dictionary* gift(const Id& to, int amount) { return wireData(fmt::format(R"({{"t
 
 std::string namesOf(const std::vector<Message>& pushes) {
     std::string names;
-    for (const Message& push : pushes) names += (names.empty() ? "" : " ") + push.name;
+    for (const Message& push : pushes)
+        if (!push.name.ends_with("science.init")) names += (names.empty() ? "" : " ") + push.name;  // those come at every login
     return names;
 }
 

@@ -1,11 +1,17 @@
 #include "HudCommands.h"
+#include "controller/lord/GeneralManager.h"
 #include "controller/queue/QueueController.h"
+#include "controller/troops/ArmyController.h"
+#include "records/fillRecord.h"
 #include "controller/city/cityHooks.h"
 #include "records/GlobalData.h"
 
 void UserLevelCommand::onReply(const Dictionary& params) {
     GlobalData& data = *GlobalData::shared();
     QueueController::getInstance()->initQueueData(params);
+    GeneralManager::getInstance()->updateGenerals(params.getArray("userGenerals"));
+    eachDictionary(params.getArray("army"), [](const Dictionary& entry) { ArmyController::getInstance()->refreshArmyFreeNum(entry); });
+    eachDictionary(params.getArray("fort"), [](const Dictionary& entry) { ArmyController::getInstance()->refreshFortFreeNum(entry); });
     data.resourceInfo.setResourceData(params.getDictionary("resource"));
     data.playerInfo->gold = params.getInt("gold", data.playerInfo->gold);
     cityHooks().amountsChanged();

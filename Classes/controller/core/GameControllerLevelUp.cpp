@@ -23,7 +23,7 @@ void GameController::doUserLevelUp(Ref*) {
 void GameController::delayLevelUp(Ref*) {
     if (SceneController::getInstance()->currentSceneId == kBattleScene || gameHooks().isBattlePlaying()) return;
     CCSafeNotificationCenter::getInstance()->removeObserver(this, "scene_changed");
-    PopupBaseView* view = gameHooks().makeLevelUpView();
+    PopupBaseView* view = gameHooks().makeLevelUpView();  // null while one waits already
     if (!view) return;
     PopupViewController& popups = *PopupViewController::getInstance();
     if (isInTutorial()) gameHooks().showLevelUpInTutorial(view);

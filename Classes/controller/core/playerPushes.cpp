@@ -9,6 +9,7 @@
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
 #include "controller/init/sections.h"
+#include "controller/lord/GeneralManager.h"
 #include "records/GlobalData.h"
 #include "records/core/EffectState.h"
 #include "records/core/gameHooks.h"
@@ -44,7 +45,8 @@ static void onUserUpdate(Dictionary* params) {
     storeValue(player().exp, params->objectForKey("exp"));
     storeValue(player().maxExp, params->objectForKey("maxExp"));
     storeValue(player().gmFlag, params->objectForKey("gmFlag"));
-    gameHooks().updateGenerals(params);
+    GeneralManager::getInstance()->followPlayer();
+    GeneralManager::getInstance()->updateGenerals(params->getArray("userGenerals"));
     gameHooks().showPlayer(false);
     data().resourceInfo.setResourceData(params->getDictionary("cityResource"));
     if (player().level > 15) AppLibHelper::googleRemarketingReporter("achievedLevel", std::to_string(player().level));

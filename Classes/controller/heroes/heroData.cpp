@@ -23,7 +23,6 @@ template <bool isNew> static void onHeroes(Dictionary* params) {
 }
 
 constexpr PushRow heroPushes[] = {
-    {"heroscience.init", [](Dictionary* params) { heroState().stars = params->getInt("skillPointlimit", heroState().stars); }},
     {"push.edit.hero", withParams<onHeroes<false>>},
     {"push.new.hero", withParams<onHeroes<true>>},
     {"stageStrength.removeHero", withParams<[](Dictionary* params) { heroes().removeHero(params->getArray("removeHeroId")); }>},

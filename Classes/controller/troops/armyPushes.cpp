@@ -29,6 +29,16 @@ static void onHeroState(Dictionary* params) {
     postNotification("msg_leader_state_changed");
 }
 
+static void onExecuted(Dictionary* params) {
+    onHeroState(params);
+    if (const Dictionary* hero = params->getDictionary("hero")) hint(lang("78000168", hero->getString("name")));
+}
+
+static void onOwnExecuted(Dictionary* params) {
+    onHeroState(params);
+    if (const Dictionary* hero = params->getDictionary("hero")) hint(lang("78000166", hero->getString("ownerName")));
+}
+
 static void onPrisonersGone(Dictionary* params) {
     const Array *owners = params->getArray("userUids"), *ids = params->getArray("heroIds");
     for (size_t i = 0; owners && i < owners->count(); ++i)
@@ -61,10 +71,10 @@ static void onGenerals(Dictionary* params) {
 }
 
 constexpr PushRow pushes[] = {
-    {"genInfo.push", withParams<onGenerals>},         {"push.leader.autofree", withParams<onPrisonersGone>},
-    {"push.leader.capture", withParams<onHeroState>}, {"push.leader.clone", withParams<onCloned>},
-    {"push.leader.free", withParams<onHeroState>},    {"push.leader.kill", withParams<onHeroState>},
-    {"push.leader.killed", withParams<onHeroState>},  {"push.leader.revival", withParams<onRevived>},
+    {"genInfo.push", withParams<onGenerals>},          {"push.leader.autofree", withParams<onPrisonersGone>},
+    {"push.leader.capture", withParams<onHeroState>},  {"push.leader.clone", withParams<onCloned>},
+    {"push.leader.free", withParams<onHeroState>},     {"push.leader.kill", withParams<onExecuted>},
+    {"push.leader.killed", withParams<onOwnExecuted>}, {"push.leader.revival", withParams<onRevived>},
     {"push.leader.tatto", withParams<onRenamed>},
 };
 

@@ -19,9 +19,6 @@ struct GameHooks {
     std::function<void()> pauseTowerDefense = [] {};  // when a battle runs without its scene
     std::function<void(int map, bool won)> showStageResult = [](int, bool) {};
 
-    // generals
-    std::function<void(Dictionary* push)> updateGenerals = [](Dictionary*) {};  // "push.user.update"; the player has the new level and EXP
-
     // HUD
     std::function<void()> showFeedbackIcon = [] {};                // the player sent an opinion
     std::function<void(bool powerCame)> showPlayer = [](bool) {};  // level, EXP or power changed

@@ -1,12 +1,18 @@
 #pragma once
-// The lord as a general, and his talents.
+// The lord as a general, and what his skills add.
 #include "GeneralInfo.h"
 #include "records/GlobalData.h"
 
 struct GeneralState {
-    std::map<std::string, GeneralInfo> generalMap;
-    std::map<int, std::vector<std::string>> technologyTreeMap;  // effect id, skill ids
+    std::map<std::string, GeneralInfo> generalMap;              // by uuid
+    std::map<int, std::vector<std::string>> technologyTreeMap;  // effect id, skill ids, of the last line's trees
     std::map<int, int> technologyTypeMap;                       // effect id, skill type
+    int heroSciencePointLimit = 0, plantSciencePointLimit = 0;  // points of those trees
+    std::map<std::string, AbilityConfig> abilityConfigs;        // ask `abilityConfig`
 };
 
 inline GeneralState& generalState() { return GlobalData::state<GeneralState>(); }
+inline GeneralInfo* lordGeneral() {  // null: not known yet. Only for now: a login makes him anew.
+    auto& generals = generalState().generalMap;
+    return generals.empty() ? nullptr : &generals.begin()->second;
+}

@@ -1,6 +1,7 @@
 // An alliance's message board, and the list of those whom it keeps out.
 #include "Ext/LocalTextController.h"
 #include "allianceKit.h"
+#include "view/lord/lord.h"
 
 namespace {
 
@@ -10,7 +11,7 @@ using BoardPost = CCSafeObject<Dictionary>;
 void showAuthor(Node* holder, bool isAlliance, const LordFace& face) {
     holder->removeAllChildren();
     if (isAlliance) AllianceFlagPar::in(holder, face.pic + ".png", 80);
-    else PlayerHead::in(holder, face, 76);
+    else PlayerHead::in(holder, face, 76, {.tapped = profileOf(face.uid)});
 }
 
 LordFace authorOf(const Dictionary& post) {

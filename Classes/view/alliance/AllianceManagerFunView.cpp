@@ -7,6 +7,7 @@
 #include "records/events/AllianceExchangeInfo.h"
 #include "records/marches/worldClock.h"
 #include "view/alliancewar/reinforcing.h"
+#include "view/lord/lord.h"
 
 namespace {
 
@@ -23,7 +24,7 @@ public:
         setModelLayerTouchCallback([this](Touch* touch) {
             if (!isTouchInside(m_clickNode, touch)) playFadeOut();
         });
-        PlayerHead::in(m_flagNode, faceOf(*member), 150);
+        PlayerHead::in(m_flagNode, faceOf(*member), 150, {.tapped = profileOf(member->uid)});
         m_nameTxt->setString(member->name);
         for (int post = 1; post <= kPostCount; ++post) TapArea::over(m_posts[post - 1], whileOpen([this, post] { appoint(post); }));
         m_observers.on(allianceNotices::kChanged, [this] { refresh(); });

@@ -4,6 +4,7 @@
 #include "commands/battle/BattleCommands.h"
 #include "records/fillRecord.h"
 #include "view/kit/kit.h"
+#include "view/lord/lord.h"
 
 class HatredCell : public LayoutCell<HatredCell> {
 public:
@@ -13,7 +14,7 @@ public:
         const LordFace enemy{entry->getString("enemyUid"), entry->getString("enemyName"), entry->getString("enemyAllianceName"),
                              entry->getString("enemyPic"), entry->getInt("enemypicVer")};
         m_nameTxt->setString(enemy.nameWithTag());
-        PlayerHead::in(m_iconNode, enemy, 110);
+        PlayerHead::in(m_iconNode, enemy, 110, {.tapped = profileOf(enemy.uid)});
 
         std::vector<Detail> details;
         eachDictionary(entry->getArray("detail"),

@@ -1,4 +1,168 @@
-// How this feature plugs in: its pushes, sections of the init reply, windows and scenes.
+// How this feature plugs in: its pushes, sections of the init reply, windows, and what others ask of it.
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/uiHooks.h"
+#include "Ext/utils/utilHooks.h"
+#include "commands/lord/GeneralCommands.h"
 #include "controller/Features.h"
+#include "controller/lord/GeneralManager.h"
+#include "controller/lord/TalentController.h"
+#include "controller/lord/TowerTalentController.h"
+#include "controller/net/PushBase.h"
+#include "engine/base/convert.h"
+#include "history.h"
+#include "lord.h"
+#include "lordParts.h"
+#include "lordWindows.h"
+#include "records/core/gameHooks.h"
+#include "records/data.h"
+#include "records/fillRecord.h"
+#include "records/heroes/HeroState.h"
+#include "records/lord/AnniversaryState.h"
+#include "records/lord/SkillCDInfo.h"
+#include "scene/cropscene/featureHooks.h"
+#include "scene/cropscene/special/specialHooks.h"
+#include "view/hud/hudHooks.h"
+#include "view/store/store.h"
 
-void registerLord() {}
+// --- pushes
+
+static void onLeaderExp(Dictionary* params) {
+    storeValue(data().playerInfo->exp, params->objectForKey("exp"));
+    GeneralManager::getInstance()->followPlayer();
+    GeneralManager::getInstance()->updateGenerals(params->getArray("userGenerals"));
+}
+
+static void onHeroScience(Dictionary* params) {
+    heroState().stars = params->getInt("skillPointlimit", heroState().stars);  // one for each star of a stage
+    TowerTalentController::getInstance()->readPush(*params, abilityGroups::kHeroes);
+}
+
+constexpr PushRow lordPushes[] = {
+    {"heroscience.init", withParams<onHeroScience>, true},
+    {"plantscience.init",
+     withParams<[](Dictionary* params) { TowerTalentController::getInstance()->readPush(*params, abilityGroups::kTurrets); }>, true},
+    {"push.hero.skill.use", withParams<[](Dictionary* params) { keepSkillCooldown(*params); }>},
+    {"push.leader.exp", withParams<onLeaderExp>},
+    {"push.skill.cd", withParams<[](Dictionary* params) { GeneralManager::getInstance()->refershSkillCDAndEffect(*params); }>},
+    {"push.skill.use.CollectionOfEmergencySkill", withParams<UseSkillCommand::handleSkillPush>},
+    {"push.skill.use.PlunderSkill", withParams<UseSkillCommand::handleSkillPush>},
+    {"push.skill.use.RushHarvestSkill", withParams<UseSkillCommand::handleSkillPush>},
+    {"push.skill.use.rescue", withParams<UseSkillCommand::handleSkillPush>},
+};
+
+// --- the init reply
+
+static void readGenerals(Ref* section, Dictionary*) {
+    auto* list = dynamic_cast<Array*>(section);
+    if (!list || lordGeneral()) return;  // read once
+    GeneralManager& manager = *GeneralManager::getInstance();
+    eachDictionary(list, [&](const Dictionary& entry) { manager.addGeneral(entry); });
+    if (const Dictionary* first = list->count() ? list->getDictionary(0) : nullptr)
+        eachDictionary(first->getArray("skill"), keepSkillCooldown);
+    TowerTalentController::getInstance()->UpdateTalentLevel();
+    manager.resetGeneralSkillEffectValue();
+}
+
+static void readYear(Ref* section, Dictionary*) {
+    const auto* list = dynamic_cast<Array*>(section);
+    const bool isIt = list && list->count() == 1 && CCCommonUtils::checkIsOpenByKey("first_anniversary_switch");
+    GlobalData::state<AnniversaryState>().yearDict = isIt ? list->getDictionary(0) : nullptr;
+}
+
+constexpr InitRow lordInit[] = {
+    {27, "userGenerals", readGenerals},
+    {38, "talent", [](Ref*, Dictionary* init) { TalentController::getInstance()->initController(*init); }},
+    {20, "anniversaryData", readYear},
+};
+
+constexpr LogoutRow lordLogout[] = {
+    {50, GeneralManager::purgeData}, {50, TalentController::purgeData}, {50, TowerTalentController::purgeData}};
+
+// --- windows
+
+static PopupBaseView* sampleReportTree() {
+    auto* general = autoreleased(new GeneralInfo());
+    general->uuid = "report";
+    general->setXMLGeneralInfo("240000");
+    return openSkillTree(general, abilityGroups::kWar);
+}
+static PopupBaseView* topView(void (*open)()) {
+    open();
+    return PopupViewController::getInstance()->getCurrentPopupView();
+}
+
+static PopupBaseView* sampleLevelUp() {  // it may have come by itself
+    if (PopupBaseView* view = makeLevelUpView()) return asDialog(view);
+    return PopupViewController::getInstance()->getCurrentPopupView();
+}
+
+constexpr const char* kProfileSample =
+    "server debuff 7601 7200 12; server debuff 7602 7200; server debuff 7603 7200; server debuff 7604 7200; login";
+constexpr const char* kTreeSample =
+    "server learn 610001 3; server learn 610002 1; server learn 610004 2; server points turret 12; server learn 3002200 2; login";
+constexpr WindowRow lordWindows[] = {
+    {"ChangePicPopupView", openPortraits},
+    {"GeneralSkillListPopUpView", [] { return openSkillTree(abilityGroups::kGrowth); }, kTreeSample},
+    {"GeneralSkillListPopUpView.report", sampleReportTree},
+    {"GeneralsPopupViewNew", [] { return openProfile(); }, kProfileSample},
+    {"PlayerCoursePopUp", openHistory, "server anniversary; login"},
+    {"PlayerInfoBtnPopUpView", [] { return topView([] { openPlayerMenu({.uid = "1", .name = "Marguerite", .allianceRank = 1}); }); }},
+    {"QJRolePropertyView", [] { return asPanel(makePropertyView()); }},
+    {"RoleInfoView", [] { return openRoleInfo(data().playerInfo); }},
+    {"ShowPalyerAttackInfoView", [] { return asDialog(makeNumbersView(0)); }},
+    {"ShowPalyerAttackInfoView.power", [] { return asDialog(makeNumbersView(1)); }},
+    {"TalentPopUpView", openTalents, "server learn 5701 3; server learn 5705 1; login"},
+    {"TowerTalentView", [] { return openTowerTalents(); }, kTreeSample},
+    {"UserUpgradeView", sampleLevelUp, "server exp 60000"},
+    {"VirtualPlayerInfoView", [] { return topView([] { openVirtualProfile("9450"); }); }},
+};
+
+// --- what others ask
+
+static bool isLordAway() {
+    const auto lord = heroState().heroMap.find(data().playerInfo->uid + "240030");
+    return lord != heroState().heroMap.end() && lord->second.getHeroState() > HERO_MARCH;
+}
+
+void registerLord() {
+    gameHooks().makeLevelUpView = makeLevelUpView;
+    utilHooks().generalEffect = [](int effect) { return GeneralManager::getInstance()->getValueByEffect(effect); };
+    featureHooks().isLordAway = isLordAway;
+    specialHooks().openGenerals = [] { openProfile(); };
+    specialHooks().openTowerTalents = [] { openTowerTalents(); };
+    specialHooks().canLearnTalent = [] {
+        return lordGeneral() && GeneralManager::getInstance()->canLearnNewItem(*lordGeneral(), abilityGroups::kTurrets);
+    };
+    hudHooks().openProfile = [] { openProfile(); };
+    constexpr int kHistoryIcon = 4;
+    hudHooks().icons[kHistoryIcon] = {.make = [] { return CCLoadSprite::createSprite("u_playerCourseTubiao.png"); },
+                                      .tap = [] { openHistory(); },
+                                      .isOn = [] { return yearStory() != nullptr; }};
+    addItemWay({.id = 200026, .use = [](int) { openPortraits(); }});
+    addItemWay({.type = 3, .type2 = 16, .use = [](int) { openProfile(); }});
+    features::add(lordPushes);
+    features::add(lordInit);
+    features::add(lordLogout);
+    features::add(lordWindows);
+}
+
+// --- a picture for lists of generals, items and resources
+
+Node* generalHeadPic(const std::string& id, int color, int kind) {
+    constexpr int kItem = 7, kGeneral = 8;
+    constexpr float kSize = 114;
+    Node* holder = Node::create();
+    holder->setContentSize({kSize, kSize});
+    const int quality = color == -1 ? toInt(CCCommonUtils::getPropById(id, "color")) : color;
+    const auto add = [&](const std::string& frame, float size) {
+        Node* place = Node::create();
+        place->setPosition({kSize / 2, kSize / 2});
+        holder->addChild(place);
+        icon(place, frame, size);
+    };
+    add("bgKuang_3.png", kSize);
+    add(CCCommonUtils::getToolBgByColor(quality), kSize - 20);
+    add(kind == kItem || kind == kGeneral ? CCCommonUtils::getIcon(id) : CCCommonUtils::getResourceIconByType(kind), kSize - 10);
+    return holder;
+}

@@ -12,6 +12,7 @@
 #include "records/mail/mailContents.h"
 #include "view/alliance/alliance.h"
 #include "view/kit/kit.h"
+#include "view/lord/lord.h"
 #include "view/marches/marches.h"
 
 static void markAnswered(MailInfo& mail) {
@@ -90,7 +91,8 @@ private:
     bool isInvitation() const { return m_info->type == mailType::invitation; }
 
     void showApplicant() {
-        PlayerHead::in(m_headIcon, {.uid = m_info->applicantId, .pic = m_info->applicantPic}, 120);
+        PlayerHead::in(m_headIcon, {.uid = m_info->applicantId, .pic = m_info->applicantPic}, 120,
+                       {.tapped = profileOf(m_info->applicantId)});
         m_playerNameTxt->setString(m_info->applicantName);
         m_powerValue->setString(written::count(m_info->applicantPower));
         CCCommonUtils::setButtonTitle(m_joinAllianceBtn, lang("115044"));

@@ -6,6 +6,7 @@
 #include "mailWindows.h"
 #include "records/data.h"
 #include "view/kit/kit.h"
+#include "view/lord/lord.h"
 
 struct DialogRow {
     CCSafeObject<MailInfo> mail;
@@ -67,7 +68,7 @@ private:
         const Size size = m_row.bubble();
         const float left = own ? 640 - kEdge - size.width : kEdge, top = -m_row.nameHeight();
         m_headNode->setPositionX(own ? 640 - 54 : 54);
-        PlayerHead::in(m_headNode, sender(), 76);
+        PlayerHead::in(m_headNode, sender(), 76, {.tapped = profileOf(sender().uid)});
         m_senderText->setString(m_row.nameHeight() > 0 ? sender().nameWithTag() : "");
         m_cellBGSpr1->setVisible(own);
         m_cellBGSpr2->setVisible(!own);

@@ -15,6 +15,7 @@
 #include "records/data.h"
 #include "troops.h"
 #include "unitParts.h"
+#include "view/lord/lord.h"
 
 namespace {
 using UnitCounts = std::vector<std::pair<std::string, int>>;
@@ -90,7 +91,8 @@ public:
     static constexpr float kHeight = 110;
     bool init() override { return load("QJTroopsYuanJunDetailCell"); }
     void setData(const CCSafeObject<YuanJunInfo>& sender) {
-        PlayerHead::in(m_icon, {.uid = sender->uid, .name = sender->name, .pic = sender->pic, .picVer = sender->picVer}, 84);
+        PlayerHead::in(m_icon, {.uid = sender->uid, .name = sender->name, .pic = sender->pic, .picVer = sender->picVer}, 84,
+                       {.tapped = profileOf(sender->uid)});
         m_playerName->setString(sender->name);
         m_powerTxt->setString(lang("115029", written::count((long long)sender->power)));
         m_numTxt->setString(lang("115156", written::count(sender->num)));

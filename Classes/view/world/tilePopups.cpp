@@ -14,6 +14,7 @@
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "view/alliance/alliance.h"
+#include "view/lord/lord.h"
 #include "view/store/store.h"
 #include "Ext/utils/written.h"
 #include "troopCards.h"
@@ -164,11 +165,22 @@ private:
         const MarchOwner relation = owner().relation;
         setTitle(relation == kOwnMarch ? lang("108678") : favoriteName());
         if (isCamp()) setTitle(favoriteName());
-        if (!isAtHome(m_tile)) return setButtons(isCamp() || relation != kForeignMarch ? std::vector<TileButton>() : withMissile({}));
+        if (!isAtHome(m_tile)) {
+            if (isCamp() || relation != kForeignMarch) return setButtons({profileButton(1)});
+            std::vector<TileButton> buttons = withMissile({});
+            buttons.push_back(profileButton(2));
+            return setButtons(buttons);
+        }
         reportMapScreen(screens[isCamp()][relation]);
         setButtons(isCamp()                ? campButtons(relation)
                    : relation == kOwnMarch ? ownButtons()
                                            : withAppointment(relation == kAlliedMarch ? allyButtons() : enemyButtons()));
+    }
+
+    TileButton profileButton(int position, const char* text = "108721") {
+        return {position, {kProfileButton.state, text, kProfileButton.name}, [this] {
+                    withOwnerUid(m_ownerUid, [](const std::string& uid) { openProfile(uid); });
+                }};
     }
 
     static bool appoints() { return data().playerInfo->officer == "216000" && !CCCommonUtils::isKuaFuWangZhan(); }
@@ -184,7 +196,7 @@ private:
 
     std::vector<TileButton> campButtons(MarchOwner relation) {
         if (relation == kOwnMarch) return {troopsButton(2), recallButton(3)};
-        std::vector<TileButton> buttons;
+        std::vector<TileButton> buttons{profileButton(relation == kForeignMarch ? 2 : 1)};
         if (relation == kForeignMarch) buttons.push_back({3, kAttackButton, [this] { attack(); }});
         if (relation == kForeignMarch && radarLevel() > 1) buttons.push_back(scoutButton(1));
         return buttons;
@@ -192,11 +204,12 @@ private:
 
     std::vector<TileButton> ownButtons() {
         return {{1, {20, "102282", "buffs"}, [] { reportMapScreen("PCity_Citybuff"), openItemStatusList(); }},
+                {2, {kProfileButton.state, "108742", kProfileButton.name}, [] { openProfile(); }},
                 {3, kEnterButton, [] { reportMapScreen("PCity_Enter"), WorldMap::shown()->leaveWorld(); }}};
     }
 
     std::vector<TileButton> allyButtons() {
-        std::vector<TileButton> buttons;
+        std::vector<TileButton> buttons{profileButton(0, "108552")};
         if (::world().ownMarchStayingAt(m_tile.objectIndex())) buttons.push_back(troopsButton(0, {9, "108741", "troops"}));
         else buttons.push_back({0, kReinforceButton, [this] { reinforce(); }});
         const int item = isInProtect() ? 0 : ToolController::getInstance()->getHaveItemByTypeId(36);
@@ -208,7 +221,7 @@ private:
     }
 
     std::vector<TileButton> enemyButtons() {
-        std::vector<TileButton> buttons{{3, kAttackButton, [this] { attack(); }}};
+        std::vector<TileButton> buttons{profileButton(2), {3, kAttackButton, [this] { attack(); }}};
         if (radarLevel() > 0) buttons.push_back(scoutButton(4, isInProtect()));
         return withMissile(buttons);
     }
@@ -367,11 +380,12 @@ private:
         addNameNode();
         const PlayerTileInfo* gatherer = findPlayerTile(m_tile.ownerName);
         auto info = [this](int position) { return TileButton{position, kInfoButton, [this] { explain(); }}; };
+        const TileButton profile{2, kProfileButton, [this] { withOwnerUid("", [](const std::string& uid) { openProfile(uid); }); }};
         if (!isAtHome(m_tile)) setButtons({info(1)});
         else if (!gatherer) setButtons({{3, kOccupyButton, [this] { sendTroops(); }}, info(2)});
         else if (isOwn()) setButtons({recallButton(3), info(2)});
-        else if (gatherer->relation == kAlliedMarch) setButtons({info(3)});
-        else setButtons({{3, kAttackButton, [this] { sendTroops(); }}, scoutButton(5), info(4)});
+        else if (gatherer->relation == kAlliedMarch) setButtons({profile, info(3)});
+        else setButtons({{3, kAttackButton, [this] { sendTroops(); }}, profile, scoutButton(5), info(4)});
     }
 
     void sendTroops() {

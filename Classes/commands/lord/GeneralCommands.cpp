@@ -1,0 +1,129 @@
+#include "GeneralCommands.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/LocalController.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/core/RewardController.h"
+#include "controller/items/ToolController.h"
+#include "controller/lord/GeneralManager.h"
+#include "controller/lord/TowerTalentController.h"
+#include "records/data.h"
+#include "records/fillRecord.h"
+#include "records/lord/SkillCDInfo.h"
+
+void takeResetPrice(const Dictionary& reply, bool usedItem) {
+    if (reply.has("gold")) FunBuildController::setGold(reply, "gold");
+    ToolInfo& item = ToolController::getInstance()->getToolInfoById(kFreshStart);
+    if (!usedItem || item.getCNT() <= 0) return;
+    item.setCNT(item.getCNT() - 1);
+    postNotification("msg_refreash_tool_data", Integer::create(kFreshStart));
+}
+
+// --- the lord's trees
+
+GeneralSkillSaveCommand::GeneralSkillSaveCommand(const std::string& uuid, const std::string& abilityId, Dictionary* levels, bool restores,
+                                                 const std::string& skillId)
+    : CommandBase("skill.save"), m_abilityId(abilityId), m_skillId(skillId), m_restores(restores) {
+    putParam("gUid", uuid);
+    withHint();
+    putParam("abilityId", abilityId);
+    putParam("skill", levels);
+}
+void GeneralSkillSaveCommand::onReply(const Dictionary&) { postNotification("saveSkillSuccess", String::create(m_skillId)); }
+void GeneralSkillSaveCommand::undo() {
+    if (!m_restores) return;
+    GeneralManager::getInstance()->saveSkillFail(m_abilityId, m_skillId);
+    postNotification("saveSkillFAIL", String::create(m_skillId));
+}
+
+GeneralSkillResetCommand::GeneralSkillResetCommand(const std::string& uuid, const std::string& itemUuid)
+    : CommandBase("skill.clear"), m_usesItem(!itemUuid.empty()) {
+    putParam("gUid", uuid);
+    withHint();
+    if (m_usesItem) putParam("itemUUid", itemUuid);
+}
+void GeneralSkillResetCommand::onReply(const Dictionary& params) {
+    takeResetPrice(params, m_usesItem);
+    if (GeneralInfo* general = lordGeneral()) {
+        postNotification("Skill_Reset_Effect");  // what is shown flies off before it is gone
+        for (const char* ability : abilityGroups::kOfLord)
+            for (auto& [id, skill] : general->abilitySkills[ability]) skill->level = 0;
+    }
+    GeneralManager::getInstance()->resetGeneralSkillEffectValue();
+}
+
+// --- the last line's trees
+
+bool GeneralTowerTalentCommand::handleRecieve(Dictionary* reply) {
+    CCSafeObject<Dictionary> params = reply->getDictionary("params");
+    if (!params) params = Dictionary::create();
+    const std::string code = params->getString("errorCode");
+    if (code == "1") params->removeObjectForKey("errorCode");
+    else if (code.empty()) params->set("errorCode", "E100048");
+    reply->setObject(params, "params");
+    return CommandBase::handleRecieve(reply);
+}
+
+GeneralTowerTalentStudyCommand::GeneralTowerTalentStudyCommand(const std::string& uuid, const std::string& abilityId,
+                                                               const std::string& skillId)
+    : GeneralTowerTalentCommand("plantscience.study"), m_abilityId(abilityId), m_skillId(skillId) {
+    putParam("gUid", uuid);
+    withHint();
+    putParam("id", skillId);
+    putParam("type", int(abilityId == abilityGroups::kHeroes));
+}
+void GeneralTowerTalentStudyCommand::onReply(const Dictionary&) {
+    if (const GeneralInfo* general = lordGeneral())
+        if (GeneralSkillInfo* skill = general->getSkill(m_abilityId, m_skillId); skill && !skill->isComplete())
+            TowerTalentController::getInstance()->setLevel(m_skillId, skill->level + 1);
+    postNotification("saveTalentSuccess", String::create(m_skillId));
+    postNotification("updateTreeTipsCard");
+}
+void GeneralTowerTalentStudyCommand::undo() { postNotification("saveTalentFail", String::create(m_skillId)); }
+
+GeneralTowerTalentResetCommand::GeneralTowerTalentResetCommand(const std::string& uuid, const std::string& abilityId,
+                                                               const std::string& itemUuid)
+    : GeneralTowerTalentCommand("plantscience.reset"), m_abilityId(abilityId), m_usesItem(!itemUuid.empty()) {
+    putParam("gUid", uuid);
+    withHint();
+    putParam("abilityId", abilityId);
+    putParam("type", int(abilityId == abilityGroups::kHeroes));
+    if (m_usesItem) putParam("itemUUid", itemUuid);
+}
+void GeneralTowerTalentResetCommand::onReply(const Dictionary& params) {
+    takeResetPrice(params, m_usesItem);
+    TowerTalentController::getInstance()->ClearTalentLevel(m_abilityId);
+    postNotification("updateTreeTipsCard");
+}
+
+// --- skills used by hand
+
+UseSkillCommand::UseSkillCommand(const std::string& skillId, const std::string& uuid, const std::string& trapId)
+    : CommandBase("skill.use"), m_skillId(skillId) {
+    putParam("skillId", skillId);
+    putParam("gUid", uuid);
+    withHint();
+    if (!trapId.empty()) putParam("trapId", trapId);
+}
+void UseSkillCommand::onReply(const Dictionary& params) {
+    if (params.getString("skillId").empty()) const_cast<Dictionary&>(params).set("skillId", m_skillId);
+    keepSkillCooldown(params);
+    GeneralManager::readHideout(params);
+}
+void UseSkillCommand::handleSkillPush(Dictionary* params) {
+    if (const std::string error = params->getString("errorCode"); !error.empty()) return CCCommonUtils::flyText(lang(error));
+    if (!params->getString("skillId").empty()) keepSkillCooldown(*params);
+}
+
+// --- levels
+
+UserLevelRewardCommand::UserLevelRewardCommand(int level) : CommandBase("levelUp.reward"), m_level(level) { putParam("level", level); }
+void UserLevelRewardCommand::onReply(const Dictionary& params) {
+    data().levelUpReward = m_level;
+    if (Array* rewards = params.getArray("reward")) RewardController::getInstance()->retReward(rewards, true, false);
+    postNotification("generalSkillUpdate");
+    constexpr int kLevelRecords = 100100;
+    const bool hasMore = m_level < data().playerInfo->level;
+    if (hasMore && !CCCommonUtils::getPropById(std::to_string(kLevelRecords + m_level), "level_item").empty())
+        postNotification("levelUp.reward.delay");
+}

@@ -1,0 +1,24 @@
+#include "ProfileCommands.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "controller/city/FunBuildController.h"
+#include "records/data.h"
+#include "records/fillRecord.h"
+
+GetMultiUserInfoCommand::GetMultiUserInfoCommand(const std::vector<std::string>& uids) : CommandBase("get.user.info.multi") {
+    Array* list = Array::create();
+    for (const std::string& uid : uids) list->addObject(String::create(uid));
+    putParam("uids", list);
+    putParam("allservers", "1");
+}
+
+void GetPowerInfoCommand::onReply(const Dictionary& params) { data().playerInfo->updateInfo(params); }
+
+ChangePicCommand::ChangePicCommand(const std::string& pic) : CommandBase("pic.change"), m_pic(pic) { with("pic", pic)->withSpinner(); }
+void ChangePicCommand::onReply(const Dictionary& params) {
+    constexpr int kOutOfUse = 1000000;  // the photo's version keeps its number
+    PlayerInfo& player = *data().playerInfo;
+    player.pic = m_pic;
+    if (!storeValue(player.picVer, params.objectForKey("picVer")) && player.isUseCustomPic()) player.picVer += kOutOfUse;
+    if (params.has("gold")) FunBuildController::setGold(params, "gold");
+    postNotification("msg_change_player_pic");
+}

@@ -1,0 +1,324 @@
+// A lord's profile: the player's own, with all that he can do here, or another's.
+#include "Ext/GUI/YesNoDialog.h"
+#include "Ext/LocalController.h"
+#include "commands/lord/ProfileCommands.h"
+#include "controller/items/ToolController.h"
+#include "controller/marches/WorldController.h"
+#include "controller/mail/MailController.h"
+#include "controller/platform/SoundController.h"
+#include "engine/base/convert.h"
+#include "lord.h"
+#include "lordParts.h"
+#include "lordWindows.h"
+#include "records/alliance/AllianceInfo.h"
+#include "records/data.h"
+#include "records/fillRecord.h"
+#include "records/lord/OfficeInfo.h"
+#include "records/store/VipUtil.h"
+#include "view/hud/hudHooks.h"
+#include "view/store/store.h"
+
+// --- troubles
+
+struct Trouble {
+    std::string name, text, picture;
+};
+
+static std::string withValues(const std::string& key, const std::vector<std::string>& values) {
+    switch (values.size()) {
+        case 1: return lang(key, values[0]);
+        case 2: return lang(key, values[0], values[1]);
+        case 3: return lang(key, values[0], values[1], values[2]);
+        default: return lang(key);
+    }
+}
+
+static std::vector<Trouble> troublesOf(PlayerInfo& player) {
+    constexpr const char *kUsualPicture = "debuff_fangyu", *kProfile = "2";
+    std::vector<Trouble> shown;
+    for (auto entry = player.debuffMap.begin(); entry != player.debuffMap.end();) {
+        const Dictionary* debuff = entry->second;
+        const Dictionary& record = *LocalController::shared()->getObjectByKey(std::to_string(entry->first));
+        const std::string places = record.getString("pos");
+        const bool isElsewhere = !places.empty() && places != "0" && !std::ranges::count(splitText(places, ";"), kProfile);
+        if (!debuff || debuff->getDouble("endTime") <= data().getTimeStamp() || isElsewhere) {
+            entry = player.debuffMap.erase(entry);
+            continue;
+        }
+        shown.push_back({lang(record.getString("name")),
+                         withValues(record.getString("description"), CCCommonUtils::splitString(debuff->getString("attr"), ";")),
+                         record.getString("pic", kUsualPicture) + ".png"});
+        ++entry;
+    }
+    return shown;
+}
+
+class BuffInfoCell : public LayoutCell<BuffInfoCell> {
+public:
+    bool init() override { return load("GeneralBuffCell"); }
+    void setData(const Trouble& trouble) {
+        m_cellTitle->setString(trouble.name);
+        m_des->setString(trouble.text);
+        icon(m_cellIcon, trouble.picture, 56);
+    }
+
+private:
+    BIND_ALL(m_cellTitle, m_des, m_cellIcon);
+    CCSafeObject<CCLabelVQ> m_cellTitle, m_des;
+    CCSafeObject<Node> m_cellIcon;
+};
+
+class BuffListView : public PopupBaseView {
+public:
+    static BuffListView* create(const std::vector<Trouble>& troubles) { return make<BuffListView>(troubles); }
+    using PopupBaseView::init;
+    bool init(const std::vector<Trouble>& troubles) {
+        if (!load("GeneralBuffView")) return false;
+        closeOutside(m_buffBg);
+        m_list.make(m_buffList, {520, 110});
+        m_list.show(troubles);
+        return true;
+    }
+
+private:
+    BIND_ALL(m_buffBg, m_buffList);
+    CCSafeObject<Node> m_buffBg, m_buffList;
+    ListOf<BuffInfoCell> m_list;
+};
+
+// --- the window
+
+class GeneralsPopupViewNew : public PopupBaseView {
+public:
+    static GeneralsPopupViewNew* create(PlayerInfo* player = nullptr) { return make<GeneralsPopupViewNew>(player); }
+    using PopupBaseView::init;
+    bool init(PlayerInfo* player) {  // null: the player himself
+        m_isOwn = !player || player->uid == data().playerInfo->uid;
+        m_player = m_isOwn ? data().playerInfo.get() : player;
+        if (!load("GeneralsPopupView", {common(12), common(13), common(17), common(26), itemIcons(), equipIcons()})) return false;
+        for (const char* name : {"msg_change_player_NAME", "msg_change_player_pic", "vip.refresh", "msg_refreash_tool_data",
+                                 "city_resources_update", "msg_currentStamine", "generalSkillUpdate"})
+            m_observers.on(name, [this] { refreshView(); });
+        TapArea::over(m_head, {-70, -70, 140, 140},
+                      [this] { m_isOwn ? void(openPortraits()) : openBigHead(m_player->uid, m_player->pic, m_player->picVer); });
+        TapArea::over(m_vipNode, [this] {
+            if (m_isOwn) openVip();
+        });
+        TapArea::over(m_showPowerNode, [this] { showNumbers(kPowerParts); });
+        TapArea::over(m_showKillEnemyNode, [this] { showNumbers(kBattleRecord); });
+        TapArea::over(m_showKillZombieNode, [this] {
+            if (m_isOwn) YesNoDialog::showYesDialog(lang("170626"));
+        });
+        TapArea::over(m_buffIconNode, [this] {
+            if (!m_troubles.empty()) openDialog(BuffListView::create(m_troubles));
+        });
+        return true;
+    }
+    void onShown() override {
+        setTitleName(lang("105000"));
+        refreshView();
+        placeDoors(m_doorNode, m_isOwn ? ownDoors() : othersDoors(), 4);
+    }
+
+    void onUseGoods(Ref* sender) {
+        const int kind = static_cast<Node*>(sender)->getTag();
+        m_goods = m_goods == kind ? -1 : kind;
+        showGoods();
+    }
+
+private:
+    enum { kBattleRecord, kPowerParts };
+    BIND_ALL(m_head, m_nameTxt, m_allicaneTxt, m_serverName, m_changPicSpr, m_vipNode, m_sprVip, m_sprVipOff, m_vipText, m_expLabel,
+             m_expProgress, m_expNode, m_stamineProNode, m_stamineText, m_progress, m_attriNode, m_allGoodsNode, m_powerValueTxt,
+             m_killEnemyValueTxt, m_killZombieValueTxt, m_showPowerNode, m_showKillZombieNode, m_showKillEnemyNode, m_officalNode,
+             m_officalName, m_officalIcon, m_txt1, m_txt2, m_txt3, m_buffIconNode, m_equipAllNode, m_doorNode, onUseGoods);
+
+    void refreshView() {
+        PlayerInfo& player = *m_player;
+        const LordFace face = m_isOwn ? LordFace::own() : LordFace::of(player);
+        PlayerHead::in(m_head, face, 140);
+        m_allicaneTxt->setString(face.tag.empty() ? "" : "[" + face.tag + "]");
+        m_nameTxt->setString(player.name);
+        m_nameTxt->setPositionX(m_allicaneTxt->getPositionX() +
+                                (face.tag.empty() ? 0 : m_allicaneTxt->getContentSize().width * m_allicaneTxt->getScaleX() + 6));
+        m_changPicSpr->setVisible(m_isOwn);
+        m_serverName->setString(serverName());
+
+        m_sprVip->setVisible(isVip());
+        m_sprVipOff->setVisible(!isVip());
+        m_vipText->setString(std::to_string(VipUtil::getVipLevel(player.vipScore)));
+        if (const int left = player.vipEndTime - data().getWorldTime(); left > 0) m_vipEnd.once(float(left + 2), [this] { refreshView(); });
+
+        m_powerValueTxt->setString(CC_CMDITOA((long long)(m_isOwn ? player.getTotalPower() : player.power)));
+        m_killZombieValueTxt->setString(CC_CMDITOA(player.zombieBattleWin));
+        m_killEnemyValueTxt->setString(CC_CMDITOA(player.armyKill));
+        showLevel();
+        showOffice();
+        showTroubles();
+        showGoods();
+    }
+
+    bool isVip() const { return m_player->vipEndTime > data().getWorldTime(); }
+
+    std::string serverName() const {
+        if (!m_player->serverName.empty()) return m_player->serverName;
+        const ServerListInfo* server = ::world().findServer(m_player->serverId);
+        return server ? server->name : "";
+    }
+
+    void showLevel() {
+        const std::string level = lang("102203") + " " + std::to_string(m_player->level);
+        m_expLabel->setString(m_isOwn ? level + "    " + std::to_string(m_player->exp) + "/" + std::to_string(m_player->maxExp) : level);
+        fillBar(m_expProgress, m_player->exp, m_player->maxExp);
+        m_expNode->setVisible(m_isOwn);
+        m_stamineProNode->setVisible(m_isOwn);
+        const int stamina = ::world().stamina.points, most = data().worldConfig.maxStamina;
+        m_stamineText->setString(lang("7801001") + " " + std::to_string(stamina) + "/" + std::to_string(most));
+        fillBar(m_progress, stamina, most);
+    }
+
+    void showOffice() {
+        const std::string id = m_player->unOfficer.empty() ? m_player->officer : m_player->unOfficer;
+        OfficeInfo& office = *OfficeInfo::create();
+        if (!id.empty()) office.parse(*LocalController::shared()->getObjectByKey(id));
+        m_officalNode->setVisible(!id.empty());
+        m_officalName->setString(office.name);
+        if (!office.icon.empty()) icon(m_officalIcon, office.icon + ".png", 70);
+        CCLabelVQ* const lines[] = {m_txt1, m_txt2, m_txt3};
+        for (size_t i = 0; i < std::size(lines); ++i) {
+            const bool isThere = i < std::min(office.tips.size(), office.params.size());
+            lines[i]->setString(isThere ? lang(office.tips[i], office.params[i]) : "");
+            lines[i]->setColor(office.slave ? palette::red : palette::green);
+        }
+    }
+
+    void showTroubles() {
+        m_troubles = troublesOf(*m_player);
+        m_buffIconNode->removeAllChildren();
+        const float width = m_buffIconNode->getContentSize().width, height = m_buffIconNode->getContentSize().height;
+        for (size_t i = 0; i < std::min<size_t>(m_troubles.size(), 6); ++i) {
+            Node* holder = Node::create();
+            holder->setPosition({width - 24 - 46 * float(i), height / 2});
+            m_buffIconNode->addChild(holder);
+            icon(holder, m_troubles[i].picture, 42);
+        }
+        TapArea::over(m_buffIconNode, [this] {
+            if (!m_troubles.empty()) openDialog(BuffListView::create(m_troubles));
+        });
+    }
+
+    // --- what restores stamina (0) or teaches (1)
+
+    static std::vector<int> goodsOf(int kind) {
+        constexpr int kResource = 3, kTypes[] = {13, 16};
+        std::vector<int> ids;
+        for (auto& [id, entry] : *LocalController::shared()->getGroupByKey("goods")) {
+            const Dictionary& item = *CCCommonUtils::castDict(entry);
+            if (item.getInt("type") == kResource && item.getInt("ui_use") > 0 && item.getInt("type2") == kTypes[kind])
+                ids.push_back(item.getInt("id"));
+        }
+        std::ranges::sort(ids, {}, [](int id) { return toInt(CCCommonUtils::getPropById(std::to_string(id), "para")); });
+        return ids;
+    }
+
+    void showGoods() {
+        m_attriNode->setVisible(m_goods < 0);
+        m_allGoodsNode->setVisible(m_goods >= 0);
+        m_allGoodsNode->removeAllChildren();
+        if (m_goods < 0) return;
+        const std::vector<int> ids = goodsOf(m_goods);
+        const Size size = m_allGoodsNode->getContentSize();
+        for (size_t i = 0; i < ids.size(); ++i) {
+            const int held = ToolController::getInstance()->getToolInfoById(ids[i]).getCNT();
+            Node* holder = Node::create();
+            holder->setPosition({size.width / float(ids.size()) * (float(i) + 0.5f), size.height / 2 + 6});
+            holder->setName("goods" + std::to_string(ids[i]));
+            m_allGoodsNode->addChild(holder);
+            ItemCell::in(holder, Reward::item(ids[i], held), 92,
+                         {.named = true, .gray = held < 1, .tapped = [this, id = ids[i]] { useGoods(id); }});
+        }
+    }
+
+    void useGoods(int id) {
+        ToolController& items = *ToolController::getInstance();
+        if (items.getToolInfoById(id).getCNT() > 0) {
+            if (CommandBase* request = items.useTool(id)) request->busy(m_allGoodsNode);
+            return;
+        }
+        const int price = CCCommonUtils::getGoldBuyItem(std::to_string(id));
+        if (price <= 0) return toast("lord_goods_source");
+        if (!items.mayBuyAndUse(id)) return;
+        askText(
+            lang("lord_buy_and_use", items.getToolInfoById(id).getName()), [id] { ToolController::getInstance()->buyAndUseTool(id); },
+            price);
+    }
+
+    // --- where it leads to
+
+    void showNumbers(int mode) {
+        if (m_isOwn) openDialog(makeNumbersView(mode == kPowerParts));
+    }
+
+    std::vector<Door> ownDoors() const {
+        std::vector<Door> doors = {
+            {"192077", "skill2_600010.png", [] { openSkillTree(); }},
+            {"lord_talents", "talent_5701.png", [] { openTalents(); }},
+            {"77100070", "icon_factilitiesEffect_0.png", [] { openPanel(makePropertyView()); }},
+        };
+        if (hudHooks().openSettings) doors.push_back({"lord_settings", "hud_settings.png", [] { hudHooks().openSettings(); }});
+        return doors;
+    }
+
+    std::vector<Door> othersDoors() const {
+        std::vector<Door> doors;
+        if (const std::string text = allianceButtonText(*m_player); !text.empty())
+            doors.push_back({text == "102161" ? "102161" : "115178", "event_add.png", [player = m_player] { useAllianceButton(*player); }});
+        doors.push_back({"105308", "allianceFunMail.png",
+                         [player = m_player] { MailController::getInstance()->openMailDialogViewFirst(player->name, player->uid); }});
+        return doors;
+    }
+
+    CCSafeObject<PlayerInfo> m_player;
+    bool m_isOwn = false;
+    int m_goods = -1;
+    std::vector<Trouble> m_troubles;
+    CCSafeObject<Node> m_head, m_vipNode, m_expProgress, m_expNode, m_stamineProNode, m_progress, m_attriNode, m_allGoodsNode,
+        m_showPowerNode, m_showKillZombieNode, m_showKillEnemyNode, m_officalNode, m_officalIcon, m_buffIconNode, m_equipAllNode,
+        m_doorNode, m_sprVip, m_sprVipOff, m_changPicSpr;
+    CCSafeObject<CCLabelVQ> m_nameTxt, m_allicaneTxt, m_serverName, m_vipText, m_expLabel, m_stamineText, m_powerValueTxt,
+        m_killEnemyValueTxt, m_killZombieValueTxt, m_officalName, m_txt1, m_txt2, m_txt3;
+    Timer m_vipEnd{this};
+    Observers m_observers{this};
+};
+
+// --- opening
+
+// What "get.user.info" tells of a lord, as a record of his own.
+static PlayerInfo* lordFrom(const Dictionary& reply) {
+    auto* player = autoreleased(new PlayerInfo());
+    player->updateInfo(reply);
+    player->vipEndTime = data().changeTime(reply.getDouble("vipEndTime") / 1000);
+    if (const Dictionary* group = reply.getDictionary("alliance"))
+        if (const Dictionary* alliance = group->getDictionary("alliance")) {
+            player->allianceId = alliance->getString("uid");
+            player->allianceInfo->updateAllianceInfo(*alliance);
+            player->allianceInfo->serverId = player->serverId;
+        }
+    eachDictionary(reply.getArray("buffList"), [&](Dictionary& debuff) { player->debuffMap[debuff.getInt("buffID")] = &debuff; });
+    return player;
+}
+
+PopupBaseView* openProfile() { return asPanel(GeneralsPopupViewNew::create()); }
+
+void openProfile(const std::string& uid) {
+    if (uid.empty()) return;
+    if (uid == data().playerInfo->uid) return void(openProfile());
+    (new GetUserInfoCommand(uid))
+        ->then([](const Dictionary& reply) { openPanel(GeneralsPopupViewNew::create(lordFrom(reply))); })
+        ->sendAndRelease();
+}
+
+std::function<void()> profileOf(const std::string& uid) {
+    if (uid.empty() || uid == "0") return nullptr;
+    return [uid] { openProfile(uid); };
+}

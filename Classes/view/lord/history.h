@@ -1,0 +1,6 @@
+#pragma once
+#include <string>
+
+class PopupBaseView;
+PopupBaseView* openHistory();
+std::string compactCount(double number);

@@ -1,0 +1,40 @@
+#pragma once
+// The commander's windows, as other features open them.
+#include "engine/base/geometry.h"
+#include <functional>
+#include <string>
+
+class Dictionary;
+class GeneralInfo;
+class Node;
+class PlayerInfo;
+class PopupBaseView;
+
+// --- profiles
+PopupBaseView* openProfile();                             // the player's own
+void openProfile(const std::string& uid);                 // of anybody: his record is fetched first
+std::function<void()> profileOf(const std::string& uid);  // for a head: `.tapped = profileOf(lord.uid)`; nobody has none
+PopupBaseView* openRoleInfo(PlayerInfo* player);          // with what the caller knows already
+void openVirtualProfile(const std::string& uid);
+void openBigHead(const std::string& uid, const std::string& picture, int pictureVersion);
+
+// Mail, profile, block, and for an alliance's officer: expel. `referenceName`: the name that a mail knows him by.
+struct PlayerMenu {
+    std::string uid, name;
+    bool mail = true;
+    std::string referenceName = {};
+    int allianceRank = 0;  // of a member who may be expelled
+};
+void openPlayerMenu(const PlayerMenu& menu);
+
+// --- trees
+PopupBaseView* openSkillTree(const std::string& abilityId = "50000", const std::string& focusSkill = "");  // the lord's own
+PopupBaseView* openSkillTree(GeneralInfo* general, const std::string& abilityId);                          // of a report: only to look at
+PopupBaseView* openHeroTree(GeneralInfo* hero, const std::string& abilityId = "50000");                    // saved through "user.hero"
+PopupBaseView* openTowerTalents(const std::string& focusSkill = "");
+PopupBaseView* openTalents();
+
+// --- others
+PopupBaseView* openPortraits();
+PopupBaseView* makeLevelUpView();                                  // null while one waits or is shown, and when nothing is to be claimed
+Node* generalHeadPic(const std::string& id, int color, int kind);  // in its quality's frame; kind 7: an item, 8: a general, else a resource

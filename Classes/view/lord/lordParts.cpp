@@ -1,0 +1,107 @@
+#include "lordParts.h"
+#include "commands/alliance/AllianceCommands.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/platform/SoundController.h"
+#include "Ext/GUI/YesNoDialog.h"
+#include "records/alliance/AllianceInfo.h"
+#include "records/data.h"
+#include "view/alliance/alliance.h"
+#include "view/hud/hudHooks.h"
+
+template <int PlayerInfo::* member> static std::string count(const PlayerInfo& player) { return CC_CMDITOA(player.*member); }
+template <double PlayerInfo::* member> static std::string power(const PlayerInfo& player) {
+    return CC_CMDITOA((long long)(player.*member));
+}
+
+static std::string winRate(const PlayerInfo& player) {
+    const long long battles = std::max(1LL, (long long)player.battleWin + player.battleLose);
+    return std::to_string(player.battleWin * 100LL / battles) + " %";
+}
+
+const std::vector<RecordRow>& battleRecord() {
+    using P = PlayerInfo;
+    static const std::vector<RecordRow> rows = {
+        {"105011", count<&P::battleWin>},  {"105012", count<&P::battleLose>}, {"105013", count<&P::attackWin>},
+        {"105014", count<&P::attackLose>}, {"105015", count<&P::defenseWin>}, {"105016", winRate},
+        {"105017", count<&P::detectNum>},  {"105018", count<&P::armyKill>},   {"105019", count<&P::armyDead>},
+        {"105020", count<&P::armyCure>},
+    };
+    return rows;
+}
+
+std::vector<RecordRow> powerRecord() {
+    using P = PlayerInfo;
+    std::vector<RecordRow> rows = {
+        {"77770052", [](const P& player) { return CC_CMDITOA((long long)player.getTotalPower()); }},
+        {"77770053", power<&P::playerPower>},
+        {"77100073", power<&P::equipPower>},
+        {"105024", power<&P::armyPower>},
+        {"105025", power<&P::buildingPower>},
+        {"105026", power<&P::sciencePower>},
+        {"105027", power<&P::fortPower>},
+        {"109124", power<&P::trooptranPower>},
+    };
+    const FunBuildController& city = *FunBuildController::getInstance();
+    if (city.getMainCityLv() >= city.getFuDaoOpenLv()) rows.push_back({"79010329", power<&P::firstAreaPower>});
+    return rows;
+}
+
+void fillBar(Node* bar, double part, double whole) {
+    const double share = whole > 0 ? std::clamp(part / whole, 0., 1.) : 0;
+    bar->setScaleX(float(share));
+    bar->setVisible(share > 0);
+}
+
+void placeDoors(Node* area, const std::vector<Door>& doors, int perRow) {
+    area->removeAllChildren();
+    const Size size = area->getContentSize();
+    const int rows = (int(doors.size()) + perRow - 1) / perRow;
+    if (rows == 0) return;
+    const Size door(size.width / float(perRow), size.height / float(rows));
+    for (size_t i = 0; i < doors.size(); ++i) {
+        const int row = int(i) / perRow, inRow = std::min(perRow, int(doors.size()) - row * perRow);
+        const float first = (size.width - float(inRow) * door.width) / 2;
+        Node* holder = Node::create();
+        holder->setContentSize({door.width - 8, door.height - 8});
+        holder->setPosition({first + float(int(i) % perRow) * door.width + 4, size.height - float(row + 1) * door.height + 4});
+        holder->setName(std::string("door ") + doors[i].text);
+        area->addChild(holder);
+        const Size inner = holder->getContentSize();
+        addPlate(holder, "btn_dark.png", {{}, inner});
+        Node* picture = Node::create();
+        picture->setPosition({inner.width / 2, inner.height / 2 + 12});
+        holder->addChild(picture, 1);
+        icon(picture, doors[i].picture, inner.height - 44);
+        addText(holder, "m_doorName", {inner.width / 2, 17}, {.font = 19, .anchor = 0.5f, .max = inner.width - 10})
+            ->setString(lang(doors[i].text));
+        TapArea::over(holder, [open = doors[i].open] {
+            SoundController::sharedSound()->playEffects("ui_confirm");
+            open();
+        });
+    }
+}
+
+// --- the alliance
+
+static bool mayInvite(const PlayerInfo& player) {
+    const PlayerInfo& own = *data().playerInfo;
+    return own.isInSelfServer() && !player.isInAlliance() && own.isInAlliance() && player.serverId == own.serverId;
+}
+
+std::string allianceButtonText(const PlayerInfo& player) {
+    if (player.isInAlliance()) return "102161";
+    return mayInvite(player) && ownAlliance().rank >= 3 ? "115178" : "";
+}
+
+void useAllianceButton(const PlayerInfo& player) {
+    constexpr int kInvites = 3;
+    if (player.isInAlliance() && player.allianceId == data().playerInfo->allianceId) return void(openAllianceHome());
+    if (player.isInAlliance()) return void(openAlliancePage(player.allianceInfo));
+    if (!mayInvite(player) || ownAlliance().rank < kInvites) return void(YesNoDialog::showYesDialog(lang("170381")));
+    auto* request = new InvitesAllianceCommand(player.uid);
+    request->then([name = player.name](const Dictionary&) {
+        hudHooks().sendAllianceChat(lang("115182", name) + "  (" + lang("115181") + ")");
+        toast("115259");
+    });
+    request->sendAndRelease();
+}

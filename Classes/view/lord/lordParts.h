@@ -1,0 +1,29 @@
+#pragma once
+// What the commander's windows share.
+#include "engine/scene/node.h"
+#include "view/kit/kit.h"
+#include <functional>
+
+class PlayerInfo;
+
+// What a lord has done, and where his power comes from: one table for all windows that list it.
+struct RecordRow {
+    const char* key;
+    std::function<std::string(const PlayerInfo& player)> value;
+};
+const std::vector<RecordRow>& battleRecord();
+std::vector<RecordRow> powerRecord();  // of the player's own; the island counts once it is open
+
+// A bar of the layout, `bar` in the pieces: scaled from the left.
+void fillBar(Node* bar, double part, double whole);
+
+// A button of a row of pictures: a profile's doors.
+struct Door {
+    const char *text, *picture;
+    std::function<void()> open;
+};
+void placeDoors(Node* area, const std::vector<Door>& doors, int perRow);
+
+// Invites, or shows the alliance of a lord in one: the button that all profiles have.
+std::string allianceButtonText(const PlayerInfo& player);  // empty: there is nothing to do
+void useAllianceButton(const PlayerInfo& player);

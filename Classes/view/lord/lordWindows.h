@@ -1,0 +1,7 @@
+#pragma once
+// Windows that only the commander's own open.
+class PopupBaseView;
+
+PopupBaseView* makeNumbersView(int mode);  // 0 what he has done, 1 where his power comes from
+PopupBaseView* makePropertyView();         // his bonuses
+PopupBaseView* makeUploadView();           // where a photo comes from

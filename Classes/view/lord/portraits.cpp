@@ -1,0 +1,161 @@
+// Choosing a portrait, and looking at another lord's.
+#include "Ext/GUI/HFHeadImgNode.h"
+#include "Ext/GUI/YesNoDialog.h"
+#include "Ext/utils/utilHooks.h"
+#include "commands/lord/ProfileCommands.h"
+#include "controller/items/ToolController.h"
+#include "engine/scene/actions.h"
+#include "lord.h"
+#include "lordParts.h"
+#include "records/data.h"
+
+struct Portrait {
+    const char *pic, *figure;
+};
+constexpr Portrait portraits[] = {{"g044", "guide_infantry.png"},
+                                  {"g026", "guide_allie.png"},
+                                  {"g061", "portrait_g061.png"},
+                                  {"g062", "portrait_g062.png"},
+                                  {"g063", "portrait_g063.png"}};
+constexpr int kPortraitCard = 200026;
+
+class GeneralPicCell : public TableViewCell {  // a page
+public:
+    static GeneralPicCell* create() { return createNode<GeneralPicCell>(); }
+    void setCellSize(Size size) {
+        setContentSize(size);
+        m_picNode = Node::create();
+        m_picNode->setPosition({size.width / 2, size.height / 2});
+        addChild(m_picNode);
+    }
+    void setData(const Portrait& portrait) { icon(m_picNode, portrait.figure, getContentSize().height - 20); }
+
+private:
+    CCSafeObject<Node> m_picNode;
+};
+
+class ChangePicPopupView : public PopupBaseView {
+public:
+    static ChangePicPopupView* create() { return make<ChangePicPopupView>(); }
+    bool init() override {
+        if (!load("GeneralPicCCB")) return false;
+        closeOutside(m_bgColor);
+        TapArea::over(m_leftNode, [this] { turnTo(m_index - 1); });
+        TapArea::over(m_rightNode, [this] { turnTo(m_index + 1); });
+        const std::string own = ownPic();
+        const auto current = std::ranges::find(portraits, own, [](const Portrait& portrait) { return std::string(portrait.pic); });
+        m_index = current == std::end(portraits) ? 0 : int(current - portraits);
+        m_observers.on("msg_change_player_pic", [this] { closeSelf(); });
+        m_observers.on("msg_refreash_tool_data", [this] { refreshView(); });
+        refreshView();
+        return true;
+    }
+
+    // Back from a photo of one's own it is free; else it takes the card, or its price.
+    void onResetPicClick() {
+        const std::string pic = portraits[m_index].pic;
+        if (pic == ownPic() || hasCard()) return send(pic);
+        const int price = CCCommonUtils::getGoldBuyItem(std::to_string(kPortraitCard));
+        askText(
+            lang("105225", price),
+            [this, pic, price] {
+                if (data().playerInfo->gold < price) return void(YesNoDialog::gotoPayTips());
+                send(pic);
+            },
+            price);
+    }
+
+private:
+    BIND_ALL(m_bgColor, m_picNode, m_leftNode, m_rightNode, m_pageNode, m_resetPicBtn, m_btnText, m_goldNum, m_goldIcon, onResetPicClick);
+    static std::string ownPic() { return CCCommonUtils::splitString(data().playerInfo->getPic(), ".")[0]; }
+    static bool hasCard() { return ToolController::getInstance()->isHaveToolByID(kPortraitCard); }
+
+    void turnTo(int index) {
+        m_index = std::clamp(index, 0, int(std::size(portraits)) - 1);
+        refreshView();
+    }
+
+    void refreshView() {
+        const Portrait& shown = portraits[m_index];
+        Sprite* picture = icon(m_picNode, shown.figure, 400);
+        picture->setOpacity(0);
+        picture->runAction(FadeIn::create(0.2f));
+        m_leftNode->setVisible(m_index > 0);
+        m_rightNode->setVisible(m_index + 1 < int(std::size(portraits)));
+        m_pageNode->removeAllChildren();
+        for (size_t i = 0; i < std::size(portraits); ++i) {
+            Sprite* dot = CCLoadSprite::createSprite(int(i) == m_index ? "page_dot_on.png" : "page_dot_off.png");
+            dot->setPosition({30 * (float(i) - float(std::size(portraits) - 1) / 2), 0});
+            m_pageNode->addChild(dot);
+        }
+        const bool isOwn = shown.pic == ownPic(), isOffered = !isOwn || data().playerInfo->isUseCustomPic(), costs = !isOwn && !hasCard();
+        m_resetPicBtn->setVisible(isOffered);
+        m_btnText->setString(lang("104249"));
+        m_goldNum->setVisible(costs);
+        m_goldIcon->setVisible(costs);
+        m_goldNum->setString(CC_CMDITOA(CCCommonUtils::getGoldBuyItem(std::to_string(kPortraitCard))));
+        m_btnText->setPositionY(m_resetPicBtn->getContentSize().height / 2 + (costs ? 14 : 0));
+    }
+
+    void send(const std::string& pic) {
+        const bool usesCard = pic != ownPic() && hasCard();
+        (new ChangePicCommand(pic))
+            ->then([usesCard](const Dictionary&) {
+                if (usesCard) ToolController::getInstance()->useTool(kPortraitCard, 1, false);
+            })
+            ->sendAndRelease();
+    }
+
+    int m_index = 0;
+    CCSafeObject<Node> m_bgColor, m_picNode, m_leftNode, m_rightNode, m_pageNode, m_goldIcon;
+    CCSafeObject<ControlButton> m_resetPicBtn;
+    CCSafeObject<CCLabelVQ> m_btnText, m_goldNum;
+    Observers m_observers{this};
+};
+
+PopupBaseView* openPortraits() { return asDialog(ChangePicPopupView::create()); }
+
+// --- another lord's, as large as the window
+
+class HeadBigView : public PopupBaseView {
+public:
+    static HeadBigView* create(const LordFace& lord) { return make<HeadBigView>(lord); }
+    using PopupBaseView::init;
+    bool init(const LordFace& lord) {
+        PopupBaseView::init();
+        const Size window = Director::getInstance()->getWinSize();
+        setContentSize(window);
+        m_picture = Node::create();
+        addChild(m_picture);
+        PlayerHead::in(m_picture, lord, 92);
+        m_picture->setPosition({80, window.height - 150});
+        const float scale = window.width / 92 * 0.94f;
+        m_picture->runAction(ScaleTo::create(0.5f, scale));
+        m_picture->runAction(MoveTo::create(0.5f, {window.width / 2, window.height / 2}));
+        m_moves.once(0.5f, [this] { m_mayClose = true; });
+        return true;
+    }
+    bool onTouchBegan(Touch*, Event*) override { return true; }
+    void onTouchEnded(Touch* touch, Event*) override {
+        const Size window = getContentSize();
+        const Rect square(0, (window.height - window.width) / 2, window.width, window.width);
+        if (!m_mayClose || square.containsPoint(convertToNodeSpace(touch->getLocation()))) return;
+        m_mayClose = false;
+        m_picture->runAction(ScaleTo::create(0.5f, 1));
+        m_picture->runAction(MoveTo::create(0.5f, {80, window.height - 150}));
+        m_moves.once(0.5f, [this] { closeSelf(); });
+    }
+    void onEnter() override {
+        PopupBaseView::onEnter();
+        setTouchEnabled(true);
+    }
+
+private:
+    CCSafeObject<Node> m_picture;
+    bool m_mayClose = false;
+    Timer m_moves{this};
+};
+
+void openBigHead(const std::string& uid, const std::string& picture, int pictureVersion) {
+    openDialog(HeadBigView::create({.uid = uid, .pic = picture, .picVer = pictureVersion}));
+}

@@ -1,0 +1,203 @@
+// The plain profile of a lord whose record is at hand, the menu on another player, and the profile of a virtual one.
+#include "Ext/GUI/TipsView.h"
+#include "Ext/GUI/YesNoDialog.h"
+#include "commands/alliance/AllianceCommands.h"
+#include "commands/chat/ChatLockCommand.h"
+#include "commands/lord/ProfileCommands.h"
+#include "controller/mail/MailController.h"
+#include "controller/platform/SoundController.h"
+#include "lord.h"
+#include "lordParts.h"
+#include "records/alliance/AllianceInfo.h"
+#include "records/chat/ChatShieldInfo.h"
+#include "records/data.h"
+#include "view/hud/hudHooks.h"
+
+class RoleCell : public LayoutCell<RoleCell> {
+public:
+    bool init() override { return load("RoleCell"); }
+    void setData(const std::string& name, const std::string& value) {
+        m_nameTxt->setString(name);
+        m_valueTxt->setString(value);
+    }
+
+private:
+    BIND_ALL(m_nameTxt, m_valueTxt);
+    CCSafeObject<CCLabelVQ> m_nameTxt, m_valueTxt;
+};
+
+class RoleInfoView : public PopupBaseView {
+public:
+    static RoleInfoView* create(PlayerInfo* player) { return make<RoleInfoView>(player); }
+    using PopupBaseView::init;
+    bool init(PlayerInfo* player) {
+        m_player = player;
+        m_isOwn = player->uid == data().playerInfo->uid;
+        if (!load("RoleInfoView", {common(6), common(102)})) return false;
+        m_list.make(m_infoList, {608, 40});
+        TapArea::over(m_head, {-60, -60, 120, 120},
+                      [this] { m_isOwn ? void(openPortraits()) : openBigHead(m_player->uid, m_player->pic, m_player->picVer); });
+        for (const char* name : {"msg_change_player_pic", "msg_change_player_NAME"}) m_observers.on(name, [this] { refresh(); });
+        if (m_isOwn) (new GetPowerInfoCommand)->then(this, [this] { refresh(); })->sendAndRelease();
+        return true;
+    }
+    void onShown() override {
+        setTitleName(lang("105000"));
+        refresh();
+    }
+    void onAllianceClick() { useAllianceButton(*m_player); }
+    void onMessageClick() { MailController::getInstance()->openMailDialogViewFirst(m_player->name, m_player->uid); }
+
+private:
+    BIND_ALL(m_infoList, m_head, m_nameTxt, m_serverTxt, m_levelTxt, m_expTxt, m_expBar, m_powerTxt, m_killTxt, m_ZomTxt, m_citymoveTxt,
+             m_liveTimeTxt, m_btnAlliance, m_msgBtn, onAllianceClick, onMessageClick);
+
+    void refresh() {
+        PlayerInfo& player = *m_player;
+        const LordFace face = m_isOwn ? LordFace::own() : LordFace::of(player);
+        PlayerHead::in(m_head, face, 120);
+        m_nameTxt->setString(face.nameWithTag());
+        m_serverTxt->setString(lang("108755") + std::to_string(player.serverId));
+        m_levelTxt->setString(lang("102203") + " " + std::to_string(player.level));
+        m_expTxt->setString(CC_CMDITOA(player.exp) + "/" + CC_CMDITOA(player.maxExp));
+        fillBar(m_expBar, player.exp, player.maxExp);
+        const auto line = [](CCLabelVQ& label, const char* key, long long value) { label.setString(lang(key) + "  " + CC_CMDITOA(value)); };
+        line(*m_powerTxt, "105022", (long long)(m_isOwn ? player.getTotalPower() : player.power));
+        line(*m_killTxt, "77770054", player.armyKill);
+        line(*m_ZomTxt, "77770050", player.zombieBattleWin);
+        line(*m_citymoveTxt, "77770051", player.moveCityTotal);
+        line(*m_liveTimeTxt, "3200000", player.aliveDays);
+
+        m_msgBtn->setVisible(!m_isOwn);
+        const std::string text = allianceButtonText(player);
+        m_btnAlliance->setVisible(!text.empty());
+        if (!text.empty()) CCCommonUtils::setButtonTitle(m_btnAlliance, lang(text));
+
+        m_list.add<HeadingRow>(44, lang("105010"));
+        for (const RecordRow& row : battleRecord()) m_list.add<RoleCell>(40, lang(row.key), row.value(player));
+        if (m_isOwn) {
+            m_list.add<HeadingRow>(44, lang("107510"));
+            for (const RecordRow& row : powerRecord()) m_list.add<RoleCell>(40, lang(row.key), row.value(player));
+        }
+        m_list.show();
+    }
+
+    CCSafeObject<PlayerInfo> m_player;
+    bool m_isOwn = false;
+    CCSafeObject<Node> m_infoList, m_head, m_expBar;
+    CCSafeObject<CCLabelVQ> m_nameTxt, m_serverTxt, m_levelTxt, m_expTxt, m_powerTxt, m_killTxt, m_ZomTxt, m_citymoveTxt, m_liveTimeTxt;
+    CCSafeObject<ControlButton> m_btnAlliance, m_msgBtn;
+    MixedList m_list;
+    Observers m_observers{this};
+};
+
+PopupBaseView* openRoleInfo(PlayerInfo* player) { return player ? asPanel(RoleInfoView::create(player)) : nullptr; }
+
+// --- the menu on another player
+
+class PlayerInfoBtnPopUpView : public PopupBaseView {
+public:
+    static PlayerInfoBtnPopUpView* create(const PlayerMenu& menu) { return make<PlayerInfoBtnPopUpView>(menu); }
+    using PopupBaseView::init;
+    bool init(const PlayerMenu& menu) {
+        m_menu = menu;
+        if (!load("PlayerInfoBtnView")) return false;
+        closeOutside(m_bg);
+        m_nameLabel->setString(menu.name);
+        const int rank = ownAlliance().rank;
+        m_kickBtn->setVisible(menu.allianceRank > 0 && rank > 3 && menu.allianceRank < rank);
+        m_mailBtn->setVisible(menu.mail);
+        CCCommonUtils::setButtonTitle(m_blockBtn, lang(chatShieldInfo().isShield(menu.uid) ? "105315" : "105312"));
+        float y = m_totalNode->getContentSize().height - 36;
+        for (ControlButton* button : {m_mailBtn.get(), m_viewBtn.get(), m_blockBtn.get(), m_kickBtn.get()}) {
+            if (!button->isVisible()) continue;
+            button->setPositionY(y);
+            y -= 74;
+        }
+        return true;
+    }
+
+    void onMailClick() {
+        if (isRenamed()) return tell("105717");
+        const PlayerMenu menu = m_menu;
+        closeSelf();
+        MailController::getInstance()->openMailDialogViewFirst(menu.name, menu.uid);
+    }
+    void onViewClick() {
+        if (isRenamed()) return tell("105716");
+        const std::string uid = m_menu.uid;
+        closeSelf();
+        openProfile(uid);
+    }
+    void onBlockClick() {
+        const std::string uid = m_menu.uid;
+        if (uid.empty()) return closeSelf();
+        if (chatShieldInfo().isShield(uid)) {
+            auto request = Request::make("chat.unlock");
+            request->answered = [uid](const Dictionary&) { chatShieldInfo().removeFromList(uid); };
+            request->with("uuid", chatShieldInfo().getUuid(uid))->send();
+            return closeSelf();
+        }
+        const std::string name = m_menu.name;
+        closeSelf();
+        confirm(lang("105313", name), holding(uid, [](const std::string& blocked) { (new ChatLockCommand(blocked))->sendAndRelease(); }));
+    }
+    void onKickClick() {
+        const PlayerMenu menu = m_menu;
+        closeSelf();
+        confirm(lang("115041", menu.name), holding(menu, [](const PlayerMenu& member) {
+                    auto* request = new AllianceKickMemberCommand(member.uid);
+                    request->then([member](const Dictionary&) {  // only once he is out
+                        hudHooks().sendAllianceChat(lang("115187", member.name) + "  (" + lang("115181") + ")");
+                        postNotification("msg_alliance_data_change", String::create(member.uid));
+                    });
+                    request->sendAndRelease();
+                }));
+    }
+
+private:
+    BIND_ALL(m_bg, m_totalNode, m_nameLabel, m_mailBtn, m_viewBtn, m_blockBtn, m_kickBtn, onMailClick, onViewClick, onBlockClick,
+             onKickClick);
+    bool isRenamed() const { return !m_menu.referenceName.empty() && m_menu.referenceName != m_menu.name; }
+
+    PlayerMenu m_menu;
+    CCSafeObject<Node> m_bg, m_totalNode;
+    CCSafeObject<CCLabelVQ> m_nameLabel;
+    CCSafeObject<ControlButton> m_mailBtn, m_viewBtn, m_blockBtn, m_kickBtn;
+};
+
+void openPlayerMenu(const PlayerMenu& menu) {
+    if (menu.uid == data().playerInfo->uid) return void(openRoleInfo(data().playerInfo));
+    openDialog(PlayerInfoBtnPopUpView::create(menu));
+}
+
+// --- virtual players, whom the server runs
+
+class VirtualPlayerInfoView : public PopupBaseView {
+public:
+    static VirtualPlayerInfoView* create(const std::string& uid) { return make<VirtualPlayerInfoView>(uid); }
+    using PopupBaseView::init;
+    bool init(const std::string& uid) {
+        if (!load("GeneralDetailNew", {common(12), common(13), common(17)})) return false;
+        (new GetVirtualUserInfoCommand(uid))
+            ->then(this, [this](const Dictionary& reply) { fill(reply); })
+            ->orElse(this, [this] { closeSelf(); })
+            ->sendAndRelease();
+        return true;
+    }
+    void onShown() override { setTitleName(lang("105000")); }
+
+private:
+    BIND_ALL(m_head, m_nameTxt, m_powerValueTxt, m_killEnemyValueTxt, m_killZombieValueTxt);
+    void fill(const Dictionary& reply) {
+        PlayerHead::in(m_head, {.pic = reply.getString("pic")}, 140);
+        m_nameTxt->setString(nameWithTag(lang(reply.getString("name")), reply.getString("abbr")));
+        m_powerValueTxt->setString(CC_CMDITOA(reply.getLong("power")));
+        m_killEnemyValueTxt->setString(CC_CMDITOA(reply.getInt("killEnemyAmount")));
+        m_killZombieValueTxt->setString(CC_CMDITOA(reply.getInt("killZombieAmount")));
+    }
+    CCSafeObject<Node> m_head;
+    CCSafeObject<CCLabelVQ> m_nameTxt, m_powerValueTxt, m_killEnemyValueTxt, m_killZombieValueTxt;
+};
+
+void openVirtualProfile(const std::string& uid) { openPanel(VirtualPlayerInfoView::create(uid)); }

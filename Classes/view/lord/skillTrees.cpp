@@ -1,0 +1,454 @@
+// The trees: the lord's own, one of a report, a hero's, and those of the last line. They are one window; a table says what differs.
+#include "Ext/GUI/ParticleController.h"
+#include "Ext/GUI/YesNoDialog.h"
+#include "Ext/LocalController.h"
+#include "commands/lord/GeneralCommands.h"
+#include "controller/items/ToolController.h"
+#include "controller/lord/GeneralManager.h"
+#include "controller/platform/SoundController.h"
+#include "engine/scene/actions.h"
+#include "engine/ui/scroll_view.h"
+#include "linePath.h"
+#include "lord.h"
+#include "lordParts.h"
+#include "records/data.h"
+
+namespace {
+
+enum class TreeUse { own, shown, hero, defence };
+
+struct TreeTab {
+    const char *ability, *title, *particles;
+    Color3B tint;
+};
+constexpr TreeTab lordTabs[] = {{abilityGroups::kWar, "128000", "SkillBG_R_", {0x5a, 0x24, 0x1c}},
+                                {abilityGroups::kGrowth, "128001", "SkillBG_B_", {0x1c, 0x3a, 0x58}},
+                                {abilityGroups::kSupport, "128002", "SkillBG_G_", {0x24, 0x48, 0x22}}};
+constexpr TreeTab defenceTabs[] = {{abilityGroups::kHeroes, "192392", "SkillBG_R_", {0x5a, 0x24, 0x1c}},
+                                   {abilityGroups::kTurrets, "201002", "SkillBG_B_", {0x1c, 0x3a, 0x58}}};
+std::span<const TreeTab> tabsOf(TreeUse use) { return use == TreeUse::defence ? std::span<const TreeTab>(defenceTabs) : lordTabs; }
+
+GeneralManager& manager() { return *GeneralManager::getInstance(); }
+
+// A tree with its general: what window, nodes and study ask alike.
+struct Tree {
+    TreeUse use;
+    CCSafeObject<GeneralInfo> general;
+
+    bool isLocked(const GeneralSkillInfo& skill) const { return skill.isLocked(use != TreeUse::own, general); }
+    int freePoints(const std::string& ability) const {
+        if (use == TreeUse::defence) return manager().getTotalFreeEnergyPoint(*general, ability);
+        return manager().getTotalFreeSkillPoint(*general, use == TreeUse::hero);
+    }
+    int usedPoints(const std::string& ability) const {
+        return use == TreeUse::defence ? manager().getTotalUsedEnergyPoint(*general, ability) : general->getUsePoint(ability);
+    }
+    bool canLearn(const GeneralSkillInfo& skill) const {
+        return !skill.isComplete() && !isLocked(skill) && freePoints(skill.abilityId()) >= skill.getUpgradeSkillPointNeed();
+    }
+    bool isLit(const GeneralSkillInfo& from, const GeneralSkillInfo& to) const {
+        return (use == TreeUse::defence ? from.level > 0 : from.isComplete()) && !isLocked(to);
+    }
+    // The reset gives back all of the lord's trees, or the one of the last line that is shown.
+    bool hasPoints(const std::string& ability) const {
+        if (use == TreeUse::defence) return general->getUsePoint(ability) > 0;
+        return std::ranges::any_of(abilityGroups::kOfLord, [&](const char* each) { return general->getUsePoint(each) > 0; });
+    }
+};
+
+int resetPrice() { return data().generalConfig.abilityCostK3; }
+
+void openStudy(const Tree& tree, GeneralSkillInfo* skill);
+
+// --- a skill in its tree; 164 wide, its picture's middle 82 from the left
+
+class SkillNode : public CCAniNode, public LayoutView {
+public:
+    static SkillNode* create(const Tree& tree, GeneralSkillInfo* skill, bool isSmall) { return make<SkillNode>(tree, skill, isSmall); }
+    using CCAniNode::init;
+    bool init(const Tree& tree, GeneralSkillInfo* skill, bool isSmall) {
+        if (!load("Generaltianfu_01")) return false;
+        m_skill = skill;
+        setName("skill " + skill->skillId());
+        const bool isGray = isSmall || tree.isLocked(*skill);
+        Sprite* frame = icon(m_skillItemBg, GeneralManager::getBgByAbility(skill->abilityId()), 124);
+        Sprite* picture = icon(m_picNode, CCCommonUtils::getIcon(skill->skillId()), 88);
+        for (Sprite* sprite : {frame, picture}) CCCommonUtils::setSpriteGray(sprite, isGray);
+        m_nameLabel->setString(CCCommonUtils::getNameById(skill->skillId()));
+        m_lvLabel->setString(isSmall ? lang("102272", skill->config->maxLevel)
+                                     : fmt::format("{}/{}", skill->level, skill->config->maxLevel));
+        for (CCLabelVQ* label : {m_nameLabel.get(), m_lvLabel.get()}) label->setColor(isGray ? Color3B(166, 166, 166) : palette::bone);
+        if (skill->config->isUsedByHand())
+            ParticleController::burst(m_particleNode2, isGray ? "SkillIconGlowW_" : glowOf(skill->abilityId()), 3, {}, 0, false);
+        return true;
+    }
+    GeneralSkillInfo& skill() const { return *m_skill; }
+    Node* touchArea() const { return m_touchLayer; }
+    Node* picture() const { return m_picNode; }
+    void showUnlocked() { ParticleController::burst(m_particleNode, "ScienceOut_", 7); }
+
+private:
+    static const char* glowOf(const std::string& ability) {
+        return ability == abilityGroups::kGrowth || ability == abilityGroups::kTurrets ? "SkillIconGlowB_"
+               : ability == abilityGroups::kSupport                                    ? "SkillIconGlowG_"
+                                                                                       : "SkillIconGlowR_";
+    }
+    BIND_ALL(m_picNode, m_lvLabel, m_nameLabel, m_touchLayer, m_particleNode, m_particleNode2, m_skillItemBg);
+    CCSafeObject<Node> m_picNode, m_touchLayer, m_particleNode, m_particleNode2, m_skillItemBg;
+    CCSafeObject<CCLabelVQ> m_lvLabel, m_nameLabel;
+    CCSafeObject<GeneralSkillInfo> m_skill;
+};
+
+// --- the window
+
+class SkillTreeView : public PopupBaseView {
+public:
+    static SkillTreeView* create(const Tree& tree, const std::string& ability, const std::string& focus) {
+        return make<SkillTreeView>(tree, ability, focus);
+    }
+    using PopupBaseView::init;
+    bool init(const Tree& tree, const std::string& ability, const std::string& focus) {
+        m_tree = tree, m_focus = focus;
+        if (!load("Generaltianfu_02", {common(100), common(105), common(30)})) return false;
+        std::vector<std::string> titles;
+        for (const TreeTab& tab : tabsOf(tree.use)) titles.push_back(tab.title);
+        m_tabs.make(m_tabNode, titles, [this](int tab) {
+            m_ability = tabsOf(m_tree.use)[tab].ability;
+            showTab();
+        });
+        m_scroll = ScrollView::create(m_container->getContentSize());
+        m_scroll->setDirection(ScrollView::vertical);
+        m_container->addChild(m_scroll);
+        m_starIcon->setVisible(tree.use == TreeUse::defence);
+
+        m_observers.on("Skill_Reset_Effect", [this] { flyPoints(); });
+        for (const char* name : {"generalSkillUpdate", "saveSkillSuccess", "saveSkillFAIL", "saveTalentSuccess", "updateTreeTipsCard"})
+            m_observers.on(name, [this] {
+                if (!m_waits.isRunning()) refresh();
+            });
+        m_observers.on("generalUnlockSkillUpdate", [this](String* id) { showUnlocked(id->getCString()); });
+        m_observers.on("msg.general.skill.detail", [this](String* id) {
+            if (SkillNode* node = nodeOf(id->getCString())) openStudy(m_tree, &node->skill());
+        });
+
+        const auto tabs = tabsOf(tree.use);
+        const auto first = std::ranges::find(tabs, ability, [](const TreeTab& tab) { return std::string(tab.ability); });
+        m_tabs.select(first == tabs.end() ? 0 : int(first - tabs.begin()));
+        return true;
+    }
+    void onShown() override { setTitleName(lang(m_tree.use == TreeUse::defence ? "defence_trees" : "192077")); }
+    Node* getGuideNode(const std::string& name) {
+        const AbilityConfig& group = abilityConfig(m_ability);
+        SkillNode* node = name == "slot" && !group.empty() ? nodeOf(group.front()->skillId) : nullptr;
+        return node ? node->picture() : nullptr;
+    }
+
+    void onSkillReset() {
+        const bool hasItem = ToolController::getInstance()->isHaveToolByID(kFreshStart);
+        YesNoDialog::show(lang("105453"), live([this] { reset(); }), hasItem ? 0 : resetPrice(), "105447");
+    }
+
+private:
+    BIND_ALL(m_tabNode, m_container, m_tint, m_parNode, m_expTxt, m_expNum, m_starIcon, m_skillResetBtn, m_btnReseValue, m_resetNode,
+             m_aniContainer, m_bottomNode, onSkillReset);
+
+    const TreeTab& tab() const { return tabsOf(m_tree.use)[std::max(0, m_tabs.selected())]; }
+    SkillNode* nodeOf(const std::string& id) const {
+        const auto node = m_nodes.find(id);
+        return node == m_nodes.end() ? nullptr : node->second;
+    }
+
+    void showTab() {
+        m_tint->setColor(tab().tint);
+        m_parNode->removeAllChildren();
+        ParticleController::burst(m_parNode, tab().particles, 6, {}, 0, false);
+        build();
+        SkillNode* focus = nodeOf(std::exchange(m_focus, ""));
+        const float height = m_scroll->getViewSize().height, top = height - m_scroll->getContentSize().height;
+        m_scroll->setContentOffset(m_scroll->clampedOffset({0, focus ? height / 2 - focus->getPositionY() - 110 : top}));
+    }
+
+    void refresh() {
+        const Vec2 offset = m_scroll->getContentOffset();
+        build();
+        m_scroll->setContentOffset(m_scroll->clampedOffset(offset));
+    }
+
+    void build() {
+        constexpr float kColumn = 80, kRow = 240;
+        m_scroll->getContainer()->removeAllChildren();
+        m_nodes.clear();
+        int rows = 1;
+        for (auto& config : abilityConfig(m_ability)) rows = std::max(rows, config->row);
+        const float height = float(rows) * kRow + 40;
+        m_scroll->setContentSize({640, height});
+        for (auto& config : abilityConfig(m_ability)) {
+            GeneralSkillInfo* skill = m_tree.general->getSkill(m_ability, config->skillId);
+            if (!skill) skill = GeneralSkillInfo::create(config->skillId, 0, "", m_ability);  // nobody's: it is locked
+            SkillNode* node = SkillNode::create(m_tree, skill, false);
+            node->setPosition({kColumn * float(config->column) - 82, height - kRow * float(config->row) - 40});
+            m_scroll->addChild(node, 2);
+            m_nodes[config->skillId] = node;
+            if (m_tree.use != TreeUse::shown)
+                TapArea::over(node->touchArea(), [this, skill = CCSafeObject<GeneralSkillInfo>(skill)] {
+                    SoundController::sharedSound()->playEffects("ui_confirm");
+                    openStudy(m_tree, skill);
+                });
+        }
+        for (auto& [id, node] : m_nodes) drawLinks(*node, height);
+        showPoints();
+    }
+
+    void drawLinks(SkillNode& from, float height) {
+        const SkillConfig& config = *from.skill().config;
+        std::vector<PathEnd> ends;
+        for (const std::string& id : config.relations)
+            if (SkillNode* to = nodeOf(id)) ends.push_back({to->skill().config->column, m_tree.isLit(from.skill(), to->skill())});
+        const float top = height - 240 * float(config.row);
+        for (auto& step : linePath(config.column, ends))
+            for (const PathLine& line : step) {
+                const float x = 40 * float(line.startColumn + line.endColumn);
+                const float y = line.isLevel() ? top - 40 : line.startLevel == 0 ? top + 10 : top - 90;
+                Sprite* sprite = CCLoadSprite::createSprite(line.lit ? "UI_Skill_line_03.png" : "UI_Skill_line_01.png");
+                sprite->setScaleX((line.isLevel() ? 88 : 104) / std::max(1.f, sprite->getContentSize().width));
+                sprite->setRotation(line.isLevel() ? 0 : 90);
+                sprite->setPosition({x, y});
+                m_scroll->addChild(sprite, line.lit ? 1 : 0);
+            }
+    }
+
+    void showPoints() {
+        const bool isMine = m_tree.use != TreeUse::shown;
+        m_bottomNode->setVisible(isMine);
+        const auto tabs = tabsOf(m_tree.use);
+        for (size_t i = 0; i < tabs.size(); ++i)
+            CCCommonUtils::setButtonTitle(m_tabs.button(int(i)),
+                                          fmt::format("{}  {}", lang(tabs[i].title), m_tree.usedPoints(tabs[i].ability)));
+        if (!isMine) return;
+        m_expTxt->setString(m_tree.use != TreeUse::defence ? lang("105031")
+                                                           : lang(m_ability == abilityGroups::kHeroes ? "192397" : "192389"));
+        m_expNum->setString(CC_CMDITOA(m_tree.freePoints(m_ability)));
+        m_skillResetBtn->setEnabled(m_tree.hasPoints(m_ability));
+        const bool hasItem = ToolController::getInstance()->isHaveToolByID(kFreshStart);
+        icon(m_resetNode, hasItem ? CCCommonUtils::getIcon(std::to_string(kFreshStart)) : "ui_gold.png", 34);
+        m_btnReseValue->setString(hasItem ? "1" : CC_CMDITOA(resetPrice()));
+    }
+
+    void reset() {
+        const ToolInfo& item = ToolController::getInstance()->getToolInfoById(kFreshStart);
+        const std::string uuid = item.getCNT() > 0 ? item.uuid : "";
+        if (uuid.empty() && data().playerInfo->gold < resetPrice()) return void(YesNoDialog::gotoPayTips());
+        m_skillResetBtn->setEnabled(false);
+        CommandBase* request = nullptr;
+        if (m_tree.use == TreeUse::defence) request = new GeneralTowerTalentResetCommand(m_tree.general->uuid, m_ability, uuid);
+        else if (m_tree.use == TreeUse::hero) {
+            request = new Request("user.hero");
+            request->with("type", "22")->with("heroId", m_tree.general->uuid)->withHint();
+            if (!uuid.empty()) request->with("itemUUid", uuid);
+            request->then([hero = m_tree.general, usesItem = !uuid.empty()](const Dictionary& reply) {
+                postNotification("Skill_Reset_Effect");
+                takeResetPrice(reply, usesItem);
+                for (const char* ability : abilityGroups::kOfLord)
+                    for (auto& [id, skill] : hero->abilitySkills[ability]) skill->level = 0;
+            });
+        } else request = new GeneralSkillResetCommand(m_tree.general->uuid, uuid);
+        request->withSpinner()->atEnd(this, [this] {
+            if (!m_waits.isRunning()) refresh();
+        });
+        request->sendAndRelease();
+    }
+
+    // A ball for each point, from its skill to the free ones.
+    void flyPoints() {
+        constexpr int kMost = 35;
+        const Vec2 target = m_aniContainer->convertToNodeSpace(m_expNum->convertToWorldSpace({}));
+        int flown = 0;
+        for (auto& [id, node] : m_nodes)
+            for (int i = 0; i < node->skill().level && flown < kMost; ++i, ++flown) {
+                Sprite* ball = CCLoadSprite::createSprite("skill_fly_ball.png");
+                ball->setPosition(m_aniContainer->convertToNodeSpace(node->convertToWorldSpace({82, 130})));
+                m_aniContainer->addChild(ball);
+                const float time = 0.35f + 0.04f * float(i);
+                ball->runAction(
+                    Sequence::create(DelayTime::create(0.1f), MoveTo::create(time, target), FadeOut::create(0.15f), RemoveSelf::create()));
+            }
+        m_waits.once(0.9f, [this] {
+            refresh();
+            m_expNum->runAction(Sequence::create(ScaleTo::create(0.1f, 1.3f), ScaleTo::create(0.1f, 1)));
+        });
+    }
+
+    void showUnlocked(const std::string& id) {
+        const SkillNode* from = nodeOf(id);
+        if (!from) return refresh();
+        for (const std::string& next : from->skill().config->relations)
+            if (SkillNode* node = nodeOf(next); node && node->skill().level == 0) node->showUnlocked();
+        m_waits.once(0.7f, [this] { refresh(); });
+    }
+
+    Tree m_tree{};
+    std::string m_ability, m_focus;
+    std::map<std::string, SkillNode*> m_nodes;  // they live in the scroll view
+    Tabs m_tabs;
+    CCSafeObject<ScrollView> m_scroll;
+    CCSafeObject<Node> m_tabNode, m_container, m_tint, m_parNode, m_starIcon, m_resetNode, m_aniContainer, m_bottomNode;
+    CCSafeObject<CCLabelVQ> m_expTxt, m_expNum, m_btnReseValue;
+    CCSafeObject<ControlButton> m_skillResetBtn;
+    Timer m_waits{this};
+    Observers m_observers{this};
+};
+
+// --- studying one skill
+
+class SkillStudyView : public PopupBaseView {
+public:
+    static SkillStudyView* create(const Tree& tree, GeneralSkillInfo* skill) { return make<SkillStudyView>(tree, skill); }
+    using PopupBaseView::init;
+    bool init(const Tree& tree, GeneralSkillInfo* skill) {
+        m_tree = tree, m_skill = skill, m_levelBefore = skill->level;
+        if (!load("TIPS_wujiang_02", {common(105), common(30)})) return false;
+        closeOutside(m_clickArea);
+        icon(m_skillItemBg, GeneralManager::getBgByAbility(skill->abilityId()), 124);
+        icon(m_picContainer, CCCommonUtils::getIcon(skill->skillId()), 88);
+        m_titleText->setString(CCCommonUtils::getNameById(skill->skillId()));
+        m_descriptionText->setString(description());
+        for (const char* name : {"saveSkillSuccess", "saveSkillFAIL", "saveTalentSuccess", "saveTalentFail"})
+            m_observers.on(name, [this] { answered(); });
+        refresh();
+        return true;
+    }
+    void onExit() override {
+        PopupBaseView::onExit();
+        if (m_skill->level == m_levelBefore) return;
+        if (m_tree.use == TreeUse::hero && !m_isSaved) saveHero();
+        const bool opensNext = m_tree.use == TreeUse::defence ? m_levelBefore == 0 : m_skill->isComplete();
+        m_levelBefore = m_skill->level;
+        if (opensNext) postNotification("generalUnlockSkillUpdate", String::create(m_skill->skillId()));
+        else postNotification("generalSkillUpdate");
+    }
+    Node* getGuideNode(const std::string& name) { return name == "study" ? m_updateBtn.get() : nullptr; }
+
+    void onUpdateClick() {
+        GeneralSkillInfo& skill = *m_skill;
+        if (skill.isComplete()) return;
+        if (!m_tree.canLearn(skill)) {
+            const char* why = m_tree.use != TreeUse::defence ? "192390" : skill.abilityId() == abilityGroups::kHeroes ? "190979" : "190980";
+            return toast(why);
+        }
+        m_updateBtn->setEnabled(false);
+        if (m_tree.use == TreeUse::defence) return manager().TowerTalentStudy(skill.abilityId(), skill.skillId());
+        ++skill.level;
+        if (m_tree.use == TreeUse::own) return manager().saveSkill(skill.abilityId(), skill.skillId());
+        if (skill.isComplete()) saveHero();
+        else postNotification("saveSkillSuccess", String::create(skill.skillId()));
+    }
+
+private:
+    BIND_ALL(m_clickArea, m_skillItemBg, m_picContainer, m_titleText, m_descriptionText, m_lvText, m_curProTxt, m_addTxt, m_proNode,
+             m_progress, m_nextPro, m_hintText, m_lockNode, m_updateBtn, m_costTxt, onUpdateClick);
+
+    std::string description() const {
+        const Dictionary& record = *LocalController::shared()->getObjectByKey(m_skill->skillId());
+        const std::string key = record.getString("description"), base = record.getString("base");
+        const int type = m_skill->config->type;
+        if (type == 12 || type == 13 || type == 15) return lang(key, base);
+        if (const auto parts = CCCommonUtils::splitString(base, "|"); type == 14 && parts.size() == 2) return lang(key, parts[0], parts[1]);
+        return lang(key);
+    }
+
+    // One request, however many levels. Refused, all of them go back.
+    void saveHero() {
+        m_isSaved = true;
+        const auto skill = m_skill;
+        CommandBase* request = manager().saveSkillForMultiHero(skill->abilityId(), skill->skillId(), *m_tree.general);
+        request->then([skill](const Dictionary&) { postNotification("saveSkillSuccess", String::create(skill->skillId())); });
+        request->orElse([skill, before = m_levelBefore] {
+            skill->level = before;
+            postNotification("saveSkillFAIL", String::create(skill->skillId()));
+        });
+        request->sendAndRelease();
+    }
+
+    void answered() {
+        if (m_skill->isComplete() && m_skill->level > m_levelBefore) return closeSelf();
+        refresh();
+    }
+
+    void refresh() {
+        const GeneralSkillInfo& skill = *m_skill;
+        const SkillConfig& config = *skill.config;
+        const bool isLocked = !skill.isComplete() && m_tree.isLocked(skill);
+        m_lvText->setString(lang("102203") + fmt::format(" {}/{}", skill.level, config.maxLevel));
+        showValue();
+        m_proNode->setVisible(!isLocked && !config.isUsedByHand());
+        m_updateBtn->setVisible(!skill.isComplete() && !isLocked);
+        m_updateBtn->setEnabled(m_tree.canLearn(skill));
+        m_costTxt->setVisible(m_updateBtn->isVisible());
+        const int free = m_tree.freePoints(skill.abilityId()), cost = skill.getUpgradeSkillPointNeed();
+        m_costTxt->setString(lang("skill_cost", cost, free));
+        m_costTxt->setColor(free < cost ? palette::red : palette::green);
+        m_hintText->setString(isLocked ? lang("118007") : skill.isComplete() ? lang("190981") : "");
+        m_lockNode->removeAllChildren();
+        if (isLocked) showNeeds();
+    }
+
+    void showValue() {
+        const GeneralSkillInfo& skill = *m_skill;
+        const SkillConfig& config = *skill.config;
+        const bool isPercent = config.typeValue == 0;
+        const auto text = [&](float value) { return isPercent ? fmt::format("{:.1f}%", value) : fmt::format("{:.0f}", value); };
+        const float now = config.effectAt(0, skill.level), next = config.effectAt(0, std::min(skill.level + 1, config.maxLevel)),
+                    most = config.effectAt(0, config.maxLevel);
+        m_curProTxt->setString(text(now));
+        m_addTxt->setString(next > now ? "+" + text(next - now) : "");
+        fillBar(m_progress, now, most);
+        fillBar(m_nextPro, next, most);
+    }
+
+    void showNeeds() {
+        const auto& needs = m_skill->config->needs;
+        for (size_t i = 0; i < needs.size(); ++i) {
+            GeneralSkillInfo* need = m_tree.general->getSkill(m_skill->abilityId(), needs[i].skillId);
+            if (!need) continue;
+            SkillNode* node = SkillNode::create(m_tree, need, true);
+            node->setPosition({160 * (float(i) - float(needs.size()) / 2), 0});
+            m_lockNode->addChild(node);
+            TapArea::over(node->touchArea(), [this, id = needs[i].skillId] {
+                closeSelf();
+                postNotification("msg.general.skill.detail", String::create(id));
+            });
+        }
+    }
+
+    Tree m_tree{};
+    CCSafeObject<GeneralSkillInfo> m_skill;
+    int m_levelBefore = 0;
+    bool m_isSaved = false;
+    CCSafeObject<Node> m_clickArea, m_skillItemBg, m_picContainer, m_proNode, m_progress, m_nextPro, m_lockNode;
+    CCSafeObject<CCLabelVQ> m_titleText, m_descriptionText, m_lvText, m_curProTxt, m_addTxt, m_hintText, m_costTxt;
+    CCSafeObject<ControlButton> m_updateBtn;
+    Observers m_observers{this};
+};
+
+void openStudy(const Tree& tree, GeneralSkillInfo* skill) { openDialog(SkillStudyView::create(tree, skill)); }
+
+Tree ownTree(TreeUse use) {
+    return {use, lordGeneral() ? autoreleased(new GeneralInfo(*lordGeneral())) : nullptr};
+}  // it shares the skills
+
+PopupBaseView* openTree(const Tree& tree, const std::string& ability, const std::string& focus) {
+    return tree.general ? asPanel(SkillTreeView::create(tree, ability, focus)) : nullptr;
+}
+
+}  // namespace
+
+PopupBaseView* openSkillTree(const std::string& abilityId, const std::string& focusSkill) {
+    return openTree(ownTree(TreeUse::own), abilityId, focusSkill);
+}
+PopupBaseView* openSkillTree(GeneralInfo* general, const std::string& abilityId) {
+    return openTree({TreeUse::shown, general}, abilityId, "");
+}
+PopupBaseView* openHeroTree(GeneralInfo* hero, const std::string& abilityId) { return openTree({TreeUse::hero, hero}, abilityId, ""); }
+PopupBaseView* openTowerTalents(const std::string& focusSkill) {
+    return openTree(ownTree(TreeUse::defence), abilityGroups::kTurrets, focusSkill);
+}

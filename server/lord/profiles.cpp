@@ -1,0 +1,282 @@
+// A lord in the eyes of others: his public record, his name and portrait, what he has done, and the story of his first year.
+#include "profiles.h"
+#include "Ext/Utf8Utils.h"
+#include "commander.h"
+#include "engine/base/convert.h"
+#include "server/alliance/alliance.h"
+#include "server/chat/moderation.h"
+#include "server/city/city.h"
+#include "server/deeds.h"
+#include "server/marches/march.h"
+#include "server/stock.h"
+#include "server/wire.h"
+
+namespace server {
+
+// --- deeds. The state's "_record" counts them, by the names that clients know.
+
+struct Count {
+    Deed::Kind kind;
+    std::vector<const char*> keys;
+};
+static const Count counts[] = {
+    {Deed::wonAttack, {"battleWin", "attackWin"}},
+    {Deed::lostAttack, {"battleLose", "attackLose"}},
+    {Deed::wonDefence, {"battleWin", "defenseWin"}},
+    {Deed::lostDefence, {"battleLose"}},
+    {Deed::killed, {"armyKill"}},
+    {Deed::lostSoldiers, {"armyDead"}},
+    {Deed::healed, {"armyCure"}},
+    {Deed::scouted, {"detectNum"}},
+    {Deed::destroyedCity, {"cityDes"}},
+    {Deed::beatHorde, {"zombieBattleWin"}},
+    {Deed::movedCity, {"moveCityTotal"}},
+};
+
+static void add(Dictionary& record, const char* key, long long amount) {
+    record.set(key, int(std::min<long long>(record.getInt(key) + amount, INT_MAX)));
+}
+
+static void countDeed(Player& lord, const Deed& deed) {
+    for (const Count& row : counts)
+        if (row.kind == deed.kind)
+            for (const char* key : row.keys) add(lord.section("_record"), key, deed.amount);
+    Dictionary& story = lord.section("_story");
+    if (deed.kind == Deed::trained) add(story, "addSoldierNum", deed.amount);
+    if ((deed.kind == Deed::lostAttack || deed.kind == Deed::lostDefence) && !story.has("firstFailTime"))
+        story.setObject(number(std::floor(turnTime())), "firstFailTime");
+}
+
+Dictionary* deedRecord(Player& lord) {
+    Dictionary* record = Dictionary::create();
+    for (const Count& row : counts)
+        for (const char* key : row.keys) record->set(key, lord.section("_record").getInt(key));
+    return record;
+}
+
+static int daysAlive(Player& lord) {
+    const double since = lord.section("user").getDouble("regTime") / 1000;
+    return since > 0 ? std::max(1, int((turnTime() - since) / 86400) + 1) : 1;
+}
+
+// --- the public record
+
+static std::vector<ProfileField>& moreFields() {
+    static std::vector<ProfileField> fields;
+    return fields;
+}
+void addProfileField(const ProfileField& field) { moreFields().push_back(field); }
+
+Dictionary* publicRecord(Player& lord) {
+    const Dictionary& user = lord.section("user");
+    Dictionary* record = merged(wireOf("uid", lord.uid, "name", lord.name()), levelOf(lord));
+    for (const char* key : {"pic", "picVer", "officer", "un_officer", "countryflag", "gmFlag", "lang"})
+        if (Ref* value = user.objectForKey(key)) record->setObject(value, key);
+    const int kingdom = lord.kingdom();
+    const Alliance* alliance = allianceOf(lord);
+    setAll(*record, "serverId", kingdom, "serverName", configRecord(fmt::format("kingdom{}", kingdom))->getString("title"), "power",
+           totalPowerOf(lord), "alivedays", daysAlive(lord), "mainCityLv", highestLevel(lord, kHeadquarters), "mainBuildingLevel",
+           highestLevel(lord, kHeadquarters), "abbr", alliance ? alliance->tag : "");
+    merged(record, deedRecord(lord));
+    if (const Dictionary* vip = lord.state->getDictionary("vip")) {
+        record->setObject(vip->objectForKey("score"), "score");
+        record->setObject(vip->objectForKey("vipEndTime"), "vipEndTime");
+    }
+    for (const ProfileField& field : moreFields())
+        if (Ref* value = field.of(lord)) record->setObject(value, field.key);
+    return record;
+}
+
+static Array* troublesOf(Player& lord) {
+    Array* list = Array::create();
+    for (const std::string& id : lord.section("_debuffs").allKeys()) {
+        const Dictionary& trouble = *lord.section("_debuffs").getDictionary(id);
+        if (trouble.getDouble("endTime") > turnTime())
+            list->addObject(wireOf("buffID", toInt(id), "endTime", trouble.getDouble("endTime"), "attr", trouble.getString("attr")));
+    }
+    return list;
+}
+
+static Dictionary* tellProfile(Call& call) {
+    Player* lord = lookAt(call.params.getString("uid"));
+    if (!lord) return refusal("lord_unknown");
+    Dictionary* reply = publicRecord(*lord);
+    reply->setObject(troublesOf(*lord), "buffList");
+    if (const Alliance* alliance = allianceOf(*lord)) {
+        Dictionary* told = describeAlliance(*alliance, call.player);
+        told->set("rank", allianceRankOf(*lord));
+        reply->setObject(wireOf("alliance", told), "alliance");
+    }
+    return reply;
+}
+
+static Dictionary* tellProfiles(Call& call) {
+    constexpr size_t kMost = 100;
+    const Array* uids = call.params.getArray("uids");
+    Array* list = Array::create();
+    for (size_t i = 0; uids && i < std::min(uids->count(), kMost); ++i)
+        if (Player* lord = lookAt(uids->getString(i))) list->addObject(publicRecord(*lord));
+    return wireOf("userinfo", list);
+}
+
+// They live in the land's records alone: one for each zone.
+static Dictionary* tellVirtualPlayer(Call& call) {
+    const Dictionary& record = *configRecord(call.params.getString("uid"));
+    if (!record.has("nick")) return refusal("lord_unknown");
+    const int level = record.getInt("level");
+    return wireOf("pic", record.getString("pic"), "name", record.getString("name"), "abbr", "", "allianceName", "", "serverId",
+                  call.player.kingdom(), "serverName", "", "power", level * level * 1500, "killZombieAmount", level * 40, "killEnemyAmount",
+                  level * 25);
+}
+
+// --- bonuses
+
+// {"building": {"baseInfo": {effect: value}}, ...}: the pages of the attribute list, from the sum that all rules use.
+static void addBonuses(Player& player, Dictionary& reply) {
+    constexpr const char* pages[] = {"", "building", "defend", "march", "collect"};
+    for (size_t page = 1; page < std::size(pages); ++page)
+        reply.setObject(wireOf("baseInfo", Dictionary::create(), "heroInfo", Dictionary::create()), pages[page]);
+    for (auto& [id, entry] : *configGroup("lordDetails")) {
+        const Dictionary& record = *static_cast<Dictionary*>(entry);
+        const int page = record.getInt("profile");
+        if (page < 1 || page >= int(std::size(pages))) continue;
+        const std::string key(id.view());
+        if (const double value = effect(player, toInt(key)); value != 0)
+            reply.getDictionary(pages[page])->getDictionary("baseInfo")->set(key, fmt::format("{}", value));
+    }
+}
+
+static Dictionary* tellPowerInfo(Call& call) {
+    Dictionary* reply = merged(powerInfo(call.player), deedRecord(call.player));
+    reply->set("alivedays", daysAlive(call.player));
+    addBonuses(call.player, *reply);
+    return reply;
+}
+
+// --- name and portrait
+
+const char* whyNotName(const std::string& name, const Player& asker) {
+    const int letters = Utf8Utils::strlen(name.c_str());
+    const bool isOdd = name.empty() || name.front() == ' ' || name.back() == ' ' || name.front() == '(' ||
+                       std::ranges::any_of(name, [](unsigned char letter) { return letter < 32 || letter == 127; });
+    if (letters < 3 || letters > 16 || isOdd) return "name_bad";
+    const Id holder = uidOfName(name);
+    return holder.empty() || holder == asker.uid ? nullptr : "name_taken";
+}
+
+static Dictionary* checkName(Call& call) {
+    const char* why = whyNotName(call.params.getString("nickName"), call.player);
+    return why ? refusal(why) : Dictionary::create();
+}
+
+// The card that is held, or its price.
+static const char* payCard(Player& player, int card) {
+    Price price;
+    price.items[card] = 1;
+    return charge(player, price, true);
+}
+
+static Dictionary* changeName(Call& call) {
+    constexpr int kNameCard = 200021;
+    Player& player = call.player;
+    const std::string name = call.params.getString("nickName");
+    if (const char* why = whyNotName(name, player)) return refusal(why);
+    if (name == player.name()) return refusal("name_taken");
+    if (const char* why = payCard(player, kNameCard)) return refusal(why);
+    if (!rename(player, name)) return refusal("name_taken");
+    add(player.section("user"), "chNameCount", 1);
+    if (const Alliance* alliance = allianceOf(player)) tellAllianceChanged(*alliance);
+    tellCityMarks(player);
+    return wireOf("gold", goldOf(player), "nickName", name);
+}
+
+static Dictionary* changePortrait(Call& call) {
+    constexpr int kPortraitCard = 200026, kOutOfUse = 1000000;  // added to the version of his own photo
+    constexpr std::string_view portraits[] = {"g044", "g026", "g061", "g062", "g063"};
+    Dictionary& user = call.player.section("user");
+    const std::string portrait = call.params.getString("pic"), before = user.getString("pic", "g044");
+    const int version = user.getInt("picVer");
+    const bool usesPhoto = version > 0 && version < kOutOfUse;
+    if (!std::ranges::count(portraits, portrait)) return refusal("E100008");
+    if (portrait == before && !usesPhoto) return refusal("E100008");
+    if (portrait != before)
+        if (const char* why = payCard(call.player, kPortraitCard)) return refusal(why);
+    user.set("pic", portrait);
+    if (usesPhoto) user.set("picVer", version + kOutOfUse);
+    return wireOf("pic", portrait, "picVer", user.getInt("picVer"), "gold", goldOf(call.player));
+}
+
+// --- a year
+
+static void noteAlliance(Player& lord, const Alliance& alliance) {
+    Dictionary& story = lord.section("_story");
+    if (!story.has("allianceJionTime")) {
+        story.setObject(number(std::floor(turnTime())), "allianceJionTime");
+        story.set("allianceName", alliance.name);
+    }
+}
+
+static void fillStory(Player& player, double now, Dictionary& init) {
+    constexpr int kYear = 365, kShownDays = 7;
+    const int days = daysAlive(player);
+    if (days < kYear || days >= kYear + kShownDays) return;
+    Dictionary& story = player.section("_story");
+    if (const Alliance* alliance = allianceOf(player); alliance && alliance->leader() == player.uid && !story.has("allianceKingTime"))
+        story.setObject(number(std::floor(now)), "allianceKingTime");
+    Dictionary* told = copyOf(story);
+    setAll(*told, "regTime", std::floor(player.section("user").getDouble("regTime") / 1000), "currentTime", std::floor(now), "regDays",
+           days);
+    init.setObject(Array::create({told}), "anniversaryData");
+}
+
+static void fillProfile(Player& player, double now, Dictionary& init) {
+    init.setObject(wireOf("debuffList", troublesOf(player)), "debuffObj");
+    Dictionary* info = copyOf(*init.getDictionary("playerInfo"));
+    init.setObject(merged(info, deedRecord(player)), "playerInfo");
+    info->set("alivedays", daysAlive(player));
+    Array* shares = Array::create();
+    for (auto& [id, share] : *configGroup("share")) shares->addObject(share);
+    init.setObject(shares, "fbShare");
+    fillStory(player, now, init);
+}
+
+// --- the driver
+
+static const char* startTrouble(Order& order) {
+    const std::string id = order.word(0);
+    if (!configGroup("debuff")->has(id)) return "there is no such debuff";
+    const double end = std::floor(order.now) + order.number(1, 3600);
+    order.player.section("_debuffs").setObject(wireOf("endTime", end, "attr", order.word(2).empty() ? "10" : order.word(2)), id);
+    return nullptr;
+}
+
+static const char* lastYear(Order& order) {
+    Player& player = order.player;
+    const double start = std::floor(order.now) - 365. * 86400;
+    player.section("user").setObject(number(start * 1000), "regTime");
+    merged(&player.section("_story"), wireOf("firstFailTime", start + 9 * 86400., "addSoldierNum", 1500));
+    return nullptr;
+}
+
+void addProfileRules(Rules& rules) {
+    static constexpr HandlerRow handlers[] = {
+        {"get.power.info", tellPowerInfo},
+        {"get.user.info", tellProfile, kVisitorsToo},
+        {"get.user.info.multi", tellProfiles, kVisitorsToo},
+        {"get.virtual.user.info", tellVirtualPlayer, kVisitorsToo},
+        {"pic.change", changePortrait},
+        {"user.check.nickName", checkName},
+        {"user.modify.nickName", changeName},
+    };
+    static constexpr WordRow words[] = {
+        {"anniversary", "the lord has been here for a year; a login shows it", lastYear},
+        {"debuff", "ID [SECONDS VALUE]: a trouble that his profile lists; a login shows it", startTrouble},
+    };
+    rules.add(handlers);
+    rules.add(words);
+    rules.add(DeedRow{countDeed});
+    rules.add(InitRow{fillProfile});
+    addAllianceRow({.joined = noteAlliance});
+}
+
+}  // namespace server

@@ -1,0 +1,16 @@
+#pragma once
+// What a lord shows to others, and his record of deeds.
+#include "server/handlers.h"
+
+namespace server {
+
+// Never his "user" section, which holds his secret. A feature adds its fields where it adds its rules: addProfileField({"key", value}).
+Dictionary* publicRecord(Player& lord);
+struct ProfileField {
+    const char* key;
+    Ref* (*of)(Player& lord);  // null: left out
+};
+void addProfileField(const ProfileField& field);
+const char* whyNotName(const std::string& name, const Player& asker);  // null: it is his to take
+
+}  // namespace server

@@ -1,0 +1,21 @@
+#pragma once
+// The trees of the lord and of the last line, and his talents. The state's "_skills" and "_talents" hold what he has learned, by id.
+#include "server/handlers.h"
+
+namespace server {
+
+std::string generalUid(const Player& player);  // the lord as a general
+int skillLevel(Player& player, const std::string& skill);
+
+// Whether a tree may be saved so: only its own skills, none lower than before or above its top, each opened by another, and all within
+// the points. Null: yes. Heroes ask it too.
+const char* whyNotTree(const std::string& tree, const Dictionary& before, const Dictionary& wanted, int points);
+const char* payReset(Player& player, const Dictionary& params);  // with the item that "itemUUid" names, else for gold
+
+int skillPoints(Player& player);  // of all levels whose reward he has claimed
+// What the last line's trees add to one of its values (101 to 108, 120, 130, 140): per cent, but for the Charge at the start.
+double defenderBonus(Player& player, const std::string& tree, int value);
+void setStageStars(Player& player, int stars);  // the hero tree's points
+void tellDefenderTrees(Player& player);         // after a change of levels or points
+
+}  // namespace server

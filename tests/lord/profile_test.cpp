@@ -1,0 +1,125 @@
+// Profiles, names, portraits and bonuses.
+#include "tests/test.h"
+#include "Ext/CCCommonUtils.h"
+#include "records/data.h"
+#include "server/deeds.h"
+#include "server/lord/profiles.h"
+#include "server/marches/march.h"
+#include "server/stock.h"
+#include "tests/game.h"
+#include "view/lord/history.h"
+#include "view/lord/lord.h"
+
+namespace {
+bool hasFailed(const Dictionary& reply) { return !reply.getString("errorCode").empty(); }
+bool says(Game& game, const std::string& words) { return game.play("tree").find(words) != std::string::npos; }
+}
+
+TEST_CASE("the player's own profile, from the HUD's portrait") {
+    Game game({.level = 12, .prepare = [](server::Player& player) {
+                   player.section("user").set("officer", "216001");
+                   server::addStamina(player, -70);
+               }});
+    game.play("server debuff 7601 7200 12; server debuff 7602 7200; server debuff 7603 1; login; wait 3");
+    game.play("tap m_playerBG; until GeneralsPopupViewNew 2; wait .5");
+    CHECK(says(game, lang("office_attack", 5)));
+    CHECK(data().playerInfo->debuffMap.size() == 2);  // the third is over
+    game.play("tap m_buffIconNode; until BuffListView 1; wait .3");
+    CHECK(says(game, lang("600007601", 12)));
+    game.play("key back; wait .5; tap m_showKillEnemyNode; until ShowPalyerAttackInfoView 1; wait .3");
+    CHECK(says(game, "75 %"));
+    game.play("key back; wait .5");
+
+    const int stamina = server::staminaOf(game.player()).points;
+    CHECK(game.text("m_stamineText") == fmt::format("{} {}/100", lang("7801001"), stamina));
+    game.play("tap m_staminaBtn; wait .3; tap goods200381; wait 1");
+    CHECK(game.text("m_stamineText") == fmt::format("{} {}/100", lang("7801001"), stamina + 50));
+}
+
+TEST_CASE("effects on both sides agree, and the bonus list tells them") {
+    Game game({.level = 12});
+    game.play("server learn 610001 3; server learn 600001 2; login");
+    for (int effect : {8, 50, 53, 60, 65, 66, 68, 69, 78, 801, 811, 820}) {
+        INFO(effect);
+        CHECK(CCCommonUtils::getEffectValueByNum(effect) == doctest::Approx(server::effect(game.player(), effect)));
+    }
+    const Dictionary& info = game.as(game.player(), "get.power.info");
+    CHECK(info.getDictionary("building")->getDictionary("baseInfo")->getDouble("68") == doctest::Approx(server::effect(game.player(), 68)));
+    CHECK(info.getInt("battleWin") == 3);
+}
+
+TEST_CASE("portraits cost the shown price, each time, and none is in review") {
+    Game game({.level = 12});
+    server::addItem(game.player(), 200026, -server::itemCount(game.player(), 200026));
+    game.logInAgain();
+    for (int i = 0; i < 3; ++i) {
+        const int gold = server::goldOf(game.player());
+        openPortraits();
+        game.play(i % 2 ? "wait .5; tap m_leftNode; wait .3" : "wait .5; tap m_rightNode; wait .3");
+        CHECK(game.text("m_goldNum") == "200");
+        game.play("tap m_resetPicBtn; until YesNoDialog 1; wait .3; tap m_btnOk; wait 1");
+        CHECK(gold - server::goldOf(game.player()) == 200);
+        CHECK(data().playerInfo->pic == (i % 2 ? "g044" : "g026"));
+        CHECK(data().playerInfo->picVer == 0);
+        CHECK(!game.find("ChangePicPopupView"));
+    }
+    CHECK(hasFailed(game.as(game.player(), "pic.change", R"({"pic": "g999"})")));
+}
+
+TEST_CASE("a name is refused, or reaches everybody") {
+    Game game({.level = 12});
+    server::Player& anna = game.addLord("Anna", 12);
+    for (const char* name : {"ab", "anna", " Rex", "Rex ", "(ASH)Rex", "abcdefghijklmnopq", "a\\nb c", ""}) {
+        INFO(name);
+        CHECK(hasFailed(game.as(game.player(), "user.modify.nickName", fmt::format(R"({{"nickName": "{}"}})", name))));
+    }
+    const int cards = server::itemCount(game.player(), 200021);
+    CHECK(!hasFailed(game.as(game.player(), "user.modify.nickName", R"({"nickName": "Rex the Red"})")));
+    CHECK(server::itemCount(game.player(), 200021) == cards - 1);
+    const Dictionary& seen = game.as(anna, "get.user.info", fmt::format(R"({{"uid": "{}"}})", game.player().uid));
+    CHECK(seen.getString("name") == "Rex the Red");
+    const std::string all = [&] {
+        std::string keys;
+        for (const std::string& key : seen.allKeys()) keys += key + " ";
+        return keys;
+    }();
+    for (const char* secret : {"uuid", "gold", "deviceId", "password"}) CHECK(all.find(std::string(secret) + " ") == std::string::npos);
+}
+
+TEST_CASE("another lord's profile, and a virtual one's") {
+    Game game({.level = 12});
+    server::Player& anna = game.addLord("Anna", 12);
+    game.refuse("get.user.info");
+    openProfile(anna.uid);
+    game.wait(1);
+    CHECK(!game.find("GeneralsPopupViewNew"));
+    openProfile(anna.uid);
+    game.play("until GeneralsPopupViewNew 2; wait .5");
+    CHECK(game.text("m_nameTxt") == "Anna");
+    CHECK(!game.find("m_stamineText"));
+    CHECK(game.find("door 105308"));
+    game.play("key back; wait 1");
+    openVirtualProfile("9450");
+    game.play("until VirtualPlayerInfoView 2; wait .5");
+    CHECK(says(game, "Scrapyard"));
+    game.play("key back; wait 1");
+    openVirtualProfile("77");
+    game.wait(1);
+    CHECK(!game.find("VirtualPlayerInfoView"));
+}
+
+TEST_CASE("the first year is told for a week, with what has happened") {
+    CHECK(compactCount(999) == "999");
+    CHECK(compactCount(1500) == "1.5K");
+    CHECK(compactCount(2000000) == "2.0M");
+    Game game({.level = 12});
+    game.play("server anniversary; login; wait 1");
+    openHistory();
+    game.play("until PlayerCoursePopUp 1; wait .5");
+    CHECK(says(game, lang("79010407")));
+    CHECK(!says(game, lang("79010409")));
+    game.play("key back; wait .5");
+    game.jump(8 * 86400);
+    game.logInAgain();
+    CHECK(game.as(game.player(), "get.power.info").getInt("alivedays") >= 373);
+}
