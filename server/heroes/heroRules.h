@@ -4,6 +4,7 @@
 
 namespace server {
 
+Dictionary* wireOfHero(const Dictionary& hero);    // without what stays here
 void refreshHero(Player& lord, Dictionary& hero);  // what follows from his level, quality, stars and place
 void heroChanged(Player& lord, Dictionary& hero);  // that, and tells it ahead of a reply
 Dictionary* addHero(Player& lord, int id);         // tells nothing

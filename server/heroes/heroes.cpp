@@ -64,14 +64,19 @@ static Dictionary* effectsOf(const Dictionary& hero, const HeroConfig& config) {
 void refreshHero(Player& lord, Dictionary& hero) {
     const HeroConfig& config = configOfHero(hero.getInt("heroId"));
     const int level = hero.getInt("heroLevel"), quality = hero.getInt("quality"), star = hero.getInt("star");
-    setAll(hero, "heroUid", lord.uid, "pic", config.pic, "userLevel", lord.section("user").getInt("level"), "heroLvMaxExp",
-           expOfLevel(level), "power", level * 50 + quality * 200 + star * 500, "heroSkills", skillsOf(hero, config), "heroAllEffects",
-           effectsOf(hero, config));
+    Array* trees = Array::create();
+    for (const char* tree : {"50000", "50001", "50002"}) {
+        const Dictionary* learned = hero.has("_trees") ? hero.getDictionary("_trees")->getDictionary(tree) : nullptr;
+        trees->addObject(merged(wireOf("id", tree), learned));
+    }
+    setAll(hero, "abilityArray", trees, "heroUid", lord.uid, "pic", config.pic, "userLevel", lord.section("user").getInt("level"),
+           "heroLvMaxExp", expOfLevel(level), "power", level * 50 + quality * 200 + star * 500, "heroSkills", skillsOf(hero, config),
+           "heroAllEffects", effectsOf(hero, config));
 }
 
-static Dictionary* wireOfHero(const Dictionary& hero) {
+Dictionary* wireOfHero(const Dictionary& hero) {
     Dictionary* wire = copyOf(hero);
-    wire->removeObjectForKey("_uses");
+    for (const char* own : {"_uses", "_trees"}) wire->removeObjectForKey(own);
     return wire;
 }
 

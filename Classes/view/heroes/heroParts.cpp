@@ -33,15 +33,20 @@ std::string jobPicture(const HeroConfig& hero) {
 
 // --- the carousel
 
-HeroCarousel* HeroCarousel::in(Node* area, ControlButton* left, ControlButton* right, const std::string& heroId) {
+HeroCarousel* HeroCarousel::make(Node* area, ControlButton* left, ControlButton* right, const std::vector<std::string>& ids) {
     auto* carousel = createNode<HeroCarousel>();
     carousel->setContentSize(area->getContentSize());
     carousel->setName("m_tabHeroView");
-    carousel->m_ids = heroes().getHaveHeroIdlist();
+    carousel->m_ids = ids;
     carousel->m_left = left;
     carousel->m_right = right;
     area->addChild(carousel);
     carousel->setTouchEnabled(true);
+    return carousel;
+}
+
+HeroCarousel* HeroCarousel::in(Node* area, ControlButton* left, ControlButton* right, const std::string& heroId) {
+    HeroCarousel* carousel = make(area, left, right, heroes().getHaveHeroIdlist());
     carousel->show(heroId, 0);
     carousel->m_observers.on(heroNotices::kShown, [carousel](String* id) {
         if (id->getCString() != carousel->m_heroId) carousel->show(id->getCString(), 0);
@@ -49,18 +54,27 @@ HeroCarousel* HeroCarousel::in(Node* area, ControlButton* left, ControlButton* r
     return carousel;
 }
 
+HeroCarousel* HeroCarousel::ofAll(Node* area, ControlButton* left, ControlButton* right, const std::vector<std::string>& ids) {
+    HeroCarousel* carousel = make(area, left, right, ids);
+    carousel->m_wraps = true;
+    carousel->show(ids.front(), 0);
+    return carousel;
+}
+
 void HeroCarousel::turn(int steps) {
-    const int count = int(m_ids.size()), index = int(std::ranges::find(m_ids, m_heroId) - m_ids.begin());
-    if (index + steps < 0 || index + steps >= count) return;
-    show(m_ids[index + steps], steps > 0 ? 1 : -1);
-    postNotification(heroNotices::kShown, String::create(m_heroId));
+    const int count = int(m_ids.size());
+    int index = int(std::ranges::find(m_ids, m_heroId) - m_ids.begin()) + steps;
+    if (m_wraps) index = (index + count) % count;
+    if (index < 0 || index >= count || m_ids[index] == m_heroId) return;
+    show(m_ids[index], steps > 0 ? 1 : -1);
+    if (!m_wraps) postNotification(heroNotices::kShown, String::create(m_heroId));
 }
 
 void HeroCarousel::show(const std::string& heroId, int from) {
     m_heroId = heroId;
     const int count = int(m_ids.size()), index = int(std::ranges::find(m_ids, heroId) - m_ids.begin());
-    m_left->setVisible(index > 0 && index < count);
-    m_right->setVisible(index + 1 < count);
+    m_left->setVisible(m_wraps ? count > 1 : index > 0 && index < count);
+    m_right->setVisible(m_wraps ? count > 1 : index + 1 < count);
 
     const Size area = getContentSize();
     const auto slide = [&](Node* page, float to) { page->runAction(EaseSineOut::create(MoveTo::create(0.2f, {to, 0}))); };
@@ -234,6 +248,7 @@ static std::pair<const char*, const char*> stateSign(HeroStateType state) {
 
 void HeroItemCell::setData(const std::string& heroId, bool selected, int postedAt) {
     m_heroId = heroId;
+    setName("hero" + heroId);
     const HeroInfo* hero = ownHero(heroId);
     Sprite* portrait = icon(m_nodeIcon, heroConfig(heroId).pic + ".png", 90);
     CCCommonUtils::setSpriteGray(portrait, !hero);

@@ -17,6 +17,8 @@ class HeroCarousel : public Touchable<Node> {
 public:
     // In an area whose height the portrait fills. An arrow that leads nowhere is hidden.
     static HeroCarousel* in(Node* area, ControlButton* left, ControlButton* right, const std::string& heroId);
+    // Of others, round and round; no other window follows.
+    static HeroCarousel* ofAll(Node* area, ControlButton* left, ControlButton* right, const std::vector<std::string>& ids);
     const std::string& heroId() const { return m_heroId; }
     std::function<void()> turned;  // another hero is shown
     void turn(int steps);
@@ -25,7 +27,9 @@ public:
     void onTouchEnded(Touch* touch, Event*) override;
 
 private:
+    static HeroCarousel* make(Node* area, ControlButton* left, ControlButton* right, const std::vector<std::string>& ids);
     void show(const std::string& heroId, int from);
+    bool m_wraps = false;
     std::vector<std::string> m_ids;
     std::string m_heroId;
     CCSafeObject<ControlButton> m_left, m_right;

@@ -13,6 +13,9 @@ PopupBaseView* openHeroStory(const std::string& heroId);
 PopupBaseView* openNewHeroCard(const std::string& heroId);
 PopupBaseView* openHeroUpgrade(const std::string& heroId, bool promoted);  // what he has gained
 
+PopupBaseView* openStationed(int buildingId);
+PopupBaseView* openUseSkill();
+
 enum class Sources { stars, list, store };  // what the window offers
 PopupBaseView* openItemSources(int itemId, int needed, Sources sources = Sources::list);
 PopupBaseView* openSourcesOf(const std::string& heroId);  // of what recruits him
