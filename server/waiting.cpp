@@ -17,7 +17,6 @@ constexpr Waiting waitingRows[] = {
     {emptyReply, "Branch.LinkData"},
     {emptyReply, "newinvite.accept"},
     {notification, "TESTFEEDBACK_DATACHANGE"},
-    {notification, "onResponsed3rdPlatform"},
     {notification, "onResponsed3rdPlatformLoading"},
 
     // alliance
@@ -25,9 +24,6 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg_alliance_invites_data"},
 
     // allianceservices
-    {request, "al.callhelp"},
-    {request, "al.helpall"},
-    {notification, "create.check.allianceinfo"},
 
     // alliancewar
     {request, "al.territoryname.set"},

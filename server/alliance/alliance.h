@@ -73,6 +73,12 @@ struct AllianceRow {
 };
 void addAllianceRow(const AllianceRow& row);
 
+struct AllianceWord {  // of the driver's "server alliance", for members
+    const char* word;
+    const char* (*run)(Order& order);
+};
+void addAllianceWords(std::span<const AllianceWord> words);
+
 // No rule is asked and no price taken: for rules that have checked, samples and tests.
 Id foundAlliance(Player& leader, const std::string& name, const std::string& tag);
 void joinAlliance(Player& lord, const Id& alliance, int rank = kLowestRank, const Id& causer = {});

@@ -194,6 +194,11 @@ static const char* orderDissolution(Order& order) {
     return nullptr;
 }
 
+static std::vector<AllianceWord>& addedWords() {
+    static std::vector<AllianceWord> words;
+    return words;
+}
+
 static const char* orderAlliance(Order& order) {
     constexpr struct {
         const char* word;
@@ -207,13 +212,27 @@ static const char* orderAlliance(Order& order) {
     };
     for (const auto& row : words)
         if (order.word(0) == row.word) return row.needsAlliance && !allianceOf(order.player) ? "in no alliance" : row.run(order);
+    for (const AllianceWord& row : addedWords())
+        if (order.word(0) == row.word) return allianceOf(order.player) ? row.run(order) : "in no alliance";
     return "no such word";
 }
 
 void addSampleRules(Rules& rules) {
     rules.add(NeighboursRow{groupSampleLords});
     rules.add(SampleRow{handSampleAlliance});
-    rules.add(WordRow{"alliance", "join TAG | rank N | invite TAG | applicant | apply-post N | expel | dissolve | found N", orderAlliance});
+    rules.add(WordRow{
+        "alliance",
+        "join TAG | rank N | invite TAG | applicant | apply-post N | expel | dissolve | found N | ask N | donate SCIENCE PROGRESS | science ID LEVEL | signin N",
+        orderAlliance});
 }
 
 }  // namespace server::alliances
+
+namespace server {
+
+void addAllianceWords(std::span<const AllianceWord> words) {
+    auto& all = alliances::addedWords();
+    all.insert(all.end(), words.begin(), words.end());
+}
+
+}  // namespace server

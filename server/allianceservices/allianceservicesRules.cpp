@@ -1,7 +1,93 @@
-#include "server/handlers.h"
+#include "server/items/items.h"
+#include "server/payment/monthCards.h"
+#include "services.h"
 
 namespace server {
 
-void addAllianceServiceRules(Rules&) {}
+namespace services {
+
+const Services& servicesOf(const Alliance& alliance) {
+    static const Services none;
+    const Services* found = read(kServices, alliance.uid);
+    return found ? *found : none;
+}
+Services& changeServices(const Alliance& alliance) { return edit(kServices, alliance.uid); }
+
+std::vector<Player*> sampleMembers(const Alliance& alliance) {
+    std::vector<Player*> found;
+    for (const Id& uid : alliance.uids())
+        if (Player* member = lookAt(uid); member->isNeighbour()) found.push_back(member);
+    return found;
+}
+
+// A month card for another member.
+static const char* giveCard(ItemUse& use) {
+    const Id receiver = use.call.params.getString("prtUid");
+    const Alliance* alliance = allianceOf(use.player);
+    if (receiver == use.player.uid || !alliance || !alliance->member(receiver)) return "alliance_no_member";
+    Player& fellow = lord(receiver);
+    for (int month = 0; month < use.count; ++month) addCardMonth(fellow, kSupplyCard);
+    return nullptr;
+}
+
+// --- what `--sample` gives: an alliance whose members have been at work
+
+static void giveSampleServices(Player& player, int, double now) {
+    const Alliance* alliance = allianceOf(player);
+    if (!alliance || sampleMembers(*alliance).empty()) return;
+    constexpr int kHelp = 801100, kTradeSpeed = 801200, kWayToRally = 801300;
+    setScienceLevel(*alliance, kTradeSpeed, 5);
+    setScienceLevel(*alliance, kWayToRally, 2);
+    payScience(*alliance, kHelp);
+    Services& services = changeServices(*alliance);
+    for (int place = 0; Player * member : sampleMembers(*alliance)) {
+        const int given = 4000 / ++place;
+        for (auto& [span, share] : {std::pair{kThisWeek, 3}, {kEver, 1}})
+            services.given[span][member->uid] = {given / 2 / share, given / share};
+        if (place <= 4) services.given[kToday][member->uid] = {50, 100};
+    }
+    services.points = 20000, services.contributedToday = 400;
+    services.stock = {{200201, 4}, {200202, 3}, {200203, 1}, {200210, 6}, {200215, 5}, {200401, 1}, {200411, 2}, {200376, 8}};
+    purseOf(player).set("accPoint", 3000);
+    sign(player, *alliance);
+    signInSamples(*alliance, 12);
+    askAsSamples(*alliance, 5, now);
+    player.pushes.clear();
+}
+
+static const char* orderHelp(Order& order) { return askAsSamples(*allianceOf(order.player), order.number(1, 1), order.now), nullptr; }
+static const char* orderSignIns(Order& order) { return signInSamples(*allianceOf(order.player), order.number(1)), nullptr; }
+static const char* orderDonation(Order& order) { return donateAsSample(*allianceOf(order.player), order.number(1), order.number(2)); }
+static const char* orderLevel(Order& order) { return setScienceLevel(*allianceOf(order.player), order.number(1), order.number(2)); }
+
+constexpr AllianceWord words[] = {{"ask", orderHelp}, {"donate", orderDonation}, {"science", orderLevel}, {"signin", orderSignIns}};
+
+static void describePoints(const Alliance& alliance, Player& member, Dictionary& wire) {
+    setAll(wire, "alliancepoint", pointsOf(alliance), "accPoint", contributionOf(member));
+}
+
+}  // namespace services
+
+void addContribution(Player& lord, const Alliance& alliance, int progress, int contribution) {
+    using namespace services;
+    Services& record = changeServices(alliance);
+    record.points += contribution, record.contributedToday += contribution;
+    for (auto& span : record.given) span[lord.uid].progress += progress, span[lord.uid].contribution += contribution;
+    purseOf(lord).set("accPoint", contributionOf(lord) + contribution);
+    tell(alliance.uids(), "al.point.push", wireOf("alliancePoint", record.points));
+    tellContributions(alliance);
+}
+int contributionOf(Player& lord) { return services::purseOf(lord).getInt("accPoint"); }
+long long pointsOf(const Alliance& alliance) { return services::servicesOf(alliance).points; }
+
+void addAllianceServiceRules(Rules& rules) {
+    using namespace services;
+    rules.add(SampleRow{giveSampleServices});
+    addAllianceRow({.describe = describePoints});
+    for (auto add : {addHelpRules, addScienceRules, addChestRules, addAllianceShopRules, addRankingRules}) add(rules);
+    addAllianceWords(words);
+    constexpr int kCardForFellow = 208019;
+    addItemKind({1, ItemKind::kAny, giveCard, kCardForFellow, kCardForFellow});
+}
 
 }  // namespace server

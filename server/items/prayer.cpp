@@ -36,7 +36,11 @@ static Dictionary* prayerInfo(Player& lord) {
     return info;
 }
 
-static int drawPrayerLuck() {
+static int drawPrayerLuck(Player& lord) {
+    if (const int ordered = lord.state->getInt("_nextLuck")) {
+        lord.state->removeObjectForKey("_nextLuck");
+        return ordered;
+    }
     const int roll = randomInt(0, 99);
     return roll < 1 ? 10 : roll < 5 ? 5 : roll < 20 ? 2 : 1;
 }
@@ -59,7 +63,7 @@ static Dictionary* pray(Call& call) {
     today.set("made", today.getInt("made") + 1);
     today.set("paid", today.getInt("paid") + (price > 0));
     if (byItem) lord.state->set("_freePrayers", lord.state->getInt("_freePrayers") - 1);
-    const int luck = drawPrayerLuck();
+    const int luck = drawPrayerLuck(lord);
     give(lord, {{resource, 0, (long long)amount * luck}});
     happened(lord, {Deed::prayed, 1, resource});
 
@@ -89,6 +93,10 @@ constexpr HandlerRow prayerHandlers[] = {
 void addPrayerRules(Rules& rules) {
     rules.add(prayerHandlers);
     rules.add(InitRow{[](Player& lord, double, Dictionary& init) { init.setObject(prayerInfo(lord), "pray"); }});
+    rules.add(WordRow{"luck", "FACTOR: of the next wish: 1, 2, 5 or 10", [](Order& order) -> const char* {
+                          order.player.state->set("_nextLuck", std::clamp(order.number(0, 1), 1, 10));
+                          return nullptr;
+                      }});
     addItemKind({15, ItemKind::kAny, addFreePrayers});
 }
 

@@ -141,6 +141,7 @@ marchRules::Stamina staminaOf(Player& lord);
 void addStamina(Player& lord, int points);  // or takes it
 Dictionary* staminaNews(Player& lord);
 int pveLevelOf(Player& lord);
+bool mayGather(Player& lord, int resource);          // his headquarters have opened it
 std::map<int, long long> plunderable(Player& lord);  // by resource: what exceeds his Depot
 bool isPlunderBarred(Player& lord);
 void strikeWall(Player& lord, int points);  // it burns; at 0 the city falls

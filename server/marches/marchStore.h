@@ -27,7 +27,6 @@ Array* warningsOf(Player& lord);
 const char* checkTarget(Departure& departure);
 Dictionary* warTimes(int kingdom);
 int leaderPointOf(Player& member);  // 0: none
-bool mayGather(Player& lord, int resource);
 void describeVisits(Player& lord, Dictionary& area);
 bool isGuest(Player& lord);
 int homeKingdomOf(Player& lord);

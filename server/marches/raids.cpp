@@ -1,6 +1,7 @@
 // What lords do to each other's cities: attack and plunder, scout, reinforce and trade. Virtual players are attacked likewise.
 #include "engine/base/convert.h"
 #include "marchStore.h"
+#include "records/alliance/tradeRules.h"
 #include "server/alliance/alliance.h"
 #include "server/city/city.h"
 #include "server/city/defence.h"
@@ -95,7 +96,7 @@ const char* whyNoEnemy(const Id& attacker, const Site& site) {
 }
 
 const char* checkRaid(Departure& departure) {
-    departure.endsShield = departure.site->type == kCityTile;
+    departure.endsShield = isOneOf(departure.site->type, {kCityTile, kVirtualPlayerTile});
     if (departure.endsShield && departure.march.method == kHuntMarch) return kTargetGone;  // it was meant for a horde
     if (isSkillArmed(departure.lord, kPlunderSkill)) departure.march.bonusLoad = kPlunderBonus;
     return whyNoEnemy(departure.lord.uid, *departure.site);
@@ -176,7 +177,7 @@ const char* checkScout(Departure& departure) {
     if (highestLevel(departure.lord, kRadarBuilding) < 1) return "march_needs_radar";
     if (!canBeScouted(departure.site)) return kTargetGone;
     departure.price.resources[Reward::kFood] = scoutPrice(*departure.site);
-    departure.endsShield = departure.site->type != kVirtualPlayerTile;
+    departure.endsShield = true;
     return whyNoEnemy(departure.lord.uid, *departure.site);
 }
 
@@ -281,8 +282,6 @@ Dictionary* tellReinforcements(Call& call) {
     return wireOf("list", list, "forces", total, "maxForces", embassyRoom(call.player));
 }
 
-constexpr int kLowerTax = 139, kMoreTradeLoad = 140;  // effects
-
 const char* checkTrade(Departure& departure) {
     if (!isAlliedCity(departure.site, departure.lord.uid)) return "march_no_ally";
     if (highestLevel(departure.lord, kMarketBuilding) < 1) return "115075";
@@ -296,7 +295,8 @@ const char* checkTrade(Departure& departure) {
             weight += amount * weightOf(resource);
         }
     if (weight <= 0) return kOddRequest;
-    const int load = levelSum(departure.lord, kMarketBuilding, "para1") + int(effect(departure.lord, kMoreTradeLoad));
+    const int load =
+        tradeRules::loadLimit(levelSum(departure.lord, kMarketBuilding, "para1"), effect(departure.lord, tradeRules::kMoreLoad));
     return weight > load ? "march_trade_too_heavy" : nullptr;
 }
 
@@ -305,10 +305,10 @@ void deliver(March& march, Site* city) {
     if (!isAlliedCity(city, march.owner)) return turnRound(march);
     Player& receiver = lord(city->subject);
     Player& sender = lord(march.owner);
-    const int tax = std::clamp(int(levelSum(sender, kMarketBuilding, "para2") - effect(sender, kLowerTax)), 0, 100);
+    const int tax = tradeRules::taxPercent(levelSum(sender, kMarketBuilding, "para2"), effect(sender, tradeRules::kLowerTax));
     Loot goods;
     for (auto [resource, amount] : std::exchange(march.goods, {}))
-        addAmount(receiver, resource, double(goods[resource] = amount * (100 - tax) / 100));
+        addAmount(receiver, resource, double(goods[resource] = tradeRules::received(amount, tax)));
     reportGoods(sender, receiver, goods);
     tell(receiver, "push.city.refresh", amounts(receiver));
     turnHome(march, Turn::done);

@@ -5,6 +5,7 @@
 #include "engine/base/convert.h"
 #include "server/equipment/equipment.h"
 #include "server/research/science.h"
+#include "server/allianceservices/help.h"
 #include "server/deeds.h"
 #include "server/stock.h"
 #include <cmath>
@@ -77,6 +78,7 @@ void begin(Dictionary& queue, double now, int seconds, Dictionary* job) {
     queue.setObject(job, "job");
 }
 void clear(Dictionary& queue) {
+    if (const Dictionary* job = queue.getDictionary("job")) jobEnded(*job);
     for (const char* key : {"startTime", "updateTime", "job"}) queue.removeObjectForKey(key);
 }
 bool isOver(const Dictionary& queue, double now) { return queue.getDouble("updateTime") <= (now + kEarly) * 1000; }
@@ -86,10 +88,17 @@ static void finish(Player& player, Dictionary& queue, double end, std::vector<Me
     const Work* work = workOf(queue);
     if (work && !work->finish) {
         queue.setObject(number(inMilliseconds(end)), "updateTime");
-        return;
+        return jobEnded(*job);
     }
     clear(queue);
     if (work) work->finish(player, *job, end, pushes);
+}
+
+void hasten(Player& player, Dictionary& queue, double seconds, double now) {
+    const double end = queue.getDouble("updateTime") - seconds * 1000;
+    queue.setObject(number(end), "updateTime");
+    if (end <= now * 1000) finish(player, queue, now, player.pushes);
+    else jobHastened(*queue.getDictionary("job"), end / 1000);
 }
 
 // Of the jobs that end by themselves.
@@ -115,11 +124,12 @@ static void finishDue(Player& player, double now, std::vector<Message>& pushes) 
 Dictionary* queueInfo(Player& player, const Dictionary& queue) {
     Dictionary* info = copyOf(queue);
     info->removeObjectForKey("job");
-    info->set("isHelped", 1);  // nobody is there to help
     for (const char* key : {"startTime", "updateTime"})
         if (!queue.has(key)) info->set(key, 0);
     const Work* work = workOf(queue);
-    if (const Dictionary* job = queue.getDictionary("job"); job && work) info->setObject(work->made(player, *job), "itemObj");
+    const Dictionary* job = queue.getDictionary("job");
+    info->set("isHelped", int(job && job->has("help")));
+    if (job && work) info->setObject(work->made(player, *job), "itemObj");
     return info;
 }
 
@@ -164,11 +174,7 @@ static Dictionary* cancelQueue(Call& call) {
 
 static Dictionary* speedUpReply(Call& call, Dictionary& queue, int seconds) {
     CCSafeObject<Dictionary> job = queue.getDictionary("job");
-    if (job) {
-        const double end = queue.getDouble("updateTime") - seconds * 1000.;
-        queue.setObject(number(end), "updateTime");
-        if (end <= call.now * 1000) finish(call.player, queue, call.now, call.pushes);
-    }
+    if (job) hasten(call.player, queue, seconds, call.now);
     Dictionary* reply = nameOf(queue);
     const bool isDone = !queue.has("job") || queue.getDouble("updateTime") <= call.now * 1000;
     reply->setObject(number(queue.getDouble("startTime")), "startTime");

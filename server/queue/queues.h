@@ -27,6 +27,7 @@ Dictionary* queueAtWork(Player& player, int type);  // the first that has a job
 Dictionary* queueOfBuilding(Player& player, const std::string& building);
 void begin(Dictionary& queue, double now, int seconds, Dictionary* job);
 void clear(Dictionary& queue);
+void hasten(Player& player, Dictionary& queue, double seconds, double now);  // which may end the job
 void extendRent(Dictionary& queue, double seconds, double now);
 bool isOver(const Dictionary& queue, double now);                // two seconds early counts: clocks differ
 Dictionary* queueInfo(Player& player, const Dictionary& queue);  // what clients are told of it

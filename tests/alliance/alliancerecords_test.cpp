@@ -84,12 +84,10 @@ TEST_CASE("alliance records: help that is refused is still to be asked for, or g
     CHECK((queue().finishTime == data().changeTime(double(end / 1000)) && queue().helpReduceTime == 61));
 }
 
-TEST_CASE("alliance records: a science's push adds only what it has gained to its effects") {
+TEST_CASE("alliance records: a science's push counts once, also when nothing was known of it") {
     Game game;
-    allianceState()
-        .sciences.emplace(7, *Dictionary::create())
-        .first->second.SetInfoFromServer(*wireData(R"({"para1": "50;51", "para2": "2"})"), false);
+    allianceState().sciences.emplace(7, *Dictionary::create());
     for (int time = 0; time < 2; ++time) game.push("push.al.science", wireData(R"({"scienceId": 7, "para1": "50;51", "para2": "3.5"})"));
     game.wait(1);
-    CHECK(allianceState().scienceEffects == std::map<int, float>{{50, 1.5f}, {51, 1.5f}});
+    CHECK(allianceState().scienceEffects == std::map<int, float>{{50, 3.5f}, {51, 3.5f}});
 }

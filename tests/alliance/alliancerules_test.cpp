@@ -149,8 +149,8 @@ TEST_CASE("alliance rules: five applications at most; who is accepted withdraws 
     CHECK(pack.on(pack.leader, "al.acceptapply", ben) == "");
     CHECK(pack.on(officer, "al.acceptapply", ben) == "alliance_no_application");
     CHECK(pack.alliance().members.size() == 4);
-    CHECK(pack.heard(ben) == Names{"push.al.update", "push.al.join"});
-    CHECK(pack.heard(plain) == Names{"push.al.event", "push.al.update"});
+    CHECK(pack.heard(ben) == Names{"push.al.sign", "push.al.update", "push.al.join"});
+    CHECK(pack.heard(plain) == Names{"push.al.event", "push.al.sign", "push.al.update"});
     CHECK(State::lastMail(officer, mailType::application)->deal == 1);
     CHECK(findAlliance(others[0])->applicants.empty());
 }

@@ -71,15 +71,12 @@ struct AllFeatures {
         using H = BuildingHooks;
         // clang-format off
         const std::pair<H::Opener H::*, const char*> openers[] = {
-            {&H::openAllianceHelp, "help"}, {&H::openAllianceWar, "war"}, {&H::openForge, "forge"},
+            {&H::openAllianceWar, "war"}, {&H::openForge, "forge"},
             {&H::openJoinAlliance, "join"}, {&H::openMaterialStore, "store"}, {&H::openPrayer, "prayer"},
             {&H::openPrison, "prison"},     {&H::openReinforcements, "troops"}, {&H::openStationed, "hero"},
         };
         // clang-format on
         for (auto [hook, name] : openers) buildingHooks().*hook = [this, name = name](int) { asked += name; };
-        buildingHooks().openAllianceSign = [this](int tab) { asked += fmt::format("sign{}", tab); };
-        buildingHooks().callHelp = [this](int qid) { asked += fmt::format("call{}", qid); };
-        buildingHooks().helpAll = [this] { asked += "all"; };
     }
     ~AllFeatures() { buildingHooks() = before; }
 };
@@ -116,7 +113,7 @@ TEST_CASE("buildings: the ring's buttons follow type, state and the features tha
     };
     // clang-format off
     const Case cases[] = {
-        {kCastle, 0, 0, "214", "214"},   {kCastle, 4, 0, "524", "524"},   {kEmbassy, 0, 0, "21", "21346"}, {kEmbassy, 4, 0, "25", "25346"},
+        {kCastle, 0, 0, "214", "214"},   {kCastle, 4, 0, "524", "524"},   {kEmbassy, 0, 0, "2136", "21346"}, {kEmbassy, 4, 0, "2536", "25346"},
         {kInstitute, 0, 0, "213", "213"}, {kInstitute, 0, 6, "253", "253"}, {kCamp, 0, 0, "2143", "2143"},   {kCamp, 4, 0, "245", "245"},
         {kCamp, 0, 1, "2543", "2543"},  {kField, 0, 0, "3214", "3214"},  {kField, 12, 0, "25", "25"},      {411000019, 0, 3, "25", "25"},
         {429000054, 0, 11, "25", "2534"}, {460000011, 0, 0, "213", "213"}, {460000011, 4, 0, "25", "25"},
@@ -294,8 +291,7 @@ TEST_CASE("buildings: signs of the alliance, the prison and the altar") {
     alliance.helpCount = 2, alliance.allianceWageNum = 1;
     sacrificeInfo().freeFromItem = 1;
     game.wait(0.6);
-    CHECK(!actor(kEmbassy).getStateBubble());  // they would lead nowhere
-    CHECK(!actor(428000053).getStateBubble());
+    CHECK(!actor(428000053).getStateBubble());  // it would lead nowhere
 
     AllFeatures features;
     buildingHooks().hasPrisoner = [] { return true; };
@@ -306,12 +302,14 @@ TEST_CASE("buildings: signs of the alliance, the prison and the altar") {
     press(428000053, "m_sacrificeBtn");
     press(461000055, "m_prisonBtn");
     press(kEmbassy, "m_allianceGongziBtn");
+    game.play("until AllianceSignView 1; close");
     alliance.allianceWageNum = 0;
     REQUIRE(buildings().startUpFunBuild(kEmbassy));
     game.wait(1);
     queueState().queueMap[1101].canHelp = true;
     press(kEmbassy, "m_helpBtn");
-    CHECK(features.asked == "prayerprisonsign1call1101all");
+    CHECK(features.asked == "prayerprison");
+    CHECK((game.sent("al.callhelp").size() == 1 && game.sent("al.helpall").size() == 1));
     CHECK(signOf(kEmbassy) == FunBuildState::kNone);
 }
 

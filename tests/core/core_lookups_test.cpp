@@ -9,6 +9,7 @@
 #include "engine/host/java_bridge.h"
 #include "engine/ui/control_button.h"
 #include "records/GlobalData.h"
+#include "records/alliance/AllianceRecords.h"
 #include "records/city/CityState.h"
 #include "records/core/EffectState.h"
 #include "records/heroes/HeroState.h"
@@ -57,7 +58,7 @@ TEST_CASE("an effect is the sum of all its sources") {
     info->vipEndTime = now;
     CHECK(getEffectValueByNum(68) == 12.5f);
 
-    utilHooks().allianceScienceEffect = [](int) { return 3.f; };
+    allianceState().scienceEffects[68] = 3;
     utilHooks().territoryEffect = [](const std::string&, int level, int) { return float(level); };
     data->territoryStatusList = {{"1", true, 2}, {"2", true, 4}};
     CHECK(getEffectValueByNum(68) == 12.5f);

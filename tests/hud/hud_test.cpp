@@ -166,7 +166,7 @@ struct Hud : Game {
         using H = HudHooks;
         // clang-format off
         const std::pair<std::function<void()> H::*, const char*> openers[] = {
-            {&H::openAlliance, "alliance"}, {&H::openAllianceHelp, "help all"}, {&H::openFavorites, "marks"},
+            {&H::openAlliance, "alliance"}, {&H::openFavorites, "marks"},
             {&H::openHealth, "health"},     {&H::openHeroes, "heroes"}, {&H::openMiniMap, "map"},
             {&H::openMonsterReport, "report"}, {&H::openMoveTo, "find"},        {&H::openNewUserHelp, "help"}, {&H::openProfile, "profile"},
             {&H::openSettings, "settings"}, {&H::openSkills, "skills"},
@@ -202,7 +202,7 @@ struct Hud : Game {
             quests().currentQuests[finished] = listed;
         }
         auto next = CCSafeObject<QuestInfo>::adopt(new QuestInfo);
-        next->id = id, next->name = "Raise the Steel mill to level 5";
+        next->id = id, next->nameKey = "521414000", next->para2 = 5, next->hasTarget = true;
         next->type = QuestInfo::kMain, next->order = 1, next->gotype = 5, next->state = state;
         quests().allQuests[id] = quests().currentQuests[id] = next;
         quest = next;
@@ -645,11 +645,13 @@ TEST_CASE("hud: alarms close up, and the city burns until its time, in the city 
     postNotification("msg_alliance_help_num_change");
     postNotification("mailMonster_List_Change");
     game.wait(1.2);
+    Texts opened;
     for (float y = lowest; const char* alarm : {"m_allianceHelpAll", "m_watchNode", "m_fireNode", "m_reportNode"}) {
         CHECK(part(alarm)->getPositionY() == std::exchange(y, y + 80));
         tapAt(middle(part(alarm)));
+        for (const std::string& window : game.opened()) opened.push_back(window);
     }
-    CHECK(game.taken() == Texts{"help all", "watchtower", "report"});
+    CHECK(fmt::format("{}", fmt::join(opened, " ")) == "(anonymous namespace)::AllianceHelpView watchtower report");
 
     game.goTo(kWorld);
     CHECK_FALSE(shown("m_fireNode"));

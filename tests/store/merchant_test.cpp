@@ -1,4 +1,5 @@
 #include "storePlay.h"
+#include "tests/mishaps.h"
 #include "tests/wireData.h"
 
 namespace {
@@ -52,6 +53,25 @@ TEST_CASE("a bought row turns alone") {
         const int price = (index == row ? tools().merchantItems : before)[index].price;
         CHECK(textIn(game, fmt::format("goods{}", index), "m_priceLabel1") == CC_CMDITOA(price));
     }
+}
+
+TEST_CASE("what the merchant refuses to sell, or never answers for, can be bought again") {
+    const auto story = [](Game& game) {
+        openMerchant();
+        game.wait(1);
+        const auto& goods = tools().merchantItems;
+        const int row = int(std::ranges::find_if(goods, [](auto& each) { return each.priceType <= 5; }) - goods.begin());
+        tapIn(game, fmt::format("goods{}", row), "m_BuyBtn");
+        game.play("tap m_btnOk; wait 3");
+    };
+    replayWithMishaps({.level = 12}, story, [](Game& game, const Mishap& mishap) {
+        if (mishap.request != "hot.item.v2.buy") return;
+        game.forgetSent();
+        game.play("tap m_btnOk; wait 3");
+        CHECK(game.sent("hot.item.v2.buy").size() == 1);
+        CHECK(topWindow() == "MerchantView");
+        checkSameStock(game);
+    });
 }
 
 TEST_CASE("special goods on offer warn first; a short resource leads to its tab with the right count") {

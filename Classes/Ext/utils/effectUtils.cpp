@@ -3,6 +3,7 @@
 #include "engine/base/convert.h"
 #include "prices.h"
 #include "records/GlobalData.h"
+#include "records/alliance/AllianceRecords.h"
 #include "records/core/EffectState.h"
 #include "records/data.h"
 #include "records/heroes/HeroState.h"
@@ -34,7 +35,7 @@ float CCCommonUtils::getEffectValueByNum(int effect, bool) {
     float sum = timedStates(effect) + sources.generalEffect(effect) + sources.heroEffect(effect) + sources.equipmentEffect(effect);
     sum += valueIn(effectState().effectMap, effect) + getVipEffectValueByNum(effect) + getOfficerValueByNum(effect) +
            getTerritoryEffectValueByNum(effect) + getFacilitiesValueByNum(effect) + refits().effect(effect);
-    return data().playerInfo->isInAlliance() ? sum + sources.allianceScienceEffect(effect) : sum;
+    return data().playerInfo->isInAlliance() ? sum + valueIn(allianceState().scienceEffects, effect) : sum;
 }
 
 int CCCommonUtils::getVipEffectValueByNum(int effect) {

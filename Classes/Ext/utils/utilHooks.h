@@ -13,7 +13,6 @@ struct ItemFacts {     // of an item that the item list holds
 
 struct UtilHooks {
     // effects: what each feature adds to an effect's value
-    std::function<float(int effect)> allianceScienceEffect = [](int) { return 0.f; };
     std::function<float(int effect)> equipmentEffect = [](int) { return 0.f; };
     std::function<float(int effect)> generalEffect = [](int) { return 0.f; };
     std::function<float(int effect)> heroEffect = [](int) { return 0.f; };

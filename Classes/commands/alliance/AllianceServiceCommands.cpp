@@ -1,7 +1,9 @@
 #include "AllianceServiceCommands.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/WindowKit.h"
 #include "controller/alliance/AllianceManager.h"
+#include "controller/events/GCMRewardController.h"
 #include "controller/items/ToolController.h"
 #include "records/events/AllianceExchangeInfo.h"
 #include "records/fillRecord.h"
@@ -13,6 +15,7 @@ static void tellOfPurchase(const CommandBase& request, const char* key, int kind
 }
 
 void AllianceShopShowCommand::onReply(const Dictionary& params) {
+    allianceState().shopStock.clear();
     eachDictionary(params.getArray("goods"),
                    [](Dictionary& each) { allianceState().shopStock[each.getInt("goodsId")] = each.getInt("count"); });
     ownAlliance().alliancePoint = params.getInt("alliancePoint");
@@ -32,15 +35,63 @@ void AllianceShopUserBuyCommand::onReply(const Dictionary& params) {
     tellOfPurchase(*this, "104918", 1);
 }
 
-void DonationRankingCommand::onReply(const Dictionary& params) {
+// --- research
+
+static void takeWaiting(const Dictionary& params) {
+    AllianceInfo& own = ownAlliance();
+    storeValue(own.accPoint, params.objectForKey("accPoint"));
+    storeValue(own.point, params.objectForKey("point"));
+    storeValue(own.donateAvailable, params.objectForKey("donateAvailable"));
+    if (const double end = std::trunc(params.getDouble("donateCDTime") / 1000); end > 0) own.donateCDTime = data().changeTime(end);
+    takeGoldOf(params);
+}
+
+void AllScienceDonateCommand::onReply(const Dictionary& params) {
+    takeWaiting(params);
+    if (const Dictionary* amounts = params.getDictionary("resource")) data().resourceInfo.setResourceData(amounts);
     AllianceState& state = allianceState();
-    auto& ranking = getCommand().ends_with("all")    ? state.donationsAll
-                    : getCommand().ends_with("week") ? state.donationsWeek
-                                                     : state.donationsToday;
-    ranking.clear();
-    eachDictionary(params.getArray("donateRank"), [&](Dictionary& each) {
-        ranking.emplace_back(AllianceDonateInfo::create())->update(each, params.getDouble("refreshTime") / 1000);
-    });
+    for (auto& [id, science] : state.sciences) science.donations = {};  // all are drawn anew
+    if (const auto science = state.sciences.find(params.getInt("scienceId")); science != state.sciences.end()) {
+        if (const Dictionary* options = params.getDictionary("options")) science->second.SetInfoFromServer(*options, true);
+        science->second.UpdatePushInfo(params);
+        state.sumScienceEffects();
+    }
+    postNotification("msg_al_science_point");
+    postNotification("msg_al_science_push", Integer::create(params.getInt("scienceId")));
+}
+
+void AllScienceDonateRefreshCommand::onReply(const Dictionary& params) {
+    auto& sciences = allianceState().sciences;
+    if (const auto science = sciences.find(params.getInt("scienceId")); science != sciences.end())
+        science->second.SetInfoFromServer(params, true);
+}
+
+void AllScienceDonateCDCommand::onReply(const Dictionary& params) {
+    ownAlliance().donateCDTime = 0, ownAlliance().donateAvailable = 1;
+    takeWaiting(params);
+}
+
+// --- chests
+
+static void takeChest(const Dictionary& params, int AllianceInfo::* waiting) {
+    if (const Dictionary* reward = params.getDictionary("reward")) {
+        GCMRewardController& rewards = *GCMRewardController::getInstance();
+        rewards.flyToolReward(rewards.withGains(reward->getArray("goods")));
+        rewards.flyReward(rewards.retReward(*reward, true));
+    }
+    ownAlliance().*waiting = std::max(0, ownAlliance().*waiting - 1);
+    postNotification("msg_alliance_help_num_change");
+}
+
+void AllianceSignReceiveRewardCommand::onReply(const Dictionary& params) {
+    data().playerInfo->alSignRewardLog = params.getString("alsignrewardlog");
+    takeChest(params, &AllianceInfo::allianceWageNum);
+}
+
+void AllianceContriReceiveRewardCommand::onReply(const Dictionary& params) {
+    ownAlliance().greenState = params.getInt("greenState");
+    takeChest(params, &AllianceInfo::allianceContributionRewardNum);
+    toast("5000302");
 }
 
 void AllianceExchangeCommand::onReply(const Dictionary& params) { allianceExchangeInfo().parseInfo(params); }

@@ -34,7 +34,7 @@ struct AllianceShopUserBuyCommand : AllianceCommand {
     void onReply(const Dictionary& params) override;
 };
 
-// --- research
+// --- research. Donations take over all that the server answers, and post "msg_science_donate".
 
 struct AllScienceResearchCommand : AllianceCommand {
     explicit AllScienceResearchCommand(int science) : AllianceCommand("al.science.research") { with("scienceId", science); }
@@ -42,40 +42,37 @@ struct AllScienceResearchCommand : AllianceCommand {
 struct AllScienceDonateCommand : AllianceCommand {
     AllScienceDonateCommand(int science, int option) : AllianceCommand("al.science.donate") {
         with("scienceId", science)->with("option", option);
+        m_notification = "msg_science_donate";
     }
-};
-struct AllScienceDonateRefreshCommand : AllianceCommand {
-    explicit AllScienceDonateRefreshCommand(int science) : AllianceCommand("al.science.fresh") { with("scienceId", science); }
-};
-struct AllScienceDonateCDCommand : AllianceCommand {
-    AllScienceDonateCDCommand() : AllianceCommand("al.science.donate.cd") {}
-};
-
-class DonationRankingCommand : public AllianceCommand {  // fills its list of `allianceState`, and posts its own name
-protected:
-    explicit DonationRankingCommand(Text name) : AllianceCommand(name) { m_notification = name; }
     void onReply(const Dictionary& params) override;
 };
-struct AllianceDonateAllCommand : DonationRankingCommand {
-    AllianceDonateAllCommand() : DonationRankingCommand("al.donate.rank.all") {}
+struct AllScienceDonateRefreshCommand : AllianceCommand {
+    explicit AllScienceDonateRefreshCommand(int science) : AllianceCommand("al.science.fresh") {
+        with("scienceId", science);
+        m_notification = "msg_science_donate";
+    }
+    void onReply(const Dictionary& params) override;
 };
-struct AllianceDonateTodayCommand : DonationRankingCommand {
-    AllianceDonateTodayCommand() : DonationRankingCommand("al.donate.rank.today") {}
-};
-struct AllianceDonateWeekCommand : DonationRankingCommand {
-    AllianceDonateWeekCommand() : DonationRankingCommand("al.donate.rank.week") {}
+struct AllScienceDonateCDCommand : AllianceCommand {
+    AllScienceDonateCDCommand() : AllianceCommand("al.science.donate.cd") { m_notification = "msg_science_donate"; }
+    void onReply(const Dictionary& params) override;
 };
 
-// --- rewards
+// --- the day's chests. Their rewards fly, and "msg_alliance_help_num_change" is posted.
 
 struct AllianceDonateRewardCommand : AllianceCommand {
     AllianceDonateRewardCommand() : AllianceCommand("al.contribution") { silently(); }
 };
 struct AllianceSignReceiveRewardCommand : AllianceCommand {
     explicit AllianceSignReceiveRewardCommand(Text condition) : AllianceCommand("al.signreward") { with("condition", condition); }
+    void onReply(const Dictionary& params) override;
 };
 struct AllianceContriReceiveRewardCommand : AllianceCommand {
     explicit AllianceContriReceiveRewardCommand(int state) : AllianceCommand("al.contribution.accept") { with("greenState", state); }
+    void onReply(const Dictionary& params) override;
+};
+struct DonationRankingCommand : AllianceCommand {  // "al.donate.rank.today", ".week" or ".all"
+    explicit DonationRankingCommand(Text name) : AllianceCommand(name) {}
 };
 struct AllianceExchangeCommand : AllianceCommand {
     AllianceExchangeCommand() : AllianceCommand("al.group.purchase.info") { silently(), m_notification = "AllianceExchangeRefresh"; }

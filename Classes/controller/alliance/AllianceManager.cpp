@@ -86,9 +86,10 @@ void AllianceManager::callHelp(int qid) {
         ->sendAndRelease();
 }
 
-void AllianceManager::sendHelpAllToServer() {
-    (new AllianceHelpAllCommand)
-        ->then([](const Dictionary&) { CCCommonUtils::flyHint("", "", lang("115215"), 1); })
+void AllianceManager::sendHelpAllToServer(Node* window, std::function<void()> failed) {
+    auto* request = new AllianceHelpAllCommand;
+    if (window) request->orElse(window, std::move(failed));
+    request->then([](const Dictionary&) { CCCommonUtils::flyHint("", "", lang("115215"), 1); })
         ->orElse([count = std::exchange(ownAlliance().helpCount, 0)] {
             if (data().playerInfo->isInAlliance()) ownAlliance().helpCount += count;
             postNotification(kAllianceBadge);

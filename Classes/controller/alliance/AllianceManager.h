@@ -42,7 +42,7 @@ public:
 
     // --- help
     void callHelp(int qid);
-    void sendHelpAllToServer();
+    void sendHelpAllToServer(Node* window = nullptr, std::function<void()> failed = {});
 
     // --- marches and moves
     void onAttackView(int tile);

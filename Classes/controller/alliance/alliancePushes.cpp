@@ -5,9 +5,9 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/platform/AppLibHelper.h"
+#include "controller/research/ScienceController.h"
 #include "records/events/AllianceExchangeInfo.h"
 #include "records/queue/QueueState.h"
-#include "records/research/ScienceInfo.h"
 #include "controller/Features.h"
 #include "controller/net/PushBase.h"
 #include "records/GlobalData.h"
@@ -64,9 +64,7 @@ static void shortenHelpedQueue(const Dictionary& help) {
         queue.helpReduceTime = double(help.getLong("reduceSec") / 1000);
         if (FunBuildInfo* building = queue.type == kBuildingQueue ? buildings().getFunbuildById(key) : nullptr)
             building->updateTime = queue.finishTime;
-        if (queue.type == kResearchQueue)
-            for (auto& [scienceId, science] : scienceInfo().scienceMap)
-                if (scienceId / 100 == key / 100) science.finishTime = queue.finishTime;
+        if (queue.type == kResearchQueue) ScienceController::setFinishTime(queue.itemId, queue.finishTime);
         for (const char* name : {"msg_help_time", "msg_check_time", "msg_receive_help"}) postNotification(name, Integer::create(key));
         return;
     }
@@ -101,6 +99,7 @@ static void onScience(Dictionary* params) {
     const auto science = allianceState().sciences.find(params->getInt("scienceId"));
     if (science == allianceState().sciences.end()) return;
     science->second.UpdatePushInfo(*params);
+    allianceState().sumScienceEffects();
     postNotification("msg_al_science_push", Integer::create(science->first));
 }
 
@@ -135,6 +134,7 @@ static void onCallForHelp(Dictionary* params) {
 static void onSignIn(Dictionary* params) {
     alliance().allianceWageNum = params->getInt("allianceWageNum");
     storeValue(alliance().signCount, params->objectForKey("signNum"));
+    storeValue(player().alSignRewardLog, params->objectForKey("alsignrewardlog"));
     postNotification(kDaily);
 }
 
@@ -151,6 +151,7 @@ static void onMissions(Dictionary* params) {
 static void onOwnContribution(Dictionary* params) {
     alliance().allianceCurrentContribution = params->getInt("allianceCurrentContribution");
     alliance().allianceContributionRewardNum = params->getInt("allianceContributionRewardNum");
+    storeValue(alliance().greenState, params->objectForKey("greenState"));
     for (const char* name : {kDaily, kBadge, "msg_updata_changed_donate_infor_bar"}) postNotification(name);
 }
 

@@ -17,7 +17,6 @@ struct LuaHooks {
     // events
     std::function<std::vector<ActivityEventObj*>()> events = [] { return std::vector<ActivityEventObj*>(); };
     std::function<void(Text id)> openEventRewards = [](Text) {};
-    std::function<void()> openWaitingEvent = [] {};  // the window of the game's start, once nothing else is open
 
     // HUD
 

@@ -70,6 +70,7 @@ void AllianceInfo::updateAllianceInfo(const Dictionary& dict) {
     constexpr const char* rankKeys[] = {"rankone", "ranktwo", "rankthree", "rankfour", "rankfive"};
     for (size_t i = 0; i < rankNames.size(); ++i) storeValue(rankNames[i], dict.objectForKey(rankKeys[i]));
 
+    if (this == &ownAlliance()) allianceState().updateSciences(dict.getArray("allianceScience"));
     territories.clear();
     eachDictionary(dict.getArray("territory"), [&](Dictionary& entry) {
         if (!entry.has("uid")) return;
@@ -99,7 +100,7 @@ void AllianceInfo::reset() {
     leaderWorldPoint = serverId = -1;
     territories.clear();
     signRewards = Dictionary::create();
-    allianceState().scienceEffects.clear();
+    allianceState().forgetAlliance();
     GlobalData::shared()->playerInfo->isFirstJoin = 0;
 }
 
@@ -117,11 +118,3 @@ int AllianceInfo::getSelfAllianceNum() const {
     constexpr int kMorePlaces = 500;  // an effect
     return isOwn() ? int(maxMember + CCCommonUtils::getEffectValueByNum(kMorePlaces)) : maxMember;
 }
-
-constexpr Field<AllianceRankInfo> allianceRankFields[] = {
-    {"abbr", &AllianceRankInfo::abbr},         {"alliancename", &AllianceRankInfo::allianceName},
-    {"armyKill", &AllianceRankInfo::armyKill}, {"fightpower", &AllianceRankInfo::power},
-    {"icon", &AllianceRankInfo::icon},         {"leader", &AllianceRankInfo::leader},
-    {"nums", &AllianceRankInfo::members},      {"uid", &AllianceRankInfo::uid},
-};
-void AllianceRankInfo::update(const Dictionary& dict) { fillRecord(*this, allianceRankFields, dict); }

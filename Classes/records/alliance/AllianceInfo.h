@@ -42,7 +42,7 @@ public:
     int joinTime = 0;
     int alliancePoint = 0, abbrRename = 0;
     int firstUpdateTime = 0;  // UTC seconds
-    CCSafeObject<Dictionary> signRewards;
+    CCSafeObject<Dictionary> signRewards = Dictionary::create();
     int applyCount = 0;
 
     static AllianceInfo* create(const Dictionary& dict);
@@ -55,17 +55,6 @@ public:
     void setApplyCount(int count) { applyCount = count; }
     int getAllianceShowNum() const;  // on the HUD's badge
     int getSelfAllianceNum() const;  // places
-};
-
-class AllianceRankInfo : public Ref {  // a line of the alliance ranking
-public:
-    std::string allianceName, abbr, uid, icon, leader;
-    unsigned power = 0;
-    int members = 0;
-    unsigned armyKill = 0;
-
-    static AllianceRankInfo* create() { return autoreleased(new AllianceRankInfo()); }
-    void update(const Dictionary& dict);
 };
 
 AllianceInfo& ownAlliance();  // the player's; empty while he is in none

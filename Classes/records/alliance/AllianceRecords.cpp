@@ -1,5 +1,6 @@
 #include "AllianceRecords.h"
 #include "AllianceInfo.h"
+#include "Ext/LocalController.h"
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/lookupUtils.h"
 #include "Ext/utils/textUtils.h"
@@ -101,6 +102,7 @@ AllianceScienceInfo::AllianceScienceInfo(const Dictionary& record) {
     using S = AllianceScienceInfo;
     static constexpr Field<S> fields[] = {
         {"description", &S::description},
+        {"destip", &S::destip},
         {"donate", &S::donate},
         {"floor", &S::floor},
         {"hide", &S::hide},
@@ -113,7 +115,7 @@ AllianceScienceInfo::AllianceScienceInfo(const Dictionary& record) {
     fillRecord(*this, fields, record);
 }
 
-void AllianceScienceInfo::fillProgress(const Dictionary& dict) {
+void AllianceScienceInfo::UpdatePushInfo(const Dictionary& dict) {
     level = dict.getInt("level"), star = dict.getInt("star"), currentPro = dict.getInt("currentPro"), needPro = dict.getInt("needPro");
     for (auto [time, key] : {std::pair{&startTime, "startTime"}, {&finishTime, "finishTime"}})
         if (const int moment = data().changeTime(double(dict.getLong(key) / 1000)); moment > 0) *time = moment;
@@ -121,34 +123,59 @@ void AllianceScienceInfo::fillProgress(const Dictionary& dict) {
 }
 
 void AllianceScienceInfo::SetInfoFromServer(const Dictionary& dict, bool donationsOnly) {
-    high = {dict.getInt("highRes"), dict.getInt("highNum"), dict.getInt("highContribute"), dict.getInt("highProgress")};
-    mid = {dict.getInt("midRes"), dict.getInt("midNum"), dict.getInt("midContribute"), dict.getInt("midProgress")};
-    low = {dict.getInt("lowRes"), dict.getInt("lowNum"), dict.getInt("lowContribute"), dict.getInt("lowProgress")};
-    midAvailable = dict.getInt("midAvailable"), highAvailable = dict.getInt("highAvailable");
-    if (!donationsOnly) fillProgress(dict);
+    constexpr const char* names[] = {"low", "mid", "high"};
+    for (size_t i = 0; i < donations.size(); ++i) {
+        const auto value = [&, name = std::string(names[i])](const char* key) { return dict.getInt(name + key); };
+        donations[i] = {value("Res"), value("Num"), value("Contribute"), value("Progress"), i == 0 || value("Available") > 0};
+    }
+    if (!donationsOnly) UpdatePushInfo(dict);
 }
 
-void AllianceScienceInfo::UpdatePushInfo(const Dictionary& dict) {
-    if (const float gain = float(dict.getDouble("para2") - std::atof(para2.c_str())); gain != 0)
-        for (const std::string& effect : CCCommonUtils::splitString(para1, ";")) allianceState().scienceEffects[toInt(effect)] += gain;
-    fillProgress(dict);
+void AllianceScienceInfo::forgetAlliance() {
+    donations = {};
+    level = star = currentPro = needPro = startTime = finishTime = 0;
+    para1.clear(), para2.clear(), nextPara2.clear();
 }
 
-void AllianceDonateInfo::update(const Dictionary& dict, double utcSeconds) {
-    using D = AllianceDonateInfo;
-    static constexpr Field<D> fields[] = {
-        {"alliance_honor", &D::allianceHonor},
-        {"donation", &D::donation},
-        {"name", &D::name},
-        {"pic", &D::pic},
-        {"picVer", &D::picVer},
-        {"rank", &D::rank},
-        {"uid", &D::uid},
-        {"x", &D::x},
-        {"y", &D::y},
-    };
-    fillRecord(*this, fields, dict);
-    if (utcSeconds > 0) time = data().changeTime(utcSeconds);
+bool AllianceScienceInfo::isResearched() const { return data().getWorldTime() < finishTime; }
+
+AllianceState::AllianceState() {
+    const Dictionary* group = LocalController::shared()->getGroupByKey("alliancescience");
+    if (!group) return;
+    for (auto& [id, record] : *group)
+        if (AllianceScienceInfo science(*static_cast<Dictionary*>(record)); !science.hide) sciences.emplace(science.id, science);
+}
+
+void AllianceState::updateSciences(const Array* list) {
+    eachDictionary(list, [this](const Dictionary& each) {
+        if (const auto science = sciences.find(each.getInt("scienceId")); science != sciences.end())
+            science->second.SetInfoFromServer(each, false);
+    });
+    if (list) sumScienceEffects();
+}
+
+void AllianceState::sumScienceEffects() {
+    scienceEffects.clear();
+    for (auto& [id, science] : sciences)
+        for (const std::string& effect :
+             science.para1.empty() ? std::vector<std::string>() : CCCommonUtils::splitString(science.para1, ";"))
+            scienceEffects[toInt(effect)] += float(std::atof(science.para2.c_str()));
+}
+
+int AllianceState::scienceLevels() const {
+    int levels = 0;
+    for (auto& [id, science] : sciences) levels += science.level;
+    return levels;
+}
+
+int AllianceState::researchedScience() const {
+    const auto found = std::ranges::find_if(sciences, [](auto& each) { return each.second.isResearched(); });
+    return found == sciences.end() ? 0 : found->first;
+}
+
+void AllianceState::forgetAlliance() {
+    for (auto& [id, science] : sciences) science.forgetAlliance();
+    scienceEffects.clear(), shopStock.clear();
 }
 
 // --- war

@@ -1,6 +1,7 @@
 #pragma once
 // The smaller records of an alliance. Times are world seconds unless they say otherwise.
 #include "records/GlobalData.h"
+#include <array>
 #include <map>
 
 class AllianceInfoMember : public Ref {  // of a list of members, applicants, or lords to pick from
@@ -37,21 +38,23 @@ public:
 class AllianceScienceInfo : public Ref {
 public:
     struct Donation {
-        int resource = 0, amount = 0, contribution = 0, progress = 0;
+        int resource = -1, amount = 0, contribution = 0, progress = 0;
+        bool isOffered = false;
     };
-    int id = 0, floor = 0, donate = 0, points = 0, maxLevel = 0, hide = 0;
-    std::string name, description, icon;
-    int level = 0, star = 0, currentPro = 0, needPro = 0, startTime = 0, finishTime = 0;
-    std::string para1, para2, nextPara2;  // effects; their value now, and at the next level
-    Donation high, mid, low;
-    int midAvailable = 0, highAvailable = 0;
+    int id = 0, floor = 0, donate = 0, points = 0, maxLevel = 0, hide = 0;  // stars of a level; levels of all that open its tier
+    std::string name, description, icon, destip;                            // keys of texts; the last one writes a value
+    int level = 0, star = 0, currentPro = 0, needPro = 0, startTime = 0, finishTime = 0;  // the star that is being paid, from 1
+    std::string para1, para2, nextPara2;  // effects, parted by ";"; their value now, and at the next level
+    std::array<Donation, 3> donations;    // low, middle, high
 
     explicit AllianceScienceInfo(const Dictionary& record);
     void SetInfoFromServer(const Dictionary& dict, bool donationsOnly);
     void UpdatePushInfo(const Dictionary& dict);
+    void forgetAlliance();
 
-private:
-    void fillProgress(const Dictionary& dict);
+    bool isAtTop() const { return level >= maxLevel; }
+    bool isPaid() const { return star >= donate && needPro > 0 && currentPro >= needPro; }
+    bool isResearched() const;  // at this moment
 };
 
 class AllianceFightInfo : public Ref {  // an entry of the war bulletin
@@ -63,16 +66,6 @@ public:
     std::string reward;  // "Food:200,Fuel:50"; "0": none
 
     void parseInfo(const std::string& json);
-};
-
-class AllianceDonateInfo : public Ref {  // a line of a donation ranking
-public:
-    std::string name, uid, pic;
-    int donation = 0, allianceHonor = 0, x = 0, y = 0, rank = 0, picVer = 0;
-    double time = 0;
-
-    static AllianceDonateInfo* create() { return autoreleased(new AllianceDonateInfo()); }
-    void update(const Dictionary& dict, double utcSeconds);
 };
 
 class AllianceActivityInfo : public Ref {  // the horde's siege
@@ -101,12 +94,18 @@ struct AllianceShieldInfo {  // a block of the message board
 };
 
 struct AllianceState {
-    std::map<int, int> shopStock;  // by item
-    std::map<int, AllianceScienceInfo> sciences;
-    std::map<int, float> scienceEffects;
-    std::vector<CCSafeObject<AllianceDonateInfo>> donationsAll, donationsToday, donationsWeek;
-    std::string checkedAllianceId;  // of the lord that "al.check" asked about last
-    std::string unsentPost;         // for a message board
+    std::map<int, int> shopStock;                 // by item
+    std::map<int, AllianceScienceInfo> sciences;  // all that the configuration has
+    std::map<int, float> scienceEffects;          // their sums
+    std::string checkedAllianceId;                // of the lord that "al.check" asked about last
+    std::string unsentPost;                       // for a message board
+
+    AllianceState();
+    void updateSciences(const Array* list);  // "allianceScience"; null: nothing
+    void sumScienceEffects();
+    int scienceLevels() const;
+    int researchedScience() const;  // 0: none is
+    void forgetAlliance();
 };
 inline AllianceState& allianceState() { return GlobalData::state<AllianceState>(); }
 

@@ -24,19 +24,6 @@ void ResourceInfo::setResourceData(const Dictionary* dict) {
     postNotification("city_resources_update");
 }
 
-constexpr Field<PlayerRankInfo> rankFields[] = {
-    {"alliancename", &PlayerRankInfo::allianceName},
-    {"abbr", &PlayerRankInfo::abbr},
-    {"uid", &PlayerRankInfo::uid},
-    {"pic", &PlayerRankInfo::pic},
-    {"name", &PlayerRankInfo::name},
-    {"power", &PlayerRankInfo::power},
-    {"armyKill", &PlayerRankInfo::armyKill},
-    {"level", &PlayerRankInfo::level},
-    {"picVer", &PlayerRankInfo::picVer},
-};
-void PlayerRankInfo::update(const Dictionary& dict, double) { fillRecord(*this, rankFields, dict); }
-
 constexpr Field<PushSettingInfo> pushSettingFields[] = {
     {"type", &PushSettingInfo::type}, {"status", &PushSettingInfo::status}, {"audio", &PushSettingInfo::audio}};
 void PushSettingInfo::parse(const Dictionary& dict) { fillRecord(*this, pushSettingFields, dict); }

@@ -4,22 +4,6 @@
 #include "records/GlobalData.h"
 #include "records/fillRecord.h"
 
-class PlayerRankInfo : public Ref {
-public:
-    std::string allianceName, abbr, uid, name, pic;
-    unsigned power = 0, armyKill = 0;
-    int level = 0, picVer = 0;
-
-    static PlayerRankInfo* create() { return autoreleased(new PlayerRankInfo()); }
-    void update(const Dictionary& dict, double = 0);
-};
-
-struct RankListInfo {
-    int playerSelfRanking = 0, allianceSelfRanking = 0;
-    std::vector<CCSafeObject<AllianceRankInfo>> allianceRankList;
-    std::vector<CCSafeObject<PlayerRankInfo>> playerRankList;
-};
-
 class PushSettingInfo : public Ref {
 public:
     int type = 0, status = 0, audio = 0;
@@ -51,5 +35,3 @@ public:
     int type = 0;
     std::string getItemName() const;
 };
-
-inline RankListInfo& rankListInfo() { return GlobalData::state<RankListInfo>(); }

@@ -21,6 +21,8 @@
 #include "records/GlobalData.h"
 #include "records/data.h"
 #include "scene/cropscene/buildingHooks.h"
+#include "view/alliance/alliance.h"
+#include "view/allianceservices/allianceservices.h"
 #include "view/city/FunBuildView.h"
 #include "view/city/MainCityView.h"
 #include "view/queue/AcceleratePropsView.h"
@@ -47,10 +49,10 @@ const FunBuildBtnsView::Function* FunBuildBtnsView::function(char key) const {
         {kMain, '3', "affairs_icon.png", "102281", nullptr, &W::openCity, nullptr, "Base_Cityinfo"},
         {kMain, '4', "tile_pop_icon20.png", "102282", nullptr, &W::openBuffs, nullptr, "Base_Citybuff"},
         {kMain, '6', "icon_decorate.png", "101482", hasSkins, &W::changeSkin, nullptr},
-        {kTrade, '3', "alliances_trade.png", "102280", nullptr, nullptr, &H::openMarket, "Mrkt_Trade"},
-        {kAllianceHall, '3', "alliances_help.png", "108541", nullptr, nullptr, &H::openAllianceHelp, "Embsy_Help"},
+        {kTrade, '3', "alliances_trade.png", "102280", nullptr, &W::trade, nullptr, "Mrkt_Trade"},
+        {kAllianceHall, '3', "alliances_help.png", "108541", nullptr, &W::showHelp, nullptr, "Embsy_Help"},
         {kAllianceHall, '4', "allianceYuanYun.png", "115151", nullptr, nullptr, &H::openReinforcements, "Embsy_Reinfrcmnt"},
-        {kAllianceHall, '6', "allianceGongzi.png", "5000105", filled<&H::openAllianceSign>, &W::showRewards, nullptr},
+        {kAllianceHall, '6', "allianceGongzi.png", "5000105", nullptr, &W::showRewards, nullptr},
         {kResearch, '3', "science_icon.png", "102275", nullptr, &W::research, nullptr, "Insttt_Reserch", "science"},
         {kWarHall, '3', "allianceWar.png", "115190", nullptr, nullptr, &H::openAllianceWar, "HQ_AllncBtl"},
         {kHospital, '3', "icon_treatment.png", "102147", nullptr, &W::heal, nullptr, "Hospital_Heal"},
@@ -225,6 +227,8 @@ void FunBuildBtnsView::openBuffs() { openItemStatusList(); }
 void FunBuildBtnsView::openCity() { openPanel(MainCityView::create(m_buildId)); }
 void FunBuildBtnsView::openDefence() { openPanel(CityDefenseView::create(buildingIds::kMain)); }
 void FunBuildBtnsView::changeSkin() { buildingHooks().openSkins(m_buildId); }
+void FunBuildBtnsView::trade() { openAllianceMarket(); }
+void FunBuildBtnsView::showHelp() { openAllianceHelp(); }
 void FunBuildBtnsView::showRewards() { openAllianceRewards(m_buildId); }
 void FunBuildBtnsView::showRescue() { openRescue(); }
 

@@ -88,6 +88,8 @@ private:
     void transform();
     void pray();
     void changeSkin();
+    void trade();
+    void showHelp();
     void showRewards();
     void showRescue();
     void showHireView();

@@ -9,6 +9,7 @@
 #include "Ext/QJCommonUtils.h"
 #include "buildingHooks.h"
 #include "buildingParts.h"
+#include "controller/alliance/AllianceManager.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/platform/GATrackingController.h"
@@ -32,12 +33,12 @@ static int secondsUntil(double end) { return std::max(0, int(end - data().getWor
 
 static bool hasWage() {
     const AllianceInfo& alliance = *data().playerInfo->allianceInfo;
-    return buildingHooks().openAllianceSign && data().playerInfo->isInAlliance() &&
+    return data().playerInfo->isInAlliance() &&
            (alliance.allianceContributionRewardNum > 0 || alliance.allianceWageNum > 0 || alliance.allianceActiveRewardNum > 0);
 }
 
 static int waitingForHelp(int type) {
-    return type == kAllianceHall && buildingHooks().helpAll ? data().playerInfo->allianceInfo->helpCount : 0;
+    return type == kAllianceHall && data().playerInfo->isInAlliance() ? data().playerInfo->allianceInfo->helpCount : 0;
 }
 
 static FunBuildState::Sign newsOf(const FunBuildInfo& record) {
@@ -211,7 +212,7 @@ const QueueInfo* FunBuildState::freeJob() const {
 }
 
 std::vector<const QueueInfo*> FunBuildState::jobsToHelp() const {
-    if (!buildingHooks().callHelp || !data().playerInfo->isInAlliance() || info()->state == buildingState::demolishing) return {};
+    if (!data().playerInfo->isInAlliance() || info()->state == buildingState::demolishing) return {};
     auto wanting = jobs();
     std::erase_if(wanting, [this](const QueueInfo* job) {
         using namespace queueTypes;
@@ -311,10 +312,10 @@ void FunBuildState::onHelpBtnClick() {
         m_helpAsked.emplace(job->qid, job->key);
         asking.push_back(job->qid);
     }
-    for (int qid : asking) buildingHooks().callHelp(qid);
+    for (int qid : asking) alliances().callHelp(qid);
     if (const int waiting = waitingForHelp(type()); waiting > 0) {
         m_helpedAll = {waiting, data().getWorldTime()};
-        buildingHooks().helpAll();
+        alliances().sendHelpAllToServer();
     }
     refreshSign();
 }

@@ -8,10 +8,7 @@ struct BuildingHooks {
     using Opener = std::function<void(int buildId)>;  // of a window
 
     // alliance
-    Opener openAllianceHelp, openAllianceWar, openJoinAlliance, openMarket, openReinforcements;
-    std::function<void(int tab)> openAllianceSign;
-    std::function<void(int qid)> callHelp;
-    std::function<void()> helpAll;
+    Opener openAllianceWar, openJoinAlliance, openReinforcements;
 
     // equipment
     Opener openForge, openMaterialStore, openSynthesis;

@@ -4,6 +4,7 @@
 #include "controller/lua/LuaController.h"
 #include "records/GlobalData.h"
 #include "records/alliance/AllianceInfo.h"
+#include "view/allianceservices/allianceservices.h"
 #include <algorithm>
 
 using enum Plot;
@@ -119,10 +120,10 @@ void openAllianceRewards(int buildId) {
     const PlayerInfo& player = *GlobalData::shared()->playerInfo;
     const AllianceInfo& alliance = *player.allianceInfo;
     if (player.isInAlliance())
-        buildingHooks().openAllianceSign(alliance.allianceActiveRewardNum > 0         ? 0
-                                         : alliance.allianceWageNum > 0               ? 1
-                                         : alliance.allianceContributionRewardNum > 0 ? 2
-                                                                                      : 0);
+        openAllianceSign(alliance.allianceActiveRewardNum > 0         ? 0
+                         : alliance.allianceWageNum > 0               ? 1
+                         : alliance.allianceContributionRewardNum > 0 ? 2
+                                                                      : 0);
     else if (buildingHooks().openJoinAlliance) buildingHooks().openJoinAlliance(buildId);
 }
 

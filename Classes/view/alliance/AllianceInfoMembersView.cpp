@@ -5,6 +5,7 @@
 #include "controller/items/ToolController.h"
 #include "controller/marches/WorldController.h"
 #include "engine/base/convert.h"
+#include "records/alliance/tradeRules.h"
 
 namespace {
 
@@ -328,8 +329,7 @@ PopupBaseView* openMemberInvitation(int tile) {
 }
 
 PopupBaseView* openAllianceMarket() {
-    constexpr int kTradingPost = 401000;
-    if (buildings().getMaxLvBuildByType(kTradingPost)) return openAllianceMembers(myself().getAllianceId());
+    if (buildings().getMaxLvBuildByType(tradeRules::kMarket)) return openAllianceMembers(myself().getAllianceId());
     hintOfKind(lang("115075"), 2);
     return nullptr;
 }

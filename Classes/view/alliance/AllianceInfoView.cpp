@@ -7,6 +7,7 @@
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "records/events/AllianceExchangeInfo.h"
+#include "view/allianceservices/allianceservices.h"
 
 namespace {
 
@@ -30,10 +31,10 @@ constexpr HomeEntry homeEntries[] = {
 
     {"115301",  "AllianceTerritory.png",    nullptr, isKuaFuWangZhan, nullptr, true},
 
-    {"115159",  "allianceScience.png",      nullptr, isKuaFuWangZhan},
-    {"115206",  "allianceShop.png",         nullptr, isKuaFuWangZhan},
-    {"115077",  "allianceHelp.png",         nullptr, checkWangzhan, [](auto& own) { return own.helpCount; }},
-    {"5000105", "allianceSalary.png",       nullptr, checkWangzhan, rewardsWaiting},
+    {"115159",  "allianceScience.png",      [](auto&) { openAllianceScience(); }, isKuaFuWangZhan},
+    {"115206",  "allianceShop.png",         [](auto&) { openAllianceShop(); }, isKuaFuWangZhan},
+    {"115077",  "allianceHelp.png",         [](auto&) { openAllianceHelp(); }, checkWangzhan, [](auto& own) { return own.helpCount; }},
+    {"5000105", "allianceSalary.png",       [](auto&) { openAllianceSign(); }, checkWangzhan, rewardsWaiting},
 
     {"115929",  "allianceleavemessage.png", [](auto& alliance) { openAllianceBoard(alliance.uid); }, isKuaFuWangZhan},
 };
@@ -372,6 +373,7 @@ constexpr ManagementButton managementButtons[] = {
     {"115256", "alliance_changeFlag.png", [] { openFlagChange(); }},
     {"115211", "alliance_search.png", [] { openAllianceLobby(); }},
     {"115210", "alliance_view.png", [] { openAlliancePage(&ownAlliance()); }},
+    {"115823", "allianceSalary.png", [] { openDonationRanking(); }},
     {"115924", "icon_remove_comment.png", [] { openBoardBlocks(); }, [] { return ownAlliance().rank >= kOfficerRank; }},
     {"115039", "icon_alliance_quit.png", leaveOrDissolve, [] { return !leadsAlone(); }},
     {"115037", "icon_alliance_quit.png", leaveOrDissolve, leadsAlone},

@@ -7,6 +7,7 @@
 #include "records/events/AllianceExchangeInfo.h"
 #include "records/marches/worldClock.h"
 #include "view/alliancewar/reinforcing.h"
+#include "view/allianceservices/allianceservices.h"
 #include "view/lord/lord.h"
 
 namespace {
@@ -47,7 +48,7 @@ private:
         void (W::*run)();
     };
     // clang-format off
-    static const Action kMail, kReinforce, kMove, kHandOver, kTakeOver, kPromote, kDemote, kExpel, kAccept, kRefuse, kCrown, kInvite;
+    static const Action kMail, kReinforce, kTrade, kMove, kHandOver, kTakeOver, kPromote, kDemote, kExpel, kAccept, kRefuse, kCrown, kInvite;
     // clang-format on
     using Actions = std::vector<const Action*>;
 
@@ -74,10 +75,11 @@ private:
         if (m_onlyInvites) return m_isInvited ? Actions{} : Actions{&kInvite};
         if (m_member->rank == kApplicantRank) return {&kAccept, &kRefuse};
         Actions actions;
-        if (ownRank() >= kMovesMembersFromRank) actions.push_back(&kMove);
+        const bool crowns = ownRank() == kLeaderRank && myself().relinquishEndTime > worldNow();
+        if (ownRank() >= kMovesMembersFromRank && !crowns) actions.push_back(&kMove);  // four fit
         if (m_member->uid != myself().uid) actions.push_back(&kMail);
-        if (ownRank()) actions.push_back(&kReinforce);
-        if (ownRank() == kLeaderRank && myself().relinquishEndTime > worldNow()) actions.push_back(&kCrown);
+        if (ownRank()) actions.insert(actions.end(), {&kReinforce, &kTrade});
+        if (crowns) actions.push_back(&kCrown);
         return actions;
     }
 
@@ -148,6 +150,7 @@ private:
 
     void writeMail() { closeSelf(), writeMailTo(m_member->name, m_member->uid); }
     void reinforce() { closeSelf(), openReinforceTip(m_member->pointId); }
+    void trade() { closeSelf(), openAllianceTrade(m_member); }
     void inviteTeleport() {
         ask("115287", [this] { alliances().startInviteTeleport(m_member->uid, m_member->allianceId, -1), closeSelf(); });
     }
@@ -254,6 +257,7 @@ using Card = AllianceManagerFunView;
 // clang-format off
 const Card::Action Card::kMail      {"mail",      "115107", "allianceFunMail.png",    &Card::writeMail},
                    Card::kReinforce {"reinforce", "115151", "allianceYuanYun.png",    &Card::reinforce},
+                   Card::kTrade     {"trade",     "115069", "alliances_trade.png",    &Card::trade},
                    Card::kMove      {"move",      "115285", "tile_pop_icon22.png",    &Card::inviteTeleport},
                    Card::kHandOver  {"handOver",  "115108", "allianceTranLeader.png", &Card::handOver},
                    Card::kTakeOver  {"takeOver",  "115251", "allianceTranLeader.png", &Card::takeOver},

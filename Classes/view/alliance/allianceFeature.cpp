@@ -79,7 +79,6 @@ void registerAlliance() {
     featureHooks().allianceFlag = [](const std::string& icon) { return AllianceFlagPar::create((icon.empty() ? "Sun" : icon) + ".png"); };
     featureHooks().openAlliance = [](Dictionary& alliance) { openAlliancePage(AllianceInfo::create(alliance)); };
     buildingHooks().openJoinAlliance = [](int) { openAllianceLobby(); };
-    buildingHooks().openMarket = [](int) { openAllianceMarket(); };
     buildingHooks().wantsAllianceGuide = [] { return myself().isFirstJoin == 1; };
     queueHooks().offerAlliance = [] { openJoinPrompt(); };
     luaHooks().pickReceiver = [](const std::string& package, int backTo) {

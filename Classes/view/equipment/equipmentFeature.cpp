@@ -2,12 +2,15 @@
 #include "Ext/utils/utilHooks.h"
 #include "controller/Features.h"
 #include "controller/city/cityHooks.h"
+#include "controller/city/cityShorthands.h"
 #include "controller/equipment/QJEquipmentController.h"
 #include "controller/net/PushBase.h"
 #include "controller/payment/paymentResult.h"
 #include "records/equipment/MaterialMakeInfo.h"
-
-static QJEquipmentController& equipment() { return *QJEquipmentController::getInstance(); }
+#include "equipmentParts.h"
+#include "scene/cropscene/buildingHooks.h"
+#include "view/hud/hudHooks.h"
+#include "Ext/CCSafeNotificationCenter.h"
 
 static void readSettings(Ref* section, Dictionary*) {
     const auto& config = *static_cast<Dictionary*>(section);
@@ -25,14 +28,67 @@ constexpr PushRow equipmentPushes[] = {
 };
 constexpr LogoutRow equipmentLogout[] = {{50, QJEquipmentController::purgeData}};
 
+constexpr int kHammer = 1201210, kPlate = 220010;
+constexpr const char* kWorn = "server as me user.equip {\"method\": 20, \"suitId\": 2999001, \"heroId\": 1}; login";
+constexpr const char* kForging =
+    "server as me user.equip {\"method\": 1, \"makeId\": 1209021, \"mataerialIds\": [220010, 220011, 220020]}; "
+    "server as me user.equip {\"method\": 22, \"itemId\": \"220010|220020\", \"suitId\": \"2999001\"}; login";
+static int sampleArmory() { return buildings().getMaxLvBuildByType(buildingTypes::kForge); }
+static std::string samplePiece(int position) {
+    const auto pieces = equipment().findEquipmentsByType(position);
+    return pieces.empty() ? "" : pieces.front();
+}
+
+constexpr WindowRow equipmentWindows[] = {
+    {"EquipListView", [] { return openEquipmentList(1); }},
+    {"EquipListView.suit", [] { return openSuitEquipmentList("2999001"); }},
+    {"EquipMaterialsPlugInRandomListView", [] { return openSupply(Supply::materials); }},
+    {"EquipMaterialsPlugInRandomListView.item", [] { return openSupply(Supply::item, 200050); }},
+    {"EquipWareroomView", [] { return openWardrobe(1); }},
+    {"EquipWareroomView.worn", [] { return openWardrobe(5); }, kWorn, 25},
+    {"EquipmentInfoPromptView", [] { return openPiece(samplePiece(2)); }},
+    {"EquipmentManufactureView", [] { return openForge(kHammer + 5); }},
+    {"EquipmentSplitInfoPromptView", [] { return openScrapping(samplePiece(2)); }},
+    {"EquipmentSynthesisGemView", [] { return openMerging(9, 221010); }},
+    {"EquipmentSynthesisView", [] { return openMerging(7, kPlate); }},
+    {"GainEquipPopupView", [] { return openNewPiece(samplePiece(3)); }},
+    {"MaterialSynthesisView", [] { return openMaterialMaking(); }},
+    {"MaterialSynthesisView.busy", [] { return openMaterialMaking(); }, kForging},
+    {"QJEquipDescriptionView", [] { return openSuitDescription(2999001); }, kWorn, 25},
+    {"QJEquipMaterialsWareroom", [] { return openWarehouse(false); }},
+    {"QJEquipMaterialsWareroom.materials", [] { return openWarehouse(false, true); }},
+    {"QJEquipmentSetView", [] { return openEquipmentSets(sampleArmory()); }, kForging},
+    {"QJEquipmentSetView.places", [] { return openEquipmentSets(sampleArmory(), false); }},
+};
+
 void registerEquipment() {
     features::add(equipmentInit);
     features::add(equipmentPushes);
     features::add(equipmentLogout);
+    features::add(equipmentWindows);
 
     utilHooks().equipmentEffect = [](int effect) { return equipment().getEquipEffect(effect); };
     cityHooks().equipmentCancelled = [](const Dictionary& reply) { equipment().retCancelMakeEquip(reply); };
     cityHooks().finishEquipment = [](const std::string& queue) { equipment().startFinishCrtEquip(queue); };
     cityHooks().finishMaterial = [](const std::string& queue) { equipment().collectMaterial(queue); };
     paymentHooks().addEquipment = [](Array* pieces) { equipment().addEquip(*pieces); };
+
+    static int lastForge = 0;
+    buildingHooks().openForge = [](int armory) { openEquipmentSets(lastForge = armory); };
+    buildingHooks().openMaterialStore = [](int armory) {
+        lastForge = armory;
+        openWarehouse(false);
+    };
+    buildingHooks().openSynthesis = [](int armory) {
+        lastForge = armory;
+        openMaterialMaking();
+    };
+    hudHooks().openMaterials = [] { openWarehouse(true); };
+    hudHooks().openEquipmentSets = [](int armory) { openEquipmentSets(armory); };
+    hudHooks().lastForge = [] { return lastForge; };
+
+    struct Ear : Ref {};
+    static auto* ear = new Ear;  // until the process ends
+    CCSafeNotificationCenter::getInstance()->add(
+        ear, [](Ref* uuid) { flyNewPiece(static_cast<String*>(uuid)->getCString()); }, equipmentNotices::kNewPiece);
 }

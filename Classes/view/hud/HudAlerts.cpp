@@ -173,7 +173,7 @@ void HudAlerts::updateMailNum() { showCount(m_mailBGNode3, m_mailBtnTimes, mails
 void HudAlerts::updateHelpData() {
     const bool member = player().isInAlliance();
     const int requests = member ? player().allianceInfo->helpCount : 0;
-    showNode(requests > 0 && has<&H::openAllianceHelp>(), m_allianceHelpAll);
+    showNode(requests > 0, m_allianceHelpAll);
     m_helpNumText->setString(CC_ITOA(requests));
     showCount(m_helpNumNode, m_helpNumTxt, member ? ownAlliance().getAllianceShowNum() - requests : 0);
     updateAllianceStatus();

@@ -7,6 +7,7 @@
 #include "controller/platform/loadingRecords.h"
 #include "hudKit.h"
 #include "scene/cropscene/cityCalls.h"
+#include "view/allianceservices/allianceservices.h"
 #include "view/mail/mail.h"
 #include "view/store/store.h"
 #include "view/troops/troops.h"
@@ -89,7 +90,7 @@ constexpr Area areas[] = {  // the first hit wins
     {"m_watchNode",        kDisplay, explainsAlarm,              run<&W::onWatchClick>,            "Alert"},
     {"m_greenWatchNode",   kDisplay, explainsAlarm,              run<&W::onWatchClick>,            "Alert"},
     {"m_powerTouchNode",   kDisplay, always,                     [](W&, Touch*) { openTroops(); }, "Power"},
-    {"m_allianceHelpAll",  kDisplay, has<&H::openAllianceHelp>,  open<&H::openAllianceHelp>,       "Alliancehelp"},
+    {"m_allianceHelpAll",  kDisplay, always,                     [](W&, Touch*) { openAllianceHelp(); }, "Alliancehelp"},
     {"m_nodeGoldIconTouch", kDisplay, sellsGold,                 buyGold},
     {"m_reportNode",       kDisplay, has<&H::openMonsterReport>, open<&H::openMonsterReport>},
     {"m_openQueueNode",    kDisplay, always,                     run<&W::onQueueAnimation>},

@@ -35,7 +35,7 @@ struct HudHooks {
     std::function<void()> openSettings;
 
     // alliance
-    std::function<void()> openAlliance, openAllianceHelp;
+    std::function<void()> openAlliance;
 
     // chat; channels: 0 country, 2 alliance
     std::function<std::optional<HudMessage>(int channel)> lastChatMessage = [](int) {

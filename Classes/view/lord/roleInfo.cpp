@@ -13,19 +13,6 @@
 #include "records/data.h"
 #include "view/hud/hudHooks.h"
 
-class RoleCell : public LayoutCell<RoleCell> {
-public:
-    bool init() override { return load("RoleCell"); }
-    void setData(const std::string& name, const std::string& value) {
-        m_nameTxt->setString(name);
-        m_valueTxt->setString(value);
-    }
-
-private:
-    BIND_ALL(m_nameTxt, m_valueTxt);
-    CCSafeObject<CCLabelVQ> m_nameTxt, m_valueTxt;
-};
-
 class RoleInfoView : public PopupBaseView {
 public:
     static RoleInfoView* create(PlayerInfo* player) { return make<RoleInfoView>(player); }

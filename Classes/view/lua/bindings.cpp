@@ -24,7 +24,6 @@
 #include "controller/platform/SoundController.h"
 #include "controller/items/ToolController.h"
 #include "controller/lua/LuaPackage.h"
-#include "controller/lua/luaHooks.h"
 #include "view/troops/InfoCellSprite.h"
 #include "records/troops/RefitState.h"
 #include "engine/base/utf8.h"
@@ -189,9 +188,9 @@ static void bindWindows(ScriptEngine& scripts) {
             {"createPopupBaseView", S::createPopupBaseView},
             {"createPopupView", S::createPopupView},
             {"openBagView", [](int storeTab) { openStore(storeTab ? StoreTab::mall : StoreTab::bag); }},
-            {"removeAllPopup", [] { popups()->removeAllPopupView(), luaHooks().openWaitingEvent(); }},
+            {"removeAllPopup", [] { popups()->removeAllPopupView(); }},
             {"removeAllPopupView", [] { popups()->removeAllPopupView(); }},
-            {"removeLastPopup", [] { popups()->removeLastPopupView(), luaHooks().openWaitingEvent(); }},
+            {"removeLastPopup", [] { popups()->removeLastPopupView(); }},
             {"removePopupView",
              [](Node* node) {
                  if (window(node)) popups()->removePopupView(window(node));

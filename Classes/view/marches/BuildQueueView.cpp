@@ -39,6 +39,7 @@ public:
         CCCommonUtils::setButtonTitle(m_cdBtn, lang(m_type == kOnTheWay ? "104903" : m_type == kRallies ? "115137" : "108725"));
         m_cdBtn->setVisible(m_type <= kGathersInMine &&
                             !(march() && isOneOf(march()->method, {kMissileMarch, kAllianceEventMarch, kAllianceEventReply})));
+        if (!m_cdBtn->isVisible()) m_bg->setContentSize({176, m_bg->getContentSize().height});  // it takes the button's room
         TapArea::over(m_bg, [this] { showOnMap(); })->setSwallowsTouches(true);
         m_tick.every(0.5f, [this] { onEnterFrame(); });
         onEnterFrame();

@@ -152,8 +152,9 @@ private:
                 if (m_showsMembers || kind == kLeaderMarker) m_markers[index] = kind;
         if (isHome() && ::world().getSelfCityIndex()) m_markers[::world().getSelfCityIndex()] = kCityMarker;
         for (auto [index, kind] : m_markers)
-            placeOn(m_pan->picture(), CCLoadSprite::createSprite(markerPictures[kind]), pointOf(WorldController::getPointByIndex(index)),
-                    1 + kind)
+            placeOn(m_pan->picture(),
+                    CCLoadSprite::createSprite(kind == kThroneMarker && isLaunchCentre() ? "u_BackLand02.png" : markerPictures[kind]),
+                    pointOf(WorldController::getPointByIndex(index)), 1 + kind)
                 ->setName(markerPictures[kind]);
         m_locator = placeOn(m_pan->picture(), CCBLoadFile("UIMAPArrow"), pointOf(shownTile()), 100);
         m_locator->setVisible(m_serverId == ::world().getCurrentServerId());

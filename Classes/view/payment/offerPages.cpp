@@ -6,7 +6,6 @@
 #include "Ext/GUI/touchTests.h"
 #include "Ext/shorthands.h"
 #include "controller/lua/LuaController.h"
-#include "controller/lua/luaHooks.h"
 #include "controller/payment/MonthCardController.h"
 #include "controller/payment/PayController.h"
 #include "engine/base/convert.h"
@@ -204,12 +203,6 @@ public:
         setContentSize(window());
         addChild(makeOfferPage(*offer, true));
         return true;
-    }
-
-private:
-    void onRemoveAnimationPlayBack(bool flag) override {
-        PopupBaseView::onRemoveAnimationPlayBack(flag);
-        luaHooks().openWaitingEvent();
     }
 };
 

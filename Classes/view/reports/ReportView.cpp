@@ -2,7 +2,7 @@
 #include "controller/world/WorldMap.h"
 #include "records/data.h"
 #include "records/mail/mailContents.h"
-#include "view/hud/hudHooks.h"
+#include "view/lord/lord.h"
 
 void ReportView::bindCommon(const Layout& layout) {
     MailWindow::bindCommon(layout);
@@ -108,8 +108,7 @@ LordFace faceOf(const Dictionary* user) {
 }
 
 void openLordOf(const Dictionary* user) {
-    if (!user || user->getBool("monster") || !user->getString("npcId").empty()) return;
-    if (user->getString("uid") == data().playerInfo->uid && hudHooks().openProfile) hudHooks().openProfile();
+    if (user && !user->getBool("monster") && user->getString("npcId").empty()) openProfile(user->getString("uid"));
 }
 
 // --- sharing

@@ -15,7 +15,8 @@ constexpr TileButtonLook kTeleportButton{0, "108719", "relocate"},    kOccupyBut
                          kProfileButton{2, "108721", "profile"},      kScoutButton{3, "108722", "scout"},
                          kAttackButton{4, "108723", "attack"},        kTroopsButton{5, "108724", "troops"},
                          kRecallButton{6, "108725", "recall"},        kEnterButton{8, "108727", "enter"},
-                         kReinforceButton{9, "108728", "reinforce"},  kInfoButton{11, "108730", "info"};
+                         kReinforceButton{9, "108728", "reinforce"},  kAidButton{10, "108729", "aid"},
+                          kInfoButton{11, "108730", "info"};
 // clang-format on
 
 struct TileButton {

@@ -8,12 +8,14 @@
 #include "controller/troops/ArmyController.h"
 #include "controller/world/marchActions.h"
 #include "records/alliance/AllianceInfo.h"
+#include "records/alliance/AllianceRecords.h"
 #include "records/alliance/allianceRights.h"
 #include "records/city/FunBuildInfo.h"
 #include "records/core/ResourceInfo.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "view/alliance/alliance.h"
+#include "view/allianceservices/allianceservices.h"
 #include "view/lord/lord.h"
 #include "view/store/store.h"
 #include "Ext/utils/written.h"
@@ -212,12 +214,20 @@ private:
         std::vector<TileButton> buttons{profileButton(0, "108552")};
         if (::world().ownMarchStayingAt(m_tile.objectIndex())) buttons.push_back(troopsButton(0, {9, "108741", "troops"}));
         else buttons.push_back({0, kReinforceButton, [this] { reinforce(); }});
+        buttons.push_back({0, kAidButton, [this] { sendGoods(); }});
         const int item = isInProtect() ? 0 : ToolController::getInstance()->getHaveItemByTypeId(36);
         const TileButton shield{6, {33, "101400", "shield"}, [this, item] { useOnOwner(item); }};
         if (item && appoints()) buttons.insert(buttons.begin(), shield);
         buttons = linedUp(buttons);
         if (item && !appoints()) buttons.push_back(shield);
         return buttons;
+    }
+
+    void sendGoods() {
+        auto* owner = autoreleased(new AllianceInfoMember());
+        owner->name = m_tile.ownerName, owner->pointId = m_tile.objectIndex();
+        if (const PlayerTileInfo* city = findPlayerTile(m_tile.ownerName)) owner->mainCityLv = city->cityLevel;
+        openAllianceTrade(owner);
     }
 
     std::vector<TileButton> enemyButtons() {

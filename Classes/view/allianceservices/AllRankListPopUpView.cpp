@@ -1,0 +1,296 @@
+// The leaderboards, the menu that lists them, and the ranking of an alliance's donors.
+#include "Ext/CCDevice.h"
+#include "Ext/GUI/TipsView.h"
+#include "Ext/JsonConverters.h"
+#include "records/alliance/rankBoards.h"
+#include "controller/city/cityShorthands.h"
+#include "controller/marches/WorldController.h"
+#include "controller/quests/AchievementController.h"
+#include "servicesKit.h"
+#include "view/hud/hudHooks.h"
+#include "view/lord/lord.h"
+
+namespace {
+
+void grow(Node* node, float by) { node->setContentSize({node->getContentSize().width, node->getContentSize().height + by}); }
+
+std::string titleOf(const RankBoard& board) {
+    std::string title;
+    for (const char* key : board.names)
+        if (key) title += (title.empty() ? "" : " ") + lang(key);
+    return title;
+}
+
+// An entry of the reply, as the kit's ranking shows it.
+RankEntry entryOf(const RankBoard& board, const Dictionary& entry, int rank) {
+    RankEntry shown{.rank = rank, .lord = LordFace::from(entry), .value = CC_CMDITOA(entry.getLong(board.value))};
+    const std::string alliance = entry.getString("alliancename");
+    if (board.of == RankBoard::lords) {
+        shown.detail = alliance.empty() ? "" : lang("108596", alliance);
+        shown.own = shown.lord.uid == ownPlayer().uid;
+    } else if (board.of == RankBoard::alliances) {
+        shown.lord.name = alliance;
+        shown.detail = lang("105403") + entry.getString("leader");
+        shown.picture = (entry.getString("icon").empty() ? "Sun" : entry.getString("icon")) + ".png";
+        shown.own = ownPlayer().isInAlliance() && shown.lord.uid == ownAlliance().uid;
+    } else {
+        shown.lord.name = entry.getString("serverName").empty() ? "State#" + entry.getString("serverId") : entry.getString("serverName");
+        shown.picture = "u_rank_icon00.png";
+        shown.own = entry.getInt("serverId") == ::world().getSelfServerId();
+    }
+    return shown;
+}
+
+class RankingView : public PopupBaseView {
+public:
+    static RankingView* create(const RankBoard& board) { return make<RankingView>(board); }
+    using PopupBaseView::init;
+    bool init(const RankBoard& board) {
+        if (!load("AllianceRank", {common(111)})) return false;
+        m_board = &board;
+        const bool isMerging = hudHooks().isMergeEventOn();
+        m_hefuNode->setVisible(isMerging);
+        if (isMerging) {
+            grow(m_infoList, -m_hefuNode->getContentSize().height - 8);
+            m_tabs.make(m_hefuNode, {"79001018", "79001019"}, [this](int) { ask(); });
+        }
+        m_ranks.make(m_infoList, {.nameKey = board.of == RankBoard::lords       ? "108101"
+                                             : board.of == RankBoard::alliances ? "108102"
+                                                                                : "79000404",
+                                  .valueKey = board.valueKey,
+                                  .ownRow = board.of != RankBoard::kingdoms,
+                                  .tapped = [this](const RankEntry& entry) { onEntryTapped(entry); }});
+        if (isMerging) m_tabs.select(0);
+        else ask();
+        return true;
+    }
+    void onShown() override { setTitleName(titleOf(*m_board)); }
+
+private:
+    void ask() {
+        const bool asksMerged = m_tabs.count() && m_tabs.selected() == 0;
+        auto request = Request::make(m_board->request);
+        request->with("ismerge", int(asksMerged))
+            ->fills(m_ranks.list())
+            ->then(this, [this](const Dictionary& params) { showRanking(params); })
+            ->send();
+    }
+
+    void showRanking(const Dictionary& params) {
+        std::vector<RankEntry> entries;
+        for (const char* key : {"serverRanking", "allianceRanking", "arr"})
+            eachDictionary(params.getArray(key),
+                           [&](const Dictionary& entry) { entries.push_back(entryOf(*m_board, entry, int(entries.size()) + 1)); });
+        const int place = params.getInt("selfRanking");
+        const auto own = std::ranges::find(entries, true, &RankEntry::own);
+        if (m_board->of == RankBoard::kingdoms) {
+            m_rankText->setString(own == entries.end() ? lang("79000406") : lang("79000403", own->rank));
+            if (own == entries.end()) entries.clear();
+        } else if (m_board->of == RankBoard::alliances && !ownPlayer().isInAlliance()) {
+            m_rankText->setString(lang("108105"));
+        } else {
+            m_rankText->setString(lang("108104", place > 0 ? CC_ITOA(place) : "-"));
+        }
+        RankEntry mine = own != entries.end()
+                             ? *own
+                             : RankEntry{.rank = place, .lord = ownFace(), .value = CC_CMDITOA(params.getLong("selfValue")), .own = true};
+        if (own == entries.end() && m_board->of == RankBoard::alliances) mine.picture = ownAlliance().getAllianceIcon();
+        m_ranks.show(std::move(entries), mine, false);
+    }
+    LordFace ownFace() const {
+        return m_board->of == RankBoard::lords ? LordFace::own() : LordFace{ownAlliance().uid, ownAlliance().name, ownAlliance().abbr};
+    }
+
+    void onEntryTapped(const RankEntry& entry) {
+        if (m_board->of == RankBoard::alliances) openAllianceOf(entry.lord.name);
+        else if (m_board->of == RankBoard::lords) openLordOf(entry);
+    }
+
+    // The page opens empty, and is filled by what the search finds. The name outlives the row.
+    static void openAllianceOf(const std::string& name) {
+        const CCSafeObject<PopupBaseView> page = openAlliancePage(nullptr);
+        (new GetAllianceListCommand(name, 1, GetAllianceListCommand::kSearch))
+            ->then([name, page](const Dictionary& params) {
+                AllianceInfo* found = nullptr;
+                eachDictionary(params.getArray("list"), [&](const Dictionary& each) {
+                    if (!found && each.getString("alliancename") == name) found = AllianceInfo::create(each);
+                });
+                if (found) return postNotification("create.check.allianceinfo", found);
+                CCCommonUtils::flyText(lang("115204"));
+                if (page && page->isRunning()) page->closeSelf();
+            })
+            ->sendAndRelease();
+    }
+
+    void onTipBtnClick() { openDialog(TipsView::create(lang(m_board->of == RankBoard::kingdoms ? "79000407" : "108106"))); }
+
+    BIND_ALL(m_infoList, m_hefuNode, m_rankText, onTipBtnClick);
+    CCSafeObject<Node> m_infoList, m_hefuNode;
+    CCSafeObject<CCLabelVQ> m_rankText;
+    const RankBoard* m_board = nullptr;
+    Tabs m_tabs;
+    RankList m_ranks;
+};
+
+// --- the menu
+
+class AllRankListSmallCell : public LayoutCell<AllRankListSmallCell> {
+public:
+    bool init() override { return load("AllRankListSmallCell"); }
+    void setData(const RankBoard& board) {
+        setName(fmt::format("board:{}", board.type));
+        m_nameLabel->setString(titleOf(board));
+        icon(m_rankIcon, board.icon, 70);
+    }
+
+private:
+    BIND_ALL(m_nameLabel, m_rankIcon);
+    CCSafeObject<CCLabelVQ> m_nameLabel;
+    CCSafeObject<Node> m_rankIcon;
+};
+
+class AllRankListPopUpView : public PopupBaseView {
+public:
+    static AllRankListPopUpView* create() { return make<AllRankListPopUpView>(); }
+    bool init() override {
+        if (!load("AllRankListView", {common(20), common(16)})) return false;
+        for (const RankBoard& board : rankBoards)
+            if (board.type != kKingdomBoard || CCCommonUtils::checkIsOpenByKey("hero_win_rank")) m_boards.push_back(&board);
+        const bool hasPlatform = isOn("market_global") || isOn("AppStore");
+        m_nodeContent->setVisible(hasPlatform);
+        if (!hasPlatform) {
+            grow(m_infoList, m_nodeContent->getContentSize().height);
+            m_infoList->setPositionY(m_nodeContent->getPositionY());
+        }
+        m_list.make(m_infoList, {608, 94}, [this](int row) { openRanking(m_boards[row]->type); });
+        m_list.show(int(m_boards.size()), [this](AllRankListSmallCell* cell, int row) { cell->setData(*m_boards[row]); });
+        m_hintText->setString(lang(isOn("market_global") ? "137052" : "111084"));
+        showSignedIn(isOn("market_global") && CCDevice::isConnected_Platform(kPlatform));
+        m_observers.on("onResponsed3rdPlatform", [this](String* json) {
+            const Dictionary* answer = CCJSONConverter::sharedConverter()->dictionaryFrom(json->str().c_str());
+            showSignedIn(answer && answer->getString("msgId") == "login_sucess_google");
+        });
+        return true;
+    }
+    void onShown() override { setTitleName(lang("108100")); }
+
+private:
+    static constexpr int kPlatform = 0;
+    static bool isOn(const char* region) { return data().publishRegion == region; }
+
+    void showSignedIn(bool isSignedIn) {
+        CCCommonUtils::setButtonTitle(m_gameCenterBtn, lang(!isOn("market_global") ? "111083" : isSignedIn ? "7801003" : "137051").c_str());
+        for (ControlButton* button : {m_achievementsBtn.get(), m_rankBtn.get()}) button->setVisible(isSignedIn);
+    }
+    void onGameCenterClick() {
+        if (!isOn("market_global")) return;
+        CCDevice::isConnected_Platform(kPlatform) ? CCDevice::logout_Platform(kPlatform) : CCDevice::login_Platform(kPlatform);
+    }
+    void onGoogleAchievement() { AchievementController::getInstance()->doOpenGooglePlayAchievement(); }
+    void onGoogleRank() { AchievementController::getInstance()->doOpenGooglePlay(); }
+
+    BIND_ALL(m_infoList, m_nodeContent, m_hintText, m_gameCenterBtn, m_achievementsBtn, m_rankBtn, onGameCenterClick, onGoogleAchievement,
+             onGoogleRank);
+    CCSafeObject<Node> m_infoList, m_nodeContent;
+    CCSafeObject<CCLabelVQ> m_hintText;
+    CCSafeObject<ControlButton> m_gameCenterBtn, m_achievementsBtn, m_rankBtn;
+    std::vector<const RankBoard*> m_boards;
+    ListOf<AllRankListSmallCell> m_list;
+    Observers m_observers{this};
+};
+
+// --- donors
+
+class AllianceDonateRankView : public PopupBaseView {
+public:
+    static AllianceDonateRankView* create() { return make<AllianceDonateRankView>(); }
+    bool init() override {
+        if (!load("AllianceDonateRank")) return false;
+        m_ranks.make(m_infoList, {.nameKey = "115811", .valueKey = "115810", .tapped = openLordOf});
+        m_tabs.make(m_tabNode, {"115812", "115300", "115813"}, [this](int tab) { showTab(tab); });
+        m_observers.on("msg_alliance_data_change", [this](String* uid) { forget(uid->str()); });
+        m_tabs.select(0);
+        return true;
+    }
+    void onShown() override { setTitleName(lang("115823")); }
+
+private:
+    static constexpr int kEver = 2;
+    struct Ranking {
+        const char* request;
+        bool wasAsked = false;
+        std::vector<RankEntry> entries = {};
+        double end = 0;      // world seconds: then it is counted anew
+        double askedAt = 0;  // likewise
+    };
+
+    void showTab(int tab) {
+        m_timeNode->setVisible(tab != kEver);
+        Ranking& ranking = m_rankings[tab];
+        if (!std::exchange(ranking.wasAsked, true)) return ask(tab);  // until it has come, the old rows stay
+        m_ranks.show(ranking.entries);
+        m_timeLeft.stop();
+        if (tab != kEver && ranking.end > 0) m_timeLeft.start(m_timeLeftText, ranking.end, [this, tab] { askAgain(tab); });
+    }
+
+    // An end that lies in the past mustn't ask without end.
+    void askAgain(int tab) {
+        constexpr double kPause = 60;
+        const double wait = m_rankings[tab].askedAt + kPause - data().getWorldTime();
+        if (wait <= 0) ask(tab);
+        else m_pause.once(float(wait), [this, tab] { ask(tab); });
+    }
+
+    void ask(int tab) {
+        m_rankings[tab].askedAt = data().getWorldTime();
+        (new DonationRankingCommand(m_rankings[tab].request))
+            ->then(this,
+                   [this, tab](const Dictionary& params) {
+                       take(m_rankings[tab], params);
+                       if (m_tabs.selected() == tab) showTab(tab);
+                   })
+            ->orElse(this, [this, tab] { m_rankings[tab].wasAsked = false; })
+            ->sendAndRelease();
+    }
+
+    static void take(Ranking& ranking, const Dictionary& params) {
+        ranking.entries = rankEntriesOf(params.getArray("donateRank"), "alliance_honor");
+        ranking.end = data().changeTime(std::trunc(params.getDouble("refreshTime") / 1000));
+        int place = 0;
+        eachDictionary(params.getArray("donateRank"), [&](const Dictionary& entry) {
+            RankEntry& shown = ranking.entries[place];
+            shown.rank = ++place;  // "rank" is his in the alliance
+            shown.detail =
+                fmt::format("R{}   {} {}", entry.getInt("rank"), lang("alliance_progress"), CC_CMDITOA(entry.getInt("donation")));
+        });
+    }
+
+    void forget(const std::string& uid) {
+        for (Ranking& ranking : m_rankings) std::erase_if(ranking.entries, [&](const RankEntry& entry) { return entry.lord.uid == uid; });
+        if (m_rankings[m_tabs.selected()].wasAsked) showTab(m_tabs.selected());
+    }
+
+    BIND_ALL(m_infoList, m_tabNode, m_timeNode, m_timeLeftText);
+    CCSafeObject<Node> m_infoList, m_tabNode, m_timeNode;
+    CCSafeObject<CCLabelVQ> m_timeLeftText;
+    std::array<Ranking, 3> m_rankings{{{"al.donate.rank.today"}, {"al.donate.rank.week"}, {"al.donate.rank.all"}}};
+    Tabs m_tabs;
+    RankList m_ranks;
+    Countdown m_timeLeft{this};
+    Timer m_pause{this};
+    Observers m_observers{this};
+};
+}
+
+PopupBaseView* openRankings() {
+    if (buildings().getMainCityLv() >= data().rankingK3) return asPanel(AllRankListPopUpView::create());
+    CCCommonUtils::flyHint("quest_icon_1.png", "", lang("108111", data().rankingK3));
+    return nullptr;
+}
+PopupBaseView* openRanking(int type) { return asPanel(RankingView::create(*std::ranges::find(rankBoards, type, &RankBoard::type))); }
+PopupBaseView* openDonationRanking() { return asPanel(AllianceDonateRankView::create()); }
+
+void openLordOf(const RankEntry& entry) {
+    if (entry.own) openProfile();
+    else openPlayerMenu({.uid = entry.lord.uid, .name = entry.lord.name});
+}

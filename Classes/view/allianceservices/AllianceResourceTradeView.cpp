@@ -1,0 +1,231 @@
+// Resources for an ally: whom to send them to, and how much.
+#include "controller/city/cityShorthands.h"
+#include "controller/marches/WorldController.h"
+#include "commands/marches/WorldCommands.h"
+#include "commands/marches/PlaceCommands.h"
+#include "controller/core/SceneController.h"
+#include "engine/scene/actions.h"
+#include "records/alliance/tradeRules.h"
+#include "servicesKit.h"
+
+namespace {
+
+constexpr int kWorldScene = 11;
+using MemberRef = CCSafeObject<AllianceInfoMember>;
+
+enum { kFuel, kAlloy, kSteel, kFood };
+constexpr struct {
+    int resource;
+    const char *icon, *name;
+} tradedGoods[] = {{kFuel, "ui_wood.png", "102209"},
+                   {kFood, "ui_food.png", "102211"},
+                   {kSteel, "ui_iron.png", "102210"},
+                   {kAlloy, "ui_stone.png", "102208"}};
+
+int opensAt(int resource) {
+    return resource == kSteel ? buildings().getIronOpenLv() : resource == kAlloy ? buildings().getStoneOpenLv() : 0;
+}
+int stockOf(int resource) {
+    const ResourceInfo& stock = data().resourceInfo;
+    return resource == kFuel ? stock.wood : resource == kAlloy ? stock.stone : resource == kSteel ? stock.iron : stock.food;
+}
+
+class AllianceResourceCell : public LayoutCell<AllianceResourceCell> {
+public:
+    bool init() override { return load("AllianceTradeCell"); }
+    // `isLocked`: the text says why nothing can be chosen.
+    void setUp(int index, int most, const std::string& lock, std::function<void()> changed) {
+        const int resource = tradedGoods[index].resource;
+        for (auto [node, name] :
+             {std::pair<Node*, const char*>{this, "goods"}, {m_editNode, "amount"}, {m_barNode, "slider"}, {m_btnAdd, "plus"}})
+            node->setName(fmt::format("{}:{}", name, resource));
+        m_nameTxt->setString(lang(tradedGoods[index].name));
+        icon(m_resNode, tradedGoods[index].icon, 52);
+        m_coverNode->setVisible(!lock.empty());
+        m_coverTxt->setString(lock);
+        m_sliderNode->setVisible(lock.empty());
+        m_amount.make({m_barNode, m_editNode}, [changed = std::move(changed)](int) { changed(); });
+        m_amount.setRange(0, lock.empty() ? most : 0);
+        m_amount.setAmount(0);
+    }
+    int amount() const { return m_amount.amount(); }
+    void setAmount(int amount) { m_amount.setAmount(amount); }
+    void showReceived(int taxPercent) { m_valueTxt->setString(CC_CMDITOAL(tradeRules::received(amount(), taxPercent))); }
+
+private:
+    void onAddClick() { m_amount.add(1); }
+    void onReduceClick() { m_amount.add(-1); }
+    BIND_ALL(m_nameTxt, m_valueTxt, m_coverTxt, m_resNode, m_coverNode, m_sliderNode, m_barNode, m_editNode, m_btnAdd, onAddClick,
+             onReduceClick);
+    CCSafeObject<CCLabelVQ> m_nameTxt, m_valueTxt, m_coverTxt;
+    CCSafeObject<Node> m_resNode, m_coverNode, m_sliderNode, m_barNode, m_editNode, m_btnAdd;
+    AmountPicker m_amount;
+};
+
+class AllianceResourceTradeView : public PopupBaseView {
+public:
+    static AllianceResourceTradeView* create(AllianceInfoMember* receiver) { return make<AllianceResourceTradeView>(receiver); }
+    using PopupBaseView::init;
+    bool init(AllianceInfoMember* receiver) {
+        if (!load("AllianceResourceTrade", {common(14), common(101)})) return false;
+        m_receiver = receiver;
+        readMarket();
+        m_tradePlayerTxt->setString(lang("115073", receiver->name));
+        const double time = ::world().getMarchTime(::world().getSelfCityIndex(), receiver->pointId, kCityTile, kTradeMarch, true);
+        m_timeTxt->setString(CC_SECTOA(int(time / 1000)));
+        const float top = m_infoList->getContentSize().height;
+        for (size_t i = 0; i < std::size(tradedGoods); ++i) {
+            auto* row = AllianceResourceCell::create();
+            row->setPosition(0, top - (i + 1) * row->getContentSize().height);
+            m_infoList->addChild(row);
+            const int resource = tradedGoods[i].resource, level = opensAt(resource);
+            const std::string lock = buildings().getMainCityLv() < level ? lang("115088")
+                                     : receiver->mainCityLv < level      ? lang("115083")
+                                                                         : "";
+            const int most = std::min(stockOf(resource), m_limit / weightOf(resource));
+            m_rows.push_back(row);
+            row->setUp(int(i), most, lock, [this, i] { onAmountChanged(i); });
+        }
+        showTotal();
+        return true;
+    }
+    void onShown() override { setTitleName(lang("115070")); }
+
+private:
+    static int weightOf(int resource) { return std::max(1, CCCommonUtils::getResourceLoadByType(resource)); }
+
+    void readMarket() {
+        constexpr int kLimitWithout = 1000, kTaxWithout = 22;
+        m_limit = kLimitWithout, m_tax = kTaxWithout;
+        const FunBuildInfo* market = buildings().getFunbuildById(buildings().getMaxLvBuildByType(tradeRules::kMarket));
+        if (!market) return;
+        const auto para = [market](int number) {
+            const auto found = market->paraTexts.find(number);
+            return found == market->paraTexts.end() ? 0. : std::atof(found->second.c_str());
+        };
+        m_limit = tradeRules::loadLimit(para(1), CCCommonUtils::getEffectValueByNum(tradeRules::kMoreLoad));
+        m_tax = tradeRules::taxPercent(para(2), CCCommonUtils::getEffectValueByNum(tradeRules::kLowerTax));
+    }
+
+    long long loadWithout(size_t row) const {
+        long long load = 0;
+        for (size_t i = 0; i < m_rows.size(); ++i)
+            if (i != row) load += (long long)m_rows[i]->amount() * weightOf(tradedGoods[i].resource);
+        return load;
+    }
+
+    // What the others leave room for is the most of this one.
+    void onAmountChanged(size_t row) {
+        if (m_rows.size() < std::size(tradedGoods)) return;  // they are being made
+        const int room = int(std::max(0LL, m_limit - loadWithout(row)) / weightOf(tradedGoods[row].resource));
+        if (m_rows[row]->amount() > room) {
+            m_rows[row]->setAmount(room);  // which ends here again
+            return void(m_loadTxt->runAction(Sequence::create(ScaleTo::create(0.1f, 1.1f), ScaleTo::create(0.1f, 1))));
+        }
+        showTotal();
+    }
+
+    void showTotal() {
+        const long long total = loadWithout(m_rows.size());
+        for (auto& row : m_rows) row->showReceived(m_tax);
+        m_rateTxt->setString(lang("115072", fmt::format("{}%", m_tax)));
+        m_loadTxt->setString(lang("115074", CC_CMDITOAL(total) + "/" + CC_CMDITOA(m_limit)));
+        m_btnTrade->setEnabled(total > 0 && !m_isAsking);
+    }
+
+    void onBtnTradeClick() {
+        if (::world().getCurrentMarchCount() >= ::world().getMaxMarchCount()) return ::world().showMarchAlert(::world().getMaxMarchCount());
+        Array* goods = Array::create();
+        for (size_t i = 0; i < m_rows.size(); ++i) {
+            Dictionary* entry = Dictionary::create();
+            entry->set("v", m_rows[i]->amount());
+            entry->set("t", tradedGoods[i].resource);
+            goods->addObject(entry);
+        }
+        m_isAsking = true;
+        showTotal();
+        (new WorldMarchCommand({.targetIndex = m_receiver->pointId, .method = kTradeMarch, .resources = goods}))
+            ->busy(m_btnTrade)
+            ->then([](const Dictionary&) {
+                postNotification("city_resources_update");
+                flyHintOf(lang("115089"), 1);
+            })
+            ->then(this,
+                   [] {
+                       PopupViewController::getInstance()->removeAllPopupView();
+                       if (!::world().isInWorldScene()) SceneController::getInstance()->gotoScene(kWorldScene, false, true, -1, -1, 0);
+                   })
+            ->orElse(this, [this] { m_isAsking = false, showTotal(); })
+            ->sendAndRelease();
+    }
+
+    BIND_ALL(m_infoList, m_rateTxt, m_loadTxt, m_timeTxt, m_tradePlayerTxt, m_btnTrade, onBtnTradeClick);
+    CCSafeObject<Node> m_infoList;
+    CCSafeObject<CCLabelVQ> m_rateTxt, m_loadTxt, m_timeTxt, m_tradePlayerTxt;
+    CCSafeObject<ControlButton> m_btnTrade;
+    MemberRef m_receiver;
+    std::vector<CCSafeObject<AllianceResourceCell>> m_rows;
+    int m_limit = 0, m_tax = 0;
+    bool m_isAsking = false;
+};
+
+// --- whom to send them to
+
+class AllianceMarketCell : public LayoutCell<AllianceMarketCell> {
+public:
+    bool init() override { return load("AllianceMarketCell"); }
+    void setData(AllianceInfoMember* member) {
+        setName("lord:" + member->name);
+        m_member = member;
+        m_nameTxt->setString(member->name);
+        m_powerTxt->setString(lang("115029", CC_CMDITOAL(member->power)));
+        PlayerHead::in(m_head, {member->uid, member->name, member->abbr, member->pic, member->picVer}, 78);
+    }
+
+private:
+    void onTradeClick() { openAllianceTrade(m_member); }
+    BIND_ALL(m_nameTxt, m_powerTxt, m_head, onTradeClick);
+    CCSafeObject<CCLabelVQ> m_nameTxt, m_powerTxt;
+    CCSafeObject<Node> m_head;
+    MemberRef m_member;
+};
+
+class AllianceMarketView : public PopupBaseView {
+public:
+    static AllianceMarketView* create() { return make<AllianceMarketView>(); }
+    bool init() override {
+        if (!load("AllianceMarket")) return false;
+        m_noAllianeNode->setVisible(!ownPlayer().isInAlliance());
+        m_list.make(m_infoList, {608, 110}, nullptr, {.empty = "115085"});
+        if (ownPlayer().isInAlliance())
+            (new GetAllianceMembersCommand(ownPlayer().getAllianceId()))
+                ->fills(m_list)
+                ->then(this, [this](const Dictionary& params) { showMembers(params); })
+                ->sendAndRelease();
+        return true;
+    }
+    void onShown() override { setTitleName(lang("115066")); }
+
+private:
+    void showMembers(const Dictionary& params) {
+        std::vector<MemberRef> members;
+        eachDictionary(params.getArray("list"), [&](const Dictionary& each) {
+            if (each.getString("uid") != ownPlayer().uid) members.push_back(AllianceInfoMember::create(each, ownPlayer().getAllianceId()));
+        });
+        std::ranges::stable_sort(members, {}, [](const MemberRef& member) { return std::pair(member->rank, member->uid); });
+        m_list.show(members);
+    }
+    void openJoinAlliance() { leaveForLobby(); }
+    BIND_ALL(m_infoList, m_noAllianeNode, openJoinAlliance);
+    CCSafeObject<Node> m_infoList, m_noAllianeNode;
+    ListOf<AllianceMarketCell> m_list;
+};
+}
+
+PopupBaseView* openTradingPartners() { return asPanel(AllianceMarketView::create()); }
+
+PopupBaseView* openAllianceTrade(AllianceInfoMember* receiver) {
+    if (buildings().getMaxLvBuildByType(tradeRules::kMarket)) return asPanel(AllianceResourceTradeView::create(receiver));
+    flyHintOf(lang("115075"));
+    return nullptr;
+}

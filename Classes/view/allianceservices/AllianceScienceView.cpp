@@ -1,0 +1,361 @@
+// The alliance's sciences by tiers, and the window in which a member gives for one of them.
+#include "Ext/GUI/ParticleController.h"
+#include "Ext/GUI/touchTests.h"
+#include "engine/scene/actions.h"
+#include "records/alliance/scienceRules.h"
+#include "servicesKit.h"
+#include "view/store/store.h"
+
+namespace {
+
+AllianceScienceInfo& scienceOf(int id) { return allianceState().sciences.at(id); }
+void showTextLeft(Label* label, int seconds) { label->setString(CC_SECTOA(seconds)); }
+
+struct Tier {
+    int floor = 0, points = 0;  // the levels of all sciences that open it
+    bool isOpen = true, isLocked = false;
+    std::vector<int> sciences = {};
+};
+
+class AllScienceBigCell : public LayoutCell<AllScienceBigCell> {
+public:
+    bool init() override { return load("AllScienceTCell"); }
+    void setData(const Tier& tier) {
+        setName(fmt::format("tier:{}", tier.floor));
+        m_floorLabel->setString(CC_ITOA(tier.floor));
+        m_titleLabel->setString(tier.isLocked ? lang("115162", allianceState().scienceLevels(), tier.points) : "");
+        m_jiantouSpr->setRotation(tier.isOpen ? 90 : 0);
+    }
+
+private:
+    BIND_ALL(m_floorLabel, m_titleLabel, m_jiantouSpr);
+    CCSafeObject<CCLabelVQ> m_floorLabel, m_titleLabel;
+    CCSafeObject<Node> m_jiantouSpr;
+};
+
+class AllScienceCell : public LayoutCell<AllScienceCell> {
+public:
+    bool init() override { return load("AllScienceCell"); }
+    void setData(int id, bool isLocked) {
+        const AllianceScienceInfo& science = scienceOf(id);
+        setName(fmt::format("science:{}", id));
+        m_id = id;
+        m_nameLabel->setString(lang(science.name));
+        m_desLabel->setString(lang(science.description));
+        m_lvLabel->setString(lang("102272", science.level));
+        m_lvNode->setPositionX(m_nameLabel->getPositionX() + m_nameLabel->getContentSize().width * m_nameLabel->getScaleX() + 20);
+        Sprite* picture = icon(m_iconNode, science.icon + ".png", 70);
+        CCCommonUtils::setSpriteGray(picture, isLocked);
+
+        const bool isResearched = science.isResearched();
+        m_master->setVisible(science.isAtTop());
+        m_timeBarNode->setVisible(isResearched);
+        for (Node* part : std::initializer_list<Node*>{m_desLabel, m_lvNode, m_nameLabel}) part->setVisible(!isResearched);
+        m_starNode->removeAllChildren();
+        m_starNode->setVisible(!science.isAtTop() && !isResearched);
+        CCStarBar* stars = CCStarBar::createStarBar(science.donate, false);
+        m_starNode->addChild(stars);
+        if (!isLocked) stars->setProgress(science.star, science.currentPro, science.isPaid());
+        m_yesTouchNode->setVisible(!isLocked && !isResearched && !science.isAtTop() && science.isPaid() &&
+                                   AllianceManager::mayI(ALLIANCE_SCIENCE));
+        m_yesTouchNode->stopAllActions();
+        m_yesTouchNode->setScale(1);
+        m_timeLeft.stop();
+        if (!isResearched) return;
+        m_curLvLabel->setString(lang("102272", science.level));
+        m_nextLvLabel->setString(lang("102272", science.level + 1));
+        const float whole = std::max(1, science.finishTime - science.startTime);
+        m_timeLeft.start(
+            [this, whole](int left) {
+                showTextLeft(m_timeLabel, left);
+                m_clipBarNode->setScaleX(std::min(1.f, left / whole));
+            },
+            science.finishTime);
+    }
+
+private:
+    void onResearchClick() {
+        if (allianceState().researchedScience()) return flyHintOf(lang("115807"));
+        for (const char* name : {"UIGlow_1", "UIGlow_2"})
+            if (Node* glow = ParticleController::createParticle(name, m_yesTouchNode->getPosition())) addChild(glow, 99);
+        m_yesTouchNode->runAction(Sequence::create(ScaleTo::create(0.2f, 0.1f), Hide::create()));
+        (new AllScienceResearchCommand(m_id))
+            ->orElse(this,
+                     [this, id = m_id] {
+                         if (id == m_id) setData(m_id, false);
+                     })
+            ->sendAndRelease();
+    }
+
+    BIND_ALL(m_nameLabel, m_desLabel, m_lvLabel, m_curLvLabel, m_nextLvLabel, m_timeLabel, m_iconNode, m_lvNode, m_starNode, m_master,
+             m_timeBarNode, m_clipBarNode, m_yesTouchNode, onResearchClick);
+    CCSafeObject<CCLabelVQ> m_nameLabel, m_desLabel, m_lvLabel, m_curLvLabel, m_nextLvLabel, m_timeLabel;
+    CCSafeObject<Node> m_iconNode, m_lvNode, m_starNode, m_master, m_timeBarNode, m_clipBarNode, m_yesTouchNode;
+    Countdown m_timeLeft{this};
+    int m_id = 0;
+};
+
+class AllianceScienceView : public PopupBaseView {
+public:
+    static AllianceScienceView* create() { return make<AllianceScienceView>(); }
+    bool init() override {
+        if (!load("AllianceScienceView", {common(20)})) return false;
+        m_list.make(m_listNode, {608, 128}, [this](int row) { onRowTapped(m_rows[row]); });
+        findTiers();
+        m_observers.on("msg_al_science_push", [this] { showRows(); });
+        m_observers.on("msg_al_science_point", [this] { showPoints(); });
+        return true;
+    }
+    void onShown() override {
+        setTitleName(lang("115159"));
+        showPoints();
+        showRows();
+    }
+    void onExit() override {
+        PopupBaseView::onExit();
+        if (ownPlayer().isInAlliance()) (new AllianceDonateRewardCommand)->sendAndRelease();
+    }
+
+private:
+    struct Row {
+        Tier* tier;
+        int science = 0;  // 0: the tier's heading
+    };
+
+    // Those that are open, and the next one. They stay as they are while the window is open.
+    void findTiers() {
+        std::map<int, Tier> tiers;
+        for (auto& [id, science] : allianceState().sciences) {
+            Tier& tier = tiers[science.floor];
+            if (tier.sciences.empty()) tier = {.floor = science.floor, .points = science.points};
+            tier.sciences.push_back(id);
+        }
+        for (auto& [floor, tier] : tiers) {
+            tier.isLocked = tier.points > allianceState().scienceLevels();
+            tier.isOpen = !tier.isLocked;
+            m_tiers.push_back(tier);
+            if (tier.isLocked) break;
+        }
+    }
+
+    void showPoints() { m_contrLabel->setString(CC_CMDITOA(ownAlliance().accPoint)); }
+
+    void showRows() {
+        m_rows.clear();
+        for (Tier& tier : m_tiers) {
+            m_list.add<AllScienceBigCell>(58, tier);
+            m_rows.push_back({&tier});
+            if (!tier.isOpen) continue;
+            for (int id : tier.sciences) {
+                m_list.add<AllScienceCell>(128, id, tier.isLocked);
+                m_rows.push_back({&tier, id});
+            }
+        }
+        m_list.show();
+    }
+
+    void onRowTapped(const Row& row) {
+        if (!row.science) {
+            row.tier->isOpen = !row.tier->isOpen;
+            showRows();
+        } else if (row.tier->isLocked) {
+            flyHintOf(lang("115806"));
+        } else {
+            openScienceDonation(row.science);
+        }
+    }
+
+    BIND_ALL(m_listNode, m_contrLabel);
+    CCSafeObject<Node> m_listNode;
+    CCSafeObject<CCLabelVQ> m_contrLabel;
+    std::vector<Tier> m_tiers;
+    std::vector<Row> m_rows;
+    MixedList m_list;
+    Observers m_observers{this};
+};
+
+// --- donations
+
+class AllianceScienceDonateView : public PopupBaseView {
+public:
+    static AllianceScienceDonateView* create(int id) { return make<AllianceScienceDonateView>(id); }
+    using PopupBaseView::init;
+    bool init(int id) {
+        if (!load("AllianceScienceDonateView", {common(20)})) return false;
+        m_id = id;
+        const AllianceScienceInfo& science = scienceOf(id);
+        const bool isClosed = science.isResearched() || science.isAtTop() || science.isPaid();
+        m_shortNode->setVisible(isClosed);
+        m_longNode->setVisible(!isClosed);
+        closeOutside(isClosed ? m_shortTouchNode : m_longTouchNode);
+        icon(m_iconNode, science.icon + ".png", 100);
+        m_nameLabel->setString(lang(science.name));
+        m_desLabel->setString(lang(science.description));
+        m_curNumLabel->setString(lang(science.destip, science.para2));
+        m_nextNumLabel->setString(science.isAtTop() ? "" : lang(science.destip, science.nextPara2));
+        m_nextLabel->setVisible(!science.isAtTop());
+        m_starNode->addChild(m_stars = CCStarBar::createStarBar(science.donate, true));
+        m_observers.on("msg_science_donate", [this] { refresh(); });
+        return true;
+    }
+
+    void onShown() override {
+        refresh();
+        m_cooling.every(1, [this] { showWaiting(); });
+        showWaiting();
+        if (m_longNode->isVisible() && scienceOf(m_id).donations[0].amount <= 0)
+            (new AllScienceDonateRefreshCommand(m_id))->busy(m_longNode)->sendAndRelease();
+    }
+
+private:
+    void refresh() {
+        if (m_counting.isRunning()) return;
+        const AllianceScienceInfo& science = scienceOf(m_id);
+        for (int i = 0; i < 3; ++i) showOption(m_options[i], science.donations[i]);
+        showProgress(science.currentPro, science.needPro);
+        if (science.isAtTop()) m_stars->setProgress(science.donate, 1, true);
+        else m_stars->setProgress(science.star, science.currentPro, science.isPaid());
+    }
+
+    struct OptionNodes {
+        CCSafeObject<CCLabelVQ> amount, contribution, progress;
+        CCSafeObject<Node> picture, frame;
+        CCSafeObject<ControlButton> button;
+    };
+    static void showOption(const OptionNodes& nodes, const AllianceScienceInfo::Donation& option) {
+        const bool isOffered = option.isOffered && option.amount > 0;
+        nodes.frame->setVisible(isOffered);
+        nodes.button->setEnabled(isOffered);
+        nodes.amount->setString(isOffered ? CC_CMDITOA(option.amount) : lang("115831"));
+        nodes.amount->setColor(!isOffered                                                              ? palette::dim
+                               : CCCommonUtils::isEnoughResourceByType(option.resource, option.amount) ? palette::bone
+                                                                                                       : palette::red);
+        nodes.contribution->setString(CC_CMDITOA(option.contribution));
+        nodes.progress->setString(CC_CMDITOA(option.progress));
+        nodes.picture->removeAllChildren();
+        if (isOffered) icon(nodes.picture, CCCommonUtils::getResourceIconByType(option.resource), 44);
+    }
+
+    void showProgress(int has, int needs) {
+        m_clipBarNode->setScaleX(needs > 0 ? std::min(1.f, float(has) / needs) : 0);
+        m_barLabel->setString(CC_CMDITOA(has) + "/" + CC_CMDITOA(needs));
+    }
+
+    int waitingLeft() const { return int(ownAlliance().donateCDTime - data().getWorldTime()); }
+    void showWaiting() {
+        const int left = waitingLeft();
+        m_coolNode->setVisible(left > 0);
+        if (left <= 0) return void(ownAlliance().donateAvailable = 1);
+        m_coolTimeLabel->setString(CC_SECTOA(left));
+        m_coolTimeLabel->setColor(left >= data().allianceScience[5] || !ownAlliance().donateAvailable ? palette::red : palette::bone);
+    }
+
+    // --- giving
+
+    bool mayGive() {
+        if (CCCommonUtils::isKuaFuWangZhan()) return flyHintOf(lang("79000005"), 0), false;
+        if (m_counting.isRunning() || m_isAsking) return false;
+        if (!ownPlayer().isFirstJoin && data().getWorldTime() - ownAlliance().joinTime < data().allianceScience[2])
+            return flyHintOf(lang("115164")), false;
+        if (ownAlliance().donateAvailable) return true;
+        const int gold = priceOfWaiting();
+        YesNoDialog::showButtonAndGold(lang("115802"), CallFunc::create(live([this] { clearWaiting(); })), lang("115809").c_str(), gold);
+        return false;
+    }
+    int priceOfWaiting() const { return scienceRules::priceOfWaiting(waitingLeft(), data().allianceScience[3]); }
+    void clearWaiting() {
+        if (ownPlayer().gold < priceOfWaiting()) return void(YesNoDialog::gotoPayTips());
+        (new AllScienceDonateCDCommand)->busy(m_longNode)->then(this, [this] { showWaiting(); })->sendAndRelease();
+    }
+
+    template <int number> void onClickBtn() {
+        if (!mayGive()) return;
+        const AllianceScienceInfo& science = scienceOf(m_id);
+        const AllianceScienceInfo::Donation option = science.donations[number - 1];
+        if (option.amount < 1) return;
+        if (!CCCommonUtils::isEnoughResourceByType(option.resource, option.amount)) return offerMore(option);
+        m_isAsking = true;
+        const int before = science.currentPro, needed = science.needPro;
+        (new AllScienceDonateCommand(m_id, number))
+            ->withSpinner()
+            ->then([option](const Dictionary&) {
+                CCCommonUtils::flyHint("u_alliance_contributeicon02.png", "", lang("115808", option.progress, option.contribution), 1, 3);
+            })
+            ->then(this,
+                   [=, this] { before + option.progress >= needed ? closeSelf() : countUp(before, before + option.progress, needed); })
+            ->atEnd(this, [this] { m_isAsking = false; })
+            ->sendAndRelease();
+    }
+
+    void offerMore(const AllianceScienceInfo::Donation& option) {
+        constexpr int kGold = 5;
+        closeSelf();
+        if (option.resource == kGold) return void(YesNoDialog::gotoPayTips());
+        neededAmounts()[option.resource] = option.amount;
+        openResourceItems(option.resource);
+    }
+
+    void countUp(int from, int to, int needed) {
+        constexpr int kSteps = 10;
+        m_shown = from;
+        m_counting.every(0.05f, [=, this] {
+            m_shown = std::min(to, m_shown + std::max(1, (to - from + kSteps - 1) / kSteps));
+            showProgress(m_shown, needed);
+            if (m_shown < to) return;
+            m_counting.stop();
+            refresh();
+        });
+    }
+
+    void bindLayout(const Layout& layout) override {
+        using W = AllianceScienceDonateView;
+        static constexpr Binding<W> table[] = {
+            BIND(m_nameLabel),
+            BIND(m_desLabel),
+            BIND(m_curNumLabel),
+            BIND(m_nextLabel),
+            BIND(m_nextNumLabel),
+            BIND(m_barLabel),
+            BIND(m_coolTimeLabel),
+            BIND(m_iconNode),
+            BIND(m_starNode),
+            BIND(m_clipBarNode),
+            BIND(m_longNode),
+            BIND(m_shortNode),
+            BIND(m_longTouchNode),
+            BIND(m_shortTouchNode),
+            BIND(m_coolNode),
+            {"onClickBtn1", &W::onClickBtn<1>},
+            {"onClickBtn2", &W::onClickBtn<2>},
+            {"onClickBtn3", &W::onClickBtn<3>},
+        };
+        layout.bind(*this, table);
+        const auto member = [&]<class T>(CCSafeObject<T>& held, const char* stem, int number, const char* end = "") {
+            T* found = dynamic_cast<T*>(layout.memberFor(fmt::format("{}{}{}", stem, number, end).c_str()));
+            held = found ? found : T::create();
+        };
+        for (int number = 1; OptionNodes & option : m_options) {
+            member(option.amount, "m_donate", number, "Label");
+            member(option.contribution, "m_con", number, "Label");
+            member(option.progress, "m_pro", number, "Label");
+            member(option.picture, "m_resIcon", number);
+            member(option.frame, "m_selNode", number);
+            member(option.button, "m_btn", number);
+            ++number;
+        }
+    }
+    CCSafeObject<CCLabelVQ> m_nameLabel, m_desLabel, m_curNumLabel, m_nextLabel, m_nextNumLabel, m_barLabel, m_coolTimeLabel;
+    CCSafeObject<Node> m_iconNode, m_starNode, m_clipBarNode, m_longNode, m_shortNode, m_longTouchNode, m_shortTouchNode, m_coolNode;
+    std::array<OptionNodes, 3> m_options;
+    CCSafeObject<CCStarBar> m_stars;
+    int m_id = 0, m_shown = 0;
+    bool m_isAsking = false;
+    Timer m_counting{this}, m_cooling{this};
+    Observers m_observers{this};
+};
+}
+
+PopupBaseView* openAllianceScience() { return asPanel(AllianceScienceView::create()); }
+PopupBaseView* openScienceDonation(int science) {
+    return allianceState().sciences.contains(science) ? asDialog(AllianceScienceDonateView::create(science)) : nullptr;
+}

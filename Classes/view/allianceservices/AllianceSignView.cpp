@@ -1,0 +1,269 @@
+// The day's chests: for members who have signed in, and for what all have given.
+#include "commands/mail/MailCommands.h"
+#include "controller/mail/MailController.h"
+#include "Ext/GUI/touchTests.h"
+#include "Ext/shorthands.h"
+#include "Ext/utils/textUtils.h"
+#include "engine/base/convert.h"
+#include "engine/scene/progress.h"
+#include "records/mail/mailTypes.h"
+#include "servicesKit.h"
+
+namespace {
+
+using CCCommonUtils::splitString;
+
+// "7,200200,2|7,200300,1"
+Rewards rewardsIn(const std::string& list) {
+    Rewards rewards;
+    for (const std::string& entry : splitString(list, "|"))
+        if (const auto parts = splitString(entry, ","); parts.size() > 2) rewards.push_back(Reward::item(toInt(parts[1]), toInt(parts[2])));
+    return rewards;
+}
+
+struct Chest {
+    int needs = 0;
+    Rewards rewards = {};
+    bool isOpen = false, isReady = false;
+    CommandBase* (*request)(const Chest& chest, int place) = nullptr;
+};
+
+// --- what the records say
+
+// The log's first entry is the chest that was opened last.
+bool hasOpenedElsewhere() {
+    for (const std::string& entry : splitString(ownPlayer().alSignRewardLog, ","))
+        if (const auto parts = splitString(entry, "_"); parts.size() > 1 && parts[1] != ownAlliance().uid) return true;
+    return false;
+}
+
+std::vector<Chest> signChests() {
+    const Dictionary& tiers = *ownAlliance().signRewards;
+    const int lastOpened = toInt(ownPlayer().alSignRewardLog);
+    std::vector<Chest> chests;
+    for (int number = 1; number <= tiers.getInt("k0"); ++number) {
+        const std::string needs = tiers.getString("k" + std::to_string(number));
+        chests.push_back({.needs = toInt(needs),
+                          .rewards = rewardsIn(tiers.getString("r" + needs)),
+                          .request = [](const Chest& chest, int) -> CommandBase* {
+                              return new AllianceSignReceiveRewardCommand(std::to_string(chest.needs));
+                          }});
+    }
+    bool isNext = !hasOpenedElsewhere();
+    for (Chest& chest : chests) {
+        chest.isOpen = lastOpened > 0 && chest.needs <= lastOpened;
+        if (!chest.isOpen) chest.isReady = std::exchange(isNext, false) && ownAlliance().signCount >= chest.needs;
+    }
+    return chests;
+}
+
+std::vector<Chest> contributionChests() {
+    const auto needs = splitString(ownAlliance().allianceContributionList, "|"),
+               rewards = splitString(ownAlliance().allianceContributionRewardList, ";");
+    std::vector<Chest> chests;
+    for (int place = 0; place < int(needs.size()); ++place)
+        if (!needs[place].empty())
+            chests.push_back(
+                {.needs = toInt(needs[place]),
+                 .rewards = place < int(rewards.size()) ? rewardsIn(rewards[place]) : Rewards(),
+                 .isOpen = place <= ownAlliance().greenState,
+                 .isReady = place == ownAlliance().greenState + 1 && ownAlliance().allianceCurrentContribution >= toInt(needs[place]),
+                 .request = [](const Chest&, int at) -> CommandBase* { return new AllianceContriReceiveRewardCommand(at); }});
+    return chests;
+}
+
+// --- the preview of a chest
+
+class RwdShowView : public PopupBaseView {
+public:
+    static RwdShowView* create(const Chest& chest, int place) { return make<RwdShowView>(chest, place); }
+    using PopupBaseView::init;
+    bool init(const Chest& chest, int place) {
+        if (!load("RwdShowTipsView")) return false;
+        m_chest = chest, m_place = place;
+        closeOutside(m_touchNode);
+        RewardGrid::in(m_rewardNode, chest.rewards, {.size = 100, .gap = 34, .centred = true, .item = {.named = true}});
+        showButton(chest.isReady);
+        return true;
+    }
+
+private:
+    void showButton(bool isReady) {
+        CCCommonUtils::setButtonTitle(m_btnOk, lang(isReady ? "5000109" : "133268").c_str());
+        m_btnOk->setEnabled(isReady);
+    }
+    void onClickOkBtn() {
+        m_btnOk->setEnabled(false);
+        m_chest.request(m_chest, m_place)
+            ->busy(m_btnOk)
+            ->then(this, [this] { closeSelf(); })
+            ->orElse(this, [this] { showButton(true); })
+            ->sendAndRelease();
+    }
+    BIND_ALL(m_touchNode, m_rewardNode, m_btnOk, onClickOkBtn);
+    CCSafeObject<Node> m_touchNode, m_rewardNode;
+    CCSafeObject<ControlButton> m_btnOk;
+    Chest m_chest;
+    int m_place = 0;
+};
+
+// --- one panel for both kinds
+
+class ChestCell : public LayoutCell<ChestCell> {
+public:
+    bool init() override { return load("AllianceChestCell"); }
+    void setData(const Chest& chest, int place, const char* closedHint) {
+        setName(fmt::format("chest:{}", place));
+        m_chest = chest, m_place = place, m_closedHint = closedHint;
+        m_giftCount->setString(CC_CMDITOA(chest.needs));
+        icon(m_giftIcon, chest.isOpen ? "boxopen.png" : "boxclose.png", 110);
+        m_rewardButton->setVisible(chest.isReady);
+        m_unrewardButton->setVisible(!chest.isOpen && !chest.isReady);
+        TapArea::over(m_giftIcon, {{-60, -60}, {120, 120}}, [this] { openDialog(RwdShowView::create(m_chest, m_place)); });
+    }
+
+private:
+    void onClickReceiveReward() { m_chest.request(m_chest, m_place)->busy(m_rewardButton)->sendAndRelease(); }
+    void onClickReward() { flyHintOf(lang(m_closedHint)); }
+    BIND_ALL(m_giftCount, m_giftIcon, m_rewardButton, m_unrewardButton, onClickReceiveReward, onClickReward);
+    CCSafeObject<CCLabelVQ> m_giftCount;
+    CCSafeObject<Node> m_giftIcon;
+    CCSafeObject<ControlButton> m_rewardButton, m_unrewardButton;
+    Chest m_chest;
+    int m_place = 0;
+    const char* m_closedHint = "";
+};
+
+// Hears a finger that goes from one side to the other.
+class SwipeArea : public Touchable<Node> {
+public:
+    static void over(Node* node, std::function<void(int step)> swiped) {
+        auto* area = createNode<SwipeArea>();
+        area->setContentSize(node->getContentSize());
+        area->m_swiped = std::move(swiped);
+        node->addChild(area);
+        area->setTouchEnabled(true);
+    }
+    bool onTouchBegan(Touch* touch, Event*) override { return isNodeVisible(this) && isTouchInside(this, touch); }
+    void onTouchEnded(Touch* touch, Event*) override {
+        constexpr float kLeast = 150;
+        const Vec2 way = touch->getLocation() - touch->getStartLocation();
+        if (std::abs(way.x) > kLeast && std::abs(way.y) < std::abs(way.x)) m_swiped(way.x > 0 ? -1 : 1);
+    }
+
+private:
+    std::function<void(int)> m_swiped;
+};
+
+constexpr const char* kNoticeDay = "AllianceSignSendMassage";  // when the leader sent his last notice, in device seconds
+
+class AllianceSignView : public PopupBaseView {
+public:
+    static constexpr int kContribution = 2;  // as the callers number the tabs; 0 would be the activity
+    static AllianceSignView* create(int tab) { return make<AllianceSignView>(tab); }
+    using PopupBaseView::init;
+    bool init(int tab) {
+        if (!load("AlliancePayView", {common(16), common(20)})) return false;
+        m_tabs.use({m_attendanceBtn, m_contributionBtn}, [this](int) { showChests(); });
+        m_signRing = addRing(m_attendanceRing, "AlliancePay_progress_red.png");
+        m_giftRing = addRing(m_contributionRing, "AlliancePay_progress_blue.png");
+        Badge::on(m_attendanceBtn, [] { return ownAlliance().allianceWageNum; }, {"msg_alliance_help_num_change", kDaily});
+        Badge::on(m_contributionBtn, [] { return ownAlliance().allianceContributionRewardNum; }, {"msg_alliance_help_num_change", kDaily});
+        TapArea::over(m_ProgressBarNode, [] { openAllianceSignDetails(); });
+        SwipeArea::over(m_swipeNode, [this](int step) {
+            if (const int next = m_tabs.selected() + step; next >= 0 && next < m_tabs.count()) m_tabs.select(next);
+        });
+        for (const char* news : {"msg_alliance_help_num_change", kDaily}) m_observers.on(news, [this] { showRings(), showChests(); });
+        m_tabs.mark(tab == kContribution);
+        (new AllianceDonateRewardCommand)->sendAndRelease();
+        return true;
+    }
+    void onShown() override {
+        setTitleName(lang("5000105"));
+        showRings();
+        showChests();
+    }
+
+private:
+    static constexpr const char* kDaily = "activity_daily_progress_refresh_data";
+    static ProgressTimer* addRing(Node* holder, const char* picture) {
+        ProgressTimer* ring = ProgressTimer::create(CCLoadSprite::createSprite(picture));
+        ring->setPosition(Vec2(holder->getContentSize()) / 2);
+        holder->addChild(ring);
+        return ring;
+    }
+    bool showsContribution() const { return m_tabs.selected() == 1; }
+
+    void showRings() {
+        const AllianceInfo& own = ownAlliance();
+        const int mostSigns = own.signRewards->getInt("k" + own.signRewards->getString("k0")),
+                  mostGiven = toInt(own.allianceContributionList.substr(own.allianceContributionList.rfind('|') + 1));
+        const auto percent = [](int reached, int most) { return most > 0 ? 100.f * reached / most : 0; };
+        m_signRing->setPercentage(percent(own.signCount, mostSigns));
+        m_giftRing->setPercentage(percent(own.allianceCurrentContribution, mostGiven));
+        m_pointAttendance->setString(CC_CMDITOA(own.signCount));
+        m_pointContribution->setString(CC_CMDITOA(own.allianceCurrentContribution));
+    }
+
+    void showChests() {
+        const std::vector<Chest> chests = showsContribution() ? contributionChests() : signChests();
+        const int reached = showsContribution() ? ownAlliance().allianceCurrentContribution : ownAlliance().signCount;
+        m_Description->setString(lang(showsContribution() ? "77000071" : hasOpenedElsewhere() ? "77000031" : "77000029"));
+        m_chestNode->removeAllChildren();
+        const float width = m_chestNode->getContentSize().width / std::max<size_t>(1, chests.size());
+        for (int place = 0; place < int(chests.size()); ++place) {
+            auto* cell = ChestCell::create();
+            cell->setData(chests[place], place, showsContribution() ? "77000070" : hasOpenedElsewhere() ? "77000031" : "77000030");
+            cell->setPosition(width * (place + 0.5f) - cell->getContentSize().width / 2, 0);
+            m_chestNode->addChild(cell);
+        }
+        m_progress->setScaleX(chests.empty() || chests.back().needs <= 0 ? 0 : std::min(1.f, float(reached) / chests.back().needs));
+        showNotice(chests);
+    }
+
+    // --- the leader's notice to all, once a day
+
+    void showNotice(const std::vector<Chest>& chests) {
+        const bool isWaiting = !showsContribution() && !hasOpenedElsewhere() && std::ranges::none_of(chests, &Chest::isReady) &&
+                               std::ranges::any_of(chests, [](const Chest& chest) { return !chest.isOpen; });
+        m_noticeBtn->setVisible(isWaiting && ownAlliance().leaderUid == ownPlayer().uid);
+        const int sent = settings().getIntegerForKey(kNoticeDay);
+        m_noticeBtn->setEnabled(sent <= 0 || CCCommonUtils::timeStampToYMD(sent) != CCCommonUtils::timeStampToYMD(data().getTimeStamp()));
+    }
+    void onNoticeClick() {
+        (new MailUnSignSendCommand(lang("77000015"), "盟主通知", lang("77000016"), ownAlliance().uid, mailType::leaderNotice, true))
+            ->busy(m_noticeBtn)
+            ->then([](const Dictionary&) { settings().setIntegerForKey(kNoticeDay, data().getTimeStamp()); })
+            ->then(this, [this] { m_noticeBtn->setEnabled(false); })
+            ->sendAndRelease();
+    }
+
+    BIND_ALL(m_attendanceBtn, m_contributionBtn, m_noticeBtn, m_ProgressBarNode, m_attendanceRing, m_contributionRing, m_chestNode,
+             m_progress, m_pointAttendance, m_pointContribution, m_Description, m_swipeNode, onNoticeClick);
+    CCSafeObject<ControlButton> m_attendanceBtn, m_contributionBtn, m_noticeBtn;
+    CCSafeObject<Node> m_ProgressBarNode, m_attendanceRing, m_contributionRing, m_chestNode, m_progress, m_swipeNode;
+    CCSafeObject<CCLabelVQ> m_pointAttendance, m_pointContribution, m_Description;
+    CCSafeObject<ProgressTimer> m_signRing, m_giftRing;
+    Tabs m_tabs;
+    Observers m_observers{this};
+};
+
+class AllianceSignDetailed : public PopupBaseView {
+public:
+    static AllianceSignDetailed* create() { return make<AllianceSignDetailed>(); }
+    bool init() override {
+        if (!load("AllianceSignDetailed")) return false;
+        closeOutside(m_touchBg);
+        m_signDetailCount01->setString(fmt::format("{}/{}", ownAlliance().signCount, ownAlliance().signRewards->getInt("k2")));
+        return true;
+    }
+
+private:
+    BIND_ALL(m_touchBg, m_signDetailCount01);
+    CCSafeObject<Node> m_touchBg;
+    CCSafeObject<CCLabelVQ> m_signDetailCount01;
+};
+}
+
+PopupBaseView* openAllianceSign(int tab) { return asPanel(AllianceSignView::create(tab)); }
+PopupBaseView* openAllianceSignDetails() { return asDialog(AllianceSignDetailed::create()); }

@@ -1,0 +1,10 @@
+#pragma once
+// City looks, the overview, the wishing well, and what a new level of the headquarters brings.
+class PopupBaseView;
+
+PopupBaseView* openWishingWell();
+PopupBaseView* openLevelNews(int mainLevel);  // null: the level brings nothing that is new
+
+// That window opens by itself, once a level, when the city is on screen and no other window is open.
+void levelReached(int mainLevel);
+void tellLevelNews();

@@ -1,0 +1,29 @@
+#pragma once
+// The windows of the Armory and the wardrobe, as other features open them.
+#include <string>
+
+class PopupBaseView;
+
+// --- forging
+PopupBaseView* openEquipmentSets(int armory, bool suits = true);  // or the places of the plain pieces
+PopupBaseView* openEquipmentList(int position);                   // plain kinds: 1 weapon, 2 helmet, 3 armour, 4 boots, 5 accessory
+PopupBaseView* openSuitEquipmentList(const std::string& suitId);
+PopupBaseView* openForge(int itemId);
+PopupBaseView* openSuitDescription(int suitId);
+PopupBaseView* openNewPiece(const std::string& uuid);
+void flyNewPiece(const std::string& uuid);  // it rises over the windows, and its own opens
+
+// --- wearing
+PopupBaseView* openWardrobe(int position);  // 1 to 7; below 0: all pieces
+PopupBaseView* openWarehouse(bool fromHud, bool materials = false);
+PopupBaseView* openPiece(const std::string& uuid);
+PopupBaseView* openScrapping(const std::string& uuid);
+
+// --- materials
+PopupBaseView* openMaterialMaking(bool speedUp = false);
+PopupBaseView* openMerging(int type, int itemId);  // 7: materials, 9: gems
+
+// What supplies a thing that is short. Of an item: bundles of it (or one at its price); of materials or gems, chests: all of them
+// without an id.
+enum class Supply { materials = 19, gems = 20, item = 21, heroCard = 22, heroItem = 314 };
+PopupBaseView* openSupply(Supply kind, int itemId = 0, const std::string& heroId = "");

@@ -1,0 +1,395 @@
+// What the player owns: pieces to put on, take off or scrap, and the materials.
+#include "Ext/shorthands.h"
+#include "controller/core/SceneController.h"
+#include "engine/base/convert.h"
+#include "engine/scene/actions.h"
+#include "equipmentParts.h"
+
+using namespace equipmentNotices;
+
+// --- a piece with all that can be done with it
+
+class EquipWareroomInfoPromptPanel : public LayoutCell<EquipWareroomInfoPromptPanel> {
+public:
+    static constexpr float kHeight = 256;
+    bool init() override {
+        if (!load("EquipWareroomInfoPromptPanel")) return false;
+        m_lines.make(m_infoList, {286, 32});
+        return true;
+    }
+    void setData(const std::string& uuid, int chosenPlace);
+
+private:
+    BIND_ALL(m_headNode, m_text_name, m_infoList, m_equipment, m_remove, m_suitInfor, m_infoClickNode, onEquipment, onRemove, onSuitInfor);
+    void onEquipment();
+    void onRemove() { busyWith(equipment().startTakeOffEquipment(m_uuid)); }
+    void onSuitInfor();
+    void busyWith(CommandBase* request) {
+        if (request) request->busy(this);
+    }
+    std::string m_uuid;
+    int m_chosenPlace = 0;
+    CCSafeObject<Node> m_headNode, m_infoList, m_infoClickNode;
+    CCSafeObject<CCLabelVQ> m_text_name;
+    CCSafeObject<ControlButton> m_equipment, m_remove, m_suitInfor;
+    ListOf<QJEquipmentInfoCell> m_lines;
+};
+
+void EquipWareroomInfoPromptPanel::setData(const std::string& uuid, int chosenPlace) {
+    m_uuid = uuid;
+    m_chosenPlace = chosenPlace;
+    const EQUIP_ON_INFO* piece = equipment().getEquipmentByUuid(uuid);
+    const QJEquipmentInfo* record = equipment().getEquipmentInfoByUuid(uuid);
+    if (!piece || !record) return;
+    showPiece(m_headNode, uuid, 112);
+    m_text_name->setString(lang(record->name));
+    m_text_name->setColor(CCCommonUtils::getItemColor(record->color - 1));
+    m_lines.show(attributeLines(*piece));
+    m_equipment->setVisible(!piece->isEquipped);
+    m_remove->setVisible(piece->isEquipped);
+    const bool isOfSet = equipment().isNewSuitEquip(record->suitId);
+    m_suitInfor->setVisible(isOfSet);
+    CCCommonUtils::setButtonTitle(m_suitInfor, lang(piece->isEquipped ? "77100136" : "77100135"));
+    if (isOfSet) TapArea::over(m_infoClickNode, [suit = record->suitId] { openSuitDescription(suit); });
+    m_infoClickNode->setVisible(isOfSet);
+}
+
+void EquipWareroomInfoPromptPanel::onEquipment() {
+    const auto [place, replaced] = equipment().placeFor(m_uuid, m_chosenPlace);
+    if (place < 0) return toast("77100069");
+    busyWith(equipment().startPutOnEquipment(m_uuid, place, replaced));
+}
+
+void EquipWareroomInfoPromptPanel::onSuitInfor() {
+    const int suit = equipment().getEquipmentInfoByUuid(m_uuid)->suitId;
+    equipment().isEquippedByUuid(m_uuid) ? equipment().putOffAllEquipBySuitId(suit) : equipment().putOnAllEquipBySuitId(suit);
+}
+
+// --- the pieces of one place
+
+class EquipWareroomView : public PopupBaseView {
+public:
+    static EquipWareroomView* create(int position) { return make<EquipWareroomView>(position); }
+    using PopupBaseView::init;
+    bool init(int position);
+    void onShown() override {
+        setTitleName(lang("76600000"));
+        refresh();
+    }
+
+private:
+    BIND_ALL(m_tipsLabel, m_equipInfor, m_infoList);
+    void refresh();
+    int m_position = 0;
+    std::string m_selected;
+    CCSafeObject<CCLabelVQ> m_tipsLabel;
+    CCSafeObject<Node> m_equipInfor, m_infoList;
+    MixedList m_list;
+    Observers m_observers{this};
+};
+
+bool EquipWareroomView::init(int position) {
+    if (!load("EquipWareroomView", {common(26), equipIcons()})) return false;
+    m_position = position;
+    m_list.make(m_infoList, {616, EquipMateCell::kHeight}, nullptr, {.empty = "equip_none_here"});
+    for (const char* change : {kPutOn, kTakenOff, kScrapped}) m_observers.onAny(change, [this](Ref*) { refresh(); });
+    return true;
+}
+
+// Rows of four; behind the one that holds the selected piece stands its panel.
+template <class Panel, class Select>
+static void addRows(MixedList& list, const std::vector<std::string>& uuids, const std::string& selected, Panel addPanel, Select select) {
+    constexpr size_t kInRow = 4;
+    for (size_t first = 0; first < uuids.size(); first += kInRow) {
+        FourThings row;
+        row.uuids.assign(uuids.begin() + first, uuids.begin() + std::min(first + kInRow, uuids.size()));
+        const auto chosen = std::ranges::find(row.uuids, selected);
+        row.chosen = chosen == row.uuids.end() ? -1 : int(chosen - row.uuids.begin());
+        row.tapped = [select, uuids = row.uuids](int place) { select(uuids[place]); };
+        list.add<EquipMateCell>(EquipMateCell::kHeight, row);
+        if (row.chosen >= 0) addPanel(selected);
+    }
+}
+
+void EquipWareroomView::refresh() {
+    const std::string worn = m_position > 0 ? equipment().findOnEquipByIndex(m_position) : "";
+    m_equipInfor->removeAllChildren();
+    m_tipsLabel->setVisible(worn.empty());
+    if (!worn.empty()) {
+        auto* panel = EquipWareroomInfoPromptPanel::create();
+        panel->setData(worn, m_position);
+        m_equipInfor->addChild(panel);
+    }
+    const auto uuids = m_position < 0 ? equipment().getAllBagEquipments() : equipment().findEquipmentsByType(std::min(m_position, 5));
+    addRows(
+        m_list, uuids, m_selected,
+        [this](const std::string& uuid) {
+            m_list.add<EquipWareroomInfoPromptPanel>(EquipWareroomInfoPromptPanel::kHeight, uuid, m_position > 4 ? m_position : 0);
+        },
+        [this](const std::string& uuid) {
+            m_selected = m_selected == uuid ? "" : uuid;
+            refresh();
+            postNotification("guide_index_change", String::create("GD_first"));
+        });
+    m_list.show();
+}
+
+PopupBaseView* openWardrobe(int position) { return asPanel(EquipWareroomView::create(position)); }
+
+// --- all pieces and materials, by set
+
+class MaterialDetails : public LayoutCell<MaterialDetails> {
+public:
+    static constexpr float kHeight = 130;
+    bool init() override { return load("EquipMaterialDetails"); }
+    void setData(int itemId) {
+        m_itemId = itemId;
+        m_nameLabel->setString(goods(itemId).getName());
+        m_desLabel->setString(lang(goods(itemId).description));
+        m_useBtn->setVisible(goods(itemId).color < 6);
+    }
+
+private:
+    BIND_ALL(m_nameLabel, m_desLabel, m_useBtn, onUseClick);
+    void onUseClick() { openMerging(goods(m_itemId).type, m_itemId); }
+    int m_itemId = 0;
+    CCSafeObject<CCLabelVQ> m_nameLabel, m_desLabel;
+    CCSafeObject<ControlButton> m_useBtn;
+};
+
+class SetHeading : public LayoutCell<SetHeading> {
+public:
+    bool init() override { return load("QJEquipTotalMateInfoCell"); }
+    void setData(const std::string& name, int count, bool isOpen, std::function<void()> tapped) {
+        m_nameLabel->setString(name);
+        m_numLabel->setString(std::to_string(count));
+        m_arrowSpr->setRotation(isOpen ? 180 : 90);
+        TapArea::over(m_touchNode, std::move(tapped));
+    }
+
+private:
+    BIND_ALL(m_nameLabel, m_numLabel, m_arrowSpr, m_touchNode);
+    CCSafeObject<CCLabelVQ> m_nameLabel, m_numLabel;
+    CCSafeObject<Node> m_arrowSpr, m_touchNode;
+};
+
+class QJEquipMaterialsWareroom : public PopupBaseView {
+public:
+    static QJEquipMaterialsWareroom* create(bool fromHud, bool materials) { return make<QJEquipMaterialsWareroom>(fromHud, materials); }
+    using PopupBaseView::init;
+    bool init(bool fromHud, bool materials);
+    void onShown() override {
+        setTitleName(lang("77100045"));
+        refresh();
+    }
+
+private:
+    enum { kPieces, kMaterials };
+    BIND_ALL(m_Btn1, m_Btn2, m_infoList);
+    void refresh();
+    void addPieces(const Dictionary& suit);
+    void addMaterials(const std::vector<int>& items);
+    int m_opened = 0;
+    std::string m_selected;
+    CCSafeObject<ControlButton> m_Btn1, m_Btn2;
+    CCSafeObject<Node> m_infoList;
+    Tabs m_tabs;
+    MixedList m_list;
+    Observers m_observers{this};
+};
+
+bool QJEquipMaterialsWareroom::init(bool fromHud, bool materials) {
+    if (!load("QJEquipMaterialsWareroom", {common(26), equipIcons(), itemIcons()})) return false;
+    if (!fromHud) hudRecord().equipButton = 2;
+    m_list.make(m_infoList, {616, EquipMateCell::kHeight});
+    m_tabs.use({m_Btn1, m_Btn2}, [this](int) {
+        m_opened = 0;
+        m_selected.clear();
+        refresh();
+    });
+    m_tabs.mark(materials ? kMaterials : kPieces);
+    for (const char* change : {kPutOn, kTakenOff, kScrapped, kMerged, "msg.tool.change"})
+        m_observers.onAny(change, [this](Ref*) { refresh(); });
+    return true;
+}
+
+void QJEquipMaterialsWareroom::refresh() {
+    int section = 0;
+    for (const Dictionary* suit : equipment().getSuitEquipDataList()) {
+        const int id = suit->getInt("suitid");
+        const bool isLive = CCCommonUtils::isOnlineServerId(suit->getString("is_visible"));
+        const auto pieces = equipment().getSuitBagEquipments(id);
+        std::vector<int> items = equipment().getSuitBagMetas(id);
+        std::erase_if(items, [](int item) { return goods(item).isShow == 1; });
+        const size_t count = m_tabs.selected() == kPieces ? pieces.size() : items.size();
+        if (!isLive && count == 0) continue;
+        const int number = section++;
+        m_list.add<SetHeading>(60, lang(suit->getString("name")), int(count), number == m_opened, std::function<void()>([this, number] {
+                                   m_opened = m_opened == number ? -1 : number;
+                                   refresh();
+                               }));
+        if (number != m_opened) continue;
+        if (m_tabs.selected() == kMaterials) addMaterials(items);
+        else addRows(m_list, pieces, "", [](const std::string&) {}, [](const std::string& uuid) { openPiece(uuid); });
+    }
+    m_list.show();
+}
+
+void QJEquipMaterialsWareroom::addMaterials(const std::vector<int>& items) {
+    constexpr size_t kInRow = 4;
+    for (size_t first = 0; first < items.size(); first += kInRow) {
+        FourThings row;
+        row.items.assign(items.begin() + first, items.begin() + std::min(first + kInRow, items.size()));
+        const auto chosen = std::ranges::find(row.items, toInt(m_selected));
+        row.chosen = chosen == row.items.end() ? -1 : int(chosen - row.items.begin());
+        row.tapped = [this, items = row.items](int place) {
+            const std::string id = std::to_string(items[place]);
+            m_selected = m_selected == id ? "" : id;
+            refresh();
+        };
+        m_list.add<EquipMateCell>(EquipMateCell::kHeight, row);
+        if (row.chosen >= 0) m_list.add<MaterialDetails>(MaterialDetails::kHeight, toInt(m_selected));
+    }
+}
+
+PopupBaseView* openWarehouse(bool fromHud, bool materials) { return asPanel(QJEquipMaterialsWareroom::create(fromHud, materials)); }
+
+// --- one piece
+
+class EquipmentInfoPromptView : public PopupBaseView {
+public:
+    static EquipmentInfoPromptView* create(const std::string& uuid) { return make<EquipmentInfoPromptView>(uuid); }
+    using PopupBaseView::init;
+    bool init(const std::string& uuid);
+
+private:
+    BIND_ALL(m_viewBg, m_headNode, m_text_name, m_infoList, m_remove, m_equipment, onRemove, onEquipment);
+    void onEquipment() {
+        const int position = equipment().getEquipmentInfoByUuid(m_uuid)->position;
+        closeSelf();
+        openWardrobe(position);
+    }
+    void onRemove();
+    std::string m_uuid;
+    CCSafeObject<Node> m_viewBg, m_headNode, m_infoList;
+    CCSafeObject<CCLabelVQ> m_text_name;
+    CCSafeObject<ControlButton> m_remove, m_equipment;
+    ListOf<QJEquipmentInfoCell> m_lines;
+    Observers m_observers{this};
+};
+
+bool EquipmentInfoPromptView::init(const std::string& uuid) {
+    const EQUIP_ON_INFO* piece = equipment().getEquipmentByUuid(uuid);
+    const QJEquipmentInfo* record = equipment().getEquipmentInfoByUuid(uuid);
+    if (!piece || !record || !load("EquipmentInfoPromptView", {common(19), equipIcons()})) return false;
+    m_uuid = uuid;
+    showPiece(m_headNode, uuid, 120);
+    m_text_name->setString(lang(record->name));
+    m_text_name->setColor(CCCommonUtils::getItemColor(record->color - 1));
+    m_lines.make(m_infoList, {500, 40});
+    m_lines.show(attributeLines(*piece));
+    m_equipment->setVisible(!piece->isEquipped);
+    CCCommonUtils::setButtonTitle(m_remove, lang(piece->isEquipped ? "77100010" : "77100012"));
+    if (piece->isEquipped) m_remove->setPositionX(m_viewBg->getContentSize().width / 2);
+    m_observers.on(kScrapped, [this] { closeSelf(); });
+    closeOutside(m_viewBg);
+    return true;
+}
+
+void EquipmentInfoPromptView::onRemove() {
+    if (!equipment().isEquippedByUuid(m_uuid)) return void(openScrapping(m_uuid));
+    equipment().startTakeOffEquipment(m_uuid)->withSpinner();
+    closeSelf();
+}
+
+PopupBaseView* openPiece(const std::string& uuid) { return asDialog(EquipmentInfoPromptView::create(uuid)); }
+
+// --- scrapping
+
+class EquipmentSplitInfoPromptView : public PopupBaseView {
+public:
+    static EquipmentSplitInfoPromptView* create(const std::string& uuid) { return make<EquipmentSplitInfoPromptView>(uuid); }
+    using PopupBaseView::init;
+    bool init(const std::string& uuid) {
+        const QJEquipmentInfo* record = equipment().getEquipmentInfoByUuid(uuid);
+        if (!record || !load("EquipmentSplitInfoPromptView", {common(19), equipIcons()})) return false;
+        m_uuid = uuid;
+        Rewards back;
+        for (auto [series, count] : record->materialNeeds)
+            back.push_back(Reward::item(QJEquipmentController::getMateBySeriesAndRank(series, record->color), count));
+        RewardGrid::in(m_itemNode, back, {.size = 88, .centred = true});
+        m_observers.on(kScrapped, [this] { closeSelf(); });
+        closeOutside(m_sprBG);
+        return true;
+    }
+
+private:
+    BIND_ALL(m_sprBG, m_itemNode, m_button0, onOkClick, onCancelClick);
+    void onOkClick() { equipment().startDesEquipment(m_uuid)->busy(m_button0); }
+    void onCancelClick() { closeSelf(); }
+    std::string m_uuid;
+    CCSafeObject<Node> m_sprBG, m_itemNode;
+    CCSafeObject<ControlButton> m_button0;
+    Observers m_observers{this};
+};
+
+PopupBaseView* openScrapping(const std::string& uuid) { return asDialog(EquipmentSplitInfoPromptView::create(uuid)); }
+
+// --- a new piece
+
+class GainEquipPopupView : public PopupBaseView {
+public:
+    static GainEquipPopupView* create(const std::string& uuid) { return make<GainEquipPopupView>(uuid); }
+    using PopupBaseView::init;
+    bool init(const std::string& uuid) {
+        const EQUIP_ON_INFO* piece = equipment().getEquipmentByUuid(uuid);
+        const QJEquipmentInfo* record = equipment().getEquipmentInfoByUuid(uuid);
+        if (!piece || !record || !load("QJEquipmentSetPopUp", {common(26), equipIcons()})) return false;
+        m_position = record->position;
+        showPiece(m_equipIcon, uuid, 130);
+        m_equipName->setString(lang(record->name));
+        m_equipName->setColor(CCCommonUtils::getItemColor(record->color - 1));
+        m_lines.make(m_infoList, {460, 40});
+        m_lines.show(attributeLines(*piece));
+        closeOutside(m_touchNode);
+        return true;
+    }
+
+private:
+    BIND_ALL(m_touchNode, m_equipIcon, m_equipName, m_infoList, onWearClick, onCloseClick);
+    void onWearClick() {
+        const int position = m_position;
+        closeSelf();
+        openWardrobe(position);
+    }
+    void onCloseClick() { closeSelf(); }
+    int m_position = 0;
+    CCSafeObject<Node> m_touchNode, m_equipIcon, m_infoList;
+    CCSafeObject<CCLabelVQ> m_equipName;
+    ListOf<QJEquipmentInfoCell> m_lines;
+};
+
+PopupBaseView* openNewPiece(const std::string& uuid) { return asDialog(GainEquipPopupView::create(uuid)); }
+
+void flyNewPiece(const std::string& uuid) {
+    constexpr int kPopupLevel = 4;
+    const QJEquipmentInfo* record = equipment().getEquipmentInfoByUuid(uuid);
+    Node* layer = SceneController::getInstance()->getCurrentLayerByLevel(kPopupLevel);
+    if (!record || !layer) return;
+    const Size screen = window();
+    Node* shade = LayerColor::create({0, 0, 0, 125}, screen.width, screen.height);
+    Node* flyer = Node::create();
+    flyer->setName("new piece");
+    flyer->setPosition(screen.width / 2, screen.height / 3);
+    flyer->setScale(0);
+    ItemCell::in(flyer, pieceReward(record->id), 130, {.counted = false, .tip = false});
+    layer->addChild(shade, 999);
+    layer->addChild(flyer, 1000);
+    auto* rise = Spawn::create(EaseBackOut::create(ScaleTo::create(1, 0.9f)),
+                               EaseBackOut::create(MoveTo::create(1, {screen.width / 2, screen.height * 2 / 3})));
+    flyer->runAction(Sequence::create(rise, DelayTime::create(0.1f), ScaleTo::create(0.1f, 0), CallAction::create([shade, uuid] {
+                                          shade->removeFromParent();
+                                          openNewPiece(uuid);
+                                      }),
+                                      RemoveSelf::create()));
+}

@@ -1,0 +1,17 @@
+#pragma once
+// The services of an alliance, as other rules see them.
+#include "server/handlers.h"
+
+namespace server {
+
+struct Alliance;
+
+int scienceLevelsOf(const Alliance& alliance);  // the sum over its sciences
+
+// What a member gave: `progress` counts in the donation rankings; `contribution` is his to spend, and as many points are the alliance's.
+// All members are told.
+void addContribution(Player& lord, const Alliance& alliance, int progress, int contribution);
+int contributionOf(Player& lord);  // that he has left to spend
+long long pointsOf(const Alliance& alliance);
+
+}  // namespace server

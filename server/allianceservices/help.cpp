@@ -1,0 +1,231 @@
+// Members shorten each other's jobs: a request is kept under its alliance until the job ends.
+#include "help.h"
+#include "engine/base/convert.h"
+#include "server/city/city.h"
+#include "server/deeds.h"
+#include "server/queue/queues.h"
+#include "services.h"
+
+namespace server::services {
+
+struct Help {
+    Id owner, queue;
+    int type = 0, item = 0, level = 0, most = 0, seconds = 0;
+    std::vector<Id> helpers;
+    void fields(auto& field) {
+        field("owner", owner), field("queue", queue), field("type", type), field("item", item), field("level", level);
+        field("most", most), field("seconds", seconds), field("helpers", helpers);
+    }
+    bool isOpenTo(const Id& lord) const {
+        return lord != owner && int(helpers.size()) < most && std::ranges::find(helpers, lord) == helpers.end();
+    }
+};
+constexpr Kind<Help> kHelps{"allianceHelp"};  // "12/000000031": the alliance's uid, and a number
+
+constexpr const char *kAsked = "help_asked", *kOver = "help_over";
+constexpr int kForging = 11, kMoreSeconds = 142, kSampleHelpSeconds = 10;
+
+static const Alliance* allianceOfHelp(const Id& id) { return findAlliance(id.substr(0, id.find('/'))); }
+static std::vector<Id> helpsOf(const Alliance& alliance) { return idsOf(kHelps, alliance.uid + "/"); }
+
+static std::vector<Id> whoMayHelp(const Alliance& alliance, const Help& help) {
+    std::vector<Id> uids = alliance.uids();
+    std::erase_if(uids, [&](const Id& uid) { return !help.isOpenTo(uid); });
+    return uids;
+}
+
+static std::vector<Id> openTo(const Alliance& alliance, const Id& lord) {
+    std::vector<Id> ids = helpsOf(alliance);
+    std::erase_if(ids, [&](const Id& id) { return !read(kHelps, id)->isOpenTo(lord); });
+    return ids;
+}
+
+static Dictionary* progressOf(const Id& id, const Help& help, size_t count) {
+    return wireOf("helpId", id, "senderId", help.owner, "queueId", help.queue, "type", help.type, "itemId", std::to_string(help.item),
+                  "level", help.level, "nowCount", count, "maxCount", help.most);
+}
+
+static void endHelp(const Id& id) {
+    const Help* help = read(kHelps, id);
+    if (!help) return;
+    if (const Alliance* alliance = allianceOfHelp(id))
+        tell(whoMayHelp(*alliance, *help), "push.al.help.update", progressOf(id, *help, help->most));
+    cancel("help.over." + id);
+    cancel("help.sample." + id);
+    erase(kHelps, id);
+}
+
+static Dictionary* describeHelp(const Alliance& alliance, const Id& id, const Help& help) {
+    Player& owner = *lookAt(help.owner);
+    const Dictionary& user = owner.section("user");
+    return wireOf("helpId", id, "senderId", help.owner, "allianceId", alliance.uid, "name", owner.name(), "pic", user.getString("pic"),
+                  "picVer", user.getInt("picVer"), "isValid", 1, "qType", help.type, "itemId", std::to_string(help.item), "level",
+                  help.level, "nowcount", help.helpers.size(), "maxcount", help.most);
+}
+
+// --- asking
+
+static int embassy(Player& lord, const char* para) {
+    constexpr int kEmbassy = 402000;
+    const int value = levelSum(lord, kEmbassy, para);
+    return value > 0 ? value : configRecord(std::to_string(kEmbassy + 1))->getInt(para);
+}
+
+static Id ask(Player& owner, const Alliance& alliance, const Dictionary& queue) {
+    Dictionary& job = *queue.getDictionary("job");
+    const Id id = fmt::format("{}/{:0>9}", alliance.uid, newId(kHelps));
+    Help& help = edit(kHelps, id);
+    help.owner = owner.uid, help.queue = queue.getString("uuid"), help.type = queue.getInt("type"), help.item = job.getInt("itemId");
+    if (const Dictionary* building = buildingOfUuid(owner, job.getString("building")))
+        help.item = building->getInt("itemId"), help.level = building->getInt("level") + 1;
+    help.most = embassy(owner, "para1"), help.seconds = embassy(owner, "para2") + int(effect(owner, kMoreSeconds));
+    job.set("help", id);
+    jobHastened(job, queue.getDouble("updateTime") / 1000);
+    tell(alliance.uids(), "push.al.help.new", describeHelp(alliance, id, help));
+    return id;
+}
+
+static Dictionary* callHelp(Call& call) {
+    const Alliance* alliance = allianceOf(call.player);
+    if (!alliance) return refusal(kNoAlliance);
+    const Dictionary* queue = queueOfUuid(call.player, call.params.getString("queueId"));
+    constexpr int helpedTypes[] = {kBuilding, kHealing, kResearch, kForging};
+    if (!queue || !std::ranges::count(helpedTypes, queue->getInt("type"))) return refusal(kOdd);
+    const Dictionary* job = queue->getDictionary("job");
+    if (!job || queue->getDouble("updateTime") <= call.now * 1000) return refusal(kOver);
+    if (job->has("help")) return refusal(kAsked);
+    const Id id = ask(call.player, *alliance, *queue);
+    if (!sampleMembers(*alliance).empty()) at(call.now + kSampleHelpSeconds, "help.sample", wireOf("help", id), "help.sample." + id);
+    return Dictionary::create();
+}
+
+// --- helping
+
+static void help(Player& helper, const Alliance& alliance, const Id& id) {
+    Help& help = edit(kHelps, id);
+    Player& owner = lord(help.owner);
+    std::vector<Id> others = whoMayHelp(alliance, help);
+    std::erase(others, helper.uid);
+    help.helpers.push_back(helper.uid);
+    happened(helper, {Deed::helped});
+
+    Dictionary& queue = *queueOfUuid(owner, help.queue);
+    hasten(owner, queue, help.seconds, turnTime());
+    const Dictionary& user = helper.section("user");
+    Dictionary* thanks = progressOf(id, help, help.helpers.size());
+    setAll(*thanks, "helpName", helper.name(), "uid", helper.uid, "pic", user.getString("pic"), "picVer", user.getInt("picVer"), "random",
+           1, "reduceSec", help.seconds * 1000., "updateTime",
+           queue.has("job") ? queue.getDouble("updateTime") : inMilliseconds(turnTime()));
+    tellAhead(owner, "push.al.help.update", thanks);
+    if (read(kHelps, id)) tell(others, "push.al.help.update", progressOf(id, help, help.helpers.size()));
+}
+
+static Dictionary* helpOne(Call& call) {
+    const Alliance* alliance = allianceOf(call.player);
+    if (!alliance) return refusal(kNoAlliance);
+    const Id id = call.params.getString("helpId");
+    const Help* request = read(kHelps, id);
+    if (!request || allianceOfHelp(id) != alliance || !request->isOpenTo(call.player.uid)) return refusal(kOver);
+    help(call.player, *alliance, id);
+    return Dictionary::create();
+}
+
+static Dictionary* helpAll(Call& call) {
+    const Alliance* alliance = allianceOf(call.player);
+    if (!alliance) return refusal(kNoAlliance);
+    for (const Id& id : openTo(*alliance, call.player.uid)) help(call.player, *alliance, id);
+    return Dictionary::create();
+}
+
+static Dictionary* listHelps(Call& call) {
+    const Alliance* alliance = allianceOf(call.player);
+    if (!alliance) return refusal(kNoAlliance);
+    Array* all = Array::create();
+    for (const Id& id : helpsOf(*alliance)) {
+        const Help& help = *read(kHelps, id);
+        const bool isOpen = help.isOpenTo(call.player.uid);
+        if (!isOpen && help.owner != call.player.uid) continue;
+        Dictionary* row = describeHelp(*alliance, id, help);
+        row->set("stats", int(isOpen));
+        all->addObject(row);
+    }
+    return wireOf("helps", all);
+}
+
+// --- sample lords
+
+static void helpAsSample(const Dictionary& args, double now) {
+    const Id id = args.getString("help");
+    const Help* request = read(kHelps, id);
+    const Alliance* alliance = allianceOfHelp(id);
+    if (!request || !alliance) return;
+    for (Player* member : sampleMembers(*alliance)) {
+        if (!request->isOpenTo(member->uid)) continue;
+        help(lord(member->uid), *alliance, id);
+        if (read(kHelps, id)) at(now + kSampleHelpSeconds, "help.sample", wireOf("help", id), "help.sample." + id);
+        return;
+    }
+}
+
+// Somebody of the sample lords, with a job that takes six hours. False: none has a free queue.
+static bool askAsSample(const Alliance& alliance, int type, double now) {
+    constexpr int kHours = 6, kBuildingAtWork = 3;
+    constexpr std::pair<int, int> items[] = {{kHealing, kHospital}, {kResearch, 700100}, {kForging, 200047}};
+    for (Player* each : sampleMembers(alliance)) {
+        if (!freeQueue(*each, type, now) ||
+            std::ranges::any_of(helpsOf(alliance), [&](const Id& id) { return read(kHelps, id)->owner == each->uid; }))
+            continue;  // one each
+        Player& member = lord(each->uid);
+        Dictionary* job = Dictionary::create();
+        for (auto [kind, item] : items)
+            if (kind == type) job->set("itemId", item);
+        if (type == kBuilding) setAll(*job, "building", rows(member.list("building"))[kBuildingAtWork]->getString("uuid"), "opType", 1);
+        Dictionary& queue = *freeQueue(member, type, now);
+        begin(queue, now, kHours * 3600, job);
+        return ask(member, alliance, queue), true;
+    }
+    return false;
+}
+
+void askAsSamples(const Alliance& alliance, int count, double now) {
+    constexpr int types[] = {kBuilding, kResearch, kHealing, kForging};
+    for (int i = 0; i < count; ++i)
+        if (!askAsSample(alliance, types[i % std::size(types)], now)) return;
+}
+
+static void forgetOwner(Player& owner, const Alliance& alliance) {
+    for (const Id& id : helpsOf(alliance))
+        if (read(kHelps, id)->owner == owner.uid) endHelp(id);
+}
+
+constexpr HandlerRow handlers[] = {
+    {"al.callhelp", callHelp},
+    {"al.helpall", helpAll},
+    {"al.renderhelp", helpOne},
+    {"al.showhelp", listHelps},
+};
+constexpr EventRow events[] = {
+    {"help.over", [](const Dictionary& args, double) { endHelp(args.getString("help")); }},
+    {"help.sample", helpAsSample},
+};
+
+void addHelpRules(Rules& rules) {
+    rules.add(handlers);
+    rules.add(events);
+    addAllianceRow({.left = forgetOwner, .describe = [](const Alliance& alliance, Player& member, Dictionary& wire) {
+                        wire.set("helpcount", int(openTo(alliance, member.uid).size()));
+                    }});
+}
+
+}  // namespace server::services
+
+namespace server {
+
+void jobHastened(const Dictionary& job, double end) {
+    if (const Id id = job.getString("help"); !id.empty()) at(end, "help.over", wireOf("help", id), "help.over." + id);
+}
+void jobEnded(const Dictionary& job) {
+    if (const Id id = job.getString("help"); !id.empty()) services::endHelp(id);
+}
+
+}  // namespace server

@@ -1,0 +1,83 @@
+// Help: the bubble over a building, the window of requests, and what other members see.
+#include "server/queue/queues.h"
+#include "servicesgame.h"
+
+static constexpr int kDepot = 404000007;
+
+static Dictionary& giveJob(Game& game, server::Player& lord, int type, int item) {
+    Dictionary* job = Dictionary::create();
+    job->set("itemId", item);
+    Dictionary& queue = *server::freeQueue(lord, type, game.now());
+    server::begin(queue, game.now(), 9000, job);
+    return queue;
+}
+static std::string callOf(const Dictionary& queue) { return fmt::format(R"({{"queueId": "{}"}})", queue.getString("uuid")); }
+static std::string helpOf(const Dictionary& help) { return fmt::format(R"({{"helpId": "{}"}})", help.getString("helpId")); }
+
+TEST_CASE("help: eight allies shorten an upgrade by 720 seconds, and the bubble doesn't come back") {
+    Game::Start start = kLeader;
+    start.prepare = raiseEmbassy;
+    Game game(start);
+    upgrade(game, kDepot);
+    const double end = queue().finishTime;
+    REQUIRE(secondsLeft() > 2000);
+    lookAtBuilding(game, kDepot);
+    game.play("tap m_helpBtn; wait 1");
+    CHECK(game.find(lang("115095")));
+    game.play("open AllianceHelpView; wait 10");
+    CHECK(game.find("help:" + me().name));
+    game.skip(90);
+    CHECK(queue().finishTime == end - 720);
+    CHECK(game.find(lang("115078") + " 8/8"));
+    closeWindows();
+    game.logInAgain();
+    game.wait(2);
+    CHECK((!game.find("m_helpBtn") && queue().finishTime == end - 720));
+}
+
+TEST_CASE("help: members see each other's requests come, shrink and go") {
+    Game game(loneLeader());
+    server::Player& ann = addFellow(game, "Ann", 6);
+    for (auto [type, item] : {std::pair<int, int>{server::kHealing, server::kHospital}, {server::kResearch, 700100}})
+        CHECK(errorOf(game, ann, "al.callhelp", callOf(giveJob(game, ann, type, item))).empty());
+    Dictionary& forging = giveJob(game, ann, 11, 200047);
+    CHECK(errorOf(game, ann, "al.callhelp", callOf(forging)).empty());
+    game.wait(1);
+    CHECK(game.text("m_helpNumText") == "3");
+
+    game.play("tap m_allianceHelpAll; wait 1; tap m_helpBtn; wait 1");
+    CHECK((ownAlliance().helpCount == 2 && game.sent("al.renderhelp").size() == 1));
+    CHECK(game.pushedTo(ann, "push.al.help.update").back()->getInt("nowCount") == 1);
+    game.as(ann, "queue.cancel", fmt::format(R"({{"uuid": "{}"}})", forging.getString("uuid")));
+    game.wait(1);
+    CHECK(ownAlliance().helpCount == 1);
+    game.play("tap m_helpAll; wait 1");
+    CHECK((ownAlliance().helpCount == 0 && !game.find("m_helpBtn") && !game.find("m_helpAll")));
+
+    // The list is empty now: a new request brings the button back.
+    game.as(ann, "al.callhelp", callOf(giveJob(game, ann, server::kBuilding, 0)));
+    game.refuse("al.renderhelp");
+    game.play("wait 1; until m_helpAll 1; tap m_helpBtn; wait 1; tap m_btnOk; wait 1");
+    CHECK((ownAlliance().helpCount == 1 && game.find("m_helpBtn")));
+}
+
+TEST_CASE("help: nobody helps himself, twice, from outside, or a job that is over") {
+    Game game(loneLeader());
+    server::Player &ann = addFellow(game, "Ann"), &ben = game.addLord("Ben");
+    const std::string uuid = giveJob(game, ann, server::kHealing, server::kHospital).getString("uuid"),
+                      call = fmt::format(R"({{"queueId": "{}"}})", uuid);
+    const auto endOfJob = [&] { return server::queueOfUuid(ann, uuid)->getDouble("updateTime"); };
+    REQUIRE(errorOf(game, ann, "al.callhelp", call).empty());
+    CHECK(errorOf(game, ann, "al.callhelp", call) == "help_asked");
+    CHECK_FALSE(errorOf(game, game.player(), "al.callhelp", call).empty());
+    const std::string help = helpOf(*game.as(ann, "al.showhelp").getArray("helps")->getDictionary(0));
+    const double end = endOfJob();
+    CHECK(errorOf(game, ann, "al.renderhelp", help) == "help_over");
+    CHECK(errorOf(game, ben, "al.renderhelp", help) == "alliance_gone");
+    CHECK(errorOf(game, game.player(), "al.renderhelp", help).empty());
+    CHECK(errorOf(game, game.player(), "al.renderhelp", help) == "help_over");
+    CHECK(endOfJob() == end - 60000);
+
+    server::leaveAlliance(ann);
+    CHECK(game.as(game.player(), "al.showhelp").getArray("helps")->count() == 0);
+}
