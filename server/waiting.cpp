@@ -29,7 +29,6 @@ constexpr Waiting waitingRows[] = {
     {request, "al.territoryname.set"},
 
     // chat
-    {request, "al.msg"},
     {notification, "MSG_ReturnFrom_ChatOrMail"},
 
     // cityviews
