@@ -71,7 +71,7 @@ private:
              onAdvanceBtnClicked);
 
     void showGains(const HeroInfo& hero) {
-        std::vector<AttributeLine> lines;
+        std::vector<HeroAttributeLine> lines;
         for (int id : config().attributes) {
             const auto at = [&](int quality) { return config().attribute(id, hero.heroLevel, quality, hero.star); };
             const float full = float(std::max(1, at(config().topQuality)));
@@ -141,7 +141,7 @@ public:
         }
         showSkills(m_heroSkillNode, config().skills, config(), hero->quality, hero->star);
         showSkills(m_heroSkillNode2, config().turretSkills, config(), hero->quality, hero->star);
-        std::vector<AttributeLine> gains;
+        std::vector<HeroAttributeLine> gains;
         for (int id : config().attributes) {
             const auto at = [&](int star) { return config().attribute(id, std::max(2, hero->heroLevel), hero->quality, star); };
             if (next && at(hero->star + 1) > at(hero->star)) gains.push_back({id, at(hero->star), at(hero->star + 1) - at(hero->star)});

@@ -18,7 +18,7 @@ public:
         m_nameLabel->setColor(heroTierColor(tier));
         icon(m_heroPic, config.pic + ".png", 108);
         m_heroPic->addChild(CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSprite(QJHeroController::getHeroQuality(tier)), 118, true));
-        std::vector<AttributeLine> lines;
+        std::vector<HeroAttributeLine> lines;
         for (int id : config.attributes) {
             const int now = config.attribute(id, hero->heroLevel, quality, hero->star),
                       before = promoted ? config.attribute(id, hero->heroLevel, quality - 1, hero->star)

@@ -119,7 +119,7 @@ void HeroAttributeRow::setCellSize(Size size) {
     m_gain = addText(this, "m_gainLabel", {size.width - 10, middle}, {.font = 19, .color = palette::green, .anchor = 1, .max = 60});
 }
 
-void HeroAttributeRow::setData(const AttributeLine& line) {
+void HeroAttributeRow::setData(const HeroAttributeLine& line) {
     icon(m_picNode, fmt::format("attr_{}.png", line.attribute), 28);
     m_name->setString(lang(QJHeroController::getHeroAttributeName(line.attribute)));
     m_value->setString(CC_CMDITOA(line.value));
@@ -136,9 +136,9 @@ void makeAttributeList(ListOf<HeroAttributeRow>& list, Node* area, int rows, int
     list.make(area, {size.width / columns, std::clamp(std::floor(size.height / rows), 31.f, 56.f)}, nullptr, {.columns = columns});
 }
 
-std::vector<AttributeLine> attributesOf(const HeroInfo& hero) {
+std::vector<HeroAttributeLine> attributesOf(const HeroInfo& hero) {
     const HeroConfig& config = heroConfig(hero.heroId);
-    std::vector<AttributeLine> lines;
+    std::vector<HeroAttributeLine> lines;
     for (int id : config.attributes) {
         if (lines.size() == 8) break;
         lines.push_back({id, config.attribute(id, std::min(hero.heroLevel, config.topLevel), hero.quality, hero.star)});

@@ -38,7 +38,7 @@ private:
 };
 
 // Picture, name and value of one of his attributes, and a gain.
-struct AttributeLine {
+struct HeroAttributeLine {
     int attribute = 0, value = 0, gain = 0;
     float share = -1, nextShare = 0;  // of a bar behind them; below 0: none
 };
@@ -46,7 +46,7 @@ class HeroAttributeRow : public TableViewCell {
 public:
     static HeroAttributeRow* create() { return createNode<HeroAttributeRow>(); }
     void setCellSize(Size size);
-    void setData(const AttributeLine& line);
+    void setData(const HeroAttributeLine& line);
 
 private:
     CCSafeObject<Node> m_picNode;
@@ -54,7 +54,7 @@ private:
     CCSafeObject<CCLabelVQ> m_name, m_value, m_gain;
     float m_barWidth = 0;
 };
-std::vector<AttributeLine> attributesOf(const HeroInfo& hero);
+std::vector<HeroAttributeLine> attributesOf(const HeroInfo& hero);
 // Rows share the area's height, on tall screens too.
 void makeAttributeList(ListOf<HeroAttributeRow>& list, Node* area, int rows, int columns = 1);
 
