@@ -62,7 +62,7 @@ TEST_CASE("a battle stands still in its pause, and can be left") {
     CHECK(battle()->battle().time() == before);
     game.play("key back; wait 1");  // in whatever way it closes
     CHECK(battle()->battle().time() > before);
-    game.play("key back; until TDStagePauseView 2; wait .5; tap onClickReturnMap; wait 1");
+    game.play("key back; until TDStagePauseView 2; wait .5; tap m_returnMapBtn; wait 1");
     CHECK(!battle());
     game.play("key back; wait 4");
     CHECK(!TDStageSelectScene::getInstance());
@@ -97,18 +97,18 @@ TEST_CASE("what the server takes for a victory") {
 
 TEST_CASE("sweeps go as far as Energy and battles do, and the next day has new ones") {
     Game game;
-    game.play("server stages 1 10 3; server energy 50");
+    game.play("server stages 1 9 3; server energy 50");
     server::addVipPoints(game.player(), 1'000'000);
     game.logInAgain();
     game.play(kToMap);
-    game.play("tap stage103; until TDStageDetailView 2; wait .5; tap m_strikeTen; until TDStageResultView 3; wait 1");
+    game.play("tap stage109; until TDStageDetailView 2; wait .5; tap m_strikeTen; until TDStageResultView 3; wait 1");
     CHECK(data().stageStrength == 2);
-    CHECK(stages().battlesLeft(*stages().stage(103)) == 2);
+    CHECK(stages().battlesLeft(*stages().stage(109)) == 2);
     CHECK(itemsOf(210031) == 8);
-    game.play("tap m_go; wait 1; tap m_go; wait 1; tap 108532; wait .5");
+    game.play("tap m_go; wait 1; tap m_go; until YesNoDialog 1");
     game.jump(86400);
     game.logInAgain();
-    CHECK(stages().battlesLeft(*stages().stage(103)) == 10);
+    CHECK(stages().battlesLeft(*stages().stage(109)) == 10);
 }
 
 TEST_CASE("boxes for stars open once, and lost requests leave nothing behind") {

@@ -22,16 +22,15 @@ constexpr int kSoldiers = 2;
 constexpr double kSoldierReach = 34, kSoldierReturns = 10;
 
 TowerBattle::TowerBattle(const StageConfig& stage, TowerMap map, unsigned seed, double extraCharge)
-    : m_stage(stage), m_map(std::move(map)), m_seed(seed), m_charge(kFirstCharge + extraCharge), m_turrets(m_map.places.size()) {}
+    : m_stage(stage), m_map(std::move(map)), m_seed(seed), m_charge(kFirstCharge + extraCharge), m_turrets(m_map.places.size()) {
+    for (const auto& road : m_map.roads) {
+        double length = 0;
+        for (size_t i = 1; i < road.size(); ++i) length += road[i].distance(road[i - 1]);
+        m_lengths.push_back(length);
+    }
+}
 
 // --- the road
-
-double TowerBattle::lengthOf(int road) const {
-    const auto& points = m_map.roads[road];
-    double length = 0;
-    for (size_t i = 1; i < points.size(); ++i) length += points[i].distance(points[i - 1]);
-    return length;
-}
 
 Vec2 TowerBattle::pointOf(int road, double walked) const {
     const auto& points = m_map.roads[road];
@@ -47,7 +46,7 @@ double TowerBattle::covered(Vec2 place, double range) const {
     constexpr double kPiece = 10;
     double length = 0;
     for (int road = 0; road < int(m_map.roads.size()); ++road)
-        for (double walked = 0, all = lengthOf(road); walked < all; walked += kPiece)
+        for (double walked = 0, all = m_lengths[road]; walked < all; walked += kPiece)
             if (pointOf(road, walked).distance(place) <= range) length += kPiece;
     return length;
 }
@@ -67,7 +66,7 @@ bool TowerBattle::build(int place, const TurretCard& card) {
     // They stand where the road is nearest.
     Vec2 post = m_map.roads[0][0];
     for (int road = 0; road < int(m_map.roads.size()); ++road)
-        for (double walked = 0, all = lengthOf(road); walked < all; walked += 5)
+        for (double walked = 0, all = m_lengths[road]; walked < all; walked += 5)
             if (const Vec2 point = pointOf(road, walked); point.distance(m_map.places[place]) < post.distance(m_map.places[place]))
                 post = point;
     for (int i = 0; i < kSoldiers; ++i)
@@ -136,7 +135,7 @@ TowerBattle::Zombie* TowerBattle::targetOf(Vec2 place, double range) {
     double least = 0;
     for (Zombie& zombie : m_zombies) {
         if (zombie.health <= 0 || zombie.at.distance(place) > range) continue;
-        const double left = lengthOf(zombie.road) - zombie.walked;
+        const double left = m_lengths[zombie.road] - zombie.walked;
         if (!nearest || left < least) nearest = &zombie, least = left;
     }
     return nearest;
@@ -252,7 +251,7 @@ void TowerBattle::walk() {
         const Vec2 next = pointOf(zombie.road, zombie.walked);
         if (next != zombie.at) zombie.heading = next - zombie.at;
         zombie.at = next;
-        if (zombie.walked < lengthOf(zombie.road)) continue;
+        if (zombie.walked < m_lengths[zombie.road]) continue;
         m_health -= kind.cityDamage;
         zombie.health = 0;
         m_events.push_back({Event::kArrived, 0, zombie.id, zombie.at});

@@ -86,7 +86,6 @@ private:
     double roll();  // 0 to 1
     double blow(double attack, double defence, double hit, double dodge, double crit, double harder);
     Vec2 pointOf(int road, double walked) const;
-    double lengthOf(int road) const;
     double covered(Vec2 place, double range) const;  // length of road
     Zombie* find(int id);
     Zombie* targetOf(Vec2 place, double range);
@@ -99,6 +98,7 @@ private:
 
     StageConfig m_stage;
     TowerMap m_map;
+    std::vector<double> m_lengths;  // of the roads
     unsigned m_seed;
     long m_steps = 0;
     double m_charge;

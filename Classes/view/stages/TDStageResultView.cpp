@@ -14,12 +14,12 @@ public:
     using PopupBaseView::init;
     bool init(int stage, int stars, Way way) {
         m_way = way;
+        m_stars = stars;
         if (!load("TDStageResultView", {common(36), dozizedo(28), itemIcons()})) return false;
         m_successNode->setVisible(stars > 0);
         m_failureNode->setVisible(stars == 0);
         m_heroBtn->setVisible(bool(specialHooks().openHeroList));
         m_rewards.make(m_infoList, {460, 72});
-        if (stars > 0) addStars(stars);
         closeOutside(m_touchNode);
         if (way == kSweep) {
             showRewards();
@@ -29,6 +29,9 @@ public:
         if (stars > 0) request->fills(m_rewards);
         request->sendAndRelease();
         return true;
+    }
+    void onShown() override {
+        if (m_stars > 0) addStars();
     }
 
 protected:
@@ -40,13 +43,14 @@ protected:
 private:
     BIND_ALL(m_touchNode, m_successNode, m_failureNode, m_aniNode, m_infoList, m_heroBtn, onGo, onGoToHeroInfo, onGoToTree);
 
-    void addStars(int stars) {
+    void addStars() {
+        m_aniNode->removeAllChildren();
         Sprite* light = CCLoadSprite::createSprite("victorylight.png");
         light->runAction(RepeatForever::create(RotateBy::create(2, 720)));
         light->setOpacity(120);
         m_aniNode->addChild(light);
         for (int i = 1; i <= 3; ++i) {
-            Sprite* star = CCLoadSprite::createSprite(i <= stars ? "xuanguan_30.png" : "xuanguan_32.png");
+            Sprite* star = CCLoadSprite::createSprite(i <= m_stars ? "xuanguan_30.png" : "xuanguan_32.png");
             star->setScale(90 / star->getContentSize().width);
             star->setPosition(float(i - 2) * 100, i == 2 ? 14 : 0);
             m_aniNode->addChild(star);
@@ -65,6 +69,7 @@ private:
     }
 
     Way m_way = kBattle;
+    int m_stars = 0;
     CCSafeObject<Node> m_touchNode, m_successNode, m_failureNode, m_aniNode, m_infoList, m_heroBtn;
     ListOf<RewardRow> m_rewards;
 };
