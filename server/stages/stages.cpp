@@ -68,7 +68,8 @@ static Dictionary* enterStage(Call& call) {
 static Array* thingsOf(const Array& given) {
     Array* things = Array::create();
     for (size_t i = 0; i < given.count(); ++i)
-        if (Dictionary* entry = given.getDictionary(i); entry && entry->getDictionary("value")) things->addObject(entry->getDictionary("value"));
+        if (Dictionary* entry = given.getDictionary(i); entry && entry->getDictionary("value"))
+            things->addObject(entry->getDictionary("value"));
     return things;
 }
 
@@ -140,7 +141,8 @@ static void fillStages(Player& lord, double now, Dictionary& init) {
 
 static void winStages(Player& lord, int chapter, int last, int stars) {
     for (int stage = 1; stage <= last; ++stage)
-        lord.section("_stages").setObject(wireOf("rate", stars ? stars : 1 + stage * 2 % 3), std::to_string(chapter * kStagesOfChapter + stage));
+        lord.section("_stages").setObject(wireOf("rate", stars ? stars : 1 + stage * 2 % 3),
+                                          std::to_string(chapter * kStagesOfChapter + stage));
     setStageStars(lord, starsOf(lord));
 }
 

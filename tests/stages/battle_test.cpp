@@ -7,7 +7,8 @@
 
 namespace {
 // A straight road of 1000 points with a place in its middle.
-const TowerMap kStraight{.roads = {{{0, 0}, {1000, 0}}}, .places = {{500, 50}, {500, -50}, {560, 50}, {560, -50}, {440, 50}, {440, -50}, {500, 90}}};
+const TowerMap kStraight{.roads = {{{0, 0}, {1000, 0}}},
+                         .places = {{500, 50}, {500, -50}, {560, 50}, {560, -50}, {440, 50}, {440, -50}, {500, 90}}};
 const TurretCard kGunner{.hero = "240030", .attack = 120, .defence = 60, .health = 800, .speed = 10, .hit = 100};
 
 StageConfig waves(std::vector<StageConfig::Wave> all, double toughness = 1) {
@@ -27,8 +28,16 @@ std::vector<TurretCard> heroesOfLevel(int level) {
     int quality = 0;
     while (config.levelCap(quality) < level) ++quality;
     const auto value = [&](int attribute) { return double(config.attribute(attribute, level, quality, 0)); };
-    cards.push_back({.hero = "240030", .kind = kShooter, .attack = value(101), .defence = value(102), .health = value(103), .speed = value(104),
-                     .crit = value(105), .dodge = value(106), .hit = value(107), .harder = value(108)});
+    cards.push_back({.hero = "240030",
+                     .kind = kShooter,
+                     .attack = value(101),
+                     .defence = value(102),
+                     .health = value(103),
+                     .speed = value(104),
+                     .crit = value(105),
+                     .dodge = value(106),
+                     .hit = value(107),
+                     .harder = value(108)});
     return cards;
 }
 TowerBattle played(const StageConfig& stage, const std::vector<TurretCard>& cards) {
@@ -107,7 +116,9 @@ TEST_CASE("every stage can be won by the heroes it is made for, and by nobody wi
         for (const StageConfig& stage : stages().getStageSelectInfo(chapter)) {
             INFO(stage.id << ", for level " << stage.heroLevel);
             const TowerBattle battle = played(stage, heroesOfLevel(stage.heroLevel));
-            if (getenv("BALANCE")) fmt::print("{} level {}: health {} after {:.0f} s, wave {}/{}\n", stage.id, stage.heroLevel, battle.health(), battle.time(), battle.wave(), battle.waves());
+            if (getenv("BALANCE"))
+                fmt::print("{} level {}: health {} after {:.0f} s, wave {}/{}\n", stage.id, stage.heroLevel, battle.health(), battle.time(),
+                           battle.wave(), battle.waves());
             CHECK(battle.isWon());
             CHECK(played(stage, {}).isLost());
             if (stage.stage == 10 && chapter % 1000 > 1) CHECK(played(stage, heroesOfLevel(stage.heroLevel / 2)).isLost());

@@ -72,7 +72,9 @@ TEST_CASE("what the server takes for a victory") {
     Game game({.level = 6});
     server::Player& lord = game.player();
     lord.section("_stages").removeAllObjects();
-    const auto enter = [&](int stage) { return refusalOf(game.as(lord, "zombie.stage.enter", fmt::format(R"({{"stageId": {}}})", stage))); };
+    const auto enter = [&](int stage) {
+        return refusalOf(game.as(lord, "zombie.stage.enter", fmt::format(R"({{"stageId": {}}})", stage)));
+    };
     const auto end = [&](int stage, int stars) {
         return refusalOf(game.as(lord, "zombie.stage.end", fmt::format(R"({{"stageId": {}, "rate": {}}})", stage, stars)));
     };

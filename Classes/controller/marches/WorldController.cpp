@@ -217,7 +217,8 @@ void WorldController::autoAddStageStrength() {
     // After a pause without frames several are due.
     const int points = int((getTime() - since) / interval);
     if (points < 1) return;
-    syncTDStrength(since + double(points) * interval, std::min(data().stageStrengthLimit, strength + points * getStageStrengthIntervalNum()));
+    syncTDStrength(since + double(points) * interval,
+                   std::min(data().stageStrengthLimit, strength + points * getStageStrengthIntervalNum()));
 }
 
 void WorldController::addMonsetResearchInfo(const Dictionary& dict, bool notify) {

@@ -33,7 +33,9 @@ const StageConfig* TDGameController::stage(int id) {
     return found == all.end() ? nullptr : &*found;
 }
 
-TowerMap TDGameController::mapOf(const StageConfig& stage) const { return TowerMap::of(*LocalController::shared()->getObjectByKey(stage.map)); }
+TowerMap TDGameController::mapOf(const StageConfig& stage) const {
+    return TowerMap::of(*LocalController::shared()->getObjectByKey(stage.map));
+}
 
 // --- progress
 
@@ -78,7 +80,8 @@ TDGameController::Box TDGameController::chapterBox(int chapter, int number) {
     const Dictionary* config = getChapterInfo(chapter);
     if (!config) return Box::closed;
     const auto& opened = stageState().chapterStarAwardMap;
-    if (const auto found = opened.find(config->getInt(fmt::format("cmd_reward_{}_id", number))); found != opened.end() && found->second == 1)
+    if (const auto found = opened.find(config->getInt(fmt::format("cmd_reward_{}_id", number)));
+        found != opened.end() && found->second == 1)
         return Box::opened;
     return starsOf(chapter) >= config->getInt(fmt::format("star_{}", number)) ? Box::ready : Box::closed;
 }
@@ -132,7 +135,8 @@ std::vector<TurretCard> TDGameController::cards() const {
         const HeroConfig& config = heroConfig(id);
         TurretCard card{.hero = id, .kind = toInt(CCCommonUtils::getPropById(config.turret, "towerType"))};
         for (auto [number, member] : attributes)
-            card.*member = config.attribute(number, std::max(1, hero->heroLevel), hero->quality, hero->star) * (1 + treesGive(number) / 100);
+            card.*member =
+                config.attribute(number, std::max(1, hero->heroLevel), hero->quality, hero->star) * (1 + treesGive(number) / 100);
         card.range *= 1 + treesGive(kRangeValue) / 100;
         cards.push_back(card);
     }

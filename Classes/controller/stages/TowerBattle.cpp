@@ -53,7 +53,9 @@ double TowerBattle::covered(Vec2 place, double range) const {
 
 // --- turrets
 
-int TowerBattle::turretCount() const { return int(std::ranges::count_if(m_turrets, [](const Turret& turret) { return turret.level > 0; })); }
+int TowerBattle::turretCount() const {
+    return int(std::ranges::count_if(m_turrets, [](const Turret& turret) { return turret.level > 0; }));
+}
 
 bool TowerBattle::build(int place, const TurretCard& card) {
     if (isOver() || place < 0 || place >= int(m_turrets.size()) || m_turrets[place].level > 0 || turretCount() >= kMostTurrets ||
@@ -206,8 +208,8 @@ void TowerBattle::actWithSoldiers(int place) {
         const ZombieKind& kind = zombieKind(zombie->kind);
         if (time() >= soldier.nextBlow && card.speed > 0) {
             soldier.nextBlow = time() + 10 / card.speed;
-            hurt(*zombie, blow(card.attack * turret.strength() * helpFor(m_map.places[place]), kind.defence * m_stage.toughness, card.hit, 0,
-                               card.crit, card.harder));
+            hurt(*zombie, blow(card.attack * turret.strength() * helpFor(m_map.places[place]), kind.defence * m_stage.toughness, card.hit,
+                               0, card.crit, card.harder));
         }
         if (zombie->health <= 0 || time() < zombie->nextBlow) continue;
         zombie->nextBlow = time() + 1;

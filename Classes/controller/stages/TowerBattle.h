@@ -10,9 +10,9 @@ struct TurretCard {
     std::string hero;
     int kind = kShooter;
     double attack = 0, defence = 0, health = 0;
-    double speed = 0;                    // blows in ten seconds
+    double speed = 0;                     // blows in ten seconds
     double crit = 0, dodge = 0, hit = 0;  // per cent
-    double harder = 100;                 // what a critical blow does, per cent
+    double harder = 100;                  // what a critical blow does, per cent
     double range = 150;
 };
 

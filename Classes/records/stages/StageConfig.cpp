@@ -23,9 +23,9 @@ TowerMap TowerMap::of(const Dictionary& record) {
 }
 
 StageConfig::StageConfig(const Dictionary& record)
-    : chapter(record.getInt("chapter")), stage(record.getInt("stage")), id(chapter * kStagesOfChapter + stage), icon(record.getString("icon")),
-      title(record.getString("title")), description(record.getString("describe")), energy(record.getInt("strength")),
-      battlesADay(record.getInt("playableCount")), baseLevel(record.getInt("base_lv")),
+    : chapter(record.getInt("chapter")), stage(record.getInt("stage")), id(chapter * kStagesOfChapter + stage),
+      icon(record.getString("icon")), title(record.getString("title")), description(record.getString("describe")),
+      energy(record.getInt("strength")), battlesADay(record.getInt("playableCount")), baseLevel(record.getInt("base_lv")),
       first(itemRewardsOf(record.getString("reward_first"))), again(itemRewardsOf(record.getString("reward_every"))),
       map(record.getString("map")), toughness(record.getDouble("toughness", 1)), heroLevel(record.getInt("hero_lv", 1)) {
     if (const auto place = pointsOf(record.getString("position"), false); !place.empty()) position = place[0];

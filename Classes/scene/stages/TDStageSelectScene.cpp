@@ -27,9 +27,11 @@ public:
         CCCommonUtils::setSpriteGray(m_spr, progress == kStageLocked);
         m_openNode->setVisible(progress == kStageOpen);
         const TDstageSelectData* victory = stages().victoryIn(stage.id);
-        for (int star = 1; Node* node : {m_star1.get(), m_star2.get(), m_star3.get()}) node->setVisible(victory && victory->rate >= star++);
+        for (int star = 1; Node * node : {m_star1.get(), m_star2.get(), m_star3.get()})
+            node->setVisible(victory && victory->rate >= star++);
         if (progress == kStageOpen)
-            m_openNode->runAction(RepeatForever::create(Sequence::create(MoveBy::create(0.3f, Vec2(0, -13)), MoveBy::create(0.3f, Vec2(0, 13)))));
+            m_openNode->runAction(
+                RepeatForever::create(Sequence::create(MoveBy::create(0.3f, Vec2(0, -13)), MoveBy::create(0.3f, Vec2(0, 13)))));
         TapArea::over(this, [id = stage.id, progress] {
             if (progress == kStageLocked) toast("192227");
             else openStageDetail(id);
@@ -55,13 +57,14 @@ public:
         m_difficulties.use({m_normalSpr, m_hardSpr, m_expertSpr}, [this](int difficulty) { chooseDifficulty(difficulty); });
         m_difficulties.setGuard([](int difficulty) {
             if (difficulty == 2) toast("102192");
-            else if (difficulty == 1 && !stages().isComplete(1)) CCCommonUtils::flyHint("", "", lang("192327", lang("192324"), lang("192325")));
+            else if (difficulty == 1 && !stages().isComplete(1))
+                CCCommonUtils::flyHint("", "", lang("192327", lang("192324"), lang("192325")));
             else return true;
             return false;
         });
         m_leader->setVisible(bool(specialHooks().openHeroList));
         m_observers.on(stageNotices::kEnergy, [this] { refreshStrength(); });
-        for (int box = 1; Node* node : {m_chapterBox1.get(), m_chapterBox2.get(), m_chapterBox3.get()}) {
+        for (int box = 1; Node * node : {m_chapterBox1.get(), m_chapterBox2.get(), m_chapterBox3.get()}) {
             TapArea::over(node, [this, box] { openBox(box); });
             ++box;
         }
@@ -136,7 +139,9 @@ private:
 TDStageSelectScene::TDStageSelectScene() = default;
 TDStageSelectScene::~TDStageSelectScene() = default;
 
-TDStageSelectScene* TDStageSelectScene::getInstance() { return dynamic_cast<TDStageSelectScene*>(SceneController::getInstance()->getSceneLayer()); }
+TDStageSelectScene* TDStageSelectScene::getInstance() {
+    return dynamic_cast<TDStageSelectScene*>(SceneController::getInstance()->getSceneLayer());
+}
 
 bool TDStageSelectScene::init() {
     if (!Layer::init()) return false;

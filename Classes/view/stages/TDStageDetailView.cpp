@@ -76,7 +76,11 @@ private:
         if (!ten && stages().stageToPlay(1) <= kStagesForOne) return toast("190973");
         if (victory()->rate < 3) return toast("190978");
         if (!canBattle()) return;
-        stages().strike(m_stage.id, ten)->busy(ten ? m_strikeTen : m_strike)->then(this, [id = m_stage.id] { openSweepResult(id); })->sendAndRelease();
+        stages()
+            .strike(m_stage.id, ten)
+            ->busy(ten ? m_strikeTen : m_strike)
+            ->then(this, [id = m_stage.id] { openSweepResult(id); })
+            ->sendAndRelease();
     }
     void onStrike() { strike(false); }
     void onStrikeTen() { strike(true); }

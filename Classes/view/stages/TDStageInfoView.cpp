@@ -41,7 +41,8 @@ void TDStageInfoView::refresh() {
     m_sunLabel->setString(std::to_string(battle.charge()));
     if (!m_menuNode->isVisible()) return;
     const TowerBattle::Turret& turret = battle.turrets()[m_scene->chosen()];
-    if (turret.level > 0) m_upgradeBtn->setEnabled(battle.charge() >= TowerBattle::kPrices[std::min(turret.level, TowerBattle::kTopLevel - 1)]);
+    if (turret.level > 0)
+        m_upgradeBtn->setEnabled(battle.charge() >= TowerBattle::kPrices[std::min(turret.level, TowerBattle::kTopLevel - 1)]);
     for (int i = 0; i < m_cards.count(); ++i)
         if (TDStageInfoCell* cell = m_cards.cellAt(i)) cell->setAffordable(battle.charge() >= TowerBattle::kPrices[0]);
 }
@@ -60,7 +61,9 @@ void TDStageInfoView::showMenu() {
     } else {
         m_menuTitle->setString(fmt::format("{} ({})", lang(heroConfig(turret.card.hero).name),
                                            isTop ? lang("stage_top_level") : lang("stage_kind_" + std::to_string(turret.card.kind))));
-        if (!isTop) m_upgradeBtn->setTitleForState(fmt::format("{}  {}", lang("stage_upgrade"), TowerBattle::kPrices[turret.level]), ControlState::normal);
+        if (!isTop)
+            m_upgradeBtn->setTitleForState(fmt::format("{}  {}", lang("stage_upgrade"), TowerBattle::kPrices[turret.level]),
+                                           ControlState::normal);
     }
     m_shownCharge = -1;
     refresh();

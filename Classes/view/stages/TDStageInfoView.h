@@ -28,9 +28,9 @@ public:
     void showHintNode(const std::string& text);
 
 private:
-    BIND_ALL(m_sunLabel, m_bloodLabel, m_enemyWaveLabel, m_maxHeroLabel, m_sunBg, m_bloodBg, m_enemyWaveBg, m_hintNode, m_hintLabel, m_pauseBtn,
-             playSeedBtn, autoFightBtn, m_menuNode, m_menuTitle, m_cardNode, m_upgradeBtn, onPauseClick, onChangePlaySpeed, onAutoFight,
-             onUpgradeClick);
+    BIND_ALL(m_sunLabel, m_bloodLabel, m_enemyWaveLabel, m_maxHeroLabel, m_sunBg, m_bloodBg, m_enemyWaveBg, m_hintNode, m_hintLabel,
+             m_pauseBtn, playSeedBtn, autoFightBtn, m_menuNode, m_menuTitle, m_cardNode, m_upgradeBtn, onPauseClick, onChangePlaySpeed,
+             onAutoFight, onUpgradeClick);
     void onPauseClick();
     void onChangePlaySpeed();
     void onAutoFight();
