@@ -47,9 +47,8 @@ bool PlayerInfoCell_New::init(const MailInfo& mail, const ReportSide& side, cons
     for (const auto& [caption, number, key, amount] : figures) {
         caption->setString(lang(key));
         number->setString(CC_CMDITOA(amount));
-        const bool isShown = caption == m_trapLossTxt ? side.hasTraps : caption != m_woundedText2 || side.rescued > 0;
-        caption->getParent()->setVisible(isShown);
-        caption->getParent()->setPositionY(y);
+        const bool isShown = caption == m_trapLossTxt ? side.hasTraps && !side.attacks : caption != m_woundedText2 || side.rescued > 0;
+        if (Node* row = caption->getParent()) row->setVisible(isShown), row->setPositionY(y);
         if (isShown) y -= step;
     }
     m_bossNode->setVisible(side.isNpc());
