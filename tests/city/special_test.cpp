@@ -264,6 +264,7 @@ TEST_CASE("lucky draw: its lock goes with the main building's level, and its bub
         postNotification("practice_tip");
         CHECK(bool(specials().find(kLottery)->getRewardBtn()) == (tokens > 100));
     }
+    game.play("until FortUpReward 2; close");
     answerTo(game, kLottery);
     state.turnedCards = 1;
     answerTo(game, kLottery);
