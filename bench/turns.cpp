@@ -65,6 +65,8 @@ int main() {
             millisecondsOf(100, [&](int) { game->wait(10), game->step(now); }) * 10);
         const CCSafeObject<Dictionary> area = wireOf("x", 800, "y", 640);  // where no newcomers settle
         std::printf("            world.get %.3f ms\n", millisecondsOf(200, [&](int) { realm.request(player, "world.get", *area, now); }));
+        std::printf("            a ranking %.3f ms\n",
+                    millisecondsOf(50, [&](int) { realm.request(player, "server.rank", *Dictionary::create(), now); }));
     }
     game = nullptr;
     FileUtils::remove(home);
