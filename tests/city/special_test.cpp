@@ -181,6 +181,7 @@ TEST_CASE("signboards: to the island from level 20, and back") {
 }
 
 TEST_CASE("special buildings: without their features each answers honestly, and none invites a tap") {
+    specialHooks() = {};
     Game game({.level = 3});
     data().monthlyCardSwitch = true;
     reenter(game);
