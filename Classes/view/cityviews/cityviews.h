@@ -2,6 +2,7 @@
 // City looks, the overview, the wishing well, and what a new level of the headquarters brings.
 class PopupBaseView;
 
+PopupBaseView* openSkins();  // null outside the main city
 PopupBaseView* openWishingWell();
 PopupBaseView* openLevelNews(int mainLevel);  // null: the level brings nothing that is new
 
