@@ -19,7 +19,7 @@ const char* whyNotState(Player& lord, int state);  // null: it may start
 // "status.push". A shield is a deed.
 Dictionary* startState(Player& lord, int state, double seconds, bool anew = false);  // `anew`: the time that it has left is forgotten
 void dropState(Player& lord, int state);                                             // ends it; the caller tells of it
-void endState(Player& lord, int state);  // and tells him, if it ran
+void endState(Player& lord, int state);                                              // and tells him, if it ran
 inline void endShield(Player& lord) { endState(lord, stateOfKind(lord, kShieldKind)); }
 
 void addStateRules(Rules& rules);

@@ -246,10 +246,13 @@ void AvatarView::act() {
     const AvatarInfo* info = look.piece.look;
     if (look.isForSale && !info->giftId.empty()) return void(openPackageContents(info->giftId));
     if (look.isForSale) {
-        askText(lang("104919"), [this, item = info->itemId] {
-            CommandBase* request = ToolController::getInstance()->buyTool(item, 1, nullptr, 0, true, false, "UseItemStatusView");
-            if (request) request->busy(m_line->button())->then(holding(item, [](int id) { sendItemUse(id, 1, true); }));
-        }, info->price);
+        askText(
+            lang("104919"),
+            [this, item = info->itemId] {
+                CommandBase* request = ToolController::getInstance()->buyTool(item, 1, nullptr, 0, true, false, "UseItemStatusView");
+                if (request) request->busy(m_line->button())->then(holding(item, [](int id) { sendItemUse(id, 1, true); }));
+            },
+            info->price);
         return;
     }
     CommandBase* request = look.piece.isInBag ? sendItemUse(info->itemId, 1, true) : sentNow(new SkinSeletCommand(look.statusId()));
@@ -257,7 +260,8 @@ void AvatarView::act() {
     request->busy(m_line->button());
     if (!look.piece.isInBag)
         request->then(this, [info] {
-            CCCommonUtils::flyHintWithDefault(info ? info->icon + ".png" : "", lang("104908"), lang("104909", lang(info ? info->name : "79010475")), 1);
+            CCCommonUtils::flyHintWithDefault(info ? info->icon + ".png" : "", lang("104908"),
+                                              lang("104909", lang(info ? info->name : "79010475")), 1);
         });
 }
 
