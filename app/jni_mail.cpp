@@ -5,7 +5,7 @@
 #include "controller/mail/MailController.h"
 #include "engine/scene/scheduler.h"
 
-#define TEXT(name) fromJavaText(env, name)
+#define TEXT(name) hostText(env, name, __func__)
 #define HOST_FUNCTION(Result, name, ...) JAVA_FUNCTION(Result, com_tessly_chatservice_host_GameHost_##name __VA_OPT__(, ) __VA_ARGS__)
 
 // --- reading
@@ -168,47 +168,6 @@ HOST_FUNCTION(void, inviteChatRoomMember, jstring room, jstring names, jstring u
 }
 HOST_FUNCTION(void, kickChatRoomMember, jstring room, jstring names, jstring uids) {
     changeRoomMembers(&MailController::kickChatRoomMembers, TEXT(room), TEXT(names), TEXT(uids));
-}
-
-// --- pages of mails
-
-// Null, with Java's error pending, where the class lacks a field.
-static jobject mailDataOf(JNIEnv* env, jclass type, jmethodID constructor, const Dictionary& mail) {
-    const jobject record = env->NewObject(type, constructor);
-    const auto fieldOf = [&](const char* name, const char* kind) {
-        return env->ExceptionCheck() ? nullptr : env->GetFieldID(type, name, kind);
-    };
-    const auto setNumber = [&](const char* name, int number) {
-        if (const jfieldID field = fieldOf(name, "I")) env->SetIntField(record, field, number);
-    };
-    const auto setText = [&](const char* name, const std::string& text) {
-        if (const jfieldID field = fieldOf(name, "Ljava/lang/String;"))
-            env->SetObjectField(record, field, static_cast<jobject>(toJavaText(env, text)));
-    };
-    for (const char* key : {"type", "status", "reply", "rewardStatus", "itemIdFlag", "save"}) setNumber(key, mail.getInt(key));
-    setNumber("createTime", int(mail.getLong("createTime") / 1000));
-    if (mail.has("mbLevel")) setNumber("mbLevel", mail.getInt("mbLevel"));
-    for (const char* key : {"uid", "title", "fromName", "rewardId"}) setText(key, mail.getString(key));
-    setText("contents", mail.getString(mail.getString("contents").empty() ? "newContent" : "contents"));
-    setText("fromUid", mail.getString("fromUser"));
-    return env->ExceptionCheck() ? nullptr : record;
-}
-
-HOST_FUNCTION(jobjectArray, getMailDataArray, jint index, jint) {
-    const BetweenFrames steady;
-    const auto found = mails().MailDataIndexDic.find(index);
-    if (found == mails().MailDataIndexDic.end() || !found->second->count()) return nullptr;
-    const Array& page = *found->second;
-    const jclass type = env->FindClass("com/tessly/chatservice/model/mail/MailData");
-    const jmethodID constructor = type ? env->GetMethodID(type, "<init>", "()V") : nullptr;
-    const jobjectArray records = constructor ? env->NewObjectArray(jsize(page.count()), type, nullptr) : nullptr;
-    for (size_t i = 0; i < page.count() && !env->ExceptionCheck(); ++i) {
-        if (!page.getDictionary(i) || env->PushLocalFrame(16) != 0) continue;
-        if (const jobject record = mailDataOf(env, type, constructor, *page.getDictionary(i)))
-            env->SetObjectArrayElement(records, jsize(i), record);
-        env->PopLocalFrame(nullptr);
-    }
-    return records;
 }
 
 #undef HOST_FUNCTION

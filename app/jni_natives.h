@@ -14,6 +14,9 @@ template <class Task> void onGameThread(Task task) {
     else runOnMainThread(std::move(task));
 }
 
+// Of the chat and mail module's calls. Null counts as an empty text, and is reported with the function's name.
+std::string hostText(JNIEnv* env, jstring text, const char* function);
+
 // For a function that answers Java at once: while it lives, the game stands still.
 class BetweenFrames {
 public:

@@ -1,4 +1,5 @@
 #include "driver.h"
+#include "chat_module.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "billing.h"
 #include "commands/net/LogoutCommand.h"
@@ -81,6 +82,7 @@ const std::vector<Driver::Command>& Driver::commands() {
         {"screen", "WIDTHxHEIGHT", &Driver::screen, true, "another phone"},
         {"language", "CODE", &Driver::language, true, "en, zh_CN"},
         {"clock", "HH:MM", &Driver::clock, true, "goes on to that time of day"},
+        {"module", "lines | CALL [ARGUMENT...]", &Driver::module, false, "the phone's own chat, with --chat-module"},
         {"help", "", &Driver::help, true, "this list"},
         {"quit", "", &Driver::quit, true, "ends the game as a player would"},
     };
@@ -406,6 +408,12 @@ std::string Driver::language(const Words& words, const std::string&) {
     m_host.application().setLanguage(words[0]);
     if (m_host.isLaunched()) m_host.step();
     return {};
+}
+
+std::string Driver::module(const Words& words, const std::string&) {
+    const std::string answer = useChatModule(words);
+    if (answer.starts_with("error: ")) fail(answer.substr(7));
+    return answer;
 }
 
 std::string Driver::clock(const Words& words, const std::string&) {

@@ -50,6 +50,7 @@ private:
     std::string background(const Words& words, const std::string& text);
     std::string foreground(const Words& words, const std::string& text);
     std::string screen(const Words& words, const std::string& text);
+    std::string module(const Words& words, const std::string& text);
     std::string language(const Words& words, const std::string& text);
     std::string clock(const Words& words, const std::string& text);
     std::string help(const Words& words, const std::string& text);

@@ -1,4 +1,5 @@
 #include "host.h"
+#include "chat_module.h"
 #include "Ext/serviceSettings.h"
 #include "billing.h"
 #include "engine/base/clock.h"
@@ -82,6 +83,7 @@ Host::Host(const Options& options, Application& application) : m_options(options
 
     setServices(options.services);
     provideJavaPart();
+    if (options.chatModule) provideChatModule();
     provideBilling(options.region, !options.headless);
     provideJavaNetwork();
     provideWebPages();

@@ -1,5 +1,7 @@
 #include "java_standin.h"
+#include "Ext/CCCommonUtils.h"
 #include "Ext/CCDevice.h"
+#include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/javaMethods.h"
 #include "engine/base/convert.h"
 #include "engine/host/files.h"
@@ -38,6 +40,28 @@ std::string freshId() {
 }
 }
 
+// The platform's game service: anybody may sign in, and its screens say that there is nothing behind them.
+static void provideGameService() {
+    static bool isSignedIn = false;
+    const auto sign = [](bool in) {
+        return [in](const Args& args) -> JavaValue {
+            if (std::get<int>(args[0]) != 0) return {};
+            isSignedIn = in;
+            postNotification("onResponsed3rdPlatform",
+                             String::create(in ? R"({"msgId": "login_sucess_google"})" : R"({"msgId": "logout"})"));
+            return {};
+        };
+    };
+    answer(java::services::login_Platform, sign(true));
+    answer(java::services::logout_Platform, sign(false));
+    answer(java::services::isConnected_Platform, [](const Args& args) -> JavaValue { return isSignedIn && std::get<int>(args[0]) == 0; });
+    for (const JavaMethod* screen : {&java::googlePlus::openLeaderBoards, &java::googlePlus::openAchievements})
+        answer(*screen, [](const Args&) -> JavaValue {
+            CCCommonUtils::flyHint("", "", lang("desktop_platform_screen"));
+            return {};
+        });
+}
+
 void provideJavaPart() {
     auto [language, country] = languageAndCountry();
     CCDevice::setPackageName("ferrowmark.desktop");
@@ -70,5 +94,6 @@ void provideJavaPart() {
         std::unique_ptr<char, void (*)(void*)> text(SDL_WasInit(SDL_INIT_VIDEO) ? SDL_GetClipboardText() : nullptr, SDL_free);
         return text && *text ? std::string(text.get()) : copied;
     });
+    provideGameService();
     JavaBridge::getInstance().setLogCalls(true);
 }

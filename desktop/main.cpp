@@ -18,6 +18,7 @@ static constexpr const char* usage = R"(usage: desktop [OPTION...]
   --sample LEVEL       a new player begins with a grown city of that level
   --verbose            also logs what goes well, and the calls to the phone
   --region NAME        the store channel, whose test billing is played: market_global, amazon, onestore, nstore, cafebazaar, mycard...
+  --chat-module        with a stand-in for the phone's own chat, which keeps lines but has no screens
   --data DIR           the game's data (usually beside the program)
 )";
 
@@ -41,6 +42,7 @@ int main(int count, char** words) {
         else if (word == "--sample" && i + 1 < count) options.sampleLevel = std::atoi(words[++i]);
         else if (word == "--set" && i + 1 < count && std::strchr(words[i + 1], '=')) options.services.push_back(words[++i]);
         else if (word == "--verbose") setLogLevel(LogLevel::info);
+        else if (word == "--chat-module") options.chatModule = true;
         else if (word == "--headless") options.headless = true;
         else if (word == "--server-only") options.serverOnly = true;
         else {

@@ -38,10 +38,10 @@ void addSocialRules(Rules& rules);
 void addTutorialRules(Rules& rules);
 
 static constexpr void (*features[])(Rules&) = {
-    addSessionRules,         addCityRules,   addQueueRules,     addItemRules,        addPaymentRules, addStoreRules,       addTroopRules,
-    addResearchRules,        addLordRules,   addHeroRules,      addEquipmentRules,   addMailRules,    addChatRules,        addAllianceRules,
-    addAllianceServiceRules, addBattleRules, addMarchRules,     addWorldRules,       addReportRules,  addAllianceWarRules, addQuestRules,
-    addStageRules,           addEventRules,  addEventViewRules, addExplorationRules, addAccountRules, addCityViewRules,    addSocialRules,
+    addSessionRules,  addCityRules,  addQueueRules,     addItemRules,        addPaymentRules, addStoreRules,       addTroopRules,
+    addResearchRules, addLordRules,  addHeroRules,      addEquipmentRules,   addMailRules,    addAllianceRules,    addAllianceServiceRules,
+    addBattleRules,   addMarchRules, addWorldRules,     addReportRules,      addChatRules,    addAllianceWarRules, addQuestRules,
+    addStageRules,    addEventRules, addEventViewRules, addExplorationRules, addAccountRules, addCityViewRules,    addSocialRules,
     addTutorialRules,
 };
 

@@ -17,7 +17,6 @@ constexpr Waiting waitingRows[] = {
     {emptyReply, "Branch.LinkData"},
     {emptyReply, "newinvite.accept"},
     {notification, "TESTFEEDBACK_DATACHANGE"},
-    {notification, "onResponsed3rdPlatform"},
     {notification, "onResponsed3rdPlatformLoading"},
 
     // alliance
@@ -25,13 +24,11 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg_alliance_invites_data"},
 
     // allianceservices
-    {notification, "create.check.allianceinfo"},
 
     // alliancewar
     {request, "al.territoryname.set"},
 
     // chat
-    {request, "al.msg"},
     {notification, "MSG_ReturnFrom_ChatOrMail"},
 
     // cityviews

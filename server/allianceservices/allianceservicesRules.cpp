@@ -1,3 +1,5 @@
+#include "server/items/items.h"
+#include "server/payment/monthCards.h"
 #include "services.h"
 
 namespace server {
@@ -16,6 +18,16 @@ std::vector<Player*> sampleMembers(const Alliance& alliance) {
     for (const Id& uid : alliance.uids())
         if (Player* member = lookAt(uid); member->isNeighbour()) found.push_back(member);
     return found;
+}
+
+// A month card for another member.
+static const char* giveCard(ItemUse& use) {
+    const Id receiver = use.call.params.getString("prtUid");
+    const Alliance* alliance = allianceOf(use.player);
+    if (receiver == use.player.uid || !alliance || !alliance->member(receiver)) return "alliance_no_member";
+    Player& fellow = lord(receiver);
+    for (int month = 0; month < use.count; ++month) addCardMonth(fellow, kSupplyCard);
+    return nullptr;
 }
 
 // --- what `--sample` gives: an alliance whose members have been at work
@@ -37,7 +49,8 @@ static void giveSampleServices(Player& player, int, double now) {
     services.points = 20000, services.contributedToday = 400;
     services.stock = {{200201, 4}, {200202, 3}, {200203, 1}, {200210, 6}, {200215, 5}, {200401, 1}, {200411, 2}, {200376, 8}};
     purseOf(player).set("accPoint", 3000);
-    signInSamples(*alliance, 11);  // and the player
+    sign(player, *alliance);
+    signInSamples(*alliance, 12);
     askAsSamples(*alliance, 5, now);
     player.pushes.clear();
 }
@@ -73,6 +86,8 @@ void addAllianceServiceRules(Rules& rules) {
     addAllianceRow({.describe = describePoints});
     for (auto add : {addHelpRules, addScienceRules, addChestRules, addAllianceShopRules, addRankingRules}) add(rules);
     addAllianceWords(words);
+    constexpr int kCardForFellow = 208019;
+    addItemKind({1, ItemKind::kAny, giveCard, kCardForFellow, kCardForFellow});
 }
 
 }  // namespace server

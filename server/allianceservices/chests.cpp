@@ -85,7 +85,7 @@ void tellContributions(const Alliance& alliance) { eachOnline(alliance, tellCont
 
 // --- signing in: by being there
 
-static bool sign(Player& lord, const Alliance& alliance) {
+bool sign(Player& lord, const Alliance& alliance) {
     Dictionary& day = dayOf(lord);
     if (!day.getString("signedFor").empty()) return false;
     day.set("signedFor", alliance.uid);

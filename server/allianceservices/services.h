@@ -50,6 +50,7 @@ void askAsSamples(const Alliance& alliance, int count, double now);  // for help
 const char* donateAsSample(const Alliance& alliance, int science, int progress);
 const char* setScienceLevel(const Alliance& alliance, int science, int level);
 void payScience(const Alliance& alliance, int science);   // as far as its next level takes
+bool sign(Player& lord, const Alliance& alliance);        // he is here today; false: he was before
 void signInSamples(const Alliance& alliance, int count);  // until so many have
 void tellContributions(const Alliance& alliance);
 

@@ -1,7 +1,14 @@
+#include "channels.h"
 #include "moderation.h"
 
 namespace server {
 
-void addChatRules(Rules& rules) { addModerationRules(rules); }
+void addChatRules(Rules& rules) {
+    addChannelRules(rules);
+    addModerationRules(rules);
+    addModeratorRules(rules);
+    addSuggestionRules(rules);
+    addChatSamples(rules);
+}
 
 }  // namespace server

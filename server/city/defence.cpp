@@ -21,7 +21,7 @@ static void burn(Player& player, double now) {
     player.state->setObject(number(since + std::ceil(points * 3600000 / hourly)), "_burnt");
 }
 
-static int most(Player& player, double now) { return levelSum(player, kWall, "para2") + int(effect(player, kDefenceEffect, now)); }
+int mostDefence(Player& player, double now) { return levelSum(player, kWall, "para2") + int(effect(player, kDefenceEffect, now)); }
 
 void strengthen(Player& player, int points) {
     Dictionary& world = player.section("world");
@@ -48,7 +48,7 @@ double wallFallsAt(Player& player) {
 }
 
 void restoreWall(Player& player, double now) {
-    player.section("world").set("cityDefValue", most(player, now));
+    player.section("world").set("cityDefValue", mostDefence(player, now));
     player.section("world").set("ft", 0);
 }
 
@@ -57,7 +57,7 @@ static Dictionary* repair(Call& call) {
     Player& player = call.player;
     burn(player, call.now);
     Dictionary& world = player.section("world");
-    const int value = world.getInt("cityDefValue"), limit = most(player, call.now);
+    const int value = world.getInt("cityDefValue"), limit = mostDefence(player, call.now);
     if (value >= limit || call.now * 1000 < world.getDouble("lastCityDefTime") + switchOf("cityDefInterval") * 60000.)
         return refusal(kNotYet);
     world.set("cityDefValue", std::min(limit, value + switchOf("world_fire1", "k3")));

@@ -1,9 +1,12 @@
 #include "redPackets.h"
 #include "engine/base/convert.h"
 #include "engine/base/random.h"
+#include "server/chat/moderation.h"
 #include "server/city/city.h"
 #include "server/deeds.h"
+#include "server/mail/mail.h"
 #include "server/rewards.h"
+#include "server/wire.h"
 #include "trade.h"
 
 namespace server {
@@ -57,9 +60,15 @@ static void expirePacket(const Dictionary& args, double) {
         giveAndTell(*sender, {{Reward::kGold, 0, goldLeftIn(packet)}});
 }
 
+ChatLine redPacketLine(const Id& id, const RedPacket& packet) {
+    return {.post = chatPost::redPacket, .text = packet.message, .more = wireOf("redPackets", id, "server", packet.kingdom)};
+}
+
+// One that is never sent comes back as gold.
 void addPaidRedPacket(Player& lord, int total) {
     Dictionary& paid = lord.section("_paidPackets");
     paid.set(std::to_string(total), paid.getInt(std::to_string(total)) + 1);
+    at(turnTime() + kPacketLasts, "redPacket.unsent", wireOf("uid", lord.uid, "total", total));
 }
 
 static const char* takePaidPacket(Player& lord, int total) {
@@ -68,6 +77,14 @@ static const char* takePaidPacket(Player& lord, int total) {
     if (paid.getInt(key) < 1) return "88160005";
     paid.set(key, paid.getInt(key) - 1);
     return nullptr;
+}
+
+static void returnPaidPacket(const Dictionary& args, double now) {
+    Player* lord = findLord(args.getString("uid"));
+    const int total = args.getInt("total");
+    if (lord && !takePaidPacket(*lord, total))
+        sendMail(lord->uid, {.title = "500208016", .contents = "red_packet_unsent", .reward = mailRewardText({{Reward::kGold, 0, total}})},
+                 now);
 }
 
 // The item's "para1" is "least gold;most gold;fewest shares;most shares".
@@ -91,12 +108,15 @@ static Dictionary* sendPacket(Call& call) {
     if (packet.total < std::max(toInt(limits[0]), packet.people) || packet.total > toInt(limits[1]) || packet.people < toInt(limits[2]) ||
         packet.people > toInt(limits[3]) || packet.message.size() > kLongestMessage)
         return refusal("88160006");
+    if (isMuted(lord, call.now)) return refusal("E100173");
     Price price;
     price.items[kRedPacketItem] = 1;
     if (const char* why = useGold ? charge(lord, price, false, packet.total) : takePaidPacket(lord, packet.total)) return refusal(why);
 
     Dictionary* reply = Dictionary::create();
-    reply->set("uuid", openRedPacket(packet));
+    const Id id = openRedPacket(packet);
+    say(toAlliance ? allianceChannel(packet.alliance) : countryChannel(packet.kingdom), lord, redPacketLine(id, packet));
+    reply->set("uuid", id);
     reply->set("gold", goldOf(lord));
     if (!useGold) return reply;
     happened(lord, {Deed::usedItem, 1, kRedPacketItem});
@@ -195,6 +215,7 @@ constexpr HandlerRow packetHandlers[] = {
 void addRedPacketRules(Rules& rules) {
     rules.add(packetHandlers);
     rules.add(EventRow{"redPacket.expire", expirePacket});
+    rules.add(EventRow{"redPacket.unsent", returnPaidPacket});
     rules.add(EventRow{"redPacket.forget", [](const Dictionary& args, double) { erase(kRedPackets, args.getString("id")); }});
 }
 

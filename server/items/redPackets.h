@@ -1,5 +1,6 @@
 #pragma once
 // Red packets: gold that a lord throws into a channel, for the quickest to share.
+#include "server/chat/channels.h"
 #include "server/store.h"
 
 namespace server {
@@ -25,6 +26,7 @@ struct RedPacket {
 };
 constexpr Kind<RedPacket> kRedPackets{"redPacket"};
 
+ChatLine redPacketLine(const Id& id, const RedPacket& packet);
 Id openRedPacket(const RedPacket& packet);       // paid for already; what nobody takes within a day goes back
 void addPaidRedPacket(Player& lord, int total);  // bought for real money: he may send one of that total for nothing
 

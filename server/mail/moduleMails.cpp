@@ -3,6 +3,7 @@
 #include "engine/host/json.h"
 #include "mailbox.h"
 #include "rooms.h"
+#include "server/chat/channels.h"
 
 namespace server::mailbox {
 
@@ -47,12 +48,16 @@ static std::string updatesSince(Player& owner, const std::string& time) {
     return updates.size() ? updates.toJson() : "";
 }
 
+std::map<std::string, int> knownChannels(const std::string& summary) {
+    std::map<std::string, int> known;
+    for (const std::string& pair : listed(summary))
+        if (const auto parts = splitText(pair, "|"); parts.size() >= 2) known[std::string(parts[0])] = toInt(parts[1]);
+    return known;
+}
+
 // The module's channels are a room's id, a lord's uid (with "@mod" for a moderator's lines), and "system" for all other mails.
 static Dictionary* newMails(Call& call) {
-    std::map<std::string, int> known;
-    for (const std::string& pair : listed(call.params.getString("params")))
-        if (const auto parts = splitText(pair, "|"); parts.size() >= 2) known[std::string(parts[0])] = toInt(parts[1]);
-
+    std::map<std::string, int> known = knownChannels(call.params.getString("params"));
     Array* channels = Array::create();
     for (Entry& entry : entriesOf(call.player)) {
         if (!entry.isConversation()) continue;
@@ -60,6 +65,7 @@ static Dictionary* newMails(Call& call) {
         std::erase_if(entry.mails, [&](const StoredMail* line) { return numberOf(line->uid) <= last; });
         if (!entry.mails.empty()) channels->addObject(channelOf(kDialogChannel, Array::create({rowOf(entry, false)})));
     }
+    addChatChannels(call.player, known, *channels);
     rooms::addChannels(call.player, known, *channels);
     channels->addObject(channelOf(kSystemChannel, systemMailsAfter(call.player, known["system"], kMostAtOnce)));
 

@@ -172,6 +172,14 @@ static const Room* roomOf(Player& member, const Id& id) {
     return room && room->has(member.uid) ? room : nullptr;
 }
 
+Array* linesBetween(Player& member, const Id& id, int firstSeqId, int lastSeqId) {
+    Array* lines = Array::create();
+    if (const Room* room = roomOf(member, id))
+        for (auto line = room->lines.rbegin(); line != room->lines.rend(); ++line)
+            if (line->seqId >= firstSeqId && line->seqId <= lastSeqId) lines->addObject(messageOf(*room, *line));
+    return lines;
+}
+
 void hide(Player& lord, const Id& id) {
     if (roomOf(lord, id)) edit(kRooms, id).hiddenFor.insert(lord.uid);
 }

@@ -96,7 +96,7 @@ const char* whyNoEnemy(const Id& attacker, const Site& site) {
 }
 
 const char* checkRaid(Departure& departure) {
-    departure.endsShield = departure.site->type == kCityTile;
+    departure.endsShield = isOneOf(departure.site->type, {kCityTile, kVirtualPlayerTile});
     if (departure.endsShield && departure.march.method == kHuntMarch) return kTargetGone;  // it was meant for a horde
     if (isSkillArmed(departure.lord, kPlunderSkill)) departure.march.bonusLoad = kPlunderBonus;
     return whyNoEnemy(departure.lord.uid, *departure.site);
@@ -177,7 +177,7 @@ const char* checkScout(Departure& departure) {
     if (highestLevel(departure.lord, kRadarBuilding) < 1) return "march_needs_radar";
     if (!canBeScouted(departure.site)) return kTargetGone;
     departure.price.resources[Reward::kFood] = scoutPrice(*departure.site);
-    departure.endsShield = departure.site->type != kVirtualPlayerTile;
+    departure.endsShield = true;
     return whyNoEnemy(departure.lord.uid, *departure.site);
 }
 

@@ -1,5 +1,6 @@
 #include "achievements.h"
 #include "goals.h"
+#include "server/lord/profiles.h"
 #include "server/rewards.h"
 #include "server/stock.h"
 #include "server/wire.h"
@@ -127,6 +128,7 @@ void addAchievementRules(Rules& rules) {
     rules.add(HandlerRow{"medal.list", [](Call& call) { return wireOf("medal", medalsOf(call.player)); }});
     rules.add(HandlerRow{"medal.save", wearMedal});
     rules.add(SampleRow{giveSampleAchievements});
+    addProfileField({"medalList", [](Player& lord) -> Ref* { return medalsOf(lord); }});
 }
 
 }  // namespace server

@@ -44,6 +44,8 @@ constexpr CounterRow counters[] = {
     {Deed::prayed, "prayed"},
     {Deed::paid, "paid", Part::none, true},
     {Deed::forged, "forged"},
+    {Deed::recruitedHero, "heroes"},
+    {Deed::endedMission, "missions"},
     {Deed::wonStage, "waves"},
     {Deed::renamed, "renamed"},
 };

@@ -29,7 +29,7 @@ BattleOutcome fought(Battle setup) {
 Place besides(Player& lord) { return {lord.kingdom(), nearestFree(cityOf(lord), 1, 3)}; }
 
 void attack(Scene& scene, int own, int enemies, const FoughtFor& about) {
-    Battle setup{.attackers = {forceOf(scene.lord, own, 240020)}, .defenders = {forceOf(scene.other, enemies, 240021)}};
+    Battle setup{.attackers = {forceOf(scene.lord, own, 240049)}, .defenders = {forceOf(scene.other, enemies, 240031)}};
     reportBattle(fought(setup), about);
 }
 
@@ -40,8 +40,7 @@ FoughtFor plunder(const Scene& scene, long long fuel, long long food) {
 }
 
 void defend(Scene& scene) {
-    const BattleOutcome outcome =
-        fought({.attackers = {forceOf(scene.other, 900, 240021), forceOf(scene.lord, 0)}, .city = scene.lord.uid});
+    const BattleOutcome outcome = fought({.attackers = {forceOf(scene.other, 30000, 240031)}, .city = scene.lord.uid});
     reportBattle(outcome, {.place = cityOf(scene.lord), .loot = {{scene.lord.uid, {{Reward::kWood, -950}, {Reward::kFood, -30}}}}});
 }
 
@@ -91,9 +90,9 @@ constexpr SampleKind sampleKinds[] = {
     {"shielded",  1, [](Scene& scene) { attack(scene, 1000, 300, {.place = cityOf(scene.other), .isResourceShielded = true}); }},
     {"captive",   1, [](Scene& scene) {
         FoughtFor about = plunder(scene, 24000, 18000);
-        about.captured = {240021, 12};
-        reportBattle(fought({.attackers = {forceOf(scene.lord, 1500, 240020), forceOf(scene.other, 600, 240030)},
-                             .defenders = {forceOf(scene.other, 700, 240021), forceOf(scene.other, 200)}}), about);
+        about.captured = {240031, 12};
+        reportBattle(fought({.attackers = {forceOf(scene.lord, 1500, 240049), forceOf(scene.other, 600, 240030)},
+                             .defenders = {forceOf(scene.other, 700, 240031), forceOf(scene.other, 200)}}), about);
     }},
     {"field",     1, [](Scene& scene) { attack(scene, 800, 500, {.place = besides(scene.other), .tile = kResourceTile}); }},
     {"wave",     12, [](Scene& scene) {
@@ -147,10 +146,10 @@ constexpr SampleKind sampleKinds[] = {
 };
 // clang-format on
 
-// A neighbour with a city; null: there is none.
-Player* partnerOf(Player& player) {
+// Somebody else with a city; null: there is nobody.
+Player* partnerOf(Player& player, bool mayBePlayer) {
     for (Player* each : lookAtAll(player.kingdom()))
-        if (each != &player && each->uid != player.uid && cityOf(*each).index) return &lord(each->uid);
+        if (each->uid != player.uid && (mayBePlayer || each->isNeighbour()) && cityOf(*each).index) return &lord(each->uid);
     return nullptr;
 }
 
@@ -169,14 +168,14 @@ const char* orderReport(Order& order) {
             for (const SampleKind& each : sampleKinds) names += std::string(" ") + each.name;
         return names.c_str();
     }
-    Player* other = order.words.size() > 2 ? order.lordAt(2) : partnerOf(order.player);
+    Player* other = order.words.size() > 2 ? order.lordAt(2) : partnerOf(order.player, true);
     if (!other) return "there is no other lord";
     write(*kind, order.player, *other, std::clamp(order.number(1, 1), 1, 1000));
     return nullptr;
 }
 
 void giveSampleReports(Player& player, int, double) {
-    Player* other = player.isNeighbour() ? nullptr : partnerOf(player);
+    Player* other = player.isNeighbour() ? nullptr : partnerOf(player, false);
     if (!other || !cityOf(player).index) return;
     for (const SampleKind& kind : sampleKinds) write(kind, player, *other, kind.copies);
 }

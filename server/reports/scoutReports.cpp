@@ -2,7 +2,10 @@
 #include "engine/base/convert.h"
 #include "parties.h"
 #include "server/city/city.h"
+#include "server/city/defence.h"
+#include "server/heroes/heroes.h"
 #include "server/items/states.h"
+#include "server/lord/skillTrees.h"
 #include "server/marches/march.h"
 #include "server/stock.h"
 
@@ -65,7 +68,7 @@ Dictionary* storesOf(Player& lord) {
                fmt::format("{}_not_collected", resourceNames[resource]).c_str(), uncollected(lord, resource));
     const Dictionary& world = lord.section("world");
     setAll(*stores, "isResourceShieldState", isPlunderBarred(lord), "cityDefValue", world.getInt("cityDefValue"), "cityDefMax",
-           world.getInt("cityDefMax"));
+           mostDefence(lord, turnTime()));
     return stores;
 }
 
@@ -86,6 +89,28 @@ Array* sciencesOf(Player& lord) {
     std::ranges::sort(levels);
     Array* list = Array::create();
     for (size_t i = 0; i < std::min(kMost, levels.size()); ++i) list->addObject(wireOf("id", levels[i].second, "level", -levels[i].first));
+    return list;
+}
+
+Array* talentsOf(Player& lord) {
+    Array* list = Array::create();
+    for (const std::string& id : lord.section("_talents").allKeys())
+        list->addObject(wireOf("id", id, "level", lord.section("_talents").getInt(id)));
+    return list;
+}
+
+// The trees that he has begun, each with its skills' levels.
+Array* abilitiesOf(Player& lord) {
+    std::map<std::string, Dictionary*> trees;
+    for (auto& [id, record] : *configGroup("ability"))
+        for (const std::string& skill : mailbox::listed(static_cast<Dictionary*>(record)->getString("skill"), "|"))
+            if (const int level = skillLevel(lord, skill); level > 0) {
+                Dictionary*& tree = trees[std::string(id.view())];
+                if (!tree) tree = wireOf("id", std::string(id.view()));
+                setAll(*tree, skill.c_str(), level);
+            }
+    Array* list = Array::create();
+    for (auto& [id, tree] : trees) list->addObject(tree);
     return list;
 }
 
@@ -115,6 +140,7 @@ void addCity(Dictionary& report, Player& lord, const Eye& eye) {
     }
     if (eye.sees(kHelpers)) setAll(report, "tower", turretsOf(lord, eye));
     if (eye.sees(kSciences)) setAll(report, "science", sciencesOf(lord));
+    if (eye.sees(kSkills)) setAll(report, "talent", talentsOf(lord), "ability", abilitiesOf(lord));
 }
 
 Dictionary* sightOf(const Site& site, const std::vector<Id>& lords, int radar) {
@@ -125,6 +151,7 @@ Dictionary* sightOf(const Site& site, const std::vector<Id>& lords, int radar) {
     FightHero hero;
     if (lord && site.type == kCityTile) {
         garrison = soldiersAtHome(*lord);
+        if (const int posted = postedHero(*lord, kWall)) hero = fightHeroOf(*lord, posted);
     } else if (!marches.empty()) {
         garrison = marches[0]->troops, hero = marches[0]->hero;
         marches.erase(marches.begin());

@@ -6,7 +6,6 @@
 #include "server/alliance/alliance.h"
 #include "tests/cityPlay.h"
 #include "tests/mishaps.h"
-#include "view/hud/hudHooks.h"
 
 using Texts = std::vector<std::string>;
 inline PlayerInfo& me() { return *data().playerInfo; }
@@ -36,10 +35,9 @@ inline void retype(Game& game, const std::string& name, const std::string& text)
     game.play("tap " + name + "; type " + text + "\\n; wait .6");
 }
 
-// The automatic lines that go to the alliance's chat while this lives.
-struct ChatLines {
+// What the player's side has said in the alliance's chat, without the remark that it was automatic.
+inline Texts saidIn(Game& game) {
     Texts lines;
-    std::function<void(const std::string&)> former =
-        std::exchange(hudHooks().sendAllianceChat, [this](const std::string& line) { lines.push_back(line.substr(0, line.find("  ("))); });
-    ~ChatLines() { hudHooks().sendAllianceChat = former; }
-};
+    for (const auto& line : game.sent("al.msg")) lines.push_back(line->getString("msg").substr(0, line->getString("msg").find("  (")));
+    return lines;
+}

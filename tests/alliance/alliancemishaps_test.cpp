@@ -12,11 +12,9 @@ static void checkSameAlliance(Game& game, const Mishap&) {
 }
 
 TEST_CASE("alliance mishaps: applicants, posts and the hand-over") {
-    ChatLines chat;
     Game::Start start = loneLeader();
     start.screen = "640x1385";
-    const auto story = [&](Game& game) {
-        chat.lines.clear();
+    const auto story = [](Game& game) {
         for (const char* name : {"Ben", "Cleo"})
             game.as(game.addLord(name), "al.apply", fmt::format(R"({{"allianceId": "{}", "applyType": 1}})", me().getAllianceId()));
         settings().setStringForKey("alliance_member_btn_status", "0,1,1,1,1,1");
@@ -28,7 +26,7 @@ TEST_CASE("alliance mishaps: applicants, posts and the hand-over") {
     replayWithMishaps(start, story, [&](Game& game, const Mishap& mishap) {
         checkSameAlliance(game, mishap);
         if (mishap.request == "al.refuseapply") CHECK(game.find("lord:Cleo"));
-        if (mishap.request == "al.setrank") CHECK((chat.lines.empty() && game.text("m_officalName1") == lang("alliance_vacant")));
+        if (mishap.request == "al.setrank") CHECK((saidIn(game).empty() && game.text("m_officalName1") == lang("alliance_vacant")));
         if (mishap.request == "al.offical.process") CHECK(game.text("m_officalName1") == "Ben");
     });
 }

@@ -118,18 +118,16 @@ TEST_CASE("alliance: being expelled or dissolved with any window open") {
 }
 
 TEST_CASE("alliance: no mishap on the way in leaves a button off") {
-    ChatLines chat;
     const Game::Start start{.level = 5, .prepare = [](server::Player& player) { player.section("user").set("isfirstJoin", 0); }};
     const auto story = [&](Game& game) {
-        chat.lines.clear();
         server::foundAlliance(game.addLord("Ben"), "Night Owls", "OWL");
         game.play("tap m_allianceKuang; wait 1; tap alliance:OWL; wait 1; tap m_joinAlliance; wait 1");
     };
     replayWithMishaps(start, story, [&](Game& game, const Mishap& mishap) {
         if (mishap.request != "al.apply") return;
         CHECK((mishap.wasTold || mishap.isLost));
-        CHECK((chat.lines.empty() && !me().isInAlliance()));
+        CHECK((saidIn(game).empty() && !me().isInAlliance()));
         game.play("tap m_joinAlliance; until AllianceInfoView 2");
-        CHECK(chat.lines == Texts{lang("115188")});
+        CHECK(saidIn(game) == Texts{lang("115188")});
     });
 }

@@ -35,7 +35,6 @@ TEST_CASE("alliance: an applicant is accepted, promoted, given a post, demoted a
     Game::Start start = loneLeader();
     start.screen = "640x1385";
     Game game(start);
-    ChatLines chat;
     server::Player& ben = game.addLord("Ben");
     game.as(ben, "al.apply", fmt::format(R"({{"allianceId": "{}", "applyType": 1}})", ownId()));
     game.wait(1);
@@ -55,16 +54,14 @@ TEST_CASE("alliance: an applicant is accepted, promoted, given a post, demoted a
     CHECK(game.text("m_officalName2") == lang("alliance_vacant"));
     game.play("tap expel; wait 1; tap m_btnOk; wait 1");
     CHECK((!game.find("lord:Ben") && ownAlliance().curMember == 1 && hasMail(ben, mailType::kickOut)));
-    CHECK(chat.lines == Texts{lang("115184", "Ben", 1, 2), lang("115184", "Ben", 2, 3), lang("77000042", "Ben", lang("77000033")),
-                              lang("115185", "Ben", 4, 3), lang("115187", "Ben")});
+    CHECK(saidIn(game) == Texts{lang("115184", "Ben", 1, 2), lang("115184", "Ben", 2, 3), lang("77000042", "Ben", lang("77000033")),
+                                lang("115185", "Ben", 4, 3), lang("115187", "Ben")});
     game.play("key back; wait 2");
     CHECK(std::ranges::count(alliances().events, kMemberLeft, [](auto& entry) { return entry.second->type; }) == 1);
 }
 
 TEST_CASE("alliance: a refused or lost change of a member changes no row and says nothing in the chat") {
-    ChatLines chat;
     const auto story = [&](Game& game) {
-        chat.lines.clear();
         addMember(game, "Ben");
         openAllGroups();
         game.play("open AllianceInfoMembersView; wait 1; tap lord:Ben; wait 1; tap promote; wait 1; tap m_btnOk; wait 1");
@@ -72,7 +69,7 @@ TEST_CASE("alliance: a refused or lost change of a member changes no row and say
     };
     replayWithMishaps(loneLeader(), story, [&](Game& game, const Mishap& mishap) {
         if (mishap.request != "al.setrank" && mishap.request != "al.kick") return;
-        CHECK(chat.lines.size() == (mishap.request == "al.kick" ? 1 : 0));
+        CHECK(saidIn(game).size() == (mishap.request == "al.kick" ? 1 : 0));
         CHECK((game.find("lord:Ben") && ownAlliance().curMember == 2));
         if (mishap.request == "al.setrank") CHECK((game.find("promote") && !game.find("demote")));
     });
@@ -133,16 +130,15 @@ TEST_CASE("alliance: the log pages by twenty, and a battle leads to its tile") {
 
 TEST_CASE("alliance: a new announcement reaches the strip, the chat and the others") {
     Game game(loneLeader());
-    ChatLines chat;
     server::Player& ben = addMember(game, "Ben", 4);
     game.play("tap m_allianceKuang; wait 1; tap m_EditNode; wait 1; tap event:5; wait 1; tap m_textNode; type Hold the wall; wait 1");
     game.refuse("al.attr");
     game.play("tap m_btnSave; wait 1; tap m_btnOk; wait 1; tap m_btnSave; wait 1; tap m_btnArrow; wait 1");
-    CHECK((game.find("Hold the wall") && chat.lines == Texts{"Hold the wall"}));
+    CHECK((game.find("Hold the wall") && saidIn(game) == Texts{"Hold the wall"}));
     CHECK(game.pushedTo(ben, "push.al.update").back()->getDictionary("alliance")->getString("announce") == "Hold the wall");
     game.as(ben, "al.attr", R"({"announce": "Run"})");
     game.wait(1);
-    CHECK((game.find("Run") && chat.lines.size() == 1));
+    CHECK((game.find("Run") && saidIn(game).size() == 1));
 }
 
 TEST_CASE("alliance: a row of the log flashes before it acts, once, and only for who may use it") {

@@ -19,8 +19,7 @@ inline void lookAtBuilding(Game& game, int id) {
 // Another lord of the player's alliance, with a city of that level. He begins as one who is in his first alliance.
 inline server::Player& addFellow(Game& game, const char* name, int level = 0) {
     server::Player& lord = game.addLord(name, level);
-    server::joinAlliance(lord, server::allianceOf(game.player())->uid);
-    game.wait(0.5);
+    game.play(std::string("server for ") + name + " alliance join IRW; wait .5");
     return lord;
 }
 inline std::string errorOf(Game& game, server::Player& lord, const std::string& request, const std::string& json = "{}") {

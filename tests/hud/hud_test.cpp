@@ -4,6 +4,7 @@
 #include "Ext/GUI/WindowKit.h"
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/LocalController.h"
+#include "controller/chat/ChatController.h"
 #include "controller/quests/QuestController.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/core/SceneController.h"
@@ -174,14 +175,13 @@ struct Hud : Game {
         // clang-format on
         H& hooks = hudHooks();
         for (auto [hook, name] : openers) hooks.*hook = note(name);
-        hooks.selectChannel = [this](int channel) { selectedChannel = channel; };
-        uiHooks().openChat = [this] { calls.push_back("chat " + std::to_string(selectedChannel)); };
         uiHooks().openGoldStore = note("gold");
         uiHooks().hasGoldStore = [] { return true; };
         hooks.openWatchtower = note("watchtower");
         giveQuest("2200101", QuestInfo::kOpen);
         data().taskPhone = false;
-        hooks.lastChatMessage = [this](int channel) { return std::optional(messages[channel]); };
+        say({{"type", "0"}, {"senderName", "Mara"}, {"asn", "RVN"}, {"vip", "3"}, {"msg", "Rally at the old bridge"}});
+        say({{"type", "2"}, {"senderName", "Olek"}, {"msg", "Need help"}});
         ToolController::getInstance()->addToNewGoodsList(200200);
         world().resetStaime(40, worldNow());
         hooks.canImproveHero = [] { return true; };
@@ -192,6 +192,13 @@ struct Hud : Game {
         rebuild();
     }
 
+    static void say(std::map<std::string, std::string> line) {
+        static int number = 0;
+        Dictionary* dict = Dictionary::create();
+        for (auto& [key, value] : line) dict->set(key, value);
+        dict->set("seqId", ++number);
+        chats().receiveChat(*dict);
+    }
     // The only one of the main line, beside two finished ones; it leads to the choice of a name.
     void giveQuest(const std::string& id, int state) {
         quests().inChapter = false;
@@ -202,7 +209,7 @@ struct Hud : Game {
             quests().currentQuests[finished] = listed;
         }
         auto next = CCSafeObject<QuestInfo>::adopt(new QuestInfo);
-        next->id = id, next->name = "Raise the Steel mill to level 5";
+        next->id = id, next->nameKey = "521414000", next->para2 = 5, next->hasTarget = true;
         next->type = QuestInfo::kMain, next->order = 1, next->gotype = 5, next->state = state;
         quests().allQuests[id] = quests().currentQuests[id] = next;
         quest = next;
@@ -221,12 +228,9 @@ struct Hud : Game {
 
     HudHooks real = std::exchange(hudHooks(), {});
     UiHooks realToolkit = uiHooks();
-    int selectedChannel = -1;
     Texts calls, warnings;
     CCSafeObject<Ref> ear = Dictionary::create();
     QuestInfo* quest = nullptr;
-    std::map<int, HudMessage> messages{{0, {.name = "Mara", .tag = "RVN", .pic = "g026", .text = "Rally at the old bridge", .vip = 3}},
-                                       {2, {.name = "Olek", .text = "Need help"}}};
     void sendMarches(const std::vector<Incoming>& marches) {
         me().allianceId = "1", me().allianceInfo->abbr = "OWN";
         enemyInfo().enemies.clear();
@@ -245,7 +249,7 @@ struct Tap {
 };
 // clang-format off
 constexpr Tap taps[] = {
-    {"m_mailBG", "MailPopUpView", true},        {"m_vipNode", "VipDetailView", true},          {"m_chatBG", "chat 0"},        {"m_quest", "heroes"},
+    {"m_mailBG", "MailPopUpView", true},        {"m_vipNode", "VipDetailView", true},          {"m_chatBG", "ChatView", true}, {"m_quest", "heroes"},
     {"m_storeBG", "StoreView", true},        {"m_allianceKuang", "alliance"}, {"m_configSet", "settings"}, {"m_statusBtn", "ItemStatusView", true},
     {"m_questBG", "ChangeNickNameView", true}, {"m_mailBGNew", "QuestNewPopUpView", true},     {"m_newuserHelpBG", "help"},   {"m_healthNode", "health"},
     {"m_woodBarNode", "UseResToolView", true}, {"m_stoneBarNode", "UseResToolView", true}, {"m_ironBarNode", "UseResToolView", true}, {"m_foodBarNode", "UseResToolView", true},
@@ -772,31 +776,30 @@ TEST_CASE("hud: the chat line shows one line of one channel") {
     auto line = [] { return Texts{textIn("m_chatName"), textIn("m_playername"), textIn("m_messageText")}; };
     const Texts country{"VIP 3", "(RVN) Mara", "Rally at the old bridge"};
     CHECK(line() == country);
-    hud().updateChatInfo(2);
+    game.say({{"type", "2"}, {"senderName", "Olek"}, {"msg", "Need help"}});
     CHECK(line() == country);
 
     std::string chinese;
     for (int i = 0; i < 80; ++i) chinese += "集结";
     for (const std::string& text : {std::string(5000, 'W'), std::string(300, 'i'), chinese, "🙂\xff\xc3" + std::string(200, 'x')}) {
-        game.messages[0].text = game.messages[0].name = text;
-        hud().updateChatInfo(0);
+        game.say({{"type", "0"}, {"senderName", text}, {"msg", text}});
         CHECK(rectangleOf(part("m_messageText")).size.width <= 550);
         CHECK(rectangleOf(part("m_messageText")).size.width > 500);
         CHECK(textIn("m_messageText").ends_with("..."));
     }
-    game.messages[0].text = "first\nsecond";
-    hud().updateChatInfo(0);
+    game.say({{"type", "0"}, {"senderName", "Mara"}, {"msg", "first\nsecond"}});
     CHECK(textIn("m_messageText") == "first");
 
     tapAt(middle(part("m_chatBG")), {-25, 0});  // in no alliance, its channel is empty and offers one
     CHECK((textIn("m_messageText") == lang("105310") && shown("m_allianceIcon")));
-    CHECK(game.taken() == Texts{"chat 2"});
+    CHECK(game.find("ChatView"));
+    PopupViewController::getInstance()->removeAllPopupView();
     game.joinAlliance();
-    hud().updateChatInfo(2);
+    game.say({{"type", "2"}, {"senderName", "Olek"}, {"msg", "Need help"}});
     CHECK(line() == Texts{"", "Olek", "Need help"});
 
-    hudHooks().usesChatModule = [] { return true; };
-    hudHooks().lastModuleMessage = [](int) { return HudMessage{.name = "Olek", .text = "Rules", .pinned = true}; };
+    ChatModule module({});
+    JavaBridge::getInstance().provide("com/tessly/chatservice/controller/ServiceInterface", "isStickMsg", [](auto&) { return true; });
     tapAt(middle(part("m_chatBG")), {200, 0});
     CHECK((textIn("m_messageText") == "[Pinned message]" && shown("m_countryIcon")));
 }

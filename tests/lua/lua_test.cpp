@@ -57,10 +57,7 @@ void uninstall() {
 }
 struct ScriptedGame : Game {
     explicit ScriptedGame(const Start& start = {.level = 25}) : Game(start) { wait(3); }
-    ~ScriptedGame() {
-        uninstall();
-        luaHooks().isNoticeOpen = [] { return false; };
-    }
+    ~ScriptedGame() { uninstall(); }
 };
 
 struct OfferPack {
@@ -105,7 +102,6 @@ TEST_CASE("each call reaches its function in its file, with its arguments, and r
     putFile("update_script/Main.lua", recorder("update"));
     putFile("lua_v3/main.lua", recorder("package"));
     putFile("lua_package/main.lua", recorder("packaged"));
-    luaHooks().isNoticeOpen = [] { return true; };
     const CCSafeObject<Node> node = Node::create();
     const CCSafeObject<ActivityEventObj> event = ActivityEventObj::create();
     event->id = "57100";
@@ -141,7 +137,7 @@ TEST_CASE("each call reaches its function in its file, with its arguments, and r
         {"package createActivityRwdView ROOT {57100,nil}", [&] { return made(host().createActivityRwdView(event)); }},
         {"package createActivityAdCell ROOT {57100,nil}", [&] { return made(host().createActivityAdCell(event)); }},
         {"package createActivityListCellSprite ROOT {57100,nil}", [&] { return made(host().createActivityListCellSprite(event)); }},
-        {"package addChatNotice {4,nil} ROOT #5",
+        {"package addChatNotice {4,nil} ROOT #4",
          [&] { return host().addChatNotice(fromJson(R"({"id":"4","count":3})")), true; }},  // only texts
     };
     for (auto& row : rows) {
@@ -600,8 +596,7 @@ TEST_CASE("rescue: the chosen come back over time, each once") {
 
 TEST_CASE("notices wait for their turn, follow the windows, and give way to a countdown") {
     ScriptedGame game;
-    luaHooks().isNoticeOpen = [] { return true; };
-    const auto say = [](const std::string& text) { host().addChatNotice(fromJson(R"({"name":"Ann","msg":")" + text + "\"}")); };
+    const auto say = [](const std::string& text) { host().addChatNotice(fromJson(R"({"senderName":"Ann","msg":")" + text + "\"}")); };
     const auto variant = [&] { return game.find("m_noticeLabel")->getParent()->getTag(); };
     say("first");
     host().addSystemUpdate(game.now() * 1000 + 60000, true, "news", 2, "");

@@ -18,17 +18,17 @@ TEST_CASE("mails and lines are handed over in pages of their own") {
     ChatModule module({"notifyMailDataIndex", "notifyMessageIndex", "showChannelListFrom2dx"});
     mails().getNewMailFromServer("0", "0", 50);
     game.wait(2);
-    CHECK(sizesOf(mails().MailDataIndexDic) == std::vector<size_t>{20, 1});
+    CHECK(sizesOf(mails().MailDataIndexDic.held) == std::vector<size_t>{20, 1});
     CHECK(module.taken() == Texts{"notifyMailDataIndex(0,true,true)", "notifyMailDataIndex(1,true,true)"});
 
     MailInfo* talk = nullptr;
     for (int i = 0; i < 45; ++i)
         talk = mails().addOneDialogToMailEnd(
             *wireData(fmt::format(R"({{"uid": "l{0}", "type": 1, "fromUid": "7", "fromName": "Anna", "contents": "{0}"}})", i)), true);
-    mails().NotifyMailDataDic.clear();
+    mails().NotifyMailDataDic.held.clear();
     module.taken();
     openMail(game, talk->uid);
-    CHECK(sizesOf(mails().NotifyMailDataDic) == std::vector<size_t>{20, 20, 5});
+    CHECK(sizesOf(mails().NotifyMailDataDic.held) == std::vector<size_t>{20, 20, 5});
     CHECK(module.taken().back().starts_with("showChatActivityFrom2dx"));
     CHECK(shownWindow() == "");
 }

@@ -3,6 +3,7 @@
 #include "controller/marches/EnemyInfoController.h"
 #include "controller/marches/QJMissileController.h"
 #include "controller/world/marchActions.h"
+#include "records/heroes/HeroState.h"
 #include "scene/marches/MarchArmy.h"
 #include "scene/marches/battleEffects.h"
 #include "server/city/city.h"
@@ -45,6 +46,9 @@ TEST_CASE("a gathering row follows a boost, comes back after a pause and a new l
 
     game.play("background; wait 2; foreground; wait 3");
     CHECK(secondsInRow(game) == doctest::Approx(395).epsilon(0.02));
+    data().paymentInProgress = true;  // then no new login brings the marches back
+    game.play("background; wait 2; foreground; wait 3");
+    CHECK(secondsInRow(game) == doctest::Approx(390).epsilon(0.02));
     game.logInAgain();
     game.enter();
     CHECK(game.find("BuildQueueView"));
@@ -96,6 +100,36 @@ TEST_CASE("an army walks, spreads and shoots; the first kill opens its window, a
     game.wait(1);
     CHECK(world().stamina.points == stamina);
     checkSameStock(game);
+}
+
+TEST_CASE("a hero leads his army with the flag, and is free again when it is refused") {
+    constexpr int kHero = 240030;
+    OnMap game({.level = 12}, "server units 107000 500; wait 0.2");
+    const HeroInfo* hero = ownHero(std::to_string(kHero));
+    REQUIRE(hero);
+    const auto leave = [&] {
+        afterMarchDeploy({.targetIndex = tileAt(304, 303), .soldiers = server::wireOf("107000", 500), .heroId = kHero});
+        game.wait(1);
+    };
+    game.refuse("world.march");
+    leave();
+    CHECK(hero->getHeroState() == HERO_FREE);
+    game.play("close; wait 0.5");
+    leave();
+    CHECK(game.find("leader"));
+    CHECK(hero->getHeroState() == HERO_MARCH);
+}
+
+TEST_CASE("the tutorial's armies come home without a word to the server") {
+    OnMap game;
+    world().isInScriptedLesson = true;
+    game.forgetSent();
+    world().addGuideData();
+    game.wait(2);
+    CHECK(soldiersWho(Soldier::kWalking) >= 9);
+    game.wait(5);
+    CHECK(world().marches.empty());
+    CHECK(game.sent("common.res.syn").empty());
 }
 
 TEST_CASE("the tutorial's horde falls in two waves") {

@@ -64,15 +64,15 @@ TEST_CASE("a field's details close when its troops have left") {
     CHECK(!game.find("m_alreadyGetText"));
 }
 
-TEST_CASE("scouting a virtual player leaves the shield, as the server does") {
+TEST_CASE("scouting a virtual player ends the shield, as the question says") {
     OnMap game({.level = 12}, "server spawn virtual 1 304 300");
     game.tap(303, 299);
     game.press("scout");
     game.press("OK");
     game.press("m_btnScout");
     REQUIRE(game.ownMarch().method == kScoutMarch);
-    REQUIRE(server::isShielded(game.player()));
-    CHECK(data().playerInfo->protectEndTime > worldNow());
+    CHECK(!server::isShielded(game.player()));
+    CHECK(data().playerInfo->protectEndTime <= worldNow());
 }
 
 TEST_CASE("the winner of the Capitol may appoint at once, until the office passes on") {

@@ -5,6 +5,8 @@
 #include "Ext/shorthands.h"
 #include "commands/alliance/AllianceServiceCommands.h"
 #include "commands/marches/PlaceCommands.h"
+#include "controller/chat/ChatController.h"
+#include "controller/chat/ChatServiceNative.h"
 #include "controller/city/cityHooks.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/marches/WorldController.h"
@@ -30,6 +32,9 @@ bool joinedAlliance(const Dictionary* alliance, const Dictionary& message) {
     alliances().clearEvents();
     alliances().addAnnounceEvent();
     alliances().allianceListDirty = true;
+    chats().forgetAlliance();
+    ChatServiceNative::setPlayerInfo();
+    ChatServiceNative::setPlayerAllianceInfo();
     postNotification(kAllianceBadge);
     postNotification(allianceNotices::kJoined);
     return true;
@@ -40,6 +45,8 @@ void leftAlliance() {
     ownAlliance().reset();
     alliances().clearEvents();
     alliances().applicants.clear();
+    chats().forgetAlliance();
+    ChatServiceNative::resetPlayerIsInAlliance();
     settings().setStringForKey("alliance_member_btn_status", "");
     postNotification(kAllianceBadge);
     postNotification(allianceNotices::kLeft);

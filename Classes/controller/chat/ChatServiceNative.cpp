@@ -1,55 +1,180 @@
 #include "ChatServiceNative.h"
+#include "ChatController.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/LocalTextController.h"
+#include "JNIScheduleObject.h"
+#include "commands/items/ItemCommands.h"
 #include "controller/mail/MailController.h"
+#include "engine/base/convert.h"
 #include "engine/host/java_bridge.h"
+#include "records/alliance/AllianceInfo.h"
+#include "records/data.h"
+#include "records/store/VipUtil.h"
 
 constexpr const char* kModuleClass = "com/tessly/chatservice/controller/ServiceInterface";
 constexpr JavaMethod kShowChat{kModuleClass, "showChatActivityFrom2dx", "(IIIZZZ)V"};
 
 template <class T> static const char* javaTypeOf(const T&) {
-    return std::is_same_v<T, bool> ? "Z" : std::is_same_v<T, int> ? "I" : "Ljava/lang/String;";
+    return std::is_same_v<T, bool>     ? "Z"
+           : std::is_same_v<T, int>    ? "I"
+           : std::is_same_v<T, float>  ? "F"
+           : std::is_same_v<T, double> ? "D"
+                                       : "Ljava/lang/String;";
+}
+template <class... Args> static std::string signatureOf(const char* result, const Args&... arguments) {
+    return (std::string("(") + ... + javaTypeOf(arguments)) + ")" + result;
+}
+template <class T> static auto javaValueOf(const T& value) {
+    if constexpr (std::is_same_v<T, float>) return double(value);
+    else return value;
 }
 
 // The signature follows from the arguments. These are never logged: they hold what players write.
+template <class... Args> static void tellClass(const char* className, const char* method, const Args&... arguments) {
+    JavaBridge::getInstance().run({className, method, signatureOf("V", arguments...).c_str(), true}, javaValueOf(arguments)...);
+}
 template <class... Args> static void tellModule(const char* method, const Args&... arguments) {
-    const std::string signature = (std::string("(") + ... + javaTypeOf(arguments)) + ")V";
-    JavaBridge::getInstance().run({kModuleClass, method, signature.c_str(), true}, arguments...);
+    tellClass(kModuleClass, method, arguments...);
+}
+
+// A null text counts as an empty one, and is reported.
+template <class... Args> static std::string askClass(const char* className, const char* method, const Args&... arguments) {
+    constexpr const char* kNull = "\x01";
+    const std::string signature = signatureOf("Ljava/lang/String;", arguments...);
+    const JavaMethod call{className, method, signature.c_str(), true};
+    JavaBridge& bridge = JavaBridge::getInstance();
+    if (!bridge.has(call)) return "";
+    const std::string answer = bridge.call(call, std::string(kNull), arguments...);
+    if (answer != kNull) return answer;
+    ChatServiceNative::trackExceptionOnFB("GetStringUTFChars", fmt::format("{}({}:{})", method, "ChatServiceNative.cpp", __LINE__));
+    return "";
+}
+template <class... Args> static std::string askModule(const char* method, const Args&... arguments) {
+    return askClass(kModuleClass, method, arguments...);
 }
 
 static bool listsMails() { return MailController::getInstance()->getIsNewMailListEnable(); }
 static bool isMailStatus(int status) { return status >= ChatServiceNative::kRead && status <= ChatServiceNative::kDeleted; }
+static PlayerInfo& player() { return *data().playerInfo; }
+
+void ChatServiceNative::trackExceptionOnFB(Text what, Text where) {
+    constexpr const char* kReports = "org/ostrel/zarn/bastion/sns/FBUtil";
+    if (enableNativeChat) tellClass(kReports, "appEventException", what, where, std::string(), std::string());
+}
+
+// --- switches and start
 
 void ChatServiceNative::readSwitches(const Dictionary& dataConfig) {
-    const Dictionary* functions = dataConfig.getDictionary("function_on2");
-    enableNativeChat = dataConfig.getInt("orginal_chat") == 1 && JavaBridge::getInstance().has(kShowChat);
+    const Dictionary *functions = dataConfig.getDictionary("function_on2"), *chat = dataConfig.getDictionary("chat_switch");
+    enableNativeChat = (isAlwaysOn || dataConfig.getInt("orginal_chat") == 1) && JavaBridge::getInstance().has(kShowChat);
     enableNativeMail = enableNativeChat && functions && functions->getInt("k6") == 1;
+    enableChatBot = dataConfig.getInt("alice_chat_servcie_android") == 1;
+    if (chat) m_autoTranslateWithGoogle = chat->getInt("k1");
+    if (chat && (chat->getString("k10") == "0" || chat->getString("k10") == "1")) setDefaultTranslateEnable(chat->getInt("k10"));
+    isGetPowerSwitch = true;
 }
 
 void ChatServiceNative::reset() {
-    m_curSendMailIndex = 0;
-    isChatShowing = enableNativeChat = enableNativeMail = false;
+    onPlayerChanged();
+    for (int channel : {0, 2, 3}) postChannelNoMoreData(channel, false);
+    isChatShowing = isForumShowing = isTranslationWebViewShowing = isChatDialogNeedBack = false;
+    enableNativeChat = enableNativeMail = enableChatBot = false;
+    databaseInited = initChatServiceLater = isGetPowerSwitch = false;
 }
 
-void ChatServiceNative::showChatActivityFrom2dx() {
-    constexpr int kLongestNotice = 140, kSecondsBetweenLines = 1;
-    if (!enableNativeChat || isChatShowing) return;
-    JavaBridge::getInstance().run(kShowChat, kLongestNotice, m_channelType, kSecondsBetweenLines, m_rememberPosition, false,
-                                  m_isNoticItemUsed);
-    isChatShowing = true;
-    m_rememberPosition = false;
+void ChatServiceNative::openDatabase() {
+    constexpr int kNewPlayersLevel = 2;
+    setCurrentUserId(player().uid);
+    initDatabase(player().level <= kNewPlayersLevel);
+    m_channelType = player().isInAlliance() ? kAlliance : kCountry;
 }
 
-void ChatServiceNative::showChannelListFrom2dx(bool goBack) {
-    if (!enableNativeChat || !listsMails()) return;
-    isChatShowing = true;
-    MailController::getInstance()->getAllianceMember();
-    tellModule("showChannelListFrom2dx", goBack);
-}
-
-void ChatServiceNative::exitChatActivityFrom2dx(bool atOnce) {
+// Without the module nothing waits for its database, and nobody needs to be told.
+void ChatServiceNative::initChatService() {
     if (!enableNativeChat) return;
-    tellModule("exitChatActivityFrom2dx", atOnce);
-    isChatShowing = false;
+    initChatServiceLater = !databaseInited;
+    if (initChatServiceLater) return;
+    setPlayerInfo();
+    setPlayerAllianceInfo();
+    connect2WS();
+    setGameLanguage();
+    setAutoTranlateEnable();
+    getChatAndMailData();
+    (new RedPacketUidsGetCommand)->sendAndRelease();
+    chats().tellRedPacketTimes();
+    chats().setDisableTranslateLang();
 }
+
+void ChatServiceNative::completeInitDatabase() {
+    databaseInited = true;
+    if (initChatServiceLater) initChatService();
+}
+
+void ChatServiceNative::getChatAndMailData() {
+    if (!enableNativeChat) return;
+    chats().getNewMsg(getChannelInfo());
+    const std::string latest = getLatestSystemMailInfo();
+    if (const auto parts = splitText(latest, "|"); parts.size() == 3)
+        MailController::getInstance()->getNewMailFromServer(std::string(parts[0]), std::string(parts[1]), toInt(parts[2]));
+}
+
+void ChatServiceNative::changeGameUid() {
+    isAccountChanged = true;
+    resetPlayerIsInAlliance();
+}
+
+// --- the player
+
+void ChatServiceNative::initDatabase(bool isNewPlayer) {
+    constexpr const char* kMainClass = "org/ostrel/VQ/VQ";
+    if (enableNativeChat) tellClass(kMainClass, "initDatabase", std::exchange(isAccountChanged, false), isNewPlayer);
+}
+
+void ChatServiceNative::setPlayerInfo() {
+    if (!enableNativeChat) return;
+    const PlayerInfo& lord = player();
+    tellModule("setPlayerInfo", lord.serverId, data().getTimeStamp(), lord.gmFlag, lord.picVer, lord.name, lord.uid, lord.pic,
+               VipUtil::getVipLevel(lord.vipScore), lord.monthCardBrand, lord.vipEndTime, lord.lastUpdateTime, -1, lord.monthCardBubble);
+}
+
+void ChatServiceNative::setPlayerAllianceInfo() {
+    const AllianceInfo& alliance = *player().allianceInfo;
+    if (!enableNativeChat || alliance.rank < 0) return;
+    tellModule("setPlayerAllianceInfo", alliance.abbr, player().getAllianceId(), alliance.rank, player().isFirstJoin != 0);
+}
+
+void ChatServiceNative::setCurrentUserId(Text uid) {
+    if (enableNativeChat) tellModule("setCurrentUserId", uid);
+}
+void ChatServiceNative::postPlayerLevel() { tellModule("postPlayerLevel", player().level); }
+void ChatServiceNative::notifyUserUids(Text uids, Text times, int kind) {
+    if (enableNativeChat) tellModule("notifyUserUids", uids, times, kind);
+}
+void ChatServiceNative::notifyUserInfo(int index) {
+    if (enableNativeChat) tellModule("notifyUserInfo", index);
+}
+void ChatServiceNative::onGetMultiUserInfoActualCalled() { tellModule("onGetMultiUserInfoActualCalled"); }
+void ChatServiceNative::resetPlayerIsInAlliance() {
+    if (enableNativeChat) tellModule("resetPlayerIsInAlliance");
+}
+void ChatServiceNative::resetPlayerFirstJoinAlliance() {
+    if (enableNativeChat) tellModule("resetPlayerFirstJoinAlliance");
+}
+void ChatServiceNative::onJoinAnnounceInvitationSuccess() {
+    if (enableNativeChat) tellModule("onJoinAnnounceInvitationSuccess");
+}
+void ChatServiceNative::onPlayerChanged() {
+    if (enableNativeChat) tellModule("onPlayerChanged");
+}
+void ChatServiceNative::connect2WS() {
+    if (enableNativeChat) tellModule("connect2WS");
+}
+void ChatServiceNative::rmDataBaseFile() {
+    if (listsMails()) tellModule("rmDataBaseFile");
+}
+
+// --- settings
 
 void ChatServiceNative::setIsNewMailListEnable(bool on) {
     if (enableNativeChat) tellModule("setIsNewMailListEnable", on);
@@ -59,6 +184,146 @@ void ChatServiceNative::setMailNewUIEnable(bool on) {
 }
 void ChatServiceNative::setMailSortType(int type) {
     if (enableNativeChat) tellModule("setMailSortType", type);
+}
+void ChatServiceNative::setDefaultTranslateEnable(bool on) {
+    if (enableNativeChat) tellModule("setDefaultTranslateEnable", on);
+}
+void ChatServiceNative::setStandaloneServerEnable(int kind, bool on) {
+    if (!enableNativeChat) return;
+    if (kind == 1) useWebSocketServer = on;
+    if (kind == 2) isRecieveFromWebSocket = on;
+    tellModule("setStandaloneServerEnable", kind, on);
+}
+void ChatServiceNative::setAutoTranlateEnable() {
+    if (enableNativeChat) tellModule("setAutoTranlateMode", m_autoTranslateWithGoogle);
+}
+void ChatServiceNative::setDisableLang(Text languages) {
+    if (enableNativeChat) tellModule("setDisableLang", languages);
+}
+void ChatServiceNative::setGameLanguage() {
+    if (enableNativeChat) tellModule("setGameLanguage", LocalTextController::shared()->getLanguageFileName());
+}
+void ChatServiceNative::setChatHorn() {
+    if (enableNativeChat) tellModule("setChatHorn", chats().isNoticeOpen);
+}
+void ChatServiceNative::setRedPackage() {
+    if (enableNativeChat) tellModule("setRedPackage", bool(data().redPacketSwitch));
+}
+void ChatServiceNative::setRedPackageShake() {
+    if (enableNativeChat) tellModule("setRedPackageShake", CCCommonUtils::checkIsOpenByKey("red_packet_shake"));
+}
+void ChatServiceNative::setContactModState() {
+    if (enableNativeChat) tellModule("setContactModState");
+}
+
+// --- screens
+
+// A phone that closes screens in the background would lose the game behind this one: the player is led to that setting.
+static bool losesGame() {
+    if (!ChatServiceNative::isDontKeepActivitiesEnabled()) return false;
+    JNIScheduleObject::confirmDisableDontKeepActivities();
+    return true;
+}
+
+void ChatServiceNative::showChatActivityFrom2dx() {
+    if (!enableNativeChat || isChatShowing || losesGame()) return;
+    const PopupViewController& popups = *PopupViewController::getInstance();
+    m_curPopupWindowNum = popups.getCurrViewCount() + popups.getGoBackViewCount();
+    postPlayerLevel();
+    setGameLanguage();
+    setChatHorn();
+    setRedPackage();
+    setRedPackageShake();
+    JNIScheduleObject::getInstance()->stopReturnToChat();
+    JavaBridge::getInstance().run(kShowChat, chats().noticeCharMax, m_channelType, chats().secondsBetweenLines, m_rememberPosition, false,
+                                  m_isNoticItemUsed);
+    isChatShowing = true;
+    m_rememberPosition = false;
+}
+
+void ChatServiceNative::showChannelListFrom2dx(bool goBack) {
+    if (!enableNativeChat || !listsMails() || losesGame()) return;
+    const PopupViewController& popups = *PopupViewController::getInstance();
+    m_curPopupWindowNum = popups.getCurrViewCount() + popups.getGoBackViewCount();
+    JNIScheduleObject::getInstance()->stopReturnToChat();
+    isChatShowing = true;
+    MailController::getInstance()->getAllianceMember();
+    tellModule("showChannelListFrom2dx", goBack);
+}
+
+void ChatServiceNative::showForumFrom2dx(Text page) {
+    if (!enableNativeChat || isChatShowing || isForumShowing || losesGame()) return;
+    setGameLanguage();
+    tellModule("showForumFrom2dx", page);
+    isChatShowing = isForumShowing = true;
+}
+
+void ChatServiceNative::showTranslationOptimizationFrom2dx(Text url) {
+    if (!enableNativeChat || isChatShowing || isTranslationWebViewShowing || losesGame()) return;
+    setGameLanguage();
+    tellModule("showTranslationOptimizationFrom2dx", url);
+    isChatShowing = isTranslationWebViewShowing = true;
+}
+
+void ChatServiceNative::exitChatActivityFrom2dx(bool atOnce) {
+    if (!enableNativeChat) return;
+    tellModule("exitChatActivityFrom2dx", atOnce);
+    isChatShowing = isForumShowing = isTranslationWebViewShowing = false;
+}
+
+void ChatServiceNative::notifyReturn2dxGame() {
+    if (enableNativeChat) tellModule("onReturn2dxGame");
+}
+void ChatServiceNative::flyHint(Text icon, Text title, Text text, float seconds, float offset, bool usualIcon) {
+    if (enableNativeChat) tellModule("flyHint", icon, title, text, seconds, offset, usualIcon);
+}
+void ChatServiceNative::flySystemUpdateHint(double secondsLeft, bool isCountdown, bool atOnce, Text text, Text icon) {
+    if (enableNativeChat) tellModule("flySystemUpdateHint", secondsLeft, isCountdown, atOnce, text, icon);
+}
+bool ChatServiceNative::isDontKeepActivitiesEnabled() {
+    return enableNativeChat && JavaBridge::getInstance().call({kModuleClass, "isDontKeepActivitiesEnabled", "()Z"}, false);
+}
+void ChatServiceNative::gotoDevelopmentSetting() { tellModule("gotoDevelopmentSetting"); }
+bool ChatServiceNative::isStickMsg(Text text) {
+    return enableNativeChat && JavaBridge::getInstance().call({kModuleClass, "isStickMsg", "(Ljava/lang/String;)Z", true}, false, text);
+}
+
+// --- its text field
+
+constexpr const char* kInputClass = "com/tessly/chatservice/controller/inputfield/InputViewServiceInterface";
+static void tellField(const char* method) {
+    if (ChatServiceNative::enableNativeChat) tellClass(kInputClass, method);
+}
+void ChatServiceNative::showChatInputView() { tellField("showChatInputView"); }
+void ChatServiceNative::hideChatInputView() { tellField("hideChatInputView"); }
+void ChatServiceNative::enableChatInputView() { tellField("enableChatInputView"); }
+void ChatServiceNative::disableChatInputView() { tellField("disableChatInputView"); }
+std::string ChatServiceNative::getChatInputText() { return enableNativeChat ? askClass(kInputClass, "getChatInputText") : ""; }
+
+// --- lines and channels
+
+void ChatServiceNative::postChannelInfo(Text summary) {
+    if (enableNativeChat) tellModule("postChannelInfo", summary);
+}
+std::string ChatServiceNative::getChannelInfo() { return enableNativeChat ? askModule("getChannelInfo") : ""; }
+std::string ChatServiceNative::getChatLatestMessage() { return askModule("getChatLatestMessage"); }
+std::string ChatServiceNative::getMailLastUpdateTime() { return enableNativeChat ? askModule("getLastMailUpdateTime") : ""; }
+std::string ChatServiceNative::getLatestSystemMailInfo() { return askModule("getLatestSystemMailInfo"); }
+std::string ChatServiceNative::getFriendLatestMails(Text uids) { return uids.empty() ? "" : askModule("getFriendLatestMails", uids); }
+
+// --- red packets
+
+void ChatServiceNative::postRedPackageDuringTime(int hours) {
+    if (hours >= 0) tellModule("postRedPackageDuringTime", hours);
+}
+void ChatServiceNative::postSystemRedPackageLimitTime(int hours) {
+    if (hours >= 0) tellModule("postSystemRedPackageLimitTime", hours);
+}
+void ChatServiceNative::postRedPackageGotUids(Text packets) {
+    if (!packets.empty()) tellModule("postRedPackageGotUids", packets);
+}
+void ChatServiceNative::postRedPackageStatus(Text packet, int status) {
+    if (!packet.empty() && status >= 0) tellModule("postRedPackageStatus", packet, status);
 }
 
 void ChatServiceNative::notifyMessageIndex(int index, Text channelId, Text name, bool ofModerator) {

@@ -22,30 +22,102 @@ public:
     enum Channel { kCountry, kAlliance, kMail, kRoom, kSystemMail };
     enum Status { kRead = 1, kSaved, kDeleted };
 
-    static inline bool enableNativeChat = false;      // the module is there, and switched on
-    static inline bool enableNativeMail = false;      // it shows the mails too
-    static inline bool isChatShowing = false;         // one of its screens is in front
+    static inline bool isAlwaysOn = false;        // whatever the server says
+    static inline bool enableNativeChat = false;  // the module is there, and switched on
+    static inline bool enableNativeMail = false;  // it shows the mails too
+    static inline bool enableChatBot = false;
+    static inline bool isChatShowing = false;  // one of its screens is in front
+    static inline bool isForumShowing = false, isTranslationWebViewShowing = false;
     static inline bool isChatDialogNeedBack = false;  // a window that it opened leads back to it
     static inline bool m_isNoticItemUsed = false, m_rememberPosition = false;
-    static inline int m_channelType = -1;
-    static inline int m_curSendMailIndex = 0;  // of the next batch of lines
+    static inline int m_channelType = -1;       // to be opened, or left last
+    static inline int m_curPopupWindowNum = 0;  // windows of the game when its screen was opened
+    static inline int m_autoTranslateWithGoogle = 0;
+    // It has a connection of its own to the chat's server, hears lines there, and is connecting.
+    static inline bool useWebSocketServer = false, isRecieveFromWebSocket = false, isWbSocketConnecting = false;
     static inline ChatServiceMessageListener* sendMessageListener = nullptr;
 
     static void readSwitches(const Dictionary& dataConfig);
     static void reset();  // a logout
 
-    // --- screens and settings
-    static void showChatActivityFrom2dx();
-    static void showChannelListFrom2dx(bool goBack);
-    static void exitChatActivityFrom2dx(bool atOnce);
+    // --- its start, once a login: when the game is ready and its database is
+    static bool isReady() { return isGetPowerSwitch; }  // the login's switches have come, with or without a module
+    static void openDatabase();
+    static void initChatService();
+    static void completeInitDatabase();
+    static void getChatAndMailData();  // what is new, also after a time in the background
+    static void changeGameUid();       // another account comes
+
+    // --- the player
+    static void initDatabase(bool isNewPlayer);
+    static void setPlayerInfo();
+    static void setPlayerAllianceInfo();
+    static void setCurrentUserId(Text uid);
+    static void postPlayerLevel();
+    static void notifyUserUids(Text uids, Text times, int kind);  // 0: members, 1: friends
+    static void notifyUserInfo(int index);
+    static void onGetMultiUserInfoActualCalled();
+    static void resetPlayerIsInAlliance();
+    static void resetPlayerFirstJoinAlliance();
+    static void onJoinAnnounceInvitationSuccess();
+    static void onPlayerChanged();
+    static void connect2WS();
+    static void rmDataBaseFile();
+
+    // --- settings
     static void setIsNewMailListEnable(bool on);
     static void setMailNewUIEnable(bool on);
     static void setMailSortType(int type);
+    static void setDefaultTranslateEnable(bool on);
+    static void setStandaloneServerEnable(int kind, bool on);
+    static void setAutoTranlateEnable();
+    static void setDisableLang(Text languages);
+    static void setGameLanguage();
+    static void setChatHorn();
+    static void setRedPackage();
+    static void setRedPackageShake();
+    static void setContactModState();
+
+    // --- screens
+    static void showChatActivityFrom2dx();
+    static void showChannelListFrom2dx(bool goBack);
+    static void showForumFrom2dx(Text page);
+    static void showTranslationOptimizationFrom2dx(Text url);
+    static void exitChatActivityFrom2dx(bool atOnce);
+    static void notifyReturn2dxGame();
+    static void flyHint(Text icon, Text title, Text text, float seconds, float offset, bool usualIcon);
+    static void flySystemUpdateHint(double secondsLeft, bool isCountdown, bool atOnce, Text text, Text icon);
+    static bool isDontKeepActivitiesEnabled();
+    static void gotoDevelopmentSetting();
+    static bool isStickMsg(Text text);  // its players have pinned that line
+
+    // --- its text field, for a window of the game
+    static void setSendMessageListener(ChatServiceMessageListener* listener) { sendMessageListener = listener; }
+    static void showChatInputView();
+    static void hideChatInputView();
+    static void enableChatInputView();
+    static void disableChatInputView();
+    static std::string getChatInputText();
 
     // --- lines and channels
     static void notifyMessageIndex(int index, Text channelId, Text name, bool ofModerator);
     static void postNoMoreMessage(int channel);
     static void postChannelNoMoreData(int channel, bool noMore);
+    static void postChannelInfo(Text summary);
+    static std::string getChannelInfo();
+    static std::string getChatLatestMessage();
+    static std::string getMailLastUpdateTime();
+    static std::string getLatestSystemMailInfo();
+    static std::string getFriendLatestMails(Text uids);
+
+    // --- red packets
+    static void postRedPackageDuringTime(int hours);
+    static void postSystemRedPackageLimitTime(int hours);
+    static void postRedPackageGotUids(Text packets);
+    static void postRedPackageStatus(Text packet, int status);
+
+    // A text that Java should have given was null.
+    static void trackExceptionOnFB(Text what, Text where);
 
     // --- rooms
     static void setChannelMemberArray(int channel, Text roomId, Text uids, Text roomName);
@@ -75,4 +147,8 @@ public:
     static void getDetectMailByMailUid(Text uid);
     static void loadMoreMailFromAndroid(Text channel);
     static void setChannelPopupOpen(Text channel);
+
+private:
+    static inline bool isGetPowerSwitch = false, isAccountChanged = false;
+    static inline bool databaseInited = false, initChatServiceLater = false;
 };

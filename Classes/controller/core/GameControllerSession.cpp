@@ -1,5 +1,6 @@
 // GameController: the session, from a failed connect to the return from the background and the end of the game.
 #include "GameController.h"
+#include "controller/chat/ChatServiceNative.h"
 #include "controller/payment/PayController.h"
 #include "controller/platform/AppLibHelper.h"
 #include "Ext/CCCommonUtils.h"
@@ -102,7 +103,7 @@ void GameController::doAppForegroundEvent(Ref*) {
 void GameController::resumeSession() {
     doAppForegroundUpdate();
     recordPushData();
-    gameHooks().fetchChat();
+    ChatServiceNative::getChatAndMailData();
 }
 
 bool GameController::followPush() {
@@ -152,13 +153,13 @@ void GameController::delayPerformFunc() {
 }
 
 void GameController::doDelayFunc(float) {
-    if (!gameHooks().chatReady()) return;
+    if (!ChatServiceNative::isReady()) return;
     Scheduler::getInstance().unschedule(this, &GameController::doDelayFunc);
     PlayerInfo& player = *data().playerInfo;
     platformCollectUserInfo(player.uid, player.name, std::to_string(player.level));
     AppLibHelper::triggerEventLoginComplete(player.uid, player.name, player.level);
     addMidnightObserver(0);
-    gameHooks().startChat();
+    ChatServiceNative::initChatService();
 }
 
 // --- what others post

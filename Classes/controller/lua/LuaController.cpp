@@ -8,6 +8,7 @@
 #include "LuaPackage.h"
 #include "commands/Request.h"
 #include "commands/troops/HireArmyCommands.h"
+#include "controller/chat/ChatController.h"
 #include "engine/base/convert.h"
 #include "engine/host/files.h"
 #include "engine/host/json.h"
@@ -224,7 +225,7 @@ Node* LuaController::createActivityAdCell(ActivityEventObj* event) { return call
 Node* LuaController::createActivityListCellSprite(ActivityEventObj* event) { return callForEvent("createActivityListCellSprite", event); }
 
 double LuaController::drawChatNotice(Dictionary& notice) {
-    return callScript(Script::package, "addChatNotice", {TextTable{&notice}, getLuaPath(), double(luaHooks().noticeShowTime())}).numbers[0];
+    return callScript(Script::package, "addChatNotice", {TextTable{&notice}, getLuaPath(), double(chats().noticeShowTime)}).numbers[0];
 }
 
 // --- messages

@@ -10,10 +10,6 @@ class GoldExchangeItem;
 struct LuaHooks {
     using Text = const std::string&;
 
-    // chat
-    std::function<bool()> isNoticeOpen = [] { return false; };
-    std::function<int()> noticeShowTime = [] { return 5; };  // seconds
-
     // events
     std::function<std::vector<ActivityEventObj*>()> events = [] { return std::vector<ActivityEventObj*>(); };
     std::function<void(Text id)> openEventRewards = [](Text) {};

@@ -5,6 +5,7 @@
 #include "Ext/utils/deviceUtils.h"
 #include "LuaPackage.h"
 #include "LuaController.h"
+#include "controller/chat/ChatController.h"
 #include "controller/core/SceneController.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
@@ -32,7 +33,7 @@ bool LuaController::isNoticeShowing() const {
 }
 
 void LuaController::addChatNotice(Dictionary* notice) {
-    if (!notice || !luaHooks().isNoticeOpen() || isInTutorial()) return;
+    if (!notice || !chats().isNoticeOpen || isInTutorial()) return;
     if (isNoticeShowing() || isChatShowing()) m_notices.emplace_back(notice);
     else createChatNotice(*notice);
 }

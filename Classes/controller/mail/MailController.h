@@ -2,6 +2,7 @@
 // The mailbox: its records and counters (records/mail/MailState.h), what is asked of the server, and what goes to the Java module where
 // that shows the lists. A deletion, a save and a claim change the records when the server has agreed; a mark of reading at once.
 // "mailListChange" tells of every change. What returns a request has sent it, and takes a chain: `removeMail(...)->then(this, ...)`.
+#include "records/chat/HandOver.h"
 #include "records/mail/MailGroups.h"
 #include "records/mail/MailState.h"
 #include <deque>
@@ -106,8 +107,8 @@ public:
     void setIsNewMailListEnable(bool on) { m_isNewMailList = on; }
     bool getIsNewMailUIEnable() const { return m_isNewMailUI; }
     int NewMailUnreadNum = 0;
-    std::map<int, CCSafeObject<Array>> NotifyMailDataDic;  // batches of ChatMailInfo that it was told to fetch, by index
-    std::map<int, CCSafeObject<Array>> MailDataIndexDic;   // likewise pages of mails, as the server sent them
+    HandOver NotifyMailDataDic;  // batches of ChatMailInfo
+    HandOver MailDataIndexDic;   // pages of mails, as the server sent them
     void notifyMailMsgToAndroid(Array* entries, Text channelId, Text name, bool ofModerator = false);
     void handleMailMessage(const MailInfo& mail, const MailDialogInfo& line, bool isNew);
     void handleMailMessageForOpen(MailInfo& conversation);
@@ -179,7 +180,6 @@ private:
     std::set<int> m_opFolders;
     CCSafeObject<MailInfo> m_oldOpenMail;  // the conversation that the module shows
     bool m_isNewMailList = false, m_isNewMailUI = false, m_roomsAreOn = false, m_warned = false, m_translationsAsked = false;
-    int m_mailDataIndex = 0;
     struct {
         std::string name, memberNames, memberUids;
     } m_pendingRoom;

@@ -29,9 +29,7 @@ void MailController::readSwitches(const Dictionary& dataConfig) {
 
 void MailController::notifyMailMsgToAndroid(Array* entries, Text channelId, Text name, bool ofModerator) {
     if (!ChatServiceNative::enableNativeChat || !entries->count()) return;
-    const int index = ChatServiceNative::m_curSendMailIndex++;
-    NotifyMailDataDic[index] = entries;
-    ChatServiceNative::notifyMessageIndex(index, channelId, name, ofModerator);
+    ChatServiceNative::notifyMessageIndex(NotifyMailDataDic.add(entries), channelId, name, ofModerator);
 }
 
 void MailController::handleMailMessage(const MailInfo& mail, const MailDialogInfo& line, bool isNew) {
@@ -69,10 +67,7 @@ void MailController::announceMails(const Array& dicts, bool areFetched) {
         for (size_t i = 0; i < pieces->count(); ++i) text += pieces->getString(i);
         dict.set(areFetched ? "contents" : "newContent", text);
     });
-    inPages(dicts, [&](Array* page) {
-        MailDataIndexDic[m_mailDataIndex] = page;
-        ChatServiceNative::notifyMailDataIndex(m_mailDataIndex++, areFetched, areFetched);
-    });
+    inPages(dicts, [&](Array* page) { ChatServiceNative::notifyMailDataIndex(MailDataIndexDic.add(page), areFetched, areFetched); });
 }
 
 // --- from the module

@@ -204,6 +204,7 @@ void QuestController::getReward(const std::string& id, bool showsChest, Node* bu
     if (busyOver) request->busy(busyOver);
     request->withHint()->with("id", id)->then([this](const Dictionary&) { resetGettingRewardFlag(); })->orElse([this] {
         resetGettingRewardFlag();
+        chapterRewarding = false;
         postNotification(kChapterStage);
         postQuestStateChangeNotification();
     });

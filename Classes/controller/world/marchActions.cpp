@@ -61,8 +61,7 @@ void attackChristmas(int index) {
 }
 
 void sendScout(int index, int food) {
-    const bool atLord = world().tileOrLand(index).type != kVirtualPlayerTile;  // only that ends the own shield
-    auto* request = new WorldMarchCommand({.targetIndex = index, .method = kScoutMarch, .food = food, .breaksShield = atLord});
+    auto* request = new WorldMarchCommand({.targetIndex = index, .method = kScoutMarch, .food = food, .breaksShield = true});
     request->orElse([index] {  // the target may be gone
         if (WorldMap* map = WorldMap::shown()) map->updateDynamicMap(WorldController::getPointByIndex(index));
     });

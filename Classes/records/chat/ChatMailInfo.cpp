@@ -1,6 +1,22 @@
 #include "ChatMailInfo.h"
+#include "ChatInfo.h"
+#include "Ext/utils/textUtils.h"
 #include "records/data.h"
 #include "records/mail/MailInfo.h"
+
+ChatMailInfo* ChatMailInfo::create(const ChatInfo& line, bool isNew) {
+    auto* entry = autoreleased(new ChatMailInfo());
+    entry->isNewMsg = isNew, entry->isSelfMsg = line.isOwn();
+    entry->channelType = line.type == chatChannel::country ? 0 : line.type == chatChannel::alliance ? 1 : -1;
+    entry->msg = line.msg, entry->translateMsg = line.translationMsg, entry->originalLang = line.originalLang;
+    entry->createTime = line.time, entry->sendLocalTime = line.sendLocalTime;
+    entry->uid = line.senderUid, entry->name = line.senderName, entry->asn = line.asn, entry->gmod = line.gmFlag;
+    entry->vip = line.vip > 0 ? lang("103001", line.vip) : "";
+    entry->headPic = line.senderPic.empty() || line.senderPic == "0" ? "g044" : line.senderPic, entry->headPicVer = line.senderPicVer;
+    entry->post = line.post, entry->attachmentId = line.attachmentId();
+    entry->sequenceId = line.seqId, entry->lastUpdateTime = line.lastUpdateTime;
+    return entry;
+}
 
 ChatMailInfo* ChatMailInfo::create(const MailInfo& mail, const MailDialogInfo& line, bool isNew, int channelType) {
     auto* entry = autoreleased(new ChatMailInfo());

@@ -3,6 +3,7 @@
 #include "engine/base/ref.h"
 #include <string>
 
+class ChatInfo;
 class MailDialogInfo;
 class MailInfo;
 
@@ -20,5 +21,6 @@ public:
     std::string attachmentId, sendLocalTime;
     int sequenceId = 0, lastUpdateTime = 0;
 
+    static ChatMailInfo* create(const ChatInfo& line, bool isNew);
     static ChatMailInfo* create(const MailInfo& mail, const MailDialogInfo& line, bool isNew, int channelType);
 };

@@ -9,11 +9,6 @@ class PopupBaseView;
 struct SceneRequest;
 
 struct GameHooks {
-    // chat
-    std::function<bool()> chatReady = [] { return false; };  // it knows its switches and the alliance
-    std::function<void()> fetchChat = [] {};                 // after a short time in the background
-    std::function<void()> startChat = [] {};
-
     // features that the return from the background may open
     std::function<PopupBaseView*(bool like)> makeRatingView = [](bool) -> PopupBaseView* { return nullptr; };
     std::function<void()> pauseTowerDefense = [] {};  // when a battle runs without its scene

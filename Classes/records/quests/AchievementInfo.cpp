@@ -8,18 +8,19 @@
 #include "records/fillRecord.h"
 
 using A = AchievementInfo;
-constexpr Field<A> achievementFields[] = {{"id", &A::id},       {"series", &A::series},      {"series", &A::seriesNum},
-                                          {"medal", &A::medal}, {"level", &A::level},        {"show", &A::show},
-                                          {"para1", &A::para1}, {"icon_main", &A::iconMain}, {"icon_sub", &A::iconSub}};
+constexpr Field<A> achievementFields[] = {{"id", &A::id},        {"series", &A::series},      {"series", &A::seriesNum},
+                                          {"medal", &A::medal},  {"level", &A::level},        {"show", &A::show},
+                                          {"para1", &A::para1},  {"icon_main", &A::iconMain}, {"icon_sub", &A::iconSub},
+                                          {"type", &A::typeKey}, {"dialog", &A::dialogKey}};
 constexpr Field<A> achievementProgress[] = {{"num", &A::num}, {"state", &A::state}};
 
 void AchievementInfo::initData(const std::string& id) {
     const Dictionary& record = *LocalController::shared()->getObjectByKey(id);
     fillRecord(*this, achievementFields, record);
     iconMain += ".png", iconSub += ".png";
-    typeName = lang(record.getString("type"));
-    desc = lang(record.getString("dialog"), CC_ITOA_K((long long)para1));
 }
+std::string AchievementInfo::getTypeName() const { return typeKey.empty() ? "" : lang(typeKey); }
+std::string AchievementInfo::getDesc() const { return dialogKey.empty() ? "" : lang(dialogKey, CC_ITOA_K((long long)para1)); }
 
 void AchievementInfo::updateData(const Dictionary& sent) {
     num = state = 0;
@@ -32,13 +33,13 @@ bool AchievementInfo::isVisible() const { return FunBuildInfo::stands(buildingTy
 
 using M = MedalInfo;
 constexpr Field<M> medalFields[] = {{"id", &M::id},
-                                    {"name", &M::name},
+                                    {"name", &M::nameKey},
                                     {"icon_main", &M::iconMain},
                                     {"icon_base", &M::iconBase},
                                     {"achievement", &M::achievement},
                                     {"icon_sub", &M::iconSub}};
 void MedalInfo::initData(const std::string& id) {
     fillRecord(*this, medalFields, *LocalController::shared()->getObjectByKey(id));
-    name = lang(name);
     iconMain += ".png", iconBase += ".png";
 }
+std::string MedalInfo::getName() const { return nameKey.empty() ? "" : lang(nameKey); }

@@ -7,9 +7,11 @@ struct AchievementInfo {
     void updateData(const Dictionary& sent);
     bool isVisible() const;  // at this level of the headquarters
     bool isDone() const { return state != 0; }
+    std::string getTypeName() const;
+    std::string getDesc() const;
     float progress() const { return para1 > 0 ? float(std::clamp(num / para1, 0., 1.)) : 0; }
 
-    std::string id, series, medal, typeName, desc, iconMain, iconSub;
+    std::string id, series, medal, typeKey, dialogKey, iconMain, iconSub;
     enum State { kOpen, kComplete, kTaken };
     int state = kOpen, level = 0, seriesNum = 0, show = 0;
     double para1 = 0, num = 0;  // target and progress
@@ -18,8 +20,9 @@ struct AchievementInfo {
 
 struct MedalInfo {
     void initData(const std::string& id);
+    std::string getName() const;
 
     int id = 0, level = 0, iconSub = 0;  // `iconSub`: the colour of its glow
-    std::string name, iconMain, iconBase, achievement;
+    std::string nameKey, iconMain, iconBase, achievement;
     bool owned = false;
 };

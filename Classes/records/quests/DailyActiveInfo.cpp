@@ -5,7 +5,7 @@
 
 using I = DailyActiveItemInfo;
 constexpr Field<I> dailyFields[] = {
-    {"id", &I::id},           {"name", &I::name},     {"pic", &I::pic},     {"icon", &I::icon},
+    {"id", &I::id},           {"name", &I::nameKey},  {"pic", &I::pic},     {"icon", &I::icon},
     {"target", &I::target},   {"desc", &I::desc},     {"desc2", &I::desc2}, {"point", &I::point},
     {"accept1", &I::accept1}, {"gotype", &I::gotype}, {"go", &I::go},       {"show", &I::show, isOne},
 };
@@ -13,10 +13,10 @@ constexpr Field<I> dailyProgress[] = {{"num", &I::num}, {"totalNum", &I::totalNu
 
 void DailyActiveItemInfo::initData(const Dictionary& record) {
     fillRecord(*this, dailyFields, record);
-    if (record.has("name")) name = lang(name);
     for (auto [key, picture] : {std::pair{"pic", &pic}, {"icon", &icon}})
         if (record.has(key)) *picture += ".png";
 }
+std::string DailyActiveItemInfo::getName() const { return nameKey.empty() ? "" : lang(nameKey); }
 void DailyActiveItemInfo::initData(const std::string& id) { initData(*LocalController::shared()->getObjectByKey(id)); }
 
 void DailyActiveItemInfo::updateData(const Dictionary& sent, bool fromPush) {

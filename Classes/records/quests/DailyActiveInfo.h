@@ -8,7 +8,8 @@ struct DailyActiveItemInfo {
     void updateData(const Dictionary& sent, bool fromPush);
     float progress() const { return totalTimes > 0 ? float(times) / float(totalTimes) : 0; }
 
-    std::string id, name, pic, icon = "Ranking_icon.png", target, desc;
+    std::string getName() const;
+    std::string id, nameKey, pic, icon = "Ranking_icon.png", target, desc;
     int desc2 = 0;                  // arguments of `target`: 1 two, 2 one
     int totalNum = 0, num = 0;      // of the completion that is under way
     int totalTimes = 0, times = 0;  // completions today

@@ -43,17 +43,21 @@ void QuestInfo::parse(const Dictionary& record) {
     idGroup = toInt(id) / 100 % 100, idIndex = toInt(id) % 100;
     const std::string wanted = record.getString("para2");
     para2 = toInt(wanted) / unitOf(id);
-    constexpr int kNoTarget = 999999;
-    name = nameKey.empty() ? "" : lang(nameKey, wanted.empty() ? kNoTarget : para2);
-    targetText = lang(target);
+    hasTarget = !wanted.empty();
 }
+
+std::string QuestInfo::getName() const {
+    constexpr int kNoTarget = 999999;
+    if (nameKey.empty()) return "";
+    return showtype >= 1 && showtype <= 3 ? lang(nameKey, para2, curNum, para2) : lang(nameKey, hasTarget ? para2 : kNoTarget);
+}
+std::string QuestInfo::getTargetText() const { return target.empty() ? "" : lang(target); }
 
 void QuestInfo::parseServerDic(const Dictionary* quest) {
     if (!quest) return;
     storeValue(state, quest->objectForKey("state"));
     if (storeValue(curNum, quest->objectForKey("num"))) curNum /= unitOf(id);
     if (const Array* entries = quest->getArray("reward")) reward = questRewardsOf(entries);
-    if (showtype >= 1 && showtype <= 3) name = lang(nameKey, para2, curNum, para2);
 }
 
 Rewards questRewardsOf(const Array* entries) {

@@ -11,10 +11,12 @@ public:
     void parseServerDic(const Dictionary* quest);  // null: nothing
     bool isDone() const { return state == kComplete && curNum >= para2; }
     int shownNum() const { return std::min(curNum, para2); }
+    std::string getName() const;  // in the language that is set now
+    std::string getTargetText() const;
     float progress() const { return para2 > 0 ? std::clamp(float(curNum) / float(para2), 0.f, 1.f) : 0; }
 
     std::string id, guide, afterGuide;  // steps of the tutorial that follow its completion
-    std::string name, nameKey, targetText, target, icon1, icon2, para1;
+    std::string nameKey, target, icon1, icon2, para1;
     std::string rewardshow, item, num, food, wood, gold, exp;  // what the claim's animations show
     Rewards reward;
     int type = 0, type1 = 0, type2 = 0, kind = 0, showtype = 0, profile = 0;
@@ -22,6 +24,7 @@ public:
     int idGroup = 0, idIndex = 0, typeCount = 0;
     int gotype = 0, go = 0;  // where it leads
     int state = kOpen, curNum = 0, para2 = 0;
+    bool hasTarget = false;
     bool proceeding = false;   // a queue works for it
     bool finishShown = false;  // its completion was announced
 };

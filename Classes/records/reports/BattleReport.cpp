@@ -71,6 +71,13 @@ std::string filledText(const std::string& key, const std::string& values) {
     return text;
 }
 
+std::string heroPicture(const std::string& heroId) {
+    const std::string picture = isHero(heroId) ? getPropById(heroId, "pic") : "";
+    for (const char* form : {"_ban.png", ".png", "_bust_icon.png", "_bust.png"})
+        if (!picture.empty() && CCLoadSprite::getSF(picture + form)) return picture + form;
+    return "battle_heiying.png";
+}
+
 static ReportBuff buffFrom(int id, const Dictionary& record, const char* picture, const std::string& values) {
     const std::string name = record.getString("name");
     return {id, hasText(name) ? lang(name) : "", record.getString(picture), filledText(record.getString("description"), values)};

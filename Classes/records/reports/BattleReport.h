@@ -72,6 +72,7 @@ public:
 
 std::string groupName(int armsType);  // "Gunners"
 std::string heroName(const std::string& heroId);
-bool isHero(const std::string& heroId);  // "" and "0" are none
+std::string heroPicture(const std::string& heroId);  // of none: a shadow
+bool isHero(const std::string& heroId);              // "" and "0" are none
 std::vector<ReportRow> mergeSameKindArmy(const std::vector<ReportRow>& rows);
 std::string filledText(const std::string& key, const std::string& values);  // "5;10" for {0} and {1}

@@ -14,6 +14,7 @@
 #include "FunBuild.h"
 #include "buildingHooks.h"
 #include "citySites.h"
+#include "controller/chat/ChatServiceNative.h"
 #include "commands/core/smallCommands.h"
 #include "controller/alliance/AllianceManager.h"
 #include "controller/city/cityShorthands.h"
@@ -241,7 +242,7 @@ void CityFeatures::onElvaChatClick() {
     };
     auto openHelpShift = [] { CCCommonUtils::showHelpShiftFAQ(0); };
     if (!data().aiServiceSwitch) openHelpShift();
-    else if (!featureHooks().isChatBotOn()) openAliceBot();
+    else if (!ChatServiceNative::enableChatBot) openAliceBot();
     else
         YesNoDialog::show2BtnsDiaLog(lang("170140"), CallFunc::create(openAliceBot), CallFunc::create(openHelpShift),
                                      lang("170142").c_str(), lang("170141").c_str());

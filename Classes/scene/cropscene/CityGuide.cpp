@@ -52,7 +52,10 @@ CityGuide::CityGuide(DozizedoScene& city) : CityPart(city) {
 void CityGuide::onBuildingsUp() {
     initArrowOnQuest();
     startGuide();
-    goToAwaitedTarget();
+}
+
+void CityGuide::onTick(int) {
+    if (m_city.isCanMove()) goToAwaitedTarget();  // the entry's own camera move comes first
 }
 
 void CityGuide::onExit() {

@@ -10,6 +10,7 @@ class CityGuide : public CityPart {
 public:
     explicit CityGuide(DozizedoScene& city);
     void onBuildingsUp() override;
+    void onTick(int) override;
     void onTouched() override { updateQuestArrowTime(); }
     bool blocksTaps() override;
     void onExit() override;

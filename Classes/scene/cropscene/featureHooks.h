@@ -18,9 +18,6 @@ struct FeatureHooks {
     std::function<Node*(const std::string& icon)> allianceFlag;
     std::function<void(Dictionary& alliance)> openAlliance;
 
-    // chat
-    std::function<bool()> isChatBotOn = [] { return false; };
-
     // clones and the lord
     std::function<bool()> isLordAway = [] { return false; };  // captured, or worse
 

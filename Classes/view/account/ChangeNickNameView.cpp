@@ -1,6 +1,7 @@
 // The player's name is typed here, and checked while he types.
 #include "Ext/GUI/YesNoDialog.h"
 #include "account.h"
+#include "commands/lord/ProfileCommands.h"
 #include "controller/items/ToolController.h"
 #include "engine/base/convert.h"
 #include "records/data.h"
@@ -47,17 +48,17 @@ private:
     }
 
     void ask(const std::string& name) {
-        Request::make("user.check.nickName")
+        auto answered = [this, name](bool isFree) {
+            if (name != m_nameEdit->getText()) return;
+            m_isFree = isFree;
+            if (isFree) say(lang("105224", kLongest - lengthOf(name)), false);
+            else say(lang("105251"), true);
+        };
+        (new CheckNickNameCommand(name))
             ->silently()
-            ->with("nickName", name)
-            ->then(this,
-                   [this, name](const Dictionary& reply) {
-                       if (name != m_nameEdit->getText()) return;
-                       m_isFree = reply.getInt("exist") != -1;
-                       if (m_isFree) say(lang("105224", std::max(0, kLongest - reply.getInt("length"))), false);
-                       else say(lang("105251"), true);
-                   })
-            ->send();
+            ->then(this, [answered](const Dictionary& reply) { answered(reply.getInt("exist") != -1); })
+            ->orElse(this, [answered] { answered(false); })
+            ->sendAndRelease();
     }
 
     void onOkBtnClick() {

@@ -373,6 +373,7 @@ constexpr ManagementButton managementButtons[] = {
     {"115256", "alliance_changeFlag.png", [] { openFlagChange(); }},
     {"115211", "alliance_search.png", [] { openAllianceLobby(); }},
     {"115210", "alliance_view.png", [] { openAlliancePage(&ownAlliance()); }},
+    {"115823", "allianceSalary.png", [] { openDonationRanking(); }},
     {"115924", "icon_remove_comment.png", [] { openBoardBlocks(); }, [] { return ownAlliance().rank >= kOfficerRank; }},
     {"115039", "icon_alliance_quit.png", leaveOrDissolve, [] { return !leadsAlone(); }},
     {"115037", "icon_alliance_quit.png", leaveOrDissolve, leadsAlone},

@@ -2,6 +2,7 @@
 #include "allianceKit.h"
 #include "commands/alliance/KingdomCommands.h"
 #include "commands/marches/PlaceCommands.h"
+#include "controller/chat/ChatController.h"
 #include "controller/lua/LuaController.h"
 #include "engine/base/convert.h"
 #include "records/payment/StoreState.h"
@@ -61,6 +62,7 @@ public:
         m_mode = mode == std::end(pickerModes) ? pickerModes[0] : *mode;
         if (!load(m_mode.search == ofTypedState ? "WorldSendGiftView" : "AllianceInviteView", {general(100)})) return false;
         m_nameBox->setMaxLength(20);
+        if (m_recruitBtn) m_recruitBtn->setVisible(m_mode.mode == PlayerPick::kInvite);
         if (m_serverBox) makeServerBox();
         m_titleTxt->setString(pick.officeId ? lang("110064") + ": " + CCCommonUtils::getNameById(std::to_string(pick.officeId))
                               : m_mode.line ? withGift(m_mode.line)
@@ -160,6 +162,16 @@ private:
         askForPage(m_mode.search);
     }
 
+    // --- a call to the whole State
+
+    void onInviteClick() {
+        if (ownAlliance().rank < kOfficerRank) return tell("115272");
+        askGold("115263", data().inviteCost, [] {
+            if (myself().gold < data().inviteCost) return void(YesNoDialog::gotoPayTips());
+            chats().sendCountryChat(lang("115261", ownAlliance().name), chatChannel::country, chatPost::recruitment);
+        });
+    }
+
     // --- the lord who is picked
 
     void onPicked(AllianceInfoMember& lord) {
@@ -212,13 +224,15 @@ private:
     void bindLayout(const Layout& layout) override {
         using W = AllianceInviteView;
         static constexpr Binding<W> table[] = {BIND(m_infoList), BIND(m_nameBox), BIND(m_titleTxt), BIND(onSearchClick)};
-        static constexpr Binding<W> ofTypedStates[] = {BIND(m_serverBox)};
+        static constexpr Binding<W> ofTypedStates[] = {BIND(m_serverBox)}, ofOwnState[] = {BIND(m_recruitBtn), BIND(onInviteClick)};
         layout.bind(*this, table);
         if (m_mode.search == ofTypedState) layout.bind(*this, ofTypedStates);
+        else layout.bind(*this, ofOwnState);
     }
     CCSafeObject<Node> m_infoList;
     CCSafeObject<EditBox> m_nameBox, m_serverBox;
     CCSafeObject<CCLabelVQ> m_titleTxt;
+    CCSafeObject<ControlButton> m_recruitBtn;
     BoxListener m_server;
     PlayerPick m_pick;
     PickerMode m_mode = pickerModes[0];

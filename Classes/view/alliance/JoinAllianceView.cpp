@@ -1,6 +1,7 @@
 // The ways into an alliance: the lobby, founding one, and the prompts that lead there.
 #include "Ext/LocalTextController.h"
 #include "allianceKit.h"
+#include "controller/chat/ChatController.h"
 #include "commands/core/smallCommands.h"
 #include "controller/platform/GATrackingController.h"
 
@@ -159,6 +160,8 @@ private:
         closeAllWindows();
         if (!myself().isInAlliance()) return;
         hintOfKind(lang("115012", ownAlliance().name), 0);
+        chats().sendCountryChat(lang("115217", ownAlliance().name) + "  (" + lang("115181") + ")", chatChannel::country,
+                                chatPost::founding);
         openAllianceHome();
     }
 

@@ -1,9 +1,9 @@
 #include "allianceKit.h"
+#include "controller/chat/ChatController.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/platform/SoundController.h"
 #include "controller/mail/MailController.h"
 #include "engine/scene/actions.h"
-#include "view/hud/hudHooks.h"
 
 void playConfirmSound() { SoundController::sharedSound()->playEffects("ui_confirm"); }
 
@@ -11,7 +11,9 @@ void hintOfKind(const std::string& text, int kind) { CCCommonUtils::flyHint("", 
 
 bool isBarredByWar(bool (*atWar)()) { return atWar() && (toast("79000005"), true); }
 
-void sayInAlliance(const std::string& text) { hudHooks().sendAllianceChat(text + "  (" + lang("115181") + ")"); }
+void sayInAlliance(const std::string& text) {
+    chats().sendCountryChat(text + "  (" + lang("115181") + ")", chatChannel::alliance, chatPost::remark);
+}
 
 void writeMailTo(const std::string& name, const std::string& uid) { MailController::getInstance()->openMailDialogViewFirst(name, uid); }
 

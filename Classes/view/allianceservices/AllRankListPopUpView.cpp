@@ -3,9 +3,12 @@
 #include "Ext/GUI/TipsView.h"
 #include "Ext/JsonConverters.h"
 #include "records/alliance/rankBoards.h"
+#include "controller/city/cityShorthands.h"
 #include "controller/marches/WorldController.h"
+#include "controller/quests/AchievementController.h"
 #include "servicesKit.h"
 #include "view/hud/hudHooks.h"
+#include "view/lord/lord.h"
 
 namespace {
 
@@ -99,8 +102,24 @@ private:
     }
 
     void onEntryTapped(const RankEntry& entry) {
-        if (m_board->of == RankBoard::alliances) openAlliancePageByName(entry.lord.name);
+        if (m_board->of == RankBoard::alliances) openAllianceOf(entry.lord.name);
         else if (m_board->of == RankBoard::lords) openLordOf(entry);
+    }
+
+    // The page opens empty, and is filled by what the search finds. The name outlives the row.
+    static void openAllianceOf(const std::string& name) {
+        const CCSafeObject<PopupBaseView> page = openAlliancePage(nullptr);
+        (new GetAllianceListCommand(name, 1, GetAllianceListCommand::kSearch))
+            ->then([name, page](const Dictionary& params) {
+                AllianceInfo* found = nullptr;
+                eachDictionary(params.getArray("list"), [&](const Dictionary& each) {
+                    if (!found && each.getString("alliancename") == name) found = AllianceInfo::create(each);
+                });
+                if (found) return postNotification("create.check.allianceinfo", found);
+                CCCommonUtils::flyText(lang("115204"));
+                if (page && page->isRunning()) page->closeSelf();
+            })
+            ->sendAndRelease();
     }
 
     void onTipBtnClick() { openDialog(TipsView::create(lang(m_board->of == RankBoard::kingdoms ? "79000407" : "108106"))); }
@@ -161,16 +180,20 @@ private:
 
     void showSignedIn(bool isSignedIn) {
         CCCommonUtils::setButtonTitle(m_gameCenterBtn, lang(!isOn("market_global") ? "111083" : isSignedIn ? "7801003" : "137051").c_str());
+        for (ControlButton* button : {m_achievementsBtn.get(), m_rankBtn.get()}) button->setVisible(isSignedIn);
     }
     void onGameCenterClick() {
         if (!isOn("market_global")) return;
         CCDevice::isConnected_Platform(kPlatform) ? CCDevice::logout_Platform(kPlatform) : CCDevice::login_Platform(kPlatform);
     }
+    void onGoogleAchievement() { AchievementController::getInstance()->doOpenGooglePlayAchievement(); }
+    void onGoogleRank() { AchievementController::getInstance()->doOpenGooglePlay(); }
 
-    BIND_ALL(m_infoList, m_nodeContent, m_hintText, m_gameCenterBtn, onGameCenterClick);
+    BIND_ALL(m_infoList, m_nodeContent, m_hintText, m_gameCenterBtn, m_achievementsBtn, m_rankBtn, onGameCenterClick, onGoogleAchievement,
+             onGoogleRank);
     CCSafeObject<Node> m_infoList, m_nodeContent;
     CCSafeObject<CCLabelVQ> m_hintText;
-    CCSafeObject<ControlButton> m_gameCenterBtn;
+    CCSafeObject<ControlButton> m_gameCenterBtn, m_achievementsBtn, m_rankBtn;
     std::vector<const RankBoard*> m_boards;
     ListOf<AllRankListSmallCell> m_list;
     Observers m_observers{this};
@@ -259,10 +282,15 @@ private:
 };
 }
 
-PopupBaseView* openRankings() { return asPanel(AllRankListPopUpView::create()); }
+PopupBaseView* openRankings() {
+    if (buildings().getMainCityLv() >= data().rankingK3) return asPanel(AllRankListPopUpView::create());
+    CCCommonUtils::flyHint("quest_icon_1.png", "", lang("108111", data().rankingK3));
+    return nullptr;
+}
 PopupBaseView* openRanking(int type) { return asPanel(RankingView::create(*std::ranges::find(rankBoards, type, &RankBoard::type))); }
 PopupBaseView* openDonationRanking() { return asPanel(AllianceDonateRankView::create()); }
 
 void openLordOf(const RankEntry& entry) {
-    if (entry.own && hudHooks().openProfile) hudHooks().openProfile();
+    if (entry.own) openProfile();
+    else openPlayerMenu({.uid = entry.lord.uid, .name = entry.lord.name});
 }

@@ -35,7 +35,10 @@ public:
     bool init() override { return load("AllianceTradeCell"); }
     // `isLocked`: the text says why nothing can be chosen.
     void setUp(int index, int most, const std::string& lock, std::function<void()> changed) {
-        setName(fmt::format("goods:{}", tradedGoods[index].resource));
+        const int resource = tradedGoods[index].resource;
+        for (auto [node, name] :
+             {std::pair<Node*, const char*>{this, "goods"}, {m_editNode, "amount"}, {m_barNode, "slider"}, {m_btnAdd, "plus"}})
+            node->setName(fmt::format("{}:{}", name, resource));
         m_nameTxt->setString(lang(tradedGoods[index].name));
         icon(m_resNode, tradedGoods[index].icon, 52);
         m_coverNode->setVisible(!lock.empty());
@@ -52,9 +55,10 @@ public:
 private:
     void onAddClick() { m_amount.add(1); }
     void onReduceClick() { m_amount.add(-1); }
-    BIND_ALL(m_nameTxt, m_valueTxt, m_coverTxt, m_resNode, m_coverNode, m_sliderNode, m_barNode, m_editNode, onAddClick, onReduceClick);
+    BIND_ALL(m_nameTxt, m_valueTxt, m_coverTxt, m_resNode, m_coverNode, m_sliderNode, m_barNode, m_editNode, m_btnAdd, onAddClick,
+             onReduceClick);
     CCSafeObject<CCLabelVQ> m_nameTxt, m_valueTxt, m_coverTxt;
-    CCSafeObject<Node> m_resNode, m_coverNode, m_sliderNode, m_barNode, m_editNode;
+    CCSafeObject<Node> m_resNode, m_coverNode, m_sliderNode, m_barNode, m_editNode, m_btnAdd;
     AmountPicker m_amount;
 };
 

@@ -40,7 +40,6 @@ template <int resource> void openItems(W&, Touch*) { confirmSound(), openResourc
 
 bool always() { return true; }
 bool never() { return false; }
-bool hasChat() { return bool(uiHooks().openChat); }
 bool hasWorld() { return features::scene(kWorld); }
 bool sellsGold() { return uiHooks().hasGoldStore() && data().publishRegion != "common"; }
 bool hasQuests() { return UIComponent::getInstance()->isQuestIconVisible(); }
@@ -67,7 +66,7 @@ constexpr Area areas[] = {  // the first hit wins
     {"m_vipNode",          kButton,  always,                     run<&W::onVipBtnClick>,           "VIP"},
     {"m_woodBarNode",      kStore,   always,                     openItems<0>,                     "Rsrcbar"},
     {"m_playerBG",         kDisplay, has<&H::openProfile>,       run<&W::onFaceClick>,             "PInfo"},
-    {"m_chatBG",           kSwipe,   hasChat,                    swipeChat,                        "Chat"},
+    {"m_chatBG",           kSwipe,   always,                     swipeChat,                        "Chat"},
     {"m_quest",            kMenu,    has<&H::openHeroes>,        open<&H::openHeroes>},
     {"m_stoneBarNode",     kStore,   always,                     openItems<1>,                     "Rsrcbar"},
     {"m_foodBarNode",      kStore,   always,                     openItems<3>,                     "Rsrcbar"},

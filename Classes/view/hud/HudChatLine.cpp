@@ -1,19 +1,16 @@
+#include "ChatGuide.h"
 #include "Ext/GUI/WaitInterface.h"
-#include "Ext/GUI/HFHeadImgNode.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/touchTests.h"
-#include "Ext/GUI/uiHooks.h"
+#include "controller/chat/ChatController.h"
+#include "controller/chat/ChatServiceNative.h"
 #include "hudKit.h"
+#include "view/chat/chat.h"
+#include "view/kit/PlayerHead.h"
 
 using namespace hud;
 
-constexpr int kCountry = 0, kAlliance = 2;
-
-struct HudChatLine::Feed {
-    std::function<std::optional<HudMessage>(int)> HudHooks::* latest;
-    bool tagsMembers;  // the alliance's tag also in its own channel
-    bool knowsPins;
-};
+constexpr int kCountry = chatChannel::country, kAlliance = chatChannel::alliance;
 
 void HudChatLine::bind(const Layout& layout) {
     using P = HudChatLine;
@@ -29,9 +26,12 @@ void HudChatLine::bind(const Layout& layout) {
 }
 
 void HudChatLine::start() {
-    showChannel(player().isInAlliance() ? kAlliance : kCountry);
-    showMessage(nullptr);
-    showLatest();
+    m_observers.on("chat.latest", [this](Integer* channel) {
+        if (channel->getValue() == m_channel && !isChatShowing()) showLatest();
+    });
+    m_observers.on("chat.channel", [this](Integer* channel) { changeChatChannel(channel->getValue()); });  // as the module says
+    m_observers.on("chat.alliance.spoke", [this] { m_channel == kCountry ? chatGuide().start(m_PicNode) : stopChatGuide(); });
+    changeChatChannel(player().isInAlliance() ? kAlliance : kCountry);
 }
 
 // --- channels
@@ -43,22 +43,15 @@ void HudChatLine::showChannel(int channel) {
     if (channel == kAlliance) stopChatGuide();
 }
 
-void HudChatLine::showLatest() { hudHooks().usesChatModule() ? refreshChatInfo(m_channel) : updateChatInfo(m_channel); }
-
 void HudChatLine::changeChatChannel(int channel) {
-    if (channel != kCountry && channel != kAlliance) return;
+    if (isChatShowing() || (channel != kCountry && channel != kAlliance)) return;
     showChannel(channel);
     showLatest();
 }
 
-void HudChatLine::showCountryIcon(bool country) {
-    if (!isChatShowing()) showChannel(country ? kCountry : kAlliance);
-}
-
 void HudChatLine::onChatBtnClick() {
     confirmSound();
-    hudHooks().selectChannel(m_channel);
-    call(uiHooks().openChat);
+    openChat(m_channel);
 }
 
 void HudChatLine::onChatTouch(Touch* touch) {
@@ -66,46 +59,29 @@ void HudChatLine::onChatTouch(Touch* touch) {
     const float swipe = touch->getLocation().x - touch->getStartLocation().x;
     if (std::abs(swipe) <= 20) return onChatBtnClick();
     changeChatChannel(swipe > 0 ? kCountry : kAlliance);
-    hudHooks().selectChannel(m_channel);
-    if (m_channel == kAlliance && !player().isInAlliance()) call(uiHooks().openChat);  // it offers one
+    if (m_channel == kAlliance && !player().isInAlliance()) openChat(m_channel);  // it offers one
 }
 
 // --- the line
 
-void HudChatLine::refreshChatInfo(int channel) {
-    if (hudHooks().usesChatModule()) redraw({&H::lastModuleMessage, false, true}, channel);
+void HudChatLine::showLatest() {
+    const bool isReader = m_channel == kCountry || player().isInAlliance();
+    const ChatInfo* line = isReader ? chats().channel(m_channel).latest.get() : nullptr;
+    showLine(line && (!line->senderName.empty() || !line->msg.empty()) ? line : nullptr);
 }
 
-void HudChatLine::updateChatInfo(int channel) {
-    if (!isChatShowing()) redraw({&H::lastChatMessage, true, false}, channel);
-}
+void HudChatLine::showLine(const ChatInfo* line) {
+    for (Node* node : std::initializer_list<Node*>{m_playername, m_chatName, m_PicNode}) node->setVisible(line);
+    m_chaticon->setVisible(!line);
+    if (!line) return m_messageText->setString(lang("105310"));
 
-void HudChatLine::redraw(const Feed& feed, int channel) {
-    if (channel != m_channel) return;
-    std::optional<HudMessage> message = (hudHooks().*feed.latest)(channel);
-    if (!message || (channel == kAlliance && !player().isInAlliance()) || (message->name.empty() && message->text.empty()))
-        return showMessage(nullptr);
-    if (!message->tag.empty() && (channel == kCountry || feed.tagsMembers)) message->name = "(" + message->tag + ") " + message->name;
-    if (message->pinned && feed.knowsPins) message->text = "[" + lang("105109") + "]";
-    showMessage(&*message);
-}
-
-void HudChatLine::showMessage(const HudMessage* message) {
-    for (Node* node : std::initializer_list<Node*>{m_playername, m_chatName, m_PicNode}) node->setVisible(message);
-    m_chaticon->setVisible(!message);
-    if (!message) return m_messageText->setString(lang("105310"));
-
-    const bool vip = message->vip > 0;
-    m_chatName->setString(vip ? lang("103001", message->vip) : "");
+    const bool vip = line->vip > 0;
+    m_chatName->setString(vip ? lang("103001", line->vip) : "");
     m_playername->setPositionX(m_chatName->getPositionX() + (vip ? m_chatName->boundingBox().size.width + 10 : 0));
     m_playername->setColor({120, 149, 167});
-    m_playername->setString(message->name);
-    clippingMsg(message->text.substr(0, message->text.find('\n')));
-
-    m_PicNode->removeAllChildren();
-    m_PicNode->addChild(CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSpriteWithDefault(message->pic + ".png", "g044.png"), 50));
-    if (CCCommonUtils::isUseCustomPic(message->picVer))
-        HFHeadImgNode::create()->initHeadImgUrl2(m_PicNode, CCCommonUtils::getCustomPicUrl(message->uid, message->picVer), 1, 50);
+    m_playername->setString(line->nameWithTag());
+    clippingMsg(ChatServiceNative::isStickMsg(line->msg) ? "[" + lang("105109") + "]" : line->msg.substr(0, line->msg.find('\n')));
+    PlayerHead::in(m_PicNode, {line->senderUid, line->senderName, line->asn, line->senderPic, line->senderPicVer}, 50, {.framed = false});
 }
 
 void HudChatLine::clippingMsg(const std::string& text) {
@@ -126,23 +102,22 @@ void HudChatLine::clippingMsg(const std::string& text) {
 
 // --- the guide to the alliance's channel
 
-void HudChatLine::setChatGuide() { m_channel == kCountry ? hudHooks().showChatGuide(m_PicNode) : stopChatGuide(); }
-
 void HudChatLine::stopChatGuide() {
     m_chatGuide->stopAllActions();
     m_chatGuide->setVisible(false);
-    hudHooks().stopChatGuide();
+    chatGuide().stop();
 }
 
 void HudChatLine::checkChat() {
     const Size room = m_connectingNode->getContentSize();
-    if (!hudHooks().isChatConnecting()) m_connectingNode->removeAllChildren();
+    if (!ChatServiceNative::isWbSocketConnecting) m_connectingNode->removeAllChildren();
     else if (!m_connectingNode->getChildrenCount()) WaitInterface::show(m_connectingNode, Vec2(room) / 2, room, 64, 0);
 
-    if (!hudHooks().wantsChatGuide()) return;
+    if (!chatGuide().isRunning()) return;
     m_chatunion->setVisible(true);
     m_chatGuide->stopAllActions();
     m_chatGuide->setOpacity(0);
     m_chatGuide->runAction(Sequence::create(Show::create(), FadeIn::create(0.5f), FadeOut::create(0.5f)));
-    hudHooks().countChatGuide();
+    chatGuide().countBlink();
+    if (!chatGuide().isRunning()) m_chatunion->setVisible(false);
 }

@@ -1,35 +1,28 @@
 #pragma once
-// The latest message of one channel: 0 country, 2 alliance. News of the other one change nothing.
+// The latest line of one channel, country or alliance (see chatChannel). News of the other one change nothing.
 #include "HudPart.h"
 
-struct HudMessage;
+class ChatInfo;
 
 class HudChatLine : private HudPart {
 public:
     using HudPart::HudPart;
 
-    void refreshChatInfo(int channel);  // from the chat of the Java part
-    void updateChatInfo(int channel);   // from the game's own lists
     void changeChatChannel(int channel);
-    void showCountryIcon(bool country);
     void onChatBtnClick();
     void onChatTouch(Touch* touch);  // a swipe changes the channel
-
-    void setChatGuide();
-    void checkChat();  // each second: the guide, and the spinner while it connects
-    void stopChatGuide();
+    void checkChat();                // each second: the guide, and the spinner while the module connects
 
 protected:
     void bind(const Layout& layout);
     void start();
 
 private:
-    struct Feed;
-    void redraw(const Feed& feed, int channel);
-    void showMessage(const HudMessage* message);
     void showChannel(int channel);
     void showLatest();
+    void showLine(const ChatInfo* line);
     void clippingMsg(const std::string& text);
+    void stopChatGuide();
 
     CCSafeObject<Node> m_chatBG, m_PicNode, m_chaticon, m_countryIcon, m_allianceIcon, m_chatworld, m_chatunion, m_chatGuide,
         m_connectingNode;

@@ -1,5 +1,6 @@
 #include "commands/alliance/AllianceCommands.h"
 #include "controller/alliance/AllianceManager.h"
+#include "controller/chat/ChatController.h"
 #include "Ext/GUI/HFHeadImgNode.h"
 #include "controller/items/ToolController.h"
 #include "controller/platform/loadingRecords.h"
@@ -83,7 +84,7 @@ void HudInvites::guideChangeNameEnd() {
 
 void HudInvites::sayHello() {
     constexpr const char* greetings[] = {"77000053", "77000054", "77000055"};
-    hudHooks().sendAllianceChat(std::string(greetings[data().random.nextInt(0, 3)]) + "_sanbuqujp20150921");
+    chats().sendCountryChat(std::string(greetings[data().random.nextInt(0, 3)]) + "_sanbuqujp20150921", chatChannel::alliance);
     m_hud.changeChatChannel(2);
     m_hud.onChatBtnClick();
 }

@@ -66,7 +66,7 @@ std::string HudQuestLine::lineText() const {
     }
     if (!m_recommendQuest) return quests().inChapter ? "" : lang("171520");
     const QuestInfo& quest = *m_recommendQuest;
-    if (quest.showtype != 4) return quest.name;
+    if (quest.showtype != 4) return quest.getName();
     return lang(quest.nameKey, quest.para2) + (m_hud.isGathering() && !isComplete() ? " " + lang("77775138") : "");
 }
 

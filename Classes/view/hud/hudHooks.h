@@ -9,12 +9,6 @@
 #include <string>
 #include <vector>
 
-struct HudMessage {
-    std::string uid, name, tag, pic, text;
-    int vip = 0, picVer = 0;
-    bool pinned = false;
-};
-
 struct HudEvent {
     std::string id;
     double start = 0, end = 0;  // world seconds
@@ -36,21 +30,6 @@ struct HudHooks {
 
     // alliance
     std::function<void()> openAlliance;
-
-    // chat; channels: 0 country, 2 alliance
-    std::function<std::optional<HudMessage>(int channel)> lastChatMessage = [](int) {
-        return std::optional<HudMessage>();
-    };  // of the game's lists
-    std::function<std::optional<HudMessage>(int channel)> lastModuleMessage = [](int) {
-        return std::optional<HudMessage>();
-    };  // of the Java part
-    std::function<bool()> usesChatModule = [] { return false; };
-    std::function<bool()> isChatConnecting = [] { return false; };
-    std::function<void(int channel)> selectChannel = [](int) {};  // the one that uiHooks().openChat shows next
-    std::function<void(const std::string& text)> sendAllianceChat = [](const std::string&) {};
-    std::function<bool()> wantsChatGuide = [] { return false; };
-    std::function<void(Node* at)> showChatGuide = [](Node*) {};
-    std::function<void()> countChatGuide = [] {}, stopChatGuide = [] {};
 
     // city views
     std::function<Node*()> makeOverview;

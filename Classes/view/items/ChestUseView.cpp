@@ -1,6 +1,7 @@
 // What a chest or a claim has given, and the plain list of what could be won.
 #include "ChestUseView.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "controller/chat/ChatController.h"
 #include "controller/core/RewardController.h"
 #include "controller/items/ToolController.h"
 #include "controller/payment/paymentResult.h"
@@ -93,16 +94,10 @@ private:
     }
 
     void onClickShareBtn() {
-        constexpr int kChestPost = 18;
         std::vector<std::string> lines;
         for (const Reward& gain : m_gains) lines.push_back(fmt::format("{} X{}", rewardName(gain), gain.count));
         const std::string head = lang(ToolController::getInstance()->getToolInfoById(m_sharedChest).getPara());
-        Request::make("al.msg")
-            ->with("msg", fmt::format("{}\n{}", head, fmt::join(lines, " , ")))
-            ->with("lang", CCCommonUtils::getLanguage())
-            ->with("post", kChestPost)
-            ->with("sendLocalTime", "")
-            ->send();
+        chats().sendCountryChat(fmt::format("{}\n{}", head, fmt::join(lines, " , ")), chatChannel::alliance, chatPost::chest);
         closeSelf();
     }
 

@@ -15,6 +15,7 @@
 #include "records/fillRecord.h"
 #include "records/lord/OfficeInfo.h"
 #include "records/store/VipUtil.h"
+#include "view/allianceservices/allianceservices.h"
 #include "view/hud/hudHooks.h"
 #include "view/store/store.h"
 
@@ -264,6 +265,7 @@ private:
             {"192077", "skill2_600010.png", [] { openSkillTree(); }},
             {"lord_talents", "talent_5701.png", [] { openTalents(); }},
             {"77100070", "icon_factilitiesEffect_0.png", [] { openPanel(makePropertyView()); }},
+            {"108100", "u_rank_icon03.png", [] { openRankings(); }},
         };
         if (hudHooks().openSettings) doors.push_back({"lord_settings", "hud_settings.png", [] { hudHooks().openSettings(); }});
         return doors;

@@ -1,5 +1,5 @@
 #include "lordParts.h"
-#include "commands/alliance/AllianceCommands.h"
+#include "controller/chat/ChatController.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/platform/SoundController.h"
 #include "Ext/GUI/YesNoDialog.h"
@@ -98,10 +98,5 @@ void useAllianceButton(const PlayerInfo& player) {
     if (player.isInAlliance() && player.allianceId == data().playerInfo->allianceId) return void(openAllianceHome());
     if (player.isInAlliance()) return void(openAlliancePage(player.allianceInfo));
     if (!mayInvite(player) || ownAlliance().rank < kInvites) return void(YesNoDialog::showYesDialog(lang("170381")));
-    auto* request = new InvitesAllianceCommand(player.uid);
-    request->then([name = player.name](const Dictionary&) {
-        hudHooks().sendAllianceChat(lang("115182", name) + "  (" + lang("115181") + ")");
-        toast("115259");
-    });
-    request->sendAndRelease();
+    chats().inviteJoinAlliance(player.uid, player.name);
 }

@@ -14,6 +14,20 @@ struct RecordRow {
 const std::vector<RecordRow>& battleRecord();
 std::vector<RecordRow> powerRecord();  // of the player's own; the island counts once it is open
 
+// A line of such a table; 40 high.
+class RoleCell : public LayoutCell<RoleCell> {
+public:
+    bool init() override { return load("RoleCell"); }
+    void setData(const std::string& name, const std::string& value) {
+        m_nameTxt->setString(name);
+        m_valueTxt->setString(value);
+    }
+
+private:
+    BIND_ALL(m_nameTxt, m_valueTxt);
+    CCSafeObject<CCLabelVQ> m_nameTxt, m_valueTxt;
+};
+
 // A bar of the layout, `bar` in the pieces: scaled from the left.
 void fillBar(Node* bar, double part, double whole);
 

@@ -2,8 +2,9 @@
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "commands/alliance/AllianceCommands.h"
-#include "commands/chat/ChatLockCommand.h"
+#include "commands/chat/ChatCommands.h"
 #include "commands/lord/ProfileCommands.h"
+#include "controller/chat/ChatController.h"
 #include "controller/mail/MailController.h"
 #include "controller/platform/SoundController.h"
 #include "lord.h"
@@ -12,19 +13,6 @@
 #include "records/chat/ChatShieldInfo.h"
 #include "records/data.h"
 #include "view/hud/hudHooks.h"
-
-class RoleCell : public LayoutCell<RoleCell> {
-public:
-    bool init() override { return load("RoleCell"); }
-    void setData(const std::string& name, const std::string& value) {
-        m_nameTxt->setString(name);
-        m_valueTxt->setString(value);
-    }
-
-private:
-    BIND_ALL(m_nameTxt, m_valueTxt);
-    CCSafeObject<CCLabelVQ> m_nameTxt, m_valueTxt;
-};
 
 class RoleInfoView : public PopupBaseView {
 public:
@@ -148,7 +136,8 @@ public:
         confirm(lang("115041", menu.name), holding(menu, [](const PlayerMenu& member) {
                     auto* request = new AllianceKickMemberCommand(member.uid);
                     request->then([member](const Dictionary&) {  // only once he is out
-                        hudHooks().sendAllianceChat(lang("115187", member.name) + "  (" + lang("115181") + ")");
+                        chats().sendCountryChat(lang("115187", member.name) + "  (" + lang("115181") + ")", chatChannel::alliance,
+                                                chatPost::remark);
                         postNotification("msg_alliance_data_change", String::create(member.uid));
                     });
                     request->sendAndRelease();

@@ -2,7 +2,7 @@
 #include "Ext/serviceSettings.h"
 #include "MailWindow.h"
 #include "commands/alliance/AllianceCommands.h"
-#include "commands/chat/ChatLockCommand.h"
+#include "commands/chat/ChatCommands.h"
 #include "controller/chat/ChatServiceNative.h"
 #include "controller/core/GameController.h"
 #include "controller/social/FBUtilies.h"

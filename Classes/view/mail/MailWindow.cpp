@@ -86,7 +86,7 @@ void LetterWindow::addBody(const std::string& text, bool withLinks) {
 
 void MailWindow::addRewards(const Rewards& rewards) {
     for (const Reward& reward : rewards) {
-        RewardRow* row = RewardRow::create(reward, {m_column.width(), 84});
+        RewardRow* row = RewardRow::create(reward, {std::min(616.f, m_column.width()), 84});
         row->setName("m_rewardRow");
         if (m_info->rewardStatus == 1) {
             CCCommonUtils::setAllSpriteGray(row, true);
@@ -135,7 +135,7 @@ void MailWindow::deleteNow() {
 }
 
 void MailWindow::claim(Node* button) {
-    mails().collect(*m_info)->busy(button)->then(this, [this] { refreshContent(); });
+    mails().collect(*m_info)->busy(button)->then(this, [this] { rebuild(); });
 }
 
 void LetterWindow::askSupport() {

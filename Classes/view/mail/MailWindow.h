@@ -15,7 +15,8 @@ protected:
     virtual void fillHeader() {}
     virtual void fillColumn() = 0;  // once the contents are there, and anew after each change
     virtual void refreshContent();
-    virtual void onDeleteClick();  // asks, unless the mail must stay
+    virtual void rebuild() { refreshContent(); }  // after a change
+    virtual void onDeleteClick();                 // asks, unless the mail must stay
     void deleteNow();
     void claim(Node* button);
     void addRewards(const Rewards& rewards);  // to the column; gray once they are claimed

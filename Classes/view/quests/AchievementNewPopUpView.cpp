@@ -5,18 +5,13 @@
 #include "questKit.h"
 #include "questWindows.h"
 #include "quests.h"
-#include "view/payment/paymentWindows.h"
 
 namespace {
 constexpr size_t kShown = 3;
 constexpr int kNone = -2, kRecommended = -1;
 int openLine = kNone;  // for as long as the game runs; by place, whatever quest has it
 
-// These ask for something outside the game, and their buttons lead there.
-constexpr const char *kRating = "2900101", *kLike = "2900102", *kPurchase = "2900103";
-bool leadsOutside(const QuestInfo& quest) {
-    return quest.state == QuestInfo::kOpen && (quest.id == kRating || quest.id == kLike || quest.id == kPurchase);
-}
+bool hasWayOut(const QuestInfo& quest) { return quest.state == QuestInfo::kOpen && leadsOutside(quest); }
 }
 
 class AchievementDetailPopUpView : public LayoutCell<AchievementDetailPopUpView> {
@@ -24,7 +19,7 @@ public:
     static constexpr float kHeight = 250;
     bool init() override { return load("AchievementInfoPopUpView", {itemIcons()}); }
     void setData(CCSafeObject<QuestInfo> quest) {
-        m_descTxt->setString(quest->targetText);
+        m_descTxt->setString(quest->getTargetText());
         RewardGrid::in(m_rewardListNode, quest->reward, {.size = 92, .item = {.named = true}});
     }
 
@@ -40,21 +35,21 @@ public:
     bool init() override { return load("QuestNewCellTask", {dozizedo(22)}); }
     void setData(CCSafeObject<QuestInfo> quest, bool isOpen) {
         m_quest = quest;
-        const bool hasButton = quest->isDone() || leadsOutside(*quest);
+        const bool hasButton = quest->isDone() || hasWayOut(*quest);
         showQuestIcon(m_picHead, *quest, 82);
-        m_titleTxt->setString(quest->name);
+        m_titleTxt->setString(quest->getName());
         showQuestProgress(*quest, m_progressTxt, m_progress);
         m_btnReward->setVisible(hasButton);
         m_btnReward->setTitleForState(lang(quest->isDone() ? "107516" : "2000214"), ControlState::normal);
         m_btnGoTo->setVisible(!hasButton);
-        m_btnGoTo->setRotation(isOpen ? 270 : 180);
+        m_btnGoTo->setRotation(isOpen ? 0 : 270);
         m_descTxt->setVisible(!isOpen);
     }
 
 private:
     BIND_ALL(m_picHead, m_titleTxt, m_descTxt, m_progress, m_progressTxt, m_btnReward, m_btnGoTo, onRewardBtnClick);
     void onRewardBtnClick() {
-        if (leadsOutside(*m_quest)) return m_quest->id == kPurchase ? void(openGoldStore()) : openRatingPage(m_quest->id);
+        if (hasWayOut(*m_quest)) return void(goToQuestTarget(m_quest));
         if (quests().gettingReward) return;
         constexpr std::pair<std::string_view, int> falling[] = {{"wood", 0}, {"stone", 1}, {"iron", 2}, {"food", 3}, {"gold", 5}};
         for (auto [name, kind] : falling)
@@ -130,7 +125,7 @@ public:
         m_titleText->setString(lang("107502"));
         m_descTxt->setString(lang("107504"));
         if (QuestInfo* quest = quests().find(id)) {
-            m_nameTxt->setString(lang("107503", quest->name));
+            m_nameTxt->setString(lang("107503", quest->getName()));
             quest->finishShown = true;
         }
         return true;

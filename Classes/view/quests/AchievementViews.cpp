@@ -5,7 +5,9 @@
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
 #include "questStars.h"
-#include "view/kit/kit.h"
+#include "commands/lord/ProfileCommands.h"
+#include "records/data.h"
+#include "view/lord/lordParts.h"
 
 static AchievementController& achievements() { return *AchievementController::getInstance(); }
 
@@ -16,8 +18,8 @@ public:
     void setData(const std::string& series) {
         m_step = achievements().bySeries[series];
         constexpr int kFirstNumeral = 137053;
-        m_titleLabel->setString(m_step.typeName + " " + lang(std::to_string(kFirstNumeral + m_step.level)));
-        m_rdMsgLabel->setString(m_step.desc);
+        m_titleLabel->setString(m_step.getTypeName() + " " + lang(std::to_string(kFirstNumeral + m_step.level)));
+        m_rdMsgLabel->setString(m_step.getDesc());
         icon(m_iconNode, m_step.iconMain, 96);
         m_progress->setScaleX(m_step.progress());
         m_progressTxt->setString(CC_CMDITOA((long long)std::min(m_step.num, m_step.para1)) + "/" + CC_CMDITOA((long long)m_step.para1));
@@ -35,7 +37,7 @@ private:
         for (size_t place = 0; Node * holder : {m_reward0.get(), m_reward1.get()}) {
             const bool isThere = m_step.state != AchievementInfo::kTaken && place < m_step.reward.size();
             holder->setVisible(isThere);
-            if (isThere) ItemCell::in(holder, m_step.reward[place], 66);
+            if (isThere) ItemCell::in(holder, m_step.reward[place], 62);
             ++place;
         }
     }
@@ -94,6 +96,50 @@ private:
     ListOf<AchieveNodeViewCell> m_list;
     Observers m_observers{this};
 };
+
+// --- what a lord has done
+
+class StatisticsView : public PopupBaseView {
+public:
+    static StatisticsView* create(PlayerInfo* player) { return make<StatisticsView>(player); }
+    using PopupBaseView::init;
+    bool init(PlayerInfo* player) {
+        if (!load("StatisticsNode")) return false;
+        m_player = player;
+        m_isOwn = player->uid == data().playerInfo->uid;
+        m_list.make(m_listNode, {608, kLine});
+        m_medalBtn->setVisible(m_isOwn);
+        if (m_isOwn) (new GetPowerInfoCommand)->then(this, [this] { initPlayerStats(); })->sendAndRelease();
+        return true;
+    }
+    void onShown() override {
+        setTitleName(lang("137400"));
+        initPlayerStats();
+    }
+
+private:
+    static constexpr float kLine = 40;
+    BIND_ALL(m_listNode, m_medalBtn, onMedalClick);
+
+    void initPlayerStats() {
+        m_list.add<HeadingRow>(48, lang("105010"));
+        for (const RecordRow& row : battleRecord()) m_list.add<RoleCell>(kLine, lang(row.key), row.value(*m_player));
+        if (m_isOwn) {
+            m_list.add<HeadingRow>(48, lang("107510"));
+            for (const RecordRow& row : powerRecord()) m_list.add<RoleCell>(kLine, lang(row.key), row.value(*m_player));
+        }
+        m_list.show();
+    }
+    void onMedalClick() { openMedals(); }
+
+    CCSafeObject<PlayerInfo> m_player;
+    bool m_isOwn = false;
+    CCSafeObject<Node> m_listNode;
+    CCSafeObject<ControlButton> m_medalBtn;
+    MixedList m_list;
+};
+
+PopupBaseView* openStatistics(PlayerInfo* player) { return asPanel(StatisticsView::create(player)); }
 
 PopupBaseView* openAchievements() {
     achievements().firstOpenPopup();

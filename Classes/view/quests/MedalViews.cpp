@@ -18,7 +18,7 @@ public:
         m_rectSp->setVisible(id == chosen);
         m_medalIcon->setSpriteFrame(CCLoadSprite::loadResource(CCLoadSprite::getSF(m_medal.iconMain) ? m_medal.iconMain : "medal_1.png"));
         CCCommonUtils::setSpriteGray(m_medalIcon, !m_medal.owned);
-        m_nameTTF->setString(m_medal.owned ? m_medal.name : lang("137406"));
+        m_nameTTF->setString(m_medal.owned ? m_medal.getName() : lang("137406"));
         const bool counts = m_medal.level > kStars;
         m_starNode->setVisible(!counts);
         m_speStarNode->setVisible(counts);
@@ -91,7 +91,7 @@ private:
         if (isOwn && medal.owned) {
             m_chosen = id;
             refresh();
-            return CCCommonUtils::flyHint("", "", lang("137407", medal.name));
+            return CCCommonUtils::flyHint("", "", lang("137407", medal.getName()));
         }
         CCCommonUtils::flyHint("", "", lang("137408", lang(CCCommonUtils::getPropById(medal.achievement, "type"))));
     }

@@ -3,6 +3,7 @@
 #include "controller/platform/SoundController.h"
 #include "questKit.h"
 #include "questWindows.h"
+#include "quests.h"
 
 namespace {
 constexpr int kGroups = 4;
@@ -27,7 +28,7 @@ public:
         m_countTxt->setString(CC_ITOA(count));
         icon(m_sprPicNode, groups[group].picture, 52);
         m_arrowSpr->setVisible(count > 0);
-        m_arrowSpr->setRotation(isFolded[group] ? 180 : 270);
+        m_arrowSpr->setRotation(isFolded[group] ? 270 : 0);
     }
 
 private:
@@ -41,7 +42,7 @@ public:
     static constexpr float kHeight = 66;
     bool init() override { return load("QuestInfoCell", {dozizedo(22)}); }
     void setData(CCSafeObject<QuestInfo> quest) {
-        m_descTxt->setString(quest->name);
+        m_descTxt->setString(quest->getName());
         showQuestProgress(*quest, m_numText);
         showQuestIcon(m_picNode, *quest, 46);
     }
@@ -58,7 +59,7 @@ public:
     bool init() override { return load("QuestFinishedCell", {dozizedo(22)}); }
     void setData(CCSafeObject<QuestInfo> quest) {
         m_quest = quest;
-        m_finishedTxt->setString(quest->name);
+        m_finishedTxt->setString(quest->getName());
         showQuestIcon(m_finishIcon, *quest, 58);
     }
 
@@ -133,17 +134,26 @@ public:
     bool init(const QuestInfo* quest) {
         if (!load("QuestRewardView", {itemIcons()})) return false;
         closeOutside(m_newClickArea);
-        m_nameTxt->setString(quest->name);
-        m_targetTxt->setString(quest->targetText);
+        m_nameTxt->setString(quest->getName());
+        m_targetTxt->setString(quest->getTargetText());
         showQuestProgress(*quest, m_progressTxt, m_progress);
         m_list.make(m_listContainer, {568, 72});
         m_list.show(quest->reward);
+        m_quest = quests().find(quest->id);
+        m_goBtn->setVisible(m_quest && m_quest->state == QuestInfo::kOpen);
         return true;
     }
 
 private:
-    BIND_ALL(m_newClickArea, m_nameTxt, m_targetTxt, m_progress, m_progressTxt, m_listContainer, onCloseClick);
+    BIND_ALL(m_newClickArea, m_nameTxt, m_targetTxt, m_progress, m_progressTxt, m_listContainer, m_goBtn, onGoClick, onCloseClick);
     void onCloseClick() { closeSelf(); }
+    void onGoClick() {
+        const CCSafeObject<QuestInfo> quest = m_quest;
+        PopupViewController::getInstance()->removeAllPopupView();
+        goToQuestTarget(quest);
+    }
+    CCSafeObject<QuestInfo> m_quest;
+    CCSafeObject<ControlButton> m_goBtn;
     CCSafeObject<Node> m_newClickArea, m_progress, m_listContainer;
     CCSafeObject<CCLabelVQ> m_nameTxt, m_targetTxt, m_progressTxt;
     ListOf<RewardRow> m_list;

@@ -21,7 +21,7 @@ public:
     bool init() override { return load("ChapterTaskCell", {itemIcons()}); }
     void setData(CCSafeObject<QuestInfo> task) {
         m_task = task;
-        m_introLabel->setString(task->name);
+        m_introLabel->setString(task->getName());
         m_iconNode->removeAllChildren();
         m_expLabel->setString("");
         if (!task->reward.empty()) {
@@ -95,8 +95,7 @@ public:
 
 private:
     BIND_ALL(m_touchSprite, m_topNode, m_titleLabel, m_tipsLabel, m_tipsLabel2, m_chapterTitleNode, m_targetLabel, m_targetLabel2,
-             m_listNode, m_bottomNode, m_chapterRewardNode, m_cellNode, m_getBtn, m_tipsNode, m_tipsText, m_collectNode, onGetClick,
-             onCloseClick);
+             m_listNode, m_bottomNode, m_chapterRewardNode, m_cellNode, m_getBtn, m_tipsNode, m_collectNode, onGetClick, onCloseClick);
 
     void refresh() {
         // What can be claimed comes first, what is claimed last.
@@ -131,8 +130,7 @@ private:
         const std::string opens = lang("83000003", record->getString("base_lv"));
         m_titleLabel->setString(lang("83300058", id) + "  " + lang(record->getString("name")));
         m_tipsLabel->setString(lang(record->getString("description")));
-        m_tipsLabel2->setString(m_tipsNode->isVisible() ? "" : opens);
-        m_tipsText->setString(opens);
+        m_tipsLabel2->setString(quests().hasNextChapter ? "" : opens);
     }
 
     // --- what a task pays, over the window
@@ -174,7 +172,7 @@ private:
 
     CCSafeObject<Node> m_touchSprite, m_topNode, m_bottomNode, m_listNode, m_cellNode, m_chapterTitleNode, m_chapterRewardNode, m_tipsNode,
         m_collectNode;
-    CCSafeObject<CCLabelVQ> m_titleLabel, m_tipsLabel, m_tipsLabel2, m_targetLabel, m_targetLabel2, m_tipsText;
+    CCSafeObject<CCLabelVQ> m_titleLabel, m_tipsLabel, m_tipsLabel2, m_targetLabel, m_targetLabel2;
     CCSafeObject<ControlButton> m_getBtn;
     ListOf<FreeTaskChapterCell> m_list;
     Size m_panelSize, m_listSize;

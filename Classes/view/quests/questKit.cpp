@@ -23,7 +23,7 @@ void showQuestProgress(const QuestInfo& quest, CCLabelVQ* text, Node* bar) {
 void QuestRecommendedCell::setData(QuestInfo* quest) {
     m_quest = quest;
     showQuestIcon(m_headNode, *quest, 108);
-    m_descTxt->setString(quest->name);
+    m_descTxt->setString(quest->getName());
     showQuestProgress(*quest, m_progressTxt, m_progress);
     m_btnReward->setTitleForState(lang(quest->isDone() ? "107516" : "2000214"), ControlState::normal);
     m_btnReward->setEnabled(true);
@@ -32,7 +32,7 @@ void QuestRecommendedCell::setData(QuestInfo* quest) {
 
 void QuestRecommendedCell::setFolded(bool folded) {
     m_goInfoBtn->setVisible(true);
-    m_goInfoBtn->setRotation(folded ? 180 : 270);
+    m_goInfoBtn->setRotation(folded ? 270 : 0);
 }
 
 void QuestRecommendedCell::onRewardBtnClick() {

@@ -15,12 +15,14 @@
 #include "engine/host/settings.h"
 #include "quests.h"
 #include "records/data.h"
+#include "records/quests/DailyActiveInfo.h"
 #include "records/world/worldState.h"
 #include "scene/cropscene/special/CityLand.h"
 #include "scene/cropscene/special/CitySpecials.h"
 #include "view/account/account.h"
 #include "view/alliance/alliance.h"
 #include "view/hud/UIComponent.h"
+#include "view/payment/paymentWindows.h"
 #include "view/research/research.h"
 
 namespace {
@@ -139,9 +141,14 @@ constexpr struct {
 };
 }
 
-void openRatingPage(const std::string& questId) {
+constexpr const char *kRatingQuest = "2900101", *kLikeQuest = "2900102", *kPurchaseQuest = "2900103";
+
+bool leadsOutside(const QuestInfo& quest) { return quest.id == kRatingQuest || quest.id == kLikeQuest || quest.id == kPurchaseQuest; }
+
+static void goOutside(const std::string& questId) {
     constexpr int kStore = 1, kLike = 2;
-    const bool likes = questId == "2900102";
+    if (questId == kPurchaseQuest) return void(openGoldStore());
+    const bool likes = questId == kLikeQuest;
     Request::make("praise.receive")->with("platforom", likes ? kLike : kStore)->send();
     if (likes) return GameController::getInstance()->gotoFaceBookLike();
     GameController::getInstance()->updateVersion();
@@ -161,8 +168,22 @@ bool goToQuestTarget(const QuestInfo* quest) {
         postNotification("guide_index_change", String::create("UI_world_go"));
         isThere = true;
     }
-    if (quest->id == "2900101") openRatingPage(quest->id);
+    if (leadsOutside(*quest)) goOutside(quest->id), isThere = true;
     return isThere;
+}
+
+void goToDailyTask(const DailyActiveItemInfo& task) {
+    enum Target { kBuilding = 1, kHudButton, kOtherHudButton, kSpecialBuilding };
+    DozizedoScene* city = DozizedoScene::shown();
+    if (task.gotype == kHudButton || task.gotype == kOtherHudButton) {
+        if (UIComponent* hud = UIComponent::getInstance()) hud->onMoveAndPlay(task.go);
+    } else if (city && task.gotype == kSpecialBuilding) {
+        city->onMoveToSpeBuildAndPlay(task.go, false);
+    } else if (city && task.gotype == kBuilding) {
+        const int building = buildings().getMaxLvBuildByType(task.go);
+        if (building > 0) city->onMoveToBuildAndPlay(building, false);
+        else CCCommonUtils::flyHint("", "", lang("133250"));
+    }
 }
 
 void goToAwaitedTarget() {

@@ -5,13 +5,16 @@
 
 class PopupBaseView;
 class QuestInfo;
+struct DailyActiveItemInfo;
 
 void openQuests();  // the window of all, as the player's server has it
 PopupBaseView* openChapter();
-void playPhoneCall(std::function<void()> then);   // over everything; three lines of a story
-void openRatingPage(const std::string& questId);  // for the quests that ask for an opinion
+void playPhoneCall(std::function<void()> then);  // over everything; three lines of a story
+
+bool leadsOutside(const QuestInfo& quest);  // to a page of the store, a network, or the gold store
 
 // Closes windows and changes the scene where that is needed. False: there is nowhere to go to.
 bool goToQuestTarget(const QuestInfo* quest);
+void goToDailyTask(const DailyActiveItemInfo& task);
 void goToAwaitedTarget();                       // the city stands: one that was asked for on the map goes on
 bool goToNextBuilding(bool otherBuilderWorks);  // for an idle builder; false: no quest wants a building

@@ -10,6 +10,7 @@
 #include "questKit.h"
 #include "questWindows.h"
 #include "quests.h"
+#include "records/data.h"
 #include "records/fillRecord.h"
 
 static AchievementController& achievements() { return *AchievementController::getInstance(); }
@@ -77,10 +78,10 @@ constexpr InitRow questInit[] = {{20, "", readSwitches}, {40, "", readQuests}, {
 
 // --- windows
 
-constexpr const char* kFinishedQuests = "server quest 2640601";
 constexpr WindowRow questWindowRows[] = {
     {"AchievementNewView", openAchievements},
     {"MedalNewView", openMedals},
+    {"StatisticsView", [] { return openStatistics(data().playerInfo); }},
     {"MedalNewView.other",
      [] {
          constexpr const char* kMedals = R"({"medalList": [{"id": "9301", "level": 7}, {"id": "9303", "level": 4}]})";
@@ -88,14 +89,14 @@ constexpr WindowRow questWindowRows[] = {
          return openMedalWall();
      }},
     {"AchieveFinishView", [] { return openFinishedQuest("2501909"); }},
-    {"AchievementNewPopUpView", openShortQuestList, kFinishedQuests},
+    {"AchievementNewPopUpView", openShortQuestList},
     {"FreeBuildChapterRewardView",
      [] {
          return openChapterReward({{Reward::kWood, 0, 3000}, {Reward::kFood, 0, 3000}, {Reward::kGold, 0, 80}, Reward::item(200310, 2)});
      },
      "", 5},
     {"FreeBuildChapterTaskPicture", openChapterPicture, "", 5},
-    {"QuestNewPopUpView", openQuestGroups, kFinishedQuests},
+    {"QuestNewPopUpView", openQuestGroups},
     {"QuestRewardPopView",
      []() -> PopupBaseView* {
          const QuestInfo* quest = quests().recommended();

@@ -39,7 +39,7 @@ protected:
                   isSiegeEnd                          ? lang("133083")
                   : m_info->battleType == kHordeFight ? lang("133053")
                                                       : BattleReport::kindText(*m_info) + " " + result,
-                  isSiegeEnd ? "" : BattleReport::attackText(*m_info));
+                  isSiegeEnd ? lang("133083") : BattleReport::attackText(*m_info));
         const worldGrid::Tile tile{int(m_info->warPoint.x), int(m_info->warPoint.y)};
         showPlace(lang("105499"), worldGrid::indexOf(tile), m_info->warServerId);
     }
@@ -183,8 +183,7 @@ private:
         ReportParty party;
         Node* make() const {
             const std::string level = party.heroId.empty() ? "" : heroName(party.heroId) + "  " + lang("102272", party.heroLevel);
-            const std::string picture = party.heroId.empty() ? "" : CCCommonUtils::getPropById(party.heroId, "pic") + ".png";
-            return PictureRow::create(CCLoadSprite::getSF(picture) ? picture : "battle_heiying.png", party.name, level);
+            return PictureRow::create(heroPicture(party.heroId), party.name, level);
         }
     };
     struct SoldierRow {
@@ -210,12 +209,11 @@ public:
 
 private:
     void addLoot() override {
-        DetectBgCell* section = nullptr;
-        eachDictionary(m_info->reward, [&](const Dictionary& entry) {
-            if (!section) section = DetectBgCell::create(lang("104904"));
-            section->addRow(RewardLine::create(Reward::from(entry)));
-        });
-        if (section) m_column.add(section, 10);
+        const Rewards loot = amountsOf(m_info->reward);
+        if (loot.empty()) return;
+        DetectBgCell* section = DetectBgCell::create(lang("104904"));
+        for (const Reward& reward : loot) section->addRow(RewardLine::create(reward));
+        m_column.add(section, 10);
     }
 
     void fillBattle(const BattleReport& report) override {
@@ -241,9 +239,7 @@ private:
         const ReportSide& loser = report.own.user->getString("uid") == m_info->winner ? report.other : report.own;
         const std::string hero = m_info->captureHeroId > 0 ? std::to_string(m_info->captureHeroId) : loser.heroId;
         if (!isHero(hero)) return;
-        m_column.add(PictureRow::create(CCCommonUtils::getPropById(hero, "pic") + ".png",
-                                        lang(isWinner ? "78000311" : "78000313", heroName(hero)), ""),
-                     10);
+        m_column.add(PictureRow::create(heroPicture(hero), lang(isWinner ? "78000311" : "78000313", heroName(hero)), ""), 10);
     }
 
     void addBuffs(const BattleReport& report) {

@@ -8,6 +8,8 @@
 #include "reportRows.h"
 #include "reportWindows.h"
 #include "troopRows.h"
+#include "records/lord/GeneralInfo.h"
+#include "view/lord/lord.h"
 
 namespace {
 
@@ -42,18 +44,17 @@ private:
 
 // --- sections
 
+const Dictionary& partOf(const Dictionary& seen, const char* key) { return *CCCommonUtils::castDict(seen.objectForKey(key)); }
 bool isAbout(const Dictionary& part) { return part.getBool("about"); }
 std::string totalOf(const Dictionary& part) { return countText(part.getLong("total"), isAbout(part)); }
 
 Node* heroRow(const Dictionary& lord) {
     const std::string hero = lord.getString("heroId");
-    return isHero(hero)
-               ? PictureRow::create(CCCommonUtils::getPropById(hero, "pic") + ".png", heroName(hero), lang("102272", lord.getInt("level")))
-               : nullptr;
+    return isHero(hero) ? PictureRow::create(heroPicture(hero), heroName(hero), lang("102272", lord.getInt("level"))) : nullptr;
 }
 
 void addResources(DetectBgCell& section, const Dictionary& seen) {
-    const Dictionary& stores = *seen.getDictionary("resource");
+    const Dictionary& stores = partOf(seen, "resource");
     constexpr std::pair<const char*, int> kinds[] = {{"exp", 6},  {"power", 9},  {"wood", 0},  {"stone", 1},    {"iron", 2},
                                                      {"food", 3}, {"silver", 4}, {"chip", 12}, {"diamond", 13}, {"gold", 5}};
     section.setTitle("", lang("114126"), "+ " + lang("114127"));
@@ -66,18 +67,17 @@ void addResources(DetectBgCell& section, const Dictionary& seen) {
 }
 
 void addWall(DetectBgCell& section, const Dictionary& seen) {
-    const Dictionary& stores = *seen.getDictionary("resource");
+    const Dictionary& stores = partOf(seen, "resource");
     section.setNumTitle(lang("102206"), CC_CMDITOA(stores.getLong("cityDefValue")) + "/" + CC_CMDITOA(stores.getLong("cityDefMax")));
 }
 
 void addDefence(DetectBgCell& section, const Dictionary& seen) {
-    const Dictionary& defence = *CCCommonUtils::castDict(seen.objectForKey("defence"));
+    const Dictionary& defence = partOf(seen, "defence");
     section.setNumTitle(lang("105530"), defence.count() ? totalOf(defence) : "~0");
-    const Dictionary& user = *CCCommonUtils::castDict(seen.objectForKey("user"));
+    const Dictionary& user = partOf(seen, "user");
     if (Node* hero = user.getInt("heroState") == 1 ? heroRow(user) : nullptr) section.addRow(hero);
-    eachDictionary(defence.getArray("arms"), [&](const Dictionary& army) {
-        section.addRow(DetectArmyCell::create(army.getString("id"), army.getInt("num"), isAbout(army) || isAbout(defence)));
-    });
+    eachDictionary(defence.getArray("arms"),
+                   [&](const Dictionary& army) { section.addRow(DetectArmyCell::create(army.getString("id"), army.getInt("num"), true)); });
 }
 
 void addHelpers(DetectBgCell& section, const Dictionary& seen) {
@@ -95,13 +95,13 @@ void addHelpers(DetectBgCell& section, const Dictionary& seen) {
         const Array* army = armies ? armies->getArray(i) : nullptr;
         if (Node* hero = army ? heroRow(*lord) : nullptr) section.addRow(hero);
         eachDictionary(army, [&](const Dictionary& row) {
-            section.addRow(DetectArmyCell::create(row.getString("armyId"), row.getInt("count"), isAbout(row)));
+            section.addRow(DetectArmyCell::create(row.getString("armyId"), row.getInt("count"), true));
         });
     }
 }
 
 void addTraps(DetectBgCell& section, const Dictionary& seen) {
-    const Dictionary& fort = *seen.getDictionary("fort");
+    const Dictionary& fort = partOf(seen, "fort");
     section.setNumTitle(lang("105529"), totalOf(fort));
     eachDictionary(fort.getArray("forts"), [&](const Dictionary& trap) {
         section.addRow(TextRow::create(CCCommonUtils::getNameById(trap.getString("id")), countText(trap.getLong("num"), isAbout(fort))));
@@ -126,14 +126,23 @@ void addTurrets(DetectBgCell& section, const Dictionary& seen) {
     addItems(section, turrets);
 }
 
-void addKnowledge(DetectBgCell& section, const Array* list) {
+using Tapped = std::function<void()>;
+void addKnowledge(DetectBgCell& section, const Array* list, const std::function<Tapped(const std::string& id)>& tapped = nullptr) {
     std::vector<Node*> items;
     eachDictionary(list, [&](const Dictionary& entry) {
         const std::string id = entry.getString("id");
         const std::string level = entry.has("level") ? "  " + lang("102272", entry.getInt("level")) : "";
-        items.push_back(MailItemCell::create(CCCommonUtils::getNameById(id) + level, CCCommonUtils::getIcon(id)));
+        items.push_back(
+            MailItemCell::create(CCCommonUtils::getNameById(id) + level, CCCommonUtils::getIcon(id), tapped ? tapped(id) : nullptr));
     });
     addItems(section, items);
+}
+
+// A tap shows the lord's tree.
+void addAbilities(DetectBgCell& section, const Dictionary& seen) {
+    const CCSafeObject<GeneralInfo> general = GeneralInfo::create(seen);
+    addKnowledge(section, seen.getArray("ability"),
+                 [general](const std::string& id) -> Tapped { return [general, id] { openSkillTree(general, id); }; });
 }
 
 struct ScoutSection {
@@ -150,7 +159,7 @@ constexpr ScoutSection scoutSections[] = {
     {"tower", "102016", addTurrets},
     {"science", "report_sciences", [](DetectBgCell& section, const Dictionary& seen) { addKnowledge(section, seen.getArray("science")); }},
     {"talent", "report_talents", [](DetectBgCell& section, const Dictionary& seen) { addKnowledge(section, seen.getArray("talent")); }},
-    {"ability", "105533", [](DetectBgCell& section, const Dictionary& seen) { addKnowledge(section, seen.getArray("ability")); }},
+    {"ability", "105533", addAbilities},
 };
 
 bool hasPart(const Dictionary& seen, const ScoutSection& section) {
@@ -184,7 +193,7 @@ private:
                   isNotice()                            ? m_info->title
                   : m_info->pointType == kTerritoryTile ? lang("115356")
                                                         : lang(mailContents::byPlace(*m_info, "105708", "105709", "105527")),
-                  "");
+                  isNotice() || !user() ? "" : lang("114101", faceOf(user()).nameWithTag()));
         if (user()) showPlace("", user()->getInt("pointId"));
     }
 
@@ -202,10 +211,10 @@ private:
 
     void addNotice() {
         const LordFace scout{.uid = m_info->fromUid, .name = m_info->noticeTarget, .pic = m_info->pic, .picVer = m_info->picVer};
-        Dictionary* lord = Dictionary::create();
-        lord->set("uid", scout.uid);
-        lord->set("name", scout.name);
-        PlayerHead::in(m_playHeadNode, scout, 92, {.tapped = [held = CCSafeObject<Dictionary>(lord)] { openLordOf(held); }});
+        PlayerHead::in(m_playHeadNode, scout, 92, {.tapped = [scout] {
+                           if (scout.uid == data().playerInfo->uid) openProfile();
+                           else if (!scout.uid.empty()) openPlayerMenu({.uid = scout.uid, .name = scout.name});
+                       }});
         m_tipText->setString(m_info->showContent);
         m_column.add(m_noticeNode, 10);
     }

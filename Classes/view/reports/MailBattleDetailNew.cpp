@@ -7,8 +7,7 @@ bool MailBattleDetailNew::init(const ReportParty& party) {
     m_defTitleBg->setVisible(!party.attacks);
     m_attTxt->setString(lang(party.attacks ? "105559" : "105560") + (party.helps ? "(" + lang("77770062") + ")" : ""));
     m_nameTxt->setString(party.name);
-    const std::string bust = party.heroId.empty() ? "" : CCCommonUtils::getPropById(party.heroId, "pic") + ".png";
-    icon(m_heroPic, CCLoadSprite::getSF(bust) ? bust : "battle_heiying.png", 96);
+    icon(m_heroPic, heroPicture(party.heroId), 96);
     m_heroName->setString(party.heroId.empty() ? lang("170638") : heroName(party.heroId) + "   " + lang("102272", party.heroLevel));
 
     m_noSkillTxt->setString(lang("199009"));

@@ -93,18 +93,6 @@ static ReportLine figureLine(const Figures& figures, float height) {
 
 // --- harvests and goods
 
-static std::vector<Reward> amountsOf(const Array* list) {
-    std::vector<Reward> rewards;
-    eachDictionary(list, [&](const Dictionary& entry) {
-        // With an id, "v" is its count; without one it is the thing itself.
-        const int type = entry.getInt("t");
-        const bool isThing = Reward{type}.isThing();
-        if (isThing && !entry.has("id")) rewards.push_back({type, entry.getInt("v"), 0});
-        else rewards.push_back({type, entry.getInt("id"), entry.getLong("v")});
-    });
-    return rewards;
-}
-
 static ReportLine rewardLine(const Reward& reward) {
     return {RewardLine::kHeight, [=] { return RewardLine::create(reward); }};
 }
@@ -117,7 +105,7 @@ static std::string fieldName(const MailResourceInfo& harvest, int resource) {
 
 ReportCardData cardOf(const MailResourceInfo& harvest, MailGroupInfo& group) {
     constexpr int kDrivenOff = 3;
-    const std::vector<Reward> load = amountsOf(harvest.reward);
+    const Rewards load = amountsOf(harvest.reward);
     ReportCardData card{load.empty() ? lang("105516") : fieldName(harvest, load[0].type), harvest.createTime};
     card.lines.push_back({52, [tile = harvest.pointId, uid = harvest.uid, held = CCSafeObject<MailGroupInfo>(&group)] {
                               Node* row = emptyLine();
@@ -154,7 +142,7 @@ ReportCardData cardOf(const MailResourceHelpInfo& goods, MailGroupInfo&) {
                                    .showPicture = [face = LordFace{.name = goods.fromName, .pic = goods.pic}](Node* holder, float size) {
                                        PlayerHead::in(holder, face, size);
                                    }}));
-    const std::vector<Reward> load = amountsOf(goods.reward);
+    const Rewards load = amountsOf(goods.reward);
     for (size_t i = 0; i < std::min(kMost, load.size()); ++i) card.lines.push_back(rewardLine(load[i]));
     return card;
 }
@@ -296,7 +284,7 @@ ReportCardData cardOf(const MailMissileInfo& strike, MailGroupInfo&) {
                           }});
     for (const std::string& key : CCCommonUtils::splitString(getBattleResultDialog(strike), ";"))
         if (hasText(key)) card.lines.push_back(textLine(lang(key), 60));
-    const std::vector<Reward> lost = amountsOf(strike.reward);
+    const Rewards lost = amountsOf(strike.reward);
     for (Reward reward : lost) reward.count = -std::abs(reward.count), card.lines.push_back(rewardLine(reward));
     if (!lost.empty())
         card.lines.push_back(

@@ -1,8 +1,9 @@
 #include "ReportView.h"
+#include "commands/chat/ChatCommands.h"
 #include "controller/world/WorldMap.h"
 #include "records/data.h"
 #include "records/mail/mailContents.h"
-#include "view/hud/hudHooks.h"
+#include "view/lord/lord.h"
 
 void ReportView::bindCommon(const Layout& layout) {
     MailWindow::bindCommon(layout);
@@ -108,8 +109,7 @@ LordFace faceOf(const Dictionary* user) {
 }
 
 void openLordOf(const Dictionary* user) {
-    if (!user || user->getBool("monster") || !user->getString("npcId").empty()) return;
-    if (user->getString("uid") == data().playerInfo->uid && hudHooks().openProfile) hudHooks().openProfile();
+    if (user && !user->getBool("monster") && user->getString("npcId").empty()) openProfile(user->getString("uid"));
 }
 
 // --- sharing
@@ -118,12 +118,13 @@ void shareReport(MailInfo& mail, const ReportShare& share, Node* button) {
     constexpr int kLocked = 599;
     const int now = data().getWorldTime(), left = mail.shareLockUntil - now;
     if (!share.toWorld && left >= 0) return CCCommonUtils::flyHint("", "", lang("115276", left / 60 + 1));
-    CommandBase* request = Request::make(share.toWorld ? "chat.country" : "al.msg");
-    request->with("msg", share.text)->with("post", share.post)->with("reportUid", mail.uid)->with("reportLang", share.textKey);
+    auto* request = new CountryChatCommand(share.toWorld ? "chat.country" : "al.msg", share.text, share.post);
+    request->with("reportUid", mail.uid)->with("reportLang", share.textKey);
     if (share.toWorld) request->with("gold", std::to_string(data().reportShareGold));
     else mail.shareLockUntil = now + kLocked;
     request->orElse([held = CCSafeObject<MailInfo>(&mail), toWorld = share.toWorld] {
         if (!toWorld) held->shareLockUntil = 0;
     });
-    request->busy(button)->then([](const Dictionary&) { toast("report_shared"); })->send();
+    request->busy(button);
+    request->sendAndRelease();
 }

@@ -9,7 +9,7 @@ protected:
     void bindCommon(const Layout& layout) override;
     Node* columnArea() override { return m_listContainer; }
     void refreshContent() override;  // once: a notice about another mail changes nothing
-    void rebuild();
+    void rebuild() override;
     void fillColumn() final;
     virtual void fillReport() = 0;  // below the picture
     virtual void spreadButtons();   // those that this report has, side by side

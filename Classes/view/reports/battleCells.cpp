@@ -1,4 +1,5 @@
 #include "battleCells.h"
+#include "reportRows.h"
 #include "engine/base/convert.h"
 #include "engine/scene/progress.h"
 #include "records/data.h"
@@ -64,7 +65,7 @@ bool HeroInfoCell_New::init(const ReportSide& side, const CellStyle& style) {
     m_prisonNode->setVisible(isCaptive);
     m_heroState->setString(isCaptive ? lang("200499") : "");
     if (!has) return true;
-    icon(m_picNode, CCCommonUtils::getPropById(side.heroId, "pic") + ".png", 78);
+    icon(m_picNode, heroPicture(side.heroId), 78);
     m_heroNameText->setString(heroName(side.heroId));
     m_heroLevelText->setString(lang("102272", side.heroLevel));
     return true;
@@ -95,14 +96,10 @@ bool MonsterInfoCell_New::init(const MailInfo& mail, const ReportSide& side) {
 // --- what it brought, or cost
 
 DetectBgCell* lootSection(const MailInfo& mail) {
-    std::vector<std::pair<Reward, long long>> loot;
+    Rewards loot = amountsOf(mail.reward);
+    std::erase_if(loot, [](const Reward& reward) { return reward.count == 0 && !reward.isThing(); });
     long long largest = 0;
-    eachDictionary(mail.reward, [&](const Dictionary& entry) {
-        const long long amount = entry.getLong("v");
-        if (amount == 0) return;
-        loot.emplace_back(Reward{entry.getInt("t"), entry.getInt("id"), std::abs(amount)}, amount);
-        largest = std::max(largest, std::abs(amount));
-    });
+    for (const Reward& reward : loot) largest = std::max(largest, std::abs(reward.count));
     if (loot.empty()) return nullptr;
     double full = 10;
     while (full <= double(largest)) full *= 10;
@@ -112,7 +109,8 @@ DetectBgCell* lootSection(const MailInfo& mail) {
     row->setContentSize({DetectBgCell::kWidth, kHeight});
     const float step = DetectBgCell::kWidth / float(loot.size());
     for (size_t i = 0; i < loot.size(); ++i) {
-        const auto& [reward, amount] = loot[i];
+        const Reward& reward = loot[i];
+        const long long amount = reward.count;
         Node* ring = Node::create();
         ring->setPosition(step * (float(i) + 0.5f), 98);
         ring->addChild(CCLoadSprite::createSprite("battle_huiquan.png"));
@@ -126,7 +124,7 @@ DetectBgCell* lootSection(const MailInfo& mail) {
         ring->addChild(picture);
         addText(ring, "m_loot" + std::to_string(i), {0, -72},
                 {.font = 21, .color = amount < 0 ? palette::red : palette::green, .anchor = 0.5f, .max = step - 10})
-            ->setString(CC_CMDITOA(amount));
+            ->setString(amount ? CC_CMDITOA(amount) : rewardName(reward));
         row->addChild(ring);
     }
     auto* section = DetectBgCell::create(lang("104904"));

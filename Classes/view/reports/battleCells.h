@@ -61,6 +61,7 @@ void openPropertyLegend();
 using EffectValues = std::map<int, double>;
 void openEffectValues(const EffectValues& attacker, const EffectValues& defender);  // for game masters
 EffectValues effectValuesOf(const Array* list);
+void viewBattleDetail(const std::string& document);  // the same of a replay's document
 
 // Attributes, details and a chart of both sides. What the open page holds hangs below it, at the column's end.
 class BattleReportPageTitle : public Node, public LayoutView {
@@ -73,8 +74,8 @@ public:
     float getPageHeight() const;
 
 private:
-    BIND_ALL(m_attrPage, m_detailPage, m_dataPage, m_attrSubNode, m_detailSubNode, m_histogramSubNode, m_aliveBox, m_killBox, m_deadBox,
-             m_hurtBox, m_aliveSelect, m_killSelect, m_deadSelect, m_hurtSelect);
+    BIND_ALL(m_attrPage, m_detailPage, m_dataPage, m_attrSubNode, m_detailSubNode, m_histogramSubNode, m_tipNode, m_aliveBox, m_killBox,
+             m_deadBox, m_hurtBox, m_aliveSelect, m_killSelect, m_deadSelect, m_hurtSelect);
     void openPage(int page);
     void showPartiesInSight();
     void toggle(int figure);
@@ -90,6 +91,6 @@ private:
     std::vector<class MailBattleDetailNew*> m_blocks;  // of each party; null: not in sight yet
     std::vector<float> m_tops;
     CCSafeObject<ControlButton> m_attrPage, m_detailPage, m_dataPage;
-    CCSafeObject<Node> m_attrSubNode, m_detailSubNode, m_histogramSubNode, m_aliveBox, m_killBox, m_deadBox, m_hurtBox, m_aliveSelect,
-        m_killSelect, m_deadSelect, m_hurtSelect;
+    CCSafeObject<Node> m_attrSubNode, m_detailSubNode, m_histogramSubNode, m_tipNode, m_aliveBox, m_killBox, m_deadBox, m_hurtBox,
+        m_aliveSelect, m_killSelect, m_deadSelect, m_hurtSelect;
 };

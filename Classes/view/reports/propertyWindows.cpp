@@ -3,6 +3,7 @@
 #include "Ext/CCDevice.h"
 #include "Ext/LocalController.h"
 #include "engine/base/convert.h"
+#include "engine/host/json.h"
 #include "records/fillRecord.h"
 
 class MailBattlePropertyLegendCell : public Node, public LayoutView {
@@ -124,6 +125,19 @@ private:
     std::string m_attText, m_defText;
     int m_copyCount = 0;
 };
+
+// Of a side's first army, as a fight's document lists them.
+static EffectValues initialEffects(const Value& side) {
+    EffectValues values;
+    const Value& effects = side[0]["initEffect"];
+    for (size_t i = 0; i < effects.size(); ++i) values[toInt(effects.keyAt(i))] = effects[i].asDouble();
+    return values;
+}
+
+void viewBattleDetail(const std::string& document) {
+    const Value fight = Value::parse(document);
+    openEffectValues(initialEffects(fight["att"]), initialEffects(fight["def"]));
+}
 
 void openPropertyLegend() { openDialog(MailBattlePropertyLegendView::create(), true); }
 void openEffectValues(const EffectValues& attacker, const EffectValues& defender) {

@@ -3,7 +3,6 @@
 #include "controller/chat/ChatServiceNative.h"
 #include "records/data.h"
 #include "reportWindows.h"
-#include "view/hud/hudHooks.h"
 #include "view/kit/closePanel.h"
 
 struct ReportListKind {
@@ -96,20 +95,8 @@ protected:
 using MailResourcePopUpView = GroupViewOf<MailResourceCellInfo>;
 using MailResourceHelpView = GroupViewOf<MailResourceHelpCellInfo>;
 using MailHeiqishiListView = GroupViewOf<MailHeiqishiCellInfo>;
+using MailMonsterListView = GroupViewOf<MailMonsterCellInfo>;
 using MailMissileListView = GroupViewOf<MailMissileCellInfo>;
-
-class MailMonsterListView : public GroupViewOf<MailMonsterCellInfo> {
-public:
-    static MailMonsterListView* create(MailMonsterCellInfo& group) { return make<MailMonsterListView>(group); }
-
-private:
-    // The tutorial has led here, and goes on.
-    void onRemoveAnimationPlayBack(bool closed) override {
-        if (guideStepOfReports()) hudHooks().setGuideStep("116330000");
-        GroupViewOf::onRemoveAnimationPlayBack(closed);
-    }
-    static bool guideStepOfReports() { return false; }
-};
 
 template <class View, class Group> static PopupBaseView* makeList(MailInfo& mail) {
     auto* group = dynamic_cast<Group*>(&mail);

@@ -2,6 +2,18 @@
 #include "ReportView.h"
 #include "records/fillRecord.h"
 
+Rewards amountsOf(const Array* list) {
+    Rewards rewards;
+    eachDictionary(list, [&](const Dictionary& entry) {
+        // With an id, "v" is its count; without one it is the thing itself.
+        const int type = entry.getInt("t");
+        const bool isThing = Reward{type}.isThing();
+        if (isThing && !entry.has("id")) rewards.push_back({type, entry.getInt("v"), 0});
+        else rewards.push_back({type, entry.getInt("id"), entry.getLong("v")});
+    });
+    return rewards;
+}
+
 template <class Row> static Row* plainRow(float width, float height, bool isPlated = false) {
     Row* row = createNode<Row>();
     row->setContentSize({width, height});

@@ -2,6 +2,8 @@
 // The small rows of reports, each as wide as a section.
 #include "DetectBgCell.h"
 
+Rewards amountsOf(const Array* loot);  // {"t", "v"} and for things "id" each; what is taken counts below 0
+
 class TextRow : public Node {  // a text, and a value at its right
 public:
     static constexpr float kHeight = 44;

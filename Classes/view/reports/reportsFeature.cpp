@@ -1,7 +1,9 @@
 // How reports plug in: the windows of their kinds of mail.
+#include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/WindowKit.h"
 #include "controller/Features.h"
 #include "controller/mail/MailController.h"
+#include "battleCells.h"
 #include "reportWindows.h"
 #include "view/hud/hudHooks.h"
 
@@ -23,6 +25,12 @@ template <int kType, PopupBaseView* (*make)(MailInfo&)> static PopupBaseView* op
     return nullptr;
 }
 
+static PopupBaseView* topWindow() { return PopupViewController::getInstance()->getCurrentPopupView(); }
+static PopupBaseView* openSampleEffects() {
+    viewBattleDetail(R"({"att": [{"initEffect": {"800": 12.4, "801": 0.6, "802": 5}}], "def": [{"initEffect": {"810": 7}}]})");
+    return topWindow();
+}
+
 #define REPORT(kind) "server lord Anna 12; server report " kind " 1 Anna; wait 1"
 // clang-format off
 constexpr WindowRow reportWindowRows[] = {
@@ -33,12 +41,16 @@ constexpr WindowRow reportWindowRows[] = {
     {"BattleReportMail_New.siege", openSampleReport<mailType::battle, makeNewBattleReport>, REPORT("siege")},
     {"DetectMailPopUpView", openSampleReport<mailType::scouting, makeScoutReport>, REPORT("scout")},
     {"DetectMailPopUpView.notice", openSampleReport<mailType::scouted, makeScoutReport>, REPORT("scouted")},
+    {"MailBattleEffForGM", openSampleEffects},
+    {"MailBattlePropertyLegendView", [] { openPropertyLegend(); return topWindow(); }},
     {"MailHeiqishiListView", openSampleReport<mailType::battle, makeWaveList>, REPORT("wave")},
     {"MailMissileListView", openSampleReport<mailType::missile, makeMissileList>, REPORT("struck") "; " REPORT("missile")},
     {"MailMonsterListView", openSampleReport<mailType::hunt, makeHuntList>, REPORT("hunt") "; " REPORT("firstkill")},
     {"MailResourceHelpView", openSampleReport<mailType::resourceHelp, makeGoodsList>, REPORT("goods")},
     {"MailResourcePopUpView", openSampleReport<mailType::gathering, makeHarvestList>, "server lord Anna 12; server report harvest 9 Anna; wait 1"},
+    {"MonsterAttackPopUpView", openSampleReport<mailType::hunt, makeSingleHunt>, REPORT("hunt")},
     {"OccupyMailPopUpView", openSampleReport<mailType::camp, makeCampReport>, REPORT("camp")},
+    {"ResourceMailPopUpView", openSampleReport<mailType::gathering, makeSingleHarvest>, REPORT("harvest")},
     {"WorldBossMailView", openSampleReport<mailType::worldBoss, makeBossReport>, REPORT("boss")},
     {"WorldBossRewardMailView", openSampleReport<mailType::worldBoss, makeBossReport>, REPORT("bosskill")},
 };

@@ -148,14 +148,14 @@ private:
         m_shareBtn->setVisible(false);
         m_shareWorldBtn->setVisible(false);
         setTitleName(lang("105516"));
-        const Rewards load = rewardsOf(m_info->reward);
+        const Rewards load = amountsOf(m_info->reward);
         const std::string field =
             load.empty() ? "" : lang("102272", m_info->level) + " " + CCCommonUtils::getResourceProductByType(load[0].type);
         showEvent("Mail_caiji.png", lang("105516"), field.empty() ? lang("108896") : lang("105517", field));
         showPlace(lang("105577"), m_info->pointId);
     }
     void fillReport() override {
-        const Rewards load = rewardsOf(m_info->reward);
+        const Rewards load = amountsOf(m_info->reward);
         if (load.empty()) return;
         DetectBgCell* section = DetectBgCell::create(lang("104904"));
         for (const Reward& reward : load) section->addRow(RewardLine::create(reward));

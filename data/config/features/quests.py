@@ -18,7 +18,7 @@ LEADS = {'hordes': (GO_WORLD, 0), 'scouted': (GO_WORLD, 0), 'won': (GO_WORLD, 0)
          'spedUp': (GO_RAISE, HQ), 'speedups': (GO_RAISE, HQ)}
 SIGNS = {'science': 'research', 'trained': 'train', 'traps': 'trap', 'healed': 'heal', 'hordes': 'horde', 'scouted': 'scout', 'won': 'fight',
          'waves': 'wall', 'gathered': 'gather', 'collected': 'collect', 'power': 'power', 'commander': 'lord', 'renamed': 'lord', 'alliance': 'alliance',
-         'spedUp': 'time', 'speedups': 'time', 'paid': 'gold', 'rated': 'star', 'liked': 'star', 'districts': 'land', 'night': 'wall'}
+         'heroes': 'lord', 'forged': 'forge', 'helped': 'alliance', 'donated': 'gold', 'missions': 'scout', 'spedUp': 'time', 'speedups': 'time', 'paid': 'gold', 'rated': 'star', 'liked': 'star', 'districts': 'land', 'night': 'wall'}
 
 
 def target(config, goal, of, count):
@@ -103,7 +103,8 @@ def main_line(config):
         for row in config.tables['main']:
             if row['after'] == str(level):
                 order += 1
-                quest(config, row['id'], row['goal'], row['of'], row['count'], level, type=MAIN, Order=order)
+                quest(config, row['id'], row['goal'], row['of'], row['count'], level, type=MAIN, Order=order,
+                      switch='td_switch' if row['goal'] == 'waves' else '')
 
 
 def side_lines(config):
@@ -114,7 +115,7 @@ def side_lines(config):
             step = config.steps.get(of + count) if goal in ('level', 'science') else None
             stage = step.stage if step else min(30, opens + number * 3)
             quest(config, first + number, goal, of, count, stage, first, go=row['go'], type=LISTED, kind=row['kind'], order2=place, series=first,
-                  opens=opens)
+                  opens=opens, switch=row['switch'])
     for place, row in enumerate(config.tables['single'], len(config.tables['side']) + 1):
         quest(config, row['id'], row['goal'], 0, 1, row['from'], go=row['go'], type=LISTED, kind=row['kind'], order2=place, series=row['id'],
               opens=row['from'])
@@ -138,8 +139,22 @@ def achievements(config):
                        icon_sub=f'medal_{series}', gp_id=f'achievement_{series}_{number + 1}', reward=f'5;{GOLD_FOR_STEP[number]}')
 
 
+def gifts(config):
+    """What a keen player gets for his buildings; all else of the main line counts with the headquarters' level before it."""
+    reached = 1
+    for record in sorted(config.groups['quest'], key=lambda record: record.get('Order', 10000)):
+        level = record['of'] + record['para2'] if record['goal'] == 'level' else HQ + reached if record['type'] == MAIN else None
+        if level and HQ < level <= HQ + LAST_LEVEL and record['type'] == MAIN:
+            reached = max(reached, level - HQ)
+        if level:
+            config.gifts[level].update({wire: record.get(wire, 0) for wire in ('wood', 'food')})
+    for row in config.tables['chapter']:
+        paid = dict(entry.split(';') for entry in row['reward'].split('|'))
+        config.gifts[HQ + int(row['at']) + 1].update(wood=int(paid['0']), food=int(paid['3']))
+
+
 def make(config):
-    for step in (chapters, main_line, side_lines, daily_tasks, achievements):
+    for step in (chapters, main_line, side_lines, daily_tasks, achievements, gifts):
         step(config)
 
 

@@ -58,7 +58,7 @@ function events.notice(notice, root, seconds)
         local view = ui.load("ChatNoticeLua", host:getChatNoticeContainer())
         view.root:setTag(tag)
         view.root:setPosition(0, y)
-        view.m_senderLabel:setString(notice.name or "")
+        view.m_senderLabel:setString(notice.senderName or "")
         view.m_noticeLabel:setString(notice.msg or "")
         view.m_closeBtn:onClick(function() host:closeChatNotice() end)
     end

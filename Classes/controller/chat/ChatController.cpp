@@ -1,0 +1,134 @@
+#include "ChatController.h"
+#include "ChatServiceNative.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/WindowKit.h"
+#include "commands/alliance/AllianceCommands.h"
+#include "commands/chat/ChatCommands.h"
+#include "controller/lua/LuaController.h"
+#include "controller/platform/GATrackingController.h"
+#include "records/chat/ChatMailInfo.h"
+#include "records/data.h"
+#include "records/fillRecord.h"
+
+constexpr int kChatPage = 20;
+using Module = ChatServiceNative;
+
+bool ChatLines::add(ChatInfo* line, bool isLive) {
+    auto place = isLive ? lines.end() : lines.begin();
+    if (line->seqId > 0) {
+        place = std::ranges::partition_point(lines, [&](auto& each) { return each->seqId < line->seqId; });
+        if (place != lines.end() && (*place)->seqId == line->seqId) return false;
+    }
+    lines.emplace(place, line);
+    if (!latest || line->seqId > latest->seqId || line->time > latest->time) latest = line;
+    return true;
+}
+
+void ChatController::readSwitches(const Dictionary& config) {
+    const Dictionary &notice = *CCCommonUtils::castDict(config.objectForKey("notice")),
+                     &server = *CCCommonUtils::castDict(config.objectForKey("serverConfig"));
+    isNoticeOpen = config.getInt("chat_trumpet_switch") == 1;
+    noticeShowTime = notice.getInt("k1", noticeShowTime * 1000) / 1000;
+    noticeCharMax = notice.getInt("k2", noticeCharMax);
+    noticePrice = notice.getInt("k3", noticePrice);
+    secondsBetweenLines = server.getInt("chat_interval", secondsBetweenLines);
+}
+
+int ChatController::noticeBanLeft() const { return std::max(0, data().changeTime(noticeBanTime) - data().getWorldTime()); }
+
+// --- speaking
+
+CommandBase* ChatController::sendCountryChat(Text text, int channel, int post, Text sendLocalTime, Text dialog, Array* msgarr,
+                                             Text thanksUid) {
+    if (text.find_first_not_of(' ') == std::string::npos) {
+        CCCommonUtils::flyHint("icon_Chat.png", lang("105316"), lang("105311"));
+        return nullptr;
+    }
+    const bool toAlliance = channel == chatChannel::alliance;
+    if (!toAlliance && channel != chatChannel::country) return nullptr;
+    auto* request = autoreleased(new CountryChatCommand(toAlliance ? "al.msg" : "chat.country", text, post, sendLocalTime, dialog, msgarr,
+                                                        toAlliance ? thanksUid : ""));
+    request->send();
+    CCCommonUtils::addGAEvent("Chat", toAlliance ? "Alliance" : "World", 1, "");
+    return request;
+}
+
+CommandBase* ChatController::sendNotice(Text text, int itemId, bool usePoint, Text sendLocalTime) {
+    auto* request = autoreleased(new NoticeChatCommand(text, itemId, usePoint, sendLocalTime));
+    request->send();
+    return request;
+}
+
+// --- listening
+
+void ChatController::receiveChat(const Dictionary& dict) {
+    ChatInfo* line = ChatInfo::create(dict);
+    const bool isOfChannel = line->type == chatChannel::country || line->type == chatChannel::alliance;
+    if (isOfChannel && Module::useWebSocketServer && Module::isRecieveFromWebSocket) return;  // the module hears it by itself
+    if (isOfChannel && !channel(line->type).add(line, true)) return;
+    if (line->type == chatChannel::country && line->post == chatPost::horn)
+        LuaController::getInstance()->addChatNotice(autoreleased(new Dictionary(dict)));
+    if (Module::enableNativeChat) notifyChatMsgToAndroid(Array::create({ChatMailInfo::create(*line, true)}));
+    postNotification("chat_update");
+    postNotification("chat.latest", Integer::create(line->type));
+    if (line->type == chatChannel::alliance) postNotification("chat.alliance.spoke");
+}
+
+static CommandBase* askForOlder(const ChatLines& channel) {
+    const int start = int(channel.lines.size());
+    auto* request = autoreleased(new GetChatCommand(channel.type, start, start + kChatPage - 1));
+    request->send();
+    return request;
+}
+
+CommandBase* ChatController::sendRequestChat(int type) { return channel(type).hasMore ? askForOlder(channel(type)) : nullptr; }
+
+bool ChatController::sendRequestChatFromAndroid(int type) {
+    return (type == chatChannel::country || type == chatChannel::alliance) && askForOlder(channel(type));
+}
+
+void ChatController::retRequestChat(int type, const Array* lines) {
+    ChatLines& held = channel(type);
+    Array* entries = Array::create();
+    eachDictionary(lines, [&](const Dictionary& dict) {
+        ChatInfo* line = ChatInfo::create(dict);
+        held.add(line, false);
+        entries->addObject(ChatMailInfo::create(*line, false));
+    });
+    held.hasMore = entries->count() >= kChatPage;
+    if (!held.hasMore) Module::postChannelNoMoreData(type, true);
+    if (!entries->count()) return receiveNoMessage(type);
+    notifyChatMsgToAndroid(entries);
+    postNotification("chat_update");
+    postNotification("chat.latest", Integer::create(type));
+}
+
+void ChatController::receiveNoMessage(int type) {
+    Module::postNoMoreMessage(type);
+    postNotification("chat_update");
+}
+
+void ChatController::forgetAlliance() {
+    alliance.clear();
+    postNotification("chat_update");
+    postNotification("chat.latest", Integer::create(chatChannel::alliance));
+}
+
+// --- alliances, from a line
+
+void ChatController::inviteJoinAlliance(Text uid, Text name) {
+    auto* request = autoreleased(new InvitesAllianceCommand(uid));
+    request->then([name](const Dictionary&) {
+        toast("115259");
+        if (!name.empty())
+            chats().sendCountryChat(lang("115182", name) + "  (" + lang("115181") + ")", chatChannel::alliance, chatPost::remark);
+    });
+    request->send();
+}
+
+void ChatController::joinAnnounceInvitation(Text allianceId) {
+    auto* request = autoreleased(new ApplyAllianceCommand(allianceId, ApplyAllianceCommand::kJoin));
+    request->then([](const Dictionary&) { Module::onJoinAnnounceInvitationSuccess(); });
+    request->send();
+}

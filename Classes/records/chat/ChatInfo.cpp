@@ -1,0 +1,92 @@
+#include "ChatInfo.h"
+#include "Ext/utils/textUtils.h"
+#include "engine/base/convert.h"
+#include "records/data.h"
+#include "records/fillRecord.h"
+
+int chatBanEnd(const Dictionary& dict, const char* key) {
+    constexpr double kForGood = 9223372036854775807.;
+    const double end = dict.getDouble(key);
+    return end == -1 || end >= kForGood ? -1 : data().changeTime(end / 1000);
+}
+
+using C = ChatInfo;
+// clang-format off
+constexpr Field<C> chatFields[] = {
+    // Of two keys for a member, the later holds.
+    {"senderUid", &C::senderUid},       {"type", &C::type},                     {"senderName", &C::senderName},
+    {"name", &C::senderName},           {"msg", &C::msg},                       {"message", &C::msg},
+    {"extra", &C::extra},               {"time", &C::time, wholeSeconds},       {"senderPic", &C::senderPic},
+    {"icon", &C::senderPic},            {"asn", &C::asn},                       {"abbr", &C::asn},
+    {"vip", &C::vip},                   {"translationMsg", &C::translationMsg}, {"translate", &C::translationMsg},
+    {"originalLang", &C::originalLang}, {"lang", &C::originalLang},             {"post", &C::post},
+    {"gmFlag", &C::gmFlag},             {"banGmName", &C::banGmName},           {"officer", &C::officer},
+    {"allianceId", &C::allianceId},     {"inviteAlliance", &C::inviteAlliance}, {"senderAllianceId", &C::senderAllianceId},
+    {"itemId", &C::itemId},             {"senderPicVer", &C::senderPicVer},     {"sendLocalTime", &C::sendLocalTime},
+    {"seqId", &C::seqId},               {"lastUpdateTime", &C::lastUpdateTime}, {"reportAtt", &C::reportAtt},
+    {"reportDef", &C::reportDef},       {"reportAttAbbr", &C::reportAttAbbr},   {"reportDefAbbr", &C::reportDefAbbr},
+    {"reportLang", &C::reportLang},     {"reportUid", &C::reportUid},           {"equipId", &C::equipId},
+    {"teamUuid", &C::teamUuid},         {"lotteryInfo", &C::lotteryInfo},       {"redPackets", &C::redPackets},
+    {"server", &C::server},             {"brand", &C::brand},                   {"bubble", &C::bubble},
+};
+// clang-format on
+
+ChatInfo* ChatInfo::create(const Dictionary& dict) {
+    auto* line = autoreleased(new ChatInfo());
+    line->fill(dict);
+    return line;
+}
+
+void ChatInfo::fill(const Dictionary& dict) {
+    constexpr const char* kSystemSender = "3000002";
+    fillRecord(*this, chatFields, dict);
+    banTime = chatBanEnd(dict);
+    if (senderUid == kSystemSender) senderName = lang(kSystemSender);
+    makeText(dict);
+}
+
+static std::string tagged(const std::string& tag, const std::string& name) { return tag.empty() ? name : "(" + tag + ")" + name; }
+
+// Some lines travel as the key of their text, so that each reads them in his own language.
+void ChatInfo::makeText(const Dictionary& dict) {
+    constexpr std::string_view kNewMemberMark = "_sanbuqujp20150921";
+    const Array* arguments = dict.getArray("msgarr");
+    if (!redPackets.empty() && dict.has("dialog") && arguments) {
+        isKeyedPacket = true;
+        msg = lang(dict.getString("dialog"), arguments->getString(0), arguments->getString(1));
+    }
+    if (post == chatPost::redPacket && msg.empty()) msg = lang("79010921");
+    if (post == chatPost::recruitment && !inviteAlliance.empty()) {
+        msg = lang("115261", inviteAlliance);
+        translationMsg.clear();
+    }
+    if (post == chatPost::battleReport && !reportLang.empty()) {
+        const bool ofDefender = reportLang == "115277" || reportLang == "115278" || reportLang == "115283";
+        msg = lang(reportLang, ofDefender ? tagged(reportDefAbbr, reportDef) : tagged(reportAttAbbr, reportAtt));
+    }
+    if (type != chatChannel::alliance) return;
+    if (const auto parts = splitText(extra, "|"); parts.size() >= 2 && parts.size() <= 6)
+        msg = langWith(msg, std::vector<std::string>(parts.begin() + 1, parts.end()));
+    if (const size_t mark = msg.find(kNewMemberMark); mark != std::string::npos) {
+        isNewMember = true;
+        msg = lang(msg.substr(0, mark));
+    }
+}
+
+bool ChatInfo::isMuted() const { return banTime == -1 || banTime > data().getWorldTime(); }
+bool ChatInfo::isOwn() const { return senderUid == data().playerInfo->uid; }
+std::string ChatInfo::nameWithTag() const { return asn.empty() ? senderName : "(" + asn + ") " + senderName; }
+
+std::string ChatInfo::attachmentId() const {
+    switch (post) {
+        case chatPost::recruitment: return allianceId;
+        case chatPost::battleReport:
+        case chatPost::scoutReport:
+        case chatPost::missileReport: return reportUid;
+        case chatPost::equipment: return std::to_string(equipId);
+        case chatPost::rally: return teamUuid;
+        case chatPost::lottery: return lotteryInfo;
+        case chatPost::redPacket: return redPackets + "_" + std::to_string(std::max(0, server));
+        default: return "";
+    }
+}

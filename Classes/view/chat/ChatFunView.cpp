@@ -1,0 +1,146 @@
+// What can be done about a line, or its sender.
+#include "Ext/CCDevice.h"
+#include "chatWindows.h"
+#include "commands/alliance/AllianceCommands.h"
+#include "commands/chat/ChatCommands.h"
+#include "controller/mail/MailController.h"
+#include "records/alliance/AllianceInfo.h"
+#include "records/mail/mailTypes.h"
+#include "view/alliance/alliance.h"
+#include "view/lord/lord.h"
+
+class ChatFunBtn : public LayoutCell<ChatFunBtn> {
+public:
+    bool init() override { return load("ChatFunBtn"); }
+    void setData(const std::string& title, bool isGrey, std::function<void()> tapped) {
+        CCCommonUtils::setButtonTitle(m_btn, title);
+        if (isGrey) CCCommonUtils::setButtonSprite(m_btn, "btn_gray.png");
+        m_tapped = std::move(tapped);
+    }
+
+private:
+    void onClick() { m_tapped(); }
+    BIND_ALL(m_btn, onClick);
+    CCSafeObject<ControlButton> m_btn;
+    std::function<void()> m_tapped;
+};
+
+class ChatFunView : public PopupBaseView {
+public:
+    static ChatFunView* create(ChatInfo* line, int channel, const std::string& senderAlliance) {
+        return make<ChatFunView>(line, channel, senderAlliance);
+    }
+    using PopupBaseView::init;
+    bool init(ChatInfo* line, int channel, const std::string& senderAlliance) {
+        if (!load("AllianceFunBtnView")) return false;
+        m_line = line, m_channel = channel, m_senderAlliance = senderAlliance;
+        m_nameLabel->setString(line->nameWithTag());
+        m_observers.on("chat_ban", [this] { showActions(); });
+        closeOutside(m_bg);
+        showActions();
+        return true;
+    }
+
+private:
+    BIND_ALL(m_bg, m_nameLabel, m_btnNode);
+
+    struct Action {
+        const char* name;  // for the driver
+        std::string title;
+        void (ChatFunView::*run)();
+        bool isGrey = false;
+    };
+
+    std::vector<Action> actions() const {
+        constexpr int kRankThatInvites = 3;
+        const ChatInfo& line = *m_line;
+        const Action copy{"copy", lang("105304"), &ChatFunView::copy};
+        if (line.isOwn() || line.senderUid == "3000002") return {copy};
+        std::vector<Action> actions;
+        const bool isMember = chatReader().isInAlliance(), inState = m_channel == chatChannel::country;
+        const bool mayInvite =
+            inState ? isMember && chatReader().allianceInfo->rank >= kRankThatInvites && m_senderAlliance.empty() : isMember;
+        if (mayInvite) actions.push_back({"invite", lang("108584"), &ChatFunView::invite});
+        if (inState && !isMember && !line.asn.empty()) actions.push_back({"alliance", lang("115020"), &ChatFunView::viewAlliance});
+        actions.push_back({"block", lang(chatShieldInfo().isShield(line.senderUid) ? "105315" : "105312"), &ChatFunView::block});
+        actions.push_back(copy);
+        actions.push_back({"mail", lang("105308"), &ChatFunView::writeMail});
+        actions.push_back({"profile", lang("105309"), &ChatFunView::viewProfile});
+        if (chatReader().gmFlag > 0)
+            actions.push_back({"mute", lang(line.isMuted() ? "105209" : "105207"), &ChatFunView::mute, line.isMuted()});
+        return actions;
+    }
+
+    // The plate is as high as its buttons, and stays in the middle.
+    void showActions() {
+        constexpr float kRow = 72, kHead = 66, kFoot = 24;
+        const std::vector<Action> rows = actions();
+        m_btnNode->removeAllChildren();
+        m_bg->setContentSize({m_bg->getContentSize().width, kHead + kFoot + rows.size() * kRow});
+        m_nameLabel->setPositionY(m_bg->getContentSize().height - 38);
+        for (size_t i = 0; i < rows.size(); ++i) {
+            ChatFunBtn* button = ChatFunBtn::create();
+            button->setName(rows[i].name);
+            button->setPosition(0, kRow * (rows.size() - 1 - i));
+            button->setData(rows[i].title, rows[i].isGrey, [this, run = rows[i].run] { (this->*run)(); });
+            m_btnNode->addChild(button);
+        }
+    }
+
+    void invite() {
+        const CCSafeObject<ChatInfo> line = m_line;
+        closeSelf();
+        chats().inviteJoinAlliance(line->senderUid, line->senderName);
+    }
+
+    void viewAlliance() {
+        const CCSafeObject<ChatInfo> line = m_line;
+        closeSelf();
+        openAllianceOf(line->senderUid);
+    }
+
+    void block() {
+        const CCSafeObject<ChatInfo> line = m_line;
+        closeSelf();
+        if (chatShieldInfo().isShield(line->senderUid)) return chats().unShieldPlayer(line->senderUid, line->senderName);
+        confirm(lang("105313", line->senderName), holding(line->senderUid, [](const std::string& uid) { chats().shieldPlayer(uid); }));
+    }
+
+    void copy() {
+        CCDevice::clipboardSetText(m_line->msg);
+        closeSelf();
+    }
+
+    void writeMail() {
+        const CCSafeObject<ChatInfo> line = m_line;
+        closeSelf();
+        mails().openMailDialogViewFirst(line->senderName, line->senderUid);
+    }
+
+    void viewProfile() {
+        const std::string uid = m_line->senderUid;
+        closeSelf();
+        openProfile(uid);
+    }
+
+    // The grey button lifts a mute. The question's picker says for how long a new one is.
+    void mute() {
+        const std::string uid = m_line->senderUid;
+        if (m_line->isMuted()) return chats().unBanPlayer(uid);
+        auto* question = YesNoDialog::show(lang("105210", m_line->senderName), [uid] {
+            (new ChatBanCommand(uid, chats().banTime == 0 ? ChatController::getBanTime(0) : chats().banTime))->sendAndRelease();
+        });
+        if (question) question->showMuteTimeNode();
+    }
+
+    CCSafeObject<Node> m_bg, m_btnNode;
+    CCSafeObject<CCLabelVQ> m_nameLabel;
+    CCSafeObject<ChatInfo> m_line;
+    int m_channel = 0;
+    std::string m_senderAlliance;
+    Observers m_observers{this};
+};
+
+PopupBaseView* openChatActions(ChatInfo* line, int channel, const std::string& senderAllianceId) {
+    return asDialog(ChatFunView::create(line, channel, senderAllianceId));
+}

@@ -1,0 +1,97 @@
+// What lines share, by their kind: how they look, and what their buttons open.
+#include "chatWindows.h"
+#include "commands/mail/MailCommands.h"
+#include "controller/mail/MailController.h"
+#include "engine/base/convert.h"
+#include "records/alliance/AllianceInfo.h"
+#include "records/fillRecord.h"
+#include "records/mail/MailGroups.h"
+#include "records/mail/mailContents.h"
+#include "view/alliance/alliance.h"
+#include "view/reports/reportWindows.h"
+
+using enum ChatPostLook::Bubble;
+
+static void openReportOf(ChatInfo& line) { openSharedReport(line.post, line.reportUid, line.senderUid); }
+static void openPacketOf(ChatInfo& line) { openRedPacket(line.redPackets, line.server, line.msg, false); }
+static void joinRecruiter(ChatInfo& line) { chats().joinAnnounceInvitation(line.allianceId); }
+static bool lacksAlliance(const ChatInfo& line) { return !chatReader().isInAlliance() && !line.allianceId.empty(); }
+
+// clang-format off
+constexpr ChatPostLook postLooks[] = {
+    {chatPost::plain,         speech},
+    {chatPost::founding,      speech},
+    {chatPost::remark,        speech},
+    {chatPost::recruitment,   share, "115262",   joinRecruiter, lacksAlliance},
+    {chatPost::battleReport,  share, "77100026", openReportOf},
+    {chatPost::scoutReport,   share, "77100026", openReportOf},
+    {chatPost::missileReport, share, "77100026", openReportOf},
+    {chatPost::horn,          horn},
+    {chatPost::redPacket,     share, "115052",   openPacketOf},
+};
+// clang-format on
+
+const ChatPostLook& lookOf(const ChatInfo& line) {
+    static constexpr ChatPostLook other{-1, share};
+    const auto* look = std::ranges::find(postLooks, line.post, &ChatPostLook::post);
+    return look == std::end(postLooks) ? other : *look;
+}
+
+// --- reports
+
+// Strikes come in lists: a shared one is a list of its own.
+static CCSafeObject<MailInfo> sharedReport(int type, Dictionary& contents) {
+    Dictionary* kind = Dictionary::create();
+    kind->set("type", type);
+    const CCSafeObject<MailInfo> mail = type == mailType::missile ? MailInfo::createFor(*kind) : MailInfo::create();
+    mail->type = type;
+    if (auto* list = dynamic_cast<MailGroupInfo*>(mail.get())) list->totalCount = list->addReport(contents, true);
+    else if (type == mailType::battle) mail->parseBattleMail(contents);
+    else mailContents::fill(*mail, contents);
+    return mail;
+}
+
+static void showReport(int type, const std::string& reportUid, const std::string& sharerUid, Dictionary& contents) {
+    const CCSafeObject<MailInfo> mail = sharedReport(type, contents);
+    mail->uid = reportUid, mail->reportOwnerUid = sharerUid;
+    mail->isSharedCopy = mail->isReadContent = true;
+    mail->createTime = int(contents.getDouble("createTime") / 1000);
+    openPanel(type == mailType::missile    ? makeMissileList(*mail)
+              : type == mailType::scouting ? makeScoutReport(*mail)
+                                           : makeBattleReport(*mail));
+}
+
+void openSharedReport(int post, const std::string& reportUid, const std::string& sharerUid) {
+    const int type = post == chatPost::scoutReport     ? mailType::scouting
+                     : post == chatPost::missileReport ? mailType::missile
+                                                       : mailType::battle;
+    auto* request = new MailReadCommand(reportUid + "|", std::to_string(type) + "|");
+    request->setFromChat(true);
+    request->withSpinner()->then([=](const Dictionary& reply) {
+        const Array* result = reply.getArray("result");
+        if (Dictionary* contents = result ? result->getDictionary(0) : nullptr) showReport(type, reportUid, sharerUid, *contents);
+        else toast(post == chatPost::scoutReport ? "115299" : "115282");
+    });
+    request->sendAndRelease();
+}
+
+// --- alliances
+
+void openAllianceOf(const std::string& uid) {
+    auto request = Request::make("get.user.info");
+    request->with("uid", uid)->withSpinner()->then([](const Dictionary& reply) {
+        const Dictionary* outer = reply.getDictionary("alliance");
+        const Dictionary* sent = outer ? outer->getDictionary("alliance") : nullptr;
+        if (!sent) return;
+        const CCSafeObject<AllianceInfo> alliance = autoreleased(new AllianceInfo());
+        alliance->updateAllianceInfo(*sent);
+        openAlliancePage(alliance);
+    });
+    request->send();
+}
+
+PopupBaseView* findAlliance() {
+    if (CCCommonUtils::isKuaFuWangZhan()) return toast("79000005"), nullptr;
+    PopupViewController::getInstance()->removeAllPopupView();
+    return openAllianceLobby();
+}

@@ -1,0 +1,64 @@
+// Better translations that players propose, on a page of their own; and the assistant of the support, which this server hasn't got.
+#include "Ext/serviceSettings.h"
+#include "channels.h"
+#include "engine/base/convert.h"
+#include "server/net/pages.h"
+#include "server/store.h"
+#include "server/wire.h"
+
+namespace server {
+
+struct Suggestion {
+    std::string from, to, text, translation;
+    int votes = 1;
+    void fields(auto& field) {
+        field("from", from), field("to", to), field("text", text), field("translation", translation), field("votes", votes);
+    }
+};
+constexpr Kind<Suggestion> kSuggestions{"chat.suggestion"};
+
+// Equal ones are votes for the first.
+static Dictionary* keepSuggestion(Call& call) {
+    constexpr size_t kLongest = 2000, kMostKept = 500;
+    const Suggestion wish{call.params.getString("originalLang").substr(0, 10), call.params.getString("userLang").substr(0, 10),
+                          call.params.getString("msg").substr(0, kLongest), call.params.getString("translationMsg").substr(0, kLongest)};
+    const std::vector<Id> ids = idsOf(kSuggestions);
+    const auto known = std::ranges::find_if(ids, [&](const Id& id) {
+        const Suggestion& each = *read(kSuggestions, id);
+        return each.text == wish.text && each.translation == wish.translation && each.to == wish.to;
+    });
+    if (known != ids.end()) ++edit(kSuggestions, *known).votes;
+    else if (!wish.translation.empty() && ids.size() < kMostKept) edit(kSuggestions, newId(kSuggestions)) = wish;
+    return wireOf("url", service::page("translationHost", "webPort", "/translations", {}));
+}
+
+static std::string escapedForPage(std::string text) {
+    for (auto [plain, escaped] : {std::pair{"&", "&amp;"}, {"<", "&lt;"}, {">", "&gt;"}}) text = replaceAll(text, plain, escaped);
+    return text;
+}
+
+static std::optional<std::string> showSuggestions(const PageQuery&) {
+    std::string page = "<!doctype html><meta charset=\"utf-8\"><h1>Better translations</h1>\n<ul>\n";
+    for (const Id& id : idsOf(kSuggestions)) {
+        const Suggestion& each = *read(kSuggestions, id);
+        page += fmt::format("<li>{} ({}): {} ({} votes)</li>\n", escapedForPage(each.text), escapedForPage(each.to),
+                            escapedForPage(each.translation), each.votes);
+    }
+    return page + "</ul>\n";
+}
+
+static Dictionary* refuseAssistant(Call&) { return refusal("115359"); }
+
+constexpr HandlerRow suggestionHandlers[] = {
+    {"alice.message", refuseAssistant},
+    {"alice.message.complete", refuseAssistant},
+    {"alice.message.restore.context", refuseAssistant},
+    {"chat.translate.improve", keepSuggestion},
+};
+
+void addSuggestionRules(Rules& rules) {
+    rules.add(suggestionHandlers);
+    addPage({"/translations", showSuggestions});
+}
+
+}  // namespace server

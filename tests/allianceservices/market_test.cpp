@@ -1,0 +1,74 @@
+// The alliance's store, and goods for allies.
+#include "Ext/shorthands.h"
+#include "server/marches/land.h"
+#include "servicesgame.h"
+#include "view/allianceservices/allianceservices.h"
+
+static std::string goods(int id) { return fmt::format(R"({{"goodsId": "{}"}})", id); }
+static int stockOf(int id) { return allianceState().shopStock[id]; }
+
+TEST_CASE("store: the leader stocks up, and of two members one gets the last piece") {
+    Game game(kLeader);
+    server::Player &ann = addFellow(game, "Ann"), &ben = addFellow(game, "Ben");
+    constexpr int kEightHours = 200204;  // none is in stock
+    for (server::Player* each : {&ann, &ben}) server::addContribution(*each, *server::allianceOf(*each), 0, 2000);
+    const int points = int(server::pointsOf(*server::allianceOf(ann)));
+    CHECK(errorOf(game, ann, "al.shop.buy.al", goods(kOneHour)) == "115828");
+
+    game.play("open AllianceShopView; wait 1; tap m_storeBtn; wait 1; tap goods:200202; wait 1; tap m_btnOk; wait 1");
+    CHECK((stockOf(kOneHour) == 4 && ownAlliance().alliancePoint == points - 200));
+    game.as(game.player(), "al.shop.buy.al", goods(kEightHours));
+    CHECK(game.pushedTo(ann, "al.shop.update").back()->getInt("num") == 1);
+    CHECK(errorOf(game, ann, "al.shop.buy.usr", goods(kEightHours)).empty());
+    CHECK(errorOf(game, ben, "al.shop.buy.usr", goods(kEightHours)) == "alliance_sold_out");
+    CHECK((server::itemCount(ann, kEightHours) == 1 && server::contributionOf(ben) == 2000));
+    CHECK(errorOf(game, ben, "al.shop.buy.usr", goods(kFiveMinutes)).empty());  // always there
+    CHECK(errorOf(game, game.player(), "al.shop.buy.al", goods(kFiveMinutes)) == "E100085");
+    CHECK(errorOf(game, ben, "al.shop.buy.usr", goods(107000)) == "E100085");
+
+    const int before = held(kOneHour), own = ownAlliance().accPoint;
+    game.play("tap m_bagBtn; wait 1; tap goods:200202; wait 1; tap m_btnOk; wait 1");
+    CHECK((held(kOneHour) == before + 1 && ownAlliance().accPoint == own - 200 && stockOf(kOneHour) == 3));
+}
+
+TEST_CASE("trade: the rows share one load, plus adds one, and the tax is what the window says") {
+    constexpr int kMarketSite = 12;
+    Game::Start start = loneLeader();
+    const auto found = start.prepare;
+    start.level = 12;
+    start.prepare = [found](server::Player& player) { found(player), server::placeBuilding(player, 401000, kMarketSite, 10, 0); };
+    Game game(start);
+    server::Player& ann = addFellow(game, "Ann", 7);
+    ann.list("building").removeAllObjects();  // what her mines give would blur the figures
+    server::placeBuilding(ann, server::kHeadquarters, 0, 7, 0);
+    game.play("open AllianceMarketView; wait 1; tap m_btnHelp; until AllianceResourceTradeView 1; wait 1");
+    CHECK(game.find(lang("115083")));  // Steel, for her headquarters
+    const auto load = [](const char* total) { return lang("115074", std::string(total) + "/60,000"); };
+    game.play("tap amount:0; type 40000\\n; wait .5");
+    const Vec2 left = game.find("slider:3")->convertToWorldSpace({4, 20});
+    game.play(fmt::format("drag {},{} {},{} .5; wait .5", int(left.x), int(left.y), int(left.x) + 300, int(left.y)));
+    CHECK(game.find(load("60,000")));
+    game.play("tap amount:0; type 10000\\n; wait .5");
+    CHECK(game.find(load("30,000")));
+    game.play("tap plus:3; wait .5");
+    CHECK(game.find(load("30,001")));
+
+    const long long before = server::amountOf(ann, 0);
+    game.refuse("world.march");
+    game.play("tap m_btnTrade; wait 1; tap m_btnOk; wait 1; tap m_btnTrade; wait 2");
+    CHECK((game.sent("world.march").size() == 2 && !game.find("AllianceResourceTradeView")));
+    game.jump(7200);
+    CHECK(server::amountOf(ann, 0) == before + 7600);
+}
+
+TEST_CASE("trade: the member's card and his city's tile lead there, and nobody trades without a market") {
+    Game game(kLeader);
+    const std::string fellow = server::lookAt(server::allianceOf(game.player())->members[0].uid)->name();
+    settings().setStringForKey("alliance_member_btn_status", "1,1,1,1,1,1");
+    game.play(std::string(kToMembers) + "; tap lord:" + fellow + "; wait 1; tap trade; until AllianceResourceTradeView 1; close; wait 1");
+    for (Dictionary* each : server::rows(game.player().list("building")))
+        if (each->getInt("itemId") == 401000) game.player().list("building").removeObject(each);
+    game.logInAgain();
+    game.play("open AllianceMarketView; wait 1; tap m_btnHelp; wait .5");
+    CHECK((game.find(lang("115075")) && !game.find("AllianceResourceTradeView")));
+}

@@ -1,0 +1,65 @@
+// The leaderboards and the way to them.
+#include "engine/host/java_bridge.h"
+#include "server/marches/march.h"
+#include "servicesgame.h"
+#include "view/allianceservices/allianceservices.h"
+
+TEST_CASE("rankings: the profile leads to seven boards, and their rows to lords and alliances") {
+    Game game(kLeader);
+    game.play("tap m_playerBG; wait 1; tap " + lang("108100") + "; until AllRankListPopUpView 1; wait 1");
+    for (auto [board, request] : {std::pair{30, "get.kingdom.score"},
+                                  {20, "alliance.rank"},
+                                  {21, "kill.al.rank"},
+                                  {1, "server.rank"},
+                                  {2, "kill.rank"},
+                                  {3, "building.rank"},
+                                  {4, "level.rank"}}) {
+        closeWindows();
+        openRanking(board);
+        game.wait(1);
+        CHECK(game.sent(request).size() == 1);
+        CHECK(game.find("m_nameLabel"));
+    }
+    closeWindows();
+    openRanking(20);
+    game.play("wait 1; tap (BAS)Last Bastion; until CheckAllianceInfoView 1; wait 1");
+    CHECK(game.find("Last Bastion"));
+    closeWindows();
+    openRanking(1);
+    game.play("wait 1; tap m_nameLabel; until PlayerInfoBtnPopUpView 1");
+}
+
+TEST_CASE("rankings: a place beyond the list is the true one, and an upgrade changes it") {
+    Game game(kLeader);
+    const auto placeIn = [&](const char* request) { return game.as(game.player(), request).getInt("selfRanking"); };
+    const Dictionary& byPower = game.as(game.player(), "server.rank");
+    CHECK((byPower.getArray("serverRanking")->count() == 100 && byPower.getInt("selfRanking") > 100));
+    openRanking(1);
+    game.wait(1);
+    CHECK(game.text("m_rankText") == lang("108104", byPower.getInt("selfRanking")));
+    const int before = placeIn("building.rank");
+    server::placeBuilding(game.player(), server::kHeadquarters, 0, 30, 0);
+    CHECK((placeIn("building.rank") < before && placeIn("building.rank") == 1));
+    const int kills = placeIn("kill.rank");
+    game.player().section("_record").set("armyKill", 100000000);
+    CHECK((placeIn("kill.rank") == 1 && kills > 1 && placeIn("kill.al.rank") == 1));
+}
+
+TEST_CASE("rankings: a merger brings two lists, and the platform signs in and out") {
+    Game game(kLeader);
+    const auto former = std::exchange(hudHooks().isMergeEventOn, [] { return true; });
+    openRanking(1);
+    game.play("wait 1; tap m_tab1; wait 1");
+    hudHooks().isMergeEventOn = former;
+    REQUIRE(game.sent("server.rank").size() == 2);
+    CHECK((game.sent("server.rank")[0]->getInt("ismerge") == 1 && game.sent("server.rank")[1]->getInt("ismerge") == 0));
+    CHECK(game.find("m_nameLabel"));
+
+    closeWindows();
+    data().publishRegion = "market_global";
+    openRankings();
+    game.play("wait 1; tap m_gameCenterBtn; wait 1; tap m_achievementsBtn; wait .5");
+    CHECK(game.find(lang("desktop_platform_screen")));
+    game.play("wait 4; tap m_gameCenterBtn; wait 1");
+    CHECK_FALSE(game.find("m_achievementsBtn"));
+}

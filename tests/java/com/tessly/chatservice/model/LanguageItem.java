@@ -1,0 +1,5 @@
+package com.tessly.chatservice.model;
+
+public class LanguageItem {
+    public String key, langValue;
+}

@@ -1,0 +1,193 @@
+// A newcomer's chapters and the quests behind them, played by taps.
+#include "controller/core/SceneController.h"
+#include "controller/quests/QuestController.h"
+#include "controller/world/WorldMap.h"
+#include "engine/base/convert.h"
+#include "scene/cropscene/DozizedoScene.h"
+#include "server/city/city.h"
+#include "tests/cityPlay.h"
+#include "tests/mishaps.h"
+#include "view/quests/quests.h"
+
+namespace {
+bool says(Game& game, const std::string& words) { return game.play("tree").find(words) != std::string::npos; }
+bool isPointing() { return DozizedoScene::shown() && DozizedoScene::shown()->getHand()->isVisible(); }
+long long wood(Game& game) { return server::amountOf(game.player(), 0); }
+
+// All tasks but those named are complete, and their rewards taken.
+void finishChapter(Game& game, const std::string& unclaimed = "") {
+    for (auto& task : std::vector(quests().chapterTasks)) {
+        if (task->state == QuestInfo::kOpen) game.play("server quest " + task->id + "; wait .2");
+        if (task->id == unclaimed || task->state != QuestInfo::kComplete) continue;
+        quests().getReward(task->id, false);
+        game.wait(0.3);
+    }
+}
+}
+
+TEST_CASE("a newcomer's first chapter") {
+    Game game;
+    CHECK(quests().chapterProgress == "0/4");
+    game.play("tap m_bigKuang; until TaskChapterView_New 2; wait .5");
+    CHECK(says(game, "The first week"));
+    // The row of what is complete comes first; the next one wants a farm.
+    game.play("tap m_btnGoBuy; wait 2");
+    CHECK(isPointing());
+    game.play("tap site34; until BuildListView 2; wait 1");
+    CHECK(says(game, "Farm"));
+    game.play("tap m_upBtn; until BuildUpgradeView 2; wait 1; tap m_upBtn; until 415000034 5; wait 5");
+    QuestInfo& farms = *quests().find("2200401");
+    REQUIRE(farms.state == QuestInfo::kComplete);
+
+    const long long before = wood(game);
+    quests().getReward(farms.id, false);
+    game.wait(0.5);
+    CHECK(wood(game) - before == toInt(farms.wood));
+    CHECK(farms.state == QuestInfo::kTaken);
+    checkSameStock(game);
+}
+
+TEST_CASE("a chapter is claimed with a task's reward still waiting, and leads to the next") {
+    Game game({.level = 2});
+    REQUIRE(quests().chapterId == "2");
+    server::placeBuilding(game.player(), server::kHeadquarters, 0, 3, game.now());  // which opens the next one
+    finishChapter(game, "2200602");
+    const long long before = wood(game);
+    const long long owed = toInt(quests().find("2200602")->wood) + 1000;
+    game.play("tap m_bigKuang; until TaskChapterView_New 2; wait .5; tap m_getBtn; until FreeBuildChapterRewardView 3");
+    CHECK(wood(game) - before == owed);
+    game.play("wait 1; tap 320,200; until FreeBuildChapterTaskPicture 3; wait 1");
+    CHECK(quests().chapterId == "3");
+    game.play("tap 320,200; wait .2; tap 320,200; until TaskChapterView_New 2");  // the story at once, then on
+    CHECK(says(game, "Beat a horde"));
+    checkSameStock(game);
+
+    // Nothing of a chapter that is over is paid again.
+    game.logInAgain();
+    CHECK(game.as(game.player(), "chapter.task", R"({"chapterid": "2"})").getString("errorCode") == "chapter_not_complete");
+    CHECK(game.as(game.player(), "task.reward.get", R"({"id": "2200602"})").has("errorCode"));
+    CHECK(wood(game) - before == owed);
+}
+
+TEST_CASE("the last chapter waits for its level, and the telephone ends it") {
+    Game game({.level = 6});
+    CHECK(says(game, "Opens at Headquarters level 7."));
+    game.play("tap m_bigKuang; until TaskChapterView_New 2; wait .5");
+    CHECK(!game.find("m_getBtn"));
+    game.play("key back; wait .5");
+    server::placeBuilding(game.player(), server::kHeadquarters, 0, 7, game.now());
+    game.play(
+        "server chapter 6; until FreeBuildChapterTaskPicture 3; wait 1; tap 320,200; wait .2; tap 320,200; until TaskChapterView_New 2");
+    CHECK(quests().chapterTasks.size() == 3);
+    game.play("key back; wait .5");
+
+    finishChapter(game);
+    game.play(
+        "tap m_bigKuang; until TaskChapterView_New 2; wait .5; tap m_getBtn; until FreeBuildChapterRewardView 3; wait 1; tap 320,200");
+    game.play("until TaskAnimation 3; wait 1");
+    for (const char* line : {"107530", "107531", "107532"}) {
+        game.play("tap m_btnOK; wait .3");
+        CHECK(game.text("m_labDes") == lang(line));
+    }
+    game.play("tap m_btnOK; wait 4");
+    CHECK(!game.find("TaskAnimation"));
+    CHECK(!quests().inChapter);
+    REQUIRE(quests().recommended());
+    CHECK(says(game, quests().recommended()->getName()));
+}
+
+TEST_CASE("quests: groups fold, a line tells its rewards, and a job that ends turns Go into Claim") {
+    Game game({.level = 12});
+    game.play("tap m_mailBGNew; until QuestNewPopUpView 2; wait .5");
+    REQUIRE(game.find("m_FinishBtn"));
+    CHECK(says(game, "Construction"));
+    game.play("tap Construction; wait .3; key back; wait .5; tap m_mailBGNew; until QuestNewPopUpView 2; wait .5");
+    CHECK(!says(game, "Raise a Steel mill"));
+    game.play("tap Construction; wait .3; tap Have 6 Oil wells; until QuestRewardPopView 2; wait .3; key back; wait .5");
+
+    auto title = [&] { return static_cast<ControlButton*>(game.find("m_btnReward"))->getTitleForState(ControlState::normal); };
+    const std::string next = quests().recommended()->id;
+    CHECK(title() == "Go");
+    game.play("server quest " + next + "; wait .3");
+    CHECK(title() == "Claim");
+    game.play("tap m_btnReward; until ChestUseView 3; wait .5; key back; wait .5");
+    CHECK(quests().recommended()->id != next);
+    checkSameStock(game);
+}
+
+TEST_CASE("quests: without groups three are listed, the claimable first, and one shows its rewards") {
+    Game game({.level = 12});
+    data().serverSwitchMap["new_mission_switch"] = "0";
+    game.play("tap m_mailBGNew; until AchievementNewPopUpView 2; wait .5");
+    const std::string rows = game.play("tree");
+    CHECK(rows.find("AchievementNewTaskCell") != std::string::npos);
+    const size_t listed = quests().currentQuests.size();
+    game.play("tap Recommended; wait .3");
+    CHECK(game.find("AchievementDetailPopUpView"));
+    game.play("tap Recommended; wait .3");
+    CHECK(!game.find("AchievementDetailPopUpView"));
+    CHECK(listed == quests().currentQuests.size());
+
+    goToQuestTarget(quests().find("2900101"));
+    game.wait(0.5);
+    CHECK(quests().find("2900101")->state == QuestInfo::kComplete);
+}
+
+TEST_CASE("quests lead to their places, from the city and from the map") {
+    const struct {
+        int gotype, go;
+        const char *para1, *arrives;
+    } targets[] = {
+        {1, 413000029, "", "hand"},      {2, 419000, "2", "hand"}, {4, 3, "", "world"}, {5, 0, "", "ChangeNickNameView"},
+        {6, 710100, "", "hand"},         {7, 0, "", "hand"},       {8, 0, "", "hand"},  {9, 0, "", "world"},
+        {10, 0, "", "JoinAllianceView"},
+    };
+    for (const bool fromMap : {false, true}) {
+        Game game;
+        for (auto& target : targets) {
+            INFO(target.gotype, std::string(fromMap ? " from the map" : ""));
+            if (SceneController::getInstance()->currentSceneId != (fromMap ? WorldMap::kScene : 1)) {
+                SceneController::getInstance()->gotoScene(fromMap ? WorldMap::kScene : 1);
+                game.wait(4);
+            }
+            auto quest = CCSafeObject<QuestInfo>::adopt(new QuestInfo);
+            quest->id = "7", quest->gotype = target.gotype, quest->go = target.go, quest->para1 = target.para1;
+            quests().allQuests["7"] = quest;
+            goToQuestTarget(quest);
+            game.wait(4.5);
+            const std::string wanted = target.arrives;
+            if (wanted == "world") CHECK(WorldMap::shown());
+            else if (wanted == "hand") CHECK(isPointing());
+            else CHECK(game.find(wanted));
+            closeWindows();
+            game.wait(1);
+        }
+        CHECK(quests().targetOnEntry.empty());
+    }
+}
+
+TEST_CASE("quests: each claim that is refused or lost can be made again, and pays once") {
+    const Game::Start start{.level = 4};
+    replayWithMishaps(start, "tap m_bigKuang; until TaskChapterView_New 2; wait .3; tap m_receiveBtn; wait .5",
+                      [](Game& game, const Mishap& mishap) {
+                          if (mishap.request != "task.reward.get") return;
+                          CHECK(mishap.wasTold == !mishap.isLost);
+                          CHECK(!quests().gettingReward);
+                          game.play("tap m_receiveBtn; wait 2");
+                          CHECK(quests().find("2402501")->state == QuestInfo::kTaken);
+                      });
+}
+
+TEST_CASE("quests: a claim whose answer was lost is refused the next time, and the truth follows") {
+    Game game({.level = 12});
+    const auto finished =
+        std::ranges::find_if(quests().currentQuests, [](auto& each) { return each.second->state == QuestInfo::kComplete; });
+    REQUIRE(finished != quests().currentQuests.end());
+    const std::string id = finished->first;
+    game.as(game.player(), "task.reward.get", R"({"id": ")" + id + "\"}");
+    quests().getReward(id, false);
+    game.wait(0.5);
+    CHECK(quests().currentQuests.count(id) == 0);
+    CHECK(quests().currentQuests.count(std::to_string(toInt(id) + 1)) == 1);  // the next step of its series
+    checkSameStock(game);
+}

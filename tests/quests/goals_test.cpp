@@ -1,0 +1,148 @@
+// What is counted, and what daily tasks, achievements and medals make of it.
+#include "commands/CommandBase.h"
+#include "controller/quests/AchievementController.h"
+#include "controller/quests/DailyActiveController.h"
+#include "controller/quests/QuestController.h"
+#include "desktop/server_hook.h"
+#include "server/deeds.h"
+#include "server/net/GameServer.h"
+#include "server/quests/achievements.h"
+#include "tests/cityPlay.h"
+#include "tests/mishaps.h"
+#include "view/quests/achievements.h"
+
+namespace {
+AchievementController& achievements() { return *AchievementController::getInstance(); }
+DailyActiveController& daily() { return *DailyActiveController::shared(); }
+void did(Game& game, const server::Deed& deed) {
+    runningServer()->realm().turn(game.now(), [&] { return server::happened(server::lord(game.player().uid), deed), true; });
+    game.wait(0.2);
+}
+std::vector<int> boxStates() {
+    std::vector<int> states;
+    for (auto& [point, box] : daily().boxes) states.push_back(box.state);
+    return states;
+}
+}
+
+TEST_CASE("deeds move quests at once, and what was done before they came counts") {
+    using server::Deed;
+    Game game({.level = 12});
+    auto current = [](const std::string& series) -> QuestInfo& {  // its step now
+        const auto found = std::ranges::find_if(quests().currentQuests, [&](auto& each) { return each.first.starts_with(series); });
+        REQUIRE(found != quests().currentQuests.end());
+        return *found->second;
+    };
+    const struct {
+        const char* series;
+        Deed deed;
+        int more;
+    } cases[] = {
+        {"26401", {Deed::trained, 30, 107002}, 30},  {"26402", {Deed::trained, 30, 107102}, 30}, {"26401", {Deed::trained, 30, 107202}, 0},
+        {"26407", {Deed::healed, 7, 107002}, 7},     {"26503", {Deed::gathered, 900, 0}, 900},   {"26503", {Deed::gathered, 900, 3}, 0},
+        {"23023", {Deed::spedUp, 3600}, 1},  // shown in hours
+        {"26406", {Deed::beatHorde, 1, 9404, 5}, 1},
+    };
+    for (auto& [id, quest] : std::map(quests().currentQuests)) {
+        if (quest->state != QuestInfo::kComplete) continue;
+        quests().getReward(id, false);
+        game.wait(0.3);
+    }
+    for (auto& each : cases) {
+        INFO(std::string(each.series), " ", each.more);
+        const int before = current(each.series).curNum;
+        did(game, each.deed);
+        CHECK(current(each.series).curNum - before == each.more);
+    }
+
+    did(game, {Deed::trained, 20000, 107002});
+    const QuestInfo& drill = current("26401");
+    REQUIRE(drill.state == QuestInfo::kComplete);
+    quests().getReward(drill.id, false);
+    game.wait(0.3);
+    CHECK(current("26401").id != drill.id);
+    CHECK(current("26401").state == QuestInfo::kComplete);  // so many are trained already
+}
+
+TEST_CASE("what counts speed-ups is told in seconds and shown in hours") {
+    Game game({.level = 4});  // who has saved an hour
+    quests().getReward("2302301", false);
+    game.wait(0.3);
+    const QuestInfo& quest = *quests().find("2302302");
+    CHECK(quest.shownNum() == 1);
+    CHECK(quest.para2 == 2);
+}
+
+TEST_CASE("daily tasks open boxes in turn, and begin anew at midnight") {
+    Game game({.level = 12});
+    REQUIRE(daily().hasInit);
+    CHECK(daily().getTotalPoint() == 100);
+    CHECK(daily().activePoints == 45);
+    CHECK(boxStates() == std::vector{1, 0, 0, 0, 0});
+    daily().getBoxReward(20)->send();
+    game.wait(0.5);
+    CHECK(boxStates() == std::vector{2, 1, 0, 0, 0});
+    checkSameStock(game);
+    did(game, {server::Deed::scouted, 4});
+    CHECK(daily().activePoints >= 45);
+
+    game.play("clock 23:59; wait 70");
+    CHECK(daily().activePoints == 0);
+    CHECK(daily().hasInit);
+    CHECK(boxStates() == std::vector{0, 0, 0, 0, 0});
+    CHECK(game.as(game.player(), "daily.quest.reward").getString("errorCode") == "quest_not_complete");
+}
+
+TEST_CASE("achievements pay gold and earn medals, of which one is worn") {
+    Game game({.level = 12});
+    openAchievements();
+    game.wait(0.5);
+    REQUIRE(achievements().claimable() > 0);
+    std::string series;
+    for (auto& [name, step] : achievements().bySeries)
+        if (step.state == AchievementInfo::kComplete) series = name;
+    const AchievementInfo step = achievements().bySeries[series];
+    const int before = gold();
+    achievements().getReward(step.id)->send();
+    game.wait(0.5);
+    CHECK(gold() - before == step.reward[0].count);
+    CHECK(achievements().bySeries[series].level == step.level + 1);
+    checkSameStock(game);
+    closeWindows();
+
+    openMedals();
+    game.play("wait .5; tap Powerhouse; wait .2; key back; wait 1");
+    CHECK(game.sent("medal.save").size() == 1);
+    CHECK(server::medalWornBy(game.player()) == "9302");
+    CHECK(game.as(game.player(), "medal.save", R"({"medal": "9312"})").has("errorCode"));  // not earned
+}
+
+TEST_CASE("a step of a series gives way only to one that can be seen") {
+    Game game({.level = 12});
+    const auto tell = [](const char* id, int state) {
+        Dictionary* sent = Dictionary::create();
+        sent->set("id", id);
+        sent->set("state", state);
+        achievements().updateAchievement(sent, false);
+        return achievements().bySeries["3"].id;
+    };
+    achievements().bySeries.erase("3");
+    CHECK(tell("9220", 0) == "9220");
+    CHECK(tell("9219", 0) == "9219");  // both are open: the lower one
+    CHECK(tell("9220", 2) == "9219");
+    CHECK(tell("9219", 2) == "9219");
+    CHECK(tell("9220", 2) == "9220");  // both are taken: the higher one
+    CHECK(tell("none", 1) == "9220");
+}
+
+TEST_CASE("boxes and achievements that are refused or lost can be claimed again") {
+    replayWithMishaps(
+        {.level = 12},
+        [](Game& game) {
+            daily().getBoxReward(20)->send();
+            game.play("wait .5");
+        },
+        [](Game&, const Mishap& mishap) {
+            if (mishap.request == "daily.quest.reward") CHECK(daily().boxes.at(20).state == DailyActiveBoxInfo::kReady);
+        });
+}

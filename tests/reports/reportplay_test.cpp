@@ -1,0 +1,155 @@
+// Reports as a player reads them: by taps from the city, and with the texts that he sees.
+#include "Ext/CCDevice.h"
+#include "controller/core/SceneController.h"
+#include "engine/scene/progress.h"
+#include "server/stock.h"
+#include "tests/mail/mailPlay.h"
+#include "tests/mishaps.h"
+#include "view/kit/kit.h"
+#include "view/reports/reportWindows.h"
+
+namespace {
+
+struct Reader : Game {
+    Reader() : Game({.level = 12}) { play("server lord Anna 12; wait 0.5"); }
+    void report(const std::string& kind, int count = 1) { play(fmt::format("server report {} {} Anna; wait 1", kind, count)); }
+    // The newest of its type, as a tap on its row opens it.
+    void read(const std::string& kind, int type) {
+        report(kind);
+        openMail(*this, heldOf(type).at(0)->uid);
+    }
+    bool reads(const std::string& text) { return find(text); }
+    void scrollTo(const std::string& name) {
+        for (int i = 0; i < 20 && !find(name); ++i) play("drag 320,300 320,700 0.3; wait 0.6");
+        REQUIRE(find(name));
+        play("drag 320,300 320,500 0.5; wait 1");  // with what belongs to it
+    }
+};
+
+float ringOf(Game& game, const char* name) { return dynamic_cast<ProgressTimer&>(*game.find(name)).getPercentage(); }
+
+}
+
+TEST_CASE("the reader stands on the left, his victory is a victory, and his loot a share of the next power of ten") {
+    Reader game;
+    game.report("attack");
+    game.play("tap m_mailBG; wait 1; tap Reports; wait 1; tap m_summaryText; wait 1");
+    CHECK(shownWindow() == "BattleReportMail_New");
+    CHECK(game.reads("You vs. Anna"));
+    CHECK(game.text("m_upTitle") == "Attack Victory");
+    CHECK(ringOf(game, "m_ring0") == doctest::Approx(95));
+    CHECK(ringOf(game, "m_ring1") == doctest::Approx(3));
+    CHECK(textsOnScreen("m_nameText").size() >= 2);
+    CHECK(allOnScreen("m_nameText")[0]->convertToWorldSpace({}).x < allOnScreen("m_nameText")[1]->convertToWorldSpace({}).x);
+
+    game.play("close; wait 1; close; wait 1; close; wait 1");
+    game.read("defence", mailType::battle);
+    CHECK(game.text("m_upTitle") == "Defence Defeat");
+    CHECK(game.text("m_loot0") == "-950");
+    game.read("draw", mailType::battle);
+    CHECK(game.reads(lang("105549")));
+    game.read("hopeless", mailType::battle);
+    CHECK(game.reads(lang("105535")));
+    CHECK_FALSE(game.find("m_detailPage"));
+}
+
+TEST_CASE("tabs and boxes open and close, and the tabs stay where they were") {
+    Reader game;
+    game.read("captive", mailType::battle);
+    game.scrollTo("m_detailPage");
+    CHECK(game.reads(lang("200499")));  // the mark on the loser's hero
+    game.play("tap m_dataPage; wait 1.5");
+    const float place = rectangleOf(game.find("m_dataPage")).getMidY();
+    game.play("tap m_killBox; wait 1; tap m_detailPage; wait 1");
+    CHECK(rectangleOf(game.find("m_dataPage")).getMidY() == doctest::Approx(place));
+    game.scrollTo("m_numTxt");
+}
+
+TEST_CASE("the older reader has the same figures") {
+    Reader game;
+    game.read("captive", mailType::battle);
+    const Texts figures = textsOnScreen("m_killNumText");
+    game.play("close; wait 1");
+    openPanel(makeOldBattleReport(*heldOf(mailType::battle).at(0)));
+    game.wait(1);
+    game.scrollTo("m_killNumText");
+    CHECK(textsOnScreen("m_killNumText") == figures);
+    game.scrollTo("m_detailBtn");
+    game.play("tap m_detailBtn; wait 1");
+    CHECK(shownWindow() == "MailBattleDetailView");
+}
+
+TEST_CASE("a saved report stays, also after a new login, and another one goes") {
+    Reader game;
+    game.read("attack", mailType::battle);
+    game.play("tap m_unSaveBtn; wait 0.6; tap m_deleteBtn; wait 0.5");
+    CHECK_FALSE(game.find("YesNoDialog"));
+    game.logInAgain();
+    REQUIRE(heldOf(mailType::battle).size() == 1);
+    openMail(game, heldOf(mailType::battle)[0]->uid);
+    game.play("tap m_addSaveBtn; wait 0.6; tap m_deleteBtn; wait 0.5; tap m_btnOk; wait 1.5");
+    CHECK(heldOf(mailType::battle).empty());
+    CHECK(shownWindow() == "");
+}
+
+TEST_CASE("the place leads to the map") {
+    Reader game;
+    game.read("scout", mailType::scouting);
+    CHECK(game.reads("Anna"));
+    game.play("tap m_posText; wait 6");
+    CHECK(SceneController::getInstance()->currentSceneId == 11);
+    CHECK(shownWindow() != "DetectMailPopUpView");
+}
+
+TEST_CASE("two pulls bring all of 45 harvests; one is deleted, a new one comes on top, and the badge clears at closing") {
+    Reader game;
+    game.report("harvest", 45);
+    game.logInAgain();
+    auto* group = dynamic_cast<MailResourceCellInfo*>(heldOf(mailType::gathering).at(0));
+    CHECK(group->reports.size() == 20);
+    openMail(game, group->uid);
+    for (int pull = 0; pull < 2; ++pull) {
+        for (int i = 0; i < 12; ++i) game.play("drag 320,250 320,1000 0.2; wait 0.3");
+        game.wait(1);
+    }
+    CHECK(group->reports.size() == 45);
+    for (int i = 0; i < 25; ++i) game.play("drag 320,1000 320,250 0.2; wait 0.2");
+    game.report("goods");
+    game.report("harvest");
+    CHECK(group->reports.size() == 46);
+    CHECK(group->unreadItems() == 1);
+    game.play("tap m_deleteBtn; wait 1");
+    CHECK(group->reports.size() == 45);
+    game.play("close; wait 1");
+    CHECK(group->unreadItems() == 0);
+}
+
+TEST_CASE("a boss's reward blocks deleting, survives a refusal and is paid once") {
+    Reader game;
+    game.read("boss", mailType::worldBoss);
+    CHECK(game.reads("37.5%"));
+    CHECK(game.reads("25.0%"));
+    game.play("tap m_deleteBtn; wait 0.5");
+    CHECK_FALSE(game.find("YesNoDialog"));
+    const long long gold = server::goldOf(game.player());
+    game.refuse("mail.reward");
+    game.scrollTo("m_getRewardBtn");
+    game.play("tap m_getRewardBtn; wait 1; tap m_btnOk; wait 0.5; tap m_getRewardBtn; wait 2; tap m_getRewardBtn; wait 1");
+    CHECK(server::goldOf(game.player()) == gold + 50);
+    CHECK(game.sent("mail.reward").size() == 2);
+    checkSameStock(game);
+}
+
+TEST_CASE("a game master copies the effects of both sides, one after the other") {
+    Reader game;
+    game.play("server gm 1; server learn 600005; server for Anna learn 600001; wait 0.5");
+    game.read("attack", mailType::battle);
+    game.play("tap " + lang("report_effects") + "; wait 1");
+    CHECK(shownWindow() == "MailBattleEffForGM");
+    std::set<std::string> copies;
+    for (int i = 0; i < 4; ++i) {
+        game.play("tap m_copyBtn; wait 0.3");
+        copies.insert(CCDevice::clipboardGetText());
+    }
+    CHECK(copies.size() == 3);
+}
