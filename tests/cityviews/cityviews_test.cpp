@@ -92,7 +92,7 @@ TEST_CASE("a look is tried on, bought, worn, taken off and worn again without lo
     game.logInAgain();
     CHECK(ToolController::getInstance()->getMaincitySkin() == "skin_keep");
     game.jump(11 * 86400);
-    game.wait(1);
+    game.logInAgain();
     CHECK(ToolController::getInstance()->getMaincitySkin().empty());
     select(kKeep);
     CHECK(ToolController::getInstance()->getMaincitySkin().empty());  // it has ended
