@@ -1,4 +1,4 @@
-// A rank's group among 100 members opens and closes; a lobby of 20 and of 200 alliances scrolls.
+// A rank's group among 100 members opens and closes; a lobby of 20 and of 200 alliances scrolls; an ally is helped in a list of 200.
 #include "tests/test.h"
 #include "engine/ui/table_view.h"
 #include "server/alliance/alliance.h"
@@ -22,6 +22,17 @@ TEST_CASE("alliance") {
     const double toggling = framesOf(40, [&](int) { game.play("tap group:4"); }),
                  nothing = framesOf(40, [&](int) { game.play("tap 4,500"); });
     fmt::print("a group opens or closes: {:.2f} frames (aim: 1)\n", toggling - nothing);
+
+    Array* helps = Array::create();
+    for (int i = 0; i < 200; ++i)
+        helps->addObject(wireOf("helpId", std::to_string(i), "senderId", "7", "name", "Ann", "qType", 3, "maxcount", 1000000, "stats", 1));
+    game.answer("al.showhelp", wireOf("helps", helps));
+    game.play("close; open AllianceHelpView; wait 1");
+    const auto news = [&](int i) {
+        game.push("push.al.help.update", wireOf("helpId", std::to_string(i % 5), "nowCount", i, "maxCount", 1000000));
+    };
+    const double pushing = framesOf(200, [&](int i) { news(i), game.wait(0.025); }), idling = framesOf(200, [&](int) { game.wait(0.025); });
+    fmt::print("a help among 200 requests: {:.3f} frames (aim: 0.25)\n", pushing - idling);
 
     for (const int count : {20, 200}) {
         Array* list = Array::create();

@@ -2,6 +2,7 @@
 #include "engine/pch.h"
 #include "engine/base/clock.h"
 #include "engine/host/files.h"
+#include "server/deeds.h"
 #include "server/net/GameServer.h"
 #include "server/stock.h"
 #include "server/wire.h"
@@ -24,11 +25,17 @@ static Dictionary* handOver(Call& call) {
     return call.params.getBool("refuse") ? refusal("E100085") : Dictionary::create();
 }
 
+static Dictionary* train(Call& call) {
+    happened(call.player, {.kind = Deed::trained, .id = 107000});
+    return Dictionary::create();
+}
+
 int main() {
     const std::string home = SOURCE_DIR "/build/bench-turns";
     FileUtils::getInstance().setRoots(SOURCE_DIR "/build/data/", "/tmp/");
     FileUtils::remove(home);
     rules().add(HandlerRow{"hand", handOver});
+    rules().add(HandlerRow{"train", train});
     configRecord("400000");
     const double now = gameClock::wall();
     std::unique_ptr<GameServer> game;
@@ -52,11 +59,14 @@ int main() {
                 realm.request(player, request, *params, now);
             });
         };
-        std::printf("%4zu lords: a turn that changes two %.3f ms, is refused %.3f ms, changes nothing %.3f ms; idle %.2f%% of a core\n",
-                    lords, turn("hand", false), turn("hand", true), turn("time.heartbeat.check", false),
-                    millisecondsOf(100, [&](int) { game->wait(10), game->step(now); }) * 10);
+        std::printf(
+            "%4zu lords: a turn that changes two %.3f ms, is refused %.3f ms, changes nothing %.3f ms, is a deed %.3f ms; idle %.2f%% of a core\n",
+            lords, turn("hand", false), turn("hand", true), turn("time.heartbeat.check", false), turn("train", false),
+            millisecondsOf(100, [&](int) { game->wait(10), game->step(now); }) * 10);
         const CCSafeObject<Dictionary> area = wireOf("x", 800, "y", 640);  // where no newcomers settle
         std::printf("            world.get %.3f ms\n", millisecondsOf(200, [&](int) { realm.request(player, "world.get", *area, now); }));
+        std::printf("            a ranking %.3f ms\n",
+                    millisecondsOf(50, [&](int) { realm.request(player, "server.rank", *Dictionary::create(), now); }));
     }
     game = nullptr;
     FileUtils::remove(home);

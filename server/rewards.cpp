@@ -54,6 +54,13 @@ static void giveExp(Player& lord, const Reward& reward, Array& told) {
     tellAmount(told, reward, lord.section("user").getInt("exp"));
 }
 
+static void givePower(Player& lord, const Reward& reward, Array& told) {
+    Dictionary& user = lord.section("user");
+    user.set("questpower", int(std::min<long long>(user.getLong("questpower") + reward.count, INT_MAX)));
+    tellPower(lord, lord.pushes);
+    tellAmount(told, reward, totalPowerOf(lord));
+}
+
 static void giveItem(Player& lord, const Reward& reward, Array& told) {
     if (!configGroup("goods")->has(std::to_string(reward.id))) return logWarn("server: no item {} to give", reward.id);
     Dictionary* item = addItem(lord, reward.id, int(reward.count));
@@ -66,6 +73,7 @@ void addRewardRules(Rules& rules) {
     rules.add(GiveRow{Reward::kGold, giveGold});
     rules.add(GiveRow{Reward::kExp, giveExp});
     rules.add(GiveRow{Reward::kGoods, giveItem});
+    rules.add(GiveRow{Reward::kPower, givePower});
 }
 
 static Rewards summed(const Rewards& rewards) {

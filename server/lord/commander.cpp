@@ -82,13 +82,14 @@ Dictionary* powerInfo(Player& player) {
     info->set("equipPower", equipmentPower(player));
     info->set("heroPower", heroPower(player));
     info->set("playerPower", levelRecord(player.section("user").getInt("level")).getInt("power"));
+    info->set("questpower", player.section("user").getInt("questpower"));
     info->set("mainCityLv", highestLevel(player, kHeadquarters));
     return info;
 }
 long long totalPowerOf(Player& player) {
     const Dictionary& parts = *powerInfo(player);
     long long total = 0;
-    for (const std::string& key : parts.allKeys()) total += key.ends_with("Power") ? parts.getLong(key) : 0;
+    for (const std::string& key : parts.allKeys()) total += key.ends_with("Power") || key == "questpower" ? parts.getLong(key) : 0;
     return total;
 }
 void tellPower(Player& player, std::vector<Message>& pushes) {

@@ -38,7 +38,7 @@ TEST_CASE("alliance: an applicant is accepted, promoted, given a post, demoted a
     server::Player& ben = game.addLord("Ben");
     game.as(ben, "al.apply", fmt::format(R"({{"allianceId": "{}", "applyType": 1}})", ownId()));
     game.wait(1);
-    CHECK(game.text("m_helpNumTxt") == "1");
+    CHECK(game.text("m_helpNumTxt") == std::to_string(1 + ownAlliance().allianceActiveRewardNum));  // and the boxes of daily tasks
     openAllGroups();
     game.play(std::string(kToMembers) + "; tap lord:Ben; wait 1; tap accept; wait 1");
     CHECK((ownAlliance().curMember == 2 && ownAlliance().getApplyCount() == 0));

@@ -59,6 +59,16 @@ TEST_CASE("chests: 500 given in a day open the first one, in one alliance only")
     CHECK(errorOf(game, ann, "al.contribution.accept", R"({"greenState": 0})").empty());
 }
 
+TEST_CASE("chests: those of the daily tasks open beside them") {
+    Game game(loneLeader());
+    const int waiting = ownAlliance().allianceActiveRewardNum;
+    REQUIRE(waiting > 0);
+    game.play("open AllianceSignView; wait 1; drag 160,600 480,600 .3; wait 1; tap m_rewardButton; wait 2");
+    CHECK((game.sent("daily.quest.reward").size() == 1 && ownAlliance().allianceActiveRewardNum == waiting - 1));
+    game.play("tap task:2700009; wait 2");
+    CHECK_FALSE(game.find("AllianceSignView"));
+}
+
 TEST_CASE("donors: today's list begins anew at midnight, once, and who is expelled is gone from all") {
     Game game(loneLeader());
     server::Player& ann = addFellow(game, "Ann");

@@ -3,6 +3,7 @@
 #include "server/marches/march.h"
 #include "servicesgame.h"
 #include "view/allianceservices/allianceservices.h"
+#include "view/hud/hudHooks.h"
 
 TEST_CASE("rankings: the profile leads to seven boards, and their rows to lords and alliances") {
     Game game(kLeader);

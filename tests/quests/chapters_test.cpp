@@ -2,6 +2,7 @@
 #include "controller/core/SceneController.h"
 #include "controller/quests/QuestController.h"
 #include "controller/world/WorldMap.h"
+#include "Ext/javaMethods.h"
 #include "engine/base/convert.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "server/city/city.h"
@@ -38,6 +39,13 @@ TEST_CASE("a newcomer's first chapter") {
     game.play("tap m_upBtn; until BuildUpgradeView 2; wait 1; tap m_upBtn; until 415000034 5; wait 5");
     QuestInfo& farms = *quests().find("2200401");
     REQUIRE(farms.state == QuestInfo::kComplete);
+
+    static std::string tracked;
+    JavaBridge::getInstance().provide(java::platform::trackEvent.className, java::platform::trackEvent.name,
+                                      [](auto& values) { return tracked += std::get<std::string>(values[0]), JavaValue(); });
+    quests().getReward("2100101", false);  // the first night is over, and with it the tutorial
+    game.wait(0.5);
+    CHECK(tracked == "tutorial_over");
 
     const long long before = wood(game);
     quests().getReward(farms.id, false);

@@ -5,8 +5,11 @@
 #include "controller/quests/QuestController.h"
 #include "desktop/server_hook.h"
 #include "server/deeds.h"
+#include "server/lord/commander.h"
 #include "server/net/GameServer.h"
 #include "server/quests/achievements.h"
+#include "server/quests/quests.h"
+#include "server/rewards.h"
 #include "tests/cityPlay.h"
 #include "tests/mishaps.h"
 #include "view/quests/achievements.h"
@@ -145,4 +148,26 @@ TEST_CASE("boxes and achievements that are refused or lost can be claimed again"
         [](Game&, const Mishap& mishap) {
             if (mishap.request == "daily.quest.reward") CHECK(daily().boxes.at(20).state == DailyActiveBoxInfo::kReady);
         });
+}
+
+TEST_CASE("power that is given counts on both sides") {
+    Game game({.level = 8});
+    const double before = GlobalData::shared()->playerInfo->getTotalPower();
+    server::giveAndTell(game.player(), {{Reward::kPower, 0, 500}});
+    game.wait(0.5);
+    CHECK(GlobalData::shared()->playerInfo->getTotalPower() == before + 500);
+    CHECK(server::totalPowerOf(game.player()) == before + 500);
+}
+
+TEST_CASE("a list of rewards is told by its number") {
+    constexpr int kList = 77, kNone = 78;
+    server::addRewardLists([](server::Player&, int id) { return id == kList ? Rewards{Reward::item(200200, 3)} : Rewards(); });
+    Game game;
+    for (int id : {kNone, kList}) {  // a refusal doesn't hold up the next
+        quests().startGetRewardById(id);
+        game.wait(0.5);
+    }
+    CHECK_FALSE(quests().rewardInfoCache.contains(kNone));
+    REQUIRE(quests().rewardInfoCache[kList].size() == 1);
+    CHECK(quests().rewardInfoCache[kList][0].count == 3);
 }

@@ -790,7 +790,7 @@ TEST_CASE("a newcomer builds a farm, raises the headquarters, collects, and come
 
     const int wood = 20000 - cost(415001, "wood") - cost(400002, "wood"), food = data().resourceInfo.food;
     gameClock::step(3600);
-    game.play("wait 2; tap 415000034; wait 2");
+    game.play("wait 2; close; wait 0.5; tap 415000034; wait 2");  // behind what the new level has opened
     CHECK(game.sent("build.collect").size() >= 1);
     const int collected = data().resourceInfo.food;
     CHECK(collected > food + 600);

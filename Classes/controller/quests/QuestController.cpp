@@ -17,6 +17,7 @@
 #include "records/queue/QueueState.h"
 #include "records/fillRecord.h"
 
+constexpr const char* kFirstNight = "2100101";  // the quest that ends the tutorial
 constexpr const char* kStateUpdate = "questStateUpdate";
 constexpr const char *kChapterStage = "checkChapterRewardStage", *kTasksMoved = "TaskChapterView_refreshViewAfterPushQuestComplete";
 
@@ -187,6 +188,12 @@ std::vector<std::string> QuestController::setProceeding(int building) {
 
 void QuestController::resetGettingRewardFlag(float) { gettingReward = false; }
 
+static void reportTutorialOver() {
+    AppLibHelper::sendAdjustTrack("tutorial_over");
+    AppLibHelper::fbEventCompletedTutorial();
+    AppLibHelper::googleRemarketingReporter("completedTutorial", "");
+}
+
 void QuestController::getReward(const std::string& id, bool showsChest, Node* busyOver) {
     gettingReward = true;
     Scheduler::getInstance().schedule(this, "claim", [this](float) { resetGettingRewardFlag(); }, 0, 0, 5);
@@ -195,6 +202,7 @@ void QuestController::getReward(const std::string& id, bool showsChest, Node* bu
     request->answered = [this, id, isTask, showsChest](const Dictionary& params) {
         if (showsChest) showChest(params);
         else if (Array* reward = params.getArray("reward")) RewardController::getInstance()->retReward(reward, false, false);
+        if (id == kFirstNight) reportTutorialOver();
         if (isTask && inChapter) taskClaimed(id);
         else {
             questClaimed(id);

@@ -1,6 +1,7 @@
 // The day's chests: for members who have signed in, and for what all have given.
 #include "commands/mail/MailCommands.h"
 #include "controller/mail/MailController.h"
+#include "controller/quests/DailyActiveController.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/shorthands.h"
 #include "Ext/utils/textUtils.h"
@@ -8,6 +9,7 @@
 #include "engine/scene/progress.h"
 #include "records/mail/mailTypes.h"
 #include "servicesKit.h"
+#include "view/quests/quests.h"
 
 namespace {
 
@@ -25,7 +27,7 @@ struct Chest {
     int needs = 0;
     Rewards rewards = {};
     bool isOpen = false, isReady = false;
-    CommandBase* (*request)(const Chest& chest, int place) = nullptr;
+    CommandBase* (*request)(const Chest& chest, int place) = nullptr;  // that opens it, not sent yet
 };
 
 // --- what the records say
@@ -46,7 +48,7 @@ std::vector<Chest> signChests() {
         chests.push_back({.needs = toInt(needs),
                           .rewards = rewardsIn(tiers.getString("r" + needs)),
                           .request = [](const Chest& chest, int) -> CommandBase* {
-                              return new AllianceSignReceiveRewardCommand(std::to_string(chest.needs));
+                              return autoreleased(new AllianceSignReceiveRewardCommand(std::to_string(chest.needs)));
                           }});
     }
     bool isNext = !hasOpenedElsewhere();
@@ -68,7 +70,18 @@ std::vector<Chest> contributionChests() {
                  .rewards = place < int(rewards.size()) ? rewardsIn(rewards[place]) : Rewards(),
                  .isOpen = place <= ownAlliance().greenState,
                  .isReady = place == ownAlliance().greenState + 1 && ownAlliance().allianceCurrentContribution >= toInt(needs[place]),
-                 .request = [](const Chest&, int at) -> CommandBase* { return new AllianceContriReceiveRewardCommand(at); }});
+                 .request = [](const Chest&, int at) -> CommandBase* { return autoreleased(new AllianceContriReceiveRewardCommand(at)); }});
+    return chests;
+}
+
+std::vector<Chest> activityChests() {
+    std::vector<Chest> chests;
+    for (auto& [points, box] : DailyActiveController::shared()->boxes)
+        chests.push_back({.needs = points,
+                          .rewards = box.info,
+                          .isOpen = box.state == DailyActiveBoxInfo::kTaken,
+                          .isReady = box.state == DailyActiveBoxInfo::kReady,
+                          .request = [](const Chest& chest, int) { return DailyActiveController::shared()->getBoxReward(chest.needs); }});
     return chests;
 }
 
@@ -98,7 +111,7 @@ private:
             ->busy(m_btnOk)
             ->then(this, [this] { closeSelf(); })
             ->orElse(this, [this] { showButton(true); })
-            ->sendAndRelease();
+            ->send();
     }
     BIND_ALL(m_touchNode, m_rewardNode, m_btnOk, onClickOkBtn);
     CCSafeObject<Node> m_touchNode, m_rewardNode;
@@ -123,7 +136,7 @@ public:
     }
 
 private:
-    void onClickReceiveReward() { m_chest.request(m_chest, m_place)->busy(m_rewardButton)->sendAndRelease(); }
+    void onClickReceiveReward() { m_chest.request(m_chest, m_place)->busy(m_rewardButton)->send(); }
     void onClickReward() { flyHintOf(lang(m_closedHint)); }
     BIND_ALL(m_giftCount, m_giftIcon, m_rewardButton, m_unrewardButton, onClickReceiveReward, onClickReward);
     CCSafeObject<CCLabelVQ> m_giftCount;
@@ -155,18 +168,61 @@ private:
     std::function<void(int)> m_swiped;
 };
 
+// Side by side, as wide as there is room.
+void showRow(Node* area, const std::vector<Chest>& chests, const char* closedHint) {
+    area->removeAllChildren();
+    const float width = area->getContentSize().width / std::max<size_t>(1, chests.size());
+    for (int place = 0; place < int(chests.size()); ++place) {
+        auto* cell = ChestCell::create();
+        cell->setData(chests[place], place, closedHint);
+        cell->setScale(std::min(1.f, width / cell->getContentSize().width));
+        cell->setPosition(width * (place + 0.5f) - cell->getContentSize().width * cell->getScaleX() / 2, 0);
+        area->addChild(cell);
+    }
+}
+
+// --- the day's tasks, whose points open boxes
+
+class DailyBoxesRow : public TableViewCell {
+public:
+    static DailyBoxesRow* create() { return createNode<DailyBoxesRow>(); }
+    void setData(const std::vector<Chest>& chests) { showRow(this, chests, "alliance_more_activity"); }
+    void setCellSize(Size size) { setContentSize(size); }
+};
+
+class DailyActiveCell : public LayoutCell<DailyActiveCell> {
+public:
+    bool init() override { return load("DailyactiveViewCell"); }
+    void setData(const DailyActiveItemInfo& task) {
+        setName("task:" + task.id);
+        CCCommonUtils::setSpriteGray(icon(m_icon, task.icon, 60), task.locked);
+        m_titleTTF->setString(lang(task.nameKey, CC_CMDITOA(task.totalNum)));
+        m_numTTF->setString(task.locked ? lang("133108", task.accept1) : fmt::format("{}/{}", task.times, task.totalTimes));
+        m_levelTTF->setString(fmt::format("+{}", task.point));
+        m_completeNode->setVisible(task.hasCom);
+    }
+
+private:
+    BIND_ALL(m_icon, m_titleTTF, m_numTTF, m_levelTTF, m_completeNode);
+    CCSafeObject<Node> m_icon, m_completeNode;
+    CCSafeObject<CCLabelVQ> m_titleTTF, m_numTTF, m_levelTTF;
+};
+
 constexpr const char* kNoticeDay = "AllianceSignSendMassage";  // when the leader sent his last notice, in device seconds
 
 class AllianceSignView : public PopupBaseView {
 public:
-    static constexpr int kContribution = 2;  // as the callers number the tabs; 0 would be the activity
+    enum Tab { kActivity, kSignIns, kContribution };
     static AllianceSignView* create(int tab) { return make<AllianceSignView>(tab); }
     using PopupBaseView::init;
     bool init(int tab) {
         if (!load("AlliancePayView", {common(16), common(20)})) return false;
-        m_tabs.use({m_attendanceBtn, m_contributionBtn}, [this](int) { showChests(); });
+        m_tabs.use({m_activeBtn, m_attendanceBtn, m_contributionBtn}, [this](int) { showChests(); });
+        m_activities.make(m_activityNode, {608, 84}, [this](int row) { onTaskTapped(row - 1); });
+        m_activityRing = addRing(m_activeRing, "AlliancePay_progress_yellow.png");
         m_signRing = addRing(m_attendanceRing, "AlliancePay_progress_red.png");
         m_giftRing = addRing(m_contributionRing, "AlliancePay_progress_blue.png");
+        Badge::on(m_activeBtn, [] { return ownAlliance().allianceActiveRewardNum; }, {"msg_alliance_help_num_change", kDaily});
         Badge::on(m_attendanceBtn, [] { return ownAlliance().allianceWageNum; }, {"msg_alliance_help_num_change", kDaily});
         Badge::on(m_contributionBtn, [] { return ownAlliance().allianceContributionRewardNum; }, {"msg_alliance_help_num_change", kDaily});
         TapArea::over(m_ProgressBarNode, [] { openAllianceSignDetails(); });
@@ -174,7 +230,9 @@ public:
             if (const int next = m_tabs.selected() + step; next >= 0 && next < m_tabs.count()) m_tabs.select(next);
         });
         for (const char* news : {"msg_alliance_help_num_change", kDaily}) m_observers.on(news, [this] { showRings(), showChests(); });
-        m_tabs.mark(tab == kContribution);
+        for (const char* news : {"DAILYQEUST_INIT", "DAILYQEUST_BOX_INIT"}) m_observers.on(news, [this] { showRings(), showChests(); });
+        m_tabs.mark(std::clamp<int>(tab, kActivity, kContribution));
+        if (!activity().hasInit) activity().getDataFormServer();
         (new AllianceDonateRewardCommand)->sendAndRelease();
         return true;
     }
@@ -192,7 +250,8 @@ private:
         holder->addChild(ring);
         return ring;
     }
-    bool showsContribution() const { return m_tabs.selected() == 1; }
+    static DailyActiveController& activity() { return *DailyActiveController::shared(); }
+    bool showsContribution() const { return m_tabs.selected() == kContribution; }
 
     void showRings() {
         const AllianceInfo& own = ownAlliance();
@@ -201,24 +260,38 @@ private:
         const auto percent = [](int reached, int most) { return most > 0 ? 100.f * reached / most : 0; };
         m_signRing->setPercentage(percent(own.signCount, mostSigns));
         m_giftRing->setPercentage(percent(own.allianceCurrentContribution, mostGiven));
+        m_activityRing->setPercentage(percent(activity().activePoints, activity().getTotalPoint()));
+        m_pointActive->setString(CC_CMDITOA(activity().activePoints));
         m_pointAttendance->setString(CC_CMDITOA(own.signCount));
         m_pointContribution->setString(CC_CMDITOA(own.allianceCurrentContribution));
     }
 
     void showChests() {
+        const bool isActivity = m_tabs.selected() == kActivity;
+        m_chestPanel->setVisible(!isActivity);
+        m_activityNode->setVisible(isActivity);
+        if (isActivity) return m_noticeBtn->setVisible(false), showTasks();
         const std::vector<Chest> chests = showsContribution() ? contributionChests() : signChests();
         const int reached = showsContribution() ? ownAlliance().allianceCurrentContribution : ownAlliance().signCount;
         m_Description->setString(lang(showsContribution() ? "77000071" : hasOpenedElsewhere() ? "77000031" : "77000029"));
-        m_chestNode->removeAllChildren();
-        const float width = m_chestNode->getContentSize().width / std::max<size_t>(1, chests.size());
-        for (int place = 0; place < int(chests.size()); ++place) {
-            auto* cell = ChestCell::create();
-            cell->setData(chests[place], place, showsContribution() ? "77000070" : hasOpenedElsewhere() ? "77000031" : "77000030");
-            cell->setPosition(width * (place + 0.5f) - cell->getContentSize().width / 2, 0);
-            m_chestNode->addChild(cell);
-        }
+        showRow(m_chestNode, chests, showsContribution() ? "77000070" : hasOpenedElsewhere() ? "77000031" : "77000030");
         m_progress->setScaleX(chests.empty() || chests.back().needs <= 0 ? 0 : std::min(1.f, float(reached) / chests.back().needs));
         showNotice(chests);
+    }
+
+    void showTasks() {
+        if (m_tasks.empty() || !activity().hasInit) m_tasks = activity().getSortItemArr();  // which stays as it is while the window is open
+        m_activities.add<DailyBoxesRow>(150, activityChests());
+        for (const std::string& id : m_tasks) m_activities.add<DailyActiveCell>(84, activity().items[id]);
+        m_activities.show();
+    }
+    void onTaskTapped(int place) {
+        if (place < 0) return;
+        const DailyActiveItemInfo task = activity().items[m_tasks[place]];
+        if (task.locked) return void(YesNoDialog::showYesDialog(lang("133108", task.accept1)));
+        if (task.hasCom) return;
+        PopupViewController::getInstance()->removeAllPopupView();
+        goToDailyTask(task);
     }
 
     // --- the leader's notice to all, once a day
@@ -238,12 +311,16 @@ private:
             ->sendAndRelease();
     }
 
-    BIND_ALL(m_attendanceBtn, m_contributionBtn, m_noticeBtn, m_ProgressBarNode, m_attendanceRing, m_contributionRing, m_chestNode,
-             m_progress, m_pointAttendance, m_pointContribution, m_Description, m_swipeNode, onNoticeClick);
-    CCSafeObject<ControlButton> m_attendanceBtn, m_contributionBtn, m_noticeBtn;
-    CCSafeObject<Node> m_ProgressBarNode, m_attendanceRing, m_contributionRing, m_chestNode, m_progress, m_swipeNode;
-    CCSafeObject<CCLabelVQ> m_pointAttendance, m_pointContribution, m_Description;
-    CCSafeObject<ProgressTimer> m_signRing, m_giftRing;
+    BIND_ALL(m_activeBtn, m_activeRing, m_pointActive, m_activityNode, m_attendanceBtn, m_contributionBtn, m_noticeBtn, m_ProgressBarNode,
+             m_attendanceRing, m_contributionRing, m_chestNode, m_progress, m_pointAttendance, m_pointContribution, m_Description,
+             m_swipeNode, m_chestPanel, onNoticeClick);
+    CCSafeObject<ControlButton> m_activeBtn, m_attendanceBtn, m_contributionBtn, m_noticeBtn;
+    CCSafeObject<Node> m_ProgressBarNode, m_attendanceRing, m_contributionRing, m_chestNode, m_progress, m_swipeNode, m_chestPanel,
+        m_activeRing, m_activityNode;
+    CCSafeObject<CCLabelVQ> m_pointActive, m_pointAttendance, m_pointContribution, m_Description;
+    CCSafeObject<ProgressTimer> m_activityRing, m_signRing, m_giftRing;
+    MixedList m_activities;
+    std::vector<std::string> m_tasks;
     Tabs m_tabs;
     Observers m_observers{this};
 };

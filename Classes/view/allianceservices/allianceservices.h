@@ -7,7 +7,7 @@ PopupBaseView* openAllianceHelp();
 PopupBaseView* openAllianceScience();
 PopupBaseView* openScienceDonation(int science);
 PopupBaseView* openAllianceShop(bool stocksFirst = false);
-PopupBaseView* openAllianceSign(int tab = 1);  // 1 sign-ins, 2 contribution; else the first of them
+PopupBaseView* openAllianceSign(int tab = 1);  // 0 the daily tasks, 1 sign-ins, 2 contribution
 PopupBaseView* openAllianceSignDetails();
 
 PopupBaseView* openRankings();         // the menu of leaderboards

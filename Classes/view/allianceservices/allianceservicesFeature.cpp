@@ -25,6 +25,7 @@ constexpr WindowRow serviceWindows[] = {
     ofLeader("AllianceShopView.stock", [] { return openAllianceShop(true); }),
     ofLeader("AllianceSignDetailed", openAllianceSignDetails),
     ofLeader("AllianceSignView", [] { return openAllianceSign(); }),
+    ofLeader("AllianceSignView.activity", [] { return openAllianceSign(0); }),
     ofLeader("AllianceSignView.contribution", [] { return openAllianceSign(2); }),
     ofLeader("PlayerRankListView", [] { return openRanking(1); }),
     ofLeader("PlayerRankListView.kingdoms", [] { return openRanking(30); }),

@@ -6,6 +6,7 @@ from cells import ABOUT, NAME, grown, numbers, tidy
 HQ, MEDALS = 400000, 9300
 GOLD_FOR_STEP = 10, 20, 50, 100, 200, 300, 400, 500, 600, 700, 800, 1000
 MAIN, LISTED = 1, 2                                         # "type": the line that is recommended, and the lists beside it
+THANKS = {'item': '200200|200300|200310', 'num': '2|2|2'}     # for a rating or a like
 SHARE = 0.25                                                # of its cost comes back
 CHAPTERS_END, LAST_LEVEL = 7, 30                            # the main line follows the headquarters between these
 WORTH = {'level': 1, 'buildings': 0.3, 'science': 0.6, 'hordes': 0.2, 'alliance': 0.3}      # of the headquarters' price, where a goal has none of its own
@@ -45,6 +46,13 @@ def cost(config, goal, of, count, stage):
     return config.price(WORTH.get(goal, 0.3) * grown(config.growth['price'], stage), stage)
 
 
+def pay(config, goal, of, count, stage):
+    paid = {wire: max(10, tidy(amount * SHARE)) for wire, amount in cost(config, goal, of, count, stage).items() if wire in ('wood', 'food')}
+    if goal == 'level' and of == HQ:
+        return paid | {'gold': 10 + stage, 'item': '200200' if stage < 12 else '200202', 'num': 1}
+    return paid | {'exp': max(5, tidy(config.worth(0.1, stage)))}
+
+
 def words(goal, of, count, ident, first):
     """The keys of its name and of what it asks for"""
     if goal == 'science':
@@ -55,15 +63,11 @@ def words(goal, of, count, ident, first):
     return NAME + (first or ident), ABOUT + (first or ident)
 
 
-def quest(config, ident, goal, of, count, stage, first=0, go='', text='', **more):
+def quest(config, ident, goal, of, count, stage, first=0, go='', text='', paid=None, **more):
     ident, of, count, stage = int(ident), int(of or 0), int(count), int(stage)
     gotype, aim = map(int, go.split(';')) if go else target(config, goal, of, count)
     name, about = words(goal, of, count, ident, first)
-    paid = {wire: max(10, tidy(amount * SHARE)) for wire, amount in cost(config, goal, of, count, stage).items() if wire in ('wood', 'food')}
-    if goal == 'level' and of == HQ:
-        paid |= {'gold': 10 + stage, 'item': '200200' if stage < 12 else '200202', 'num': 1}
-    else:
-        paid |= {'exp': max(5, tidy(config.worth(0.1, stage)))}
+    paid = paid or pay(config, goal, of, count, stage)
     config.add('quest', **{'id': ident, 'name': name, 'target': text or about, 'goal': goal, 'of': of, 'para2': count, 'gotype': gotype, 'go': aim,
                            'para1': count if goal == 'level' and count > 1 else '', 'type2': 0 if goal in ('level', 'buildings') else 1,
                            'icon1': f'pic{of}_2' if goal in ('level', 'buildings') else f'quest_{SIGNS[goal]}', 'stage': stage} | paid | more)
@@ -118,7 +122,7 @@ def side_lines(config):
                   opens=opens, switch=row['switch'])
     for place, row in enumerate(config.tables['single'], len(config.tables['side']) + 1):
         quest(config, row['id'], row['goal'], 0, 1, row['from'], go=row['go'], type=LISTED, kind=row['kind'], order2=place, series=row['id'],
-              opens=row['from'])
+              opens=row['from'], paid=THANKS if row['goal'] in ('rated', 'liked') else None)
 
 
 def daily_tasks(config):
