@@ -3,6 +3,8 @@
 #include "controller/city/cityShorthands.h"
 #include "controller/cityviews/AvatarController.h"
 #include "controller/items/ToolController.h"
+#include "controller/queue/QueueController.h"
+#include "records/data.h"
 #include "Ext/CCCommonUtils.h"
 #include "records/items/SacrificeInfo.h"
 #include "server/items/states.h"
@@ -109,4 +111,17 @@ TEST_CASE("a look for good can't be bought or used twice") {
     const int gold = server::goldOf(game.player());
     CHECK(game.as(game.player(), "item.buy", R"({"itemId": "200777", "num": 1})").getString("errorCode") == "skin_owned");
     CHECK(server::goldOf(game.player()) == gold);
+}
+
+TEST_CASE("the overview tells what runs, and its buttons lead there") {
+    Game game({.level = 12});
+    game.as(game.player(), "army.add", R"({"id": "107002", "num": 120})");
+    game.logInAgain();
+    game.play("tap 24,508; wait 1; until In training 1");
+    const QueueInfo* queue = QueueController::getInstance()->getQueueInfoById(
+        QueueController::getInstance()->getMinTimeQidByType(queueTypes::ofBuilding(423000)));
+    REQUIRE(queue);
+    CHECK(game.find(CC_SECTOA(int(queue->finishTime - data().getWorldTime()))));
+    game.play("tap Go; wait 1.5");  // the idle builder's
+    CHECK_FALSE(game.find("In training"));
 }

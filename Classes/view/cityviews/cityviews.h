@@ -1,6 +1,9 @@
 #pragma once
 // City looks, the overview, the wishing well, and what a new level of the headquarters brings.
+class Node;
 class PopupBaseView;
+
+Node* makeOverview();  // the panel at the HUD's left edge
 
 PopupBaseView* openSkins();  // null outside the main city
 PopupBaseView* openWishingWell();

@@ -8,6 +8,7 @@
 #include "controller/city/cityShorthands.h"
 #include "records/data.h"
 #include "scene/cropscene/buildingHooks.h"
+#include "view/hud/hudHooks.h"
 
 constexpr InitRow cityViewInit[] = {
     {7, "skin_array", [](Ref*, Dictionary* init) { AvatarController::getInstance()->initWardrobeData(*init); }},
@@ -28,6 +29,7 @@ void registerCityViews() {
     features::add(cityViewLogout);
     features::add(cityViewWindows);
     ToolController::addUseEffects(skinEffects);
+    hudHooks().makeOverview = makeOverview;
     buildingHooks().openSkins = [](int) { openSkins(); };
     buildingHooks().openPrayer = [](int) { openWishingWell(); };
 
