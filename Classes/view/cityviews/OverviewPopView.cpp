@@ -114,7 +114,8 @@ Row marchRow(int slot) {
     for (auto& [qid, queue] : queueState().queueMap) {
         if (!queue.isShowProgress() || queue.finishTime < queue.getTime() || ++number != slot) continue;
         const MarchProgress progress = progressOfMarch(qid);
-        return {.time = progress.place.empty() ? CC_SECTOA(progress.secondsLeft) : progress.place, .note = queue.key, .done = progress.done};
+        return {
+            .time = progress.place.empty() ? CC_SECTOA(progress.secondsLeft) : progress.place, .note = queue.key, .done = progress.done};
     }
     return {.button = Row::go, .act = [] { SceneController::getInstance()->gotoScene(kWorldScene); }};
 }
@@ -148,7 +149,10 @@ std::vector<Group> groupsNow() {
         {"_over_0", "133124", {{1101, "over_0_1", "83000226"}, {1102, "over_0_2", "83000227"}}, builderRow},
         {"_over_1",
          "83000209",
-         {{423000, "over_1_1", "102020"}, {425000, "over_1_3", "102022"}, {424000, "over_1_2", "102021"}, {426000, "over_1_4", "102600"},
+         {{423000, "over_1_1", "102020"},
+          {425000, "over_1_3", "102022"},
+          {424000, "over_1_2", "102021"},
+          {426000, "over_1_4", "102600"},
           {416000, "over_1_5", "102014"}},
          troopRow},
         {"_over_2", "656007", {{3701, "over_2_1", "83000226"}, {3702, "over_2_2", "83000227"}}, researchRow},
