@@ -122,13 +122,18 @@ static constexpr HandlerRow handlers[] = {
 };
 extern const std::span<const HandlerRow> commanderHandlers = handlers;
 
+// A copy of a section for the start, with what other features have added to it.
+static Dictionary* sectionFor(const Dictionary& init, Player& player, const char* name) {
+    return copyOf(init.getDictionary(name) ? *init.getDictionary(name) : player.section(name));
+}
+
 static constexpr InitRow inits[] = {{[](Player& player, double, Dictionary& init) {
-    Dictionary* user = copyOf(player.section("user"));
+    Dictionary* user = sectionFor(init, player, "user");
     for (auto& [key, value] : *levelOf(player)) user->setObject(value, key.view());
     user->set("sign_science", signScience(player));
     init.setObject(user, "user");
     init.setObject(powerInfo(player), "playerInfo");
-    Dictionary* lord = copyOf(player.section("lord"));
+    Dictionary* lord = sectionFor(init, player, "lord");
     lord->set("levelUp", claimedLevel(player));
     init.setObject(lord, "lord");
 }}};

@@ -7,7 +7,9 @@
 #include "server/chat/moderation.h"
 #include "server/city/city.h"
 #include "server/deeds.h"
+#include "server/heroes/heroes.h"
 #include "server/marches/march.h"
+#include "server/quests/achievements.h"
 #include "server/stock.h"
 #include "server/wire.h"
 
@@ -101,6 +103,8 @@ static Dictionary* tellProfile(Call& call) {
     Player* lord = lookAt(call.params.getString("uid"));
     if (!lord) return refusal("lord_unknown");
     Dictionary* reply = publicRecord(*lord);
+    reply->setObject(medalsOf(*lord), "medalList");
+    reply->set("medal", medalWornBy(*lord));
     reply->setObject(troublesOf(*lord), "buffList");
     if (const Alliance* alliance = allianceOf(*lord)) {
         Dictionary* told = describeAlliance(*alliance, call.player);
@@ -146,10 +150,22 @@ static void addBonuses(Player& player, Dictionary& reply) {
     }
 }
 
+// What each hero gives to the march that he leads, by "march:" and his id.
+static void addLeaders(Player& player, Dictionary& march) {
+    constexpr const char *kRoom = "56", *kLoad = "78";
+    constexpr int kLedLoad = 20;  // per cent
+    for (Dictionary* hero : rows(player.list("userHero"))) {
+        const int id = hero->getInt("heroId");
+        if (const int room = heroMarchRoom(player, id); room > 0)
+            march.setObject(wireOf(kRoom, std::to_string(room), kLoad, std::to_string(kLedLoad)), fmt::format("march:{}", id));
+    }
+}
+
 static Dictionary* tellPowerInfo(Call& call) {
     Dictionary* reply = merged(powerInfo(call.player), deedRecord(call.player));
     reply->set("alivedays", daysAlive(call.player));
     addBonuses(call.player, *reply);
+    addLeaders(call.player, *reply->getDictionary("march")->getDictionary("heroInfo"));
     return reply;
 }
 
@@ -188,6 +204,7 @@ static Dictionary* changeName(Call& call) {
     happened(player, {Deed::renamed});
     if (const Alliance* alliance = allianceOf(player)) tellAllianceChanged(*alliance);
     tellCityMarks(player);
+    happened(player, {Deed::renamed});
     return wireOf("gold", goldOf(player), "nickName", name);
 }
 

@@ -140,7 +140,7 @@ constexpr SampleKind sampleKinds[] = {
                              {Reward::item(200200, 5), {Reward::kGold, 0, 50}, {Reward::kFood, 0, 20000}, Reward::item(200300, 3)}});
     }},
     {"missile",   1, [](Scene& scene) { strike(scene, true, false); }},
-    {"missileshot", 1, [](Scene& scene) { strike(scene, true, true); }},
+    {"intercepted", 1, [](Scene& scene) { strike(scene, true, true); }},
     {"struck",    1, [](Scene& scene) { strike(scene, false, false); }},
     {"shotdown",  1, [](Scene& scene) { strike(scene, false, true); }},
 };

@@ -19,7 +19,7 @@ TEST_CASE("four new levels open four windows, and each is paid once") {
     CHECK(game.text("m_lvLabel") == "2");
     CHECK(game.text("m_powNumLabel") == "+34");
     CHECK(game.text("m_skillNumLabel") == "+1");
-    game.play("tap 320,600; wait 1.5");
+    game.play("tap 320,600; wait 3");
     CHECK(game.text("m_lvLabel") == "3");
     game.play("tap 320,600; wait 1");
     CHECK(speedUps(game) == before + 4);
@@ -27,7 +27,7 @@ TEST_CASE("four new levels open four windows, and each is paid once") {
     game.logInAgain();  // killed after the second: the others are still due
     game.play("until UserUpgradeView 5; wait .5");
     CHECK(game.text("m_lvLabel") == "4");
-    game.play("tap 320,600; wait 1.5; tap 320,600; wait 1.5");
+    game.play("tap 320,600; wait 3; tap 320,600; wait 3");
     CHECK(!game.find("UserUpgradeView"));
     CHECK(speedUps(game) == before + 8);
     CHECK(server::claimedLevel(game.player()) == 5);

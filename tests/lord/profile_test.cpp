@@ -5,8 +5,10 @@
 #include "server/deeds.h"
 #include "server/lord/profiles.h"
 #include "server/marches/march.h"
+#include "records/lord/GeneralState.h"
+#include "server/lord/skillTrees.h"
 #include "server/stock.h"
-#include "tests/game.h"
+#include "tests/mishaps.h"
 #include "view/lord/history.h"
 #include "view/lord/lord.h"
 
@@ -106,6 +108,24 @@ TEST_CASE("another lord's profile, and a virtual one's") {
     openVirtualProfile("77");
     game.wait(1);
     CHECK(!game.find("VirtualPlayerInfoView"));
+}
+
+TEST_CASE("refused or lost, every request leaves usable windows and loses nothing") {
+    const char* stories[] = {
+        "open GeneralSkillListPopUpView; wait .5; tap skill 610003; until SkillStudyView 1; wait .3; tap m_updateBtn; wait .5",
+        "open TalentPopUpView; wait .5; tap talent 5701; until TalentUpdatePopUpView 1; wait .3; tap m_updateBtn; wait .3; close; wait .3; close; wait .5",
+        "open ChangePicPopupView; wait .5; tap m_rightNode; wait .3; tap m_resetPicBtn; wait 1",
+        "open QJRolePropertyView; wait 1",
+        "open VirtualPlayerInfoView; wait 1",
+    };
+    for (const char* story : stories) {
+        INFO(std::string(story));
+        replayWithMishaps({.level = 12}, story, [](Game& game, const Mishap&) {
+            game.play("wait .5");
+            CHECK(server::skillLevel(game.player(), "610003") == lordGeneral()->getSkill("50001", "610003")->level);
+            CHECK(game.player().section("user").getString("pic", "g044") == data().playerInfo->pic);
+        });
+    }
 }
 
 TEST_CASE("the first year is told for a week, with what has happened") {

@@ -207,6 +207,36 @@ TEST_CASE("nothing to act on starts no cool-down") {
     }
 }
 
+TEST_CASE("a gathering march fills up at once, and all marches come home with what they have") {
+    Game game({.level = 12});
+    for (const char* skill : {"605300", "601000", "605200"}) game.player().section("_skills").set(skill, 1);
+    const auto use = [&](const char* skill, const std::string& march) -> Dictionary& {
+        return game.as(game.player(), "skill.use",
+                       fmt::format(R"({{"skillId": "{}", "gUid": "{}", "trapId": "{}"}})", skill, gUid(game), march));
+    };
+    game.play("server place 500 300; server spawn field 1 503 302");
+    const Dictionary& left = game.as(game.player(), "world.march",
+                                     fmt::format(R"({{"point": {}, "soldiers": {{"107000": 100}}}})", worldGrid::indexOf({503, 302})));
+    REQUIRE(left.getString("errorCode") == "");
+    const std::string uuid = left.getString("uuid");
+    for (int i = 0; i < 100 && server::findMarch(uuid) && server::findMarch(uuid)->state == kMarchGoing; ++i) game.skip(5);
+    REQUIRE(server::findMarch(uuid));
+    REQUIRE(int(server::findMarch(uuid)->state) == int(kMarchStaying));
+    CHECK(!hasFailed(use("605300", uuid)));
+    game.wait(1);
+    REQUIRE(server::findMarch(uuid));
+    REQUIRE(int(server::findMarch(uuid)->state) == int(kMarchReturning));
+    const auto goods = server::findMarch(uuid)->goods;
+    REQUIRE(!goods.empty());
+    const auto [resource, amount] = *goods.begin();
+    CHECK(amount > 0);
+    const long long before = server::amountOf(game.player(), resource);
+    CHECK(!hasFailed(use("601000", "")));
+    game.wait(1);
+    CHECK(server::marchesOf(game.player().uid).empty());
+    CHECK(server::amountOf(game.player(), resource) == before + amount);
+}
+
 TEST_CASE("turret points: a study that costs all of them, and a reset of that tree alone") {
     Game game({.level = 12});
     game.play("server learn 3000000 2; server points hero 5; server points turret 2; server learn 3002200 5; login");

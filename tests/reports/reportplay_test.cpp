@@ -6,6 +6,7 @@
 #include "tests/mail/mailPlay.h"
 #include "tests/mishaps.h"
 #include "view/kit/kit.h"
+#include "view/reports/ReportCard.h"
 #include "view/reports/reportWindows.h"
 
 namespace {
@@ -152,4 +153,75 @@ TEST_CASE("a game master copies the effects of both sides, one after the other")
         copies.insert(CCDevice::clipboardGetText());
     }
     CHECK(copies.size() == 3);
+}
+
+TEST_CASE("the alliance hears of a report once in ten minutes; a refusal lifts the lock, and the State's ear has its price") {
+    Reader game;
+    game.read("scout", mailType::scouting);
+    game.refuse("al.msg");
+    game.play("tap m_shareBtn; wait 0.5; tap m_btnOk; wait 0.5");
+    game.answer("al.msg", Dictionary::create());
+    game.play("tap m_shareBtn; wait 0.5");
+    CHECK(game.sent("al.msg").size() == 2);
+    CHECK(game.sent("al.msg")[1]->getString("reportUid") == heldOf(mailType::scouting)[0]->uid);
+    game.play("wait 4; tap m_shareBtn; wait 0.3");
+    CHECK(game.reads(lang("115276", 10)));
+    CHECK(game.sent("al.msg").size() == 2);
+
+    game.play("close; wait 1");
+    game.read("attack", mailType::battle);
+    const long long gold = server::goldOf(game.player());
+    game.play("tap m_shareWorldBtn; wait 0.5; tap m_btnOk; wait 1");
+    CHECK(server::goldOf(game.player()) == gold - 100);
+    checkSameStock(game);
+    const std::string uid = heldOf(mailType::battle)[0]->uid;
+
+    // Who reads it there sees the sharer's side, and may change nothing.
+    server::Player& anna = server::lord(server::uidOfName("Anna"));
+    const std::string asked = fmt::format(R"({{"uid": "{}|", "type": "4|"}})", uid);
+    const Array* result = game.as(anna, "mail.read", asked).getArray("result");
+    REQUIRE(result->count() == 1);
+    const CCSafeObject<MailInfo> shared = MailInfo::create();
+    shared->reportOwnerUid = anna.uid;
+    shared->isReadContent = true;
+    shared->parseBattleMail(*result->getDictionary(0));
+    game.play("close; wait 1");
+    openPanel(makeNewBattleReport(*shared));
+    game.wait(1);
+    CHECK(game.text("m_upTitle") == "Defence Defeat");
+    for (const char* button : {"m_deleteBtn", "m_addSaveBtn", "m_unSaveBtn", "m_shareBtn", "m_shareWorldBtn"})
+        CHECK_FALSE(game.find(button));
+}
+
+TEST_CASE("what a card says, and its height") {
+    Reader game;
+    const auto cardOfNewest = [&](const char* kind, int type) {
+        game.report(kind);
+        for (MailInfo* mail : heldOf(type))
+            if (auto* hunts = dynamic_cast<MailMonsterCellInfo*>(mail)) return cardOf(*hunts->reports[0], *hunts);
+            else if (auto* strikes = dynamic_cast<MailMissileCellInfo*>(mail)) return cardOf(*strikes->reports[0], *strikes);
+        return ReportCardData();
+    };
+    CHECK(ReportCard::heightOf(cardOfNewest("firstkill", mailType::hunt)) == 723);  // five rewards take two rows
+    CHECK(ReportCard::heightOf(cardOfNewest("missed", mailType::hunt)) == 365);
+    CHECK(ReportCard::heightOf(cardOfNewest("repelled", mailType::hunt)) == 365);
+    const std::pair<const char*, const char*> strikes[] = {
+        {"missile", "109517"}, {"intercepted", "109518"}, {"struck", "109519"}, {"shotdown", "109520"}};
+    for (const auto& [kind, title] : strikes) CHECK(cardOfNewest(kind, mailType::missile).title == lang(title));
+
+    MailInfo::Dict sides =
+        wireData(R"({"atkUser": {"uid": "9400", "monster": 1}, "defGen": [], "atkReport": [{"dead": 30, "num": 50, "hurt": 20}]})");
+    auto* group = autoreleased(new MailHeiqishiCellInfo());
+    group->addReport(*sides, true);
+    openPanel(makeWaveList(*group));
+    game.wait(1);
+    CHECK(game.reads("30.0%"));
+    CHECK(game.reads("100"));
+}
+
+TEST_CASE("the HUD's sign opens the hunts") {
+    Reader game;
+    game.report("hunt");
+    game.play("wait 2; tap m_reportNode; wait 1");
+    CHECK(game.reads(lang("103715")));
 }

@@ -259,7 +259,8 @@ private:
         int place = 0;
         eachDictionary(params.getArray("donateRank"), [&](const Dictionary& entry) {
             RankEntry& shown = ranking.entries[place];
-            shown.rank = ++place;  // "rank" is his in the alliance
+            shown.rank = ++place;
+            shown.allianceRank = entry.getInt("rank");
             shown.detail =
                 fmt::format("R{}   {} {}", entry.getInt("rank"), lang("alliance_progress"), CC_CMDITOA(entry.getInt("donation")));
         });
@@ -291,6 +292,5 @@ PopupBaseView* openRanking(int type) { return asPanel(RankingView::create(*std::
 PopupBaseView* openDonationRanking() { return asPanel(AllianceDonateRankView::create()); }
 
 void openLordOf(const RankEntry& entry) {
-    if (entry.own) openProfile();
-    else openPlayerMenu({.uid = entry.lord.uid, .name = entry.lord.name});
+    openPlayerMenu({.uid = entry.lord.uid, .name = entry.lord.name, .allianceRank = entry.allianceRank});
 }

@@ -13,6 +13,7 @@ struct RankEntry {
     std::string detail = {};   // a second, smaller line
     std::string picture = {};  // a flag, in place of the lord's head
     bool own = false;
+    int allianceRank = 0;  // of a member, among the player's own
 
     static RankEntry mine(int rank, long long value);
 };

@@ -1,11 +1,16 @@
 // A lord's profile: the player's own, with all that he can do here, or another's.
+#include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/LocalController.h"
 #include "commands/lord/ProfileCommands.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "controller/city/cityShorthands.h"
+#include "controller/equipment/QJEquipmentController.h"
 #include "controller/items/ToolController.h"
 #include "controller/marches/WorldController.h"
 #include "controller/mail/MailController.h"
 #include "controller/platform/SoundController.h"
+#include "controller/quests/AchievementController.h"
 #include "engine/base/convert.h"
 #include "lord.h"
 #include "lordParts.h"
@@ -15,8 +20,13 @@
 #include "records/fillRecord.h"
 #include "records/lord/OfficeInfo.h"
 #include "records/store/VipUtil.h"
+#include "controller/world/WorldMap.h"
+#include "scene/cropscene/DozizedoScene.h"
+#include "view/account/account.h"
 #include "view/allianceservices/allianceservices.h"
+#include "view/equipment/equipment.h"
 #include "view/hud/hudHooks.h"
+#include "view/quests/achievements.h"
 #include "view/store/store.h"
 
 // --- troubles
@@ -97,14 +107,17 @@ public:
         m_isOwn = !player || player->uid == data().playerInfo->uid;
         m_player = m_isOwn ? data().playerInfo.get() : player;
         if (!load("GeneralsPopupView", {common(12), common(13), common(17), common(26), itemIcons(), equipIcons()})) return false;
-        for (const char* name : {"msg_change_player_NAME", "msg_change_player_pic", "vip.refresh", "msg_refreash_tool_data",
-                                 "city_resources_update", "msg_currentStamine", "generalSkillUpdate"})
+        for (const char* name :
+             {"msg_change_player_NAME", "msg_change_player_pic", "vip.refresh", "msg_refreash_tool_data", "city_resources_update",
+              "msg_currentStamine", "generalSkillUpdate", equipmentNotices::kPutOn, equipmentNotices::kTakenOff})
             m_observers.on(name, [this] { refreshView(); });
         TapArea::over(m_head, {-70, -70, 140, 140},
                       [this] { m_isOwn ? void(openPortraits()) : openBigHead(m_player->uid, m_player->pic, m_player->picVer); });
         TapArea::over(m_vipNode, [this] {
             if (m_isOwn) openVip();
         });
+        TapArea::over(m_monthCardBrandIcon,
+                      [this] { openMonthCardBrand(m_isOwn && CCCommonUtils::isBuyMonthCard(kBrandCard), kBrandCard); });
         TapArea::over(m_showPowerNode, [this] { showNumbers(kPowerParts); });
         TapArea::over(m_showKillEnemyNode, [this] { showNumbers(kBattleRecord); });
         TapArea::over(m_showKillZombieNode, [this] {
@@ -118,9 +131,14 @@ public:
     void onShown() override {
         setTitleName(lang("105000"));
         refreshView();
-        placeDoors(m_doorNode, m_isOwn ? ownDoors() : othersDoors(), 4);
+        if (m_isOwn && hudHooks().offersRenaming() && hudHooks().renameStep() == 3) {  // the tutorial leads here
+            hudHooks().setRenameStep(4);
+            ParticleController::burst(m_nameChange, "UIGlow_", 3, {22, 22}, 0, false);
+        }
+        placeDoors(m_doorNode, m_isOwn ? ownDoors() : othersDoors(), m_isOwn ? 5 : 4);
     }
 
+    void onChangeName() { openRenaming(); }
     void onUseGoods(Ref* sender) {
         const int kind = static_cast<Node*>(sender)->getTag();
         m_goods = m_goods == kind ? -1 : kind;
@@ -128,11 +146,13 @@ public:
     }
 
 private:
+    static constexpr int kBrandCard = 6;
     enum { kBattleRecord, kPowerParts };
-    BIND_ALL(m_head, m_nameTxt, m_allicaneTxt, m_serverName, m_changPicSpr, m_vipNode, m_sprVip, m_sprVipOff, m_vipText, m_expLabel,
-             m_expProgress, m_expNode, m_stamineProNode, m_stamineText, m_progress, m_attriNode, m_allGoodsNode, m_powerValueTxt,
-             m_killEnemyValueTxt, m_killZombieValueTxt, m_showPowerNode, m_showKillZombieNode, m_showKillEnemyNode, m_officalNode,
-             m_officalName, m_officalIcon, m_txt1, m_txt2, m_txt3, m_buffIconNode, m_equipAllNode, m_doorNode, onUseGoods);
+    BIND_ALL(m_head, m_nameTxt, m_nameChange, m_allicaneTxt, m_serverName, m_changPicSpr, m_vipNode, m_monthCardBrandIcon, m_sprVip,
+             m_sprVipOff, m_vipText, m_expLabel, m_expProgress, m_expNode, m_stamineProNode, m_stamineText, m_progress, m_attriNode,
+             m_allGoodsNode, m_powerValueTxt, m_killEnemyValueTxt, m_killZombieValueTxt, m_showPowerNode, m_showKillZombieNode,
+             m_showKillEnemyNode, m_officalNode, m_officalName, m_officalIcon, m_txt1, m_txt2, m_txt3, m_buffIconNode, m_equipAllNode,
+             m_doorNode, onChangeName, onUseGoods);
 
     void refreshView() {
         PlayerInfo& player = *m_player;
@@ -142,6 +162,8 @@ private:
         m_nameTxt->setString(player.name);
         m_nameTxt->setPositionX(m_allicaneTxt->getPositionX() +
                                 (face.tag.empty() ? 0 : m_allicaneTxt->getContentSize().width * m_allicaneTxt->getScaleX() + 6));
+        m_nameChange->setVisible(m_isOwn);
+        m_nameChange->setPositionX(m_nameTxt->getPositionX() + m_nameTxt->getContentSize().width * m_nameTxt->getScaleX() + 26);
         m_changPicSpr->setVisible(m_isOwn);
         m_serverName->setString(serverName());
 
@@ -150,6 +172,10 @@ private:
         m_vipText->setString(std::to_string(VipUtil::getVipLevel(player.vipScore)));
         if (const int left = player.vipEndTime - data().getWorldTime(); left > 0) m_vipEnd.once(float(left + 2), [this] { refreshView(); });
 
+        const bool hasCard =
+            m_isOwn ? CCCommonUtils::isBuyMonthCard(kBrandCard) : player.monthCardBrand == 1 || player.monthCardBubble == 1;
+        m_monthCardBrandIcon->setVisible(data().monthlyCardSwitch && (m_isOwn || hasCard));
+        CCCommonUtils::setSpriteGray(m_monthCardBrandIcon, !hasCard);
         m_powerValueTxt->setString(CC_CMDITOA((long long)(m_isOwn ? player.getTotalPower() : player.power)));
         m_killZombieValueTxt->setString(CC_CMDITOA(player.zombieBattleWin));
         m_killEnemyValueTxt->setString(CC_CMDITOA(player.armyKill));
@@ -157,6 +183,7 @@ private:
         showOffice();
         showTroubles();
         showGoods();
+        showEquipment();
     }
 
     bool isVip() const { return m_player->vipEndTime > data().getWorldTime(); }
@@ -164,7 +191,7 @@ private:
     std::string serverName() const {
         if (!m_player->serverName.empty()) return m_player->serverName;
         const ServerListInfo* server = ::world().findServer(m_player->serverId);
-        return server ? server->name : "";
+        return server ? server->name : lang("108755") + std::to_string(m_player->serverId);
     }
 
     void showLevel() {
@@ -206,6 +233,73 @@ private:
         TapArea::over(m_buffIconNode, [this] {
             if (!m_troubles.empty()) openDialog(BuffListView::create(m_troubles));
         });
+    }
+
+    // --- what he wears: one of each of the first four positions, three accessories, and a place that nobody has opened yet
+
+    void showEquipment() {
+        constexpr int kSlots = 8, kAccessory = 5;
+        m_equipAllNode->removeAllChildren();
+        m_equipAllNode->setVisible(m_isOwn);
+        if (!m_isOwn) return;
+        QJEquipmentController& equipment = *QJEquipmentController::getInstance();
+        const QJEquipmentController::Worn worn = equipment.getSelfEquipPosList();
+        const Size size = m_equipAllNode->getContentSize();
+        for (int slot = 1; slot <= kSlots; ++slot) {
+            Node* holder = Node::create();
+            holder->setPosition({size.width / kSlots * (float(slot) - 0.5f), size.height / 2});
+            holder->setName(fmt::format("m_equipNode{}", slot));
+            m_equipAllNode->addChild(holder);
+            const auto piece = worn.find(slot);
+            const bool isClosed = slot == kSlots && !equipment.isEighthOpen;
+            const QJEquipmentInfo* record = piece == worn.end() ? nullptr : equipment.getEquipmentInfoByUuid(piece->second);
+            if (record) showPiece(holder, *record);
+            else addPicture(holder, "bgKuang_3.png", 68);
+            if (isClosed) addPicture(holder, "general_equipment_lock.png", 36);
+            else if (!record && !equipment.findEquipmentsByType(std::min(slot, kAccessory)).empty()) {
+                Node* dot = addPicture(holder, "hud_count.png", 20);
+                dot->setPosition({28, 28});
+            }
+            TapArea::over(holder, {-36, -40, 72, 80}, [this, slot] { onClickEquip(slot); });
+        }
+    }
+
+    void onClickEquip(int slot) {
+        constexpr int kAccessory = 5, kLast = 8;
+        constexpr const char* questions[] = {"77100090", "77100091", "77100092", "77100093", "77100094"};
+        SoundController::sharedSound()->playEffects("ui_confirm");
+        if (slot == kLast) return toast("115359");
+        const int position = std::min(slot, kAccessory);
+        if (!QJEquipmentController::getInstance()->findEquipmentsByType(position).empty()) return void(openWardrobe(slot));
+        confirm(lang(questions[position - 1]), goToArmory);
+    }
+
+    static void goToArmory() {
+        constexpr int kArmory = 429000;
+        if (WorldMap::shown()) return WorldMap::shown()->leaveWorld();
+        PopupViewController::getInstance()->removeAllPopupView();
+        DozizedoScene* city = DozizedoScene::shown();
+        if (!city) return;
+        int place = buildings().getMaxLvBuildByType(kArmory);
+        if (place <= 0) place = city->findCanBuildTile(0, std::to_string(kArmory));
+        if (place < 0) place = city->findCanBuildTile(0, "");
+        if (place >= 0) city->onMoveToBuildAndPlay(place, false);
+    }
+
+    static Node* addPicture(Node* holder, const std::string& frame, float size) {
+        Node* place = Node::create();
+        holder->addChild(place);
+        icon(place, frame, size);
+        return place;
+    }
+
+    static void showPiece(Node* holder, const QJEquipmentInfo& record) {
+        constexpr int kPlainLevel = 4;
+        addPicture(holder, CCCommonUtils::getToolBgByColor(record.color - 1), 68);
+        addPicture(holder, record.icon + ".png", 62);
+        if (record.heroLevelLimit > kPlainLevel)
+            addText(holder, "m_equipLabel", {0, -26}, {.font = 16, .color = palette::amber, .anchor = 0.5f})
+                ->setString("Lv." + std::to_string(record.heroLevelLimit));
     }
 
     // --- what restores stamina (0) or teaches (1)
@@ -265,8 +359,20 @@ private:
             {"192077", "skill2_600010.png", [] { openSkillTree(); }},
             {"lord_talents", "talent_5701.png", [] { openTalents(); }},
             {"77100070", "icon_factilitiesEffect_0.png", [] { openPanel(makePropertyView()); }},
-            {"108100", "u_rank_icon03.png", [] { openRankings(); }},
         };
+        if (AchievementController& achievements = *AchievementController::getInstance(); achievements.openFlag == 1)
+            doors.push_back({"137400", "Contribution_icon.png",
+                             [&achievements] {
+                                 achievements.firstOpenPopup();
+                                 openAchievements();
+                             },
+                             achievements.claimable()});
+        doors.push_back({"108100", "u_rank_icon03.png", [] {
+                             const int level = data().rankingK3;
+                             if (buildings().getMainCityLv() < level) CCCommonUtils::flyHint("", "", lang("108111", level));
+                             else openRankings();
+                         }});
+        doors.push_back(statisticsDoor());
         if (hudHooks().openSettings) doors.push_back({"lord_settings", "hud_settings.png", [] { hudHooks().openSettings(); }});
         return doors;
     }
@@ -277,7 +383,13 @@ private:
             doors.push_back({text == "102161" ? "102161" : "115178", "event_add.png", [player = m_player] { useAllianceButton(*player); }});
         doors.push_back({"105308", "allianceFunMail.png",
                          [player = m_player] { MailController::getInstance()->openMailDialogViewFirst(player->name, player->uid); }});
+        if (!AchievementController::getInstance()->getOtherMedalInfo().empty())
+            doors.push_back({"200539", "Contribution_icon.png", [] { openMedalWall(); }});
+        doors.push_back(statisticsDoor());
         return doors;
+    }
+    Door statisticsDoor() const {
+        return {"105010", "attack_icon.png", [player = m_player] { openStatistics(player); }};
     }
 
     CCSafeObject<PlayerInfo> m_player;
@@ -287,8 +399,10 @@ private:
     CCSafeObject<Node> m_head, m_vipNode, m_expProgress, m_expNode, m_stamineProNode, m_progress, m_attriNode, m_allGoodsNode,
         m_showPowerNode, m_showKillZombieNode, m_showKillEnemyNode, m_officalNode, m_officalIcon, m_buffIconNode, m_equipAllNode,
         m_doorNode, m_sprVip, m_sprVipOff, m_changPicSpr;
+    CCSafeObject<ControlButton> m_nameChange;
     CCSafeObject<CCLabelVQ> m_nameTxt, m_allicaneTxt, m_serverName, m_vipText, m_expLabel, m_stamineText, m_powerValueTxt,
         m_killEnemyValueTxt, m_killZombieValueTxt, m_officalName, m_txt1, m_txt2, m_txt3;
+    CCSafeObject<Sprite> m_monthCardBrandIcon;
     Timer m_vipEnd{this};
     Observers m_observers{this};
 };
@@ -307,6 +421,7 @@ static PlayerInfo* lordFrom(const Dictionary& reply) {
             player->allianceInfo->serverId = player->serverId;
         }
     eachDictionary(reply.getArray("buffList"), [&](Dictionary& debuff) { player->debuffMap[debuff.getInt("buffID")] = &debuff; });
+    AchievementController::getInstance()->getOtherMedalInfo(reply.getArray("medalList"));
     return player;
 }
 

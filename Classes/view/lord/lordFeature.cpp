@@ -8,7 +8,9 @@
 #include "controller/lord/GeneralManager.h"
 #include "controller/lord/TalentController.h"
 #include "controller/lord/TowerTalentController.h"
+#include "controller/core/RewardController.h"
 #include "controller/net/PushBase.h"
+#include "controller/quests/WhipQuestController.h"
 #include "engine/base/convert.h"
 #include "history.h"
 #include "lord.h"
@@ -22,6 +24,7 @@
 #include "records/lord/SkillCDInfo.h"
 #include "scene/cropscene/featureHooks.h"
 #include "scene/cropscene/special/specialHooks.h"
+#include "view/account/account.h"
 #include "view/hud/hudHooks.h"
 #include "view/store/store.h"
 
@@ -33,6 +36,15 @@ static void onLeaderExp(Dictionary* params) {
     GeneralManager::getInstance()->updateGenerals(params->getArray("userGenerals"));
 }
 
+// What a hero's skill brought, or cost.
+static void onHeroResource(Dictionary* params) {
+    if (Array* rewards = params->getArray("reward")) {
+        WhipQuestController::getInstance()->setRewardList(rewards);
+        if (params->getString("increaseOrDecrease") == "decrease") RewardController::getInstance()->retReward(rewards, true, false);
+    }
+    postNotification("city_resources_update");
+}
+
 static void onHeroScience(Dictionary* params) {
     heroState().stars = params->getInt("skillPointlimit", heroState().stars);  // one for each star of a stage
     TowerTalentController::getInstance()->readPush(*params, abilityGroups::kHeroes);
@@ -42,6 +54,7 @@ constexpr PushRow lordPushes[] = {
     {"heroscience.init", withParams<onHeroScience>, true},
     {"plantscience.init",
      withParams<[](Dictionary* params) { TowerTalentController::getInstance()->readPush(*params, abilityGroups::kTurrets); }>, true},
+    {"push.hero.resource", withParams<onHeroResource>},
     {"push.hero.skill.use", withParams<[](Dictionary* params) { keepSkillCooldown(*params); }>},
     {"push.leader.exp", withParams<onLeaderExp>},
     {"push.skill.cd", withParams<[](Dictionary* params) { GeneralManager::getInstance()->refershSkillCDAndEffect(*params); }>},
@@ -139,6 +152,7 @@ void registerLord() {
     hudHooks().icons[kHistoryIcon] = {.make = [] { return CCLoadSprite::createSprite("u_playerCourseTubiao.png"); },
                                       .tap = [] { openHistory(); },
                                       .isOn = [] { return yearStory() != nullptr; }};
+    addItemWay({.id = 200021, .use = [](int) { openRenaming(); }});
     addItemWay({.id = 200026, .use = [](int) { openPortraits(); }});
     addItemWay({.type = 3, .type2 = 16, .use = [](int) { openProfile(); }});
     features::add(lordPushes);

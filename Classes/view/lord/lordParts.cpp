@@ -74,6 +74,13 @@ void placeDoors(Node* area, const std::vector<Door>& doors, int perRow) {
         icon(picture, doors[i].picture, inner.height - 44);
         addText(holder, "m_doorName", {inner.width / 2, 17}, {.font = 19, .anchor = 0.5f, .max = inner.width - 10})
             ->setString(lang(doors[i].text));
+        if (doors[i].count > 0) {
+            Node* badge = Node::create();
+            badge->setPosition({inner.width - 14, inner.height - 14});
+            holder->addChild(badge, 2);
+            icon(badge, "hud_count.png", 30);
+            addText(badge, "m_doorCount", {}, {.font = 18, .anchor = 0.5f})->setString(std::to_string(doors[i].count));
+        }
         TapArea::over(holder, [open = doors[i].open] {
             SoundController::sharedSound()->playEffects("ui_confirm");
             open();

@@ -35,6 +35,7 @@ void fillBar(Node* bar, double part, double whole);
 struct Door {
     const char *text, *picture;
     std::function<void()> open;
+    int count = 0;  // in red, of what waits behind it
 };
 void placeDoors(Node* area, const std::vector<Door>& doors, int perRow);
 

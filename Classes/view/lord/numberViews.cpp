@@ -4,7 +4,7 @@
 #include "lordParts.h"
 #include "lordWindows.h"
 #include "records/data.h"
-#include "records/heroes/HeroState.h"
+#include "view/troops/QJHeroInfoCell.h"
 
 // --- record and power
 
@@ -84,6 +84,13 @@ public:
     bool init() override {
         if (!load("QJRolePropertyView")) return false;
         m_list.make(m_infoList, {608, 46}, nullptr, {.empty = "lord_no_bonus"});
+        // A tap adds what a hero gives to the march that he leads; another takes him off.
+        m_hasHeroes = m_heroes.make(m_officerNode, QJHeroInfoCell::kPlain, [this](const std::string& id) {
+            m_hero = m_hero == id ? "" : id;
+            m_heroes.show(m_hero);
+            showPage();
+        });
+        if (m_hasHeroes) m_heroes.show("");
         m_tabs.use({m_baseBtn, m_defenseBtn, m_marchBtn, m_collectBtn}, [this](int) { showPage(); });
         (new GetPowerInfoCommand)
             ->then(this,
@@ -131,32 +138,9 @@ private:
     void showPage() {
         const int page = std::max(0, m_tabs.selected());
         m_species->setString(lang(kPages[page].title));
-        showHeroes(page == kMarchPage);
+        m_officerNode->setVisible(page == kMarchPage && m_hasHeroes);
         const std::vector<Bonus> list = bonuses();
         m_list.show(int(list.size()), [list](QJRolePropertyCell* cell, int index) { cell->setData(list[index], index % 2); }, false);
-    }
-
-    // Who could lead the march: a tap adds what he gives, another takes him off.
-    void showHeroes(bool isMarch) {
-        m_officerNode->removeAllChildren();
-        m_officerNode->setVisible(isMarch);
-        if (!isMarch) return;
-        float x = 50;
-        for (auto& [key, hero] : heroState().heroMap) {
-            if (hero.heroUid != data().playerInfo->uid || x > 600) continue;
-            Node* holder = Node::create();
-            holder->setPosition({x, 50});
-            holder->setName("hero " + hero.heroId);
-            m_officerNode->addChild(holder);
-            const std::string picture = CCCommonUtils::getIcon(hero.heroId);
-            icon(holder, picture, 84);
-            if (hero.heroId == m_hero) addPlate(holder, "head_frame.png", {-45, -45, 90, 90});
-            TapArea::over(holder, {-44, -44, 88, 88}, [this, id = hero.heroId] {
-                m_hero = m_hero == id ? "" : id;
-                showPage();
-            });
-            x += 96;
-        }
     }
 
     CCSafeObject<ControlButton> m_baseBtn, m_defenseBtn, m_marchBtn, m_collectBtn;
@@ -164,6 +148,8 @@ private:
     CCSafeObject<Node> m_infoList, m_officerNode;
     CCSafeObject<Dictionary> m_data;
     std::string m_hero;
+    bool m_hasHeroes = false;
+    HeroPicker m_heroes;
     Tabs m_tabs;
     ListOf<QJRolePropertyCell> m_list;
 };

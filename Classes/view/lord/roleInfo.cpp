@@ -12,6 +12,7 @@
 #include "records/alliance/AllianceInfo.h"
 #include "records/chat/ChatShieldInfo.h"
 #include "records/data.h"
+#include "view/account/account.h"
 #include "view/hud/hudHooks.h"
 
 class RoleInfoView : public PopupBaseView {
@@ -34,17 +35,20 @@ public:
         refresh();
     }
     void onAllianceClick() { useAllianceButton(*m_player); }
+    void onChangeName() { openRenaming(); }
     void onMessageClick() { MailController::getInstance()->openMailDialogViewFirst(m_player->name, m_player->uid); }
 
 private:
-    BIND_ALL(m_infoList, m_head, m_nameTxt, m_serverTxt, m_levelTxt, m_expTxt, m_expBar, m_powerTxt, m_killTxt, m_ZomTxt, m_citymoveTxt,
-             m_liveTimeTxt, m_btnAlliance, m_msgBtn, onAllianceClick, onMessageClick);
+    BIND_ALL(m_infoList, m_head, m_nameTxt, m_nameSpr, m_serverTxt, m_levelTxt, m_expTxt, m_expBar, m_powerTxt, m_killTxt, m_ZomTxt,
+             m_citymoveTxt, m_liveTimeTxt, m_btnAlliance, m_msgBtn, onAllianceClick, onMessageClick, onChangeName);
 
     void refresh() {
         PlayerInfo& player = *m_player;
         const LordFace face = m_isOwn ? LordFace::own() : LordFace::of(player);
         PlayerHead::in(m_head, face, 120);
         m_nameTxt->setString(face.nameWithTag());
+        m_nameSpr->setVisible(m_isOwn);
+        m_nameSpr->setPositionX(m_nameTxt->getPositionX() + m_nameTxt->getContentSize().width * m_nameTxt->getScaleX() + 26);
         m_serverTxt->setString(lang("108755") + std::to_string(player.serverId));
         m_levelTxt->setString(lang("102203") + " " + std::to_string(player.level));
         m_expTxt->setString(CC_CMDITOA(player.exp) + "/" + CC_CMDITOA(player.maxExp));
@@ -74,7 +78,7 @@ private:
     bool m_isOwn = false;
     CCSafeObject<Node> m_infoList, m_head, m_expBar;
     CCSafeObject<CCLabelVQ> m_nameTxt, m_serverTxt, m_levelTxt, m_expTxt, m_powerTxt, m_killTxt, m_ZomTxt, m_citymoveTxt, m_liveTimeTxt;
-    CCSafeObject<ControlButton> m_btnAlliance, m_msgBtn;
+    CCSafeObject<ControlButton> m_btnAlliance, m_msgBtn, m_nameSpr;
     MixedList m_list;
     Observers m_observers{this};
 };

@@ -3,6 +3,7 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/LocalController.h"
 #include "commands/lord/GeneralCommands.h"
+#include "controller/core/SceneController.h"
 #include "controller/items/ToolController.h"
 #include "controller/lord/GeneralManager.h"
 #include "controller/platform/SoundController.h"
@@ -120,6 +121,7 @@ public:
         m_scroll->setDirection(ScrollView::vertical);
         m_container->addChild(m_scroll);
         m_starIcon->setVisible(tree.use == TreeUse::defence);
+        m_addPointBtn->setVisible(tree.use == TreeUse::defence);
 
         m_observers.on("Skill_Reset_Effect", [this] { flyPoints(); });
         for (const char* name : {"generalSkillUpdate", "saveSkillSuccess", "saveSkillFAIL", "saveTalentSuccess", "updateTreeTipsCard"})
@@ -148,9 +150,17 @@ public:
         YesNoDialog::show(lang("105453"), live([this] { reset(); }), hasItem ? 0 : resetPrice(), "105447");
     }
 
+    // Hordes bring turret points, the stages of the last line hero points.
+    void onGetPointBtnClick() {
+        if (m_ability == abilityGroups::kHeroes) return toast("192395");
+        closeSelf();
+        SceneController::getInstance()->gotoScene(kWorldScene);
+    }
+
 private:
+    static constexpr int kWorldScene = 11;
     BIND_ALL(m_tabNode, m_container, m_tint, m_parNode, m_expTxt, m_expNum, m_starIcon, m_skillResetBtn, m_btnReseValue, m_resetNode,
-             m_aniContainer, m_bottomNode, onSkillReset);
+             m_aniContainer, m_bottomNode, m_addPointBtn, onSkillReset, onGetPointBtnClick);
 
     const TreeTab& tab() const { return tabsOf(m_tree.use)[std::max(0, m_tabs.selected())]; }
     SkillNode* nodeOf(const std::string& id) const {
@@ -293,7 +303,7 @@ private:
     CCSafeObject<ScrollView> m_scroll;
     CCSafeObject<Node> m_tabNode, m_container, m_tint, m_parNode, m_starIcon, m_resetNode, m_aniContainer, m_bottomNode;
     CCSafeObject<CCLabelVQ> m_expTxt, m_expNum, m_btnReseValue;
-    CCSafeObject<ControlButton> m_skillResetBtn;
+    CCSafeObject<ControlButton> m_skillResetBtn, m_addPointBtn;
     Timer m_waits{this};
     Observers m_observers{this};
 };

@@ -62,13 +62,18 @@ private:
         return {.uid = m_row.mail->fromUid, .pic = m_row.mail->pic, .picVer = m_row.mail->picVer};
     }
 
+    static std::function<void()> menuOf(const LordFace& lord) {
+        if (lord.uid.empty()) return nullptr;
+        return [uid = lord.uid, name = lord.name] { openPlayerMenu({.uid = uid, .name = name, .mail = false}); };
+    }
+
     void showLine() {
         constexpr float kEdge = 104;  // of the bubble, beside the head
         const bool own = m_row.line->isOwn();
         const Size size = m_row.bubble();
         const float left = own ? 640 - kEdge - size.width : kEdge, top = -m_row.nameHeight();
         m_headNode->setPositionX(own ? 640 - 54 : 54);
-        PlayerHead::in(m_headNode, sender(), 76, {.tapped = profileOf(sender().uid)});
+        PlayerHead::in(m_headNode, sender(), 76, {.tapped = menuOf(sender())});
         m_senderText->setString(m_row.nameHeight() > 0 ? sender().nameWithTag() : "");
         m_cellBGSpr1->setVisible(own);
         m_cellBGSpr2->setVisible(!own);

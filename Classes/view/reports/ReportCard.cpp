@@ -243,7 +243,7 @@ static std::string getBattleResultDialog(const MailMissileInfo& strike) {
     return QJCommonUtils::getMissilePropById(strike.missileId, strike.isAtt ? "atk_dialog" : "def_dialog");
 }
 
-ReportCardData cardOf(const MailMissileInfo& strike, MailGroupInfo&) {
+ReportCardData cardOf(const MailMissileInfo& strike, MailGroupInfo& group) {
     constexpr const char* titles[2][2] = {{"109519", "109520"}, {"109518", "109517"}};  // received, launched; failure, success
     const Color3B colours[2][2] = {{{157, 0, 4}, {0, 126, 82}}, {{157, 0, 4}, {0, 85, 183}}};
     const std::string missile = lang(QJCommonUtils::getMissilePropById(strike.missileId, "name"));
@@ -261,27 +261,27 @@ ReportCardData cardOf(const MailMissileInfo& strike, MailGroupInfo&) {
                                        .placeBefore = isAbroad ? lang("109568", server) + " " : "",
                                        .showPicture = portrait(other)}));
     }
-    card.lines.push_back({92, [strike = CCSafeObject<MailMissileInfo>(const_cast<MailMissileInfo*>(&strike)), missile, name] {
-                              Node* row = emptyLine();
-                              Node* holder = Node::create();
-                              holder->setPosition(60, 46);
-                              row->addChild(holder);
-                              icon(holder, strike->missileId + ".png", 80);
-                              addText(row, "m_missileNameTxt", {122, 46}, {.font = 22, .max = 300})->setString(missile);
-                              if (strike->isSharedCopy) return row;
-                              auto* share = ControlButton::create(CCLoadSprite::createScale9Sprite("btn_blue.png"));
-                              share->setName("m_shareBtn");
-                              share->setPreferredSize({130, 56});
-                              share->setPosition(DetectBgCell::kWidth - 76, 46);
-                              CCCommonUtils::setButtonTitle(share, lang("report_share_alliance"));
-                              share->addHandler(ControlEvent::touchUpInside, live(row, [=](Ref*, ControlEvent) {
-                                                    const std::string text =
-                                                        strike->isAtt ? lang("109571", missile, name) : lang("109572", name, missile);
-                                                    shareReport(*strike, {.post = 20, .text = text, .textKey = "115284"}, share);
-                                                }));
-                              row->addChild(share);
-                              return row;
-                          }});
+    card.lines.push_back(
+        {92, [strike = CCSafeObject<MailMissileInfo>(const_cast<MailMissileInfo*>(&strike)), missile, name, isShared = group.isSharedCopy] {
+             Node* row = emptyLine();
+             Node* holder = Node::create();
+             holder->setPosition(60, 46);
+             row->addChild(holder);
+             icon(holder, strike->missileId + ".png", 80);
+             addText(row, "m_missileNameTxt", {122, 46}, {.font = 22, .max = 300})->setString(missile);
+             if (isShared) return row;
+             auto* share = ControlButton::create(CCLoadSprite::createScale9Sprite("btn_blue.png"));
+             share->setName("m_shareBtn");
+             share->setPreferredSize({130, 56});
+             share->setPosition(DetectBgCell::kWidth - 76, 46);
+             CCCommonUtils::setButtonTitle(share, lang("report_share_alliance"));
+             share->addHandler(ControlEvent::touchUpInside, live(row, [=](Ref*, ControlEvent) {
+                                   const std::string text = strike->isAtt ? lang("109571", missile, name) : lang("109572", name, missile);
+                                   shareReport(*strike, {.post = 20, .text = text, .textKey = "115284"}, share);
+                               }));
+             row->addChild(share);
+             return row;
+         }});
     for (const std::string& key : CCCommonUtils::splitString(getBattleResultDialog(strike), ";"))
         if (hasText(key)) card.lines.push_back(textLine(lang(key), 60));
     const Rewards lost = amountsOf(strike.reward);

@@ -125,6 +125,6 @@ void shareReport(MailInfo& mail, const ReportShare& share, Node* button) {
     request->orElse([held = CCSafeObject<MailInfo>(&mail), toWorld = share.toWorld] {
         if (!toWorld) held->shareLockUntil = 0;
     });
-    request->busy(button);
+    request->busy(button)->then([](const Dictionary&) { toast("report_shared"); });
     request->sendAndRelease();
 }

@@ -33,7 +33,7 @@ private:
 
     void fillReport() override {
         const Dictionary* lord = m_info->occupyUser;
-        if (lord) m_column.add(LordRow::create(*lord));
+        if (lord) m_column.add(LordRow::create(*lord), 30);
         if (!isCamp() || !m_info->arms) return;
         if (!m_info->arms->count() && !lord) return addNote(lang("114009"));
         if (!m_info->arms->count()) return;

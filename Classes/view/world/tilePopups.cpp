@@ -294,6 +294,7 @@ private:
         setTitle(favoriteName());
         std::vector<TileButton> buttons{{3, kAttackButton, [this] { attack(); }}};
         if (radarLevel() >= 2) buttons.push_back(scoutButton(2, data().vplayerProtect));
+        buttons.push_back({1, kProfileButton, [id = m_tile.virtualPlayer.id] { openVirtualProfile(id); }});
         setButtons(isAtHome(m_tile) ? buttons : std::vector<TileButton>());
     }
     void attack() {
