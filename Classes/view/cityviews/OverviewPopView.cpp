@@ -230,6 +230,7 @@ public:
         m_overviewTitle->setString(lang("199007"));
         m_list.make(m_viewList, {610, 52});
         m_observers.on("close.over.pop.view", [this] { onOpenClick(); });
+        m_touchNode->setVisible(false);
         setTouchEnabled(true);
         return true;
     }
@@ -257,11 +258,16 @@ void OverviewPopView::onOpenClick() {
             m_list.add<OverviewHeading>(52, group.icon, group.name);
             for (const Entry& entry : group.entries) m_list.add<OverviewPopCell>(52, entry, group.rowOf);
         }
-    if (m_isOpen) m_list.show();
+    if (m_isOpen) {
+        m_list.show();
+        m_touchNode->setVisible(true);
+    }
     runAction(Sequence::create(MoveTo::create(0.5f, {m_isOpen ? 0 : -getContentSize().width, 0}), CallAction::create([this] {
                                    m_openBtn->setRotation(m_isOpen ? 90 : -90);
                                    m_isMoving = false;
-                                   if (!m_isOpen) m_list.show();
+                                   if (m_isOpen) return;
+                                   m_list.show();
+                                   m_touchNode->setVisible(false);
                                })));
 }
 
