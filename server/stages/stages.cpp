@@ -183,12 +183,8 @@ static const char* orderStages(Order& order) {
 }
 
 constexpr HandlerRow stageHandlers[] = {
-    {"zombie.chapter.open.box", openChapterBox},
-    {"zombie.stage.box.info", tellBox},
-    {"zombie.stage.end", endStage},
-    {"zombie.stage.enter", enterStage},
-    {"zombie.stage.open.box", openBox},
-    {"zombie.stage.sweep", sweepStage},
+    {"zombie.chapter.open.box", openChapterBox}, {"zombie.stage.box.info", tellBox}, {"zombie.stage.end", endStage},
+    {"zombie.stage.enter", enterStage},          {"zombie.stage.open.box", openBox}, {"zombie.stage.sweep", sweepStage},
 };
 
 void addStageBattles(Rules& rules) {

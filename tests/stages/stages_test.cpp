@@ -119,7 +119,8 @@ TEST_CASE("a stage's box opens once, after its victory") {
     game.play(kToMap);
     game.play("tap box103; until TDStageBoxGiftView 2; wait 1; tap m_rewardBtn; until ChestUseView 3; wait 1; key back; wait 1");
     CHECK(itemsOf(210032) == 1);
-    game.play("tap box103; until TDStageBoxGiftView 2; wait 1; tap m_rewardBtn; wait 1; tap box106; until TDStageBoxGiftView 2; wait 1; tap m_rewardBtn; wait 1");
+    game.play(
+        "tap box103; until TDStageBoxGiftView 2; wait 1; tap m_rewardBtn; wait 1; tap box106; until TDStageBoxGiftView 2; wait 1; tap m_rewardBtn; wait 1");
     CHECK(game.sent("zombie.stage.open.box").size() == 1);
     checkSameStock(game);
 }

@@ -17,13 +17,14 @@ const ZombieKind& zombieKind(int kind) { return zombieKinds[std::clamp(kind, 1, 
 constexpr double kChargeASecond = 2, kChargeAKill = 10;
 constexpr double kBetweenZombies = 0.9;
 constexpr double kSlowFactor = 0.6, kSlowSeconds = 2;
-constexpr double kHurry = 1.5;  // as fast
+constexpr double kHurry = 1.5;                 // as fast
 constexpr double kHelp = 0.2, kHealing = 0.1;  // of a turret's attack; of a soldier's health, each blow
 constexpr int kSoldiers = 2;
 constexpr double kSoldierReach = 34, kSoldierReturns = 10;
 
 TowerBattle::TowerBattle(const StageConfig& stage, TowerMap map, unsigned seed, double extraCharge, double coolsFaster)
-    : m_stage(stage), m_map(std::move(map)), m_seed(seed), m_charge(kFirstCharge + extraCharge), m_coolsFaster(coolsFaster), m_turrets(m_map.places.size()) {
+    : m_stage(stage), m_map(std::move(map)), m_seed(seed), m_charge(kFirstCharge + extraCharge), m_coolsFaster(coolsFaster),
+      m_turrets(m_map.places.size()) {
     for (const auto& road : m_map.roads) {
         double length = 0;
         for (size_t i = 1; i < road.size(); ++i) length += road[i].distance(road[i - 1]);
@@ -240,8 +241,8 @@ void TowerBattle::actWithSoldiers(Turret& turret, Vec2 from) {
         const ZombieKind& kind = zombieKind(zombie->kind);
         if (time() >= soldier.nextBlow && card.speed > 0) {
             soldier.nextBlow = time() + 10 / card.speed;
-            hurt(*zombie, blow(card.attack * turret.strength() * helpFor(from), kind.defence * m_stage.toughness, card.hit,
-                               0, card.crit, card.harder));
+            hurt(*zombie, blow(card.attack * turret.strength() * helpFor(from), kind.defence * m_stage.toughness, card.hit, 0, card.crit,
+                               card.harder));
         }
         if (zombie->health <= 0 || time() < zombie->nextBlow) continue;
         zombie->nextBlow = time() + 1;

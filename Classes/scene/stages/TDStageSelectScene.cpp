@@ -103,7 +103,6 @@ private:
         Sprite* boxes[] = {m_chapterBox1, m_chapterBox2, m_chapterBox3};
         CCLabelVQ* numbers[] = {m_chapterBox1_num, m_chapterBox2_num, m_chapterBox3_num};
         for (int i = 0; i < kBoxes; ++i) {
-            
             numbers[i]->setString(config.getString(fmt::format("star_{}", i + 1)));
             boxes[i]->setSpriteFrame(CCLoadSprite::loadResource(pictureOf(stages().chapterBox(m_map->chapter(), i + 1))));
         }

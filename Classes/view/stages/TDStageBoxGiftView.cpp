@@ -23,8 +23,9 @@ public:
             ->then(this,
                    [this](const Dictionary& reply) {
                        Rewards rewards;
-                       eachDictionary(reply.getArray("boxInfo"),
-                                      [&](const Dictionary& entry) { rewards.push_back(Reward::item(entry.getInt("id"), entry.getInt("num"))); });
+                       eachDictionary(reply.getArray("boxInfo"), [&](const Dictionary& entry) {
+                           rewards.push_back(Reward::item(entry.getInt("id"), entry.getInt("num")));
+                       });
                        if (reply.getInt("id") == m_stage) show(rewards);
                    })
             ->send();

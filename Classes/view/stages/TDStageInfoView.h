@@ -32,8 +32,9 @@ public:
 
 private:
     BIND_ALL(m_sunLabel, m_bloodLabel, m_enemyWaveLabel, m_maxHeroLabel, m_sunBg, m_bloodBg, m_enemyWaveBg, m_hintNode, m_hintLabel,
-             m_pauseBtn, playSeedBtn, autoFightBtn, m_menuNode, m_menuTitle, m_cardNode, m_upgradeBtn, m_skillNode, m_newSkillHintLabel, m_skillBtn1, m_skillBtn2, m_skillBtn3, costNum1, costNum2, costNum3,
- onPauseClick, onChangePlaySpeed, onAutoFight, onUpgradeClick, onSkillBtn1, onSkillBtn2, onSkillBtn3);
+             m_pauseBtn, playSeedBtn, autoFightBtn, m_menuNode, m_menuTitle, m_cardNode, m_upgradeBtn, m_skillNode, m_newSkillHintLabel,
+             m_skillBtn1, m_skillBtn2, m_skillBtn3, costNum1, costNum2, costNum3, onPauseClick, onChangePlaySpeed, onAutoFight,
+             onUpgradeClick, onSkillBtn1, onSkillBtn2, onSkillBtn3);
     void onPauseClick();
     void onChangePlaySpeed();
     void onAutoFight();
@@ -47,7 +48,8 @@ private:
     void mark(ControlButton* button, bool on);
 
     TDDozizedoScene* m_scene = nullptr;  // whose child this is
-    CCSafeObject<CCLabelVQ> m_sunLabel, m_bloodLabel, m_enemyWaveLabel, m_maxHeroLabel, m_hintLabel, m_menuTitle, m_newSkillHintLabel, costNum1, costNum2, costNum3;
+    CCSafeObject<CCLabelVQ> m_sunLabel, m_bloodLabel, m_enemyWaveLabel, m_maxHeroLabel, m_hintLabel, m_menuTitle, m_newSkillHintLabel,
+        costNum1, costNum2, costNum3;
     CCSafeObject<Node> m_sunBg, m_bloodBg, m_enemyWaveBg, m_hintNode, m_menuNode, m_cardNode, m_skillNode;
     CCSafeObject<ControlButton> m_pauseBtn, playSeedBtn, autoFightBtn, m_upgradeBtn, m_skillBtn1, m_skillBtn2, m_skillBtn3;
     std::vector<CCSafeObject<ProgressTimer>> m_covers;  // of skills that cool down
