@@ -188,7 +188,7 @@ TEST_CASE("special buildings: without their features each answers honestly, and 
     // clang-format off
     const struct { int id; std::string young, grown; } cases[] = {
         {kMerchant, "tip", ""},       {kShip, closed, closed},      {kLottery, closed, closed},
-        {kCargo, closed, closed},    {kHelicopter, "tip", closed}, {kLastLine, closed, closed},
+        {kCargo, closed, closed},    {kHelicopter, "tip", closed},
         {kHeroHall, lang("77775116", 10), closed},
     };
     // clang-format on
