@@ -181,6 +181,7 @@ TEST_CASE("signboards: to the island from level 20, and back") {
 }
 
 TEST_CASE("special buildings: without their features each answers honestly, and none invites a tap") {
+    specialHooks() = {};
     Game game({.level = 3});
     data().monthlyCardSwitch = true;
     reenter(game);
@@ -264,6 +265,7 @@ TEST_CASE("lucky draw: its lock goes with the main building's level, and its bub
         postNotification("practice_tip");
         CHECK(bool(specials().find(kLottery)->getRewardBtn()) == (tokens > 100));
     }
+    game.play("until FortUpReward 2; close");
     answerTo(game, kLottery);
     state.turnedCards = 1;
     answerTo(game, kLottery);
