@@ -28,7 +28,6 @@ constexpr Waiting waitingRows[] = {
     // alliancewar
 
     // chat
-    {notification, "MSG_ReturnFrom_ChatOrMail"},
 
     // cityviews
     {notification, "MSG_REFRESH_BUILD"},
