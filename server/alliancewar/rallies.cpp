@@ -174,7 +174,10 @@ void fightBoss(March& march, Site& boss) {
     const bool hasWon = outcome.winner == Winner::attacker;
     const long long left = hasWon ? 0 : sizeOf(boss.troops);
     Dictionary* news = wireOf("fight", 1, "mchp", left, "mId", boss.subject);
-    reportBoss(outcome, {.place = boss.place, .boss = boss.subject, .left = left, .most = boss.stock.at(0)});
+    std::map<Id, long long> damage;
+    for (const ForceOutcome& force : outcome.attackers)
+        for (const long long fallen : force.result.victims) damage[force.owner] += fallen;
+    reportBoss(outcome, {.place = boss.place, .boss = boss.subject, .left = left, .most = boss.stock.at(0), .damage = damage});
     const Id subject = boss.subject;
     if (left <= 0) removeSite(march.target);
     turnHome(march, left <= 0 ? Turn::won : Turn::lost, news);

@@ -2,6 +2,7 @@
 #include "territory.h"
 #include "engine/base/convert.h"
 #include "records/alliancewar/territoryRules.h"
+#include "server/allianceservices/allianceservices.h"
 #include "server/items/states.h"
 #include "server/rewards.h"
 #include "warStore.h"
@@ -92,10 +93,6 @@ int placesAt(const Site& site) {
     if (!isMain(recordOf(key.id)) || !alliance) return 1;
     return switchOf("world_alliancewar", "k2") + int(effect(*lookAt(alliance->leader()), kMoreGarrisons));
 }
-
-int scienceLevelsOf(const Alliance&) { return 0; }
-void addContribution(Player&, const Alliance&, int, int) {}
-Dictionary* contributionNews(Player&, const Alliance&) { return Dictionary::create(); }
 
 // --- telling
 
@@ -436,7 +433,8 @@ Dictionary* giveToStock(Call& call) {
     if (const char* why = chargeItem(call.player, kStoneItem, count)) return refusal(why);
     edit(kTerritories, alliance->uid).stones += count;
     addContribution(call.player, *alliance, 0, count * kContribution);
-    return merged(answerGift(call.player, *alliance), contributionNews(call.player, *alliance));
+    return merged(answerGift(call.player, *alliance), wireOf("accPoint", contributionOf(call.player), "point", contributionOf(call.player),
+                                                             "alliancepoint", pointsOf(*alliance)));
 }
 
 Dictionary* giveToBuilding(Call& call) {
@@ -573,6 +571,72 @@ Dictionary* placeField(Call& call) {
     return reply;
 }
 
+// --- mines: they come only from the driver, finished
+
+constexpr long long kMineHolds = 2'000'000;
+
+double mineSpeed(Player& lord, const Site& mine) {
+    return fieldSpeed(makeField(mine.place, toInt(mine.more->getString("resource")), 3)) *
+           std::max(0.01, 1 + (effect(lord, kGathering) + territoryGathering(lord, mine.place)) / 100);
+}
+long long minedBy(const March& march) {
+    return std::min(march.stay.load, (long long)((turnTime() - march.stay.since / 1000) * march.stay.speed + 1e-6));
+}
+long long leftInMine(const Site& mine) {
+    long long left = mine.stock.begin()->second;
+    for (const March* march : marchesAt(mine)) left -= minedBy(*march);
+    return left;
+}
+
+void describeMine(const Site& mine, Dictionary& tile) {
+    const Alliance* alliance = findAlliance(mine.subject);
+    if (!alliance) return;
+    for (const char* name : {"o", "ai", "asn", "afn", "aic"}) tile.removeObjectForKey(name);
+    double speed = 0;
+    for (const March* march : marchesAt(mine)) speed += march->stay.speed;
+    setAll(tile, "taid", alliance->uid, "tname", alliance->name, "tabbr", alliance->tag, "ticon", alliance->flag, "truid", mine.subject,
+           "trstat", mine.marches.empty() ? kUnguarded : kTornDown, "tres", mine.more->getInt("resource"), "trstime",
+           std::floor(turnTime()), "tq", leftInMine(mine), "trdef", 1, "trdefmax", 1);
+    tile.set("trspd", speed / 1000);
+}
+
+const char* checkMine(Departure& departure) {
+    if (departure.site->subject != allianceIdOf(departure.lord)) return "135010";
+    for (const March* march : marchesAt(*departure.site))
+        if (march->owner == departure.lord.uid) return "march_held_by_friend";
+    return nullptr;
+}
+
+void arriveAtMine(March& march, Site& mine) {
+    const int resource = mine.more->getInt("resource");
+    if (mine.subject != allianceIdOf(lord(march.owner)) || leftInMine(mine) <= 0) return turnRound(march);
+    const double load = loadOf(lord(march.owner), march.troops, march.hero.id, true) / weightOf(resource);
+    march.stay = {.speed = mineSpeed(lord(march.owner), mine), .load = std::clamp((long long)load, 1LL, leftInMine(mine))};
+    march.goods.clear();
+    stayAt(march, mine);
+    planStay(march, std::ceil(march.stay.since + double(march.stay.load) / march.stay.speed * 1000));
+    tellTileChanged(mine.place);
+}
+
+void leaveMine(March& march, Site& mine) {
+    const int resource = mine.more->getInt("resource");
+    const long long taken = march.goods[resource] = std::min(minedBy(march), mine.stock.begin()->second);
+    if ((mine.stock.begin()->second -= taken) <= 0 && mine.marches.empty()) removeSite(mine.place);
+    tellTileChanged(march.target);
+}
+
+Dictionary* giveUpMine(Call& call) {
+    const Site* mine = siteAt({call.player.kingdom(), call.params.getInt("point")});
+    Dictionary* reply = wireOf("point", call.params.getInt("point"));
+    if (!mine || mine->type != kTerritoryMineTile || mine->subject != allianceIdOf(call.player)) return merged(refusal(kNoBuilding), reply);
+    if (const char* why = whyNoOfficer(call.player, kStation)) return merged(refusal(why), reply);
+    const Place place = mine->place;
+    for (const Id& uuid : std::vector(mine->marches)) turnHome(editMarch(uuid), Turn::recalled);
+    removeSite(place);
+    tellTileChanged(place);
+    return reply;
+}
+
 Dictionary* renameBuildings(Call& call) {
     constexpr std::pair<const char*, const char*> keys[] = {
         {"nameOne", "uidOne"}, {"nameTwo", "uidTwo"}, {"nameThree", "uidThree"}, {"nameFour", "uidFour"}, {"nameFive", "uidFive"}};
@@ -684,6 +748,7 @@ const char* setBuilding(Order& order) {
     const Alliance* alliance = allianceOf(order.player);
     if (!alliance) return "in no alliance";
     if (order.word(0) == "stones") return edit(kTerritories, alliance->uid).stones = std::clamp(order.number(1), 0, kMostStones), nullptr;
+    if (order.word(0) == "unlock") return change({alliance->uid, order.word(1)}).isUnlocked = true, nullptr;
     if (order.word(0) == "attack") {
         const Building* building = buildingOf(alliance->uid, order.word(1));
         if (!building || !building->place.index) return "it isn't on the map";
@@ -700,6 +765,18 @@ const char* setBuilding(Order& order) {
             return nullptr;
         }
         return "there is no enemy";
+    }
+    if (order.word(0) == "mine") {
+        const int resource = order.number(1);
+        const Place place{order.player.kingdom(), nearestFree(cityOf(order.player), 2, 3)};
+        if (resource < 0 || resource > 3 || !place.index) return "no such resource, or no room";
+        Site mine{place, kTerritoryMineTile, alliance->uid};
+        mine.stock[resource] = kMineHolds;
+        mine.more = wireOf("resource", resource);
+        putSite(mine);
+        tellTileChanged(place);
+        order.answer = fmt::format("{} {}", place.tile().x, place.tile().y);
+        return nullptr;
     }
     const std::string id = order.word(0);
     const int stage = order.number(1, kUnguarded), level = order.number(2, stage == kHalted || stage == kBuilding ? 0 : 1);
@@ -727,11 +804,17 @@ const char* setBuilding(Order& order) {
 }
 
 constexpr HandlerRow territoryRequests[] = {
-    {"al.item.donate", giveToStock},           {"al.territoryname.set", renameBuildings},
-    {"alliance.build.resource", placeField},   {"get.alliance.resource.stat", tellFields},
-    {"territory.cancel", giveUpBuilding},      {"territory.check", tellTerritory},
-    {"territory.create", placeBuilding},       {"territory.detail", tellBuildingDetail},
-    {"territory.fort.cancel", giveUpBuilding}, {"territory.tower.item.add", giveToBuilding},
+    {"al.item.donate", giveToStock},
+    {"al.territoryname.set", renameBuildings},
+    {"alliance.build.resource", placeField},
+    {"get.alliance.resource.stat", tellFields},
+    {"territory.cancel", giveUpBuilding},
+    {"territory.resource.cancel", giveUpMine},
+    {"territory.check", tellTerritory},
+    {"territory.create", placeBuilding},
+    {"territory.detail", tellBuildingDetail},
+    {"territory.fort.cancel", giveUpBuilding},
+    {"territory.tower.item.add", giveToBuilding},
 };
 
 }
@@ -842,13 +925,16 @@ const char* whyNotHisField(const Site& field, Player& lord) {
 void addTerritoryRules(Rules& rules) {
     for (const WorldCityType type : {kTerritoryTile, kAllianceResourceTile})
         addTileKind({type, describeBuilding, checkBuilding, arriveAtBuilding, detailForPopup, nullptr, leaveBuilding});
+    addTileKind({kTerritoryMineTile, describeMine, checkMine, arriveAtMine, nullptr, nullptr, leaveMine});
     rules.add(territoryRequests);
     rules.add(EventRow{kStep, stepBuilding});
     rules.add(EffectRow{[](Player& lord, int number, double) { return number == kGathering ? 0 : territoryEffect(lord, number); }});
     rules.add(InitRow{[](Player& lord, double, Dictionary& init) { merged(&init, territoryNews(lord)); }});
     rules.add(SampleRow{giveTerritorySample});
     rules.add(
-        WordRow{"territory", "ID STAGE [LEVEL] | attack ID SOLDIERS | stones N: the alliance's building beside the city", setBuilding});
+        WordRow{"territory",
+                "ID STAGE [LEVEL] | attack ID SOLDIERS | unlock ID | mine RESOURCE | stones N: the alliance's building beside the city",
+                setBuilding});
     addAllianceRow({.joined =
                         [](Player& lord, const Alliance& alliance) {
                             tell(lord, "push.territory.status.update", territoryNews(lord));

@@ -8,7 +8,10 @@
 
 static void postReply(const char* name, const Dictionary& params) { postNotification(name, const_cast<Dictionary*>(&params)); }
 
-void AllianceTerritoryShowCommand::onReply(const Dictionary& params) { postReply(territoryNotices::kUpdated, params); }
+void AllianceTerritoryShowCommand::onReply(const Dictionary& params) {
+    territories().takeReply(params);
+    postReply(territoryNotices::kUpdated, params);
+}
 
 void AllianceTerritoryDetailCommand::onReply(const Dictionary& params) {
     const_cast<Dictionary&>(params).set("point", getData()->getInt("point"));  // for the window that has asked
@@ -28,6 +31,7 @@ void AllianceTerritoryContriCommand::onReply(const Dictionary& params) {
         storeValue(ownAlliance().accPoint, params.objectForKey("accPoint"));
         storeValue(ownAlliance().alliancePoint, params.objectForKey("alliancepoint"));
     }
+    territories().takeReply(params);
     postReply(territoryNotices::kContributed, params);
 }
 
@@ -37,6 +41,7 @@ void OccupiedMarchKickCommand::onReply(const Dictionary&) {
 
 void ResLayerCmd::onReply(const Dictionary& params) {
     territories().initAddresInfo(params);
+    territories().takeReply(params);
     postReply(territoryNotices::kContributed, params);
     postNotification(territoryNotices::kTilesTold);
 }

@@ -4,6 +4,7 @@
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
 #include "commands/alliancewar/TerritoryCommands.h"
+#include "controller/alliance/AllianceManager.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/marches/WorldController.h"
 #include "engine/base/convert.h"
@@ -140,15 +141,20 @@ bool QJTerritoryController::addTerritoryInfo(AllianceTerritoryInfo* info) {
     return true;
 }
 
-void QJTerritoryController::readTerritories(const Array& list) {
-    m_given.clear(), m_placed.clear();
+void QJTerritoryController::takeReply(const Dictionary& params) {
+    if (const Array* stock = params.getArray("warehouseItemList")) AllianceManager::getInstance()->updateAllianceItemInfo(stock);
+    if (const double power = params.getDouble("power"); power > 0) ownAlliance().fightPower = unsigned(power);
+    const Array* list = params.getArray("territory");
+    if (!list) return;
+    m_given.clear();
     resAddIndex = 0;
     for (const std::string& id : m_ids) addLocked(id);
-    eachDictionary(&list, [this](const Dictionary& entry) {
+    eachDictionary(list, [this](const Dictionary& entry) {
         auto* info = AllianceTerritoryInfo::create();
         info->parseInfo(entry);
         addTerritoryInfo(info);
     });
+    eachDictionary(params.getArray("allianceItems"), [this](const Dictionary& given) { addLockTerritoryData(given); });
 }
 
 void QJTerritoryController::updateLevel(const std::string& id, int level) {
@@ -265,4 +271,15 @@ void readTerritoryTile(WorldCityInfo& tile, const Dictionary& params) {
 Defence territoryDefenceOf(const WorldCityInfo& tile) {
     const auto& area = tile.territory;
     return {area.state, double(area.defence), double(area.maxDefence), area.speed, area.startTime};
+}
+
+const WorldCityInfo* territoryAround(int index) {
+    const worldGrid::Tile place = worldGrid::tileOf(index);
+    for (auto& [at, tile] : world().tiles) {
+        if (!isOneOf(tile.type, {kTerritoryTile, kAllianceResourceTile}) || tile.mainIndex != at) continue;
+        const worldGrid::Tile centre = worldGrid::tileOf(at);
+        const int range = tile.territory.range, x = place.x - centre.x + range / 2, y = place.y - centre.y + range / 2;
+        if (x >= 0 && y >= 0 && x < range && y < range) return &tile;
+    }
+    return nullptr;
 }

@@ -49,8 +49,8 @@ public:
     // --- the buildings
     const std::vector<std::string>& getTerritoryIDList() const { return m_ids; }
     AllianceTerritoryInfo* getTerritoryInfo(const std::string& id) const;  // null: none
-    void readTerritories(const Array& list);                               // all of them; what it lacks is locked
-    bool addTerritoryInfo(AllianceTerritoryInfo* info);                    // false: the configuration doesn't know it
+    void takeReply(const Dictionary& params);            // with all buildings, what was given for the next levels, and the alliance's stock
+    bool addTerritoryInfo(AllianceTerritoryInfo* info);  // false: the configuration doesn't know it
     void updateLevel(const std::string& id, int level);
     int getNextLevel(const std::string& id) const;
     int getMainLevel() const;
@@ -88,4 +88,5 @@ inline QJTerritoryController& territories() { return *QJTerritoryController::get
 
 // Of a building's push, or of a detail reply: what is there overwrites the tile's record.
 void readTerritoryTile(WorldCityInfo& tile, const Dictionary& params);
+const WorldCityInfo* territoryAround(int index);  // the building in whose range it lies; null: none is known
 territoryRules::Defence territoryDefenceOf(const WorldCityInfo& tile);

@@ -30,7 +30,7 @@ using CCCommonUtils::checkWangzhan, CCCommonUtils::isKuaFuWangZhan;
 constexpr HomeEntry homeEntries[] = {
     {"115190",  "allianceWar.png",          [](auto&) { openAllianceWar(); }, checkWangzhan, [](auto& own) { return own.militaryNum; }},
 
-    {"115301",  "AllianceTerritory.png",    nullptr, isKuaFuWangZhan, nullptr, true},
+    {"115301",  "AllianceTerritory.png",    [](auto&) { openTerritory(world().getSelfCityIndex()); }, isKuaFuWangZhan, nullptr, true},
 
     {"115159",  "allianceScience.png",      [](auto&) { openAllianceScience(); }, isKuaFuWangZhan},
     {"115206",  "allianceShop.png",         [](auto&) { openAllianceShop(); }, isKuaFuWangZhan},

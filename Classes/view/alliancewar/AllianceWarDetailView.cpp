@@ -3,6 +3,7 @@
 #include "commands/marches/WorldCommands.h"
 #include "controller/alliance/AllianceManager.h"
 #include "controller/city/FunBuildController.h"
+#include "view/allianceservices/allianceservices.h"
 #include "view/store/store.h"
 #include "view/world/world.h"
 #include "warKit.h"
@@ -114,6 +115,7 @@ private:
                 rows.push_back({.kind = TroopRowData::kFree,
                                 .text = lang(isOpen ? "115145" : "115219"),
                                 .isGray = !isOpen || isLeader() || takesPart()});
+            rows.push_back({.kind = TroopRowData::kScience, .text = lang("115146")});
         }
         m_list.show(std::move(rows));
         const long long most = weAttack() ? m_team->maxSoldiers : m_team->reinforceMax,
@@ -154,7 +156,8 @@ private:
             ->sendAndRelease();
     }
 
-    void tapPlace(const TroopRowData&) {
+    void tapPlace(const TroopRowData& row) {
+        if (row.kind == TroopRowData::kScience) return void(openAllianceScience());
         if (!isGathering()) return;
         if (isLeader()) return hintOfWar("115212");
         if (takesPart()) return hintOfWar("115213");

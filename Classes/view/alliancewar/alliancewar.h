@@ -19,4 +19,4 @@ PopupBaseView* openTerritoryStock();
 PopupBaseView* openTerritoryInformation(const WorldCityInfo& building);
 PopupBaseView* openTerritoryPlacing(const std::string& uid, int tile);
 PopupBaseView* openFieldPlacing(int kind, int tile);
-void openPlunder(const WorldCityInfo& building);
+PopupBaseView* openPlunder(const WorldCityInfo& building);  // null: nothing is taken there

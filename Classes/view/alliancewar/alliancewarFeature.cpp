@@ -1,7 +1,7 @@
 // How this feature plugs in: its windows, and the buttons in the city and on the map that lead to them.
 #include "controller/Features.h"
 #include "scene/cropscene/buildingHooks.h"
-#include "warKit.h"
+#include "territoryKit.h"
 
 static PopupBaseView* openSampleRally() {
     auto* team = autoreleased(new AllianceTeamInfo());
@@ -24,13 +24,30 @@ static PopupBaseView* openSampleRally() {
     return openRallyDetail(team);
 }
 
-constexpr const char* kEnemyRally = "server rally enemy 300; wait 1";
+// The first building of a kind that the map shows, for a window about it.
+template <PopupBaseView* (*open)(const WorldCityInfo&)> PopupBaseView* openAtBuilding() {
+    for (auto& [index, tile] : world().tiles)
+        if (isOneOf(tile.type, {kTerritoryTile, kTerritoryMineTile}) && tile.mainIndex == index &&
+            tile.serverId == world().getSelfServerId() && isOwnAlliance(tile.territory.allianceId))
+            return open(tile);
+    return nullptr;
+}
+
+constexpr const char *kOwnMain = "server territory 6001 2 2; close; wait .5; tap m_homeBG; until WorldMapView 8; wait 2.5",
+                     *kEnemyRally = "server rally enemy 300; wait 1";
 constexpr WindowRow allianceWarWindows[] = {
     {"AllianceMassTeamView", [] { return openRallySetUp(world().getSelfCityIndex() + 12); }, "", 12, true},
     {"AllianceWarDetailView", openSampleRally, "", 12, true},
     {"AllianceWarResultView", openWarBulletin, "", 12, true},
     {"AllianceWarView", [] { return openAllianceWar(); }, kEnemyRally, 12, true},
     {"AllianceWarView.none", [] { return openAllianceWar(); }, "", 5, true},
+    {"QJAddResLayer", openTerritoryStock, "", 12, true},
+    {"QJAllianceTerritoryView", [] { return openTerritory(world().getSelfCityIndex()); }, "", 12, true},
+    {"QJAllianceTerritoryView.station", [] { return openTerritory(world().getSelfCityIndex(), false, 1); }, "", 12, true},
+    {"QJDonateResourceView", [] { return openStoneGift("", 5000); }, "", 12, true},
+    {"QJTerritoryFunctionView", [] { return openTerritoryEffects("6001"); }, "", 12, true},
+    {"QJTerritoryInformationView", openAtBuilding<openTerritoryInformation>, kOwnMain, 12, true},
+    {"QJTerritoryUnlockTipsView", [] { return openTerritoryNeeds("6002"); }, "", 12, true},
     {"YuanJunDetailView", openReinforcements, "", 12, true},
     {"YuanJunTipView", [] { return openReinforceTip(world().getSelfCityIndex()); }},
     {"YuanJunView", openReinforcePicker, "", 12, true},
@@ -41,6 +58,7 @@ void registerTerritories();
 void registerAllianceWar() {
     features::add(allianceWarWindows);
     registerTerritories();
+    addTerritoryPopups();
     buildingHooks().openAllianceWar = [](int) { openAllianceWar(); };
     buildingHooks().openReinforcements = [](int) { openReinforcements(); };
 }

@@ -102,6 +102,8 @@ class BlankTile : public NewBaseTileInfo {
         else setButtons({{1, relocate.look, relocate.act}});
     }
     std::vector<TileButton> withInvitation(std::vector<TileButton> buttons) const {
+        if (canOccupy() && ownAlliance().rank >= kOfficerRank && ::world().switches.hasTerritories)
+            buttons.push_back({4, {26, "115302", "place"}, [index = m_tile.index] { openTerritory(index, true); }});
         if (canOccupy() && ownAlliance().rank >= kMovesMembersFromRank)
             buttons.push_back({1, {22, "115285", "invite"}, holding(m_tile.index, [](int index) { openMemberInvitation(index); })});
         return buttons;
