@@ -50,8 +50,7 @@ struct SpecialHooks {
 
     // rankings
 
-    // tower defence
-    std::function<void()> forgetChosenStage = [] {};  // its map opens where the player has come to
+    
 
     // zones; `other`: the player touched another zone than the one that is next
     std::function<void(bool other)> openZone;
