@@ -87,7 +87,8 @@ void TDStageInfoView::addZombieHint(int kind) {
 }
 
 void TDStageInfoView::showZombieHints() {
-    for (size_t hint = 0; Node* button : {m_zombieHint1.get(), m_zombieHint2.get(), m_zombieHint3.get()}) button->setVisible(hint++ < m_newZombies.size());
+    for (size_t hint = 0; Node * button : {m_zombieHint1.get(), m_zombieHint2.get(), m_zombieHint3.get()})
+        button->setVisible(hint++ < m_newZombies.size());
 }
 
 void TDStageInfoView::onShowZombie(size_t hint) {
