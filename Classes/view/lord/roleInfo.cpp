@@ -60,7 +60,9 @@ private:
         line(*m_ZomTxt, "77770050", player.zombieBattleWin);
         line(*m_citymoveTxt, "77770051", player.moveCityTotal);
         line(*m_liveTimeTxt, "3200000", player.aliveDays);
-        if (m_isOwn) m_achieveTTF->setString(fmt::format("{}{:.2f}%", lang("137409"), 100 * AchievementController::getInstance()->getAchieveProgress()));
+        if (m_isOwn)
+            m_achieveTTF->setString(
+                fmt::format("{}{:.2f}%", lang("137409"), 100 * AchievementController::getInstance()->getAchieveProgress()));
 
         m_msgBtn->setVisible(!m_isOwn);
         const std::string text = allianceButtonText(player);
