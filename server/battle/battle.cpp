@@ -3,6 +3,7 @@
 #include "server/battle/grudges.h"
 #include "server/city/city.h"
 #include "server/deeds.h"
+#include "server/heroes/heroes.h"
 #include "server/items/states.h"
 #include "server/lord/armedSkills.h"
 #include "server/stock.h"
@@ -10,11 +11,14 @@
 
 namespace server {
 
+constexpr int kVehicleAttack = 802;
+
 static Party partyOf(const Force& force) {
     Party party{.troops = force.troops, .hero = force.hero, .uid = force.owner, .name = force.name};
     if (force.owner.empty()) return party;
     Player& owner = lord(force.owner);
     for (int number : fightEffects) party.effects[number] = effect(owner, number);
+    party.effects[kVehicleAttack] += force.hero.vehicleAttack;
     party.name = owner.name();
     party.picture = owner.section("user").getString("pic");
     party.level = owner.section("user").getInt("level");
@@ -30,6 +34,7 @@ static Side sideOf(const std::vector<Force>& forces) {
 static Force garrisonOf(Player& owner) {
     Force force{owner.uid, soldiersAtHome(owner)};
     force.troops.merge(trapsOf(owner));
+    force.hero = fightHeroOf(owner, postedHero(owner, kWall));
     return force;
 }
 

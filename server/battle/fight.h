@@ -13,7 +13,8 @@ using Troops = std::map<std::string, int>;  // unit id, count
 struct FightHero {
     int id = 0;  // 0: none
     int level = 0;
-    void fields(auto& field) { field("id", id), field("level", level); }
+    int vehicleAttack = 0;  // per cent, of a skill that waited for this fight
+    void fields(auto& field) { field("id", id), field("level", level), field("vehicleAttack", vehicleAttack); }
 };
 
 // What one lord brings, or a horde.

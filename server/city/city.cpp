@@ -144,6 +144,9 @@ Dictionary* buildingInfo(Player& player, const Dictionary& building) {
     for (const char* key : {"item", "science", "building"}) info->set(key, next.getString(key));
     info->set("exp", next.getInt("exp"));  // what the next level will grant
     info->set("destroy_time", tearingTime(building));
+    info->set("is_stationed",
+              configRecord(building.getString("itemId"))->getInt("is_stationed"));  // the level from which heroes are posted
+    info->set("heroId", building.getInt("heroId"));
     int number = 0;
     for (const std::string& value : paras(level)) info->set("para" + std::to_string(++number), value);
     std::string coming;

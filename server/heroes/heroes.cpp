@@ -64,14 +64,19 @@ static Dictionary* effectsOf(const Dictionary& hero, const HeroConfig& config) {
 void refreshHero(Player& lord, Dictionary& hero) {
     const HeroConfig& config = configOfHero(hero.getInt("heroId"));
     const int level = hero.getInt("heroLevel"), quality = hero.getInt("quality"), star = hero.getInt("star");
-    setAll(hero, "heroUid", lord.uid, "pic", config.pic, "userLevel", lord.section("user").getInt("level"), "heroLvMaxExp",
-           expOfLevel(level), "power", level * 50 + quality * 200 + star * 500, "heroSkills", skillsOf(hero, config), "heroAllEffects",
-           effectsOf(hero, config));
+    Array* trees = Array::create();
+    for (const char* tree : {"50000", "50001", "50002"}) {
+        const Dictionary* learned = hero.has("_trees") ? hero.getDictionary("_trees")->getDictionary(tree) : nullptr;
+        trees->addObject(merged(wireOf("id", tree), learned));
+    }
+    setAll(hero, "abilityArray", trees, "heroUid", lord.uid, "pic", config.pic, "userLevel", lord.section("user").getInt("level"),
+           "heroLvMaxExp", expOfLevel(level), "power", level * 50 + quality * 200 + star * 500, "heroSkills", skillsOf(hero, config),
+           "heroAllEffects", effectsOf(hero, config));
 }
 
-static Dictionary* wireOfHero(const Dictionary& hero) {
+Dictionary* wireOfHero(const Dictionary& hero) {
     Dictionary* wire = copyOf(hero);
-    wire->removeObjectForKey("_uses");
+    for (const char* own : {"_uses", "_trees"}) wire->removeObjectForKey(own);
     return wire;
 }
 
@@ -121,6 +126,8 @@ void giveHero(Player& lord, int id) {
 void removeHero(Player& lord, int id) {
     Dictionary* hero = heroOf(lord, id);
     if (!hero || id == kLordHero) return;
+    endSkillsOf(lord, *hero);
+    leavePost(lord, id);
     lord.list("userHero").removeObject(hero);
     tell(lord, "stageStrength.removeHero", wireOf("removeHeroId", Array::create({String::create(std::to_string(id))})));
     tellPower(lord, lord.pushes);
@@ -156,6 +163,7 @@ void setHeroPlace(Player& lord, int id, HeroPlace place, const Dictionary* more)
     if (!hero) return;
     for (const char* key : ofPrisons) hero->removeObjectForKey(key);
     merged(hero, more)->set("heroState", place);
+    if (place > kHeroMarches) endSkillsOf(lord, *hero);
     heroChanged(lord, *hero);
 }
 
@@ -174,13 +182,6 @@ int heroMarchRoom(Player& lord, int id) {
 FightHero fightHeroOf(Player& lord, int id) {
     const Dictionary* hero = heroOf(lord, id);
     return hero ? FightHero{id, hero->getInt("heroLevel")} : FightHero();
-}
-
-int postedHero(Player& lord, int buildingType) {
-    for (const Dictionary* building : rows(lord.list("building")))
-        if (const Dictionary* hero = building->getInt("itemId") == buildingType ? heroOf(lord, building->getInt("heroId")) : nullptr)
-            if (hero->getInt("heroState") == kHeroFree) return hero->getInt("heroId");
-    return 0;
 }
 
 }  // namespace server

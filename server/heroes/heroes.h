@@ -24,6 +24,11 @@ void setHeroPlace(Player& lord, int id, HeroPlace place, const Dictionary* more 
 int heroAttribute(Player& lord, int id, int attribute);
 int heroMarchRoom(Player& lord, int id);  // the soldiers that he adds to a march
 FightHero fightHeroOf(Player& lord, int id);
+
+// 690008 waits for its hero's next attack on a city, which takes Vehicles only and raises their attack by so many per cent.
+constexpr const char* kAttackSkill = "690008";
+bool hasHeroAttackSkill(Player& lord, int id);
+int spendHeroAttackSkill(Player& lord, int id);  // 0: it doesn't wait
 int postedHero(Player& lord, int buildingType);  // 0: nobody, or not at home
 
 }  // namespace server

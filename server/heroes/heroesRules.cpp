@@ -1,8 +1,11 @@
 // Recruiting and improving heroes.
 #include "engine/base/convert.h"
+#include "engine/base/random.h"
 #include "heroRules.h"
 #include "server/city/city.h"
 #include "server/items/items.h"
+#include "server/lord/skillTrees.h"
+#include "server/payment/payment.h"
 #include "server/rewards.h"
 #include "server/stock.h"
 #include "server/wire.h"
@@ -31,7 +34,7 @@ static Dictionary* recruit(Call& call, int id) {
     if (!hero.exists() || !hero.isShown || heroOf(lord, id)) return refusal(kOddRequest);
     if (hero.way == HeroConfig::kByShards) {
         if (const char* why = chargeItem(lord, hero.shards.item, hero.shards.count)) return refusal(why);
-    } else if (hero.way != HeroConfig::kByStars || lord.section("user").getInt("stageStars") < hero.starsNeeded) {
+    } else if (hero.way != HeroConfig::kByStars || stageStars(lord) < hero.starsNeeded) {
         return refusal("192085");
     }
     welcomeHero(lord, id);
@@ -73,22 +76,58 @@ static Dictionary* play(Call& call, int id) {
     Array* all = Array::create();
     for (Dictionary* hero : rows(lord.list("userHero"))) {
         hero->set("isPlayed", int(hero->getInt("heroId") == id));
-        all->addObject(copyOf(*hero));
+        all->addObject(wireOfHero(*hero));
     }
     return merged(replyFor(call, id), wireOf("userList", all));
+}
+
+// --- his own trees: the lord's rules, with the points of his level
+
+static int pointsOf(const Dictionary& hero) { return configRecord(std::to_string(100100 + hero.getInt("heroLevel")))->getInt("endowment"); }
+
+static Dictionary* saveTree(Call& call, int id) {
+    Dictionary* hero = heroOf(call.player, id);
+    const std::string tree = call.params.getString("abilityId");
+    const Dictionary* wanted = call.params.getDictionary("skill");
+    if (!hero || !wanted || !std::ranges::count(std::array{"50000", "50001", "50002"}, tree)) return refusal(kOddRequest);
+    if (!hero->has("_trees")) hero->setObject(Dictionary::create(), "_trees");
+    Dictionary& trees = *hero->getDictionary("_trees");
+    int points = pointsOf(*hero);
+    for (const std::string& other : trees.allKeys())
+        for (const std::string& skill : other == tree ? std::vector<std::string>() : trees.getDictionary(other)->allKeys())
+            points -= trees.getDictionary(other)->getInt(skill) * std::max(1, configRecord(skill)->getInt("pointcost"));
+    const Dictionary* before = trees.getDictionary(tree);
+    if (const char* why = whyNotTree(tree, before ? *before : *Dictionary::create(), *wanted, points)) return refusal(why);
+    trees.setObject(copyOf(*wanted), tree);
+    heroChanged(call.player, *hero);
+    return replyFor(call, id);
+}
+
+static Dictionary* resetTree(Call& call, int id) {
+    Dictionary* hero = heroOf(call.player, id);
+    if (!hero || !hero->has("_trees")) return refusal("skill_nothing_learned");
+    if (const char* why = payReset(call.player, call.params)) return refusal(why);
+    hero->removeObjectForKey("_trees");
+    heroChanged(call.player, *hero);
+    return merged(replyFor(call, id), wireOf("gold", goldOf(call.player)));
 }
 
 struct HeroRequestRow {
     int type;
     Dictionary* (*handle)(Call& call, int id);
 };
+// clang-format off
 constexpr HeroRequestRow heroRequests[] = {
-    {18, [](Call& call, int id) { return replyFor(call, id); }},  // a look at the window
-    {19, play},
+    {16,  useHeroSkill},
+    {18,  [](Call& call, int id) { return replyFor(call, id); }},  // a look at the window
+    {19,  play},
+    {20,  saveTree},
+    {22,  resetTree},
     {100, recruit},
     {101, promote},
     {102, evolve},
 };
+// clang-format on
 
 static Dictionary* onHeroRequest(Call& call) {
     const auto row = std::ranges::find(heroRequests, call.params.getInt("type", -1), &HeroRequestRow::type);
@@ -116,9 +155,7 @@ static void fillHeroes(Player& lord, double, Dictionary& init) {
     Array *all = Array::create(), *templates = Array::create();
     for (Dictionary* hero : rows(lord.list("userHero"))) {
         refreshHero(lord, *hero);
-        Dictionary* wire = copyOf(*hero);
-        wire->removeObjectForKey("_uses");
-        all->addObject(wire);
+        all->addObject(wireOfHero(*hero));
     }
     for (const std::string& id : configGroup("hero")->allKeys()) templates->addObject(wireOf("id", id, "level_min", 1));
     init.setObject(all, "userHero");
@@ -144,6 +181,20 @@ static void giveAsReward(Player& lord, const Reward& reward, Array& told) {
     told.addObject(rewardEntry(reward.type, wireOf("itemId", std::to_string(reward.id), "count", 1, "rewardAdd", reward.count)));
 }
 
+// "random_hero" has the chance of each, in per cent.
+static void giveRandomHero(Player& lord, const Dictionary& package, Dictionary& result) {
+    const auto heroes = pairs(package.getString("random_hero"));
+    if (heroes.empty()) return;
+    int roll = randomInt(0, 99), drawn = heroes.back().first;
+    for (auto [hero, chance] : heroes)
+        if ((roll -= chance) < 0) {
+            drawn = hero;
+            break;
+        }
+    giveHero(lord, drawn);
+    result.set("random_hero", drawn);
+}
+
 // --- samples, and the driver's words
 
 static void makeHero(Player& lord, int id, int level, int quality, int star) {
@@ -154,6 +205,27 @@ static void makeHero(Player& lord, int id, int level, int quality, int star) {
     refreshHero(lord, *hero);
 }
 
+// Six from level 10 on: one for each improvement, one on the wall, one with a skill to use; from 25 on one at the top. Only he is so far
+// that his bonus for the city counts.
+static void giveSampleHeroes(Player& lord, int level, double) {
+    if (level < 10) return;
+    constexpr int kToPromote = 240030, kToEvolve = 240031, kToLevel = 240033, kOnWall = 240034, kWithSkill = 240035, kAtTop = 240049,
+                  kToRecruit = 240040;
+    makeHero(lord, kToPromote, 5, 0, 0);
+    makeHero(lord, kToEvolve, 8, 1, 0);
+    makeHero(lord, kToLevel, 3, 0, 0);
+    makeHero(lord, kOnWall, 8, 1, 0);
+    makeHero(lord, kWithSkill, 11, 2, 0);
+    makeHero(lord, kAtTop, level >= 25 ? 50 : 4, level >= 25 ? kTopQuality : 0, level >= 25 ? kTopStar : 0);
+    for (const HeroCost& part : configOfHero(kToPromote).promotion(0)->parts) addItem(lord, part.item, part.count);
+    const HeroCost star = configOfHero(kToEvolve).evolution(0)->shards, recruits = configOfHero(kToRecruit).shards;
+    for (auto [item, count] :
+         {std::pair(star.item, star.count), {recruits.item, recruits.count}, {210031, 20}, {210032, 10}, {210033, 5}, {210034, 2}})
+        addItem(lord, item, count);
+    for (Dictionary* building : rows(lord.list("building")))
+        if (building->getInt("itemId") == kWall) building->set("heroId", kOnWall);
+}
+
 static const char* orderHero(Order& order) {
     if (order.word(0) == "remove") return removeHero(order.player, order.number(1)), nullptr;
     if (order.word(0) == "state") {
@@ -162,22 +234,30 @@ static const char* orderHero(Order& order) {
     }
     const int id = order.number(0);
     if (!configOfHero(id).exists()) return "no such hero";
-    if (!heroOf(order.player, id)) giveHero(order.player, id);
-    if (order.words.size() < 2) return nullptr;
+    if (order.words.size() < 2) return giveHero(order.player, id), nullptr;
     makeHero(order.player, id, order.number(1, 1), std::clamp(order.number(2), 0, kTopQuality), std::clamp(order.number(3), 0, kTopStar));
     heroChanged(order.player, *heroOf(order.player, id));
     return nullptr;
 }
 
+void addPostRules(Rules& rules);
+void addHeroSkillRules(Rules& rules);
+void addBankRules(Rules& rules);
+
 void addHeroRules(Rules& rules) {
     constexpr int kExpItem = 14;
+    addPostRules(rules);
+    addHeroSkillRules(rules);
+    addBankRules(rules);
     rules.add(HandlerRow{"user.hero", onHeroRequest});
     rules.add(InitRow{fillHeroes});
     rules.add(SettleRow{ensureLordHero});
     rules.add(EffectRow{heroEffect});
     rules.add(GiveRow{Reward::kGeneral, giveAsReward});
+    rules.add(SampleRow{giveSampleHeroes});
     rules.add(WordRow{"hero", "ID [LEVEL QUALITY STAR]: gives or changes a hero; state ID N; remove ID", orderHero});
     addItemKind({3, kExpItem, useExp});
+    addPackageRow({.credited = giveRandomHero});
 }
 
 }  // namespace server

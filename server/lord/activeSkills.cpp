@@ -175,7 +175,7 @@ static Dictionary* useSkill(Call& call) {
     Dictionary* reply = Dictionary::create();
     SkillUse use{call, player, id, skill, *reply};
     if (const char* why = kind->use(use)) return refusal(why);
-    if (!isSkillArmed(player, id)) startCooldown(player, id);
+    if (use.coolsDown && !isSkillArmed(player, id)) startCooldown(player, id);
     return merged(cooldownOf(player, id), reply);
 }
 

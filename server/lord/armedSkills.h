@@ -22,6 +22,7 @@ struct SkillUse {
     const std::string id;
     const Dictionary& skill;  // its record
     Dictionary& reply;
+    bool coolsDown = true;  // false: it may be used again at once
 };
 struct SkillKind {
     int type;

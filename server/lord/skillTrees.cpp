@@ -125,6 +125,8 @@ void tellDefenderTrees(Player& player) {
     tell(player, "plantscience.init", treeNews(player, kTurretTree));
 }
 
+int stageStars(Player& player) { return player.section("_defenderPoints").getInt("stars"); }
+
 void setStageStars(Player& player, int stars) {
     if (player.section("_defenderPoints").getInt("stars") == stars) return;
     player.section("_defenderPoints").set("stars", stars);

@@ -484,6 +484,8 @@ static Departure planDeparture(Player& lord, const Dictionary& params) {
     return {lord, params, march, site};
 }
 
+static bool attacksCity(const March& march) { return march.method == kAttackMarch && march.targetType == kCityTile; }
+
 static const char* checkTroops(Departure& departure) {
     constexpr int kWidensByShare = 16, kWidensByCount = 23;  // types of items
     Player& lord = departure.lord;
@@ -497,6 +499,8 @@ static const char* checkTroops(Departure& departure) {
         if (!hero || hero->getInt("heroState") != kHeroFree) return "march_hero_away";
         march.hero = fightHeroOf(lord, id);
         departure.limit.heroRoom = heroMarchRoom(lord, id);
+        const auto isVehicle = [](auto& entry) { return configRecord(entry.first)->getInt("arm_1") == 2; };
+        if (attacksCity(march) && hasHeroAttackSkill(lord, id) && !std::ranges::all_of(march.troops, isVehicle)) return kOddRequest;
     }
     return checkMarch(lord, march.troops, departure.limit);
 }
@@ -521,6 +525,7 @@ Dictionary* depart(Player& lord, const Dictionary& params, Id* left) {
 
     addStamina(lord, -march.stamina);
     if (march.hero.id) setHeroPlace(lord, march.hero.id, kHeroMarches);
+    if (attacksCity(march)) march.hero.vehicleAttack = spendHeroAttackSkill(lord, march.hero.id);
     constexpr const char* kArmedSkills[] = {"605200", "615200"};
     if (march.bonusLoad) spendArmedSkill(lord, kArmedSkills[march.targetType == kResourceTile]);
     Dictionary* news = staminaNews(lord);

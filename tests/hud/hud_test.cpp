@@ -273,8 +273,9 @@ TEST_CASE("hud: without features only what is true shows, all of it on the scree
             CHECK((box.origin.x >= 0 && box.origin.y >= 0 && box.origin.x + box.size.width <= 640 &&
                    box.origin.y + box.size.height <= window.height));
         }
-        for (const char* ofBuiltFeatures : {"", "m_questTipNum", "m_questBtnTitleNew", "m_questGotoTitleLabel", "m_worldBtnTitle",
-                                            "m_mailBtnTitle", "m_mailBtnTimes", "m_vipText", "m_storeBtnTitle", "m_storeNum"})
+        for (const char* ofBuiltFeatures :
+             {"m_messageText", "", "m_questTipNum", "m_questBtnTitleNew", "m_questGotoTitleLabel", "m_worldBtnTitle", "m_mailBtnTitle",
+              "m_mailBtnTimes", "m_vipText", "m_storeBtnTitle", "m_storeNum"})
             texts.erase(ofBuiltFeatures);
         INFO(fmt::format("{}", texts));
         CHECK(texts == std::set<std::string>{"m_food", "m_goldNum", "m_iron", "m_level", "m_power", "m_powerName", "m_stone", "m_wood"});
@@ -790,10 +791,11 @@ TEST_CASE("hud: the chat line shows one line of one channel") {
     game.say({{"type", "0"}, {"senderName", "Mara"}, {"msg", "first\nsecond"}});
     CHECK(textIn("m_messageText") == "first");
 
+    me().isFirstJoin = 0;
     tapAt(middle(part("m_chatBG")), {-25, 0});  // in no alliance, its channel is empty and offers one
+    CHECK(game.opened() == Texts{"ChatView"});
+    game.wait(0.5);
     CHECK((textIn("m_messageText") == lang("105310") && shown("m_allianceIcon")));
-    CHECK(game.find("ChatView"));
-    PopupViewController::getInstance()->removeAllPopupView();
     game.joinAlliance();
     game.say({{"type", "2"}, {"senderName", "Olek"}, {"msg", "Need help"}});
     CHECK(line() == Texts{"", "Olek", "Need help"});

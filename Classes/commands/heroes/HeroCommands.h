@@ -14,6 +14,7 @@ public:
         kCloneNow = 9,
         kUseSkill = 16,
         kExchangeHeroes = 17,
+        kLook = 18,  // at the older window
         kPlay = 19,
         kSaveTree = 20,
         kResetTree = 22,

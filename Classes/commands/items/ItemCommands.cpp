@@ -6,7 +6,9 @@
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
 #include "records/core/EffectState.h"
+#include "records/data.h"
 #include "records/fillRecord.h"
+#include "records/lord/SkillCDInfo.h"
 
 static Dictionary* aboutItem(int itemId) {
     Dictionary* check = Dictionary::create();
@@ -177,6 +179,11 @@ UserBankCommand::UserBankCommand(int method, const std::string& gUid, int resour
     putParam("gUid", gUid);
     putParam("resourceType", resourceType);
     putParam("investVal", investVal);
+}
+void UserBankCommand::onReply(const Dictionary& params) {
+    keepSkillCooldown(params);
+    data().resourceInfo.setResourceData(&params);
+    FunBuildController::setGold(params, "gold");
 }
 
 // Its errors are texts, not keys.

@@ -162,6 +162,7 @@ public:
 class UserBankCommand : public CommandBase {
 public:
     UserBankCommand(int method, const std::string& gUid, int resourceType, int investVal);
+    void onReply(const Dictionary& params) override;
 };
 
 class MycardTestCommand : public CommandBase {

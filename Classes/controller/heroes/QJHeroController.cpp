@@ -164,11 +164,15 @@ bool QJHeroController::canImproveAny() const {
 // --- skills
 
 bool QJHeroController::checkSkillCanUse(const std::string& skillId) const {
-    return std::ranges::any_of(ownHeroes(), [&](const HeroInfo& hero) { return hero.isAvailable() && hero.checkStudySkillById(skillId); });
+    const GeneralInfo* lord = lordGeneral();
+    return (lord && lord->checkHaveStudy(skillId)) ||
+           std::ranges::any_of(ownHeroes(), [&](const HeroInfo& hero) { return hero.isAvailable() && hero.checkStudySkillById(skillId); });
 }
 
 bool QJHeroController::checkStudySkillByIdFromAllOfficer(const std::string& skillId) const {
-    return std::ranges::any_of(ownHeroes(), [&](const HeroInfo& hero) { return hero.checkStudySkillById(skillId); });
+    const GeneralInfo* lord = lordGeneral();
+    return (lord && lord->checkHaveStudy(skillId)) ||
+           std::ranges::any_of(ownHeroes(), [&](const HeroInfo& hero) { return hero.checkStudySkillById(skillId); });
 }
 
 std::string QJHeroController::getOfficerIdByOfficerSkillId(const std::string& skillId) const {

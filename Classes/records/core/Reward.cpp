@@ -33,8 +33,9 @@ Rewards rewardsOf(const Array* entries) {
 Rewards itemRewardsOf(std::string_view text) {
     Rewards rewards;
     for (std::string_view entry : splitText(text, "|")) {
-        const auto parts = splitText(entry, ";");
-        if (parts.size() >= 2 && toInt(parts[0]) > 0 && toLong(parts[1]) > 0)
+        const auto parts = splitText(entry, ";"), what = splitText(parts[0], ":");
+        if (parts.size() >= 2 && what.size() == 2) rewards.push_back({toInt(what[0]), toInt(what[1]), toLong(parts[1])});
+        else if (parts.size() >= 2 && toInt(parts[0]) > 0 && toLong(parts[1]) > 0)
             rewards.push_back(Reward::item(toInt(parts[0]), toLong(parts[1])));
         else if (!entry.empty()) logWarn("items: \"{}\" is no id with a count", entry);
     }

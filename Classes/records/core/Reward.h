@@ -19,5 +19,6 @@ struct Reward {
 };
 using Rewards = std::vector<Reward>;
 
-Rewards rewardsOf(const Array* entries);       // null: none
-Rewards itemRewardsOf(std::string_view text);  // "200101;2|200300;1"; an entry without id or count is left out
+Rewards rewardsOf(const Array* entries);  // null: none
+Rewards itemRewardsOf(
+    std::string_view text);  // "200101;2|8:240037;1", with the type of what is no item; an entry without id or count is left out

@@ -4,6 +4,7 @@
 #include "HeroState.h"
 #include "engine/base/convert.h"
 #include "records/fillRecord.h"
+#include "records/lord/GeneralState.h"
 #include "records/lord/SkillCDInfo.h"
 
 using H = HeroInfo;
@@ -49,7 +50,7 @@ void HeroInfo::update(const Dictionary& dict) {
     postNotification(kHeroChanged);
 }
 
-// Ability trees, worn equipment and cool-downs are filled by their own controllers.
+// Worn equipment is filled by its own controller.
 void HeroInfo::fill(const Dictionary& dict) {
     fillRecord(*this, heroFields, dict);
     heroState = HeroStateType(dict.getInt("heroState"));
@@ -74,6 +75,10 @@ void HeroInfo::fill(const Dictionary& dict) {
                 passiveEffects.clear();  // the table holds those of the last passive skill
                 eachDictionary(skill.getArray("heroEffect"), [&](Dictionary& effects) { addEffects(passiveEffects, &effects); });
             });
+        }
+        if (const Array* trees = dict.getArray("abilityArray")) {
+            for (const char* ability : abilityGroups::kOfLord) addAbilityTree(abilityTrees, ability, heroId);
+            readSkillLevels(abilityTrees, trees);
         }
         updateEffectMap(dict);
     }

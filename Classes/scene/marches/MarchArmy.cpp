@@ -10,6 +10,7 @@
 #include "scene/world/mapKit.h"
 #include "scene/world/marchSprites.h"
 #include "Ext/GUI/uiHooks.h"
+#include "records/heroes/HeroState.h"
 
 namespace {
 enum SoldierClass { kInfantry = 1, kLaunchers, kShooters, kVehicles };
@@ -78,7 +79,8 @@ void MarchArmy::addLeader(const MarchInfo& march) {
     if (QJArmyLeaderNode* figure = QJArmyLeaderNode::create(march.uuid)) {
         figure->setTouchEnabled(false);  // the map looks for taps
         figure->setAnchorPoint({});
-        placeOn(m_leader, figure, {})->setSpineState("leader_0", "hero0", world().getArmyDirectionByInfo(march), true);
+        placeOn(m_leader, figure, {})
+            ->setSpineState("leader_0", heroConfig(std::to_string(march.heroId)).pic, world().getArmyDirectionByInfo(march), true);
     }
     if (!uiHooks().isInTutorial()) {
         Sprite* pole = placeOn(m_leader, CCLoadSprite::createSprite("flagpole.png"), {-18, -10}, -1);

@@ -2,6 +2,7 @@
 #include "Ext/GUI/SkeletonActors.h"
 #include "mapKit.h"
 #include "scene/marches/MarchArmy.h"
+#include "records/heroes/HeroState.h"
 
 Action* createMarchAni(MarchAniType type, int direction, float seconds, const std::string& name) {
     struct Row {
@@ -53,7 +54,10 @@ static Sprite* addMarchPicture(Node* figure, const std::string& frame, MarchFaci
 void addHeroBadge(Node* figure, int heroId, Vec2 place) {
     placeOn(figure, CCLoadSprite::createSprite("heroIconBg_green.png"), place)->setScale(0.8f);
     CCCommonUtils::setSpriteMaxSize(
-        placeOn(figure, CCLoadSprite::createSpriteWithDefault(fmt::format("{}_herohead.png", heroId), "dafaultHeroIcon.png"), place), 36);
+        placeOn(figure,
+                CCLoadSprite::createSpriteWithDefault(heroConfig(std::to_string(heroId)).pic + "_herohead.png", "dafaultHeroIcon.png"),
+                place),
+        36);
 }
 
 static void addGatherers(Node* figure, const MarchInfo& march, MarchFacing facing) {

@@ -348,6 +348,7 @@ private:
     }
 
     void offerHorn(const std::string& text) {
+        m_input->closeIME();
         if (const int left = chats().noticeBanLeft(); left > 0) {
             const std::string prefix = lang("105335");
             YesNoDialog::showTimeWithDes(lang("105334"), prefix.c_str(), left);

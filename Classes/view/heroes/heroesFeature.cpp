@@ -1,6 +1,84 @@
-// How this feature plugs in: its pushes, sections of the init reply, windows and scenes.
+// How this feature plugs in: what the server tells, its windows, and the ways that lead to them.
 #include "controller/Features.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/payment/paymentResult.h"
+#include "Ext/JsonConverters.h"
+#include "engine/scene/scheduler.h"
+#include "controller/items/ToolController.h"
+#include "heroParts.h"
+#include "scene/cropscene/buildingHooks.h"
+#include "scene/cropscene/special/specialHooks.h"
+#include "view/hud/hudHooks.h"
+#include "view/store/store.h"
 
 void registerHeroData();
+PopupBaseView* openInvestment(const Dictionary& state);
+PopupBaseView* openRecruitCommander();
+PopupBaseView* openHeroGift(const std::string& packageId, const std::string& heroId);
+PopupBaseView* openHeroPopup();
+PopupBaseView* openUseExp(const std::string& heroId);
 
-void registerHeroes() { registerHeroData(); }
+static PopupBaseView* openStake(const char* state) { return openInvestment(*CCJSONConverter::sharedConverter()->dictionaryFrom(state)); }
+
+constexpr const char* kHeroes = "server hero 240040 8 2 1; server hero 240049 5 0; server item 210032 40; server item 210034 3";
+
+constexpr WindowRow heroWindows[] = {
+    {"HeroAdvanceItemsAchieveView", [] { return openItemSources(210201, 3); }},
+    {"HeroAdvanceItemsAchieveView.shard", [] { return openSourcesOf("240031"); }},
+    {"HeroAdvanceItemsAchieveView.stars", [] { return openSourcesOf("240032"); }},
+    {"HeroAdvanceItemsAchieveView.store", [] { return openSourcesOf("240037"); }},
+    {"HeroListPopupView", openHeroList, kHeroes},
+    {"HeroMessageView", [] { return openHeroStory("240040"); }},
+    {"HeroPopupView", openHeroPopup},
+    {"HeroUpgradeView", [] { return openHeroUpgrade("240040", true); }, kHeroes},
+    {"InvestmentPopUpView", [] { return openStake(R"({"popup": 0, "para1": "0;24000|3;24000|2;12000|1;6000|5;50"})"); }},
+    {"InvestmentPopUpView.ready",
+     [] { return openStake(R"({"popup": 2, "resourceType": 3, "investVal": 24000, "gainsVal": 72000, "rate": 3})"); }},
+    {"NewHeroPopupView", [] { return openHero("240040"); }, kHeroes},
+    {"NewHeroPopupView.advance", [] { return openHero("240049", HeroTab::advance); }, kHeroes},
+    {"NewHeroPopupView.evolution", [] { return openHero("240040", HeroTab::evolution); }, kHeroes},
+    {"NewHeroPopupView.property", [] { return openHero("240040", HeroTab::property); }, kHeroes},
+    {"RecruitCommanderView", openRecruitCommander},
+    {"ShowHeroGiftDetailView", [] { return openHeroGift("9131", "240039"); }},
+    {"StationedView", [] { return openStationed(419000001); }},
+    {"TDUnlockNewCardView", [] { return openNewHeroCard("240036"); }},
+    {"UseExpView", [] { return openUseExp(kLordHero); }},
+    {"UseSkillPopUpView", openUseSkill},
+};
+
+// Of several that come at once only the last is announced, when the reply that brought them has been shown.
+static void announceHero(Ref* herald, const std::string& heroId) {
+    Scheduler::getInstance().schedule(herald, "new hero", [heroId](float) { openNewHeroCard(heroId); }, 0, 0, 0.5f);
+}
+
+void registerHeroes() {
+    registerHeroData();
+    features::add(heroWindows);
+    hudHooks().openHeroes = openHeroList;
+    hudHooks().openSkills = specialHooks().openSkills = [] { openUseSkill(); };
+    buildingHooks().openStationed = [](int building) { openStationed(building); };
+    paymentHooks().openHeroGift = [](const std::string& package, const std::string& hero) { openHeroGift(package, hero); };
+    buildingHooks().takeTrapReward = [] { return std::exchange(FunBuildController::getInstance()->pendingTraps, ""); };
+    hudHooks().lordExperience = [] {
+        const HeroInfo* hero = heroes().getHeroCurMaxExp();
+        return hero ? std::optional(std::pair(hero->heroCurrentExp, hero->heroLvMaxExp)) : std::nullopt;
+    };
+    hudHooks().canImproveHero = [] { return heroes().canImproveAny(); };
+    specialHooks().openHeroList = openHeroList;
+    specialHooks().randomHeroId = [] {
+        const HeroInfo* hero = heroes().getRandomHeroInfo();
+        return hero ? hero->heroId : std::string();
+    };
+
+    struct Herald : Ref {};
+    constexpr int kSaleIcon = 2, kExpItems = 14;
+    hudHooks().icons[kSaleIcon] = {.make = [] { return CCLoadSprite::createSprite("hero_sale.png"); }, .tap = [] { openHeroList(); }};
+    addItemWay({.type = ToolInfo::kResource, .type2 = kExpItems, .use = [](int) { openHeroList(); }});
+
+    static auto* herald = new Herald;  // until the process ends
+    const auto hear = [](const char* notice, void (*act)(const std::string& heroId)) {
+        CCSafeNotificationCenter::getInstance()->add(herald, [act](Ref* id) { act(dynamic_cast<String&>(*id).getCString()); }, notice);
+    };
+    hear(heroNotices::kToAnnounce, [](const std::string& heroId) { announceHero(herald, heroId); });
+    hear(heroNotices::kPromoted, [](const std::string& heroId) { openHeroUpgrade(heroId, true); });
+}

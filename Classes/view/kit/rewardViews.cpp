@@ -92,18 +92,23 @@ void ItemCell::addCount() {
         ->setString(m_reward.count < 100000 ? CC_CMDITOA(m_reward.count) : CC_ITOA_K(m_reward.count));
 }
 
-void ItemCell::showTip(std::string description) {
+Node* showTipAt(Node* thing, float height, const std::string& id, const std::string& name, const std::string& description) {
     Node* level = levelNode(kTipLevel);
-    if (!level) return;
-    auto* tip = ToastView::create(std::to_string(m_reward.id), this);
-    if (description.empty()) description = rewardDescription(m_reward);
-    tip->setNameAndDes(rewardName(m_reward), description.empty() ? CC_CMDITOA(m_reward.count) : description);
+    if (!level) return nullptr;
+    auto* tip = ToastView::create(id, thing);
+    tip->setNameAndDes(name, description);
     const Size box = tip->getContentSize(), screen = Director::getInstance()->getWinSize();
-    const Vec2 top = convertToWorldSpace({0, m_size / 2}), bottom = convertToWorldSpace({0, -m_size / 2});
+    const Vec2 top = thing->convertToWorldSpace({0, height / 2}), bottom = thing->convertToWorldSpace({0, -height / 2});
     const float x = std::clamp(top.x - box.width / 2, 8.f, screen.width - box.width - 8);
     tip->setPosition(level->convertToNodeSpace({x, top.y + box.height + 8 < screen.height ? top.y + 4 : bottom.y - box.height - 4}));
     level->addChild(tip);
-    m_tip = tip;
+    return tip;
+}
+
+void ItemCell::showTip(std::string description) {
+    if (description.empty()) description = rewardDescription(m_reward);
+    m_tip = showTipAt(this, m_size, std::to_string(m_reward.id), rewardName(m_reward),
+                      description.empty() ? CC_CMDITOA(m_reward.count) : description);
 }
 
 void ItemCell::onExit() {

@@ -8,6 +8,9 @@ std::string rewardPicture(const Reward& reward);
 std::string rewardDescription(const Reward& reward);  // empty for resources
 int rewardQuality(const Reward& reward);              // the colour of its slot, 0 to 6
 
+// A bubble over (or under) a node of that height around its position; it goes at the next touch. Null: there is no place for it.
+Node* showTipAt(Node* thing, float height, const std::string& id, const std::string& name, const std::string& description);
+
 struct ItemLook {
     bool counted = true;                // a count of 0 never shows
     bool named = false;                 // its name below it

@@ -3,6 +3,7 @@
 #include "Ext/GUI/SkeletonActors.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/sprite.h"
+#include "records/heroes/HeroState.h"
 
 struct MarchToop::Block {
     int arm, columns;
@@ -12,22 +13,22 @@ struct MarchToop::Block {
 
 constexpr float kBlockGap = 40, kFigureRowStep = 36;
 
-MarchToop* MarchToop::create(bool hasHero, const std::set<int>& arms) {
+MarchToop* MarchToop::create(const std::string& heroId, const std::set<int>& arms) {
     constexpr Block blocks[] = {
         {1, 2, 50, "a010_0"}, {4, 1, 30, "zhanche_0"}, {2, 1, 60, "a020_0"}, {3, 2, 50, "a030_1"}};  // from the front
     auto* troop = createNode<MarchToop>();
     CCLoadSprite::autoDoResourceByPath("Battle/Battle_soldier.plist", troop);
-    if (hasHero) troop->addHero();
+    if (!heroId.empty()) troop->addHero(heroId);
     for (const Block& block : blocks)
         if (arms.contains(block.arm)) troop->addBlock(block);
     return troop;
 }
 
-void MarchToop::addHero() {
+void MarchToop::addHero(const std::string& heroId) {
     constexpr int kEast = 4;
     constexpr float kWidth = 60;
     auto* hero = QJArmyLeaderNode::create("");
-    hero->setSpineState("leader_0", "hero0", kEast, true, nullptr, 1);
+    hero->setSpineState("leader_0", heroConfig(heroId).pic, kEast, true, nullptr, 1);
     hero->setPosition(-m_cursor, -20);
     addChild(hero);
     m_cursor += kWidth + kBlockGap;

@@ -6,12 +6,12 @@
 class MarchToop : public Node {
 public:
     // `arms` as "arm_1". The front stands at the node's position, the rest to its left.
-    static MarchToop* create(bool hasHero, const std::set<int>& arms);
+    static MarchToop* create(const std::string& heroId, const std::set<int>& arms);
     float length() const { return m_cursor; }
 
 private:
     struct Block;
-    void addHero();
+    void addHero(const std::string& heroId);
     void addBlock(const Block& block);
     float m_cursor = 5;
 };

@@ -148,7 +148,7 @@ void SoldierChoiceView::showTotals() {
 }
 
 void SoldierChoiceView::showTroop() {
-    std::pair<bool, std::set<int>> wanted{!m_heroId.empty(), {}};
+    std::pair<std::string, std::set<int>> wanted{m_heroId, {}};
     for (auto& [id, count] : marchTroops().selection())
         if (const ArmyInfo* type = armies().getArmyInfo(id)) wanted.second.insert(type->arm1);
     if (!m_troops || std::exchange(m_shownTroop, wanted) == wanted) return;

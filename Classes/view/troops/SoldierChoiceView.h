@@ -55,7 +55,7 @@ private:
     void showTroop();
 
     std::set<std::string> m_warnedIds;
-    std::pair<bool, std::set<int>> m_shownTroop;                // hero, arms
+    std::pair<std::string, std::set<int>> m_shownTroop;         // hero, arms
     CCSafeObject<Node> m_infoList, m_troops, m_land1, m_land2;  // the last three may be null
     CCSafeObject<CCLabelVQ> m_msg1Label, m_msg3Label;
     ListOf<SoldierCell> m_list;

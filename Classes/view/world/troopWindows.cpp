@@ -9,6 +9,7 @@
 #include "troopCards.h"
 #include "view/store/store.h"
 #include "world.h"
+#include "records/heroes/HeroState.h"
 
 double gatheredBy(const MarchInfo& march) {
     const bool changed = march.speedChangeTime != 0;
@@ -364,7 +365,7 @@ std::vector<TroopCard> troopCardsOf(const MarchDetailInfo& detail, int group) {
     const bool leads = group == MarchDetailInfo::kLeaderGroup && (!member || toInt(member->heroId) == 0);
     if (const std::string hero = leads ? detail.heroId : member ? member->heroId : ""; toInt(hero) > 0)
         cards.push_back({CCCommonUtils::getNameById(hero), written::level(leads ? detail.heroLevel : member->heroLevel),
-                         CCLoadSprite::getSF(hero + "_herohead.png") ? hero + "_herohead.png" : "dafaultHeroIcon.png"});
+                         heroConfig(hero).exists() ? heroConfig(hero).pic + "_herohead.png" : "dafaultHeroIcon.png"});
     if (const auto found = detail.soldierGroups.find(group); found != detail.soldierGroups.end())
         for (const MarchSoldierDetail& soldier : found->second)
             cards.push_back({CCCommonUtils::getNameById(soldier.armyId), written::count(soldier.count),

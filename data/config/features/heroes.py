@@ -1,5 +1,5 @@
 """Works out heroes' long lists: what each quality and star takes and gives, their skills, shards and parts."""
-from cells import ABOUT, NAME, grown, numbers, tidy
+from cells import ABOUT, NAME, grown, tidy
 
 TOP_QUALITY, TOP_LEVEL = 15, 50
 STAR_SHARDS, STAR_QUALITIES = (20, 40, 80, 120, 200), (1, 2, 4, 7, 11)
@@ -12,6 +12,7 @@ SHORT, TITLE, LEVEL_TEXT = 510000000, 520000000, 610000000              # furthe
 PASSIVE, ACTIVE = (5, 2), (20, 4)                                       # per cent, and what a star adds
 RECRUITS, RECRUITED_BY_SKILL = (300, 60), 690009
 WAITING_SKILL = 690008                                                  # works on the next attack on a city
+FROM_HORDES = 2                                                         # a kind of "worldDrop"
 WORKS_FOR, COOLS_FOR = 30 * 60, 240                                     # seconds, minutes
 
 
@@ -93,6 +94,9 @@ def active_skills(config):
         skill(config, ident, ident, 2, RECRUITS if recruits else ACTIVE, '' if recruits else '%', effect=row['effect'], **times)
         if 'time' not in times:
             continue
+        for level in config.groups['hero_sk_level']:
+            if level['id'] // 100 == ident:
+                level['state'] = 690100 + number * 10 + level['id'] % 100 - 1
         for star in range(6):
             config.add('status', id=690100 + number * 10 + star, type2=200 + number, group=(69000 + number) * 100 + star, effect=row['effect'],
                        value=ACTIVE[0] + ACTIVE[1] * star, color=4, icon=f'skill_{ident}', name=NAME + ident, description=ABOUT + ident)
@@ -115,6 +119,10 @@ def make(config):
     parts(config)
     heroes(config)
     active_skills(config)
+    dropped = {item for row in config.tables['horde_loot'] for item in row['items'].split(',')}
+    for record in config.groups['goods']:
+        if str(record['id']) in dropped:
+            record['worldDrop'] = FROM_HORDES
     for level, record in enumerate(config.groups['lord_level'], 1):
         record['general_exp'] = tidy(grown(EXP, level))
     for row in config.tables['post']:

@@ -1,0 +1,84 @@
+#include "skillResults.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/FlyHint.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/core/SceneController.h"
+#include "controller/items/ToolController.h"
+#include "controller/marches/WorldController.h"
+#include "controller/troops/ArmyController.h"
+#include "engine/base/convert.h"
+#include "records/data.h"
+#include "records/fillRecord.h"
+#include "records/troops/TroopState.h"
+
+constexpr int kCity = 1, kWorld = 11;
+
+static void goTo(int scene) {
+    if (SceneController::getInstance()->currentSceneId != scene) SceneController::getInstance()->gotoScene(scene, false, true, -1, -1, 0);
+}
+
+// The city shows it when it is there.
+static void harvest(const std::string& skill, const Dictionary&) {
+    const int seconds = toInt(CCCommonUtils::getPropById(skill, "para1")) * 3600;
+    FunBuildController::getInstance()->pendingHarvest = fmt::format("{}|617|1449", seconds);
+    if (SceneController::getInstance()->currentSceneId == kCity) postNotification("msg_change_scence_and_show_harvest");
+    else goTo(kCity);
+}
+
+static void buildTraps(const std::string&, const Dictionary& reply) {
+    const Dictionary* trap = reply.getDictionary("trap");
+    if (!trap) return;
+    FunBuildController::getInstance()->pendingTraps = fmt::format("{}|{}", trap->getString("id"), trap->getInt("free"));
+    if (SceneController::getInstance()->currentSceneId == kCity) postNotification("msg_show_fort_skill_effect");
+    else goTo(kCity);
+}
+
+static void takeStamina(const std::string&, const Dictionary& reply) {
+    const Dictionary* effects = reply.getDictionary("itemEffectObj");
+    if (effects && effects->has("stamina")) world().readStamina(*effects);
+}
+
+static void takeArmy(const std::string&, const Dictionary& reply) {
+    eachDictionary(reply.getArray("army"), [](const Dictionary& entry) { ArmyController::getInstance()->refreshArmyFreeNum(entry); });
+    ::postTroopsChanged();
+}
+
+static void takeHelp(const std::string&, const Dictionary& reply) {
+    if (const Dictionary* gain = reply.getDictionary("itemEffectObj")) {
+        data().resourceInfo.setResourceData(gain);
+        FunBuildController::setGold(*gain, "gold");
+        const auto army = troopState().armyMap.find(gain->getString("armyid"));
+        if (army == troopState().armyMap.end() || gain->getInt("armytotal") <= 0) return;
+        army->second.free = gain->getInt("armytotal");
+        ::postTroopsChanged();
+        CCCommonUtils::flyHint(CCCommonUtils::getIcon(army->first), lang("103673"),
+                               lang("103674", CCCommonUtils::getNameById(army->first)));
+        return;
+    }
+    const Dictionary* cure = reply.getDictionary("cureEffectObj");
+    if (!cure) return;
+    eachDictionary(cure->getArray("hospital"), [](const Dictionary& entry) { ArmyController::getInstance()->refreshTreat(entry); });
+    takeArmy("", *cure);
+    if (cure->getInt("cure") > 0) CCCommonUtils::flyHint("hospital_icon.png", lang("103677"), lang("131999", cure->getInt("cure")));
+}
+
+struct SkillResultRow {
+    int type;
+    void (*apply)(const std::string& skill, const Dictionary& reply);
+};
+constexpr SkillResultRow results[] = {
+    {10, [](const std::string&, const Dictionary&) { goTo(kWorld); }},
+    {12, harvest},
+    {15, buildTraps},
+    {16, takeStamina},
+    {21, takeStamina},
+    {34, takeHelp},
+    {37, takeArmy},
+};
+
+void applySkillResult(const std::string& skill, const Dictionary& reply) {
+    const int type = toInt(CCCommonUtils::getPropById(skill, "type"));
+    if (const auto row = std::ranges::find(results, type, &SkillResultRow::type); row != std::end(results)) row->apply(skill, reply);
+    else if (type >= 21 && type <= 33 && reply.has("itemId")) ToolController::getInstance()->retUseTool(reply, false);
+}

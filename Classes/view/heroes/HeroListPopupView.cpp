@@ -1,0 +1,153 @@
+// All heroes as cards. A tap opens one's own, recruits one that may come, or tells where what he needs is found.
+#include "Ext/utils/written.h"
+#include "commands/heroes/HeroCommands.h"
+#include "controller/items/ToolController.h"
+#include "heroParts.h"
+#include "records/data.h"
+#include "view/payment/paymentWindows.h"
+
+using HeroTap = std::function<void(const std::string& heroId)>;
+
+class HeroListCell : public Node, public LayoutView {
+public:
+    static HeroListCell* create() { return make<HeroListCell>(); }
+    bool init() override {
+        if (!Node::init() || !load("HeroListCell", {common(13), general(100)})) return false;
+        TapArea::over(m_clickArea, [this] { m_tapped(m_heroId); });
+        m_observers.on(heroNotices::kTips, [this] { addTipNode(); });
+        return true;
+    }
+    const std::string& getHeroId() const { return m_heroId; }
+
+    void setData(const std::string& heroId, const HeroTap& tapped) {
+        m_tapped = tapped;
+        m_heroId = heroId;
+        setName("hero" + heroId);
+        const HeroInfo* hero = ownHero(heroId);
+        const HeroConfig& config = heroConfig(heroId);
+        const int tier = hero ? hero->getRealQuality().tier : 0;
+        const auto gray = [&](Sprite* sprite) { CCCommonUtils::setSpriteGray(sprite, !hero); };
+        gray(icon(m_iconNode, fmt::format("new{}.png", config.pic), 106));
+        gray(icon(m_towerTypeNode, fmt::format("td_tower_{}.png", jobOf(config)), 42));
+        CCLoadSprite::setTexture(m_iconBg, QJHeroController::getHeroQuality(tier, QJHeroController::Frame::tall));
+        m_nameLabel->setString(lang(config.name));
+        m_nameLabel->setColor(hero ? heroTierColor(tier) : palette::bone);
+        m_lvLabel->setString(hero ? written::level(hero->heroLevel) : "");
+        showStars(m_starNode, hero ? hero->star : 0, 22);
+        m_recruitNode->setVisible(hero);
+        m_unrecruitNode->setVisible(!hero);
+        if (!hero) showProgress(config);
+        addTipNode();
+    }
+
+private:
+    BIND_ALL(m_itemNode, m_iconBg, m_iconNode, m_towerTypeNode, m_nameLabel, m_starNode, m_recruitNode, m_lvLabel, m_unrecruitNode,
+             m_composeSprite, m_starSprite, m_progress, m_cardNumLabel, m_progresshighlight, m_tipNode, m_clickArea);
+
+    void showProgress(const HeroConfig& config) {
+        m_composeSprite->setVisible(config.way == HeroConfig::kByShards);
+        m_starSprite->setVisible(config.way == HeroConfig::kByStars);
+        const bool isGift = config.way == HeroConfig::kByGift, byStars = config.way == HeroConfig::kByStars;
+        const int need = isGift ? 1 : byStars ? config.starsNeeded : config.shards.count;
+        const int held = isGift    ? 0
+                         : byStars ? std::min(heroState().stars, need)
+                                   : ToolController::getInstance()->getToolInfoById(config.shards.item).getCNT();
+        m_progress->setScaleX(std::clamp(float(held) / need, 0.f, 1.f));
+        m_cardNumLabel->setString(isGift ? lang("190984") : fmt::format("{}/{}", held, need));
+        m_progresshighlight->setVisible(held >= need);
+    }
+
+    void addTipNode() {
+        m_tipNode->setVisible(heroes().checkCanLevelUp(m_heroId) || heroes().checkCanAdvance(m_heroId) ||
+                              heroes().checkCanEvolution(m_heroId) || heroes().checkCanUnlockCard(m_heroId));
+    }
+
+    std::string m_heroId;
+    HeroTap m_tapped;
+    CCSafeObject<Node> m_itemNode, m_iconNode, m_towerTypeNode, m_starNode, m_recruitNode, m_unrecruitNode, m_composeSprite, m_starSprite,
+        m_progress, m_progresshighlight, m_tipNode, m_clickArea;
+    CCSafeObject<Sprite> m_iconBg;
+    CCSafeObject<CCLabelVQ> m_nameLabel, m_lvLabel, m_cardNumLabel;
+    Observers m_observers{this};
+};
+
+class HeroCardRow : public TableViewCell {
+public:
+    static constexpr int kCards = 3;
+    static HeroCardRow* create() { return createNode<HeroCardRow>(); }
+    void setCellSize(Size size) {
+        setContentSize(size);
+        for (auto& card : m_cards) {
+            addChild(card = HeroListCell::create());
+            card->setPosition(size.width / 2 + (&card - m_cards - 1.5f) * (size.width / kCards), 0);
+        }
+    }
+    void setData(const std::vector<std::string>& ids, const HeroTap& tapped) {
+        for (size_t i = 0; i < kCards; ++i) {
+            m_cards[i]->setVisible(i < ids.size());
+            if (i < ids.size()) m_cards[i]->setData(ids[i], tapped);
+        }
+    }
+    Node* cardOf(const std::string& heroId) const {
+        const auto card = std::ranges::find_if(m_cards, [&](auto& card) { return card->isVisible() && card->getHeroId() == heroId; });
+        return card == std::end(m_cards) ? nullptr : card->get();
+    }
+
+private:
+    CCSafeObject<HeroListCell> m_cards[kCards];
+};
+
+class HeroListPopupView : public PopupBaseView {
+public:
+    static HeroListPopupView* create() { return make<HeroListPopupView>(); }
+    bool init() override {
+        if (!load("HeroList", {common(13), general(100), itemIcons()})) return false;
+        m_list.make(m_infoList, {m_infoList->getContentSize().width, 236}, nullptr, {});
+        for (const char* notice : {"hero.list.show.des", heroNotices::kChanged, "msg_refreash_tool_data"})
+            m_observers.on(notice, [this] { refresh(); });
+        return true;
+    }
+    void onShown() override {
+        setTitleName(lang("200618"));
+        refresh();
+    }
+
+private:
+    BIND_ALL(m_infoList, onRechargeClicked);
+
+    void refresh() {
+        const auto [owned, others] = heroes().getRecruitAndNotRecruitIdList();
+        addRows(owned);
+        if (!others.empty()) m_list.add<HeadingRow>(48, lang("200540"));
+        addRows(others);
+        m_list.show();
+    }
+    void addRows(const std::vector<std::string>& ids) {
+        for (size_t i = 0; i < ids.size(); i += HeroCardRow::kCards)
+            m_list.add<HeroCardRow>(236, std::vector(ids.begin() + i, ids.begin() + std::min(ids.size(), i + HeroCardRow::kCards)),
+                                    HeroTap([this](const std::string& id) { tapHero(id); }));
+    }
+    void tapHero(const std::string& id) {
+        if (m_recruiting.isRunning()) return;
+        const QJHeroController::Recruiting type = heroes().getHeroRecruitType(id);
+        if (type == QJHeroController::kOwned) openHero(id);
+        else if (type == QJHeroController::kNotYet) openSourcesOf(id);
+        else {
+            m_recruiting.once(kUntilCard, [] {});
+            HeroCommand::recruit(id, std::to_string(heroConfig(id).shards.item))->orElse(this, [this] { m_recruiting.stop(); })->send();
+        }
+        postNotification("guide_index_change", String::create("TDJ_" + id + "_cell"));
+    }
+    void onRechargeClicked() {
+        closeSelf();
+        openGoldStore();
+    }
+
+    CCSafeObject<Node> m_infoList;
+    MixedList m_list;
+    static constexpr float kUntilCard = 1;  // a second tap opens nothing before the new hero shows himself
+    Timer m_recruiting{this};
+    Observers m_observers{this};
+};
+
+PopupBaseView* openHeroList() { return asPanel(HeroListPopupView::create()); }

@@ -1,0 +1,129 @@
+// A hero's window: who he is, above one of four pages.
+#include "Ext/utils/written.h"
+#include "heroTabs.h"
+
+class HeroPropertyView : public HeroPage {
+public:
+    static HeroPropertyView* create() { return make<HeroPropertyView>(); }
+    bool init() override {
+        if (!Node::init() || !load("HeroPropertyView")) return false;
+        makeAttributeList(m_attributes, m_propertyInfoList, 8);
+        return true;
+    }
+    void refresh() override {
+        const HeroInfo* hero = this->hero();
+        if (!hero) return;
+        showSkills(m_heroSkillNode, config().skills, config(), hero->quality, hero->star);
+        showSkills(m_heroSkillNode2, config().turretSkills, config(), hero->quality, hero->star);
+        m_attributes.show(attributesOf(*hero));
+    }
+
+private:
+    BIND_ALL(m_heroSkillNode, m_heroSkillNode2, m_propertyInfoList);
+    CCSafeObject<Node> m_heroSkillNode, m_heroSkillNode2, m_propertyInfoList;
+    ListOf<HeroAttributeRow> m_attributes;
+};
+
+class NewHeroPopupView : public PopupBaseView {
+public:
+    static NewHeroPopupView* create(const std::string& heroId, HeroTab tab) { return make<NewHeroPopupView>(heroId, tab); }
+    using PopupBaseView::init;
+    bool init(const std::string& heroId, HeroTab tab) {
+        if (!ownHero(heroId) || !load("NewHeroView", {common(13), general(100), itemIcons()})) return false;
+        m_tabs.use({m_propertyBtn, m_upLevelBtn, m_advanceBtn, m_evolutionBtn}, [this](int tab) { showPage(tab); });
+        m_tabs.setGuard([this](int tab) {
+            const bool isAway = tab > 0 && hero() && hero()->getHeroState() == HERO_CAPTURED;
+            if (isAway) toast("200606");
+            return !isAway;
+        });
+        const std::pair<Node*, bool (QJHeroController::*)(const std::string&) const> tips[] = {
+            {m_tipLevelUpNode, &QJHeroController::checkCanLevelUp},
+            {m_tipAdvanceNode, &QJHeroController::checkCanAdvance},
+            {m_tipEvolutionNode, &QJHeroController::checkCanEvolution}};
+        for (auto [node, check] : tips)
+            Badge::on(
+                node, [this, check] { return int(m_carousel && (heroes().*check)(m_carousel->heroId())); },
+                {heroNotices::kTips, heroNotices::kChanged, heroNotices::kShown, "msg_refreash_tool_data"}, Badge::dot);
+        m_carousel = HeroCarousel::in(m_bustPic, chooseHeroLeftBtn, chooseHeroRightBtn, heroId);
+        m_carousel->turned = [this] { heroTurned(); };
+        m_observers.on(heroNotices::kChanged, [this] { refresh(); });
+        m_observers.on("enterHeroAdvanceView", [this] { m_tabs.select(int(HeroTab::advance)); });
+        m_tabs.select(hero()->getHeroState() == HERO_CAPTURED ? int(HeroTab::property) : int(tab));
+        return true;
+    }
+    void onShown() override {
+        setTitleName(lang("200618"));
+        refresh();
+    }
+
+    Node* getGuideNode(const std::string& name) const {
+        if (name == "levelup") return m_upLevelBtn;
+        if (name == "evolve") return m_evolutionBtn;
+        if (name == "upgrade") return m_advanceBtn;
+        return name == "upClick" || name == "upgradeClick" ? m_page->getGuideNode() : nullptr;
+    }
+
+private:
+    BIND_ALL(m_bustPic, m_prisonNode, m_heroNameLabel, m_heroTitleLabel, m_qualityIcon, m_qualityNum, m_heroLevelLabel, m_starNode,
+             m_plantJobBtn, chooseHeroLeftBtn, chooseHeroRightBtn, m_pageNode, m_propertyBtn, m_upLevelBtn, m_advanceBtn, m_evolutionBtn,
+             m_tipLevelUpNode, m_tipAdvanceNode, m_tipEvolutionNode, onPlantJobBtnClicked, onChooseHeroLeft, onChooseHeroRight);
+
+    const HeroInfo* hero() const { return ownHero(m_carousel->heroId()); }
+
+    void showPage(int tab) {
+        constexpr HeroPage* (*pages[])() = {makeHeroPropertyView, makeHeroUpLevelView, makeHeroAdvanceView, makeHeroEvolutionView};
+        m_pageNode->removeAllChildren();
+        m_pageNode->addChild(m_page = pages[tab]());
+        m_page->setHero(m_carousel->heroId());
+        constexpr const char* steps[] = {"", "NHV_levelup", "NHV_upgrade", ""};
+        if (*steps[tab]) postNotification("guide_index_change", String::create(steps[tab]));
+    }
+
+    void heroTurned() {
+        if (hero() && hero()->getHeroState() == HERO_CAPTURED && m_tabs.selected() > 0) return m_tabs.select(0), refresh();
+        if (m_page) m_page->setHero(m_carousel->heroId());
+        showHero();
+    }
+    void refresh() {
+        if (!hero()) return;  // he went while the window was open
+        showHero();
+        m_page->refresh();
+    }
+
+    void showHero() {
+        const HeroInfo* hero = this->hero();
+        if (!hero) return;
+        const HeroConfig& config = heroConfig(hero->heroId);
+        const auto [tier, step] = hero->getRealQuality();
+        m_heroNameLabel->setString(lang(config.name));
+        m_heroNameLabel->setColor(heroTierColor(tier));
+        m_heroTitleLabel->setString(lang(config.title));
+        m_heroLevelLabel->setString(written::level(hero->heroLevel));
+        CCLoadSprite::setTexture(m_qualityIcon, fmt::format("Icon_jx_{}.png", tier + 1));
+        m_qualityNum->setString(step ? fmt::format("+{}", step) : "");
+        showStars(m_starNode, hero->star, 32);
+        CCCommonUtils::setButtonSprite(m_plantJobBtn, jobPicture(config).c_str());
+        m_prisonNode->removeAllChildren();
+        if (hero->getHeroState() == HERO_CAPTURED) CaptorPanel::in(m_prisonNode, *hero);
+    }
+
+    void onPlantJobBtnClicked() {
+        const int job = jobOf(heroConfig(m_carousel->heroId()));
+        if (job >= 1 && job <= 4) toast(std::to_string(192079 + job));
+    }
+    void onChooseHeroLeft() { m_carousel->turn(1); }
+    void onChooseHeroRight() { m_carousel->turn(-1); }
+
+    CCSafeObject<Node> m_bustPic, m_prisonNode, m_starNode, m_pageNode, m_tipLevelUpNode, m_tipAdvanceNode, m_tipEvolutionNode;
+    CCSafeObject<CCLabelVQ> m_heroNameLabel, m_heroTitleLabel, m_qualityNum, m_heroLevelLabel;
+    CCSafeObject<Sprite> m_qualityIcon;
+    CCSafeObject<ControlButton> m_plantJobBtn, chooseHeroLeftBtn, chooseHeroRightBtn, m_propertyBtn, m_upLevelBtn, m_advanceBtn,
+        m_evolutionBtn;
+    HeroCarousel* m_carousel = nullptr;
+    CCSafeObject<HeroPage> m_page;
+    Tabs m_tabs;
+    Observers m_observers{this};
+};
+
+HeroPage* makeHeroPropertyView() { return HeroPropertyView::create(); }
+PopupBaseView* openHero(const std::string& heroId, HeroTab tab) { return asPanel(NewHeroPopupView::create(heroId, tab)); }

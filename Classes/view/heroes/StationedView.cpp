@@ -1,0 +1,99 @@
+// Who is posted in a building. The others' rows are compared with his.
+#include "Ext/utils/written.h"
+#include "commands/heroes/HeroCommands.h"
+#include "controller/city/cityShorthands.h"
+#include "heroParts.h"
+#include "records/data.h"
+
+struct PostBonus {
+    buildBuffDate now;
+    std::optional<float> before;  // of the hero who is there
+    bool counts = true;           // the chosen one is not the player's, or can't work there
+};
+
+class StationedCell : public LayoutCell<StationedCell> {
+public:
+    bool init() override { return load("OfficerStaCell"); }
+    void setData(const PostBonus& bonus) {
+        const auto& [name, value, isIncrease, isPercent, order] = bonus.now;
+        const auto text = [&](float amount) { return fmt::format("{:.1f}{}", std::abs(amount), isPercent ? "%" : ""); };
+        const char* sign = isIncrease ? "+" : "-";
+        m_text1->setString(lang(name));
+        m_num2->setString(sign + text(bonus.before.value_or(value)));
+        const float more = value - bonus.before.value_or(value);
+        m_num1->setString(more != 0 ? (more > 0 ? "+" : "-") + text(more) : "");
+        m_num1->setColor(!bonus.counts ? palette::dim : (more > 0) == isIncrease ? palette::green : palette::red);
+    }
+
+private:
+    BIND_ALL(m_text1, m_num1, m_num2);
+    CCSafeObject<CCLabelVQ> m_text1, m_num1, m_num2;
+};
+
+class StationedView : public ArcPopupBaseView {
+public:
+    static StationedView* create(int buildingId) { return make<StationedView>(buildingId); }
+    using PopupBaseView::init;
+    bool init(int buildingId) {
+        constexpr int kLowerSpot = 5, kWall = 419000;
+        m_buildingId = buildingId;
+        if (!info() || !ArcPopupBaseView::init(kLowerSpot, 1) || !load("OfficerStationView", {common(13), general(100)})) return false;
+        m_nameLabel->setString(lang(info()->name));
+        m_prenum->setString(written::level(info()->level));
+        m_capacityLab->setString(lang(buildingId / 1000 * 1000 == kWall ? "200604" : "200603"));
+        m_strip.make(m_tabNode, [this](const std::string& id) { choose(id); });
+        m_list.make(m_scrollNode, {m_scrollNode->getContentSize().width, 40});
+        m_observers.on("build_change_hero", [this] { choose(""); });
+        m_observers.on(heroNotices::kChanged, [this] { choose(m_heroId); });
+        return true;
+    }
+    void onShown() override {
+        setTitleName(lang("200602"));
+        choose(m_heroId);
+        m_strip.scrollTo(m_heroId);
+    }
+
+private:
+    BIND_ALL(m_nameLabel, m_prenum, m_capacityLab, m_tabNode, m_scrollNode, m_select_btn, onSelectReset);
+
+    const FunBuildInfo* info() const { return buildings().getFunbuildById(m_buildingId); }
+    std::string posted() const { return buildings().getHeroIDByBuildId(m_buildingId); }
+
+    void choose(const std::string& heroId) {
+        if (!info()) return;
+        m_heroId = !heroId.empty() ? heroId : !posted().empty() ? posted() : m_strip.ids().empty() ? "" : m_strip.ids().front();
+        m_strip.show(m_heroId, [this](const std::string& id) {
+            return id == posted() ? 1 : buildings().getFunbuildByHeroId(toInt(id)) ? 2 : 0;
+        });
+        const HeroInfo* hero = ownHero(m_heroId);
+        const auto rows = buildings().getBuffBybuildId(m_buildingId, m_heroId),
+                   before = buildings().getBuffBybuildId(m_buildingId, posted().empty() ? "0" : posted());
+        std::vector<PostBonus> bonuses;
+        for (size_t i = 0; i < rows.size(); ++i)
+            bonuses.push_back({rows[i], i < before.size() ? std::optional(before[i].value) : std::nullopt, hero && hero->isAvailable()});
+        m_list.show(bonuses);
+        CCCommonUtils::setButtonTitle(m_select_btn, lang(!hero ? "200538" : m_heroId == posted() ? "108532" : "200505").c_str());
+        if (hero && hero->getHeroState() == HERO_CAPTURED && m_heroId != m_warned) toast("200607");
+        m_warned = m_heroId;
+    }
+
+    void onSelectReset() {
+        if (!info()) return;
+        if (!ownHero(m_heroId)) return void(openSourcesOf(m_heroId));
+        if (m_heroId == posted()) return (new CancelHeroCMD(info()->uuid))->withSpinner()->sendAndRelease();
+        (new StationHeroCMD(info()->uuid, m_heroId))->withSpinner()->sendAndRelease();
+        postNotification("guide_index_change", String::create("StationedView_choose"));
+        closeSelf();
+    }
+
+    int m_buildingId = 0;
+    std::string m_heroId, m_warned;
+    CCSafeObject<CCLabelVQ> m_nameLabel, m_prenum, m_capacityLab;
+    CCSafeObject<Node> m_tabNode, m_scrollNode;
+    CCSafeObject<ControlButton> m_select_btn;
+    HeroStrip m_strip;
+    ListOf<StationedCell> m_list;
+    Observers m_observers{this};
+};
+
+PopupBaseView* openStationed(int buildingId) { return asPanel(StationedView::create(buildingId)); }

@@ -1,0 +1,129 @@
+// What a hero's arrival and his promotion are celebrated with, and his story.
+#include "heroParts.h"
+#include "records/data.h"
+
+// --- a promotion
+
+class HeroUpgradeView : public PopupBaseView {
+public:
+    static HeroUpgradeView* create(const std::string& heroId, bool promoted) { return make<HeroUpgradeView>(heroId, promoted); }
+    using PopupBaseView::init;
+    bool init(const std::string& heroId, bool promoted) {
+        const HeroInfo* hero = ownHero(heroId);
+        if (!hero || !load("HeroUpgradeView", {general(100)})) return false;
+        const HeroConfig& config = heroConfig(heroId);
+        const int quality = std::min(hero->quality, kTopQuality), tier = hero->getRealQuality().tier;
+        CCLoadSprite::setTexture(m_upSpr, promoted ? "upgrade_01.png" : "shengji_01.png");
+        m_nameLabel->setString(lang(config.name));
+        m_nameLabel->setColor(heroTierColor(tier));
+        icon(m_heroPic, config.pic + ".png", 108);
+        m_heroPic->addChild(CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSprite(QJHeroController::getHeroQuality(tier)), 118, true));
+        std::vector<HeroAttributeLine> lines;
+        for (int id : config.attributes) {
+            const int now = config.attribute(id, hero->heroLevel, quality, hero->star),
+                      before = promoted ? config.attribute(id, hero->heroLevel, quality - 1, hero->star)
+                                        : config.attribute(id, hero->heroLevel - 1, quality, hero->star);
+            if (now > before) lines.push_back({id, before, now - before});
+        }
+        m_list.make(m_rewardlist, {m_rewardlist->getContentSize().width, 44});
+        m_list.show(lines);
+        m_unlockSkillNode->setVisible(false);
+        for (auto& [opening, skill] : config.openings)
+            if (promoted && opening == hero->quality) {
+                m_unlockSkillNode->setVisible(true);
+                icon(m_picNode, CCCommonUtils::getIcon(skill), 82);
+                m_skill_Des->setString(lang("192089", lang(CCCommonUtils::getPropById(skill, "name"))));
+            }
+        closeOutside(m_upSpr);  // a tap anywhere
+        return true;
+    }
+
+private:
+    BIND_ALL(m_upSpr, m_nameLabel, m_heroPic, m_rewardlist, m_unlockSkillNode, m_picNode, m_skill_Des);
+    CCSafeObject<Sprite> m_upSpr;
+    CCSafeObject<Node> m_heroPic, m_rewardlist, m_unlockSkillNode, m_picNode;
+    CCSafeObject<CCLabelVQ> m_nameLabel, m_skill_Des;
+    ListOf<HeroAttributeRow> m_list;
+};
+
+PopupBaseView* openHeroUpgrade(const std::string& heroId, bool promoted) {
+    PopupViewController* popups = PopupViewController::getInstance();
+    if (auto* before = dynamic_cast<HeroUpgradeView*>(popups->getCurrentPopupView())) before->closeSelf();
+    return asDialog(HeroUpgradeView::create(heroId, promoted));
+}
+
+// --- his story
+
+class HeroMessageCell : public LayoutCell<HeroMessageCell> {
+public:
+    bool init() override { return load("HeroMessageCell"); }
+    void setData(const std::string& skill) {
+        icon(m_iconNode, CCCommonUtils::getIcon(skill), 76);
+        m_nameLabel->setString(lang(CCCommonUtils::getPropById(skill, "name")));
+        m_desLabel->setString(skillText(skill, kTopStar));
+    }
+
+private:
+    BIND_ALL(m_iconNode, m_nameLabel, m_desLabel);
+    CCSafeObject<Node> m_iconNode;
+    CCSafeObject<CCLabelVQ> m_nameLabel, m_desLabel;
+};
+
+class HeroMessageView : public PopupBaseView {
+public:
+    static HeroMessageView* create(const std::string& heroId) { return make<HeroMessageView>(heroId); }
+    using PopupBaseView::init;
+    bool init(const std::string& heroId) {
+        const HeroConfig& hero = heroConfig(heroId);
+        if (!hero.exists() || !load("HeroMessageView", {general(100)})) return false;
+        m_titleLabel->setString(lang(hero.name));
+        m_heroTypeLabel->setString(lang(hero.title));
+        m_heroDesLabel->setString(lang(hero.description));
+        icon(m_heroNode, CCCommonUtils::getHeroBustPicById(heroId), m_heroNode->getContentSize().height);
+        m_list.make(m_infoNode, {m_infoNode->getContentSize().width, 92});
+        m_tabs.use({heroBtn, plantBtn}, [this, hero](int tab) { m_list.show(tab ? hero.turretSkills : hero.skills, false); });
+        m_tabs.select(0);
+        return true;
+    }
+
+private:
+    BIND_ALL(m_titleLabel, m_heroTypeLabel, m_heroDesLabel, m_heroNode, m_infoNode, heroBtn, plantBtn, onClose);
+    void onClose() { closeSelf(); }
+    CCSafeObject<CCLabelVQ> m_titleLabel, m_heroTypeLabel, m_heroDesLabel;
+    CCSafeObject<Node> m_heroNode, m_infoNode;
+    CCSafeObject<ControlButton> heroBtn, plantBtn;
+    Tabs m_tabs;
+    ListOf<HeroMessageCell> m_list;
+};
+
+PopupBaseView* openHeroStory(const std::string& heroId) { return asDialog(HeroMessageView::create(heroId)); }
+
+// --- a new one
+
+class TDUnlockNewCardView : public PopupBaseView {
+public:
+    static TDUnlockNewCardView* create(const std::string& heroId) { return make<TDUnlockNewCardView>(heroId); }
+    using PopupBaseView::init;
+    bool init(const std::string& heroId) {
+        const HeroConfig& hero = heroConfig(heroId);
+        if (!hero.exists() || !load("UnlockNewCard", {general(100)})) return false;
+        icon(m_iconNode, CCCommonUtils::getHeroBustPicById(heroId), 276);
+        icon(m_picPlantNode, jobPicture(hero), 45);
+        m_nameLabel->setString(lang(hero.name));
+        const HeroInfo* own = ownHero(heroId);
+        showStars(m_starNode, own ? own->star : 0);
+        TapArea::over(m_card, [this, heroId] {
+            closeSelf();
+            openHeroStory(heroId);
+        });
+        return true;
+    }
+
+private:
+    BIND_ALL(m_card, m_iconNode, m_picPlantNode, m_nameLabel, m_starNode, onNextBtnClicked);
+    void onNextBtnClicked() { closeSelf(); }
+    CCSafeObject<Node> m_card, m_iconNode, m_picPlantNode, m_starNode;
+    CCSafeObject<CCLabelVQ> m_nameLabel;
+};
+
+PopupBaseView* openNewHeroCard(const std::string& heroId) { return asDialog(TDUnlockNewCardView::create(heroId)); }

@@ -1,0 +1,119 @@
+// Heroes that are sold: the gallery, and what a pack with one has brought.
+#include "controller/items/ToolController.h"
+#include "heroParts.h"
+#include "records/data.h"
+#include "records/payment/StoreState.h"
+#include "scene/cropscene/DozizedoScene.h"
+#include "scene/cropscene/special/SpeBuild.h"
+#include "view/items/itemWindows.h"
+#include "view/payment/paymentWindows.h"
+#include "view/store/offerViews.h"
+#include "view/store/store.h"
+
+class RecruitCommanderView : public PopupBaseView {
+public:
+    static RecruitCommanderView* create() { return make<RecruitCommanderView>(); }
+    bool init() override {
+        std::vector<std::string> ids;
+        for (const std::string& id : heroes().getRecruitAndNotRecruitIdList().others)
+            if (heroConfig(id).isOnSale) ids.insert(ids.begin(), id);
+        if (ids.empty() || !load("RecruitCommanderView", {common(27), general(100), itemIcons()})) return false;
+        m_count = int(ids.size());
+        m_carousel = HeroCarousel::ofAll(m_bustPic, m_previousBtn, m_nextBtn, ids);
+        m_carousel->turned = [this] { showHero(); };
+        m_observers.on("msg_refreash_tool_data", [this] { showHero(); });
+        showHero();
+        return true;
+    }
+    void onShown() override { setTitleName(lang("200534")); }
+
+private:
+    BIND_ALL(m_bustPic, m_nameLable, m_nextBtn, m_previousBtn, m_pageNode, m_lable2, m_heroSkillNode, m_packageNode, m_piecesNode,
+             m_cardIcon, m_progressBar, m_lable4, m_StoreBtn, onNext, onPrevious, onButtonStore);
+    void onNext() { m_carousel->turn(1); }
+    void onPrevious() { m_carousel->turn(-1); }
+
+    void showHero() {
+        const std::string id = m_carousel->heroId();
+        const HeroConfig& hero = heroConfig(id);
+        m_nameLable->setString(lang(hero.name));
+        m_lable2->setString(lang(hero.description));
+        showSkills(m_heroSkillNode, hero.skills, hero, kTopQuality, 0);
+        icon(m_cardIcon, CCCommonUtils::getIcon(std::to_string(hero.shards.item)), 54);
+        const int held = ToolController::getInstance()->getToolInfoById(hero.shards.item).getCNT();
+        m_progressBar->setScaleX(std::min(1.f, float(held) / hero.shards.count));
+        m_lable4->setString(held >= hero.shards.count ? lang("200537") : fmt::format("{}/{}", held, hero.shards.count));
+        m_StoreBtn->setEnabled(held < hero.shards.count);
+        showPack(id);
+    }
+
+    // The pack that holds him, if one is sold.
+    void showPack(const std::string& hero) {
+        m_packageNode->removeAllChildren();
+        if (data().isCafebazaar()) return;
+        for (auto& [id, item] : storeState().goldExchangeMap) {
+            if (item->isSoldOut() || item->hasEnded() || item->show_type != "1;" + hero) continue;
+            Node* box = makeOfferBox(kPackageBox, id);
+            if (!box) return;
+            box->setPosition(Vec2(m_packageNode->getContentSize()) / 2);
+            m_packageNode->addChild(box);
+            TapArea::over(m_packageNode, [id] { openOffer(kAnyOffer, id); });
+            return;
+        }
+    }
+
+    void onButtonStore() {
+        constexpr const char* kOfMonthCard = "240037";
+        if (m_carousel->heroId() == kOfMonthCard) openMonthCard() || openGoldStore();
+        else openSourcesOf(m_carousel->heroId());
+    }
+
+    int m_count = 0;
+    HeroCarousel* m_carousel = nullptr;
+    CCSafeObject<Node> m_bustPic, m_pageNode, m_heroSkillNode, m_packageNode, m_piecesNode, m_cardIcon, m_progressBar;
+    CCSafeObject<CCLabelVQ> m_nameLable, m_lable2, m_lable4;
+    CCSafeObject<ControlButton> m_nextBtn, m_previousBtn, m_StoreBtn;
+    Observers m_observers{this};
+};
+
+PopupBaseView* openRecruitCommander() { return asPanel(RecruitCommanderView::create()); }
+
+// --- a pack's contents
+
+class ShowHeroGiftDetailView : public PopupBaseView {
+public:
+    static ShowHeroGiftDetailView* create(const std::string& packageId, const std::string& heroId) {
+        return make<ShowHeroGiftDetailView>(packageId, heroId);
+    }
+    using PopupBaseView::init;
+    bool init(const std::string& packageId, const std::string& heroId) {
+        const auto package = storeState().goldExchangeMap.find(packageId);
+        const HeroConfig& hero = heroConfig(heroId);
+        if (package == storeState().goldExchangeMap.end() || !hero.exists()) return false;
+        Rewards rewards = itemRewardsOf(package->second->item);
+        for (Reward piece : itemRewardsOf(package->second->equipment)) rewards.push_back({Reward::kEquip, piece.id, piece.count});
+        if (rewards.empty() || !load("GoldExchangeHeroView1", {general(100), itemIcons(), equipIcons()})) return false;
+        icon(m_heroNode, CCCommonUtils::getHeroBustPicById(heroId), 280);
+        m_nameLabel->setString(lang(hero.name));
+        showSkills(m_skillRow, {hero.skills.begin(), hero.skills.begin() + std::min<size_t>(2, hero.skills.size())}, hero, kTopQuality, 0);
+        m_list.make(m_infoList, {m_infoList->getContentSize().width, 72});
+        m_list.show(rewards);
+        return true;
+    }
+
+private:
+    BIND_ALL(m_heroNode, m_nameLabel, m_skillRow, m_infoList, onClickViewBtn, onCloseBtnClick);
+    void onCloseBtnClick() { closeSelf(); }
+    void onClickViewBtn() {
+        PopupViewController::getInstance()->removeAllPopupView();
+        if (auto* city = DozizedoScene::shown()) city->onMoveToSpeBuildAndPlay(specialIds::kHeroHall, false);
+    }
+    CCSafeObject<Node> m_heroNode, m_skillRow, m_infoList;
+    CCSafeObject<CCLabelVQ> m_nameLabel;
+    ListOf<RewardRow> m_list;
+};
+
+PopupBaseView* openHeroGift(const std::string& packageId, const std::string& heroId) {
+    PopupBaseView* view = asDialog(ShowHeroGiftDetailView::create(packageId, heroId));
+    return view ? view : openPurchaseRewards(packageId);
+}

@@ -1,0 +1,21 @@
+#pragma once
+// The heroes' windows, as other features open them. Each answers its window; null: there is nothing to show.
+#include "engine/base/values.h"
+#include <string>
+
+class PopupBaseView;
+
+PopupBaseView* openHeroList();
+
+enum class HeroTab { property, level, advance, evolution };
+PopupBaseView* openHero(const std::string& heroId, HeroTab tab = HeroTab::level);  // one of the player's own
+PopupBaseView* openHeroStory(const std::string& heroId);
+PopupBaseView* openNewHeroCard(const std::string& heroId);
+PopupBaseView* openHeroUpgrade(const std::string& heroId, bool promoted);  // what he has gained
+
+PopupBaseView* openStationed(int buildingId);
+PopupBaseView* openUseSkill();
+
+enum class Sources { stars, list, store };  // what the window offers
+PopupBaseView* openItemSources(int itemId, int needed, Sources sources = Sources::list);
+PopupBaseView* openSourcesOf(const std::string& heroId);  // of what recruits him

@@ -1,0 +1,149 @@
+// Where a hero's parts, shards and EXP items come from.
+#include "controller/core/SceneController.h"
+#include "controller/items/ToolController.h"
+#include "controller/world/WorldMap.h"
+#include "heroParts.h"
+#include "records/data.h"
+#include "view/items/itemWindows.h"
+#include "view/payment/paymentWindows.h"
+#include "view/store/store.h"
+#include "view/world/world.h"
+
+namespace {
+struct Source {
+    enum Kind { kPurchase = 0, kWorld = 1, kHordes = 2, kPacks = 3 };
+    int kind = kPurchase, value = 0;  // of packs: the one to show
+};
+
+struct SourceLook {
+    int kind;
+    const char *picture, *name;
+};
+constexpr SourceLook looks[] = {
+    {Source::kPurchase, "ui_gold.png", "192076"},
+    {Source::kWorld, "hud_world.png", "105601"},
+    {Source::kHordes, "hud_world.png", "105601"},
+    {Source::kPacks, "libao_kai_new.png", "190984"},
+};
+
+std::vector<Source> sourcesOf(const ToolInfo& item) {
+    std::vector<Source> sources;
+    if (item.price > 0 || !item.sales.empty()) sources.push_back({Source::kPurchase, item.itemId});
+    for (const std::string& entry : CCCommonUtils::splitString(CCCommonUtils::getPropById(std::to_string(item.itemId), "worldDrop"), "|")) {
+        const auto fields = CCCommonUtils::splitString(entry, ";");
+        const int kind = fields.empty() ? 0 : toInt(fields[0]);
+        if (kind > 0 && std::ranges::count(looks, kind, &SourceLook::kind))
+            sources.push_back({kind, fields.size() == 2 ? toInt(fields[1]) : 0});
+    }
+    return sources;
+}
+
+void goToHordes(bool findsThem) {
+    PopupViewController::getInstance()->removeAllPopupView();
+    if (WorldMap::shown()) {
+        if (findsThem) openFindNearMonster();
+        return;
+    }
+    data().findMonsterOnWorldEnter = findsThem;
+    SceneController::getInstance()->gotoScene(WorldMap::kScene, false, true, -1, -1, 0);
+}
+}
+
+class HeroAdvanceItemsCell : public LayoutCell<HeroAdvanceItemsCell> {
+public:
+    bool init() override { return load("HeroAdvanceItemsCell"); }
+    void setData(const Source& source, std::function<void(const Source&)> go) {
+        m_source = source;
+        m_go = std::move(go);
+        const SourceLook& look = *std::ranges::find(looks, source.kind, &SourceLook::kind);
+        icon(m_itemNode, look.picture, 74);
+        m_nameLabel->setString(lang(look.name));
+    }
+
+private:
+    BIND_ALL(m_itemNode, m_nameLabel, onGoToBtnClicked);
+    void onGoToBtnClicked() { m_go(m_source); }
+    Source m_source;
+    std::function<void(const Source&)> m_go;
+    CCSafeObject<Node> m_itemNode;
+    CCSafeObject<CCLabelVQ> m_nameLabel;
+};
+
+class HeroAdvanceItemsAchieveView : public PopupBaseView {
+public:
+    static HeroAdvanceItemsAchieveView* create(int itemId, int needed, Sources mode) {
+        return make<HeroAdvanceItemsAchieveView>(itemId, needed, mode);
+    }
+    using PopupBaseView::init;
+    bool init(int itemId, int needed, Sources mode) {
+        if (!load("HeroAdvanceItemsView", {itemIcons(), general(100)})) return false;
+        m_itemId = itemId;
+        m_needed = needed;
+        m_mode = mode;
+        closeOutside(m_plate);
+        m_list.make(m_infoList, {m_infoList->getContentSize().width, 104}, nullptr, {.empty = "190985"});
+        m_infoList->setVisible(mode == Sources::list);
+        m_gotoNode->setVisible(mode != Sources::list);
+        m_goToBtn->setVisible(mode == Sources::store);  // the stages have no map yet
+        m_gotoNameLabel->setString(lang(mode == Sources::stars ? "192085" : "190985"));
+        m_gotoSprite->setVisible(mode == Sources::store);
+        m_observers.on("msg_refreash_tool_data", [this] { refresh(); });
+        return true;
+    }
+    void onShown() override { refresh(); }
+
+private:
+    BIND_ALL(m_plate, m_itemNode, m_nameLabel, m_desLabel, m_numLabel, m_dropLabel, m_infoList, m_gotoNode, m_gotoNameLabel, m_gotoSprite,
+             m_goToBtn, onGoToBtnClicked);
+
+    void refresh() {
+        const ToolInfo& item = ToolController::getInstance()->getToolInfoById(m_itemId);
+        const bool byStars = m_mode == Sources::stars;
+        if (byStars) icon(m_itemNode, "star.png", 96);
+        else ItemCell::in(m_itemNode, Reward::item(m_itemId, 0), 100, {.tip = false});
+        m_nameLabel->setString(byStars ? "" : item.getName());
+        m_desLabel->setString(lang(byStars ? "192085" : item.description));
+        m_numLabel->setString(fmt::format("{}/{}", byStars ? heroState().stars : item.getCNT(), m_needed));
+        m_dropLabel->setVisible(m_mode == Sources::list);
+        const std::vector<Source> sources = sourcesOf(item);
+        if (m_mode == Sources::list)
+            m_list.show(int(sources.size()), [this, sources](HeroAdvanceItemsCell* cell, int i) {
+                cell->setData(sources[i], [this](const Source& source) { go(source); });
+            });
+    }
+
+    void go(const Source& source) {
+        const int id = m_itemId, needed = std::max(1, m_needed - ToolController::getInstance()->getToolInfoById(id).getCNT());
+        closeSelf();
+        if (source.kind == Source::kPacks) openGoldStore();
+        else if (source.kind != Source::kPurchase) goToHordes(source.kind == Source::kHordes);
+        else if (ToolController::getInstance()->getToolInfoById(id).sales.empty()) {
+            Purchase purchase = Purchase::ofItem(id);
+            purchase.proposed = needed;
+            confirmPurchase(purchase);
+        } else openBatchBuy(id, needed);
+    }
+    void onGoToBtnClicked() {
+        closeSelf();
+        openGoldStore();
+    }
+
+    int m_itemId = 0, m_needed = 0;
+    Sources m_mode = Sources::list;
+    CCSafeObject<Node> m_plate, m_itemNode, m_infoList, m_gotoNode;
+    CCSafeObject<CCLabelVQ> m_nameLabel, m_desLabel, m_numLabel, m_dropLabel, m_gotoNameLabel;
+    CCSafeObject<Sprite> m_gotoSprite;
+    CCSafeObject<ControlButton> m_goToBtn;
+    ListOf<HeroAdvanceItemsCell> m_list;
+    Observers m_observers{this};
+};
+
+PopupBaseView* openItemSources(int itemId, int needed, Sources sources) {
+    return asDialog(HeroAdvanceItemsAchieveView::create(itemId, needed, sources));
+}
+
+PopupBaseView* openSourcesOf(const std::string& heroId) {
+    const HeroConfig& hero = heroConfig(heroId);
+    if (hero.way == HeroConfig::kByStars) return openItemSources(hero.shards.item, hero.starsNeeded, Sources::stars);
+    return openItemSources(hero.shards.item, hero.shards.count, hero.way == HeroConfig::kByGift ? Sources::store : Sources::list);
+}

@@ -1,0 +1,179 @@
+// The chat, played by taps, with others at the server's end.
+#include "tests/mail/mailPlay.h"
+#include "controller/chat/ChatController.h"
+#include "records/chat/ChatShieldInfo.h"
+#include "server/alliance/alliance.h"
+#include "server/chat/channels.h"
+#include "server/items/redPackets.h"
+#include "tests/mishaps.h"
+
+static std::string latest(Game& game) { return game.text("m_messageText"); }
+static size_t heldLines(int channel = chatChannel::country) { return chats().channel(channel).lines.size(); }
+static void pullDown(Game& game) { game.play("drag 320,880 320,420 .3; wait 1.2"); }
+static void write(Game& game, const std::string& text) { game.play("tap m_input; type " + text + "; tap m_sendBtn; wait 1.2"); }
+static std::string draft(Game& game) { return dynamic_cast<InputFieldMultiLine*>(game.find("m_input"))->getText(); }
+
+TEST_CASE("chat: two lords talk, and the second of two hasty lines waits") {
+    Game game;
+    server::Player& ben = game.addLord("Ben");
+    game.as(ben, "chat.country", R"({"msg": "Is anybody there?"})");
+    game.wait(1);
+    CHECK(latest(game) == "Is anybody there?");
+    game.play("tap m_chatBG; wait 1.5");
+    CHECK(textsOnScreen("m_msgLabel") == Texts{"Is anybody there?"});
+    game.play("tap m_input; type a&b 你好; tap m_sendBtn; wait .3; type again; tap m_sendBtn; wait .5");
+    CHECK(game.find(lang("105307")));
+    CHECK(game.sent("chat.country").size() == 1);
+    CHECK(game.pushedTo(ben, "push.chat").back()->getString("msg") == "a&b 你好");
+    game.play("tap m_btnOk; wait 1");
+    CHECK(draft(game) == "again");
+    CHECK(textsOnScreen("m_msgLabel") == Texts{"Is anybody there?", "a&b 你好"});
+}
+
+TEST_CASE("chat: pulling brings each older line once while new ones arrive, and an end still scrolls") {
+    Game game({.level = 12, .neighbours = true});
+    game.play("tap m_chatBG; wait 2; tap m_tab0; wait 1.5");
+    CHECK(heldLines() == 20);
+    game.play("server lord Ben; server say Ben state Hello; wait .5");
+    CHECK(heldLines() == 21);
+    for (int i = 0; i < 40 && chats().country.hasMore; ++i) pullDown(game);
+    std::set<int> ids;
+    for (const ChatInfo* line : chats().country.lines) ids.insert(line->seqId);
+    CHECK((ids.size() == 46 && heldLines() == 46));
+
+    game.play("tap m_tab1; wait 1.5");
+    CHECK(heldLines(chatChannel::alliance) == 20);
+    for (int i = 0; i < 30 && chats().alliance.hasMore; ++i) pullDown(game);
+    CHECK((heldLines(chatChannel::alliance) == 20 && !chats().alliance.hasMore));
+    pullDown(game);
+    const Texts before = textsOnScreen("m_msgLabel");
+    game.play("drag 320,420 320,880 .3; wait 1");
+    CHECK(textsOnScreen("m_msgLabel") != before);
+}
+
+TEST_CASE("chat: who reads older lines keeps them in sight") {
+    Game game({.level = 12, .neighbours = true});
+    game.play("tap m_chatBG; wait 2; tap m_tab0; wait 1.5; drag 320,700 320,420 1; wait 2");
+    const auto sight = [] {
+        std::string rows;
+        for (Node* text : allOnScreen("m_msgLabel")) rows += fmt::format("{} at {:.0f}, ", textOf(text), rectangleOf(text).getMidY());
+        return rows;
+    };
+    const std::string before = sight();
+    game.play("server lord Ben; server say Ben state One; server say Ben state Two; wait 1");
+    CHECK(sight() == before);
+}
+
+TEST_CASE("chat: a horn takes an item or gold, and what is refused or lost comes back into the field") {
+    const auto horns = [](server::Player& player) { server::addItem(player, 200011, 1), player.section("user").set("gold", 150); };
+    Game game({.prepare = horns});
+    server::Player& ben = game.addLord("Ben");
+    game.play("tap m_chatBG; wait 1; tap m_btnState; wait .5");
+    write(game, "To the walls");
+    game.play("key back; wait .5");
+    CHECK(draft(game) == "To the walls");
+    game.play("tap m_sendBtn; wait .5; tap m_btnOk; wait 1");
+    CHECK((held(200011) == 0 && gold() == 150));
+    CHECK(game.pushedTo(ben, "push.chat").back()->getInt("post") == chatPost::horn);
+    game.wait(3);
+    write(game, "Again");
+    game.refuse("chat.notice");
+    game.play("tap m_btnOk; wait 1; tap m_btnOk; wait 1");
+    CHECK((draft(game) == "Again" && gold() == 150));
+    game.wait(3);
+    game.play("tap m_sendBtn; wait .5; tap m_btnOk; wait 1");
+    CHECK(gold() == 50);
+    checkSameStock(game);
+}
+
+TEST_CASE("chat: who has no alliance is offered one, joins from a line, and hears its members only then") {
+    Game game({.level = 5, .prepare = [](server::Player& player) { player.section("user").set("isfirstJoin", 0); }});
+    server::Player& ben = game.addLord("Ben");
+    onServer(game, [&](server::Player&) {
+        server::lord(ben.uid).section("user").set("gold", 100);
+        server::foundAlliance(server::lord(ben.uid), "Iron Crows", "CRW");
+    });
+    game.as(ben, "al.msg", R"({"msg": "Only for us"})");
+    game.as(ben, "chat.country", R"({"msg": "x", "post": 3})");
+    CHECK(server::goldOf(ben) == 50);
+    game.play("wait 1; tap m_chatBG; wait 1.5; tap m_tab1; wait 1.5");
+    CHECK((game.find("m_joinBtn") && heldLines(chatChannel::alliance) == 0));
+    game.play("tap m_tab0; wait 1.5");
+    CHECK(game.find(lang("115261", "Iron Crows")));
+    game.play("tap m_joinBtn; wait 2; close; wait 1; tap m_chatBG; wait 2; tap m_tab1; wait 2");
+    CHECK(data().playerInfo->isInAlliance());
+    CHECK(game.find("Only for us"));
+}
+
+TEST_CASE("chat: a blocked lord is heard no more, also after a new login, until the list lets him go") {
+    Game game;
+    game.play("server lord Ben; server say Ben state Noise; wait 1; tap m_chatBG; wait 1.5; tap m_touchNode1; wait 1; tap block; wait 1; "
+              "tap m_btnOk; wait 1");
+    CHECK(chatShieldInfo().list.size() == 1);
+    game.play("server say Ben state More noise; wait 1");
+    CHECK_FALSE(game.find("More noise"));
+    game.logInAgain();
+    game.play("server say Ben state Even more; wait 1");
+    CHECK(latest(game) == lang("105310"));
+    game.play("open ShieldUnlockPopUpView; wait 1; tap m_unBlockBtn; wait 1; close; server say Ben state Sorry; wait 1");
+    CHECK(latest(game) == "Sorry");
+}
+
+TEST_CASE("chat: a moderator mutes for an hour, whatever moves the lines; the muted reads who and how long") {
+    Game game;
+    game.play("server gm 2; server lord Ben; server say Ben state Spam; wait 1; tap m_chatBG; wait 1.5; tap m_touchNode1; wait 1; "
+              "server lord Cleo; server say Cleo state Hello; wait 1; tap mute; wait 1; tap m_btnOk; wait 1");
+    server::Player& ben = *server::findLord(server::uidOfName("Ben"));
+    CHECK(game.as(ben, "chat.country", R"({"msg": "But"})").getString("errorCode") == "105201");
+    CHECK(chats().country.lines.front()->isMuted());
+    game.play("tap mute; wait 1");
+    CHECK_FALSE(chats().country.lines.front()->isMuted());
+    game.play("close; server gm 0; server mute player 3600; wait 1; tap m_chatBG; wait 1");
+    write(game, "Me too");
+    bool isTold = false;
+    for (int left = 3590; left <= 3600; ++left) isTold |= game.find(lang("105201", "Warden", CC_SECTOA(left))) != nullptr;
+    CHECK(isTold);
+    game.play("tap m_btnOk; wait 1");
+    CHECK(draft(game) == "Me too");
+}
+
+TEST_CASE("chat: a red packet is filled, grabbed from its line and shared out") {
+    Game game({.level = 12});
+    server::Player& ben = game.addLord("Ben");
+    game.play("open HongBaoUseView; wait 1; tap m_totalBox; type 10\\n; tap m_countBox; type 20\\n; wait .5");
+    CHECK(game.find(lang("79010967", 20)));
+    const int before = gold();
+    game.play("tap m_totalBox; type 0\\n; tap m_countBox; type 2\\n; wait 3; tap m_downBtn; wait 1; tap m_btnOk; wait 2");
+    CHECK(gold() == before - 100);
+    game.play("wait 1; tap m_joinBtn; wait 2");
+    const int own = gold() - before + 100;
+    CHECK((own >= 1 && own <= 99 && game.text("m_goldGetTxt") == std::to_string(own)));
+    const std::string id = chats().channel(heldLines() ? chatChannel::country : chatChannel::alliance).lines.back()->redPackets;
+    CHECK(game.as(ben, "get.red.pack", R"({"uuid": ")" + id + "\"}").getInt("getGold") == 100 - own);
+    checkSameStock(game);
+}
+
+TEST_CASE("chat: no refused or lost request leaves a spinner or loses a text") {
+    const auto story = [](Game& game) {
+        game.play(
+            "server lord Ben; server say Ben state Hello; wait 1; tap m_chatBG; wait 1.5; tap m_input; type My words; tap m_sendBtn; wait 1; "
+            "tap line:Ben; wait 1; tap m_touchNode1; wait 1; tap block; wait 1; tap m_btnOk; wait 1");
+    };
+    replayWithMishaps({}, story, [](Game& game, const Mishap& mishap) {
+        if (mishap.request == "chat.country") CHECK(draft(game) == "My words");
+        if (mishap.request == "chat.lock") CHECK(chatShieldInfo().list.empty());
+    });
+}
+
+TEST_CASE("chat: odd lines do no harm") {
+    Game game;
+    game.play("tap m_chatBG; wait 1");
+    for (const char* json :
+         {R"({"type": 0})", R"({"type": 0, "post": 99, "msg": "?"})", R"({"type": 2, "extra": "||||||||", "msg": ""})",
+          R"({"type": 0, "post": 4, "reportLang": "nonsense"})", R"({"type": 0, "post": 12, "dialog": "x", "msgarr": []})",
+          R"({"type": 77, "msg": "nowhere"})", R"({"type": 0, "senderPic": "../../x", "time": 1e300, "banTime": 9223372036854775807})"})
+        game.push("push.chat", wireData(json));
+    game.push("push.chat.ban", wireData(R"({"uid": ""})"));
+    game.wait(1);
+    CHECK(game.find("ChatView"));
+}

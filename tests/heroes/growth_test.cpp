@@ -1,0 +1,116 @@
+// Heroes join, gain levels, are promoted and evolve.
+#include "tests/test.h"
+#include "Ext/CCCommonUtils.h"
+#include "controller/heroes/QJHeroController.h"
+#include "controller/items/ToolController.h"
+#include "server/heroes/heroes.h"
+#include "engine/scene/node.h"
+#include "server/stock.h"
+#include "tests/mishaps.h"
+#include "view/heroes/heroTabs.h"
+
+namespace {
+int held(int item) { return ToolController::getInstance()->getToolInfoById(item).getCNT(); }
+
+void checkSameHeroes(Game& game) {
+    for (Dictionary* kept : server::rows(game.player().list("userHero"))) {
+        const HeroInfo* hero = ownHero(kept->getString("heroId"));
+        REQUIRE(hero);
+        INFO(hero->heroId);
+        CHECK(std::tuple(hero->heroLevel, hero->heroCurrentExp, hero->quality, hero->star, int(hero->heroState)) ==
+              std::tuple(kept->getInt("heroLevel"), kept->getInt("heroCurrentExp"), kept->getInt("quality"), kept->getInt("star"),
+                         kept->getInt("heroState")));
+    }
+}
+}
+
+TEST_CASE("use all takes the fewest that reach the level, and nothing that isn't needed") {
+    using Items = std::vector<QJHeroController::ExpItem>;
+    const struct {
+        Items items;
+        long long need;
+        std::map<int, int> plan;
+    } cases[] = {
+        {{{1, 100, 2}, {2, 1000, 1}}, 500, {{2, 1}}},
+        {{{1, 200, 3}, {2, 1000, 1}}, 500, {{1, 3}}},
+        {{{1, 100, 9}, {2, 1000, 3}}, 2300, {{1, 3}, {2, 2}}},
+        {{{1, 100, 2}}, 5000, {{1, 2}}},  // all there is
+        {{{1, 100, 2}}, 0, {}},
+        {{}, 10, {}},
+    };
+    for (auto& row : cases) CHECK(planUseAll(row.items, row.need) == row.plan);
+}
+
+TEST_CASE("a hero's figures follow his configuration, whatever that lacks") {
+    Dictionary* record = Dictionary::create();
+    for (auto [key, value] : {std::pair("id", "7"),
+                              {"init_attr", "101;50|bad|102;3"},
+                              {"lv_attr", "101;5"},
+                              {"evolution2_attr", "101,3"},
+                              {"quality1_attr", "102,4"},
+                              {"hero_army_limit_buff", "10|20|30"},
+                              {"hero_army_star_buff", "5|6|7"},
+                              {"level_max", "40"},
+                              {"quality_lvmax", "5;8"},
+                              {"quality_lv", "5;8"},
+                              {"quality_item", "1,1;2,1"}})
+        record->set(key, value);
+    const HeroConfig hero(*record);
+    CHECK(hero.attribute(101, 10, 0, 2) == 50 + 8 * 9);
+    CHECK(hero.attribute(101, 10, 0, 9) == 50 + 5 * 9);  // no hero has so many stars
+    CHECK(hero.attribute(102, 10, 20, 0) == 7);
+    CHECK(hero.marchRoom(2, 0) == 30);
+    CHECK(hero.marchRoom(2, 4) == 30);
+    CHECK(hero.marchRoom(3, 1) == 0);
+    CHECK(hero.levelCap(9) == 8);
+    CHECK(hero.promotion(1)->parts.empty());
+    CHECK(!hero.promotion(2));
+    CHECK(!hero.evolution(0));
+    CHECK(HeroConfig(*Dictionary::create()).attribute(101, 5, 5, 5) == 0);
+}
+
+TEST_CASE("a double tap recruits once; the card leads to the story, and both close over the list") {
+    for (const char* screen : {"640x852", "640x1385"}) {
+        INFO(screen);
+        Game game({.level = 12, .screen = screen});
+        game.play("tap m_quest; until HeroListPopupView 2; wait 0.6; tap hero240040; tap hero240040; "
+                  "until TDUnlockNewCardView 3; wait 0.5");
+        CHECK(game.sent("user.hero").size() == 1);
+        CHECK(held(210106) == 0);
+        CHECK(ownHero("240040"));
+        game.play(
+            "tap m_card; until HeroMessageView 2; wait 0.5; tap plantBtn; wait 0.2; tap m_closeBtn; wait 0.5; tap hero240040; until NewHeroPopupView 2");
+        checkSameHeroes(game);
+    }
+}
+
+TEST_CASE("a tap uses one item; holding it stops at the cap, with slow answers too, and wastes nothing") {
+    Game game({.level = 12});
+    game.play("tap m_quest; wait 1; tap hero240033; until NewHeroPopupView 2; wait 0.6; tap item210031; wait 1");
+    CHECK(held(210031) == 19);
+    CHECK(ownHero("240033")->heroCurrentExp == 100);
+    // Finch's cap is 5. One finger holds the item until long after he is there.
+    const Vec2 item = game.find("item210032")->convertToWorldSpace({48, 48});
+    game.play(fmt::format("server item 210032 200; wait 0.3; drag {0},{1} {0},{1} 6; until YesNoDialog 1", item.x, item.y));
+    checkSameHeroes(game);
+    const HeroInfo& finch = *ownHero("240033");
+    CHECK(finch.heroLevel == 5);
+    CHECK(finch.heroCurrentExp < 300);
+    CHECK(game.sent("item.use").size() < 6);
+    game.play("tap m_btnOk; wait 0.5; until m_promoteBtn 1; close; wait 0.6; close; wait 0.6");
+
+    game.refuse("item.use");
+    game.play("tap m_quest; wait 1; tap hero240049; wait 0.6; tap item210031; wait 0.5; tap m_btnOk; wait 0.3; tap item210031; wait 0.5");
+    CHECK(held(210031) == 18);
+    checkSameHeroes(game);
+}
+
+TEST_CASE("a promotion takes six parts, raises the cap, and tells what it has brought") {
+    Game game({.level = 12});
+    game.play("tap m_quest; wait 1; tap hero240030; until NewHeroPopupView 2; wait 0.6; tap m_advanceBtn; wait 0.5; "
+              "tap m_promoteBtn; until HeroUpgradeView 3; wait 0.5");
+    CHECK(ownHero(kLordHero)->quality == 1);
+    CHECK(CCCommonUtils::getQualityLVMax(kLordHero) == 8);
+    for (int part = 210201; part <= 210206; ++part) CHECK(held(part) == 0);
+    checkSameHeroes(game);
+}

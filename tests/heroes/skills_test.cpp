@@ -1,0 +1,119 @@
+// Posts, the skills that are used by hand, and the stake.
+#include "tests/test.h"
+#include "Ext/CCCommonUtils.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/heroes/QJHeroController.h"
+#include "controller/troops/TroopsController.h"
+#include "engine/base/convert.h"
+#include "records/data.h"
+#include "records/lord/SkillCDInfo.h"
+#include "server/city/city.h"
+#include "server/heroes/heroes.h"
+#include "server/stock.h"
+#include "server/troops/units.h"
+#include "tests/mishaps.h"
+
+namespace {
+double bonus(Game& game, int effect) {  // the same on both sides
+    const double kept = server::effect(game.player(), effect);
+    CHECK(CCCommonUtils::getEffectValueByNum(effect) == doctest::Approx(kept));
+    return kept;
+}
+
+int heroIn(int buildingType) { return toInt(FunBuildController::getInstance()->getHeroIDByBuildType(buildingType)); }
+
+std::string postRequest(Game& game, int buildingType, int hero) {
+    for (Dictionary* building : server::rows(game.player().list("building")))
+        if (building->getInt("itemId") == buildingType)
+            return fmt::format(R"({{"buildingUUID": "{}", "heroId": {}}})", building->getString("uuid"), hero);
+    return "{}";
+}
+}
+
+TEST_CASE("a hero's bonuses count on both sides, wherever he is, until he is a prisoner") {
+    Game game({.level = 12});
+    const double before = bonus(game, 69), march = marchTroops().getMaxSoilder(-1, "240036");
+    game.play("server hero 240036 14 4; wait 0.5");
+    CHECK(bonus(game, 69) == before + 5);
+    CHECK(marchTroops().getMaxSoilder(-1, "240036") == march + 1000);
+    game.play("server hero 240036 14 4 1; server hero 240036 14 2 1; server hero state 240036 2; wait 0.5");
+    CHECK(bonus(game, 69) == before);
+    CHECK(ownHero("240036")->getHeroState() == HERO_CAPTURED);
+    game.play("server hero state 240036 0; server hero 240036 11 2 1; wait 0.5");
+    CHECK(marchTroops().getMaxSoilder(-1, "240036") == march + 1100);
+}
+
+TEST_CASE("one hero a building and one building a hero; a post survives a restart") {
+    constexpr int kInfantry = 423000, kInstitute = 403000, kFarm = 415000;
+    Game game({.level = 12});
+    CHECK(heroIn(server::kWall) == 240034);
+    CHECK(server::postedHero(game.player(), server::kWall) == 240034);
+    const auto ask = [&](const std::string& request, int building, int hero) {
+        return game.as(game.player(), request, postRequest(game, building, hero)).getString("errorCode");
+    };
+    CHECK(ask("building.appointhero", kInfantry, 240034).empty());
+    CHECK(ask("building.appointhero", kInstitute, 240030).empty());
+    CHECK(ask("building.appointhero", kInfantry, 240030).empty());
+    CHECK(!ask("building.appointhero", kFarm, 240030).empty());
+    CHECK(!ask("building.appointhero", kInfantry, 240040).empty());  // not his
+    game.logInAgain();
+    CHECK(heroIn(kInfantry) == 240030);
+    CHECK((heroIn(server::kWall) == 0 && heroIn(kInstitute) == 0));
+
+    game.play(
+        "server hero state 240030 0; open StationedView; until StationedView 2; wait 0.6; tap hero240033; wait 0.3; tap m_select_btn; wait 1");
+    CHECK(game.sent("building.appointhero").size() >= 1);
+    CHECK(server::postedHero(game.player(), server::kWall) == 240033);
+    CHECK(heroIn(server::kWall) == 240033);
+}
+
+TEST_CASE("a hero's skill raises what is shown and charged alike for half an hour, and ends by itself") {
+    Game game({.level = 12});
+    const double before = bonus(game, 121);
+    game.play("open UseSkillPopUpView; wait 0.8; tap skill690005; wait 0.5; tap m_useBtn; wait 1");
+    CHECK(bonus(game, 121) == before + 20);
+    CHECK(lordSkillState("690005") == 2);
+    CHECK(
+        !game.as(game.player(), "user.hero", R"({"type": "16", "heroId": "240035", "skillId": "690005"})").getString("errorCode").empty());
+    game.logInAgain();
+    CHECK(bonus(game, 121) == before + 20);
+    game.jump(1801);
+    game.wait(2);
+    CHECK(bonus(game, 121) == before);
+    CHECK(lordSkillState("690005") == 0);
+    game.jump(4 * 3600);
+    game.wait(2);
+    game.play("open UseSkillPopUpView; wait 0.8; tap skill690005; wait 0.5; tap m_useBtn; wait 1; server hero state 240035 2; wait 0.5");
+    CHECK(bonus(game, 121) == before);
+}
+
+TEST_CASE("a stake leaves the stock once, and comes back once with the rate that was shown") {
+    Game game({.level = 25});
+    game.player().section("_skills").set("650005", 1);
+    game.logInAgain();
+    const int fuel = data().resourceInfo.wood;
+    const std::string lord = game.player().uid;
+    const auto ask = [&](const std::string& what) -> Dictionary& {
+        return game.as(game.player(), "user.bank", fmt::format(R"({{"gUid": "general{}", {}}})", lord, what));
+    };
+    for (const char* odd : {R"("method": 1, "resourceType": 0, "investVal": 0)", R"("method": 1, "resourceType": 0, "investVal": -5)",
+                            R"("method": 1, "resourceType": 0, "investVal": 50001)", R"("method": 1, "resourceType": 4, "investVal": 10)",
+                            R"("method": 2)", R"("method": 7)"})
+        CHECK(!ask(odd).getString("errorCode").empty());
+    game.play("open UseSkillPopUpView; wait 0.8; tap skill650005; wait 0.5; tap m_useBtn; until InvestmentPopUpView 2; wait 0.5");
+    const Dictionary& stake = ask(R"("method": 1, "resourceType": 0, "investVal": 10000)");
+    const int rate = stake.getInt("rate");
+    CHECK((rate == 2 || rate == 3 || rate == 5 || rate == 10));
+    CHECK(!ask(R"("method": 1, "resourceType": 3, "investVal": 10)").getString("errorCode").empty());  // one at a time
+    CHECK(!ask(R"("method": 2)").getString("errorCode").empty());                                      // not yet
+    game.logInAgain();
+    const int left = data().resourceInfo.wood;
+    CHECK(left <= fuel - 10000);
+    game.jump(24 * 3600 + 5);
+    const long long before = server::amountOf(game.player(), 0);
+    game.play(
+        "close; open UseSkillPopUpView; wait 0.8; tap skill650005; wait 0.5; tap m_useBtn; until InvestmentPopUpView 2; wait 0.5; tap m_useBtn; wait 1");
+    CHECK(server::amountOf(game.player(), 0) == before + 10000 * rate);
+    CHECK(data().resourceInfo.wood == server::amountOf(game.player(), 0));
+    CHECK(!ask(R"("method": 2)").getString("errorCode").empty());
+}
