@@ -67,7 +67,7 @@ private:
         m_msgBtn->setVisible(!m_isOwn);
         const std::string text = allianceButtonText(player);
         m_btnAlliance->setVisible(!text.empty());
-        if (m_isOwn) m_btnAlliance->setPositionX(m_btnAlliance->getParent()->getContentSize().width / 2);
+        if (m_isOwn) m_btnAlliance->setPositionX(getContentSize().width / 2);
         if (!text.empty()) CCCommonUtils::setButtonTitle(m_btnAlliance, lang(text));
 
         m_list.add<HeadingRow>(44, lang("105010"));
