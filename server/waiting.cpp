@@ -51,8 +51,6 @@ constexpr Waiting waitingRows[] = {
     {notification, "request_init_rescue_infor"},
 
     // heroes
-    {notification, "RELOADHEROICON"},
-    {notification, "change_hero"},
 
     // lord
     {request, "general.def.ch"},

@@ -32,6 +32,18 @@ static const char* giveCard(ItemUse& use) {
 
 // --- what `--sample` gives: an alliance whose members have been at work
 
+static void giveSampleDonations(const std::vector<Player*>&, double) {
+    for (const Alliance* alliance : alliancesOf(0)) {
+        Services& services = changeServices(*alliance);
+        for (int place = 0; const Id& uid : alliance->uids()) {
+            const int given = 4000 / ++place;
+            for (auto& [span, share] : {std::pair{kThisWeek, 3}, {kEver, 1}})
+                services.given[span][uid] = {given / 2 / share, given / share};
+            if (place <= 4) services.given[kToday][uid] = {50, 100};
+        }
+    }
+}
+
 static void giveSampleServices(Player& player, int, double now) {
     const Alliance* alliance = allianceOf(player);
     if (!alliance || sampleMembers(*alliance).empty()) return;
@@ -40,12 +52,6 @@ static void giveSampleServices(Player& player, int, double now) {
     setScienceLevel(*alliance, kWayToRally, 2);
     payScience(*alliance, kHelp);
     Services& services = changeServices(*alliance);
-    for (int place = 0; Player * member : sampleMembers(*alliance)) {
-        const int given = 4000 / ++place;
-        for (auto& [span, share] : {std::pair{kThisWeek, 3}, {kEver, 1}})
-            services.given[span][member->uid] = {given / 2 / share, given / share};
-        if (place <= 4) services.given[kToday][member->uid] = {50, 100};
-    }
     services.points = 20000, services.contributedToday = 400;
     services.stock = {{200201, 4}, {200202, 3}, {200203, 1}, {200210, 6}, {200215, 5}, {200401, 1}, {200411, 2}, {200376, 8}};
     purseOf(player).set("accPoint", 3000);
@@ -83,6 +89,7 @@ long long pointsOf(const Alliance& alliance) { return services::servicesOf(allia
 void addAllianceServiceRules(Rules& rules) {
     using namespace services;
     rules.add(SampleRow{giveSampleServices});
+    rules.add(NeighboursRow{giveSampleDonations});
     addAllianceRow({.describe = describePoints});
     for (auto add : {addHelpRules, addScienceRules, addChestRules, addAllianceShopRules, addRankingRules}) add(rules);
     addAllianceWords(words);

@@ -140,6 +140,7 @@ template <int span> Dictionary* rankDonors(Call& call) {
 static void prepareScores(const std::vector<Player*>& lords, double) {
     for (size_t i = 0; i < lords.size(); ++i) {
         const long long level = highestLevel(*lords[i], kHeadquarters);
+        lords[i]->state->set("_birthplace", lords[i]->kingdom());
         lords[i]->section("_record").set("armyKill", int(level * level * (40 + i * 37 % 90)));
     }
     edit(kScores, std::to_string(kFirstKingdom)).set("score", 1840);

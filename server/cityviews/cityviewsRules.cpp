@@ -1,4 +1,5 @@
 #include "server/city/city.h"
+#include "wardrobe.h"
 #include "server/deeds.h"
 #include "server/items/items.h"
 #include "server/stock.h"
@@ -16,6 +17,9 @@ static void giveLevelThings(Player& lord, const Deed& deed) {
     }
 }
 
-void addCityViewRules(Rules& rules) { rules.add(DeedRow{giveLevelThings}); }
+void addCityViewRules(Rules& rules) {
+    rules.add(DeedRow{giveLevelThings});
+    addWardrobeRules(rules);
+}
 
 }  // namespace server

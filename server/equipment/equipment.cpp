@@ -176,9 +176,8 @@ static void giveSample(Player& player, int level, double) {
 }
 
 static void fillInit(Player& player, double, Dictionary& init) {
-    const Dictionary& places = *switches().getDictionary("equip_places");
     init.setObject(&player.list("equipArray"), "equipArray");
-    init.set("makeMaxNum", places.getInt("k2"));
+    init.set("makeMaxNum", switchOf("equip_places", "k2"));
     init.set("unlockCostGold", switches().getString("equip_place_prices"));
     init.set("unlockMaterialNum", materialPlaces(player));
 }

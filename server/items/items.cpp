@@ -4,6 +4,7 @@
 #include "engine/base/random.h"
 #include "server/marches/march.h"
 #include "server/city/city.h"
+#include "server/cityviews/wardrobe.h"
 #include "server/deeds.h"
 #include "server/lord/commander.h"
 #include "server/queue/queues.h"
@@ -193,6 +194,7 @@ static long long goldPrice(const Dictionary& item, int count, bool isBatch) {
 }
 
 Dictionary* sellItems(Player& lord, int item, int count, const Price& price, long long gold) {
+    if (ownsForGood(lord, item)) return refusal("skin_owned");
     if (count < 1 || count > kMostAtOnce) return refusal(kCannotUse);
     if (const char* why = charge(lord, price, false, gold)) return refusal(why);
     Dictionary* reply = Dictionary::create();

@@ -90,7 +90,8 @@ static void forgetState(Player& lord, int state) {
     lord.section("_stateStarts").removeObjectForKey(std::to_string(state));
 }
 
-Dictionary* startState(Player& lord, int state, double seconds) {
+Dictionary* startState(Player& lord, int state, double seconds, bool anew) {
+    if (anew) forgetState(lord, state);
     const std::string id = std::to_string(state);
     const double now = inMilliseconds(turnTime());
     Dictionary *told = Dictionary::create(), *ends = Dictionary::create();
@@ -114,6 +115,8 @@ Dictionary* startState(Player& lord, int state, double seconds) {
     if (stateRecord(state).getInt("type2") == kShieldKind) happened(lord, {Deed::shielded, 1, state});
     return told;
 }
+
+void dropState(Player& lord, int state) { forgetState(lord, state); }
 
 void endState(Player& lord, int state) {
     if (!hasState(lord, state)) return;

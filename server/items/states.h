@@ -17,8 +17,9 @@ inline bool isShielded(Player& lord, double now = turnTime()) { return stateOfKi
 const char* whyNotState(Player& lord, int state);  // null: it may start
 // Ends its rivals; one that runs already lasts that much longer. Answers {"oldStatus", "effectState", "status"}, for a reply or for
 // "status.push". A shield is a deed.
-Dictionary* startState(Player& lord, int state, double seconds);
-void endState(Player& lord, int state);  // and tells him, if it ran
+Dictionary* startState(Player& lord, int state, double seconds, bool anew = false);  // `anew`: the time that it has left is forgotten
+void dropState(Player& lord, int state);                                             // ends it; the caller tells of it
+void endState(Player& lord, int state);                                              // and tells him, if it ran
 inline void endShield(Player& lord) { endState(lord, stateOfKind(lord, kShieldKind)); }
 
 void addStateRules(Rules& rules);

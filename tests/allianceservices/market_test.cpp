@@ -1,6 +1,8 @@
 // The alliance's store, and goods for allies.
 #include "Ext/shorthands.h"
+#include "controller/world/WorldMap.h"
 #include "server/marches/land.h"
+#include "server/payment/monthCards.h"
 #include "servicesgame.h"
 #include "view/allianceservices/allianceservices.h"
 
@@ -66,9 +68,29 @@ TEST_CASE("trade: the member's card and his city's tile lead there, and nobody t
     const std::string fellow = server::lookAt(server::allianceOf(game.player())->members[0].uid)->name();
     settings().setStringForKey("alliance_member_btn_status", "1,1,1,1,1,1");
     game.play(std::string(kToMembers) + "; tap lord:" + fellow + "; wait 1; tap trade; until AllianceResourceTradeView 1; close; wait 1");
+    const worldGrid::Tile city = server::cityOf(server::lord(server::uidOfName(fellow))).tile();
+    showOnWorldMap(worldGrid::indexOf(city));
+    game.play(
+        fmt::format("until WorldMapView 15; wait 4; tap tile:{},{}; wait 1; tap aid; until AllianceResourceTradeView 1; close; wait 1",
+                    city.x, city.y));
     for (Dictionary* each : server::rows(game.player().list("building")))
         if (each->getInt("itemId") == 401000) game.player().list("building").removeObject(each);
     game.logInAgain();
-    game.play("open AllianceMarketView; wait 1; tap m_btnHelp; wait .5");
+    settings().setStringForKey("alliance_member_btn_status", "1,1,1,1,1,1");
+    game.play("wait 2; " + std::string(kToMembers) + "; tap lord:" + fellow + "; wait 1; tap trade; wait .5");
     CHECK((game.find(lang("115075")) && !game.find("AllianceResourceTradeView")));
+}
+
+TEST_CASE("store: a month card is for another member, and kept when he is none") {
+    constexpr int kCard = 208019;
+    Game game(loneLeader());
+    server::Player &ann = addFellow(game, "Ann"), &ben = game.addLord("Ben");
+    setItems(game.player(), kCard, 2);
+    const auto useOn = [&](const server::Player& lord) {
+        const std::string uuid = server::addItem(game.player(), kCard, 0)->getString("uuid");
+        return errorOf(game, game.player(), "item.use", fmt::format(R"({{"uuid": "{}", "num": 1, "prtUid": "{}"}})", uuid, lord.uid));
+    };
+    for (const server::Player* lord : {&ben, static_cast<server::Player*>(&game.player())}) CHECK(useOn(*lord) == "alliance_no_member");
+    CHECK(useOn(ann).empty());
+    CHECK((server::itemCount(game.player(), kCard) == 1 && server::cardEnd(ann, server::kSupplyCard) > game.now() + 29 * 86400));
 }

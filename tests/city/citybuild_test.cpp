@@ -113,10 +113,10 @@ TEST_CASE("buildings: the ring's buttons follow type, state and the features tha
     };
     // clang-format off
     const Case cases[] = {
-        {kCastle, 0, 0, "214", "214"},   {kCastle, 4, 0, "524", "524"},   {kEmbassy, 0, 0, "2136", "21346"}, {kEmbassy, 4, 0, "2536", "25346"},
+        {kCastle, 0, 0, "2146", "2146"}, {kCastle, 4, 0, "5246", "5246"},   {kEmbassy, 0, 0, "2136", "21346"}, {kEmbassy, 4, 0, "2536", "25346"},
         {kInstitute, 0, 0, "213", "213"}, {kInstitute, 0, 6, "253", "253"}, {kCamp, 0, 0, "2143", "2143"},   {kCamp, 4, 0, "245", "245"},
         {kCamp, 0, 1, "2543", "2543"},  {kField, 0, 0, "3214", "3214"},  {kField, 12, 0, "25", "25"},      {411000019, 0, 3, "25", "25"},
-        {429000054, 0, 11, "25", "2534"}, {460000011, 0, 0, "213", "213"}, {460000011, 4, 0, "25", "25"},
+        {429000054, 0, 11, "2534m", "2534m"}, {460000011, 0, 0, "213", "213"}, {460000011, 4, 0, "25", "25"},
     };
     // clang-format on
     for (const Case& each : cases) {
@@ -291,7 +291,7 @@ TEST_CASE("buildings: signs of the alliance, the prison and the altar") {
     alliance.helpCount = 2, alliance.allianceWageNum = 1;
     sacrificeInfo().freeFromItem = 1;
     game.wait(0.6);
-    CHECK(!actor(428000053).getStateBubble());  // it would lead nowhere
+    CHECK(actor(428000053).getStateBubble());
 
     AllFeatures features;
     buildingHooks().hasPrisoner = [] { return true; };
@@ -373,6 +373,7 @@ TEST_CASE("buildings: taps that can't act say why") {
     actor(kCastle).info()->level = actor(418000002).info()->open;
     game.wait(1);
     postNotification("msg_funbuild_open");
+    closeWindows(game);  // what the new level brings
     tap(game, 418000002);
     CHECK(!ring().isOpen());  // that opened the lock
     tap(game, 418000002);
@@ -416,6 +417,7 @@ TEST_CASE("buildings: ring, bubble and scaffolding outlive no record") {
     game.play("background; wait 100; foreground; wait 5");
     CHECK((actor(kDepot).isUping() && actor(kDepot).getStateBubble()));
 
+    sacrificeInfo().prayCountFree = sacrificeInfo().freeFromItem = 0;  // the well's bubble is another's
     ring().onShow(kDepot);
     cityState().buildingMap.erase(kDepot);
     game.wait(1.1);

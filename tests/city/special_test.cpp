@@ -181,6 +181,7 @@ TEST_CASE("signboards: to the island from level 20, and back") {
 }
 
 TEST_CASE("special buildings: without their features each answers honestly, and none invites a tap") {
+    specialHooks() = {};
     Game game({.level = 3});
     data().monthlyCardSwitch = true;
     reenter(game);
@@ -188,7 +189,7 @@ TEST_CASE("special buildings: without their features each answers honestly, and 
     // clang-format off
     const struct { int id; std::string young, grown; } cases[] = {
         {kMerchant, "tip", ""},       {kShip, closed, closed},      {kLottery, closed, closed},
-        {kCargo, closed, closed},    {kHelicopter, "tip", closed}, {kLastLine, closed, closed},
+        {kCargo, closed, closed},    {kHelicopter, "tip", closed},
         {kHeroHall, lang("77775116", 10), closed},
     };
     // clang-format on
@@ -264,6 +265,7 @@ TEST_CASE("lucky draw: its lock goes with the main building's level, and its bub
         postNotification("practice_tip");
         CHECK(bool(specials().find(kLottery)->getRewardBtn()) == (tokens > 100));
     }
+    game.play("until FortUpReward 2; close");
     answerTo(game, kLottery);
     state.turnedCards = 1;
     answerTo(game, kLottery);

@@ -1,7 +1,13 @@
 // The wishing well, and what a new level of the headquarters brings.
 #include "tests/test.h"
 #include "controller/city/cityShorthands.h"
+#include "controller/cityviews/AvatarController.h"
+#include "controller/items/ToolController.h"
+#include "controller/queue/QueueController.h"
+#include "records/data.h"
+#include "Ext/CCCommonUtils.h"
 #include "records/items/SacrificeInfo.h"
+#include "server/items/states.h"
 #include "server/stock.h"
 #include "tests/game.h"
 #include "tests/mishaps.h"
@@ -59,4 +65,63 @@ TEST_CASE("a new level of the headquarters tells what it brings, once") {
     game.logInAgain();
     game.wait(2);
     CHECK_FALSE(game.find("FortUpReward"));
+}
+
+TEST_CASE("a look is tried on, bought, worn, taken off and worn again without losing time") {
+    constexpr int kKeep = 510901, kDefence = 811;
+    Game game({.level = 12});
+    const double before = server::effect(game.player(), kDefence);
+    game.play("tap 400000000; until FunBuildBtnsView 2; wait .7; tap City skin; until AvatarView 3; until Iron Keep 8; wait .5");
+    CHECK(ToolController::getInstance()->getMaincitySkin().empty());
+    const int gold = server::goldOf(game.player());
+    game.play("tap m_buyBtn; until YesNoDialog 2; wait .5; tap m_btnOk; wait 1.5");
+    CHECK(server::goldOf(game.player()) == gold - 1000);
+    CHECK(ToolController::getInstance()->getMaincitySkin() == "skin_keep");
+    CHECK(server::effect(game.player(), kDefence) == before + 5);
+    CHECK(CCCommonUtils::getEffectValueByNum(kDefence) == doctest::Approx(server::effect(game.player(), kDefence)));
+
+    const double end = server::stateEnd(game.player(), kKeep);  // the sample's three days and seven more
+    CHECK((end / 1000 - game.now()) / 86400 == doctest::Approx(10).epsilon(0.01));
+    const auto select = [&](int state) {
+        (new SkinSeletCommand(state))->sendAndRelease();
+        game.wait(0.5);
+    };
+    select(kPlainCityState);
+    CHECK(ToolController::getInstance()->getMaincitySkin().empty());
+    CHECK(server::effect(game.player(), kDefence) == before);
+    select(kKeep);
+    CHECK(server::stateEnd(game.player(), kKeep) == doctest::Approx(end).epsilon(1e-9));
+    game.logInAgain();
+    CHECK(ToolController::getInstance()->getMaincitySkin() == "skin_keep");
+    game.jump(11 * 86400);
+    game.logInAgain();
+    CHECK(ToolController::getInstance()->getMaincitySkin().empty());
+    select(kKeep);
+    CHECK(ToolController::getInstance()->getMaincitySkin().empty());  // it has ended
+}
+
+TEST_CASE("a look for good can't be bought or used twice") {
+    constexpr int kPalaceItem = 200777;
+    Game game({.level = 12});
+    game.play("server item 200777 2; wait .2");
+    const auto use = [&] { return game.as(game.player(), "item.use", R"({"uuid": "item200777", "num": 1})").getString("errorCode"); };
+    CHECK(use().empty());
+    CHECK(use() == "skin_owned");
+    CHECK(server::itemCount(game.player(), kPalaceItem) == 1);
+    const int gold = server::goldOf(game.player());
+    CHECK(game.as(game.player(), "item.buy", R"({"itemId": "200777", "num": 1})").getString("errorCode") == "skin_owned");
+    CHECK(server::goldOf(game.player()) == gold);
+}
+
+TEST_CASE("the overview tells what runs, and its buttons lead there") {
+    Game game({.level = 12});
+    game.as(game.player(), "army.add", R"({"id": "107002", "num": 120})");
+    game.logInAgain();
+    game.play("tap 24,508; wait 1; until In training 1");
+    const QueueInfo* queue = QueueController::getInstance()->getQueueInfoById(
+        QueueController::getInstance()->getMinTimeQidByType(queueTypes::ofBuilding(423000)));
+    REQUIRE(queue);
+    CHECK(game.find(CC_SECTOA(int(queue->finishTime - data().getWorldTime()))));
+    game.play("tap Go; wait 1.5");  // the idle builder's
+    CHECK_FALSE(game.find("In training"));
 }

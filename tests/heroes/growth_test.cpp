@@ -114,3 +114,34 @@ TEST_CASE("a promotion takes six parts, raises the cap, and tells what it has br
     for (int part = 210201; part <= 210206; ++part) CHECK(held(part) == 0);
     checkSameHeroes(game);
 }
+
+TEST_CASE("a missing part is bought where it is missed; the open page turns green") {
+    Game game({.level = 12});
+    game.player().section("user").set("gold", 100000);
+    for (int part : {210201, 210102}) game.play(fmt::format("server item {} 0", part));
+    game.logInAgain();
+    game.play(
+        "tap m_quest; wait 1; tap hero240030; until NewHeroPopupView 2; wait 0.6; tap m_advanceBtn; wait 0.5; tap m_promoteBtn; wait 0.5");
+    CHECK(game.sent("user.hero").empty());
+    game.play("tap item210201; until HeroAdvanceItemsAchieveView 2; wait 0.5; tap m_goToBtn; wait 1; tap m_btnOk; wait 1;");
+    CHECK(held(210201) >= 1);
+    CHECK(heroes().checkCanAdvance(kLordHero));
+}
+
+TEST_CASE("recruiting, promoting and evolving: refused or lost, nothing is spent and the window still works") {
+    const std::pair<const char*, const char*> stories[] = {
+        {"tap m_quest; wait 1; tap hero240040; wait 1", "tap hero240040; wait 0.5"},
+        {"tap m_quest; wait 1; tap hero240030; wait 1; tap m_advanceBtn; wait 0.5; tap m_promoteBtn; wait 1", "tap m_promoteBtn; wait 0.5"},
+        {"tap m_quest; wait 1; tap hero240031; wait 1; tap m_evolutionBtn; wait 0.5; tap m_evolveBtn; wait 1",
+         "tap m_evolveBtn; wait 0.5"}};
+    for (auto& [story, again] : stories)
+        replayWithMishaps({.level = 12}, story, [&, again = again](Game& game, const Mishap& mishap) {
+            INFO(mishap.request << " " << mishap.isLost);
+            CHECK((mishap.isLost || mishap.wasTold));
+            checkSameHeroes(game);
+            const size_t sent = game.sent("user.hero").size();
+            game.wait(1);
+            game.play(again);
+            CHECK(game.sent("user.hero").size() == sent + 1);
+        });
+}

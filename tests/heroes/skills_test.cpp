@@ -9,6 +9,7 @@
 #include "records/lord/SkillCDInfo.h"
 #include "server/city/city.h"
 #include "server/heroes/heroes.h"
+#include "server/marches/march.h"
 #include "server/stock.h"
 #include "server/troops/units.h"
 #include "tests/mishaps.h"
@@ -116,4 +117,26 @@ TEST_CASE("a stake leaves the stock once, and comes back once with the rate that
     CHECK(server::amountOf(game.player(), 0) == before + 10000 * rate);
     CHECK(data().resourceInfo.wood == server::amountOf(game.player(), 0));
     CHECK(!ask(R"("method": 2)").getString("errorCode").empty());
+}
+
+TEST_CASE("Ram raid waits for its hero's next attack on a city, with Vehicles only, and is spent by it") {
+    Game game({.level = 12, .prepare = [](server::Player& player) { server::addUnits(player, "107100", 200); }});
+    server::Player& anna = game.addLord("Anna", 12);
+    anna.section("effectState").removeAllObjects();  // her shield
+    game.play("server hero 240040 8 2; wait 0.5; close; open UseSkillPopUpView; wait 0.8; tap skill690008; wait 0.5; tap m_useBtn; wait 1");
+    CHECK(lordSkillState("690008") == 2);
+    const auto attack = [&](const char* unit) {
+        return game
+            .as(game.player(), "world.march",
+                fmt::format(R"({{"point": {}, "type": 0, "heroId": 240040, "hasLeader": 1, "soldiers": {{"{}": 50}}}})",
+                            server::cityOf(anna).index, unit))
+            .getString("errorCode");
+    };
+    CHECK(attack("107003") == "E100085");
+    CHECK(attack("107100") == "");
+    REQUIRE(server::marchesOf(game.player().uid).size() == 1);
+    CHECK(server::marchesOf(game.player().uid)[0]->hero.vehicleAttack == 20);
+    CHECK(!server::hasHeroAttackSkill(game.player(), 240040));
+    game.wait(1);
+    CHECK(lordSkillState("690008") == 0);
 }

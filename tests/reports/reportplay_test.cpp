@@ -225,3 +225,14 @@ TEST_CASE("the HUD's sign opens the hunts") {
     game.play("wait 2; tap m_reportNode; wait 1");
     CHECK(game.reads(lang("103715")));
 }
+
+TEST_CASE("a camp lists its four kinds, and leads to its own tile") {
+    Reader game;
+    game.read("camp", mailType::camp);
+    CHECK(findNodes("m_headPicNode").size() == 4);
+    const auto* view = dynamic_cast<const ScrollView*>(game.find("m_listContainer")->getChildren()[0].get());
+    REQUIRE(view);
+    CHECK(view->getContentSize().height == 996);
+    game.play("tap m_posText; wait 6");
+    CHECK(SceneController::getInstance()->currentSceneId == 11);
+}

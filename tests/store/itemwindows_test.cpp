@@ -204,20 +204,22 @@ TEST_CASE("a buff is bought from the status list, counts down in both windows, w
     const int before = gold();
     game.play("tap m_statusBtn; until status2 2; tap status2; wait .5");
     CHECK(!game.find("m_timeLabel"));
+    std::map<int, double> usual;  // what heroes give
+    for (int effect : {801, 804}) usual[effect] = server::effect(game.player(), effect, game.now());
     tapIn(game, "item200710", "m_buyBtn");
     agree(game);
     game.wait(1);
     CHECK(gold() == before - 200);
     CHECK(game.text("m_timeLabel").find("07:59:5") != std::string::npos);
     for (int effect : {801, 804}) {
-        CHECK(server::effect(game.player(), effect, game.now()) == 20);
-        CHECK(CCCommonUtils::getEffectValueByNum(effect) == 20);
+        CHECK(server::effect(game.player(), effect, game.now()) == usual[effect] + 20);
+        CHECK(CCCommonUtils::getEffectValueByNum(effect) == usual[effect] + 20);
     }
     game.play("tap m_popupReturnBtn; wait .5");
     CHECK(isOnScreen(partOf(game, "status2", "m_timeTxt")));
     game.jump(8 * 3600);
     CHECK(!isOnScreen(partOf(game, "status2", "m_timeTxt")));
-    CHECK(server::effect(game.player(), 801, game.now()) == 0);
+    CHECK(server::effect(game.player(), 801, game.now()) == usual[801]);
 }
 
 TEST_CASE("the gathering window lists its goods by itself, and without 'buy_and_use' a question still ends in the use") {

@@ -42,29 +42,12 @@ void sections::initTerritoryStatus(const InitReply& reply) {
     });
 }
 
-using T = TDstageSelectData;
-constexpr Field<T> stageFields[] = {
-    {"stageId", &T::stageId},
-    {"stage", &T::stage},
-    {"chapter", &T::chapter},
-    {"rate", &T::rate},
-    {"preStage", &T::preStage},
-    {"postStage", &T::postStage},
-    {"oneStarCondition", &T::oneStarCondition},
-    {"twoStarCondition", &T::twoStarCondition},
-    {"firstReward", &T::firstReward},
-    {"firstReward", &T::secondReward},
-    {"everyReward", &T::everyReward},
-    {"gotBoxReward", &T::gotBoxReward},
-    {"customsNum", &T::customsNum},
-};
-
 void sections::initStateSelectData(const InitReply& reply) {
     if (Array* list = reply.array("stage_select_data")) {
         stageState().stageSelectMap.clear();
         eachDictionary(list, [](Dictionary& dict) {
             TDstageSelectData stage;
-            fillRecord(stage, stageFields, dict);
+            stage.fill(dict);
             if (stage.chapter < 100 || stage.chapter > 999) stageState().stageSelectMap[stage.chapter].emplace(stage.stage, stage);
         });
         for (int difficulty = 0; difficulty < 3; ++difficulty)

@@ -214,7 +214,11 @@ void WorldController::autoAddStageStrength() {
     const int strength = data().stageStrength, interval = getStageStrengthIntervalTime();
     const double since = data().lastStageStrengthTime;
     if (strength < 0 || since < 0 || interval <= 0 || strength >= data().stageStrengthLimit) return;
-    if (since + interval <= getTime()) syncTDStrength(getTime(), strength + getStageStrengthIntervalNum());
+    // After a pause without frames several are due.
+    const int points = int((getTime() - since) / interval);
+    if (points < 1) return;
+    syncTDStrength(since + double(points) * interval,
+                   std::min(data().stageStrengthLimit, strength + points * getStageStrengthIntervalNum()));
 }
 
 void WorldController::addMonsetResearchInfo(const Dictionary& dict, bool notify) {

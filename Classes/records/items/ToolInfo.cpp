@@ -49,6 +49,10 @@ std::string ToolInfo::getName() const {
     bool numeric = !para.empty() && std::all_of(para.begin(), para.end(), [](char c) { return c >= '0' && c <= '9'; });
     return type == kResource && numeric ? lang(name, CC_CMDITOA(toLong(para))) : lang(name);
 }
+int ToolInfo::getStateId() const {
+    if (type == kState) return type2 == kSkin ? toInt(para1) : getPara(1);
+    return type == kCostlyState ? getPara(4) : 0;
+}
 std::string ToolInfo::getNameWithoutLv() const { return type == kGift || type == kPart ? lang(name) : getName(); }
 
 int ToolInfo::getPara(int number) const {

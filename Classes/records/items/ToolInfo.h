@@ -44,7 +44,7 @@ public:
     int getSpeedUpSeconds() const { return getPara(3); }
     bool speedsUp(int queueKind) const { return type == kSpeedUp && (type2 == queueKind || type2 == 1); }
     bool startsState() const { return type == kState || type == kCostlyState; }
-    int getStateId() const { return type == kState ? getPara(1) : type == kCostlyState ? getPara(4) : 0; }
+    int getStateId() const;  // 0: it starts none
     bool isForSale() const { return price > 0 && !denyBuy; }
 
     // What it is a part of. Appends a line for each material of each target; false: it tells of none.

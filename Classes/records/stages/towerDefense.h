@@ -25,5 +25,8 @@ struct QHTowerDefenseInfo {
 struct TDstageSelectData {
     int stageId = 0, stage = 0, chapter = 0, rate = 0;
     std::string oneStarCondition, twoStarCondition, firstReward, secondReward, everyReward;
-    int preStage = 0, postStage = 0, gotBoxReward = 0, customsNum = 0;
+    int preStage = 0, postStage = 0, gotBoxReward = 0;
+    int customsNum = 0;  // battles won today
+
+    void fill(const class Dictionary& dict);
 };

@@ -230,7 +230,9 @@ private:
         if (!std::exchange(ranking.wasAsked, true)) return ask(tab);  // until it has come, the old rows stay
         m_ranks.show(ranking.entries);
         m_timeLeft.stop();
-        if (tab != kEver && ranking.end > 0) m_timeLeft.start(m_timeLeftText, ranking.end, [this, tab] { askAgain(tab); });
+        if (tab != kEver && ranking.end > 0)
+            m_timeLeft.start([this](int left) { m_timeLeftText->setString(lang("115824", CC_SECTOA(left))); }, ranking.end,
+                             [this, tab] { askAgain(tab); });
     }
 
     // An end that lies in the past mustn't ask without end.

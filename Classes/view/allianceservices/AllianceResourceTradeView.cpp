@@ -183,7 +183,7 @@ public:
     }
 
 private:
-    void onTradeClick() { openAllianceTrade(m_member); }
+    void onTradeClick() { openPanel(AllianceResourceTradeView::create(m_member)); }  // without a market the load is small
     BIND_ALL(m_nameTxt, m_powerTxt, m_head, onTradeClick);
     CCSafeObject<CCLabelVQ> m_nameTxt, m_powerTxt;
     CCSafeObject<Node> m_head;

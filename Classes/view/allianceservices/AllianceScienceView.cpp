@@ -289,6 +289,7 @@ private:
 
     void offerMore(const AllianceScienceInfo::Donation& option) {
         constexpr int kGold = 5;
+        if (option.resource > 3 && option.resource != kGold) return flyHintOf(lang("115163"));
         closeSelf();
         if (option.resource == kGold) return void(YesNoDialog::gotoPayTips());
         neededAmounts()[option.resource] = option.amount;

@@ -1,7 +1,11 @@
 #pragma once
 // City looks, the overview, the wishing well, and what a new level of the headquarters brings.
+class Node;
 class PopupBaseView;
 
+Node* makeOverview();  // the panel at the HUD's left edge
+
+PopupBaseView* openSkins();  // null outside the main city
 PopupBaseView* openWishingWell();
 PopupBaseView* openLevelNews(int mainLevel);  // null: the level brings nothing that is new
 

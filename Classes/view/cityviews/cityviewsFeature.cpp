@@ -3,17 +3,34 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "controller/Features.h"
 #include "controller/city/cityNotices.h"
+#include "controller/cityviews/AvatarController.h"
+#include "controller/items/ToolController.h"
 #include "controller/city/cityShorthands.h"
 #include "records/data.h"
 #include "scene/cropscene/buildingHooks.h"
+#include "view/hud/hudHooks.h"
+
+constexpr InitRow cityViewInit[] = {
+    {7, "skin_array", [](Ref*, Dictionary* init) { AvatarController::getInstance()->initWardrobeData(*init); }},
+};
+constexpr LogoutRow cityViewLogout[] = {{50, AvatarController::purgeData}};
+constexpr UseEffectRow skinEffects[] = {
+    {"skin_array", [](const ToolInfo&, const Dictionary& effects) { AvatarController::getInstance()->initWardrobeData(effects); }},
+};
 
 constexpr WindowRow cityViewWindows[] = {
+    {"AvatarView", openSkins},
     {"FortUpReward", [] { return openLevelNews(8); }},
     {"SacrificePopUpView", openWishingWell},
 };
 
 void registerCityViews() {
+    features::add(cityViewInit);
+    features::add(cityViewLogout);
     features::add(cityViewWindows);
+    ToolController::addUseEffects(skinEffects);
+    hudHooks().makeOverview = makeOverview;
+    buildingHooks().openSkins = [](int) { openSkins(); };
     buildingHooks().openPrayer = [](int) { openWishingWell(); };
 
     struct Ear : Ref {};

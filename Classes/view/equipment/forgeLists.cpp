@@ -67,7 +67,7 @@ bool QJEquipmentSetView::init(int armory, bool suits) {
     m_list.make(m_listNode, {608, 150}, [this](int index) { open(*m_entries[index]); });
     hudRecord().help = true;
     m_observers.on("msg.popup.view.help", [] { ECServiceNative::showSingleFAQ("45209"); });
-    for (const char* change : {"msg_queue_add", "msg_queue_remove", "msg_queue_time_changed"})
+    for (const char* change : {"msg_queue_add", "msg_queue_remove", "msg_queue_time_update"})
         m_observers.on(change, [this] { showForging(); });
     return true;
 }

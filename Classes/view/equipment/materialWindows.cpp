@@ -302,7 +302,7 @@ bool MaterialSynthesisView::init(bool speedUp) {
     m_list.make(m_infoList1, {200, 116}, [this](int index) { choose(index); }, {.horizontal = true});
     hudRecord().resources = true;
     setTouchEnabled(true);
-    for (const char* change : {"MATERIAL_CREATE_END", "BUY_MATERIAL_QUEUE_CELL_OK", "msg_queue_time_changed"})
+    for (const char* change : {"MATERIAL_CREATE_END", "BUY_MATERIAL_QUEUE_CELL_OK", "msg_queue_time_update"})
         m_observers.on(change, [this] { showQueue(); });
     if (speedUp) {
         showQueue();

@@ -152,13 +152,13 @@ public:
 
 private:
     BIND_ALL(m_evoNode, m_goods, m_numLabel, m_conditionLabel1, m_conditionLabel2, m_maxHintLab, m_heroSkillNode, m_heroSkillNode2,
-             m_desLabel, m_propertyNode, m_evolutionBtn, onEvolutionBtnClicked, onAddBtnClicked);
+             m_desLabel, m_propertyNode, m_evolveBtn, onEvolutionBtnClicked, onAddBtnClicked);
 
     void onEvolutionBtnClicked() {
         if (!heroes().checkCanEvolution(m_heroId)) return toast("192028");
         if (std::exchange(m_isAsking, true)) return;
         auto* request = autoreleased(new HeroCommand(HeroCommand::kEvolve, m_heroId));
-        request->busy(m_evolutionBtn)->atEnd(this, [this] { m_isAsking = false; })->send();
+        request->busy(m_evolveBtn)->atEnd(this, [this] { m_isAsking = false; })->send();
     }
     void onAddBtnClicked() {
         if (const HeroConfig::Evolution* next = hero() ? config().evolution(hero()->star) : nullptr)
@@ -168,7 +168,7 @@ private:
     CCSafeObject<Node> m_evoNode, m_goods, m_heroSkillNode, m_heroSkillNode2, m_propertyNode;
     ListOf<HeroAttributeRow> m_attributes;
     CCSafeObject<CCLabelVQ> m_desLabel, m_numLabel, m_conditionLabel1, m_conditionLabel2, m_maxHintLab;
-    CCSafeObject<ControlButton> m_evolutionBtn;
+    CCSafeObject<ControlButton> m_evolveBtn;
     bool m_isAsking = false;
     Observers m_observers{this};
 };

@@ -1,6 +1,10 @@
 // A hero's window: who he is, above one of four pages.
 #include "Ext/utils/written.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/equipment/QJEquipmentController.h"
 #include "heroTabs.h"
+#include "scene/cropscene/DozizedoScene.h"
+#include "view/equipment/equipment.h"
 
 class HeroPropertyView : public HeroPage {
 public:
@@ -16,11 +20,57 @@ public:
         showSkills(m_heroSkillNode, config().skills, config(), hero->quality, hero->star);
         showSkills(m_heroSkillNode2, config().turretSkills, config(), hero->quality, hero->star);
         m_attributes.show(attributesOf(*hero));
+        showEquipment(*hero);
     }
 
 private:
-    BIND_ALL(m_heroSkillNode, m_heroSkillNode2, m_propertyInfoList);
-    CCSafeObject<Node> m_heroSkillNode, m_heroSkillNode2, m_propertyInfoList;
+    BIND_ALL(m_heroSkillNode, m_heroSkillNode2, m_propertyInfoList, m_equipAllNode);
+
+    // The lord's outfit: whoever is in play wears it.
+    void showEquipment(const HeroInfo& hero) {
+        QJEquipmentController& equipment = *QJEquipmentController::getInstance();
+        m_equipAllNode->removeAllChildren();
+        m_equipAllNode->setVisible(hero.isAvailable());
+        const auto worn = equipment.getSelfEquipPosList();
+        const bool isAway = hero.getHeroState() == HERO_MARCH;
+        for (int slot = 1; slot <= 8; ++slot) {
+            Node* place = Node::create();
+            place->setName(fmt::format("m_equipNode{}", slot));
+            place->setPosition(38 + (slot - 1) * 76, 37);
+            m_equipAllNode->addChild(place);
+            const auto uuid = worn.find(slot);
+            const EQUIP_ON_INFO* piece = uuid == worn.end() ? nullptr : equipment.getEquipmentByUuid(uuid->second);
+            if (piece) ItemCell::in(place, {Reward::kEquip, piece->itemId, 0}, 70, {.tip = false, .gray = isAway});
+            else icon(place, "bgKuang_3.png", 70);
+            if (slot == 8 && !equipment.isEighthOpen)
+                place->addChild(CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSprite("iron_lock.png"), 40, true));
+            else if (!piece && !isAway && !equipment.findEquipmentsByType(std::min(slot, 5)).empty()) {
+                Node* corner = Node::create();
+                corner->setPosition(26, 26);
+                place->addChild(corner);
+                Badge::on(corner, 1, Badge::dot);
+            }
+            TapArea::over(place, {{-35, -35}, {70, 70}}, [this, slot] { onClickEquip(slot); });
+        }
+    }
+
+    void onClickEquip(int slot) {
+        QJEquipmentController& equipment = *QJEquipmentController::getInstance();
+        if (!hero() || hero()->getHeroState() == HERO_MARCH) return toast("77100080");
+        if (slot == 8 && !equipment.isEighthOpen) return toast("77100000");
+        if (equipment.findEquipmentsByType(std::min(slot, 5)).empty())
+            ask(std::to_string(77100089 + std::min(slot, 5)), [] { goToArmory(); });
+        else openWardrobe(slot);
+    }
+
+    static void goToArmory() {
+        constexpr int kArmory = 429000;
+        const int armory = FunBuildController::getInstance()->getMaxLvBuildByType(kArmory);
+        PopupViewController::getInstance()->removeAllPopupView();
+        if (DozizedoScene* city = DozizedoScene::shown(); city && armory > 0) city->onMoveToBuildAndPlay(armory, false, false, false);
+    }
+
+    CCSafeObject<Node> m_heroSkillNode, m_heroSkillNode2, m_propertyInfoList, m_equipAllNode;
     ListOf<HeroAttributeRow> m_attributes;
 };
 

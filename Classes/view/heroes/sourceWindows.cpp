@@ -120,6 +120,7 @@ private:
         else if (ToolController::getInstance()->getToolInfoById(id).sales.empty()) {
             Purchase purchase = Purchase::ofItem(id);
             purchase.proposed = needed;
+            purchase.buy = [id](int count) { return ToolController::getInstance()->buyTool(id, count); };
             confirmPurchase(purchase);
         } else openBatchBuy(id, needed);
     }

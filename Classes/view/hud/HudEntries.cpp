@@ -174,6 +174,7 @@ void HudEntries::showOverview() {
     if (Node* handle = overview->findByName("m_openBtn"); handle && newLook) handle->setRotation(0);
     overview->setPositionX(-overview->getContentSize().width - (newLook ? 8 : 0));
     m_overNode->addChild(overview);
+    m_overNode->setLocalZOrder(10);  // over the queues
 }
 
 void HudEntries::changeGoogleSignState() {

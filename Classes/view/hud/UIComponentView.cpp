@@ -57,6 +57,10 @@ bool UIComponentView::init(Node* holder, Node* arrow) {
     holder->addChild(this);
     updateHeroSaleIconStatues();
     m_observers.on("scene_changed", [this] { resetTypeList(); });
+    m_observers.on("get_new_hero", [this] {  // the last one on sale may be his now
+        updateHeroSaleIconStatues();
+        if (!m_heroSale) updateData(kHeroSale, false);
+    });
     for (auto [name, type] : {std::pair("GoldExchange.Change.rand", kOffer), std::pair("repay.info.init", kRepay)})
         m_observers.on(name, [this, type = type] {
             m_listed.erase(type);  // its feature knows

@@ -20,7 +20,6 @@ public:
     void stretch(float more);  // the last thing has grown, or shrunk: what stands above it stays in its place
     float height() const { return -m_end; }
     float width() const { return m_view->getViewSize().width; }
-    bool isEmpty() const { return m_end == 0; }
     ScrollView* view() const { return m_view; }
 
 private:

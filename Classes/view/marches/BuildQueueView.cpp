@@ -99,3 +99,13 @@ private:
 }
 
 Node* createMarchRow(int qid) { return BuildQueueView::create(qid); }
+
+MarchProgress progressOfMarch(int qid) {
+    const QueueInfo* queue = queues().getQueueInfoById(qid);
+    const MarchInfo* march = queue ? ::world().getMarchInfo(queue->uuid) : nullptr;
+    if (!march) return {};
+    if (rowStands(queue->type)) return {0, 0, fmt::format("{},{}", march->getEndPoint().x, march->getEndPoint().y)};
+    const auto [start, end] = workOf(*queue, *march);
+    const double total = std::max(1., end - start), left = std::clamp(end - worldNow(), 0., total);
+    return {int(std::llround(left / 1000)), float(1 - left / total)};
+}

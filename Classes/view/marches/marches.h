@@ -7,6 +7,12 @@ class Node;
 class PopupBaseView;
 
 Node* createMarchRow(int qid);  // of the HUD's strip
+struct MarchProgress {
+    int secondsLeft = 0;
+    float done = 0;
+    std::string place = {};  // of one that stays where it is: told in place of its time
+};
+MarchProgress progressOfMarch(int qid);
 PopupBaseView* openWatchtower();
 PopupBaseView* openFirstKill(const std::string& monsterId, const Rewards& rewards);  // they have been given
 Node* firstKillGuideNode(PopupBaseView* window);                                     // its button, or null

@@ -1,17 +1,20 @@
 // How this feature plugs in: what the server tells, its windows, and what follows a chapter's claim.
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/PopupViewController.h"
 #include "Ext/JsonConverters.h"
 #include "achievements.h"
 #include "controller/Features.h"
 #include "controller/net/PushBase.h"
 #include "controller/quests/AchievementController.h"
 #include "controller/quests/DailyActiveController.h"
-#include "Ext/GUI/PopupViewController.h"
 #include "questKit.h"
 #include "questWindows.h"
 #include "quests.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
+#include "scene/cropscene/special/specialHooks.h"
+#include "view/alliance/alliance.h"
+#include "view/allianceservices/allianceservices.h"
 
 static AchievementController& achievements() { return *AchievementController::getInstance(); }
 static DailyActiveController& daily() { return *DailyActiveController::shared(); }
@@ -112,6 +115,11 @@ void registerQuests() {
     features::add(questPushes);
     features::add(questInit);
     features::add(questWindowRows);
+
+    specialHooks().openDailyTasks = [] {
+        if (data().playerInfo->isInAlliance()) openAllianceSign(0);
+        else openAlliance();
+    };
 
     struct Ear : Ref {};
     static auto* ear = new Ear;  // until the process ends

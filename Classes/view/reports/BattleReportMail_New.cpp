@@ -219,7 +219,7 @@ private:
     void fillBattle(const BattleReport& report) override {
         addCapture(report);
         addSides(report, kOldStyle);
-        addBuffs(report);
+        if (Node* buffs = MailBattleDebuffCell::create(report)) m_column.add(buffs, 10);
         if (DetectBgCell* levels = armyAlterLevelView(report)) m_column.add(levels, 10);
         if (DetectBgCell* attributes = attributeSection(report, kOldStyle)) m_column.add(attributes, 10);
         auto* details = ControlButton::create(CCLoadSprite::createScale9Sprite("btn_red.png"));
@@ -240,15 +240,6 @@ private:
         const std::string hero = m_info->captureHeroId > 0 ? std::to_string(m_info->captureHeroId) : loser.heroId;
         if (!isHero(hero)) return;
         m_column.add(PictureRow::create(heroPicture(hero), lang(isWinner ? "78000311" : "78000313", heroName(hero)), ""), 10);
-    }
-
-    void addBuffs(const BattleReport& report) {
-        if (report.ownBuffs.empty() && report.otherBuffs.empty()) return;
-        DetectBgCell* section = DetectBgCell::create(lang("report_effects"));
-        for (const auto& [buffs, side] : {std::pair(&report.ownBuffs, &report.own), {&report.otherBuffs, &report.other}})
-            for (const ReportBuff& buff : *buffs)
-                section->addRow(PictureRow::create(buff.picture + ".png", buff.name, lang(side->attacks ? "105559" : "105560")));
-        m_column.add(section, 10);
     }
 };
 

@@ -134,9 +134,6 @@ ReportCardData cardOf(const MailResourceInfo& harvest, MailGroupInfo& group) {
 ReportCardData cardOf(const MailResourceHelpInfo& goods, MailGroupInfo&) {
     constexpr size_t kMost = 4;
     ReportCardData card{lang("114121"), goods.createTime};
-    Dictionary* sender = Dictionary::create();
-    sender->set("name", goods.fromName);
-    sender->set("pic", goods.pic);
     card.lines.push_back(headLine({.name = nameWithTag(goods.fromName, goods.traderAlliance),
                                    .tile = goods.pointId,
                                    .showPicture = [face = LordFace{.name = goods.fromName, .pic = goods.pic}](Node* holder, float size) {

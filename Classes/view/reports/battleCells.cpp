@@ -38,17 +38,19 @@ bool PlayerInfoCell_New::init(const MailInfo& mail, const ReportSide& side, cons
         CCLabelVQ *caption, *number;
         const char* key;
         long long amount;
-    } figures[] = {{m_surplusText, m_surplusNumText, "114113", side.standing},
-                   {m_killText, m_killNumText, "105543", side.kills},
-                   {m_loseText, m_loseNumText, style.lossesKey, side.dead},
-                   {m_woundedText, m_woundedNumText, "105545", side.wounded},
-                   {m_trapLossTxt, m_trapLossNum, "105555", side.trapsLost}};
+    } figures[] = {{m_surplusText, m_surplusNumText, "114113", side.standing}, {m_killText, m_killNumText, "105543", side.kills},
+                   {m_loseText, m_loseNumText, style.lossesKey, side.dead},    {m_woundedText, m_woundedNumText, "105545", side.wounded},
+                   {m_trapLossTxt, m_trapLossNum, "105555", side.trapsLost},   {m_woundedText2, m_woundedNumText2, "190039", side.rescued}};
+    // What neither side can have is left out, and the others take its room.
+    const float rows = 4.f + float(side.hasTraps) + float(side.rescued > 0), step = 144 / rows;
+    float y = 154 - step / 2 - 13;
     for (const auto& [caption, number, key, amount] : figures) {
         caption->setString(lang(key));
         number->setString(CC_CMDITOA(amount));
+        const bool isShown = caption == m_trapLossTxt ? side.hasTraps && !side.attacks : caption != m_woundedText2 || side.rescued > 0;
+        if (Node* row = caption->getParent()) row->setVisible(isShown), row->setPositionY(y);
+        if (isShown) y -= step;
     }
-    m_trapLossTxt->setVisible(side.hasTraps && !side.attacks);
-    m_trapLossNum->setVisible(m_trapLossTxt->isVisible());
     m_bossNode->setVisible(side.isNpc());
     const double all = double(side.standing) + double(side.dead) + double(side.wounded);
     m_expBar->setScaleX(all > 0 ? float(double(side.standing) / all) : 0);
@@ -214,4 +216,57 @@ DetectBgCell* attributeSection(const BattleReport& report, const CellStyle& styl
     legend->addHandler(ControlEvent::touchUpInside, live(section, [](Ref*, ControlEvent) { openPropertyLegend(); }));
     section->addChild(legend);
     return section;
+}
+
+// --- buffs
+
+class BuffDetailRow : public TableViewCell {
+public:
+    static constexpr float kHeight = 92;
+    static BuffDetailRow* create() { return createNode<BuffDetailRow>(); }
+    void setCellSize(Size size) { setContentSize(size); }
+    void setData(const ReportBuff& buff) {
+        removeAllChildren();
+        const float width = getContentSize().width;
+        Node* holder = Node::create();
+        holder->setPosition(40, kHeight / 2);
+        addChild(holder);
+        icon(holder, buff.picture + ".png", 52);
+        addText(this, "m_buffName", {80, kHeight - 20}, {.font = 20, .color = palette::amber, .max = width - 90})->setString(buff.name);
+        CCLabelVQ* text = addText(this, "m_buffText", {80, 32}, {.font = 17});
+        text->Label::setDimensions(width - 90, 54);
+        text->Label::setAlignment(TextHAlignment::left, TextVAlignment::center);
+        text->setString(buff.description);
+    }
+};
+
+bool MailBattleDebuffCell::init(const BattleReport& report) {
+    if (report.ownBuffs.empty() && report.otherBuffs.empty()) return false;
+    if (!load("BattleReportDebuffCell")) return false;
+    setLocalZOrder(1);  // its box lies over what follows
+    m_buffDetailNode->setVisible(false);
+    m_details.make(m_buffList, {m_buffList->getContentSize().width, BuffDetailRow::kHeight});
+    addSigns(m_leftDebuffNode, report.ownBuffs, false);
+    addSigns(m_rightDebuffNode, report.otherBuffs, true);
+    TapArea::over(m_buffBg, [this] { m_buffDetailNode->setVisible(false); });
+    return true;
+}
+
+void MailBattleDebuffCell::addSigns(Node* holder, const std::vector<ReportBuff>& buffs, bool isRight) {
+    constexpr float kStep = 42;
+    const Size room = holder->getContentSize();
+    for (size_t i = 0; i < buffs.size() && kStep * float(i + 1) <= room.width; ++i) {
+        const float x = kStep * (float(i) + 0.5f);
+        Node* sign = Node::create();
+        sign->setPosition(isRight ? room.width - x : x, room.height / 2);
+        holder->addChild(sign);
+        icon(sign, buffs[i].picture + ".png", 40);
+    }
+    if (!buffs.empty()) TapArea::over(holder, [this, buffs] { showBuffDetail(buffs); });
+}
+
+void MailBattleDebuffCell::showBuffDetail(const std::vector<ReportBuff>& buffs) {
+    for (const ReportBuff& buff : buffs) m_details.add<BuffDetailRow>(BuffDetailRow::kHeight, buff);
+    m_details.show(false);
+    m_buffDetailNode->setVisible(true);
 }

@@ -19,10 +19,11 @@ public:
 
 private:
     BIND_ALL(m_picNode, m_nameText, m_posText, m_powerText, m_killText, m_killNumText, m_loseText, m_loseNumText, m_woundedText,
-             m_woundedNumText, m_surplusText, m_surplusNumText, m_trapLossTxt, m_trapLossNum, m_bossNode, m_expBar);
+             m_woundedNumText, m_surplusText, m_surplusNumText, m_trapLossTxt, m_trapLossNum, m_woundedText2, m_woundedNumText2, m_bossNode,
+             m_expBar);
     CCSafeObject<Node> m_picNode, m_bossNode, m_expBar;
     CCSafeObject<CCLabelVQ> m_nameText, m_posText, m_powerText, m_killText, m_killNumText, m_loseText, m_loseNumText, m_woundedText,
-        m_woundedNumText, m_surplusText, m_surplusNumText, m_trapLossTxt, m_trapLossNum;
+        m_woundedNumText, m_surplusText, m_surplusNumText, m_trapLossTxt, m_trapLossNum, m_woundedText2, m_woundedNumText2;
 };
 
 class HeroInfoCell_New : public Node, public LayoutView {  // who led a side
@@ -55,6 +56,21 @@ private:
 DetectBgCell* lootSection(const MailInfo& mail);  // rings, each as full as its share of the next power of ten
 DetectBgCell* armyAlterLevelView(const BattleReport& report);
 DetectBgCell* attributeSection(const BattleReport& report, const CellStyle& style = kNewStyle);
+
+// What helped or hindered each side, the reader's on the left; a tap on a side's signs tells more.
+class MailBattleDebuffCell : public Node, public LayoutView {
+public:
+    static MailBattleDebuffCell* create(const BattleReport& report) { return make<MailBattleDebuffCell>(report); }  // null: nothing did
+    using Node::init;
+    bool init(const BattleReport& report);
+
+private:
+    BIND_ALL(m_leftDebuffNode, m_rightDebuffNode, m_buffDetailNode, m_buffBg, m_buffList);
+    void addSigns(Node* holder, const std::vector<ReportBuff>& buffs, bool isRight);
+    void showBuffDetail(const std::vector<ReportBuff>& buffs);
+    CCSafeObject<Node> m_leftDebuffNode, m_rightDebuffNode, m_buffDetailNode, m_buffBg, m_buffList;
+    MixedList m_details;
+};
 
 std::string percentOf(long long part, long long whole);  // "30.0%"; of nothing "0.0%"
 void openPropertyLegend();

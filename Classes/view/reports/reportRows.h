@@ -9,14 +9,12 @@ public:
     static constexpr float kHeight = 44;
     static TextRow* create(const std::string& text, const std::string& value = "", Color3B colour = palette::bone);
 };
-using OccupyLossPreviewCell = TextRow;
 
 class RewardLine : public Node {  // picture, name and amount
 public:
     static constexpr float kHeight = 50;
     static RewardLine* create(const Reward& reward, const std::string& more = "", float width = DetectBgCell::kWidth);
 };
-using DetectRewardPreviewCell = RewardLine;
 
 class PictureRow : public Node {  // a hero, a general
 public:
@@ -27,7 +25,6 @@ class LordRow : public Node {  // with his level
 public:
     static LordRow* create(const Dictionary& lord);
 };
-using AllianceHelpCell = LordRow;
 
 class MailItemCell : public Node {  // half as wide: a turret, a science, a talent
 public:

@@ -42,7 +42,8 @@ private:
         eachDictionary(m_info->arms, [&](const Dictionary& army) {
             section->addRow(DetectArmyCell::create(army.getString("armyId"), army.getInt("armyNum"), false));
         });
-        m_column.add(section, 10);
+        m_column.add(section, 30);
+        m_column.addGap(32);
     }
 };
 

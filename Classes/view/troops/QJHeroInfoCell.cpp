@@ -1,21 +1,12 @@
 #include "QJHeroInfoCell.h"
 #include "Ext/utils/written.h"
 #include "controller/city/cityShorthands.h"
+#include "controller/heroes/QJHeroController.h"
 #include "controller/troops/TroopsController.h"
 #include "records/data.h"
 #include "records/heroes/HeroState.h"
 
 constexpr float kHeroCardSize = 100;
-
-static const char* frameOfQuality(int quality) {
-    constexpr std::pair<int, const char*> frames[] = {{11, "hero_quality_yellow.png"},
-                                                      {7, "hero_quality_oriange.png"},
-                                                      {4, "hero_quality_purple.png"},
-                                                      {2, "hero_quality_blue.png"},
-                                                      {1, "hero_quality_green.png"}};
-    const auto found = std::ranges::find_if(frames, [&](auto& row) { return quality >= row.first; });
-    return found == std::end(frames) ? "hero_quality_white.png" : found->second;
-}
 
 static const char* pictureOfState(HeroStateType state) {
     if (state == HERO_MARCH) return "leader_commom305.png";
@@ -37,7 +28,8 @@ void QJHeroInfoCell::setData(const std::string& heroId, int level) {
         Sprite* portrait = picture.empty() ? CCLoadSprite::createSprite("dafaultHeroIcon.png")
                                            : CCLoadSprite::createSpriteWithDefault(picture + ".png", "dafaultHeroIcon.png");
         CCCommonUtils::setSpriteGray(portrait, state);
-        for (Sprite* layer : {portrait, CCLoadSprite::createSprite(frameOfQuality(hero ? hero->quality : 0))})
+        for (Sprite* layer :
+             {portrait, CCLoadSprite::createSprite(QJHeroController::getHeroQuality(hero ? hero->getRealQuality().tier : 0))})
             m_iconNode->addChild(CCCommonUtils::setSpriteMaxSize(layer, int(kHeroCardSize), true));
     }
     m_status->setVisible(state);
@@ -60,10 +52,10 @@ void QJHeroInfoCell::mark(bool chosen) {
 
 bool HeroPicker::make(Node* area, int kind, std::function<void(const std::string&)> tapped) {
     m_kind = kind;
-    for (auto& [key, hero] : heroState().heroMap)
-        if (ownHero(hero.heroId) == &hero) m_ids.push_back(hero.heroId);
+    m_ids = heroes().getHeroIdList(false);
     if (buildings().getMainCityLv() < data().heroEntry) m_ids.clear();
     if (m_ids.empty()) return false;
+    if (kind == QJHeroInfoCell::kOfHeroWindow) m_ids.push_back("");  // nobody
     m_list.make(area, {112, 110}, [this, tapped](int index) { tapped(m_ids[index]); }, {.horizontal = true});
     show("");
     return true;

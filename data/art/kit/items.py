@@ -73,3 +73,56 @@ def hoard(s):
     for turn in 0.1, 0.95:
         with s.at(3.9 * cos(turn * pi - 0.9), 3.9 * sin(turn * pi - 0.9), scale=0.7):
             bars(s)
+
+
+def winter(s):
+    """Snow on every roof, and light in every window."""
+    snow, walls = paint('#eef4f8', dirt=0.02), paint('#8a6a4c', 'windows', dirt=0.1)
+    pad(s, snow, 18, 18, 0.6)
+    block(s, -1, -1, 0.6, 12, 12, 4.2, walls, snow)
+    block(s, -1.6, -1.6, 5.2, 8, 8, 3.8, walls, snow)
+    s.drum(-1.6, -1.6, 9.4, 3.2, 3.4, walls, sides=8)
+    s.drum(-1.6, -1.6, 12.8, 3.8, 3.4, snow, top=0.04, sides=8)
+    for x, y in (6.6, 6.6), (-6.8, 6.6), (6.6, -6.8):
+        s.drum(x, y, 0.6, 1.5, 4.6, paint('#6f5540', 'planks'), sides=8)
+        s.drum(x, y, 5.2, 2.0, 2.6, snow, top=0.04, sides=8)
+        s.ball(x, y, 8.0, 0.35, GLOW)
+    for x, y, size in (7.0, 1.0, 1.3), (1.0, 7.2, 1.1), (-3.4, 7.0, 1.3), (7.2, -3.0, 1.0):
+        s.drum(x, y, 0.7, 1.2 * size, 1.7 * size, paint('#3c6650', dirt=0.05), top=0.3, sides=8)
+        s.drum(x, y, 0.7 + 1.5 * size, 0.9 * size, 1.7 * size, snow, top=0.05, sides=8)
+
+
+def palace(s):
+    """White stone under gold."""
+    stone = paint('#efe8d6', 'windows', dirt=0.05)
+    pad(s, paint('#cfc4a6', 'slabs', dirt=0.05), 18, 18, 0.8)
+    block(s, -1, -1, 0.8, 12.6, 12.6, 4.0, stone, GOLD)
+    block(s, -1.4, -1.4, 5.2, 8.2, 8.2, 2.4, stone, GOLD)
+    s.drum(-1.4, -1.4, 7.8, 3.6, 2.0, stone, sides=24)
+    s.ball(-1.4, -1.4, 9.8, 3.7, GOLD, rz=4.4, above=0.0)
+    s.drum(-1.4, -1.4, 13.8, 0.5, 1.6, GOLD, top=0.1, sides=12)
+    for x, y in (6.9, 6.9), (-7.2, 6.9), (6.9, -7.2):
+        s.drum(x, y, 0.8, 1.1, 6.2, stone, sides=16)
+        s.ball(x, y, 7.0, 1.4, GOLD, rz=1.9, above=0.0)
+        s.ball(x, y, 9.2, 0.25, GLOW)
+    for along in -4.2, -1.2, 1.8:
+        s.drum(along, 6.0, 0.8, 0.4, 3.6, WHITE, sides=12)
+        s.drum(6.0, along, 0.8, 0.4, 3.6, WHITE, sides=12)
+
+
+def circus(s):
+    """A big top, and lamps on every rope."""
+    red, white = paint('#c8413a', dirt=0.05), paint('#f4ead6', dirt=0.05)
+    pad(s, paint('#a8804f', dirt=0.1), 18, 18, 0.6)
+    for step in range(8):
+        s.drum(-0.8, -0.8, 0.6 + step * 0.5, 6.6, 0.5, white if step % 2 else red, sides=24)
+    for step in range(6):
+        s.drum(-0.8, -0.8, 4.6 + step * 1.1, 7.2 - step * 1.2, 1.1, red if step % 2 else white, top=0.8, sides=24)
+    flag(s, -0.8, -0.8, 11.0, '#ffd24a', h=4.2)
+    for x, y in (7.0, 7.0), (-7.2, 7.0), (7.0, -7.2):
+        s.drum(x, y, 0.6, 1.7, 2.0, red, sides=12)
+        s.drum(x, y, 2.6, 2.0, 2.2, white, top=0.05, sides=12)
+        s.ball(x, y, 5.1, 0.4, GLOW)
+    for along in -4, 0, 4:
+        s.ball(along, 7.4, 2.2, 0.3, GLOW)
+        s.ball(7.4, along, 2.2, 0.3, GLOW)

@@ -1,0 +1,104 @@
+#include "AvatarController.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/LocalController.h"
+#include "controller/download/DynamicResourceController.h"
+#include "controller/items/ToolController.h"
+#include "engine/base/convert.h"
+#include "records/core/EffectState.h"
+#include "records/data.h"
+#include "records/fillRecord.h"
+
+static CCSafeObject<AvatarController> s_instance;
+AvatarController* AvatarController::getInstance() {
+    if (!s_instance) s_instance = CCSafeObject<AvatarController>::adopt(new AvatarController());
+    return s_instance;
+}
+void AvatarController::purgeData() { s_instance = nullptr; }
+
+static ToolController& tools() { return *ToolController::getInstance(); }
+
+bool AvatarInfo::isResOk() const {
+    DynamicResourceController& packs = *DynamicResourceController::getInstance();
+    const bool hasCity = packs.checkMainCityResource(innerName, md5Inner, true);
+    return packs.checkMainCityResourceNimb(outerName, md5Out) && hasCity;
+}
+
+AvatarController::AvatarController() {
+    for (auto& [id, entry] : *LocalController::shared()->getGroupByKey("skin")) {
+        const Dictionary& row = *CCCommonUtils::castDict(entry);
+        const ToolInfo& item = tools().getToolInfoById(row.getInt("itemid"));
+        const Dictionary& state = *LocalController::shared()->getObjectByKey(item.para1);
+        const auto texts = CCCommonUtils::splitString(item.para, ";");
+        if (!item.itemId || item.type2 != ToolInfo::kSkin || state.getInt("type2") != ToolInfo::kSkin || texts.size() < 2) continue;
+        AvatarInfo& look = m_looks.emplace_back();
+        look.itemId = item.itemId;
+        look.statusId = toInt(item.para1);
+        look.icon = item.icon;
+        look.name = texts[0];
+        look.description = item.description;
+        look.duration = item.para2;
+        look.innerName = state.getString("effectart_inner");
+        look.md5Inner = state.getString("md5_inner");
+        look.outerName = state.getString("effectart_outer");
+        look.md5Out = state.getString("md5_outer");
+        look.price = int(item.price);
+        look.isShow = row.getInt("display") == 1;
+        look.isForever = state.getInt("everlasting") == 1;
+        look.giftId = row.getString("giftid");
+    }
+}
+
+bool AvatarController::initWardrobeData(const Dictionary& reply) {
+    const Array* skins = reply.getArray("skin_array");
+    if (!skins) return false;
+    m_wardrobe.clear();
+    eachDictionary(skins, [this](const Dictionary& skin) {
+        const double sent = skin.getDouble("endTime"), end = sent < 0 ? -1 : data().changeTime(std::trunc(sent / 1000));
+        if (end >= 0 && end <= data().getWorldTime()) return;
+        m_wardrobe.push_back({skin.getInt("skinId"), end, skin.getInt("isSelected") == 1});
+    });
+    return true;
+}
+
+const AvatarInfo* AvatarController::getAvatarInfoByGoodsId(int itemId) const {
+    const auto found = std::ranges::find(m_looks, itemId, &AvatarInfo::itemId);
+    return found == m_looks.end() ? nullptr : &*found;
+}
+const AvatarInfo* AvatarController::getAvatarInfoByStatusId(int statusId) const {
+    const auto found = std::ranges::find(m_looks, statusId, &AvatarInfo::statusId);
+    return found == m_looks.end() ? nullptr : &*found;
+}
+
+int AvatarController::getActiveStatus() const {
+    for (auto [state, end] : effectState().stateEndTimeMap)
+        if ((end < 0 || end > data().getWorldTime()) && getAvatarInfoByStatusId(state)) return state;
+    return kPlainCityState;
+}
+
+std::vector<const AvatarInfo*> AvatarController::store() const {
+    std::vector<const AvatarInfo*> shown;
+    for (const AvatarInfo& look : m_looks)
+        if (look.isShow && look.isResOk()) shown.push_back(&look);
+    return shown;
+}
+
+std::vector<AvatarController::Piece> AvatarController::wardrobe() const {
+    std::vector<Piece> pieces;
+    for (const WardrobeInfo& owned : m_wardrobe)
+        if (const AvatarInfo* look = getAvatarInfoByStatusId(owned.statusId);
+            look && look->isResOk() && (owned.endTime < 0 || owned.endTime > data().getWorldTime()))
+            pieces.push_back({look, owned.endTime});
+    std::ranges::stable_sort(pieces, {}, [](const Piece& piece) { return std::pair(piece.endTime >= 0, -piece.look->itemId); });
+    pieces.insert(pieces.begin(), Piece{});
+    for (const AvatarInfo& look : m_looks)
+        if (tools().getToolInfoById(look.itemId).getCNT() > 0 && look.isResOk()) pieces.push_back({&look, 0, true});
+    return pieces;
+}
+
+void SkinSeletCommand::onReply(const Dictionary& params) {
+    AvatarController::getInstance()->initWardrobeData(params);
+    if (const Dictionary* effects = params.getDictionary("itemEffectObj")) tools().applyStates(*effects);
+    tools().checkMaincityCustom();
+    postNotification("MSG_AVATAR_ITEM_USE");
+}

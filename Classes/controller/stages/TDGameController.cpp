@@ -1,0 +1,217 @@
+#include "TDGameController.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/LocalController.h"
+#include "commands/Request.h"
+#include "controller/core/RewardController.h"
+#include "controller/heroes/QJHeroController.h"
+#include "controller/items/itemHooks.h"
+#include "controller/marches/WorldController.h"
+#include "engine/base/convert.h"
+#include "records/data.h"
+#include "records/fillRecord.h"
+#include "records/lord/GeneralState.h"
+
+// --- configuration
+
+Dictionary* TDGameController::getChapterInfo(int chapter) {
+    Dictionary* record = LocalController::shared()->getObjectByKey(recordOfChapter(chapter));
+    return record && record->count() ? record : nullptr;
+}
+
+const std::vector<StageConfig>& TDGameController::getStageSelectInfo(int chapter) {
+    auto [known, isNew] = m_stages.try_emplace(chapter);
+    const Dictionary* config = isNew ? getChapterInfo(chapter) : nullptr;
+    for (int stage = 1; config && stage <= config->getInt("stage_num"); ++stage)
+        known->second.emplace_back(*LocalController::shared()->getObjectByKey(recordOfStage(chapter * kStagesOfChapter + stage)));
+    return known->second;
+}
+
+const StageConfig* TDGameController::stage(int id) {
+    const auto& all = getStageSelectInfo(id / kStagesOfChapter);
+    const auto found = std::ranges::find(all, id, &StageConfig::id);
+    return found == all.end() ? nullptr : &*found;
+}
+
+TowerMap TDGameController::mapOf(const StageConfig& stage) const {
+    return TowerMap::of(*LocalController::shared()->getObjectByKey(stage.map));
+}
+
+// --- progress
+
+const TDstageSelectData* TDGameController::victoryIn(int stage) const {
+    const auto chapter = stageState().stageSelectMap.find(stage / kStagesOfChapter);
+    if (chapter == stageState().stageSelectMap.end()) return nullptr;
+    const auto found = chapter->second.find(stage % kStagesOfChapter);
+    return found == chapter->second.end() ? nullptr : &found->second;
+}
+
+int TDGameController::stageToPlay(int chapter) const {
+    int stage = 1;
+    while (victoryIn(chapter * kStagesOfChapter + stage)) ++stage;
+    return stage;
+}
+
+StageProgress TDGameController::progressOf(const StageConfig& stage) const {
+    const int next = stageToPlay(stage.chapter);
+    return stage.stage < next ? kStagePassed : stage.stage == next ? kStageOpen : kStageLocked;
+}
+
+bool TDGameController::isComplete(int chapter) {
+    const auto& all = getStageSelectInfo(chapter);
+    return !all.empty() && stageToPlay(chapter) > int(all.size());
+}
+
+int TDGameController::getLatestChapter(int difficulty) const {
+    const auto& latest = stageState().latestChapterMap;
+    const auto found = latest.find(difficulty);
+    return found == latest.end() ? difficulty * kChaptersOfDifficulty + 1 : found->second;
+}
+
+int TDGameController::starsOf(int chapter) const {
+    const auto found = stageState().stageSelectMap.find(chapter);
+    int stars = 0;
+    if (found != stageState().stageSelectMap.end())
+        for (auto& [stage, victory] : found->second) stars += victory.rate;
+    return stars;
+}
+
+TDGameController::Box TDGameController::chapterBox(int chapter, int number) {
+    const Dictionary* config = getChapterInfo(chapter);
+    if (!config) return Box::closed;
+    const auto& opened = stageState().chapterStarAwardMap;
+    if (const auto found = opened.find(config->getInt(fmt::format("cmd_reward_{}_id", number)));
+        found != opened.end() && found->second == 1)
+        return Box::opened;
+    return starsOf(chapter) >= config->getInt(fmt::format("star_{}", number)) ? Box::ready : Box::closed;
+}
+
+int TDGameController::battlesLeft(const StageConfig& stage) const {
+    const TDstageSelectData* victory = victoryIn(stage.id);
+    return std::max(0, stage.battlesADay - (victory ? victory->customsNum : 0));
+}
+
+int TDGameController::sweepsOfTen(const StageConfig& stage) const {
+    const int affordable = stage.energy > 0 ? data().stageStrength / stage.energy : kMostSweeps;
+    return std::min({kMostSweeps, affordable, battlesLeft(stage)});
+}
+
+bool TDGameController::hasEnergyFor(const StageConfig& stage) const { return data().stageStrength >= stage.energy; }
+
+void TDGameController::startDay() {
+    for (auto& [chapter, victories] : stageState().stageSelectMap)
+        for (auto& [stage, victory] : victories) victory.customsNum = 0;
+    postNotification(stageNotices::kSwept);
+}
+
+// --- battles
+
+// What both trees add to one of a turret's values: per cent, but for the Charge.
+static double treesGive(int value) {
+    const GeneralInfo* lord = lordGeneral();
+    double sum = 0;
+    for (const char* tree : {abilityGroups::kHeroes, abilityGroups::kTurrets}) {
+        if (!lord || !lord->abilitySkills.contains(tree)) continue;
+        for (auto& [id, skill] : lord->abilitySkills.at(tree))
+            for (size_t i = 0; i < skill->config->effectIds.size(); ++i)
+                if (skill->config->effectIds[i] == value) sum += skill->config->effectAt(i, skill->level);
+    }
+    return sum;
+}
+
+constexpr int kRangeValue = 120, kChargeValue = 130;
+
+double TDGameController::extraCharge() const { return treesGive(kChargeValue); }
+
+std::vector<TurretCard> TDGameController::cards() const {
+    constexpr std::pair<int, double TurretCard::*> attributes[] = {
+        {101, &TurretCard::attack}, {102, &TurretCard::defence}, {103, &TurretCard::health}, {104, &TurretCard::speed},
+        {105, &TurretCard::crit},   {106, &TurretCard::dodge},   {107, &TurretCard::hit},    {108, &TurretCard::harder},
+    };
+    std::vector<TurretCard> cards;
+    for (const std::string& id : heroes().getHaveHeroIdlist()) {
+        const HeroInfo* hero = heroes().getHeroInfoById(id);
+        if (!hero || !hero->isAvailable()) continue;
+        const HeroConfig& config = heroConfig(id);
+        TurretCard card{.hero = id, .kind = toInt(CCCommonUtils::getPropById(config.turret, "towerType"))};
+        for (auto [number, member] : attributes)
+            card.*member =
+                config.attribute(number, std::max(1, hero->heroLevel), hero->quality, hero->star) * (1 + treesGive(number) / 100);
+        card.range *= 1 + treesGive(kRangeValue) / 100;
+        cards.push_back(card);
+    }
+    std::ranges::stable_sort(cards, std::greater(), &TurretCard::attack);
+    return cards;
+}
+
+static void readEnergy(const Dictionary& reply) {
+    if (const Dictionary* energy = reply.getDictionary("stageStrengthObj"))
+        world().syncTDStrength(energy->getDouble("lastStageStrengthTime"), energy->getInt("stageStrength"));
+}
+
+// As chests hand things out, and as the rewards of any other reply are read.
+static Array* wrapped(const Array* things) {
+    Array* rewards = Array::create();
+    eachDictionary(things, [rewards](Dictionary& thing) {
+        Dictionary* reward = Dictionary::create();
+        reward->set("type", std::to_string(Reward::kGoods));
+        reward->setObject(&thing, "value");
+        rewards->addObject(reward);
+    });
+    return rewards;
+}
+
+void TDGameController::keepVictory(const Dictionary& reply) {
+    const Dictionary* news = reply.getDictionary("stageData");
+    if (!news) return;  // a defeat
+    TDstageSelectData victory;
+    victory.fill(*news);
+    stageState().stageSelectMap[victory.chapter][victory.stage] = victory;
+    for (int difficulty = 0; difficulty < 3; ++difficulty)
+        stageState().latestChapterMap[difficulty] = CCCommonUtils::getLatestChapter(difficulty);
+    readEnergy(reply);
+    Array* rewards = wrapped(reply.getArray("rewardArray"));
+    lastRewards = rewardsOf(rewards);
+    RewardController::getInstance()->retReward(rewards, false, false);
+    postNotification(stageNotices::kChanged);
+    postNotification("hero_add_node_tip");
+}
+
+CommandBase* TDGameController::enter(int stage) {
+    lastStage = stage;
+    return (new Request("zombie.stage.enter"))->with("stageId", stage);
+}
+
+CommandBase* TDGameController::end(int stage, int stars) {
+    auto* request = new Request("zombie.stage.end");
+    lastRewards.clear();
+    request->answered = [](const Dictionary& reply) {
+        stages().keepVictory(reply);
+        postNotification(stageNotices::kRewards);
+    };
+    return request->with("stageId", stage)->with("rate", stars);
+}
+
+CommandBase* TDGameController::strike(int stage, bool ten) {
+    auto* request = new Request("zombie.stage.sweep");
+    lastStage = stage;
+    lastRewards.clear();
+    request->answered = [](const Dictionary& reply) {
+        stages().keepVictory(reply);
+        postNotification(stageNotices::kSwept);
+    };
+    return request->with("id", stage)->with("sweepType", ten ? 2 : 1);
+}
+
+CommandBase* TDGameController::openChapterBox(int chapter, int number) {
+    auto* request = new Request("zombie.chapter.open.box");
+    request->answered = [](const Dictionary& reply) {
+        stageState().chapterStarAwardMap[reply.getInt("id")] = 1;
+        postNotification(stageNotices::kChanged);
+        Dictionary* effects = Dictionary::create();
+        effects->setObject(wrapped(reply.getArray("boxReward")), "reward");
+        showChest(*effects);
+    };
+    const Dictionary* config = getChapterInfo(chapter);
+    return request->with("id", config ? config->getInt(fmt::format("cmd_reward_{}_id", number)) : 0);
+}

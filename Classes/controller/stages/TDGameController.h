@@ -1,0 +1,57 @@
+#pragma once
+// The stages of the last line: what the configuration says of them, how far the player has come, and what he may do there. Battles
+// themselves are a TowerBattle.
+#include "TowerBattle.h"
+#include "records/stages/StageState.h"
+
+class CommandBase;
+
+enum StageProgress { kStageLocked = 0, kStageOpen = 1, kStagePassed = 2 };
+
+namespace stageNotices {
+constexpr const char* kChanged = "TDStageSelectScene::refreshView";  // stars, boxes
+constexpr const char* kEnergy = "notice_update_strength";
+constexpr const char* kRewards = "TD_STAGE_RESULT";  // what a victory gave has come
+constexpr const char* kSwept = "msg_refresh_tdstage_detailview";
+}
+
+class TDGameController {
+public:
+    static TDGameController* getInstance() { return &GlobalData::state<TDGameController>(); }
+
+    Dictionary* getChapterInfo(int chapter);  // null: there is none
+    const std::vector<StageConfig>& getStageSelectInfo(int chapter);
+    const StageConfig* stage(int id);  // null: there is none
+    TowerMap mapOf(const StageConfig& stage) const;
+
+    // --- progress
+    const TDstageSelectData* victoryIn(int stage) const;  // null: never won
+    int stageToPlay(int chapter) const;                   // its number in the chapter; beyond the last when all are won
+    StageProgress progressOf(const StageConfig& stage) const;
+    bool isComplete(int chapter);
+    int getLatestChapter(int difficulty) const;
+    int starsOf(int chapter) const;
+    enum class Box { closed, ready, opened };
+    Box chapterBox(int chapter, int number);  // 1 to 3
+    int battlesLeft(const StageConfig& stage) const;
+    int sweepsOfTen(const StageConfig& stage) const;  // as many as Energy and battles allow
+    bool hasEnergyFor(const StageConfig& stage) const;
+
+    // --- battles
+    std::vector<TurretCard> cards() const;  // heroes who are there, the strongest first
+    double extraCharge() const;             // from the trees
+    CommandBase* enter(int stage);          // these aren't sent yet
+    CommandBase* end(int stage, int stars);
+    CommandBase* strike(int stage, bool ten);
+    CommandBase* openChapterBox(int chapter, int number);
+    Rewards lastRewards;
+    int lastStage = 0;
+
+    void startDay();  // all battles are back
+
+private:
+    void keepVictory(const Dictionary& reply);
+    std::map<int, std::vector<StageConfig>> m_stages;
+};
+
+inline TDGameController& stages() { return *TDGameController::getInstance(); }

@@ -1,0 +1,272 @@
+#include "TowerBattle.h"
+
+// clang-format off
+constexpr ZombieKind zombieKinds[] = {
+    // figure  health speed defence attack cityDamage
+    {"banman",  420,  38,   40,     60,    1},
+    {"dog",     240,  70,   20,     40,    1},
+    {"gunman",  560,  36,   60,     110,   1},
+    {"redman",  700,  48,   50,     90,    1},
+    {"pangman", 1600, 27,   80,     120,   2},
+    {"tongman", 2800, 24,   110,    160,   3},
+};
+// clang-format on
+
+const ZombieKind& zombieKind(int kind) { return zombieKinds[std::clamp(kind, 1, int(std::size(zombieKinds))) - 1]; }
+
+constexpr double kChargeASecond = 2, kChargeAKill = 10;
+constexpr double kBetweenZombies = 0.9;
+constexpr double kSlowFactor = 0.6, kSlowSeconds = 2;
+constexpr double kHelp = 0.2, kHealing = 0.1;  // of a turret's attack; of a soldier's health, each blow
+constexpr int kSoldiers = 2;
+constexpr double kSoldierReach = 34, kSoldierReturns = 10;
+
+TowerBattle::TowerBattle(const StageConfig& stage, TowerMap map, unsigned seed, double extraCharge)
+    : m_stage(stage), m_map(std::move(map)), m_seed(seed), m_charge(kFirstCharge + extraCharge), m_turrets(m_map.places.size()) {
+    for (const auto& road : m_map.roads) {
+        double length = 0;
+        for (size_t i = 1; i < road.size(); ++i) length += road[i].distance(road[i - 1]);
+        m_lengths.push_back(length);
+    }
+}
+
+// --- the road
+
+Vec2 TowerBattle::pointOf(int road, double walked) const {
+    const auto& points = m_map.roads[road];
+    for (size_t i = 1; i < points.size(); ++i) {
+        const double leg = points[i].distance(points[i - 1]);
+        if (walked < leg) return points[i - 1].lerp(points[i], float(walked / leg));
+        walked -= leg;
+    }
+    return points.back();
+}
+
+double TowerBattle::covered(Vec2 place, double range) const {
+    constexpr double kPiece = 10;
+    double length = 0;
+    for (int road = 0; road < int(m_map.roads.size()); ++road)
+        for (double walked = 0, all = m_lengths[road]; walked < all; walked += kPiece)
+            if (pointOf(road, walked).distance(place) <= range) length += kPiece;
+    return length;
+}
+
+// --- turrets
+
+int TowerBattle::turretCount() const {
+    return int(std::ranges::count_if(m_turrets, [](const Turret& turret) { return turret.level > 0; }));
+}
+
+bool TowerBattle::build(int place, const TurretCard& card) {
+    if (isOver() || place < 0 || place >= int(m_turrets.size()) || m_turrets[place].level > 0 || turretCount() >= kMostTurrets ||
+        m_charge < kPrices[0])
+        return false;
+    m_charge -= kPrices[0];
+    Turret& turret = m_turrets[place] = {.card = card, .level = 1, .nextBlow = time()};
+    if (card.kind != kGuardPost) return true;
+
+    // They stand where the road is nearest.
+    Vec2 post = m_map.roads[0][0];
+    for (int road = 0; road < int(m_map.roads.size()); ++road)
+        for (double walked = 0, all = m_lengths[road]; walked < all; walked += 5)
+            if (const Vec2 point = pointOf(road, walked); point.distance(m_map.places[place]) < post.distance(m_map.places[place]))
+                post = point;
+    for (int i = 0; i < kSoldiers; ++i)
+        turret.soldiers.push_back({.health = turret.fullHealth(), .at = post + Vec2(i == 0 ? -12.f : 12.f, i == 0 ? 8.f : -8.f)});
+    return true;
+}
+
+bool TowerBattle::upgrade(int place) {
+    if (isOver() || place < 0 || place >= int(m_turrets.size())) return false;
+    Turret& turret = m_turrets[place];
+    if (turret.level < 1 || turret.level >= kTopLevel || m_charge < kPrices[turret.level]) return false;
+    m_charge -= kPrices[turret.level];
+    const double before = turret.fullHealth();
+    ++turret.level;
+    for (Soldier& soldier : turret.soldiers)
+        if (soldier.health > 0) soldier.health += turret.fullHealth() - before;
+    return true;
+}
+
+// It first builds all that may stand, the kinds in turn, and then takes the cheapest upgrade.
+void TowerBattle::playByItself(const std::vector<TurretCard>& cards) {
+    if (cards.empty() || isOver()) return;
+    const int count = turretCount();
+    if (count < std::min(kMostTurrets, int(m_turrets.size()))) {
+        if (m_charge < kPrices[0]) return;
+        std::vector<const TurretCard*> inTurn;
+        for (int kind = kShooter; kind <= kHelper; ++kind)
+            if (const auto card = std::ranges::find(cards, kind, &TurretCard::kind); card != cards.end()) inTurn.push_back(&*card);
+        const TurretCard& card = inTurn.empty() ? cards[0] : *inTurn[count % inTurn.size()];
+        int best = -1;
+        double most = -1;
+        for (int place = 0; place < int(m_turrets.size()); ++place)
+            if (m_turrets[place].level == 0)
+                if (const double length = covered(m_map.places[place], card.range); length > most) best = place, most = length;
+        build(best, card);
+        return;
+    }
+    int cheapest = -1;
+    for (int place = 0; place < int(m_turrets.size()); ++place)
+        if (const int level = m_turrets[place].level; level > 0 && level < kTopLevel)
+            if (cheapest < 0 || level < m_turrets[cheapest].level) cheapest = place;
+    upgrade(cheapest);
+}
+
+// --- blows
+
+double TowerBattle::roll() {
+    m_seed = m_seed * 1664525u + 1013904223u;
+    return double(m_seed >> 8) / (1 << 24);
+}
+
+double TowerBattle::blow(double attack, double defence, double hit, double dodge, double crit, double harder) {
+    if (attack <= 0 || roll() * 100 >= hit - dodge) return 0;
+    const double damage = attack * attack / (attack + defence);
+    return roll() * 100 < crit ? damage * harder / 100 : damage;
+}
+
+TowerBattle::Zombie* TowerBattle::find(int id) {
+    const auto found = std::ranges::find(m_zombies, id, &Zombie::id);
+    return found == m_zombies.end() || found->health <= 0 ? nullptr : &*found;
+}
+
+// The one in range that is nearest the base.
+TowerBattle::Zombie* TowerBattle::targetOf(Vec2 place, double range) {
+    Zombie* nearest = nullptr;
+    double least = 0;
+    for (Zombie& zombie : m_zombies) {
+        if (zombie.health <= 0 || zombie.at.distance(place) > range) continue;
+        const double left = m_lengths[zombie.road] - zombie.walked;
+        if (!nearest || left < least) nearest = &zombie, least = left;
+    }
+    return nearest;
+}
+
+void TowerBattle::hurt(Zombie& zombie, double damage) {
+    if (zombie.health <= 0) return;
+    zombie.health -= damage;
+    if (zombie.health > 0) return;
+    m_charge += kChargeAKill;
+    m_events.push_back({Event::kFell, 0, zombie.id, zombie.at});
+}
+
+double TowerBattle::helpFor(Vec2 place) const {
+    for (size_t i = 0; i < m_turrets.size(); ++i)
+        if (m_turrets[i].level > 0 && m_turrets[i].card.kind == kHelper && m_map.places[i].distance(place) <= m_turrets[i].card.range)
+            return 1 + kHelp;
+    return 1;
+}
+
+void TowerBattle::act(int place) {
+    Turret& turret = m_turrets[place];
+    const TurretCard& card = turret.card;
+    if (turret.level < 1) return;
+    if (card.kind == kGuardPost) return actWithSoldiers(place);
+    if (time() < turret.nextBlow || card.speed <= 0) return;
+    const Vec2 from = m_map.places[place];
+    if (card.kind == kHelper) {
+        for (Turret& other : m_turrets)
+            for (Soldier& soldier : other.soldiers)
+                if (soldier.health > 0 && soldier.at.distance(from) <= card.range)
+                    soldier.health = std::min(other.fullHealth(), soldier.health + other.fullHealth() * kHealing);
+        turret.nextBlow = time() + 10 / card.speed;
+        return;
+    }
+    Zombie* target = targetOf(from, card.range);
+    if (!target) return;
+    turret.nextBlow = time() + 10 / card.speed;
+    m_events.push_back({Event::kShot, place, target->id, target->at});
+    const double attack = card.attack * turret.strength() * helpFor(from);
+    if (card.kind == kSlower) target->slowUntil = time() + kSlowSeconds;
+    hurt(*target, blow(attack, zombieKind(target->kind).defence * m_stage.toughness, card.hit, 0, card.crit, card.harder));
+}
+
+// Each holds one zombie, and they strike each other until one falls.
+void TowerBattle::actWithSoldiers(int place) {
+    Turret& turret = m_turrets[place];
+    const TurretCard& card = turret.card;
+    for (Soldier& soldier : turret.soldiers) {
+        if (soldier.health <= 0) {
+            if (time() < soldier.backAt) continue;
+            soldier = {.health = turret.fullHealth(), .at = soldier.at};
+        }
+        Zombie* zombie = find(soldier.holds);
+        if (!zombie) {
+            soldier.holds = 0;
+            for (Zombie& passing : m_zombies)
+                if (passing.health > 0 && !passing.isHeld && passing.at.distance(soldier.at) <= kSoldierReach) {
+                    zombie = &passing;
+                    break;
+                }
+            if (!zombie) continue;
+            zombie->isHeld = true;
+            soldier.holds = zombie->id;
+            soldier.nextBlow = time();
+            zombie->nextBlow = time() + 0.5;
+        }
+        const ZombieKind& kind = zombieKind(zombie->kind);
+        if (time() >= soldier.nextBlow && card.speed > 0) {
+            soldier.nextBlow = time() + 10 / card.speed;
+            hurt(*zombie, blow(card.attack * turret.strength() * helpFor(m_map.places[place]), kind.defence * m_stage.toughness, card.hit,
+                               0, card.crit, card.harder));
+        }
+        if (zombie->health <= 0 || time() < zombie->nextBlow) continue;
+        zombie->nextBlow = time() + 1;
+        soldier.health -= blow(kind.attack * m_stage.toughness, card.defence, 100, card.dodge, 0, 100);
+        if (soldier.health > 0) continue;
+        zombie->isHeld = false;
+        soldier.holds = 0;
+        soldier.backAt = time() + kSoldierReturns;
+    }
+}
+
+// --- zombies
+
+void TowerBattle::beginWaves() {
+    if (m_wave < waves() && time() >= StageConfig::kReadySeconds + StageConfig::kWaveSeconds * m_wave) {
+        double at = time();
+        int road = 0;
+        for (auto [kind, count] : m_stage.waves[m_wave])
+            for (int i = 0; i < count; ++i, at += kBetweenZombies) m_newcomers.push_back({at, kind, road++ % int(m_map.roads.size())});
+        ++m_wave;
+        m_events.push_back({Event::kWave});
+    }
+    std::erase_if(m_newcomers, [this](const Newcomer& newcomer) {
+        if (time() < newcomer.time) return false;
+        const double health = zombieKind(newcomer.kind).health * m_stage.toughness;
+        m_zombies.push_back({.id = ++m_lastId,
+                             .kind = newcomer.kind,
+                             .road = newcomer.road,
+                             .health = health,
+                             .full = health,
+                             .at = pointOf(newcomer.road, 0)});
+        return true;
+    });
+}
+
+void TowerBattle::walk() {
+    for (Zombie& zombie : m_zombies) {
+        if (zombie.health <= 0 || zombie.isHeld) continue;
+        const ZombieKind& kind = zombieKind(zombie.kind);
+        zombie.walked += kind.speed * kStep * (time() < zombie.slowUntil ? kSlowFactor : 1);
+        const Vec2 next = pointOf(zombie.road, zombie.walked);
+        if (next != zombie.at) zombie.heading = next - zombie.at;
+        zombie.at = next;
+        if (zombie.walked < m_lengths[zombie.road]) continue;
+        m_health -= kind.cityDamage;
+        zombie.health = 0;
+        m_events.push_back({Event::kArrived, 0, zombie.id, zombie.at});
+    }
+    std::erase_if(m_zombies, [](const Zombie& zombie) { return zombie.health <= 0; });
+}
+
+void TowerBattle::step() {
+    if (isOver() || m_map.roads.empty() || m_stage.waves.empty()) return;
+    ++m_steps;
+    m_charge += kChargeASecond * kStep;
+    beginWaves();
+    for (int place = 0; place < int(m_turrets.size()); ++place) act(place);
+    walk();
+    m_isWon = m_health > 0 && m_wave == waves() && m_newcomers.empty() && m_zombies.empty();
+}

@@ -1,0 +1,111 @@
+#pragma once
+// A battle of the last line: turrets beside a road, and the zombies on it. It knows no node, no clock and no chance but its own dice, so
+// equal orders at equal times end alike. It moves in steps; who draws it reads its units, and takes what has happened since.
+#include "records/stages/StageConfig.h"
+
+enum TurretKind { kShooter = 1, kGuardPost, kSlower, kHelper };  // as the configuration numbers them
+
+// A hero as a turret, with his attributes.
+struct TurretCard {
+    std::string hero;
+    int kind = kShooter;
+    double attack = 0, defence = 0, health = 0;
+    double speed = 0;                     // blows in ten seconds
+    double crit = 0, dodge = 0, hit = 0;  // per cent
+    double harder = 100;                  // what a critical blow does, per cent
+    double range = 150;
+};
+
+struct ZombieKind {
+    const char* figure;
+    double health, speed, defence, attack;
+    int cityDamage;
+};
+const ZombieKind& zombieKind(int kind);
+
+class TowerBattle {
+public:
+    static constexpr double kStep = 0.025;  // seconds
+    static constexpr int kMostTurrets = 6, kFullHealth = 10, kFirstCharge = 250, kTopLevel = 3;
+    static constexpr int kPrices[] = {100, 150, 250};  // of the levels
+
+    TowerBattle(const StageConfig& stage, TowerMap map, unsigned seed = 1, double extraCharge = 0);
+
+    void step();
+    bool build(int place, const TurretCard& card);  // false: taken, too many, or not enough Charge
+    bool upgrade(int place);
+    void playByItself(const std::vector<TurretCard>& cards);  // builds or upgrades one, if it can
+
+    double time() const { return m_steps * kStep; }
+    int charge() const { return int(m_charge + 1e-6); }  // many small gains
+    int health() const { return std::max(0, m_health); }
+    int wave() const { return m_wave; }  // how many have begun
+    int waves() const { return int(m_stage.waves.size()); }
+    bool isWon() const { return m_isWon; }
+    bool isLost() const { return m_health <= 0; }
+    bool isOver() const { return isWon() || isLost(); }
+    int stars() const { return isWon() ? starsFor(m_health) : 0; }
+    const TowerMap& map() const { return m_map; }
+
+    struct Zombie {
+        int id = 0, kind = 1, road = 0;
+        double health = 0, full = 0, walked = 0;
+        double slowUntil = 0, nextBlow = 0;
+        bool isHeld = false;
+        Vec2 at, heading;
+    };
+    struct Soldier {  // of a guard post
+        double health = 0, backAt = 0, nextBlow = 0;
+        int holds = 0;  // a zombie's id
+        Vec2 at;
+    };
+    struct Turret {
+        TurretCard card;
+        int level = 0;  // 0: there is none
+        double nextBlow = 0;
+        std::vector<Soldier> soldiers;
+        double strength() const { return 1 + 0.5 * (level - 1); }
+        double fullHealth() const { return card.health * strength(); }
+    };
+    const std::vector<Zombie>& zombies() const { return m_zombies; }  // those that stand
+    const std::vector<Turret>& turrets() const { return m_turrets; }  // by place
+    int turretCount() const;
+
+    struct Event {
+        enum Kind { kShot, kFell, kArrived, kWave } kind;
+        int place = 0, zombie = 0;
+        Vec2 at;
+    };
+    std::vector<Event> takeEvents() { return std::exchange(m_events, {}); }
+
+private:
+    struct Newcomer {
+        double time;
+        int kind, road;
+    };
+    double roll();  // 0 to 1
+    double blow(double attack, double defence, double hit, double dodge, double crit, double harder);
+    Vec2 pointOf(int road, double walked) const;
+    double covered(Vec2 place, double range) const;  // length of road
+    Zombie* find(int id);
+    Zombie* targetOf(Vec2 place, double range);
+    void hurt(Zombie& zombie, double damage);
+    void beginWaves();
+    void act(int place);
+    void actWithSoldiers(int place);
+    void walk();
+    double helpFor(Vec2 place) const;  // how much harder turrets there hit
+
+    StageConfig m_stage;
+    TowerMap m_map;
+    std::vector<double> m_lengths;  // of the roads
+    unsigned m_seed;
+    long m_steps = 0;
+    double m_charge;
+    int m_health = kFullHealth, m_wave = 0, m_lastId = 0;
+    bool m_isWon = false;
+    std::vector<Newcomer> m_newcomers;
+    std::vector<Zombie> m_zombies;
+    std::vector<Turret> m_turrets;
+    std::vector<Event> m_events;
+};

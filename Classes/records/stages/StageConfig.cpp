@@ -1,0 +1,41 @@
+#include "StageConfig.h"
+#include "engine/base/convert.h"
+
+// "320,1130;320,640"
+static std::vector<Vec2> pointsOf(std::string_view text, bool isMirrored) {
+    constexpr float kFieldWidth = 640;
+    std::vector<Vec2> points;
+    for (std::string_view entry : splitText(text, ";"))
+        if (const auto numbers = splitText(entry, ","); numbers.size() == 2) {
+            const float x = float(toInt(numbers[0]));
+            points.emplace_back(isMirrored ? kFieldWidth - x : x, float(toInt(numbers[1])));
+        }
+    return points;
+}
+
+TowerMap TowerMap::of(const Dictionary& record) {
+    TowerMap map{.ground = record.getString("ground"), .isMirrored = record.getInt("mirrored") == 1};
+    const std::string roads = record.getString("roads");
+    for (std::string_view road : splitText(roads, "|"))
+        if (auto points = pointsOf(road, map.isMirrored); points.size() > 1) map.roads.push_back(std::move(points));
+    map.places = pointsOf(record.getString("places"), map.isMirrored);
+    return map;
+}
+
+StageConfig::StageConfig(const Dictionary& record)
+    : chapter(record.getInt("chapter")), stage(record.getInt("stage")), id(chapter * kStagesOfChapter + stage),
+      icon(record.getString("icon")), title(record.getString("title")), description(record.getString("describe")),
+      energy(record.getInt("strength")), battlesADay(record.getInt("playableCount")), baseLevel(record.getInt("base_lv")),
+      first(itemRewardsOf(record.getString("reward_first"))), again(itemRewardsOf(record.getString("reward_every"))),
+      map(record.getString("map")), toughness(record.getDouble("toughness", 1)), heroLevel(record.getInt("hero_lv", 1)) {
+    if (const auto place = pointsOf(record.getString("position"), false); !place.empty()) position = place[0];
+    const std::string all = record.getString("waves");  // "1;4,2;1|1;6"
+    for (std::string_view text : splitText(all, "|")) {
+        Wave wave;
+        for (std::string_view entry : splitText(text, ","))
+            if (const auto parts = splitText(entry, ";"); parts.size() == 2) wave.emplace_back(toInt(parts[0]), toInt(parts[1]));
+        if (!wave.empty()) waves.push_back(std::move(wave));
+    }
+}
+
+int starsFor(int health) { return health >= 9 ? 3 : health >= 5 ? 2 : 1; }

@@ -1,0 +1,46 @@
+#pragma once
+// What the configuration says of a stage of the last line. The game and its server read the same.
+#include "engine/base/geometry.h"
+#include "records/core/Reward.h"
+#include <string>
+
+constexpr int kChaptersOfDifficulty = 1000;  // chapter 1003: the third of the hard ones
+constexpr int kStagesOfChapter = 100;
+constexpr int kMostSweeps = 10;
+
+// One or two roads to the base, and the places for turrets beside them: points of a field that is 640 wide and 852 high. Roads begin
+// beyond it.
+struct TowerMap {
+    std::string ground;  // its picture
+    bool isMirrored = false;
+    std::vector<std::vector<Vec2>> roads;
+    std::vector<Vec2> places;
+
+    static TowerMap of(const Dictionary& record);
+};
+
+struct StageConfig {
+    using Wave = std::vector<std::pair<int, int>>;  // kind of zombie, how many
+
+    StageConfig() = default;
+    explicit StageConfig(const Dictionary& record);
+    bool exists() const { return id > 0; }
+
+    int chapter = 0, stage = 0, id = 0;  // 100301: the first stage of chapter 1003
+    Vec2 position;                       // on the chapter's map
+    std::string icon, title, description;
+    int energy = 0, battlesADay = 0;
+    int baseLevel = 0;  // the headquarters' that a first victory takes
+    Rewards first, again;
+    std::string map;
+    std::vector<Wave> waves;
+    double toughness = 1;  // of its zombies
+    int heroLevel = 1;     // whom it is made for
+
+    static constexpr double kReadySeconds = 3, kWaveSeconds = 20;
+    double lastWaveAt() const { return kReadySeconds + kWaveSeconds * (double(waves.size()) - 1); }
+};
+
+int starsFor(int health);  // of a battle that is won
+inline std::string recordOfStage(int id) { return "stage" + std::to_string(id); }
+inline std::string recordOfChapter(int id) { return "tower_chapter" + std::to_string(id); }

@@ -1,0 +1,221 @@
+#include "TDDozizedoScene.h"
+#include "Ext/CCLoadSprite.h"
+#include "Ext/shorthands.h"
+#include "controller/platform/SoundController.h"
+#include "controller/stages/TDGameController.h"
+#include "engine/base/random.h"
+#include "engine/scene/actions.h"
+#include "records/heroes/HeroState.h"
+#include "view/kit/kit.h"
+#include "view/stages/TDStageInfoView.h"
+#include "view/stages/stages.h"
+
+constexpr Size kField{640, 852};
+constexpr int kRangeDepth = 1, kUnits = 1000, kAbove = 3000;
+constexpr float kBarWidth = 44;
+
+static int depthOf(Vec2 place) { return kUnits + int(kField.height * 2 - place.y); }  // who stands lower stands in front
+
+TDDozizedoScene::TDDozizedoScene() = default;
+TDDozizedoScene::~TDDozizedoScene() = default;
+
+bool TDDozizedoScene::init(const StageConfig& stage) {
+    if (!Node::init()) return false;
+    for (const char* sheet : {"Battle/Battle_zombie.plist", "Battle/Battle_soldier.plist"}) CCLoadSprite::autoDoResourceByPath(sheet, this);
+    CCLoadSprite::autoDoResourceByCommonIndex(36, this);
+    m_stage = stage;
+    m_cards = stages().cards();
+    m_battle = std::make_unique<TowerBattle>(stage, stages().mapOf(stage), randomSource()(), stages().extraCharge());
+    if (battle().map().roads.empty() || stage.waves.empty()) return false;
+
+    setContentSize(window());
+    setSwallowsTouches(true);
+    setTouchEnabled(true);
+    m_field = Node::create();
+    m_field->setPosition((Vec2(window()) - Vec2(kField)) / 2);
+    addChild(m_field);
+    Sprite* ground = CCLoadSprite::createSprite(battle().map().ground);
+    ground->setPosition(Vec2(kField) / 2);
+    ground->setFlippedX(battle().map().isMirrored);
+    m_field->addChild(ground);
+    Sprite* base = CCLoadSprite::createSprite("battle_tower.png");
+    base->setName("towerBase");
+    base->setAnchorPoint({0.5f, 0.25f});
+    const Vec2 end = battle().map().roads[0].back();
+    base->setPosition(end);
+    m_field->addChild(base, depthOf(end));
+    addPlaces();
+    addChild(m_hud = TDStageInfoView::create(*this));
+    SoundController::sharedSound()->playBGMusic("m_field");
+    scheduleUpdate();
+    return true;
+}
+
+void TDDozizedoScene::addPlaces() {
+    m_range = CCLoadSprite::createSprite("td_range.png");
+    m_range->setVisible(false);
+    m_field->addChild(m_range, kRangeDepth);
+    for (int place = 0; place < int(battle().map().places.size()); ++place) {
+        Node* node = m_places.emplace_back(Node::create());
+        node->setName(fmt::format("place{}", place + 1));
+        node->setContentSize({96, 84});
+        node->setAnchorPoint(kAnchorMiddle);
+        node->setPosition(battle().map().places[place]);
+        m_field->addChild(node, depthOf(node->getPosition()));
+        showTurret(place);
+        TapArea::over(node, [this, place] { choose(m_chosen == place ? -1 : place); });
+    }
+}
+
+void TDDozizedoScene::showTurret(int place) {
+    const TowerBattle::Turret& turret = battle().turrets()[place];
+    Node* node = m_places[place];
+    if (Node* before = node->getChildByName("picture")) before->removeFromParent();
+    Node* picture = Node::create();
+    picture->setName("picture");
+    picture->setPosition(Vec2(node->getContentSize()) / 2);
+    node->addChild(picture, -1);
+    if (turret.level == 0) {
+        picture->addChild(CCLoadSprite::createSprite("td_place.png"));
+        return;
+    }
+    Sprite* post = CCLoadSprite::createSprite(fmt::format("td_post_{}.png", turret.card.kind));
+    post->setPosition(0, 14);
+    picture->addChild(post);
+    Node* head = Node::create();
+    head->setPosition(0, 66);
+    picture->addChild(head);
+    icon(head, heroConfig(turret.card.hero).pic + "_small.png", 46);
+    for (int i = 0; i < turret.level; ++i) {
+        Sprite* star = CCLoadSprite::createSprite("xuanguan_30.png");
+        star->setScale(0.2f);
+        star->setPosition(float(i * 2 - turret.level + 1) * 9, -34);
+        picture->addChild(star);
+    }
+}
+
+void TDDozizedoScene::choose(int place) {
+    if (playsItself || battle().isOver()) place = -1;
+    m_chosen = place;
+    const bool hasTurret = place >= 0 && battle().turrets()[place].level > 0;
+    m_range->setVisible(hasTurret);
+    if (hasTurret) {
+        m_range->setPosition(battle().map().places[place]);
+        m_range->setScale(float(battle().turrets()[place].card.range) * 2 / m_range->getContentSize().width);
+    }
+    m_hud->showMenu();
+}
+
+void TDDozizedoScene::build(const TurretCard& card) {
+    if (m_chosen < 0) return;
+    if (battle().turretCount() >= TowerBattle::kMostTurrets) return m_hud->showHintNode(lang("stage_full", TowerBattle::kMostTurrets));
+    if (!m_battle->build(m_chosen, card)) return m_hud->showHintNode(lang("190982"));
+    showTurret(m_chosen);
+    choose(-1);
+}
+
+void TDDozizedoScene::upgrade() {
+    if (m_chosen < 0) return;
+    if (!m_battle->upgrade(m_chosen)) return m_hud->showHintNode(lang("190982"));
+    showTurret(m_chosen);
+    choose(-1);
+}
+
+// --- what moves
+
+void TDDozizedoScene::update(float seconds) {
+    if (m_isPaused || m_hasEnded) return;
+    constexpr float kLongestFrame = 0.25f;  // a phone that hangs gives nothing away
+    m_rest += std::min(seconds, kLongestFrame) * float(speed);
+    while (m_rest >= TowerBattle::kStep && !battle().isOver()) {
+        m_rest -= float(TowerBattle::kStep);
+        m_battle->step();
+        if (!playsItself) continue;
+        const int before = battle().charge();
+        m_battle->playByItself(m_cards);
+        if (battle().charge() != before)
+            for (int place = 0; place < int(m_places.size()); ++place) showTurret(place);
+    }
+    for (const TowerBattle::Event& event : m_battle->takeEvents()) show(event);
+    showZombies();
+    showSoldiers();
+    m_hud->refresh();
+    if (battle().isOver()) end();
+}
+
+void TDDozizedoScene::showZombies() {
+    for (const TowerBattle::Zombie& zombie : battle().zombies()) {
+        ZombieNode& node = m_zombies[zombie.id];
+        if (!node.figure) {
+            node.figure = Figure::create(zombieKind(zombie.kind).figure, "S");
+            node.figure->setAnchorPoint({0.5f, 0.3f});
+            m_field->addChild(node.figure);
+            node.bar = Sprite::createWithSpriteFrame(CCLoadSprite::getWhiteSpriteFrame());
+            node.bar->setColor(palette::red);
+            node.bar->setAnchorPoint({0, 0.5f});
+            m_field->addChild(node.bar, kAbove);
+        }
+        const std::string direction = zombie.isHeld ? "attack" : directionOf(zombie.heading);
+        if (direction != node.direction) {
+            node.direction = direction;
+            if (zombie.isHeld) node.figure->play(node.figure->frames("attack"), 0.1f);
+            else node.figure->march(direction);
+        }
+        node.figure->setPosition(zombie.at);
+        node.figure->setLocalZOrder(depthOf(zombie.at));
+        node.figure->setColor(battle().time() < zombie.slowUntil ? Color3B(150, 140, 120) : Color3B(255, 255, 255));
+        const Size dot = node.bar->getContentSize();
+        node.bar->setVisible(zombie.health < zombie.full);
+        node.bar->setScaleX(kBarWidth * float(std::max(0., zombie.health) / zombie.full) / dot.width);
+        node.bar->setScaleY(5 / dot.height);
+        node.bar->setPosition(zombie.at + Vec2(-kBarWidth / 2, 66));
+    }
+}
+
+void TDDozizedoScene::showSoldiers() {
+    for (int place = 0; place < int(m_places.size()); ++place) {
+        const auto& soldiers = battle().turrets()[place].soldiers;
+        for (int i = 0; i < int(soldiers.size()); ++i) {
+            CCSafeObject<Figure>& figure = m_soldiers[{place, i}];
+            if (!figure) {
+                figure = Figure::create("a010_0", "N");
+                figure->setAnchorPoint({0.5f, 0.3f});
+                figure->setPosition(soldiers[i].at);
+                m_field->addChild(figure, depthOf(soldiers[i].at));
+            }
+            const int tag = soldiers[i].holds ? 1 : 0;
+            if (figure->getTag() != tag) {
+                figure->setTag(tag);
+                if (tag) figure->play(figure->frames("attack"), 0.08f);
+                else figure->stand("N");
+            }
+            figure->setVisible(soldiers[i].health > 0);
+        }
+    }
+}
+
+void TDDozizedoScene::show(const TowerBattle::Event& event) {
+    using Event = TowerBattle::Event;
+    if (event.kind == Event::kWave) return m_hud->showHintNode(lang("stage_wave", battle().wave()));
+    if (event.kind == Event::kShot) {
+        const bool isTar = battle().turrets()[event.place].card.kind == kSlower;
+        Sprite* shot = CCLoadSprite::createSprite(isTar ? "td_shot_3.png" : "td_shot_1.png");
+        shot->setPosition(battle().map().places[event.place] + Vec2(0, 34));
+        m_field->addChild(shot, kAbove);
+        shot->runAction(Sequence::create(MoveTo::create(0.12f, event.at + Vec2(0, 26)), RemoveSelf::create()));
+        return;
+    }
+    const auto found = m_zombies.find(event.zombie);
+    if (found == m_zombies.end()) return;  // it came and went within a frame
+    const CCSafeObject<Figure> figure = found->second.figure;
+    found->second.bar->removeFromParent();
+    m_zombies.erase(found);
+    if (event.kind == Event::kArrived) return figure->removeFromParent();
+    figure->play(figure->frames("die"), 0.07f, 1, [figure = figure.get()] { figure->removeFromParent(); });
+}
+
+void TDDozizedoScene::end() {
+    m_hasEnded = true;
+    choose(-1);
+    openStageResult(m_stage.id, battle().stars());
+}

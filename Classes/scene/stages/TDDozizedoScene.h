@@ -1,0 +1,54 @@
+#pragma once
+// A battle of the last line on the screen: it draws a TowerBattle, and hands the player's taps to it.
+#include "Ext/GUI/Touchable.h"
+#include "controller/stages/TowerBattle.h"
+#include "scene/battle/Figure.h"
+
+class TDStageInfoView;
+
+class TDDozizedoScene : public Touchable<Node> {
+public:
+    TDDozizedoScene();
+    static TDDozizedoScene* create(const StageConfig& stage) { return createNode<TDDozizedoScene>(stage); }
+    using Node::init;
+    bool init(const StageConfig& stage);
+    ~TDDozizedoScene() override;
+    void update(float seconds) override;
+
+    const TowerBattle& battle() const { return *m_battle; }
+    const std::vector<TurretCard>& cards() const { return m_cards; }
+    void pause(bool paused) { m_isPaused = paused; }
+    int speed = 1;  // or 2
+    bool playsItself = false;
+
+    void choose(int place);  // -1: none
+    int chosen() const { return m_chosen; }
+    void build(const TurretCard& card);  // on the chosen place
+    void upgrade();
+
+private:
+    struct ZombieNode {
+        CCSafeObject<Figure> figure;
+        CCSafeObject<Sprite> bar;
+        std::string direction;
+    };
+    void addPlaces();
+    void showTurret(int place);
+    void showZombies();
+    void showSoldiers();
+    void show(const TowerBattle::Event& event);
+    void end();
+
+    StageConfig m_stage;
+    std::unique_ptr<TowerBattle> m_battle;
+    std::vector<TurretCard> m_cards;
+    float m_rest = 0;  // seconds that no step has used
+    bool m_isPaused = false, m_hasEnded = false;
+    int m_chosen = -1;
+    CCSafeObject<Node> m_field;  // the battle's points
+    CCSafeObject<Sprite> m_range;
+    std::vector<CCSafeObject<Node>> m_places;
+    std::map<int, ZombieNode> m_zombies;
+    std::map<std::pair<int, int>, CCSafeObject<Figure>> m_soldiers;  // by place and number
+    CCSafeObject<TDStageInfoView> m_hud;
+};

@@ -1,0 +1,210 @@
+#include "TDStageSelectScene.h"
+#include "Ext/shorthands.h"
+#include "TDDozizedoScene.h"
+#include "controller/core/SceneController.h"
+#include "controller/platform/SoundController.h"
+#include "engine/scene/actions.h"
+#include "records/data.h"
+#include "scene/cropscene/special/specialHooks.h"
+#include "view/lord/lord.h"
+#include "view/stages/stages.h"
+#include "view/store/store.h"
+
+constexpr Size kMapSize{640, 1699};
+constexpr int kBoxes = 3;
+
+class TDStageSelectCell : public CCAniNode, public LayoutView {
+public:
+    static TDStageSelectCell* create(const StageConfig& stage) { return make<TDStageSelectCell>(stage); }
+    using CCAniNode::init;
+    bool init(const StageConfig& stage) {
+        if (!load("TDStageSelectCell1")) return false;
+        setName(fmt::format("stage{}", stage.id));
+        m_stageNum->setString(std::to_string(stage.stage));
+        m_talkLab->setString(lang(stage.title));
+        m_spr->setSpriteFrame(CCLoadSprite::loadResource(stage.icon + ".png"));
+        const StageProgress progress = stages().progressOf(stage);
+        CCCommonUtils::setSpriteGray(m_spr, progress == kStageLocked);
+        m_openNode->setVisible(progress == kStageOpen);
+        const TDstageSelectData* victory = stages().victoryIn(stage.id);
+        for (int star = 1; Node * node : {m_star1.get(), m_star2.get(), m_star3.get()})
+            node->setVisible(victory && victory->rate >= star++);
+        if (progress == kStageOpen)
+            m_openNode->runAction(
+                RepeatForever::create(Sequence::create(MoveBy::create(0.3f, Vec2(0, -13)), MoveBy::create(0.3f, Vec2(0, 13)))));
+        TapArea::over(this, [id = stage.id, progress] {
+            if (progress == kStageLocked) toast("192227");
+            else openStageDetail(id);
+        });
+        return true;
+    }
+
+private:
+    BIND_ALL(m_spr, m_star1, m_star2, m_star3, m_stageNum, m_openNode, m_talkLab);
+    CCSafeObject<Sprite> m_spr;
+    CCSafeObject<Node> m_star1, m_star2, m_star3, m_openNode;
+    CCSafeObject<CCLabelVQ> m_stageNum, m_talkLab;
+};
+
+// What stays while the map scrolls: Energy, chapters, difficulties, the boxes for stars, and the ways to heroes and talents.
+class TDStageSelectFrameView : public CCAniNode, public LayoutView {
+public:
+    static TDStageSelectFrameView* create(TDStageSelectScene& map) { return make<TDStageSelectFrameView>(map); }
+    using CCAniNode::init;
+    bool init(TDStageSelectScene& map) {
+        m_map = &map;
+        if (!load("TDStageSelectFrameView")) return false;
+        m_difficulties.use({m_normalSpr, m_hardSpr, m_expertSpr}, [this](int difficulty) { chooseDifficulty(difficulty); });
+        m_difficulties.setGuard([](int difficulty) {
+            if (difficulty == 2) toast("102192");
+            else if (difficulty == 1 && !stages().isComplete(1))
+                CCCommonUtils::flyHint("", "", lang("192327", lang("192324"), lang("192325")));
+            else return true;
+            return false;
+        });
+        m_leader->setVisible(bool(specialHooks().openHeroList));
+        m_observers.on(stageNotices::kEnergy, [this] { refreshStrength(); });
+        for (int box = 1; Node * node : {m_chapterBox1.get(), m_chapterBox2.get(), m_chapterBox3.get()}) {
+            TapArea::over(node, [this, box] { openBox(box); });
+            ++box;
+        }
+        refreshPower();
+        return true;
+    }
+
+    void refreshPower() {
+        const int chapter = m_map->chapter(), difficulty = chapter / kChaptersOfDifficulty;
+        const Dictionary* config = stages().getChapterInfo(chapter);
+        if (!config) return;
+        m_chapter->setString(lang(config->getString("name")));
+        m_last->setVisible(chapter % kChaptersOfDifficulty > 1);
+        m_next->setVisible(chapter < stages().getLatestChapter(difficulty));
+        m_difficulties.mark(difficulty);
+        refreshStar(*config);
+        refreshStrength();
+    }
+
+private:
+    BIND_ALL(m_powerLabel, m_progress, m_chapter, m_next, m_last, m_leader, m_gotoTree, m_normalSpr, m_hardSpr, m_expertSpr,
+             m_chapterStarProgress, m_chapterStarNum, m_chapterBox1, m_chapterBox2, m_chapterBox3, m_chapterBox1_num, m_chapterBox2_num,
+             m_chapterBox3_num, onBackClick, onNext, onLast, onGetActionPointBtnClick, onLeaderClick, onTreeClick);
+
+    void refreshStar(const Dictionary& config) {
+        constexpr float kFullWidth = 450;
+        const int stars = stages().starsOf(m_map->chapter()), most = config.getInt("stage_num") * 3;
+        m_chapterStarNum->setString(fmt::format("{}/{}", stars, most));
+        m_chapterStarProgress->setVisible(stars > 0);
+        m_chapterStarProgress->setContentSize({most > 0 ? std::floor(kFullWidth * float(stars) / float(most)) : 0, 8});
+        Sprite* boxes[] = {m_chapterBox1, m_chapterBox2, m_chapterBox3};
+        CCLabelVQ* numbers[] = {m_chapterBox1_num, m_chapterBox2_num, m_chapterBox3_num};
+        for (int i = 0; i < kBoxes; ++i) {
+            using Box = TDGameController::Box;
+            const Box state = stages().chapterBox(m_map->chapter(), i + 1);
+            numbers[i]->setString(config.getString(fmt::format("star_{}", i + 1)));
+            boxes[i]->setSpriteFrame(CCLoadSprite::loadResource(state == Box::opened  ? "pvzbox_finish.png"
+                                                                : state == Box::ready ? "pvzbox_open.png"
+                                                                                      : "pvzbox_close.png"));
+        }
+    }
+    void refreshStrength() {
+        const int has = data().stageStrength, most = data().stageStrengthLimit;
+        m_powerLabel->setString(fmt::format("{}/{}", has, most));
+        m_progress->setScaleX(most > 0 ? std::clamp(float(has) / float(most), 0.f, 1.f) : 0);
+    }
+    void openBox(int box) {
+        const auto state = stages().chapterBox(m_map->chapter(), box);
+        if (state == TDGameController::Box::ready) stages().openChapterBox(m_map->chapter(), box)->sendAndRelease();
+        else if (state == TDGameController::Box::closed) toast("stage_few_stars");
+    }
+    void chooseDifficulty(int difficulty) { m_map->changeChapter(stages().getLatestChapter(difficulty)); }
+
+    void onBackClick() { TDStageSelectScene::closeSelf(); }
+    void onNext() { m_map->changeChapter(m_map->chapter() + 1); }
+    void onLast() { m_map->changeChapter(m_map->chapter() - 1); }
+    void onGetActionPointBtnClick() { openEnergyItems(); }
+    void onLeaderClick() { specialHooks().openHeroList(); }
+    void onTreeClick() { openTowerTalents(); }
+
+    TDStageSelectScene* m_map = nullptr;  // whose child this is
+    Tabs m_difficulties;
+    CCSafeObject<CCLabelVQ> m_powerLabel, m_chapter, m_chapterStarNum, m_chapterBox1_num, m_chapterBox2_num, m_chapterBox3_num;
+    CCSafeObject<Node> m_progress, m_next, m_last, m_leader, m_gotoTree, m_chapterStarProgress;
+    CCSafeObject<ControlButton> m_normalSpr, m_hardSpr, m_expertSpr;
+    CCSafeObject<Sprite> m_chapterBox1, m_chapterBox2, m_chapterBox3;
+    Observers m_observers{this};
+};
+
+// --- the map
+
+TDStageSelectScene::TDStageSelectScene() = default;
+TDStageSelectScene::~TDStageSelectScene() = default;
+
+TDStageSelectScene* TDStageSelectScene::getInstance() {
+    return dynamic_cast<TDStageSelectScene*>(SceneController::getInstance()->getSceneLayer());
+}
+
+bool TDStageSelectScene::init() {
+    if (!Layer::init()) return false;
+    CCLoadSprite::autoDoResourceByCommonIndex(36, this);
+    m_scrollView = ScrollView::create(window());
+    m_scrollView->setDirection(ScrollView::vertical);
+    m_scrollView->setBounceable(false);
+    addChild(m_scrollView);
+    m_chapter = stages().getLatestChapter(0);
+    addChild(m_frame = TDStageSelectFrameView::create(*this));
+    changeChapter(m_chapter);
+    m_observers.on(stageNotices::kChanged, [this] { refreshView(); });
+    SoundController::sharedSound()->playBGMusic("m_city");
+    return true;
+}
+
+void TDStageSelectScene::changeChapter(int chapter) {
+    if (!stages().getChapterInfo(chapter)) return;
+    m_chapter = chapter;
+    refreshView();
+    setScenePosByStage(std::min(stages().stageToPlay(chapter), int(stages().getStageSelectInfo(chapter).size())));
+}
+
+void TDStageSelectScene::refreshView() {
+    const Vec2 offset = m_scrollView->getContentOffset();
+    m_scrollView->removeAllChildrenWithCleanup(true);
+    Sprite* ground = CCLoadSprite::createSprite("levelMap.png");
+    ground->setAnchorPoint({0, 0});
+    const float scale = window().width / kMapSize.width;
+    Node* map = Node::create();
+    map->setScale(scale);
+    map->addChild(ground);
+    m_scrollView->addChild(map);
+    for (const StageConfig& stage : stages().getStageSelectInfo(m_chapter)) {
+        TDStageSelectCell* cell = TDStageSelectCell::create(stage);
+        cell->setAnchorPoint(kAnchorMiddle);
+        cell->setPosition(stage.position);
+        map->addChild(cell, 100 - stage.stage);
+    }
+    m_scrollView->setContentSize(kMapSize * scale);
+    m_scrollView->setContentOffset(m_scrollView->clampedOffset(offset));
+    m_frame->refreshPower();
+}
+
+void TDStageSelectScene::setScenePosByStage(int stage) {
+    for (const StageConfig& each : stages().getStageSelectInfo(m_chapter))
+        if (each.stage == stage) m_scrollView->setContentOffset(m_scrollView->clampedOffset({0, window().height / 2 - each.position.y}));
+}
+
+void TDStageSelectScene::initGame(const StageConfig& stage) {
+    if (m_battle) return;
+    m_battle = TDDozizedoScene::create(stage);
+    if (m_battle) addChild(m_battle, 10);
+}
+
+void TDStageSelectScene::exitFight() {
+    if (!m_battle) return;
+    m_battle->removeFromParent();
+    m_battle = nullptr;
+    refreshView();
+    const int last = stages().lastStage;
+    if (last / kStagesOfChapter == m_chapter) setScenePosByStage(std::min(last % kStagesOfChapter + 1, stages().stageToPlay(m_chapter)));
+    SoundController::sharedSound()->playBGMusic("m_city");
+}
+
+void TDStageSelectScene::closeSelf() { SceneController::getInstance()->gotoScene(1); }

@@ -1,0 +1,36 @@
+#pragma once
+// The map of a chapter of the last line, with its stages. Battles lie over it.
+#include "controller/stages/TDGameController.h"
+#include "engine/ui/scroll_view.h"
+#include "view/kit/kit.h"
+
+constexpr int kStageMapScene = 14;
+
+class TDDozizedoScene;
+class TDStageSelectFrameView;
+
+class TDStageSelectScene : public Layer {
+public:
+    TDStageSelectScene();
+    ~TDStageSelectScene() override;
+    static TDStageSelectScene* create() { return createNode<TDStageSelectScene>(); }
+    static TDStageSelectScene* getInstance();  // null: another scene is shown
+    bool init() override;
+
+    int chapter() const { return m_chapter; }
+    void changeChapter(int chapter);
+    void setScenePosByStage(int stage);  // its number in the chapter comes into sight
+
+    void initGame(const StageConfig& stage);
+    TDDozizedoScene* battle() const { return m_battle; }  // null: there is none
+    void exitFight();
+    static void closeSelf();  // back to the city
+
+private:
+    void refreshView();
+    int m_chapter = 1;
+    CCSafeObject<ScrollView> m_scrollView;
+    CCSafeObject<TDStageSelectFrameView> m_frame;
+    CCSafeObject<TDDozizedoScene> m_battle;
+    Observers m_observers{this};
+};

@@ -1,0 +1,297 @@
+// Looks for the city: tried on at once, on the city itself or on the map; below them the store's, or those that the player has.
+#include "Ext/GUI/CCBLoadFile.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/YesNoDialog.h"
+#include "cityviews.h"
+#include "controller/city/cityShorthands.h"
+#include "controller/cityviews/AvatarController.h"
+#include "controller/items/ToolController.h"
+#include "controller/marches/WorldController.h"
+#include "engine/scene/actions.h"
+#include "records/data.h"
+#include "scene/cropscene/DozizedoBaseScene.h"
+#include "view/kit/kit.h"
+#include "view/payment/paymentWindows.h"
+#include "view/store/storeKit.h"
+
+constexpr int kCastle = 400000000;
+static AvatarController& looks() { return *AvatarController::getInstance(); }
+static void tryOn(int itemId) { postNotification("MSG_TMP_SKIN_CHANGE", String::create(std::to_string(itemId))); }
+
+// What a cell shows: a look of the store, or a piece of the wardrobe.
+struct Look {
+    AvatarController::Piece piece;
+    bool isForSale = false;
+    int itemId() const { return piece.look ? piece.look->itemId : kPlainCityItem; }
+    int statusId() const { return piece.look ? piece.look->statusId : kPlainCityState; }
+    bool isWorn() const { return !isForSale && !piece.isInBag && statusId() == looks().getActiveStatus(); }
+    bool operator==(const Look& other) const {
+        return itemId() == other.itemId() && isForSale == other.isForSale && piece.isInBag == other.piece.isInBag;
+    }
+};
+
+class AvatarIconCell : public LayoutCell<AvatarIconCell> {
+public:
+    bool init() override { return load("AvatarIconCell", {itemIcons()}); }
+    void onEnter() override {
+        LayoutCell::onEnter();
+        play("Loop");
+    }
+    void setData(const Look& look, bool isChosen);
+
+private:
+    BIND_ALL(m_selectedBG, m_iconNode, m_nameTxt, m_cnt, m_timeLabel, m_timeBG, m_receiveGlow);
+    CCSafeObject<Node> m_selectedBG, m_iconNode, m_timeBG, m_receiveGlow;
+    CCSafeObject<CCLabelVQ> m_nameTxt, m_cnt, m_timeLabel;
+    Countdown m_timeLeft{this};
+};
+
+void AvatarIconCell::setData(const Look& look, bool isChosen) {
+    const AvatarInfo* info = look.piece.look;
+    m_selectedBG->setVisible(isChosen);
+    icon(m_iconNode, info ? info->icon + ".png" : "pic400000_2.png", 100);
+    m_nameTxt->setString(lang(info ? info->name : "79010475"));
+    m_receiveGlow->setVisible(look.isWorn());
+    m_cnt->setString(look.piece.isInBag ? std::to_string(toolOf(info->itemId).getCNT()) : "");
+    const bool hasTime = info && !look.isForSale;
+    m_timeBG->setVisible(hasTime);
+    m_timeLeft.stop();
+    m_timeLabel->setString("");
+    if (!hasTime) return;
+    if (look.piece.isInBag) m_timeLabel->setString(lang(info->duration));
+    else if (look.piece.endTime < 0) m_timeLabel->setString(lang("171306"));
+    else m_timeLeft.start(m_timeLabel, look.piece.endTime, [] { postNotification("MSG_AVATAR_ITEM_USE"); });
+}
+
+// The player's city on a piece of the map.
+class VirtualWorld : public Node {
+public:
+    static VirtualWorld* create() { return createNode<VirtualWorld>(); }
+    bool init() override;
+    void wear(const AvatarInfo* look);
+
+private:
+    CCSafeObject<Node> m_castle;
+};
+
+bool VirtualWorld::init() {
+    constexpr float kTile = 256;
+    CCLoadSprite::autoDoResourceByWorldIndex(1, this);
+    for (int row = 0; row < 18; ++row)
+        for (int column = 0; column < 5; ++column) {
+            Sprite* ground = CCLoadSprite::createSprite("u_CitySkin/Avatar_world_bg_1.png");
+            ground->setPosition(kTile * (column - 2.f) + (row % 2 ? kTile / 2 : 0), 64 * (8.f - row));
+            addChild(ground);
+        }
+    m_castle = Node::create();
+    addChild(m_castle, 1);
+    return true;
+}
+
+void VirtualWorld::wear(const AvatarInfo* look) {
+    m_castle->removeAllChildren();
+    const std::string plain = WorldController::getCityUrlByLv(buildings().getMainCityLv());
+    if (look && look->isResOk()) CCLoadSprite::autoDoResourceByPath("dresource/" + look->outerName + ".plist", this);
+    Sprite* city = CCLoadSprite::createSprite(look && look->isResOk() ? "icon_" + look->outerName + ".png" : plain);
+    m_castle->addChild(city);
+}
+
+class AvatarView : public PopupBaseView {
+public:
+    static AvatarView* create() { return make<AvatarView>(); }
+    bool init() override;
+    HudMode hudMode() const override { return HudMode::accelerate; }
+    void onShown() override {
+        setTitleName(lang("79010461"));
+        refresh();
+    }
+    void onExit() override;
+    bool onTouchBegan(Touch* touch, Event*) override { return m_isWorld || !isTouchInside(m_dozizedoTouchNode, touch); }
+
+private:
+    BIND_ALL(m_dozizedoTouchNode, m_worldNode, m_cloudNode, m_coverSpr, m_zoomNode, m_zoomInSpr, m_zoomOutSpr, m_sceneNode, m_worldSpr,
+             m_citySpr, m_bgNode, m_storeBtn, m_wardrobeBtn, m_listNode, m_nonLabel, m_listBG, onClickStoreBtn, onClickWardrobeBtn);
+    void onClickStoreBtn() {}  // the tabs answer
+    void onClickWardrobeBtn() {}
+    void refresh();
+    void choose(int index);
+    void act();
+    void changeScene();
+    void changeSize();
+    void showChosen();
+
+    std::vector<Look> m_looks;
+    int m_chosen = 0;
+    bool m_isWorld = false, m_isWide = false;
+    float m_bgY = 0;
+    CCSafeObject<Node> m_dozizedoTouchNode, m_worldNode, m_cloudNode, m_coverSpr, m_zoomNode, m_zoomInSpr, m_zoomOutSpr, m_sceneNode,
+        m_worldSpr, m_citySpr, m_bgNode, m_listNode, m_listBG;
+    CCSafeObject<ControlButton> m_storeBtn, m_wardrobeBtn;
+    CCSafeObject<CCLabelVQ> m_nonLabel;
+    CCSafeObject<VirtualWorld> m_map;
+    CCSafeObject<class AvatarTmpCell> m_line;
+    Tabs m_tabs;
+    Observers m_observers{this};
+};
+
+// The line of looks, and what the chosen one is.
+class AvatarTmpCell : public Node, public LayoutView {
+public:
+    static AvatarTmpCell* create(std::function<void(int)> tapped, std::function<void()> act) {
+        return createNode<AvatarTmpCell>(std::move(tapped), std::move(act));
+    }
+    using Node::init;
+    bool init(std::function<void(int)> tapped, std::function<void()> act) {
+        if (!load("AvatarTmpCell")) return false;
+        m_act = std::move(act);
+        m_list.make(m_infoList, {160, 205}, std::move(tapped), {.horizontal = true});
+        return true;
+    }
+    void show(const std::vector<Look>& all, int chosen);
+    ControlButton* button() const { return m_buyBtn; }
+
+private:
+    BIND_ALL(m_infoList, m_btnUseGoldTxt, m_ConstructionTips, m_btnTitle, m_buyBtn, m_diamandNode, m_buyNode, onBuyBtnClick);
+    void onBuyBtnClick() { m_act(); }
+    std::function<void()> m_act;
+    CCSafeObject<Node> m_infoList, m_diamandNode, m_buyNode;
+    CCSafeObject<CCLabelVQ> m_btnUseGoldTxt, m_ConstructionTips, m_btnTitle;
+    CCSafeObject<ControlButton> m_buyBtn;
+    ListOf<AvatarIconCell> m_list;
+};
+
+void AvatarTmpCell::show(const std::vector<Look>& all, int chosen) {
+    m_list.show(int(all.size()), [all, chosen](AvatarIconCell* cell, int index) { cell->setData(all[index], index == chosen); });
+    const Look& look = all[chosen];
+    const AvatarInfo* info = look.piece.look;
+    const bool isPackage = info && !info->giftId.empty(), isPrice = look.isForSale && !isPackage;
+    m_ConstructionTips->setString(lang(info ? info->description : "79010476"));
+    m_buyNode->setVisible(look.isForSale ? !isPackage || toolOf(info->itemId).itemId : !look.isWorn());
+    m_diamandNode->setVisible(isPrice);
+    m_btnTitle->setString(lang("102620"));
+    m_btnUseGoldTxt->setString(info ? CC_CMDITOA(info->price) : "");
+    CCCommonUtils::setButtonTitle(m_buyBtn, isPrice ? "" : lang(look.isForSale ? "115018" : "171008"));
+}
+
+bool AvatarView::init() {
+    DozizedoBaseScene* city = DozizedoBaseScene::shown();
+    if (!city || !city->getZhuDaoBuild() || !load("AvatarView", {common(15), common(16)})) return false;
+    removeModelLayer();
+    m_bgY = m_bgNode->getPositionY();
+    m_line = AvatarTmpCell::create([this](int index) { choose(index); }, [this] { act(); });
+    m_line->setPosition(0, m_listNode->getContentSize().height - m_line->getContentSize().height);
+    m_listNode->addChild(m_line);
+    CCCommonUtils::setButtonTitle(m_storeBtn, lang("104900"));
+    CCCommonUtils::setButtonTitle(m_wardrobeBtn, lang("79010462"));
+    m_nonLabel->setString(lang("79010463"));
+    m_tabs.use({m_storeBtn, m_wardrobeBtn}, [this](int) {
+        m_chosen = -1;
+        refresh();
+    });
+    m_tabs.mark(0);
+    m_citySpr->setVisible(false);
+    TapArea::over(m_sceneNode, [this] { changeScene(); });
+    TapArea::over(m_zoomNode, [this] { changeSize(); });
+    setTouchEnabled(true);
+    city->onSaveCurPos();
+    city->setTouchFailer(true);
+    changeSize();
+    m_observers.onAny("MSG_AVATAR_ITEM_USE", [this](Ref*) { refresh(); });
+    m_observers.on("msg.dynamic.download.finish", [this] { refresh(); });
+    return true;
+}
+
+void AvatarView::onExit() {
+    if (DozizedoBaseScene* city = DozizedoBaseScene::shown()) {
+        city->setTouchFailer(false);
+        city->onGoBackOldPos();
+    }
+    postNotification("msg.maincity.custom");  // what is really worn
+    PopupBaseView::onExit();
+}
+
+void AvatarView::refresh() {
+    const std::optional<Look> before = m_chosen >= 0 && m_chosen < int(m_looks.size()) ? std::optional(m_looks[m_chosen]) : std::nullopt;
+    m_looks.clear();
+    if (m_tabs.selected() == 0)
+        for (const AvatarInfo* look : looks().store()) m_looks.push_back({{look, 0}, true});
+    else
+        for (const auto& piece : looks().wardrobe()) m_looks.push_back({piece});
+    m_line->setVisible(!m_looks.empty());
+    m_nonLabel->setVisible(m_looks.empty());
+    if (m_looks.empty()) return;
+    auto chosen = before ? std::ranges::find(m_looks, *before) : m_looks.end();
+    if (chosen == m_looks.end()) chosen = std::ranges::find_if(m_looks, &Look::isWorn);
+    m_chosen = chosen == m_looks.end() ? 0 : int(chosen - m_looks.begin());
+    showChosen();
+}
+
+void AvatarView::choose(int index) {
+    m_chosen = index;
+    showChosen();
+}
+
+void AvatarView::showChosen() {
+    if (m_looks.empty()) {
+        if (m_map) m_map->wear(nullptr);
+        return;
+    }
+    m_line->show(m_looks, m_chosen);
+    tryOn(m_looks[m_chosen].itemId());
+    if (m_map) m_map->wear(m_looks[m_chosen].piece.look);
+}
+
+void AvatarView::act() {
+    const Look look = m_looks[m_chosen];
+    const AvatarInfo* info = look.piece.look;
+    if (look.isForSale && !info->giftId.empty()) return void(openPackageContents(info->giftId));
+    if (look.isForSale) {
+        askText(
+            lang("104919"),
+            [this, item = info->itemId] {
+                CommandBase* request = ToolController::getInstance()->buyTool(item, 1, nullptr, 0, true, false, "UseItemStatusView");
+                if (request) request->busy(m_line->button())->then(holding(item, [](int id) { sendItemUse(id, 1, true); }));
+            },
+            info->price);
+        return;
+    }
+    CommandBase* request = look.piece.isInBag ? sendItemUse(info->itemId, 1, true) : sentNow(new SkinSeletCommand(look.statusId()));
+    if (!request) return;
+    request->busy(m_line->button());
+    if (!look.piece.isInBag)
+        request->then(this, [info] {
+            CCCommonUtils::flyHintWithDefault(info ? info->icon + ".png" : "", lang("104908"),
+                                              lang("104909", lang(info ? info->name : "79010475")), 1);
+        });
+}
+
+void AvatarView::changeScene() {
+    m_isWorld = !m_isWorld;
+    m_worldSpr->setVisible(!m_isWorld);
+    m_citySpr->setVisible(m_isWorld);
+    m_worldNode->removeAllChildren();
+    m_map = nullptr;
+    if (!m_isWorld) return;
+    m_map = VirtualWorld::create();
+    m_map->setPosition(320, m_isWide ? 400 : 557);
+    m_map->setScale(0.9f);
+    m_map->runAction(ScaleTo::create(1, 1));
+    m_worldNode->addChild(m_map);
+    showChosen();
+}
+
+void AvatarView::changeSize() {
+    constexpr int kWideView = 9, kCloseView = 8;
+    constexpr float kDrop = 300;
+    m_isWide = !m_isWide;
+    m_zoomInSpr->setVisible(m_isWide);
+    m_zoomOutSpr->setVisible(!m_isWide);
+    m_bgNode->setPositionY(m_bgY - (m_isWide ? kDrop : 0));
+    m_dozizedoTouchNode->setContentSize({m_dozizedoTouchNode->getContentSize().width, m_isWide ? 620.f : 320.f});
+    m_coverSpr->setScaleY(m_dozizedoTouchNode->getContentSize().height / m_coverSpr->getContentSize().height);
+    if (m_map) m_map->setPositionY(m_isWide ? 400 : 557);
+    if (DozizedoBaseScene* city = DozizedoBaseScene::shown())
+        city->onMoveToBuildAndOpen(kCastle, m_isWide ? kWideView : kCloseView, 0.25f, false);
+}
+
+PopupBaseView* openSkins() { return asPanel(AvatarView::create()); }

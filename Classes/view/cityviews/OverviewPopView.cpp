@@ -1,0 +1,274 @@
+// What the city is doing, in one list that slides in from the left. Each row says how far it is, or has a button that leads to its place.
+#include "cityviews.h"
+#include "controller/alliance/AllianceManager.h"
+#include "controller/city/cityShorthands.h"
+#include "controller/core/SceneController.h"
+#include "controller/marches/WorldController.h"
+#include "controller/queue/QueueController.h"
+#include "controller/research/ScienceController.h"
+#include "engine/base/convert.h"
+#include "engine/scene/actions.h"
+#include "records/alliance/AllianceInfo.h"
+#include "records/data.h"
+#include "records/items/SacrificeInfo.h"
+#include "records/queue/QueueState.h"
+#include "scene/cropscene/DozizedoScene.h"
+#include "view/allianceservices/allianceservices.h"
+#include "view/kit/kit.h"
+#include "view/marches/marches.h"
+#include "view/queue/AcceleratePropsView.h"
+#include "view/queue/HireWorkerView.h"
+#include "view/quests/quests.h"
+
+namespace {
+constexpr int kInstitute = 403000, kWell = 428000, kWorldScene = 11;
+
+struct Row {  // as it is now
+    std::string time = {}, note = {};
+    float done = -1;  // below 0: no bar
+    enum Button { none, go, speedUp, open } button = none;
+    const char* caption = nullptr;  // in place of the button's usual one
+    bool isWarning = false;
+    std::function<void()> act = {};
+};
+struct Entry {
+    int value;
+    const char *icon, *name;
+};
+struct Group {
+    const char *icon, *name;
+    std::vector<Entry> entries;
+    Row (*rowOf)(int value);
+};
+
+QueueController& jobs() { return *QueueController::getInstance(); }
+void visit(int type) {
+    if (DozizedoBaseScene* city = DozizedoBaseScene::shown()) city->onMoveToBuildAndPlay(buildings().getMaxLvBuildByType(type), false);
+}
+void visitFreeSite(int type) {
+    if (auto* city = dynamic_cast<DozizedoScene*>(DozizedoBaseScene::shown()))
+        if (const int site = city->findCanBuildTile(14, std::to_string(type)); site >= 0) city->onMoveToBuildAndPlay(site, false);
+}
+
+// Of the headquarters, for a building: its first condition is theirs.
+int openingLevel(int type) {
+    for (auto& need : CCCommonUtils::splitString(CCCommonUtils::getPropById(std::to_string(type), "building"), "|"))
+        if (const auto parts = CCCommonUtils::splitString(need, ";"); parts.size() == 2 && toInt(parts[0]) == buildingTypes::kMain)
+            return toInt(parts[1]);
+    return 0;
+}
+
+// Of a building that doesn't stand: the level that it waits for, or the way to build it.
+Row missing(int type) {
+    const int opensAt = openingLevel(type);
+    if (buildings().getMainCityLv() < opensAt) return {.note = lang("102299", opensAt), .isWarning = true};
+    return {.button = Row::open, .caption = "102277", .act = [type] { visitFreeSite(type); }};
+}
+
+Row running(const QueueInfo& queue, Row row = {}) {
+    const double now = data().getWorldTime(), whole = std::max(1., queue.finishTime - queue.startTime);
+    row.time = CC_SECTOA(int(std::max(0., queue.finishTime - now)));
+    row.done = float(std::clamp(1 - (queue.finishTime - now) / whole, 0., 1.));
+    return row;
+}
+
+Row builderRow(int qid) {
+    const QueueInfo* queue = jobs().getQueueInfoById(qid);
+    if (!queue) return {};
+    const double now = data().getWorldTime();
+    if (queue->endTime > 0 && queue->endTime <= now)
+        return {.button = Row::open, .caption = "115052", .act = [] {
+                    if (!CCCommonUtils::checkMonthCardStates(1, true)) openDialog(HireWorkerView::create(nullptr));
+                }};
+    if (!queue->isBusy(now)) return {.button = Row::go, .act = [] { goToNextBuilding(false); }};
+    return running(*queue, {.button = Row::speedUp, .act = [key = toInt(queue->key), qid] {
+                                openPanel(AcceleratePropsView::create(AcceleratePropsView::kBuilding, key, qid));
+                            }});
+}
+
+Row troopRow(int type) {
+    const int id = buildings().getMaxLvBuildByType(type);
+    const FunBuildInfo* record = buildings().getFunbuildById(id);
+    if (!record) return missing(type);
+    const int qid = jobs().getMinTimeQidByType(queueTypes::ofBuilding(type));
+    const QueueInfo* queue = jobs().getQueueInfoById(qid);
+    if (queue && queue->isBusy(data().getWorldTime())) return running(*queue, {.note = lang("83000239")});
+    if (record->state != buildingState::idle) return {.note = lang("115431")};
+    return {.button = Row::go, .act = [type] { visit(type); }};
+}
+
+Row researchRow(int qid) {
+    constexpr int kSecond = 3702, kResearchItems = 6;
+    if (buildings().getMaxLvBuildByType(kInstitute) <= 0) return missing(kInstitute);
+    if (qid == kSecond && !jobs().get2ScienceIsEnable())
+        return {.button = Row::open, .caption = "115052", .act = [] { CCCommonUtils::checkMonthCardStates(2, true); }};
+    const QueueInfo* queue = jobs().getQueueInfoById(qid);
+    if (!queue || !queue->isBusy(data().getWorldTime())) return {.button = Row::go, .act = [] { visit(kInstitute); }};
+    return running(*queue, {.button = Row::speedUp, .act = [qid] {
+                                openPanel(AcceleratePropsView::create(kResearchItems, buildings().getMaxLvBuildByType(kInstitute), qid));
+                            }});
+}
+
+Row marchRow(int slot) {
+    int number = 0;
+    for (auto& [qid, queue] : queueState().queueMap) {
+        if (!queue.isShowProgress() || queue.finishTime < queue.getTime() || ++number != slot) continue;
+        const MarchProgress progress = progressOfMarch(qid);
+        return {
+            .time = progress.place.empty() ? CC_SECTOA(progress.secondsLeft) : progress.place, .note = queue.key, .done = progress.done};
+    }
+    return {.button = Row::go, .act = [] { SceneController::getInstance()->gotoScene(kWorldScene); }};
+}
+
+Row allianceRow(int duty) {
+    enum { kDonate = 1, kRewards = 2 };
+    if (!data().playerInfo->isInAlliance()) return {.time = lang("108105")};
+    const AllianceInfo& alliance = *data().playerInfo->allianceInfo;
+    if (duty == kRewards) {
+        if (alliance.allianceActiveRewardNum <= 0 && alliance.allianceWageNum <= 0 && alliance.allianceContributionRewardNum <= 0)
+            return {.time = lang("170057")};
+        return {.button = Row::go, .act = [] { openAllianceSign(0); }};
+    }
+    const int left = int(alliance.donateCDTime - data().getWorldTime());
+    return {.time = left > 0 ? CC_SECTOA(left) : "", .button = Row::go, .act = [] { openAllianceScience(); }};
+}
+
+Row wellRow(int type) {
+    if (buildings().getMaxLvBuildByType(type) <= 0) return missing(type);
+    const SacrificeInfo& well = sacrificeInfo();
+    const int free = std::max(0, well.getLeftFreeCount()), most = well.getPrayCountMax();
+    return {.time = free > 0 ? lang("102324") + ": " + std::to_string(free) : lang("77770040", most - well.getPrayCount(), most),
+            .button = Row::go,
+            .act = [type] { visit(type); }};
+}
+
+std::vector<Group> groupsNow() {
+    std::vector<Entry> marches;
+    for (int slot = 1; slot <= ::world().getMaxMarchCount(); ++slot) marches.push_back({slot, "over_3_1", nullptr});
+    return {
+        {"_over_0", "133124", {{1101, "over_0_1", "83000226"}, {1102, "over_0_2", "83000227"}}, builderRow},
+        {"_over_1",
+         "83000209",
+         {{423000, "over_1_1", "102020"},
+          {425000, "over_1_3", "102022"},
+          {424000, "over_1_2", "102021"},
+          {426000, "over_1_4", "102600"},
+          {416000, "over_1_5", "102014"}},
+         troopRow},
+        {"_over_2", "656007", {{3701, "over_2_1", "83000226"}, {3702, "over_2_2", "83000227"}}, researchRow},
+        {"_over_3", "77770061", marches, marchRow},
+        {"_over_5", "101010", {{1, "over_5_1", "133130"}, {2, "over_5_1", "5000105"}}, allianceRow},
+        {"_over_7", "87002003", {{kWell, "over_7_1", "102319"}}, wellRow},
+    };
+}
+}
+
+class OverviewPopCell : public LayoutCell<OverviewPopCell> {
+public:
+    bool init() override { return load("OverviewCell2"); }
+    void setData(const Entry& entry, Row (*rowOf)(int)) {
+        m_entry = entry;
+        m_rowOf = rowOf;
+        m_trainIcon->setSpriteFrame(CCLoadSprite::loadResource(std::string(entry.icon) + ".png"));
+        m_name->setString(entry.name ? lang(entry.name) : lang(entry.value <= 10 ? std::to_string(83000225 + entry.value) : "105600"));
+        tick();
+        m_timer.every(1, [this] { tick(); });
+    }
+
+private:
+    BIND_ALL(m_trainIcon, m_name, m_barNode, m_bar, m_tipsLabel, m_timeLabel, m_moreBtn, m_openBtn, onBtnGoto, onBtnOpen);
+    void tick();
+    void onBtnGoto() { act(); }
+    void onBtnOpen() { act(); }
+    void act() {
+        const auto action = m_rowOf(m_entry.value).act;
+        postNotification("close.over.pop.view");
+        if (action) action();
+    }
+    Entry m_entry{};
+    Row (*m_rowOf)(int) = nullptr;
+    CCSafeObject<Sprite> m_trainIcon;
+    CCSafeObject<Node> m_barNode, m_bar;
+    CCSafeObject<CCLabelVQ> m_name, m_tipsLabel, m_timeLabel;
+    CCSafeObject<ControlButton> m_moreBtn, m_openBtn;
+    Timer m_timer{this};
+};
+
+void OverviewPopCell::tick() {
+    const Row row = m_rowOf(m_entry.value);
+    m_timeLabel->setString(row.time);
+    m_tipsLabel->setString(row.note);
+    m_tipsLabel->setColor(row.isWarning ? palette::red : palette::bone);
+    m_barNode->setVisible(row.done >= 0);
+    m_bar->setScaleX(std::max(0.f, row.done));
+    m_moreBtn->setVisible(row.button == Row::go || row.button == Row::speedUp);
+    m_openBtn->setVisible(row.button == Row::open);
+    CCCommonUtils::setButtonTitle(m_moreBtn, lang(row.button == Row::speedUp ? "171002" : "101270"));
+    if (row.caption) CCCommonUtils::setButtonTitle(m_openBtn, lang(row.caption));
+}
+
+class OverviewHeading : public LayoutCell<OverviewHeading> {
+public:
+    bool init() override { return load("OverviewCell1"); }
+    void setData(const char* picture, const char* name) {
+        m_buildingIcon->setSpriteFrame(CCLoadSprite::loadResource(std::string(picture) + ".png"));
+        m_buildingName->setString(lang(name));
+    }
+
+private:
+    BIND_ALL(m_buildingIcon, m_buildingName);
+    CCSafeObject<Sprite> m_buildingIcon;
+    CCSafeObject<CCLabelVQ> m_buildingName;
+};
+
+class OverviewPopView : public PopupBaseView {
+public:
+    static OverviewPopView* create() { return make<OverviewPopView>(); }
+    bool init() override {
+        if (!load("OverviewPopUp")) return false;
+        removeModelLayer();
+        m_overviewTitle->setString(lang("199007"));
+        m_list.make(m_viewList, {610, 52});
+        m_observers.on("close.over.pop.view", [this] { onOpenClick(); });
+        m_touchNode->setVisible(false);
+        setTouchEnabled(true);
+        return true;
+    }
+    bool onTouchBegan(Touch*, Event*) override { return m_isOpen; }
+    void onTouchEnded(Touch* touch, Event*) override {
+        if (m_isOpen && !isTouchInside(m_touchNode, touch)) onOpenClick();
+    }
+
+private:
+    BIND_ALL(m_overviewTitle, m_openBtn, m_touchNode, m_viewList, onOpenClick);
+    void onOpenClick();
+    bool m_isOpen = false, m_isMoving = false;
+    CCSafeObject<CCLabelVQ> m_overviewTitle;
+    CCSafeObject<ControlButton> m_openBtn;
+    CCSafeObject<Node> m_touchNode, m_viewList;
+    MixedList m_list;  // empty while the panel is closed: nothing ticks
+    Observers m_observers{this};
+};
+
+void OverviewPopView::onOpenClick() {
+    if (std::exchange(m_isMoving, true)) return;
+    m_isOpen = !m_isOpen;
+    if (m_isOpen)
+        for (const Group& group : groupsNow()) {
+            m_list.add<OverviewHeading>(52, group.icon, group.name);
+            for (const Entry& entry : group.entries) m_list.add<OverviewPopCell>(52, entry, group.rowOf);
+        }
+    if (m_isOpen) {
+        m_list.show();
+        m_touchNode->setVisible(true);
+    }
+    runAction(Sequence::create(MoveTo::create(0.5f, {m_isOpen ? 0 : -getContentSize().width, 0}), CallAction::create([this] {
+                                   m_openBtn->setRotation(m_isOpen ? 90 : -90);
+                                   m_isMoving = false;
+                                   if (m_isOpen) return;
+                                   m_list.show();
+                                   m_touchNode->setVisible(false);
+                               })));
+}
+
+Node* makeOverview() { return OverviewPopView::create(); }

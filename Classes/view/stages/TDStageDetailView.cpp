@@ -1,0 +1,98 @@
+// What a stage is, what it gives and what it takes; from here it is fought or swept.
+#include "controller/city/FunBuildController.h"
+#include "controller/city/cityShorthands.h"
+#include "controller/core/SceneController.h"
+#include "records/city/buildingTypes.h"
+#include "records/data.h"
+#include "records/store/VipUtil.h"
+#include "scene/stages/TDStageSelectScene.h"
+#include "stages.h"
+#include "stageWindows.h"
+#include "view/store/store.h"
+
+class TDStageDetailView : public PopupBaseView {
+public:
+    static TDStageDetailView* create(const StageConfig& stage) { return make<TDStageDetailView>(stage); }
+    using PopupBaseView::init;
+    bool init(const StageConfig& stage) {
+        m_stage = stage;
+        if (!load("TDStageDetailView", {common(36), itemIcons()})) return false;
+        m_titleText->setString(lang(stage.title));
+        m_desLabel->setString(lang(stage.description));
+        closeOutside(m_touchNode);
+        for (const char* name : {stageNotices::kSwept, stageNotices::kEnergy}) m_observers.on(name, [this] { refreshView(); });
+        return true;
+    }
+    void onShown() override { refreshView(); }
+
+private:
+    BIND_ALL(m_touchNode, m_titleText, m_titleText2, m_desLabel, m_stateNoe, m_infoList, m_levelLabel, m_costLabel, m_challengeLabel, m_go,
+             m_strike, m_strikeTen, onClose, onGo, onStrike, onStrikeTen);
+
+    const TDstageSelectData* victory() const { return stages().victoryIn(m_stage.id); }
+
+    void refreshView() {
+        const bool isWon = victory();
+        icon(m_stateNoe, isWon ? "Tg_zdsl.png" : "Tg_zdwtg.png", 44);
+        m_titleText2->setString(lang(isWon ? "190906" : "190905"));
+        m_challengeLabel->setString(lang("192328", stages().battlesLeft(m_stage), m_stage.battlesADay));
+        RewardGrid::in(m_infoList, isWon ? m_stage.again : m_stage.first, {.size = 96, .oneLine = true});
+        const bool isHighEnough = isWon || buildings().getMainCityLv() >= m_stage.baseLevel;
+        m_levelLabel->setString(lang("stage_level", m_stage.baseLevel));
+        m_levelLabel->setColor(isHighEnough ? palette::bone : palette::red);
+        m_costLabel->setString(fmt::format("X{}", m_stage.energy));
+        m_costLabel->setColor(stages().hasEnergyFor(m_stage) ? palette::green : palette::red);
+        m_strike->setVisible(isWon);
+        m_strikeTen->setVisible(isWon);
+        const int most = stages().sweepsOfTen(m_stage);
+        m_strike->setTitleForState(lang("192309", 1), ControlState::normal);
+        m_strikeTen->setTitleForState(lang("192309", most > 0 ? most : kMostSweeps), ControlState::normal);
+    }
+
+    bool canBattle() {
+        if (stages().battlesLeft(m_stage) <= 0) return toast("190972"), false;
+        if (stages().hasEnergyFor(m_stage)) return true;
+        ask("190970", [] { openEnergyItems(); });
+        return false;
+    }
+
+    void onClose() { closeSelf(); }
+    void onGo() {
+        if (!victory() && buildings().getMainCityLv() < m_stage.baseLevel)
+            return ask("192069", [] {
+                buildings().buildingToOpen = buildingIds::kMain;
+                TDStageSelectScene::closeSelf();
+            });
+        TDStageSelectScene* map = TDStageSelectScene::getInstance();
+        if (!map || !canBattle()) return;
+        closeSelf();
+        map->initGame(m_stage);
+        stages().enter(m_stage.id)->sendAndRelease();
+    }
+
+    void strike(bool ten) {
+        constexpr int kVipForTen = 3, kStagesForOne = 5;
+        if (ten && VipUtil::getVipLevel(data().playerInfo->vipScore) < kVipForTen) return toast("190974");
+        if (!ten && stages().stageToPlay(1) <= kStagesForOne) return toast("190973");
+        if (victory()->rate < 3) return toast("190978");
+        if (!canBattle()) return;
+        stages()
+            .strike(m_stage.id, ten)
+            ->busy(ten ? m_strikeTen : m_strike)
+            ->then(this, [id = m_stage.id] { openSweepResult(id); })
+            ->sendAndRelease();
+    }
+    void onStrike() { strike(false); }
+    void onStrikeTen() { strike(true); }
+
+    StageConfig m_stage;
+    CCSafeObject<Node> m_touchNode, m_stateNoe, m_infoList;
+    CCSafeObject<CCLabelVQ> m_titleText, m_titleText2, m_desLabel, m_levelLabel, m_costLabel, m_challengeLabel;
+    CCSafeObject<ControlButton> m_go, m_strike, m_strikeTen;
+    Observers m_observers{this};
+};
+
+PopupBaseView* openStageDetail(int stage) {
+    const StageConfig* config = stages().stage(stage);
+    return config ? asDialog(TDStageDetailView::create(*config)) : nullptr;
+}

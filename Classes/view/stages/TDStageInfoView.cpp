@@ -1,0 +1,106 @@
+#include "TDStageInfoView.h"
+#include "controller/heroes/QJHeroController.h"
+#include "controller/stages/TowerBattle.h"
+#include "engine/scene/actions.h"
+#include "scene/stages/TDDozizedoScene.h"
+#include "stages.h"
+
+void TDStageInfoCell::setData(const TurretCard& card) {
+    icon(m_picNode, heroConfig(card.hero).pic + "_small.png", 88);
+    const HeroInfo* hero = heroes().getHeroInfoById(card.hero);
+    m_levelLab->setString(lang("stage_level", hero ? hero->heroLevel : 1));
+    m_kindSpr->setSpriteFrame(CCLoadSprite::loadResource(fmt::format("td_kind_{}.png", card.kind)));
+    m_cardSunNum->setString(std::to_string(TowerBattle::kPrices[0]));
+    setName("card" + card.hero);
+}
+
+void TDStageInfoCell::setAffordable(bool affordable) {
+    m_cardSunNum->setColor(affordable ? palette::bone : palette::red);
+    m_unSelectCardNode->setVisible(!affordable);
+}
+
+bool TDStageInfoView::init(TDDozizedoScene& scene) {
+    m_scene = &scene;
+    if (!load("TDStageInfoView")) return false;
+    for (auto [area, key] : {std::pair(m_sunBg.get(), "190986"), {m_bloodBg.get(), "190987"}, {m_enemyWaveBg.get(), "190988"}})
+        TapArea::over(area, [this, key = std::string(key)] { showHintNode(lang(key)); });
+    m_cards.make(m_cardNode, {112, 142}, [this](int card) { m_scene->build(m_scene->cards()[card]); }, {.horizontal = true});
+    m_hintNode->setVisible(false);
+    m_menuNode->setVisible(false);
+    refresh();
+    return true;
+}
+
+void TDStageInfoView::refresh() {
+    const TowerBattle& battle = m_scene->battle();
+    m_bloodLabel->setString(fmt::format("{}/{}", battle.health(), TowerBattle::kFullHealth));
+    m_enemyWaveLabel->setString(fmt::format("{}/{}", battle.wave(), battle.waves()));
+    m_maxHeroLabel->setString(lang("30001000", battle.turretCount(), TowerBattle::kMostTurrets));
+    m_maxHeroLabel->setColor(battle.turretCount() >= TowerBattle::kMostTurrets ? palette::red : palette::green);
+    if (std::exchange(m_shownCharge, battle.charge()) == battle.charge()) return;
+    m_sunLabel->setString(std::to_string(battle.charge()));
+    if (!m_menuNode->isVisible()) return;
+    const TowerBattle::Turret& turret = battle.turrets()[m_scene->chosen()];
+    if (turret.level > 0)
+        m_upgradeBtn->setEnabled(battle.charge() >= TowerBattle::kPrices[std::min(turret.level, TowerBattle::kTopLevel - 1)]);
+    for (int i = 0; i < m_cards.count(); ++i)
+        if (TDStageInfoCell* cell = m_cards.cellAt(i)) cell->setAffordable(battle.charge() >= TowerBattle::kPrices[0]);
+}
+
+void TDStageInfoView::showMenu() {
+    const int place = m_scene->chosen();
+    m_menuNode->setVisible(place >= 0);
+    if (place < 0) return;
+    const TowerBattle::Turret& turret = m_scene->battle().turrets()[place];
+    const bool isFree = turret.level == 0, isTop = turret.level >= TowerBattle::kTopLevel;
+    m_cardNode->setVisible(isFree);
+    m_upgradeBtn->setVisible(!isFree && !isTop);
+    if (isFree) {
+        m_menuTitle->setString(lang("stage_pick_turret"));
+        m_cards.show(m_scene->cards());
+    } else {
+        m_menuTitle->setString(fmt::format("{} ({})", lang(heroConfig(turret.card.hero).name),
+                                           isTop ? lang("stage_top_level") : lang("stage_kind_" + std::to_string(turret.card.kind))));
+        if (!isTop)
+            m_upgradeBtn->setTitleForState(fmt::format("{}  {}", lang("stage_upgrade"), TowerBattle::kPrices[turret.level]),
+                                           ControlState::normal);
+    }
+    m_shownCharge = -1;
+    refresh();
+}
+
+void TDStageInfoView::showHintNode(const std::string& text) {
+    m_hintLabel->setString(text);
+    m_hintNode->setVisible(true);
+    m_hint.once(3, [this] { m_hintNode->setVisible(false); });
+}
+
+void TDStageInfoView::mark(ControlButton* button, bool on) {
+    constexpr const char* kRing = "autoFightEffect";
+    if (Node* ring = button->getChildByName(kRing)) ring->removeFromParent();
+    if (!on) return;
+    Sprite* ring = CCLoadSprite::createSprite("autoFightBtnEffect.png");
+    ring->setName(kRing);
+    ring->setPosition(Vec2(button->getContentSize()) / 2);
+    ring->runAction(RepeatForever::create(RotateBy::create(2, -360)));
+    button->addChild(ring);
+}
+
+void TDStageInfoView::onPauseClick() {
+    if (m_scene->battle().isOver()) return;
+    m_scene->pause(true);
+    openStagePause();
+}
+
+void TDStageInfoView::onChangePlaySpeed() {
+    m_scene->speed = 3 - m_scene->speed;
+    mark(playSeedBtn, m_scene->speed == 2);
+}
+
+void TDStageInfoView::onAutoFight() {
+    m_scene->playsItself = !m_scene->playsItself;
+    m_scene->choose(-1);
+    mark(autoFightBtn, m_scene->playsItself);
+}
+
+void TDStageInfoView::onUpgradeClick() { m_scene->upgrade(); }

@@ -1,0 +1,5 @@
+#pragma once
+// What the windows of this folder ask of each other.
+class PopupBaseView;
+
+PopupBaseView* openSweepResult(int stage);  // of the one that has just been answered

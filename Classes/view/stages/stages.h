@@ -1,0 +1,7 @@
+#pragma once
+// The windows of the last line's stages. Its map is a scene, scene/stages/TDStageSelectScene.h.
+class PopupBaseView;
+
+PopupBaseView* openStageDetail(int stage);
+PopupBaseView* openStageResult(int stage, int stars);  // reports the battle that has just ended; 0 stars: it is lost
+PopupBaseView* openStagePause();                       // the battle goes on when it closes

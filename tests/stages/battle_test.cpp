@@ -1,0 +1,127 @@
+// The battles of the last line as their model plays them, and whether the stages suit the heroes they are made for.
+#include "tests/test.h"
+#include "Ext/LocalController.h"
+#include "controller/stages/TDGameController.h"
+#include "records/heroes/HeroConfig.h"
+#include "tests/packagedData.h"
+
+namespace {
+// A straight road of 1000 points with a place in its middle.
+const TowerMap kStraight{.roads = {{{0, 0}, {1000, 0}}},
+                         .places = {{500, 50}, {500, -50}, {560, 50}, {560, -50}, {440, 50}, {440, -50}, {500, 90}}};
+const TurretCard kGunner{.hero = "240030", .attack = 120, .defence = 60, .health = 800, .speed = 10, .hit = 100};
+
+StageConfig waves(std::vector<StageConfig::Wave> all, double toughness = 1) {
+    StageConfig stage;
+    stage.waves = std::move(all);
+    stage.toughness = toughness;
+    return stage;
+}
+void run(TowerBattle& battle, double seconds = 600) {
+    for (double end = battle.time() + seconds; battle.time() < end && !battle.isOver();) battle.step();
+}
+
+// A hero of that level, of the quality that it takes.
+std::vector<TurretCard> heroesOfLevel(int level) {
+    std::vector<TurretCard> cards;
+    const HeroConfig config(*LocalController::shared()->getObjectByKey("240030"));
+    int quality = 0;
+    while (config.levelCap(quality) < level) ++quality;
+    const auto value = [&](int attribute) { return double(config.attribute(attribute, level, quality, 0)); };
+    cards.push_back({.hero = "240030",
+                     .kind = kShooter,
+                     .attack = value(101),
+                     .defence = value(102),
+                     .health = value(103),
+                     .speed = value(104),
+                     .crit = value(105),
+                     .dodge = value(106),
+                     .hit = value(107),
+                     .harder = value(108)});
+    return cards;
+}
+TowerBattle played(const StageConfig& stage, const std::vector<TurretCard>& cards) {
+    TowerBattle battle(stage, stages().mapOf(stage), 7);
+    while (!battle.isOver() && battle.time() < 900) {
+        battle.playByItself(cards);
+        battle.step();
+    }
+    return battle;
+}
+}
+
+TEST_CASE("what arrives takes health, and the last to fall ends the battle") {
+    TowerBattle empty(waves({{{1, 3}}, {{5, 1}}}), kStraight);
+    run(empty);
+    CHECK(empty.isWon());
+    CHECK(empty.health() == 10 - 3 - 2);
+    CHECK(empty.stars() == 2);
+    TowerBattle lost(waves({{{1, 12}}}), kStraight);
+    run(lost);
+    CHECK(lost.isLost());
+    CHECK(lost.health() == 0);
+    CHECK(lost.stars() == 0);
+    CHECK(!lost.build(0, kGunner));
+}
+
+TEST_CASE("Charge pays for six turrets and three levels") {
+    TowerBattle battle(waves({{{1, 1}}}), kStraight, 1, 2000);
+    for (int place = 0; place < 6; ++place) CHECK(battle.build(place, kGunner));
+    CHECK(!battle.build(6, kGunner));
+    CHECK(!battle.build(0, kGunner));
+    CHECK(battle.upgrade(0));
+    CHECK(battle.upgrade(0));
+    CHECK(!battle.upgrade(0));
+    CHECK(battle.charge() == 2250 - 600 - 150 - 250);
+    TowerBattle poor(waves({{{1, 1}}}), kStraight);
+    CHECK(poor.build(0, kGunner));
+    CHECK(poor.build(1, kGunner));
+    CHECK(!poor.build(2, kGunner));
+    run(poor, 10);
+    CHECK(poor.charge() == 50 + 20);
+}
+
+TEST_CASE("each kind of turret does its own work") {
+    const auto healthLeft = [](TurretKind kind, bool withGunner = false) {
+        TowerBattle battle(waves({{{6, 1}}}), kStraight);
+        TurretCard card = kGunner;
+        card.kind = kind;
+        REQUIRE(battle.build(0, card));
+        if (withGunner) battle.build(1, kGunner);
+        run(battle, 35);
+        return battle.zombies().empty() ? std::pair(0., 0.) : std::pair(battle.zombies()[0].health, battle.zombies()[0].walked);
+    };
+    const auto [shot, walked] = healthLeft(kShooter);
+    CHECK(shot < zombieKind(6).health);
+    CHECK(healthLeft(kGuardPost).second < walked - 50);  // its soldiers hold the zombie
+    CHECK(healthLeft(kSlower).second < walked - 20);
+    CHECK(healthLeft(kHelper).first == zombieKind(6).health);
+    CHECK(healthLeft(kHelper, true).first < shot);
+}
+
+TEST_CASE("equal orders end alike") {
+    const StageConfig stage = waves({{{1, 8}, {2, 4}}, {{3, 6}}});
+    TowerBattle one(stage, kStraight, 5), other(stage, kStraight, 5);
+    for (TowerBattle* battle : {&one, &other}) {
+        battle->build(0, kGunner);
+        run(*battle);
+    }
+    CHECK(std::tuple(one.time(), one.health(), one.charge()) == std::tuple(other.time(), other.health(), other.charge()));
+}
+
+TEST_CASE("every stage can be won by the heroes it is made for, and by nobody without turrets") {
+    PackagedData files;
+    for (int chapter : {1, 2, 3, 4, 5, 1001, 1002, 1003, 1004, 1005}) {
+        REQUIRE(stages().getStageSelectInfo(chapter).size() == 10);
+        for (const StageConfig& stage : stages().getStageSelectInfo(chapter)) {
+            INFO(stage.id << ", for level " << stage.heroLevel);
+            const TowerBattle battle = played(stage, heroesOfLevel(stage.heroLevel));
+            if (getenv("BALANCE"))
+                fmt::print("{} level {}: health {} after {:.0f} s, wave {}/{}\n", stage.id, stage.heroLevel, battle.health(), battle.time(),
+                           battle.wave(), battle.waves());
+            CHECK(battle.isWon());
+            CHECK(played(stage, {}).isLost());
+            if (stage.stage == 10 && chapter % 1000 > 1) CHECK(played(stage, heroesOfLevel(stage.heroLevel / 2)).isLost());
+        }
+    }
+}

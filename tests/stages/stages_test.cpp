@@ -1,0 +1,125 @@
+// The stages of the last line, played from the city, and what the server makes of odd results.
+#include "tests/test.h"
+#include "controller/items/ToolController.h"
+#include "controller/stages/TDGameController.h"
+#include "records/data.h"
+#include "records/heroes/HeroState.h"
+#include "scene/stages/TDDozizedoScene.h"
+#include "scene/stages/TDStageSelectScene.h"
+#include "server/stock.h"
+#include "server/store/vip.h"
+#include "tests/game.h"
+#include "tests/mishaps.h"
+
+namespace {
+constexpr const char* kToMap = "tap 9990017; until TDStageSelectScene 5; wait 1.5";
+constexpr const char* kToFight = "tap stage101; until TDStageDetailView 2; wait .5; tap m_go; until TDDozizedoScene 2; wait .5";
+
+int itemsOf(int id) { return ToolController::getInstance()->getToolInfoById(id).getCNT(); }
+TDDozizedoScene* battle() { return TDStageSelectScene::getInstance() ? TDStageSelectScene::getInstance()->battle() : nullptr; }
+std::string refusalOf(const Dictionary& reply) { return reply.getString("errorCode"); }
+}
+
+TEST_CASE("the first stage is won: it takes Energy, pays once, and opens the next") {
+    Game game;
+    game.play(kToMap);
+    game.play(kToFight);
+    game.play("tap place1; wait .4; tap card240030; wait .4; tap place2; wait .4; tap card240030; wait .4");
+    REQUIRE(battle());
+    CHECK(battle()->battle().turretCount() == 2);
+    game.play("tap autoFightBtn; tap playSeedBtn; until TDStageResultView 90; wait 2");
+    CHECK(data().stageStrength == 114);
+    CHECK(itemsOf(210031) == 3);
+    CHECK(heroState().stars == 3);
+    CHECK(stages().victoryIn(101)->rate == 3);
+    game.play("tap m_go; wait 1");
+    CHECK(!battle());
+    CHECK(stages().progressOf(*stages().stage(102)) == kStageOpen);
+    checkSameStock(game);
+    game.logInAgain();
+    CHECK(stages().stageToPlay(1) == 2);
+    CHECK(data().stageStrength == 114);
+}
+
+TEST_CASE("without turrets the stage is lost, and costs nothing") {
+    Game game;
+    game.play(kToMap);
+    game.play(kToFight);
+    game.play("tap playSeedBtn; until TDStageResultView 90; wait 1");
+    CHECK(game.find("m_failureNode")->isVisible());
+    CHECK(data().stageStrength == 120);
+    CHECK(!stages().victoryIn(101));
+    game.play("tap m_go; wait 1; tap stage101; until TDStageDetailView 2");
+}
+
+TEST_CASE("a battle stands still in its pause, and can be left") {
+    Game game;
+    game.play(kToMap);
+    game.play(kToFight);
+    game.play("wait 2; tap m_pauseBtn; wait 1");
+    const double before = battle()->battle().time();
+    game.wait(3);
+    CHECK(battle()->battle().time() == before);
+    game.play("key back; wait 1");  // in whatever way it closes
+    CHECK(battle()->battle().time() > before);
+    game.play("key back; until TDStagePauseView 2; wait .5; tap m_returnMapBtn; wait 1");
+    CHECK(!battle());
+    game.play("key back; wait 4");
+    CHECK(!TDStageSelectScene::getInstance());
+}
+
+TEST_CASE("what the server takes for a victory") {
+    Game game({.level = 6});
+    server::Player& lord = game.player();
+    lord.section("_stages").removeAllObjects();
+    const auto enter = [&](int stage) {
+        return refusalOf(game.as(lord, "zombie.stage.enter", fmt::format(R"({{"stageId": {}}})", stage)));
+    };
+    const auto end = [&](int stage, int stars) {
+        return refusalOf(game.as(lord, "zombie.stage.end", fmt::format(R"({{"stageId": {}, "rate": {}}})", stage, stars)));
+    };
+    CHECK(end(101, 3) != "");  // never entered
+    CHECK(enter(102) == "192227");
+    CHECK(enter(999) != "");
+    CHECK(enter(100101) == "192227");
+    CHECK(enter(101) == "");
+    CHECK(end(101, 3) != "");  // too early
+    game.skip(60);
+    CHECK(end(101, 4) != "");
+    CHECK(end(102, 3) != "");
+    CHECK(end(101, 2) == "");
+    CHECK(end(101, 3) != "");  // twice
+    CHECK(enter(102) == "");
+    const auto openBox = [&] { return refusalOf(game.as(lord, "zombie.chapter.open.box", R"({"id": 11})")); };
+    CHECK(openBox() == "stage_few_stars");
+    game.play("server stages 1 4 3");
+    CHECK(openBox() == "");
+    CHECK(openBox() != "");
+}
+
+TEST_CASE("sweeps go as far as Energy and battles do, and the next day has new ones") {
+    Game game;
+    game.play("server stages 1 9 3; server energy 50");
+    server::addVipPoints(game.player(), 1'000'000);
+    game.logInAgain();
+    game.play(kToMap);
+    game.play("tap stage109; until TDStageDetailView 2; wait .5; tap m_strikeTen; until TDStageResultView 3; wait 1");
+    CHECK(data().stageStrength == 2);
+    CHECK(stages().battlesLeft(*stages().stage(109)) == 2);
+    CHECK(itemsOf(210031) == 8);
+    game.play("tap m_go; wait 1; tap m_go; until YesNoDialog 1");
+    game.jump(86400);
+    game.logInAgain();
+    CHECK(stages().battlesLeft(*stages().stage(109)) == 10);
+}
+
+TEST_CASE("boxes for stars open once, and lost requests leave nothing behind") {
+    const auto story = [](Game& game) {
+        game.play("server stages 1 5 3; login; wait 3");
+        game.play(kToMap);
+        game.play("tap m_chapterBox1; wait 1");
+    };
+    replayWithMishaps({}, story, [](Game&, const Mishap& mishap) {
+        if (mishap.request == "zombie.chapter.open.box") CHECK(stages().chapterBox(1, 1) == TDGameController::Box::ready);
+    });
+}
