@@ -68,6 +68,6 @@ void registerStages() {
     };
     constexpr int kStagesIcon = 11;
     hudHooks().icons[kStagesIcon] = {
-        .make = []() -> Node* { return VAZEnterIcon::create(); }, .tap = TDStageSelectScene::open, .isOn = [] { return data().tdSwitch; }};
+        .make = []() -> Node* { return VAZEnterIcon::create(); }, .tap = [] { TDStageSelectScene::open(); }, .isOn = [] { return data().tdSwitch; }};
     utilHooks().towerChapter = [](int chapter) { return stages().getChapterInfo(chapter); };
 }
