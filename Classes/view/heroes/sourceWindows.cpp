@@ -21,10 +21,8 @@ struct SourceLook {
     const char *picture, *name;
 };
 constexpr SourceLook looks[] = {
-    {Source::kPurchase, "ui_gold.png", "192076"},
-    {Source::kWorld, "hud_world.png", "105601"},
-    {Source::kHordes, "hud_world.png", "105601"},
-    {Source::kPacks, "libao_kai_new.png", "190984"},
+    {Source::kPurchase, "ui_gold.png", "192076"}, {Source::kWorld, "hud_world.png", "105601"},
+    {Source::kHordes, "hud_world.png", "105601"}, {Source::kPacks, "libao_kai_new.png", "190984"},
     {Source::kStage, "star.png", "190900"},
 };
 
