@@ -50,7 +50,9 @@ TEST_CASE("science: after 13 quick donations gold clears the waiting, and missin
     server::addAmount(game.player(), resource, -1e9);
     game.push("push.city.refresh", server::amounts(game.player()));
     game.play("wait 1; tap m_btn1; until UseResToolView 1");
-    CHECK((game.sent("al.science.donate").empty() && neededAmounts() == std::map<int, int>{{resource, amount}}));
+    CHECK(game.sent("al.science.donate").empty());
+    CHECK(neededAmounts().size() == 1);
+    CHECK(neededAmounts()[resource] == amount);
 }
 
 TEST_CASE("science: only officers start a research; its end opens a tier, helps all members and is logged") {
