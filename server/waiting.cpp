@@ -29,7 +29,6 @@ constexpr Waiting waitingRows[] = {
     {request, "al.territoryname.set"},
 
     // chat
-    {notification, "MSG_ReturnFrom_ChatOrMail"},
 
     // cityviews
     {notification, "MSG_REFRESH_BUILD"},
