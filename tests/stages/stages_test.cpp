@@ -113,6 +113,18 @@ TEST_CASE("sweeps go as far as Energy and battles do, and the next day has new o
     CHECK(stages().battlesLeft(*stages().stage(109)) == 10);
 }
 
+TEST_CASE("a stage's box opens once, after its victory") {
+    Game game;
+    game.play("server stages 1 4 3; login; wait 3");
+    game.play(kToMap);
+    game.play("tap box103; until TDStageBoxGiftView 2; wait 1; tap m_rewardBtn; until ChestUseView 3; wait 1; key back; wait 1");
+    CHECK(itemsOf(210032) == 1);
+    game.play(
+        "tap box103; until TDStageBoxGiftView 2; wait 1; tap m_rewardBtn; wait 1; tap box106; until TDStageBoxGiftView 2; wait 1; tap m_rewardBtn; wait 1");
+    CHECK(game.sent("zombie.stage.open.box").size() == 1);
+    checkSameStock(game);
+}
+
 TEST_CASE("boxes for stars open once, and lost requests leave nothing behind") {
     const auto story = [](Game& game) {
         game.play("server stages 1 5 3; login; wait 3");

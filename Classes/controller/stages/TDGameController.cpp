@@ -86,6 +86,11 @@ TDGameController::Box TDGameController::chapterBox(int chapter, int number) {
     return starsOf(chapter) >= config->getInt(fmt::format("star_{}", number)) ? Box::ready : Box::closed;
 }
 
+TDGameController::Box TDGameController::boxOf(const StageConfig& stage) const {
+    const TDstageSelectData* victory = victoryIn(stage.id);
+    return !victory ? Box::closed : victory->gotBoxReward == 0 ? Box::ready : Box::opened;
+}
+
 int TDGameController::battlesLeft(const StageConfig& stage) const {
     const TDstageSelectData* victory = victoryIn(stage.id);
     return std::max(0, stage.battlesADay - (victory ? victory->customsNum : 0));
@@ -119,9 +124,10 @@ static double treesGive(int value) {
     return sum;
 }
 
-constexpr int kRangeValue = 120, kChargeValue = 130;
+constexpr int kRangeValue = 120, kChargeValue = 130, kSkillValue = 140;
 
 double TDGameController::extraCharge() const { return treesGive(kChargeValue); }
+double TDGameController::fasterSkills() const { return treesGive(kSkillValue); }
 
 std::vector<TurretCard> TDGameController::cards() const {
     constexpr std::pair<int, double TurretCard::*> attributes[] = {
@@ -203,14 +209,27 @@ CommandBase* TDGameController::strike(int stage, bool ten) {
     return request->with("id", stage)->with("sweepType", ten ? 2 : 1);
 }
 
+static void showBoxRewards(const Dictionary& reply) {
+    postNotification(stageNotices::kChanged);
+    Dictionary* effects = Dictionary::create();
+    effects->setObject(wrapped(reply.getArray("boxReward")), "reward");
+    showChest(*effects);
+}
+
+CommandBase* TDGameController::openBox(int stage) {
+    auto* request = new Request("zombie.stage.open.box");
+    request->answered = [stage](const Dictionary& reply) {
+        stageState().stageSelectMap[stage / kStagesOfChapter][stage % kStagesOfChapter].gotBoxReward = 1;
+        showBoxRewards(reply);
+    };
+    return request->with("id", stage);
+}
+
 CommandBase* TDGameController::openChapterBox(int chapter, int number) {
     auto* request = new Request("zombie.chapter.open.box");
     request->answered = [](const Dictionary& reply) {
         stageState().chapterStarAwardMap[reply.getInt("id")] = 1;
-        postNotification(stageNotices::kChanged);
-        Dictionary* effects = Dictionary::create();
-        effects->setObject(wrapped(reply.getArray("boxReward")), "reward");
-        showChest(*effects);
+        showBoxRewards(reply);
     };
     const Dictionary* config = getChapterInfo(chapter);
     return request->with("id", config ? config->getInt(fmt::format("cmd_reward_{}_id", number)) : 0);

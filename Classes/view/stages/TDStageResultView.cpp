@@ -15,7 +15,7 @@ public:
     bool init(int stage, int stars, Way way) {
         m_way = way;
         m_stars = stars;
-        if (!load("TDStageResultView", {common(36), dozizedo(28), itemIcons()})) return false;
+        if (!load("TDStageResultView", {common(36), itemIcons()})) return false;
         m_successNode->setVisible(stars > 0);
         m_failureNode->setVisible(stars == 0);
         m_heroBtn->setVisible(bool(specialHooks().openHeroList));
@@ -45,7 +45,7 @@ private:
 
     void addStars() {
         m_aniNode->removeAllChildren();
-        Sprite* light = CCLoadSprite::createSprite("victorylight.png");
+        Sprite* light = CCLoadSprite::createSprite("td_rays.png");
         light->runAction(RepeatForever::create(RotateBy::create(2, 720)));
         light->setOpacity(120);
         m_aniNode->addChild(light);

@@ -3,5 +3,6 @@
 class PopupBaseView;
 
 PopupBaseView* openStageDetail(int stage);
+PopupBaseView* openStageBox(int stage);
 PopupBaseView* openStageResult(int stage, int stars);  // reports the battle that has just ended; 0 stars: it is lost
 PopupBaseView* openStagePause();                       // the battle goes on when it closes

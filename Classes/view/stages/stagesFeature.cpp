@@ -23,6 +23,7 @@ static PopupBaseView* openSampleSweep() {
 }
 
 constexpr WindowRow stageWindows[] = {
+    {"TDStageBoxGiftView", [] { return openStageBox(103); }},
     {"TDStageDetailView", [] { return openStageDetail(101); }},
     {"TDStagePauseView", openStagePause},
     {"TDStageResultView", openSampleSweep},
