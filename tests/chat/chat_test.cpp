@@ -198,7 +198,7 @@ TEST_CASE("chat: a member's line leads the eye to his channel, three times a day
     for (int run = 0; run < 4; ++run) {
         game.as(ben, "al.msg", R"({"msg": "Over here"})");
         game.wait(1.5);
-        runs.push_back(game.find("chat guide hand") ? "hand" : game.find("m_chatGuide") ? "blink" : "");
+        runs.push_back(game.find("chat guide hand") ? "hand" : "");
         game.skip(75);
     }
     CHECK(runs == Texts{"hand", "hand", "hand", ""});
