@@ -17,6 +17,7 @@ constexpr Waiting waitingRows[] = {
     {emptyReply, "Branch.LinkData"},
     {emptyReply, "newinvite.accept"},
     {notification, "TESTFEEDBACK_DATACHANGE"},
+    {notification, "onResponsed3rdPlatform"},
     {notification, "onResponsed3rdPlatformLoading"},
 
     // alliance
@@ -31,7 +32,6 @@ constexpr Waiting waitingRows[] = {
 
     // cityviews
     {notification, "MSG_REFRESH_BUILD"},
-    {notification, "MSG_TMP_SKIN_CHANGE"},
     {notification, "msg_show_backbutton_unvisible"},
 
     // events
@@ -52,8 +52,6 @@ constexpr Waiting waitingRows[] = {
 
     // lord
     {request, "general.def.ch"},
-    {notification, "msg_change_scence_and_show_harvest"},
-    {notification, "msg_show_fort_skill_effect"},
 
     // marches
 
@@ -84,6 +82,7 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg_guide_startscene_first"},
     {notification, "msg_guide_warning_light"},
     {notification, "msg_play_build_shadow"},
+    {notification, "msg_quest_vaz_enter"},
     {notification, "msg_stop_build_shadow"},
     {notification, "msg_world_popdialog"},
     {notification, "showBeerPub"},
