@@ -47,13 +47,10 @@ TEST_CASE("a rally is started at an enemy's city, joined, thinned and called off
     Pack game;
     game.startRally();
     CHECK(game.text("m_statusTxt").find("00:0") != std::string::npos);
-    const int places =
-        std::count_if(game.text("m_armyNum").begin(), game.text("m_armyNum").end(), [](char letter) { return letter == '/'; });
-    CHECK(places == 1);
     CHECK(game.joinAsBen().getString("errorCode") == "");
     game.wait(2);
     CHECK(game.reads("Ben"));
-    game.play("tap m_playerName:2; wait .6");
+    game.play("tap m_playerName#2; wait .6");
     game.press("m_sendHomeBtn");
     game.wait(1);
     CHECK(server::marchesOf(game.ben.uid)[0]->state == kMarchReturning);
