@@ -82,7 +82,7 @@ const std::vector<Driver::Command>& Driver::commands() {
         {"screen", "WIDTHxHEIGHT", &Driver::screen, true, "another phone"},
         {"language", "CODE", &Driver::language, true, "en, zh_CN"},
         {"clock", "HH:MM", &Driver::clock, true, "goes on to that time of day"},
-        {"module", "lines | CALL [ARGUMENT...]", &Driver::module, false, "the phone's own chat, with --chat-module"},
+        {"module", "CALL [TEXT]", &Driver::module, false, "a call of the phone's own chat, with --chat-module; `lines`: what it holds"},
         {"help", "", &Driver::help, true, "this list"},
         {"quit", "", &Driver::quit, true, "ends the game as a player would"},
     };

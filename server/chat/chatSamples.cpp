@@ -3,6 +3,7 @@
 #include "moderation.h"
 #include "server/alliance/alliance.h"
 #include "server/items/redPackets.h"
+#include "server/reports/reports.h"
 #include "server/stock.h"
 #include "server/wire.h"
 
@@ -40,7 +41,6 @@ constexpr SampleLine stateLines[] = {
     {"Always. The owner doesn't sleep either."},
     {"Whoever left a crate of food at my gate: thank you."},
     {"今晚州府见，别迟到。", chatPost::plain, "translationMsg=See you at the Capitol tonight. Don't be late."},
-    {"Does anybody have a spare portrait of a dog?"},
     {"Somebody is digging under the east road.", chatPost::horn, "itemId=200011"},
     {"Moles."},
     {"Moles don't wear boots."},
@@ -51,8 +51,7 @@ constexpr SampleLine stateLines[] = {
      "generator for eleven sacks of beans and ate beans until April. When the horde came we switched off every light and waited, and it walked "
      "past us like a river. Nobody spoke for an hour. That is the whole secret: stay warm, stay quiet."},
     {"Printed, framed, hung over the bunk."},
-    {"What did you do with the generator's buyer?"},
-    {"We married him to my sister."},
+    {"We married the generator's buyer to my sister."},
     {"Recruiting", chatPost::recruitment},
     {"Twelve farms, no roof. Priorities."},
     {"If you find a grey cat, her name is Colonel."},
@@ -60,7 +59,6 @@ constexpr SampleLine stateLines[] = {
     {"Scouts at tile 512 again. Wave at them."},
     {"Shields up before you sleep, people.", chatPost::horn, "itemId=200011"},
     {"Mine is up. My neighbour's isn't. Just saying."},
-    {"I can read, you know."},
     {"Good."},
 };
 constexpr const char* allianceTalk[] = {
@@ -110,11 +108,32 @@ static void keepSamplePacket(const ChatChannel& channel, const Id& sender, int t
     keepLine(channel, speakerOf(sender), redPacketLine(openRedPacket(packet), packet), time);
 }
 
+// Reports that lords have anyway, told to the whole State.
+static void keepSampleReports(const ChatChannel& channel, const std::vector<Player*>& lords, const std::function<double()>& next) {
+    const struct {
+        int post, type;
+        const char *text, *key;
+    } shares[] = {{chatPost::battleReport, mailType::battle, "A good day.", "115279"},
+                  {chatPost::scoutReport, mailType::scouting, "What my scouts have seen.", ""},
+                  {chatPost::missileReport, mailType::missile, "Look up!", ""}};
+    for (const auto& share : shares)
+        for (Player* lord : lords) {
+            const std::vector<const StoredMail*> mails = mailsOf(lord->uid);
+            const auto mail = std::ranges::find(mails, share.type, &StoredMail::type);
+            if (mail == mails.end()) continue;
+            const CCSafeObject<Dictionary> more = wireOf("reportUid", (*mail)->uid, "reportLang", share.key);
+            if (!shareReport(*lord, (*mail)->uid, SharedWith::kingdom, *more)) {
+                keepLine(channel, lord->uid, {.post = share.post, .text = share.text, .more = more}, next());
+                break;
+            }
+        }
+}
+
 // Said once, for the first player who gets a sample.
 static void fillStateChannel(int kingdom, const std::vector<Player*>& lords, double now) {
     const ChatChannel channel = countryChannel(kingdom);
     const std::vector<const Alliance*> alliances = alliancesOf(kingdom);
-    const size_t count = std::size(stateLines) + 3;
+    const size_t count = std::size(stateLines) + 6;
     double time = now - kTwoDays;
     const auto next = [&] { return time += kTwoDays / double(count + 1); };
     for (size_t i = 0; i < std::size(stateLines); ++i) {
@@ -127,6 +146,7 @@ static void fillStateChannel(int kingdom, const std::vector<Player*>& lords, dou
         }
         keepLine(channel, sender, line, next());
     }
+    keepSampleReports(channel, lords, next);
     keepSamplePacket(channel, lords[5]->uid, 3, lords, next());
     keepSamplePacket(channel, kSystemPacket, 0, lords, next());
     keepSamplePacket(channel, lords[9]->uid, 1, lords, next());

@@ -17,14 +17,14 @@ constexpr const char* kOdd = "E100085";
 static StageConfig stageOf(int id) { return StageConfig(*configRecord(recordOfStage(id))); }
 static int dayOf(double now) { return int(now / 86400); }
 
-// "_stages": those that are won, by id: {rate, battles, day: that of the battles}.
+// "_stages": those that are won, by id: {rate, battles, day: that of the battles, box: 1 when it is open}.
 static Dictionary* victoryIn(Player& lord, int stage) { return lord.section("_stages").getDictionary(std::to_string(stage)); }
 static int battlesOf(const Dictionary* victory, double now) {
     return victory && victory->getInt("day") == dayOf(now) ? victory->getInt("battles") : 0;
 }
 static Dictionary* newsOf(int stage, const Dictionary& victory, double now) {
     return wireOf("stageId", stage, "stage", stage % kStagesOfChapter, "chapter", stage / kStagesOfChapter, "rate", victory.getInt("rate"),
-                  "customsNum", battlesOf(&victory, now));
+                  "customsNum", battlesOf(&victory, now), "gotBoxReward", victory.getInt("box"));
 }
 
 static int starsOf(Player& lord, int chapter = 0) {  // 0: of all
@@ -80,7 +80,7 @@ static Dictionary* win(Call& call, const StageConfig& stage, int stars, int time
     for (Reward& reward : rewards) reward.count *= times;
     useEnergy(lord, stage.energy * times, call.now);
     Dictionary* victory = wireOf("rate", std::max(stars, before ? before->getInt("rate") : 0), "battles",
-                                 battlesOf(before, call.now) + times, "day", dayOf(call.now));
+                                 battlesOf(before, call.now) + times, "day", dayOf(call.now), "box", before ? before->getInt("box") : 0);
     lord.section("_stages").setObject(victory, std::to_string(stage.id));
     setStageStars(lord, starsOf(lord));
     for (int i = 0; i < times; ++i) happened(lord, {Deed::wonStage, 1, stage.id, stars});
@@ -114,6 +114,23 @@ static Dictionary* sweepStage(Call& call) {
     if (!before || before->getInt("rate") < 3) return refusal("190978");
     const int affordable = stage.energy > 0 ? energyOf(call.player, call.now) / stage.energy : kMostSweeps;
     return win(call, stage, 3, isTen ? std::min({kMostSweeps, affordable, stage.battlesADay - battlesOf(before, call.now)}) : 1);
+}
+
+// --- a stage's own box
+
+static Dictionary* tellBox(Call& call) {
+    const StageConfig stage = stageOf(call.params.getInt("id"));
+    Array* things = Array::create();
+    for (const Reward& reward : stage.box) things->addObject(wireOf("id", reward.id, "num", reward.count));
+    return wireOf("id", stage.id, "boxInfo", things);
+}
+
+static Dictionary* openBox(Call& call) {
+    const StageConfig stage = stageOf(call.params.getInt("id"));
+    const Dictionary* victory = victoryIn(call.player, stage.id);
+    if (stage.box.empty() || !victory || victory->getInt("box")) return refusal(kOdd);
+    call.player.section("_stages").setObject(merged(copyOf(*victory), wireOf("box", 1)), std::to_string(stage.id));
+    return wireOf("id", stage.id, "boxReward", thingsOf(*give(call.player, stage.box)));
 }
 
 // --- the boxes of a chapter. Their ids end in 1 to 3; those that are open stand in "chapter_star_award", as clients read it.
@@ -166,10 +183,8 @@ static const char* orderStages(Order& order) {
 }
 
 constexpr HandlerRow stageHandlers[] = {
-    {"zombie.chapter.open.box", openChapterBox},
-    {"zombie.stage.end", endStage},
-    {"zombie.stage.enter", enterStage},
-    {"zombie.stage.sweep", sweepStage},
+    {"zombie.chapter.open.box", openChapterBox}, {"zombie.stage.box.info", tellBox}, {"zombie.stage.end", endStage},
+    {"zombie.stage.enter", enterStage},          {"zombie.stage.open.box", openBox}, {"zombie.stage.sweep", sweepStage},
 };
 
 void addStageBattles(Rules& rules) {

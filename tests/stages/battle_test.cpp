@@ -125,3 +125,26 @@ TEST_CASE("every stage can be won by the heroes it is made for, and by nobody wi
         }
     }
 }
+
+TEST_CASE("skills cool down, are paid, and help for their time") {
+    const auto start = [](double charge) { return TowerBattle(waves({{{6, 1}}, {{6, 1}}, {{6, 1}}, {{6, 1}}}), kStraight, 1, charge); };
+    TowerBattle battle = start(500);
+    CHECK(!battle.cast(0, {300, 0}, kGunner));
+    run(battle, 23.1);
+    const int before = battle.charge();
+    CHECK(battle.cast(0, {battle.zombies()[0].at}, kGunner));
+    CHECK(battle.charge() == before - 50);
+    CHECK(!battle.cast(0, {300, 0}, kGunner));
+    CHECK(battle.isSlowed(battle.zombies()[0]));
+    run(battle, 10.1);
+    CHECK(!battle.isSlowed(battle.zombies()[0]));
+    CHECK(battle.cast(1, battle.zombies()[0].at + Vec2(30, 0), kGunner));
+    run(battle, 2);
+    CHECK(battle.zombies()[0].isHeld);
+    run(battle, 14);
+    CHECK(battle.called().soldiers.empty());
+    CHECK(!battle.zombies()[0].isHeld);
+    TowerBattle poor = start(-250);
+    run(poor, 24);
+    CHECK(!poor.cast(0, {300, 0}, kGunner));
+}

@@ -52,6 +52,19 @@ TEST_CASE("without turrets the stage is lost, and costs nothing") {
     game.play("tap m_go; wait 1; tap stage101; until TDStageDetailView 2");
 }
 
+TEST_CASE("a refused result says why, and the way back is free") {
+    Game game;
+    game.play(kToMap);
+    game.play(kToFight);
+    game.refuse("zombie.stage.end");
+    game.play("tap autoFightBtn; tap playSeedBtn; until TDStageResultView 90; wait 1; key back; wait 1");
+    CHECK(game.find("WaitInterface") == nullptr);
+    CHECK(data().stageStrength == 120);
+    if (game.find("m_go")) game.play("tap m_go; wait 1");
+    CHECK(!battle());
+    CHECK(stages().progressOf(*stages().stage(101)) == kStageOpen);
+}
+
 TEST_CASE("a battle stands still in its pause, and can be left") {
     Game game;
     game.play(kToMap);
@@ -111,6 +124,18 @@ TEST_CASE("sweeps go as far as Energy and battles do, and the next day has new o
     game.jump(86400);
     game.logInAgain();
     CHECK(stages().battlesLeft(*stages().stage(109)) == 10);
+}
+
+TEST_CASE("a stage's box opens once, after its victory") {
+    Game game;
+    game.play("server stages 1 4 3; login; wait 3");
+    game.play(kToMap);
+    game.play("tap box103; until TDStageBoxGiftView 2; wait 1; tap m_rewardBtn; until ChestUseView 3; wait 1; key back; wait 1");
+    CHECK(itemsOf(210032) == 1);
+    game.play(
+        "tap box103; until TDStageBoxGiftView 2; wait 1; tap m_rewardBtn; wait 1; tap box106; until TDStageBoxGiftView 2; wait 1; tap m_rewardBtn; wait 1");
+    CHECK(game.sent("zombie.stage.open.box").size() == 1);
+    checkSameStock(game);
 }
 
 TEST_CASE("boxes for stars open once, and lost requests leave nothing behind") {

@@ -1,5 +1,6 @@
 #include "ProfileCommands.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "controller/chat/ChatServiceNative.h"
 #include "controller/city/FunBuildController.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
@@ -20,5 +21,6 @@ void ChangePicCommand::onReply(const Dictionary& params) {
     player.pic = m_pic;
     if (!storeValue(player.picVer, params.objectForKey("picVer")) && player.isUseCustomPic()) player.picVer += kOutOfUse;
     if (params.has("gold")) FunBuildController::setGold(params, "gold");
+    ChatServiceNative::setPlayerInfo();
     postNotification("msg_change_player_pic");
 }

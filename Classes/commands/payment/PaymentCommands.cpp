@@ -2,6 +2,7 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "controller/chat/ChatServiceNative.h"
 #include "controller/payment/MonthCardController.h"
 #include "controller/payment/PayController.h"
 #include "controller/payment/paymentResult.h"
@@ -70,4 +71,5 @@ void MonthCardChangeUserBB::onReply(const Dictionary& params) {
     if (!MonthCardController::getInstance()->getMonthCardInfo(params.getString("itemId"))) return;
     data().playerInfo->setMonthCardBrand(params.getInt("brand"));
     data().playerInfo->setMonthCardBubble(params.getInt("bubble"));
+    ChatServiceNative::setPlayerInfo();
 }

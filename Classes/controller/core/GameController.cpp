@@ -1,4 +1,5 @@
 #include "GameController.h"
+#include "controller/stages/TDGameController.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "controller/init/InitParse.h"
 #include "engine/base/clock.h"
@@ -94,6 +95,7 @@ void GameController::midnightUpdate() {
     GlobalData& data = *GlobalData::shared();
     data.generalConfig.singleRndGenFreeNum = data.generalConfig.flushHeroK3;
     data.feedCount = 0;
+    stages().startDay();
     Scheduler::getInstance().schedule(this, &GameController::addMidnightObserver, 3, 0);
 }
 

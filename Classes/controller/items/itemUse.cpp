@@ -5,6 +5,7 @@
 #include "Ext/LocalController.h"
 #include "ToolController.h"
 #include "commands/items/ItemCommands.h"
+#include "controller/chat/ChatServiceNative.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/marches/WorldController.h"
 #include "controller/queue/QueueController.h"
@@ -110,6 +111,7 @@ static CommandBase* changeByCard(const char* name, int card, const char* key, st
     auto* request = new ToolCommand(name);
     request->with(key, value)->then([=](const Dictionary&) {
         GlobalData::shared()->playerInfo.get()->*member = value;
+        ChatServiceNative::setPlayerInfo();
         ToolController::getInstance()->useTool(card, 1, false);
     });
     if (member == &PlayerInfo::name) request->putParam("goodsUid", ToolController::getInstance()->getToolInfoById(card).uuid);

@@ -86,6 +86,11 @@ TDGameController::Box TDGameController::chapterBox(int chapter, int number) {
     return starsOf(chapter) >= config->getInt(fmt::format("star_{}", number)) ? Box::ready : Box::closed;
 }
 
+TDGameController::Box TDGameController::boxOf(const StageConfig& stage) const {
+    const TDstageSelectData* victory = victoryIn(stage.id);
+    return !victory ? Box::closed : victory->gotBoxReward == 0 ? Box::ready : Box::opened;
+}
+
 int TDGameController::battlesLeft(const StageConfig& stage) const {
     const TDstageSelectData* victory = victoryIn(stage.id);
     return std::max(0, stage.battlesADay - (victory ? victory->customsNum : 0));
@@ -97,6 +102,24 @@ int TDGameController::sweepsOfTen(const StageConfig& stage) const {
 }
 
 bool TDGameController::hasEnergyFor(const StageConfig& stage) const { return data().stageStrength >= stage.energy; }
+
+std::vector<int> TDGameController::newKindsIn(const StageConfig& stage, int wave) {
+    std::vector<int> kinds;
+    if (victoryIn(stage.id) || stage.chapter >= kChaptersOfDifficulty || wave < 1 || wave > int(stage.waves.size())) return kinds;
+    const auto comes = [](const StageConfig& other, size_t waves, int kind) {
+        return std::any_of(other.waves.begin(), other.waves.begin() + long(waves), [kind](const StageConfig::Wave& each) {
+            return std::ranges::count(each, kind, &std::pair<int, int>::first) > 0;
+        });
+    };
+    for (auto [kind, count] : stage.waves[wave - 1]) {
+        bool isKnown = comes(stage, wave - 1, kind);
+        for (int chapter = 1; chapter <= stage.chapter && !isKnown; ++chapter)
+            for (const StageConfig& other : getStageSelectInfo(chapter))
+                isKnown = isKnown || (other.id < stage.id && comes(other, other.waves.size(), kind));
+        if (!isKnown) kinds.push_back(kind);
+    }
+    return kinds;
+}
 
 void TDGameController::startDay() {
     for (auto& [chapter, victories] : stageState().stageSelectMap)
@@ -119,9 +142,10 @@ static double treesGive(int value) {
     return sum;
 }
 
-constexpr int kRangeValue = 120, kChargeValue = 130;
+constexpr int kRangeValue = 120, kChargeValue = 130, kSkillValue = 140;
 
 double TDGameController::extraCharge() const { return treesGive(kChargeValue); }
+double TDGameController::fasterSkills() const { return treesGive(kSkillValue); }
 
 std::vector<TurretCard> TDGameController::cards() const {
     constexpr std::pair<int, double TurretCard::*> attributes[] = {
@@ -203,14 +227,27 @@ CommandBase* TDGameController::strike(int stage, bool ten) {
     return request->with("id", stage)->with("sweepType", ten ? 2 : 1);
 }
 
+static void showBoxRewards(const Dictionary& reply) {
+    postNotification(stageNotices::kChanged);
+    Dictionary* effects = Dictionary::create();
+    effects->setObject(wrapped(reply.getArray("boxReward")), "reward");
+    showChest(*effects);
+}
+
+CommandBase* TDGameController::openBox(int stage) {
+    auto* request = new Request("zombie.stage.open.box");
+    request->answered = [stage](const Dictionary& reply) {
+        stageState().stageSelectMap[stage / kStagesOfChapter][stage % kStagesOfChapter].gotBoxReward = 1;
+        showBoxRewards(reply);
+    };
+    return request->with("id", stage);
+}
+
 CommandBase* TDGameController::openChapterBox(int chapter, int number) {
     auto* request = new Request("zombie.chapter.open.box");
     request->answered = [](const Dictionary& reply) {
         stageState().chapterStarAwardMap[reply.getInt("id")] = 1;
-        postNotification(stageNotices::kChanged);
-        Dictionary* effects = Dictionary::create();
-        effects->setObject(wrapped(reply.getArray("boxReward")), "reward");
-        showChest(*effects);
+        showBoxRewards(reply);
     };
     const Dictionary* config = getChapterInfo(chapter);
     return request->with("id", config ? config->getInt(fmt::format("cmd_reward_{}_id", number)) : 0);

@@ -33,17 +33,21 @@ public:
     int starsOf(int chapter) const;
     enum class Box { closed, ready, opened };
     Box chapterBox(int chapter, int number);  // 1 to 3
+    Box boxOf(const StageConfig& stage) const;
     int battlesLeft(const StageConfig& stage) const;
     int sweepsOfTen(const StageConfig& stage) const;  // as many as Energy and battles allow
     bool hasEnergyFor(const StageConfig& stage) const;
+    std::vector<int> newKindsIn(const StageConfig& stage, int wave);  // of zombies that the player meets for the first time
 
     // --- battles
     std::vector<TurretCard> cards() const;  // heroes who are there, the strongest first
-    double extraCharge() const;             // from the trees
+    double extraCharge() const;             // from the trees, as the next
+    double fasterSkills() const;            // per cent
     CommandBase* enter(int stage);          // these aren't sent yet
     CommandBase* end(int stage, int stars);
     CommandBase* strike(int stage, bool ten);
     CommandBase* openChapterBox(int chapter, int number);
+    CommandBase* openBox(int stage);
     Rewards lastRewards;
     int lastStage = 0;
 

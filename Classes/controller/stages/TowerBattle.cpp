@@ -17,17 +17,20 @@ const ZombieKind& zombieKind(int kind) { return zombieKinds[std::clamp(kind, 1, 
 constexpr double kChargeASecond = 2, kChargeAKill = 10;
 constexpr double kBetweenZombies = 0.9;
 constexpr double kSlowFactor = 0.6, kSlowSeconds = 2;
+constexpr double kHurry = 1.5;                 // as fast
 constexpr double kHelp = 0.2, kHealing = 0.1;  // of a turret's attack; of a soldier's health, each blow
 constexpr int kSoldiers = 2;
 constexpr double kSoldierReach = 34, kSoldierReturns = 10;
 
-TowerBattle::TowerBattle(const StageConfig& stage, TowerMap map, unsigned seed, double extraCharge)
-    : m_stage(stage), m_map(std::move(map)), m_seed(seed), m_charge(kFirstCharge + extraCharge), m_turrets(m_map.places.size()) {
+TowerBattle::TowerBattle(const StageConfig& stage, TowerMap map, unsigned seed, double extraCharge, double coolsFaster)
+    : m_stage(stage), m_map(std::move(map)), m_seed(seed), m_charge(kFirstCharge + extraCharge), m_coolsFaster(coolsFaster),
+      m_turrets(m_map.places.size()) {
     for (const auto& road : m_map.roads) {
         double length = 0;
         for (size_t i = 1; i < road.size(); ++i) length += road[i].distance(road[i - 1]);
         m_lengths.push_back(length);
     }
+    for (size_t skill = 0; skill < m_readyAt.size(); ++skill) m_readyAt[skill] = StageConfig::kReadySeconds + coolsIn(int(skill));
 }
 
 // --- the road
@@ -113,6 +116,37 @@ void TowerBattle::playByItself(const std::vector<TurretCard>& cards) {
     upgrade(cheapest);
 }
 
+// --- skills
+
+bool TowerBattle::cast(int skill, Vec2 at, const TurretCard& soldiers) {
+    const TowerSkill& kind = towerSkills[skill];
+    if (isOver() || coolingLeft(skill) > 0 || m_charge < kind.cost) return false;
+    m_charge -= kind.cost;
+    m_readyAt[skill] = time() + coolsIn(skill);
+    const double until = time() + kind.lasts;
+    if (kind.effect == TowerSkill::kSlowField) m_fields.push_back({at, until});
+    else if (kind.effect == TowerSkill::kHurry) m_hurryUntil = until;
+    else {
+        dismiss();
+        m_called = {.card = soldiers, .level = 1};
+        m_calledUntil = until;
+        for (Vec2 place : {Vec2(-16, 0), Vec2(16, 4), Vec2(0, -16)})
+            m_called.soldiers.push_back({.health = m_called.fullHealth(), .at = at + place});
+    }
+    return true;
+}
+
+void TowerBattle::dismiss() {
+    for (const Soldier& soldier : m_called.soldiers)
+        if (Zombie* zombie = find(soldier.holds)) zombie->isHeld = false;
+    m_called.soldiers.clear();
+}
+
+bool TowerBattle::isSlowed(const Zombie& zombie) const {
+    return time() < zombie.slowUntil ||
+           std::ranges::any_of(m_fields, [&](const Field& field) { return field.at.distance(zombie.at) <= kFieldReach; });
+}
+
 // --- blows
 
 double TowerBattle::roll() {
@@ -162,7 +196,7 @@ void TowerBattle::act(int place) {
     Turret& turret = m_turrets[place];
     const TurretCard& card = turret.card;
     if (turret.level < 1) return;
-    if (card.kind == kGuardPost) return actWithSoldiers(place);
+    if (card.kind == kGuardPost) return actWithSoldiers(turret, m_map.places[place]);
     if (time() < turret.nextBlow || card.speed <= 0) return;
     const Vec2 from = m_map.places[place];
     if (card.kind == kHelper) {
@@ -175,7 +209,7 @@ void TowerBattle::act(int place) {
     }
     Zombie* target = targetOf(from, card.range);
     if (!target) return;
-    turret.nextBlow = time() + 10 / card.speed;
+    turret.nextBlow = time() + 10 / card.speed / (time() < m_hurryUntil ? kHurry : 1);
     m_events.push_back({Event::kShot, place, target->id, target->at});
     const double attack = card.attack * turret.strength() * helpFor(from);
     if (card.kind == kSlower) target->slowUntil = time() + kSlowSeconds;
@@ -183,8 +217,7 @@ void TowerBattle::act(int place) {
 }
 
 // Each holds one zombie, and they strike each other until one falls.
-void TowerBattle::actWithSoldiers(int place) {
-    Turret& turret = m_turrets[place];
+void TowerBattle::actWithSoldiers(Turret& turret, Vec2 from) {
     const TurretCard& card = turret.card;
     for (Soldier& soldier : turret.soldiers) {
         if (soldier.health <= 0) {
@@ -208,8 +241,8 @@ void TowerBattle::actWithSoldiers(int place) {
         const ZombieKind& kind = zombieKind(zombie->kind);
         if (time() >= soldier.nextBlow && card.speed > 0) {
             soldier.nextBlow = time() + 10 / card.speed;
-            hurt(*zombie, blow(card.attack * turret.strength() * helpFor(m_map.places[place]), kind.defence * m_stage.toughness, card.hit,
-                               0, card.crit, card.harder));
+            hurt(*zombie, blow(card.attack * turret.strength() * helpFor(from), kind.defence * m_stage.toughness, card.hit, 0, card.crit,
+                               card.harder));
         }
         if (zombie->health <= 0 || time() < zombie->nextBlow) continue;
         zombie->nextBlow = time() + 1;
@@ -217,7 +250,7 @@ void TowerBattle::actWithSoldiers(int place) {
         if (soldier.health > 0) continue;
         zombie->isHeld = false;
         soldier.holds = 0;
-        soldier.backAt = time() + kSoldierReturns;
+        soldier.backAt = &turret == &m_called ? m_calledUntil : time() + kSoldierReturns;
     }
 }
 
@@ -249,7 +282,7 @@ void TowerBattle::walk() {
     for (Zombie& zombie : m_zombies) {
         if (zombie.health <= 0 || zombie.isHeld) continue;
         const ZombieKind& kind = zombieKind(zombie.kind);
-        zombie.walked += kind.speed * kStep * (time() < zombie.slowUntil ? kSlowFactor : 1);
+        zombie.walked += kind.speed * kStep * (isSlowed(zombie) ? kSlowFactor : 1);
         const Vec2 next = pointOf(zombie.road, zombie.walked);
         if (next != zombie.at) zombie.heading = next - zombie.at;
         zombie.at = next;
@@ -266,7 +299,10 @@ void TowerBattle::step() {
     ++m_steps;
     m_charge += kChargeASecond * kStep;
     beginWaves();
+    std::erase_if(m_fields, [this](const Field& field) { return time() >= field.until; });
+    if (time() >= m_calledUntil) dismiss();
     for (int place = 0; place < int(m_turrets.size()); ++place) act(place);
+    if (!m_called.soldiers.empty()) actWithSoldiers(m_called, m_called.soldiers[0].at);
     walk();
     m_isWon = m_health > 0 && m_wave == waves() && m_newcomers.empty() && m_zombies.empty();
 }

@@ -23,17 +23,35 @@ struct ZombieKind {
 };
 const ZombieKind& zombieKind(int kind);
 
+// What the player himself can do, for Charge.
+struct TowerSkill {
+    enum Effect { kSlowField, kSoldiers, kHurry } effect;
+    int id, cost;
+    double cools, lasts;  // seconds
+    bool isAimed() const { return effect != kHurry; }
+};
+constexpr TowerSkill towerSkills[] = {
+    {TowerSkill::kSlowField, 695912, 50, 20, 10},
+    {TowerSkill::kSoldiers, 695913, 80, 30, 15},
+    {TowerSkill::kHurry, 695914, 100, 45, 8},
+};
+
 class TowerBattle {
 public:
     static constexpr double kStep = 0.025;  // seconds
     static constexpr int kMostTurrets = 6, kFullHealth = 10, kFirstCharge = 250, kTopLevel = 3;
     static constexpr int kPrices[] = {100, 150, 250};  // of the levels
 
-    TowerBattle(const StageConfig& stage, TowerMap map, unsigned seed = 1, double extraCharge = 0);
+    TowerBattle(const StageConfig& stage, TowerMap map, unsigned seed = 1, double extraCharge = 0,
+                double coolsFaster = 0);  // the skills, per cent
 
     void step();
     bool build(int place, const TurretCard& card);  // false: taken, too many, or not enough Charge
     bool upgrade(int place);
+    // They begin the battle cooling down. `soldiers`: whom those who are called have learned from.
+    bool cast(int skill, Vec2 at, const TurretCard& soldiers);
+    double coolingLeft(int skill) const { return std::max(0., m_readyAt[skill] - time()); }
+    double coolsIn(int skill) const { return towerSkills[skill].cools / (1 + m_coolsFaster / 100); }
     void playByItself(const std::vector<TurretCard>& cards);  // builds or upgrades one, if it can
 
     double time() const { return m_steps * kStep; }
@@ -71,6 +89,15 @@ public:
     const std::vector<Turret>& turrets() const { return m_turrets; }  // by place
     int turretCount() const;
 
+    struct Field {
+        Vec2 at;
+        double until;
+    };
+    static constexpr float kFieldReach = 110;
+    bool isSlowed(const Zombie& zombie) const;
+    const std::vector<Field>& fields() const { return m_fields; }
+    const Turret& called() const { return m_called; }  // no turret, but its soldiers were called by a skill
+
     struct Event {
         enum Kind { kShot, kFell, kArrived, kWave } kind;
         int place = 0, zombie = 0;
@@ -92,7 +119,8 @@ private:
     void hurt(Zombie& zombie, double damage);
     void beginWaves();
     void act(int place);
-    void actWithSoldiers(int place);
+    void actWithSoldiers(Turret& turret, Vec2 from);
+    void dismiss();  // who was called
     void walk();
     double helpFor(Vec2 place) const;  // how much harder turrets there hit
 
@@ -101,11 +129,15 @@ private:
     std::vector<double> m_lengths;  // of the roads
     unsigned m_seed;
     long m_steps = 0;
-    double m_charge;
+    double m_charge, m_coolsFaster;
     int m_health = kFullHealth, m_wave = 0, m_lastId = 0;
     bool m_isWon = false;
     std::vector<Newcomer> m_newcomers;
     std::vector<Zombie> m_zombies;
     std::vector<Turret> m_turrets;
     std::vector<Event> m_events;
+    std::array<double, std::size(towerSkills)> m_readyAt{};
+    std::vector<Field> m_fields;
+    Turret m_called;
+    double m_calledUntil = 0, m_hurryUntil = 0;
 };

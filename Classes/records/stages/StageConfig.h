@@ -27,11 +27,11 @@ struct StageConfig {
     bool exists() const { return id > 0; }
 
     int chapter = 0, stage = 0, id = 0;  // 100301: the first stage of chapter 1003
-    Vec2 position;                       // on the chapter's map
+    Vec2 position, boxPosition;          // on the chapter's map
     std::string icon, title, description;
     int energy = 0, battlesADay = 0;
-    int baseLevel = 0;  // the headquarters' that a first victory takes
-    Rewards first, again;
+    int baseLevel = 0;          // the headquarters' that a first victory takes
+    Rewards first, again, box;  // the box opens once, after a victory; most stages have none
     std::string map;
     std::vector<Wave> waves;
     double toughness = 1;  // of its zombies

@@ -25,7 +25,8 @@ bool TDDozizedoScene::init(const StageConfig& stage) {
     CCLoadSprite::autoDoResourceByCommonIndex(36, this);
     m_stage = stage;
     m_cards = stages().cards();
-    m_battle = std::make_unique<TowerBattle>(stage, stages().mapOf(stage), randomSource()(), stages().extraCharge());
+    m_battle =
+        std::make_unique<TowerBattle>(stage, stages().mapOf(stage), randomSource()(), stages().extraCharge(), stages().fasterSkills());
     if (battle().map().roads.empty() || stage.waves.empty()) return false;
 
     setContentSize(window());
@@ -95,6 +96,7 @@ void TDDozizedoScene::showTurret(int place) {
 }
 
 void TDDozizedoScene::choose(int place) {
+    if (m_hud->armedSkill() >= 0) return;  // the tap aims it
     if (playsItself || battle().isOver()) place = -1;
     m_chosen = place;
     const bool hasTurret = place >= 0 && battle().turrets()[place].level > 0;
@@ -121,6 +123,18 @@ void TDDozizedoScene::upgrade() {
     choose(-1);
 }
 
+void TDDozizedoScene::cast(int skill, Vec2 at) {
+    if (m_cards.empty() || !m_battle->cast(skill, at, m_cards[0])) m_hud->showHintNode(lang("190982"));
+}
+
+// Only an armed skill wants taps on the ground; bars and buttons are none.
+void TDDozizedoScene::onTouchEnded(Touch* touch, Event*) {
+    constexpr float kTopBar = 76, kBottomBar = 120;
+    const float y = touch->getLocation().y;
+    if (m_hud->armedSkill() < 0 || y < kBottomBar || y > window().height - kTopBar) return;
+    cast(m_hud->takeArmedSkill(), m_field->convertToNodeSpace(touch->getLocation()));
+}
+
 // --- what moves
 
 void TDDozizedoScene::update(float seconds) {
@@ -139,6 +153,7 @@ void TDDozizedoScene::update(float seconds) {
     for (const TowerBattle::Event& event : m_battle->takeEvents()) show(event);
     showZombies();
     showSoldiers();
+    showFields();
     m_hud->refresh();
     if (battle().isOver()) end();
 }
@@ -163,7 +178,7 @@ void TDDozizedoScene::showZombies() {
         }
         node.figure->setPosition(zombie.at);
         node.figure->setLocalZOrder(depthOf(zombie.at));
-        node.figure->setColor(battle().time() < zombie.slowUntil ? Color3B(150, 140, 120) : Color3B(255, 255, 255));
+        node.figure->setColor(battle().isSlowed(zombie) ? Color3B(150, 140, 120) : Color3B(255, 255, 255));
         const Size dot = node.bar->getContentSize();
         node.bar->setVisible(zombie.health < zombie.full);
         node.bar->setScaleX(kBarWidth * float(std::max(0., zombie.health) / zombie.full) / dot.width);
@@ -173,8 +188,13 @@ void TDDozizedoScene::showZombies() {
 }
 
 void TDDozizedoScene::showSoldiers() {
-    for (int place = 0; place < int(m_places.size()); ++place) {
-        const auto& soldiers = battle().turrets()[place].soldiers;
+    for (int place = 0; place <= int(m_places.size()); ++place) {
+        const bool isCalled = place == int(m_places.size());
+        const auto& soldiers = isCalled ? battle().called().soldiers : battle().turrets()[place].soldiers;
+        for (int i = int(soldiers.size()); m_soldiers.contains({place, i}); ++i) {  // their time is over
+            m_soldiers[{place, i}]->removeFromParent();
+            m_soldiers.erase({place, i});
+        }
         for (int i = 0; i < int(soldiers.size()); ++i) {
             CCSafeObject<Figure>& figure = m_soldiers[{place, i}];
             if (!figure) {
@@ -183,6 +203,7 @@ void TDDozizedoScene::showSoldiers() {
                 figure->setPosition(soldiers[i].at);
                 m_field->addChild(figure, depthOf(soldiers[i].at));
             }
+            figure->setPosition(soldiers[i].at);
             const int tag = soldiers[i].holds ? 1 : 0;
             if (figure->getTag() != tag) {
                 figure->setTag(tag);
@@ -194,9 +215,26 @@ void TDDozizedoScene::showSoldiers() {
     }
 }
 
+void TDDozizedoScene::showFields() {
+    const auto& fields = battle().fields();
+    while (m_fields.size() > fields.size()) {
+        m_fields.front()->removeFromParent();
+        m_fields.erase(m_fields.begin());
+    }
+    while (m_fields.size() < fields.size()) {
+        Sprite* field = m_fields.emplace_back(CCLoadSprite::createSprite("td_tar.png"));
+        field->setPosition(fields[m_fields.size() - 1].at);
+        field->setScale(TowerBattle::kFieldReach * 2 / field->getContentSize().width);
+        m_field->addChild(field, kRangeDepth);
+    }
+}
+
 void TDDozizedoScene::show(const TowerBattle::Event& event) {
     using Event = TowerBattle::Event;
-    if (event.kind == Event::kWave) return m_hud->showHintNode(lang("stage_wave", battle().wave()));
+    if (event.kind == Event::kWave) {
+        for (int kind : stages().newKindsIn(m_stage, battle().wave())) m_hud->addZombieHint(kind);
+        return m_hud->showHintNode(lang("stage_wave", battle().wave()));
+    }
     if (event.kind == Event::kShot) {
         const bool isTar = battle().turrets()[event.place].card.kind == kSlower;
         Sprite* shot = CCLoadSprite::createSprite(isTar ? "td_shot_3.png" : "td_shot_1.png");

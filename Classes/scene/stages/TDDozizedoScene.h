@@ -25,6 +25,8 @@ public:
     int chosen() const { return m_chosen; }
     void build(const TurretCard& card);  // on the chosen place
     void upgrade();
+    void cast(int skill, Vec2 at);  // a point of the field
+    void onTouchEnded(Touch* touch, Event*) override;
 
 private:
     struct ZombieNode {
@@ -37,6 +39,7 @@ private:
     void showZombies();
     void showSoldiers();
     void show(const TowerBattle::Event& event);
+    void showFields();
     void end();
 
     StageConfig m_stage;
@@ -50,5 +53,6 @@ private:
     std::vector<CCSafeObject<Node>> m_places;
     std::map<int, ZombieNode> m_zombies;
     std::map<std::pair<int, int>, CCSafeObject<Figure>> m_soldiers;  // by place and number
+    std::vector<CCSafeObject<Sprite>> m_fields;
     CCSafeObject<TDStageInfoView> m_hud;
 };

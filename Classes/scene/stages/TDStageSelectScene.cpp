@@ -1,6 +1,9 @@
 #include "TDStageSelectScene.h"
 #include "Ext/shorthands.h"
 #include "TDDozizedoScene.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/city/cityShorthands.h"
 #include "controller/core/SceneController.h"
 #include "controller/platform/SoundController.h"
 #include "engine/scene/actions.h"
@@ -12,6 +15,11 @@
 
 constexpr Size kMapSize{640, 1699};
 constexpr int kBoxes = 3;
+
+static const char* pictureOf(TDGameController::Box box) {
+    using Box = TDGameController::Box;
+    return box == Box::opened ? "pvzbox_finish.png" : box == Box::ready ? "pvzbox_open.png" : "pvzbox_close.png";
+}
 
 class TDStageSelectCell : public CCAniNode, public LayoutView {
 public:
@@ -98,12 +106,8 @@ private:
         Sprite* boxes[] = {m_chapterBox1, m_chapterBox2, m_chapterBox3};
         CCLabelVQ* numbers[] = {m_chapterBox1_num, m_chapterBox2_num, m_chapterBox3_num};
         for (int i = 0; i < kBoxes; ++i) {
-            using Box = TDGameController::Box;
-            const Box state = stages().chapterBox(m_map->chapter(), i + 1);
             numbers[i]->setString(config.getString(fmt::format("star_{}", i + 1)));
-            boxes[i]->setSpriteFrame(CCLoadSprite::loadResource(state == Box::opened  ? "pvzbox_finish.png"
-                                                                : state == Box::ready ? "pvzbox_open.png"
-                                                                                      : "pvzbox_close.png"));
+            boxes[i]->setSpriteFrame(CCLoadSprite::loadResource(pictureOf(stages().chapterBox(m_map->chapter(), i + 1))));
         }
     }
     void refreshStrength() {
@@ -180,6 +184,13 @@ void TDStageSelectScene::refreshView() {
         cell->setAnchorPoint(kAnchorMiddle);
         cell->setPosition(stage.position);
         map->addChild(cell, 100 - stage.stage);
+        if (stage.box.empty()) continue;
+        Sprite* box = CCLoadSprite::createSprite(pictureOf(stages().boxOf(stage)));
+        box->setName(fmt::format("box{}", stage.id));
+        box->setScale(64 / box->getContentSize().width);
+        box->setPosition(stage.boxPosition);
+        map->addChild(box, 100 - stage.stage);
+        TapArea::over(box, [id = stage.id] { openStageBox(id); });
     }
     m_scrollView->setContentSize(kMapSize * scale);
     m_scrollView->setContentOffset(m_scrollView->clampedOffset(offset));
@@ -205,6 +216,14 @@ void TDStageSelectScene::exitFight() {
     const int last = stages().lastStage;
     if (last / kStagesOfChapter == m_chapter) setScenePosByStage(std::min(last % kStagesOfChapter + 1, stages().stageToPlay(m_chapter)));
     SoundController::sharedSound()->playBGMusic("m_city");
+}
+
+void TDStageSelectScene::open() {
+    constexpr int kFirstZonesEnd = 10002;
+    if (buildings().currentZoneOrder <= kFirstZonesEnd) return toast("190969");
+    if (!data().tdSwitch) return toast("E100008");
+    PopupViewController::getInstance()->removeAllPopupView();
+    SceneController::getInstance()->gotoScene(kStageMapScene);
 }
 
 void TDStageSelectScene::closeSelf() { SceneController::getInstance()->gotoScene(1); }

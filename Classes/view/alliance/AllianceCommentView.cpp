@@ -1,6 +1,7 @@
 // An alliance's message board, and the list of those whom it keeps out.
 #include "Ext/LocalTextController.h"
 #include "allianceKit.h"
+#include "controller/chat/ChatServiceNative.h"
 #include "view/lord/lord.h"
 
 namespace {
@@ -43,7 +44,8 @@ private:
     CCSafeObject<CCLabelVQ> m_nameText, m_timeText, m_msgText;
 };
 
-class AllianceCommentView : public PopupBaseView {
+// With the Java module its text field takes the place of this one, which shows the same text.
+class AllianceCommentView : public PopupBaseView, private ChatServiceMessageListener {
 public:
     static AllianceCommentView* create(const std::string& allianceId) { return make<AllianceCommentView>(allianceId); }
     using PopupBaseView::init;
@@ -62,9 +64,33 @@ public:
             ->sendAndRelease();
         return true;
     }
-    void onShown() override { setTitleName(lang("115929")); }
+    void onShown() override {
+        setTitleName(lang("115929"));
+        if (!ChatServiceNative::enableNativeChat) return;
+        ChatServiceNative::setSendMessageListener(this);
+        ChatServiceNative::showChatInputView();
+        ChatServiceNative::enableChatInputView();
+    }
+    void onExit() override {
+        if (ChatServiceNative::sendMessageListener == this) {
+            onTextChanged(ChatServiceNative::getChatInputText());
+            ChatServiceNative::hideChatInputView();
+            ChatServiceNative::disableChatInputView();
+            ChatServiceNative::setSendMessageListener(nullptr);
+        }
+        PopupBaseView::onExit();
+    }
 
 private:
+    void onTextChanged(const std::string& text) override {
+        m_editBox->setText(text);
+        onTyped();
+    }
+    void sendMessage(const std::string& text) override {
+        onTextChanged(text);
+        if (!text.empty()) onPostBtnClick();
+    }
+
     static std::string language() { return LocalTextController::shared()->getLanguageFileName(); }
 
     void onTyped() {

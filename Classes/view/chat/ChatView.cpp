@@ -8,6 +8,7 @@
 #include "controller/items/ToolController.h"
 #include "view/alliance/alliance.h"
 #include "view/hud/UIComponent.h"
+#include "view/lord/lord.h"
 
 constexpr int kHornItem = 200011;
 
@@ -70,7 +71,7 @@ public:
         m_timeNode->setVisible(!row.date.empty());
         m_timeLabel->setString(row.date);
         m_userNode->setPositionX(line.isOwn() ? 640 - 54 : 54);
-        PlayerHead::in(m_userNode, faceOf(line), 76);
+        PlayerHead::in(m_userNode, faceOf(line), 76, {.tapped = profileOf(line.senderUid)});
         showName(line);
         showBubble(line);
     }

@@ -6,7 +6,7 @@
 #include "stages.h"
 
 void TDStageInfoCell::setData(const TurretCard& card) {
-    icon(m_picNode, heroConfig(card.hero).pic + "_small.png", 88);
+    icon(m_picNode, heroConfig(card.hero).pic + "_small.png", 80);
     const HeroInfo* hero = heroes().getHeroInfoById(card.hero);
     m_levelLab->setString(lang("stage_level", hero ? hero->heroLevel : 1));
     m_kindSpr->setSpriteFrame(CCLoadSprite::loadResource(fmt::format("td_kind_{}.png", card.kind)));
@@ -27,6 +27,14 @@ bool TDStageInfoView::init(TDDozizedoScene& scene) {
     m_cards.make(m_cardNode, {112, 142}, [this](int card) { m_scene->build(m_scene->cards()[card]); }, {.horizontal = true});
     m_hintNode->setVisible(false);
     m_menuNode->setVisible(false);
+    for (ControlButton* button : {m_skillBtn1.get(), m_skillBtn2.get(), m_skillBtn3.get()}) {
+        ProgressTimer* cover = m_covers.emplace_back(ProgressTimer::create(CCLoadSprite::createSprite("td_cover.png")));
+        cover->setReverseDirection(true);
+        cover->setPosition(Vec2(button->getContentSize()) / 2);
+        button->addChild(cover);
+    }
+    showZombieHints();
+    arm(-1);
     refresh();
     return true;
 }
@@ -37,6 +45,7 @@ void TDStageInfoView::refresh() {
     m_enemyWaveLabel->setString(fmt::format("{}/{}", battle.wave(), battle.waves()));
     m_maxHeroLabel->setString(lang("30001000", battle.turretCount(), TowerBattle::kMostTurrets));
     m_maxHeroLabel->setColor(battle.turretCount() >= TowerBattle::kMostTurrets ? palette::red : palette::green);
+    refreshSkills();
     if (std::exchange(m_shownCharge, battle.charge()) == battle.charge()) return;
     m_sunLabel->setString(std::to_string(battle.charge()));
     if (!m_menuNode->isVisible()) return;
@@ -50,6 +59,7 @@ void TDStageInfoView::refresh() {
 void TDStageInfoView::showMenu() {
     const int place = m_scene->chosen();
     m_menuNode->setVisible(place >= 0);
+    m_skillNode->setVisible(place < 0);
     if (place < 0) return;
     const TowerBattle::Turret& turret = m_scene->battle().turrets()[place];
     const bool isFree = turret.level == 0, isTop = turret.level >= TowerBattle::kTopLevel;
@@ -67,6 +77,62 @@ void TDStageInfoView::showMenu() {
     }
     m_shownCharge = -1;
     refresh();
+}
+
+// --- new zombies
+
+void TDStageInfoView::addZombieHint(int kind) {
+    m_newZombies.push_back(kind);
+    showZombieHints();
+}
+
+void TDStageInfoView::showZombieHints() {
+    for (size_t hint = 0; Node * button : {m_zombieHint1.get(), m_zombieHint2.get(), m_zombieHint3.get()})
+        button->setVisible(hint++ < m_newZombies.size());
+}
+
+void TDStageInfoView::onShowZombie(size_t hint) {
+    if (hint >= m_newZombies.size() || m_scene->battle().isOver()) return;
+    m_scene->pause(true);
+    openZombieHint(m_newZombies[hint]);
+    m_newZombies.erase(m_newZombies.begin() + long(hint));
+    showZombieHints();
+}
+
+// --- skills
+
+void TDStageInfoView::refreshSkills() {
+    const TowerBattle& battle = m_scene->battle();
+    CCLabelVQ* costs[] = {costNum1, costNum2, costNum3};
+    for (int skill = 0; skill < int(m_covers.size()); ++skill) {
+        const double cools = battle.coolsIn(skill);
+        m_covers[skill]->setPercentage(cools > 0 ? float(100 * battle.coolingLeft(skill) / cools) : 0);
+        costs[skill]->setString(std::to_string(towerSkills[skill].cost));
+        costs[skill]->setColor(battle.charge() < towerSkills[skill].cost ? palette::red : palette::bone);
+    }
+}
+
+void TDStageInfoView::onSkillBtn(int skill) {
+    const TowerBattle& battle = m_scene->battle();
+    if (battle.isOver()) return;
+    if (battle.coolingLeft(skill) > 0) return showHintNode(lang("190983"));
+    if (battle.charge() < towerSkills[skill].cost) return showHintNode(lang("190982"));
+    showHintNode(lang(fmt::format("stage_skill_{}", towerSkills[skill].id)));
+    if (towerSkills[skill].isAimed()) arm(m_armed == skill ? -1 : skill);
+    else m_scene->cast(skill, {});
+}
+
+void TDStageInfoView::arm(int skill) {
+    m_armed = skill;
+    m_newSkillHintLabel->setVisible(skill >= 0);
+    ControlButton* buttons[] = {m_skillBtn1, m_skillBtn2, m_skillBtn3};
+    for (int i = 0; i < int(std::size(buttons)); ++i) mark(buttons[i], i == skill);
+}
+
+int TDStageInfoView::takeArmedSkill() {
+    const int skill = m_armed;
+    arm(-1);
+    return skill;
 }
 
 void TDStageInfoView::showHintNode(const std::string& text) {

@@ -4,7 +4,7 @@ from math import ceil
 STAGES, TITLE, ABOUT_STAGE = 10, 530000000, 630000000
 HARD = 1000                                                 # added to a chapter's number
 DIFFICULTIES = (0, 6, 10), (HARD, 12, 3)                    # added, Energy, battles a day
-BOX_STARS = 10, 20, 30
+BOX_STARS, BOXES = (10, 20, 30), (3, 6, 10)                   # of a chapter; stages with a box of their own
 EXP_ITEM, SHARD, HEROES_WITH_SHARDS, PART, KINDS_OF_PARTS = 210031, 210100, 11, 210200, 6
 WALKER, FAT, DRUMMER = 1, 5, 6                              # kinds of zombies; a chapter brings a new one
 
@@ -52,9 +52,12 @@ def make(config):
                 part = PART + grade * 10 + (stage - 1) % KINDS_OF_PARTS + 1
                 shard = SHARD + (stage + chapter * 2) % HEROES_WITH_SHARDS + 1
                 level = hero_level(chapter, stage, added)
+                x, y = map(int, place.split(','))
+                box = {'box_position': f'{x + (95 if x < 320 else -95)},{y - 20}', 'box_item': rewards(
+                    (EXP_ITEM + 1, 1 + bool(added)), (part, 3), (shard, 3))} if stage in BOXES else {}
                 config.add(
                     'TDStageSelect', id=f'stage{ident * 100 + stage}', chapter=ident, stage=stage, position=place,
                     icon=f'td_stage_{3 if stage == STAGES else 2 if stage % 3 == 0 else 1}', title=TITLE + chapter * 100 + stage,
                     describe=ABOUT_STAGE + chapter, strength=energy, playableCount=battles, base_lv=row['from'],
                     reward_first=rewards((EXP_ITEM, 2 + chapter), (part, 2), (shard, 2)), reward_every=rewards((EXP_ITEM, 1), (shard, 1)),
-                    map=row['map'], waves=waves(chapter, stage), hero_lv=level, toughness=toughness(level, stage, added))
+                    map=row['map'], waves=waves(chapter, stage), hero_lv=level, toughness=toughness(level, stage, added), **box)

@@ -1,0 +1,36 @@
+// A new line may cost no more in a long chat than in a short one, and twenty at once no more than one.
+#include "tests/test.h"
+#include "controller/chat/ChatController.h"
+#include "engine/base/clock.h"
+#include "tests/mail/mailPlay.h"
+
+static void hearLines(int count) {
+    static int number = 0;
+    for (int i = 0; i < count; ++i)
+        chats().receiveChat(*wireData(fmt::format(R"({{"type": 0, "senderUid": "7", "senderName": "Ann", "seqId": {0}, "time": {0}000,
+            "msg": "Line {0}, which is long enough to be wrapped in its bubble, as most of them are."}})",
+                                                  ++number)));
+}
+
+static double millisecondsFor(Game& game, int lines) {
+    std::vector<double> times;
+    for (int round = 0; round < 15; ++round) {
+        const double start = gameClock::processorTime();
+        hearLines(lines);
+        game.wait(0.05);
+        times.push_back((gameClock::processorTime() - start) * 1000);
+    }
+    std::ranges::sort(times);
+    return times[times.size() / 2];
+}
+
+TEST_CASE("a new line in the open window") {
+    for (const int held : {50, 500}) {
+        Game game;
+        game.play("tap m_chatBG; wait 1");
+        hearLines(held - int(chats().country.lines.size()));
+        game.wait(1);
+        const double quiet = millisecondsFor(game, 0), one = millisecondsFor(game, 1), twenty = millisecondsFor(game, 20);
+        std::printf("%3d lines: three quiet frames %.2f ms; with a new line %.2f ms, with twenty %.2f ms\n", held, quiet, one, twenty);
+    }
+}
