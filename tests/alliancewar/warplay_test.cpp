@@ -101,3 +101,24 @@ TEST_CASE("a building that falls closes the window about it") {
     game.play("server alliance dissolve; wait 3");
     CHECK(!game.find("QJTerritoryInformationView"));
 }
+
+TEST_CASE("stones that don't arrive stay with the lord, and he can give again") {
+    const auto prepare = [](server::Player& player) {
+        server::foundAlliance(player, "Iron Wolves", "IRW");
+        server::addItem(player, 200460, 5);
+    };
+    replayWithMishaps({.level = 12, .prepare = prepare},
+                      "open QJAllianceTerritoryView; wait 1.5; tap m_contriBtn; until m_useBtn 2; wait .6; tap m_useBtn; wait 1.5",
+                      [](Game& game, const Mishap& mishap) {
+                          if (mishap.request != "al.item.donate") return;
+                          CHECK((mishap.wasTold || mishap.isLost));
+                          CHECK(server::itemCount(game.player(), 200460) == 5);
+                      });
+}
+
+TEST_CASE("a place for a building that is refused or lost costs nothing") {
+    const auto prepare = [](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); };
+    replayWithMishaps({.level = 12, .prepare = prepare},
+                      "server territory unlock 6001; server territory stones 300; open QJAllianceTerritoryView; wait 1.5; tap m_placeBtn; "
+                      "wait 7; tap m_confirmBtn; wait 3");
+}
