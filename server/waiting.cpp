@@ -17,6 +17,7 @@ constexpr Waiting waitingRows[] = {
     {emptyReply, "Branch.LinkData"},
     {emptyReply, "newinvite.accept"},
     {notification, "TESTFEEDBACK_DATACHANGE"},
+    {notification, "onResponsed3rdPlatform"},
     {notification, "onResponsed3rdPlatformLoading"},
 
     // alliance
@@ -32,7 +33,6 @@ constexpr Waiting waitingRows[] = {
 
     // cityviews
     {notification, "MSG_REFRESH_BUILD"},
-    {notification, "MSG_TMP_SKIN_CHANGE"},
     {notification, "msg_show_backbutton_unvisible"},
 
     // events
@@ -53,8 +53,6 @@ constexpr Waiting waitingRows[] = {
 
     // lord
     {request, "general.def.ch"},
-    {notification, "msg_change_scence_and_show_harvest"},
-    {notification, "msg_show_fort_skill_effect"},
 
     // marches
 

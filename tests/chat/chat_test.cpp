@@ -153,6 +153,57 @@ TEST_CASE("chat: a red packet is filled, grabbed from its line and shared out") 
     checkSameStock(game);
 }
 
+TEST_CASE("chat: a shared report opens from its line, as long as its owner keeps it") {
+    Game game;
+    server::Player& ben = game.addLord("Ben", 12);
+    game.play("server report defence 1 Ben; wait 1");
+    const auto shared = [&](int type) {
+        const auto mails = server::mailsOf(ben.uid);
+        const auto mail = std::ranges::find(mails, type, &server::StoredMail::type);
+        return mail == mails.end() ? std::string() : (*mail)->uid;
+    };
+    const std::string report = shared(mailType::battle);
+    REQUIRE(report != "");
+    const std::string line = fmt::format(R"({{"msg": "x", "post": 4, "reportUid": "{}", "reportLang": "115277"}})", report);
+    CHECK(game.as(ben, "chat.country", R"({"msg": "x", "post": 4, "reportUid": "nonsense"})").getString("errorCode") == "115282");
+    CHECK(game.as(ben, "chat.country", line).getString("errorCode") == "");
+    game.play("wait 1; tap m_chatBG; wait 1.5; tap m_joinBtn; wait 2");
+    CHECK(shownWindow().find("Report") != std::string::npos);
+    game.play("key back; wait 1");
+    game.as(ben, "mail.delete.batch", R"({"uids": ")" + report + "\"}");
+    game.play("tap m_joinBtn; wait 1");
+    CHECK(game.find(lang("115282")));
+}
+
+TEST_CASE("chat: a line shows its translation and goes back, and another is translated on a tap") {
+    Game game;
+    game.play("server lord Ben; tap m_chatBG; wait 1.5");
+    game.push("push.chat", wireData(R"({"type": 0, "seqId": 1, "senderName": "Ben", "msg": "你好", "originalLang": "zh-Hans",
+                                        "translationMsg": "Hello"})"));
+    game.wait(0.5);
+    CHECK(textsOnScreen("m_msgLabel") == Texts{"Hello"});
+    game.play("tap m_langNode; wait .5");
+    CHECK(textsOnScreen("m_msgLabel") == Texts{"你好"});
+    chats().country.clear();
+    game.play("server say Ben state 今晚见; wait 1; tap m_langNode; wait 4");
+    CHECK(textsOnScreen("m_msgLabel") == Texts{"[en] 今晚见"});
+}
+
+TEST_CASE("chat: a member's line leads the eye to his channel, three times a day") {
+    Game game({.level = 6, .prepare = [](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); }});
+    server::Player& ben = game.addLord("Ben");
+    onServer(game, [&](server::Player& player) { server::joinAlliance(server::lord(ben.uid), server::allianceOf(player)->uid); });
+    game.play("close; wait 1; drag 200,126 400,126 .2; wait 1");
+    Texts runs;
+    for (int run = 0; run < 4; ++run) {
+        game.as(ben, "al.msg", R"({"msg": "Over here"})");
+        game.wait(1.5);
+        runs.push_back(game.find("chat guide hand") ? "hand" : "");
+        game.skip(75);
+    }
+    CHECK(runs == Texts{"hand", "hand", "hand", ""});
+}
+
 TEST_CASE("chat: no refused or lost request leaves a spinner or loses a text") {
     const auto story = [](Game& game) {
         game.play(

@@ -257,7 +257,7 @@ TEST_CASE("buildings: the institute shows two researches in turn") {
     }
     CHECK(turns.find("wgggggwwwwwg") != std::string::npos);
     tap(game, kInstitute);
-    CHECK(ring().getButtons() == "2543");
+    CHECK(ring().getButtons() == "h2543");
 }
 
 TEST_CASE("buildings: finished soldiers are collected once, and wait again after a refusal") {

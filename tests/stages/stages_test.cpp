@@ -52,6 +52,19 @@ TEST_CASE("without turrets the stage is lost, and costs nothing") {
     game.play("tap m_go; wait 1; tap stage101; until TDStageDetailView 2");
 }
 
+TEST_CASE("a refused result says why, and the way back is free") {
+    Game game;
+    game.play(kToMap);
+    game.play(kToFight);
+    game.refuse("zombie.stage.end");
+    game.play("tap autoFightBtn; tap playSeedBtn; until TDStageResultView 90; wait 1; key back; wait 1");
+    CHECK(game.find("WaitInterface") == nullptr);
+    CHECK(data().stageStrength == 120);
+    if (game.find("m_go")) game.play("tap m_go; wait 1");
+    CHECK(!battle());
+    CHECK(stages().progressOf(*stages().stage(101)) == kStageOpen);
+}
+
 TEST_CASE("a battle stands still in its pause, and can be left") {
     Game game;
     game.play(kToMap);

@@ -1,6 +1,7 @@
 #include "HudCommands.h"
 #include "controller/lord/GeneralManager.h"
 #include "controller/queue/QueueController.h"
+#include "controller/quests/QuestController.h"
 #include "controller/troops/ArmyController.h"
 #include "records/fillRecord.h"
 #include "controller/city/cityHooks.h"
@@ -13,6 +14,7 @@ void UserLevelCommand::onReply(const Dictionary& params) {
     eachDictionary(params.getArray("army"), [](const Dictionary& entry) { ArmyController::getInstance()->refreshArmyFreeNum(entry); });
     eachDictionary(params.getArray("fort"), [](const Dictionary& entry) { ArmyController::getInstance()->refreshFortFreeNum(entry); });
     data.resourceInfo.setResourceData(params.getDictionary("resource"));
+    if (const Array* tasks = params.getArray("task")) quests().initQuest(tasks);
     data.playerInfo->gold = params.getInt("gold", data.playerInfo->gold);
     cityHooks().amountsChanged();
 }

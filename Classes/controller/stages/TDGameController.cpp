@@ -103,6 +103,24 @@ int TDGameController::sweepsOfTen(const StageConfig& stage) const {
 
 bool TDGameController::hasEnergyFor(const StageConfig& stage) const { return data().stageStrength >= stage.energy; }
 
+std::vector<int> TDGameController::newKindsIn(const StageConfig& stage, int wave) {
+    std::vector<int> kinds;
+    if (victoryIn(stage.id) || stage.chapter >= kChaptersOfDifficulty || wave < 1 || wave > int(stage.waves.size())) return kinds;
+    const auto comes = [](const StageConfig& other, size_t waves, int kind) {
+        return std::any_of(other.waves.begin(), other.waves.begin() + long(waves), [kind](const StageConfig::Wave& each) {
+            return std::ranges::count(each, kind, &std::pair<int, int>::first) > 0;
+        });
+    };
+    for (auto [kind, count] : stage.waves[wave - 1]) {
+        bool isKnown = comes(stage, wave - 1, kind);
+        for (int chapter = 1; chapter <= stage.chapter && !isKnown; ++chapter)
+            for (const StageConfig& other : getStageSelectInfo(chapter))
+                isKnown = isKnown || (other.id < stage.id && comes(other, other.waves.size(), kind));
+        if (!isKnown) kinds.push_back(kind);
+    }
+    return kinds;
+}
+
 void TDGameController::startDay() {
     for (auto& [chapter, victories] : stageState().stageSelectMap)
         for (auto& [stage, victory] : victories) victory.customsNum = 0;

@@ -37,6 +37,7 @@ public:
     int battlesLeft(const StageConfig& stage) const;
     int sweepsOfTen(const StageConfig& stage) const;  // as many as Energy and battles allow
     bool hasEnergyFor(const StageConfig& stage) const;
+    std::vector<int> newKindsIn(const StageConfig& stage, int wave);  // of zombies that the player meets for the first time
 
     // --- battles
     std::vector<TurretCard> cards() const;  // heroes who are there, the strongest first

@@ -81,7 +81,6 @@ public:
     void addAbility(const std::string& abilityId);
 
     std::string getName() const;
-    int getPower() const { return 0; }
     int getUsePoint(const std::string& abilityId) const;
     GeneralSkillInfo* getSkill(const std::string& abilityId, const std::string& skillId) const;  // null: none
     bool checkHaveStudy(const std::string& skillId) const;

@@ -231,7 +231,10 @@ void TDDozizedoScene::showFields() {
 
 void TDDozizedoScene::show(const TowerBattle::Event& event) {
     using Event = TowerBattle::Event;
-    if (event.kind == Event::kWave) return m_hud->showHintNode(lang("stage_wave", battle().wave()));
+    if (event.kind == Event::kWave) {
+        for (int kind : stages().newKindsIn(m_stage, battle().wave())) m_hud->addZombieHint(kind);
+        return m_hud->showHintNode(lang("stage_wave", battle().wave()));
+    }
     if (event.kind == Event::kShot) {
         const bool isTar = battle().turrets()[event.place].card.kind == kSlower;
         Sprite* shot = CCLoadSprite::createSprite(isTar ? "td_shot_3.png" : "td_shot_1.png");

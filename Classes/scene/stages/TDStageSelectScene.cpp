@@ -1,6 +1,9 @@
 #include "TDStageSelectScene.h"
 #include "Ext/shorthands.h"
 #include "TDDozizedoScene.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/city/cityShorthands.h"
 #include "controller/core/SceneController.h"
 #include "controller/platform/SoundController.h"
 #include "engine/scene/actions.h"
@@ -213,6 +216,14 @@ void TDStageSelectScene::exitFight() {
     const int last = stages().lastStage;
     if (last / kStagesOfChapter == m_chapter) setScenePosByStage(std::min(last % kStagesOfChapter + 1, stages().stageToPlay(m_chapter)));
     SoundController::sharedSound()->playBGMusic("m_city");
+}
+
+void TDStageSelectScene::open() {
+    constexpr int kFirstZonesEnd = 10002;
+    if (buildings().currentZoneOrder <= kFirstZonesEnd) return toast("190969");
+    if (!data().tdSwitch) return toast("E100008");
+    PopupViewController::getInstance()->removeAllPopupView();
+    SceneController::getInstance()->gotoScene(kStageMapScene);
 }
 
 void TDStageSelectScene::closeSelf() { SceneController::getInstance()->gotoScene(1); }

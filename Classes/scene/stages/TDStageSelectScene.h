@@ -15,6 +15,7 @@ public:
     ~TDStageSelectScene() override;
     static TDStageSelectScene* create() { return createNode<TDStageSelectScene>(); }
     static TDStageSelectScene* getInstance();  // null: another scene is shown
+    static void open();                        // from the city, or it says why not
     bool init() override;
 
     int chapter() const { return m_chapter; }

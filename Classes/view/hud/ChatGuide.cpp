@@ -35,7 +35,8 @@ void ChatGuide::start(Node* at) {
     m_hand = Node::create();
     m_hand->setName("chat guide hand");
     CCBLoadFile("QJMoveHand", m_hand);
-    at->addChild(m_hand);
+    m_hand->setPosition(at->getPosition());
+    at->getParent()->addChild(m_hand);  // the place itself is hidden while nobody has spoken
 }
 
 void ChatGuide::countBlink() {

@@ -7,7 +7,7 @@
 class ChatGuide {
 public:
     bool isRunning() const { return m_runs; }
-    void start(Node* at);  // unless there were enough of them
+    void start(Node* at);  // unless there were enough of them; the hand points at the node
     void countBlink();
     void stop();
 

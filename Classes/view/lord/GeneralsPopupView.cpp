@@ -135,7 +135,7 @@ public:
             hudHooks().setRenameStep(4);
             ParticleController::burst(m_nameChange, "UIGlow_", 3, {22, 22}, 0, false);
         }
-        placeDoors(m_doorNode, m_isOwn ? ownDoors() : othersDoors(), m_isOwn ? 5 : 4);
+        placeDoors(m_doorNode, m_isOwn ? ownDoors() : othersDoors());
     }
 
     void onChangeName() { openRenaming(); }
@@ -254,7 +254,10 @@ private:
             const bool isClosed = slot == kSlots && !equipment.isEighthOpen;
             const QJEquipmentInfo* record = piece == worn.end() ? nullptr : equipment.getEquipmentInfoByUuid(piece->second);
             if (record) showPiece(holder, *record);
-            else addPicture(holder, "bgKuang_3.png", 68);
+            else {
+                addPicture(holder, "bgKuang_3.png", 68);
+                if (!isClosed) addPicture(holder, fmt::format("equip_place_{}.png", std::min(slot, kAccessory)), 44)->setOpacity(80);
+            }
             if (isClosed) addPicture(holder, "general_equipment_lock.png", 36);
             else if (!record && !equipment.findEquipmentsByType(std::min(slot, kAccessory)).empty()) {
                 Node* dot = addPicture(holder, "hud_count.png", 20);
@@ -356,7 +359,7 @@ private:
 
     std::vector<Door> ownDoors() const {
         std::vector<Door> doors = {
-            {"192077", "skill2_600010.png", [] { openSkillTree(); }},
+            {"192077", "icon_hero_skill.png", [] { openSkillTree(); }},
             {"lord_talents", "talent_5701.png", [] { openTalents(); }},
             {"77100070", "icon_factilitiesEffect_0.png", [] { openPanel(makePropertyView()); }},
         };

@@ -52,12 +52,14 @@ void fillBar(Node* bar, double part, double whole) {
     bar->setVisible(share > 0);
 }
 
-void placeDoors(Node* area, const std::vector<Door>& doors, int perRow) {
+void placeDoors(Node* area, const std::vector<Door>& doors) {
     area->removeAllChildren();
+    if (doors.empty()) return;
+    constexpr int kMostInRow = 4;
+    constexpr float kTallest = 150;
     const Size size = area->getContentSize();
-    const int rows = (int(doors.size()) + perRow - 1) / perRow;
-    if (rows == 0) return;
-    const Size door(size.width / float(perRow), size.height / float(rows));
+    const int count = int(doors.size()), rows = (count + kMostInRow - 1) / kMostInRow, perRow = (count + rows - 1) / rows;
+    const Size door(size.width / float(perRow), std::min(size.height / float(rows), kTallest));
     for (size_t i = 0; i < doors.size(); ++i) {
         const int row = int(i) / perRow, inRow = std::min(perRow, int(doors.size()) - row * perRow);
         const float first = (size.width - float(inRow) * door.width) / 2;

@@ -37,7 +37,7 @@ struct Door {
     std::function<void()> open;
     int count = 0;  // in red, of what waits behind it
 };
-void placeDoors(Node* area, const std::vector<Door>& doors, int perRow);
+void placeDoors(Node* area, const std::vector<Door>& doors);
 
 // Invites, or shows the alliance of a lord in one: the button that all profiles have.
 std::string allianceButtonText(const PlayerInfo& player);  // empty: there is nothing to do

@@ -4,4 +4,3 @@ class PopupBaseView;
 
 PopupBaseView* makeNumbersView(int mode);  // 0 what he has done, 1 where his power comes from
 PopupBaseView* makePropertyView();         // his bonuses
-PopupBaseView* makeUploadView();           // where a photo comes from

@@ -7,6 +7,7 @@
 #include "controller/chat/ChatController.h"
 #include "controller/mail/MailController.h"
 #include "controller/platform/SoundController.h"
+#include "controller/quests/AchievementController.h"
 #include "lord.h"
 #include "lordParts.h"
 #include "records/alliance/AllianceInfo.h"
@@ -40,7 +41,7 @@ public:
 
 private:
     BIND_ALL(m_infoList, m_head, m_nameTxt, m_nameSpr, m_serverTxt, m_levelTxt, m_expTxt, m_expBar, m_powerTxt, m_killTxt, m_ZomTxt,
-             m_citymoveTxt, m_liveTimeTxt, m_btnAlliance, m_msgBtn, onAllianceClick, onMessageClick, onChangeName);
+             m_citymoveTxt, m_liveTimeTxt, m_achieveTTF, m_btnAlliance, m_msgBtn, onAllianceClick, onMessageClick, onChangeName);
 
     void refresh() {
         PlayerInfo& player = *m_player;
@@ -59,10 +60,14 @@ private:
         line(*m_ZomTxt, "77770050", player.zombieBattleWin);
         line(*m_citymoveTxt, "77770051", player.moveCityTotal);
         line(*m_liveTimeTxt, "3200000", player.aliveDays);
+        if (m_isOwn)
+            m_achieveTTF->setString(
+                fmt::format("{}{:.2f}%", lang("137409"), 100 * AchievementController::getInstance()->getAchieveProgress()));
 
         m_msgBtn->setVisible(!m_isOwn);
         const std::string text = allianceButtonText(player);
         m_btnAlliance->setVisible(!text.empty());
+        if (m_isOwn) m_btnAlliance->setPositionX(getContentSize().width / 2);
         if (!text.empty()) CCCommonUtils::setButtonTitle(m_btnAlliance, lang(text));
 
         m_list.add<HeadingRow>(44, lang("105010"));
@@ -77,7 +82,8 @@ private:
     CCSafeObject<PlayerInfo> m_player;
     bool m_isOwn = false;
     CCSafeObject<Node> m_infoList, m_head, m_expBar;
-    CCSafeObject<CCLabelVQ> m_nameTxt, m_serverTxt, m_levelTxt, m_expTxt, m_powerTxt, m_killTxt, m_ZomTxt, m_citymoveTxt, m_liveTimeTxt;
+    CCSafeObject<CCLabelVQ> m_nameTxt, m_serverTxt, m_levelTxt, m_expTxt, m_powerTxt, m_killTxt, m_ZomTxt, m_citymoveTxt, m_liveTimeTxt,
+        m_achieveTTF;
     CCSafeObject<ControlButton> m_btnAlliance, m_msgBtn, m_nameSpr;
     MixedList m_list;
     Observers m_observers{this};
@@ -125,9 +131,7 @@ public:
         const std::string uid = m_menu.uid;
         if (uid.empty()) return closeSelf();
         if (chatShieldInfo().isShield(uid)) {
-            auto request = Request::make("chat.unlock");
-            request->answered = [uid](const Dictionary&) { chatShieldInfo().removeFromList(uid); };
-            request->with("uuid", chatShieldInfo().getUuid(uid))->send();
+            (new ChatUnLockCommand(chatShieldInfo().getUuid(uid)))->sendAndRelease();
             return closeSelf();
         }
         const std::string name = m_menu.name;

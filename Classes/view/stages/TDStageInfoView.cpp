@@ -33,6 +33,7 @@ bool TDStageInfoView::init(TDDozizedoScene& scene) {
         cover->setPosition(Vec2(button->getContentSize()) / 2);
         button->addChild(cover);
     }
+    showZombieHints();
     arm(-1);
     refresh();
     return true;
@@ -76,6 +77,26 @@ void TDStageInfoView::showMenu() {
     }
     m_shownCharge = -1;
     refresh();
+}
+
+// --- new zombies
+
+void TDStageInfoView::addZombieHint(int kind) {
+    m_newZombies.push_back(kind);
+    showZombieHints();
+}
+
+void TDStageInfoView::showZombieHints() {
+    for (size_t hint = 0; Node * button : {m_zombieHint1.get(), m_zombieHint2.get(), m_zombieHint3.get()})
+        button->setVisible(hint++ < m_newZombies.size());
+}
+
+void TDStageInfoView::onShowZombie(size_t hint) {
+    if (hint >= m_newZombies.size() || m_scene->battle().isOver()) return;
+    m_scene->pause(true);
+    openZombieHint(m_newZombies[hint]);
+    m_newZombies.erase(m_newZombies.begin() + long(hint));
+    showZombieHints();
 }
 
 // --- skills

@@ -27,6 +27,7 @@ public:
     void refresh();
     void showMenu();  // of the scene's chosen place
     void showHintNode(const std::string& text);
+    void addZombieHint(int kind);               // until the player has looked at it
     int armedSkill() const { return m_armed; }  // -1: none
     int takeArmedSkill();
 
@@ -34,7 +35,8 @@ private:
     BIND_ALL(m_sunLabel, m_bloodLabel, m_enemyWaveLabel, m_maxHeroLabel, m_sunBg, m_bloodBg, m_enemyWaveBg, m_hintNode, m_hintLabel,
              m_pauseBtn, playSeedBtn, autoFightBtn, m_menuNode, m_menuTitle, m_cardNode, m_upgradeBtn, m_skillNode, m_newSkillHintLabel,
              m_skillBtn1, m_skillBtn2, m_skillBtn3, costNum1, costNum2, costNum3, onPauseClick, onChangePlaySpeed, onAutoFight,
-             onUpgradeClick, onSkillBtn1, onSkillBtn2, onSkillBtn3);
+             onUpgradeClick, onSkillBtn1, onSkillBtn2, onSkillBtn3, m_zombieHint1, m_zombieHint2, m_zombieHint3, onShowZombie1,
+             onShowZombie2, onShowZombie3);
     void onPauseClick();
     void onChangePlaySpeed();
     void onAutoFight();
@@ -43,6 +45,11 @@ private:
     void onSkillBtn2() { onSkillBtn(1); }
     void onSkillBtn3() { onSkillBtn(2); }
     void onSkillBtn(int skill);
+    void onShowZombie1() { onShowZombie(0); }
+    void onShowZombie2() { onShowZombie(1); }
+    void onShowZombie3() { onShowZombie(2); }
+    void onShowZombie(size_t hint);
+    void showZombieHints();
     void arm(int skill);
     void refreshSkills();
     void mark(ControlButton* button, bool on);
@@ -51,7 +58,9 @@ private:
     CCSafeObject<CCLabelVQ> m_sunLabel, m_bloodLabel, m_enemyWaveLabel, m_maxHeroLabel, m_hintLabel, m_menuTitle, m_newSkillHintLabel,
         costNum1, costNum2, costNum3;
     CCSafeObject<Node> m_sunBg, m_bloodBg, m_enemyWaveBg, m_hintNode, m_menuNode, m_cardNode, m_skillNode;
-    CCSafeObject<ControlButton> m_pauseBtn, playSeedBtn, autoFightBtn, m_upgradeBtn, m_skillBtn1, m_skillBtn2, m_skillBtn3;
+    CCSafeObject<ControlButton> m_pauseBtn, playSeedBtn, autoFightBtn, m_upgradeBtn, m_skillBtn1, m_skillBtn2, m_skillBtn3, m_zombieHint1,
+        m_zombieHint2, m_zombieHint3;
+    std::vector<int> m_newZombies;                      // kinds, the oldest first
     std::vector<CCSafeObject<ProgressTimer>> m_covers;  // of skills that cool down
     int m_armed = -1;
     ListOf<TDStageInfoCell> m_cards;

@@ -1,4 +1,5 @@
 // Ends a battle or a sweep: stars and gains, or how to do better.
+#include "engine/base/random.h"
 #include "engine/scene/actions.h"
 #include "scene/cropscene/special/specialHooks.h"
 #include "scene/stages/TDStageSelectScene.h"
@@ -78,6 +79,46 @@ PopupBaseView* openStageResult(int stage, int stars) {
     return asDialog(TDStageResultView::create(stage, stars, TDStageResultView::kBattle));
 }
 PopupBaseView* openSweepResult(int stage) { return asDialog(TDStageResultView::create(stage, 3, TDStageResultView::kSweep)); }
+
+// --- a new kind of zombie
+
+class TDStageZombieHintView : public PopupBaseView {
+public:
+    static TDStageZombieHintView* create(int kind) { return make<TDStageZombieHintView>(kind); }
+    using PopupBaseView::init;
+    bool init(int kind) {
+        CCLoadSprite::autoDoResourceByPath("Battle/Battle_zombie.plist", this);
+        if (!load("TDStageZombieHint")) return false;
+        m_name->setString(lang(fmt::format("stage_zombie_{}", kind)));
+        m_description->setString(lang(fmt::format("stage_zombie_about_{}", kind)));
+        m_kind = kind;
+        return true;
+    }
+    void onShown() override {
+        m_spr->removeAllChildren();
+        Figure* figure = Figure::create(zombieKind(m_kind).figure, "S");
+        figure->setScale(2.2f);
+        figure->setPosition(Vec2(m_spr->getContentSize()) / 2);
+        m_spr->addChild(figure);
+        if (randomInt(1, 99) >= 50) figure->play(figure->frames("attack"), 0.1f);
+        else figure->march("S");
+    }
+
+protected:
+    void onRemoveAnimationPlayBack(bool keep) override {
+        PopupBaseView::onRemoveAnimationPlayBack(keep);
+        if (TDStageSelectScene* map = TDStageSelectScene::getInstance(); map && map->battle()) map->battle()->pause(false);
+    }
+
+private:
+    BIND_ALL(m_spr, m_name, m_description, onSure);
+    void onSure() { closeSelf(); }
+    int m_kind = 1;
+    CCSafeObject<Node> m_spr;
+    CCSafeObject<CCLabelVQ> m_name, m_description;
+};
+
+PopupBaseView* openZombieHint(int kind) { return asDialog(TDStageZombieHintView::create(kind)); }
 
 // --- the pause
 

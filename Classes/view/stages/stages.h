@@ -5,4 +5,5 @@ class PopupBaseView;
 PopupBaseView* openStageDetail(int stage);
 PopupBaseView* openStageBox(int stage);
 PopupBaseView* openStageResult(int stage, int stars);  // reports the battle that has just ended; 0 stars: it is lost
+PopupBaseView* openZombieHint(int kind);               // the battle goes on when it closes, as after the next
 PopupBaseView* openStagePause();                       // the battle goes on when it closes

@@ -1,9 +1,14 @@
 // How this feature plugs in: its scene and windows, and what others ask of it.
 #include "Ext/utils/utilHooks.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/VQSkeleton.h"
 #include "controller/Features.h"
+#include "records/data.h"
+#include "records/core/gameHooks.h"
 #include "scene/stages/TDDozizedoScene.h"
 #include "scene/stages/TDStageSelectScene.h"
 #include "stageWindows.h"
+#include "view/hud/hudHooks.h"
 #include "stages.h"
 
 // The key leads from a battle to its pause, and from the map to the city.
@@ -13,6 +18,28 @@ static void goBack() {
     map->battle()->pause(true);
     openStagePause();
 }
+
+// The way to the map among the HUD's icons.
+class VAZEnterIcon : public CCAniNode, public LayoutView {
+public:
+    static VAZEnterIcon* create() { return make<VAZEnterIcon>(); }
+    bool init() override {
+        if (!load("VAZEnterIcon")) return false;
+        auto* gate = VQSkeletonAnimation::createWithFile("Spine/Dozizedo/rukou01.json", "Dozizedo/feiting.atlas");
+        gate->setAnimation(0, "rukou01", true);
+        gate->setScale(0.55f);
+        gate->setPosition(m_spr->getContentSize().width / 2, 8);
+        m_spr->addChild(gate);
+        m_observers.on("msg_quest_vaz_enter", [this] { play("go"); });
+        m_observers.on("msg_quest_vaz_cancel", [this] { play("default"); });
+        return true;
+    }
+
+private:
+    BIND_ALL(m_spr);
+    CCSafeObject<Node> m_spr;
+    Observers m_observers{this};
+};
 
 constexpr SceneRow stageScenes[] = {
     {kStageMapScene, [](const SceneRequest&) -> Node* { return TDStageSelectScene::create(); }, false, true, goBack}};
@@ -27,10 +54,20 @@ constexpr WindowRow stageWindows[] = {
     {"TDStageDetailView", [] { return openStageDetail(101); }},
     {"TDStagePauseView", openStagePause},
     {"TDStageResultView", openSampleSweep},
+    {"TDStageZombieHintView", [] { return openZombieHint(5); }},
 };
 
 void registerStages() {
     features::add(stageScenes);
     features::add(stageWindows);
+    gameHooks().pauseTowerDefense = [] {  // back from the background
+        TDStageSelectScene* map = TDStageSelectScene::getInstance();
+        if (!map || !map->battle() || map->battle()->battle().isOver() || PopupViewController::getInstance()->getCurrentPopupView()) return;
+        map->battle()->pause(true);
+        openStagePause();
+    };
+    constexpr int kStagesIcon = 11;
+    hudHooks().icons[kStagesIcon] = {
+        .make = []() -> Node* { return VAZEnterIcon::create(); }, .tap = TDStageSelectScene::open, .isOn = [] { return data().tdSwitch; }};
     utilHooks().towerChapter = [](int chapter) { return stages().getChapterInfo(chapter); };
 }

@@ -20,6 +20,7 @@
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
+#include "scene/stages/TDStageSelectScene.h"
 #include "scene/cropscene/DozizedoSceneEx.h"
 #include "specialHooks.h"
 #include "view/city/TileOpenView.h"
@@ -32,7 +33,7 @@
 using namespace specialIds;
 using namespace CCCommonUtils;
 
-constexpr int kMerchantLevel = 6, kFirstZonesEnd = 10002, kStageMapScene = 14;
+constexpr int kMerchantLevel = 6, kFirstZonesEnd = 10002;
 constexpr char kShipCard[] = "9006", kNewSevenDays[] = "new_sevenday_gift_switch2";
 
 static SpecialHooks& hooks() { return specialHooks(); }
@@ -456,10 +457,4 @@ void SpeBuild::setUpLastLine() {
     });
 }
 
-void SpeBuild::tapLastLine() {
-    if (buildings().currentZoneOrder <= kFirstZonesEnd) return toast("190969");
-    if (!data().tdSwitch || !features::scene(kStageMapScene)) return openOrSayClosed(nullptr);
-    PopupViewController::getInstance()->removeAllPopupView();
-    hooks().forgetChosenStage();
-    SceneController::getInstance()->gotoScene(kStageMapScene);
-}
+void SpeBuild::tapLastLine() { TDStageSelectScene::open(); }

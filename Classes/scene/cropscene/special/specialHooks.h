@@ -50,9 +50,6 @@ struct SpecialHooks {
 
     // rankings
 
-    // tower defence
-    std::function<void()> forgetChosenStage = [] {};  // its map opens where the player has come to
-
     // zones; `other`: the player touched another zone than the one that is next
     std::function<void(bool other)> openZone;
     std::function<void(int kind, bool other)> openZoneTip = [](int, bool) {};  // 1: before a fight, 2: after the last one of a block
