@@ -52,7 +52,8 @@ Dictionary* describeLord(Player& lord) {
     const Dictionary& user = lord.section("user");
     const Alliance* alliance = allianceOf(lord);
     Dictionary* row = wireOf("uid", lord.uid, "name", lord.name(), "pic", user.getString("pic"), "picVer", user.getInt("picVer"));
-    setAll(*row, "power", totalPowerOf(lord), "kills", user.getInt("armyKill"), "mainCityLv", highestLevel(lord, kHeadquarters));
+    setAll(*row, "power", totalPowerOf(lord), "kills", lord.section("_record").getInt("armyKill"), "mainCityLv",
+           highestLevel(lord, kHeadquarters));
     setAll(*row, "online", isOnline(lord.uid), "offLineTime", inMilliseconds(lastSeen(lord)), "lang", languageCodeOf(lord));
     setAll(*row, "pointId", lord.section("world").getInt("point"), "rank", allianceRankOf(lord), "abbr", alliance ? alliance->tag : "");
     return row;

@@ -72,24 +72,30 @@ void gainExp(Player& player, int exp, std::vector<Message>& pushes) {
 
 // --- power
 
+constexpr struct {
+    const char* name;  // that clients know
+    int (*of)(Player& player);
+} powers[] = {
+    {"armyPower", armyPower},
+    {"buildingPower", buildingPower},
+    {"equipPower", equipmentPower},
+    {"fortPower", trapPower},
+    {"heroPower", heroPower},
+    {"playerPower", [](Player& player) { return levelRecord(player.section("user").getInt("level")).getInt("power"); }},
+    {"questpower", [](Player& player) { return player.section("user").getInt("questpower"); }},
+    {"sciencePower", sciencePower},
+    {"trooptranPower", refitPower},
+};
+
 Dictionary* powerInfo(Player& player) {
     Dictionary* info = Dictionary::create();
-    info->set("buildingPower", buildingPower(player));
-    info->set("sciencePower", sciencePower(player));
-    info->set("armyPower", armyPower(player));
-    info->set("trooptranPower", refitPower(player));
-    info->set("fortPower", trapPower(player));
-    info->set("equipPower", equipmentPower(player));
-    info->set("heroPower", heroPower(player));
-    info->set("playerPower", levelRecord(player.section("user").getInt("level")).getInt("power"));
-    info->set("questpower", player.section("user").getInt("questpower"));
+    for (auto& each : powers) info->set(each.name, each.of(player));
     info->set("mainCityLv", highestLevel(player, kHeadquarters));
     return info;
 }
 long long totalPowerOf(Player& player) {
-    const Dictionary& parts = *powerInfo(player);
     long long total = 0;
-    for (const std::string& key : parts.allKeys()) total += key.ends_with("Power") || key == "questpower" ? parts.getLong(key) : 0;
+    for (auto& each : powers) total += each.of(player);
     return total;
 }
 void tellPower(Player& player, std::vector<Message>& pushes) {

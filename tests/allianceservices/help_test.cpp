@@ -1,6 +1,7 @@
 // Help: the bubble over a building, the window of requests, and what other members see.
 #include "server/queue/queues.h"
 #include "servicesgame.h"
+#include "view/queue/AcceleratePropsView.h"
 
 static constexpr int kDepot = 404000007;
 
@@ -80,4 +81,31 @@ TEST_CASE("help: nobody helps himself, twice, from outside, or a job that is ove
 
     server::leaveAlliance(ann);
     CHECK(game.as(game.player(), "al.showhelp").getArray("helps")->count() == 0);
+}
+
+TEST_CASE("help: an open speed-up window follows, and what was given to an absent player is there when he returns") {
+    Game::Start start = loneLeader();
+    const auto found = start.prepare;
+    start.level = 12;
+    start.prepare = [found](server::Player& player) { found(player), raiseEmbassy(player); };
+    Game game(start);
+    server::Player &ann = addFellow(game, "Ann"), &ben = addFellow(game, "Ben");
+    upgrade(game, kDepot);
+    alliances().callHelp(kFirstBuilder);
+    game.wait(1);
+    const std::string help = helpOf(*game.as(ann, "al.showhelp").getArray("helps")->getDictionary(0));
+    auto* window = AcceleratePropsView::create(AcceleratePropsView::kBuilding, kDepot, kFirstBuilder);
+    openPanel(window);
+    game.wait(1);
+    const double end = queue().finishTime;
+    CHECK(errorOf(game, ann, "al.renderhelp", help).empty());
+    game.wait(1);
+    CHECK(queue().finishTime == end - 90);
+    const std::string left = CC_SECTOA(secondsLeft());
+    CHECK_MESSAGE(game.find(left), left);
+
+    closeWindows();
+    CHECK(errorOf(game, ben, "al.renderhelp", help).empty());  // nobody hears of it before the login
+    game.logInAgain();
+    CHECK(queue().finishTime == end - 180);
 }

@@ -1,5 +1,6 @@
 // Donations, research and what they give: the tree, the donation window, and the rules behind them.
 #include "servicesgame.h"
+#include "view/store/store.h"
 
 static constexpr int kPlaces = 801000, kHelp = 801100, kTradeSpeed = 801200, kBuilding = 802000;
 static std::string giving(int science, int option) { return fmt::format(R"({{"scienceId": {}, "option": {}}})", science, option); }
@@ -44,11 +45,14 @@ TEST_CASE("science: after 13 quick donations gold clears the waiting, and missin
     game.play("tap m_btnOk; wait 1");
     CHECK((gold() == 5000 - 240 && ownAlliance().donateAvailable == 1));
 
-    const int resource = scienceOf(kPlaces).donations[0].resource;
+    const auto [resource, amount] = std::pair(scienceOf(kPlaces).donations[0].resource, scienceOf(kPlaces).donations[0].amount);
+    neededAmounts() = {{2, 777}};  // of another window
     server::addAmount(game.player(), resource, -1e9);
     game.push("push.city.refresh", server::amounts(game.player()));
     game.play("wait 1; tap m_btn1; until UseResToolView 1");
     CHECK(game.sent("al.science.donate").empty());
+    CHECK(neededAmounts().size() == 1);
+    CHECK(neededAmounts()[resource] == amount);
 }
 
 TEST_CASE("science: only officers start a research; its end opens a tier, helps all members and is logged") {

@@ -94,11 +94,14 @@ private:
         RankEntry mine = own != entries.end()
                              ? *own
                              : RankEntry{.rank = place, .lord = ownFace(), .value = CC_CMDITOA(params.getLong("selfValue")), .own = true};
-        if (own == entries.end() && m_board->of == RankBoard::alliances) mine.picture = ownAlliance().getAllianceIcon();
+        if (own == entries.end() && m_board->of == RankBoard::alliances && ownPlayer().isInAlliance())
+            mine.picture = ownAlliance().getAllianceIcon();
         m_ranks.show(std::move(entries), mine, false);
     }
     LordFace ownFace() const {
-        return m_board->of == RankBoard::lords ? LordFace::own() : LordFace{ownAlliance().uid, ownAlliance().name, ownAlliance().abbr};
+        return m_board->of == RankBoard::lords || !ownPlayer().isInAlliance()
+                   ? LordFace::own()
+                   : LordFace{ownAlliance().uid, ownAlliance().name, ownAlliance().abbr};
     }
 
     void onEntryTapped(const RankEntry& entry) {
@@ -117,6 +120,9 @@ private:
                 });
                 if (found) return postNotification("create.check.allianceinfo", found);
                 CCCommonUtils::flyText(lang("115204"));
+                if (page && page->isRunning()) page->closeSelf();
+            })
+            ->orElse([page] {
                 if (page && page->isRunning()) page->closeSelf();
             })
             ->sendAndRelease();

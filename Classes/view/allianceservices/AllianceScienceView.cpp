@@ -24,7 +24,7 @@ public:
         setName(fmt::format("tier:{}", tier.floor));
         m_floorLabel->setString(CC_ITOA(tier.floor));
         m_titleLabel->setString(tier.isLocked ? lang("115162", allianceState().scienceLevels(), tier.points) : "");
-        m_jiantouSpr->setRotation(tier.isOpen ? 90 : 0);
+        m_jiantouSpr->setRotation(tier.isOpen ? 0 : -90);
     }
 
 private:
@@ -292,7 +292,7 @@ private:
         if (option.resource > 3 && option.resource != kGold) return flyHintOf(lang("115163"));
         closeSelf();
         if (option.resource == kGold) return void(YesNoDialog::gotoPayTips());
-        neededAmounts()[option.resource] = option.amount;
+        neededAmounts() = {{option.resource, option.amount}};  // and nothing that another window wanted
         openResourceItems(option.resource);
     }
 

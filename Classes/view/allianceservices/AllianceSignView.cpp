@@ -97,6 +97,7 @@ public:
         closeOutside(m_touchNode);
         RewardGrid::in(m_rewardNode, chest.rewards, {.size = 100, .gap = 34, .centred = true, .item = {.named = true}});
         showButton(chest.isReady);
+        m_btnOk->setVisible(!chest.isOpen);
         return true;
     }
 
