@@ -27,7 +27,6 @@ constexpr Waiting waitingRows[] = {
     // allianceservices
 
     // alliancewar
-    {request, "al.territoryname.set"},
 
     // chat
 
