@@ -27,7 +27,6 @@ constexpr Waiting waitingRows[] = {
     // allianceservices
 
     // alliancewar
-    {request, "al.territoryname.set"},
 
     // chat
 
@@ -83,6 +82,7 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg_guide_startscene_first"},
     {notification, "msg_guide_warning_light"},
     {notification, "msg_play_build_shadow"},
+    {notification, "msg_quest_vaz_enter"},
     {notification, "msg_stop_build_shadow"},
     {notification, "msg_world_popdialog"},
     {notification, "showBeerPub"},

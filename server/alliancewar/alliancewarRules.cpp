@@ -1,7 +1,9 @@
-#include "server/handlers.h"
+#include "warStore.h"
 
 namespace server {
 
-void addAllianceWarRules(Rules&) {}
+void addAllianceWarRules(Rules& rules) {
+    for (auto add : {addTerritoryRules, addRallyRules, addWarListRules}) add(rules);
+}
 
 }  // namespace server

@@ -1,6 +1,7 @@
 // What the world map asks: the tiles around a point, one tile in detail, and where the nearest of something is.
 #include "engine/base/convert.h"
 #include "marchStore.h"
+#include "server/alliancewar/territory.h"
 #include "server/city/city.h"
 #include "server/lord/commander.h"
 #include "server/mail/mailbox.h"
@@ -57,6 +58,7 @@ static Dictionary* tellArea(Call& call) {
 
     Array* tiles = Array::create();
     for (const Site* site : sites) tiles->addObject(describeSite(*site));
+    addBorders(centre, *tiles);
     std::string points;
     writeObject(points, tiles);
     setAll(*reply, "points", points, "m", marches, "leaderWorldPoint", leaderPointOf(call.player));

@@ -1,6 +1,7 @@
 #include "engine/base/convert.h"
 #include "marchStore.h"
 #include "server/alliance/alliance.h"
+#include "server/alliancewar/alliancewar.h"
 #include "server/city/city.h"
 #include "server/deeds.h"
 #include "server/heroes/heroes.h"
@@ -69,7 +70,9 @@ bool areAllies(const Id& one, const Id& other) {
 // --- what clients are told
 
 static double marchNow() { return std::round(turnTime() * 1000); }
-static int fromIndex(const March& march) { return march.state == kMarchReturning ? march.turnedAt : march.home.index; }
+static int fromIndex(const March& march) {
+    return march.state == kMarchReturning ? march.turnedAt : march.from.index ? march.from.index : march.home.index;
+}
 static int toIndex(const March& march) { return march.state == kMarchReturning ? march.home.index : march.target.index; }
 
 static long long firstDigitOf(long long count) {
@@ -116,6 +119,10 @@ Dictionary* toWire(const March& march, const Id& address) {
         wire->setObject(pieces, "mt2");
     }
     if (Player* target = march.warned.empty() ? nullptr : lookAt(*march.warned.begin())) wire->set("tali", allianceIdOf(*target));
+    if (!march.team.empty()) wire->set("team", march.team);
+    if (const March* leader = march.team.empty() ? nullptr : findMarch(march.team);
+        leader && isGathering(*leader) && (leader == &march || march.state == kMarchStaying))
+        setAll(*wire, "sType", kMarchStaying, "tct", leader->start - leader->gathers, "st", leader->start, "et", leader->end);
     const March::Stay& stay = march.stay;
     if (march.state == kMarchStaying && stay.load > 0 && relation == kOwnMarch)
         setAll(*wire, "q", stay.load, "spd", stay.speed, "sdt", stay.since, "collected", stay.collected, "changeCollectSpdTime",
@@ -233,10 +240,10 @@ void planStay(March& march, double milliseconds) { planStep(march, milliseconds)
 static void setOut(March& march, MarchState state, std::vector<int> pieces) {
     march.state = state;
     march.pieces = std::move(pieces);
-    march.start = marchNow();
+    march.start = marchNow() + (state == kMarchGoing ? march.gathers : 0);
     march.end = march.start + std::accumulate(march.pieces.begin(), march.pieces.end(), 0.);
     edit(kMovingMarches, movingKey(march)) = true;
-    planStep(march, march.end);
+    planStep(march, isGathering(march) ? march.start : march.end);
 }
 
 std::vector<int> wayOf(const March& march, Player& lord) {
@@ -256,6 +263,7 @@ std::vector<int> wayOf(const March& march, Player& lord) {
 
 March& launch(March planned, Dictionary* news) {
     if (planned.uuid.empty()) planned.uuid = "march" + newId(kMarches);
+    if (planned.gathers > 0) planned.team = planned.uuid;
     March& march = editMarch(planned.uuid) = planned;
     edit(kMarchesByOwner, march.owner + "/" + march.uuid) = true;
     setOut(march, kMarchGoing, march.way);
@@ -263,6 +271,54 @@ March& launch(March planned, Dictionary* news) {
         for (const Id& uid : lordsAt(*site)) warn(march, uid);
     tellOfMarch(march, "push.world.march", nullptr, news);
     return march;
+}
+
+// --- rallies
+
+bool isGathering(const March& march) { return march.state == kMarchGoing && march.gathers > 0 && marchNow() < march.start; }
+
+std::vector<March*> companionsOf(const March& leader) {
+    std::vector<March*> found;
+    if (leader.team.empty() || leader.team != leader.uuid) return found;
+    std::vector<const March*> near = movingMarches(leader.target.kingdom);
+    if (const Site* city = siteAt(leader.home)) std::ranges::copy(marchesAt(*city), std::back_inserter(near));
+    for (const March* march : near)
+        if (march->team == leader.uuid && march->uuid != leader.uuid && march->state != kMarchReturning)
+            found.push_back(&editMarch(march->uuid));
+    return found;
+}
+
+std::vector<March*> partyOf(March& leader) {
+    std::vector<March*> party{&leader};
+    for (March* march : companionsOf(leader))
+        if (march->method == kRallyMarch && march->state == kMarchGoing) party.push_back(march);
+    return party;
+}
+
+void gatherFor(March& leader, double milliseconds) {
+    const double way = leader.end - leader.start;
+    leader.start = marchNow() + milliseconds, leader.end = leader.start + way;
+    leader.gathers = milliseconds;
+    planStep(leader, leader.start);
+    tellOfMarch(leader, "push.world.march");
+}
+
+static void keepPace(March& march, const March& leader) {
+    march.pieces = leader.pieces, march.start = leader.start, march.end = leader.end;
+}
+
+static bool leaveSite(March& march);
+
+void goAlong(March& march, const March& leader) {
+    leaveSite(march);
+    march.method = kRallyMarch, march.state = kMarchGoing;
+    march.from = leader.home;
+    march.target = leader.target, march.targetType = leader.targetType, march.subject = leader.subject;
+    march.way = leader.way;
+    keepPace(march, leader);
+    cancel("march." + march.uuid);  // its leader arrives for all
+    edit(kMovingMarches, movingKey(march)) = true;
+    tellOfMarch(march, "push.world.march");
 }
 
 // It goes faster from where it is, so its start moves too.
@@ -273,17 +329,24 @@ void hasten(March& march, double milliseconds) {
     for (int& piece : march.pieces) piece = int(piece * share);
     planStep(march, march.end);
     tellOfMarch(march, "push.world.march.spd");
+    for (March* other : partyOf(march))
+        if (other != &march) keepPace(*other, march), tellOfMarch(*other, "push.world.march.spd");
+    tellOfJoiner(march);
     if (march.state == kMarchGoing)
         for (const Id& uid : march.warned) tell(uid, "push.enemy.report", wireOf("uuid", march.uuid, "et", march.end));
 }
 
 void stayAt(March& march, Site& site, Dictionary* news) {
+    const std::vector<March*> party = partyOf(march);
     march.state = kMarchStaying;
     march.stay.since = marchNow();
     site.marches.push_back(march.uuid);
     erase(kMovingMarches, movingKey(march));
     tellOfMarch(march, "push.world.march.win", news);
     march.warned.clear();
+    tellWarCounts(march);
+    for (March* other : party)
+        if (other != &march) stayAt(*other, site);
     if (site.type == kCityTile) return;
     for (const March* other : movingMarches(site.place.kingdom))
         if (other->state == kMarchGoing && other->target == site.place && !other->warned.contains(march.owner))
@@ -308,9 +371,15 @@ static bool leaveSite(March& march) {
 static std::vector<int> wayBack(March& march) {
     const double whole = march.end - march.start;
     const double share = march.state == kMarchGoing && whole > 0 ? std::clamp((marchNow() - march.start) / whole, 0., 1.) : 1;
-    const Tile from = march.home.tile(), to = march.target.tile();
+    const Place start = march.from.index ? std::exchange(march.from, {}) : march.home;
+    const Tile from = start.tile(), to = march.target.tile();
     march.turnedAt =
         worldGrid::indexOf({from.x + int(std::lround((to.x - from.x) * share)), from.y + int(std::lround((to.y - from.y) * share))});
+    if (start != march.home) {  // it came by way of its leader's city, and goes straight home
+        March straight = march;
+        straight.target.index = march.turnedAt, straight.method = kAttackMarch;
+        return wayOf(straight, lord(march.owner));
+    }
     double left = std::accumulate(march.way.begin(), march.way.end(), 0.) * share;
     std::vector<int> back;
     for (size_t i = 0; i < march.way.size() && (left >= 1 || back.empty()); left -= march.way[i++])
@@ -321,10 +390,13 @@ static std::vector<int> wayBack(March& march) {
 void turnHome(March& march, Turn why, Dictionary* news, Dictionary* spoils) {
     constexpr const char* pushes[] = {"push.world.march.retreat", "push.world.march.win", "push.world.march.fail", "push.world.march"};
     if (!news) news = Dictionary::create();
+    const std::vector<March*> companions = march.state == kMarchGoing ? companionsOf(march) : std::vector<March*>();
     if (march.state == kMarchGoing && marchNow() < march.end) withdrawWarnings(march);
     if (march.state == kMarchStaying && leaveSite(march)) news->set("empty", 1);
     setOut(march, kMarchReturning, wayBack(march));
     tellOfMarch(march, pushes[int(why)], news, spoils);
+    tellWarCounts(march);
+    for (March* other : companions) turnHome(*other, why == Turn::recalled ? why : Turn::done);
 }
 
 void turnRound(March& march) {
@@ -357,6 +429,8 @@ static void unload(March& march, Player& lord) {
 void endMarch(March& march) {
     if (march.state == kMarchStaying) leaveSite(march);
     if (march.state == kMarchGoing && marchNow() < march.end) withdrawWarnings(march);
+    if (march.state == kMarchGoing)
+        for (March* other : companionsOf(march)) turnHome(*other, Turn::recalled);
     std::vector<Id> hearers(march.warned.begin(), march.warned.end());
     hearers.push_back(march.owner);
     for (const Id& address : idsOf(kWatches))
@@ -367,6 +441,7 @@ void endMarch(March& march) {
     erase(kMovingMarches, movingKey(march));
     erase(kMarchesByOwner, march.owner + "/" + march.uuid);
     erase(kMarches, march.uuid);
+    tellWarCounts(march);
 
     Player* lord = findLord(march.owner);
     if (!lord) return;
@@ -389,6 +464,7 @@ static void stepMarch(const Dictionary& args, double) {
     }
     const MarchKind* kind = marchKindOf(march.method);
     if (!kind) return turnRound(march);
+    if (kind->leave && marchNow() < march.end) return planStep(march, march.end), kind->leave(march);
     const bool isTarget = site && site->place == march.target && site->type == march.targetType && site->subject == march.subject;
     kind->arrive(march, isTarget ? site : nullptr);
 }
@@ -416,12 +492,15 @@ static void logAssault(Player& enemy, const Site& site, const Id& city) {
 BattleOutcome fightFor(March& attacker, Site& site, const Assault& assault) {
     if (Player* enemy = lookAt(attacker.owner)) logAssault(*enemy, site, assault.city);
     const std::vector<Id> defenders = site.marches;
-    Battle setup{{{attacker.owner, attacker.troops, attacker.hero}}, assault.city, {}, assault.breaksOff};
+    const std::vector<March*> party = partyOf(attacker);
+    Battle setup{{}, assault.city, {}, assault.breaksOff};
+    for (const March* march : party) setup.attackers.push_back({march->owner, march->troops, march->hero});
     for (const March* march : marchesAt(site)) setup.defenders.push_back({march->owner, march->troops, march->hero});
     if (assault.garrison) setup.defenders.push_back(*assault.garrison);
     const BattleOutcome outcome = battle(setup);
 
-    applyOutcome(attacker, outcome.attackers[0]);
+    noteAllianceFight(attacker, site, assault.city, outcome.winner == Winner::attacker);
+    for (size_t i = 0; i < party.size(); ++i) applyOutcome(*party[i], outcome.attackers[i]);
     for (size_t i = 0; i < defenders.size(); ++i) {
         March& march = editMarch(defenders[i]);
         applyOutcome(march, outcome.defenders[i + !assault.city.empty()]);
@@ -537,8 +616,10 @@ Dictionary* depart(Player& lord, const Dictionary& params, Id* left) {
     const Id uuid = launch(march, news).uuid;
     if (!march.troops.empty()) sendOut(lord, march.troops);
     if (left) *left = uuid;
+    tellWarCounts(*findMarch(uuid));
 
     Dictionary* reply = merged(wireOf("uuid", uuid, "gold", goldOf(lord)), amounts(lord));
+    if (march.method == kRallyMarch) reply->setObject(describeWar(*findMarch(uuid), lord), "allianceBattleTeam");
     if (const int item = departure.limit.item) reply->setObject(addItem(lord, item, 0), "remain");
     return reply;
 }
@@ -556,15 +637,19 @@ static Dictionary* checkBeforeMarch(Call& call) {
     return wireOf("needBreakShield", departure.endsShield && isShielded(call.player));
 }
 
+// Of a rally on its way only the leader's march takes orders.
 static March* ownMarch(Call& call) {
     const March* march = findMarch(call.params.getString("uuid"));
-    return march && march->owner == call.player.uid && march->method != kMissileMarch ? &editMarch(march->uuid) : nullptr;
+    if (!march || march->owner != call.player.uid || march->method == kMissileMarch) return nullptr;
+    const bool follows = march->method == kRallyMarch && march->state == kMarchGoing && march->team != march->uuid;
+    return follows ? nullptr : &editMarch(march->uuid);
 }
 
 static Dictionary* speedUpMarch(Call& call) {
     constexpr int kSpeedUpItem = 2, kForMarches = 2;
     March* march = ownMarch(call);
-    if (!march || march->state == kMarchStaying) return refusal(kNoSuchMarch);
+    if (!march) march = joinerOf(call.player, call.params.getString("uuid"));
+    if (!march || march->state == kMarchStaying || isGathering(*march)) return refusal(kNoSuchMarch);
     const int item = itemOfUuid(call.player, call.params.getString("itemUUid"));
     const Dictionary& record = *configRecord(std::to_string(item));
     const std::string para = record.getString("para");
@@ -577,14 +662,15 @@ static Dictionary* speedUpMarch(Call& call) {
 }
 
 static Dictionary* recallMarch(Call& call) {
-    constexpr int kRecallItem = 200004;
+    constexpr int kRecallItem = 200004, kRallyRecallItem = 200006;
     March* march = ownMarch(call);
     if (!march || march->state == kMarchReturning) return refusal(kNoSuchMarch);
     Dictionary* reply = wireOf("uuid", march->uuid);
-    if (march->state == kMarchGoing) {
-        if (const char* why = chargeItem(call.player, kRecallItem, 1)) return refusal(why);
-        happened(call.player, {Deed::usedItem, 1, kRecallItem});
-        reply->setObject(addItem(call.player, kRecallItem, 0), "remain");
+    if (march->state == kMarchGoing && !isGathering(*march)) {
+        const int item = march->method == kRallyMarch ? kRallyRecallItem : kRecallItem;
+        if (const char* why = chargeItem(call.player, item, 1)) return refusal(why);
+        happened(call.player, {Deed::usedItem, 1, item});
+        reply->setObject(addItem(call.player, item, 0), "remain");
     }
     turnHome(*march, Turn::recalled);
     return reply;

@@ -27,6 +27,11 @@ struct March {
     std::map<int, long long> goods;  // by resource: a trade's, or the booty
     std::string findings;            // further booty, as `parseRewards` reads it
 
+    // Of a rally: the march that leads it, how long that one gathers before it leaves, and where the others join its way.
+    Id team;
+    double gathers = 0;  // milliseconds; `start` is when it leaves
+    Place from;
+
     double start = 0, end = 0;  // milliseconds, of the present way
     std::vector<int> pieces;    // of that way
     std::vector<int> way;       // of the way out, as first planned
@@ -52,7 +57,7 @@ struct March {
         field("troops", troops), field("fallen", fallen), field("hero", hero), field("stamina", stamina), field("bonusLoad", bonusLoad);
         field("goods", goods), field("findings", findings), field("start", start), field("end", end), field("pieces", pieces);
         field("way", way), field("stay", stay), field("warned", warned), field("more", more), field("gathering", gathering);
-        field("fieldLevel", fieldLevel);
+        field("fieldLevel", fieldLevel), field("team", team), field("gathers", gathers), field("from", from);
     }
 };
 
@@ -76,6 +81,7 @@ struct MarchKind {
     void (*arrive)(March& march, Site* site);                // ends in `stayAt`, `turnHome` or `endMarch`. Null: its target is gone.
     void (*comeHome)(March& march, Player& lord) = nullptr;  // before soldiers and booty do
     std::vector<int> (*time)(const March& march, Player& lord) = nullptr;  // the way's pieces; null: by its troops
+    void (*leave)(March& march) = nullptr;                                 // one that has gathered
 };
 
 struct TileKind {
@@ -120,6 +126,13 @@ void turnHome(March& march, Turn why, Dictionary* news = nullptr, Dictionary* sp
 void turnRound(March& march);  // in vain: its stamina comes back
 void endMarch(March& march);   // at once; whoever is in it is at home
 
+// --- rallies. What their leader does, the others do: they turn, stay and fight with him, each with his own way home.
+bool isGathering(const March& march);
+std::vector<March*> companionsOf(const March& leader);  // who gather or march with him, without himself
+std::vector<March*> partyOf(March& leader);             // he first, then all who march with him
+void goAlong(March& march, const March& leader);        // from where it has waited for him
+void gatherFor(March& leader, double milliseconds);     // from now on, in place of what was planned
+
 // A fight for a site. The troops of all marches in it are brought up to date, and beaten defenders go home.
 struct Assault {
     Id city;
@@ -143,6 +156,7 @@ Dictionary* staminaNews(Player& lord);
 int pveLevelOf(Player& lord);
 bool mayGather(Player& lord, int resource);          // his headquarters have opened it
 std::map<int, long long> plunderable(Player& lord);  // by resource: what exceeds his Depot
+long long embassyRoom(Player& host);                 // for soldiers who reinforce him
 bool isPlunderBarred(Player& lord);
 void strikeWall(Player& lord, int points);  // it burns; at 0 the city falls
 void tellCityMarks(Player& lord);           // to those who see it, after a change that no march tells of

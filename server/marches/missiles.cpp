@@ -1,6 +1,7 @@
 // The silo makes missiles, one at a time, and launches them at cities in any kingdom.
 #include "engine/base/convert.h"
 #include "marchStore.h"
+#include "server/alliancewar/alliancewar.h"
 #include "server/city/city.h"
 #include "server/items/states.h"
 #include "server/queue/queues.h"
@@ -131,6 +132,7 @@ void hit(March& march, Site* city) {
     Dictionary* news = wireOf("statusObj", wireOf("effectState", ends));
     if (rule.getInt("wall") > 0) setAll(*news, "ft", inMilliseconds(turnTime()) + 1'800'000);
     tellOfMarch(march, "push.world.march.win", news);
+    noteMissileHit(march, victim.uid);
     reportStrike({.attacker = march.owner,
                   .victim = victim.uid,
                   .missile = march.more->getString("missileId"),

@@ -1,6 +1,7 @@
 // Where cities stand: their first place, moves within a kingdom and to another, rebuilding. And the places that a lord has marked.
 #include "engine/base/convert.h"
 #include "marchStore.h"
+#include "server/alliancewar/territory.h"
 #include "server/city/city.h"
 #include "server/city/defence.h"
 #include "server/deeds.h"
@@ -68,7 +69,7 @@ Dictionary* finishMove(Call& call, Place place, const char* why) {
     moveCity(call.player, place);
     happened(call.player, {Deed::movedCity});
     if (StoredMail* invitation = findMail(call.player.uid, call.params.getString("mailId"))) invitation->deal = 1;
-    return wireOf("point", place.index, "remainGold", goldOf(call.player));
+    return merged(wireOf("point", place.index, "remainGold", goldOf(call.player)), territoryNews(call.player));
 }
 
 const char* whyNoMove(Player& lord, Place place) {

@@ -102,21 +102,35 @@ const char* checkRaid(Departure& departure) {
     return whyNoEnemy(departure.lord.uid, *departure.site);
 }
 
-// Of each resource in proportion, as much as the survivors carry.
-void loadBooty(March& march, const std::map<int, long long>& within) {
-    double weight = 0;
+// Of each resource in proportion, as much as the survivors carry; each has his share of it. Answers what they took.
+std::map<int, long long> loadBooty(March& leader, const std::map<int, long long>& within) {
+    const std::vector<March*> party = partyOf(leader);
+    double weight = 0, load = 0;
+    std::vector<double> loads;
     for (auto [resource, amount] : within) weight += double(amount) * weightOf(resource);
-    const double load = loadOf(lord(march.owner), march.troops, march.hero.id, false) * (1 + march.bonusLoad / 100.);
-    for (auto [resource, amount] : within)
-        if (amount > 0) march.goods[resource] = weight <= load ? amount : (long long)(double(amount) * load / weight + 1e-6);
+    for (const March* march : party)
+        load += loads.emplace_back(loadOf(lord(march->owner), march->troops, march->hero.id, false) * (1 + march->bonusLoad / 100.));
+    std::map<int, long long> taken;
+    for (auto [resource, amount] : within) {
+        if (amount <= 0 || load <= 0) continue;
+        long long left = taken[resource] = weight <= load ? amount : (long long)(double(amount) * load / weight + 1e-6);
+        for (size_t i = party.size(); i-- > 0;)
+            left -= party[i]->goods[resource] = i == 0 ? left : (long long)(double(taken[resource]) * loads[i] / load);
+    }
+    return taken;
+}
+
+std::map<Id, Loot> lootOf(March& leader) {
+    std::map<Id, Loot> loot;
+    for (const March* march : partyOf(leader)) loot[march->owner] = march->goods;
+    return loot;
 }
 
 void plunder(March& march, Player& victim) {
     if (isPlunderBarred(victim)) return;
-    loadBooty(march, plunderable(victim));
-    for (auto [resource, amount] : march.goods) addAmount(victim, resource, -double(amount));
+    for (auto [resource, amount] : loadBooty(march, plunderable(victim))) addAmount(victim, resource, -double(amount));
     tell(victim, "push.city.refresh", amounts(victim));
-    notePlunder(victim.uid, march.owner, march.goods);
+    for (const March* each : partyOf(march)) notePlunder(victim.uid, each->owner, each->goods);
 }
 
 void raidCity(March& march, Site& city) {
@@ -128,8 +142,9 @@ void raidCity(March& march, Site& city) {
     if (outcome.winner != Winner::attacker) return reportBattle(outcome, report), turnHome(march, Turn::lost, wireOf("fight", 1));
     plunder(march, victim);
     report.isResourceShielded = isPlunderBarred(victim);
-    report.loot[march.owner] = march.goods;
-    for (auto [resource, amount] : march.goods) report.loot[victim.uid][resource] = -amount;
+    report.loot = lootOf(march);
+    for (auto [lord, goods] : lootOf(march))
+        for (auto [resource, amount] : goods) report.loot[victim.uid][resource] -= amount;
     reportBattle(outcome, report);
     turnHome(march, Turn::won, wireOf("fight", 1, "ft", inMilliseconds(turnTime()) + kBurningSeconds * 1000));
     strikeWall(victim, kWallBlow);
@@ -151,9 +166,9 @@ void raidVirtualPlayer(March& march, Site& site) {
         return turnHome(march, Turn::lost, wireOf("fight", 1));
     }
     site.troops.clear();  // new guards for the next one
-    loadBooty(march, site.stock);
-    reportBattle(outcome, {.place = site.place, .tile = site.type, .subject = site.subject, .loot = {{march.owner, march.goods}}});
-    for (auto [resource, amount] : march.goods) site.stock[resource] -= amount;
+    const Loot taken = loadBooty(march, site.stock);
+    reportBattle(outcome, {.place = site.place, .tile = site.type, .subject = site.subject, .loot = lootOf(march)});
+    for (auto [resource, amount] : taken) site.stock[resource] -= amount;
     site.fireEnd = std::floor(turnTime()) + kBurningSeconds;
     if (std::ranges::all_of(site.stock, [](auto& entry) { return entry.second <= 0; })) site.end = std::min(site.end, site.fireEnd);
     turnHome(march, Turn::won, wireOf("fight", 1, "vpUuid", site.subject, "ft", site.fireEnd * 1000));
@@ -206,11 +221,15 @@ Dictionary* tellScoutPrice(Call& call) {
 
 bool isAlliedCity(const Site* site, const Id& uid) { return site && site->type == kCityTile && areAllies(site->subject, uid); }
 
+}
+
 long long embassyRoom(Player& host) {
     constexpr int kMoreRoom = 141;  // an effect
     const int plain = levelSum(host, kEmbassyBuilding, "para3");
     return plain > 0 ? plain + int(effect(host, kMoreRoom)) : 0;
 }
+
+namespace {
 
 // Those on their way count too.
 long long roomForAid(const Site& city, const Id& except) {
@@ -276,6 +295,7 @@ Dictionary* tellReinforcements(Call& call) {
     long long total = 0;
     if (const Site* city = siteAt(cityOf(call.player)))
         for (const March* march : marchesAt(*city)) {
+            if (march->method == kJoinRallyMarch) continue;
             list->addObject(detailOf(*march));
             total += sizeOf(march->troops);
         }

@@ -1,6 +1,7 @@
 // The throne and its four trebuchets. For eight hours a week they can be taken and reinforced; who holds the throne at the end is king.
 #include "engine/base/convert.h"
 #include "marchStore.h"
+#include "server/alliancewar/territory.h"
 #include "server/mail/mailbox.h"
 #include "server/reports/reports.h"
 #include <cmath>
@@ -85,7 +86,8 @@ Dictionary* kickFromHold(Call& call) {
     if (!site || march->owner == call.player.uid) return refusal(kNoSuchMarch);
     const Id holder = lordsAt(*site)[0];
     const bool isHold = isOneOf(site->type, {kThroneTile, kTrebuchetTile});
-    if (holder != call.player.uid && !(isHold && areAllies(holder, call.player.uid) && leadsAlliance(call.player)))
+    if (holder != call.player.uid && !mayKickFromTerritory(*site, call.player) &&
+        !(isHold && areAllies(holder, call.player.uid) && leadsAlliance(call.player)))
         return refusal("march_no_right");
     turnHome(editMarch(march->uuid), Turn::recalled);
     return wireOf("uuid", march->uuid);

@@ -1,6 +1,7 @@
 // What troops do in the open: camp, gather, hunt hordes and search ruins.
 #include "engine/base/convert.h"
 #include "marchStore.h"
+#include "server/alliancewar/territory.h"
 #include "server/city/city.h"
 #include "server/deeds.h"
 #include "server/items/items.h"
@@ -49,7 +50,7 @@ constexpr int kGatheringSpeed = 65, kSkillBonus = 50;
 constexpr const char* kGatheringSkill = "615200";
 
 double gatheringSpeed(Player& lord, const Site& field) {
-    return fieldSpeed(field) * std::max(0.01, 1 + effect(lord, kGatheringSpeed) / 100);
+    return fieldSpeed(field) * std::max(0.01, 1 + (effect(lord, kGatheringSpeed) + territoryGathering(lord, field.place)) / 100);
 }
 
 long long gatheredBy(const March& march) {
@@ -67,6 +68,7 @@ void describeField(const Site& field, Dictionary& tile) {
 
 const char* checkField(Departure& departure) {
     if (!mayGather(departure.lord, toInt(departure.site->subject))) return "102196";
+    if (const char* why = whyNotHisField(*departure.site, departure.lord)) return why;
     if (isSkillArmed(departure.lord, kGatheringSkill)) departure.march.bonusLoad = kSkillBonus;
     if (const char* why = checkHeldTile(departure)) return why;
     if (!departure.params.has("soldiers") || !departure.site->marches.empty()) return nullptr;
@@ -89,6 +91,7 @@ void beginGathering(March& march, Site& field) {
 void detailOfField(const Site& field, Player& asker, Dictionary& reply) {
     setAll(reply, "tq", field.stock.begin()->second, "spdraw", fieldSpeed(field));
     if (isSkillArmed(asker, kGatheringSkill)) setAll(reply, "armyloadMultiple", kSkillBonus);
+    if (isInOwnTerritory(asker, field.place)) setAll(reply, "territory_positive_effect", 1);
     if (const March* march = holderOf(field))
         setAll(reply, "q", march->stay.load, "spd", march->stay.speed, "sdt", march->stay.since, "collected", march->stay.collected,
                "changeCollectSpdTime", march->stay.changed);

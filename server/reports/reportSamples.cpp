@@ -22,7 +22,8 @@ BattleOutcome fought(Battle setup) {
     BattleOutcome outcome = battle(setup);
     for (auto* side : {&outcome.attackers, &outcome.defenders})
         for (ForceOutcome& force : *side)
-            for (auto& [unit, count] : force.dead) force.wounded[unit] = count * 2 / 3, count -= count * 2 / 3;
+            if (!force.owner.empty())  // a horde has no hospital
+                for (auto& [unit, count] : force.dead) force.wounded[unit] = count * 2 / 3, count -= count * 2 / 3;
     return outcome;
 }
 

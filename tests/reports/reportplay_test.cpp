@@ -193,6 +193,31 @@ TEST_CASE("the alliance hears of a report once in ten minutes; a refusal lifts t
         CHECK_FALSE(game.find(button));
 }
 
+TEST_CASE("a tap on a line of the chat opens the report as its owner reads it, and nothing can be done with it") {
+    const struct {
+        const char* kind;
+        int type, post;
+        const char* seen;
+    } shares[] = {{"attack", mailType::battle, 4, "Attack Victory"},
+                  {"scout", mailType::scouting, 5, "Can be taken"},
+                  {"missile", mailType::missile, 20, "Missile hit"}};
+    for (const auto& [kind, type, post, seen] : shares) {
+        CAPTURE(kind);
+        Reader game;
+        server::Player& anna = server::lord(server::uidOfName("Anna"));
+        game.play(fmt::format("server for Anna report {}; wait 0.5", kind));
+        onServer(game, [&](server::Player&) { server::lord(anna.uid).section("user").set("gold", 100); });
+        std::string uid;
+        for (const server::StoredMail* mail : server::mailsOf(anna.uid))
+            if (mail->type == type) uid = mail->uid;
+        game.as(anna, "chat.country", fmt::format(R"({{"msg": "Look", "post": {}, "reportUid": "{}"}})", post, uid));
+        game.play("wait 1; tap m_chatBG; wait 1.5; tap m_tab0; wait 1.5; tap m_joinBtn; wait 1.5");
+        CHECK(game.reads(seen));
+        for (const char* button : {"m_deleteBtn", "m_addSaveBtn", "m_unSaveBtn", "m_shareBtn", "m_shareWorldBtn"})
+            CHECK_FALSE(game.find(button));
+    }
+}
+
 TEST_CASE("what a card says, and its height") {
     Reader game;
     const auto cardOfNewest = [&](const char* kind, int type) {

@@ -10,6 +10,7 @@
 #include "server/store/vip.h"
 #include "tests/game.h"
 #include "tests/mishaps.h"
+#include "view/heroes/heroes.h"
 
 namespace {
 constexpr const char* kToMap = "tap 9990017; until TDStageSelectScene 5; wait 1.5";
@@ -124,6 +125,17 @@ TEST_CASE("sweeps go as far as Energy and battles do, and the next day has new o
     game.jump(86400);
     game.logInAgain();
     CHECK(stages().battlesLeft(*stages().stage(109)) == 10);
+}
+
+TEST_CASE("a hero's missing part leads to its stage") {
+    Game game;
+    openItemSources(210201, 5, Sources::list);
+    game.play("until HeroAdvanceItemsAchieveView 1; wait 1");
+    CHECK(game.find("First Street"));
+    game.play("key back; wait 1");
+    TDStageSelectScene::open(101);
+    game.play("until TDStageDetailView 8");
+    CHECK(TDStageSelectScene::getInstance());
 }
 
 TEST_CASE("a stage's box opens once, after its victory") {

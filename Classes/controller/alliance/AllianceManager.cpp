@@ -5,6 +5,7 @@
 #include "Ext/shorthands.h"
 #include "commands/alliance/AllianceServiceCommands.h"
 #include "commands/marches/PlaceCommands.h"
+#include "controller/alliancewar/QJTerritoryController.h"
 #include "controller/chat/ChatController.h"
 #include "controller/chat/ChatServiceNative.h"
 #include "controller/city/cityHooks.h"
@@ -45,6 +46,7 @@ void leftAlliance() {
     ownAlliance().reset();
     alliances().clearEvents();
     alliances().applicants.clear();
+    territories().clear();
     chats().forgetAlliance();
     ChatServiceNative::resetPlayerIsInAlliance();
     settings().setStringForKey("alliance_member_btn_status", "");

@@ -1,13 +1,16 @@
 #include "cityDefence.h"
 #include "Ext/utils/effectUtils.h"
 #include "FunBuildController.h"
+#include "controller/alliancewar/QJTerritoryController.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
 
+double fasterFire() { return data().territoryNegativeEffect > 0 ? territories().getTerritoryNegativeEffectValueByNum() : 0; }
+
 int cityDefence(double now) {
-    const int hourly = data().worldConfig.cityFire2Values[data().gridType ? 0 : 2];
+    const double hourly = data().worldConfig.cityFire2Values[data().gridType ? 0 : 2] * (1 + fasterFire() / 100);
     const double burnt =
-        std::floor(std::max(0., std::min(now, data().cityFireTime) - data().cityFireReceivedTime) * std::max(0, hourly) / 3600000);
+        std::floor(std::max(0., std::min(now, data().cityFireTime) - data().cityFireReceivedTime) * std::max(0., hourly) / 3600000);
     return int(std::max(0., data().cityDefValue - burnt));
 }
 

@@ -5,4 +5,5 @@
 int cityDefence(double now);  // never below 0
 int cityDefenceMax();
 bool isCityBurning(double now);
+double fasterFire();      // per cent, in the range of another alliance's main building
 double nextFreeRepair();  // allowed after this moment

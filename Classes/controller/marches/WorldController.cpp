@@ -54,8 +54,9 @@ void WorldController::readSwitches(const Dictionary& init) {
                                    {"resource_station", &S::resourceStation},
                                    {"cross_open", &S::crossOpen}};
     fillRecord(switches, fields, *config);
-    const std::string territories = config->getString("territory_version_switch", "0");  // the first version that has them
-    switches.hasTerritories = territories == "1" || CCCommonUtils::checkVersion(territories);
+    const Dictionary* territories = config->getDictionary("territory_version_switch");  // the first versions that have them
+    switches.hasTerritories =
+        territories && !territories->getString("k1").empty() && CCCommonUtils::checkVersion(territories->getString("k1"));
     if (const Dictionary* mark = config->getDictionary("scoutmark_time")) switches.scoutMarkMinutes = mark->getInt("k1");
     if (const Dictionary* missiles = config->getDictionary("antiMissileObj")) switches.missileLevel = missiles->getInt("k1");
     if (const Dictionary* territory = config->getDictionary("alliance_territory")) switches.territoryValue = territory->getInt("k3");

@@ -24,14 +24,12 @@ struct MarchSetUp {
 };
 
 namespace worldNotices {
-constexpr const char* kOpenSetUp = "world.open.setUp";          // `world().setUp` says what for
-constexpr const char* kOpenReinforce = "world.open.reinforce";  // with the tile of an ally's city
+constexpr const char* kOpenSetUp = "world.open.setUp";  // `world().setUp` says what for
 constexpr const char* kStamina = "msg_currentStamine";
 constexpr const char* kMarchUpdate = "msg_march_update";  // with its uuid
 constexpr const char* kFindings = "world_monster_research_change";
 constexpr const char* kFavoriteAdded = "world_favo_add";
 constexpr const char* kFavoritesChanged = "world.favorites.changed";
-constexpr const char* kOpenRallies = "world.open.rallies";
 constexpr const char* kServerList = "serverListBack";
 constexpr const char* kFirstKill = "world.first.kill";  // with the push's params
 constexpr const char* kCityFell = "world.city.fell";

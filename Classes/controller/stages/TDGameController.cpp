@@ -103,6 +103,17 @@ int TDGameController::sweepsOfTen(const StageConfig& stage) const {
 
 bool TDGameController::hasEnergyFor(const StageConfig& stage) const { return data().stageStrength >= stage.energy; }
 
+int TDGameController::stageWith(int item) {
+    int found = 0;
+    for (int chapter = 1; getChapterInfo(chapter); ++chapter)
+        for (const StageConfig& stage : getStageSelectInfo(chapter))
+            if (std::ranges::count(stage.again, item, &Reward::id) > 0) {
+                if (found == 0) found = stage.id;
+                if (chapter <= getLatestChapter(0) && progressOf(stage) != kStageLocked) return stage.id;
+            }
+    return found;
+}
+
 std::vector<int> TDGameController::newKindsIn(const StageConfig& stage, int wave) {
     std::vector<int> kinds;
     if (victoryIn(stage.id) || stage.chapter >= kChaptersOfDifficulty || wave < 1 || wave > int(stage.waves.size())) return kinds;

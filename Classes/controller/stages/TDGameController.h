@@ -37,6 +37,7 @@ public:
     int battlesLeft(const StageConfig& stage) const;
     int sweepsOfTen(const StageConfig& stage) const;  // as many as Energy and battles allow
     bool hasEnergyFor(const StageConfig& stage) const;
+    int stageWith(int item);  // that gives it each time: one that can be fought, if there is one. 0: none does
     std::vector<int> newKindsIn(const StageConfig& stage, int wave);  // of zombies that the player meets for the first time
 
     // --- battles
@@ -50,6 +51,7 @@ public:
     CommandBase* openBox(int stage);
     Rewards lastRewards;
     int lastStage = 0;
+    int wantedStage = 0;  // the map shows it when it is next entered
 
     void startDay();  // all battles are back
 

@@ -7,12 +7,17 @@
 #include "allianceRights.h"
 #include "engine/base/convert.h"
 #include "engine/host/json.h"
+#include "records/alliancewar/territoryRules.h"
 #include "records/data.h"
 #include "records/events/AllianceExchangeInfo.h"
 #include "records/fillRecord.h"
+#include "records/marches/worldGrid.h"
 
 std::string territoryName(const std::string& id) {
-    return CCCommonUtils::getPropById(id, "name").empty() ? "" : CCCommonUtils::getNameById(id);
+    const Dictionary* group = LocalController::shared()->getGroupByKey("territory");
+    const Dictionary* record = group ? group->getDictionary(id) : nullptr;
+    if (!record || territoryRules::isMain(*record)) return lang("115410");
+    return record->getInt("type") == kAllianceResourceTile ? lang("115480") : lang("115442", territoryRules::numberOf(id));
 }
 
 // --- members

@@ -109,4 +109,4 @@ struct AllianceState {
 };
 inline AllianceState& allianceState() { return GlobalData::state<AllianceState>(); }
 
-std::string territoryName(const std::string& id);  // "": there is no such record
+std::string territoryName(const std::string& id);  // of a building; the usual one where the configuration has none

@@ -70,7 +70,7 @@ void AllianceTeamInfo::parseTerritory(const Dictionary& dict) {
     territoryFlag = dict.getString("territoryFight");
     const Dictionary* territory = dict.has("territoryFight") ? dict.getDictionary("territory") : Dictionary::create();
     if (!territory) return;
-    if (!territory->has("name") && dict.has("territoryFight")) territoryId = territory->getString("tItemId");
+    if (dict.has("territoryFight")) territoryId = territory->getString("tItemId");
     territoryName = territory->getString("name", dict.has("territoryFight") ? ::territoryName(territoryId) : "");
     territoryPic = territory->getString("pic");
     territoryStat = territory->getInt("stat", -1);

@@ -38,6 +38,7 @@ struct WorldState {
     int superArmyTotal = 0, superArmyTotalLimit = 0;
     int workTarget = 0;
     int territoryValue1 = 0, territoryValue2 = 0, territoryPositiveEffect = 0, territoryNegativeEffect = 0;
+    bool isFieldInTerritory = false;  // the field that was looked at last lies in the own alliance's
     std::vector<TerritoryStatus> territoryStatusList;
     int donateAllRefreshTime = 0;
 

@@ -163,15 +163,16 @@ void WorldCityInfo::readObject(const Value& tile) {
             territory.ownerAllianceId = tile["ai"].asString();
             territory.state = tile["tstat"].asInt(-1), territory.defence = tile["tdef"].asInt(-1),
             territory.maxDefence = tile["tdefmax"].asInt(-1);
-            territory.updateTime = tileTime(tile["tutime"], -1), territory.startTime = tileTime(tile["tstime"], -1);
+            territory.updateTime = tile["tutime"].asDouble(-1), territory.startTime = tile["tstime"].asDouble(-1);
+            territory.speed = 0, territory.occupier = {};
             territory.range = tile["trange"].asInt(), territory.count = tile["tcount"].asInt(), territory.apst = tile["apst"].asInt();
             territory.itemId = tile["tItemId"].asString();
             if (territory.itemId.empty()) territory.itemId = "6001";
             break;
         case kTerritoryMineTile:
             territoryMine = {tile["truid"].asString(),     tile["trstat"].asInt(-1), tile["trdef"].asInt(-1),
-                             tile["trdefmax"].asInt(-1),   tile["tres"].asInt(-1),   tileTime(tile["trstime"], -1),
-                             tileTime(tile["trutime"], -1)};
+                             tile["trdefmax"].asInt(-1),   tile["tres"].asInt(-1),   tile["trstime"].asDouble(-1),
+                             tile["trutime"].asDouble(-1), tile["tq"].asDouble(),    tile["trspd"].asDouble() * 1000};
             break;
         case kDiscoveryTile:
         case kCostlyDiscoveryTile: discovery = {subject, tile["l"].asInt(), tile["v"].asInt(), tile["sot"].asDouble()}; break;

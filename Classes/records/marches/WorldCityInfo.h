@@ -80,13 +80,18 @@ public:
         // Of a building: types 14 and 26.
         std::string uid, ownerUid, ownerAllianceId;  // "tuid", "oid", "ai"
         int state = -1, defence = -1, maxDefence = -1, range = 0, count = 0, apst = 0;
-        double startTime = 0, updateTime = 0;
+        double startTime = 0, updateTime = 0, speed = 0;  // UTC seconds, and defence a second
+        struct Occupier {
+            std::string uid, name, allianceId, tag, pic;
+            bool isRally = false;
+        } occupier;
         bool isInArea = false, isBlankArea = false, isContested = false;  // the map's marks
     } territory;
     struct TerritoryMine {
         std::string uid;
         int state = -1, defence = -1, maxDefence = -1, resource = -1;
-        double startTime = 0, updateTime = 0;
+        double startTime = 0, updateTime = 0;  // UTC seconds
+        double amount = 0, speed = 0;          // what it still held at the start, and what is taken, or built, a second
     } territoryMine;
     struct VirtualAlliance {
         std::string id, name, tag, icon;

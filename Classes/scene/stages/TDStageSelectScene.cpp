@@ -150,6 +150,7 @@ TDStageSelectScene* TDStageSelectScene::getInstance() {
 bool TDStageSelectScene::init() {
     if (!Layer::init()) return false;
     CCLoadSprite::autoDoResourceByCommonIndex(36, this);
+    CCLoadSprite::autoDoResourceByDozizedoIndex(28, this);  // what chests shine with
     m_scrollView = ScrollView::create(window());
     m_scrollView->setDirection(ScrollView::vertical);
     m_scrollView->setBounceable(false);
@@ -159,6 +160,7 @@ bool TDStageSelectScene::init() {
     changeChapter(m_chapter);
     m_observers.on(stageNotices::kChanged, [this] { refreshView(); });
     SoundController::sharedSound()->playBGMusic("m_city");
+    m_jump.once(0.5f, [this] { showWantedStage(); });
     return true;
 }
 
@@ -224,6 +226,21 @@ void TDStageSelectScene::open() {
     if (!data().tdSwitch) return toast("E100008");
     PopupViewController::getInstance()->removeAllPopupView();
     SceneController::getInstance()->gotoScene(kStageMapScene);
+}
+
+void TDStageSelectScene::open(int stage) {
+    stages().wantedStage = stage;
+    if (TDStageSelectScene* map = getInstance()) map->showWantedStage();
+    else open();
+}
+
+void TDStageSelectScene::showWantedStage() {
+    const StageConfig* stage = stages().stage(std::exchange(stages().wantedStage, 0));
+    if (!stage || m_battle) return;
+    if (stage->chapter > stages().getLatestChapter(stage->chapter / kChaptersOfDifficulty)) return;
+    changeChapter(stage->chapter);
+    setScenePosByStage(stage->stage);
+    if (stages().progressOf(*stage) != kStageLocked) openStageDetail(stage->id);
 }
 
 void TDStageSelectScene::closeSelf() { SceneController::getInstance()->gotoScene(1); }

@@ -16,6 +16,7 @@ public:
     static TDStageSelectScene* create() { return createNode<TDStageSelectScene>(); }
     static TDStageSelectScene* getInstance();  // null: another scene is shown
     static void open();                        // from the city, or it says why not
+    static void open(int stage);               // and its window, unless it is locked
     bool init() override;
 
     int chapter() const { return m_chapter; }
@@ -29,9 +30,11 @@ public:
 
 private:
     void refreshView();
+    void showWantedStage();
     int m_chapter = 1;
     CCSafeObject<ScrollView> m_scrollView;
     CCSafeObject<TDStageSelectFrameView> m_frame;
     CCSafeObject<TDDozizedoScene> m_battle;
     Observers m_observers{this};
+    Timer m_jump{this};
 };

@@ -7,6 +7,7 @@
 #include "commands/marches/WorldCommands.h"
 #include "engine/base/clock.h"
 #include "engine/host/threads.h"
+#include "view/alliancewar/alliancewar.h"
 #include "view/marches/marches.h"
 
 constexpr size_t kTilesAFrame = 11;
@@ -143,6 +144,8 @@ void MapStreaming::openWhatWasAwaited() {
         m_view.taps().openTilePanel(index);
     }
     if (const auto offer = std::exchange(world().moveOffer, {}); offer.index) openMoveCity(offer.index, offer.invitationMail);
+    if (const auto area = std::exchange(world().areaPopup, {}); area.kind == 1) openTerritoryPlacing(area.name, area.tile);
+    else if (area.kind == 2) openFieldPlacing(area.value, area.tile);
     if (const std::string uuid = std::exchange(world().marchToFollow, ""); !uuid.empty()) m_view.showTroopInfo(uuid, true);
     if (const int index = std::exchange(world().refreshedResourceTile, -1); index != -1) m_view.effects().playFreshResAni(index);
 }

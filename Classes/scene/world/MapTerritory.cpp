@@ -1,8 +1,10 @@
 #include "MapTerritory.h"
 #include "MapEffects.h"
 #include "mapKit.h"
+#include "controller/alliancewar/QJTerritoryController.h"
 #include "marchSprites.h"
 #include "records/world/TiledFourCell.h"
+#include "view/alliancewar/alliancewar.h"
 
 namespace {
 struct TileSide {
@@ -56,6 +58,27 @@ static int getPicIdByCityInfo(const WorldCityInfo& tile) {
     return state >= 0 && state < 7 ? byState[state] : 44996;
 }
 
+static std::string pictureOf(const WorldCityInfo& tile) {
+    return tile.type == kTerritoryMineTile ? worldCastlePicture(getPicIdByCityInfo(tile)) : QJTerritoryController::getCityPicArr(tile).pic;
+}
+
+namespace {
+class AAreaBuildCCB : public CCAniNode, public LayoutView {  // the work at a building
+public:
+    static AAreaBuildCCB* create(const std::string& layout) { return make<AAreaBuildCCB>(layout); }
+    using CCAniNode::init;
+    bool init(const std::string& layout) {
+        if (!load(layout)) return false;
+        setName("territoryWork");
+        play("FadeIn");
+        return true;
+    }
+
+private:
+    void bindLayout(const Layout&) override {}
+};
+}
+
 static std::string buildingNameOf(const WorldCityInfo& tile) {
     constexpr const char* mines[] = {"115377", "115379", "115378", "115376"};
     const auto& area = tile.territory;
@@ -68,7 +91,11 @@ void MapTerritory::drawBuilding(const TileBrush& brush) {
     const auto& area = tile.territory;
     const bool own = isOwnAlliance(area.allianceId);
     if (own && tile.type == kAllianceResourceTile) world().initResBuildingRangData(tile.index, area.range);
-    brush.stand(worldCastlePicture(getPicIdByCityInfo(tile)));
+    brush.stand(pictureOf(tile));
+    if (own && !area.itemId.empty()) territories().updateLevel(area.itemId, area.level);
+    if (const std::string work = QJTerritoryController::getAniName(area.itemId, area.state);
+        !work.empty() && tile.type != kTerritoryMineTile)
+        brush.put(m_view.layers().bars, AAreaBuildCCB::create(work), {0, 40});
     brush.namePlate(nameWithTag(buildingNameOf(tile), area.tag), own ? Color3B{0, 255, 252} : palette::red, std::max(area.level, 0));
     if (area.state != kDamaged) brush.mark(AllianceFlagTag);
     if (area.state >= kDamaged) brush.mark(AllianceAreaParticleTag);
@@ -113,8 +140,10 @@ void MapTerritory::addTip(const TileBrush& brush) const {
     for (float turn : {15, -30, 22, -14, 7}) shake.push_back(RotateBy::create(0.1f, turn));
     shake.push_back(DelayTime::create(5));
     bubble->runAction(forever(Sequence::create(shake)));
-    if (asksForTroops)
-        TapArea::over(bubble, [index = brush.tile.index] { world().openMarchDeploy({.targetIndex = index}); })->setSwallowsTouches(true);
+    TapArea::over(bubble, [index = brush.tile.index, asksForTroops] {
+        if (asksForTroops) return world().openMarchDeploy({.targetIndex = index});
+        if (const WorldCityInfo* tile = world().getWorldCityInfo(index)) openPlunder(*tile);
+    })->setSwallowsTouches(true);
 }
 
 void MapTerritory::doAllianceArea(bool placed, int index, int tileType) {
@@ -122,7 +151,11 @@ void MapTerritory::doAllianceArea(bool placed, int index, int tileType) {
     building.type = WorldCityType(tileType);
     building.mainIndex = index;
     if (placed) building.territory.state = kBuilding;
-    m_view.effects().moveObject(building, standingSprite(worldCastlePicture(getPicIdByCityInfo(building))), placed, placed ? 2.5f : 0.25f);
+    m_view.effects().moveObject(
+        building,
+        standingSprite(placed && !territories().getCreateTerritory(index).empty() ? territories().getCreateTerritoryInfo(index).pic
+                                                                                  : pictureOf(building)),
+        placed, placed ? 2.5f : 0.25f);
 }
 
 void MapTerritory::resetAAreaInfo(int centre, int size) {

@@ -217,7 +217,7 @@ void WorldMapView::gotoTilePoint(Vec2 tile, bool forceRequest, int server) {
     m_ground->centreOn(m_ground->getViewPointByTilePoint(tile) + Vec2(0, home ? kHalfTile.y - 1 : 0));
     m_ground->showCoordinates();
     m_ground->onShowMapMask();
-    const bool awaited = world().tileToOpen != -1 || world().moveOffer.index || !world().marchToFollow.empty();
+    const bool awaited = world().tileToOpen != -1 || world().moveOffer.index || world().areaPopup.kind || !world().marchToFollow.empty();
     if ((forceRequest || abroad || awaited) && asked == m_streaming->requestCount()) updateDynamicMap();
 }
 

@@ -6,6 +6,7 @@
 #include "controller/world/WorldMap.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
+#include "view/alliancewar/alliancewar.h"
 #include "records/events/AllianceExchangeInfo.h"
 #include "view/allianceservices/allianceservices.h"
 
@@ -27,9 +28,9 @@ using CCCommonUtils::checkWangzhan, CCCommonUtils::isKuaFuWangZhan;
 
 // clang-format off
 constexpr HomeEntry homeEntries[] = {
-    {"115190",  "allianceWar.png",          nullptr, checkWangzhan, [](auto& own) { return own.militaryNum; }},
+    {"115190",  "allianceWar.png",          [](auto&) { openAllianceWar(); }, checkWangzhan, [](auto& own) { return own.militaryNum; }},
 
-    {"115301",  "AllianceTerritory.png",    nullptr, isKuaFuWangZhan, nullptr, true},
+    {"115301",  "AllianceTerritory.png",    [](auto&) { openTerritory(world().getSelfCityIndex()); }, isKuaFuWangZhan, nullptr, true},
 
     {"115159",  "allianceScience.png",      [](auto&) { openAllianceScience(); }, isKuaFuWangZhan},
     {"115206",  "allianceShop.png",         [](auto&) { openAllianceShop(); }, isKuaFuWangZhan},

@@ -6,8 +6,8 @@
 #include "engine/scene/actions.h"
 #include "records/events/AllianceExchangeInfo.h"
 #include "records/marches/worldClock.h"
-#include "view/alliancewar/reinforcing.h"
 #include "view/allianceservices/allianceservices.h"
+#include "view/alliancewar/alliancewar.h"
 #include "view/lord/lord.h"
 
 namespace {

@@ -1,15 +1,64 @@
-// How this feature plugs in: its pushes, sections of the init reply, windows and scenes.
-#include "Ext/CCSafeNotificationCenter.h"
+// How this feature plugs in: its windows, and the buttons in the city and on the map that lead to them.
 #include "controller/Features.h"
-#include "controller/marches/WorldController.h"
-#include "reinforcing.h"
+#include "scene/cropscene/buildingHooks.h"
+#include "territoryKit.h"
 
-constexpr WindowRow allianceWarWindows[] = {{"YuanJunTipView", [] { return openReinforceTip(world().getSelfCityIndex()); }}};
+static PopupBaseView* openSampleRally() {
+    auto* team = autoreleased(new AllianceTeamInfo());
+    const PlayerInfo& me = *data().playerInfo;
+    const double now = data().getWorldTime();
+    team->attackUid = me.uid, team->attackName = me.name, team->attackAAbbr = "IRW", team->attackPic = me.pic;
+    team->targetName = "Gravedigger", team->targetAAbbr = "OWL", team->targetUid = "7", team->targetPic = "g033",
+    team->targetType = kCityTile;
+    team->attackId = world().getSelfCityIndex(), team->targetId = team->attackId + 12, team->mySide = 1, team->teamId = "march0";
+    team->battleType = AllianceTeamInfo::kOwnRally;
+    team->createTime = now - 100, team->waitTime = now + 500, team->marchTime = now + 900;
+    team->currSoldiers = 12400, team->maxSoldiers = 25000;
+    for (const char* name : {"", "Marguerite"}) {
+        auto* troops = autoreleased(new YuanJunInfo());
+        troops->uid = *name ? "9" : me.uid, troops->uuid = fmt::format("march{}", name), troops->name = *name ? name : me.name,
+        troops->num = 6200;
+        troops->isLeader = !*name, troops->startTime = now - 60, troops->arrivalTime = *name ? now + 120 : 0;
+        team->member.emplace_back(troops);
+    }
+    return openRallyDetail(team);
+}
+
+// The first building of a kind that the map shows, for a window about it.
+template <PopupBaseView* (*open)(const WorldCityInfo&)> PopupBaseView* openAtBuilding() {
+    for (auto& [index, tile] : world().tiles)
+        if (isOneOf(tile.type, {kTerritoryTile, kTerritoryMineTile}) && tile.mainIndex == index &&
+            tile.serverId == world().getSelfServerId() && isOwnAlliance(tile.territory.allianceId))
+            return open(tile);
+    return nullptr;
+}
+
+constexpr const char *kOwnMain = "server territory 6001 2 2; close; wait .5; tap m_homeBG; until WorldMapView 8; wait 2.5",
+                     *kEnemyRally = "server rally enemy 300; wait 1";
+constexpr WindowRow allianceWarWindows[] = {
+    {"AllianceMassTeamView", [] { return openRallySetUp(world().getSelfCityIndex() + 12); }, "", 12, true},
+    {"AllianceWarDetailView", openSampleRally, "", 12, true},
+    {"AllianceWarResultView", openWarBulletin, "", 12, true},
+    {"AllianceWarView", [] { return openAllianceWar(); }, kEnemyRally, 12, true},
+    {"AllianceWarView.none", [] { return openAllianceWar(); }, "", 5, true},
+    {"QJAddResLayer", openTerritoryStock, "", 12, true},
+    {"QJAllianceTerritoryView", [] { return openTerritory(world().getSelfCityIndex()); }, "", 12, true},
+    {"QJAllianceTerritoryView.station", [] { return openTerritory(world().getSelfCityIndex(), false, 1); }, "", 12, true},
+    {"QJDonateResourceView", [] { return openStoneGift("", 5000); }, "", 12, true},
+    {"QJTerritoryFunctionView", [] { return openTerritoryEffects("6001"); }, "", 12, true},
+    {"QJTerritoryInformationView", openAtBuilding<openTerritoryInformation>, kOwnMain, 12, true},
+    {"QJTerritoryUnlockTipsView", [] { return openTerritoryNeeds("6002"); }, "", 12, true},
+    {"YuanJunDetailView", openReinforcements, "", 12, true},
+    {"YuanJunTipView", [] { return openReinforceTip(world().getSelfCityIndex()); }},
+    {"YuanJunView", openReinforcePicker, "", 12, true},
+};
+
+void registerTerritories();
 
 void registerAllianceWar() {
     features::add(allianceWarWindows);
-    struct Ear : Ref {};
-    static auto* ear = new Ear;  // until the process ends
-    CCSafeNotificationCenter::getInstance()->add(
-        ear, [](Ref* tile) { openReinforceTip(static_cast<Integer*>(tile)->getValue()); }, worldNotices::kOpenReinforce);
+    registerTerritories();
+    addTerritoryPopups();
+    buildingHooks().openAllianceWar = [](int) { openAllianceWar(); };
+    buildingHooks().openReinforcements = [](int) { openReinforcements(); };
 }

@@ -4,6 +4,7 @@
 #include "controller/world/WorldMap.h"
 #include "heroParts.h"
 #include "records/data.h"
+#include "scene/stages/TDStageSelectScene.h"
 #include "view/items/itemWindows.h"
 #include "view/payment/paymentWindows.h"
 #include "view/store/store.h"
@@ -11,8 +12,8 @@
 
 namespace {
 struct Source {
-    enum Kind { kPurchase = 0, kWorld = 1, kHordes = 2, kPacks = 3 };
-    int kind = kPurchase, value = 0;  // of packs: the one to show
+    enum Kind { kPurchase = 0, kWorld = 1, kHordes = 2, kPacks = 3, kStage = 4 };
+    int kind = kPurchase, value = 0;  // of packs: the one to show; of stages likewise
 };
 
 struct SourceLook {
@@ -20,10 +21,9 @@ struct SourceLook {
     const char *picture, *name;
 };
 constexpr SourceLook looks[] = {
-    {Source::kPurchase, "ui_gold.png", "192076"},
-    {Source::kWorld, "hud_world.png", "105601"},
-    {Source::kHordes, "hud_world.png", "105601"},
-    {Source::kPacks, "libao_kai_new.png", "190984"},
+    {Source::kPurchase, "ui_gold.png", "192076"}, {Source::kWorld, "hud_world.png", "105601"},
+    {Source::kHordes, "hud_world.png", "105601"}, {Source::kPacks, "libao_kai_new.png", "190984"},
+    {Source::kStage, "star.png", "190900"},
 };
 
 std::vector<Source> sourcesOf(const ToolInfo& item) {
@@ -35,6 +35,7 @@ std::vector<Source> sourcesOf(const ToolInfo& item) {
         if (kind > 0 && std::ranges::count(looks, kind, &SourceLook::kind))
             sources.push_back({kind, fields.size() == 2 ? toInt(fields[1]) : 0});
     }
+    if (const int stage = stages().stageWith(item.itemId)) sources.push_back({Source::kStage, stage});
     return sources;
 }
 
@@ -57,7 +58,8 @@ public:
         m_go = std::move(go);
         const SourceLook& look = *std::ranges::find(looks, source.kind, &SourceLook::kind);
         icon(m_itemNode, look.picture, 74);
-        m_nameLabel->setString(lang(look.name));
+        const StageConfig* stage = source.kind == Source::kStage ? stages().stage(source.value) : nullptr;
+        m_nameLabel->setString(lang(stage ? stage->title : look.name));
     }
 
 private:
@@ -84,7 +86,7 @@ public:
         m_list.make(m_infoList, {m_infoList->getContentSize().width, 104}, nullptr, {.empty = "190985"});
         m_infoList->setVisible(mode == Sources::list);
         m_gotoNode->setVisible(mode != Sources::list);
-        m_goToBtn->setVisible(mode == Sources::store);  // the stages have no map yet
+        m_goToBtn->setVisible(mode != Sources::list);
         m_gotoNameLabel->setString(lang(mode == Sources::stars ? "192085" : "190985"));
         m_gotoSprite->setVisible(mode == Sources::store);
         m_observers.on("msg_refreash_tool_data", [this] { refresh(); });
@@ -116,6 +118,7 @@ private:
         const int id = m_itemId, needed = std::max(1, m_needed - ToolController::getInstance()->getToolInfoById(id).getCNT());
         closeSelf();
         if (source.kind == Source::kPacks) openGoldStore();
+        else if (source.kind == Source::kStage) TDStageSelectScene::open(source.value);
         else if (source.kind != Source::kPurchase) goToHordes(source.kind == Source::kHordes);
         else if (ToolController::getInstance()->getToolInfoById(id).sales.empty()) {
             Purchase purchase = Purchase::ofItem(id);
@@ -126,7 +129,8 @@ private:
     }
     void onGoToBtnClicked() {
         closeSelf();
-        openGoldStore();
+        if (m_mode == Sources::stars) TDStageSelectScene::open();
+        else openGoldStore();
     }
 
     int m_itemId = 0, m_needed = 0;

@@ -6,6 +6,7 @@
 #include "marches.h"
 #include "scene/world/MapMarches.h"
 #include "scene/world/mapKit.h"
+#include "view/alliancewar/alliancewar.h"
 #include "view/store/store.h"
 
 namespace {
@@ -68,7 +69,7 @@ private:
 
     void onCDClick() {
         if (m_type == kOnTheWay) openMarchSpeedUp(m_uuid);
-        else if (m_type == kRallies) postNotification(worldNotices::kOpenRallies);
+        else if (m_type == kRallies) openAllianceWar();
         else confirm(lang("110098"), holding(m_uuid, [](const std::string& uuid) { afterMarchCancel(uuid); }));
     }
 

@@ -6,6 +6,8 @@
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/items/ToolController.h"
+#include "PlacingView.h"
+#include "controller/alliancewar/QJTerritoryController.h"
 #include "marches.h"
 #include "scene/world/MapTiles.h"
 #include "scene/world/mapKit.h"
@@ -25,7 +27,7 @@ bool isCanRelocationTile(worldGrid::Tile place) {
     if (map.isInGreatLaunchCenter() && worldGrid::fromMiddle(place) > map.getGreatLaunchCenterRange() / 2) return false;
     const WorldCityInfo tile = world().tileOrLand(worldGrid::indexOf(place));
     if (tile.type == kCityTile && tile.ownerName == data().playerInfo->name) return true;
-    const bool isClaimed = !tile.territory.isBlankArea && (tile.territory.isInArea || !tile.territory.allianceId.empty());
+    const bool isClaimed = !tile.territory.allianceId.empty() || territoryAround(tile.index);
     return tile.isFreeLand() && !(isYoungCity() && isClaimed);
 }
 
@@ -90,100 +92,27 @@ private:
     std::function<void()> m_yes;
 };
 
-class MoveCityPopUpView : public PopupBaseView {
+class MoveCityPopUpView : public PlacingView {
 public:
     static MoveCityPopUpView* create(int index, const std::string& mail) { return make<MoveCityPopUpView>(index, mail); }
     using PopupBaseView::init;
     bool init(int index, const std::string& mail) {
         if (!view() || !load("MoveCityPopUpView", {itemIcons()})) return false;
         m_move.mail = mail;
-        setModelLayerOpacity(0);
-        m_likeness = Node::create();
-        m_likeness->setName("cityLikeness");
-        for (Sprite*& block : m_blocks)
-            (block = placeOn(m_likeness.get(), CCLoadSprite::createSprite("green_block.png"), {}))->runAction(pulse(110, 230, 1));
-        m_city = placeOn(m_likeness.get(), citySprite(findPlayerTile(data().playerInfo->name)), {0, kHalfTile.y});
-        m_city->setOpacity(190);
-        m_target = worldGrid::tileOf(index);
-        m_observers.on("worldMapRefresh", [this] { reDraw(); });
+        makeLikeness(citySprite(findPlayerTile(data().playerInfo->name)), index, 2);
         m_second.every(1, [this] { showPrice(); });
         return true;
-    }
-    void onEnter() override {
-        PopupBaseView::onEnter();
-        view()->layers().bars->addChild(m_likeness);
-        setTouchEnabled(true);
-        scheduleUpdate();
-        reDraw();
-        update(0);
-    }
-    void onExit() override {
-        m_likeness->removeFromParent();
-        PopupBaseView::onExit();
-    }
-
-    bool onTouchBegan(Touch* touch, Event*) override {
-        const Vec2 away = view()->ground().convertTouchToNodeSpace(touch) - cityFoot();
-        m_grip =
-            std::abs(away.x) < 2 * kHalfTile.x && away.y > -kHalfTile.y && away.y < 4 * kHalfTile.y ? std::optional(away) : std::nullopt;
-        m_finger = touch->getLocation();
-        return true;
-    }
-    void onTouchMoved(Touch* touch, Event*) override {
-        m_finger = touch->getLocation();
-        followFinger();
-    }
-    void onTouchEnded(Touch* touch, Event*) override {
-        if (!std::exchange(m_grip, std::nullopt) && !isTouchInside(m_buttonNode, touch)) closeSelf();
-    }
-    void onTouchCancelled(Touch*, Event*) override { m_grip.reset(); }
-
-    // The map gives way when the likeness comes near the window's edge.
-    void update(float) override {
-        if (!view()) return;
-        DynamicTiledMap& ground = view()->ground();
-        const Vec2 foot = ground.convertToWorldSpace(cityFoot());
-        const Vec2 allowed{std::clamp(foot.x, 170.f, window().width - 170), std::clamp(foot.y, 360.f, window().height - 300)};
-        if (const Vec2 push = allowed - foot; push.length() > 1)
-            ground.setPosition(ground.getPosition() + push * std::min(1.f, 15 / push.length()));
-        followFinger();
-        m_buttonNode->setPosition(convertToNodeSpace({std::clamp(foot.x, 200.f, window().width - 200), allowed.y - 110}));
     }
 
 private:
     BIND_ALL(m_buttonNode, m_moveBtn, m_iconNode, m_countLabel, m_timerLabel, onCancelClick, onMoveCityClick);
-    static WorldMapView* view() { return WorldMapView::instance(); }
-    Vec2 cityFoot() const { return m_likeness->getPosition() + m_city->getPosition() - Vec2(0, kHalfTile.y); }
-    std::vector<worldGrid::Tile> footprint() const { return worldGrid::footprint(m_target, 2); }
-    template <class Test> long countTiles(Test test) const {
-        return std::ranges::count_if(footprint(),
-                                     [&](worldGrid::Tile place) { return test(::world().tileOrLand(worldGrid::indexOf(place))); });
-    }
-
-    void followFinger() {
-        if (!m_grip) return;
-        const DynamicTiledMap& ground = view()->ground();
-        const Vec2 point = ground.convertToNodeSpace(m_finger) - *m_grip;
-        const int index = ground.getServerIdByViewPoint(point) == ::world().getCurrentServerId() ? ground.indexAt(point) : 0;
-        if (index && index != m_move.index) m_target = worldGrid::tileOf(index), reDraw();
-        m_city->setPosition(point - m_likeness->getPosition() + Vec2(0, kHalfTile.y));  // it follows the finger, its ground the tiles
-    }
-
-    void reDraw() {
-        m_move.index = worldGrid::indexOf(m_target);
-        const Vec2 foot = view()->getViewPointByTilePoint(Vec2(m_target.x, m_target.y));
-        m_likeness->setPosition(foot);
+    bool isOpen(worldGrid::Tile place) const override {
         const long inCentre = countTiles([](const WorldCityInfo& tile) { return tile.terrainType == worldGrid::Terrain::neutrally; });
-        bool fits = isAbroad() || m_move.index != ::world().getSelfCityIndex();
-        for (size_t i = 0; worldGrid::Tile place : footprint()) {
-            const bool isFree = isCanRelocationTile(place) && inCentre % 4 == 0;  // nobody stands astride the centre's border
-            Sprite* block = m_blocks[i++];
-            block->setSpriteFrame(CCLoadSprite::loadResource(isFree ? "green_block.png" : "red_block.png"));
-            block->setName(isFree ? "free" : "taken");
-            block->setPosition(view()->getViewPointByTilePoint(Vec2(place.x, place.y)) - foot);
-            fits &= isFree;
-        }
-        m_moveBtn->setEnabled(fits);
+        return isCanRelocationTile(place) && inCentre % 4 == 0;  // nobody stands astride the centre's border
+    }
+    void moved(bool fits) override {
+        m_move.index = worldGrid::indexOf(m_target);
+        m_moveBtn->setEnabled(fits && (isAbroad() || m_move.index != ::world().getSelfCityIndex()));
         showPrice();
     }
 
@@ -206,7 +135,10 @@ private:
 
     void onCancelClick() { closeSelf(); }
     void onMoveCityClick() {
-        const long inArea = countTiles([](const WorldCityInfo& tile) { return tile.territory.isBlankArea; });
+        const long inArea = countTiles([](const WorldCityInfo& tile) {
+            const WorldCityInfo* area = territoryAround(tile.index);
+            return area && isOwnAlliance(area->territory.allianceId);
+        });
         if (isYoungCity() && ::world().isInFresherForbidenArea(m_move.index)) toast(isAbroad() ? "104948" : "108878");
         else if (isAbroad())
             openCrossServerAlert([self = CCSafeObject<MoveCityPopUpView>(this)] {
@@ -222,17 +154,11 @@ private:
         else askGold("move_for_gold", goldPrice(), go);
     }
 
-    CCSafeObject<Node> m_buttonNode, m_iconNode, m_likeness;
+    CCSafeObject<Node> m_iconNode;
     CCSafeObject<ControlButton> m_moveBtn;
     CCSafeObject<CCLabelVQ> m_countLabel, m_timerLabel;
-    Sprite* m_city = nullptr;
-    std::array<Sprite*, 4> m_blocks{};
-    worldGrid::Tile m_target;
     Relocation m_move;
-    std::optional<Vec2> m_grip;  // from the likeness to the finger that drags it, in view points
-    Vec2 m_finger;
     Timer m_second{this};
-    Observers m_observers{this};
 };
 }
 

@@ -6,8 +6,7 @@
 
 struct QueueHooks {
     // alliance
-    std::function<void()> offerAlliance;                          // to a player who is in none
-    std::function<float()> territoryDebuff = [] { return 0.f; };  // percent that a fire burns faster
+    std::function<void()> offerAlliance;  // to a player who is in none
 
     // reports
     std::function<void(int mainLevel, int playerLevel)> reportHire = [](int, int) {};

@@ -39,7 +39,7 @@ protected:
                   isSiegeEnd                          ? lang("133083")
                   : m_info->battleType == kHordeFight ? lang("133053")
                                                       : BattleReport::kindText(*m_info) + " " + result,
-                  isSiegeEnd ? lang("133083") : BattleReport::attackText(*m_info));
+                  isSiegeEnd ? "" : BattleReport::attackText(*m_info));
         const worldGrid::Tile tile{int(m_info->warPoint.x), int(m_info->warPoint.y)};
         showPlace(lang("105499"), worldGrid::indexOf(tile), m_info->warServerId);
     }

@@ -97,16 +97,16 @@ static ReportLine rewardLine(const Reward& reward) {
     return {RewardLine::kHeight, [=] { return RewardLine::create(reward); }};
 }
 
-static std::string fieldName(const MailResourceInfo& harvest, int resource) {
+std::string fieldName(int level, int resource) {
     constexpr const char* mines[] = {"115377", "115379", "115378", "115376"};
-    if (harvest.level != -1) return lang("102272", harvest.level) + " " + CCCommonUtils::getResourceProductByType(resource);
+    if (level != -1) return lang("102272", level) + " " + CCCommonUtils::getResourceProductByType(resource);
     return resource >= 0 && resource < int(std::size(mines)) ? lang(mines[resource]) : "";
 }
 
 ReportCardData cardOf(const MailResourceInfo& harvest, MailGroupInfo& group) {
     constexpr int kDrivenOff = 3;
     const Rewards load = amountsOf(harvest.reward);
-    ReportCardData card{load.empty() ? lang("105516") : fieldName(harvest, load[0].type), harvest.createTime};
+    ReportCardData card{load.empty() ? lang("105516") : fieldName(harvest.level, load[0].type), harvest.createTime};
     card.lines.push_back({52, [tile = harvest.pointId, uid = harvest.uid, held = CCSafeObject<MailGroupInfo>(&group)] {
                               Node* row = emptyLine();
                               placeLink(addText(row, "m_posTxt", {20, 26}, {.font = 20}), tile);

@@ -23,6 +23,8 @@ public:
     void setData(const ReportCardData& data);
 };
 
+std::string fieldName(int level, int resource);  // "Lv. 3 Oil field"; an alliance's mine has no level
+
 // What the cards of each list say.
 ReportCardData cardOf(const MailResourceInfo& harvest, MailGroupInfo& group);
 ReportCardData cardOf(const MailResourceHelpInfo& goods, MailGroupInfo& group);

@@ -3,6 +3,7 @@
 #include "Ext/GUI/WindowKit.h"
 #include "controller/Features.h"
 #include "controller/mail/MailController.h"
+#include "records/mail/MailGroups.h"
 #include "battleCells.h"
 #include "reportWindows.h"
 #include "view/hud/hudHooks.h"
@@ -23,6 +24,18 @@ template <int kType, PopupBaseView* (*make)(MailInfo&)> static PopupBaseView* op
     for (MailInfo* mail : found)
         if (PopupBaseView* window = make(*mail)) return asPanel(window);
     return nullptr;
+}
+
+// Harvests come in lists: one of them as a mail of its own.
+static PopupBaseView* openSampleHarvest() {
+    const auto* harvests = dynamic_cast<const MailResourceCellInfo*>(mails().findGroup(mailType::gathering));
+    if (!harvests || harvests->reports.empty()) return nullptr;
+    const MailResourceInfo& harvest = *harvests->reports.front();
+    const CCSafeObject<MailInfo> mail = MailInfo::create();
+    mail->uid = harvest.uid, mail->type = harvest.type, mail->createTime = harvest.createTime;
+    mail->reward = harvest.reward, mail->level = harvest.level, mail->pointId = harvest.pointId;
+    mail->isReadContent = true;
+    return asPanel(makeSingleHarvest(*mail));
 }
 
 static PopupBaseView* topWindow() { return PopupViewController::getInstance()->getCurrentPopupView(); }
@@ -50,7 +63,7 @@ constexpr WindowRow reportWindowRows[] = {
     {"MailResourcePopUpView", openSampleReport<mailType::gathering, makeHarvestList>, "server lord Anna 12; server report harvest 9 Anna; wait 1"},
     {"MonsterAttackPopUpView", openSampleReport<mailType::hunt, makeSingleHunt>, REPORT("hunt")},
     {"OccupyMailPopUpView", openSampleReport<mailType::camp, makeCampReport>, REPORT("camp")},
-    {"ResourceMailPopUpView", openSampleReport<mailType::gathering, makeSingleHarvest>, REPORT("harvest")},
+    {"ResourceMailPopUpView", openSampleHarvest, REPORT("harvest")},
     {"WorldBossMailView", openSampleReport<mailType::worldBoss, makeBossReport>, REPORT("boss")},
     {"WorldBossRewardMailView", openSampleReport<mailType::worldBoss, makeBossReport>, REPORT("bosskill")},
 };

@@ -28,7 +28,7 @@ private:
         showEvent(
             isCamp() ? "Mail_zhaying_succeed.png" : "Mail_darksoil.png", lang("105536"),
             isEmpty ? lang("105588") : lang(mailContents::byPlace(*m_info, "105712", "105713", "105538"), "", int(place.x), int(place.y)));
-        showPlace(lang("105577"), m_info->occupyPointId);
+        showPlace("", m_info->occupyPointId);
     }
 
     void fillReport() override {
@@ -150,8 +150,7 @@ private:
         m_shareWorldBtn->setVisible(false);
         setTitleName(lang("105516"));
         const Rewards load = amountsOf(m_info->reward);
-        const std::string field =
-            load.empty() ? "" : lang("102272", m_info->level) + " " + CCCommonUtils::getResourceProductByType(load[0].type);
+        const std::string field = load.empty() ? "" : fieldName(m_info->level, load[0].type);
         showEvent("Mail_caiji.png", lang("105516"), field.empty() ? lang("108896") : lang("105517", field));
         showPlace(lang("105577"), m_info->pointId);
     }

@@ -67,7 +67,8 @@ void registerStages() {
         openStagePause();
     };
     constexpr int kStagesIcon = 11;
-    hudHooks().icons[kStagesIcon] = {
-        .make = []() -> Node* { return VAZEnterIcon::create(); }, .tap = TDStageSelectScene::open, .isOn = [] { return data().tdSwitch; }};
+    hudHooks().icons[kStagesIcon] = {.make = []() -> Node* { return VAZEnterIcon::create(); },
+                                     .tap = [] { TDStageSelectScene::open(); },
+                                     .isOn = [] { return data().tdSwitch; }};
     utilHooks().towerChapter = [](int chapter) { return stages().getChapterInfo(chapter); };
 }

@@ -21,11 +21,13 @@
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
 #include "engine/ui/edit_box.h"
+#include "records/alliance/AllianceTeamInfo.h"
 #include "records/data.h"
 #include "records/heroes/HeroState.h"
 #include "records/lord/SkillCDInfo.h"
 #include "troops.h"
 #include "unitParts.h"
+#include "view/alliancewar/alliancewar.h"
 #include "view/hud/hudHooks.h"
 #include "view/store/store.h"
 
@@ -339,9 +341,13 @@ private:
                                                       .heroId = hero,
                                                       .itemId = item,
                                                       .stamina = isBoss() ? data().worldConfig.bossEnergyCost : 0});
-        ask(request->then(this, [method] {
+        ask(request->then(this, [method](const Dictionary& reply) {
             closeForMarch();
-            if (method != kRallyMarch) goToWorld();
+            if (const Dictionary* rally = reply.getDictionary("allianceBattleTeam")) {
+                auto* team = autoreleased(new AllianceTeamInfo());
+                team->parseInfo(*rally);
+                openRallyDetail(team);
+            } else if (method != kRallyMarch) goToWorld();
         }));
     }
 

@@ -7,15 +7,13 @@
 #include "controller/city/cityDefence.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
-#include "view/queue/queueHooks.h"
 
 static int repairPoints() { return data().worldConfig.cityFire1Values[2]; }
 static int priceOfPuttingOut() { return data().worldConfig.cityFire1Values[3]; }
 
 // "Loses 1 every 6 s", or several each second; "" when the rules name no rate.
 static std::string lossText() {
-    const double debuff = data().territoryNegativeEffect > 0 ? queueHooks().territoryDebuff() : 0;
-    const double seconds = data().worldConfig.cityFire1Values[0] * 120. / (1 + debuff / 100);
+    const double seconds = data().worldConfig.cityFire1Values[0] * 120. / (1 + fasterFire() / 100);
     const int points = data().worldConfig.cityFire2Values[data().gridType ? 0 : 2];
     if (seconds <= 0 || points <= 0) return "";
     return points > seconds ? lang("102337", int(points / seconds), 1) : lang("102337", 1, int(seconds / points));

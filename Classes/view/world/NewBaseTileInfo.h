@@ -16,7 +16,7 @@ constexpr TileButtonLook kTeleportButton{0, "108719", "relocate"},    kOccupyBut
                          kAttackButton{4, "108723", "attack"},        kTroopsButton{5, "108724", "troops"},
                          kRecallButton{6, "108725", "recall"},        kEnterButton{8, "108727", "enter"},
                          kReinforceButton{9, "108728", "reinforce"},  kAidButton{10, "108729", "aid"},
-                          kInfoButton{11, "108730", "info"};
+                         kRallyButton{7, "108726", "rally"},          kInfoButton{11, "108730", "info"};
 // clang-format on
 
 struct TileButton {

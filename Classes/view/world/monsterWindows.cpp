@@ -9,6 +9,7 @@
 #include "controller/world/marchActions.h"
 #include "scene/world/mapKit.h"
 #include "view/alliance/alliance.h"
+#include "view/alliancewar/alliancewar.h"
 #include "world.h"
 
 namespace {
@@ -143,8 +144,7 @@ public:
         showHorde(tile.monster.id);
         describeOn(m_text);
         m_dropText->setString(lang("137467"));
-        m_btn->setVisible(!data().playerInfo->isInAlliance());
-        CCCommonUtils::setButtonTitle(m_btn, lang("137448"));
+        CCCommonUtils::setButtonTitle(m_btn, lang(data().playerInfo->isInAlliance() ? "108582" : "137448"));
         showHealth(tile.monster.hp, tile.monster.maxHp);
         auto told = [this](const Dictionary& detail) {
             if (detail.has("mmhp") && detail.has("mchp")) showHealth(detail.getInt("mchp"), detail.getInt("mmhp"));
@@ -160,7 +160,12 @@ private:
         m_hpLabel->setString(fmt::format("{:.1f}%", share * 100));
         m_bar->setScaleX(share);
     }
-    void onAttackButton() { closeSelf(), openAllianceLobby(); }
+    void onAttackButton() {
+        const int index = m_tile.objectIndex();
+        closeSelf();
+        if (data().playerInfo->isInAlliance()) openRallySetUp(index);
+        else openAllianceLobby();
+    }
 
     CCSafeObject<ControlButton> m_btn;
     CCSafeObject<Node> m_bar;

@@ -16,6 +16,7 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "view/alliance/alliance.h"
 #include "view/allianceservices/allianceservices.h"
+#include "view/alliancewar/alliancewar.h"
 #include "view/lord/lord.h"
 #include "view/store/store.h"
 #include "Ext/utils/written.h"
@@ -101,6 +102,8 @@ class BlankTile : public NewBaseTileInfo {
         else setButtons({{1, relocate.look, relocate.act}});
     }
     std::vector<TileButton> withInvitation(std::vector<TileButton> buttons) const {
+        if (canOccupy() && ownAlliance().rank >= kOfficerRank && ::world().switches.hasTerritories)
+            buttons.push_back({4, {26, "115302", "place"}, [index = m_tile.index] { openTerritory(index, true); }});
         if (canOccupy() && ownAlliance().rank >= kMovesMembersFromRank)
             buttons.push_back({1, {22, "115285", "invite"}, holding(m_tile.index, [](int index) { openMemberInvitation(index); })});
         return buttons;
@@ -231,7 +234,8 @@ private:
     }
 
     std::vector<TileButton> enemyButtons() {
-        std::vector<TileButton> buttons{profileButton(2), {3, kAttackButton, [this] { attack(); }}};
+        std::vector<TileButton> buttons{
+            profileButton(2), {3, kAttackButton, [this] { attack(); }}, {radarLevel() > 0 ? 1 : 4, kRallyButton, [this] { rally(); }}};
         if (radarLevel() > 0) buttons.push_back(scoutButton(4, isInProtect()));
         return withMissile(buttons);
     }
@@ -249,7 +253,13 @@ private:
 
     void reinforce() {
         reportMapScreen("AllyPCity_Reinfrcmnt");
-        postNotification(worldNotices::kOpenReinforce, Integer::create(m_tile.objectIndex()));
+        openReinforceTip(m_tile.objectIndex());
+    }
+
+    void rally() {
+        if (m_tile.cross == 1) return refuse(lang("79000011"));
+        if (isInProtect()) return toast("108623");
+        askPastOwnShield(holding(m_tile.objectIndex(), openRallySetUp));
     }
 
     void useOnOwner(int item) {
@@ -359,7 +369,7 @@ private:
             return closeThis();
         }
         data().armyLoadMultiple = float(detail.getInt("armyloadMultiple"));
-        data().territoryPositiveEffect = detail.has("territory_positive_effect");
+        data().isFieldInTerritory = detail.has("territory_positive_effect");
         m_rawSpeed = float(detail.getDouble("spdraw"));
         refreshView();
     }
@@ -472,7 +482,10 @@ class ThroneTile : public NewBaseTileInfo {
             if (own) buttons.push_back(recallButton(0));
             else if (isOurs) buttons.push_back({0, kReinforceButton, march});
             else if (!isHeld) buttons.push_back({0, kOccupyButton, march});
-            else buttons.insert(buttons.end(), {scoutButton(0), {0, kAttackButton, march}});
+            else
+                buttons.insert(buttons.end(), {scoutButton(0),
+                                               {0, kAttackButton, march},
+                                               {0, kRallyButton, [index] { askPastOwnShield(holding(index, openRallySetUp)); }}});
         }
         setButtons(linedUp(buttons));
     }

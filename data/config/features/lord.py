@@ -40,7 +40,8 @@ def place(row):
 def make(config):
     top = {row['id']: record['max_lv'] for row, record in skills(config)}
     for tree, nodes in trees(config).items():
-        config.add('ability', id=tree, name=NAME + int(tree), skill='|'.join(row['id'] for row, _ in nodes),
+        config.add('ability', id=tree, name=NAME + int(tree), icon=f'skill2_{nodes[0][0]["id"]}',
+                   skill='|'.join(row['id'] for row, _ in nodes),
                    position='|'.join(row['at'] for row, _ in nodes),
                    relation='|'.join(';'.join(other['id'] for other, _ in nodes if int(row['id']) in numbers(other['after']))
                                      for row, _ in nodes))

@@ -59,5 +59,5 @@ def make(config):
                     'TDStageSelect', id=f'stage{ident * 100 + stage}', chapter=ident, stage=stage, position=place,
                     icon=f'td_stage_{3 if stage == STAGES else 2 if stage % 3 == 0 else 1}', title=TITLE + chapter * 100 + stage,
                     describe=ABOUT_STAGE + chapter, strength=energy, playableCount=battles, base_lv=row['from'],
-                    reward_first=rewards((EXP_ITEM, 2 + chapter), (part, 2), (shard, 2)), reward_every=rewards((EXP_ITEM, 1), (shard, 1)),
+                    reward_first=rewards((EXP_ITEM, 2 + chapter), (part, 2), (shard, 2)), reward_every=rewards((EXP_ITEM, 1), (shard, 1), (part, 1)),
                     map=row['map'], waves=waves(chapter, stage), hero_lv=level, toughness=toughness(level, stage, added), **box)

@@ -1,0 +1,270 @@
+// One rally or attack: both sides, its countdown, and who takes part.
+#include "commands/alliance/AllianceServiceCommands.h"
+#include "commands/marches/WorldCommands.h"
+#include "controller/alliance/AllianceManager.h"
+#include "controller/city/FunBuildController.h"
+#include "view/allianceservices/allianceservices.h"
+#include "view/store/store.h"
+#include "view/world/world.h"
+#include "warKit.h"
+
+namespace {
+using Team = AllianceTeamInfo;
+
+// How a rally's room is asked for and joined, whatever has become of the window.
+struct Joining {
+    std::string team;
+    int tile = 0, room = 0, targetType = 0;
+};
+void joinRally(const Joining& joining) {
+    world().openMarchDeploy({.targetIndex = joining.tile,
+                             .haveOwner = 1,
+                             .troopLimit = joining.room,
+                             .method = kJoinRallyMarch,
+                             .team = joining.team,
+                             .targetType = joining.targetType});
+}
+
+class AllianceWarDetailView : public PopupBaseView {
+public:
+    static AllianceWarDetailView* create(Team* team) { return make<AllianceWarDetailView>(team); }
+    using PopupBaseView::init;
+    bool init(Team* team) {
+        if (!load("NewAllianceWarDetailView")) return false;
+        m_team = team;
+        m_list.make(m_infoList, [this](const TroopRowData& row) { tapPlace(row); });
+        showSides();
+        m_observers.on("msg_change_alliance_team_arrive_time", [this](Dictionary* news) { updateArriveTime(*news); });
+        m_observers.on("msg_change_alliance_military_num", [this] { reload(); });
+        m_tick.every(1, [this] { updateTime(); });
+        return true;
+    }
+    void onShown() override {
+        setTitleName(lang("115138"));
+        showRows();
+        updateTime();
+    }
+
+private:
+    static double now() { return data().getWorldTime(); }
+    static const std::string& me() { return data().playerInfo->uid; }
+    bool isOwnRally() const { return m_team->battleType == Team::kOwnRally; }
+    bool weAttack() const { return isOneOf(m_team->battleType, {Team::kOwnAttack, Team::kOwnRally}); }
+    bool isLeader() const { return m_team->attackUid == me(); }
+    bool isTarget() const { return m_team->targetUid == me(); }
+    bool isGathering() const { return m_team->waitTime > now(); }
+    bool takesPart() const {
+        const auto& rows = weAttack() ? m_team->member : m_team->reinforce;
+        return std::ranges::any_of(rows, [](const auto& each) { return each->uid == me(); });
+    }
+
+    void showSides() {
+        const LordFace attacker{m_team->attackUid, m_team->attackName, m_team->attackAAbbr, m_team->attackPic, m_team->attackPicVer};
+        const LordFace target{m_team->targetUid, m_team->targetName, m_team->targetAAbbr, m_team->targetPic, m_team->targetPicVer};
+        PlayerHead::in(m_atticon, attacker, 96);
+        m_attName->setString(cutName(attacker.nameWithTag(), 22));
+        if (m_team->targetType == kBossTile) {
+            icon(m_deficon, "Allance_boss_team_targr.png", 96);
+            m_defName->setString(lang("111300"));
+        } else if (m_team->targetUid.empty()) {
+            territories().addSpriteNode(m_team->territoryId, m_deficon, 90);
+            m_defName->setString(cutName(nameWithTag(m_team->territoryName, m_team->territoryAlAbbr), 22));
+        } else {
+            PlayerHead::in(m_deficon, target, 96);
+            m_defName->setString(cutName(target.nameWithTag(), 22));
+        }
+        const auto [ax, ay] = worldGrid::tileOf(m_team->attackId);
+        const auto [x, y] = worldGrid::tileOf(m_team->targetId);
+        m_attPos->setString(fmt::format("{},{}", ax, ay)), m_defPos->setString(fmt::format("{},{}", x, y));
+    }
+
+    void showButtons() {
+        const bool sendsHome = !weAttack() && takesPart() && !isTarget();
+        m_jieSanBtn->setVisible(isOwnRally() && isLeader());
+        m_jieSanBtn->setEnabled(isGathering());
+        m_attackBtn->setVisible(m_team->battleType == Team::kOwnAttack && !isLeader());
+        m_goHomeBtn->setVisible(sendsHome);
+        m_supportBtn->setVisible(!weAttack() && !isTarget() && !sendsHome && m_team->targetType == kCityTile);
+    }
+
+    // Once it marches, only those who had come in time are part of it.
+    std::vector<CCSafeObject<YuanJunInfo>> shownTroops() const {
+        auto rows = weAttack() ? m_team->member : m_team->reinforce;
+        if (isOwnRally() && !isGathering())
+            std::erase_if(rows, [](const auto& each) { return !each->isLeader && each->arrivalTime > now(); });
+        return rows;
+    }
+
+    void showRows() {
+        std::vector<TroopRowData> rows;
+        const auto troops = shownTroops();
+        long long soldiers = 0;
+        for (const auto& each : troops) {
+            soldiers += each->num;
+            TroopRowData row{.troops = each, .text = lang(each->isLeader && isGathering() ? "rally_leads" : "115144")};
+            if (isOwnRally() && isLeader() && isGathering() && each->uid != me()) {
+                row.action = lang("115157");
+                row.act = [this, uuid = each->uuid] { sendHome(uuid); };
+                if (each->arrivalTime > now()) row.speedUp = [uuid = each->uuid] { openMarchSpeedUp(uuid); };
+            }
+            rows.push_back(row);
+        }
+        if (isOwnRally()) {
+            const bool isOpen = isGathering();
+            for (int i = int(troops.size()); i < places(); ++i)
+                rows.push_back({.kind = TroopRowData::kFree,
+                                .text = lang(isOpen ? "115145" : "115219"),
+                                .isGray = !isOpen || isLeader() || takesPart()});
+            rows.push_back({.kind = TroopRowData::kScience, .text = lang("115146")});
+        }
+        m_list.show(std::move(rows));
+        const long long most = weAttack() ? m_team->maxSoldiers : m_team->reinforceMax,
+                        present = weAttack() ? (soldiers ? soldiers : m_team->currSoldiers) : m_team->reinfoceCount;
+        m_armyNum->setString(lang("108557") + ": " + written::count(present) + "/" + written::count(most));
+        m_TroopsBar->setScaleX(most > 0 ? float(std::clamp(double(present) / double(most), 0., 1.)) : 0);
+        m_shownGathering = isGathering();
+        showButtons();
+    }
+    int places() const { return m_team->targetType == kBossTile ? 6 : baseRallySize(); }
+
+    void updateTime() {
+        const bool gathers = isGathering();
+        const double end = gathers ? m_team->waitTime : m_team->marchTime, start = gathers ? m_team->createTime : m_team->waitTime;
+        if (end - now() <= 0) return m_tick.stop(), closePanel(this);
+        m_statusTxt->setString(lang(gathers ? "115130" : "115131", written::countdown((long long)(end - now()))));
+        m_TimeBar->setScaleX(end > start ? float(std::clamp(1 - (end - now()) / (end - start), 0., 1.)) : 0);
+        if (m_shownGathering != gathers) showRows();
+    }
+
+    void updateArriveTime(const Dictionary& news) {
+        for (auto& each : m_team->member)
+            if (each->uuid == news.getString("uuid")) each->arrivalTime = data().changeTime(news.getDouble("et") / 1000);
+        showRows();
+    }
+
+    // Others join and leave meanwhile.
+    void reload() {
+        if (!isVisible()) return;
+        (new GetAllianceWarListCommand)
+            ->silently()
+            ->then(this,
+                   [this](const Dictionary& reply) {
+                       eachDictionary(reply.getArray("list"), [this](const Dictionary& entry) {
+                           if (entry.getString("uuid") == m_team->marchId) m_team->parseInfo(entry), showRows();
+                       });
+                   })
+            ->sendAndRelease();
+    }
+
+    void tapPlace(const TroopRowData& row) {
+        if (row.kind == TroopRowData::kScience) return void(openAllianceScience());
+        if (!isGathering()) return;
+        if (isLeader()) return hintOfWar("115212");
+        if (takesPart()) return hintOfWar("115213");
+        if (m_team->targetType == kBossTile && int(m_team->member.size()) >= places()) return hintOfWar("137464", std::to_string(places()));
+        const Joining joining{m_team->teamId, m_team->attackId, m_team->maxSoldiers - m_team->currSoldiers, m_team->targetType};
+        const bool endsShield = m_team->targetType != kBossTile && data().playerInfo->protectEndTime > worldNow();
+        if (endsShield) confirm(lang("101438"), holding(joining, joinRally));
+        else joinRally(joining);
+    }
+
+    void sendHome(const std::string& uuid) {
+        auto* request = new YuanYunReturnCommand(uuid);
+        request->with("teamId", m_team->teamId)
+            ->withHint()
+            ->then(this,
+                   [this, uuid] {
+                       for (const auto& each : m_team->member)
+                           if (each->uuid == uuid) m_team->currSoldiers -= each->num;
+                       std::erase_if(m_team->member, [&](const auto& each) { return each->uuid == uuid; });
+                       showRows();
+                   })
+            ->sendAndRelease();
+    }
+
+    void jieSanAlliacne() {
+        const auto callOff = [team = m_team->teamId] {
+            (new CancelAllianceTeamCommand(team))
+                ->withHint()
+                ->then([](const Dictionary&) { PopupViewController::getInstance()->removeAllPopupView(); })
+                ->sendAndRelease();
+        };
+        if (m_team->targetType == kBossTile) confirm(lang("137458"), callOff);
+        else callOff();
+    }
+    void onAttackClick() { alliances().onAttackView(m_team->targetId); }
+    void onSupportClick() { openReinforceTip(m_team->targetId); }
+    void onGoHomeClick() {
+        for (const auto& each : m_team->reinforce) {
+            if (each->uid != me()) continue;
+            auto* request = new WorldMarchCancelCommand(each->uuid);
+            request->busy(m_goHomeBtn)
+                ->then(this,
+                       [this, uuid = each->uuid] {
+                           for (const auto& guest : m_team->reinforce)
+                               if (guest->uuid == uuid) m_team->reinfoceCount -= guest->num;
+                           std::erase_if(m_team->reinforce, [&](const auto& guest) { return guest->uuid == uuid; });
+                           showRows();
+                       })
+                ->sendAndRelease();
+            return;
+        }
+    }
+
+    BIND_ALL(m_infoList, m_statusTxt, m_jieSanBtn, m_attackBtn, m_supportBtn, m_goHomeBtn, m_armyNum, m_TroopsBar, m_TimeBar, m_attPos,
+             m_defPos, m_attName, m_defName, m_atticon, m_deficon, jieSanAlliacne, onAttackClick, onSupportClick, onGoHomeClick);
+    CCSafeObject<Team> m_team;
+    CCSafeObject<Node> m_infoList, m_TroopsBar, m_TimeBar, m_atticon, m_deficon;
+    CCSafeObject<CCLabelVQ> m_statusTxt, m_armyNum, m_attPos, m_defPos, m_attName, m_defName;
+    CCSafeObject<ControlButton> m_jieSanBtn, m_attackBtn, m_supportBtn, m_goHomeBtn;
+    bool m_shownGathering = false;
+    TroopList m_list;
+    Timer m_tick{this};
+    Observers m_observers{this};
+};
+
+// --- how long it gathers
+
+class AllianceMassTeamView : public PopupBaseView {
+public:
+    static AllianceMassTeamView* create(int tile) { return make<AllianceMassTeamView>(tile); }
+    using PopupBaseView::init;
+    bool init(int tile) {
+        if (!load("AllianceMassTeamView")) return false;
+        m_tile = tile;
+        closeOutside(m_viewBg);
+        Node* boxes[] = {m_box1, m_box2, m_box3, m_box4};
+        CCLabelVQ* texts[] = {m_txt1, m_txt2, m_txt3, m_txt4};
+        for (int i = 0; i < int(std::size(boxes)); ++i) {
+            texts[i]->setString(std::to_string(data().worldRally[i] / 60) + lang("115133"));
+            TapArea::over(boxes[i], [this, i, box = boxes[i]] { m_wait = i, m_selectSpr->setPosition(markOn(box)); });
+        }
+        m_selectSpr->setPosition(markOn(m_box1));
+        return true;
+    }
+
+private:
+    static Vec2 markOn(Node* box) { return box->getPosition() + Vec2(24, box->getContentSize().height / 2); }
+    void onClickCancel() { closeSelf(); }
+    void onClickConfirm() {
+        const MarchSetUp setUp{.targetIndex = m_tile, .haveOwner = 1, .method = kRallyMarch, .rallyWait = m_wait + 1};
+        closeSelf();
+        ::world().openMarchDeploy(setUp);
+    }
+    BIND_ALL(m_viewBg, m_txt1, m_txt2, m_txt3, m_txt4, m_box1, m_box2, m_box3, m_box4, m_selectSpr, onClickConfirm, onClickCancel);
+    CCSafeObject<Node> m_viewBg, m_box1, m_box2, m_box3, m_box4, m_selectSpr;
+    CCSafeObject<CCLabelVQ> m_txt1, m_txt2, m_txt3, m_txt4;
+    int m_tile = 0, m_wait = 0;
+};
+}
+
+PopupBaseView* openRallyDetail(AllianceTeamInfo* team) { return asPanel(AllianceWarDetailView::create(team)); }
+
+PopupBaseView* openRallySetUp(int tile) {
+    constexpr int kWarRoom = 407000;
+    const char* why = !data().playerInfo->isInAlliance()                                  ? "115218"
+                      : !FunBuildController::getInstance()->getMaxLvBuildByType(kWarRoom) ? "115127"
+                                                                                          : nullptr;
+    if (why) return hintOfWar(why), nullptr;
+    return asDialog(AllianceMassTeamView::create(tile));
+}

@@ -1,0 +1,358 @@
+// All wars of the alliance: rallies and attacks by and against its members. And the bulletin of those that are over.
+#include "Ext/QJCommonUtils.h"
+#include "commands/alliance/AllianceServiceCommands.h"
+#include "controller/world/WorldMap.h"
+#include "records/alliance/AllianceRecords.h"
+#include "view/alliance/alliance.h"
+#include "warKit.h"
+
+namespace {
+using TeamRef = CCSafeObject<AllianceTeamInfo>;
+constexpr const char* kRowIsOver = "msg_update_alliance_war_cell_data";
+constexpr float kRallyHeight = 330, kSingleHeight = 212;
+
+bool isTerritory(const AllianceTeamInfo& team) { return team.territoryFlag == "true"; }
+bool isDemolition(const AllianceTeamInfo& team) {
+    return isTerritory(team) && team.territoryStat == territoryRules::kTornDown && team.marchTime == 0;
+}
+bool isRally(const AllianceTeamInfo& team) {
+    return isOneOf(team.battleType, {AllianceTeamInfo::kOwnRally, AllianceTeamInfo::kEnemyRally}) && !isDemolition(team);
+}
+double secondsLeft(const AllianceTeamInfo& team) {
+    if (isDemolition(team)) return team.territoryCrashTime - data().getTimeStamp();
+    const double now = data().getWorldTime();
+    return (team.waitTime > now ? team.waitTime : team.marchTime) - now;
+}
+bool isOver(const AllianceTeamInfo& team) { return isDemolition(team) ? secondsLeft(team) <= 0 : team.marchTime < data().getWorldTime(); }
+
+// --- one side of a war, as its row shows it
+
+struct WarSide {
+    LordFace lord;
+    std::string building;  // of a territory that no lord holds
+    bool isBoss = false, isHorde = false;
+    int tile = 0, server = -1;
+    std::string name(size_t most) const { return cutName(lord.nameWithTag(), most); }
+
+    void showHead(Node* holder, float size) const {
+        if (!building.empty()) return territories().addSpriteNode(building, holder, size);
+        if (isBoss) return void(icon(holder, "Allance_boss_team_targr.png", size));
+        if (isHorde) return void(icon(holder, CCCommonUtils::getGeneralPicById(lord.uid), size));
+        PlayerHead::in(holder, lord, size);
+    }
+    std::string position(bool isAbroad) const {
+        const auto [x, y] = worldGrid::tileOf(tile);
+        return (isAbroad ? fmt::format("K:{} ", server) : "") + fmt::format("{},{}", x, y);
+    }
+    void show() const { showOnWorldMap(tile, server, true); }
+};
+
+WarSide attackerOf(const AllianceTeamInfo& team) {
+    WarSide side{{team.attackUid, team.attackName, team.attackAAbbr, team.attackPic, team.attackPicVer}};
+    side.tile = team.attackId, side.server = team.isCross ? team.attServerId : -1;
+    if (team.monsterCount > 0) side.isHorde = true, side.lord.name = CCCommonUtils::getNameById(team.attackUid), side.lord.tag = "";
+    return side;
+}
+WarSide targetOf(const AllianceTeamInfo& team) {
+    WarSide side{{team.targetUid, team.targetName, team.targetAAbbr, team.targetPic, team.targetPicVer}};
+    side.tile = team.targetId, side.server = team.isCross ? team.defServerId : -1;
+    if (team.targetType == kBossTile) side.isBoss = true, side.lord = {.name = lang("111300")};
+    else if (isTerritory(team) && team.targetUid.empty())
+        side.building = team.territoryId.empty() ? territoryRules::kMain : team.territoryId,
+        side.lord = {.name = team.territoryName, .tag = team.territoryAlAbbr};
+    return side;
+}
+
+std::string stateOf(const AllianceTeamInfo& team) {
+    const std::string time = written::countdown(std::max(0LL, (long long)secondsLeft(team)));
+    if (isDemolition(team)) return lang("115311") + " " + time;
+    if (team.waitTime > data().getWorldTime()) return lang("115130", time);
+    return team.marchType == kMissileMarch ? lang("109574") + " " + time : lang("115131", time);
+}
+
+// --- rows. Each counts down, and says when it is over.
+
+template <class Self> class WarRow : public LayoutCell<Self> {
+protected:
+    void follow(CCLabelVQ* label, const TeamRef& team) {
+        m_team = team;
+        auto tick = [this, label] {
+            if (isOver(*m_team)) return m_tick.stop(), postNotification(kRowIsOver);
+            label->setString(stateOf(*m_team));
+        };
+        label->setString(stateOf(*team));
+        m_tick.every(1, tick);
+    }
+    static void leadTo(Node* area, const WarSide& side) {
+        TapArea::over(area, [side] { side.show(); })->setSwallowsTouches(true);
+    }
+    TeamRef m_team;
+    Timer m_tick{this};
+};
+
+class AllianceWarCell : public WarRow<AllianceWarCell> {
+public:
+    static constexpr int kHeads = 5;
+    bool init() override { return load("NewAllianceWarCell2"); }
+    void setData(const TeamRef& team) {
+        const bool attacks = team->mySide == 1;
+        const WarSide attacker = attackerOf(*team), target = targetOf(*team), &own = attacks ? attacker : target,
+                      &other = attacks ? target : attacker;
+        setName("rally:" + team->attackName);
+        m_teamTitleTxt->setString(lang(attacks ? "108582" : "115221"));
+        icon(m_teamAction1, attacks ? "u_alliance_icon09.png" : "u_alliance_icon10.png", 34);
+        icon(m_teamAction2, attacks ? "u_alliance_icon10.png" : "u_alliance_icon09.png", 34);
+        m_teamTitleTxt->setColor(attacks ? palette::red : Color3B{90, 200, 255});
+        m_teamTxt1->setString(own.name(22)), m_teamTxt3->setString(other.name(22));
+        m_teamTargetTxt->setString(cutName(target.lord.name, 16));
+        m_teamTargetPosTxt1->setString(target.position(team->isCross));
+        target.showHead(m_cityIconNode, 96);
+        leadTo(m_posNode2, target);
+
+        std::vector<LordFace> attackers, defenders{target.lord};
+        for (const auto& member : countedMembers(*team))
+            attackers.push_back({.uid = member->uid, .name = member->name, .pic = member->pic, .picVer = member->picVer});
+        for (const auto& guest : team->reinforce)
+            defenders.push_back({.uid = guest->uid, .name = guest->name, .pic = guest->pic, .picVer = guest->picVer});
+        m_teamTxt2->setString(written::count(attacks ? attackers.size() : defenders.size()));
+        m_teamTxt4->setString(attacks ? "?" : written::count(team->monsterCount > 0 ? team->monsterCount : int(attackers.size())));
+        showHeads(m_teamHeadNode1, attacks ? attackers : defenders, attacks ? baseRallySize() : int(defenders.size()),
+                  "u_alliance_add01.png");
+        if (attacks) showHeads(m_teamHeadNode2, {}, kHeads, "sos_unPerson.png"), target.showHead(headPlace(m_teamHeadNode2, 0), 56);
+        else showHeads(m_teamHeadNode2, attackers, int(attackers.size()), "u_alliance_add01.png");
+        follow(m_teamStatusTxt, team);
+    }
+
+private:
+    // Once it marches, only those who had come in time belong to it.
+    static std::vector<CCSafeObject<YuanJunInfo>> countedMembers(const AllianceTeamInfo& team) {
+        const double now = data().getWorldTime();
+        auto members = team.member;
+        if (team.waitTime <= now)
+            std::erase_if(members, [now](const auto& member) { return !member->isLeader && member->arrivalTime > now; });
+        return members;
+    }
+    static Node* headPlace(Node* row, int place) {
+        Node* holder = Node::create();
+        holder->setPosition(float(place) * 58 + 28, 28);
+        row->addChild(holder);
+        return holder;
+    }
+    static void showHeads(Node* row, const std::vector<LordFace>& lords, int places, const char* unknown) {
+        row->removeAllChildren();
+        const int count =
+            std::min({kHeads, std::max(int(lords.size()), std::min(places, int(lords.size()) + (lords.empty() ? kHeads : 1)))});
+        for (int i = 0; i < count; ++i)
+            if (i < int(lords.size()) && !(i == kHeads - 1 && places > kHeads && unknown)) PlayerHead::in(headPlace(row, i), lords[i], 54);
+            else icon(headPlace(row, i), unknown, 50);
+    }
+
+    BIND_ALL(m_posNode2, m_teamAction1, m_teamAction2, m_teamTitleTxt, m_teamStatusTxt, m_teamTargetPosTxt1, m_teamTargetTxt,
+             m_cityIconNode, m_teamTxt1, m_teamTxt2, m_teamTxt3, m_teamTxt4, m_teamHeadNode1, m_teamHeadNode2);
+    CCSafeObject<Node> m_posNode2, m_teamAction1, m_teamAction2, m_cityIconNode, m_teamHeadNode1, m_teamHeadNode2;
+    CCSafeObject<CCLabelVQ> m_teamTitleTxt, m_teamStatusTxt, m_teamTargetPosTxt1, m_teamTargetTxt, m_teamTxt1, m_teamTxt2, m_teamTxt3,
+        m_teamTxt4;
+};
+
+class AllianceWarSoloCell : public WarRow<AllianceWarSoloCell> {
+public:
+    bool init() override { return load("NewAllianceWarCell1"); }
+    void setData(const TeamRef& team) {
+        const bool attacks = team->mySide == 1, isMissile = team->marchType == kMissileMarch;
+        const WarSide attacker = attackerOf(*team), target = targetOf(*team), &own = attacks ? attacker : target,
+                      &other = attacks ? target : attacker;
+        setName("war:" + team->attackName);
+        m_sTitleTxt->setString(lang(attacks ? "115220" : "115221"));
+        m_sTitleTxt->setColor(attacks ? palette::red : Color3B{90, 200, 255});
+        m_sTxt1->setString(own.name(18)), m_sTxt2->setString(other.name(18));
+        m_sTxt3->setString(own.position(team->isCross)), m_sTxt4->setString(other.position(team->isCross));
+        own.showHead(m_head1, 92), other.showHead(m_head2, 92);
+        leadTo(m_signClick2, own), leadTo(m_signClick4, other);
+        icon(m_signNode, isDemolition(*team) ? "territory_destroy.png" : isMissile ? team->missileId + ".png" : "icon_combat.png", 64);
+        m_missileName1->setString(isMissile ? lang(QJCommonUtils::getMissilePropById(team->missileId, "name")) : "");
+        follow(m_sStatusTxt, team);
+    }
+
+private:
+    BIND_ALL(m_signClick2, m_signClick4, m_signNode, m_head1, m_head2, m_sStatusTxt, m_sTitleTxt, m_sTxt1, m_sTxt2, m_sTxt3, m_sTxt4,
+             m_missileName1);
+    CCSafeObject<Node> m_signClick2, m_signClick4, m_signNode, m_head1, m_head2;
+    CCSafeObject<CCLabelVQ> m_sStatusTxt, m_sTitleTxt, m_sTxt1, m_sTxt2, m_sTxt3, m_sTxt4, m_missileName1;
+};
+
+// --- the list
+
+class AllianceWarView : public PopupBaseView {
+public:
+    static AllianceWarView* create(int tab) { return make<AllianceWarView>(tab); }
+    using PopupBaseView::init;
+    bool init(int tab) {
+        if (!load("AllianceWarView")) return false;
+        const bool isMember = data().playerInfo->isInAlliance();
+        m_noAllianeNode->setVisible(!isMember);
+        m_btnResult->setVisible(isMember);
+        m_tabNode->setVisible(false);
+        m_listHeight = m_infoList->getContentSize().height;
+        m_list.make(m_infoList, {608, kRallyHeight}, [this](int row) { openRow(row); });
+        m_tabs.use({m_tabBtn1, m_tabBtn2}, [this](int) { showRows(); });
+        m_tabs.mark(tab);
+        m_observers.on(kRowIsOver, [this] {
+            if (!m_refresh.isRunning()) m_refresh.once(0.01f, [this] { refresh(); });  // not from within a row
+        });
+        m_observers.on("msg_change_alliance_military_num", [this] {
+            if (ownAlliance().militaryNum != int(m_teams.size())) load();
+        });
+        return true;
+    }
+    void onShown() override {
+        setTitleName(lang("115190"));
+        if (data().playerInfo->isInAlliance()) load();
+    }
+
+private:
+    using PopupBaseView::load;
+    void load() {
+        (new GetAllianceWarListCommand)
+            ->fills(m_list)
+            ->then(this,
+                   [this](const Dictionary& reply) {
+                       m_teams.clear();
+                       eachDictionary(reply.getArray("list"), [this](const Dictionary& entry) {
+                           m_teams.emplace_back(autoreleased(new AllianceTeamInfo()))->parseInfo(entry);
+                       });
+                       const auto isEvent = [](const TeamRef& team) { return team->monsterCount > 0; };
+                       if (!m_teams.empty() && std::ranges::all_of(m_teams, isEvent)) m_tabs.mark(1);
+                       m_isLoaded = true;
+                       refresh();
+                   })
+            ->sendAndRelease();
+    }
+
+    void refresh() {
+        std::erase_if(m_teams, [](const TeamRef& team) { return isOver(*team); });
+        ownAlliance().militaryNum = int(m_teams.size());
+        postNotification("msg_change_alliance_military_num");
+        showRows();
+    }
+
+    void showRows() {
+        const auto isEvent = [](const TeamRef& team) { return team->monsterCount > 0; };
+        const bool hasEvents = std::ranges::any_of(m_teams, isEvent);
+        if (m_tabNode->isVisible() != hasEvents || !m_isPlaced) {
+            m_tabNode->setVisible(hasEvents);
+            m_infoList->setContentSize({m_infoList->getContentSize().width, m_listHeight + (hasEvents ? 0 : 68)});
+            m_list.table()->setViewSize(m_infoList->getContentSize());
+            m_isPlaced = true;
+        }
+        m_shown = m_teams;
+        if (hasEvents) std::erase_if(m_shown, [&](const TeamRef& team) { return isEvent(team) != (m_tabs.selected() == 1); });
+        for (const TeamRef& team : m_shown)
+            if (isRally(*team)) m_list.add<AllianceWarCell>(kRallyHeight, team);
+            else m_list.add<AllianceWarSoloCell>(kSingleHeight, team);
+        m_list.show();
+        m_infoTxt->setString(m_shown.empty() && m_isLoaded ? lang("115129") : "");
+    }
+
+    void openRow(int row) {
+        const TeamRef team = m_shown[row];
+        if (team->marchType == kMissileMarch || isDemolition(*team)) return;
+        openRallyDetail(team);
+    }
+
+    void openJoinAlliance() { PopupViewController::getInstance()->removeAllPopupView(), openAllianceLobby(); }
+    void onClickResult() { openWarBulletin(); }
+
+    BIND_ALL(m_infoList, m_infoTxt, m_noAllianeNode, m_btnResult, m_tabNode, m_tabBtn1, m_tabBtn2, openJoinAlliance, onClickResult);
+    CCSafeObject<Node> m_infoList, m_noAllianeNode, m_tabNode;
+    CCSafeObject<CCLabelVQ> m_infoTxt;
+    CCSafeObject<ControlButton> m_btnResult, m_tabBtn1, m_tabBtn2;
+    std::vector<TeamRef> m_teams, m_shown;
+    bool m_isLoaded = false, m_isPlaced = false;
+    float m_listHeight = 0;
+    MixedList m_list;
+    Tabs m_tabs;
+    Timer m_refresh{this};
+    Observers m_observers{this};
+};
+
+// --- the bulletin
+
+struct FightKind {
+    int type;
+    const char* picture;  // null: none
+    bool hasResult = true;
+};
+constexpr FightKind fightKinds[] = {{4, "tile_pop_icon7.png"},
+                                    {6, "Allance_boss_team_targr.png"},
+                                    {8, "tile_pop_icon21.png"},
+                                    {13, "2_missileIcon.png", false},
+                                    {-1, "tile_pop_icon4.png"}};
+
+class AllianceWarResultCell : public LayoutCell<AllianceWarResultCell> {
+public:
+    bool init() override { return load("AllianceWarResultCell"); }
+    void setData(const CCSafeObject<AllianceFightInfo>& fight, int index) {
+        constexpr size_t kLongest = 17;
+        const FightKind* kind = std::begin(fightKinds);
+        while (kind->type != -1 && kind->type != fight->type) ++kind;
+        const std::string monster = fight->monsterId.empty() ? "" : CCCommonUtils::getNameById(fight->monsterId);
+        m_bgNode1->setVisible(index % 2 == 0), m_bgNode2->setVisible(index % 2 == 1);
+        m_attTxt->setString(
+            CCCommonUtils::formatStrByLen(fight->type == 8 ? monster : nameWithTag(fight->attackName, fight->attAsn), kLongest, 0));
+        m_defTxt->setString(
+            CCCommonUtils::formatStrByLen(fight->type == 6 ? monster : nameWithTag(fight->defName, fight->defAsn), kLongest, 0));
+        for (auto [label, hasWon] : {std::pair{m_resultTxt1.get(), fight->win == 0}, {m_resultTxt2.get(), fight->win != 0}}) {
+            label->setVisible(kind->hasResult);
+            label->setString(lang(hasWon ? "115236" : "115237"));
+            label->setColor(hasWon ? palette::green : palette::red);
+        }
+        icon(m_iconNode, kind->picture, 46);
+        m_timeTxt->setString(
+            CCCommonUtils::getLanguageFormatTime(data().getWorldTime() - data().changeTime(std::trunc(fight->time / 1000))));
+    }
+
+private:
+    BIND_ALL(m_resultTxt1, m_resultTxt2, m_attTxt, m_defTxt, m_timeTxt, m_iconNode, m_bgNode1, m_bgNode2);
+    CCSafeObject<CCLabelVQ> m_resultTxt1, m_resultTxt2, m_attTxt, m_defTxt, m_timeTxt;
+    CCSafeObject<Node> m_iconNode, m_bgNode1, m_bgNode2;
+};
+
+class AllianceWarResultView : public PopupBaseView {
+public:
+    static AllianceWarResultView* create() { return make<AllianceWarResultView>(); }
+    bool init() override {
+        if (!load("AllianceWarResultView")) return false;
+        m_list.make(m_infoList, {608, 82}, nullptr, {.more = [this] { callMore(); }, .empty = "115230"});
+        callMore();
+        return true;
+    }
+    void onShown() override { setTitleName(lang("115203")); }
+
+private:
+    void callMore() {
+        constexpr int kPage = 20, kMost = 500;
+        const int start = int(m_fights.size());
+        if (start >= kMost) return;
+        (new AllianceFightBulletinCommand(start, start + kPage))
+            ->fills(m_list)
+            ->then(this,
+                   [this](const Dictionary& reply) {
+                       const Array* page = reply.getArray("result");
+                       const size_t told = page ? page->count() : 0;
+                       for (size_t i = 0; i < told; ++i)
+                           m_fights.emplace_back(autoreleased(new AllianceFightInfo()))->parseInfo(page->getString(i));
+                       m_list.setHasMore(told == kPage);
+                       m_list.show(int(m_fights.size()),
+                                   [this](AllianceWarResultCell* cell, int row) { cell->setData(m_fights[row], row); });
+                   })
+            ->sendAndRelease();
+    }
+    BIND_ALL(m_infoList);
+    CCSafeObject<Node> m_infoList;
+    std::vector<CCSafeObject<AllianceFightInfo>> m_fights;
+    ListOf<AllianceWarResultCell> m_list;
+};
+}
+
+PopupBaseView* openAllianceWar(int tab) { return asPanel(AllianceWarView::create(tab)); }
+PopupBaseView* openWarBulletin() { return asPanel(AllianceWarResultView::create()); }

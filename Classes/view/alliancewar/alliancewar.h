@@ -1,0 +1,22 @@
+#pragma once
+// The windows of an alliance's wars and territory, as other features open them. Each answers the window, or null.
+#include <string>
+
+class AllianceTeamInfo;
+class PopupBaseView;
+class WorldCityInfo;
+
+PopupBaseView* openAllianceWar(int tab = 0);  // 1: what comes from events
+PopupBaseView* openWarBulletin();
+PopupBaseView* openRallyDetail(AllianceTeamInfo* team);
+PopupBaseView* openRallySetUp(int tile);    // how long it gathers; a hint says why there can be none
+PopupBaseView* openReinforceTip(int tile);  // how much room an ally's city has, then the march. Null: all marches are out
+PopupBaseView* openReinforcements();        // that stand in the own city
+PopupBaseView* openReinforcePicker();       // which ally to help
+
+PopupBaseView* openTerritory(int tile, bool places = false, int tab = 0);  // tab 1: the resource station
+PopupBaseView* openTerritoryStock();
+PopupBaseView* openTerritoryInformation(const WorldCityInfo& building);
+PopupBaseView* openTerritoryPlacing(const std::string& uid, int tile);
+PopupBaseView* openFieldPlacing(int kind, int tile);
+PopupBaseView* openPlunder(const WorldCityInfo& building);  // null: nothing is taken there

@@ -1,0 +1,193 @@
+// An alliance's buildings on the world map: their popup, and how they and their fields are placed.
+#include "commands/marches/PlaceCommands.h"
+#include "controller/alliance/AllianceManager.h"
+#include "controller/world/marchActions.h"
+#include "scene/world/MapTaps.h"
+#include "territoryKit.h"
+#include "view/marches/PlacingView.h"
+#include "view/world/NewBaseTileInfo.h"
+#include "view/world/world.h"
+
+using namespace territoryRules;
+
+namespace {
+
+// --- the popup
+
+class TerritoryTile : public NewBaseTileInfo {
+public:
+    bool init() override {
+        if (!NewBaseTileInfo::init()) return false;
+        askDetail([this](const Dictionary& detail) { onDetailCallback(detail); });
+        m_changes.on(territoryNotices::kChanged, [this](Integer* tile) {
+            if (tile->getValue() == m_tile.objectIndex()) refreshView();
+        });
+        scheduleUpdate();
+        return true;
+    }
+
+private:
+    // How the building stands to the player.
+    enum State { kOurs = 0, kLost = 6, kTheirs = 7, kTakenByOthers = 8, kTakenByUs = 9 };
+    const WorldCityInfo& now() const {
+        const WorldCityInfo* known = ::world().getWorldCityInfo(m_tile.objectIndex());
+        return known ? *known : m_tile;
+    }
+    State state() const {
+        const auto& area = now().territory;
+        if (isOwnAlliance(area.allianceId)) return area.state == kTornDown ? kLost : kOurs;
+        if (area.state != kTornDown) return kTheirs;
+        const bool isUs = isOwnAlliance(area.occupier.allianceId) || area.occupier.uid == data().playerInfo->uid;
+        return isUs ? kTakenByUs : kTakenByOthers;
+    }
+    std::string name() const {
+        const auto& area = now().territory;
+        return area.nickname.empty() ? territoryName(area.itemId) : area.nickname;
+    }
+    std::string favoriteName() const override { return nameWithTag(name(), now().territory.tag); }
+
+    void onDetailCallback(const Dictionary& detail) {
+        m_maxSoldier = detail.getInt("maxSoldier"), m_alreadySoldier = detail.getInt("alreadySoldier");
+        if (WorldCityInfo* tile = ::world().getWorldCityInfo(m_tile.objectIndex())) {
+            readTerritoryTile(*tile, detail);
+            if (const Dictionary* territory = detail.getDictionary("territory")) tile->territory.nickname = territory->getString("name");
+        }
+        refreshView();
+    }
+
+    void update(float) override {
+        if (isFading() || m_tile.type == kTerritoryMineTile) return;
+        const auto defence = territoryDefenceOf(now());
+        if (defence.stage >= kBuilding)
+            setTitle(nameWithTag(name(), now().territory.tag) + "  " + written::brief((long long)defenceAt(defence, data().getTimeStamp())),
+                     "territory_def.png");
+    }
+
+    void showMine() {
+        const int index = m_tile.objectIndex();
+        const bool isOurs = isOwnAlliance(now().territory.allianceId);
+        std::vector<TileButton> buttons{{0, kInfoButton, [this] { openAllianceMine(now()); }}};
+        if (isOurs && ::world().ownMarchStayingAt(index)) buttons.push_back(recallButton(0));
+        else if (isOurs)
+            buttons.push_back({0, kOccupyButton, [index] { ::world().openMarchDeploy({.targetIndex = index, .haveOwner = 1}); }});
+        setTitle(lang("115474"));
+        setButtons(linedUp(buttons));
+    }
+
+    void refreshView() override {
+        if (m_tile.type == kTerritoryMineTile) return showMine();
+        const int index = m_tile.objectIndex(), stage = now().territory.state;
+        const bool isStation = m_tile.type == kAllianceResourceTile && isOwnAlliance(now().territory.allianceId);
+        const Dictionary* record = QJTerritoryController::getTerritoryConfigData(now().territory.itemId);
+        const bool isMainOne = !record || isMain(*record), isThere = ::world().ownMarchStayingAt(index),
+                   isFull = m_maxSoldier > 0 && m_alreadySoldier >= m_maxSoldier;
+        std::vector<TileButton> buttons{{0, kInfoButton, [this] { openTerritoryInformation(now()); }}};
+        const State how = ::world().isInSelfServer(m_tile.serverId) ? state() : kOurs;
+        if (!::world().isInSelfServer(m_tile.serverId)) return setButtons(linedUp(buttons));
+
+        const auto march = [index] { ::world().openMarchDeploy({.targetIndex = index, .haveOwner = 1}); };
+        const auto attack = [march] { askPastOwnShield(march); };
+        const auto rally = [index] { askPastOwnShield(holding(index, openRallySetUp)); };
+        const TileButtonLook send = stage <= kHalted ? TileButtonLook{23, now().territory.level > 0 ? "115433" : "115332", "build"}
+                                    : isWhole(stage) ? TileButtonLook{24, "115333", "guard"}
+                                                     : TileButtonLook{25, "115334", "repair"};
+        if (how == kOurs && !isFull) buttons.push_back({0, send, march});
+        if (isThere && (how == kOurs || how == kTakenByUs))
+            buttons.push_back({0, kRecallButton, [this, index] {
+                                   stayOpen();
+                                   confirm(lang("110098"), holding(index, [](int tile) {
+                                               if (const MarchInfo* own = ::world().ownMarchStayingAt(tile)) afterMarchCancel(own->uuid);
+                                           }));
+                               }});
+        if (isOneOf(how, {kLost, kTheirs, kTakenByOthers})) {
+            buttons.push_back({0, kAttackButton, attack});
+            if (isMainOne) buttons.push_back({0, kRallyButton, rally});
+            if (how != kLost) buttons.push_back(scoutButton(0));
+        }
+        if (isStation) buttons.push_back({0, {31, "115474", "fields"}, [] { openTerritory(::world().getSelfCityIndex(), false, 1); }});
+        setButtons(linedUp(buttons));
+    }
+
+    int m_maxSoldier = 0, m_alreadySoldier = 0;
+    Observers m_changes{this};
+};
+
+// --- placing
+
+class QJAllianceAreaPopupView : public PlacingView {
+public:
+    static QJAllianceAreaPopupView* create(const std::string& uid, int tile) { return make<QJAllianceAreaPopupView>(uid, tile); }
+    using PopupBaseView::init;
+    bool init(const std::string& uid, int tile) {
+        if (!view() || !load("QJAllianceAreaPopupView")) return false;
+        m_uid = uid;
+        m_id = territories().getCreateTerritory(tile);
+        const Dictionary* record = QJTerritoryController::getTerritoryConfigData(m_id);
+        makeLikeness(CCLoadSprite::createSprite(territories().getCreateTerritoryInfo(tile).pic), tile, !record || isMain(*record) ? 3 : 2);
+        startWhereItFits();
+        return true;
+    }
+
+private:
+    bool isOpen(worldGrid::Tile place) const override {
+        const WorldCityInfo tile = ::world().tileOrLand(worldGrid::indexOf(place));
+        return worldGrid::isInside(place) && tile.type == kEmptyTile && tile.terrainType == worldGrid::Terrain::space &&
+               tile.territory.allianceId.empty() && !territoryAround(tile.index);
+    }
+    void moved(bool fits) override { m_confirmBtn->setEnabled(fits); }
+    void onCancelBtnClick() { closeSelf(); }
+    void onConfirmBtnClick() {
+        const int index = worldGrid::indexOf(m_target);
+        (new WorldAllianceAreaCreateCommand("territory.create", index, m_uid))->sendAndRelease();
+        territories().addCreateTerritory(index, m_id);
+        closeSelf();
+    }
+    BIND_ALL(m_buttonNode, m_confirmBtn, onConfirmBtnClick, onCancelBtnClick);
+    CCSafeObject<ControlButton> m_confirmBtn;
+    std::string m_uid, m_id;
+};
+
+class QJResTileAddView : public PlacingView {
+public:
+    static QJResTileAddView* create(int kind, int tile) { return make<QJResTileAddView>(kind, tile); }
+    using PopupBaseView::init;
+    bool init(int kind, int tile) {
+        constexpr const char* pictures[] = {"quest_Farm_icon1.png", "quest_Sawmill_icon1.png", "quest_Iron Mine_icon1.png",
+                                            "quest_Mithril Mine_icon1.png"};
+        if (!view() || kind < 0 || kind >= int(std::size(pictures)) || !load("QJAllianceAreaPopupView")) return false;
+        m_kind = kind;
+        const worldGrid::Tile station = worldGrid::tileOf(tile);
+        Sprite* picture = CCLoadSprite::createSprite(pictures[kind]);
+        CCCommonUtils::setSpriteMaxSize(picture, 110, true);
+        makeLikeness(picture, worldGrid::indexOf({station.x + 1, station.y + 1}), 1);
+        startWhereItFits();
+        return true;
+    }
+
+private:
+    bool isOpen(worldGrid::Tile place) const override {
+        const int index = worldGrid::indexOf(place);
+        const WorldCityInfo tile = ::world().tileOrLand(index);
+        return index && tile.type == kEmptyTile && tile.terrainType == worldGrid::Terrain::space && ::world().isInResBuildingRang(index);
+    }
+    void moved(bool fits) override { m_confirmBtn->setEnabled(fits); }
+    void onCancelBtnClick() { closeSelf(); }
+    void onConfirmBtnClick() {
+        (new WorldResAddCmd("alliance.build.resource", worldGrid::indexOf(m_target), m_kind))->sendAndRelease();
+        closeSelf();
+    }
+    BIND_ALL(m_buttonNode, m_confirmBtn, onConfirmBtnClick, onCancelBtnClick);
+    CCSafeObject<ControlButton> m_confirmBtn;
+    int m_kind = 0;
+};
+
+constexpr TilePopupRow territoryTiles[] = {
+    {kTerritoryTile, "city_castle", NewBaseTileInfo::open<TerritoryTile>},
+    {kAllianceResourceTile, "city_castle", NewBaseTileInfo::open<TerritoryTile>},
+    {kTerritoryMineTile, "city_castle", NewBaseTileInfo::open<TerritoryTile>},
+};
+}
+
+PopupBaseView* openTerritoryPlacing(const std::string& uid, int tile) { return asDialog(QJAllianceAreaPopupView::create(uid, tile)); }
+PopupBaseView* openFieldPlacing(int kind, int tile) { return asDialog(QJResTileAddView::create(kind, tile)); }
+void addTerritoryPopups() { addTilePopups(territoryTiles); }

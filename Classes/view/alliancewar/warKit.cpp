@@ -1,0 +1,108 @@
+#include "warKit.h"
+#include "engine/base/convert.h"
+
+std::string cutName(const std::string& text, size_t bytes) {
+    return text.size() > bytes ? CCCommonUtils::subStrByUtf8(text, 0, int(bytes) - 1) + "..." : text;
+}
+
+void hintOfWar(const std::string& key, const std::string& argument) { CCCommonUtils::flyHint("", "", lang(key, argument), 2); }
+
+// --- troops
+
+constexpr float kSoldierHeight = 92, kActionHeight = 84;
+
+static size_t kindsOfSoldiers(const YuanJunInfo* troops) { return troops ? troops->soldiers->count() : 0; }
+
+float TroopRowData::height() const {
+    if (!isOpen || kind != kMarch) return TroopRow::kFolded;
+    return TroopRow::kFolded + 12 + kSoldierHeight * float((kindsOfSoldiers(troops) + 1) / 2) + (action.empty() ? 0 : kActionHeight);
+}
+
+namespace {
+class YuanJunSoldierCell : public Node, public LayoutView {
+public:
+    static YuanJunSoldierCell* create(const std::string& armyId, int count) { return make<YuanJunSoldierCell>(armyId, count); }
+    using Node::init;
+    bool init(const std::string& armyId, int count) {
+        if (!load("YuanJunSoldierCell", {common(14)})) return false;
+        icon(m_icon, CCCommonUtils::getHeadIconByXml(armyId), 70);
+        m_nameTxt->setString(CCCommonUtils::getNameById(armyId));
+        m_numTxt->setString(written::count(count));
+        return true;
+    }
+
+private:
+    BIND_ALL(m_icon, m_nameTxt, m_numTxt);
+    CCSafeObject<Node> m_icon;
+    CCSafeObject<CCLabelVQ> m_nameTxt, m_numTxt;
+};
+}
+
+void TroopRow::setData(const TroopRowData& data) {
+    m_data = data;
+    m_tick.stop();
+    const bool isMarch = data.kind == TroopRowData::kMarch, isOpen = isMarch && data.isOpen;
+    const float height = data.height();
+    setContentSize({getContentSize().width, height});
+    m_bg->setContentSize({m_bg->getContentSize().width, height - 6});
+    m_moveNode->setPositionY(height - kFolded), m_unUseNode->setPositionY(height - kFolded);
+    m_moveNode->setVisible(isMarch), m_unUseNode->setVisible(!isMarch);
+    m_arrow->setRotation(isOpen ? 90 : 0);
+    m_soldierNode->removeAllChildren();
+    m_sendHomeBtn->setVisible(isOpen && !data.action.empty());
+    m_sendHomeBtn->setEnabled(data.mayAct);
+    m_speedBtn->setVisible(false);
+    m_barNode->setVisible(false);
+    m_tipTxt->setString(data.text);
+    m_tipTxt->setColor(data.isGray ? palette::dim : palette::bone);
+    icon(m_joinNode, data.kind == TroopRowData::kScience ? "science_icon.png" : "u_alliance_add01.png", 64);
+    CCCommonUtils::setAllSpriteGray(m_joinNode, data.isGray);
+    if (!isMarch) return;
+
+    const YuanJunInfo& troops = *data.troops;
+    PlayerHead::in(m_icon, {.uid = troops.uid, .name = troops.name, .pic = troops.pic, .picVer = troops.picVer}, 84);
+    m_playerName->setString(troops.name);
+    m_numTxt->setString(troops.num > 0 ? lang("115156", written::count(troops.num)) : "");
+    CCCommonUtils::setButtonTitle(m_sendHomeBtn, data.action);
+    if (isOpen) {
+        int place = 0;
+        eachDictionary(troops.soldiers, [&](const Dictionary& entry) {
+            Node* cell = YuanJunSoldierCell::create(entry.getString("armyId"), entry.getInt("count"));
+            cell->setPosition(place % 2 ? 306.f : 10.f, height - kFolded - 4 - kSoldierHeight * float(place / 2 + 1));
+            m_soldierNode->addChild(cell);
+            ++place;
+        });
+    }
+    showState();
+    if (troops.arrivalTime > GlobalData::shared()->getWorldTime()) m_tick.every(1, [this] { showState(); });
+}
+
+void TroopRow::showState() {
+    const YuanJunInfo& troops = *m_data.troops;
+    const double left = troops.arrivalTime - GlobalData::shared()->getWorldTime();
+    const bool isOnItsWay = left > 0;
+    m_barNode->setVisible(isOnItsWay);
+    m_speedBtn->setVisible(isOnItsWay && m_data.speedUp);
+    m_statusTxt->setString(isOnItsWay ? lang("115136") + " " + written::countdown((long long)left) : m_data.text);
+    if (!isOnItsWay) return m_tick.stop();
+    const double whole = std::max(1., troops.arrivalTime - troops.startTime);
+    m_progress->setScaleX(float(std::clamp(1 - left / whole, 0., 1.)));
+}
+
+void TroopList::make(Node* area, std::function<void(const TroopRowData&)> tappedPlace) {
+    m_list.make(area, {608, TroopRow::kFolded}, [this, tappedPlace](int index) {
+        const TroopRowData row = m_rows[index];
+        if (row.kind != TroopRowData::kMarch) return tappedPlace(row);
+        if (!m_open.erase(row.troops->uuid)) m_open.insert(row.troops->uuid);
+        refresh();
+    });
+}
+
+void TroopList::show(std::vector<TroopRowData> rows) {
+    m_rows = std::move(rows);
+    for (TroopRowData& row : m_rows) {
+        row.isOpen = row.troops && m_open.contains(row.troops->uuid);
+        m_list.add<TroopRow>(row.height(), row);
+    }
+    m_list.show();
+}

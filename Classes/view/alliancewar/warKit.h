@@ -1,0 +1,69 @@
+#pragma once
+// What the windows of this folder share.
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/utils/written.h"
+#include "alliancewar.h"
+#include "controller/alliancewar/QJTerritoryController.h"
+#include "controller/marches/WorldController.h"
+#include "records/alliance/AllianceInfo.h"
+#include "records/alliance/AllianceTeamInfo.h"
+#include "records/data.h"
+#include "view/kit/closePanel.h"
+#include "view/kit/kit.h"
+
+inline int baseRallySize() { return data().worldAllianceWar[1] + int(CCCommonUtils::getEffectValueByNum(143)); }
+std::string cutName(const std::string& text, size_t bytes);  // longer ones lose their end: measured in bytes, cut in letters
+void hintOfWar(const std::string& key, const std::string& argument = "");
+
+// Somebody's troops in a rally, a city or a building. A tap unfolds its soldiers.
+struct TroopRowData {
+    enum Kind { kMarch = 0, kFree = 2, kScience = 3, kFull = 4 };
+    Kind kind = kMarch;
+    CCSafeObject<YuanJunInfo> troops = {};  // of a march
+    std::string text = {};                  // what a march does here, or what a place is for
+    bool isOpen = false, isGray = false;
+    std::string action = {};  // title of the button below the soldiers; empty: there is none
+    bool mayAct = true;
+    std::function<void()> act = {}, speedUp = {};
+
+    float height() const;
+};
+
+class TroopRow : public LayoutCell<TroopRow> {
+public:
+    static constexpr float kFolded = 118;
+    bool init() override { return load("YuanJunDetailCell"); }
+    void setData(const TroopRowData& data);
+
+private:
+    BIND_ALL(m_bg, m_moveNode, m_icon, m_playerName, m_numTxt, m_statusTxt, m_arrow, m_barNode, m_progress, m_unUseNode, m_tipTxt,
+             m_joinNode, m_soldierNode, m_sendHomeBtn, m_speedBtn, onSendHomeClick, onSpeedClick);
+    void showState();
+    void onSendHomeClick() {
+        if (m_data.act) std::function<void()>(m_data.act)();
+    }
+    void onSpeedClick() {
+        if (m_data.speedUp) std::function<void()>(m_data.speedUp)();
+    }
+
+    TroopRowData m_data;
+    CCSafeObject<Scale9Sprite> m_bg;
+    CCSafeObject<Node> m_moveNode, m_icon, m_arrow, m_barNode, m_progress, m_unUseNode, m_joinNode, m_soldierNode;
+    CCSafeObject<CCLabelVQ> m_playerName, m_numTxt, m_statusTxt, m_tipTxt;
+    CCSafeObject<ControlButton> m_sendHomeBtn, m_speedBtn;
+    Timer m_tick{this};
+};
+
+// A list of them that remembers which are open.
+class TroopList {
+public:
+    void make(Node* area, std::function<void(const TroopRowData& row)> tappedPlace);
+    void show(std::vector<TroopRowData> rows);
+    void refresh() { show(std::vector(m_rows)); }
+    std::vector<TroopRowData>& rows() { return m_rows; }
+
+private:
+    std::vector<TroopRowData> m_rows;
+    std::set<std::string> m_open;  // by march
+    MixedList m_list;
+};

@@ -1,0 +1,20 @@
+#pragma once
+// An alliance's wars, as the rules of marches tell of them and ask about them.
+#include "server/handlers.h"
+
+namespace server {
+
+struct March;
+struct Site;
+
+// A rally or attack as the war list has it, seen by that lord.
+Dictionary* describeWar(const March& march, Player& viewer);
+void tellWarCounts(const March& march);           // to the alliances on both sides, after it has left, arrived or turned
+void tellOfJoiner(const March& march);            // who joins a rally is there sooner
+March* joinerOf(Player& leader, const Id& uuid);  // a march on its way to his rally; null: it isn't
+
+// For the bulletins of both sides. `city`: whose lord led the defence.
+void noteAllianceFight(const March& attacker, const Site& site, const Id& city, bool hasWon);
+void noteMissileHit(const March& missile, const Id& victim);
+
+}  // namespace server

@@ -1,0 +1,949 @@
+// An alliance's buildings on the map: what unlocks them, how troops build, guard and tear them down, and what they do.
+#include "territory.h"
+#include "engine/base/convert.h"
+#include "records/alliancewar/territoryRules.h"
+#include "server/allianceservices/allianceservices.h"
+#include "server/items/states.h"
+#include "server/rewards.h"
+#include "warStore.h"
+#include <cmath>
+
+namespace server {
+namespace {
+
+using namespace territoryRules;
+
+struct Territory {
+    struct Building {
+        bool isUnlocked = false;
+        Place place;              // index 0: not on the map
+        double placed = 0;        // UTC seconds: where ranges overlap, the older one has the land
+        int level = 0, goal = 0;  // the one that stands, and the one that is being built
+        int stage = kHalted;
+        double points = 0, speed = 0, since = 0;  // of its defence: speed a second, from that moment on
+        double rests = 0;                         // UTC seconds: it can't be placed before
+        std::map<int, int> given;                 // for the next level, by item
+        int spent = 0;                            // stones, for all its levels
+        std::string name;
+        void fields(auto& field) {
+            field("unlocked", isUnlocked), field("place", place), field("placed", placed), field("level", level), field("goal", goal);
+            field("stage", stage), field("points", points), field("speed", speed), field("since", since), field("rests", rests);
+            field("given", given), field("spent", spent), field("name", name);
+        }
+    };
+    std::map<std::string, Building> buildings;  // by the configuration's ids
+    int stones = 0;                             // in the alliance's stock
+    std::vector<Place> tiles;                   // fields that it has made, and mines
+    void fields(auto& field) { field("buildings", buildings), field("stones", stones), field("tiles", tiles); }
+};
+using Building = Territory::Building;
+constexpr Kind<Territory> kTerritories{"territory"};  // by the alliance's uid
+
+constexpr const char *kStep = "territory.step", *kRankTooLow = "115286", *kNoBuilding = "territory_gone";
+constexpr int kStoneItem = 200460, kMostStones = 5000, kMoreGarrisons = 143, kGathering = 65;
+constexpr double kRestSeconds = 3600, kPlunderSeconds = 600, kPlunderShare = 0.05;
+constexpr int kPlunderers = 3000, kTilePrice = 20;
+
+const Dictionary& recordOf(const std::string& id) { return *configRecord(id); }
+std::vector<std::string> buildingIds() { return configGroup("territory")->allKeys(); }
+const Territory& territoryOf(const Id& alliance) {
+    static const Territory none;
+    const Territory* territory = read(kTerritories, alliance);
+    return territory ? *territory : none;
+}
+const Building* buildingOf(const Id& alliance, const std::string& id) {
+    const auto& all = territoryOf(alliance).buildings;
+    const auto found = all.find(id);
+    return found == all.end() ? nullptr : &found->second;
+}
+
+struct Key {
+    Id alliance;
+    std::string id;
+    explicit Key(const std::string& subject) : alliance(subject.substr(0, subject.find('/'))), id(subject.substr(subject.find('/') + 1)) {}
+    Key(Id alliance, std::string id) : alliance(std::move(alliance)), id(std::move(id)) {}
+    std::string text() const { return alliance + "/" + id; }
+};
+bool isBuilding(const Site& site) {
+    return isOneOf(site.type, {kTerritoryTile, kAllianceResourceTile}) && site.subject.find('/') != std::string::npos;
+}
+Building& change(const Key& key) { return edit(kTerritories, key.alliance).buildings[key.id]; }
+
+int mostOf(const Building& building, const std::string& id) { return recordOf(id).getInt("defence") * std::max(1, building.goal); }
+Defence defenceOf(const Building& building, const std::string& id) {
+    return {building.stage, building.points, double(mostOf(building, id)), building.speed, building.since};
+}
+bool areOwners(const Site& site, const Id& uid) {
+    Player* lord = lookAt(uid);
+    return lord && allianceIdOf(*lord) == Key(site.subject).alliance;
+}
+bool isHeldByEnemies(const Site& site) { return holderOf(site) && !areOwners(site, holderOf(site)->owner); }
+long long soldiersAt(const Site& site) {
+    long long sum = 0;
+    for (const March* march : marchesAt(site)) sum += sizeOf(march->troops);
+    return sum;
+}
+bool isPlundered(const Site& site) { return isHeldByEnemies(site) && soldiersAt(site) >= kPlunderers; }
+long long garrisonOf(const Building& building, const std::string& id) {
+    return (long long)recordOf(id).getInt("garrison") * std::max(1, building.level);
+}
+int placesAt(const Site& site) {
+    const Key key(site.subject);
+    const Alliance* alliance = findAlliance(key.alliance);
+    if (!isMain(recordOf(key.id)) || !alliance) return 1;
+    return switchOf("world_alliancewar", "k2") + int(effect(*lookAt(alliance->leader()), kMoreGarrisons));
+}
+
+// --- telling
+
+Dictionary* describeOccupier(const Site& site) {
+    const March* holder = isHeldByEnemies(site) ? holderOf(site) : nullptr;
+    if (!holder) return nullptr;
+    Player& lord = *lookAt(holder->owner);
+    return wireOf("uid", lord.uid, "name", lord.name(), "allianceId", allianceIdOf(lord), "abbr", allianceTagOf(lord), "pic",
+                  lord.section("user").getString("pic"), "team", site.marches.size() > 1);
+}
+
+double stageEnd(const Building& building, const std::string& id) {
+    const double left = secondsLeft(defenceOf(building, id), building.since);
+    return left > 0 ? inMilliseconds(building.since + std::ceil(left)) : 0;
+}
+
+Dictionary* describeState(const Site& site) {
+    const Key key(site.subject);
+    const Building& building = *buildingOf(key.alliance, key.id);
+    Dictionary* state =
+        wireOf("stat", building.stage, "curDef", int(building.points), "maxDef", mostOf(building, key.id), "level", building.level,
+               "startTime", building.since * 1000, "updateTime", stageEnd(building, key.id), "apst", int(isPlundered(site)));
+    state->set("buildingSpd", building.speed / 1000);
+    if (Dictionary* occupier = describeOccupier(site)) state->setObject(occupier, "owner");
+    return state;
+}
+
+void tellBuilding(const Site& site) {
+    const Key key(site.subject);
+    const Building& building = *buildingOf(key.alliance, key.id);
+    std::set<Id> hearers;
+    for (const Id& address : watchersOf(site.place)) hearers.insert(address);
+    for (const March* march : marchesAt(site)) {
+        March& staying = editMarch(march->uuid);
+        if (!staying.more) staying.more = Dictionary::create();
+        setAll(*staying.more, "territoryStartTime", building.since * 1000, "territoryUpdateTime", stageEnd(building, key.id),
+               "territoryStat", building.stage, "territoryLevel", building.level);
+        Dictionary* own = merged(describeState(site), wireOf("pointId", site.place.index));
+        tell(march->owner, "push.territory.update", merged(own, wireOf("uuid", march->uuid)));
+        hearers.erase(march->owner);
+    }
+    tell(std::vector(hearers.begin(), hearers.end()), "push.territory.update",
+         merged(describeState(site), wireOf("pointId", site.place.index)));
+    tellWarCountOf(key.alliance);
+}
+
+void tellEffects(const Id& uid) {
+    const Alliance* alliance = findAlliance(uid);
+    if (!alliance) return;
+    for (const Id& member : alliance->uids())
+        if (isOnline(member)) tell(member, "push.territory.status.update", territoryNews(*lookAt(member)));
+}
+
+int rangeOf(const std::string& id) { return recordOf(id).getInt("range"); }
+// The square of its land; of an even side the middle lies between four tiles.
+bool covers(const Building& building, const std::string& id, Place place) {
+    if (!building.place.index || building.place.kingdom != place.kingdom) return false;
+    const Tile centre = building.place.tile(), tile = place.tile();
+    const int range = rangeOf(id), x = tile.x - centre.x + range / 2, y = tile.y - centre.y + range / 2;
+    return x >= 0 && y >= 0 && x < range && y < range;
+}
+
+void tellNeighbours(const Building& building, const std::string& id) {
+    if (!isMain(recordOf(id))) return;
+    for (const Site* site : sitesAround(building.place, rangeOf(id) / 2))
+        if (site->type == kCityTile && isOnline(site->subject))
+            tell(site->subject, "push.territory.status.update", territoryNews(*lookAt(site->subject)));
+}
+
+// --- a building's life
+
+void planStepOf(const Site& site) {
+    const Key key(site.subject);
+    const Building& building = *buildingOf(key.alliance, key.id);
+    double next = secondsLeft(defenceOf(building, key.id), turnTime());
+    next = next > 0 ? turnTime() + next : 0;
+    if (isPlundered(site)) {
+        const double raid = building.since + kPlunderSeconds * (std::floor((turnTime() - building.since) / kPlunderSeconds + 1e-6) + 1);
+        next = next > 0 ? std::min(next, raid) : raid;
+    }
+    if (next > 0) at(next, kStep, wireOf("building", key.text()), "territory." + key.text());
+    else cancel("territory." + key.text());
+}
+
+void review(const Id& alliance);
+
+// After each change of its troops, its level or its goal.
+void followChange(const Site& site) {
+    const Key key(site.subject);
+    Building& building = change(key);
+    const bool wasWorking = building.level > 0 && building.stage != kTornDown;
+    const int before = building.level;
+    building.points = defenceAt(defenceOf(building, key.id), turnTime());
+    building.since = turnTime();
+    const long long soldiers = soldiersAt(site);
+    const bool isFull = building.points >= mostOf(building, key.id) - 1e-6;
+    if (isFull && !isHeldByEnemies(site)) building.level = building.goal, building.points = mostOf(building, key.id);
+    const bool rises = building.goal > building.level;
+    building.stage = isHeldByEnemies(site) ? kTornDown
+                     : isFull              ? (soldiers ? kGuarded : kUnguarded)
+                     : rises               ? (soldiers ? kBuilding : kHalted)
+                                           : (soldiers ? kRepairing : kDamaged);
+    building.speed = isOneOf(building.stage, {kBuilding, kRepairing, kTornDown}) ? double(soldiers) / 1000 : 0;
+    planStepOf(site);
+    tellBuilding(site);
+    if (before != building.level || wasWorking != (building.level > 0 && building.stage != kTornDown)) {
+        tellEffects(key.alliance);
+        tellNeighbours(building, key.id);
+    }
+    if (before != building.level) review(key.alliance);
+}
+
+// It falls, or is given up: what was unlocked stays so.
+void clearAway(const Site& fallen) {
+    const Site site = fallen;
+    const Key key(site.subject);
+    Building& building = change(key);
+    const Building old = building;
+    cancel("territory." + key.text());
+    building = Building{.isUnlocked = true, .name = old.name};
+    if (!isMain(recordOf(key.id))) building.rests = turnTime() + kRestSeconds;
+    editSite(site.place)->subject = "";  // nothing more follows from those who leave
+    for (const Id& uuid : site.marches) turnHome(editMarch(uuid), Turn::recalled);
+    const std::vector<Id> watchers = watchersOf(site.place);
+    removeSite(site.place);
+    tell(watchers, "push.territory.cancel", wireOf("pointId", site.place.index, "range", rangeOf(key.id), "type", site.type));
+    tellTileChanged(site.place);
+    tellEffects(key.alliance);
+    tellNeighbours(old, key.id);
+    tellWarCountOf(key.alliance);
+}
+
+void plunderStock(const Site& site) {
+    Territory& territory = edit(kTerritories, Key(site.subject).alliance);
+    const int stones = int(territory.stones * kPlunderShare);
+    if (stones <= 0) return;
+    territory.stones -= stones;
+    giveAndTell(lord(holderOf(site)->owner), {Reward::item(kStoneItem, stones)});
+}
+
+void stepBuilding(const Dictionary& args, double now) {
+    const Key key(args.getString("building"));
+    const Building* building = buildingOf(key.alliance, key.id);
+    const Site* site = building ? editSite(building->place) : nullptr;
+    if (!site || site->subject != key.text()) return;
+    const bool isGone = building->stage == kTornDown && defenceAt(defenceOf(*building, key.id), now) <= 1e-6;
+    const double periods = (now - building->since) / kPlunderSeconds;
+    if (isPlundered(*site) && periods >= 1 - 1e-6 && std::abs(periods - std::round(periods)) < 1e-4) plunderStock(*site);
+    if (isGone) clearAway(*site);
+    else if (building->stage == kTornDown) planStepOf(*site);
+    else followChange(*site);
+}
+
+// --- unlocking. No request does it: it happens when all is there.
+
+bool hasAll(const Alliance& alliance, const std::string& id, int level) {
+    const Building* building = buildingOf(alliance.uid, id);
+    return std::ranges::all_of(needsOf(recordOf(id), level), [&](const Need& need) {
+        if (need.kind == Need::kMembers) return (long long)alliance.members.size() >= need.amount;
+        if (need.kind == Need::kPower) return powerOf(alliance) >= need.amount;
+        if (need.kind == Need::kScience) return scienceLevelsOf(alliance) >= need.amount;
+        const auto given = building ? building->given.find(need.what) : std::map<int, int>::const_iterator();
+        return building && given != building->given.end() && given->second >= need.amount;
+    });
+}
+
+void review(const Id& uid) {
+    const Alliance* alliance = findAlliance(uid);
+    if (!alliance) return;
+    const Building* main = buildingOf(uid, kMain);
+    for (const std::string& id : buildingIds()) {
+        const Dictionary& record = recordOf(id);
+        const Building* building = buildingOf(uid, id);
+        if (!building || !building->isUnlocked) {
+            if ((main ? main->level : 0) < neededMainLevel(record) || !hasAll(*alliance, id, 1)) continue;
+            Building& unlocked = change({uid, id});
+            unlocked.isUnlocked = true;
+            unlocked.given.clear();
+        } else if (building->place.index && isWhole(building->stage) && building->goal < territoryRules::highestLevel(record) &&
+                   isMain(record) && hasAll(*alliance, id, building->goal + 1)) {
+            Building& rising = change({uid, id});
+            rising.goal = rising.level + 1;
+            rising.given.clear();
+            rising.points = recordOf(id).getInt("defence") * rising.level, rising.stage = kHalted, rising.since = turnTime();
+            followChange(*siteAt(rising.place));
+        }
+    }
+}
+
+// --- marches to a building
+
+bool hasRoom(const Site& site, long long soldiers) {
+    const Key key(site.subject);
+    return int(site.marches.size()) < placesAt(site) &&
+           soldiersAt(site) + soldiers <= garrisonOf(*buildingOf(key.alliance, key.id), key.id);
+}
+
+const char* checkBuilding(Departure& departure) {
+    const Site& site = *departure.site;
+    const March* holder = holderOf(site);
+    if (departure.march.method == kHuntMarch) return kTargetGone;
+    const bool isOurs = areOwners(site, departure.lord.uid), areFriendsThere = holder && areFriends(holder->owner, departure.lord.uid);
+    departure.endsShield = !isOurs || (holder && !areFriendsThere);
+    if (departure.march.method == kRallyMarch && (isOurs ? !isHeldByEnemies(site) : areFriendsThere)) return "march_target_friend";
+    if ((isOurs && !isHeldByEnemies(site)) || areFriendsThere)
+        return hasRoom(site, sizeOf(departure.march.troops)) || !departure.params.has("soldiers") ? nullptr : "115403";
+    return nullptr;
+}
+
+void arriveAtBuilding(March& march, Site& site) {
+    const Place place = site.place;
+    const std::string subject = site.subject;
+    const March* holder = holderOf(site);
+    Dictionary* news = Dictionary::create();
+    if (holder && !areFriends(holder->owner, march.owner)) {
+        const bool hasWon = takeSite(march, site, *news);
+        if (!hasWon) {
+            if (const Site* still = siteAt(place); still && still->subject == subject) followChange(*still);
+            return;
+        }
+    } else if (!hasRoom(site, sizeOf(march.troops))) return turnRound(march);
+    Site* taken = editSite(place);
+    if (!taken || taken->subject != subject) return turnRound(march);
+    stayAt(march, *taken, news);
+    followChange(*taken);
+}
+
+void describeBuilding(const Site& site, Dictionary& tile) {
+    const Key key(site.subject);
+    const Alliance* alliance = findAlliance(key.alliance);
+    const Building* building = buildingOf(key.alliance, key.id);
+    if (!alliance || !building) return;
+    const Dictionary* occupier = describeOccupier(site);
+    for (const char* name : {"o", "ai", "asn", "afn", "aic"})
+        if (!occupier) tile.removeObjectForKey(name);
+    if (occupier) setAll(tile, "oid", occupier->getString("uid"));
+    const double end = stageEnd(*building, key.id);
+    setAll(tile, "tuid", site.subject, "taid", alliance->uid, "tname", alliance->name, "tabbr", alliance->tag, "ticon", alliance->flag,
+           "tlv", building->level, "tnickname", building->name, "tstat", building->stage, "tdef", int(building->points), "tdefmax",
+           mostOf(*building, key.id), "tstime", std::floor(building->since), "tutime", std::floor(end / 1000), "trange", rangeOf(key.id),
+           "tcount", numberOf(key.id), "tItemId", key.id, "apst", int(isPlundered(site)), "tactive", int(building->level > 0));
+}
+
+void detailForPopup(const Site& site, Player&, Dictionary& reply) {
+    const Key key(site.subject);
+    const Alliance* alliance = findAlliance(key.alliance);
+    const Building* building = buildingOf(key.alliance, key.id);
+    if (!alliance || !building) return;
+    merged(&reply, describeState(site));
+    Dictionary* territory = wireOf("allianceAbbr", alliance->tag, "allianceId", alliance->uid, "level", building->level);
+    if (!building->name.empty()) territory->set("name", building->name);
+    if (Dictionary* occupier = describeOccupier(site)) territory->setObject(occupier, "owner");
+    setAll(reply, "maxSoldier", garrisonOf(*building, key.id), "alreadySoldier", soldiersAt(site), "territory", territory);
+}
+
+void leaveBuilding(March& march, Site& site) {
+    if (march.more)
+        for (const char* name : {"territoryStartTime", "territoryUpdateTime", "territoryStat", "territoryLevel"})
+            march.more->removeObjectForKey(name);
+    if (isBuilding(site)) followChange(site);
+}
+
+// --- requests
+
+const char* whyNoOfficer(Player& lord, const std::string& id) {
+    return !allianceOf(lord) ? kNoAlliance : allianceRankOf(lord) < recordOf(id).getInt("rank", kOfficerRank) ? kRankTooLow : nullptr;
+}
+
+Array* stockOf(const Id& alliance) { return Array::create({wireOf("itemId", kStoneItem, "count", territoryOf(alliance).stones)}); }
+
+Dictionary* listBuildings(const Alliance& alliance) {
+    Array *buildings = Array::create(), *given = Array::create();
+    for (const std::string& id : buildingIds()) {
+        const Building* building = buildingOf(alliance.uid, id);
+        if (!building) continue;
+        for (auto [item, count] : building->given)
+            given->addObject(wireOf("towerId", id, "itemId", std::to_string(item), "count", count, "level",
+                                    building->isUnlocked ? building->level + 1 : 1, "allianceId", alliance.uid));
+        if (!building->isUnlocked) continue;
+        Dictionary* entry =
+            wireOf("uid", Key(alliance.uid, id).text(), "tItemId", id, "type", recordOf(id).getInt("type"), "stat", building->stage,
+                   "level", building->level, "curDef", int(defenceAt(defenceOf(*building, id), turnTime())), "pointId",
+                   building->place.index, "cdTime", std::ceil(building->rests), "allianceAbbr", alliance.tag, "allianceName", alliance.name,
+                   "effectStatus", int(building->stage == kTornDown));
+        if (!building->name.empty()) entry->set("name", building->name);
+        buildings->addObject(entry);
+    }
+    return wireOf("territory", buildings, "allianceItems", given, "warehouseItemList", stockOf(alliance.uid), "power", powerOf(alliance));
+}
+
+Dictionary* tellTerritory(Call& call) {
+    const Alliance* alliance = allianceOf(call.player);
+    if (!alliance) return refusal(kNoAlliance);
+    review(alliance->uid);
+    return listBuildings(*alliance);
+}
+
+const Site* buildingAt(Call& call, const char* key = "point") {
+    const Site* site = siteAt({call.player.kingdom(), call.params.getInt(key)});
+    return site && isBuilding(*site) ? site : nullptr;
+}
+
+Dictionary* tellBuildingDetail(Call& call) {
+    const Site* site = buildingAt(call);
+    if (!site) return refusal(kNoBuilding);
+    const Key key(site->subject);
+    const Building& building = *buildingOf(key.alliance, key.id);
+    Dictionary* reply = describeState(*site);
+    setAll(*reply, "point", site->place.index, "allianceId", key.alliance, "maxSoldier", garrisonOf(building, key.id), "alreadySoldier",
+           soldiersAt(*site), "plunderIntervalTime", kPlunderSeconds, "plunderArmyNumLimit", kPlunderers);
+    if (isPlundered(*site)) setAll(*reply, "plunderRefreshTime", (building.since + kPlunderSeconds) * 1000);
+    if (!building.name.empty()) reply->set("name", building.name);
+    Array* army = Array::create();
+    const bool isFriend = holderOf(*site) && areFriends(holderOf(*site)->owner, call.player.uid);
+    for (const March* march : marchesAt(*site)) {
+        Dictionary* row = detailOf(*march);
+        setAll(*row, "allianceId", allianceIdOf(*lookAt(march->owner)), "arrivalTime", march->stay.since, "startTime", march->start);
+        if (!isFriend)
+            for (const char* name : {"soldiers", "heroId", "heroLevel", "power", "totalTroops"}) row->removeObjectForKey(name);
+        army->addObject(row);
+    }
+    reply->setObject(army, "army");
+    return reply;
+}
+
+Dictionary* answerGift(Player& lord, const Alliance& alliance) {
+    review(alliance.uid);
+    return merged(listBuildings(alliance), wireOf("itemLeftCnt", itemCount(lord, kStoneItem)));
+}
+
+Dictionary* giveToStock(Call& call) {
+    constexpr int kContribution = 10;
+    const Alliance* alliance = allianceOf(call.player);
+    const int count = call.params.getInt("count");
+    if (!alliance) return refusal(kNoAlliance);
+    if (call.params.getInt("itemId") != kStoneItem || count <= 0) return refusal(kOddRequest);
+    if (territoryOf(alliance->uid).stones + count > kMostStones) return refusal("115450");
+    if (const char* why = chargeItem(call.player, kStoneItem, count)) return refusal(why);
+    edit(kTerritories, alliance->uid).stones += count;
+    addContribution(call.player, *alliance, 0, count * kContribution);
+    return merged(answerGift(call.player, *alliance), wireOf("accPoint", contributionOf(call.player), "point", contributionOf(call.player),
+                                                             "alliancepoint", pointsOf(*alliance)));
+}
+
+Dictionary* giveToBuilding(Call& call) {
+    const Alliance* alliance = allianceOf(call.player);
+    const std::string id = call.params.getString("towerId");
+    const int count = call.params.getInt("count"), item = call.params.getInt("itemId");
+    if (!alliance) return refusal(kNoAlliance);
+    if (!configGroup("territory")->has(id) || item != kStoneItem || count <= 0) return refusal(kOddRequest);
+    if (const char* why = whyNoOfficer(call.player, id)) return refusal(why);
+    const Building* building = buildingOf(alliance->uid, id);
+    const int level = building && building->isUnlocked ? building->goal + 1 : 1;
+    if (building && building->isUnlocked && (!building->place.index || level > territoryRules::highestLevel(recordOf(id))))
+        return refusal(kOddRequest);
+    int missing = 0;
+    for (const Need& need : needsOf(recordOf(id), level))
+        if (need.kind == Need::kItem && need.what == item) missing += int(need.amount);
+    if (building && building->given.contains(item)) missing -= building->given.at(item);
+    if (count > missing) return refusal("territory_enough");
+    if (count > territoryOf(alliance->uid).stones) return refusal("115461");
+    Territory& territory = edit(kTerritories, alliance->uid);
+    territory.stones -= count;
+    territory.buildings[id].given[item] += count;
+    territory.buildings[id].spent += count;
+    return answerGift(call.player, *alliance);
+}
+
+bool isClaimed(Place place) {
+    for (const Id& alliance : idsOf(kTerritories))
+        for (auto& [id, building] : territoryOf(alliance).buildings)
+            if (covers(building, id, place)) return true;
+    return false;
+}
+
+bool isOpenGround(Place place, int side) {
+    return isFree(place, side) && !worldGrid::isInCentre(place.tile()) &&
+           std::ranges::none_of(worldGrid::footprint(place.tile(), side),
+                                [&](Tile tile) { return isClaimed({place.kingdom, worldGrid::indexOf(tile)}); });
+}
+
+void putBuilding(const Key& key, Place place) {
+    const WorldCityType type = WorldCityType(recordOf(key.id).getInt("type"));
+    Building& building = change(key);
+    building.place = place, building.placed = turnTime();
+    building.level = 0, building.goal = 1, building.points = 1, building.stage = kHalted, building.speed = 0, building.since = turnTime();
+    putSite({place, type, key.text()});
+}
+
+Dictionary* placeBuilding(Call& call) {
+    const Key key(call.params.getString("uid"));
+    const Alliance* alliance = allianceOf(call.player);
+    const Place place{call.player.kingdom(), call.params.getInt("point")};
+    Dictionary* reply = wireOf("point", place.index);
+    if (!alliance || alliance->uid != key.alliance || !configGroup("territory")->has(key.id)) return merged(refusal(kNoBuilding), reply);
+    if (const char* why = whyNoOfficer(call.player, key.id)) return merged(refusal(why), reply);
+    const Building* building = buildingOf(key.alliance, key.id);
+    if (!building || !building->isUnlocked || building->place.index) return merged(refusal(kNoBuilding), reply);
+    if (building->rests > call.now) return merged(refusal("115448"), reply);
+    if (place.kingdom != alliance->kingdom || !isOpenGround(place, isMain(recordOf(key.id)) ? 3 : 2))
+        return merged(refusal("march_place_taken"), reply);
+    Price price;
+    constexpr int resources[] = {Reward::kWood, Reward::kFood, Reward::kIron, Reward::kStone};
+    for (const Need& need : placingPrice(recordOf(key.id))) price.resources[resources[need.what]] = need.amount;
+    if (const char* why = charge(call.player, price)) return merged(refusal(why), reply);
+    putBuilding(key, place);
+    tell(watchersOf(place), "push.territory.create", wireOf("tid", place.index, "type", recordOf(key.id).getInt("type")));
+    logAllianceEvent(alliance->uid, kTerritoryPlaced, {call.player.name(), recordOf(key.id).getString("type"), key.id});
+    tellAllianceChanged(*alliance);
+    return merged(merged(reply, amounts(call.player)), wireOf("remainGold", goldOf(call.player)));
+}
+
+Dictionary* giveUpBuilding(Call& call) {
+    const Site* site = buildingAt(call);
+    Dictionary* reply = wireOf("pointId", call.params.getInt("point"));
+    if (!site || !areOwners(*site, call.player.uid)) return merged(refusal(kNoBuilding), reply);
+    const Key key(site->subject);
+    if (const char* why = whyNoOfficer(call.player, key.id)) return merged(refusal(why), reply);
+    const Building& building = *buildingOf(key.alliance, key.id);
+    if (building.stage == kTornDown) return merged(refusal("territory_contested"), reply);
+    const int back = int(building.spent * recordOf(key.id).getDouble("recycle"));
+    clearAway(*site);
+    edit(kTerritories, key.alliance).stones = std::min(kMostStones, territoryOf(key.alliance).stones + back);
+    logAllianceEvent(key.alliance, kTerritoryGivenUp, {call.player.name(), recordOf(key.id).getString("type"), key.id});
+    tellAllianceChanged(*findAlliance(key.alliance));
+    return reply;
+}
+
+// --- fields in the station's range
+
+constexpr int kinds[] = {Reward::kFood, Reward::kWood, Reward::kIron, Reward::kStone};  // as clients number them here
+
+bool isOwnField(const Site* site, const Id& alliance) {
+    return site && site->type == kResourceTile && site->more && site->more->getString("af_al") == alliance;
+}
+int countFields(const Id& alliance, int resource) {
+    return int(std::ranges::count_if(territoryOf(alliance).tiles, [&](Place place) {
+        const Site* site = siteAt(place);
+        return isOwnField(site, alliance) && toInt(site->subject) == resource;
+    }));
+}
+int mainLevelOf(const Id& alliance) { return buildingOf(alliance, kMain) ? buildingOf(alliance, kMain)->level : 0; }
+
+Dictionary* tellFields(Call& call) {
+    const Alliance* alliance = allianceOf(call.player);
+    if (!alliance) return refusal(kNoAlliance);
+    Array* list = Array::create();
+    for (int i = 0; i < int(std::size(kinds)); ++i)
+        list->addObject(wireOf("type", i, "level", mainLevelOf(alliance->uid) + 1, "buildNum", countFields(alliance->uid, kinds[i]),
+                               "buildNumLimit", mainLevelOf(alliance->uid), "costStone", kTilePrice));
+    return wireOf("alliacneResourceInfo", list, "warehouseItemList", stockOf(alliance->uid));
+}
+
+Dictionary* placeField(Call& call) {
+    const Alliance* alliance = allianceOf(call.player);
+    const Place place{call.player.kingdom(), call.params.getInt("point")};
+    const int kind = call.params.getInt("buildType", -1);
+    Dictionary* reply = wireOf("point", place.index);
+    if (!alliance || kind < 0 || kind >= int(std::size(kinds))) return merged(refusal(alliance ? kOddRequest : kNoAlliance), reply);
+    if (const char* why = whyNoOfficer(call.player, kStation)) return merged(refusal(why), reply);
+    const Building* station = buildingOf(alliance->uid, kStation);
+    if (!station || station->level < 1 || station->stage == kTornDown) return merged(refusal("115481"), reply);
+    if (!covers(*station, kStation, place) || !isFree(place, 1)) return merged(refusal("march_place_taken"), reply);
+    if (countFields(alliance->uid, kinds[kind]) >= mainLevelOf(alliance->uid)) return merged(refusal("115478"), reply);
+    if (territoryOf(alliance->uid).stones < kTilePrice) return merged(refusal("115479"), reply);
+    Territory& territory = edit(kTerritories, alliance->uid);
+    territory.stones -= kTilePrice;
+    std::erase_if(territory.tiles,
+                  [&](Place old) { return !isOwnField(siteAt(old), alliance->uid) && siteAt(old)->type != kTerritoryMineTile; });
+    territory.tiles.push_back(place);
+    Site field = makeField(place, kinds[kind], mainLevelOf(alliance->uid) + 1);
+    field.more = wireOf("af_al", alliance->uid, "al_pt", field.end);
+    putSite(field);
+    tell(watchersOf(place), "push.create.alliance.resource.point",
+         wireOf("point", place.index, "type", kResourceTile, "resType", kinds[kind]));
+    return reply;
+}
+
+// --- mines: they come only from the driver, finished
+
+constexpr long long kMineHolds = 2'000'000;
+
+double mineSpeed(Player& lord, const Site& mine) {
+    return fieldSpeed(makeField(mine.place, toInt(mine.more->getString("resource")), 3)) *
+           std::max(0.01, 1 + (effect(lord, kGathering) + territoryGathering(lord, mine.place)) / 100);
+}
+long long minedBy(const March& march) {
+    return std::min(march.stay.load, (long long)((turnTime() - march.stay.since / 1000) * march.stay.speed + 1e-6));
+}
+long long leftInMine(const Site& mine) {
+    long long left = mine.stock.begin()->second;
+    for (const March* march : marchesAt(mine)) left -= minedBy(*march);
+    return left;
+}
+
+void describeMine(const Site& mine, Dictionary& tile) {
+    const Alliance* alliance = findAlliance(mine.subject);
+    if (!alliance) return;
+    for (const char* name : {"o", "ai", "asn", "afn", "aic"}) tile.removeObjectForKey(name);
+    double speed = 0;
+    for (const March* march : marchesAt(mine)) speed += march->stay.speed;
+    setAll(tile, "taid", alliance->uid, "tname", alliance->name, "tabbr", alliance->tag, "ticon", alliance->flag, "truid", mine.subject,
+           "trstat", mine.marches.empty() ? kUnguarded : kTornDown, "tres", mine.more->getInt("resource"), "trstime",
+           std::floor(turnTime()), "tq", leftInMine(mine), "trdef", 1, "trdefmax", 1);
+    tile.set("trspd", speed / 1000);
+}
+
+const char* checkMine(Departure& departure) {
+    if (departure.site->subject != allianceIdOf(departure.lord)) return "135010";
+    for (const March* march : marchesAt(*departure.site))
+        if (march->owner == departure.lord.uid) return "march_held_by_friend";
+    return nullptr;
+}
+
+void arriveAtMine(March& march, Site& mine) {
+    const int resource = mine.more->getInt("resource");
+    if (mine.subject != allianceIdOf(lord(march.owner)) || leftInMine(mine) <= 0) return turnRound(march);
+    const double load = loadOf(lord(march.owner), march.troops, march.hero.id, true) / weightOf(resource);
+    march.stay = {.speed = mineSpeed(lord(march.owner), mine), .load = std::clamp((long long)load, 1LL, leftInMine(mine))};
+    march.goods.clear();
+    stayAt(march, mine);
+    planStay(march, std::ceil(march.stay.since + double(march.stay.load) / march.stay.speed * 1000));
+    tellTileChanged(mine.place);
+}
+
+void leaveMine(March& march, Site& mine) {
+    const int resource = mine.more->getInt("resource");
+    const long long taken = march.goods[resource] = std::min(minedBy(march), mine.stock.begin()->second);
+    if ((mine.stock.begin()->second -= taken) <= 0 && mine.marches.empty()) removeSite(mine.place);
+    tellTileChanged(march.target);
+}
+
+Dictionary* giveUpMine(Call& call) {
+    const Site* mine = siteAt({call.player.kingdom(), call.params.getInt("point")});
+    Dictionary* reply = wireOf("point", call.params.getInt("point"));
+    if (!mine || mine->type != kTerritoryMineTile || mine->subject != allianceIdOf(call.player)) return merged(refusal(kNoBuilding), reply);
+    if (const char* why = whyNoOfficer(call.player, kStation)) return merged(refusal(why), reply);
+    const Place place = mine->place;
+    for (const Id& uuid : std::vector(mine->marches)) turnHome(editMarch(uuid), Turn::recalled);
+    removeSite(place);
+    tellTileChanged(place);
+    return reply;
+}
+
+Dictionary* renameBuildings(Call& call) {
+    constexpr std::pair<const char*, const char*> keys[] = {
+        {"nameOne", "uidOne"}, {"nameTwo", "uidTwo"}, {"nameThree", "uidThree"}, {"nameFour", "uidFour"}, {"nameFive", "uidFive"}};
+    constexpr size_t kLongest = 30;
+    const Alliance* alliance = allianceOf(call.player);
+    if (const char* why = whyNoOfficer(call.player, kMain)) return refusal(why);
+    for (auto [nameKey, uidKey] : keys) {
+        const std::string name = call.params.getString(nameKey), uid = call.params.getString(uidKey);
+        if (uid.empty() || name.empty()) continue;
+        const Key key(uid);
+        if (key.alliance != alliance->uid || !buildingOf(key.alliance, key.id) || name.size() > kLongest) return refusal(kNoBuilding);
+        Building& building = change(key);
+        building.name = name;
+        if (building.place.index) tellTileChanged(building.place);
+    }
+    tellAllianceChanged(*alliance);
+    return Dictionary::create();
+}
+
+// --- members who leave, and what all are told
+
+void takeTroopsOut(Player& lord, const Alliance& alliance) {
+    for (const March* march : marchesOf(lord.uid)) {
+        const Site* site = march->state == kMarchStaying ? siteAt(march->target) : nullptr;
+        if (site && isBuilding(*site) && Key(site->subject).alliance == alliance.uid) turnHome(editMarch(march->uuid), Turn::recalled);
+    }
+    tell(lord, "push.territory.status.update", territoryNews(lord));
+}
+
+void dissolveTerritory(const Alliance& alliance) {
+    for (auto& [id, building] : std::map(territoryOf(alliance.uid).buildings))
+        if (const Site* site = building.place.index ? siteAt(building.place) : nullptr) clearAway(*site);
+    erase(kTerritories, alliance.uid);
+}
+
+void describeTerritory(const Alliance& alliance, Player&, Dictionary& wire) {
+    Array* list = Array::create();
+    for (auto& [id, building] : territoryOf(alliance.uid).buildings)
+        if (building.isUnlocked && recordOf(id).getInt("type") == kTerritoryTile)
+            list->addObject(wireOf("uid", Key(alliance.uid, id).text(), "count", numberOf(id), "tItemId", id, "name", building.name));
+    wire.setObject(list, "territory");
+}
+
+void describeTerritoryPlaces(const Alliance& alliance, Dictionary& reply) {
+    Array* list = Array::create();
+    for (auto& [id, building] : territoryOf(alliance.uid).buildings)
+        if (building.place.index) list->addObject(wireOf("pointId", building.place.index));
+    reply.setObject(list, "territoryPointId");
+}
+
+double valueOf(const std::string& id, int level, const Dictionary& row) {
+    if (isMain(recordOf(id))) return row.getDouble(fmt::format("v{}", std::clamp(level, 1, 5)));
+    return toDouble(ofLevel(row.getString("sv1"), numberOf(id)));
+}
+
+double territoryEffect(Player& lord, int number) {
+    const Territory* territory = read(kTerritories, allianceIdOf(lord));
+    if (!territory || allianceIdOf(lord).empty()) return 0;
+    double sum = 0;
+    for (auto& [id, building] : territory->buildings) {
+        if (building.level < 1 || building.stage == kTornDown || id == kStation) continue;
+        for (auto& [key, row] : *configGroup("territory_effect")) {
+            const std::string numbers = static_cast<Dictionary*>(row)->getString("k1");
+            if (std::ranges::count(splitText(numbers, ";"), std::to_string(number)))
+                sum += valueOf(id, building.level, *static_cast<Dictionary*>(row));
+        }
+    }
+    return sum;
+}
+
+// --- samples, and the driver's words
+
+void giveTerritorySample(Player& player, int level, double) {
+    constexpr int kFromLevel = 6, kStones = 300;
+    const Alliance* own = allianceOf(player);
+    if (level < kFromLevel || !own || player.isNeighbour() || own->leader() != player.uid) return;
+    edit(kTerritories, own->uid).stones = kStones;
+    change({own->uid, kMain}).isUnlocked = true;
+    addItem(player, kStoneItem, 50);
+
+    const Place city = cityOf(player);
+    for (const Alliance* rival : alliancesOf(player.kingdom())) {
+        if (rival == own || !city.index || rival->members.size() < 10 || read(kTerritories, rival->uid)) continue;
+        int away = 24;
+        for (const char* id : {kMain, "6002", kStation}) {
+            Place place = city;
+            for (; away < 120; away += 3) {
+                place.index = nearestFree({city.kingdom, worldGrid::indexOf({std::max(4, city.tile().x - away), city.tile().y})}, 3);
+                if (place.index && isOpenGround(place, 3)) break;
+            }
+            if (!place.index) return;
+            Building& building = change({rival->uid, id});
+            building.isUnlocked = true;
+            putBuilding({rival->uid, id}, place);
+            building.goal = building.level = id == std::string(kMain) ? 2 : 1;
+            building.points = mostOf(building, id), building.stage = kUnguarded;
+            if (id != std::string(kMain)) continue;
+            Player& guard = lord(rival->members[1].uid);
+            if (soldiersAtHome(guard)["107000"] < 800) addUnits(guard, "107000", 800);
+            Id uuid;
+            depart(guard, *wireOf("point", place.index, "soldiers", wireOf("107000", 800)), &uuid);
+            if (!uuid.empty()) hasten(editMarch(uuid), 1e9);
+        }
+        return;
+    }
+}
+
+const char* setBuilding(Order& order) {
+    const Alliance* alliance = allianceOf(order.player);
+    if (!alliance) return "in no alliance";
+    if (order.word(0) == "stones") return edit(kTerritories, alliance->uid).stones = std::clamp(order.number(1), 0, kMostStones), nullptr;
+    if (order.word(0) == "unlock") return change({alliance->uid, order.word(1)}).isUnlocked = true, nullptr;
+    if (order.word(0) == "attack") {
+        const Building* building = buildingOf(alliance->uid, order.word(1));
+        if (!building || !building->place.index) return "it isn't on the map";
+        for (Player* each : lookAtAll(order.player.kingdom())) {
+            if (areFriends(each->uid, order.player.uid) || !cityOf(*each).index || !marchesOf(each->uid).empty()) continue;
+            Player& enemy = lord(each->uid);
+            const int soldiers = std::max(1, order.number(2, 2000));
+            addUnits(enemy, "107000", soldiers);
+            March march{.owner = enemy.uid, .home = cityOf(enemy), .target = building->place, .way = {2000}};
+            march.targetType = siteAt(march.target)->type, march.subject = siteAt(march.target)->subject;
+            march.troops = {{"107000", soldiers}};
+            order.answer = launch(march).uuid;
+            sendOut(enemy, march.troops);
+            return nullptr;
+        }
+        return "there is no enemy";
+    }
+    if (order.word(0) == "mine") {
+        const int resource = order.number(1);
+        const Place place{order.player.kingdom(), nearestFree(cityOf(order.player), 2, 3)};
+        if (resource < 0 || resource > 3 || !place.index) return "no such resource, or no room";
+        Site mine{place, kTerritoryMineTile, alliance->uid};
+        mine.stock[resource] = kMineHolds;
+        mine.more = wireOf("resource", resource);
+        putSite(mine);
+        tellTileChanged(place);
+        order.answer = fmt::format("{} {}", place.tile().x, place.tile().y);
+        return nullptr;
+    }
+    const std::string id = order.word(0);
+    const int stage = order.number(1, kUnguarded), level = order.number(2, stage == kHalted || stage == kBuilding ? 0 : 1);
+    if (!configGroup("territory")->has(id) || stage < kBuilding || stage > kTornDown) return "there is no such building, or stage";
+    const Key key(alliance->uid, id);
+    change(key).isUnlocked = true;
+    if (!change(key).place.index) {
+        Place place = cityOf(order.player);
+        for (int away = 4; away < 200; away += 2) {
+            place.index = nearestFree({place.kingdom, cityOf(order.player).index}, 3, away);
+            if (place.index && isOpenGround(place, 3)) break;
+        }
+        if (!place.index) return "no room";
+        putBuilding(key, place);
+        tellTileChanged(place);
+    }
+    Building& building = change(key);
+    building.level = std::clamp(level, 0, territoryRules::highestLevel(recordOf(id)));
+    building.goal = std::max(1, building.level + (stage <= kHalted && building.level < territoryRules::highestLevel(recordOf(id))));
+    building.points = isWhole(stage) ? mostOf(building, id) : stage <= kHalted && building.level == 0 ? 1 : mostOf(building, id) / 2.;
+    building.stage = kDamaged, building.since = turnTime();
+    followChange(*siteAt(building.place));
+    order.answer = fmt::format("{} {}", building.place.tile().x, building.place.tile().y);
+    return nullptr;
+}
+
+constexpr HandlerRow territoryRequests[] = {
+    {"al.item.donate", giveToStock},
+    {"al.territoryname.set", renameBuildings},
+    {"alliance.build.resource", placeField},
+    {"get.alliance.resource.stat", tellFields},
+    {"territory.cancel", giveUpBuilding},
+    {"territory.resource.cancel", giveUpMine},
+    {"territory.check", tellTerritory},
+    {"territory.create", placeBuilding},
+    {"territory.detail", tellBuildingDetail},
+    {"territory.fort.cancel", giveUpBuilding},
+    {"territory.tower.item.add", giveToBuilding},
+};
+
+}
+
+// --- what other rules ask
+
+void describeContest(const Site& site, Dictionary& war) {
+    const Key key(site.subject);
+    const Building* building = buildingOf(key.alliance, key.id);
+    const Alliance* alliance = findAlliance(key.alliance);
+    if (!building || !alliance) return;
+    Dictionary* territory = wireOf("tItemId", key.id, "stat", building->stage, "allianceAbbr", alliance->tag, "updateTime",
+                                   stageEnd(*building, key.id), "level", building->level);
+    if (!building->name.empty()) territory->set("name", building->name);
+    setAll(war, "territoryFight", "true", "territory", territory);
+    if (!isHeldByEnemies(site))
+        for (const char* name : {"targetUid", "targetName", "targetPic", "targetAAbbr", "targetAName", "targetAIcon"})
+            war.removeObjectForKey(name);
+}
+
+void listFallingBuildings(const Alliance& alliance, Player& viewer, Array& list) {
+    const auto add = [&](const Site& site) {
+        const March& holder = *holderOf(site);
+        Dictionary* war = describeWar(holder, viewer);
+        setAll(*war, "mySide", int(areFriends(holder.owner, viewer.uid)), "marchTime", 0);
+        for (const char* name : {"teamId", "targetUid", "targetName"}) war->removeObjectForKey(name);
+        list.addObject(war);
+    };
+    for (auto& [id, building] : territoryOf(alliance.uid).buildings)
+        if (building.stage == kTornDown && building.place.index)
+            if (const Site* site = siteAt(building.place); site && holderOf(*site)) add(*site);
+    for (const Id& member : alliance.uids())
+        for (const March* march : marchesOf(member))
+            if (const Site* site = march->state == kMarchStaying ? siteAt(march->target) : nullptr;
+                site && isBuilding(*site) && holderOf(*site) == march && isHeldByEnemies(*site))
+                add(*site);
+}
+
+// An edge carries its alliance and the sides where its land ends.
+void addBorders(Place centre, Array& tiles) {
+    std::map<int, Dictionary*> known;
+    for (Dictionary* tile : rows(tiles)) known[tile->getInt("i")] = tile;
+    for (const Id& alliance : idsOf(kTerritories))
+        for (auto& [id, building] : territoryOf(alliance).buildings) {
+            const int range = rangeOf(id);
+            if (!building.place.index || building.place.kingdom != centre.kingdom ||
+                worldGrid::stepsBetween(building.place.tile(), centre.tile()) > kSightReach + range)
+                continue;
+            const Tile middle = building.place.tile();
+            for (int i = 0; i < range * range; ++i) {
+                const int x = i % range, y = i / range;
+                if (x > 0 && y > 0 && x < range - 1 && y < range - 1) continue;
+                const Tile tile{middle.x - range / 2 + x, middle.y - range / 2 + y};
+                const Place place{centre.kingdom, worldGrid::indexOf(tile)};
+                if (!place.index || worldGrid::stepsBetween(tile, centre.tile()) > kSightReach || ownerOfLand(place) != alliance) continue;
+                const std::string sides = fmt::format("{}_{}{}{}{}", numberOf(id), x == 0 ? "l" : "", x == range - 1 ? "r" : "",
+                                                      y == 0 ? "t" : "", y == range - 1 ? "b" : "");
+                Dictionary*& edge = known[place.index];
+                if (!edge) tiles.addObject(edge = wireOf("i", place.index, "t", kEmptyTile));
+                setAll(*edge, "taid", alliance, "tid", numberOf(id), "tdirection", sides);
+            }
+        }
+}
+
+Id ownerOfLand(Place place) {
+    Id owner;
+    double oldest = 0;
+    for (const Id& alliance : idsOf(kTerritories))
+        for (auto& [id, building] : territoryOf(alliance).buildings)
+            if (covers(building, id, place) && (owner.empty() || building.placed < oldest)) owner = alliance, oldest = building.placed;
+    return owner;
+}
+
+bool isInOwnTerritory(Player& lord, Place place) { return !allianceIdOf(lord).empty() && ownerOfLand(place) == allianceIdOf(lord); }
+
+double territoryGathering(Player& lord, Place field) { return isInOwnTerritory(lord, field) ? territoryEffect(lord, kGathering) : 0; }
+
+// The first march's lord, and the owners' officers.
+bool mayKickFromTerritory(const Site& site, Player& lord) {
+    if (!isBuilding(site) || !holderOf(site)) return false;
+    if (holderOf(site)->owner == lord.uid) return true;
+    return areAllies(holderOf(site)->owner, lord.uid) && allianceRankOf(lord) >= kOfficerRank;
+}
+
+double fasterFire(Player& lord) {
+    if (allianceIdOf(lord).empty() || !cityOf(lord).index) return 0;
+    for (const Id& alliance : idsOf(kTerritories)) {
+        const Building* main = buildingOf(alliance, kMain);
+        if (alliance != allianceIdOf(lord) && main && main->level > 0 && main->stage != kTornDown && covers(*main, kMain, cityOf(lord)))
+            return configRecord("te6")->getDouble("v1");
+    }
+    return 0;
+}
+
+Dictionary* territoryNews(Player& lord) {
+    Array* list = Array::create();
+    for (auto& [id, building] : territoryOf(allianceIdOf(lord)).buildings)
+        if (building.level > 0 && building.stage != kTornDown && id != kStation)
+            list->addObject(wireOf("itemId", id, "isPositive", 1, "level", building.level));
+    return wireOf("territory_status", list, "territory_positive_effect", int(list->count() > 0), "territory_negative_effect",
+                  int(fasterFire(lord) > 0));
+}
+
+const char* whyNotHisField(const Site& field, Player& lord) {
+    return field.more && field.more->has("af_al") && field.more->getString("af_al") != allianceIdOf(lord) ? "115482" : nullptr;
+}
+
+void addTerritoryRules(Rules& rules) {
+    for (const WorldCityType type : {kTerritoryTile, kAllianceResourceTile})
+        addTileKind({type, describeBuilding, checkBuilding, arriveAtBuilding, detailForPopup, nullptr, leaveBuilding});
+    addTileKind({kTerritoryMineTile, describeMine, checkMine, arriveAtMine, nullptr, nullptr, leaveMine});
+    rules.add(territoryRequests);
+    rules.add(EventRow{kStep, stepBuilding});
+    rules.add(EffectRow{[](Player& lord, int number, double) { return number == kGathering ? 0 : territoryEffect(lord, number); }});
+    rules.add(InitRow{[](Player& lord, double, Dictionary& init) { merged(&init, territoryNews(lord)); }});
+    rules.add(SampleRow{giveTerritorySample});
+    rules.add(
+        WordRow{"territory",
+                "ID STAGE [LEVEL] | attack ID SOLDIERS | unlock ID | mine RESOURCE | stones N: the alliance's building beside the city",
+                setBuilding});
+    addAllianceRow({.joined =
+                        [](Player& lord, const Alliance& alliance) {
+                            tell(lord, "push.territory.status.update", territoryNews(lord));
+                            review(alliance.uid);
+                        },
+                    .left = takeTroopsOut,
+                    .dissolved = dissolveTerritory,
+                    .describe = describeTerritory,
+                    .describePlaces = describeTerritoryPlaces});
+}
+
+}  // namespace server

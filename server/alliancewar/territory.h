@@ -1,0 +1,21 @@
+#pragma once
+// An alliance's buildings on the map, as other rules see them.
+#include "server/marches/land.h"
+
+namespace server {
+
+struct Alliance;
+struct March;
+
+void describeContest(const Site& building, Dictionary& war);                       // for the war list
+void listFallingBuildings(const Alliance& alliance, Player& viewer, Array& list);  // those that enemies tear down
+void addBorders(Place centre, Array& tiles);                                       // for "world.get"
+bool mayKickFromTerritory(const Site& building, Player& lord);
+Id ownerOfLand(Place place);  // the alliance; "": nobody's
+bool isInOwnTerritory(Player& lord, Place place);
+double territoryGathering(Player& lord, Place field);         // per cent, within the own territory
+double fasterFire(Player& lord);                              // per cent, for a city in the range of another alliance's main building
+Dictionary* territoryNews(Player& lord);                      // what the buildings do for him, as clients read it
+const char* whyNotHisField(const Site& field, Player& lord);  // one that an alliance has made for its members
+
+}  // namespace server

@@ -1,0 +1,135 @@
+// The rules of rallies and reinforcements, on the server's land.
+#include "server/alliance/alliance.h"
+#include "server/deeds.h"
+#include "server/stock.h"
+#include "tests/marches/kingdom.h"
+
+namespace {
+constexpr const char* kRally = R"("type": 4, "wtIndex": 1)";
+
+struct Allies : Kingdom {
+    Player &anna = lord(300, 300, 15), &ben = lord(306, 300, 15), &cora = lord(300, 306, 15), &rex = lord(330, 300, 15);
+    server::Id alliance = server::foundAlliance(anna, "Iron Wolves", "IRW");
+    Allies() {
+        for (Player* member : {&ben, &cora}) server::joinAlliance(*member, alliance);
+        for (Player* each : {&anna, &ben, &cora, &rex}) server::addUnits(*each, "107000", 3000);
+        realm->advance(now);
+    }
+    server::Id rally(int x = 330, int y = 300) { return send(anna, x, y, 500, kRally); }
+    server::Id join(Player& member, const server::Id& team, int soldiers = 500) {
+        return send(member, 300, 300, soldiers, fmt::format(R"("type": 5, "team": "{}")", team));
+    }
+    std::string whyNotJoin(Player& member, const server::Id& team, int soldiers = 500) {
+        return refusal(member, "world.march", marchTo(300, 300, soldiers, fmt::format(R"("type": 5, "team": "{}")", team)));
+    }
+    CCSafeObject<Dictionary> onlyWar(Player& viewer) {
+        const auto reply = ask(viewer, "alliance.team.ls");
+        REQUIRE(reply->getArray("list")->count() == 1);
+        return reply->getArray("list")->getDictionary(0);
+    }
+};
+}
+
+TEST_CASE("a rally gathers, marches as one, shares the booty, and each goes straight home") {
+    Allies game;
+    server::addAmount(game.rex, Reward::kFood, 3'000'000);
+    const long long before = Kingdom::allSoldiers(game.anna) + Kingdom::allSoldiers(game.ben);
+    const server::Id team = game.rally(), member = game.join(game.ben, team, 1000), late = game.join(game.cora, team);
+    server::hasten(server::editMarch(member), 1e9);
+    server::editMarch(late).end += 1e6, server::planStay(server::editMarch(late), server::findMarch(late)->end);
+    game.pass(200);
+    const auto war = game.onlyWar(game.cora);
+    CHECK(war->getString("teamId") == team);
+    CHECK(war->getInt("currSoldiers") == 2000);
+    CHECK(war->getArray("member")->count() == 3);
+    CHECK(!game.onlyWar(game.anna)->getArray("member")->getDictionary(1)->getArray("soldiers")->count() == 0);
+
+    server::addUnits(game.rex, "107000", -2950);
+    game.pass(100);
+    CHECK(server::findMarch(late)->state == kMarchReturning);
+    CHECK(server::findMarch(member)->method == kRallyMarch);
+    CHECK(server::findMarch(member)->end == server::findMarch(team)->end);
+    game.arrive(team);
+    const auto &one = *server::findMarch(team), &two = *server::findMarch(member);
+    REQUIRE(one.state == kMarchReturning);
+    CHECK(one.goods.at(Reward::kFood) > 0);
+    CHECK(double(two.goods.at(Reward::kFood)) / double(one.goods.at(Reward::kFood)) ==
+          doctest::Approx(double(server::sizeOf(two.troops)) / double(server::sizeOf(one.troops))).epsilon(0.05));
+    CHECK(two.home == server::cityOf(game.ben));
+    game.pass(86400);
+    CHECK(server::marchesOf(game.ben.uid).empty());
+    CHECK(Kingdom::allSoldiers(game.anna) + Kingdom::allSoldiers(game.ben) == before);
+    CHECK(game.ask(game.cora, "al.fight.bulletin", R"({"start": 0, "end": 20})")->getArray("result")->count() == 1);
+}
+
+TEST_CASE("who may start and join a rally") {
+    Allies game;
+    CHECK(game.refusal(game.rex, "world.march", Kingdom::marchTo(300, 300, 500, kRally)) == "115218");
+    CHECK(game.refusal(game.anna, "world.march", Kingdom::marchTo(306, 300, 500, kRally)) == "march_target_friend");
+    CHECK(game.refusal(game.anna, "world.march", Kingdom::marchTo(330, 300, 500, R"("type": 4, "wtIndex": 5)")) != "");
+    const server::Id team = game.rally();
+    CHECK(game.refusal(game.anna, "world.march", Kingdom::marchTo(330, 300, 500, kRally)) == "rally_one_only");
+    CHECK(game.whyNotJoin(game.rex, team) == "rally_over");
+    CHECK(game.whyNotJoin(game.anna, team) == "115212");
+    CHECK(game.whyNotJoin(game.ben, "march999") == "rally_over");
+    game.join(game.ben, team);
+    CHECK(game.whyNotJoin(game.ben, team) == "115213");
+    game.pass(400);
+    CHECK(game.whyNotJoin(game.cora, team) == "rally_over");
+}
+
+TEST_CASE("the leader speeds a member up, sends him home and calls all off; on the way only he recalls it, with its item") {
+    Allies game;
+    const server::Id team = game.rally(), member = game.join(game.ben, team), other = game.join(game.cora, team);
+    const auto back = [&](Kingdom::Player& asker, const server::Id& march) {
+        return game.refusal(asker, "al.ref.return", fmt::format(R"({{"uuid": "{}", "teamId": "{}"}})", march, team));
+    };
+    CHECK(back(game.rex, member) != "");
+    CHECK(back(game.cora, member) != "");
+    CHECK(back(game.anna, member) == "");
+    CHECK(server::findMarch(member)->state == kMarchReturning);
+
+    server::addItem(game.anna, 200229, 1);
+    const std::string speedUp = server::addItem(game.anna, 200229, 0)->getString("uuid");
+    const double end = server::findMarch(other)->end;
+    CHECK(game.refusal(game.anna, "world.march.spd", fmt::format(R"({{"uuid": "{}", "itemUUid": "{}"}})", other, speedUp)) == "");
+    CHECK(server::findMarch(other)->end < end);
+    CHECK(game.heard(game.anna, "push.alliance.march.spd").size() == 1);
+
+    CHECK(game.refusal(game.ben, "alliance.team.cancel", fmt::format(R"({{"teamUid": "{}"}})", team)) == "rally_over");
+    CHECK(game.refusal(game.anna, "alliance.team.cancel", fmt::format(R"({{"teamUid": "{}"}})", team)) == "");
+    game.pass(3600);
+    CHECK(server::marchesOf(game.anna.uid).empty());
+    CHECK(server::marchesOf(game.cora.uid).empty());
+
+    const server::Id second = game.rally(), companion = game.join(game.cora, second);
+    server::hasten(server::editMarch(companion), 1e9);
+    game.pass(301);
+    const std::string recall = fmt::format(R"({{"uuid": "{}"}})", second);
+    CHECK(game.refusal(game.cora, "world.march.retreat", fmt::format(R"({{"uuid": "{}"}})", companion)) != "");
+    CHECK(game.refusal(game.anna, "world.march.retreat", recall) != "");
+    server::addItem(game.anna, 200006, 1);
+    CHECK(game.refusal(game.anna, "world.march.retreat", recall) == "");
+    CHECK(server::findMarch(companion)->state == kMarchReturning);
+    game.pass(3600);
+    CHECK(server::marchesOf(game.cora.uid).empty());
+}
+
+TEST_CASE("six lords at most rally against a boss, and who leaves the alliance takes his troops along") {
+    Allies game;
+    const std::string place = game.order(game.anna, "boss 800");
+    const auto words = splitText(place, " ");
+    const server::Id team = game.rally(toInt(words[0]), toInt(words[1]));
+    std::vector<Kingdom::Player*> more;
+    for (int i = 0; i < 4; ++i) {
+        more.push_back(&game.lord(280 + 4 * i, 320, 15));
+        server::joinAlliance(*more.back(), game.alliance);
+    }
+    game.join(game.ben, team), game.join(game.cora, team);
+    for (int i = 0; i < 3; ++i) game.join(*more[i], team);
+    server::addUnits(*more[3], "107000", 600);
+    CHECK(game.whyNotJoin(*more[3], team) == "137464");
+    server::leaveAlliance(game.ben);
+    CHECK(server::marchesOf(game.ben.uid)[0]->state == kMarchReturning);
+    CHECK(game.whyNotJoin(*more[3], team) == "");
+}

@@ -1,0 +1,158 @@
+// The rules of an alliance's territory, on the server's land.
+#include "server/alliance/alliance.h"
+#include "server/alliancewar/territory.h"
+#include "server/allianceservices/allianceservices.h"
+#include "server/stock.h"
+#include "tests/marches/kingdom.h"
+
+namespace {
+constexpr int kStone = 200460;
+
+struct Wolves : Kingdom {
+    Player &anna = lord(300, 300, 15), &ben = lord(306, 300, 15), &rex = lord(340, 300, 15);
+    server::Id alliance = server::foundAlliance(anna, "Iron Wolves", "IRW");
+    Wolves() {
+        for (const server::Site* site : server::sitesAround({server::kFirstKingdom, tileAt(300, 300)}, 30))
+            if (site->type != kCityTile) server::removeSite(site->place);
+        server::joinAlliance(ben, alliance);
+        realm->advance(now);
+    }
+    std::string uid(const std::string& id) const { return alliance + "/" + id; }
+    std::string place(Player& officer, const std::string& id, int x, int y) {
+        return refusal(officer, "territory.create", fmt::format(R"({{"point": {}, "uid": "{}"}})", tileAt(x, y), uid(id)));
+    }
+    std::string give(Player& giver, const char* request, int count, const std::string& tower = "") {
+        return refusal(giver, request, fmt::format(R"({{"itemId": "{}", "count": {}, "towerId": "{}"}})", kStone, count, tower));
+    }
+    CCSafeObject<Dictionary> building(Player& asker, const std::string& id) {
+        const auto reply = ask(asker, "territory.check");
+        for (Dictionary* entry : server::rows(*reply->getArray("territory")))
+            if (entry->getString("tItemId") == id) return entry;
+        return nullptr;
+    }
+    int stones(Player& asker) { return ask(asker, "territory.check")->getArray("warehouseItemList")->getDictionary(0)->getInt("count"); }
+    worldGrid::Tile put(const std::string& order) {
+        const std::string answer = this->order(anna, "territory " + order);
+        const auto words = splitText(answer, " ");
+        return {toInt(words[0]), toInt(words[1])};
+    }
+};
+}
+
+TEST_CASE("stones go to the stock and on to a building, which is unlocked, placed, built by troops and tells all") {
+    Wolves game;
+    game.put("6001 3 1");
+    server::addItem(game.ben, kStone, 60);
+    const int contribution = server::contributionOf(game.ben);
+    CHECK(game.give(game.ben, "al.item.donate", 61) != "");
+    CHECK(game.give(game.ben, "al.item.donate", -5) != "");
+    CHECK(game.give(game.ben, "al.item.donate", 57) == "");
+    CHECK(server::contributionOf(game.ben) == contribution + 570);
+    CHECK(server::itemCount(game.ben, kStone) == 3);
+    CHECK(game.give(game.ben, "territory.tower.item.add", 50, "6002") == "115286");
+    CHECK(game.give(game.anna, "territory.tower.item.add", 51, "6002") != "");
+    CHECK(!game.building(game.anna, "6002"));
+    CHECK(game.give(game.anna, "territory.tower.item.add", 50, "6002") == "");
+    CHECK(game.stones(game.ben) == 7);
+    REQUIRE(game.building(game.ben, "6002"));
+
+    CHECK(game.place(game.anna, "6002", 280, 300) != "");  // it costs food and fuel
+    for (int resource : {Reward::kFood, Reward::kWood}) server::addAmount(game.anna, resource, 20000);
+    CHECK(game.place(game.ben, "6002", 280, 300) == "115286");
+    CHECK(game.place(game.anna, "6002", 300, 300) != "");
+    CHECK(game.place(game.anna, "6002", 280, 300) == "");
+    CHECK(game.place(game.anna, "6002", 276, 296) != "");
+    CHECK(game.building(game.ben, "6002")->getInt("stat") == 1);
+    game.arrive(game.send(game.ben, 280, 300, 2500));
+    CHECK(game.building(game.ben, "6002")->getInt("stat") == 0);
+    game.pass(1000);
+    CHECK(game.building(game.ben, "6002")->getInt("curDef") == doctest::Approx(2501).epsilon(0.01));
+    game.pass(1001);
+    CHECK(game.building(game.ben, "6002")->getInt("stat") == 2);
+    CHECK(game.building(game.ben, "6002")->getInt("level") == 1);
+    CHECK(server::effect(game.ben, 801) == server::effect(game.rex, 801) + 2);  // of the main building and the tower
+
+    CHECK(game.refusal(game.anna, "territory.cancel", fmt::format(R"({{"point": {}}})", tileAt(280, 300))) == "");
+    CHECK(game.stones(game.ben) == 7 + 25);
+    CHECK(game.building(game.ben, "6002")->getInt("pointId") == 0);
+    CHECK(game.building(game.ben, "6002")->getDouble("cdTime") == doctest::Approx(game.now + 3600).epsilon(1e-6));
+    CHECK(game.place(game.anna, "6002", 280, 300) == "115448");
+    game.pass(3600);
+    CHECK(server::marchesOf(game.ben.uid).empty());
+}
+
+TEST_CASE("an enemy takes a building, plunders the stock, is driven out, or tears it down") {
+    Wolves game;
+    const auto [x, y] = game.put("6001 3 1");
+    game.order(game.anna, "territory stones 300");
+    game.arrive(game.send(game.rex, x, y, 4000));
+    CHECK(game.building(game.anna, "6001")->getInt("stat") == 6);
+    CHECK(game.building(game.anna, "6001")->getInt("effectStatus") == 1);
+    CHECK(game.ask(game.anna, "alliance.team.ls")->getArray("list")->count() == 1);
+    CHECK(game.refusal(game.anna, "territory.cancel", fmt::format(R"({{"point": {}}})", tileAt(x, y))) == "territory_contested");
+    game.pass(601);
+    CHECK(server::itemCount(game.rex, kStone) == 15);
+    CHECK(game.stones(game.anna) == 285);
+
+    SUBCASE("driven out") {
+        game.arrive(game.send(game.ben, x, y, 5000));
+        CHECK(game.building(game.anna, "6001")->getInt("stat") == 5);
+        game.pass(2000);
+        CHECK(game.building(game.anna, "6001")->getInt("stat") == 2);
+    }
+    SUBCASE("left alone") {
+        game.pass(2000);
+        CHECK(game.building(game.anna, "6001")->getInt("pointId") == 0);
+        CHECK(game.heard(game.anna, "push.territory.status.update").size() > 0);
+        game.pass(86400);
+        CHECK(server::marchesOf(game.rex.uid).empty());
+    }
+}
+
+TEST_CASE("the main building rises once all is there; its land is the alliance's, and burns others' cities") {
+    Wolves game;
+    const auto [x, y] = game.put("6001 3 2");
+    const server::Place own{server::kFirstKingdom, tileAt(x + 3, y + 3)};
+    CHECK(server::isInOwnTerritory(game.ben, own));
+    CHECK(!server::isInOwnTerritory(game.rex, own));
+    CHECK(server::territoryGathering(game.ben, own) == 10);
+    CHECK(server::effect(game.ben, 65) == server::effect(game.rex, 65));
+    game.order(game.rex, fmt::format("place {} {}", x + 5, y + 5));
+    CHECK(server::fasterFire(game.rex) == 0);  // without an alliance there is none
+    server::foundAlliance(game.rex, "Night Owls", "OWL");
+    CHECK(server::fasterFire(game.rex) == 20);
+    CHECK(server::fasterFire(game.ben) == 0);
+}
+
+TEST_CASE("fields in the station's range are for members only, and a mine is shared") {
+    Wolves game;
+    game.put("6001 3 1");
+    game.order(game.anna, "territory stones 300");
+    const auto add = [&](int x, int y) {
+        return game.refusal(game.anna, "alliance.build.resource", fmt::format(R"({{"point": {}, "buildType": 0}})", tileAt(x, y)));
+    };
+    CHECK(add(280, 280) == "115481");
+    const auto [x, y] = game.put("16005 3 1");
+    CHECK(add(x + 12, y) != "");
+    CHECK(add(x + 2, y + 2) == "");
+    CHECK(add(x + 3, y + 2) == "115478");
+    CHECK(game.stones(game.anna) == 280);
+    server::addUnits(game.rex, "107000", 100);
+    CHECK(game.refusal(game.rex, "world.march", Kingdom::marchTo(x + 2, y + 2, 100)) == "115482");
+    game.send(game.ben, x + 2, y + 2, 100);
+    game.pass(20000);
+
+    const auto mine = game.put("mine 0");
+    server::addUnits(game.rex, "107000", 100);
+    CHECK(game.refusal(game.rex, "world.march", Kingdom::marchTo(mine.x, mine.y, 100)) == "135010");
+    const server::Id one = game.send(game.anna, mine.x, mine.y, 500), two = game.send(game.ben, mine.x, mine.y, 500);
+    game.pass(300);
+    REQUIRE(server::findMarch(one));
+    REQUIRE(server::findMarch(two));
+    CHECK(server::findMarch(one)->state == kMarchStaying);
+    CHECK(server::findMarch(two)->state == kMarchStaying);
+    const double before = server::amountOf(game.anna, Reward::kWood);
+    CHECK(game.refusal(game.anna, "territory.resource.cancel", fmt::format(R"({{"point": {}}})", tileAt(mine.x, mine.y))) == "");
+    game.pass(3600);
+    CHECK(server::amountOf(game.anna, Reward::kWood) > before);
+}
