@@ -78,6 +78,7 @@ constexpr Waiting waitingRows[] = {
 
     // tutorial
     {notification, "troops.tip.msg"},
+    {notification, "msg_advance_add_guide"},
     {notification, "msg_auto_fix_watch_tower"},
     {notification, "msg_guide_startscene_first"},
     {notification, "msg_guide_warning_light"},

@@ -275,6 +275,7 @@ TEST_CASE("a banner takes taps only when they lead somewhere") {
         log += city.windows() ? "open, " : "closed, ";
         PopupViewController::getInstance()->removeAllPopupView();
     };
+    uiHooks().openChat = nullptr;
     tap(kHintChat);
     uiHooks().openChat = [&] { log += "chat "; };
     uiHooks().showThrone = [&] { log += "throne "; };

@@ -125,6 +125,18 @@ TEST_CASE("two pulls bring all of 45 harvests; one is deleted, a new one comes o
     CHECK(group->unreadItems() == 0);
 }
 
+TEST_CASE("who deletes all harvests that he sees gets the next ones") {
+    Reader game;
+    game.report("harvest", 22);
+    game.logInAgain();
+    auto* group = dynamic_cast<MailResourceCellInfo*>(heldOf(mailType::gathering).at(0));
+    REQUIRE(group->reports.size() == 20);
+    openMail(game, group->uid);
+    for (int i = 0; i < 20; ++i) game.play("tap m_deleteBtn; wait 0.5");
+    game.wait(1);
+    CHECK(group->reports.size() == 2);
+}
+
 TEST_CASE("a boss's reward blocks deleting, survives a refusal and is paid once") {
     Reader game;
     game.read("boss", mailType::worldBoss);

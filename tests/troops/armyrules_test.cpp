@@ -222,6 +222,7 @@ TEST_CASE("eighty levels of refit raise every point to its top, each in its time
     Barracks city;
     addItem(city.lord, 200043, 100000);
     int gifts = 0;
+    const double vehicles = effect(city.lord, 802), gunners = effect(city.lord, 803);  // what heroes give
     while (!city.ask("trooptran.tran", R"({"type": 3})").has("errorCode")) {
         const Dictionary &reply = *city.answer.reply, &refit = *reply.getDictionary("troopTran");
         const int point = reply.getInt("randomResultPointType"), level = refit.getInt("level");
@@ -232,7 +233,7 @@ TEST_CASE("eighty levels of refit raise every point to its top, each in its time
     CHECK(city.answer.reply->getString("errorCode") == "refit_at_top");
     CHECK(gifts == 1);
     CHECK(refitPower(city.lord) == 8000);
-    CHECK(effect(city.lord, 802) == 10 + 10 + 20);  // class 3 is the vehicles
-    CHECK(effect(city.lord, 803) == 0);
+    CHECK(effect(city.lord, 802) == vehicles + 10 + 10 + 20);  // class 3 is the vehicles
+    CHECK(effect(city.lord, 803) == gunners);
     CHECK(effect(city.lord, 1303) == 20);
 }

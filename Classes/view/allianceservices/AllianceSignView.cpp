@@ -282,7 +282,7 @@ private:
 
     void showTasks() {
         if (m_tasks.empty() || !activity().hasInit) m_tasks = activity().getSortItemArr();  // which stays as it is while the window is open
-        m_activities.add<DailyBoxesRow>(150, activityChests());
+        m_activities.add<DailyBoxesRow>(180, activityChests());
         for (const std::string& id : m_tasks) m_activities.add<DailyActiveCell>(84, activity().items[id]);
         m_activities.show();
     }

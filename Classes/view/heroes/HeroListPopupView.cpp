@@ -103,8 +103,7 @@ public:
     bool init() override {
         if (!load("HeroList", {common(13), general(100), itemIcons()})) return false;
         m_list.make(m_infoList, {m_infoList->getContentSize().width, 236}, nullptr, {});
-        for (const char* notice : {"hero.list.show.des", heroNotices::kChanged, "msg_refreash_tool_data"})
-            m_observers.on(notice, [this] { refresh(); });
+        for (const char* notice : {heroNotices::kChanged, "msg_refreash_tool_data"}) m_observers.on(notice, [this] { refresh(); });
         return true;
     }
     void onShown() override {

@@ -30,7 +30,11 @@ protected:
         m_list.make(
             m_infoList, {640, 400}, nullptr,
             {.lengthOf = [this](int index) { return m_lengths[index]; }, .more = [this] { askForMore(); }, .empty = "report_empty"});
-        for (const char* name : {"mailListAdd", "mailListDelete", "mailListChange"}) m_observers.onAny(name, [this](Ref*) { refresh(); });
+        for (const char* name : {"mailListAdd", "mailListChange"}) m_observers.onAny(name, [this](Ref*) { refresh(); });
+        m_observers.onAny("mailListDelete", [this](Ref*) {
+            refresh();
+            if (count() == 0) askForMore();  // a mail that holds none would leave the list, with those still on the server
+        });
         return true;
     }
     virtual size_t count() const = 0;
