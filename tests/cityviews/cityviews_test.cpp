@@ -113,6 +113,26 @@ TEST_CASE("a look for good can't be bought or used twice") {
     CHECK(server::goldOf(game.player()) == gold);
 }
 
+TEST_CASE("the list of looks sells days, and gives back what is owned for good, and the plain city") {
+    Game game({.level = 12});
+    const auto worn = [] { return ToolController::getInstance()->getMaincitySkin(); };
+    game.play("open SkinListView; until SkinListDayCell#3 8; wait 2; tap 30 days; tap m_okBtn; until YesNoDialog 2; "
+              "wait .5; tap m_btnOk; wait 2");
+    CHECK(worn() == "skin_winter");
+    CHECK_FALSE(game.find("SkinListView"));
+    game.play("server skin 510904 -1; login; wait 1; open SkinListView; wait 2");
+    CHECK(game.text("m_timeLabel").starts_with("29d"));
+
+    const auto choose = [&](int towards) {
+        game.play(fmt::format("tap {},118; wait 1.5; tap m_okBtn; until YesNoDialog 2; wait .5; tap m_btnOk; wait 2", towards));
+    };
+    choose(194);
+    CHECK(worn() == "skin_palace");
+    game.play("open SkinListView; wait 2");
+    choose(194);
+    CHECK(worn().empty());
+}
+
 TEST_CASE("the overview tells what runs, and its buttons lead there") {
     Game game({.level = 12});
     game.as(game.player(), "army.add", R"({"id": "107002", "num": 120})");

@@ -6,6 +6,7 @@ class PopupBaseView;
 Node* makeOverview();  // the panel at the HUD's left edge
 
 PopupBaseView* openSkins();  // null outside the main city
+PopupBaseView* openSkinList();
 PopupBaseView* openWishingWell();
 PopupBaseView* openLevelNews(int mainLevel);  // null: the level brings nothing that is new
 

@@ -22,6 +22,7 @@ constexpr WindowRow cityViewWindows[] = {
     {"AvatarView", openSkins},
     {"FortUpReward", [] { return openLevelNews(8); }},
     {"SacrificePopUpView", openWishingWell},
+    {"SkinListView", openSkinList},
 };
 
 void registerCityViews() {

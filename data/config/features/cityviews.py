@@ -23,7 +23,7 @@ def looks(config):
         for item, days in items:
             config.add('goods', id=item, type=4, type2=100, color=EVERLASTING if for_good else 4, price='' if row['gift'] else PRICES[int(days)],
                        lv=6, page=4, pages=4, use=1, icon=f'item_{name}', name=name, description=f'{name}_about', para=f'{name};{name}_about',
-                       para1=row['state'], para2=f'skin_days_{days}', seconds=int(days) * DAY, order_num=900 + int(item) % 100, useall=0,
+                       para1=row['state'], para2=f'skin_days_{days}', seconds=int(days) * DAY, order_num=900 + int(days), useall=0,
                        showInShop=0, onsale=int(not row['gift']))
             config.add('skin', id=STORE_IDS + int(item) % 1000, itemid=item, display=int(days in '70'), giftid=row['gift'])
 
