@@ -24,8 +24,9 @@ TEST_CASE("the older window uses EXP items from its list, and saves and resets a
     server::addGold(game.player(), 100000);
     game.logInAgain();
     game.play("open HeroPopupView; until HeroPopupView 2; wait .5; tap hero240035; wait .5");
-    game.play("tap m_clickSkill; until SkillTreeView 2; wait .5; tap skill 600001; until SkillStudyView 1; wait .3; tap m_updateBtn; wait .4; "
-              "key back; wait 1");
+    game.play(
+        "tap m_clickSkill; until SkillTreeView 2; wait .5; tap skill 600001; until SkillStudyView 1; wait .3; tap m_updateBtn; wait .4; "
+        "key back; wait 1");
     const auto learned = [&] {
         const HeroInfo* hero = ownHero("240035");
         const GeneralSkillInfo* skill = hero ? hero->getSkill("50000", "600001") : nullptr;
@@ -34,19 +35,22 @@ TEST_CASE("the older window uses EXP items from its list, and saves and resets a
     CHECK(learned() == 1);
     game.logInAgain();
     CHECK(learned() == 1);
-    game.play("open HeroPopupView; until HeroPopupView 2; wait .5; tap hero240035; wait .5; tap m_clickSkill; until SkillTreeView 2; wait .5; "
-              "tap m_skillResetBtn; until YesNoDialog 1; wait .3");
+    game.play(
+        "open HeroPopupView; until HeroPopupView 2; wait .5; tap hero240035; wait .5; tap m_clickSkill; until SkillTreeView 2; wait .5; "
+        "tap m_skillResetBtn; until YesNoDialog 1; wait .3");
     CHECK(OnMap::reads(lang("105447")));
     game.play("tap m_btnOk; wait 2");
     CHECK(learned() == 0);
-    game.play("close; open HeroPopupView; until HeroPopupView 2; wait .5; tap hero240033; wait .5; tap m_pieceAdd; until UseExpView 2; wait .5; "
-              "tap m_useBtn; wait 1");
+    game.play(
+        "close; open HeroPopupView; until HeroPopupView 2; wait .5; tap hero240033; wait .5; tap m_pieceAdd; until UseExpView 2; wait .5; "
+        "tap m_useBtn; wait 1");
     CHECK(game.find("ToolNumSelectView"));
 }
 
 TEST_CASE("a skill for gathering ends on the map") {
     Game game({.level = 12});
-    game.play("server hero 240033 8 2; wait .5; open UseSkillPopUpView; wait .8; tap skill690006; wait .5; tap m_useBtn; until WorldMapView 8");
+    game.play(
+        "server hero 240033 8 2; wait .5; open UseSkillPopUpView; wait .8; tap skill690006; wait .5; tap m_useBtn; until WorldMapView 8");
     CHECK(SceneController::getInstance()->currentSceneId == 11);
 }
 
@@ -62,7 +66,8 @@ TEST_CASE("skills that exclude each other, or have nothing to do, say why") {
                    }});
         game.play("open UseSkillPopUpView; wait .8");
         if (*row.armed)
-            game.play(fmt::format("tap skill{}; wait .5; tap m_useBtn; wait 2; close; wait .5; open UseSkillPopUpView; wait .8", row.armed));
+            game.play(
+                fmt::format("tap skill{}; wait .5; tap m_useBtn; wait 2; close; wait .5; open UseSkillPopUpView; wait .8", row.armed));
         game.forgetSent();
         game.play(fmt::format("tap skill{}; until YesNoDialog 1; wait .3", row.skill));
         CHECK(OnMap::reads(lang(row.why)));
