@@ -91,7 +91,8 @@ private:
             const float value = equipment.getEquipEffect(effect);
             if (!names.insert(name).second) continue;
             if (names.size() == 1) m_list.add<HeadingRow>(44, lang("77100074"));
-            m_list.add<RoleCell>(40, name, std::ranges::count(kCounts, effect) ? fmt::format("+{:.0f}", value) : fmt::format("{:.2f}%", value));
+            m_list.add<RoleCell>(40, name,
+                                 std::ranges::count(kCounts, effect) ? fmt::format("+{:.0f}", value) : fmt::format("{:.2f}%", value));
         }
     }
 
