@@ -253,7 +253,10 @@ public:
     bool onTouchBegan(Touch* touch, Event*) override;
     void onTouchMoved(Touch* touch, Event*) override;
     void onTouchEnded(Touch* touch, Event*) override;
-    void onTouchCancelled(Touch*, Event*) override { endDrag(); }
+    void onTouchCancelled(Touch*, Event*) override {
+        endDrag();
+        showQueue();
+    }
 
 private:
     static constexpr int kForgingItems = 8, kMost = 4;
