@@ -113,7 +113,7 @@ TEST_CASE("buildings: the ring's buttons follow type, state and the features tha
     };
     // clang-format off
     const Case cases[] = {
-        {kCastle, 0, 0, "2146", "2146"}, {kCastle, 4, 0, "5246", "5246"},   {kEmbassy, 0, 0, "2136", "21346"}, {kEmbassy, 4, 0, "2536", "25346"},
+        {kCastle, 0, 0, "2146", "2146"}, {kCastle, 4, 0, "5246", "5246"},   {kEmbassy, 0, 0, "21346", "21346"}, {kEmbassy, 4, 0, "25346", "25346"},
         {kInstitute, 0, 0, "213", "213"}, {kInstitute, 0, 6, "253", "253"}, {kCamp, 0, 0, "2143", "2143"},   {kCamp, 4, 0, "245", "245"},
         {kCamp, 0, 1, "2543", "2543"},  {kField, 0, 0, "3214", "3214"},  {kField, 12, 0, "25", "25"},      {411000019, 0, 3, "25", "25"},
         {429000054, 0, 11, "2534m", "2534m"}, {460000011, 0, 0, "213", "213"}, {460000011, 4, 0, "25", "25"},

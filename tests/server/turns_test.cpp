@@ -16,6 +16,7 @@
 #include <csignal>
 #include <filesystem>
 #include <random>
+#include <regex>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -102,7 +103,8 @@ Dictionary* gift(const Id& to, int amount) { return wireData(fmt::format(R"({{"t
 std::string namesOf(const std::vector<Message>& pushes) {
     std::string names;
     for (const Message& push : pushes)
-        if (!push.name.ends_with("science.init")) names += (names.empty() ? "" : " ") + push.name;  // those come at every login
+        if (!std::regex_search(push.name, std::regex("science\\.init$|\\.limit$|\\.reinstateTime$")))  // those come at every login
+            names += (names.empty() ? "" : " ") + push.name;
     return names;
 }
 

@@ -15,6 +15,7 @@
 
 namespace {
 void giveHeroes(server::Player& player) {
+    player.list("userHero").removeAllObjects();
     for (auto [id, state] : {std::pair(240030, 0), {240031, 2}})
         player.list("userHero")
             .addObject(server::readState(

@@ -19,6 +19,7 @@ bool UIComponentCell::init(int type, Node* window) {
     m_icon = row.make();
     if (!m_icon) return false;
     setContentSize({kWidth, row.height});
+    if (dynamic_cast<Sprite*>(m_icon.get())) m_icon->setPosition({kWidth / 2, row.height / 2});
     addChild(m_icon);
     m_iconHome = m_icon->getPosition();
     setSwallowsTouches(false);  // the list scrolls by the same finger
