@@ -90,7 +90,7 @@ TEST_CASE("one drag orders as many materials as there are free places") {
 }
 
 TEST_CASE("accessories put on one after another fill three places, then take that of the first") {
-    Game game({.level = 12, .prepare = [](server::Player& player) { player.section("user").set("level", 40); }});
+    Game game({.level = 12, .prepare = [](server::Player& player) { player.section("user").set("level", 12); }});
     game.play("tap m_playerBG; until GeneralsPopupViewNew 2; wait .5; tap m_equipNode5; until EquipWareroomView 2; wait .5");
     const auto wear = [&](int place) {
         game.play(fmt::format("tap m_itemNode{}; wait .4; tap m_equipment; wait .6", place));
