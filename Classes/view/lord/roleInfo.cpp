@@ -41,12 +41,14 @@ public:
 
 private:
     BIND_ALL(m_infoList, m_head, m_nameTxt, m_nameSpr, m_serverTxt, m_levelTxt, m_expTxt, m_expBar, m_powerTxt, m_killTxt, m_ZomTxt,
-             m_citymoveTxt, m_liveTimeTxt, m_achieveTTF, m_btnAlliance, m_msgBtn, onAllianceClick, onMessageClick, onChangeName);
+             m_citymoveTxt, m_liveTimeTxt, m_achieveTTF, m_medalNode, m_btnAlliance, m_msgBtn, onAllianceClick, onMessageClick,
+             onChangeName);
 
     void refresh() {
         PlayerInfo& player = *m_player;
         const LordFace face = m_isOwn ? LordFace::own() : LordFace::of(player);
         PlayerHead::in(m_head, face, 120);
+        if (m_isOwn) showWornMedal(m_medalNode);
         m_nameTxt->setString(face.nameWithTag());
         m_nameSpr->setVisible(m_isOwn);
         m_nameSpr->setPositionX(m_nameTxt->getPositionX() + m_nameTxt->getContentSize().width * m_nameTxt->getScaleX() + 26);
@@ -81,7 +83,7 @@ private:
 
     CCSafeObject<PlayerInfo> m_player;
     bool m_isOwn = false;
-    CCSafeObject<Node> m_infoList, m_head, m_expBar;
+    CCSafeObject<Node> m_infoList, m_head, m_medalNode, m_expBar;
     CCSafeObject<CCLabelVQ> m_nameTxt, m_serverTxt, m_levelTxt, m_expTxt, m_powerTxt, m_killTxt, m_ZomTxt, m_citymoveTxt, m_liveTimeTxt,
         m_achieveTTF;
     CCSafeObject<ControlButton> m_btnAlliance, m_msgBtn, m_nameSpr;
