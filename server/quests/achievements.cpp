@@ -64,6 +64,7 @@ static Dictionary* listAchievements(Call& call) {
         for (size_t step = 0; step < std::min(taken + 1, steps.size()); ++step)
             list->addObject(toWire(call.player, *steps[step], step < taken));
     }
+    tell(call.player, "push.pay", wireOf("gold", goldOf(call.player)));  // a claim whose answer was lost is followed by this request
     return wireOf("list", list);
 }
 
@@ -74,10 +75,8 @@ static Dictionary* claimAchievement(Call& call) {
     const auto found = allSeries().find(series);
     const size_t taken = found == allSeries().end() ? 0 : stepsTaken(lord, series, found->second);
     if (found == allSeries().end() || taken == found->second.size() || found->second[taken]->getString("id") != id ||
-        !isMet(lord, *found->second[taken])) {
-        call.afterRefusal = [](Player& lord) { tell(lord, "player.info", wireOf("gold", goldOf(lord))); };
+        !isMet(lord, *found->second[taken]))
         return refusal("quest_not_complete");
-    }
     const auto& steps = found->second;
     claimed(lord).set(std::to_string(series), int(taken) + 1);
     Dictionary* reply = wireOf("reward", give(lord, parseRewards(steps[taken]->getString("reward"))));

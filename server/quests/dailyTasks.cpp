@@ -1,5 +1,6 @@
 // The day's tasks and their boxes. What was done today is what a goal has gained since the day began.
 #include "goals.h"
+#include "quests.h"
 #include "server/alliance/alliance.h"
 #include "server/city/city.h"
 #include "server/rewards.h"
@@ -90,11 +91,17 @@ void checkDailyTasks(Player& lord, const Deed& deed) {
 
 static Dictionary* listTasks(Call& call) {
     beginDay(call.player);
+    const int taken = today(call.player).getInt("taken");
+    Rewards paid;  // a claim whose answer was lost is followed by this request
     Array *tasks = Array::create(), *rewards = Array::create();
     for (auto& [id, record] : *configGroup("daily_quest")) tasks->addObject(toWire(call.player, *static_cast<Dictionary*>(record)));
-    for (const Dictionary* box : boxes())
-        rewards->addObject(wireOf("point", box->getInt("point"), "info", previewOf(parseRewards(box->getString("reward")))));
-    return wireOf("dailyQuest", tasks, "rewardList", rewards, "curReward", today(call.player).getInt("taken"));
+    for (const Dictionary* box : boxes()) {
+        const Rewards inside = parseRewards(box->getString("reward"));
+        rewards->addObject(wireOf("point", box->getInt("point"), "info", previewOf(inside)));
+        if (box->getInt("point") <= taken) std::ranges::copy(inside, std::back_inserter(paid));
+    }
+    if (taken) tellStock(call.player, paid);
+    return wireOf("dailyQuest", tasks, "rewardList", rewards, "curReward", taken);
 }
 
 static Dictionary* takeBox(Call& call) {
@@ -108,10 +115,6 @@ static Dictionary* takeBox(Call& call) {
         today(lord).set("taken", needed);
         return wireOf("award", give(lord, parseRewards(box->getString("reward"))), "curReward", needed);
     }
-    call.afterRefusal = [](Player& lord) {
-        tell(lord, "push.city.refresh", amounts(lord));
-        tell(lord, "player.info", wireOf("gold", goldOf(lord)));
-    };
     return refusal("quest_not_complete");
 }
 
