@@ -91,6 +91,7 @@ static Dictionary* saveTree(Call& call, int id) {
     const std::string tree = call.params.getString("abilityId");
     const Dictionary* wanted = call.params.getDictionary("skill");
     if (!hero || !wanted || !std::ranges::count(std::array{"50000", "50001", "50002"}, tree)) return refusal(kOddRequest);
+    if (hero->getInt("heroState") > kHeroMarches) return refusal(kHeroAway);
     if (!hero->has("_trees")) hero->setObject(Dictionary::create(), "_trees");
     Dictionary& trees = *hero->getDictionary("_trees");
     int points = pointsOf(*hero);

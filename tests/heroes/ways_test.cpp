@@ -41,6 +41,9 @@ TEST_CASE("the older window uses EXP items from its list, and saves and resets a
     CHECK(OnMap::reads(lang("105447")));
     game.play("tap m_btnOk; wait 2");
     CHECK(learned() == 0);
+    game.play("server hero state 240035 2; wait .3");
+    constexpr const char* kStudy = R"({"type": "20", "heroId": "240035", "abilityId": "50000", "skill": {"600001": 1}})";
+    CHECK(game.as(game.player(), "user.hero", kStudy).getString("errorCode") == "200606");  // a prisoner learns nothing
     game.play(
         "close; open HeroPopupView; until HeroPopupView 2; wait .5; tap hero240033; wait .5; tap m_pieceAdd; until UseExpView 2; wait .5; "
         "tap m_useBtn; wait 1");
