@@ -18,7 +18,10 @@ struct ChatRow {
     std::string date;
 
     static constexpr float kTextWidth = 410, kFont = 22, kPadding = 16, kButton = 60, kName = 26, kFooter = 40, kDate = 40;
-    bool isTranslated() const { return !line->translationMsg.empty() && !line->showsSource && !line->isOwn(); }
+    bool isTranslated() const {
+        if (line->translationMsg.empty() || line->isOwn()) return false;
+        return !line->showsSource.value_or(!ChatController::mayTranslate(line->originalLang));
+    }
     const std::string& text() const { return isTranslated() ? line->translationMsg : line->msg; }
     bool hasButton() const { return lookOf(*line).buttonKey && (!lookOf(*line).isOpen || lookOf(*line).isOpen(*line)); }
     bool isTranslatable() const {
@@ -46,11 +49,12 @@ struct ChatRow {
     }
 };
 
-// A line has its date above it when the last one was long ago, on another day. Of the first line only an earlier day is told.
+// A line has its date above it when the last one was long ago, on another day. Of the first line only an earlier day is told; so it is of
+// each in an alliance, where days pass between the lines.
 static std::string dateAbove(const ChatInfo& line, const ChatInfo* before) {
     constexpr int kQuietSeconds = 600;
     const std::string day = CCCommonUtils::timeStampToYMD(line.time);
-    const int lastTime = before ? before->time : data().getTimeStamp();
+    const int lastTime = before && line.type == chatChannel::country ? before->time : data().getTimeStamp();
     if (before && line.time - before->time < kQuietSeconds) return "";
     return day == CCCommonUtils::timeStampToYMD(lastTime) ? "" : day;
 }
