@@ -89,3 +89,30 @@ TEST_CASE("another player's hero leads his army in his own figure") {
     CHECK(world().marches.begin()->second.heroId == 240034);
     CHECK(game.find("leader"));
 }
+
+TEST_CASE("a swipe turns to the next hero on every page, without a celebration; a slot opens the equipment") {
+    Game game({.level = 12});
+    game.play("tap m_quest; wait 1; tap hero240030; until NewHeroPopupView 2; wait .6");
+    std::string before = game.text("m_heroNameLabel");
+    for (const char* page : {"m_upLevelBtn", "m_advanceBtn", "m_evolutionBtn", "m_propertyBtn"}) {
+        game.play(fmt::format("tap {}; wait .5; drag 420,900 180,900 .3; wait .6", page));
+        CHECK(game.text("m_heroNameLabel") != before);
+        CHECK(!game.find("OfficerLevelUpAnim"));
+        before = game.text("m_heroNameLabel");
+    }
+    game.play("tap m_equipNode1; until EquipWareroomView 2");
+}
+
+TEST_CASE("what a promotion lacks is found on the map, and in a stage") {
+    Game game({.level = 12});
+    const auto go = [&](int source) {  // they stand below each other: to buy it, a horde, a stage
+        game.play("open HeroAdvanceItemsAchieveView; wait .8");
+        const Vec2 first = game.find("m_goToBtn")->convertToWorldSpace({55, 30});
+        game.play(fmt::format("tap {},{}", first.x, first.y - 104 * source));
+    };
+    go(2);
+    game.play("until TDStageDetailView 8; close; wait .5");
+    game.logInAgain();
+    go(1);
+    game.play("until WorldMapView 8; until FindNearMonster 3");
+}

@@ -21,7 +21,7 @@ public:
         m_text1->setString(lang(name));
         m_num2->setString(sign + text(bonus.before.value_or(value)));
         const float more = value - bonus.before.value_or(value);
-        m_num1->setString(more != 0 ? (more > 0 ? "+" : "-") + text(more) : "");
+        m_num1->setString(std::abs(more) >= 0.05f ? (more > 0 ? "+" : "-") + text(more) : "");
         m_num1->setColor(!bonus.counts ? palette::dim : (more > 0) == isIncrease ? palette::green : palette::red);
     }
 
@@ -57,7 +57,7 @@ private:
     BIND_ALL(m_nameLabel, m_prenum, m_capacityLab, m_tabNode, m_scrollNode, m_select_btn, onSelectReset);
 
     const FunBuildInfo* info() const { return buildings().getFunbuildById(m_buildingId); }
-    bool isWall() const { return m_buildingId / 1000 == 419; }
+    bool isWall() const { return m_buildingId / 1000 == 419000; }
     std::string posted() const { return buildings().getHeroIDByBuildId(m_buildingId); }
 
     void choose(const std::string& heroId) {
