@@ -33,6 +33,7 @@ static Dictionary* recruit(Call& call, int id) {
     const HeroConfig& hero = configOfHero(id);
     if (!hero.exists() || !hero.isShown || heroOf(lord, id)) return refusal(kOddRequest);
     if (hero.way == HeroConfig::kByShards) {
+        if (call.params.getInt("heroGoodsId") != hero.shards.item) return refusal(kOddRequest);
         if (const char* why = chargeItem(lord, hero.shards.item, hero.shards.count)) return refusal(why);
     } else if (hero.way != HeroConfig::kByStars || stageStars(lord) < hero.starsNeeded) {
         return refusal("192085");

@@ -1,5 +1,6 @@
 #include "achievements.h"
 #include "goals.h"
+#include "quests.h"
 #include "server/lord/profiles.h"
 #include "server/rewards.h"
 #include "server/stock.h"
@@ -64,7 +65,8 @@ static Dictionary* listAchievements(Call& call) {
         for (size_t step = 0; step < std::min(taken + 1, steps.size()); ++step)
             list->addObject(toWire(call.player, *steps[step], step < taken));
     }
-    tell(call.player, "push.pay", wireOf("gold", goldOf(call.player)));  // a claim whose answer was lost is followed by this request
+    if (claimed(call.player).has("paid")) tellStock(call.player, {});  // this request also follows a claim without an answer
+    claimed(call.player).removeObjectForKey("paid");
     return wireOf("list", list);
 }
 
@@ -79,6 +81,7 @@ static Dictionary* claimAchievement(Call& call) {
         return refusal("quest_not_complete");
     const auto& steps = found->second;
     claimed(lord).set(std::to_string(series), int(taken) + 1);
+    claimed(lord).set("paid", 1);
     Dictionary* reply = wireOf("reward", give(lord, parseRewards(steps[taken]->getString("reward"))));
     if (taken + 1 < steps.size()) reply->setObject(toWire(lord, *steps[taken + 1], false), "next");
     return reply;

@@ -91,17 +91,16 @@ void checkDailyTasks(Player& lord, const Deed& deed) {
 
 static Dictionary* listTasks(Call& call) {
     beginDay(call.player);
-    const int taken = today(call.player).getInt("taken");
-    Rewards paid;  // a claim whose answer was lost is followed by this request
+    const int claimed = today(call.player).getInt("claimed");  // since the last such request, which also follows a claim without an answer
     Array *tasks = Array::create(), *rewards = Array::create();
     for (auto& [id, record] : *configGroup("daily_quest")) tasks->addObject(toWire(call.player, *static_cast<Dictionary*>(record)));
     for (const Dictionary* box : boxes()) {
         const Rewards inside = parseRewards(box->getString("reward"));
         rewards->addObject(wireOf("point", box->getInt("point"), "info", previewOf(inside)));
-        if (box->getInt("point") <= taken) std::ranges::copy(inside, std::back_inserter(paid));
+        if (box->getInt("point") == claimed) tellStock(call.player, inside);
     }
-    if (taken) tellStock(call.player, paid);
-    return wireOf("dailyQuest", tasks, "rewardList", rewards, "curReward", taken);
+    today(call.player).removeObjectForKey("claimed");
+    return wireOf("dailyQuest", tasks, "rewardList", rewards, "curReward", today(call.player).getInt("taken"));
 }
 
 static Dictionary* takeBox(Call& call) {
@@ -113,6 +112,7 @@ static Dictionary* takeBox(Call& call) {
         if (needed <= taken) continue;
         if (needed > points) break;
         today(lord).set("taken", needed);
+        today(lord).set("claimed", needed);
         return wireOf("award", give(lord, parseRewards(box->getString("reward"))), "curReward", needed);
     }
     return refusal("quest_not_complete");

@@ -51,7 +51,7 @@ void TroopRow::setData(const TroopRowData& data) {
     m_bg->setContentSize({m_bg->getContentSize().width, height - 6});
     m_moveNode->setPositionY(height - kFolded), m_unUseNode->setPositionY(height - kFolded);
     m_moveNode->setVisible(isMarch), m_unUseNode->setVisible(!isMarch);
-    m_arrow->setRotation(isOpen ? 90 : 0);
+    m_arrow->setRotation(isOpen ? 0 : -90);  // its picture points down
     m_soldierNode->removeAllChildren();
     m_sendHomeBtn->setVisible(isOpen && !data.action.empty());
     m_sendHomeBtn->setEnabled(data.mayAct);

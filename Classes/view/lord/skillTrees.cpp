@@ -149,7 +149,7 @@ public:
 
     void onSkillReset() {
         const bool hasItem = ToolController::getInstance()->isHaveToolByID(kFreshStart);
-        YesNoDialog::show(lang("105453"), live([this] { reset(); }), hasItem ? 0 : resetPrice(), "105447");
+        YesNoDialog::show(lang("105453"), live([this] { reset(); }), hasItem ? 0 : resetPrice(), lang("105447").c_str());
     }
 
     // Hordes bring turret points, the stages of the last line hero points.
