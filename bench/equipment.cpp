@@ -13,10 +13,18 @@ template <class Work> static double framesOf(int times, Work work) {
 
 TEST_CASE("equipment") {
     Game game({.level = 12});
-    const auto ask = [] { return framesOf(100000, [] { QJEquipmentController::getInstance()->getEquipEffect(68); }); };
+    const auto ask = [] {  // the quickest of several, as others use the processor too
+        double best = 1e9;
+        for (int i = 0; i < 9; ++i)
+            best = std::min(best, framesOf(200000, [] { QJEquipmentController::getInstance()->getEquipEffect(68); }));
+        return best;
+    };
     const double few = ask();
     game.play("server equip 1201010 487; wait .5");
     fmt::print("an effect with 500 pieces: {:.2f} times as long as with 13 (aim: 1)\n", ask() / few);
+
+    openWarehouse(true);  // its pictures are loaded
+    game.play("wait 1; key back; wait 1");
 
     const double idle = framesOf(10, [&] { game.wait(0.025); });
     const auto show = [&](const char* name, auto open) {

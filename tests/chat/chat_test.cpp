@@ -232,6 +232,16 @@ TEST_CASE("chat: a player writes to a moderator of his language; their chief is 
     CHECK(game.find("Cleo"));
 }
 
+TEST_CASE("chat: a bubble holds its text, also in the font of another language") {
+    Game game;
+    game.play("server lord Ben; server say Ben state Eight by the clock in the corner.; wait 1");
+    for (const std::string language : {"en", "zh_CN", "en"}) {
+        game.play("language " + language + "; tap m_chatBG; wait 1.5");
+        CHECK(rectangleOf(game.find("m_touchNode1")).size.height >= rectangleOf(game.find("m_msgLabel")).size.height + 30);
+        game.play("close; wait 1");
+    }
+}
+
 TEST_CASE("chat: the phone's module is handed 41 lords as 20, 20 and 1") {
     Game game;
     ChatModule module({"notifyUserInfo"});

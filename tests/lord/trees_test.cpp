@@ -258,6 +258,7 @@ TEST_CASE("turret points: a study that costs all of them, and a reset of that tr
     CHECK(server::skillLevel(game.player(), "3002300") == 1);
     CHECK(lordGeneral()->getSkill("50004", "3002300")->level == 1);
     CHECK(server::defenderBonus(game.player(), "50004", 102) == 3);
+    CHECK(!lordGeneral()->getSkill("50004", "3002500")->isLocked(false, nullptr));  // its first level opens what follows
     CHECK(!manager.canLearnNewItem(*lordGeneral(), "50004"));
     game.play("key back; wait 1; tap m_skillResetBtn; until YesNoDialog 1; wait .3; tap m_btnOk; wait 2");
     CHECK(lordGeneral()->getUsePoint("50004") == 0);

@@ -2,6 +2,7 @@
 #include "Ext/GUI/InputFieldMultiLine.h"
 #include "Ext/GUI/NoticeBanner.h"
 #include "Ext/GUI/levels.h"
+#include "Ext/LocalTextController.h"
 #include "chatWindows.h"
 #include "commands/alliance/AllianceCommands.h"
 #include "controller/chat/ChatServiceNative.h"
@@ -32,9 +33,10 @@ struct ChatRow {
     bool isPacket() const { return line->post == chatPost::redPacket; }
 
     Size textSize() const {
-        if (line->measuredText != &text()) {  // the same line is shown again and again
+        const std::string& language = LocalTextController::shared()->getLanguageFileName();
+        if (line->measuredText != &text() || line->measuredLanguage != language) {  // the same line is shown again and again
             line->measured = Label::measure(text(), "Helvetica", kFont, kTextWidth - (isPacket() ? 60 : 0));
-            line->measuredText = &text();
+            line->measuredText = &text(), line->measuredLanguage = language;
         }
         return line->measured;
     }
