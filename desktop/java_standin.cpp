@@ -62,6 +62,15 @@ static void provideGameService() {
         });
 }
 
+// Whatever is shared counts as published.
+static void provideSharing() {
+    JavaBridge::getInstance().provide(java::facebook::kClass, "publishFeedDialog", [](const Args&) -> JavaValue {
+        CCCommonUtils::flyHint("", "", lang("desktop_platform_screen"));
+        postNotification("MFBFeedDialogResult");
+        return {};
+    });
+}
+
 void provideJavaPart() {
     auto [language, country] = languageAndCountry();
     CCDevice::setPackageName("ferrowmark.desktop");
@@ -95,5 +104,6 @@ void provideJavaPart() {
         return text && *text ? std::string(text.get()) : copied;
     });
     provideGameService();
+    provideSharing();
     JavaBridge::getInstance().setLogCalls(true);
 }

@@ -33,7 +33,7 @@ struct Territory {
     };
     std::map<std::string, Building> buildings;  // by the configuration's ids
     int stones = 0;                             // in the alliance's stock
-    std::vector<Place> tiles;                   // fields that it has made, and mines
+    std::vector<Place> tiles;                   // fields that it has made
     void fields(auto& field) { field("buildings", buildings), field("stones", stones), field("tiles", tiles); }
 };
 using Building = Territory::Building;
@@ -148,11 +148,36 @@ void tellEffects(const Id& uid) {
 
 int rangeOf(const std::string& id) { return recordOf(id).getInt("range"); }
 // The square of its land; of an even side the middle lies between four tiles.
-bool covers(const Building& building, const std::string& id, Place place) {
-    if (!building.place.index || building.place.kingdom != place.kingdom) return false;
-    const Tile centre = building.place.tile(), tile = place.tile();
-    const int range = rangeOf(id), x = tile.x - centre.x + range / 2, y = tile.y - centre.y + range / 2;
+bool isWithin(Tile tile, Tile middle, int range) {
+    const int x = tile.x - middle.x + range / 2, y = tile.y - middle.y + range / 2;
     return x >= 0 && y >= 0 && x < range && y < range;
+}
+bool covers(const Building& building, const std::string& id, Place place) {
+    return building.place.index && building.place.kingdom == place.kingdom && isWithin(place.tile(), building.place.tile(), rangeOf(id));
+}
+
+struct Land {
+    Id alliance;
+    std::string id;
+    Tile middle;
+    int range;
+    double placed;
+};
+std::vector<Land> landsNear(Place centre, int reach) {
+    std::vector<Land> lands;
+    for (const Id& alliance : idsOf(kTerritories))
+        for (auto& [id, building] : territoryOf(alliance).buildings)
+            if (building.place.index && building.place.kingdom == centre.kingdom)
+                if (const int range = rangeOf(id); worldGrid::stepsBetween(building.place.tile(), centre.tile()) <= reach + range)
+                    lands.push_back({alliance, id, building.place.tile(), range, building.placed});
+    return lands;
+}
+// Where ranges overlap, the oldest has the land. Null: nobody has.
+const Land* oldestOver(const std::vector<Land>& lands, Tile tile) {
+    const Land* oldest = nullptr;
+    for (const Land& land : lands)
+        if (isWithin(tile, land.middle, land.range) && (!oldest || land.placed < oldest->placed)) oldest = &land;
+    return oldest;
 }
 
 void tellNeighbours(const Building& building, const std::string& id) {
@@ -313,7 +338,7 @@ void arriveAtBuilding(March& march, Site& site) {
             if (const Site* still = siteAt(place); still && still->subject == subject) followChange(*still);
             return;
         }
-    } else if (!hasRoom(site, sizeOf(march.troops))) return turnRound(march);
+    } else if ((holder || areOwners(site, march.owner)) && !hasRoom(site, sizeOf(march.troops))) return turnRound(march);
     Site* taken = editSite(place);
     if (!taken || taken->subject != subject) return turnRound(march);
     stayAt(march, *taken, news);
@@ -429,7 +454,7 @@ Dictionary* giveToStock(Call& call) {
     const int count = call.params.getInt("count");
     if (!alliance) return refusal(kNoAlliance);
     if (call.params.getInt("itemId") != kStoneItem || count <= 0) return refusal(kOddRequest);
-    if (territoryOf(alliance->uid).stones + count > kMostStones) return refusal("115450");
+    if (count > kMostStones - territoryOf(alliance->uid).stones) return refusal("115450");
     if (const char* why = chargeItem(call.player, kStoneItem, count)) return refusal(why);
     edit(kTerritories, alliance->uid).stones += count;
     addContribution(call.player, *alliance, 0, count * kContribution);
@@ -560,8 +585,7 @@ Dictionary* placeField(Call& call) {
     if (territoryOf(alliance->uid).stones < kTilePrice) return merged(refusal("115479"), reply);
     Territory& territory = edit(kTerritories, alliance->uid);
     territory.stones -= kTilePrice;
-    std::erase_if(territory.tiles,
-                  [&](Place old) { return !isOwnField(siteAt(old), alliance->uid) && siteAt(old)->type != kTerritoryMineTile; });
+    std::erase_if(territory.tiles, [&](Place old) { return !isOwnField(siteAt(old), alliance->uid); });
     territory.tiles.push_back(place);
     Site field = makeField(place, kinds[kind], mainLevelOf(alliance->uid) + 1);
     field.more = wireOf("af_al", alliance->uid, "al_pt", field.end);
@@ -643,11 +667,15 @@ Dictionary* renameBuildings(Call& call) {
     constexpr size_t kLongest = 30;
     const Alliance* alliance = allianceOf(call.player);
     if (const char* why = whyNoOfficer(call.player, kMain)) return refusal(why);
+    std::vector<std::pair<Key, std::string>> renamed;
     for (auto [nameKey, uidKey] : keys) {
         const std::string name = call.params.getString(nameKey), uid = call.params.getString(uidKey);
         if (uid.empty() || name.empty()) continue;
         const Key key(uid);
         if (key.alliance != alliance->uid || !buildingOf(key.alliance, key.id) || name.size() > kLongest) return refusal(kNoBuilding);
+        renamed.push_back({key, name});
+    }
+    for (auto& [key, name] : renamed) {
         Building& building = change(key);
         building.name = name;
         if (building.place.index) tellTileChanged(building.place);
@@ -661,7 +689,8 @@ Dictionary* renameBuildings(Call& call) {
 void takeTroopsOut(Player& lord, const Alliance& alliance) {
     for (const March* march : marchesOf(lord.uid)) {
         const Site* site = march->state == kMarchStaying ? siteAt(march->target) : nullptr;
-        if (site && isBuilding(*site) && Key(site->subject).alliance == alliance.uid) turnHome(editMarch(march->uuid), Turn::recalled);
+        const bool isOurs = site && (isBuilding(*site) || site->type == kTerritoryMineTile) && Key(site->subject).alliance == alliance.uid;
+        if (isOurs) turnHome(editMarch(march->uuid), Turn::recalled);
     }
     tell(lord, "push.territory.status.update", territoryNews(lord));
 }
@@ -669,6 +698,8 @@ void takeTroopsOut(Player& lord, const Alliance& alliance) {
 void dissolveTerritory(const Alliance& alliance) {
     for (auto& [id, building] : std::map(territoryOf(alliance.uid).buildings))
         if (const Site* site = building.place.index ? siteAt(building.place) : nullptr) clearAway(*site);
+    for (const Place place : territoryOf(alliance.uid).tiles)
+        if (isOwnField(siteAt(place), alliance.uid)) editSite(place)->more = nullptr, tellTileChanged(place);  // anybody's from now on
     erase(kTerritories, alliance.uid);
 }
 
@@ -855,37 +886,32 @@ void listFallingBuildings(const Alliance& alliance, Player& viewer, Array& list)
 
 // An edge carries its alliance and the sides where its land ends.
 void addBorders(Place centre, Array& tiles) {
+    const std::vector<Land> lands = landsNear(centre, kSightReach);
+    if (lands.empty()) return;
     std::map<int, Dictionary*> known;
     for (Dictionary* tile : rows(tiles)) known[tile->getInt("i")] = tile;
-    for (const Id& alliance : idsOf(kTerritories))
-        for (auto& [id, building] : territoryOf(alliance).buildings) {
-            const int range = rangeOf(id);
-            if (!building.place.index || building.place.kingdom != centre.kingdom ||
-                worldGrid::stepsBetween(building.place.tile(), centre.tile()) > kSightReach + range)
+    for (const Land& land : lands) {
+        const int range = land.range, number = numberOf(land.id);
+        for (int i = 0; i < range * range; ++i) {
+            const int x = i % range, y = i / range;
+            if (x > 0 && y > 0 && x < range - 1 && y < range - 1) continue;
+            const Tile tile{land.middle.x - range / 2 + x, land.middle.y - range / 2 + y};
+            const int index = worldGrid::indexOf(tile);
+            if (!index || worldGrid::stepsBetween(tile, centre.tile()) > kSightReach || oldestOver(lands, tile)->alliance != land.alliance)
                 continue;
-            const Tile middle = building.place.tile();
-            for (int i = 0; i < range * range; ++i) {
-                const int x = i % range, y = i / range;
-                if (x > 0 && y > 0 && x < range - 1 && y < range - 1) continue;
-                const Tile tile{middle.x - range / 2 + x, middle.y - range / 2 + y};
-                const Place place{centre.kingdom, worldGrid::indexOf(tile)};
-                if (!place.index || worldGrid::stepsBetween(tile, centre.tile()) > kSightReach || ownerOfLand(place) != alliance) continue;
-                const std::string sides = fmt::format("{}_{}{}{}{}", numberOf(id), x == 0 ? "l" : "", x == range - 1 ? "r" : "",
-                                                      y == 0 ? "t" : "", y == range - 1 ? "b" : "");
-                Dictionary*& edge = known[place.index];
-                if (!edge) tiles.addObject(edge = wireOf("i", place.index, "t", kEmptyTile));
-                setAll(*edge, "taid", alliance, "tid", numberOf(id), "tdirection", sides);
-            }
+            const std::string sides = fmt::format("{}_{}{}{}{}", number, x == 0 ? "l" : "", x == range - 1 ? "r" : "", y == 0 ? "t" : "",
+                                                  y == range - 1 ? "b" : "");
+            Dictionary*& edge = known[index];
+            if (!edge) tiles.addObject(edge = wireOf("i", index, "t", kEmptyTile));
+            setAll(*edge, "taid", land.alliance, "tid", number, "tdirection", sides);
         }
+    }
 }
 
 Id ownerOfLand(Place place) {
-    Id owner;
-    double oldest = 0;
-    for (const Id& alliance : idsOf(kTerritories))
-        for (auto& [id, building] : territoryOf(alliance).buildings)
-            if (covers(building, id, place) && (owner.empty() || building.placed < oldest)) owner = alliance, oldest = building.placed;
-    return owner;
+    const std::vector<Land> lands = landsNear(place, 0);
+    const Land* owner = oldestOver(lands, place.tile());
+    return owner ? owner->alliance : "";
 }
 
 bool isInOwnTerritory(Player& lord, Place place) { return !allianceIdOf(lord).empty() && ownerOfLand(place) == allianceIdOf(lord); }

@@ -33,6 +33,7 @@ static Dictionary* recruit(Call& call, int id) {
     const HeroConfig& hero = configOfHero(id);
     if (!hero.exists() || !hero.isShown || heroOf(lord, id)) return refusal(kOddRequest);
     if (hero.way == HeroConfig::kByShards) {
+        if (call.params.getInt("heroGoodsId") != hero.shards.item) return refusal(kOddRequest);
         if (const char* why = chargeItem(lord, hero.shards.item, hero.shards.count)) return refusal(why);
     } else if (hero.way != HeroConfig::kByStars || stageStars(lord) < hero.starsNeeded) {
         return refusal("192085");
@@ -90,6 +91,7 @@ static Dictionary* saveTree(Call& call, int id) {
     const std::string tree = call.params.getString("abilityId");
     const Dictionary* wanted = call.params.getDictionary("skill");
     if (!hero || !wanted || !std::ranges::count(std::array{"50000", "50001", "50002"}, tree)) return refusal(kOddRequest);
+    if (hero->getInt("heroState") > kHeroMarches) return refusal(kHeroAway);
     if (!hero->has("_trees")) hero->setObject(Dictionary::create(), "_trees");
     Dictionary& trees = *hero->getDictionary("_trees");
     int points = pointsOf(*hero);

@@ -201,7 +201,6 @@ static Dictionary* changeName(Call& call) {
     if (const char* why = payCard(player, kNameCard)) return refusal(why);
     if (!rename(player, name)) return refusal("name_taken");
     add(player.section("user"), "chNameCount", 1);
-    happened(player, {Deed::renamed});
     if (const Alliance* alliance = allianceOf(player)) tellAllianceChanged(*alliance);
     tellCityMarks(player);
     happened(player, {Deed::renamed});

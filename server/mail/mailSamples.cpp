@@ -1,6 +1,7 @@
 // Mails to try the windows with: those of `--sample`, and the driver's.
 #include "mailbox.h"
 #include "rooms.h"
+#include "server/chat/moderation.h"
 #include "server/marches/land.h"
 #include "server/stateFile.h"
 #include "server/stock.h"
@@ -78,9 +79,10 @@ static void giveSampleTalks(Player& player, const std::vector<Player*>& lords, d
             now - (40 - i) * 200, i < 33);
     }
     deliverLine(*lords[1], player, "你好，指挥官。今晚一起守城吗？", false, now - 600);
-    Dictionary& moderator = lord(lords[2]->uid).section("user");
-    if (moderator.getInt("gmFlag") == 0) moderator.set("gmFlag", 2);
-    deliverLine(*lords[2], player, "I am a moderator of this State. Write to me if somebody bothers you.", true, now - 500);
+    const std::vector<Player*> all = lookAtAll(player.kingdom());
+    const auto moderator = std::ranges::find_if(all, [](Player* each) { return moderatorFlagOf(*each) > 0; });
+    if (moderator != all.end())
+        deliverLine(**moderator, player, "I am a moderator of this State. Write to me if somebody bothers you.", true, now - 500);
     const Id room = rooms::found(*lords[0], "Night watch", {player.uid, lords[1]->uid}, now - 400);
     rooms::say(room, *lords[0], "Who takes the first shift?", now - 390);
     rooms::say(room, *lords[1], "Not me again.", now - 380);

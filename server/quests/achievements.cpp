@@ -1,5 +1,6 @@
 #include "achievements.h"
 #include "goals.h"
+#include "quests.h"
 #include "server/lord/profiles.h"
 #include "server/rewards.h"
 #include "server/stock.h"
@@ -64,6 +65,8 @@ static Dictionary* listAchievements(Call& call) {
         for (size_t step = 0; step < std::min(taken + 1, steps.size()); ++step)
             list->addObject(toWire(call.player, *steps[step], step < taken));
     }
+    if (claimed(call.player).has("paid")) tellStock(call.player, {});  // this request also follows a claim without an answer
+    claimed(call.player).removeObjectForKey("paid");
     return wireOf("list", list);
 }
 
@@ -74,12 +77,11 @@ static Dictionary* claimAchievement(Call& call) {
     const auto found = allSeries().find(series);
     const size_t taken = found == allSeries().end() ? 0 : stepsTaken(lord, series, found->second);
     if (found == allSeries().end() || taken == found->second.size() || found->second[taken]->getString("id") != id ||
-        !isMet(lord, *found->second[taken])) {
-        call.afterRefusal = [](Player& lord) { tell(lord, "player.info", wireOf("gold", goldOf(lord))); };
+        !isMet(lord, *found->second[taken]))
         return refusal("quest_not_complete");
-    }
     const auto& steps = found->second;
     claimed(lord).set(std::to_string(series), int(taken) + 1);
+    claimed(lord).set("paid", 1);
     Dictionary* reply = wireOf("reward", give(lord, parseRewards(steps[taken]->getString("reward"))));
     if (taken + 1 < steps.size()) reply->setObject(toWire(lord, *steps[taken + 1], false), "next");
     return reply;

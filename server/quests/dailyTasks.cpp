@@ -1,5 +1,6 @@
 // The day's tasks and their boxes. What was done today is what a goal has gained since the day began.
 #include "goals.h"
+#include "quests.h"
 #include "server/alliance/alliance.h"
 #include "server/city/city.h"
 #include "server/rewards.h"
@@ -90,10 +91,15 @@ void checkDailyTasks(Player& lord, const Deed& deed) {
 
 static Dictionary* listTasks(Call& call) {
     beginDay(call.player);
+    const int claimed = today(call.player).getInt("claimed");  // since the last such request, which also follows a claim without an answer
     Array *tasks = Array::create(), *rewards = Array::create();
     for (auto& [id, record] : *configGroup("daily_quest")) tasks->addObject(toWire(call.player, *static_cast<Dictionary*>(record)));
-    for (const Dictionary* box : boxes())
-        rewards->addObject(wireOf("point", box->getInt("point"), "info", previewOf(parseRewards(box->getString("reward")))));
+    for (const Dictionary* box : boxes()) {
+        const Rewards inside = parseRewards(box->getString("reward"));
+        rewards->addObject(wireOf("point", box->getInt("point"), "info", previewOf(inside)));
+        if (box->getInt("point") == claimed) tellStock(call.player, inside);
+    }
+    today(call.player).removeObjectForKey("claimed");
     return wireOf("dailyQuest", tasks, "rewardList", rewards, "curReward", today(call.player).getInt("taken"));
 }
 
@@ -106,12 +112,9 @@ static Dictionary* takeBox(Call& call) {
         if (needed <= taken) continue;
         if (needed > points) break;
         today(lord).set("taken", needed);
+        today(lord).set("claimed", needed);
         return wireOf("award", give(lord, parseRewards(box->getString("reward"))), "curReward", needed);
     }
-    call.afterRefusal = [](Player& lord) {
-        tell(lord, "push.city.refresh", amounts(lord));
-        tell(lord, "player.info", wireOf("gold", goldOf(lord)));
-    };
     return refusal("quest_not_complete");
 }
 

@@ -234,24 +234,27 @@ void checkQuests(Player& lord, const Deed* deed) {
 
 // --- claims
 
+void tellStock(Player& lord, const Rewards& paid) {
+    tell(lord, "push.city.refresh", amounts(lord));
+    tell(lord, "push.pay", wireOf("gold", goldOf(lord)));
+    for (const Reward& reward : paid)
+        if (reward.type == Reward::kGoods) tellItem(lord, reward.id);
+}
+
 // For a client that missed the answer to a claim: what it thinks is open, or what the reward has made of his stock, may be out of date.
-static void tellAll(Player& lord, const std::string& asked) {
-    const Rewards paid = rewardsOf(questRecord(asked));
+static void tellAll(Player& lord, const std::string& asked, const Rewards& paid) {
     Array* quests = toWire(part(lord, "open"));
     if (!part(lord, "open").has(asked) && !part(lord, "tasks").has(asked))
         quests->addObject(wireOf("id", asked, "state", std::to_string(kTaken)));
     tellTasks(lord, "task.push", "task", quests);
     tellTasks(lord, "push.task.chapterTask", "chapterSubTaskArray", toWire(part(lord, "tasks")));
-    tell(lord, "push.city.refresh", amounts(lord));
-    tell(lord, "player.info", wireOf("gold", goldOf(lord)));
-    for (const Reward& reward : paid)
-        if (reward.type == Reward::kGoods) tellItem(lord, reward.id);
+    tellStock(lord, paid);
 }
 
 static Dictionary* claimQuest(Call& call) {
     Player& lord = call.player;
     const std::string id = call.params.getString("id");
-    call.afterRefusal = [id](Player& lord) { tellAll(lord, id); };
+    call.afterRefusal = [id](Player& lord) { tellAll(lord, id, rewardsOf(questRecord(id))); };
     Dictionary &tasks = part(lord, "tasks"), &entries = part(lord, "open");
     Dictionary* task = tasks.getDictionary(id);
     const Dictionary* entry = task ? task : entries.getDictionary(id);
@@ -276,12 +279,23 @@ static Dictionary* claimQuest(Call& call) {
     return reply;
 }
 
+// All that a chapter may have paid: its own reward, and those of its tasks.
+static Rewards rewardsOfChapter(int number) {
+    if (number < 1 || number > int(lines().chapters.size())) return {};
+    const Dictionary& chapter = *lines().chapters[number - 1];
+    Rewards rewards = parseRewards(chapter.getString("reward"));
+    const std::string tasks = chapter.getString("tasks");
+    for (std::string_view id : splitText(tasks, ";"))
+        std::ranges::copy(rewardsOf(questRecord(std::string(id))), std::back_inserter(rewards));
+    return rewards;
+}
+
 static Dictionary* claimChapter(Call& call) {
     Player& lord = call.player;
     call.afterRefusal = [asked = call.params.getInt("chapterid")](Player& lord) {
         if (asked < book(lord).getInt("chapter"))
             tell(lord, "push.task.chapterTask.when.mainCity.levelup", wireOf("chapterTask", chapterInfo(lord)));
-        tellAll(lord, "");
+        tellAll(lord, "", rewardsOfChapter(asked));
     };
     const Dictionary* chapter = chapterOf(lord);
     if (!chapter || call.params.getInt("chapterid") != chapter->getInt("number") || isWaiting(lord, *chapter))

@@ -141,6 +141,8 @@ TEST_CASE("fields in the station's range are for members only, and a mine is sha
     CHECK(game.refusal(game.rex, "world.march", Kingdom::marchTo(x + 2, y + 2, 100)) == "115482");
     game.send(game.ben, x + 2, y + 2, 100);
     game.pass(20000);
+    server::removeSite({server::kFirstKingdom, tileAt(x + 2, y + 2)});  // gathered to the last
+    CHECK(add(x + 2, y + 2) == "");
 
     const auto mine = game.put("mine 0");
     server::addUnits(game.rex, "107000", 100);
@@ -155,4 +157,32 @@ TEST_CASE("fields in the station's range are for members only, and a mine is sha
     CHECK(game.refusal(game.anna, "territory.resource.cancel", fmt::format(R"({{"point": {}}})", tileAt(mine.x, mine.y))) == "");
     game.pass(3600);
     CHECK(server::amountOf(game.anna, Reward::kWood) > before);
+
+    const auto other = game.put("mine 0");
+    const server::Id three = game.send(game.ben, other.x, other.y, 500);
+    game.pass(300);
+    REQUIRE(server::findMarch(three)->state == kMarchStaying);
+    server::leaveAlliance(game.ben);
+    CHECK(server::findMarch(three)->state == kMarchReturning);
+}
+
+TEST_CASE("an officer names the alliance's buildings; one foreign among them, and none is renamed") {
+    Wolves game;
+    game.put("6001 3 1");
+    const auto name = [&](Kingdom::Player& officer, const std::string& more = "") {
+        return game.refusal(officer, "al.territoryname.set",
+                            fmt::format(R"({{"nameOne": "Den", "uidOne": "{}" {}}})", game.uid("6001"), more));
+    };
+    CHECK(name(game.ben) == "115286");
+    CHECK(name(game.anna, R"(, "nameTwo": "Ours", "uidTwo": "others/6001")") != "");
+    CHECK(!game.building(game.anna, "6001")->has("name"));
+    CHECK(name(game.anna) == "");
+    CHECK(game.building(game.anna, "6001")->getString("name") == "Den");
+}
+
+TEST_CASE("an empty tower falls to an army that is larger than its own garrison may be") {
+    Wolves game;
+    game.put("6002 3 1");
+    game.arrive(game.order(game.anna, "territory attack 6002 60000"));
+    CHECK(game.building(game.anna, "6002")->getInt("stat") == 6);
 }

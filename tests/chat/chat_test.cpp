@@ -5,6 +5,8 @@
 #include "server/alliance/alliance.h"
 #include "server/chat/channels.h"
 #include "server/items/redPackets.h"
+#include "server/wire.h"
+#include "tests/chatModule.h"
 #include "tests/mishaps.h"
 
 static std::string latest(Game& game) { return game.text("m_messageText"); }
@@ -185,8 +187,71 @@ TEST_CASE("chat: a line shows its translation and goes back, and another is tran
     game.play("tap m_langNode; wait .5");
     CHECK(textsOnScreen("m_msgLabel") == Texts{"你好"});
     chats().country.clear();
+    game.push("push.chat", wireData(R"({"type": 0, "seqId": 2, "senderName": "Ben", "msg": "Good night", "originalLang": "en",
+                                        "translationMsg": "晚安"})"));
+    game.wait(0.5);
+    CHECK(textsOnScreen("m_msgLabel") == Texts{"Good night"});  // he reads that by himself
+    chats().country.clear();
     game.play("server say Ben state 今晚见; wait 1; tap m_langNode; wait 4");
     CHECK(textsOnScreen("m_msgLabel") == Texts{"[en] 今晚见"});
+}
+
+TEST_CASE("chat: of an earlier day the State's lines tell the date once, and the alliance's after each pause") {
+    Game game({.level = 6, .prepare = [](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); }});
+    for (int channel : {chatChannel::country, chatChannel::alliance})
+        for (int minutes : {0, 5, 25}) {
+            const double time = (game.now() - 3 * 86400 + minutes * 60) * 1000;
+            game.push("push.chat", wireData(fmt::format(R"({{"type": {}, "msg": "Hello", "time": {:.0f}}})", channel, time)));
+        }
+    game.play("tap m_chatBG; wait 1.5; tap m_tab0; wait 1");
+    CHECK(allOnScreen("m_timeLabel").size() == 1);
+    game.play("tap m_tab1; wait 1");
+    CHECK(allOnScreen("m_timeLabel").size() == 2);
+}
+
+TEST_CASE("chat: a player writes to a moderator of his language; their chief is paid, and appoints whom he finds") {
+    Game game;
+    const std::string ben = game.addLord("Ben").uid;
+    game.addLord("Cleo");
+    onServer(game, [&](server::Player&) {
+        Dictionary& user = server::lord(ben).section("user");
+        user.set("gmFlag", 2), user.set("countryflag", "CN");
+    });
+    game.play("open MODContactView; wait 1; tap m_lanBtn; wait 1; tap 简体中文; wait 1; tap m_contactBtn; wait 1.5");
+    CHECK(shownWindow() == "MailDialogView");
+    CHECK(game.find("Ben"));
+    game.play("close; server gm 4; wait 1; open MODView; wait 1");
+    const int before = gold();
+    game.play("tap m_rewardBtn; wait 3");
+    CHECK(gold() == before + 200);
+    CHECK(game.text("m_timeText") != "");
+    game.play("tap m_listBtn; wait 1.5");
+    CHECK((game.find("Ben") && !game.find("Cleo")));
+    game.play("tap m_tab0; wait 1; tap m_nameBox; type Cleo\\n; wait .5; tap m_searchBtn; wait 3; tap m_assignmentBtn; wait 3; tap m_tab1; "
+              "wait 1.5");
+    CHECK(game.find("Cleo"));
+}
+
+TEST_CASE("chat: a bubble holds its text, also in the font of another language") {
+    Game game;
+    game.play("server lord Ben; server say Ben state Eight by the clock in the corner.; wait 1");
+    for (const std::string language : {"en", "zh_CN", "en"}) {
+        game.play("language " + language + "; tap m_chatBG; wait 1.5");
+        CHECK(rectangleOf(game.find("m_touchNode1")).size.height >= rectangleOf(game.find("m_msgLabel")).size.height + 30);
+        game.play("close; wait 1");
+    }
+}
+
+TEST_CASE("chat: the phone's module is handed 41 lords as 20, 20 and 1") {
+    Game game;
+    ChatModule module({"notifyUserInfo"});
+    Array* lords = Array::create();
+    for (int i = 1; i <= 41; ++i) lords->addObject(server::wireOf("uid", std::to_string(i)));
+    chats().getMultiUserInfoCallback(*server::wireOf("uids", lords));
+    CHECK(module.taken() == Texts{"notifyUserInfo(0)", "notifyUserInfo(1)", "notifyUserInfo(2)"});
+    std::vector<size_t> sizes;
+    for (int index = 0; index < 3; ++index) sizes.push_back(chats().userBatches.fetch(index)->count());
+    CHECK(sizes == std::vector<size_t>{20, 20, 1});
 }
 
 TEST_CASE("chat: a member's line leads the eye to his channel, three times a day") {

@@ -9,7 +9,7 @@
 #include "engine/scene/event.h"
 #include "engine/scene/node.h"
 #include "server/stock.h"
-#include "tests/game.h"
+#include "tests/mishaps.h"
 
 namespace {
 constexpr int kPlate = 220010, kOil = 200050;
@@ -40,7 +40,8 @@ TEST_CASE("from the Armory's ring to a piece that the lord wears") {
         level->set("level", 10);
         return level;
     }());
-    game.play("tap Wear it now; until EquipWareroomView 3; wait .5; tap m_itemNode1; wait .4; tap m_equipment; wait .6");
+    game.play(
+        "tap Wear it now; until GeneralsPopupViewNew 3; wait .5; tap m_equipNode1; until EquipWareroomView 3; wait .5; tap m_itemNode1; wait .4; tap m_equipment; wait .6");
     CHECK_FALSE(equipment().findOnEquipByIndex(1).empty());
     CHECK(data().playerInfo->equipPower > 0);
     CHECK(data().playerInfo->equipPower == server::equipmentPower(game.player()));
@@ -86,4 +87,86 @@ TEST_CASE("one drag orders as many materials as there are free places") {
     const int gold = server::goldOf(game.player());
     game.play("tap place2; until YesNoDialog 2; wait .5; tap m_btnOk; wait .6");
     CHECK(server::goldOf(game.player()) == gold - 200);
+}
+
+TEST_CASE("accessories put on one after another fill three places, then take that of the first") {
+    Game game({.level = 12, .prepare = [](server::Player& player) { player.section("user").set("level", 12); }});
+    game.play("tap m_playerBG; until GeneralsPopupViewNew 2; wait .5; tap m_equipNode5; until EquipWareroomView 2; wait .5");
+    const auto wear = [&](int place) {
+        game.play(fmt::format("tap m_itemNode{}; wait .4; tap m_equipment; wait .6", place));
+        return equipment().getSelfEquipPosList();
+    };
+    wear(1);
+    wear(2);
+    const auto three = wear(3);
+    CHECK(three.size() == 3);
+    const auto four = wear(4);
+    CHECK(four.size() == 3);
+    for (auto& [place, uuid] : three) CHECK(equipment().isEquippedByUuid(uuid) == (place != 5));
+}
+
+TEST_CASE("a piece that is finished while the list of kinds is open comes by itself, or waits at the Armory") {
+    Game game({.level = 12});
+    const size_t before = equipment().getAllBagEquipments().size();
+    equipment().startCreateEquipment(equipment().getEquipmentInfoByItemId(1201210)->makeId, {kPlate, kPlate, 220020}, false);
+    game.play("wait .3; open EquipListView; wait .5");
+    SUBCASE("it comes") {
+        game.skip(3150, 5);
+        game.play("until GainEquipPopupView 4");
+        CHECK(equipment().getAllBagEquipments().size() == before + 1);
+    }
+    SUBCASE("refused, it is not asked for again and again") {
+        game.refuse("user.equip");
+        game.skip(3150, 5);
+        CHECK(game.sent("user.equip").size() == 2);
+        game.play(fmt::format("key back; wait 1; tap {}; until GainEquipPopupView 4", armory()));
+    }
+}
+
+TEST_CASE("an order that a speed-up ends is there at once") {
+    Game game({.level = 12});
+    const int plates = held(kPlate);
+    equipment().makeMaterials(kPlate, 1, "2999001");
+    game.play("wait .3; open MaterialSynthesisView; wait .5; tap m_speedBtn; until AcceleratePropsView 2; wait .5; shot speed-up");
+    const std::string uuid =
+        QueueController::getInstance()->getQueueInfoById(QueueController::getInstance()->getMinTimeQidByType(queueTypes::kSynthesis))->uuid;
+    QueueController::getInstance()->startCCDQueue(QueueController::getInstance()->getQueueQidByUuid(uuid), "", false, 1000, "", 1, 1);
+    game.play("wait .5; key back; wait 1.5");
+    CHECK(held(kPlate) == plates + 1);
+}
+
+TEST_CASE("what is refused or lost costs nothing, and can be done again") {
+    const struct {
+        const char *window, *again;
+    } stories[] = {
+        {"open EquipmentManufactureView; wait .5", "tap m_upBtn; wait .6"},
+        {"open EquipmentManufactureView; wait .5", "tap m_instantBtn; wait .6"},
+        {"open EquipWareroomView; wait .5; tap m_itemNode3; wait .4", "tap m_equipment; wait .6"},
+        {"open EquipWareroomView; wait .5; tap m_itemNode2; wait .4", "tap m_suitInfor; wait .6"},
+        {"open EquipmentSplitInfoPromptView; wait .5", "tap m_button0; wait .6"},
+        {"open EquipmentSynthesisView; wait .5", "tap m_synBtn_all; wait .6"},
+        {"open EquipmentSynthesisGemView; wait .5", "tap m_synBtn; wait .6"},
+        {"open MaterialSynthesisView; wait .5", "tap place2; until YesNoDialog 2; wait .5; tap m_btnOk; wait .6"},
+    };
+    const auto checkPieces = [](Game& game) {
+        Array& all = game.player().list("equipArray");
+        CHECK(equipment().getAllBagEquipments().size() == all.count());
+        for (Dictionary* piece : server::rows(all))
+            CHECK(equipment().isEquippedByUuid(piece->getString("id")) == piece->getBool("isEquipped"));
+    };
+    const Game::Start start{.level = 12, .prepare = [](server::Player& player) { player.section("user").set("level", 12); }};
+    for (auto& story : stories) {
+        INFO(std::string(story.window), std::string(story.again));
+        replayWithMishaps(start, fmt::format("{}; {}", story.window, story.again).c_str(), [&](Game& game, const Mishap& mishap) {
+            CHECK((mishap.wasTold || mishap.isLost));
+            checkPieces(game);
+            if (mishap.isLost) game.play("key back; wait .5");  // the word that the connection is gone
+            if (!mishap.isLost) {
+                game.play(story.again);
+                CHECK(game.sent("user.equip").size() == 2);
+            }
+            checkPieces(game);
+            checkSameStock(game);
+        });
+    }
 }

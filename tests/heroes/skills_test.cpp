@@ -61,8 +61,9 @@ TEST_CASE("one hero a building and one building a hero; a post survives a restar
     CHECK(heroIn(kInfantry) == 240030);
     CHECK((heroIn(server::kWall) == 0 && heroIn(kInstitute) == 0));
 
-    game.play(
-        "server hero state 240030 0; open StationedView; until StationedView 2; wait 0.6; tap hero240033; wait 0.3; tap m_select_btn; wait 1");
+    game.play("server hero state 240030 0; open StationedView; until StationedView 2; wait 0.6; tap hero240033; wait 0.3");
+    CHECK(game.text("m_capacityLab") == lang("200604"));
+    game.play("tap m_select_btn; wait 1");
     CHECK(game.sent("building.appointhero").size() >= 1);
     CHECK(server::postedHero(game.player(), server::kWall) == 240033);
     CHECK(heroIn(server::kWall) == 240033);

@@ -38,6 +38,12 @@ TEST_CASE("four new levels open four windows, and each is paid once") {
     }
 }
 
+TEST_CASE("a shared level is claimed with that") {
+    Game game;
+    game.play("server exp 1000; until UserUpgradeView 2; wait .5; tap m_fbShareBtn; wait 1");
+    CHECK(server::claimedLevel(game.player()) == 2);
+}
+
 TEST_CASE("a reward that was refused waits for the next start") {
     Game game;
     game.refuse("levelUp.reward");

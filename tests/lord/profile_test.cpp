@@ -1,7 +1,11 @@
 // Profiles, names, portraits and bonuses.
 #include "tests/test.h"
 #include "Ext/CCCommonUtils.h"
+#include "controller/equipment/QJEquipmentController.h"
+#include "records/chat/ChatShieldInfo.h"
 #include "records/data.h"
+#include "server/alliance/alliance.h"
+#include "view/allianceservices/allianceservices.h"
 #include "server/deeds.h"
 #include "server/lord/profiles.h"
 #include "server/marches/march.h"
@@ -95,11 +99,16 @@ TEST_CASE("another lord's profile, and a virtual one's") {
     openProfile(anna.uid);
     game.wait(1);
     CHECK(!game.find("GeneralsPopupViewNew"));
+    game.play("tap m_btnOk; wait .5");
     openProfile(anna.uid);
     game.play("until GeneralsPopupViewNew 2; wait .5");
     CHECK(game.text("m_nameTxt") == "Anna");
     CHECK(!game.find("m_stamineText"));
     CHECK(game.find("door 105308"));
+    game.play("tap m_head; until HeadBigView 1; wait .6; tap 320,560; wait .8");
+    CHECK(game.find("HeadBigView"));
+    game.play("tap 320,1100; wait 1");
+    CHECK(!game.find("HeadBigView"));
     game.play("key back; wait 1");
     openVirtualProfile("9450");
     game.play("until VirtualPlayerInfoView 2; wait .5");
@@ -108,6 +117,42 @@ TEST_CASE("another lord's profile, and a virtual one's") {
     openVirtualProfile("77");
     game.wait(1);
     CHECK(!game.find("VirtualPlayerInfoView"));
+}
+
+TEST_CASE("a slot of the profile leads to the wardrobe, and the lord's figures list what he wears") {
+    Game game({.level = 12, .screen = "640x1385"});
+    game.play("tap m_playerBG; until GeneralsPopupViewNew 2; wait .5; tap m_equipNode1; until EquipWareroomView 3; wait .5");
+    game.play("tap m_itemNode3; wait .4; tap m_equipment; wait .6");
+    REQUIRE(!QJEquipmentController::getInstance()->findOnEquipByIndex(1).empty());
+    openRoleInfo(data().playerInfo);
+    game.play("until RoleInfoView 2; wait 1");
+    CHECK(says(game, lang("77100074")));
+}
+
+TEST_CASE("from the donors' ranking a member is written to, blocked and expelled") {
+    Game game({.level = 12, .neighbours = true});
+    const std::string uid = server::uidOfName("Quillwolf");
+    const auto choose = [&](const char* button) {
+        game.play("tap Quillwolf; until PlayerInfoBtnPopUpView 1; wait .4; tap " + std::string(button) + "; wait 1");
+    };
+    openDonationRanking();
+    game.play("wait 1; tap " + data().playerInfo->name + "; until RoleInfoView 2; wait .5; key back; wait 1");
+    choose("m_mailBtn");
+    game.play("until MailDialogView 2; wait .5; key back; wait 1");
+    choose("m_blockBtn");
+    game.play("tap m_btnOk; wait 1");
+    CHECK(chatShieldInfo().isShield(uid));
+
+    game.refuse("al.kick");
+    choose("m_kickBtn");
+    game.play("tap m_btnOk; wait 1; tap m_btnOk; wait .5");  // yes, and the refusal
+    CHECK(server::allianceOf(server::lord(uid)));
+    CHECK(game.sent("al.msg").empty());
+    choose("m_kickBtn");
+    game.play("tap m_btnOk; wait 1");
+    CHECK(!server::allianceOf(server::lord(uid)));
+    CHECK(game.sent("al.msg").size() == 1);
+    CHECK(!game.find("Quillwolf"));
 }
 
 TEST_CASE("refused or lost, every request leaves usable windows and loses nothing") {

@@ -116,6 +116,13 @@ TEST_CASE("a hero's tree is saved once, and a refusal takes all of it back") {
     REQUIRE(game.sent("user.hero").size() == 1);
     CHECK(game.sent("user.hero")[0]->getDictionary("skill")->getInt(kBuildingSpeed) == 2);
     CHECK(hero->getSkill("50001", kBuildingSpeed)->level == 0);
+
+    game.refuse("user.hero");
+    learn(game, kBuildingSpeed, 3);  // at its top it is saved at once
+    CHECK(game.sent("user.hero").size() == 2);
+    CHECK(hero->getSkill("50001", kBuildingSpeed)->level == 0);
+    game.play("tap m_updateBtn; wait .4; key back; wait 1");  // what is learned after a refusal is saved too
+    CHECK(game.sent("user.hero").size() == 3);
 }
 
 TEST_CASE("the server refuses trees that nobody could have") {
@@ -251,12 +258,20 @@ TEST_CASE("turret points: a study that costs all of them, and a reset of that tr
     CHECK(server::skillLevel(game.player(), "3002300") == 1);
     CHECK(lordGeneral()->getSkill("50004", "3002300")->level == 1);
     CHECK(server::defenderBonus(game.player(), "50004", 102) == 3);
+    CHECK(!lordGeneral()->getSkill("50004", "3002500")->isLocked(false, nullptr));  // its first level opens what follows
     CHECK(!manager.canLearnNewItem(*lordGeneral(), "50004"));
     game.play("key back; wait 1; tap m_skillResetBtn; until YesNoDialog 1; wait .3; tap m_btnOk; wait 2");
     CHECK(lordGeneral()->getUsePoint("50004") == 0);
     CHECK(lordGeneral()->getUsePoint("50003") == 2);
     CHECK(game.as(game.player(), "plantscience.study", fmt::format(R"({{"gUid": "{}", "id": "3003300", "type": 0}})", gUid(game)))
               .getString("errorCode") != "1");
+}
+
+TEST_CASE("hero points are to be had on the last line's map") {
+    Game game({.level = 12});
+    game.play("server stages 1 6; login");
+    openTowerTalents();
+    game.play("wait .5; tap m_tab0; wait .3; tap m_addPointBtn; until TDStageSelectScene 5");
 }
 
 TEST_CASE("talents are saved when their tree closes, and help in fights") {

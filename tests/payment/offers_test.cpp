@@ -222,6 +222,7 @@ TEST_CASE("a red packet that is paid for goes out with the purchase, and not wit
     game.payments().pendingRedPacket = packet;
     game.buy("9020");
     CHECK(game.sent("send.red.pack").size() == 1);
+    CHECK(game.find("ChatView"));
     CHECK(game.gained() == 0);
     CHECK(game.as(game.addLord("Anna"), "get.red.pack", R"({"uuid": "1"})").getInt("getGold") > 0);
 }

@@ -5,9 +5,11 @@
 #include "Ext/javaMethods.h"
 #include "engine/base/convert.h"
 #include "scene/cropscene/DozizedoScene.h"
+#include "scene/cropscene/DozizedoSceneEx.h"
 #include "server/city/city.h"
 #include "tests/cityPlay.h"
 #include "tests/mishaps.h"
+#include "view/hud/UIComponent.h"
 #include "view/quests/quests.h"
 
 namespace {
@@ -53,6 +55,11 @@ TEST_CASE("a newcomer's first chapter") {
     CHECK(wood(game) - before == toInt(farms.wood));
     CHECK(farms.state == QuestInfo::kTaken);
     checkSameStock(game);
+}
+
+TEST_CASE("what a task pays flies to its counters") {
+    Game game;
+    game.play("tap m_bigKuang; until TaskChapterView_New 2; wait .5; tap m_receiveBtn; until FlyCell 4");
 }
 
 TEST_CASE("a chapter is claimed with a task's reward still waiting, and leads to the next") {
@@ -146,9 +153,9 @@ TEST_CASE("quests lead to their places, from the city and from the map") {
         int gotype, go;
         const char *para1, *arrives;
     } targets[] = {
-        {1, 413000029, "", "hand"},      {2, 419000, "2", "hand"}, {4, 3, "", "world"}, {5, 0, "", "ChangeNickNameView"},
-        {6, 710100, "", "hand"},         {7, 0, "", "hand"},       {8, 0, "", "hand"},  {9, 0, "", "world"},
-        {10, 0, "", "JoinAllianceView"},
+        {1, 413000029, "", "hand"}, {2, 419000, "2", "hand"},         {2, 410000, "", "hand"},  // none stands yet
+        {4, 3, "", "world"},        {5, 0, "", "ChangeNickNameView"}, {6, 710100, "", "hand"}, {7, 0, "", "hand"}, {8, 0, "", "hand"},
+        {9, 0, "", "world"},        {10, 0, "", "JoinAllianceView"},  {12, 0, "", "button"},
     };
     for (const bool fromMap : {false, true}) {
         Game game;
@@ -162,9 +169,10 @@ TEST_CASE("quests lead to their places, from the city and from the map") {
             quest->id = "7", quest->gotype = target.gotype, quest->go = target.go, quest->para1 = target.para1;
             quests().allQuests["7"] = quest;
             goToQuestTarget(quest);
-            game.wait(4.5);
             const std::string wanted = target.arrives;
-            if (wanted == "world") CHECK(WorldMap::shown());
+            game.wait(wanted == "button" ? 1 : 4.5);
+            if (wanted == "button") CHECK(UIComponent::getInstance()->findByName("m_gudieHand")->getChildrenCount() == 1);
+            else if (wanted == "world") CHECK(WorldMap::shown());
             else if (wanted == "hand") CHECK(isPointing());
             else CHECK(game.find(wanted));
             closeWindows();
@@ -172,6 +180,14 @@ TEST_CASE("quests lead to their places, from the city and from the map") {
         }
         CHECK(quests().targetOnEntry.empty());
     }
+}
+
+TEST_CASE("a quest for a building of the island leads to its place there") {
+    Game game({.level = 20});
+    goToQuestTarget(quests().find("2506401"));
+    game.wait(5);
+    REQUIRE(dynamic_cast<DozizedoSceneEx*>(DozizedoBaseScene::shown()));
+    CHECK(game.find("site100"));
 }
 
 TEST_CASE("quests: each claim that is refused or lost can be made again, and pays once") {
@@ -197,5 +213,15 @@ TEST_CASE("quests: a claim whose answer was lost is refused the next time, and t
     game.wait(0.5);
     CHECK(quests().currentQuests.count(id) == 0);
     CHECK(quests().currentQuests.count(std::to_string(toInt(id) + 1)) == 1);  // the next step of its series
+    checkSameStock(game);
+}
+
+TEST_CASE("quests: a chapter whose answer was lost is over the next time, and all that it paid is there") {
+    Game game({.level = 2});
+    finishChapter(game);
+    game.as(game.player(), "chapter.task", R"({"chapterid": "2"})");
+    quests().claimChapter();
+    game.wait(0.5);
+    CHECK(quests().chapterId == "3");
     checkSameStock(game);
 }

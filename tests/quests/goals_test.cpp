@@ -1,4 +1,5 @@
 // What is counted, and what daily tasks, achievements and medals make of it.
+#include "Ext/JsonConverters.h"
 #include "commands/CommandBase.h"
 #include "controller/quests/AchievementController.h"
 #include "controller/quests/DailyActiveController.h"
@@ -12,6 +13,8 @@
 #include "server/rewards.h"
 #include "tests/cityPlay.h"
 #include "tests/mishaps.h"
+#include "view/hud/UIComponent.h"
+#include "view/lord/lord.h"
 #include "view/quests/achievements.h"
 
 namespace {
@@ -117,6 +120,10 @@ TEST_CASE("achievements pay gold and earn medals, of which one is worn") {
     game.play("wait .5; tap Powerhouse; wait .2; key back; wait 1");
     CHECK(game.sent("medal.save").size() == 1);
     CHECK(server::medalWornBy(game.player()) == "9302");
+    game.logInAgain();
+    openProfile();
+    game.wait(0.5);
+    CHECK(PopupViewController::getInstance()->getCurrentPopupView()->findByName("m_medalNode")->getChildrenCount() == 1);
     CHECK(game.as(game.player(), "medal.save", R"({"medal": "9312"})").has("errorCode"));  // not earned
 }
 
@@ -150,6 +157,27 @@ TEST_CASE("boxes and achievements that are refused or lost can be claimed again"
         });
 }
 
+TEST_CASE("what a claim has paid is known although its answer was lost") {
+    Game game({.level = 12});
+    auto loseClaim = [&](const std::string& request, const std::string& params, auto claim) {
+        INFO(request);
+        game.answer(request, nullptr);
+        claim();
+        game.wait(0.2);
+        REQUIRE(!game.as(game.player(), request, params).has("errorCode"));
+        game.skip(kTimeOut);
+        checkSameStock(game);
+    };
+    loseClaim("daily.quest.reward", "{}", [] { daily().getBoxReward(20)->send(); });
+    CHECK(boxStates() == std::vector{2, 1, 0, 0, 0});
+    const auto step =
+        std::ranges::find(achievements().bySeries, int(AchievementInfo::kComplete), [](auto& each) { return each.second.state; });
+    REQUIRE(step != achievements().bySeries.end());
+    const std::string id = step->second.id;
+    loseClaim("achieve.reward", R"({"id": ")" + id + "\"}", [&] { achievements().getReward(id)->send(); });
+    CHECK(achievements().rewarded.contains(id));
+}
+
 TEST_CASE("power that is given counts on both sides") {
     Game game({.level = 8});
     const double before = GlobalData::shared()->playerInfo->getTotalPower();
@@ -170,4 +198,16 @@ TEST_CASE("a list of rewards is told by its number") {
     CHECK_FALSE(quests().rewardInfoCache.contains(kNone));
     REQUIRE(quests().rewardInfoCache[kList].size() == 1);
     CHECK(quests().rewardInfoCache[kList][0].count == 3);
+}
+
+TEST_CASE("what an errand brought flies over the city") {
+    constexpr const char* kBrought = R"({"reward": [{"type": 0, "value": 1500}, {"type": 6, "value": 77},
+                                                    {"type": 7, "value": {"itemId": "200200", "count": 9, "rewardAdd": 2}}]})";
+    Game game;
+    game.push("push.hero.resource", CCJSONConverter::sharedConverter()->dictionaryFrom(kBrought));
+    UIComponent::getInstance()->flyPrisonReward();
+    const std::string seen = game.play("wait .4; tree");
+    CHECK(seen.find("+1,500") != seen.npos);
+    CHECK(seen.find("+2") != seen.npos);
+    CHECK(seen.find("+77") == seen.npos);
 }

@@ -39,6 +39,7 @@ void QJTerritoryController::init() {
 void QJTerritoryController::clear() {
     m_given.clear(), m_placed.clear(), resAddInfoMap.clear();
     resAddIndex = 0;
+    AllianceManager::getInstance()->updateAllianceItemInfo(Array::create());  // its stock
     for (const std::string& id : m_ids) addLocked(id);
 }
 

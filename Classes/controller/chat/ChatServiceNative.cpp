@@ -144,6 +144,10 @@ void ChatServiceNative::setPlayerAllianceInfo() {
     tellModule("setPlayerAllianceInfo", alliance.abbr, player().getAllianceId(), alliance.rank, player().isFirstJoin != 0);
 }
 
+void ChatServiceNative::setPlayerAllianceJoinTime() {
+    if (enableNativeChat) tellModule("setPlayerAllianceJoinTime", player().allianceInfo->joinTime);
+}
+
 void ChatServiceNative::setCurrentUserId(Text uid) {
     if (enableNativeChat) tellModule("setCurrentUserId", uid);
 }
@@ -234,6 +238,7 @@ void ChatServiceNative::showChatActivityFrom2dx() {
     setChatHorn();
     setRedPackage();
     setRedPackageShake();
+    setPlayerAllianceJoinTime();
     JNIScheduleObject::getInstance()->stopReturnToChat();
     JavaBridge::getInstance().run(kShowChat, chats().noticeCharMax, m_channelType, chats().secondsBetweenLines, m_rememberPosition, false,
                                   m_isNoticItemUsed);

@@ -53,6 +53,7 @@ public:
     static void setPlayerInfo();
     static void setPlayerAllianceInfo();
     static void setCurrentUserId(Text uid);
+    static void setPlayerAllianceJoinTime();
     static void postPlayerLevel();
     static void notifyUserUids(Text uids, Text times, int kind);  // 0: members, 1: friends
     static void notifyUserInfo(int index);

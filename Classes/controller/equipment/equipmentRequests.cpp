@@ -86,7 +86,7 @@ static std::function<void()> putBack(const std::string& queueUuid) {
     const QueueInfo* queue = queues.getQueueInfoById(queues.getQueueQidByUuid(queueUuid));
     if (!queue) return [] {};
     return [job = *queue] {
-        queueState().queueMap[job.qid] = job;
+        (queueState().queueMap[job.qid] = job).autoFinish = false;  // the player tries again, no window does
         postNotification(cityNotices::kQueueAdded);
     };
 }

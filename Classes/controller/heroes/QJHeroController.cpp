@@ -1,5 +1,6 @@
 #include "QJHeroController.h"
 #include "Ext/CCCommonUtils.h"
+#include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/LocalController.h"
 #include "commands/heroes/HeroCommands.h"
 #include "controller/items/ToolController.h"
@@ -82,6 +83,7 @@ HeroInfo* QJHeroController::getRandomHeroInfo() {
 
 void QJHeroController::removeHero(const Array* ids) {
     for (size_t i = 0; ids && i < ids->count(); ++i) heroState().heroMap.erase(data().playerInfo->uid + ids->getString(i));
+    postNotification(heroNotices::kChanged);
 }
 
 // --- figures and names

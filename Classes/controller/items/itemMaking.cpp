@@ -7,6 +7,7 @@
 #include "controller/queue/QueueController.h"
 #include "itemHooks.h"
 #include "records/GlobalData.h"
+#include "records/chat/chatPosts.h"
 #include "records/queue/QueueState.h"
 
 void ToolController::startMakeTool(int id) { (new ToolCreateCommand(id))->sendAndRelease(); }
@@ -68,6 +69,8 @@ void ToolController::retFuse(const Dictionary& reply, int id, int pernum, int re
 
 void ToolController::stratSendRedPacket(int range, int total, int num, const std::string& uuid, const std::string& message, bool useGold) {
     (new RedPacketsSendCommand(range, total, num, uuid, message, useGold))->sendAndRelease();
+    constexpr int kToAlliance = 1;
+    postNotification("chat.open", Integer::create(range == kToAlliance ? chatChannel::alliance : chatChannel::country));
 }
 
 void ToolController::stratGetRedPacket(const std::string& uuid, const std::string& serverId, bool infoOnly) {

@@ -35,7 +35,7 @@ static void markBought(GoldExchangeItem& item) {
 // What the buyer wanted to do next runs once: when the list of what came closes, or else with the thanks.
 struct NextStep {
     PayController::Callback call;
-    bool waitsForList = false;
+    bool waitsForList = false, showsHero = false;
 };
 
 static bool isRedPacketPaid() { return data().redPacketSwitch && PayController::getInstance()->pendingRedPacket; }
@@ -46,6 +46,7 @@ static void showRewards(const std::string& itemId, const Dictionary& result, con
     PopupViewController::getInstance()->removeAllPopupView();
     if (result.has("random_hero")) {
         int hero = result.getInt("random_hero");
+        next.showsHero = true;
         paymentHooks().openHeroGift(itemId, hero < 1 ? "" : std::to_string(hero));
     } else if (!isRedPacketPaid() && (rewards.count() || !next.call)) next.waitsForList = paymentHooks().openRewards(itemId, "", next.call);
 }
@@ -56,7 +57,7 @@ static void thank(const std::string& itemId, bool fromCountryEvent, const NextSt
         CCCommonUtils::flyHint("", "", lang("E100076"));
         PayController::getInstance()->sendHongbao();
     } else if (fromCountryEvent) CCCommonUtils::recordStep(itemId, 1);
-    else if (next.waitsForList) CCCommonUtils::flyHint("", "", lang("E100076"));  // a box would cover the list
+    else if (next.waitsForList || next.showsHero) CCCommonUtils::flyHint("", "", lang("E100076"));  // a box would cover the list
     else if (!next.call) CCCommonUtils::flyText(lang("E100076"));
 }
 

@@ -164,7 +164,8 @@ void QueueController::endJobOnTime(int qid) {
             startFinishQueue(qid, false);
             break;
         case QueueEnd::forging:
-            if (cityHooks().isEquipmentListOpen()) autoHavestEquip(qid, buildings().getMaxLvBuildByType(buildingTypes::kForge));
+            if (queue.autoFinish && cityHooks().isEquipmentListOpen())
+                autoHavestEquip(qid, buildings().getMaxLvBuildByType(buildingTypes::kForge));
             break;
         case QueueEnd::hiring:
             if (!queue.autoFinish) break;
@@ -234,6 +235,7 @@ void QueueController::collectSolider(int qid, bool flag) {
 static int harvest(QueueInfo* queue, int buildingId, const std::function<void(const std::string&)>& finish) {
     if (!queue || queue->key.empty()) return 0;
     const int qid = queue->qid;
+    queue->autoFinish = true;  // the next job
     finish(queue->uuid);
     QueueController::getInstance()->startFinishQueue(qid, false);
     postNotification(kCollected, Integer::create(buildingId));

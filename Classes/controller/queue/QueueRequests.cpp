@@ -95,7 +95,7 @@ static void jobSpedToEnd(QueueInfo& queue, const Dictionary& params) {
     if (type.end == QueueEnd::waits || type.end == QueueEnd::forging) {  // the player collects it
         postNotification(kQueueRemoved);
         if (before.type == queueTypes::kForging || before.type == queueTypes::kSynthesis)
-            postNotification(kTroopsReady, String::create(std::to_string(buildings().getMaxLvBuildByType(type.building)) + ";0"));
+            postNotification(kTroopsReady, String::create(std::to_string(buildings().getMaxLvBuildByType(buildingTypes::kForge)) + ";0"));
         return;
     }
     queue.key.clear();

@@ -32,9 +32,10 @@ public:
     bool isKeyedPacket = false;  // its text was made from "dialog" and "msgarr"
 
     // What the windows remember of it.
-    bool showsSource = false;  // the text as sent, in place of the translation
+    std::optional<bool> showsSource;  // the text as sent, in place of the translation; unset: as the player has it with its language
     bool isNewMember = false, isWelcomed = false;
-    const std::string* measuredText = nullptr;  // whose size it is
+    const std::string* measuredText = nullptr;  // whose size it is, and in the font of which language
+    std::string measuredLanguage;
     Size measured;
 
     bool isMuted() const;  // its sender, now

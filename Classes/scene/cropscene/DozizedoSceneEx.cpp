@@ -48,7 +48,7 @@ void DozizedoSceneEx::onEnter() {
     DozizedoBaseScene::onEnter();
     onUpdateInfo();
     FunBuildController::getInstance()->cameraPlaced = true;
-    if (int& wanted = FunBuildController::getInstance()->buildingToOpen; hasActor(wanted))
+    if (int& wanted = FunBuildController::getInstance()->buildingToOpen; actorOf(wanted))
         onMoveToBuildAndOpen(std::exchange(wanted, 0), kMoveAndOpen, 0.25f, true);
 }
 

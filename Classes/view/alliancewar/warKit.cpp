@@ -1,5 +1,6 @@
 #include "warKit.h"
 #include "engine/base/convert.h"
+#include "records/heroes/HeroState.h"
 
 std::string cutName(const std::string& text, size_t bytes) {
     return text.size() > bytes ? CCCommonUtils::subStrByUtf8(text, 0, int(bytes) - 1) + "..." : text;
@@ -11,23 +12,26 @@ void hintOfWar(const std::string& key, const std::string& argument) { CCCommonUt
 
 constexpr float kSoldierHeight = 92, kActionHeight = 84;
 
-static size_t kindsOfSoldiers(const YuanJunInfo* troops) { return troops ? troops->soldiers->count() : 0; }
+// His hero, and a card for each kind of soldiers.
+static size_t cardsOf(const YuanJunInfo* troops) { return troops ? troops->soldiers->count() + !troops->heroId.empty() : 0; }
 
 float TroopRowData::height() const {
     if (!isOpen || kind != kMarch) return TroopRow::kFolded;
-    return TroopRow::kFolded + 12 + kSoldierHeight * float((kindsOfSoldiers(troops) + 1) / 2) + (action.empty() ? 0 : kActionHeight);
+    return TroopRow::kFolded + 12 + kSoldierHeight * float((cardsOf(troops) + 1) / 2) + (action.empty() ? 0 : kActionHeight);
 }
 
 namespace {
 class YuanJunSoldierCell : public Node, public LayoutView {
 public:
-    static YuanJunSoldierCell* create(const std::string& armyId, int count) { return make<YuanJunSoldierCell>(armyId, count); }
+    static YuanJunSoldierCell* create(const std::string& id, const std::string& picture, const std::string& number) {
+        return make<YuanJunSoldierCell>(id, picture, number);
+    }
     using Node::init;
-    bool init(const std::string& armyId, int count) {
+    bool init(const std::string& id, const std::string& picture, const std::string& number) {
         if (!load("YuanJunSoldierCell", {common(14)})) return false;
-        icon(m_icon, CCCommonUtils::getHeadIconByXml(armyId), 70);
-        m_nameTxt->setString(CCCommonUtils::getNameById(armyId));
-        m_numTxt->setString(written::count(count));
+        icon(m_icon, picture, 70);
+        m_nameTxt->setString(CCCommonUtils::getNameById(id));
+        m_numTxt->setString(number);
         return true;
     }
 
@@ -47,7 +51,7 @@ void TroopRow::setData(const TroopRowData& data) {
     m_bg->setContentSize({m_bg->getContentSize().width, height - 6});
     m_moveNode->setPositionY(height - kFolded), m_unUseNode->setPositionY(height - kFolded);
     m_moveNode->setVisible(isMarch), m_unUseNode->setVisible(!isMarch);
-    m_arrow->setRotation(isOpen ? 90 : 0);
+    m_arrow->setRotation(isOpen ? 0 : -90);  // its picture points down
     m_soldierNode->removeAllChildren();
     m_sendHomeBtn->setVisible(isOpen && !data.action.empty());
     m_sendHomeBtn->setEnabled(data.mayAct);
@@ -66,11 +70,18 @@ void TroopRow::setData(const TroopRowData& data) {
     CCCommonUtils::setButtonTitle(m_sendHomeBtn, data.action);
     if (isOpen) {
         int place = 0;
-        eachDictionary(troops.soldiers, [&](const Dictionary& entry) {
-            Node* cell = YuanJunSoldierCell::create(entry.getString("armyId"), entry.getInt("count"));
+        const auto add = [&](const std::string& id, const std::string& picture, const std::string& number) {
+            Node* cell = YuanJunSoldierCell::create(id, picture, number);
             cell->setPosition(place % 2 ? 306.f : 10.f, height - kFolded - 4 - kSoldierHeight * float(place / 2 + 1));
             m_soldierNode->addChild(cell);
             ++place;
+        };
+        if (const std::string& hero = troops.heroId; !hero.empty())
+            add(hero, heroConfig(hero).exists() ? heroConfig(hero).pic + "_herohead.png" : "dafaultHeroIcon.png",
+                written::level(troops.heroLevel));
+        eachDictionary(troops.soldiers, [&](const Dictionary& entry) {
+            const std::string unit = entry.getString("armyId");
+            add(unit, CCCommonUtils::getHeadIconByXml(unit), written::count(entry.getInt("count")));
         });
     }
     showState();

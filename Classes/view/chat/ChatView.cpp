@@ -2,6 +2,7 @@
 #include "Ext/GUI/InputFieldMultiLine.h"
 #include "Ext/GUI/NoticeBanner.h"
 #include "Ext/GUI/levels.h"
+#include "Ext/LocalTextController.h"
 #include "chatWindows.h"
 #include "commands/alliance/AllianceCommands.h"
 #include "controller/chat/ChatServiceNative.h"
@@ -18,7 +19,10 @@ struct ChatRow {
     std::string date;
 
     static constexpr float kTextWidth = 410, kFont = 22, kPadding = 16, kButton = 60, kName = 26, kFooter = 40, kDate = 40;
-    bool isTranslated() const { return !line->translationMsg.empty() && !line->showsSource && !line->isOwn(); }
+    bool isTranslated() const {
+        if (line->translationMsg.empty() || line->isOwn()) return false;
+        return !line->showsSource.value_or(!ChatController::mayTranslate(line->originalLang));
+    }
     const std::string& text() const { return isTranslated() ? line->translationMsg : line->msg; }
     bool hasButton() const { return lookOf(*line).buttonKey && (!lookOf(*line).isOpen || lookOf(*line).isOpen(*line)); }
     bool isTranslatable() const {
@@ -29,9 +33,10 @@ struct ChatRow {
     bool isPacket() const { return line->post == chatPost::redPacket; }
 
     Size textSize() const {
-        if (line->measuredText != &text()) {  // the same line is shown again and again
+        const std::string& language = LocalTextController::shared()->getLanguageFileName();
+        if (line->measuredText != &text() || line->measuredLanguage != language) {  // the same line is shown again and again
             line->measured = Label::measure(text(), "Helvetica", kFont, kTextWidth - (isPacket() ? 60 : 0));
-            line->measuredText = &text();
+            line->measuredText = &text(), line->measuredLanguage = language;
         }
         return line->measured;
     }
@@ -46,11 +51,12 @@ struct ChatRow {
     }
 };
 
-// A line has its date above it when the last one was long ago, on another day. Of the first line only an earlier day is told.
+// A line has its date above it when the last one was long ago, on another day. Of the first line only an earlier day is told; so it is of
+// each in an alliance, where days pass between the lines.
 static std::string dateAbove(const ChatInfo& line, const ChatInfo* before) {
     constexpr int kQuietSeconds = 600;
     const std::string day = CCCommonUtils::timeStampToYMD(line.time);
-    const int lastTime = before ? before->time : data().getTimeStamp();
+    const int lastTime = before && line.type == chatChannel::country ? before->time : data().getTimeStamp();
     if (before && line.time - before->time < kQuietSeconds) return "";
     return day == CCCommonUtils::timeStampToYMD(lastTime) ? "" : day;
 }

@@ -150,7 +150,6 @@ private:
         const std::string words = message();
         closePanel(this);
         ToolController::getInstance()->stratSendRedPacket(toRange, gold, shares, std::to_string(kRedPacket), words, true);
-        openChat(toRange == kPacketToAlliance ? chatChannel::alliance : chatChannel::country);
     }
 
     void buy() {

@@ -28,7 +28,7 @@ static void showBanner(const std::string& text, int kind, int seconds) {
 
 static void hearLine(Dictionary* line) {
     const bool isHeard = !chatShieldInfo().isShield(line->getString("senderUid"));
-    if (isHeard && line->getInt("post") == chatPost::recruitment) showBanner(ChatInfo::create(*line)->msg, kHintChat, 59);
+    if (line->getInt("post") == chatPost::recruitment) showBanner(ChatInfo::create(*line)->msg, kHintChat, 59);
     if (isHeard && line->has("type")) chats().receiveChat(*line);
     postNotification("msg_alliance_help_num_change");
 }

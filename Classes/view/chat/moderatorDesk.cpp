@@ -99,10 +99,11 @@ private:
         const auto& servers = ::world().serverList;
         if (servers.empty()) return ::world().getServerList();
         m_servers.show(servers);
-        if (ModController::getInstance()->selectedServer < 0) showModeratorsOf(0);
+        showModeratorsOf(m_chosen);
     }
 
     void showModeratorsOf(int index) {
+        m_chosen = index;
         const int server = ::world().serverList.at(index).id;
         ModController::getInstance()->selectedServer = server;
         m_servers.refresh();
@@ -121,6 +122,7 @@ private:
     CCSafeObject<EditBox> m_kingdomBox, m_nameBox;
     CCSafeObject<ControlButton> m_assignmentBtn;
     FoundLord m_found;
+    int m_chosen = 0;  // of the kingdoms
     Tabs m_tabs;
     ListOf<ModServerCell> m_servers;
     ListOf<MODCell> m_moderators;

@@ -7,6 +7,7 @@ class PopupBaseView;
 // --- forging
 PopupBaseView* openEquipmentSets(int armory, bool suits = true);  // or the places of the plain pieces
 PopupBaseView* openEquipmentList(int position);                   // plain kinds: 1 weapon, 2 helmet, 3 armour, 4 boots, 5 accessory
+bool isEquipmentListOpen();                                       // on top: then a finished piece is collected by itself
 PopupBaseView* openSuitEquipmentList(const std::string& suitId);
 PopupBaseView* openForge(int itemId);
 PopupBaseView* openSuitDescription(int suitId);

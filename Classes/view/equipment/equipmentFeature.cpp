@@ -71,6 +71,7 @@ void registerEquipment() {
     cityHooks().equipmentCancelled = [](const Dictionary& reply) { equipment().retCancelMakeEquip(reply); };
     cityHooks().finishEquipment = [](const std::string& queue) { equipment().startFinishCrtEquip(queue); };
     cityHooks().finishMaterial = [](const std::string& queue) { equipment().collectMaterial(queue); };
+    cityHooks().isEquipmentListOpen = isEquipmentListOpen;
     paymentHooks().addEquipment = [](Array* pieces) { equipment().addEquip(*pieces); };
 
     static int lastForge = 0;

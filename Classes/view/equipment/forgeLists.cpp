@@ -1,5 +1,6 @@
 // Where forging begins: the sets and places, the kinds of one of them with what they take, and what a set gives.
 #include "controller/city/cityShorthands.h"
+#include "Ext/GUI/PopupViewController.h"
 #include "Ext/LocalController.h"
 #include "controller/platform/ECServiceNative.h"
 #include "controller/queue/QueueController.h"
@@ -66,7 +67,7 @@ bool QJEquipmentSetView::init(int armory, bool suits) {
             m_entries.emplace_back(entry);
     m_list.make(m_listNode, {608, 150}, [this](int index) { open(*m_entries[index]); });
     hudRecord().help = true;
-    m_observers.on("msg.popup.view.help", [] { ECServiceNative::showSingleFAQ("45209"); });
+    m_observers.on("msg.popup.view.help", [] { CCCommonUtils::showSingleFAQ("45209"); });
     for (const char* change : {"msg_queue_add", "msg_queue_remove", "msg_queue_time_update"})
         m_observers.on(change, [this] { showForging(); });
     return true;
@@ -279,6 +280,7 @@ void EquipListCell::setData(int itemId, EquipListView* window) {
 }
 void EquipListCell::onViewBtnClick() { m_window->toggle(m_itemId); }
 
+bool isEquipmentListOpen() { return dynamic_cast<EquipListView*>(PopupViewController::getInstance()->getCurrentPopupView()); }
 PopupBaseView* openEquipmentList(int position) { return asPanel(EquipListView::create(position, "")); }
 PopupBaseView* openSuitEquipmentList(const std::string& suitId) {
     return equipment().getSuitEquipData(suitId) ? asPanel(EquipListView::create(0, suitId)) : nullptr;

@@ -170,7 +170,7 @@ void EquipMaterialsPlugInRandomListView::onShown() {
 
 void EquipMaterialsPlugInRandomListView::showLabel() {
     const std::string needed = m_heroId.empty() ? "" : CCCommonUtils::getPropById(m_heroId, "num");
-    std::string text = m_item > 0 ? goods(m_item).getNameWithoutLv() + ": " + CC_CMDITOA(goods(m_item).getCNT()) : lang("76100000");
+    std::string text = m_item > 0 ? goods(m_item).getNameWithoutLv() + ": " + CC_CMDITOA(goods(m_item).getCNT()) : "";
     if (!isOfItem() && m_item > 0)
         text = goods(m_item).getNameWithoutLv() + ": " + CC_CMDITOA(equipment().getSeriesMateCount(goods(m_item).seriesId));
     if (m_kind == Supply::heroCard && !needed.empty())
@@ -253,7 +253,10 @@ public:
     bool onTouchBegan(Touch* touch, Event*) override;
     void onTouchMoved(Touch* touch, Event*) override;
     void onTouchEnded(Touch* touch, Event*) override;
-    void onTouchCancelled(Touch*, Event*) override { endDrag(); }
+    void onTouchCancelled(Touch*, Event*) override {
+        endDrag();
+        showQueue();
+    }
 
 private:
     static constexpr int kForgingItems = 8, kMost = 4;

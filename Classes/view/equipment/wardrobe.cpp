@@ -4,6 +4,7 @@
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
 #include "equipmentParts.h"
+#include "view/lord/lord.h"
 
 using namespace equipmentNotices;
 
@@ -124,7 +125,8 @@ void EquipWareroomView::refresh() {
     addRows(
         m_list, uuids, m_selected,
         [this](const std::string& uuid) {
-            m_list.add<EquipWareroomInfoPromptPanel>(EquipWareroomInfoPromptPanel::kHeight, uuid, m_position > 4 ? m_position : 0);
+            constexpr int kFirstFree = 0;  // whichever accessory's place was tapped
+            m_list.add<EquipWareroomInfoPromptPanel>(EquipWareroomInfoPromptPanel::kHeight, uuid, kFirstFree);
         },
         [this](const std::string& uuid) {
             m_selected = m_selected == uuid ? "" : uuid;
@@ -265,9 +267,8 @@ public:
 private:
     BIND_ALL(m_viewBg, m_headNode, m_text_name, m_infoList, m_remove, m_equipment, onRemove, onEquipment);
     void onEquipment() {
-        const int position = equipment().getEquipmentInfoByUuid(m_uuid)->position;
         closeSelf();
-        openWardrobe(position);
+        openProfile();  // its places lead to the wardrobe
     }
     void onRemove();
     std::string m_uuid;
@@ -345,7 +346,6 @@ public:
         const EQUIP_ON_INFO* piece = equipment().getEquipmentByUuid(uuid);
         const QJEquipmentInfo* record = equipment().getEquipmentInfoByUuid(uuid);
         if (!piece || !record || !load("QJEquipmentSetPopUp", {common(26), equipIcons()})) return false;
-        m_position = record->position;
         showPiece(m_equipIcon, uuid, 130);
         m_equipName->setString(lang(record->name));
         m_equipName->setColor(CCCommonUtils::getItemColor(record->color - 1));
@@ -358,12 +358,10 @@ public:
 private:
     BIND_ALL(m_touchNode, m_equipIcon, m_equipName, m_infoList, onWearClick, onCloseClick);
     void onWearClick() {
-        const int position = m_position;
         closeSelf();
-        openWardrobe(position);
+        openProfile();
     }
     void onCloseClick() { closeSelf(); }
-    int m_position = 0;
     CCSafeObject<Node> m_touchNode, m_equipIcon, m_infoList;
     CCSafeObject<CCLabelVQ> m_equipName;
     ListOf<QJEquipmentInfoCell> m_lines;

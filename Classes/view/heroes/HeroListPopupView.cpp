@@ -127,13 +127,16 @@ private:
                                     HeroTap([this](const std::string& id) { tapHero(id); }));
     }
     void tapHero(const std::string& id) {
-        if (m_recruiting.isRunning()) return;
+        if (m_isAsking || m_recruiting.isRunning()) return;
         const QJHeroController::Recruiting type = heroes().getHeroRecruitType(id);
         if (type == QJHeroController::kOwned) openHero(id);
         else if (type == QJHeroController::kNotYet) openSourcesOf(id);
         else {
-            m_recruiting.once(kUntilCard, [] {});
-            HeroCommand::recruit(id, std::to_string(heroConfig(id).shards.item))->orElse(this, [this] { m_recruiting.stop(); })->send();
+            m_isAsking = true;
+            HeroCommand::recruit(id, std::to_string(heroConfig(id).shards.item))
+                ->then(this, [this] { m_recruiting.once(kUntilCard, [] {}); })
+                ->atEnd(this, [this] { m_isAsking = false; })
+                ->send();
         }
         postNotification("guide_index_change", String::create("TDJ_" + id + "_cell"));
     }
@@ -146,6 +149,7 @@ private:
     MixedList m_list;
     static constexpr float kUntilCard = 1;  // a second tap opens nothing before the new hero shows himself
     Timer m_recruiting{this};
+    bool m_isAsking = false;
     Observers m_observers{this};
 };
 

@@ -159,6 +159,7 @@ private:
         m_counted = 0;
         m_hold.once(kHold, [this] {
             m_wasHeld = true;
+            if (!hero()) return letGo();
             if (isAtCap()) return letGo(), cantUpLevel();
             m_count.every(kStep, [this] { countOne(); });
         });

@@ -21,7 +21,7 @@ public:
         m_text1->setString(lang(name));
         m_num2->setString(sign + text(bonus.before.value_or(value)));
         const float more = value - bonus.before.value_or(value);
-        m_num1->setString(more != 0 ? (more > 0 ? "+" : "-") + text(more) : "");
+        m_num1->setString(std::abs(more) >= 0.05f ? (more > 0 ? "+" : "-") + text(more) : "");
         m_num1->setColor(!bonus.counts ? palette::dim : (more > 0) == isIncrease ? palette::green : palette::red);
     }
 
@@ -35,12 +35,12 @@ public:
     static StationedView* create(int buildingId) { return make<StationedView>(buildingId); }
     using PopupBaseView::init;
     bool init(int buildingId) {
-        constexpr int kLowerSpot = 5, kWall = 419000;
+        constexpr int kLowerSpot = 5;
         m_buildingId = buildingId;
         if (!info() || !ArcPopupBaseView::init(kLowerSpot, 1) || !load("OfficerStationView", {common(13), general(100)})) return false;
         m_nameLabel->setString(lang(info()->name));
         m_prenum->setString(written::level(info()->level));
-        m_capacityLab->setString(lang(buildingId / 1000 * 1000 == kWall ? "200604" : "200603"));
+        m_capacityLab->setString(lang(isWall() ? "200604" : "200603"));
         m_strip.make(m_tabNode, [this](const std::string& id) { choose(id); });
         m_list.make(m_scrollNode, {m_scrollNode->getContentSize().width, 40});
         m_observers.on("build_change_hero", [this] { choose(""); });
@@ -57,6 +57,7 @@ private:
     BIND_ALL(m_nameLabel, m_prenum, m_capacityLab, m_tabNode, m_scrollNode, m_select_btn, onSelectReset);
 
     const FunBuildInfo* info() const { return buildings().getFunbuildById(m_buildingId); }
+    bool isWall() const { return m_buildingId / 1000 == 419000; }
     std::string posted() const { return buildings().getHeroIDByBuildId(m_buildingId); }
 
     void choose(const std::string& heroId) {
@@ -66,11 +67,12 @@ private:
             return id == posted() ? 1 : buildings().getFunbuildByHeroId(toInt(id)) ? 2 : 0;
         });
         const HeroInfo* hero = ownHero(m_heroId);
+        const bool counts = hero && (isWall() ? hero->getHeroState() == HERO_FREE : hero->isAvailable());
         const auto rows = buildings().getBuffBybuildId(m_buildingId, m_heroId),
                    before = buildings().getBuffBybuildId(m_buildingId, posted().empty() ? "0" : posted());
         std::vector<PostBonus> bonuses;
         for (size_t i = 0; i < rows.size(); ++i)
-            bonuses.push_back({rows[i], i < before.size() ? std::optional(before[i].value) : std::nullopt, hero && hero->isAvailable()});
+            bonuses.push_back({rows[i], i < before.size() ? std::optional(before[i].value) : std::nullopt, counts});
         m_list.show(bonuses);
         CCCommonUtils::setButtonTitle(m_select_btn, lang(!hero ? "200538" : m_heroId == posted() ? "108532" : "200505").c_str());
         if (hero && hero->getHeroState() == HERO_CAPTURED && m_heroId != m_warned) toast("200607");

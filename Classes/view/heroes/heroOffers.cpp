@@ -18,7 +18,7 @@ public:
         for (const std::string& id : heroes().getRecruitAndNotRecruitIdList().others)
             if (heroConfig(id).isOnSale) ids.insert(ids.begin(), id);
         if (ids.empty() || !load("RecruitCommanderView", {common(27), general(100), itemIcons()})) return false;
-        m_count = int(ids.size());
+        m_ids = ids;
         m_carousel = HeroCarousel::ofAll(m_bustPic, m_previousBtn, m_nextBtn, ids);
         m_carousel->turned = [this] { showHero(); };
         m_observers.on("msg_refreash_tool_data", [this] { showHero(); });
@@ -45,6 +45,17 @@ private:
         m_lable4->setString(held >= hero.shards.count ? lang("200537") : fmt::format("{}/{}", held, hero.shards.count));
         m_StoreBtn->setEnabled(held < hero.shards.count);
         showPack(id);
+        showDots();
+    }
+
+    void showDots() {
+        constexpr float kStep = 30;
+        m_pageNode->removeAllChildren();
+        for (size_t i = 0; i < m_ids.size(); ++i) {
+            Sprite* dot = CCLoadSprite::createSprite(m_ids[i] == m_carousel->heroId() ? "icon_page_select.png" : "icon_page_bg.png");
+            dot->setPositionX((i - (m_ids.size() - 1) / 2.f) * kStep);
+            m_pageNode->addChild(CCCommonUtils::setSpriteMaxSize(dot, 18, true));
+        }
     }
 
     // The pack that holds him, if one is sold.
@@ -68,7 +79,7 @@ private:
         else openSourcesOf(m_carousel->heroId());
     }
 
-    int m_count = 0;
+    std::vector<std::string> m_ids;
     HeroCarousel* m_carousel = nullptr;
     CCSafeObject<Node> m_bustPic, m_pageNode, m_heroSkillNode, m_packageNode, m_piecesNode, m_cardIcon, m_progressBar;
     CCSafeObject<CCLabelVQ> m_nameLable, m_lable2, m_lable4;

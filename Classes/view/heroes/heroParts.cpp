@@ -262,9 +262,10 @@ void HeroItemCell::setData(const std::string& heroId, bool selected, int postedA
     m_stationTip2->setVisible(postedAt == 2);
 }
 
+// A choice shows the strip anew, so it gets its own copy of the id.
 void HeroStrip::make(Node* area, std::function<void(const std::string& heroId)> chosen) {
     m_ids = heroes().getHeroIdList(true);
-    m_list.make(area, {112, area->getContentSize().height}, [this, chosen](int i) { chosen(m_ids[i]); }, {.horizontal = true});
+    m_list.make(area, {112, area->getContentSize().height}, [this, chosen](int i) { chosen(std::string(m_ids[i])); }, {.horizontal = true});
 }
 
 void HeroStrip::show(const std::string& selected, const std::function<int(const std::string& heroId)>& postedAt) {

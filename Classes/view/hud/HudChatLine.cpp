@@ -30,6 +30,7 @@ void HudChatLine::start() {
         if (channel->getValue() == m_channel && !isChatShowing()) showLatest();
     });
     m_observers.on("chat.channel", [this](Integer* channel) { changeChatChannel(channel->getValue()); });  // as the module says
+    m_observers.on("chat.open", [](Integer* channel) { openChat(channel->getValue()); });  // there stands what was just sent
     m_observers.on("chat.alliance.spoke", [this] { m_channel == kCountry ? chatGuide().start(m_PicNode) : stopChatGuide(); });
     changeChatChannel(player().isInAlliance() ? kAlliance : kCountry);
 }

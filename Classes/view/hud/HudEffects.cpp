@@ -152,15 +152,19 @@ void HudEffects::showCreateSoldierPowerAni(int power) {
     if (sceneId() == kCity) flyPowerInCity(Vec2(m_node->getContentSize()) / 2);
 }
 
-bool HudEffects::flyReward(const std::string& questId, Node* layer, const FallApart& fallApart) {
+// `besideItems`: resources fall apart when items come with them; else when they come alone.
+static bool popUpQuest(const std::string& questId, Node* layer, bool besideItems, const HudEffects::FallApart& fallApart) {
     const FlownRewards rewards = rewardsOfQuest(questId);
-    const bool withItems = std::ranges::count(rewards, kBox, &FlownReward::kind) > 0;
+    const bool withItems = std::ranges::count(rewards, kBox, &FlownReward::kind) > 0, fallsApart = withItems == besideItems;
     const float ratio = CCCommonUtils::getPadNodeRatio();
-    popUp(layer, rewards, 400, ratio * ratio, [withItems](int kind) { return !withItems || kind == kExp; }, fallApart);
+    popUp(layer, rewards, 400, ratio * ratio, [fallsApart](int kind) { return !fallsApart || kind == kExp; }, fallApart);
     return !rewards.empty();
 }
+bool HudEffects::flyReward(const std::string& questId, Node* layer, const FallApart& fallApart) {
+    return popUpQuest(questId, layer, false, fallApart);
+}
 void HudEffects::flyReward(const std::string& questId) {
-    flyReward(questId, m_collectNode, [this](int kind) { onFlyOutPut(kind); });
+    popUpQuest(questId, m_collectNode, true, [this](int kind) { onFlyOutPut(kind); });
 }
 
 void HudEffects::flyHelicopterReward() {

@@ -109,7 +109,7 @@ public:
         if (!load("GeneralsPopupView", {common(12), common(13), common(17), common(26), itemIcons(), equipIcons()})) return false;
         for (const char* name :
              {"msg_change_player_NAME", "msg_change_player_pic", "vip.refresh", "msg_refreash_tool_data", "city_resources_update",
-              "msg_currentStamine", "generalSkillUpdate", equipmentNotices::kPutOn, equipmentNotices::kTakenOff})
+              "msg_currentStamine", "generalSkillUpdate", equipmentNotices::kPutOn, equipmentNotices::kTakenOff, "ACHIEVEMENT_MEDAL_GET"})
             m_observers.on(name, [this] { refreshView(); });
         TapArea::over(m_head, {-70, -70, 140, 140},
                       [this] { m_isOwn ? void(openPortraits()) : openBigHead(m_player->uid, m_player->pic, m_player->picVer); });
@@ -152,7 +152,7 @@ private:
              m_sprVipOff, m_vipText, m_expLabel, m_expProgress, m_expNode, m_stamineProNode, m_stamineText, m_progress, m_attriNode,
              m_allGoodsNode, m_powerValueTxt, m_killEnemyValueTxt, m_killZombieValueTxt, m_showPowerNode, m_showKillZombieNode,
              m_showKillEnemyNode, m_officalNode, m_officalName, m_officalIcon, m_txt1, m_txt2, m_txt3, m_buffIconNode, m_equipAllNode,
-             m_doorNode, onChangeName, onUseGoods);
+             m_doorNode, m_medalNode, onChangeName, onUseGoods);
 
     void refreshView() {
         PlayerInfo& player = *m_player;
@@ -165,6 +165,7 @@ private:
         m_nameChange->setVisible(m_isOwn);
         m_nameChange->setPositionX(m_nameTxt->getPositionX() + m_nameTxt->getContentSize().width * m_nameTxt->getScaleX() + 26);
         m_changPicSpr->setVisible(m_isOwn);
+        if (m_isOwn) showWornMedal(m_medalNode);
         m_serverName->setString(serverName());
 
         m_sprVip->setVisible(isVip());
@@ -401,7 +402,7 @@ private:
     std::vector<Trouble> m_troubles;
     CCSafeObject<Node> m_head, m_vipNode, m_expProgress, m_expNode, m_stamineProNode, m_progress, m_attriNode, m_allGoodsNode,
         m_showPowerNode, m_showKillZombieNode, m_showKillEnemyNode, m_officalNode, m_officalIcon, m_buffIconNode, m_equipAllNode,
-        m_doorNode, m_sprVip, m_sprVipOff, m_changPicSpr;
+        m_doorNode, m_medalNode, m_sprVip, m_sprVipOff, m_changPicSpr;
     CCSafeObject<ControlButton> m_nameChange;
     CCSafeObject<CCLabelVQ> m_nameTxt, m_allicaneTxt, m_serverName, m_vipText, m_expLabel, m_stamineText, m_powerValueTxt,
         m_killEnemyValueTxt, m_killZombieValueTxt, m_officalName, m_txt1, m_txt2, m_txt3;

@@ -91,13 +91,13 @@ private:
         const Dictionary* share = shareRecord();
         if (!share) return;
         m_fbShareBtn->setEnabled(false);
+        m_busy.show(m_fbShareBtn);
+        constexpr float kNoAnswer = 15;
+        m_afterShare.once(kNoAnswer, [this] { collect(); });
         const auto text = [&](const char* key, const char* usual) { return share->getString(key, usual); };
         FBUtilies::fbPublishFeedDialog(lang(text("name", "105000")), lang(text("caption", "107088")),
                                        lang(text("linkDescription", "107087"), data().playerInfo->level), share->getString("link"),
                                        share->getString("pictureUrl"), 1, share->getString("ref"));
-        m_busy.show(m_fbShareBtn);
-        constexpr float kNoAnswer = 15;
-        m_afterShare.once(kNoAnswer, [this] { collect(); });
     }
 
     CCSafeObject<CCLabelVQ> m_lvLabel, m_powNumLabel, m_skillNumLabel;

@@ -2,6 +2,7 @@
 #include "controller/chat/ChatController.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/platform/SoundController.h"
+#include "controller/quests/AchievementController.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "records/alliance/AllianceInfo.h"
 #include "records/data.h"
@@ -44,6 +45,11 @@ std::vector<RecordRow> powerRecord() {
     const FunBuildController& city = *FunBuildController::getInstance();
     if (city.getMainCityLv() >= city.getFuDaoOpenLv()) rows.push_back({"79010329", power<&P::firstAreaPower>});
     return rows;
+}
+
+void showWornMedal(Node* holder) {
+    holder->removeAllChildren();
+    if (const std::string picture = AchievementController::getMedalIconName(data().medal, 0); !picture.empty()) icon(holder, picture, 60);
 }
 
 void fillBar(Node* bar, double part, double whole) {

@@ -28,6 +28,8 @@ private:
     CCSafeObject<CCLabelVQ> m_nameTxt, m_valueTxt;
 };
 
+void showWornMedal(Node* holder);  // the player's own; nothing while he wears none
+
 // A bar of the layout, `bar` in the pieces: scaled from the left.
 void fillBar(Node* bar, double part, double whole);
 

@@ -5,6 +5,7 @@
 #include "commands/chat/ChatCommands.h"
 #include "commands/lord/ProfileCommands.h"
 #include "controller/chat/ChatController.h"
+#include "controller/equipment/QJEquipmentController.h"
 #include "controller/mail/MailController.h"
 #include "controller/platform/SoundController.h"
 #include "controller/quests/AchievementController.h"
@@ -41,12 +42,14 @@ public:
 
 private:
     BIND_ALL(m_infoList, m_head, m_nameTxt, m_nameSpr, m_serverTxt, m_levelTxt, m_expTxt, m_expBar, m_powerTxt, m_killTxt, m_ZomTxt,
-             m_citymoveTxt, m_liveTimeTxt, m_achieveTTF, m_btnAlliance, m_msgBtn, onAllianceClick, onMessageClick, onChangeName);
+             m_citymoveTxt, m_liveTimeTxt, m_achieveTTF, m_medalNode, m_btnAlliance, m_msgBtn, onAllianceClick, onMessageClick,
+             onChangeName);
 
     void refresh() {
         PlayerInfo& player = *m_player;
         const LordFace face = m_isOwn ? LordFace::own() : LordFace::of(player);
         PlayerHead::in(m_head, face, 120);
+        if (m_isOwn) showWornMedal(m_medalNode);
         m_nameTxt->setString(face.nameWithTag());
         m_nameSpr->setVisible(m_isOwn);
         m_nameSpr->setPositionX(m_nameTxt->getPositionX() + m_nameTxt->getContentSize().width * m_nameTxt->getScaleX() + 26);
@@ -75,13 +78,29 @@ private:
         if (m_isOwn) {
             m_list.add<HeadingRow>(44, lang("107510"));
             for (const RecordRow& row : powerRecord()) m_list.add<RoleCell>(40, lang(row.key), row.value(player));
+            listEquipment();
         }
         m_list.show();
     }
 
+    // What the worn pieces give; of several effects with one name the first.
+    void listEquipment() {
+        constexpr int kCounts[] = {88, 131};  // the others are per cent
+        QJEquipmentController& equipment = *QJEquipmentController::getInstance();
+        std::set<std::string> names;
+        for (int effect : equipment.getEquipAllEffectID()) {
+            const std::string name = lang(equipment.getEquipEffectName(effect));
+            const float value = equipment.getEquipEffect(effect);
+            if (!names.insert(name).second) continue;
+            if (names.size() == 1) m_list.add<HeadingRow>(44, lang("77100074"));
+            m_list.add<RoleCell>(40, name,
+                                 std::ranges::count(kCounts, effect) ? fmt::format("+{:.0f}", value) : fmt::format("{:.2f}%", value));
+        }
+    }
+
     CCSafeObject<PlayerInfo> m_player;
     bool m_isOwn = false;
-    CCSafeObject<Node> m_infoList, m_head, m_expBar;
+    CCSafeObject<Node> m_infoList, m_head, m_medalNode, m_expBar;
     CCSafeObject<CCLabelVQ> m_nameTxt, m_serverTxt, m_levelTxt, m_expTxt, m_powerTxt, m_killTxt, m_ZomTxt, m_citymoveTxt, m_liveTimeTxt,
         m_achieveTTF;
     CCSafeObject<ControlButton> m_btnAlliance, m_msgBtn, m_nameSpr;
@@ -146,7 +165,6 @@ public:
                     request->then([member](const Dictionary&) {  // only once he is out
                         chats().sendCountryChat(lang("115187", member.name) + "  (" + lang("115181") + ")", chatChannel::alliance,
                                                 chatPost::remark);
-                        postNotification("msg_alliance_data_change", String::create(member.uid));
                     });
                     request->sendAndRelease();
                 }));

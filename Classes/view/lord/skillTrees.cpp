@@ -1,5 +1,6 @@
 // The trees: the lord's own, one of a report, a hero's, and those of the last line. They are one window; a table says what differs.
 #include "Ext/GUI/ParticleController.h"
+#include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/LocalController.h"
 #include "commands/lord/GeneralCommands.h"
@@ -13,6 +14,7 @@
 #include "lord.h"
 #include "lordParts.h"
 #include "records/data.h"
+#include "records/stages/StageState.h"
 
 namespace {
 
@@ -147,18 +149,21 @@ public:
 
     void onSkillReset() {
         const bool hasItem = ToolController::getInstance()->isHaveToolByID(kFreshStart);
-        YesNoDialog::show(lang("105453"), live([this] { reset(); }), hasItem ? 0 : resetPrice(), "105447");
+        YesNoDialog::show(lang("105453"), live([this] { reset(); }), hasItem ? 0 : resetPrice(), lang("105447").c_str());
     }
 
     // Hordes bring turret points, the stages of the last line hero points.
     void onGetPointBtnClick() {
-        if (m_ability == abilityGroups::kHeroes) return toast("192395");
-        closeSelf();
-        SceneController::getInstance()->gotoScene(kWorldScene);
+        constexpr int kWorldScene = 11, kStageMapScene = 14, kStagesToBegin = 5;
+        const bool needsStages = m_ability == abilityGroups::kHeroes;
+        const int scene = needsStages ? kStageMapScene : kWorldScene;
+        if (SceneController::getInstance()->currentSceneId == scene) return closeSelf();
+        if (needsStages && stageState().stageSelectMap[1].size() <= kStagesToBegin) return toast("192395");
+        PopupViewController::getInstance()->removeAllPopupView();
+        SceneController::getInstance()->gotoScene(scene);
     }
 
 private:
-    static constexpr int kWorldScene = 11;
     BIND_ALL(m_tabNode, m_container, m_tint, m_parNode, m_expTxt, m_expNum, m_starIcon, m_skillResetBtn, m_btnReseValue, m_resetNode,
              m_aniContainer, m_bottomNode, m_addPointBtn, onSkillReset, onGetPointBtnClick);
 
@@ -205,26 +210,56 @@ private:
                     openStudy(m_tree, skill);
                 });
         }
-        for (auto& [id, node] : m_nodes) drawLinks(*node, height);
+        for (auto& [id, node] : m_nodes)
+            eachLink(*node, [this, grows = id == m_growing](int, PathLine line, Vec2 middle) {
+                line.lit &= !grows;
+                addLine(line, middle);
+            });
         showPoints();
     }
 
-    void drawLinks(SkillNode& from, float height) {
+    // A skill's lines, from it outwards, each with its step and its middle.
+    void eachLink(const SkillNode& from, const std::function<void(int step, const PathLine& line, Vec2 middle)>& tell) const {
         const SkillConfig& config = *from.skill().config;
         std::vector<PathEnd> ends;
         for (const std::string& id : config.relations)
             if (SkillNode* to = nodeOf(id)) ends.push_back({to->skill().config->column, m_tree.isLit(from.skill(), to->skill())});
-        const float top = height - 240 * float(config.row);
-        for (auto& step : linePath(config.column, ends))
-            for (const PathLine& line : step) {
+        const float top = m_scroll->getContentSize().height - 240 * float(config.row);
+        const auto steps = linePath(config.column, ends);
+        for (size_t step = 0; step < steps.size(); ++step)
+            for (const PathLine& line : steps[step]) {
                 const float x = 40 * float(line.startColumn + line.endColumn);
-                const float y = line.isLevel() ? top - 40 : line.startLevel == 0 ? top + 10 : top - 90;
-                Sprite* sprite = CCLoadSprite::createSprite(line.lit ? "UI_Skill_line_03.png" : "UI_Skill_line_01.png");
-                sprite->setScaleX((line.isLevel() ? 88 : 104) / std::max(1.f, sprite->getContentSize().width));
-                sprite->setRotation(line.isLevel() ? 0 : 90);
-                sprite->setPosition({x, y});
-                m_scroll->addChild(sprite, line.lit ? 1 : 0);
+                tell(int(step), line, {x, line.isLevel() ? top - 40 : line.startLevel == 0 ? top + 10 : top - 90});
             }
+    }
+
+    static float lengthOf(const PathLine& line) { return line.isLevel() ? 88 : 104; }
+    Sprite* addLine(const PathLine& line, Vec2 middle) {
+        Sprite* sprite = CCLoadSprite::createSprite(line.lit ? "UI_Skill_line_03.png" : "UI_Skill_line_01.png");
+        sprite->setScaleX(lengthOf(line) / std::max(1.f, sprite->getContentSize().width));
+        sprite->setRotation(line.isLevel() ? 0 : 90);
+        sprite->setPosition(middle);
+        m_scroll->addChild(sprite, line.lit ? 1 : 0);
+        return sprite;
+    }
+
+    // The lit lines of a skill grow out of it, step by step. Returns when the last of them begins.
+    float growLinks(const SkillNode& from) {
+        constexpr float kStep = 0.65f, kGrows = 0.5f;
+        float last = 0;
+        eachLink(from, [&](int step, const PathLine& line, Vec2 middle) {
+            if (!line.lit) return;
+            Sprite* sprite = addLine(line, middle);
+            const float length = lengthOf(line), full = sprite->getScaleX();
+            const Vec2 half = line.isLevel() ? Vec2(line.endColumn < line.startColumn ? -length / 2 : length / 2, 0) : Vec2(0, -length / 2);
+            sprite->setPosition(middle - half);
+            sprite->setScaleX(full / 10);
+            sprite->setOpacity(0);
+            last = kStep * float(step);
+            sprite->runAction(Sequence::create(DelayTime::create(last), FadeIn::create(0.01f),
+                                               Spawn::create(ScaleTo::create(kGrows, full, 1), MoveTo::create(kGrows, middle))));
+        });
+        return last;
     }
 
     void showPoints() {
@@ -289,15 +324,22 @@ private:
     }
 
     void showUnlocked(const std::string& id) {
-        const SkillNode* from = nodeOf(id);
-        if (!from) return refresh();
-        for (const std::string& next : from->skill().config->relations)
-            if (SkillNode* node = nodeOf(next); node && node->skill().level == 0) node->showUnlocked();
-        m_waits.once(0.7f, [this] { refresh(); });
+        if (!nodeOf(id)) return refresh();
+        float delay = 0;
+        if (m_tree.use == TreeUse::defence) {
+            m_growing = id;
+            refresh();
+            m_growing.clear();
+            delay = growLinks(*nodeOf(id));
+        }
+        for (const std::string& next : nodeOf(id)->skill().config->relations)
+            if (SkillNode* node = nodeOf(next); node && node->skill().level == 0)
+                node->runAction(Sequence::create(DelayTime::create(delay), CallAction::create([node] { node->showUnlocked(); })));
+        m_waits.once(delay + 0.7f, [this] { refresh(); });
     }
 
     Tree m_tree{};
-    std::string m_ability, m_focus;
+    std::string m_ability, m_focus, m_growing;  // the last: whose lines are about to grow
     std::map<std::string, SkillNode*> m_nodes;  // they live in the scroll view
     Tabs m_tabs;
     CCSafeObject<ScrollView> m_scroll;
@@ -380,6 +422,7 @@ private:
     }
 
     void answered() {
+        if (m_skill->level == m_levelBefore) m_isSaved = false;  // refused: what is learned next is to be saved again
         if (m_skill->isComplete() && m_skill->level > m_levelBefore) return closeSelf();
         refresh();
     }

@@ -115,7 +115,7 @@ public:
     void onResetClick() {
         save();
         const bool hasItem = ToolController::getInstance()->isHaveToolByID(kFreshStart);
-        YesNoDialog::show(lang("105453"), live([this] { reset(); }), hasItem ? 0 : price(), "105447");
+        YesNoDialog::show(lang("105453"), live([this] { reset(); }), hasItem ? 0 : price(), lang("105447").c_str());
     }
 
 private:

@@ -17,6 +17,7 @@
 #include "records/data.h"
 #include "records/quests/DailyActiveInfo.h"
 #include "records/world/worldState.h"
+#include "scene/cropscene/DozizedoSceneEx.h"
 #include "scene/cropscene/special/CityLand.h"
 #include "scene/cropscene/special/CitySpecials.h"
 #include "view/account/account.h"
@@ -72,22 +73,35 @@ void offerDistrict() {
     YesNoDialog::open({.text = lang("3040003"), .ok = lang("108531"), .cancel = lang("108532"), .hasCancel = true, .onOk = clear});
 }
 
-bool goToSite(const QuestInfo& quest) {
-    DozizedoScene* city = cityFor(quest);
-    if (!city) return true;
-    constexpr int kFirstType = 1000;
-    const int type = quest.go > kFirstType ? quest.go / 1000 : 0, wanted = quest.go % 1000;
-    const bool isKept = type == buildingTypes::kVehicles && city->getCheBuildTileId() >= 0;
-    const int site = isKept ? city->getCheBuildTileId() : city->findCanBuildTile(wanted, type ? std::to_string(type) : "");
+// The site itself when it is free, else any on which such a building may stand; type 0: any building.
+bool goToFreeSite(DozizedoScene& city, int type, int wanted = 0) {
+    const bool isKept = type == buildingTypes::kVehicles && city.getCheBuildTileId() >= 0;
+    const int site = isKept ? city.getCheBuildTileId() : city.findCanBuildTile(wanted, type ? std::to_string(type) : "");
     if (site < 0) return offerDistrict(), false;
     quests().buildingToChoose = type;
-    if (city->isCanMove()) city->onMoveToBuildAndPlay(site, false);
+    if (city.isCanMove()) city.onMoveToBuildAndPlay(site, false);
     return true;
+}
+
+bool goToIsland(int site) {
+    if (auto* island = dynamic_cast<DozizedoSceneEx*>(DozizedoBaseScene::shown())) return island->onMoveToBuildAndPlay(site, false), true;
+    buildings().buildingToOpen = site;
+    DozizedoScene::shown()->signboardCallBack();
+    return true;
+}
+
+bool goToSite(const QuestInfo& quest) {
+    constexpr int kFirstType = 1000;
+    const int wanted = quest.go % 1000;
+    if (DozizedoSceneEx::typeOfSite(wanted) && DozizedoBaseScene::shown()) return goToIsland(wanted);
+    DozizedoScene* city = cityFor(quest);
+    return !city || goToFreeSite(*city, quest.go > kFirstType ? quest.go / 1000 : 0, wanted);
 }
 
 bool goToBuilding(const QuestInfo& quest) {
     DozizedoScene* city = cityFor(quest);
     if (!city) return true;
+    if (!buildings().isCreatedBuilding(quest.go)) return goToFreeSite(*city, quest.go);
     constexpr int kAnyLevel = 999;
     const int building = buildings().getMaxLvBuildByType(quest.go, quest.para1.empty() ? kAnyLevel : toInt(quest.para1) % 100);
     if (building <= 0 || !city->isCanMove()) return false;
@@ -119,10 +133,7 @@ bool research(const QuestInfo& quest) {
     constexpr int kInstitute = buildingTypes::kResearch;
     if (buildings().getMaxLvBuildByType(kInstitute) > 0) return goToScience(quest.go), true;
     DozizedoScene* city = cityFor(quest);
-    const int site = city ? city->findCanBuildTile(0, std::to_string(kInstitute)) : -1;
-    if (site < 0) return false;
-    quests().buildingToChoose = kInstitute;
-    return city->onMoveToBuildAndPlay(site, false), true;
+    return !city || goToFreeSite(*city, kInstitute);
 }
 
 bool goToAlliance(const QuestInfo&) { return openAlliance(), true; }

@@ -39,6 +39,7 @@ def place(row):
 
 def make(config):
     top = {row['id']: record['max_lv'] for row, record in skills(config)}
+    defence = {row['tree'] for row in config.tables['defender']}  # there the first level opens what follows, elsewhere the top
     for tree, nodes in trees(config).items():
         config.add('ability', id=tree, name=NAME + int(tree), icon=f'skill2_{nodes[0][0]["id"]}',
                    skill='|'.join(row['id'] for row, _ in nodes),
@@ -47,7 +48,7 @@ def make(config):
                                      for row, _ in nodes))
         for row, record in nodes:
             config.add('sk', id=row['id'], name=NAME + int(row['id']), icon=f'skill2_{row["id"]}',
-                       condition_skill='|'.join(f'{need};{top.get(str(need))}' for need in numbers(row['after'])), **record)
+                       condition_skill='|'.join(f'{need};{1 if tree in defence else top.get(str(need))}' for need in numbers(row['after'])), **record)
     talents = config.tables['talent']
     for row in talents:
         config.add('endowment', id=row['id'], levelmax=TALENT_LEVELS, effect=row['effect'], open=row['after'], site=row['at'],

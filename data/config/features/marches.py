@@ -26,7 +26,7 @@ def horde(config, level):
                NPC=0, icon_body=f'horde_{looks}', reward=f'{food},{fuel},{speed_up}', monster=FIGURES,
                troops=troops(config, level, min(level, 6) * 0.032, (107000, 107300)),    # a newcomer's first soldiers beat the first
                **({'monster_res': 'tufu_01;0;0;1;100;S;0;-15'} if level > 20 else {}))
-    also = ''.join(f'|{item};1;{row["weight"]}' for row in config.tables['horde_loot'] if int(row['from']) <= level <= int(row['to'])
+    also = ''.join(f'|{item};{row.get("count", 1)};{row["weight"]}' for row in config.tables['horde_loot'] if int(row['from']) <= level <= int(row['to'])
                    for item in row['items'].split(','))
     config.add('horde_drops', id=f'drops{ident}', contents=f'6;{tidy(40 * level ** 1.5)}', draws=2,
                draw=f'{food};1;40|{fuel};1;40|{speed_up};1;20{also}', first=f'{food};2|{fuel};2|{speed_up};2')

@@ -9,6 +9,7 @@ MAIN, LISTED = 1, 2                                         # "type": the line t
 THANKS = {'item': '200200|200300|200310', 'num': '2|2|2'}     # for a rating or a like
 SHARE = 0.25                                                # of its cost comes back
 CHAPTERS_END, LAST_LEVEL = 7, 30                            # the main line follows the headquarters between these
+FIRST_ISLAND_GROUND, ISLAND_OPENS = 100, 20
 WORTH = {'level': 1, 'buildings': 0.3, 'science': 0.6, 'hordes': 0.2, 'alliance': 0.3}      # of the headquarters' price, where a goal has none of its own
 RAISE, BUILD, RESEARCH, OWN = 21000000, 22000000, 23000000, 25000000     # plus a building or a science: the texts of its quests
 GO_BUILD, GO_RAISE, GO_GATHER, GO_RENAME, GO_RESEARCH, GO_WORLD, GO_ALLIANCE = 1, 2, 4, 5, 6, 9, 10
@@ -89,11 +90,16 @@ def chapters(config):
     config.files['client/chapter.xml'] = '\n'.join([*lines, '</Group>', '</Database>', ''])
 
 
+def opens_at(building):
+    on_island = numbers(building['at'])[0] >= FIRST_ISLAND_GROUND
+    return max(int(building['from']), ISLAND_OPENS if on_island else 0)
+
+
 def main_line(config):
     """For each level of the headquarters some of what it waits for, in turn, then the level itself, then what the table adds."""
     order = 100
     for level in range(CHAPTERS_END, LAST_LEVEL + 1):
-        opened = [int(row['type']) for row in config.tables['building'] if row['from'] == str(level) and row['at']]
+        opened = [int(row['type']) for row in config.tables['building'] if row['at'] and opens_at(row) == level]
         turns = 2 if level < 16 else 3
         steps = [need for place, need in enumerate(config.steps[HQ + level].needs) if (place + level) % turns == 0]
         for need in [*steps, HQ + level, *(kind + 1 for kind in opened)]:
@@ -182,6 +188,8 @@ def check(config):
         reached = max(reached, opens.get(record.get('chapter'), 1))
         needed = {'level': record['of'] + record['para2'], 'science': record['of'] + record['para2'], 'buildings': record['of'] + 1,
                   'trained': SOLDIER_BUILDINGS.get(record['of'], 0) + 1, 'traps': 416001, 'healed': 411001}.get(record['goal'])
+        if record['gotype'] == GO_BUILD and record['go'] % 1000 >= FIRST_ISLAND_GROUND and reached < ISLAND_OPENS:
+            yield f'quest {record["id"]} leads to the island, which is closed at headquarters {reached}'
         if record['goal'] == 'level' and record['of'] == HQ:
             reached = record['para2']
         elif needed and headquarters_for(config, needed, known) > reached:

@@ -1,0 +1,41 @@
+// Heroes on sale: the gallery, and packs that hold one.
+#include "controller/heroes/QJHeroController.h"
+#include "controller/items/ToolController.h"
+#include "server/heroes/heroes.h"
+#include "tests/payment/buyer.h"
+#include "tests/test.h"
+#include "view/heroes/heroParts.h"
+#include "view/payment/paymentWindows.h"
+
+static std::string shownHero(Game& game) {
+    auto* carousel = dynamic_cast<HeroCarousel*>(game.find("m_tabHeroView"));
+    REQUIRE(carousel);
+    return carousel->heroId();
+}
+
+TEST_CASE("the gallery goes round, and sells the pack of the hero that it shows") {
+    Buyer game;
+    game.play("server offer 9130 9000; wait .3; open RecruitCommanderView; until RecruitCommanderView 2; wait .5");
+    const std::string first = shownHero(game);
+    game.play("tap m_previousBtn; wait .5");
+    CHECK(shownHero(game) != first);
+    game.play("tap m_nextBtn; wait .5");
+    CHECK(shownHero(game) == first);
+    for (int i = 0; i < 12 && shownHero(game) != "240031"; ++i) game.play("tap m_nextBtn; wait .5");
+    CHECK(shownHero(game) == "240031");
+    const int shards = ToolController::getInstance()->getToolInfoById(210102).getCNT();
+    game.play("tap m_packageNode; until RechargeACTVCell 2; wait .5; tap m_costBtn; wait 1.5");
+    CHECK(ToolController::getInstance()->getToolInfoById(210102).getCNT() == shards + 30);
+}
+
+TEST_CASE("a pack with a drawn hero shows him, and leads to the hall") {
+    Buyer game;
+    game.play("server offer 9131 9000; wait .3");
+    openOffer(kAnyOffer, "9131");
+    game.play("wait .5; tap m_costBtn; until ShowHeroGiftDetailView 3; wait .3");
+    const auto heroes = server::rows(game.player().list("userHero"));
+    REQUIRE(heroes.size() == 2);
+    CHECK(ownHero(heroes.back()->getString("heroId")));
+    game.play("until TDUnlockNewCardView 2; wait .5; key back; wait .5; tap m_viewBtn; wait 1.5");
+    CHECK(!game.find("ShowHeroGiftDetailView"));
+}
