@@ -130,7 +130,7 @@ private:
     void updateTime() {
         const bool gathers = isGathering();
         const double end = gathers ? m_team->waitTime : m_team->marchTime, start = gathers ? m_team->createTime : m_team->waitTime;
-        if (end - now() <= 0) return m_tick.stop(), closePanel(this);
+        if (end - now() <= 0) return m_tick.stop(), closeSelf();
         m_statusTxt->setString(lang(gathers ? "115130" : "115131", written::countdown((long long)(end - now()))));
         m_TimeBar->setScaleX(end > start ? float(std::clamp(1 - (end - now()) / (end - start), 0., 1.)) : 0);
         if (m_shownGathering != gathers) showRows();

@@ -36,7 +36,7 @@ public:
             if (changed->getValue() == m_index) requestDetail();
         });
         m_observers.on("worldMapRefresh", [this] {
-            if (!tile() || tile()->territory.allianceId.empty()) closePanel(this);
+            if (!tile() || tile()->territory.allianceId.empty()) closeSelf();
         });
         m_tick.every(0.5f, [this] { updateTime(); });
         return true;
@@ -54,7 +54,7 @@ private:
     }
 
     void onDetailCallback(const Dictionary& reply) {
-        if (!tile()) return closePanel(this);
+        if (!tile()) return closeSelf();
         readTerritoryTile(*tileAt(m_index), reply);
         m_maxSoldier = reply.getInt("maxSoldier"), m_alreadySoldier = reply.getInt("alreadySoldier");
         m_troops.clear();

@@ -8,7 +8,6 @@
 #include "records/alliance/AllianceInfo.h"
 #include "records/alliance/AllianceTeamInfo.h"
 #include "records/data.h"
-#include "view/kit/closePanel.h"
 #include "view/kit/kit.h"
 
 inline int baseRallySize() { return data().worldAllianceWar[1] + int(CCCommonUtils::getEffectValueByNum(143)); }

@@ -50,7 +50,7 @@ private:
              m_desTips);
 
     void show(const Dictionary* reply) {
-        if (!reply) return closePanel(this);  // refused: the hint says why
+        if (!reply) return closeSelf();  // refused: the hint says why
         const Dictionary& packet = *CCCommonUtils::castDict(reply->objectForKey("redPack"));
         std::vector<HongBaoInfo> shares;
         int sum = 0, best = 0;

@@ -148,7 +148,7 @@ private:
     void send() {
         const int toRange = range(), gold = total(), shares = count();
         const std::string words = message();
-        closePanel(this);
+        closeSelf();
         ToolController::getInstance()->stratSendRedPacket(toRange, gold, shares, std::to_string(kRedPacket), words, true);
     }
 

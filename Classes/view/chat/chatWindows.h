@@ -7,7 +7,6 @@
 #include "controller/chat/ChatController.h"
 #include "records/chat/ChatShieldInfo.h"
 #include "records/data.h"
-#include "view/kit/closePanel.h"
 #include "view/kit/kit.h"
 
 inline PlayerInfo& chatReader() { return *data().playerInfo; }

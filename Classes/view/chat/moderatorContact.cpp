@@ -78,7 +78,7 @@ private:
     void choose(const std::string& code) {
         UserDefault::getInstance().setStringForKey(kLanguageSetting, code);
         UserDefault::getInstance().flush();
-        closePanel(this);
+        closeSelf();
         postNotification(kLanguageChosen);
     }
     BIND_ALL(m_container);

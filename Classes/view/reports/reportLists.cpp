@@ -3,7 +3,6 @@
 #include "controller/chat/ChatServiceNative.h"
 #include "records/data.h"
 #include "reportWindows.h"
-#include "view/kit/closePanel.h"
 
 struct ReportListKind {
     int type;
@@ -73,7 +72,7 @@ private:
             request->busy(m_group->save ? m_addSaveBtn : m_unSaveBtn)->then(this, [this] { refresh(); });
     }
     void onDeleteClick() {
-        if (CommandBase* request = mails().removeMail(*m_group)) request->busy(m_deleteBtn)->then(this, [this] { closePanel(this); });
+        if (CommandBase* request = mails().removeMail(*m_group)) request->busy(m_deleteBtn)->then(this, [this] { closeSelf(); });
     }
 
     const ReportListKind* m_kind = nullptr;
