@@ -123,7 +123,7 @@ private:
 
     void onPieceAddClick() {
         if (ownHero(m_heroId)) asPanel(UseExpView::create(m_heroId));
-        else openSourcesOf(m_heroId);
+        else openCards(m_heroId);
     }
 
     // His tree is a general's: the window edits it through a record of that kind.

@@ -76,7 +76,7 @@ private:
     void onButtonStore() {
         constexpr const char* kOfMonthCard = "240037";
         if (m_carousel->heroId() == kOfMonthCard) openMonthCard() || openGoldStore();
-        else openSourcesOf(m_carousel->heroId());
+        else openCards(m_carousel->heroId());
     }
 
     std::vector<std::string> m_ids;
