@@ -71,7 +71,8 @@ static Dictionary* evolve(Call& call, int id) {
     return merged(replyFor(call, id), wireOf("costItemArray", countsOf(call.player, price)));
 }
 
-// Who is in play brings his own trees along: the lord's levels go back to the hero who was there before, and the new one's take their place.
+// Who is in play brings his own trees along: the lord's levels go back to the hero who was there before, and the new one's take their
+// place.
 static Dictionary* play(Call& call, int id) {
     Player& lord = call.player;
     if (!heroOf(lord, id)) return refusal(kOddRequest);

@@ -155,7 +155,8 @@ TEST_CASE("the supply lists sell oil, open the chests that are bought, and serve
     CHECK(materials() > before);
     CHECK(server::goldOf(game.player()) < gold - 90);
 
-    game.play("close; wait .5; server item 210107 0; wait .3; open RecruitCommanderView; wait .8; tap m_nextBtn; wait .6; tap m_StoreBtn; until EquipMaterialsPlugInRandomListView 2");
+    game.play(
+        "close; wait .5; server item 210107 0; wait .3; open RecruitCommanderView; wait .8; tap m_nextBtn; wait .6; tap m_StoreBtn; until EquipMaterialsPlugInRandomListView 2");
 }
 
 TEST_CASE("a piece above the lord's level asks first, and a set above the Armory's level says so") {
@@ -184,7 +185,8 @@ TEST_CASE("what else the Armory and the wardrobe ask, refused or lost, leaves al
         {"order one", nullptr, 0, [] { return equipment().makeMaterials(kPlate, 1, "2999001"); }},
         {"order two", nullptr, 0, [] { return equipment().makeMaterials(kPlate, 2, "2999001"); }},
         {"cancel an order", kOrder, 0, [] { return equipment().cancelMaterial(1); }},
-        {"collect", kOrder, 7200, [] {
+        {"collect", kOrder, 7200,
+         [] {
              QueueController& queues = *QueueController::getInstance();
              return equipment().collectMaterial(queues.getQueueInfoById(queues.getMinTimeQidByType(queueTypes::kSynthesis))->uuid);
          }},

@@ -97,7 +97,8 @@ TEST_CASE("a hero's skill for the Institute shortens a research, in the window a
     openPopup(game, kCrops);
     CHECK(game.text("m_timeLabel") == "01:25:42");  // 5,400 s, 5 per cent faster
     game.play("tap m_upBtn; wait 1");
-    CHECK(server::queueOfUuid(game.player(), "queue6-1")->getDouble("updateTime") / 1000 - game.now() == doctest::Approx(5142).epsilon(0.001));
+    CHECK(server::queueOfUuid(game.player(), "queue6-1")->getDouble("updateTime") / 1000 - game.now() ==
+          doctest::Approx(5142).epsilon(0.001));
 }
 
 TEST_CASE("a long research shows alike everywhere, and ends once across a restart") {
