@@ -15,7 +15,7 @@ constexpr const char *kOpenEvent = "event.open", *kCloseEvent = "event.close", *
 constexpr int kMonthCard = 2;
 
 struct TimedState {
-    EventRun last, next;     // `last` runs until its end
+    EventRun last, next;  // `last` runs until its end
     bool isRunning = false;
     void fields(auto& field) { field("last", last), field("next", next), field("isRunning", isRunning); }
 };

@@ -31,10 +31,11 @@ TEST_CASE("which events are listed, and in which order") {
     const auto entry = [now](const char* id, int from, int to) {
         return fmt::format(R"({{"id": "{}", "startTime": {}000, "endTime": {}000}})", id, now + from, now + to);
     };
-    events().paraseEventObj(wireData(fmt::format(R"({{"list": [{}, {}, {}, 7, {}, {{"id": "57201"}}, {{"id": "57202"}}, {{"id": "nobody"}}]}})",
-                                                 entry("57000", -90000, -3600), entry("57012", 86400, 90000), entry("57014", -60, 3600),
-                                                 entry("57013", -86400, 3600)))
-                                ->getArray("list"));
+    events().paraseEventObj(
+        wireData(fmt::format(R"({{"list": [{}, {}, {}, 7, {}, {{"id": "57201"}}, {{"id": "57202"}}, {{"id": "nobody"}}]}})",
+                             entry("57000", -90000, -3600), entry("57012", 86400, 90000), entry("57014", -60, 3600),
+                             entry("57013", -86400, 3600)))
+            ->getArray("list"));
     CHECK(ids() == "57013 57014 57012 57000 ");
     CHECK((events().cards.size() == 2 && events().cards[0]->activityid == "9007"));
 }

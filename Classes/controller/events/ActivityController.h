@@ -12,7 +12,7 @@ public:
     // --- the list. Windows hold the events that they show: the next init data bring new ones.
     using Events = std::vector<CCSafeObject<ActivityEventObj>>;
     void paraseEventObj(const Array* entries);
-    void sortActivityArr();  // what runs, what comes, what is over; each by its start
+    void sortActivityArr();                                    // what runs, what comes, what is over; each by its start
     ActivityEventObj* getActObj(const std::string& id) const;  // null: it isn't listed
     ActivityEventObj* firstOfType(int type) const;             // likewise
     Events listed() const;                                     // without contests that this city is too small for

@@ -132,8 +132,7 @@ Value supportConfig(bool forStaff) {
     if (forStaff && data->publishRegion != "market_global") tags.add(data->publishRegion);
 
     Value metadata = Value::map();
-    if (forStaff)
-        metadata.set("GM", supportPageOf(std::to_string(player->serverId), player->uid));
+    if (forStaff) metadata.set("GM", supportPageOf(std::to_string(player->serverId), player->uid));
     metadata.set("VersionCode", version);
     metadata.set("hs-tags", tags);
     Value config = Value::map();

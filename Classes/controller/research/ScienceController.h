@@ -45,7 +45,7 @@ public:
     void updateCrazyScientistData(const Dictionary* visit, bool needShow);
     bool isStartAct(int) const { return false; }
     float getCrazyScientistValue(int effectId) const;
-    bool showsScientist() const;  // in the HUD: before and during a visit
+    bool showsScientist() const;                                                   // in the HUD: before and during a visit
     bool takeScientistNews() { return std::exchange(m_hasScientistNews, false); }  // he wants to introduce himself, once
     double getStartTime() const { return m_startTime; }
     void setStartTime(double time) { m_startTime = time; }

@@ -4,12 +4,8 @@
 #include "records/fillRecord.h"
 
 constexpr Field<ActivityInfo> stageFields[] = {
-    {"actId", &ActivityInfo::actId},
-    {"et", &ActivityInfo::endTime, worldSeconds},
-    {"eventId", &ActivityInfo::eventId},
-    {"score", &ActivityInfo::score},
-    {"st", &ActivityInfo::startTime, worldSeconds},
-    {"t", &ActivityInfo::type},
+    {"actId", &ActivityInfo::actId}, {"et", &ActivityInfo::endTime, worldSeconds},   {"eventId", &ActivityInfo::eventId},
+    {"score", &ActivityInfo::score}, {"st", &ActivityInfo::startTime, worldSeconds}, {"t", &ActivityInfo::type},
 };
 
 void ActivityInfo::parse(const Dictionary& dict) {

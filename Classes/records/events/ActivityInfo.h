@@ -25,7 +25,7 @@ struct ActivityEventInfo {
 
     int readyTime = 0, beginTime = 0, endTime = 0;  // world seconds
     std::string id, events, target, reward;
-    std::string name;               // to show; "score.info" brings its key
+    std::string name;                // to show; "score.info" brings its key
     int curPhase = 0, maxPhase = 0;  // from 1
     CCSafeObject<Array> rankReward = Array::create(), totalRankReward = Array::create();
 };

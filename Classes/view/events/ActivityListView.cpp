@@ -32,8 +32,8 @@ Sprite* eventBanner(const ActivityEventObj& event, Size room) {
 }
 static Sprite* eventIcon(const ActivityEventObj& event) {
     const std::string name = event.activity_pic + ".png";
-    return CCCommonUtils::setSpriteMaxSize(
-        CCLoadSprite::createSprite(CCLoadSprite::getSF(name) ? name : "activity_limit_card01.png"), 136, true);
+    return CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSprite(CCLoadSprite::getSF(name) ? name : "activity_limit_card01.png"), 136,
+                                           true);
 }
 
 void useEventPictures(int, Node* node) {
@@ -135,8 +135,8 @@ public:
     }
 
 private:
-    BIND_ALL(m_nameLabel, m_cardNode, m_desText1, m_moreLabel, m_buyBtn, cardRewardNode, m_rewardItemNode, m_rewardName, m_timeLabel2, m_btnReward,
-             onBuyClick, onRewardClick, onTipClick);
+    BIND_ALL(m_nameLabel, m_cardNode, m_desText1, m_moreLabel, m_buyBtn, cardRewardNode, m_rewardItemNode, m_rewardName, m_timeLabel2,
+             m_btnReward, onBuyClick, onRewardClick, onTipClick);
     MonthCardInfo* card() const { return MonthCardController::getInstance()->getMonthCardInfo(m_event->activityid); }
 
     void showClaim(const MonthCardInfo& info) {
@@ -147,7 +147,8 @@ private:
         m_btnReward->setEnabled(!info.accepted);
         if (!info.accepted) return;
         m_nextClaim.start([this](int left) { m_timeLabel2->setString(lang("101285") + "  " + CC_SECTOA(left)); },
-                          data().changeTime(nextDailyReset()), [this] {
+                          data().changeTime(nextDailyReset()),
+                          [this] {
                               if (card()) card()->resetCard();
                               setData(m_event);
                           });
@@ -219,11 +220,12 @@ private:
         m_events = events().listed();
         std::vector<std::string> places;
         for (size_t i = 0; i < m_events.size(); ++i) places.push_back(std::to_string(i));
-        m_pager = Pager::create({.size = m_adNode->getContentSize(),
-                                 .turnsAfter = 10,
-                                 .dotsY = 16,
-                                 .makePage = [this](const std::string& place) -> Node* { return ActivityListAdCell::create(m_events[toInt(place)]); },
-                                 .shown = [this](const std::string& place) { showCurrent(place); }});
+        m_pager = Pager::create(
+            {.size = m_adNode->getContentSize(),
+             .turnsAfter = 10,
+             .dotsY = 16,
+             .makePage = [this](const std::string& place) -> Node* { return ActivityListAdCell::create(m_events[toInt(place)]); },
+             .shown = [this](const std::string& place) { showCurrent(place); }});
         m_adNode->addChild(m_pager);
         m_pager->show(places);
     }

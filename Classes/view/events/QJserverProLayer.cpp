@@ -46,8 +46,8 @@ private:
         const std::string zone = net.getZone(), region = data().publishRegion;
         Value metadata = Value::map();
         metadata.set("VersionCode", CCDevice::getVersionCode());
-        metadata.set("kuafu_kill_Log", fmt::format("==sid:{}, ip:{}, port:{}, zoon:{}, ErrorLog:{}", net.getServerId(), net.getIp(), net.getPort(),
-                                                   zone, GameController::getInstance()->getLoginErrorLog()));
+        metadata.set("kuafu_kill_Log", fmt::format("==sid:{}, ip:{}, port:{}, zoon:{}, ErrorLog:{}", net.getServerId(), net.getIp(),
+                                                   net.getPort(), zone, GameController::getInstance()->getLoginErrorLog()));
         data().supportViewOpened = true;
         ECServiceNative::showSingleFAQ("1847", configWith({vipTag(), "kuafu_kill", "s" + serverIdOfZone(zone), payTag(),
                                                            region == "market_global" ? "google" : region, CCDevice::getVersionCode()},
@@ -59,10 +59,10 @@ private:
         Value metadata = Value::map();
         metadata.set("GM", supportPageOf(server, player.uid));
         data().supportViewOpened = true;
-        ECServiceNative::showElva(player.name, player.uid, player.serverId, data().parseRegisterId, "1",
-                                  configWith({payTag(), vipTag(), "kuafu_kill", region == "market_global" ? "" : region,
-                                              server.empty() ? "" : "s" + server},
-                                             metadata));
+        ECServiceNative::showElva(
+            player.name, player.uid, player.serverId, data().parseRegisterId, "1",
+            configWith({payTag(), vipTag(), "kuafu_kill", region == "market_global" ? "" : region, server.empty() ? "" : "s" + server},
+                       metadata));
     }
 
     CCSafeObject<Node> m_touchNode;

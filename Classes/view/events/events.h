@@ -35,7 +35,7 @@ struct EventKind {
 const EventKind& kindOf(const ActivityEventObj& event);
 std::string nameOf(const ActivityEventObj& event);
 
-void useEventPictures(int, Node* node);                          // as sheets of a window: load("X", {{useEventPictures}})
+void useEventPictures(int, Node* node);                         // as sheets of a window: load("X", {{useEventPictures}})
 Sprite* eventBanner(const ActivityEventObj& event, Size room);  // around its position, so that it fills the room
 
 // "Starts in 01:00:00" or "Ends in..."; behind its end the text of `over`, a key.

@@ -157,8 +157,7 @@ Node* makeOfferStrip(int kind, int sub) {
     auto makePage = [sub](const std::string& id) {
         return storeState().find(id) ? RechargeADVCell::create(*storeState().find(id), sub) : nullptr;
     };
-    Pager* strip =
-        Pager::create({.size = {640, 110}, .deadZone = 100, .swipe = 100, .dotsY = 11, .dotStep = 18, .makePage = makePage});
+    Pager* strip = Pager::create({.size = {640, 110}, .deadZone = 100, .swipe = 100, .dotsY = 11, .dotStep = 18, .makePage = makePage});
     strip->show(ids);
     return strip;
 }
