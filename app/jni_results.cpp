@@ -6,6 +6,7 @@
 #include "controller/platform/DeeplinkController.h"
 #include "controller/core/GameController.h"
 #include "controller/platform/PushUtil.h"
+#include "controller/social/FBUtilies.h"
 #include "engine/host/settings.h"
 #include "records/account/AccountStore.h"
 #include "records/GlobalData.h"
@@ -138,9 +139,7 @@ JAVA_FUNCTION(void, org_ostrel_zarn_bastion_sns_FBUtil_nativeSetIsLogin, jboolea
     if (!ok) return;
     onGameThread(
         [uid = fromJavaText(env, uid), name = fromJavaText(env, name), token = fromJavaText(env, token), email = fromJavaText(env, email)] {
-            UserDefault::getInstance().setScrambledForKey("tmpFaceBook_token", token);
-            remember({{"tmpFaceBook_Name", name}, {"tmpFaceBook_uid", uid}, {"tmpFaceBook_email", email}}, "MFBLoginSucess",
-                     String::create(uid));
+            FBUtilies::loggedIn(uid, name, token, email);
         });
 }
 JAVA_FUNCTION(void, org_ostrel_zarn_bastion_sns_FBUtil_nativeSetIsFBFan, jboolean fan) {
