@@ -12,15 +12,14 @@
 namespace {
 
 constexpr TestPerson people[] = {
-    {"Ada Moreno", "70001", "ada@people.test"},    {"Bruno Keller", "70002", "bruno@people.test"},
-    {"Chen Yu", "70003", "chen@people.test"},      {"Dina Farouk", "70004", "dina@people.test"},
-    {"Emil Novak", "70005", "emil@people.test"},
+    {"Ada Moreno", "70001", "ada@people.test"},   {"Bruno Keller", "70002", "bruno@people.test"}, {"Chen Yu", "70003", "chen@people.test"},
+    {"Dina Farouk", "70004", "dina@people.test"}, {"Emil Novak", "70005", "emil@people.test"},
 };
 constexpr int kCancel = -1, kFail = -2;
 
 struct {
     bool asksPlayer = false;
-    std::optional<int> next;                       // an index of `people`, or one of the above
+    std::optional<int> next;                        // an index of `people`, or one of the above
     std::map<std::string, const TestPerson*> here;  // who is signed in, by network
 } signIns;
 
@@ -30,12 +29,15 @@ int askWhoSignsIn(const AccountKind& kind) {
     std::vector<SDL_MessageBoxButtonData> buttons = {{SDL_MESSAGEBOX_BUTTON_ESCAPEKEY_DEFAULT, kCancel, "Cancel"}, {0, kFail, "Fail"}};
     for (const TestPerson& person : people) buttons.push_back({0, int(&person - people), person.name});
     const std::string text = fmt::format("Test sign-in, no real account ({})", kind.idField);
-    const SDL_MessageBoxData box{SDL_MESSAGEBOX_INFORMATION, nullptr, "Sign in", text.c_str(), int(buttons.size()), buttons.data(), nullptr};
+    const SDL_MessageBoxData box{SDL_MESSAGEBOX_INFORMATION, nullptr,        "Sign in", text.c_str(),
+                                 int(buttons.size()),        buttons.data(), nullptr};
     int chosen = kCancel;
     return SDL_ShowMessageBox(&box, &chosen) < 0 ? kFail : chosen;
 }
 
-std::string tokenOf(const AccountKind& kind, const std::string& id) { return signatureOf(fmt::format("{}:{}", kind.idField, id), "signInKey"); }
+std::string tokenOf(const AccountKind& kind, const std::string& id) {
+    return signatureOf(fmt::format("{}:{}", kind.idField, id), "signInKey");
+}
 
 void answerPlatform(const AccountKind& kind, const std::string& message, const TestPerson* person) {
     Value answer = Value::map();
@@ -85,7 +87,8 @@ const TestPerson* signedInPerson(const std::string& network) { return signIns.he
 std::string idIn(const std::string& network, const TestPerson& person) { return network + person.number; }
 
 bool setNextSignIn(const std::string& answer) {
-    const auto person = std::ranges::find_if(people, [&](const TestPerson& each) { return std::string_view(each.name).starts_with(answer); });
+    const auto person =
+        std::ranges::find_if(people, [&](const TestPerson& each) { return std::string_view(each.name).starts_with(answer); });
     if (answer == "cancel") signIns.next = kCancel;
     else if (answer == "fail") signIns.next = kFail;
     else if (person != std::end(people) && !answer.empty()) signIns.next = int(person - people);
@@ -111,6 +114,7 @@ void provideSignIn(bool asksPlayer) {
         return kind && signedInPerson(std::string(kind->name));
     });
     answers(java::facebook::Login, [](const std::vector<JavaValue>&) -> JavaValue { return signInTo(accountKind("fb")), true; });
-    answers(java::facebook::callFacebookLogout, [](const std::vector<JavaValue>&) -> JavaValue { return signIns.here["fb"] = nullptr, JavaValue(); });
+    answers(java::facebook::callFacebookLogout,
+            [](const std::vector<JavaValue>&) -> JavaValue { return signIns.here["fb"] = nullptr, JavaValue(); });
     answers(java::facebook::isLogin, [](const std::vector<JavaValue>&) -> JavaValue { return signedInPerson("fb") != nullptr; });
 }

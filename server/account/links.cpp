@@ -20,7 +20,8 @@ void rewardFirstLink(Player& player) {
     Dictionary& user = player.section("user");
     if (user.getBool("bindFlag")) return;
     user.set("bindFlag", true);
-    sendMail(player.uid, {.title = "first_link_title", .contents = "first_link_text", .reward = mailRewardText({{Reward::kGold, 0, 200}})}, turnTime());
+    sendMail(player.uid, {.title = "first_link_title", .contents = "first_link_text", .reward = mailRewardText({{Reward::kGold, 0, 200}})},
+             turnTime());
 }
 
 static void link(Player& player, const AccountKind& kind, const std::string& id, const std::string& name) {

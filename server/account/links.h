@@ -4,7 +4,7 @@
 
 namespace server {
 
-Dictionary* gameOf(Player& owner);    // what a device needs to go on as him, with a new secret; for who has proved that he is it
+Dictionary* gameOf(Player& owner);  // what a device needs to go on as him, with a new secret; for who has proved that he is it
 
 void rewardFirstLink(Player& player);  // once in a lifetime
 

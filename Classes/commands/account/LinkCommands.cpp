@@ -7,8 +7,7 @@
 #include "controller/social/FBUtilies.h"
 #include "engine/base/convert.h"
 
-UserBindCommand::UserBindCommand(const OutsideAccount& account, Type type)
-    : CommandBase("user.bind"), m_account(account), m_type(type) {
+UserBindCommand::UserBindCommand(const OutsideAccount& account, Type type) : CommandBase("user.bind"), m_account(account), m_type(type) {
     // The server looks for all of them.
     for (const char* field : {"googlePlay", "gmail", "facebook", "fbEmail", "deviceId", "mail", "pass", "googleAccountName",
                               "facebookAccountName", "accessToken", "oicq", "oicqName", "weibo", "weiboName"})
@@ -56,7 +55,8 @@ void UserBindCommand::offerGame(const Dictionary& params) {
     const std::string kind(m_account.kind->name);
     const auto giveUp = [kind] { cancelled(kind); };
     const auto goThere = [game, account = m_account, giveUp] {
-        askOnceMore("105294", [=] { switchTo(game, [account] { rememberLink(*account.kind, account.id, account.name); }, giveUp); }, giveUp);
+        askOnceMore(
+            "105294", [=] { switchTo(game, [account] { rememberLink(*account.kind, account.id, account.name); }, giveUp); }, giveUp);
     };
     if (m_type == change) return askTo(game.offer(), goThere, giveUp);
     const auto moveHere = [account = m_account] { (new UserBindCommand(account, move))->sendAndRelease(); };
@@ -89,7 +89,8 @@ void UserBindCancelCommand::onReply(const Dictionary&) {
         cancelled(std::string(kind->name));
         return;
     }
-    constexpr std::pair<const char*, std::pair<const char*, const char*>> others[] = {{"0", {"device_uid", "de"}}, {"3", {"custom_uid", "cu"}}};
+    constexpr std::pair<const char*, std::pair<const char*, const char*>> others[] = {{"0", {"device_uid", "de"}},
+                                                                                      {"3", {"custom_uid", "cu"}}};
     for (auto& [code, forgotten] : others) {
         if (type != code) continue;
         settings().setStringForKey(forgotten.first, "");

@@ -7,10 +7,10 @@
 class UserBindCommand : public CommandBase {
 public:
     enum Type {
-        link = 1,      // an account that has a game already offers a change to that one, or a move
-        change = 2,    // this device goes on with the account's game
+        link = 1,    // an account that has a game already offers a change to that one, or a move
+        change = 2,  // this device goes on with the account's game
         continued = 3,
-        move = 4,      // takes the account off its other game
+        move = 4,  // takes the account off its other game
         linkOrMove = 5
     };
     UserBindCommand(const OutsideAccount& account, Type type);

@@ -35,8 +35,7 @@ void askTo(const std::string& text, std::function<void()> yes, std::function<voi
 }
 
 void askOnceMore(const char* key, std::function<void()> yes, std::function<void()> no) {
-    Scheduler::getInstance().schedule(
-        GlobalData::shared(), "askOnceMore", [=](float) { askTo(lang(key), yes, no); }, 0, 0, 1);
+    Scheduler::getInstance().schedule(GlobalData::shared(), "askOnceMore", [=](float) { askTo(lang(key), yes, no); }, 0, 0, 1);
 }
 
 void switchTo(const FoundGame& game, const std::function<void()>& before, const std::function<void()>& failed) {

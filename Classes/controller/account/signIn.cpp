@@ -22,10 +22,10 @@ struct PlatformAnswer {
     enum End { signedIn, failed, scored } end;
 };
 constexpr PlatformAnswer platformAnswers[] = {
-    {"login_canceled_google", "gp", PlatformAnswer::failed},   {"login_failed_gamecenter", "gp", PlatformAnswer::failed},
-    {"login_failed_google", "gp", PlatformAnswer::failed},     {"login_failed_oicq", "oicq", PlatformAnswer::failed},
-    {"login_failed_weibo", "weibo", PlatformAnswer::failed},   {"login_sucess_gamecenter", "gp", PlatformAnswer::scored},
-    {"login_sucess_google", "gp", PlatformAnswer::signedIn},   {"login_sucess_oicq", "oicq", PlatformAnswer::signedIn},
+    {"login_canceled_google", "gp", PlatformAnswer::failed},    {"login_failed_gamecenter", "gp", PlatformAnswer::failed},
+    {"login_failed_google", "gp", PlatformAnswer::failed},      {"login_failed_oicq", "oicq", PlatformAnswer::failed},
+    {"login_failed_weibo", "weibo", PlatformAnswer::failed},    {"login_sucess_gamecenter", "gp", PlatformAnswer::scored},
+    {"login_sucess_google", "gp", PlatformAnswer::signedIn},    {"login_sucess_oicq", "oicq", PlatformAnswer::signedIn},
     {"login_success_weibo", "weibo", PlatformAnswer::signedIn},
 };
 

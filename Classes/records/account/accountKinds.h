@@ -5,15 +5,15 @@
 #include <string_view>
 
 struct AccountKind {
-    std::string_view name;                  // as "UserBindCancel" says it
-    int platform;                           // of CCDevice; -1: the social network's own kit
-    const char *idField, *nameField;        // of "user.bind", and of the init data's "user"
-    const char* mailField;                  // of "user.bind"; "": it tells none
-    const char* cancelCode;                 // of "bind.cancel"
-    const char *idSetting, *nameSetting;    // the linked one, as this device knows it
-    const char *lastId, *lastName;          // settings: who signed in last
-    const char *linkStep, *linkedStep;      // what is counted when a player who quits links one
-    const char* label;                      // text key
+    std::string_view name;                // as "UserBindCancel" says it
+    int platform;                         // of CCDevice; -1: the social network's own kit
+    const char *idField, *nameField;      // of "user.bind", and of the init data's "user"
+    const char* mailField;                // of "user.bind"; "": it tells none
+    const char* cancelCode;               // of "bind.cancel"
+    const char *idSetting, *nameSetting;  // the linked one, as this device knows it
+    const char *lastId, *lastName;        // settings: who signed in last
+    const char *linkStep, *linkedStep;    // what is counted when a player who quits links one
+    const char* label;                    // text key
     bool sendsName;
 };
 // clang-format off
@@ -38,6 +38,6 @@ struct OutsideAccount {  // somebody who has signed in
 
 // Of the one that is linked to the game on this device.
 std::string linkedId(const AccountKind& kind);
-std::string linkedName(const AccountKind& kind);  // else its id; "": none is linked
+std::string linkedName(const AccountKind& kind);                                             // else its id; "": none is linked
 void rememberLink(const AccountKind& kind, const std::string& id, const std::string& name);  // both empty: it is linked no more
 bool hasLinkedAccount();
