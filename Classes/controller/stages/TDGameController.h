@@ -40,7 +40,7 @@ public:
     int stageWith(int item);  // that gives it each time: one that can be fought, if there is one. 0: none does
     std::vector<int> newKindsIn(const StageConfig& stage, int wave);  // of zombies that the player meets for the first time
 
-    bool isHardOpen(int chapter);  // the hard one of that number, 1 the first
+    bool isHardOpen(int chapter);              // the hard one of that number, 1 the first
     int chapterOf(int difficulty, int shown);  // where its tab leads from the chapter that is shown
 
     // --- battles

@@ -26,8 +26,8 @@ constexpr double kSoldierReach = 34, kSoldierReturns = 10, kSoldierSpeed = 70;
 
 TowerBattle::TowerBattle(const StageConfig& stage, TowerMap map, unsigned seed, double extraCharge, double coolsFaster,
                          const TowerSkills& skills)
-    : m_stage(stage), m_map(std::move(map)), m_skills(skills), m_seed(seed), m_charge(kFirstCharge + extraCharge), m_coolsFaster(coolsFaster),
-      m_turrets(m_map.places.size()) {
+    : m_stage(stage), m_map(std::move(map)), m_skills(skills), m_seed(seed), m_charge(kFirstCharge + extraCharge),
+      m_coolsFaster(coolsFaster), m_turrets(m_map.places.size()) {
     for (const auto& road : m_map.roads) {
         double length = 0;
         for (size_t i = 1; i < road.size(); ++i) length += road[i].distance(road[i - 1]);
@@ -83,7 +83,8 @@ bool TowerBattle::build(int place, const TurretCard& card) {
     if (card.kind != kGuardPost) return true;
 
     const Vec2 post = nearestRoad(m_map.places[place]);
-    for (int i = 0; i < kSoldiers; ++i) turret.soldiers.push_back({.health = turret.fullHealth(), .at = post + beside(i), .post = post + beside(i)});
+    for (int i = 0; i < kSoldiers; ++i)
+        turret.soldiers.push_back({.health = turret.fullHealth(), .at = post + beside(i), .post = post + beside(i)});
     return true;
 }
 

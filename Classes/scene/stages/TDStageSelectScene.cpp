@@ -81,8 +81,7 @@ public:
             ++box;
         }
         m_powerDesNode->setVisible(false);
-        m_powerDesLabel->setString(
-            lang("190902", fmt::format("{:.1f}", data().stageStrengthReinstateTime / 60000), 1));
+        m_powerDesLabel->setString(lang("190902", fmt::format("{:.1f}", data().stageStrengthReinstateTime / 60000), 1));
         TapArea::over(m_touchNode, [this] {
             m_powerDesNode->setVisible(true);
             m_description.once(3, [this] { m_powerDesNode->setVisible(false); });
@@ -106,8 +105,8 @@ public:
 private:
     BIND_ALL(m_powerLabel, m_progress, m_chapter, m_next, m_last, m_leader, m_gotoTree, m_normalSpr, m_hardSpr, m_expertSpr,
              m_chapterStarProgress, m_chapterStarNum, m_chapterBox1, m_chapterBox2, m_chapterBox3, m_chapterBox1_num, m_chapterBox2_num,
-             m_chapterBox3_num, onBackClick, onNext, onLast, onGetActionPointBtnClick, onLeaderClick, onTreeClick, m_touchNode, m_powerDesNode, m_powerDesLabel,
-             onHelpClick);
+             m_chapterBox3_num, onBackClick, onNext, onLast, onGetActionPointBtnClick, onLeaderClick, onTreeClick, m_touchNode,
+             m_powerDesNode, m_powerDesLabel, onHelpClick);
 
     void refreshStar(const Dictionary& config) {
         constexpr float kFullWidth = 450;
@@ -143,9 +142,7 @@ private:
     void onGetActionPointBtnClick() { openEnergyItems(); }
     void onLeaderClick() { specialHooks().openHeroList(); }
     void onTreeClick() { openTowerTalents(); }
-    void onHelpClick() {
-        ECServiceNative::showConversation(data().playerInfo->uid, toInt(settings().getStringForKey("server_id")));
-    }
+    void onHelpClick() { ECServiceNative::showConversation(data().playerInfo->uid, toInt(settings().getStringForKey("server_id"))); }
 
     TDStageSelectScene* m_map = nullptr;  // whose child this is
     Tabs m_difficulties;

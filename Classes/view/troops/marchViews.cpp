@@ -311,7 +311,8 @@ private:
 
     void attackCityZone(Dictionary* soldiers) {
         marchTroops().cancelSavedBattle();  // no march of the map comes of it
-        if (buildings().isCityZoneUnlocking(m_cityZone)) (new UnlockCityZoneCommand(m_cityZone, soldiers, toInt(m_heroId)))->sendAndRelease();
+        if (buildings().isCityZoneUnlocking(m_cityZone))
+            (new UnlockCityZoneCommand(m_cityZone, soldiers, toInt(m_heroId)))->sendAndRelease();
         closeForMarch();
     }
 
