@@ -156,7 +156,7 @@ TEST_CASE("the supply lists sell oil, open the chests that are bought, and serve
     CHECK(server::goldOf(game.player()) < gold - 90);
 
     game.play(
-        "close; wait .5; server item 210107 0; wait .3; open RecruitCommanderView; wait .8; tap m_nextBtn; wait .6; tap m_StoreBtn; until EquipMaterialsPlugInRandomListView 2");
+        "close; wait .5; server item 210106 0; wait .3; open RecruitCommanderView; wait .8; tap m_nextBtn; wait .6; tap m_StoreBtn; until EquipMaterialsPlugInRandomListView 2");
 }
 
 TEST_CASE("a piece above the lord's level asks first, and a set above the Armory's level says so") {

@@ -89,7 +89,7 @@ public:
         m_goToBtn->setVisible(mode != Sources::list);
         m_gotoNameLabel->setString(lang(mode == Sources::stars ? "192085" : "190985"));
         m_gotoSprite->setVisible(mode == Sources::store);
-        m_observers.on("msg_refreash_tool_data", [this] { refresh(); });
+        followItems(m_observers, [this] { refresh(); });
         return true;
     }
     void onShown() override { refresh(); }
