@@ -87,7 +87,8 @@ static Dictionary* cargoOf(Player& lord) {
 }
 
 static Dictionary* suppliesReply(Player& lord, int item, int count) {
-    Array* goods = Array::create({wireOf("itemId", item, "uuid", "item" + std::to_string(item), "count", itemCount(lord, item), "rewardAdd", count)});
+    Array* goods =
+        Array::create({wireOf("itemId", item, "uuid", "item" + std::to_string(item), "count", itemCount(lord, item), "rewardAdd", count)});
     return wireOf("reward", wireOf("goods", goods), "cargo", cargoOf(lord));
 }
 
@@ -99,7 +100,8 @@ static Dictionary* takeSupplies(Call& call) {
         return merged(refusal("111094"), wireOf("cargo", cargoOf(call.player)));
     }
     const Dictionary& supply = supplyOf(today.getInt("supplies"));
-    const int item = supply.getInt("item"), count = supply.getInt("count") * (hasCardBenefit(call.player, CardBenefit::doubleSupplies) ? 2 : 1);
+    const int item = supply.getInt("item"),
+              count = supply.getInt("count") * (hasCardBenefit(call.player, CardBenefit::doubleSupplies) ? 2 : 1);
     give(call.player, {Reward::item(item, count)});
     today.set("supplies", today.getInt("supplies") + 1);
     today.setObject(number(std::floor(call.now)), "supplied");

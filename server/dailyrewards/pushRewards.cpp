@@ -58,7 +58,8 @@ static Dictionary* takePushReward(Call& call) {
 void addPushRewardRules(Rules& rules) {
     rules.add(HandlerRow{"activity.accept.reward", takePushReward});
     rules.add(InitRow{fillPushRewards});
-    rules.add(WordRow{"pushreward", "one more reward waits for the lord; clients learn of it at their next login", [](Order& order) -> const char* {
+    rules.add(WordRow{"pushreward", "one more reward waits for the lord; clients learn of it at their next login",
+                      [](Order& order) -> const char* {
                           addPushReward(order.player);
                           return nullptr;
                       }});

@@ -54,8 +54,8 @@ static Dictionary* listDays(Call& call) {
     if (const Winners* winners = read(kWinners, std::to_string(call.player.kingdom())))
         for (auto& winner : winners->all) share->addObject(winner.get());
     const Dictionary& state = sevenDays(call.player);
-    return wireOf("countdown", std::ceil(secondsToNext(call.player)), "curstage", state.getInt("bought"), "lotteryNum", state.getInt("draws"),
-                  "share", share, "datas", days);
+    return wireOf("countdown", std::ceil(secondsToNext(call.player)), "curstage", state.getInt("bought"), "lotteryNum",
+                  state.getInt("draws"), "share", share, "datas", days);
 }
 
 // --- buying
@@ -165,7 +165,8 @@ void addSevenDayRules(Rules& rules) {
     rules.add(sevenDayHandlers);
     addPackageRow({findDay, refuseOtherDays, creditDay});
     addItemKind({34, ItemKind::kAny, useDrawItem});
-    rules.add(WordRow{"sevenday", "DAY [DRAWS [PRIZE]]: which of the seven packages is next, how many draws wait, and what the next one brings",
+    rules.add(WordRow{"sevenday",
+                      "DAY [DRAWS [PRIZE]]: which of the seven packages is next, how many draws wait, and what the next one brings",
                       setSevenDays});
     rules.add(SampleRow{[](Player& lord, int, double) {
         sevenDays(lord).set("bought", 2);

@@ -69,7 +69,8 @@ static Dictionary* signIn(Call& call) {
     today.set(asVip ? "vipSigned" : "signed", true);
     if (!asVip) rewardsOfAllDays(call.player).set("signedDays", day);
     const Dictionary& rewards = *signInDays().at(day - 1);
-    return wireOf("day", signedDays(call.player), "reward", give(call.player, parseRewards(rewards.getString(asVip ? "vip_reward" : "reward"))));
+    return wireOf("day", signedDays(call.player), "reward",
+                  give(call.player, parseRewards(rewards.getString(asVip ? "vip_reward" : "reward"))));
 }
 
 // --- the second day

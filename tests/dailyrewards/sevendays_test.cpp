@@ -56,13 +56,13 @@ TEST_CASE("the ring stops on the server's prize, whose state works; once more ke
 }
 
 TEST_CASE("a refused or lost draw stops the ring, and the next one works") {
-    replayWithMishaps(
-        {.level = 12}, fmt::format("server sevenday 3 2 8761103; {}; tap m_lotteryBtn; wait 12; tap m_shareBtn; wait 1", kOpen).c_str(),
-        [](Game& game, const Mishap& mishap) {
-            if (mishap.request != "sevenday.info.lottery") return;
-            CHECK_FALSE(sevenDays().lotteryRunning);
-            game.play("tap m_lotteryBtn; until SevenDayRewardView 15");
-        });
+    replayWithMishaps({.level = 12},
+                      fmt::format("server sevenday 3 2 8761103; {}; tap m_lotteryBtn; wait 12; tap m_shareBtn; wait 1", kOpen).c_str(),
+                      [](Game& game, const Mishap& mishap) {
+                          if (mishap.request != "sevenday.info.lottery") return;
+                          CHECK_FALSE(sevenDays().lotteryRunning);
+                          game.play("tap m_lotteryBtn; until SevenDayRewardView 15");
+                      });
 }
 
 TEST_CASE("the window opens after the last day too, and a ticket from the bag is one more draw") {

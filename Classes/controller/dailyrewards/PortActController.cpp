@@ -39,8 +39,12 @@ void PortActController::endGetDailyRwdData(const Dictionary& reply) {
     const Array* days = reply.getArray("loginReward");
     if (signDay == 0 && signTaken) signDay = 7;
     eachDictionary(days, [this](const Dictionary& day) {
-        signRewards[day.getInt("day")] = {day.getInt("day"),         day.getInt("showDay"),           day.getInt("multiple"),
-                                          day.getInt("vipMultiple"), rewardsOf(day.getArray("reward")), rewardsOf(day.getArray("vipReward"))};
+        signRewards[day.getInt("day")] = {day.getInt("day"),
+                                          day.getInt("showDay"),
+                                          day.getInt("multiple"),
+                                          day.getInt("vipMultiple"),
+                                          rewardsOf(day.getArray("reward")),
+                                          rewardsOf(day.getArray("vipReward"))};
     });
     dailyTabOpens = 0;
 }
@@ -49,9 +53,7 @@ CommandBase* PortActController::startGetCheckInRwd(bool vip, int num, int newNum
     auto* request = autoreleased(new Request("signIn.reward"));
     request->with("vip", int(vip))->with("num", num)->with("newNum", newNum)->with("oldNum", oldNum)->withHint();
     request->answered = [vip](const Dictionary& reply) { portActs().endGetCheckInRwd(reply, vip); };
-    request->refused = [vip] {
-        postNotification(vip ? "port.vip.loginRd.end" : "port.loginRd.end", Integer::create(portActs().signDay));
-    };
+    request->refused = [vip] { postNotification(vip ? "port.vip.loginRd.end" : "port.loginRd.end", Integer::create(portActs().signDay)); };
     return request;
 }
 

@@ -21,12 +21,12 @@ public:
     int dailyTabOpens = 0;                    // of the page, since its data came
     bool newDayFlag = false;                  // the calendar has turned since then
     bool isLastDayFirstIn() const { return signTaken && dailyTabOpens == 0 && signDay == int(signRewards.size()); }
-    CommandBase* startGetDailyRwdData();  // this and the next: the request, not sent yet
+    CommandBase* startGetDailyRwdData();                                         // this and the next: the request, not sent yet
     CommandBase* startGetCheckInRwd(bool vip, int num, int newNum, int oldNum);  // "port.loginRd.end" with the day
     void noteDayOfMonth(int day);
 
     // --- time online: each level needs so many minutes of the day
-    std::vector<int> timeSteps;  // minutes
+    std::vector<int> timeSteps;                               // minutes
     int usedSeconds = 0, onlineSeconds = 0, onlineStamp = 0;  // exchanged already; online at that server time
     int castleLevel = 0;
     std::map<int, Rewards> timeExRewards;  // by level, from 1

@@ -20,8 +20,8 @@ constexpr Field<SevenLotteryData> prizeFields[] = {
     {"icon", &SevenLotteryData::icon},   {"id", &SevenLotteryData::id},       {"name", &SevenLotteryData::name},
 };
 constexpr Field<SevenDayItem> dayFields[] = {
-    {"dollar", &SevenDayItem::dollar},       {"exchangeid", &SevenDayItem::exchangeId},   {"id", &SevenDayItem::id},
-    {"percent", &SevenDayItem::percent},     {"price", &SevenDayItem::price},             {"product_id", &SevenDayItem::productId},
+    {"dollar", &SevenDayItem::dollar},   {"exchangeid", &SevenDayItem::exchangeId}, {"id", &SevenDayItem::id},
+    {"percent", &SevenDayItem::percent}, {"price", &SevenDayItem::price},           {"product_id", &SevenDayItem::productId},
     {"stage", &SevenDayItem::stage},
 };
 
@@ -91,7 +91,8 @@ CCSafeObject<GoldExchangeItem> SevenDayController::packageNow() const {
 // --- winners and draws
 
 void SevenDayController::initRollDate(const Dictionary& winner) {
-    const std::string abbr = winner.getString("abbr"), name = LocalController::shared()->getProperty(winner.getString("id"), "name", kXmlExchangeCycle);
+    const std::string abbr = winner.getString("abbr"),
+                      name = LocalController::shared()->getProperty(winner.getString("id"), "name", kXmlExchangeCycle);
     const std::string player = (abbr.empty() ? "" : "[" + abbr + "]") + winner.getString("name");
     rollList->addObject(String::create(lang("79010318", player, name.empty() ? "" : lang(name)) + std::string(49, ' ')));
     postNotification("sevenday.roll.refresh");

@@ -6,7 +6,7 @@
 class CommandBase;
 class GoldExchangeItem;
 
-struct SevenLotteryData {  // a prize of the ring
+struct SevenLotteryData {                     // a prize of the ring
     std::string id, icon, name, description;  // the texts by key
     int count = 0, color = 0;
 };
@@ -32,15 +32,15 @@ public:
 
     int secondsLeft() const;
     bool canBuy() const { return curStage >= 1 && curStage <= int(items.size()) && secondsLeft() == 0; }
-    int isHave_Buff();        // the ring's state that runs, or 0
-    double buffEndTime = 0;   // of that one
+    int isHave_Buff();       // the ring's state that runs, or 0
+    double buffEndTime = 0;  // of that one
     std::vector<SevenLotteryData> prizes() const;
 
-    CommandBase* requestInfo();                            // this and the next: not sent yet. "sevenday_refresh" tells of it
+    CommandBase* requestInfo();  // this and the next: not sent yet. "sevenday_refresh" tells of it
     CommandBase* requestDraw();
     void shareWithState(const std::string& prize) const;
-    void initRollDate(const Dictionary& winner);           // "sevenday.roll.refresh"
-    CCSafeObject<GoldExchangeItem> packageNow() const;     // for the payment
+    void initRollDate(const Dictionary& winner);        // "sevenday.roll.refresh"
+    CCSafeObject<GoldExchangeItem> packageNow() const;  // for the payment
 
 private:
     void initSevenDayList(const Dictionary& reply);

@@ -77,8 +77,7 @@ void CityGuide::startGuide() {
     CCDevice::setGotoType("");
     if (!data().gotoType.empty()) return m_city.showPopView(std::exchange(data().gotoType, ""));
     constexpr std::string_view withoutEvents[] = {"common", "mol", "cafebazaar", "mycard"};
-    if (!std::ranges::count(withoutEvents, data().publishRegion) && mainLevel() >= 3 && !featureHooks().isGameRunning())
-        openDailyRewards();
+    if (!std::ranges::count(withoutEvents, data().publishRegion) && mainLevel() >= 3 && !featureHooks().isGameRunning()) openDailyRewards();
 }
 
 void CityGuide::guideEnd() {

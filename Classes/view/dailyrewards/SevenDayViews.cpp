@@ -64,9 +64,7 @@ public:
         m_IconBg->setSpriteFrame(CCLoadSprite::loadResource(fmt::format("u_SevenDayRewardBg{}.png", ground)));
         icon(m_iconImage, prize.icon + ".png", 74);
         m_iconNum->setString(prize.count > 1 ? CC_CMDITOA(prize.count) : "");
-        TapArea::over(this, [this, prize] {
-            showTipAt(this, getContentSize().height, "", lang(prize.name), lang(prize.description));
-        });
+        TapArea::over(this, [this, prize] { showTipAt(this, getContentSize().height, "", lang(prize.name), lang(prize.description)); });
         return true;
     }
 
@@ -181,9 +179,9 @@ private:
     void bindLayout(const Layout& layout) override {
         using W = SevenDayNewView;
         static constexpr Binding<W> table[] = {
-            BIND(m_listNode),     BIND(m_buyNode),    BIND(m_buyBtn),      BIND(m_price),     BIND(m_originalPrice), BIND(m_frequencyNum),
-            BIND(m_lotteryBtn),   BIND(m_completeNode), BIND(m_pageNode),  BIND(m_timeNode),  BIND(m_timeLabel),     BIND(m_buffNode),
-            BIND(m_buffIcon),     BIND(m_buffTime),   BIND(m_rollingNode), BIND(m_Roll),      BIND(onClickbuyBtn),   BIND(onLotterClick),
+            BIND(m_listNode),   BIND(m_buyNode),      BIND(m_buyBtn),      BIND(m_price),    BIND(m_originalPrice), BIND(m_frequencyNum),
+            BIND(m_lotteryBtn), BIND(m_completeNode), BIND(m_pageNode),    BIND(m_timeNode), BIND(m_timeLabel),     BIND(m_buffNode),
+            BIND(m_buffIcon),   BIND(m_buffTime),     BIND(m_rollingNode), BIND(m_Roll),     BIND(onClickbuyBtn),   BIND(onLotterClick),
         };
         layout.bind(*this, table);
         m_layout = layout;
@@ -273,7 +271,8 @@ private:
     }
     void sendWorldMes() {
         const std::string prize = sevenDays().lastLottery.name;
-        if (!prize.empty()) chats().sendCountryChat(lang("79010316") + lang(prize) + lang("79010317"), chatChannel::country, chatPost::sevenDays);
+        if (!prize.empty())
+            chats().sendCountryChat(lang("79010316") + lang(prize) + lang("79010317"), chatChannel::country, chatPost::sevenDays);
     }
 
     // --- winners, and the state that a prize has brought

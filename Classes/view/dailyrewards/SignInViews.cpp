@@ -139,7 +139,12 @@ public:
     }
     void onShown() override {
         if (!portActs().signRewards.empty() && !portActs().newDayFlag) return showPage();
-        portActs().startGetDailyRwdData()->busy(m_actNode)->then(this, [this] { showPage(); })->orElse(this, [this] { closeSelf(); })->send();
+        portActs()
+            .startGetDailyRwdData()
+            ->busy(m_actNode)
+            ->then(this, [this] { showPage(); })
+            ->orElse(this, [this] { closeSelf(); })
+            ->send();
     }
 
 protected:

@@ -106,7 +106,7 @@ private:
     void showRewards(bool isSecret) {  // what lies far ahead
         const auto found = portActs().timeExRewards.find(m_level);
         const Rewards rewards = found == portActs().timeExRewards.end() ? Rewards() : found->second;
-        for (size_t place = 0; Node* holder : {m_picNode1.get(), m_picNode2.get()}) {
+        for (size_t place = 0; Node * holder : {m_picNode1.get(), m_picNode2.get()}) {
             holder->removeAllChildren();
             if (place < rewards.size() && isSecret) icon(holder, "no_iconFlag.png", 92);
             else if (place < rewards.size()) ItemCell::in(holder, rewards[place], 92);

@@ -11,9 +11,9 @@ PopupBaseView* openTimeOnline();
 PopupBaseView* openPushRewards();  // null: none wait
 PopupBaseView* openWelcomeDraw();
 PopupBaseView* openSevenDays();
-PopupBaseView* openSevenDayPrize();  // the last one of its ring
+PopupBaseView* openSevenDayPrize();                                   // the last one of its ring
 PopupBaseView *makeSignIn(), *makeWelcomeDraw(), *makePushRewards();  // not opened yet
-void openDailyRewards();                                             // at the start of play: what waits today, one after the other
+void openDailyRewards();                                              // at the start of play: what waits today, one after the other
 
 Node* makeDailyIcon(const char* layout, const char* caption);  // of the HUD: a picture with a caption
 Node* makeClock();

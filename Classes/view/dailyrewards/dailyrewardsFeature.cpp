@@ -11,7 +11,8 @@
 #include "view/kit/kit.h"
 
 static void readDailyRewards(Ref*, Dictionary* init) {
-    if (const Dictionary* user = init->getDictionary("user"); user && user->has("signIn")) portActs().signTaken = user->getInt("signIn") != 0;
+    if (const Dictionary* user = init->getDictionary("user"); user && user->has("signIn"))
+        portActs().signTaken = user->getInt("signIn") != 0;
     if (const Dictionary* config = init->getDictionary("dataConfig"); config && config->getDictionary("online_reward"))
         portActs().parseTimeDiv(*config->getDictionary("online_reward"));
     if (const Dictionary* cargo = init->getDictionary("cargo")) portActs().readCargo(*cargo);

@@ -49,7 +49,8 @@ private:
         SoundController::sharedSound()->playEffects("daily_active_effect");
         m_fireworks.every(0.2f, [this, left = 6]() mutable {
             const Size screen = getContentSize();
-            ParticleController::burst(this, "Fireworks_", 4, {float(randomInt(0, int(screen.width))), float(randomInt(0, int(screen.height)))});
+            ParticleController::burst(this, "Fireworks_", 4,
+                                      {float(randomInt(0, int(screen.width))), float(randomInt(0, int(screen.height)))});
             if (--left == 0) m_fireworks.stop();
         });
     }
@@ -271,5 +272,9 @@ private:
 }
 
 Node* makeDailyActivity() { return DailyActiveView::create(); }
-PopupBaseView* openDailyBox() { return days().boxes.empty() ? nullptr : asDialog(DailyActiveBoxInfoView::create(days().boxes.begin()->first)); }
-PopupBaseView* openDailyTask() { return days().items.empty() ? nullptr : asDialog(DailyActiveItemInfoView::create(days().items.begin()->first)); }
+PopupBaseView* openDailyBox() {
+    return days().boxes.empty() ? nullptr : asDialog(DailyActiveBoxInfoView::create(days().boxes.begin()->first));
+}
+PopupBaseView* openDailyTask() {
+    return days().items.empty() ? nullptr : asDialog(DailyActiveItemInfoView::create(days().items.begin()->first));
+}

@@ -158,8 +158,8 @@ SpeBuildBtnsView::Entries SpeBuildBtnsView::addSignBoxInfo() {
     Entries entries;
     const bool gifts = CCCommonUtils::checkIsOpenByKey("new_sevenday_gift_switch2");
     if (data().sevenDayOpen)
-        entries.push_back({5, gifts ? "icon_sevenday_lott.png" : "icon_sevenday.png", gifts ? "79010330" : "8000001",
-                           openSevenDays, sevenDays().canBuy() || sevenDays().isHave_Buff()});
+        entries.push_back({5, gifts ? "icon_sevenday_lott.png" : "icon_sevenday.png", gifts ? "79010330" : "8000001", openSevenDays,
+                           sevenDays().canBuy() || sevenDays().isHave_Buff()});
     entries.push_back({3, "icon_sign.png", "20000000", checkIn,
                        !data().sevenDayOpen && CCCommonUtils::canRewardMonthCard("9006") && !portActs().signTaken});
     return entries;

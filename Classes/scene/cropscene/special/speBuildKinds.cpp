@@ -295,8 +295,7 @@ static std::string buffIcon(int id) { return getPropById(std::to_string(id), "ic
 
 void SpeBuild::addSevendayPop() {
     if (!data().sevenDayOpen || !m_buildVisible || m_popIcon == kMonthCardIcon) return;
-    if (sevenDays().canBuy())
-        addEffectPop(checkIsOpenByKey(kNewSevenDays) ? "icon_sevenday_lott.png" : "icon_sevenday.png", openSevenDays);
+    if (sevenDays().canBuy()) addEffectPop(checkIsOpenByKey(kNewSevenDays) ? "icon_sevenday_lott.png" : "icon_sevenday.png", openSevenDays);
     else if (const int buff = sevenDays().isHave_Buff()) setSpriteScaleSize(addEffectPop(buffIcon(buff), openSevenDays), 56);
     else removeSpeBuildState();
 }
