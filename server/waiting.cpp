@@ -36,7 +36,6 @@ constexpr Waiting waitingRows[] = {
 
     // events
     {emptyReply, "al.group.purchase.info"},
-    {emptyReply, "act.exchange"},
     {emptyReply, "foolsday.activity.rq"},
     {notification, "DAILYQEUST_REWARD"},
     {notification, "msg_foolactivity_open"},
