@@ -18,6 +18,7 @@ static std::unique_ptr<GameServer> open(const Options& wanted, bool usualPorts) 
     options.files = wanted.home + "/packages";
     options.sampleLevel = wanted.sampleLevel;
     options.neighbours = wanted.neighbours;
+    options.leadsNewPlayers = wanted.tutorial && !wanted.headless;
     if (!usualPorts) options.ports = {0};
     return GameServer::start(options);
 }

@@ -60,6 +60,7 @@ constexpr Waiting waitingRows[] = {
     {emptyReply, "towerdefense.inPage"},
     {emptyReply, "towerdefense.outPage"},
     {emptyReply, "towerdefense.remove.newState"},
+    {emptyReply, "towerdefense.request.refreshMonster"},
     {notification, "msg_vaz_entrance_particle"},
     {notification, "onCityZoneWarEnd"},
     {notification, "onCityZoneWarReturn"},

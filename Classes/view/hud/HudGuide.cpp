@@ -27,6 +27,7 @@ constexpr Target targets[] = {  // some point at other buttons than those that p
     {"SC2_out",         "m_closeBtn"},
     {"UI_achievement",  "m_quest",         has<&H::openHeroes>},
     {"UI_alliance",     "m_allianceKuang", has<&H::openAlliance>},
+    {"UI_claim",        "m_questReceiveBg"},
     {"UI_goods",        "m_playerBG",      has<&H::openProfile>},
     {"UI_m_reportNode", "m_reportNode",    has<&H::openMonsterReport>},
     {"UI_mail",         "m_allianceBG",    has<&H::openAlliance>},
