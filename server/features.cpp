@@ -31,6 +31,8 @@ void addQuestRules(Rules& rules);
 void addStageRules(Rules& rules);
 void addEventRules(Rules& rules);
 void addEventViewRules(Rules& rules);
+void addAllianceEventRules(Rules& rules);
+void addHolidayRules(Rules& rules);
 void addExplorationRules(Rules& rules);
 void addAccountRules(Rules& rules);
 void addCityViewRules(Rules& rules);
@@ -42,7 +44,7 @@ static constexpr void (*features[])(Rules&) = {
     addResearchRules, addLordRules,  addHeroRules,      addEquipmentRules,   addMailRules,    addAllianceRules,    addAllianceServiceRules,
     addBattleRules,   addMarchRules, addWorldRules,     addReportRules,      addChatRules,    addAllianceWarRules, addQuestRules,
     addStageRules,    addEventRules, addEventViewRules, addExplorationRules, addAccountRules, addCityViewRules,    addSocialRules,
-    addTutorialRules,
+    addTutorialRules, addAllianceEventRules, addHolidayRules,
 };
 
 Rules& rules() {

@@ -68,6 +68,7 @@ void features::purgeForLogout() {
 
 void registerAccount();
 void registerAlliance();
+void registerAllianceEvents();
 void registerAllianceServices();
 void registerAllianceWar();
 void registerBattle();
@@ -83,6 +84,7 @@ void registerEvents();
 void registerExploration();
 void registerGameState();
 void registerHeroes();
+void registerHolidays();
 void registerHud();
 void registerItems();
 void registerLoading();
@@ -134,6 +136,7 @@ void registerFeatures() {
 
     registerAccount();
     registerAlliance();
+    registerAllianceEvents();
     registerAllianceServices();
     registerAllianceWar();
     registerBattle();
@@ -144,6 +147,7 @@ void registerFeatures() {
     registerEvents();
     registerExploration();
     registerHeroes();
+    registerHolidays();
     registerItems();
     registerLord();
     registerMail();

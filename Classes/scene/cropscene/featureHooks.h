@@ -23,7 +23,6 @@ struct FeatureHooks {
 
     // events
     std::function<void()> loadEvents = [] {};
-    std::function<bool()> isFoolsDay = [] { return false; };
     std::function<void()> openFirstScreenEvent = [] {};  // from level 3 on, at the first entry
     std::function<void()> showFoolCrash = [] {};         // the city in ruins, as a joke
 
