@@ -172,8 +172,8 @@ private:
     }
 
     static bool isRunning() {
-        const auto& events = ActivityController::getInstance()->events;
-        return std::ranges::any_of(events, [](auto& event) { return event->type == kGroupPurchase && event->endTime > data().getWorldTime(); });
+        const ActivityEventObj* event = ActivityController::getInstance()->firstOfType(kGroupPurchase);
+        return event && event->endTime > data().getWorldTime();
     }
     void onBuyExchangeGift(size_t option) {
         const auto& packs = purchase().exchange;

@@ -2,10 +2,12 @@
 #include "Ext/utils/configUtils.h"
 #include "controller/Features.h"
 #include "controller/core/GameController.h"
+#include "controller/platform/loadingRecords.h"
 #include "engine/text/rich_label.h"
 #include "holidays.h"
 #include "records/data.h"
 #include "records/events/ActivityEventObj.h"
+#include "view/events/events.h"
 #include "view/kit/kit.h"
 
 namespace {
@@ -19,7 +21,7 @@ std::string startOrEnd(const ActivityEventObj& event) {
 class HolidayView : public PopupBaseView {
 protected:
     bool show(ActivityEventObj& event, const char* layout) {
-        if (!load(layout, {common(19), itemIcons(), equipIcons()})) return false;
+        if (!load(layout, {common(19), itemIcons(), equipIcons(), {useEventPictures}})) return false;
         m_event = &event;
         m_txt1->setString(lang(event.story));
         scrollText(m_scrollNode, m_txt1);
@@ -46,9 +48,7 @@ public:
     bool init(ActivityEventObj& event) {
         if (!show(event, "ActivityChristmasView")) return false;
         m_startTip->setString(lang(event.desc_info));
-        const std::string banner = event.Advertise_pic + ".png";
-        m_advertisePic->setSpriteFrame(CCLoadSprite::getSF(banner) ? CCLoadSprite::getSF(banner)
-                                                                   : CCLoadSprite::loadResource("activity_advCommon.png"));
+        m_advertisePic->addChild(eventBanner(event, m_advertisePic->getContentSize()));
         RewardGrid::in(m_rewardNode, firstRewards(3), {.size = 94, .gap = 40, .centred = true, .oneLine = true});
         m_opens = CCCommonUtils::getPropById(event.id, "opens");
         m_openBtn->setVisible(!m_opens.empty() && event.isRunning());
@@ -63,8 +63,7 @@ private:
             if (m_opens == row->name) return void(row->open());
     }
     CCSafeObject<CCLabelVQ> m_startTip;
-    CCSafeObject<Sprite> m_advertisePic;
-    CCSafeObject<Node> m_openBtn;
+    CCSafeObject<Node> m_advertisePic, m_openBtn;
     std::string m_opens;
 };
 

@@ -93,7 +93,7 @@ private:
     }
     void onGoldThrowClick() {
         const Snowman& snowman = winterGames().snowman;
-        if (data().playerInfo->gold < snowman.goldCostThrow) return YesNoDialog::gotoPayTips();
+        if (data().playerInfo->gold < snowman.goldCostThrow) return void(YesNoDialog::gotoPayTips());
         send(true, snowman.goldThrowMultiply);
     }
     void send(bool forGold, int balls) {
@@ -115,7 +115,7 @@ private:
         m_throwBallNode->addChild(ball);
         ParticleController::burst(ball, "SnowBall_", 3, Vec2(ball->getContentSize()) / 2, 0, false);
         const Vec2 way = m_targetNode->getPosition() - m_throwBallNode->getPosition();
-        ball->runAction(Sequence::create(JumpBy::create(kFlight, way, 90, 1), CallAction::create([=, this] { hit(ballsLeft - 1, level, exp); }),
+        ball->runAction(Sequence::create(JumpTo::create(kFlight, way, 90, 1), CallAction::create([=, this] { hit(ballsLeft - 1, level, exp); }),
                                          RemoveSelf::create()));
     }
 

@@ -2,8 +2,8 @@
 from math import cos, pi, sin
 
 from . import figures
-from .materials import DARK, GOLD, paint
-from .things import gift
+from .materials import DARK, paint
+from .things import GOLD, gift
 
 
 def _hat_of(s, action, phase, draw):
