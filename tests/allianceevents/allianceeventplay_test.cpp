@@ -10,7 +10,7 @@
 #include "view/allianceevents/allianceevents.h"
 
 namespace {
-const char* toEvents = "drag 596,790 596,930; wait .5; tap TheActivity; until ActivityListView 2; wait .5; ";
+const char* toEvents = "drag 596,790 596,930 .3; wait .5; tap TheActivity; until ActivityListView 2; wait .5; ";
 
 struct Officer : Game {
     server::Player &ben = addLord("Ben", 12);
@@ -26,10 +26,9 @@ TEST_CASE("the leader calls the siege from the list of events, lands on the ruin
     Officer game("57003");
     CHECK(game.as(game.ben, "monster.siege.start").getString("errorCode") == "133031");
     game.play(std::string(toEvents) + "tap event:57003; until AllianceActivityView 2; wait .5; tap m_btnBattle; wait 4");
-    const int ruin = worldGrid::indexOf({siegeState().info.x, siegeState().info.y});
-    REQUIRE(world().getWorldCityInfo(server::marchesOf("").at(0)->home.index));
-    CHECK(world().getWorldCityInfo(server::marchesOf("").at(0)->home.index)->type == kRuinTile);
-    (void)ruin;
+    const WorldCityInfo* ruin = world().getWorldCityInfo(server::marchesOf("").at(0)->home.index);
+    REQUIRE(ruin);
+    CHECK(ruin->type == kRuinTile);
 
     openSiege();
     game.wait(1);
@@ -53,7 +52,9 @@ TEST_CASE("a refused or lost call of the siege frees its button") {
             game.play("server event 57003 start; login; wait 1; open AllianceActivityView; wait 1; tap m_btnBattle; wait 4");
         },
         [](Game& game, const Mishap& mishap) {
-            if (mishap.request == "monster.siege.start") game.play("tap m_btnBattle; wait 4"), CHECK(!server::marchesOf("").empty());
+            if (mishap.request != "monster.siege.start") return;
+            game.play("tap m_btnBattle; wait 4");
+            CHECK_FALSE(server::marchesOf("").empty());
         });
 }
 
