@@ -64,8 +64,7 @@ TEST_CASE("shares are bought by the two buttons, allies see them, and the eleven
     server::joinAlliance(ben, server::foundAlliance(game.player(), "Iron Wolves", "IRW"));
     game.play("server event 57020 start; login; wait 1");
     openGroupPurchase();
-    game.play("wait .5; tap m_cost_5; until FreeListView 3; wait .5; key back; wait .5");
-    if (game.find("YesNoDialog")) game.play("key back; wait .5");
+    game.play("wait .5; tap m_cost_5; until YesNoDialog 3; wait .5; key back; wait .5");
     CHECK(allianceExchangeInfo().getPlayerBuyCount() == 5);
     CHECK(game.as(ben, "al.group.purchase.info").getArray("m")->getDictionary(0)->getInt("times") == 5);
     CHECK(game.text("m_upgradeTip").starts_with(lang("171810", 5, 10)));

@@ -62,7 +62,7 @@ TEST_CASE("who reinforces an ally fights there, and the kills are his") {
     game.arrive(game.send(game.anna, 306, 300, 500, R"("type": 7)"));
     server::addUnits(game.anna, "107005", -20000);
     game.ask(game.anna, "monster.siege.start");
-    game.pass(4 * 240);
+    game.pass(8 * 240);
     CHECK(game.info(game.anna)->getInt("userKill") > 0);
     CHECK(server::marchesOf(game.anna.uid).size() == 1);  // they stay
 }

@@ -13,13 +13,13 @@ TEST_CASE("the list of events leads to the jesters' exchange, whose levels are b
     Game game({.level = 12});
     game.play("server event 57110 start 200000; server item 209174 12; login; wait 1");
     game.play("drag 596,790 596,930 .3; wait .5; tap TheActivity; until ActivityListView 2; wait .5; tap event:57110; wait 1; tap m_openBtn");
-    game.play("until AprilFoolActView 2; wait 1; tap level1/m_btnReward; wait 1");
+    game.play("until AprilFoolActView 2; wait 1; tap m_btnReward; wait 1");
     CHECK(held(kToken) == 10);
     CHECK(AprilFoolActController::getInstance()->level == 1);
     game.refuse("activity.exchange.reward");
-    game.play("tap level2/m_btnReward; wait 1");
+    game.play("tap m_btnReward#2; wait 1");
     CHECK((held(kToken) == 10 && AprilFoolActController::getInstance()->level == 1));
-    game.play("tap level2/m_btnReward; wait 1");
+    game.play("tap m_btnReward#2; wait 1");
     CHECK((held(kToken) == 6 && AprilFoolActController::getInstance()->level == 2));
     game.jump(86400);
     game.wait(3);

@@ -26,7 +26,7 @@ constexpr WindowRow allianceEventWindows[] = {
     {"AllianceActivityFoolView", [] { return openJesterHunt(eventOfType(10)); }, "server event 57010 start; login"},
     {"AllianceActivityRewardView", openSiegeRewards, "server event 57003 start; login"},
     {"AllianceActivityView", openSiege, "server event 57003 start; login"},
-    {"AllianceExchangePopupView", openGroupPurchase, "server event 57020 start; server alliance join IRW; login", 12, true},
+    {"AllianceExchangePopupView", openGroupPurchase, "server event 57020 start; login", 12, true},
     {"GreatLaunchCenterDetailView", openLaunchCentre, "server event 57026 start; login"},
 };
 

@@ -24,7 +24,7 @@ constexpr WindowRow holidayWindows[] = {
     {"AprilFoolActView", openJesterExchange, "server event 57110 start; server item 209174 12; login"},
     {"FootBallActivityView", [] { return openFootball(holidayOfType(15)); }, "server event 57015 start; login"},
     {"HalloweenActivityGiveCandyPopUpView", openGiveSweets,
-     "server event 57019 start; server alliance join IRW; login; server halloween; wait 21", 12, true},
+     "server event 57019 start; login; server halloween; wait 21", 12, true},
     {"HalloweenActivityInfoPopUpView", [] { return openHalloween(holidayOfType(19)); }, "server event 57019 start; login"},
     {"SnowBallActivityViewPopUp", openSnowballs, "server event 57011 start; login"},
 };
