@@ -33,6 +33,7 @@ void addEventRules(Rules& rules);
 void addEventViewRules(Rules& rules);
 void addAllianceEventRules(Rules& rules);
 void addHolidayRules(Rules& rules);
+void addDailyRewardRules(Rules& rules);
 void addExplorationRules(Rules& rules);
 void addAccountRules(Rules& rules);
 void addCityViewRules(Rules& rules);
@@ -40,11 +41,23 @@ void addSocialRules(Rules& rules);
 void addTutorialRules(Rules& rules);
 
 static constexpr void (*features[])(Rules&) = {
-    addSessionRules,  addCityRules,  addQueueRules,     addItemRules,        addPaymentRules, addStoreRules,       addTroopRules,
-    addResearchRules, addLordRules,  addHeroRules,      addEquipmentRules,   addMailRules,    addAllianceRules,    addAllianceServiceRules,
-    addBattleRules,   addMarchRules, addWorldRules,     addReportRules,      addChatRules,    addAllianceWarRules, addQuestRules,
-    addStageRules,    addEventRules, addEventViewRules, addExplorationRules, addAccountRules, addCityViewRules,    addSocialRules,
-    addTutorialRules, addAllianceEventRules, addHolidayRules,
+    addSessionRules,     addCityRules,
+    addQueueRules,       addItemRules,
+    addPaymentRules,     addStoreRules,
+    addTroopRules,       addResearchRules,
+    addLordRules,        addHeroRules,
+    addEquipmentRules,   addMailRules,
+    addAllianceRules,    addAllianceServiceRules,
+    addBattleRules,      addMarchRules,
+    addWorldRules,       addReportRules,
+    addChatRules,        addAllianceWarRules,
+    addQuestRules,       addStageRules,
+    addEventRules,       addEventViewRules,
+    addAllianceEventRules,
+    addHolidayRules,
+    addDailyRewardRules, addExplorationRules,
+    addAccountRules,     addCityViewRules,
+    addSocialRules,      addTutorialRules,
 };
 
 Rules& rules() {

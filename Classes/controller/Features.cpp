@@ -77,6 +77,7 @@ void registerChat();
 void registerCityScenes();
 void registerCityViews();
 void registerCityWindows();
+void registerDailyRewards();
 void registerDownloads();
 void registerEquipment();
 void registerEventViews();
@@ -142,6 +143,7 @@ void registerFeatures() {
     registerBattle();
     registerChat();
     registerCityViews();
+    registerDailyRewards();
     registerEquipment();
     registerEventViews();
     registerEvents();

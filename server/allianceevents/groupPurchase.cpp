@@ -19,7 +19,7 @@ struct SharePack {
     const char* package;
     int shares;
 };
-constexpr SharePack sharePacks[] = {{"9140", 1}, {"9141", 5}};
+constexpr SharePack sharePacks[] = {{"9150", 1}, {"9151", 5}};
 
 struct Shares {
     std::map<Id, int> bought;  // by lord, also of those who have left since

@@ -67,6 +67,8 @@ TEST_CASE("shares are bought by the two buttons, allies see them, and the eleven
     game.play("wait .5; tap m_cost_5; until YesNoDialog 3; wait .5; key back; wait .5");
     CHECK(allianceExchangeInfo().getPlayerBuyCount() == 5);
     CHECK(game.as(ben, "al.group.purchase.info").getArray("m")->getDictionary(0)->getInt("times") == 5);
+    openGroupPurchase();  // a purchase closes all windows
+    game.wait(.5);
     CHECK(game.text("m_upgradeTip").starts_with(lang("171810", 5, 10)));
     game.play("close; wait .5");
     allianceExchangeInfo().self.count = 9;

@@ -55,20 +55,20 @@ TEST_CASE("a boss in each zone: the way leads to the nearest, and an hour after 
 
 TEST_CASE("shares: ten at most, both members see the grade, and each share brings its package") {
     Allied game;
-    CHECK(game.buy(game.anna, "9141", 1) == "171828");
+    CHECK(game.buy(game.anna, "9151", 1) == "171828");
     game.order(game.anna, "event 57020 start");
-    CHECK(game.buy(game.anna, "9141", 2) == "");
-    CHECK(game.buy(game.ben, "9141", 3) == "");
+    CHECK(game.buy(game.anna, "9151", 2) == "");
+    CHECK(game.buy(game.ben, "9151", 3) == "");
     CHECK(game.heard(game.ben, "push.al.group.purchase").size() == 2);
-    CHECK(game.buy(game.anna, "9141", 4) == "");
-    CHECK(game.buy(game.anna, "9140", 5) == "171818");
+    CHECK(game.buy(game.anna, "9151", 4) == "");
+    CHECK(game.buy(game.anna, "9150", 5) == "171818");
     const auto info = game.ask(game.ben, "al.group.purchase.info");
     CHECK(info->getDictionary("self")->getInt("times") == 5);
     CHECK(info->getArray("m")->getDictionary(0)->getInt("times") == 10);
 
     server::leaveAlliance(game.ben);
     CHECK(game.ask(game.ben, "al.group.purchase.info")->getInt("s") == 5);
-    CHECK(game.buy(game.ben, "9140", 6) == "171831");
+    CHECK(game.buy(game.ben, "9150", 6) == "171831");
     game.order(game.anna, "event 57020 end");
     CHECK(Allied::mailsWith(game.anna, "goods,208102,10") == 1);
     CHECK(Allied::mailsWith(game.ben, "goods,208102,5") == 1);

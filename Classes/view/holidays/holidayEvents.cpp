@@ -48,7 +48,7 @@ public:
     bool init(ActivityEventObj& event) {
         if (!show(event, "ActivityChristmasView")) return false;
         m_startTip->setString(lang(event.desc_info));
-        m_advertisePic->addChild(eventBanner(event, m_advertisePic->getContentSize()));
+        m_advertisePic->addChild(eventBanner(event, {640, 250}));
         RewardGrid::in(m_rewardNode, firstRewards(3), {.size = 94, .gap = 40, .centred = true, .oneLine = true});
         m_opens = CCCommonUtils::getPropById(event.id, "opens");
         m_openBtn->setVisible(!m_opens.empty() && event.isRunning());

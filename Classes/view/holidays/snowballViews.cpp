@@ -171,7 +171,9 @@ public:
     static SnowBallWindow* create() { return make<SnowBallWindow>(); }
     bool init() override {
         if (!load("SnowBallWindow")) return false;
-        m_panelNode->addChild(SnowBallActivityViewPopUp::create());
+        Node* panel = SnowBallActivityViewPopUp::create();
+        panel->setPositionY((m_panelNode->getContentSize().height - panel->getContentSize().height) / 2);
+        m_panelNode->addChild(panel);
         return true;
     }
     void onShown() override { setTitleName(lang("101472")); }
