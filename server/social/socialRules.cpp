@@ -1,7 +1,7 @@
-#include "server/handlers.h"
+#include "friends.h"
 
 namespace server {
 
-void addSocialRules(Rules&) {}
+void addSocialRules(Rules& rules) { addFriendRules(rules); }
 
 }  // namespace server

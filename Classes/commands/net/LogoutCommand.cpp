@@ -11,6 +11,7 @@
 #include "controller/core/SceneController.h"
 #include "controller/platform/loadingRecords.h"
 #include "controller/net/netHooks.h"
+#include "controller/social/FBUtilies.h"
 #include "engine/host/settings.h"
 #include "engine/scene/scheduler.h"
 #include "records/account/AccountStore.h"
@@ -86,7 +87,7 @@ bool NewACCCommand::handleRecieve(Dictionary* reply) {
     }
     if (!params || !params->getBool("result")) return true;
     callSuccess(NetResult::createWithSuccess(params));
-    netHooks().forgetSocialLogin();
+    FBUtilies::fbLogout();
     AccountStore::clear();
 
     UserDefault& settings = UserDefault::getInstance();

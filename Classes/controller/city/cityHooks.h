@@ -34,7 +34,6 @@ struct CityHooks {
 
     // reports
     std::function<void(int level)> reportMainLevel = [](int) {};                                  // the main building is about to reach it
-    std::function<void(int mainLevel, int kind, int gold)> reportSpeedUp = [](int, int, int) {};  // in steps of 50, at most 10
 
     // windows
     std::function<void(bool first)> askForRating = [](bool) {};

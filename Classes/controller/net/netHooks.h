@@ -19,10 +19,6 @@ struct NetHooks {
 
     // a login was accepted
     std::function<void(Dictionary* reply)> readDownloads = [](Dictionary*) {};  // packs and scripts that it names
-    std::function<void()> makeLikeButton = [] {};
-
-    // a logout
-    std::function<void()> forgetSocialLogin = [] {};
 
     // the world map
     std::function<void(int point)> openMonsterAt = [](int) {};

@@ -16,6 +16,7 @@
 #include "controller/core/SceneController.h"
 #include "controller/city/cityHooks.h"
 #include "controller/platform/SoundController.h"
+#include "controller/social/FriendsController.h"
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
@@ -25,6 +26,8 @@
 #include "specialHooks.h"
 #include "view/city/TileOpenView.h"
 #include "view/hud/hudHooks.h"
+#include "view/kit/Badge.h"
+#include "view/social/social.h"
 #include "view/upgrade/UnlockViews.h"
 #include "view/store/store.h"
 #include "records/payment/StoreState.h"
@@ -67,6 +70,7 @@ const SpeBuild::Kind& SpeBuild::kind() const {
         {kSignToIsland, "SignBoardItem",     nullptr,  nullptr,           &B::tapSignToIsland},
         {kSignToCity,   "SignBoardItem_Lua", nullptr,  nullptr,           &B::tapSignToCity},
         {kLastLine,     "picVAZEntrance_2",  "190900", &B::setUpLastLine, &B::tapLastLine},
+        {kSignToFriends, "SignBoardFriends", "132103", &B::setUpSignToFriends, &B::tapSignToFriends},
     };
     // clang-format on
     const Kind* found = std::ranges::find(kinds, m_itemId, &Kind::id);
@@ -125,6 +129,19 @@ void SpeBuild::tapSignToIsland() {
 
 void SpeBuild::tapSignToCity() {
     if (auto* island = dynamic_cast<DozizedoSceneEx*>(&m_city)) island->signboardCallBack();
+}
+
+// It counts who asks for the player's friendship, until he has looked.
+void SpeBuild::setUpSignToFriends() {
+    Node* corner = Node::create();
+    corner->setPosition(46, 56);
+    m_tipNode->addChild(corner);
+    Badge::on(corner, [] { return friends().unseenApplies(); }, {friendNotices::kUnseen, friendNotices::kLoaded, friendNotices::kSeen});
+}
+
+void SpeBuild::tapSignToFriends() {
+    sound("ui_confirm");
+    openFriends();
 }
 
 // --- the flag
