@@ -6,12 +6,12 @@
 #include "Ext/LocalTextController.h"
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
+#include "controller/account/accountSwitch.h"
 #include "controller/Features.h"
 #include "controller/net/NetController.h"
 #include "controller/core/SceneController.h"
 #include "controller/platform/loadingRecords.h"
 #include "controller/net/netHooks.h"
-#include "controller/social/FBUtilies.h"
 #include "engine/host/settings.h"
 #include "engine/scene/scheduler.h"
 #include "records/account/AccountStore.h"
@@ -87,11 +87,10 @@ bool NewACCCommand::handleRecieve(Dictionary* reply) {
     }
     if (!params || !params->getBool("result")) return true;
     callSuccess(NetResult::createWithSuccess(params));
-    FBUtilies::fbLogout();
+    forgetSocialLogin();
     AccountStore::clear();
 
     UserDefault& settings = UserDefault::getInstance();
-    settings.setScrambledForKey("tmpFaceBook_token", "");
     for (const char* key : {"account_info", "BranchLinkData", "Guide_Fake", "zombieGuide", "onZombieGuide", "firstOpenAlliance", "Rescued"})
         settings.setStringForKey(key, "");
     if (!g_theBranchLinkData.empty()) settings.setStringForKey(usedLinkKey(std::exchange(g_theBranchLinkData, "")), "OK");

@@ -1,4 +1,5 @@
 #include "FBUtilies.h"
+#include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/javaMethods.h"
 #include "Ext/serviceSettings.h"
 #include "controller/core/GameController.h"
@@ -27,6 +28,16 @@ void FBUtilies::fbLogout() {
     settings.deleteScrambledForKey("tmpFaceBook_token");
     settings.flush();
     run(callFacebookLogout);
+}
+
+void FBUtilies::loggedIn(const std::string& uid, const std::string& name, const std::string& token, const std::string& email) {
+    UserDefault& settings = UserDefault::getInstance();
+    settings.setStringForKey("tmpFaceBook_Name", name);
+    settings.setStringForKey("tmpFaceBook_uid", uid);
+    settings.setStringForKey("tmpFaceBook_email", email);
+    settings.setScrambledForKey("tmpFaceBook_token", token);
+    settings.flush();
+    postNotification("MFBLoginSucess", String::create(uid));
 }
 
 // --- friends

@@ -9,6 +9,7 @@ namespace FBUtilies {
 bool fbLogin();  // false: none was started. "MFBLoginSucess" when he is in; a failure is never told
 void fbLogout();
 bool fbIsLogin();
+void loggedIn(const std::string& uid, const std::string& name, const std::string& token, const std::string& email);  // by the Java part
 bool fbHasGranted(const std::string& permission);
 void requestForMeInfo();  // "FB_request_user_id"
 
