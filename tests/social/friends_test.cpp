@@ -2,7 +2,8 @@
 #include "tests/test.h"
 #include "Ext/utils/textUtils.h"
 #include "controller/social/FriendsController.h"
-#include "engine/host/settings.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/shorthands.h"
 #include "records/data.h"
 #include "server/social/friends.h"
 #include "server/wire.h"
@@ -119,7 +120,7 @@ TEST_CASE("requests that fail leave the list usable") {
         {.level = 12, .neighbours = true},
         "tap 9990018; until FriendsView 3; wait 1; tap m_acceptBtn; wait .5; tap m_cancelBtn; wait .5",
         [](Game& game, const Mishap& mishap) {
-            CHECK((mishap.wasTold || mishap.request == "contact.get" || mishap.request == "contact.get.server.current"));
+            if (!mishap.isLost && mishap.request.starts_with("contact.")) CHECK(mishap.wasTold);
             CHECK(game.find("FriendsView"));
         });
 }

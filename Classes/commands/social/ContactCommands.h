@@ -10,6 +10,7 @@ public:
         putParam("friendUid", uid);
         m_errors = Errors::hint;
     }
+    void undo() override { friends().tellFailed(); }
 
 protected:
     const std::string m_uid;

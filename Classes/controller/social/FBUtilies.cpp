@@ -3,14 +3,13 @@
 #include "Ext/javaMethods.h"
 #include "Ext/serviceSettings.h"
 #include "controller/core/GameController.h"
+#include "engine/base/values.h"
 #include "engine/host/http.h"
 #include "engine/host/settings.h"
 
 using namespace java::facebook;
 
-template <class... Args> static void run(const JavaMethod& method, const Args&... args) {
-    JavaBridge::getInstance().run(method, args...);
-}
+template <class... Args> static void run(const JavaMethod& method, const Args&... args) { JavaBridge::getInstance().run(method, args...); }
 
 // --- signing in
 
@@ -38,6 +37,31 @@ void FBUtilies::loggedIn(const std::string& uid, const std::string& name, const 
     settings.setScrambledForKey("tmpFaceBook_token", token);
     settings.flush();
     postNotification("MFBLoginSucess", String::create(uid));
+}
+
+// --- what it hands over
+
+void FBUtilies::told(Told what, const std::string& text) {
+    constexpr struct {
+        const char *key, *notification;
+    } rows[] = {{"installFriendsInfo", "MFBFriendsList"},
+                {"inviteFriends", "MFBInviteFriends"},
+                {"appRequestFriends", "FB_app_request_FriendsList"},
+                {"FB_request_user_id", "FB_request_user_id"}};
+    UserDefault::getInstance().setStringForKey(rows[what].key, text);
+    UserDefault::getInstance().flush();
+    postNotification(rows[what].notification);
+}
+
+void FBUtilies::requestEnded(int result, const std::string& id) {
+    UserDefault::getInstance().setIntegerForKey("FB_RequestResult", result);
+    UserDefault::getInstance().setStringForKey("FB_RequestId", id);
+    UserDefault::getInstance().flush();
+    postNotification("MFBRequestResult");
+}
+
+void FBUtilies::feedEnded(int result) {
+    if (result == 1) postNotification("MFBFeedDialogResult");
 }
 
 // --- friends
@@ -76,7 +100,8 @@ void FBUtilies::postFeed_market() { run(java::sharing::postFeed_playStore); }
 
 void FBUtilies::getFriendsData() {
     if (service::text("graphToken").empty()) return;
-    const std::string page = service::pageAt("graphBase", "/" + percentEncoded(service::text("graphAppId")) + "/picture", {{"type", "small"}});
+    const std::string page =
+        service::pageAt("graphBase", "/" + percentEncoded(service::text("graphAppId")) + "/picture", {{"type", "small"}});
     if (page.empty()) return;
     auto* request = autoreleased(new HttpRequest);
     request->setUrl(page);
@@ -85,8 +110,8 @@ void FBUtilies::getFriendsData() {
 
 // --- reports to its analytics
 
-void FBUtilies::appEventPurchaseItem(int page, int playerLevel, int cityLevel, int itemId, const std::string& itemText, int price, int count,
-                                     int total, const std::string& source) {
+void FBUtilies::appEventPurchaseItem(int page, int playerLevel, int cityLevel, int itemId, const std::string& itemText, int price,
+                                     int count, int total, const std::string& source) {
     run(appPurchaseItem, page, playerLevel, cityLevel, itemId, itemText, price, count, total, source);
 }
 void FBUtilies::appEventShareLog(const std::string& text, int value, int cityLevel, const std::string& textKey) {

@@ -13,11 +13,18 @@ void loggedIn(const std::string& uid, const std::string& name, const std::string
 bool fbHasGranted(const std::string& permission);
 void requestForMeInfo();  // "FB_request_user_id"
 
+// --- what it hands over
+enum Told { playingFriends, idleFriends, requests, ownId };
+void told(Told what, const std::string& text);  // keeps it in the settings, and posts that it is there
+void requestEnded(int result, const std::string& id);
+void feedEnded(int result);  // only 1 says that it was published
+
 // --- friends
 void getFBFriendList();    // those who play: "MFBFriendsList"
 void inviteFriends();      // those who don't: "MFBInviteFriends"
 void getAppRequestList();  // who invited the player: "FB_app_request_FriendsList"
-void postFBSelectedFriendList(const std::vector<std::string>& ids, const std::string& message, const std::string& mode);  // "MFBRequestResult"
+void postFBSelectedFriendList(const std::vector<std::string>& ids, const std::string& message,
+                              const std::string& mode);  // "MFBRequestResult"
 void appInvite(const std::string& link);
 
 // --- posts and likes
@@ -39,8 +46,8 @@ inline constexpr const char* getFacebookRewardKey() { return "FacebookLoginRewar
 void getFriendsData();  // looks whether the app's own page answers; only with a token
 
 // --- reports to its analytics
-void appEventPurchaseItem(int page, int playerLevel, int cityLevel, int itemId, const std::string& itemText, int price, int count, int total,
-                          const std::string& source);
+void appEventPurchaseItem(int page, int playerLevel, int cityLevel, int itemId, const std::string& itemText, int price, int count,
+                          int total, const std::string& source);
 void appEventShareLog(const std::string& text, int value, int cityLevel, const std::string& textKey);
 void appEventFBEntrance(const std::string& kind);  // the game was opened by a link: "request" or "feed"
 void appEventSpeedUp(int cityLevel, int playerLevel, int kind, int steps);

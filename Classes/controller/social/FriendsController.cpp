@@ -99,6 +99,8 @@ void FriendsController::change(Text uid, const Dictionary& params, const char* n
     tellOf(notice, uid);
 }
 
+void FriendsController::tellFailed() { postNotification(friendNotices::kFailed); }
+
 void FriendsController::onAccepted(const Dictionary& params) {
     FriendInfo* info = FriendInfo::create(params);
     if (info->uid.empty()) return;

@@ -60,7 +60,7 @@ void sharing::prepareLink() {
 }
 
 void sharing::keepLink() {
-    if (g_theBranchLinkUrl.empty()) return;
+    if (g_theBranchLinkUrl.empty() || remembered(linkData()) == g_theBranchLinkUrl) return;
     settings().setStringForKey(usedLinkKey(linkData()), g_theBranchLinkUrl);
     settings().setStringForKey(usedLinkKey(g_theBranchLinkUrl), linkData());
     settings().flush();

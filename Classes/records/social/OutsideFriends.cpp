@@ -3,10 +3,12 @@
 #include "Ext/shorthands.h"
 #include "engine/host/http.h"
 #include "engine/host/json.h"
+#include "records/account/accountKinds.h"
 #include "records/fillRecord.h"
 
 // Entries without an id are of no use.
-template <class Row> static std::vector<Row> readList(Ref* posted, const char* key, Row (*ofJson)(const Value&), Row (*ofPost)(const Dictionary&)) {
+template <class Row> static std::vector<Row> readList(Ref* posted, const char* key, Row (*ofJson)(const Value&),
+                                                      Row (*ofPost)(const Dictionary&)) {
     std::vector<Row> rows;
     if (dynamic_cast<Array*>(posted)) eachDictionary(posted, [&](const Dictionary& entry) { rows.push_back(ofPost(entry)); });
     else if (const std::string text = settings().getStringForKey(key); !text.empty()) {
@@ -46,7 +48,8 @@ std::vector<FriendRequest> receivedRequests(Ref* posted) {
                                  entry["created_time"].asString()};
         },
         [](const Dictionary& entry) {
-            return FriendRequest{entry.getString("id"), entry.getString("fromId"), entry.getString("fromName"), entry.getString("created_time")};
+            return FriendRequest{entry.getString("id"), entry.getString("fromId"), entry.getString("fromName"),
+                                 entry.getString("created_time")};
         });
 }
 
@@ -54,8 +57,8 @@ std::string outsidePicture(const std::string& id) {
     return id.empty() ? "" : service::pageAt("graphBase", "/" + percentEncoded(id) + "/picture", {{"type", "square"}});
 }
 
-std::string linkedOutsideId() { return settings().getStringForKey("facebookUserID"); }
-std::string linkedOutsideName() { return settings().getStringForKey("FaceBook_Name"); }
+std::string linkedOutsideId() { return linkedId(accountKind("fb")); }
+std::string linkedOutsideName() { return linkedName(accountKind("fb")); }
 
 std::string joined(const std::vector<std::string>& parts, const char* between) {
     std::string text;

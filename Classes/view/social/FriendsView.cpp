@@ -90,7 +90,7 @@ public:
         m_list.make(m_listNode, {m_listNode->getContentSize().width, FriendsCell::kHeight}, [this](int index) { onTapped(index); },
                     {.lengthOf = [this](int index) { return m_rows[index].uid.empty() ? FriendsCell::kHeadingHeight : FriendsCell::kHeight; }});
         using namespace friendNotices;
-        for (const char* name : {kLoaded, kApplied, kDeleted, kRejected, kAccepted, kStarred, kUnstarred, kNoted, kAcceptedMe, kAsksMe, kDeletedMe})
+        for (const char* name : {kFailed, kLoaded, kApplied, kDeleted, kRejected, kAccepted, kStarred, kUnstarred, kNoted, kAcceptedMe, kAsksMe, kDeletedMe})
             m_observers.on(name, [this] { refreshView(); });
         return true;
     }

@@ -21,7 +21,11 @@ std::string cutName(const std::string& name, int letters) {
 
 // --- a place in the row
 
-bool FBFriendCell::init() { return load("FBFriendCell"); }
+bool FBFriendCell::init() {
+    if (!load("FBFriendCell")) return false;
+    m_helpTxt->setString("!");
+    return true;
+}
 
 void FBFriendCell::setData(const FBFriendInfo& info, const std::function<void()>& tapped) {
     constexpr float kPicture = 84;

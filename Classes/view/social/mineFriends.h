@@ -1,5 +1,6 @@
 #pragma once
 // The row of friends who play, in both windows of the mine. Its empty places invite others.
+#include "records/fillRecord.h"
 #include "records/social/OutsideFriends.h"
 #include "view/kit/kit.h"
 
@@ -17,21 +18,21 @@ public:
     void setData(const FBFriendInfo& info, const std::function<void()>& tapped);
 
 private:
-    BIND_ALL(m_icon, m_clickNode, m_nameTxt, m_txt1, m_txt2, m_defIcon, m_helpNode);
+    BIND_ALL(m_icon, m_clickNode, m_nameTxt, m_txt1, m_txt2, m_defIcon, m_helpNode, m_helpTxt);
     CCSafeObject<Node> m_icon, m_defIcon, m_helpNode;
     CCSafeObject<Scale9Sprite> m_clickNode;
     CCSafeObject<CCLabelVQTTF> m_nameTxt;
-    CCSafeObject<CCLabelVQ> m_txt1, m_txt2;
+    CCSafeObject<CCLabelVQ> m_txt1, m_txt2, m_helpTxt;
 };
 
 class MineFriends {
 public:
     explicit MineFriends(Node* window) : m_window(window) {}
     void make(Node* area, std::function<void()> invite);
-    void ask();     // the network who plays, then the server who of them needs help
-    void forget();  // another account
+    void ask();                                                           // the network who plays, then the server who of them needs help
+    void forget();                                                        // another account
     const std::vector<FBFriendInfo>& known() const { return m_friends; }  // without the empty places
-    bool isAnswered() const { return m_answered; }                       // by the server
+    bool isAnswered() const { return m_answered; }                        // by the server
     std::function<void()> onAnswered;
 
 private:

@@ -37,6 +37,7 @@ constexpr struct Anchor {
     {kShip, "m_shipNode", true},
     {kMerchant, "m_merchanteNode", true},
     {kCargo, "m_cargoNode", false, hasMonthCards},
+    {kMine, "m_goldMineNode", false},
     {kLottery, "m_lotteryNode", true},
     {kHeroHall, "m_heroNode", true},
     {kLastLine, "m_VAZNode", true},

@@ -17,9 +17,11 @@
 #include "controller/city/cityHooks.h"
 #include "controller/platform/SoundController.h"
 #include "controller/social/FriendsController.h"
+#include "controller/social/SocialController.h"
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
+#include "records/account/accountKinds.h"
 #include "records/data.h"
 #include "scene/stages/TDStageSelectScene.h"
 #include "scene/cropscene/DozizedoSceneEx.h"
@@ -197,13 +199,16 @@ void SpeBuild::setUpMine() {
 }
 
 void SpeBuild::checkMine() {
-    const bool bound = !UserDefault::getInstance().getStringForKey("facebookUserID").empty();
-    setLock(!bound);
-    if (bound && hooks().openFriendsMine && hooks().isMineFull()) addEffectPop("ui_gold.png", hooks().openFriendsMine);
+    const bool isLinked = !linkedId(accountKind("fb")).empty();
+    setLock(!isLinked);
+    if (isLinked && friendsMine().isFull() && friendsMine().restLeft() == 0) addEffectPop("ui_gold.png", [] { openFriendsMine(); });
     else removeSpeBuildState();
 }
 
-void SpeBuild::tapMine() { sound("city_building"); }
+void SpeBuild::tapMine() {
+    sound("city_building");
+    openFriendsMine();
+}
 
 // --- the help desk
 
