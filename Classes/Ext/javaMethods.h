@@ -145,9 +145,13 @@ inline constexpr JavaMethod getAppRequestList{kClass, "getAppRequestList", "()V"
 inline constexpr JavaMethod requestForMeInfo{kClass, "requestForMeInfo", "()V"};
 inline constexpr JavaMethod sendFriendRequest{kClass, "sendFriendRequest", "(Ljava/util/ArrayList;Ljava/lang/String;Ljava/lang/String;)V"};
 inline constexpr JavaMethod facebookHasGranted{kClass, "facebookHasGranted", "(Ljava/lang/String;)Z"};
-inline constexpr JavaMethod publishFeedDialog{kClass, "publishFeedDialog", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;ILjava/lang/String;)V"};
+inline constexpr JavaMethod publishFeedDialog{
+    kClass, "publishFeedDialog",
+    "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;ILjava/lang/String;)V"};
 inline constexpr JavaMethod facebookPostAction{kClass, "facebookPostAction", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)V"};
-inline constexpr JavaMethod facebookPostMethod{kClass, "facebookPostMethod", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)V"};
+inline constexpr JavaMethod facebookPostMethod{
+    kClass, "facebookPostMethod",
+    "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)V"};
 inline constexpr JavaMethod appInvite{kClass, "appInvite", "(Ljava/lang/String;)V"};
 inline constexpr JavaMethod createLikeButton{kClass, "createLikeButton", "()V"};
 inline constexpr JavaMethod showLike{kClass, "showLike", "()V"};
@@ -175,10 +179,14 @@ inline constexpr JavaMethod appEventCastleLevelUp{kClass, "appEventCastleLevelUp
 namespace sharing {
 inline constexpr const char* kClass = "org/ostrel/VQ/sns/SNSHelper";
 inline constexpr JavaMethod getSNSHelper{activity::kClass, "getSNSHelper", "()Lcom/tesslytech/kiv/sns/SNSHelper;"};
-inline constexpr JavaMethod postFeed_facebook{.className = kClass, .name = "postFeed_facebook", .signature = "(Ljava/lang/String;)V", .object = &getSNSHelper};
-inline constexpr JavaMethod postFeed_sina{.className = kClass, .name = "postFeed_sina", .signature = "(Ljava/lang/String;)V", .object = &getSNSHelper};
-inline constexpr JavaMethod postFeed_email{.className = kClass, .name = "postFeed_email", .signature = "(Ljava/lang/String;Ljava/lang/String;)V", .object = &getSNSHelper};
-inline constexpr JavaMethod postFeed_playStore{.className = kClass, .name = "postFeed_playStore", .signature = "()V", .object = &getSNSHelper};
+inline constexpr JavaMethod postFeed_facebook{
+    .className = kClass, .name = "postFeed_facebook", .signature = "(Ljava/lang/String;)V", .object = &getSNSHelper};
+inline constexpr JavaMethod postFeed_sina{
+    .className = kClass, .name = "postFeed_sina", .signature = "(Ljava/lang/String;)V", .object = &getSNSHelper};
+inline constexpr JavaMethod postFeed_email{
+    .className = kClass, .name = "postFeed_email", .signature = "(Ljava/lang/String;Ljava/lang/String;)V", .object = &getSNSHelper};
+inline constexpr JavaMethod postFeed_playStore{
+    .className = kClass, .name = "postFeed_playStore", .signature = "()V", .object = &getSNSHelper};
 }
 namespace publisher {
 inline constexpr const char* kClass = "org/orlix/ext/GamePublisher";

@@ -45,8 +45,9 @@ static int countOf(Player& lord, bool (*isOne)(Contact)) {
 static bool isFull(Player& lord) { return countOf(lord, isFriendly) >= kMostFriends; }
 static bool hasManyOpen(Player& lord, Contact sort) {
     const bool asks = sort == Contact::askedByMe;
-    return countOf(lord, asks ? [](Contact contact) { return contact == Contact::askedByMe; }
-                              : [](Contact contact) { return contact == Contact::asksMe; }) >= kMostOpen;
+    return countOf(
+               lord, asks ? [](Contact contact) { return contact == Contact::askedByMe; }
+                          : [](Contact contact) { return contact == Contact::asksMe; }) >= kMostOpen;
 }
 
 // What `lord` reads of another. Star and note are his alone.
@@ -190,8 +191,7 @@ static void giveFriends(Player& player, int level, double) {
 static const char* friendWord(Order& order) {
     Player* other = order.lordAt(1);
     if (!other || (order.word(0) != "apply" && order.word(0) != "delete")) return "apply or delete, and a lord's name or uid?";
-    const Answer answer =
-        handle(*other, "contact." + order.word(0), *wireOf("friendUid", order.player.uid), order.now);
+    const Answer answer = handle(*other, "contact." + order.word(0), *wireOf("friendUid", order.player.uid), order.now);
     if (const std::string why = answer.reply->getString("errorCode"); !why.empty()) order.answer = why;
     return nullptr;
 }

@@ -98,11 +98,12 @@ TEST_CASE("what the server allows") {
     CHECK(errorOf(game.as(anna, "contact.apply", R"({"friendUid": "12"})")) == "lord_unknown");
     CHECK(errorOf(game.as(anna, "contact.accept", to(zoe))) == "friend_gone");  // nobody asked
     CHECK(game.as(anna, "contact.apply", to(zoe)).getInt("relation") == int(Contact::askedByMe));
-    CHECK(errorOf(game.as(anna, "contact.accept", to(zoe))) == "friend_gone");  // only she may accept
+    CHECK(errorOf(game.as(anna, "contact.accept", to(zoe))) == "friend_gone");                    // only she may accept
     CHECK(game.as(zoe, "contact.apply", to(anna)).getInt("relation") == int(Contact::friendly));  // both asked
     CHECK(server::areFriends(anna, zoe.uid));
     CHECK(errorOf(game.as(anna, "contact.apply", to(zoe))) == "friend_already");
-    CHECK(errorOf(game.as(anna, "contact.desc", fmt::format(R"({{"friendUid": "{}", "description": "{}"}})", zoe.uid, std::string(31, 'x')))) ==
+    CHECK(errorOf(
+              game.as(anna, "contact.desc", fmt::format(R"({{"friendUid": "{}", "description": "{}"}})", zoe.uid, std::string(31, 'x')))) ==
           "friend_note_long");
     game.as(anna, "contact.delete", to(zoe));
     CHECK(!server::areFriends(zoe, anna.uid));
@@ -116,11 +117,10 @@ TEST_CASE("what the server allows") {
 }
 
 TEST_CASE("requests that fail leave the list usable") {
-    replayWithMishaps(
-        {.level = 12, .neighbours = true},
-        "tap 9990018; until FriendsView 3; wait 1; tap m_acceptBtn; wait .5; tap m_cancelBtn; wait .5",
-        [](Game& game, const Mishap& mishap) {
-            if (!mishap.isLost && mishap.request.starts_with("contact.")) CHECK(mishap.wasTold);
-            CHECK(game.find("FriendsView"));
-        });
+    replayWithMishaps({.level = 12, .neighbours = true},
+                      "tap 9990018; until FriendsView 3; wait 1; tap m_acceptBtn; wait .5; tap m_cancelBtn; wait .5",
+                      [](Game& game, const Mishap& mishap) {
+                          if (!mishap.isLost && mishap.request.starts_with("contact.")) CHECK(mishap.wasTold);
+                          CHECK(game.find("FriendsView"));
+                      });
 }

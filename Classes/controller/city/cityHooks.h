@@ -33,7 +33,7 @@ struct CityHooks {
     std::function<double()> cargoRewardTime = [] { return 0.; };  // UTC seconds
 
     // reports
-    std::function<void(int level)> reportMainLevel = [](int) {};                                  // the main building is about to reach it
+    std::function<void(int level)> reportMainLevel = [](int) {};  // the main building is about to reach it
 
     // windows
     std::function<void(bool first)> askForRating = [](bool) {};

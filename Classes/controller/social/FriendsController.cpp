@@ -199,7 +199,6 @@ void FriendsController::checkHasNewApplyForMe() {
 
 int FriendsController::unseenApplies() const {
     const std::vector<std::string> seen = seenApplies();
-    return int(std::ranges::count_if(m_contactDict, [&](auto& entry) {
-        return entry.second->contact() == Contact::asksMe && !std::ranges::count(seen, entry.first);
-    }));
+    return int(std::ranges::count_if(
+        m_contactDict, [&](auto& entry) { return entry.second->contact() == Contact::asksMe && !std::ranges::count(seen, entry.first); }));
 }

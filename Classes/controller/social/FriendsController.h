@@ -8,8 +8,8 @@ constexpr const char *kLoaded = "GET_FRIEND_DATA_SUC", *kApplied = "APPLY_FRIEND
                      *kRejected = "REJECT_APPLY_SUC", *kDeleted = "DELETE_FRIEND_SUC", *kStarred = "UP_FRIEND_STAR_SUC",
                      *kUnstarred = "DOWN_FRIEND_NORMAL_SUC", *kNoted = "FRIEND_DESC_CHANGE_SUC", *kFailed = "friend_request_failed";
 // What others did.
-constexpr const char *kUnseen = "HAS_NEW_FRIEND_APPLY", *kSeen = "friend_applies_seen", *kAsksMe = "RECEIVE_APPLY_PUSH", *kAcceptedMe = "RECEIVE_MY_APPLY_ACCEPTED_PUSH",
-                     *kDeletedMe = "RECEIVE_ME_DELETED_PUSH";
+constexpr const char *kUnseen = "HAS_NEW_FRIEND_APPLY", *kSeen = "friend_applies_seen", *kAsksMe = "RECEIVE_APPLY_PUSH",
+                     *kAcceptedMe = "RECEIVE_MY_APPLY_ACCEPTED_PUSH", *kDeletedMe = "RECEIVE_ME_DELETED_PUSH";
 }
 
 class FriendsController : public Ref {
@@ -18,8 +18,8 @@ public:
     static FriendsController* getInstance() { return &GlobalData::state<FriendsController>(); }
 
     using Contacts = std::map<std::string, CCSafeObject<FriendInfo>>;
-    Contacts m_contactDict;  // friends, and who asks the player; by uid
-    Contacts m_myApplyDict;  // whom the player asked
+    Contacts m_contactDict;        // friends, and who asks the player; by uid
+    Contacts m_myApplyDict;        // whom the player asked
     bool m_inFriendsView = false;  // new requests are seen at once
     bool m_dataReady = false;
     bool m_friendEnabled = false;  // the server has friends

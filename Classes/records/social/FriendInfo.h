@@ -20,7 +20,7 @@ public:
     std::string description;  // the player's own note on him
     int relation = 0;         // a Contact
     int picVer = 0, serverId = 0, vipLevel = 0, crossFightSrcServerId = 0, gmFlag = 0, rank = 0, mainBuildingLevel = 0;
-    int online = 0;  // above 0: he is
+    int online = 0;                                     // above 0: he is
     double vipEndTime = 0, offLineTime = 0, power = 0;  // the times in UTC milliseconds
 
     Contact contact() const { return Contact(relation); }

@@ -147,7 +147,9 @@ void AllianceOneMembersCell::setData(AllianceInfoMember* member, Tapped tapped) 
     if (member->officalType) icon(m_rankFlag, alliancePost(member->officalType).icon, 52);
     const bool isFellow = myself().isInAlliance() && member->allianceId == myself().getAllianceId();
     const bool isAway = member->rank != kApplicantRank && !member->online;
-    m_offLineTime->setString(isAway ? CCCommonUtils::getLanguageFormatTime(member->secondsAway()) : isFellow ? lang("115242") : lang("170387", member->mainCityLv));
+    m_offLineTime->setString(isAway     ? CCCommonUtils::getLanguageFormatTime(member->secondsAway())
+                             : isFellow ? lang("115242")
+                                        : lang("170387", member->mainCityLv));
     m_offLineTime->setColor(isFellow && !isAway ? palette::green : palette::dim);
     m_powerValue->setColor(member->online ? palette::amber : palette::bone);
     for (auto [isSet, frame] : {std::pair{member->isTodayLogin, "u_alliance_member_point01.png"},

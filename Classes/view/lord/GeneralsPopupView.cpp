@@ -387,8 +387,10 @@ private:
         if (const std::string text = allianceButtonText(*m_player); !text.empty())
             doors.push_back({text == "102161" ? "102161" : "115178", "event_add.png", [player = m_player] { useAllianceButton(*player); }});
         if (const std::string text = friendButtonText(m_player->uid); !text.empty())
-            doors.push_back({text == "132102" ? "132102" : text == "132101" ? "132101" : "132100", "friend_pop_star.png",
-                             [uid = m_player->uid] { useFriendButton(uid); }});
+            doors.push_back({text == "132102"   ? "132102"
+                             : text == "132101" ? "132101"
+                                                : "132100",
+                             "friend_pop_star.png", [uid = m_player->uid] { useFriendButton(uid); }});
         doors.push_back({"105308", "allianceFunMail.png",
                          [player = m_player] { MailController::getInstance()->openMailDialogViewFirst(player->name, player->uid); }});
         if (!AchievementController::getInstance()->getOtherMedalInfo().empty())

@@ -129,5 +129,6 @@ void useFriendButton(const std::string& uid) { friends().isMyFriend(uid) ? void(
 
 void onFriendChange(Observers& observers, const std::function<void()>& refresh) {
     using namespace friendNotices;
-    for (const char* name : {kLoaded, kApplied, kAccepted, kDeleted, kRejected, kAsksMe, kAcceptedMe, kDeletedMe}) observers.on(name, refresh);
+    for (const char* name : {kLoaded, kApplied, kAccepted, kDeleted, kRejected, kAsksMe, kAcceptedMe, kDeletedMe})
+        observers.on(name, refresh);
 }

@@ -43,9 +43,9 @@ public:
     void onFriendClick() { useFriendButton(m_player->uid); }
 
 private:
-    BIND_ALL(m_friendBtn, onFriendClick, m_infoList, m_head, m_nameTxt, m_nameSpr, m_serverTxt, m_levelTxt, m_expTxt, m_expBar, m_powerTxt, m_killTxt, m_ZomTxt,
-             m_citymoveTxt, m_liveTimeTxt, m_achieveTTF, m_medalNode, m_btnAlliance, m_msgBtn, onAllianceClick, onMessageClick,
-             onChangeName);
+    BIND_ALL(m_friendBtn, onFriendClick, m_infoList, m_head, m_nameTxt, m_nameSpr, m_serverTxt, m_levelTxt, m_expTxt, m_expBar, m_powerTxt,
+             m_killTxt, m_ZomTxt, m_citymoveTxt, m_liveTimeTxt, m_achieveTTF, m_medalNode, m_btnAlliance, m_msgBtn, onAllianceClick,
+             onMessageClick, onChangeName);
 
     void refresh() {
         PlayerInfo& player = *m_player;

@@ -25,6 +25,13 @@ std::string inCapitals(std::string text) {
     return text;
 }
 
+std::string inLines(const std::string& link) {
+    constexpr size_t kLine = 44;
+    std::string lines;
+    for (size_t at = 0; at < link.size(); at += kLine) lines += (at ? "\n" : "") + link.substr(at, kLine);
+    return lines;
+}
+
 class FriendPicCell : public LayoutCell<FriendPicCell> {
 public:
     bool init() override { return load("InviteFriendsCell"); }

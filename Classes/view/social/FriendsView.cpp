@@ -45,8 +45,8 @@ public:
     }
 
 private:
-    BIND_ALL(m_infoNode, m_titleNode, m_iconNode, m_nameLabel, m_onlineLabel, m_groupLabel, m_numLabel, m_acceptBtn, m_cancelBtn, m_arrowSpr,
-             onClickAcceptBtn, onClickCancelBtn);
+    BIND_ALL(m_infoNode, m_titleNode, m_iconNode, m_nameLabel, m_onlineLabel, m_groupLabel, m_numLabel, m_acceptBtn, m_cancelBtn,
+             m_arrowSpr, onClickAcceptBtn, onClickCancelBtn);
 
     void showHeading(const FriendRow& row) {
         for (auto& group : friendGroups)
@@ -87,10 +87,12 @@ public:
     bool init() override {
         if (!load("FriendsListView", {common(6), common(23)})) return false;
         friends().m_inFriendsView = true;
-        m_list.make(m_listNode, {m_listNode->getContentSize().width, FriendsCell::kHeight}, [this](int index) { onTapped(index); },
-                    {.lengthOf = [this](int index) { return m_rows[index].uid.empty() ? FriendsCell::kHeadingHeight : FriendsCell::kHeight; }});
+        m_list.make(
+            m_listNode, {m_listNode->getContentSize().width, FriendsCell::kHeight}, [this](int index) { onTapped(index); },
+            {.lengthOf = [this](int index) { return m_rows[index].uid.empty() ? FriendsCell::kHeadingHeight : FriendsCell::kHeight; }});
         using namespace friendNotices;
-        for (const char* name : {kFailed, kLoaded, kApplied, kDeleted, kRejected, kAccepted, kStarred, kUnstarred, kNoted, kAcceptedMe, kAsksMe, kDeletedMe})
+        for (const char* name :
+             {kFailed, kLoaded, kApplied, kDeleted, kRejected, kAccepted, kStarred, kUnstarred, kNoted, kAcceptedMe, kAsksMe, kDeletedMe})
             m_observers.on(name, [this] { refreshView(); });
         return true;
     }

@@ -125,8 +125,8 @@ private:
     enum Tab { kGiftTab, kInviteTab };
     static constexpr int kSteps[] = {1, 3, 5, 10, 20}, kLastStep = 20;
     BIND_ALL(m_giftBtn, m_inviteBtn, m_giftNode, m_inviteNode, m_tableViewNode, m_fbNode, m_rewardNode, m_rewardBtn, m_progressBar,
-             m_rwdPicNode1, m_rwdPicNode2, m_rwdPicNode3, m_rwdPicNode4, m_countTxt, m_downBarTxt1, m_downBarTxt3, m_downBarTxt5, m_downBarTxt10,
-             m_downBarTxt20, onFacebookClick, onCopyClick, onRewardBtnClick);
+             m_rwdPicNode1, m_rwdPicNode2, m_rwdPicNode3, m_rwdPicNode4, m_countTxt, m_downBarTxt1, m_downBarTxt3, m_downBarTxt5,
+             m_downBarTxt10, m_downBarTxt20, onFacebookClick, onCopyClick, onRewardBtnClick);
 
     static int nextStep(int claimed) {
         for (int step : kSteps)
@@ -225,7 +225,7 @@ public:
         if (!load("InvitationMethodView")) return false;
         m_signIn = std::move(signIn);
         closeOutside(m_touchNode);
-        m_infoLabel1->setString(lang("105368", "\n" + sharing::link() + "\n"));
+        m_infoLabel1->setString(lang("105368", "\n" + inLines(sharing::link()) + "\n"));
         return true;
     }
     void onGoFacebookClick() {  // a sign-in belongs to the window below

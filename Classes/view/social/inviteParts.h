@@ -5,6 +5,8 @@
 
 std::string inCapitals(std::string text);  // ASCII letters alone; others count as they are written
 
+std::string inLines(const std::string& link);  // a link has no blanks to break at
+
 class RequestFriendCell : public LayoutCell<RequestFriendCell> {
 public:
     static constexpr float kHeight = 140;

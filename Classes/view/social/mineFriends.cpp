@@ -76,7 +76,9 @@ void MineFriends::read(Ref* posted) {
     }
     show();
     if (!ids.empty())
-        (new FBMineFriendsCommand(joined(ids, ",")))->then(m_window, [this](const Dictionary& params) { readHelp(params); })->sendAndRelease();
+        (new FBMineFriendsCommand(joined(ids, ",")))
+            ->then(m_window, [this](const Dictionary& params) { readHelp(params); })
+            ->sendAndRelease();
 }
 
 // Of two entries for one friend, the later counts unless the earlier says that he needs help.

@@ -12,6 +12,7 @@
 #include "controller/social/sharing.h"
 #include "engine/base/convert.h"
 #include "records/data.h"
+#include "inviteParts.h"
 #include "social.h"
 #include "socialWindows.h"
 #include "view/kit/kit.h"
@@ -261,7 +262,7 @@ public:
 private:
     BIND_ALL(m_linkUrl, m_desc, m_copyBtn, onCopyBtnClick);
     void refresh() {
-        m_linkUrl->setString(sharing::link());
+        m_linkUrl->setString(inLines(sharing::link()));
         m_copyBtn->setEnabled(!sharing::link().empty());
     }
     CCSafeObject<CCLabelVQ> m_linkUrl, m_desc;
