@@ -23,7 +23,8 @@ TEST_CASE("what was refused or lost can be claimed again") {
 
 TEST_CASE("odd lists of days and prizes do no harm") {
     Game game({.level = 12});
-    for (const char* reply : {"{}", R"({"datas": [3, {"item": "x;;|7", "gold_doller": -4}], "curstage": 40, "countdown": -1, "share": [{}]})"}) {
+    for (const char* reply :
+         {"{}", R"({"datas": [3, {"item": "x;;|7", "gold_doller": -4}], "curstage": 40, "countdown": -1, "share": [{}]})"}) {
         game.answer("sevenday.info", wireData(reply));
         sevenDays().requestInfo()->send();
         game.play("wait .5; open SevenDayNewView; wait 1; close; wait .5");

@@ -13,7 +13,8 @@ TEST_CASE("a finished task fills the bar, and its crate is claimed once") {
     Game game({.level = 12});
     game.play("open AllianceSignView; wait 1; drag 160,600 480,600 .3; wait 2");
     CHECK(game.text("m_numTTF1") == "45");
-    runningServer()->realm().turn(game.now(), [&] { return server::happened(server::lord(game.player().uid), {server::Deed::scouted, 4}), true; });
+    runningServer()->realm().turn(game.now(),
+                                  [&] { return server::happened(server::lord(game.player().uid), {server::Deed::scouted, 4}), true; });
     game.play("wait 4");
     const int points = daily().activePoints;
     CHECK(points > 45);
@@ -35,6 +36,7 @@ TEST_CASE("a locked task names its level; the others lead to their place") {
     Game game({.level = 5});
     game.play("open AllianceSignView; wait 1; drag 160,600 480,600 .3; wait 1; drag 320,300 320,700 .3; wait 1; tap task:2700012; wait .7");
     CHECK(game.find(lang("133108", 12)));
-    game.play("tap m_btnOk; wait .5; drag 320,500 320,100 .3; wait 1; tap task:2700008; until DailyActiveItemInfoView 1; wait .5; tap m_goBtn; wait 2");
+    game.play(
+        "tap m_btnOk; wait .5; drag 320,500 320,100 .3; wait 1; tap task:2700008; until DailyActiveItemInfoView 1; wait .5; tap m_goBtn; wait 2");
     CHECK_FALSE(game.find("AllianceSignView"));
 }
