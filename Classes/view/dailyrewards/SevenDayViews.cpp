@@ -138,6 +138,7 @@ public:
         m_indexLabel->setString(lang(std::to_string(8000002 + number)));
         RewardGrid::in(m_listNode, day.rewards, {.size = 92, .gap = 30, .centred = true, .item = {.named = true}});
         // In the middle of a tall screen, with the crate itself above.
+        if (!root) return true;
         constexpr float kCrate = 240;
         const bool hasCrate = size.height > root->getContentSize().height + kCrate;
         root->setPositionY((size.height - root->getContentSize().height - (hasCrate ? kCrate : 0)) / 2);
