@@ -18,6 +18,7 @@ void addResearchRules(Rules& rules);
 void addLordRules(Rules& rules);
 void addHeroRules(Rules& rules);
 void addEquipmentRules(Rules& rules);
+void addLotteryRules(Rules& rules);
 void addMailRules(Rules& rules);
 void addChatRules(Rules& rules);
 void addAllianceRules(Rules& rules);
@@ -41,7 +42,7 @@ static constexpr void (*features[])(Rules&) = {
     addSessionRules,  addCityRules,  addQueueRules,     addItemRules,        addPaymentRules, addStoreRules,       addTroopRules,
     addResearchRules, addLordRules,  addHeroRules,      addEquipmentRules,   addMailRules,    addAllianceRules,    addAllianceServiceRules,
     addBattleRules,   addMarchRules, addWorldRules,     addReportRules,      addChatRules,    addAllianceWarRules, addQuestRules,
-    addStageRules,    addEventRules, addEventViewRules, addExplorationRules, addAccountRules, addCityViewRules,    addSocialRules,
+    addStageRules,    addEventRules, addEventViewRules, addLotteryRules, addExplorationRules, addAccountRules, addCityViewRules,    addSocialRules,
     addTutorialRules,
 };
 

@@ -87,6 +87,7 @@ void registerHud();
 void registerItems();
 void registerLoading();
 void registerLord();
+void registerLottery();
 void registerMail();
 void registerMarches();
 void registerNetwork();
@@ -146,6 +147,7 @@ void registerFeatures() {
     registerHeroes();
     registerItems();
     registerLord();
+    registerLottery();
     registerMail();
     registerMarches();
     registerPayment();
