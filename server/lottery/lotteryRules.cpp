@@ -91,9 +91,7 @@ std::string boardText(const std::vector<DrawPrize>& board) {
 
 // --- requests
 
-const char* whyClosed(Player& lord) {
-    return highestLevel(lord, kHeadquarters) < switchOf("lottery_open", "k2") ? "170108" : nullptr;
-}
+const char* whyClosed(Player& lord) { return highestLevel(lord, kHeadquarters) < switchOf("lottery_open", "k2") ? "170108" : nullptr; }
 
 int boardPrice(int number) {  // "0;1|20;2|50;3": from the last one on it stays
     int price = 0;
@@ -111,9 +109,9 @@ Dictionary* drawBoard(Call& call) {
     draw.board = newBoard();
     ++draw.today, ++draw.boards;
     draw.changed = std::floor(call.now);
-    Dictionary* reply = wireOf("times1", draw.boards, "times2", draw.fired, "todayCount", draw.today, "updatetime", draw.changed * 1000,
-                               "lottery", boardText(draw.board), "rewards", wireOf("rewardId", 100), "resource",
-                               wireOf("gold", goldOf(call.player)));
+    Dictionary* reply =
+        wireOf("times1", draw.boards, "times2", draw.fired, "todayCount", draw.today, "updatetime", draw.changed * 1000, "lottery",
+               boardText(draw.board), "rewards", wireOf("rewardId", 100), "resource", wireOf("gold", goldOf(call.player)));
     draw.boardAnswer = reply;
     return copyOf(*reply);
 }
@@ -176,9 +174,9 @@ void fillLottery(Player& lord, double now, Dictionary& init) {
     std::string shots;
     for (const DrawShot& shot : draw->shots)
         shots += fmt::format("{}{}:{}:{}", shots.empty() ? "" : "|", shot.prize.id, shot.prize.count, shot.position);
-    init.setObject(wireOf("isNewLottery", int(draw->isNew), "type", draw->board.empty() ? kBoards : kShots, "times1", draw->boards, "times2",
-                          draw->fired, "todayCount", draw->day == dayOf(now) ? draw->today : 0, "updatetime", draw->changed * 1000,
-                          "lotteryInfo", boardText(draw->board), "rewards", shots, "isOpen", 1),
+    init.setObject(wireOf("isNewLottery", int(draw->isNew), "type", draw->board.empty() ? kBoards : kShots, "times1", draw->boards,
+                          "times2", draw->fired, "todayCount", draw->day == dayOf(now) ? draw->today : 0, "updatetime",
+                          draw->changed * 1000, "lotteryInfo", boardText(draw->board), "rewards", shots, "isOpen", 1),
                    "lottery");
 }
 

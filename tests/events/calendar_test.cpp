@@ -23,7 +23,8 @@ static void addEvents() {
     const auto add = [](const char* id, const char* first, const char* length, const char* period) {
         Dictionary& record = *configRecord(id);
         record.set("first", first), record.set("length", length), record.set("period", period);
-        addTimedEvent({.id = id, .open = [](const EventRun& run) { opened[run.id].push_back(run); },
+        addTimedEvent({.id = id,
+                       .open = [](const EventRun& run) { opened[run.id].push_back(run); },
                        .close = [](const EventRun& run) { closed[run.id].push_back(run); }});
     };
     add(kOften, "0", "3.5", "4");

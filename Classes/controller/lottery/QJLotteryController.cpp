@@ -21,12 +21,14 @@ void QJLotteryController::parseLotteryData2(const Dictionary& config) {
         mainLvLim = rules->getInt("k2");
     }
     std::map<int, int> prices;  // by the board's number
-    for (const std::string& entry : CCCommonUtils::splitString(CCCommonUtils::castDict(config.objectForKey("lottery_cost"))->getString("k12"), "|"))
+    for (const std::string& entry :
+         CCCommonUtils::splitString(CCCommonUtils::castDict(config.objectForKey("lottery_cost"))->getString("k12"), "|"))
         if (const auto parts = splitText(entry, ";"); parts.size() > 1) prices.emplace(toInt(parts[1]), toInt(parts[0]));
     m_boardPrices.clear(), m_shotPrices.clear();
     for (auto& [number, price] : prices) m_boardPrices.push_back(price);
     const Dictionary& shotPrices = *CCCommonUtils::castDict(config.objectForKey("lottery_cost2"));
-    for (int i = 1; i <= kDrawPrizes && shotPrices.has(fmt::format("k{}", i)); ++i) m_shotPrices.push_back(shotPrices.getInt(fmt::format("k{}", i)));
+    for (int i = 1; i <= kDrawPrizes && shotPrices.has(fmt::format("k{}", i)); ++i)
+        m_shotPrices.push_back(shotPrices.getInt(fmt::format("k{}", i)));
 }
 
 static int priceAt(const std::vector<int>& prices, size_t index) { return prices.empty() ? 0 : prices[std::min(index, prices.size() - 1)]; }
@@ -105,7 +107,8 @@ static std::string shuffledPlaces() {
     settings().setStringForKey(kVariant, std::to_string(variant));
 
     const Dictionary& record = *CCCommonUtils::castDict(all.objectForKey(std::to_string(100000 + variant)));
-    const auto kinds = CCCommonUtils::splitString(record.getString("dir"), "|"), scales = CCCommonUtils::splitString(record.getString("scale"), "|"),
+    const auto kinds = CCCommonUtils::splitString(record.getString("dir"), "|"),
+               scales = CCCommonUtils::splitString(record.getString("scale"), "|"),
                places = CCCommonUtils::splitString(record.getString("pos"), "|");
     if (std::min({kinds.size(), scales.size(), places.size()}) < kDrawPrizes) return "";
     std::string text;
@@ -128,7 +131,8 @@ std::vector<DrawTarget> QJLotteryController::targets() {
     for (const std::string& entry : CCCommonUtils::splitString(settings().getStringForKey(kPlaces), "|")) {
         const auto parts = splitText(entry, ";");
         if (parts.size() < 5 || toInt(parts[0]) < 0 || toInt(parts[0]) >= kDrawPrizes) continue;
-        found.push_back({toInt(parts[0]), toInt(parts[1]) == 0, float(toDouble(parts[2])), {float(toInt(parts[3])), float(toInt(parts[4]))}});
+        found.push_back(
+            {toInt(parts[0]), toInt(parts[1]) == 0, float(toDouble(parts[2])), {float(toInt(parts[3])), float(toInt(parts[4]))}});
     }
     return found;
 }

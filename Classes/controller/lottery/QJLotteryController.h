@@ -24,18 +24,18 @@ public:
     std::vector<DrawPrize> board;
     std::vector<DrawShot> shots;
 
-    bool isBusy() const { return m_busy; }          // a request is under way
-    int getLotteryCost1() const;                    // gold for the next board
-    int getLotteryCost2() const;                    // diamonds for the next shot
-    bool isGuide(const std::string& step) const;    // he hasn't been shown it yet
+    bool isBusy() const { return m_busy; }        // a request is under way
+    int getLotteryCost1() const;                  // gold for the next board
+    int getLotteryCost2() const;                  // diamonds for the next shot
+    bool isGuide(const std::string& step) const;  // he hasn't been shown it yet
     void endGuide(const std::string& step);
-    std::vector<DrawTarget> targets();              // the same for as long as the board stays
-    std::vector<int> wonBy() const;                 // for each prize of the board its shot, from 1; 0: none
-    std::string shareText();                        // the board, for a line of the chat
+    std::vector<DrawTarget> targets();  // the same for as long as the board stays
+    std::vector<int> wonBy() const;     // for each prize of the board its shot, from 1; 0: none
+    std::string shareText();            // the board, for a line of the chat
 
     // Requests; null while another is under way.
-    CommandBase* startLottery();          // a new board
-    CommandBase* shoot(int position);     // `shots` has one more afterwards
+    CommandBase* startLottery();       // a new board
+    CommandBase* shoot(int position);  // `shots` has one more afterwards
     CommandBase* endBoard();
 
     void parseLotteryData2(const Dictionary& config);

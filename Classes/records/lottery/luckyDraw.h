@@ -22,7 +22,7 @@ struct DrawPrize {
 };
 
 struct DrawShot {
-    DrawPrize prize;  // its count without the multipliers
+    DrawPrize prize;   // its count without the multipliers
     int position = 0;  // of the target
     void fields(auto& field) { field("prize", prize), field("position", position); }
 };

@@ -77,10 +77,14 @@ private:
         land();  // what still flies
         const int price = luckyDraw().getLotteryCost2();
         if (data().resourceInfo.diamond < price)
-            return void(YesNoDialog::open({.text = lang("170101"), .price = lang("170102"), .priceIcon = "item870.png",
-                                           .yes = CallFunc::create([] { getDiamonds(); })}));
+            return void(
+                YesNoDialog::open({.text = lang("170101"), .price = lang("170102"), .priceIcon = "item870.png", .yes = CallFunc::create([] {
+                                                                                                                    getDiamonds();
+                                                                                                                })}));
         if (price == 0) return fire(position);
-        YesNoDialog::open({.text = lang("170193"), .price = CC_CMDITOA(price), .priceIcon = "item870.png",
+        YesNoDialog::open({.text = lang("170193"),
+                           .price = CC_CMDITOA(price),
+                           .priceIcon = "item870.png",
                            .yes = CallFunc::create(live([this, position] { fire(position); }))});
     }
     void fire(int position) {
@@ -198,6 +202,4 @@ private:
     Observers m_observers{this};
 };
 
-PopupBaseView* openDrawRange() {
-    return luckyDraw().board.empty() ? openDrawBoard() : asPanel(QJLotteryActRewardView::create());
-}
+PopupBaseView* openDrawRange() { return luckyDraw().board.empty() ? openDrawBoard() : asPanel(QJLotteryActRewardView::create()); }

@@ -20,14 +20,14 @@ Node* makeDrawPrize(const DrawPrize& prize, float size, int factor) {
     if (!prize.multiplier()) return ItemCell::create(prize.reward(factor), size);
     constexpr int kRed = 5;
     Node* cell = Node::create();
-    cell->addChild(CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSprite(CCCommonUtils::getToolBgByColor(kRed), true), int(size), true));
+    cell->addChild(
+        CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSprite(CCCommonUtils::getToolBgByColor(kRed), true), int(size), true));
     auto* label = CCLabelVQBMFont::create(fmt::format("X{}", prize.multiplier()), "pve_fnt_boss.fnt");
     label->setAnchorPoint(kAnchorMiddle);
     label->setScale(std::min(1.f, size * 0.8f / label->getContentSize().width));
     cell->addChild(label);
-    TapArea::over(cell, {Vec2(size, size) / -2, {size, size}}, [cell, size, id = prize.id] {
-        showTipAt(cell, size, std::to_string(id), lang("170116"), lang("170105"));
-    });
+    TapArea::over(cell, {Vec2(size, size) / -2, {size, size}},
+                  [cell, size, id = prize.id] { showTipAt(cell, size, std::to_string(id), lang("170116"), lang("170105")); });
     return cell;
 }
 
@@ -106,8 +106,8 @@ private:
         m_refreshTime->setString("");
         m_free.stop();
         if (price > 0)
-            m_free.start([this](int left) { m_refreshTime->setString(lang("170097", CC_SECTOA(left))); }, data().changeTime(nextDailyReset()),
-                         [this] { showPrice(); });
+            m_free.start([this](int left) { m_refreshTime->setString(lang("170097", CC_SECTOA(left))); },
+                         data().changeTime(nextDailyReset()), [this] { showPrice(); });
     }
 
     void onRefreshBtnClick() {

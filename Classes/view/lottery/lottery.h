@@ -9,7 +9,7 @@ class Node;
 class PopupBaseView;
 struct DrawPrize;
 
-PopupBaseView* openLuckyDraw();               // the board, or the range once a shot has been fired
+PopupBaseView* openLuckyDraw();  // the board, or the range once a shot has been fired
 PopupBaseView* openDrawBoard();
 PopupBaseView* openDrawRange();
 PopupBaseView* openDrawPrizes();                         // the own board, to look at and to share

@@ -37,14 +37,17 @@ static PopupBaseView* openSampleShooting() {
 static PopupBaseView* openSampleRewards() {
     ShootingRewardController& contest = *ShootingRewardController::getInstance();
     contest.shootingTotal = 420;
-    contest.stages = {{"1", 100, {Reward::item(200200, 5), Reward::item(200302)}}, {"2", 300, {Reward::item(200201, 3), {Reward::kGold, 0, 50}}},
+    contest.stages = {{"1", 100, {Reward::item(200200, 5), Reward::item(200302)}},
+                      {"2", 300, {Reward::item(200201, 3), {Reward::kGold, 0, 50}}},
                       {"3", 700, {Reward::item(200202, 3), Reward::item(200312, 3), {Reward::kGold, 0, 100}}},
-                      {"4", 1500, {Reward::item(200203, 3)}}, {"5", 3000, {Reward::item(200204, 3), Reward::item(200403)}}};
+                      {"4", 1500, {Reward::item(200203, 3)}},
+                      {"5", 3000, {Reward::item(200204, 3), Reward::item(200403)}}};
     return openShootingRewards();
 }
 
-constexpr const char *kShots = "server lottery 200 201 200200; login", *kSharedBoard =
-    "200201,2,0,0;200200,5,1,1;200205,1,2,0;200005,1,3,3;200,1,4,2;200201,1,5,0;200200,2,6,0;200010,1,7,0;200204,1,8,0;";
+constexpr const char
+    *kShots = "server lottery 200 201 200200; login",
+    *kSharedBoard = "200201,2,0,0;200200,5,1,1;200205,1,2,0;200005,1,3,3;200,1,4,2;200201,1,5,0;200200,2,6,0;200010,1,7,0;200204,1,8,0;";
 constexpr WindowRow lotteryWindows[] = {
     {"QJLotteryActRewardView", openDrawRange, kShots},
     {"QJLotteryActShowView", openDrawPrizes, kShots},
