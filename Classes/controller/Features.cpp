@@ -90,6 +90,7 @@ void registerHud();
 void registerItems();
 void registerLoading();
 void registerLord();
+void registerLottery();
 void registerMail();
 void registerMarches();
 void registerNetwork();
@@ -152,6 +153,7 @@ void registerFeatures() {
     registerHolidays();
     registerItems();
     registerLord();
+    registerLottery();
     registerMail();
     registerMarches();
     registerPayment();

@@ -3,8 +3,10 @@
 #include "records/data.h"
 #include "view/allianceevents/allianceevents.h"
 #include "view/holidays/holidays.h"
+#include "view/lottery/lottery.h"
 
 static void tip(ActivityEventObj& event) { openEventTip(event); }
+static void shoot(ActivityEventObj& event) { openShooting(event); }
 static void scripted(ActivityEventObj& event) { openScriptedEvent(event); }
 
 static void siege(ActivityEventObj&) { openSiege(); }
@@ -27,7 +29,7 @@ constexpr EventKind eventKinds[] = {
     {4,      nullptr,  nullptr,    nullptr, boss,     boss,     boss},
     {6,      nullptr,  nullptr,    nullptr, scripted, scripted, scripted},
     {8,      "170055", "170056",   nullptr, holiday,  tip,      tip},
-    {9,      "170122", "170123",   kStages, nullptr,  nullptr,  nullptr},
+    {9,      "170122", "170123",   kStages, shoot,    nullptr,  nullptr},
     {10,     "170300", "170301",   nullptr, hunt,     nullptr,  nullptr},
     {11,     "101472", "101473",   nullptr, holiday,  nullptr,  nullptr},
     {12,     nullptr,  "150415",   kOwn,    nullptr,  nullptr,  nullptr},
