@@ -32,11 +32,7 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg_show_backbutton_unvisible"},
 
     // events
-    {emptyReply, "al.group.purchase.info"},
-    {emptyReply, "foolsday.activity.rq"},
     {notification, "DAILYQEUST_REWARD"},
-    {notification, "msg_foolactivity_open"},
-    {notification, "msg_halloween_arrive"},
     {notification, "sevenday.send.world"},
 
     // exploration
