@@ -4,9 +4,9 @@
 
 namespace server {
 
-void replaceBoss(const Site& fallen);                // a new one comes to its zone later, while the event runs
-const char* whyNotToLaunchCentre(Player& guest);     // null: his city may go there; the ticket is taken elsewhere
-Dictionary* groupPurchaseOf(Player& lord);           // as "al.group.purchase.info" answers it
+void replaceBoss(const Site& fallen);             // a new one comes to its zone later, while the event runs
+const char* whyNotToLaunchCentre(Player& guest);  // null: his city may go there; the ticket is taken elsewhere
+Dictionary* groupPurchaseOf(Player& lord);        // as "al.group.purchase.info" answers it
 
 // --- between the files of this folder
 void addSiegeRules(Rules& rules);

@@ -89,9 +89,10 @@ Dictionary* centreConditions(const EventRun& run) {
     const CentreContest* contest = runningEvent(kCentreEvent) ? read(kCentreContests, kLatest) : nullptr;
     const double third = (run.end - run.start) / 3;
     return wireOf("startTime", inMilliseconds(run.start), "endTime", inMilliseconds(run.end), "preheatEndTime",
-                  inMilliseconds(contest ? contest->preparing : run.start + third), "prepareEndTime", inMilliseconds(contest ? contest->fighting : run.end - third), "crossOpenDate", 0,
-                  "serverOpenDate", 0, "crossFightMoveLevel", kLeastLevel, "crossPlayerPower", kLeastPower, "crossTicket", kTicketItem,
-                  "winScore", kWinningScore);
+                  inMilliseconds(contest ? contest->preparing : run.start + third), "prepareEndTime",
+                  inMilliseconds(contest ? contest->fighting : run.end - third), "crossOpenDate", 0, "serverOpenDate", 0,
+                  "crossFightMoveLevel", kLeastLevel, "crossPlayerPower", kLeastPower, "crossTicket", kTicketItem, "winScore",
+                  kWinningScore);
 }
 
 void fillCentre(Player&, double, Dictionary& init) {

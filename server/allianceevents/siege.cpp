@@ -98,8 +98,7 @@ void keepResult(double time, const Ranking& alliances, const Ranking& lords) {
     PastSiege result{time, Array::create(), Array::create()};
     for (auto& [id, score] : alliances)
         if (const Alliance* alliance = findAlliance(id); alliance && result.alliances->count() < kKeptRanks)
-            result.alliances->addObject(
-                describeRanked(int(result.alliances->count()) + 1, alliance->name, alliance->tag, score.kills));
+            result.alliances->addObject(describeRanked(int(result.alliances->count()) + 1, alliance->name, alliance->tag, score.kills));
     for (auto& [id, score] : lords)
         if (Player* lord = lookAt(id); lord && result.lords->count() < kKeptRanks)
             result.lords->addObject(describeRanked(int(result.lords->count()) + 1, lord->name(), allianceTagOf(*lord), score.kills));
@@ -145,9 +144,10 @@ void payGoals(const Id& uid, const Defender& defender, long long all) {
         for (const Reward& reward : parseRewards(goal->getString("rewards"))) rewards.push_back(reward);
     }
     if (reached > 0)
-        sendMail(uid,
-                 {.title = "133100", .contents = mailText("siege_goals_paid", {std::to_string(reached)}), .reward = mailRewardText(rewards)},
-                 turnTime());
+        sendMail(
+            uid,
+            {.title = "133100", .contents = mailText("siege_goals_paid", {std::to_string(reached)}), .reward = mailRewardText(rewards)},
+            turnTime());
 }
 
 void paySiege(const Id& alliance) {
@@ -284,10 +284,13 @@ Dictionary* tellSiege(Call& call) {
     const Defender defender = own == siege->defenders.end() ? Defender() : own->second;
     const double next = siege->wave < kWaves ? timeOf(siegeStep(alliance)) : 0;
     setAll(*reply, "siegeST", inMilliseconds(siege->start), "siegeET", inMilliseconds(siege->end), "rewardTime",
-           inMilliseconds(siege->end + kUntilRewards), "nextRoundTime", inMilliseconds(next), "round", siege->wave,
-           "x", siege->ruin.tile().x, "y", siege->ruin.tile().y, "monsterId", hordeOfWave(siege->wave), "userKill", defender.kills,
-           "userRank", rankIn(rankedDefenders(), call.player.uid), "allKill", siege->all.kills, "allRank",
-           rankIn(rankedAlliances(), alliance), "userState", own == siege->defenders.end() ? 0 : defender.isOut() ? 2 : 1);
+           inMilliseconds(siege->end + kUntilRewards), "nextRoundTime", inMilliseconds(next), "round", siege->wave, "x",
+           siege->ruin.tile().x, "y", siege->ruin.tile().y, "monsterId", hordeOfWave(siege->wave), "userKill", defender.kills, "userRank",
+           rankIn(rankedDefenders(), call.player.uid), "allKill", siege->all.kills, "allRank", rankIn(rankedAlliances(), alliance),
+           "userState",
+           own == siege->defenders.end() ? 0
+           : defender.isOut()            ? 2
+                                         : 1);
     reply->setObject(Array::create({wireOf("monsterId", hordeOfWave(siege->wave), "count", besieged(alliance, *siege).size())}),
                      "monsterInfo");
     return reply;
@@ -302,8 +305,8 @@ Dictionary* tellSiegeRewards(Call&) {
     }
     rank = 0;
     for (const Dictionary* record : rewardRecords(kGoals))
-        goals->addObject(wireOf("rank", rank++, "memberKill", record->getLong("memberKill"), "allianceKill", record->getLong("allianceKill"),
-                                "reward", previewOf(parseRewards(record->getString("rewards")))));
+        goals->addObject(wireOf("rank", rank++, "memberKill", record->getLong("memberKill"), "allianceKill",
+                                record->getLong("allianceKill"), "reward", previewOf(parseRewards(record->getString("rewards")))));
     return wireOf("msReward", wireOf("allianceKill", alliance, "memberKill", lord, "gole", goals));
 }
 
@@ -354,7 +357,8 @@ constexpr HandlerRow siegeRequests[] = {
 };
 constexpr EventRow siegeSteps[] = {
     {kPayStep, [](const Dictionary& args, double) { paySiege(args.getString("alliance")); }},
-    {kWaveStep, [](const Dictionary& args, double) {
+    {kWaveStep,
+     [](const Dictionary& args, double) {
          if (read(kSieges, args.getString("alliance"))) sendWave(args.getString("alliance"));
      }},
 };

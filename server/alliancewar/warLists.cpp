@@ -169,7 +169,8 @@ Array* warsOf(const Alliance& alliance, Player& viewer) {
 }
 
 void tellWarCounts(const March& march) {
-    if (!isOneOf(march.method, {kAttackMarch, kRallyMarch, kJoinRallyMarch, kMissileMarch, kZombieMarch})) return;  // open windows about it ask anew
+    if (!isOneOf(march.method, {kAttackMarch, kRallyMarch, kJoinRallyMarch, kMissileMarch, kZombieMarch}))
+        return;  // open windows about it ask anew
     const Site* site = siteAt(march.target);
     std::set<Id> alliances = site ? alliancesAt(*site) : std::set<Id>();
     alliances.insert(allianceOfLord(march.owner));

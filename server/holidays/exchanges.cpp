@@ -122,12 +122,8 @@ Dictionary* takeLoginDay(Call& call) {
 }
 
 constexpr HandlerRow exchangeRequests[] = {
-    {"activity.exchange.info", tellTokens},
-    {"activity.exchange.reward", tradeTokens},
-    {"christmas.exchange", tradeSocks},
-    {"christmas.exchange.init", tellSocks},
-    {"christmas.tree", tellChristmasTimes},
-    {"login14.checkin", takeLoginDay},
+    {"activity.exchange.info", tellTokens}, {"activity.exchange.reward", tradeTokens}, {"christmas.exchange", tradeSocks},
+    {"christmas.exchange.init", tellSocks}, {"christmas.tree", tellChristmasTimes},    {"login14.checkin", takeLoginDay},
     {"login14.info", tellLoginDays},
 };
 

@@ -49,7 +49,8 @@ void endMasks(const Id& alliance) {
     if (!members) return;
     tell(members->uids(), "push.march.activity.end", describeMasks(alliance));
     const EventRun* run = runningEvent(kHalloween);
-    if (run && nextDay(masks.start) < run->end) tell(members->uids(), "push.next.activity.time", wireOf("nextActivityTime", nextDay(masks.start)));
+    if (run && nextDay(masks.start) < run->end)
+        tell(members->uids(), "push.next.activity.time", wireOf("nextActivityTime", nextDay(masks.start)));
 }
 
 void goToNextGate(const Id& alliance) {
@@ -58,7 +59,8 @@ void goToNextGate(const Id& alliance) {
     while (!masks.gates.empty() && !host) {
         host = lookAt(masks.gates.front());
         masks.gates.erase(masks.gates.begin());
-        if (host && (allianceIdOf(*host) != alliance || !cityOf(*host).index || cityOf(*host).kingdom != masks.from.kingdom)) host = nullptr;
+        if (host && (allianceIdOf(*host) != alliance || !cityOf(*host).index || cityOf(*host).kingdom != masks.from.kingdom))
+            host = nullptr;
     }
     if (!host) return endMasks(alliance);
     March march{.method = kAllianceEventMarch, .home = masks.from, .target = cityOf(*host), .targetType = kCityTile, .subject = host->uid};
@@ -139,9 +141,8 @@ constexpr HandlerRow halloweenRequests[] = {
 }
 
 void addHalloweenRules(Rules& rules) {
-    addTimedEvent({.id = kHalloween, .listed = [](const EventRun&, Player& lord, Dictionary& entry) {
-                       merged(&entry, describeMasks(allianceIdOf(lord)));
-                   }});
+    addTimedEvent({.id = kHalloween,
+                   .listed = [](const EventRun&, Player& lord, Dictionary& entry) { merged(&entry, describeMasks(allianceIdOf(lord))); }});
     addMarchKind({kAllianceEventMarch, false, false, [](Departure&) { return kOddRequest; }, knock});
     rules.add(halloweenRequests);
     rules.add(EventRow{kMaskStep, leaveGate});

@@ -4,7 +4,7 @@
 
 namespace server {
 
-int nearestJester(Player& lord);           // its tile; 0: there is none in his State
+int nearestJester(Player& lord);                  // its tile; 0: there is none in his State
 bool isEventMonster(const std::string& subject);  // it is visited, not fought
 
 // --- between the files of this folder
@@ -13,8 +13,8 @@ void addHolidayExchangeRules(Rules& rules);
 void addSnowballRules(Rules& rules);
 void addHalloweenRules(Rules& rules);
 
-constexpr const char *kChristmas = "57008", *kFoolsDay = "57010", *kFoolsExchange = "57110", *kWinterGames = "57011",
-                     *kFootball = "57015", *kHalloween = "57019";
+constexpr const char *kChristmas = "57008", *kFoolsDay = "57010", *kFoolsExchange = "57110", *kWinterGames = "57011", *kFootball = "57015",
+                     *kHalloween = "57019";
 constexpr int kJesterToken = 209174, kSock = 209175;
 inline int dayOf(double time) { return int(time / 86400); }
 inline double nextDay(double time) { return (dayOf(time) + 1) * 86400.; }

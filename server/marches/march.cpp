@@ -773,10 +773,14 @@ static void arriveAtTarget(March& march, Site* site) {
 }
 
 constexpr HandlerRow marchRequestRows[] = {
-    {"common.res.syn", tellCounts},          {"world.christmas.march.check", checkBeforeMarch<kFestiveMarch>},
-    {"world.get.march", tellMarchInDetail},  {"world.march", [](Call& call) { return depart(call.player, call.params); }},
-    {"world.march.check", checkBeforeMarch<kAttackMarch>}, {"world.march.retreat", recallMarch},
-    {"world.march.spd", speedUpMarch},       {"world.user.march", tellOwnMarches},
+    {"common.res.syn", tellCounts},
+    {"world.christmas.march.check", checkBeforeMarch<kFestiveMarch>},
+    {"world.get.march", tellMarchInDetail},
+    {"world.march", [](Call& call) { return depart(call.player, call.params); }},
+    {"world.march.check", checkBeforeMarch<kAttackMarch>},
+    {"world.march.retreat", recallMarch},
+    {"world.march.spd", speedUpMarch},
+    {"world.user.march", tellOwnMarches},
 };
 
 void addMarchRequests(Rules& rules) {

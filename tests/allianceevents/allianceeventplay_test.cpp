@@ -13,7 +13,7 @@ namespace {
 const char* toEvents = "wait 1; drag 596,790 596,850 1; wait 1; tap TheActivity; until ActivityListView 2; wait .5; ";
 
 struct Officer : Game {
-    server::Player &ben = addLord("Ben", 12);
+    server::Player& ben = addLord("Ben", 12);
     server::Id alliance = server::foundAlliance(player(), "Iron Wolves", "IRW");
     explicit Officer(const std::string& event) : Game({.level = 12}) {
         server::joinAlliance(ben, alliance, 3);

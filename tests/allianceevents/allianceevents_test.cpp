@@ -76,7 +76,7 @@ TEST_CASE("shares: ten at most, both members see the grade, and each share bring
 
 TEST_CASE("the launch centre: a guest holds its throne, wins at 300 points and is sent home") {
     Allied game;
-    Kingdom::Player &weak = game.lord(320, 300, 5);
+    Kingdom::Player& weak = game.lord(320, 300, 5);
     game.order(game.anna, "event 57026 start 259200");
     const auto move = [&](Kingdom::Player& lord) {
         server::addItem(lord, 200455, 1), server::addItem(lord, 200002, 1);

@@ -9,9 +9,7 @@ namespace {
 struct Holiday : Kingdom {
     Player& anna = lord(300, 300, 10);
     int jester() { return server::nearestJester(anna); }
-    std::string visit(int index) {
-        return refusal(anna, "world.march", fmt::format(R"({{"type": 11, "point": {}}})", index));
-    }
+    std::string visit(int index) { return refusal(anna, "world.march", fmt::format(R"({{"type": 11, "point": {}}})", index)); }
 };
 }
 

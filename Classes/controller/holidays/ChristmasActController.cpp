@@ -30,8 +30,8 @@ void ChristmasActController::startGetActTime() {
 }
 
 int ChristmasActController::checkActState() const {
-    constexpr const char* ends[] = {"entireStartPreviewTime", "checkInStartTime", "snowBallStartPreviewTime", "snowBallStartTime",
-                                    "entireEndPreviewTime", "checkInEndTime"};
+    constexpr const char* ends[] = {"entireStartPreviewTime", "checkInStartTime",     "snowBallStartPreviewTime",
+                                    "snowBallStartTime",      "entireEndPreviewTime", "checkInEndTime"};
     const int now = data().getWorldTime();
     return int(std::ranges::find_if(ends, [&](const char* end) { return now < timeOf(end); }) - ends) + 1;
 }
@@ -57,11 +57,12 @@ void ChristmasActController::startGetExchangeData() {
 }
 
 void ChristmasActController::startExchange(int level) {
-    holidayRequest("christmas.exchange", [](const Dictionary& params) {
-        christmas().sockLevel = params.getInt("level");
-        takePresents(params);
-        christmas().readSocks(params);
-    })
+    holidayRequest("christmas.exchange",
+                   [](const Dictionary& params) {
+                       christmas().sockLevel = params.getInt("level");
+                       takePresents(params);
+                       christmas().readSocks(params);
+                   })
         ->with("level", level)
         ->send();
 }
@@ -111,14 +112,10 @@ static void setStock(const char* kind, int type, int total) {
 void ChristmasActController::endGetSnowActData(const Dictionary& params) {
     using S = Snowman;
     static constexpr Field<S> fields[] = {
-        {"free", &S::isFree, isOne},
-        {"goldCostRecover", &S::goldCostRecover},
-        {"goldCostThrow", &S::goldCostThrow},
-        {"goldThrowMultiply", &S::goldThrowMultiply},
-        {"maxThrowCount", &S::maxThrowCount},
-        {"refreshTime", &S::refreshTime},
-        {"resourceNum", &S::resourceNum},
-        {"resourceType", &S::resourceType},
+        {"free", &S::isFree, isOne},          {"goldCostRecover", &S::goldCostRecover},
+        {"goldCostThrow", &S::goldCostThrow}, {"goldThrowMultiply", &S::goldThrowMultiply},
+        {"maxThrowCount", &S::maxThrowCount}, {"refreshTime", &S::refreshTime},
+        {"resourceNum", &S::resourceNum},     {"resourceType", &S::resourceType},
     };
     static constexpr Field<S> stateFields[] = {{"curLevel", &S::curLevel}, {"todayThrowCount", &S::todayThrowCount}};
     fillRecord(snowman, fields, params);
@@ -127,7 +124,8 @@ void ChristmasActController::endGetSnowActData(const Dictionary& params) {
     if (const Array* exp = params.getArray("expArr"); exp && exp->count() == snowman.expLevels.size())  // the highest level first
         for (size_t i = 0; i < exp->count(); ++i) snowman.expLevels[exp->count() - 1 - i] = exp->getInt(i);
     const Dictionary* amounts = params.getDictionary("resource");
-    for (auto [kind, type] : {std::pair("wood", Reward::kWood), {"stone", Reward::kStone}, {"iron", Reward::kIron}, {"food", Reward::kFood}})
+    for (auto [kind, type] :
+         {std::pair("wood", Reward::kWood), {"stone", Reward::kStone}, {"iron", Reward::kIron}, {"food", Reward::kFood}})
         if (amounts && amounts->has(kind)) setStock(kind, type, amounts->getInt(kind));
     if (params.has("remainGold")) setStock("gold", Reward::kGold, params.getInt("remainGold"));
     postNotification("city_resources_update");

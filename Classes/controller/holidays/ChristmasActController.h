@@ -45,8 +45,8 @@ public:
         int maxThrowCount = 0, todayThrowCount = 0, curLevel = 1;
         int goldCostRecover = 0, goldThrowMultiply = 1, goldCostThrow = 0, resourceType = 0, resourceNum = 0;
         bool isFree = false;
-        double refreshTime = 0;           // server milliseconds: when it grows by itself
-        std::array<int, 5> expLevels{};   // of a ball, by level
+        double refreshTime = 0;          // server milliseconds: when it grows by itself
+        std::array<int, 5> expLevels{};  // of a ball, by level
         int throwsLeft() const { return std::max(0, maxThrowCount - todayThrowCount); }
     } snowman;
     void endGetSnowActData(const Dictionary& params);  // of all three

@@ -181,7 +181,8 @@ private:
         if (option >= packs.size()) return;
         const int own = purchase().getPlayerBuyCount() + purchase().getSCount(), most = purchase().getMax();
         if (own + packs[option].count > most)
-            return option > 0 && own + packs[0].count <= most ? CCCommonUtils::flyText(lang("171834", most, packs[0].count)) : tell("171818");
+            return option > 0 && own + packs[0].count <= most ? CCCommonUtils::flyText(lang("171834", most, packs[0].count))
+                                                              : tell("171818");
         GoldExchangeItem* pack = storeState().find(packs[option].id);
         if (!pack) return tell("171828");
         PayController::getInstance()->callPayment(pack, "", [] { tell("171823"); });

@@ -22,9 +22,10 @@ public:
     bool init() override {
         if (!load("GreatLaunchCenterDetailView", {common(19)})) return false;
         showConditions();
-        m_users.make(m_usersNode, {.valueKey = "102163", .emptyKey = "launch_centre_no_users", .ownRow = false, .tapped = [](const RankEntry& entry) {
-                                       openProfile(entry.lord.uid);
-                                   }});
+        m_users.make(m_usersNode,
+                     {.valueKey = "102163", .emptyKey = "launch_centre_no_users", .ownRow = false, .tapped = [](const RankEntry& entry) {
+                          openProfile(entry.lord.uid);
+                      }});
         m_scores.make(m_scoresNode, {.emptyKey = "launch_centre_no_scores", .ownRow = false});
         m_tabs.make(m_tabNode, {"launch_centre_scores", "launch_centre_users"});
         m_tabs.setPages({m_scoresNode, m_usersNode});

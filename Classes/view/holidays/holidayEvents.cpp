@@ -15,7 +15,8 @@ std::string startOrEnd(const ActivityEventObj& event) {
     const int now = data().getWorldTime();
     if (event.startTime == 0 && event.endTime == 0) return lang("105800");
     return now < event.startTime ? lang("105804", CC_SECTOA(event.startTime - now))
-                                 : now < event.endTime ? lang("105805", CC_SECTOA(event.endTime - now)) : lang("105801");
+           : now < event.endTime ? lang("105805", CC_SECTOA(event.endTime - now))
+                                 : lang("105801");
 }
 
 class HolidayView : public PopupBaseView {
@@ -74,8 +75,9 @@ public:
     bool init(ActivityEventObj& event) {
         if (!show(event, "activityFootBallView")) return false;
         constexpr int kChristmas = 8;  // it doesn't tell how much there is
-        RewardGrid::in(m_rewardNode, firstRewards(4),
-                       {.size = 94, .gap = 40, .centred = true, .oneLine = true, .item = {.counted = event.type != kChristmas, .named = true}});
+        RewardGrid::in(
+            m_rewardNode, firstRewards(4),
+            {.size = 94, .gap = 40, .centred = true, .oneLine = true, .item = {.counted = event.type != kChristmas, .named = true}});
         m_linkLabel->setString(lang("79010009"));
         TapArea::over(m_linkLabel, {{}, m_linkLabel->getContentSize()}, [this] { onLinkClicked(); });
         return true;

@@ -23,8 +23,7 @@ constexpr WindowRow holidayWindows[] = {
     {"ActivityChristmasView", [] { return openHolidayStory(holidayOfType(11)); }, "server event 57011 start; login"},
     {"AprilFoolActView", openJesterExchange, "server event 57110 start; server item 209174 12; login"},
     {"FootBallActivityView", [] { return openFootball(holidayOfType(15)); }, "server event 57015 start; login"},
-    {"HalloweenActivityGiveCandyPopUpView", openGiveSweets,
-     "server event 57019 start; login; server halloween; wait 21", 12, true},
+    {"HalloweenActivityGiveCandyPopUpView", openGiveSweets, "server event 57019 start; login; server halloween; wait 21", 12, true},
     {"HalloweenActivityInfoPopUpView", [] { return openHalloween(holidayOfType(19)); }, "server event 57019 start; login"},
     {"SnowBallActivityViewPopUp", openSnowballs, "server event 57011 start; login"},
 };
@@ -40,6 +39,6 @@ void registerHolidays() {
     specialHooks().openAprilFool = [] { openJesterExchange(); };
 
     struct Ear : Ref {};
-    static auto* ear = new Ear;  // until the process ends
+    static auto* ear = new Ear;                                                                                 // until the process ends
     CCSafeNotificationCenter::getInstance()->add(ear, [](Ref*) { openGiveSweets(); }, "msgSceneChangeFinish");  // it came meanwhile
 }

@@ -35,9 +35,9 @@ private:
     static constexpr int kLevels = 5;
     static constexpr float kFlight = 0.3f;
     BIND_ALL(m_resThrowBtn, m_resThrowBtnName, m_throwBtnResNum, m_resourceSprite, m_goldThrowBtn, m_goldThrowBtnName, m_throwBtnGoldNum,
-             m_buyBtn, m_buyBtnName, m_buyBtnGoldNum, m_buyNode, m_leftThrowCountLabel, m_leftTimeTitleLabel, m_leftTimeLabel, m_expTitleLabel,
-             m_expLabel, m_ballRow, m_throwBallNode, m_targetNode, m_snowManNode, m_daijiNode, m_beijiNode, m_rewardNode, m_rewardTxt,
-             onClickBuyBtn, onResThrowClick, onGoldThrowClick, onHelpClick);
+             m_buyBtn, m_buyBtnName, m_buyBtnGoldNum, m_buyNode, m_leftThrowCountLabel, m_leftTimeTitleLabel, m_leftTimeLabel,
+             m_expTitleLabel, m_expLabel, m_ballRow, m_throwBallNode, m_targetNode, m_snowManNode, m_daijiNode, m_beijiNode, m_rewardNode,
+             m_rewardTxt, onClickBuyBtn, onResThrowClick, onGoldThrowClick, onHelpClick);
 
     void redraw() {
         const Snowman& snowman = winterGames().snowman;
@@ -103,10 +103,11 @@ private:
             .throwSnowball(forGold)
             ->busy(forGold ? m_goldThrowBtn : m_resThrowBtn)
             ->then(this, [=, this] { fly(balls, level, exp); })
-            ->orElse(this, [this] {
-                m_isThrowing = false;
-                redraw();
-            })
+            ->orElse(this,
+                     [this] {
+                         m_isThrowing = false;
+                         redraw();
+                     })
             ->send();
     }
 
@@ -115,8 +116,8 @@ private:
         m_throwBallNode->addChild(ball);
         ParticleController::burst(ball, "SnowBall_", 3, Vec2(ball->getContentSize()) / 2, 0, false);
         const Vec2 way = m_targetNode->getPosition() - m_throwBallNode->getPosition();
-        ball->runAction(Sequence::create(JumpTo::create(kFlight, way, 90, 1), CallAction::create([=, this] { hit(ballsLeft - 1, level, exp); }),
-                                         RemoveSelf::create()));
+        ball->runAction(Sequence::create(JumpTo::create(kFlight, way, 90, 1),
+                                         CallAction::create([=, this] { hit(ballsLeft - 1, level, exp); }), RemoveSelf::create()));
     }
 
     void hit(int ballsLeft, int level, int exp) {
