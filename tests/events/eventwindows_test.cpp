@@ -12,7 +12,8 @@ static void listEvents(std::initializer_list<const char*> ids) {
     std::string entries;
     const int now = data().getWorldTime() - data().timeZone * 3600;
     for (const char* id : ids)
-        entries += fmt::format(R"({}{{"id": "{}", "startTime": {}000, "endTime": {}000}})", entries.empty() ? "" : ",", id, now - 60, now + 7200);
+        entries +=
+            fmt::format(R"({}{{"id": "{}", "startTime": {}000, "endTime": {}000}})", entries.empty() ? "" : ",", id, now - 60, now + 7200);
     events().paraseEventObj(wireData(fmt::format(R"({{"list": [{}]}})", entries))->getArray("list"));
 }
 
