@@ -40,6 +40,7 @@ constexpr Waiting waitingRows[] = {
     {notification, "DAILYQEUST_REWARD"},
     {notification, "msg_foolactivity_open"},
     {notification, "msg_halloween_arrive"},
+    {notification, "sevenday.send.world"},
 
     // exploration
     {notification, "request_init_rescue_infor"},
