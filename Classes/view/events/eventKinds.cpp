@@ -2,11 +2,13 @@
 #include "Ext/CCCommonUtils.h"
 #include "records/data.h"
 #include "view/allianceevents/allianceevents.h"
+#include "view/dailyrewards/dailyrewards.h"
 #include "view/holidays/holidays.h"
 #include "view/lottery/lottery.h"
 
 static void tip(ActivityEventObj& event) { openEventTip(event); }
 static void shoot(ActivityEventObj& event) { openShooting(event); }
+static void online(ActivityEventObj&) { openTimeOnline(); }
 static void scripted(ActivityEventObj& event) { openScriptedEvent(event); }
 
 static void siege(ActivityEventObj&) { openSiege(); }
@@ -41,6 +43,7 @@ constexpr EventKind eventKinds[] = {
     {19,     nullptr,  nullptr,    kStages, masks,    nullptr,  nullptr},
     {20,     nullptr,  nullptr,    kTrade,  shares,   nullptr,  tip},
     {21,     nullptr,  nullptr,    nullptr, nullptr,  nullptr,  tip},
+    {22,     nullptr,  nullptr,    nullptr, online,   tip,      tip},
     {25,     nullptr,  nullptr,    kStates, centre,   nullptr,  nullptr},
 };
 // clang-format on
