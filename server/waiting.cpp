@@ -32,7 +32,6 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg_show_backbutton_unvisible"},
 
     // events
-    {notification, "DAILYQEUST_REWARD"},
     {notification, "sevenday.send.world"},
 
     // exploration
