@@ -16,7 +16,8 @@ TEST_CASE("events") {
     const int now = GlobalData::shared()->getWorldTime() - GlobalData::shared()->timeZone * 3600;
     std::string entries;
     for (int i = 0; i < 20; ++i)
-        entries += fmt::format(R"({}{{"id": "{}", "startTime": {}000, "endTime": {}000}})", i ? "," : "", i % 2 ? "57013" : "57009", now + i * 60, now + 90000);
+        entries += fmt::format(R"({}{{"id": "{}", "startTime": {}000, "endTime": {}000}})", i ? "," : "", i % 2 ? "57013" : "57009",
+                               now + i * 60, now + 90000);
     events().paraseEventObj(wireData("{\"list\": [" + entries + "]}")->getArray("list"));
 
     const double idle = framesOf([&] { game.wait(0.25); }) / 10;

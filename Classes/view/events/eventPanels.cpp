@@ -69,7 +69,8 @@ public:
     void onShown() override { setTitleName(nameOf(*m_event)); }
 
 private:
-    BIND_ALL(m_picNode, m_plainNode, m_bannerNode, m_listNode, m_titleLabel, m_infoLabel, m_nameLabel, m_descLabel, m_rwdBtn, onClickRwdBtn);
+    BIND_ALL(m_picNode, m_plainNode, m_bannerNode, m_listNode, m_titleLabel, m_infoLabel, m_nameLabel, m_descLabel, m_rwdBtn,
+             onClickRwdBtn);
     void onClickRwdBtn() { openScriptedRewards(m_event->id); }
 
     EventRef m_event;
