@@ -20,6 +20,7 @@
 #include "sign_in.h"
 #include "view/tutorial/GuideController.h"
 #include "view/tutorial/GuideView.h"
+#include "social_network.h"
 #include <climits>
 #include <fmt/ranges.h>
 #include <fstream>
@@ -81,6 +82,8 @@ const std::vector<Driver::Command>& Driver::commands() {
         {"signin", "NAME", &Driver::signin, true, "who the next sign-in to an outside account is: a test person, \"cancel\" or \"fail\""},
         {"guide", "[follow|STEP]", &Driver::guide, false,
          "the tutorial's step, its target and the hole over it; begins a step; or does by a tap what the running one asks"},
+        {"social", "TEXT", &Driver::social, true,
+         "send|cancel: the network's next dialog; request NAME: that test person invites the player; link ADDRESS: opens the game by it"},
         {"shot", "FILE", &Driver::shot, false, "the screen as a PNG"},
         {"stats", "", &Driver::stats, false, "frame times, draw calls, nodes, live objects, memory"},
         {"background", "", &Driver::background, false, "the player turns to another app"},
@@ -387,6 +390,11 @@ std::string Driver::billing(const Words&, const std::string& text) {
     const auto answer = std::ranges::find(answers, text);
     if (answer == std::end(answers)) fail("buy, cancel, fail, hold or list?");
     setNextBillingAnswer(BillingAnswer(answer - answers));
+    return {};
+}
+
+std::string Driver::social(const Words& words, const std::string&) {
+    if (const char* why = useSocialNetwork(words)) fail(why);
     return {};
 }
 

@@ -68,6 +68,7 @@ void features::purgeForLogout() {
 
 void registerAccount();
 void registerAlliance();
+void registerAllianceEvents();
 void registerAllianceServices();
 void registerAllianceWar();
 void registerBattle();
@@ -84,10 +85,12 @@ void registerEvents();
 void registerExploration();
 void registerGameState();
 void registerHeroes();
+void registerHolidays();
 void registerHud();
 void registerItems();
 void registerLoading();
 void registerLord();
+void registerLottery();
 void registerMail();
 void registerMarches();
 void registerNetwork();
@@ -135,6 +138,7 @@ void registerFeatures() {
 
     registerAccount();
     registerAlliance();
+    registerAllianceEvents();
     registerAllianceServices();
     registerAllianceWar();
     registerBattle();
@@ -146,8 +150,10 @@ void registerFeatures() {
     registerEvents();
     registerExploration();
     registerHeroes();
+    registerHolidays();
     registerItems();
     registerLord();
+    registerLottery();
     registerMail();
     registerMarches();
     registerPayment();
