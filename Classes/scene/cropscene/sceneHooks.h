@@ -11,9 +11,6 @@ struct SceneHooks {
     std::function<void(int day)> noteDayOfMonth = [](int) {};  // by the server's clock; on entry and when it changes
     std::function<bool()> portRewardReady = [] { return false; };
 
-    // tower defence
-    std::function<void(const std::string& heroId, int exp)> showPlantExp = [](const std::string&, int) {};
-
     // tutorial
     std::function<void()> clearGuideStep = [] {};
     std::function<std::string()> guideStep = [] { return std::string(); };

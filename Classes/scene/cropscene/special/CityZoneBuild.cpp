@@ -6,7 +6,7 @@
 #include "Ext/GUI/WindowKit.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/shorthands.h"
-#include "commands/Request.h"
+#include "commands/city/CityCommands.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityNotices.h"
 #include "controller/city/cityShorthands.h"
@@ -194,12 +194,7 @@ void CityZoneBuild::onClickThis() {
     if (!isCloud()) return m_land.warRunning ? void() : toast("91000068");
     if (!buildings().blockComplete) return tapCloud();
     CCCommonUtils::recordQHLog(9, std::to_string(m_itemId));
-    auto request = Request::make("unlock.city.zone.pvs");
-    request->answered = [](const Dictionary& params) {
-        buildings().endUnlockBlock(params);
-        if (DozizedoScene* city = DozizedoScene::shown()) city->updateCityZone();  // after the last block nobody else takes its box away
-    };
-    request->withSpinner()->withHint()->send();
+    (new UnlockCityZonePVECommand)->withSpinner()->sendAndRelease();
 }
 
 void CityZoneBuild::tapCloud() {
@@ -249,8 +244,8 @@ void CityZoneBuild::onCityZoneWar() {
     m_land.warRunning = true;
     m_city.setUnMoveScence(true);
     if (UIComponent* hud = UIComponent::getInstance()) hud->UIHide();
-    m_window.stop();
     m_return.stop();
+    m_window.once(3, [] { postNotification("onCityZoneWarEnd"); });
 }
 
 void CityZoneBuild::onCityZoneWarReturn() {

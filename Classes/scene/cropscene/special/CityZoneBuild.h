@@ -15,6 +15,7 @@ public:
     bool onTouchBegan(Touch* touch, Event*) override;
     void addZombieAction();
     void unlockCityZoneReward();
+    void tapCloud();  // leads to the zone and opens its window
 
 private:
     CityZoneBuild(DozizedoBaseScene& city, CityLand& land, int itemId) : SpeBuild(city, itemId), m_land(land) {}
@@ -28,7 +29,6 @@ private:
     void showCover(Node* cover);
     void showStrength(Node* plate);
     void pointToNextZone();
-    void tapCloud();
     void openZoneWindow();
     void onCityZoneWar();
     void onCityZoneWarReturn();
