@@ -249,6 +249,7 @@ void CityZoneBuild::onCityZoneWar() {
 }
 
 void CityZoneBuild::onCityZoneWarReturn() {
+    stopAllActions();
     const bool won = buildings().warResult.isWin, fireworks = won && buildings().blockComplete;
     show("m_aniNode", false);
     show("m_defNode", true);
@@ -285,7 +286,7 @@ void CityZoneBuild::createUnlockCityUnit(int number) {
     for (int i = 0; i <= 5; ++i) frames.push_back(CCLoadSprite::loadResource(fmt::format("sangshi_hurt_{}.png", i)));
     Sprite* zombie = Sprite::createWithSpriteFrame(frames[0]);
     zombie->setPosition(places[number]);
-    zombie->runAction(Animate::create(Animation::createWithSpriteFrames(frames, 0.07f)));
+    zombie->runAction(Sequence::create(Animate::create(Animation::createWithSpriteFrames(frames, 0.07f)), RemoveSelf::create()));
     zone->addChild(zombie);
 }
 
