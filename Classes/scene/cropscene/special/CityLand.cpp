@@ -168,6 +168,12 @@ CityZoneBuild* CityLand::front() const {
     return nullptr;
 }
 
+void CityLand::pointAtNext() {
+    onMoveWarCityZone(0);
+    if (const Node* target = front() ? front()->getMovePosition() : nullptr)
+        m_city.pointAt(m_city.getTouchLayer()->convertToNodeSpace(target->convertToWorldSpaceAR({})), false);
+}
+
 void CityLand::searchCurrent() {
     selectedZone = -1;
     if (buildings().blockComplete) onMoveWarCityZone(0);  // to its box

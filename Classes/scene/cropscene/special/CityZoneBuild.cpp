@@ -259,8 +259,12 @@ void CityZoneBuild::onCityZoneWarReturn() {
     } else if (won) {
         pointToNextZone();
         show(fmt::format("m_defNode{}", buildings().currentZoneOrder - 1), false);
-        for (int i = 0; i < 3; ++i)
-            runAction(Sequence::create(DelayTime::create(0.2f * (i + 1)), CallAction::create([this, i] { createUnlockCityUnit(i); })));
+        m_fallen = 0;
+        m_falling.every(0.2f, [this] {
+            constexpr int kFall = 3;
+            createUnlockCityUnit(m_fallen);
+            if (++m_fallen == kFall) m_falling.stop();
+        });
     } else {
         show("m_nameNode", true);
         timelines()->runAnimationsForSequenceNamed("def");

@@ -41,5 +41,6 @@ private:
     CityZoneBlock m_block;
     CCSafeObject<Node> m_zoneEffect;
     bool m_holdsHud = false;
-    Timer m_window{this}, m_return{this};
+    int m_fallen = 0;
+    Timer m_window{this}, m_return{this}, m_falling{this};
 };
