@@ -34,9 +34,9 @@ static int healthOf(Player& lord, double now) {
 static Dictionary* healthNews(Player& lord, double now) {
     const int health = healthOf(lord, now);
     const Dictionary& state = stateOf(lord);
-    return wireOf("healthValue", health, "healthValueState", state.getInt("healthValueState"), "lastHealthTime", state.getDouble("lastHealthTime"),
-                  "restoreTime", state.getDouble("restoreTime"), "plantZombiesId", state.getInt("plantZombiesId"), "isNewState",
-                  state.getBool("isNewState"));
+    return wireOf("healthValue", health, "healthValueState", state.getInt("healthValueState"), "lastHealthTime",
+                  state.getDouble("lastHealthTime"), "restoreTime", state.getDouble("restoreTime"), "plantZombiesId",
+                  state.getInt("plantZombiesId"), "isNewState", state.getBool("isNewState"));
 }
 
 // --- a battle begins
@@ -84,9 +84,8 @@ static int takeZombie(Call& call) {
 }
 
 static bool isPosted(Player& lord, int hero) {
-    return hero > 0 && std::ranges::any_of(rows(lord.list("building")), [&](Dictionary* building) {
-               return postedHero(lord, building->getInt("itemId")) == hero;
-           });
+    return hero > 0 && std::ranges::any_of(rows(lord.list("building")),
+                                           [&](Dictionary* building) { return postedHero(lord, building->getInt("itemId")) == hero; });
 }
 
 static Dictionary* killZombie(Call& call) {

@@ -79,8 +79,8 @@ Dictionary* winStage(Player& lord, const StageConfig& stage, int stars, int time
     Rewards rewards = before ? stage.again : stage.first;
     for (Reward& reward : rewards) reward.count *= times;
     useEnergy(lord, stage.energy * times, now);
-    Dictionary* victory = wireOf("rate", std::max(stars, before ? before->getInt("rate") : 0), "battles",
-                                 battlesOf(before, now) + times, "day", dayOf(now), "box", before ? before->getInt("box") : 0);
+    Dictionary* victory = wireOf("rate", std::max(stars, before ? before->getInt("rate") : 0), "battles", battlesOf(before, now) + times,
+                                 "day", dayOf(now), "box", before ? before->getInt("box") : 0);
     lord.section("_stages").setObject(victory, std::to_string(stage.id));
     setStageStars(lord, starsOf(lord));
     for (int i = 0; i < times; ++i) happened(lord, {Deed::wonStage, 1, stage.id, stars});
@@ -113,7 +113,8 @@ static Dictionary* sweepStage(Call& call) {
     const Dictionary* before = victoryIn(call.player, stage.id);
     if (!before || before->getInt("rate") < 3) return refusal("190978");
     const int affordable = stage.energy > 0 ? energyOf(call.player, call.now) / stage.energy : kMostSweeps;
-    return winStage(call.player, stage, 3, isTen ? std::min({kMostSweeps, affordable, stage.battlesADay - battlesOf(before, call.now)}) : 1, call.now);
+    return winStage(call.player, stage, 3, isTen ? std::min({kMostSweeps, affordable, stage.battlesADay - battlesOf(before, call.now)}) : 1,
+                    call.now);
 }
 
 // --- a stage's own box

@@ -56,7 +56,8 @@ static std::string unitOf(int kind, int zone) { return std::to_string(zoneRecord
 
 // "_zoneArmy": what stands in the next district, {"zone", "troops" by kind}, once soldiers have been there.
 static Troops defendersOf(Player& lord, int zone) {
-    if (Dictionary& kept = lord.section("_zoneArmy"); kept.getInt("zone") == zone && zone > 0) return troopsOf(kept.getDictionary("troops"));
+    if (Dictionary& kept = lord.section("_zoneArmy"); kept.getInt("zone") == zone && zone > 0)
+        return troopsOf(kept.getDictionary("troops"));
     Troops troops;
     for (auto [unit, count] : pairs(zoneRecord(zone).getString("army"))) troops[std::to_string(unit)] = count;
     return troops;
@@ -154,8 +155,9 @@ static const char* orderZone(Order& order) {
     for (Dictionary* building : rows(order.player.list("building"))) {
         bool stands = true;
         for (int closed = block; exists(closed); ++closed)
-            stands = stands && ("," + blockRecord(closed).getString("unit") + ",").find(fmt::format(",{},", 98500 + building->getInt("pos"))) ==
-                                   std::string::npos;
+            stands =
+                stands && ("," + blockRecord(closed).getString("unit") + ",").find(fmt::format(",{},", 98500 + building->getInt("pos"))) ==
+                              std::string::npos;
         if (stands) kept->addObject(building);
     }
     order.player.state->setObject(kept, "building");

@@ -85,13 +85,15 @@ void reenter(Game& game) {
 }
 
 Game::Start cityWithoutLand(int level) {
-    return {.level = level, .prepare = [](server::Player& player) {
-                player.section("user").set("openedPos", "");
-                Array* kept = Array::create();
-                for (Dictionary* building : server::rows(player.list("building")))
-                    if (building->getInt("pos") < 37 || building->getInt("pos") > 55) kept->addObject(building);
-                player.state->setObject(kept, "building");
-            },
+    return {.level = level,
+            .prepare =
+                [](server::Player& player) {
+                    player.section("user").set("openedPos", "");
+                    Array* kept = Array::create();
+                    for (Dictionary* building : server::rows(player.list("building")))
+                        if (building->getInt("pos") < 37 || building->getInt("pos") > 55) kept->addObject(building);
+                    player.state->setObject(kept, "building");
+                },
             .sellsLand = true};
 }
 

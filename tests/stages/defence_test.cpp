@@ -76,7 +76,9 @@ TEST_CASE("a city that falls is repaired, for nothing or for gold") {
     game.play("server health 5; login; wait 4");
     const auto end = [&] { return game.as(game.player(), "towerdefense.oldPlayer.refreshMonster"); };
     CHECK(!end().has("errorCode"));
-    const auto arrive = [&](int zombie) { return game.as(game.player(), "towerdefense.damage", fmt::format(R"({{"zombie": {}}})", zombie)); };
+    const auto arrive = [&](int zombie) {
+        return game.as(game.player(), "towerdefense.damage", fmt::format(R"({{"zombie": {}}})", zombie));
+    };
     CHECK(arrive(1).getInt("healthValueState") == 1);
     CHECK(arrive(2).has("errorCode"));
     CHECK(end().getString("errorCode") == "191005");

@@ -31,8 +31,9 @@ void tapZone(Game& game) {
 }
 // By the player's own hands: the first one has no button that plays for him.
 void win(Game& game) {
-    game.play("tap m_attack; until TDDozizedoScene 6; wait 1; tap place1; wait .4; tap card240030; wait .4; tap place2; wait .4; tap card240030; "
-              "wait .4; tap playSeedBtn; wait 22; tap place3; wait .4; tap card240030; until TDStageResultView 90; wait 1; tap m_go; wait 6");
+    game.play(
+        "tap m_attack; until TDDozizedoScene 6; wait 1; tap place1; wait .4; tap card240030; wait .4; tap place2; wait .4; tap card240030; "
+        "wait .4; tap playSeedBtn; wait 22; tap place3; wait .4; tap card240030; until TDStageResultView 90; wait 1; tap m_go; wait 6");
     REQUIRE(DozizedoScene::shown());
 }
 }
@@ -86,7 +87,8 @@ TEST_CASE("soldiers free a district when enough of them come, and the defenders'
     Game game({.level = 8});
     game.play("server zone 10003; login; wait 4");
     const auto attack = [&](int soldiers) {
-        return game.as(game.player(), "unlock.city.zone", fmt::format(R"({{"zoneId": 10003, "heroId": 0, "soldiers": {{"107000": {}}}}})", soldiers));
+        return game.as(game.player(), "unlock.city.zone",
+                       fmt::format(R"({{"zoneId": 10003, "heroId": 0, "soldiers": {{"107000": {}}}}})", soldiers));
     };
     const int before = server::soldiersAtHome(game.player())["107000"];
     const auto lost = attack(60);

@@ -15,7 +15,9 @@
 static QHTowerDefenseInfo& defence() { return stageState().towerDefenseInfo; }
 static std::string constantOf(const char* name) { return LocalTextController::shared()->ConstantTextINIManager()->getObjectByKey(name); }
 
-const StageConfig* QHTDGameController::stage() const { return defence().plantZombiesId ? stages().stage(defence().plantZombiesId) : nullptr; }
+const StageConfig* QHTDGameController::stage() const {
+    return defence().plantZombiesId ? stages().stage(defence().plantZombiesId) : nullptr;
+}
 bool QHTDGameController::hasStrength() const { return data().stageStrength >= toInt(constantOf("QHTDStrength")); }
 
 TurretCard QHTDGameController::cardOf(const FunBuildInfo& building) const {
@@ -26,7 +28,8 @@ TurretCard QHTDGameController::cardOf(const FunBuildInfo& building) const {
         card.hero = own.hero;
         card.kind = own.kind;
         card.skills = own.skills;
-        for (double TurretCard::* value : {&TurretCard::attack, &TurretCard::defence, &TurretCard::health, &TurretCard::crit, &TurretCard::dodge})
+        for (double TurretCard::* value :
+             {&TurretCard::attack, &TurretCard::defence, &TurretCard::health, &TurretCard::crit, &TurretCard::dodge})
             card.*value += own.*value;
     }
     return card;
@@ -94,7 +97,8 @@ void QHTDGameController::enterCity() {
         defence().itemRewardList.clear();
         defence().rewardList.clear();
         for (const Reward& reward : rewardsOf(prize)) {
-            if (reward.type == Reward::kGoods) defence().itemRewardList.push_back({.itemId = std::to_string(reward.id), .count = int(reward.count)});
+            if (reward.type == Reward::kGoods)
+                defence().itemRewardList.push_back({.itemId = std::to_string(reward.id), .count = int(reward.count)});
             else defence().rewardList.push_back({reward.type, int(reward.count)});
         }
         RewardController::getInstance()->retReward(prize, false, false);

@@ -75,8 +75,8 @@ int TowerBattle::turretCount() const {
 static Vec2 beside(int soldier) { return soldier == 0 ? Vec2(-12, 8) : Vec2(12, -8); }
 
 bool TowerBattle::build(int place, const TurretCard& card) {
-    if (isOver() || place < 0 || place >= int(m_turrets.size()) || m_turrets[place].level > 0 || (m_damage == 1 && turretCount() >= kMostTurrets) ||
-        m_charge < kPrices[0])
+    if (isOver() || place < 0 || place >= int(m_turrets.size()) || m_turrets[place].level > 0 ||
+        (m_damage == 1 && turretCount() >= kMostTurrets) || m_charge < kPrices[0])
         return false;
     m_charge -= kPrices[0];
     Turret& turret = m_turrets[place] = {.card = card, .level = 1, .nextBlow = time()};

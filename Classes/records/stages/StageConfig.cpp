@@ -14,9 +14,8 @@ static std::vector<Vec2> pointsOf(std::string_view text, bool isMirrored) {
 }
 
 TowerMap TowerMap::of(const Dictionary& record) {
-    TowerMap map{.ground = record.getString("ground"),
-                 .isMirrored = record.getInt("mirrored") == 1,
-                 .scale = float(record.getDouble("scale", 1))};
+    TowerMap map{
+        .ground = record.getString("ground"), .isMirrored = record.getInt("mirrored") == 1, .scale = float(record.getDouble("scale", 1))};
     const std::string roads = record.getString("roads");
     for (std::string_view road : splitText(roads, "|"))
         if (auto points = pointsOf(road, map.isMirrored); points.size() > 1) map.roads.push_back(std::move(points));

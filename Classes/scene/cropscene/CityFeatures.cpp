@@ -81,7 +81,8 @@ void CityFeatures::listen() {
         updateTDDestroyState();
     });
     m_observers.on(cityNotices::kHeroMoved, [this](String* site) {
-        if (FunBuild* actor = m_city.getBuildNodeByPos(site->intValue()); actor && !actor->isSite()) m_city.part<CityDefence>().postTurret(*actor);
+        if (FunBuild* actor = m_city.getBuildNodeByPos(site->intValue()); actor && !actor->isSite())
+            m_city.part<CityDefence>().postTurret(*actor);
     });
     m_observers.on("msg_foolactivity_open", [this] {
         PopupViewController::getInstance()->removeAllPopupView();

@@ -18,8 +18,8 @@ std::vector<CityPart*> makeCityParts(DozizedoScene& city) {
         autoreleased(new CitySpecials(city)),
         autoreleased(new CityLand(city)),  // after the special buildings: zones hide some
         autoreleased(new CityFolk(city)),     autoreleased(new CityTroops(city)), autoreleased(new CitySky(city)),
-        autoreleased(new CityAlarms(city)),   autoreleased(new CityGains(city)),
-        autoreleased(new CityDefence(city)),   autoreleased(new CityFeatures(city)),
+        autoreleased(new CityAlarms(city)),   autoreleased(new CityGains(city)),  autoreleased(new CityDefence(city)),
+        autoreleased(new CityFeatures(city)),
         autoreleased(new CityGuide(city)),  // last: the tutorial begins in a city that is whole
     };
 }

@@ -111,7 +111,8 @@ void CityDefence::postTurret(const FunBuild& building) {
 void CityDefence::showExp(const std::string& hero, int exp) {
     for (auto& [site, post] : m_posts) {
         if (m_battle->turrets()[size_t(site)].card.hero != hero) continue;
-        CCLabelVQ* text = addText(m_layer, fmt::format("EXP +{}", exp), post->getPosition() + Vec2(-40, 50), {.font = 34, .color = palette::green});
+        CCLabelVQ* text =
+            addText(m_layer, fmt::format("EXP +{}", exp), post->getPosition() + Vec2(-40, 50), {.font = 34, .color = palette::green});
         text->setLocalZOrder(depthInCity({}) + 1);
         text->runAction(Sequence::create(MoveBy::create(0.8f, Vec2(0, 70)), RemoveSelf::create()));
     }
@@ -135,24 +136,24 @@ void CityDefence::update(float seconds) {
 void CityDefence::show(const TowerBattle::Event& event) {
     using Event = TowerBattle::Event;
     switch (event.kind) {
-    case Event::kWave: return m_city.part<CityFeatures>().showPlantWaveTip(lang("stage_wave", m_battle->wave()), true, 0);
-    case Event::kSkilled: return;
-    case Event::kShot: {
-        const bool isTar = m_battle->turrets()[size_t(event.place)].card.kind == kSlower;
-        Sprite* shot = CCLoadSprite::createSprite(isTar ? "td_shot_3.png" : "td_shot_1.png");
-        shot->setScale(kFigureSize);
-        shot->setPosition(m_battle->map().places[size_t(event.place)] + Vec2(0, 120));
-        m_layer->addChild(shot, depthInCity({}));
-        shot->runAction(Sequence::create(MoveTo::create(0.2f, event.at + Vec2(0, 40)), RemoveSelf::create()));
-        return;
-    }
-    case Event::kFell:
-        cityDefenceGame().tellKill(event.zombie, event.by < 0 ? "" : m_battle->turrets()[size_t(event.by)].card.hero, event.at);
-        return m_zombies.leave(event);
-    case Event::kArrived:
-        cityDefenceGame().tellArrival(event.zombie);
-        if (FunBuild* main = m_city.getBuildNodeByPos(0)) main->shakeMainCity();
-        return m_zombies.leave(event);
+        case Event::kWave: return m_city.part<CityFeatures>().showPlantWaveTip(lang("stage_wave", m_battle->wave()), true, 0);
+        case Event::kSkilled: return;
+        case Event::kShot: {
+            const bool isTar = m_battle->turrets()[size_t(event.place)].card.kind == kSlower;
+            Sprite* shot = CCLoadSprite::createSprite(isTar ? "td_shot_3.png" : "td_shot_1.png");
+            shot->setScale(kFigureSize);
+            shot->setPosition(m_battle->map().places[size_t(event.place)] + Vec2(0, 120));
+            m_layer->addChild(shot, depthInCity({}));
+            shot->runAction(Sequence::create(MoveTo::create(0.2f, event.at + Vec2(0, 40)), RemoveSelf::create()));
+            return;
+        }
+        case Event::kFell:
+            cityDefenceGame().tellKill(event.zombie, event.by < 0 ? "" : m_battle->turrets()[size_t(event.by)].card.hero, event.at);
+            return m_zombies.leave(event);
+        case Event::kArrived:
+            cityDefenceGame().tellArrival(event.zombie);
+            if (FunBuild* main = m_city.getBuildNodeByPos(0)) main->shakeMainCity();
+            return m_zombies.leave(event);
     }
 }
 

@@ -61,14 +61,14 @@ public:
         }
         const CityLand* ground = land();
         m_attackText->setString(lang(other ? "101270" : "115193"));
-        m_needSearchText->setString(
-            other && ground && ground->selectedZone > 0
-                ? lang("92000001", nameOfZone(ground->selectedZone), nameOfZone(buildings().currentZoneOrder))
-                : "");
+        m_needSearchText->setString(other && ground && ground->selectedZone > 0
+                                        ? lang("92000001", nameOfZone(ground->selectedZone), nameOfZone(buildings().currentZoneOrder))
+                                        : "");
         return true;
     }
     Node* getGuideNode(const std::string& name) {
-        static constexpr GuideNode<WarCityZoneView> table[] = {{"attack", &WarCityZoneView::m_attack}, {"instant", &WarCityZoneView::m_instant}};
+        static constexpr GuideNode<WarCityZoneView> table[] = {{"attack", &WarCityZoneView::m_attack},
+                                                               {"instant", &WarCityZoneView::m_instant}};
         return guideNode(*this, table, name);
     }
 
@@ -79,8 +79,8 @@ protected:
     }
 
 private:
-    BIND_ALL(m_infoList, m_titleText, m_descText, m_effectiveVal, m_tipNode, m_attack, m_instant, m_needSearchText, m_attackText, onClose, onBattle,
-             onScouts);
+    BIND_ALL(m_infoList, m_titleText, m_descText, m_effectiveVal, m_tipNode, m_attack, m_instant, m_needSearchText, m_attackText, onClose,
+             onBattle, onScouts);
 
     // The battle waits for the server's yes, as a stage's does.
     void onBattle() {
@@ -92,7 +92,11 @@ private:
         }
         const CityZone* zone = nextZone();
         if (!zone) return;
-        stages().enter(zone->mapId)->busy(m_attack)->then(this, [stage = zone->mapId] { TDStageSelectScene::fight(stage); })->sendAndRelease();
+        stages()
+            .enter(zone->mapId)
+            ->busy(m_attack)
+            ->then(this, [stage = zone->mapId] { TDStageSelectScene::fight(stage); })
+            ->sendAndRelease();
     }
     void onScouts() {
         tellZoneGuide("WZ_instant");

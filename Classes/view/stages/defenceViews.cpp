@@ -21,7 +21,8 @@ public:
     bool init() override {
         if (!load("FightZombiesByNewMusicView2", {itemIcons()})) return false;
         constexpr const char* kPreview = "210031;1|210032;1|210033;1";
-        RewardGrid::in(m_infoList, itemRewardsOf(kPreview), {.size = 112, .gap = 22, .centred = true, .oneLine = true, .item = {.named = true}});
+        RewardGrid::in(m_infoList, itemRewardsOf(kPreview),
+                       {.size = 112, .gap = 22, .centred = true, .oneLine = true, .item = {.named = true}});
         closeOutside(m_bg);
         return true;
     }
@@ -150,7 +151,8 @@ public:
 
 private:
     BIND_ALL(m_defMsgLabel, m_defMsgLabel2, m_defbarLabel, m_defBtn, m_fireLabel, m_defLabel, m_defbar, m_fullbar, m_middleNode, m_fufeiBtn,
-             m_fuFeiValue, m_fullTip, m_strengthNode, m_heroListBg, m_buildDefenseBg, m_campBg, onClickAddDefense, onFuFeiClick, onHelpClick);
+             m_fuFeiValue, m_fullTip, m_strengthNode, m_heroListBg, m_buildDefenseBg, m_campBg, onClickAddDefense, onFuFeiClick,
+             onHelpClick);
     static constexpr int kTower = 418000002;  // one of the gate's two
 
     static int health() { return stageState().towerDefenseInfo.healthValue; }
@@ -177,10 +179,15 @@ private:
 
     void send(bool free) {
         m_isAsking = true;
-        cityDefenceGame().repair(free)->busy(free ? m_defBtn : m_fufeiBtn)->atEnd(this, [this] {
-            m_isAsking = false;
-            updateInfo();
-        })->sendAndRelease();
+        cityDefenceGame()
+            .repair(free)
+            ->busy(free ? m_defBtn : m_fufeiBtn)
+            ->atEnd(this,
+                    [this] {
+                        m_isAsking = false;
+                        updateInfo();
+                    })
+            ->sendAndRelease();
         updateInfo();
     }
     void onClickAddDefense() { send(true); }
@@ -188,10 +195,13 @@ private:
     // Zombies may go on while the player thinks about it: who agreed to a price pays no more.
     void onFuFeiClick() {
         const int price = priceOfRepair(health());
-        askText(lang("191001"), [this, price] {
-            if (priceOfRepair(health()) > price) return onFuFeiClick();
-            if (health() < kCityHealth) send(false);
-        }, price);
+        askText(
+            lang("191001"),
+            [this, price] {
+                if (priceOfRepair(health()) > price) return onFuFeiClick();
+                if (health() < kCityHealth) send(false);
+            },
+            price);
     }
     void onHelpClick() { openDialog(TipsView::create(lang("102333"))); }
 

@@ -124,7 +124,8 @@ void CityLand::updateCityZone() {
 // A block that is free has a box to tap; one without a reward has none.
 void CityLand::claimWithoutReward() {
     if (!buildings().blockComplete || buildings().isBlockNeedUnlockReward()) return;
-    if (std::exchange(m_claimed, buildings().currentBlockId) != buildings().currentBlockId) (new UnlockCityZonePVECommand)->sendAndRelease();
+    if (std::exchange(m_claimed, buildings().currentBlockId) != buildings().currentBlockId)
+        (new UnlockCityZonePVECommand)->sendAndRelease();
 }
 
 // The cover of the block that is fought for marks where the gate and the towers stand meanwhile.

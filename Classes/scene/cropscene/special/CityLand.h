@@ -15,9 +15,9 @@ public:
     void refreashTile();
     void updateCityZone();
     void onMoveWarCityZone(int clickId);
-    void pointAtNext();    // the zone that is next, or the box of its block
-    void searchCurrent();  // as if the player had tapped the zone that is next
-    void leaveZone();      // its window has closed
+    void pointAtNext();                // the zone that is next, or the box of its block
+    void searchCurrent();              // as if the player had tapped the zone that is next
+    void leaveZone();                  // its window has closed
     void openTileSoon(int bigTileId);  // gold buys what is missing
 
     int selectedZone = -1;  // the one that was last touched
