@@ -8,14 +8,11 @@ using enum Waiting::Sort;
 // clang-format off
 constexpr Waiting waitingRows[] = {
     // account
-    {request, "feed.reward"},
     {request, "gm.ch.sv"},
     {request, "parse.push.set"},
     {request, "suggestion.get"},
     {request, "suggestion.make"},
     {request, "suggestion.save"},
-    {emptyReply, "Branch.LinkData"},
-    {emptyReply, "newinvite.accept"},
     {notification, "TESTFEEDBACK_DATACHANGE"},
     {notification, "onResponsed3rdPlatform"},
     {notification, "onResponsed3rdPlatformLoading"},
@@ -36,14 +33,11 @@ constexpr Waiting waitingRows[] = {
 
     // events
     {emptyReply, "al.group.purchase.info"},
-    {emptyReply, "act.exchange"},
     {emptyReply, "foolsday.activity.rq"},
-    {emptyReply, "sevenday.info"},
     {notification, "DAILYQEUST_REWARD"},
-    {notification, "msg.new.time.rwd.end"},
     {notification, "msg_foolactivity_open"},
     {notification, "msg_halloween_arrive"},
-    {notification, "msg_secondday_reward_success"},
+    {notification, "sevenday.send.world"},
 
     // exploration
     {notification, "request_init_rescue_infor"},
@@ -86,6 +80,7 @@ constexpr Waiting waitingRows[] = {
     // of no feature
     {request, "queue.open"},
     {notification, "LoginKick"},
+    {notification, "MFBAskForHelpResult"},
     {notification, "mailreloadmore"},
     {notification, "msg.palace.up.command"},
     {notification, "msg_command_connection_lost"},

@@ -27,6 +27,7 @@
 #include "special/CitySpecials.h"
 #include "view/hud/UIComponent.h"
 #include "view/hud/hudCalls.h"
+#include "view/dailyrewards/dailyrewards.h"
 #include "view/hud/hudHooks.h"
 #include "scene/stages/CityDefence.h"
 
@@ -77,8 +78,7 @@ void CityGuide::startGuide() {
     CCDevice::setGotoType("");
     if (!data().gotoType.empty()) return m_city.showPopView(std::exchange(data().gotoType, ""));
     constexpr std::string_view withoutEvents[] = {"common", "mol", "cafebazaar", "mycard"};
-    if (!std::ranges::count(withoutEvents, data().publishRegion) && mainLevel() >= 3 && !m_city.part<CityDefence>().isRunning())
-        featureHooks().openFirstScreenEvent();
+    if (!std::ranges::count(withoutEvents, data().publishRegion) && mainLevel() >= 3 && !m_city.part<CityDefence>().isRunning()) openDailyRewards();
 }
 
 void CityGuide::guideEnd() {

@@ -10,10 +10,6 @@ class FunBuild;
 struct FeatureHooks {
     using Maker = std::function<Node*()>;
 
-    // account and friends
-    std::function<void()> openFriends;
-    std::function<void()> loadFriends = [] {};
-
     // alliance
     std::function<Node*(const std::string& icon)> allianceFlag;
     std::function<void(Dictionary& alliance)> openAlliance;
@@ -24,8 +20,7 @@ struct FeatureHooks {
     // events
     std::function<void()> loadEvents = [] {};
     std::function<bool()> isFoolsDay = [] { return false; };
-    std::function<void()> openFirstScreenEvent = [] {};  // from level 3 on, at the first entry
-    std::function<void()> showFoolCrash = [] {};         // the city in ruins, as a joke
+    std::function<void()> showFoolCrash = [] {};  // the city in ruins, as a joke
 
     // tutorial
     std::function<void()> startGuide = [] {};

@@ -8,8 +8,6 @@
 struct SceneHooks {
     // events
     std::function<bool()> areEventsOpen = [] { return false; };
-    std::function<void(int day)> noteDayOfMonth = [](int) {};  // by the server's clock; on entry and when it changes
-    std::function<bool()> portRewardReady = [] { return false; };
 
     // tutorial
     std::function<void()> clearGuideStep = [] {};

@@ -25,6 +25,7 @@
 #include "view/account/account.h"
 #include "view/allianceservices/allianceservices.h"
 #include "view/equipment/equipment.h"
+#include "view/heroes/heroes.h"
 #include "view/hud/hudHooks.h"
 #include "view/quests/achievements.h"
 #include "view/store/store.h"
@@ -111,6 +112,7 @@ public:
              {"msg_change_player_NAME", "msg_change_player_pic", "vip.refresh", "msg_refreash_tool_data", "city_resources_update",
               "msg_currentStamine", "generalSkillUpdate", equipmentNotices::kPutOn, equipmentNotices::kTakenOff, "ACHIEVEMENT_MEDAL_GET"})
             m_observers.on(name, [this] { refreshView(); });
+        onFriendChange(m_observers, [this] { placeDoors(m_doorNode, m_isOwn ? ownDoors() : othersDoors()); });
         TapArea::over(m_head, {-70, -70, 140, 140},
                       [this] { m_isOwn ? void(openPortraits()) : openBigHead(m_player->uid, m_player->pic, m_player->picVer); });
         TapArea::over(m_vipNode, [this] {
@@ -339,17 +341,8 @@ private:
     }
 
     void useGoods(int id) {
-        ToolController& items = *ToolController::getInstance();
-        if (items.getToolInfoById(id).getCNT() > 0) {
-            if (CommandBase* request = items.useTool(id)) request->busy(m_allGoodsNode);
-            return;
-        }
-        const int price = CCCommonUtils::getGoldBuyItem(std::to_string(id));
-        if (price <= 0) return toast("lord_goods_source");
-        if (!items.mayBuyAndUse(id)) return;
-        askText(
-            lang("lord_buy_and_use", items.getToolInfoById(id).getName()), [id] { ToolController::getInstance()->buyAndUseTool(id); },
-            price);
+        if (ToolController::getInstance()->getToolInfoById(id).getCNT() < 1) return void(openItemSources(id, 1));
+        if (CommandBase* request = ToolController::getInstance()->useTool(id)) request->busy(m_allGoodsNode);
     }
 
     // --- where it leads to
@@ -385,6 +378,11 @@ private:
         std::vector<Door> doors;
         if (const std::string text = allianceButtonText(*m_player); !text.empty())
             doors.push_back({text == "102161" ? "102161" : "115178", "event_add.png", [player = m_player] { useAllianceButton(*player); }});
+        if (const std::string text = friendButtonText(m_player->uid); !text.empty())
+            doors.push_back({text == "132102"   ? "132102"
+                             : text == "132101" ? "132101"
+                                                : "132100",
+                             "friend_pop_star.png", [uid = m_player->uid] { useFriendButton(uid); }});
         doors.push_back({"105308", "allianceFunMail.png",
                          [player = m_player] { MailController::getInstance()->openMailDialogViewFirst(player->name, player->uid); }});
         if (!AchievementController::getInstance()->getOtherMedalInfo().empty())

@@ -10,6 +10,9 @@
 #include "SpeBuild.h"
 #include "controller/queue/QueueController.h"
 #include "controller/items/ToolController.h"
+#include "controller/dailyrewards/PortActController.h"
+#include "controller/dailyrewards/SevenDayController.h"
+#include "view/dailyrewards/dailyrewards.h"
 #include "controller/platform/SoundController.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
@@ -19,6 +22,7 @@
 #include "specialHooks.h"
 #include "view/queue/AcceleratePropsView.h"
 #include "view/research/research.h"
+#include "view/social/social.h"
 
 using namespace specialIds;
 
@@ -139,7 +143,7 @@ SpeBuildBtnsView::Entries SpeBuildBtnsView::tavernEntries() {
     if (DailyActiveController::shared()->isOn())
         add("dailyActive_icon.png", "133190", specialHooks().openDailyTasks, DailyActiveController::shared()->canGetReward());
     if (specialHooks().isAprilFoolOn()) add("jester103.png", "133076", specialHooks().openAprilFool);
-    add("icon_binding_FB.png", "107050", specialHooks().openFriendsMine);
+    add("icon_binding_FB.png", "107050", [] { openFriendsMine(); });
     return entries;
 }
 
@@ -148,18 +152,17 @@ static void checkIn() {
     const auto& known = scienceInfo().scienceMap;
     auto isMissing = [&](const std::string& id) { return known.contains(toInt(id)) && known.at(toInt(id)).level < 1; };
     if (std::ranges::any_of(CCCommonUtils::splitString(data().signScience, ";"), isMissing)) openScienceGuide(data().signScience);
-    else specialHooks().openCheckIn();
+    else openSignIn();
 }
 
 SpeBuildBtnsView::Entries SpeBuildBtnsView::addSignBoxInfo() {
     Entries entries;
     const bool gifts = CCCommonUtils::checkIsOpenByKey("new_sevenday_gift_switch2");
     if (data().sevenDayOpen)
-        entries.push_back({5, gifts ? "icon_sevenday_lott.png" : "icon_sevenday.png", gifts ? "79010330" : "8000001",
-                           specialHooks().openSevenDays, specialHooks().sevenDays().pop != SevenDayState::none});
-    if (specialHooks().openCheckIn)
-        entries.push_back({3, "icon_sign.png", "20000000", checkIn,
-                           !data().sevenDayOpen && CCCommonUtils::canRewardMonthCard("9006") && !specialHooks().hasCheckedIn()});
+        entries.push_back({5, gifts ? "icon_sevenday_lott.png" : "icon_sevenday.png", gifts ? "79010330" : "8000001", openSevenDays,
+                           sevenDays().canBuy() || sevenDays().isHave_Buff()});
+    entries.push_back({3, "icon_sign.png", "20000000", checkIn,
+                       !data().sevenDayOpen && CCCommonUtils::canRewardMonthCard("9006") && !portActs().signTaken});
     return entries;
 }
 

@@ -15,16 +15,24 @@
 #include "controller/platform/GATrackingController.h"
 #include "controller/core/SceneController.h"
 #include "controller/city/cityHooks.h"
+#include "controller/dailyrewards/PortActController.h"
+#include "controller/dailyrewards/SevenDayController.h"
+#include "view/dailyrewards/dailyrewards.h"
 #include "controller/platform/SoundController.h"
+#include "controller/social/FriendsController.h"
+#include "controller/social/SocialController.h"
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
+#include "records/account/accountKinds.h"
 #include "records/data.h"
 #include "scene/stages/TDStageSelectScene.h"
 #include "scene/cropscene/DozizedoSceneEx.h"
 #include "specialHooks.h"
 #include "view/city/TileOpenView.h"
 #include "view/hud/hudHooks.h"
+#include "view/kit/Badge.h"
+#include "view/social/social.h"
 #include "view/upgrade/UnlockViews.h"
 #include "view/store/store.h"
 #include "records/payment/StoreState.h"
@@ -67,6 +75,7 @@ const SpeBuild::Kind& SpeBuild::kind() const {
         {kSignToIsland, "SignBoardItem",     nullptr,  nullptr,           &B::tapSignToIsland},
         {kSignToCity,   "SignBoardItem_Lua", nullptr,  nullptr,           &B::tapSignToCity},
         {kLastLine,     "picVAZEntrance_2",  "190900", &B::setUpLastLine, &B::tapLastLine},
+        {kSignToFriends, "SignBoardFriends", "132103", &B::setUpSignToFriends, &B::tapSignToFriends},
     };
     // clang-format on
     const Kind* found = std::ranges::find(kinds, m_itemId, &Kind::id);
@@ -127,6 +136,19 @@ void SpeBuild::tapSignToCity() {
     if (auto* island = dynamic_cast<DozizedoSceneEx*>(&m_city)) island->signboardCallBack();
 }
 
+// It counts who asks for the player's friendship, until he has looked.
+void SpeBuild::setUpSignToFriends() {
+    Node* corner = Node::create();
+    corner->setPosition(46, 56);
+    m_tipNode->addChild(corner);
+    Badge::on(corner, [] { return friends().unseenApplies(); }, {friendNotices::kUnseen, friendNotices::kLoaded, friendNotices::kSeen});
+}
+
+void SpeBuild::tapSignToFriends() {
+    sound("ui_confirm");
+    openFriends();
+}
+
 // --- the flag
 
 void SpeBuild::setUpFlag() {
@@ -180,13 +202,16 @@ void SpeBuild::setUpMine() {
 }
 
 void SpeBuild::checkMine() {
-    const bool bound = !UserDefault::getInstance().getStringForKey("facebookUserID").empty();
-    setLock(!bound);
-    if (bound && hooks().openFriendsMine && hooks().isMineFull()) addEffectPop("ui_gold.png", hooks().openFriendsMine);
+    const bool isLinked = !linkedId(accountKind("fb")).empty();
+    setLock(!isLinked);
+    if (isLinked && friendsMine().isFull() && friendsMine().restLeft() == 0) addEffectPop("ui_gold.png", [] { openFriendsMine(); });
     else removeSpeBuildState();
 }
 
-void SpeBuild::tapMine() { sound("city_building"); }
+void SpeBuild::tapMine() {
+    sound("city_building");
+    openFriendsMine();
+}
 
 // --- the help desk
 
@@ -291,31 +316,23 @@ void SpeBuild::addMonthCardPop() {
 static std::string buffIcon(int id) { return getPropById(std::to_string(id), "icon") + ".png"; }
 
 void SpeBuild::addSevendayPop() {
-    if (!data().sevenDayOpen || !m_buildVisible || !hooks().openSevenDays) return;
-    const SevenDayState days = hooks().sevenDays();
-    switch (days.pop) {
-        case SevenDayState::buffToChoose: addEffectPop("icon_sevenday_buff.png", hooks().openSevenDays); break;
-        case SevenDayState::gifts:
-            addEffectPop(checkIsOpenByKey(kNewSevenDays) ? "icon_sevenday_lott.png" : "icon_sevenday.png", hooks().openSevenDays);
-            break;
-        case SevenDayState::buff: setSpriteScaleSize(addEffectPop(buffIcon(days.buffId), hooks().openSevenDays), 56); break;
-        case SevenDayState::none:
-            if (m_popIcon != kMonthCardIcon) removeSpeBuildState();
-    }
+    if (!data().sevenDayOpen || !m_buildVisible || m_popIcon == kMonthCardIcon) return;
+    if (sevenDays().canBuy()) addEffectPop(checkIsOpenByKey(kNewSevenDays) ? "icon_sevenday_lott.png" : "icon_sevenday.png", openSevenDays);
+    else if (const int buff = sevenDays().isHave_Buff()) setSpriteScaleSize(addEffectPop(buffIcon(buff), openSevenDays), 56);
+    else removeSpeBuildState();
 }
 
 void SpeBuild::showBuffTime() {
-    const SevenDayState days = hooks().sevenDays();
-    const int left = int(days.buffEnd - data().getWorldTime());
+    const int state = sevenDays().isHave_Buff(), left = state ? int(sevenDays().buffEndTime - data().getWorldTime()) : 0;
     m_tipNode->removeAllChildren();
-    m_tipNode->setVisible(left > 0 && days.buffId > 0 && checkIsOpenByKey(kNewSevenDays));
+    m_tipNode->setVisible(left > 0 && checkIsOpenByKey(kNewSevenDays));
     if (!m_tipNode->isVisible()) return;
     CCLabelVQ* time = CCLabelVQ::create(CC_SECTOA(left), 20);
     time->setName("buffTime");
     time->setAnchorPoint(kAnchorMiddle);
     Scale9Sprite* plate = CCLoadSprite::createScale9Sprite("label_bg_1.png");
     plate->setPreferredSize({time->boundingBox().size.width + 50, time->boundingBox().size.height + 10});
-    Sprite* buff = setSpriteMaxSize(CCLoadSprite::createSpriteWithDefault(buffIcon(days.buffId), "no_iconFlag.png"), 35, true);
+    Sprite* buff = setSpriteMaxSize(CCLoadSprite::createSpriteWithDefault(buffIcon(state), "no_iconFlag.png"), 35, true);
     for (auto [part, x] :
          {std::pair<Node*, float>{plate, 0}, {time, 0}, {CCLoadSprite::createSprite("icon_shengji.png"), -80}, {buff, -80}}) {
         part->setPosition(x, -80);
@@ -380,7 +397,7 @@ void SpeBuild::setUpCargo() {
 }
 
 void SpeBuild::checkCargo() {
-    if (hooks().openCargoBattle && cityHooks().cargoRewardTime() >= 1) addEffectPop("icon_cargo_play.png", [this] { tapCargo(); });
+    if (hooks().openCargoBattle && portActs().cargoRewardTime > 0) addEffectPop("icon_cargo_play.png", [this] { tapCargo(); });
     else removeSpeBuildState();
 }
 
