@@ -78,7 +78,8 @@ void CityGuide::startGuide() {
     CCDevice::setGotoType("");
     if (!data().gotoType.empty()) return m_city.showPopView(std::exchange(data().gotoType, ""));
     constexpr std::string_view withoutEvents[] = {"common", "mol", "cafebazaar", "mycard"};
-    if (!std::ranges::count(withoutEvents, data().publishRegion) && mainLevel() >= 3 && !m_city.part<CityDefence>().isRunning()) openDailyRewards();
+    if (!std::ranges::count(withoutEvents, data().publishRegion) && mainLevel() >= 3 && !m_city.part<CityDefence>().isRunning())
+        openDailyRewards();
 }
 
 void CityGuide::guideEnd() {
