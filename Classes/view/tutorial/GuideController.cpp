@@ -80,7 +80,9 @@ bool GuideController::mayGuide() {
 }
 
 bool GuideController::needGuide() {
-    return mayGuide() && stageState().towerDefenseInfo.isNewState && !settings().getBoolForKey(ownKey("finishedGuide"));
+    constexpr int kFirstDistrict = 10002;  // it isn't won yet
+    return mayGuide() && stageState().towerDefenseInfo.isNewState && !settings().getBoolForKey(ownKey("finishedGuide")) &&
+           buildings().currentZoneOrder <= kFirstDistrict;
 }
 
 static void save(const std::string& step) {

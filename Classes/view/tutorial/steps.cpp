@@ -15,6 +15,7 @@
 #include "records/data.h"
 #include "scene/cropscene/CityGuide.h"
 #include "scene/cropscene/special/CitySpecials.h"
+#include "scene/stages/CityDefence.h"
 #include "scene/stages/TDStageSelectScene.h"
 #include "scene/world/MapGuide.h"
 #include "scene/world/MapTaps.h"
@@ -179,6 +180,10 @@ constexpr Played scenes[] = {
 
     // the last line, and the city's own defence
     {"EndQHTDBattle",           byItself, 0.5f, [](Guide guide) { guide.endOpening(); }},
+    {"QHTDBattleMove",          byItself, 1.5f, [](Guide) {
+         const Vec2 zombie = city() ? city()->part<CityDefence>().getNewZombiePos() : Vec2();
+         if (zombie != Vec2()) look(zombie.x, zombie.y, 0.25f, 0.6f, false, kMoveAside);
+     }},
     {"StartQHTDBattle",         byItself, 0.5f, [](Guide) {
          Request::make("towerdefense.request.refreshMonster")->with("plantZombiesId", kFirstDefence)->silently()->send();
      }},
