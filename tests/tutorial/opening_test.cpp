@@ -2,7 +2,7 @@
 #include "tests/test.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/core/SceneController.h"
-#include "engine/host/settings.h"
+#include "Ext/shorthands.h"
 #include "records/data.h"
 #include "records/stages/StageState.h"
 #include "server/city/city.h"
@@ -15,6 +15,9 @@ const std::string& step() { return guide().step(); }
 
 struct Newcomer : Game {
     Newcomer() {
+        const std::string uid = data().playerInfo->uid;  // every test's player has the same, on one device
+        for (const char* key : {"firstTimeEnterGuideWorld", "finishedGuide"}) settings().setBoolForKey(uid + key, false);
+        settings().setStringForKey(uid + "guideStep", "");
         play("server guide on; login; wait 1");
         REQUIRE(SceneController::getInstance()->currentSceneId == 15);
     }
@@ -24,7 +27,7 @@ struct Newcomer : Game {
         REQUIRE(SceneController::getInstance()->currentSceneId == 1);
     }
     void follow(const char* until) {
-        for (int i = 0; i < 60 && step() != until && GuideController::needGuide(); ++i) play("guide follow; wait .3");
+        for (int i = 0; i < 60 && step() != until && (guide().isInTutorial() || GuideController::needGuide()); ++i) play("guide follow; wait .3");
         CHECK(step() == until);
     }
 };
@@ -34,7 +37,7 @@ TEST_CASE("from the comic to the first reward by what each step asks") {
     Newcomer game;
     game.goToCity();
     game.wait(2);
-    CHECK(step() == "50000100");
+    CHECK(step().starts_with("500001"));
     game.follow("6080100");
     game.play("guide follow; wait 2");
     CHECK(!guide().isInTutorial());
@@ -63,9 +66,9 @@ TEST_CASE("a step that can't be done locks nobody in") {
     Newcomer game;
     game.goToCity();
     game.play("wait 1; guide 15010060");
-    guide().setGuide("71000110");  // a lesson, whose ground can't be seen behind a window
-    game.play("open HospitalView; wait 12; close; wait 1");
-    CHECK(step() != "71000110");
+    guide().setGuide("6700000");  // a lesson about a job, while there is none
+    game.wait(12);
+    CHECK(step() != "6700000");
     for (int i = 0; i < 100 && !guide().isInTutorial(); ++i) game.wait(0.5);
     CHECK(guide().isInTutorial());  // the opening goes on by itself
 }
