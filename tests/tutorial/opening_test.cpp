@@ -27,7 +27,8 @@ struct Newcomer : Game {
         REQUIRE(SceneController::getInstance()->currentSceneId == 1);
     }
     void follow(const char* until) {
-        for (int i = 0; i < 60 && step() != until && (guide().isInTutorial() || GuideController::needGuide()); ++i) play("guide follow; wait .3");
+        for (int i = 0; i < 60 && step() != until && (guide().isInTutorial() || GuideController::needGuide()); ++i)
+            play("guide follow; wait .3");
         CHECK(step() == until);
     }
 };
