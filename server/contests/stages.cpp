@@ -303,11 +303,7 @@ void addContestRules(Rules& rules) {
     addContestRequests(rules);
     rules.add(EventRow{kStageEvent, runNextStage});
     rules.add(WordRow{"score", "CONTEST N [LORD]: points that he has earned", orderScore});
-    rules.add(SampleRow{[](Player& player, int, double now) {
-        constexpr int kToken = 209701, kTokens = 500;
-        addItem(player, kToken, kTokens);
-        prepareResults(now);
-    }});
+    rules.add(SampleRow{[](Player&, int, double now) { prepareResults(now); }});
 }
 
 }  // namespace server

@@ -2,9 +2,9 @@
 #include "controller/contests/ScoreEvents.h"
 #include "controller/events/ActivityController.h"
 #include "tests/alliance/alliancegame.h"
-#include "view/contests/contestKit.h"
+#include "view/contests/contests.h"
 
-static const std::string kToList = "; login; drag 596,790 596,930 .3; wait 1; tap TheActivity; until ActivityListView 3; wait 1";
+static const std::string kToList = "; login; drag 596,790 596,930 .3; wait 1; shot /work/shots/contests/city.png; tap TheActivity; until ActivityListView 3; wait 1";
 static void openFromList(Game& game, const std::string& before, const char* event, const char* window) {
     game.play(before + kToList + fmt::format("; tap event:{}; until {} 3; wait 1", event, window));
 }
@@ -37,8 +37,7 @@ TEST_CASE("rank 7 is marked among 4-10, and its places come first") {
     for (auto [first, last] : {std::pair{1, 1}, {2, 2}, {3, 3}, {4, 10}, {11, 50}, {51, 100}})
         table.brackets.push_back({first, last, first == last ? CC_ITOA(last) : fmt::format("{}-{}", first, last),
                                   {Reward::item(200202, 2), {Reward::kGold, 0, 100}, Reward::item(200302)}});
-    openScoreRanking(kPersonalScore);
-    game.wait(1);
+    game.play("open SingleScoreRankView; wait 1; shot /work/shots/contests/rank7.png");
     CHECK(game.find(lang("150311", "4-10")));
     CHECK(game.find(lang("150702")));
     CHECK_FALSE(game.find(lang("150311", "2")));
@@ -46,7 +45,7 @@ TEST_CASE("rank 7 is marked among 4-10, and its places come first") {
 
 TEST_CASE("a contest that waits: a notice on the HUD leads to it, and its window closes at the start") {
     Game game({.level = 12});
-    game.play("server event 57012 soon 900; login; wait 3; tap m_touchNode; until SingleScoreWaiteView 2; wait 1");
+    game.play("server event 57012 soon 900; login; wait 3; tap " + lang("150602") + "; until SingleScoreWaiteView 2; wait 1");
     CHECK(game.text("m_readyTime").find("00:1") != std::string::npos);
     game.jump(900);
     game.wait(2);
@@ -85,7 +84,7 @@ TEST_CASE("the merger: both phases, the leading State, its contest, and a shop t
     game.jump(3 * 86400 + 5);
     game.play("server event 57024 start 300000; server score 57024 4000; wait 2");
     CHECK(game.text("m_cdText") == lang("79001025"));
-    game.play("tap m_storeBtn; wait 1; drag 320,200 320,700 .3; wait 1; tap offer:9160108; until StoreBuyConfirmDialog 2; wait 1; tap m_btnOk; wait 4");
+    game.play("tap m_storeBtn; wait 1; drag 320,300 320,720 .3; wait 1; tap offer:9160108; until StoreBuyConfirmDialog 2; wait 1; tap m_btnOk; wait 4");
     CHECK(game.sent("merge.item.buy").size() == 1);
     CHECK(game.text("m_itemLab") == "320");
 
@@ -104,7 +103,7 @@ TEST_CASE("the staged contest: targets, places, past rounds, and the next stage 
     game.play("server score 57000 1800; wait 1");
     CHECK(game.find("m_progressBar")->getScaleX() == doctest::Approx(.49));
     CHECK(game.text("m_trTxt1") == lang("115216"));
-    game.play("tap m_tab2; wait .5; tap " + lang("105823") + "; until ActivityRewardView 2; wait 1; tap m_rankBG; wait .5; tap 320,10; wait 1");
+    game.play("tap m_tab2; wait .5; tap " + lang("105823") + "; until ActivityRewardView 2; wait 1; tap m_rankBG; wait .5; key back; until ActivityBeginView 2; wait 1");
     game.play("server event 57000 stage; wait 1.5");
     CHECK((game.text("m_sorceNum") == "~" && game.text("m_trTxt1") == lang("105817")));
     openPastRankings(kPastRounds);

@@ -1,4 +1,5 @@
 // Figures of the contests that need no window: bars, tiers, brackets.
+#include "commands/CommandBase.h"
 #include "controller/contests/ScoreEvents.h"
 #include "controller/events/ActivityController.h"
 #include "tests/cityPlay.h"

@@ -186,7 +186,7 @@ void ActivityBeginView::light(size_t section) {
     const std::array all = sections();
     for (size_t i = 0; i < all.size(); ++i) {
         all[i].shade->setVisible(i != section);
-        const Color3B color = i == section ? Color3B{255, 255, 255} : Color3B{105, 116, 136};
+        const Color3B color = i == section ? Color3B{255, 255, 255} : palette::dim;
         all[i].caption->setColor(color), all[i].figure->setColor(color);
     }
 }

@@ -37,7 +37,7 @@ public:
         m_info3Label->setString(CC_CMDITOA(target));
         putAfter(m_info3Label, m_info1Label);
         putAfter(m_scoreIcon, m_info3Label, 20);
-        putAfter(m_info2Label, m_scoreIcon, -8);
+        putAfter(m_info2Label, m_scoreIcon);
         m_priceLabel->setString(lang("150304", CC_CMDITOA(value)));
         m_stateLabel->setString(lang(isReached ? "150300" : "150299"));
         m_stateLabel->setColor(isReached ? palette::green : palette::dim);
@@ -373,7 +373,7 @@ public:
         if (!hasTabs) return showEvent(), true;
         const float room = m_tabNode->getContentSize().height + 8;
         m_bodyNode->setContentSize({m_bodyNode->getContentSize().width, m_bodyNode->getContentSize().height - room});
-        m_tabs.make(m_tabNode, {"150289", "150363", "150427"}, [this](int tab) {
+        m_tabs.make(m_tabNode, {"event_57012", "event_57013", "event_57014"}, [this](int tab) {
             m_event = eventOf(tab);
             showEvent();
             showTitle();
@@ -399,7 +399,7 @@ private:
     }
     void showTitle() {
         const char* title = lookOf(m_event->type)->title;
-        setTitleName(title ? lang(title) : m_event->name);
+        setTitleName(title ? lang(title) : nameOf(*m_event));
     }
     BIND_ALL(m_tabNode, m_bodyNode);
     CCSafeObject<Node> m_tabNode, m_bodyNode;
@@ -416,7 +416,7 @@ public:
     bool init(ActivityEventObj* event) {
         if (!load("SingleScoreWaitView", {common(19)})) return false;
         m_event = event;
-        m_titleTxt->setString(event->name);
+        m_titleTxt->setString(nameOf(*event));
         scrollText(m_readyTip, CCLabelVQ::create(lang(event->desc), 21));
         m_jumpBtn->setVisible(event->id == kContestOfStates);
         m_readyTime->setString(lang("105800"));

@@ -19,13 +19,14 @@ public:
         setName(fmt::format("offer:{}", offer.id));
         m_itemName0->setString(tools().getToolInfoById(offer.itemID).getName());
         m_priceNum0->setString(CC_CMDITOA(offer.price));
-        ItemCell::in(m_itemPic0, Reward::item(offer.itemID), 96);
+        ItemCell::in(m_itemPic0, Reward::item(offer.itemID), 96, {.counted = false, .tip = false});
+        ItemCell::in(m_tokenNode, Reward::item(MergeShopInfo::kCurrency), 32, {.counted = false, .tip = false});
     }
 
 private:
-    BIND_ALL(m_itemName0, m_priceNum0, m_itemPic0);
+    BIND_ALL(m_itemName0, m_priceNum0, m_itemPic0, m_tokenNode);
     CCSafeObject<CCLabelVQ> m_itemName0, m_priceNum0;
-    CCSafeObject<Node> m_itemPic0;
+    CCSafeObject<Node> m_itemPic0, m_tokenNode;
 };
 
 class MergePopupView : public PopupBaseView {

@@ -90,8 +90,8 @@ public:
         const bool isBox = splitText(package->show_type, ";")[0] == kBoxGift || contents.empty();
         m_nameLabel->setString(isBox ? lang(package->name) : rewardName(contents.back()));
         m_rewardNode->removeAllChildren();
-        if (isBox) icon(m_rewardNode, "Commond7_5_9.png", 110);
-        else ItemCell::in(m_rewardNode, contents.back(), 100, {.tip = false});
+        if (isBox) icon(m_rewardNode, "Commond7_5_9.png", 96);
+        else ItemCell::in(m_rewardNode, contents.back(), 84, {.tip = false});
         CCCommonUtils::setButtonTitle(m_buyBtn, priceOf(*package));
         m_oldPriceNode->setVisible(!package->oldPrice.empty());
         m_oldPriceLabel->setString(oldPriceOf(*package));
