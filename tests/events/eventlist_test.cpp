@@ -21,7 +21,7 @@ TEST_CASE("a started event is listed after the next login, and its row and banne
     }
     game.play("server event 57100 end; login");
     CHECK(ids() == "");
-    game.play("server event 57100 soon 600; login; open ActivityListView; wait 1");
+    game.play("server event 57100 soon 600; login");
     CHECK(events().list.at(0)->startTime > data().getWorldTime());
 }
 
