@@ -4,7 +4,7 @@
 #include "tests/alliance/alliancegame.h"
 #include "view/contests/contests.h"
 
-static const std::string kToList = "; login; drag 596,790 596,930 .3; wait 1; shot /work/shots/contests/city.png; tap TheActivity; until ActivityListView 3; wait 1";
+static const std::string kToList = "; login; drag 596,725 596,950 .4; wait 1; tap TheActivity; until ActivityListView 3; wait 1";
 static void openFromList(Game& game, const std::string& before, const char* event, const char* window) {
     game.play(before + kToList + fmt::format("; tap event:{}; until {} 3; wait 1", event, window));
 }
@@ -37,7 +37,8 @@ TEST_CASE("rank 7 is marked among 4-10, and its places come first") {
     for (auto [first, last] : {std::pair{1, 1}, {2, 2}, {3, 3}, {4, 10}, {11, 50}, {51, 100}})
         table.brackets.push_back({first, last, first == last ? CC_ITOA(last) : fmt::format("{}-{}", first, last),
                                   {Reward::item(200202, 2), {Reward::kGold, 0, 100}, Reward::item(200302)}});
-    game.play("open SingleScoreRankView; wait 1; shot /work/shots/contests/rank7.png");
+    openScoreRanking(kPersonalScore);
+    game.wait(1);
     CHECK(game.find(lang("150311", "4-10")));
     CHECK(game.find(lang("150702")));
     CHECK_FALSE(game.find(lang("150311", "2")));
@@ -69,8 +70,7 @@ TEST_CASE("the States' contest: a science opens a tier once, and the leader give
 
     game.play("drag 320,300 320,700 .3; wait 1; tap m_allotBtn; until AllianceInviteView 3; wait 1; tap Anna; until DistributionScoreView 3; wait 1");
     CHECK_FALSE(isEnabled(game, "m_allotBtn"));
-    retype(game, "m_editNode", "500");
-    game.play("tap m_allotBtn; wait 1; press m_btnOk; wait 1");
+    game.play("tap m_editNode; type 500\\n; wait .6; tap m_allotBtn; wait 1; tap m_btnOk; wait 1");
     REQUIRE(game.sent("hero.event.sbfok.assign").size() == 1);
     CHECK(game.sent("hero.event.sbfok.assign")[0]->getInt("score") == 500);
     CHECK(game.text("m_popUpTips") == lang("79000224", "1,000"));
@@ -88,11 +88,12 @@ TEST_CASE("the merger: both phases, the leading State, its contest, and a shop t
     CHECK(game.sent("merge.item.buy").size() == 1);
     CHECK(game.text("m_itemLab") == "320");
 
-    openFromList(game, "closeall", "57023", "MergePopupView");
+    closeWindows();
+    openFromList(game, "wait 1", "57023", "MergePopupView");
     game.play("tap m_StrongerBtn; wait 1.5");
     CHECK_FALSE(game.text("m_stateLabel").empty());
     game.play("tap " + lang("79001057") + "; until ScoreTableView 3; wait 1");
-    CHECK(game.text("m_scoreLabel") == "4,000");
+    CHECK(game.find("4,000"));  // his own, below the alliance's
 }
 
 TEST_CASE("the staged contest: targets, places, past rounds, and the next stage on the open page") {

@@ -66,6 +66,7 @@ private:
         m_totalListNode, m_btnReward, m_recordNode;
     PartsPage m_page;
     std::string m_ways;
+    int m_phase = 0;  // of what is shown
     Countdown m_timeLeft{this};
     Observers m_observers{this};
 };
@@ -125,6 +126,7 @@ void ActivityBeginView::showData(const Dictionary& reply) {
     showTime();
     m_funList->setVisible(true);
     m_page.arrange();
+    if (std::exchange(m_phase, phase().curPhase) != phase().curPhase) m_page.showFrom(m_targetNode), light(0);
 }
 
 void ActivityBeginView::showTargets(const Array* entries, long long score) {

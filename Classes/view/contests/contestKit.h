@@ -40,7 +40,6 @@ private:
 void fillWaysToScore(Node* holder, const std::string& ids);
 std::string rankText(int rank);  // "7", or "5000+"
 
-PopupBaseView* openScoreRanking(ScoreKind kind);
 enum HistoryKind { kPastPlayers, kPastAlliances, kAllianceMembers, kPastStatePlayers, kPastStateAlliances, kStateMembers, kPastMergedPlayers, kPastMergedAlliances };
 PopupBaseView* openScoreHistory(HistoryKind kind);
 PopupBaseView* openShrinkingPoints();

@@ -1,6 +1,7 @@
 #pragma once
 // The contests' windows, as other features open them. Each answers its window; null: there is nothing to show.
 #include "engine/base/values.h"
+#include "records/contests/ScoreKind.h"
 #include "records/core/Reward.h"
 
 class ActivityEventObj;
@@ -14,6 +15,8 @@ PopupBaseView* openContestWait(ActivityEventObj& event);  // before it begins
 PopupBaseView* openContestTabs(ActivityEventObj& event);  // the same page, with tabs that lead to the others
 
 PopupBaseView* openScoreShare(const AllianceInfoMember& member);  // the alliance's leader gives him points
+
+PopupBaseView* openScoreRanking(ScoreKind kind);  // what the places of the running contest win
 
 PopupBaseView* openStagedContest();
 PopupBaseView* openMerger(int page = 0);  // 0 what it is, 1 who leads, 2 the shop
