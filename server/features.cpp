@@ -39,11 +39,21 @@ void addSocialRules(Rules& rules);
 void addTutorialRules(Rules& rules);
 
 static constexpr void (*features[])(Rules&) = {
-    addSessionRules,  addCityRules,  addQueueRules,     addItemRules,        addPaymentRules, addStoreRules,       addTroopRules,
-    addResearchRules, addLordRules,  addHeroRules,      addEquipmentRules,   addMailRules,    addAllianceRules,    addAllianceServiceRules,
-    addBattleRules,   addMarchRules, addWorldRules,     addReportRules,      addChatRules,    addAllianceWarRules, addQuestRules,
-    addStageRules,    addEventRules, addEventViewRules, addContestRules,  addExplorationRules, addAccountRules, addCityViewRules,    addSocialRules,
-    addTutorialRules,
+    addSessionRules,   addCityRules,
+    addQueueRules,     addItemRules,
+    addPaymentRules,   addStoreRules,
+    addTroopRules,     addResearchRules,
+    addLordRules,      addHeroRules,
+    addEquipmentRules, addMailRules,
+    addAllianceRules,  addAllianceServiceRules,
+    addBattleRules,    addMarchRules,
+    addWorldRules,     addReportRules,
+    addChatRules,      addAllianceWarRules,
+    addQuestRules,     addStageRules,
+    addEventRules,     addEventViewRules,
+    addContestRules,   addExplorationRules,
+    addAccountRules,   addCityViewRules,
+    addSocialRules,    addTutorialRules,
 };
 
 Rules& rules() {

@@ -1,6 +1,6 @@
 #pragma once
-// What the sources of this folder share. A contest is a timed event (server/events/calendar.h) that counts deeds. It has one stage, or one a
-// day; each has rankings of its own. A lord's points in a stage are a record, so that a deed costs the same however many take part.
+// What the sources of this folder share. A contest is a timed event (server/events/calendar.h) that counts deeds. It has one stage, or one
+// a day; each has rankings of its own. A lord's points in a stage are a record, so that a deed costs the same however many take part.
 #include "records/contests/ScoreKind.h"
 #include "server/alliance/alliance.h"
 #include "server/events/calendar.h"
@@ -46,11 +46,13 @@ int phasesOf(const Contest& contest);
 
 struct LordScore {
     long long points = 0;
-    double since = 0;  // of equal scores the earlier one stands higher
-    int level = 0;     // of his headquarters when the stage began
-    int paid = 0;      // crates
+    double since = 0;     // of equal scores the earlier one stands higher
+    int level = 0;        // of his headquarters when the stage began
+    int paid = 0;         // crates
     long long given = 0;  // of the points: by his leader
-    void fields(auto& field) { field("points", points), field("since", since), field("level", level), field("paid", paid), field("given", given); }
+    void fields(auto& field) {
+        field("points", points), field("since", since), field("level", level), field("paid", paid), field("given", given);
+    }
 };
 struct Gift {
     Id lord;
@@ -71,7 +73,7 @@ long long sumOf(const AllianceScore& score);
 long long poolOf(const AllianceScore& score);  // what its leader may still give
 std::vector<long long> targetsOf(const Contest& contest, int phase, int level);
 std::vector<long long> allianceTargetsOf(const Contest& contest);
-void addPoints(const Contest& contest, Player& lord, long long points);                // that he has earned
+void addPoints(const Contest& contest, Player& lord, long long points);                       // that he has earned
 void givePoints(const Contest& contest, const Alliance& alliance, Player& lord, int points);  // from its pool
 
 // --- places and prizes
@@ -87,13 +89,15 @@ std::vector<Placed<Player>> rankLords(const Contest& contest, const Stage& stage
 std::vector<Placed<const Alliance>> rankAlliances(const Contest& contest, const Stage& stage, int kingdom);
 int rankingOf(const Contest& contest, Player& lord);  // whose rankings he sees: a State's number, or `kAllStates`
 std::vector<std::pair<long long, int>> rankStates(const Contest& contest, const Stage& stage);  // points and number, the best first
-std::vector<const Dictionary*> prizes(const char* of);  // in their order
+std::vector<const Dictionary*> prizes(const char* of);                                          // in their order
 
 struct PastRanking {
     double end = 0;
     int round = 0;
     CCSafeObject<Array> lords, alliances, states;
-    void fields(auto& field) { field("end", end), field("round", round), field("lords", lords), field("alliances", alliances), field("states", states); }
+    void fields(auto& field) {
+        field("end", end), field("round", round), field("lords", lords), field("alliances", alliances), field("states", states);
+    }
 };
 struct PastRankings {
     std::vector<PastRanking> all;  // the newest first

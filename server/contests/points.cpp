@@ -13,7 +13,9 @@ namespace server::contests {
 constexpr Kind<LordScore> kLordScores{"contestLord"};  // by stage and lord: "57012.7/1001"
 constexpr Kind<AllianceScore> kAllianceScores{"contestAlliance"};
 
-static Id keyOf(const Contest& contest, const Stage& stage, const Id& who) { return fmt::format("{}.{}/{}", contest.event, stage.number, who); }
+static Id keyOf(const Contest& contest, const Stage& stage, const Id& who) {
+    return fmt::format("{}.{}/{}", contest.event, stage.number, who);
+}
 
 // --- ways to score
 
@@ -73,7 +75,8 @@ AllianceScore scoreOf(const Contest& contest, const Stage& stage, const Alliance
     const AllianceScore* kept = read(kAllianceScores, keyOf(contest, stage, alliance.uid));
     AllianceScore score = kept ? *kept : AllianceScore{.since = stage.start};
     for (const Alliance::Member& member : alliance.members)
-        if (Player* lord = lookAt(member.uid); lord && lord->isNeighbour()) score.members[lord->uid] += sampledPoints(contest, stage, *lord);
+        if (Player* lord = lookAt(member.uid); lord && lord->isNeighbour())
+            score.members[lord->uid] += sampledPoints(contest, stage, *lord);
     return score;
 }
 
@@ -136,7 +139,8 @@ static void addToLord(const Contest& contest, const Stage& stage, Player& lord, 
     const long long total = scoreOf(contest, stage, lord).points;
     if (contest.lords)
         tell(lord, "push.act.score.obtain",
-             wireOf("type", int(contest.lords), "actId", fmt::format("{}.{}", contest.event, stage.number), "score", total, "addScore", points));
+             wireOf("type", int(contest.lords), "actId", fmt::format("{}.{}", contest.event, stage.number), "score", total, "addScore",
+                    points));
     else tell(lord, "push.score.update", wireOf("scoreAct", phaseWire(stage, false)));
 }
 

@@ -33,9 +33,9 @@ static void addCrates(Dictionary& wire, const std::vector<long long>& targets, c
 }
 
 static Dictionary* stageWire(const Contest& contest, const Stage& stage, ScoreKind kind, long long score) {
-    return wireOf("actId", fmt::format("{}.{}{}", contest.event, stage.number, isOfAlliances(kind) ? "a" : ""), "eventId", contest.event, "t",
-                  int(kind), "st", stage.start * 1000, "et", stage.end * 1000, "score", recordOf(contest, stage.phase).getString("ways"),
-                  "userScore", wireOf("score", score));
+    return wireOf("actId", fmt::format("{}.{}{}", contest.event, stage.number, isOfAlliances(kind) ? "a" : ""), "eventId", contest.event,
+                  "t", int(kind), "st", stage.start * 1000, "et", stage.end * 1000, "score",
+                  recordOf(contest, stage.phase).getString("ways"), "userScore", wireOf("score", score));
 }
 
 static Array* stagesFor(const Contest& contest, const Stage& stage, Player& lord) {
@@ -91,7 +91,8 @@ static Dictionary* tellContest(Call& call) {
         for (auto [points, id] : states)
             if (id == state) pair->addObject(stateWire(id, runningStage(*contest) ? points : 0));
     for (auto [points, id] : states) first->addObject(stateWire(id, points));
-    setAll(*reply, "vsCountry", pair, "rankFirstKingdom", first, "isFix", int(configRecord(fmt::format("score_fix{}", highestLevel(call.player, kHeadquarters)))->count() > 0));
+    setAll(*reply, "vsCountry", pair, "rankFirstKingdom", first, "isFix",
+           int(configRecord(fmt::format("score_fix{}", highestLevel(call.player, kHeadquarters)))->count() > 0));
     if (const Alliance* alliance = contest->event == std::string_view(kStatesContest) ? allianceOf(call.player) : nullptr)
         setAll(*reply, "isLeader", int(alliance->leader() == call.player.uid), "remainScore", poolOf(scoreOf(*contest, stage, *alliance)));
     return reply;
@@ -139,7 +140,8 @@ static Dictionary* tellMembers(Call& call) {
 
 static Dictionary* tellPast(Call& call) {
     const int kind = call.params.getInt("type");
-    const auto contest = std::ranges::find_if(all, [&](const Contest& each) { return kind > 0 && (each.lords == kind || each.alliances == kind); });
+    const auto contest =
+        std::ranges::find_if(all, [&](const Contest& each) { return kind > 0 && (each.lords == kind || each.alliances == kind); });
     if (contest == std::end(all)) return refusal(kOdd);
     Array* history = Array::create();
     if (const PastRankings* past = read(kPastRankings, pastIdOf(contest->event, rankingOf(*contest, call.player))))

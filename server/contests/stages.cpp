@@ -32,7 +32,9 @@ Stage stageOf(const Contest& contest) {
     return {.number = (last ? last->number : 0) + 1, .start = next.start, .end = next.end};
 }
 
-const Dictionary& recordOf(const Contest& contest, int phase) { return *configRecord(fmt::format("contest_{}_{}", contest.event, phase + 1)); }
+const Dictionary& recordOf(const Contest& contest, int phase) {
+    return *configRecord(fmt::format("contest_{}_{}", contest.event, phase + 1));
+}
 
 int phasesOf(const Contest& contest) {
     int count = 0;
@@ -275,7 +277,8 @@ static void prepareResults(double now) {
                 const double end = now - ago * 7 * kDay;
                 keepResult(pastIdOf(contest.event, ranking), resultOf(contest, stage, ranking, end));
                 if (phasesOf(contest) > 1)
-                    keepResult(pastIdOf(kWholeContest, ranking), {.end = end, .lords = listLords(rankLords(contest, stage, ranking), "place.total")});
+                    keepResult(pastIdOf(kWholeContest, ranking),
+                               {.end = end, .lords = listLords(rankLords(contest, stage, ranking), "place.total")});
             }
         }
 }

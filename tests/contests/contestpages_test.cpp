@@ -35,7 +35,9 @@ TEST_CASE("rank 7 is marked among 4-10, and its places come first") {
     ScoreTable& table = scores().of(kPersonalScore);
     table.rank = 7;
     for (auto [first, last] : {std::pair{1, 1}, {2, 2}, {3, 3}, {4, 10}, {11, 50}, {51, 100}})
-        table.brackets.push_back({first, last, first == last ? CC_ITOA(last) : fmt::format("{}-{}", first, last),
+        table.brackets.push_back({first,
+                                  last,
+                                  first == last ? CC_ITOA(last) : fmt::format("{}-{}", first, last),
                                   {Reward::item(200202, 2), {Reward::kGold, 0, 100}, Reward::item(200302)}});
     openScoreRanking(kPersonalScore);
     game.wait(1);
@@ -68,7 +70,8 @@ TEST_CASE("the States' contest: a science opens a tier once, and the leader give
     CHECK_FALSE(game.find("m_shuoming"));
     CHECK((game.text("m_scoreLabelC") == "1.5K" && game.find("m_Level1S")));
 
-    game.play("drag 320,300 320,700 .3; wait 1; tap m_allotBtn; until AllianceInviteView 3; wait 1; tap Anna; until DistributionScoreView 3; wait 1");
+    game.play(
+        "drag 320,300 320,700 .3; wait 1; tap m_allotBtn; until AllianceInviteView 3; wait 1; tap Anna; until DistributionScoreView 3; wait 1");
     CHECK_FALSE(isEnabled(game, "m_allotBtn"));
     game.play("tap m_editNode; type 500\\n; wait .6; tap m_allotBtn; wait 1; tap m_btnOk; wait 1");
     REQUIRE(game.sent("hero.event.sbfok.assign").size() == 1);
@@ -84,7 +87,8 @@ TEST_CASE("the merger: both phases, the leading State, its contest, and a shop t
     game.jump(3 * 86400 + 5);
     game.play("server event 57024 start 300000; server score 57024 4000; wait 2");
     CHECK(game.text("m_cdText") == lang("79001025"));
-    game.play("tap m_storeBtn; wait 1; drag 320,300 320,720 .3; wait 1; tap offer:9160108; until StoreBuyConfirmDialog 2; wait 1; tap m_btnOk; wait 4");
+    game.play(
+        "tap m_storeBtn; wait 1; drag 320,300 320,720 .3; wait 1; tap offer:9160108; until StoreBuyConfirmDialog 2; wait 1; tap m_btnOk; wait 4");
     CHECK(game.sent("merge.item.buy").size() == 1);
     CHECK(game.text("m_itemLab") == "320");
 
@@ -104,7 +108,8 @@ TEST_CASE("the staged contest: targets, places, past rounds, and the next stage 
     game.play("server score 57000 1800; wait 1");
     CHECK(game.find("m_progressBar")->getScaleX() == doctest::Approx(.49));
     CHECK(game.text("m_trTxt1") == lang("115216"));
-    game.play("tap m_tab2; wait .5; tap " + lang("105823") + "; until ActivityRewardView 2; wait 1; tap m_rankBG; wait .5; key back; until ActivityBeginView 2; wait 1");
+    game.play("tap m_tab2; wait .5; tap " + lang("105823") +
+              "; until ActivityRewardView 2; wait 1; tap m_rankBG; wait .5; key back; until ActivityBeginView 2; wait 1");
     game.play("server event 57000 stage; wait 1.5");
     CHECK((game.text("m_sorceNum") == "~" && game.text("m_trTxt1") == lang("105817")));
     openPastRankings(kPastRounds);
@@ -115,11 +120,12 @@ TEST_CASE("the staged contest: targets, places, past rounds, and the next stage 
 }
 
 TEST_CASE("refused or lost, a contest's requests leave its page usable") {
-    replayWithMishaps(kLeader,
-                      "server event 57012 start 5400; server score 57012 2400; login; open SingleScoreActiveView; wait 1; tap m_rankNode; wait 1; "
-                      "tap m_historyBtn; wait 1; tap m_nameLabel; wait 1",
-                      [](Game& game, const Mishap&) {
-                          closeWindows();
-                          game.play("open SingleScoreActiveView; wait 1.5; tap m_rankNode; until SingleScoreRankView 3");
-                      });
+    replayWithMishaps(
+        kLeader,
+        "server event 57012 start 5400; server score 57012 2400; login; open SingleScoreActiveView; wait 1; tap m_rankNode; wait 1; "
+        "tap m_historyBtn; wait 1; tap m_nameLabel; wait 1",
+        [](Game& game, const Mishap&) {
+            closeWindows();
+            game.play("open SingleScoreActiveView; wait 1.5; tap m_rankNode; until SingleScoreRankView 3");
+        });
 }

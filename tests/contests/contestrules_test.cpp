@@ -20,9 +20,16 @@ TEST_CASE("a contest's bar has a third for each crate") {
         int tier;
         float share;
     };
-    for (const Case& each : {Case{0, {100, 300, 500}, 0, 0}, {100, {100, 300, 500}, 0, .33333f}, {200, {100, 300, 500}, 0, .5f},
-                             {500, {100, 300, 500}, 0, 1}, {900, {100, 300, 500}, 0, 1}, {60, {100}, 0, .2f}, {5, {}, 0, 0},
-                             {50, {0, 0, 100}, 0, .83333f}, {5, {0, 0, 0}, 0, 1}, {3000, {1, 2, 3, 6000, 8000, 9000}, 1, .16667f}}) {
+    for (const Case& each : {Case{0, {100, 300, 500}, 0, 0},
+                             {100, {100, 300, 500}, 0, .33333f},
+                             {200, {100, 300, 500}, 0, .5f},
+                             {500, {100, 300, 500}, 0, 1},
+                             {900, {100, 300, 500}, 0, 1},
+                             {60, {100}, 0, .2f},
+                             {5, {}, 0, 0},
+                             {50, {0, 0, 100}, 0, .83333f},
+                             {5, {0, 0, 0}, 0, 1},
+                             {3000, {1, 2, 3, 6000, 8000, 9000}, 1, .16667f}}) {
         INFO(each.score);
         CHECK(crateShare(stage(each.score, each.targets), each.tier) == doctest::Approx(each.share).epsilon(.001));
     }
@@ -30,7 +37,8 @@ TEST_CASE("a contest's bar has a third for each crate") {
 
 TEST_CASE("sciences open further tiers of crates") {
     const std::vector<int> nine{1, 2, 3, 4, 5, 6, 7, 8, 9};
-    for (auto [score, sciences, tier] : {std::array{3, 2, 0}, {4, 0, 0}, {4, 1, 1}, {6, 1, 1}, {9, 1, 1}, {5, 2, 1}, {6, 2, 2}, {9, 5, 2}}) {
+    for (auto [score, sciences, tier] :
+         {std::array{3, 2, 0}, {4, 0, 0}, {4, 1, 1}, {6, 1, 1}, {9, 1, 1}, {5, 2, 1}, {6, 2, 2}, {9, 5, 2}}) {
         INFO(score << " with " << sciences);
         CHECK(crateTier(stage(score, nine), sciences) == tier);
     }
@@ -39,7 +47,8 @@ TEST_CASE("sciences open further tiers of crates") {
 }
 
 TEST_CASE("the staged contest's bar") {
-    for (auto [score, percent] : {std::pair{50, 15}, {100, 30}, {300, 82}, {500, 100}, {0, 0}}) CHECK(stageShare(score, {100, 200, 400}) == percent);
+    for (auto [score, percent] : {std::pair{50, 15}, {100, 30}, {300, 82}, {500, 100}, {0, 0}})
+        CHECK(stageShare(score, {100, 200, 400}) == percent);
     CHECK(stageShare(600, {1200, 3600, 12000}) == 15);
     CHECK(stageShare(2400, {1200, 3600, 12000}) == 49);
     CHECK(stageShare(5, {0, 0, 0}) == 99);

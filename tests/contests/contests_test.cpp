@@ -52,15 +52,19 @@ TEST_CASE("of equal scores the earlier ranks higher, and at the end each place i
     Game game(kGrown);
     server::Player &anna = game.addLord("Anna", 12), &bert = game.addLord("Bert", 12), &idle = game.addLord("Idle", 12);
     game.play("server event 57012 start 3600; server score 57012 500 Bert; wait 2; server score 57012 500 Anna");
-    const auto rankOf = [&](server::Player& lord) { return game.as(lord, "hero.event.info.get", wireOfContest("57012")).getInt("ranking"); };
+    const auto rankOf = [&](server::Player& lord) {
+        return game.as(lord, "hero.event.info.get", wireOfContest("57012")).getInt("ranking");
+    };
     CHECK((rankOf(bert) == 1 && rankOf(anna) == 2 && rankOf(idle) == -1));
     game.play("server event 57012 end");
-    CHECK((mailsOf(bert, "contest_place_mail|1") == 1 && mailsOf(anna, "contest_place_mail|2") == 1 && mailsOf(idle, "contest_place_mail") == 0));
+    CHECK((mailsOf(bert, "contest_place_mail|1") == 1 && mailsOf(anna, "contest_place_mail|2") == 1 &&
+           mailsOf(idle, "contest_place_mail") == 0));
     const Dictionary& past = game.as(idle, "hero.event.ranking.his.get", R"({"type": 1})");
     REQUIRE(past.getArray("history")->count() > 0);
     const Array& ranking = *past.getArray("history")->getDictionary(0)->getArray("userList");
     CHECK((ranking.count() == 2 && ranking.getDictionary(0)->getString("name") == "Bert"));
-    CHECK(game.as(idle, "get.rd.info", fmt::format(R"({{"rewardId": {}}})", ranking.getDictionary(0)->getInt("rewardId"))).getArray("reward"));
+    CHECK(game.as(idle, "get.rd.info", fmt::format(R"({{"rewardId": {}}})", ranking.getDictionary(0)->getInt("rewardId")))
+              .getArray("reward"));
 }
 
 TEST_CASE("an alliance's score is its members' sum, and stays when one leaves") {

@@ -73,7 +73,8 @@ CCSafeObject<CommandBase> ScoreEvents::getAllianceConRank(ScoreKind kind) {
     });
 }
 CCSafeObject<CommandBase> ScoreEvents::getHistroyRank(ScoreKind kind) {
-    return ask("hero.event.ranking.his.get", [=, this](const Dictionary& params) { retHistroyRank(kind, params); })->with("type", int(kind));
+    return ask("hero.event.ranking.his.get", [=, this](const Dictionary& params) { retHistroyRank(kind, params); })
+        ->with("type", int(kind));
 }
 CCSafeObject<CommandBase> ScoreEvents::login() {
     return ask("score.login", [](const Dictionary& params) {

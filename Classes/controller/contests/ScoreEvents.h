@@ -18,7 +18,7 @@ struct ScoreBracket {  // places that win the same
 };
 
 struct PastContest {
-    double end = 0;                          // UTC seconds
+    double end = 0;                         // UTC seconds
     CCSafeObject<Array> ranking, kingdoms;  // the second only of contests between States
 };
 

@@ -112,7 +112,10 @@ private:
         const std::string& id = myself().getAllianceId();
         (isRemote ? static_cast<CommandBase*>(new GetRemoteAlInfoCommand(id)) : new GetAllianceMembersCommand(id))
             ->fills(m_grid)
-            ->then(this, [=, this](const Dictionary& params) { addLords(params), m_grid.setHasMore(!isRemote && m_mode.mode != PlayerPick::kScore); })
+            ->then(this,
+                   [=, this](const Dictionary& params) {
+                       addLords(params), m_grid.setHasMore(!isRemote && m_mode.mode != PlayerPick::kScore);
+                   })
             ->sendAndRelease();
     }
 

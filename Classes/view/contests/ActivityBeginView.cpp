@@ -26,7 +26,8 @@ private:
         Node* reward;
     };
     std::array<Section, 3> sections() const {
-        return {Section{m_sorceTxt, m_sorceNum, m_tab1, m_tab1_grey, m_targetNode}, Section{m_rankTxt, m_rankNum, m_tab2, m_tab2_grey, m_rankNode},
+        return {Section{m_sorceTxt, m_sorceNum, m_tab1, m_tab1_grey, m_targetNode},
+                Section{m_rankTxt, m_rankNum, m_tab2, m_tab2_grey, m_rankNode},
                 Section{m_totalRankTxt, m_totalRankNum, m_tab3, m_tab3_grey, m_titleNode3}};
     }
     std::array<Target, 3> targets() const {
@@ -118,7 +119,8 @@ void ActivityBeginView::showData(const Dictionary& reply) {
     setTitleName(lang("105835", std::min(phase().curPhase, phase().maxPhase), phase().maxPhase) + " " + phase().name);
     m_sorceNum->setString(score ? CC_CMDITOA(score) : "~");
     m_rankNum->setString(placeText(reply.getInt("rank"), isRunning));
-    m_totalRankNum->setString(phase().totalRankReward->count() ? placeText(reply.getInt("totalRank"), isRunning || phase().curPhase > 1) : "~");
+    m_totalRankNum->setString(phase().totalRankReward->count() ? placeText(reply.getInt("totalRank"), isRunning || phase().curPhase > 1)
+                                                               : "~");
     showTargets(reply.getArray("reward"), score);
     m_ways = reply.getString("event");
     fillWaysToScore(m_eNode, m_ways);
@@ -178,7 +180,8 @@ void ActivityBeginView::showTime() {
     m_timeTxt->setString("");
     if (!waits && now >= phase().endTime) return;
     m_timeLeft.start([this, waits](int left) { m_timeTxt->setString(lang(waits ? "105804" : "105805", CC_SECTOA(left))); },
-                     waits ? phase().beginTime : phase().endTime, [this] {
+                     waits ? phase().beginTime : phase().endTime,
+                     [this] {
                          showTime();
                          scores().login()->then(this, [this] { askForData(); })->send();
                      });

@@ -79,7 +79,8 @@ struct HistoryLook {
     const char *title, *info1, *info2;
     const char* heading = nullptr;  // of lords or alliances, where States stand above them
 };
-constexpr HistoryLook historyLooks[] = {  // by HistoryKind
+constexpr HistoryLook historyLooks[] = {
+    // by HistoryKind
     {kPersonalScore, false, "150314", "150589", "150315"},
     {kAllianceScore, false, "150367", "150366", "150315"},
     {kAllianceScore, true, "150370", "150380", "150364"},
@@ -183,7 +184,8 @@ private:
 struct PastLook {
     const char *request, *title, *heading, *entries, *emptyKey;
 };
-constexpr PastLook pastLooks[] = {  // by PastKind
+constexpr PastLook pastLooks[] = {
+    // by PastKind
     {"score.history", "105825", "105826", "rankList", "105834"},
     {"score.top.history", "105836", "105827", "rankList", "105834"},
     {"ms.get.top.info", "133085", "133009", "roundList", "133089"},
@@ -222,7 +224,8 @@ private:
         }
         for (const Dictionary* block : blocks) {
             const std::string date = CCCommonUtils::timeStampToYMD(long(block->getDouble("time") / 1000));
-            m_list.add<HeadingRow>(44, m_kind == kPastRounds ? lang(look.heading, block->getInt("round")) : lang(look.heading) + " " + date);
+            m_list.add<HeadingRow>(44,
+                                   m_kind == kPastRounds ? lang(look.heading, block->getInt("round")) : lang(look.heading) + " " + date);
             int place = 0;
             eachDictionary(block->getArray(look.entries), [&](const Dictionary& ranked) {
                 RankEntry entry{.rank = m_kind == kPastSiegeAlliances ? ++place : ranked.getInt("rank"), .lord = LordFace::from(ranked)};

@@ -1,4 +1,5 @@
-// The pages of the four contests: one base, and what differs in a record. Also their crates, the wait before them, and the notice on the HUD.
+// The pages of the four contests: one base, and what differs in a record. Also their crates, the wait before them, and the notice on the
+// HUD.
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/TipsView.h"
 #include "controller/city/cityShorthands.h"
@@ -184,7 +185,7 @@ private:
 
 struct ContestLook {
     int eventType;
-    ScoreKind own, alliance;  // the second: also shown, or 0
+    ScoreKind own, alliance;                   // the second: also shown, or 0
     const char *title, *messageKey, *rankKey;  // title null: the event's name
     CrateLook crates, allianceCrates = {};
 };
@@ -193,14 +194,12 @@ constexpr CrateLook crateLook(const char* scoreKey, const char* const (&titles)[
     return {scoreKey, {titles[0], titles[1], titles[2]}, brief, greyed, slides};
 }
 constexpr ContestLook contestLooks[] = {
-    {12, kPersonalScore, ScoreKind(0), nullptr, "150416", "150289",
-     {"150292", {"150435", "150436", "150437"}, false, false, false}},
-    {13, kAllianceScore, ScoreKind(0), "150350", "150365", "150363",
-     {"150364", {"150438", "150439", "150440"}, false, false, false}},
-    {14, kKingdomScore, kKingdomAllianceScore, "150427", "150431", "150289",
-     crateLook("150292", kOwnCrates, true, false, true), crateLook("150364", kAllianceCrates, true, false, true)},
-    {17, kMergedScore, kMergedAllianceScore, "150427", "150431", "150289",
-     crateLook("150292", kOwnCrates, false, true, false), crateLook("150364", kAllianceCrates, false, true, false)},
+    {12, kPersonalScore, ScoreKind(0), nullptr, "150416", "150289", {"150292", {"150435", "150436", "150437"}, false, false, false}},
+    {13, kAllianceScore, ScoreKind(0), "150350", "150365", "150363", {"150364", {"150438", "150439", "150440"}, false, false, false}},
+    {14, kKingdomScore, kKingdomAllianceScore, "150427", "150431", "150289", crateLook("150292", kOwnCrates, true, false, true),
+     crateLook("150364", kAllianceCrates, true, false, true)},
+    {17, kMergedScore, kMergedAllianceScore, "150427", "150431", "150289", crateLook("150292", kOwnCrates, false, true, false),
+     crateLook("150364", kAllianceCrates, false, true, false)},
 };
 const ContestLook* lookOf(int eventType) {
     const auto* look = std::ranges::find(contestLooks, eventType, &ContestLook::eventType);
@@ -276,7 +275,10 @@ private:
         const ActivityInfo* stage = table().stage;
         const double now = data().getWorldTime();
         m_timeLeft.stop();
-        m_ttLabel->setString(!stage ? lang("105800") : now < stage->startTime ? lang("150283") : now < stage->endTime ? lang("150284") : "");
+        m_ttLabel->setString(!stage                   ? lang("105800")
+                             : now < stage->startTime ? lang("150283")
+                             : now < stage->endTime   ? lang("150284")
+                                                      : "");
         m_timeLabel->setString("");
         if (!stage || now >= stage->endTime) return;
         putAfter(m_timeLabel, m_ttLabel);
@@ -353,8 +355,8 @@ private:
     void onCheckBtnClick() { openScoreGifts(); }
 
     BIND_ALL(m_infoList, m_stripNode, m_msgNode, m_crateNode, m_rankNode, m_earnNode, m_wayNode, m_ttLabel, m_timeLabel, m_msgLabel,
-             m_cup1Label, m_cup2Label, m_vsNode, m_alBoxNode, m_noAlNode, m_tanhao, m_cell4, m_scoreTLabelC, m_scoreLabelC, m_allotBtn, OnTipBtnClick, onJoinBtnClick,
-             onAllotBtnClick, onCheckBtnClick);
+             m_cup1Label, m_cup2Label, m_vsNode, m_alBoxNode, m_noAlNode, m_tanhao, m_cell4, m_scoreTLabelC, m_scoreLabelC, m_allotBtn,
+             OnTipBtnClick, onJoinBtnClick, onAllotBtnClick, onCheckBtnClick);
     CCSafeObject<Node> m_vsNode, m_alBoxNode, m_noAlNode, m_tanhao, m_cell4, m_allotBtn;
     CCSafeObject<CCLabelVQ> m_scoreTLabelC, m_scoreLabelC;
     CrateSection* m_allianceCrates = nullptr;

@@ -58,7 +58,7 @@ private:
     enum Phase { kNone, kComing, kMerged };
     Phase phase() const {
         const double now = data().getWorldTime();
-        return now > m_event->startTime && now <= m_event->preTime ? kComing
+        return now > m_event->startTime && now <= m_event->preTime  ? kComing
                : now > m_event->preTime && now <= m_event->lastTime ? kMerged
                                                                     : kNone;
     }
@@ -70,10 +70,11 @@ private:
         m_timeLabel->setString("");
         if (now == kNone) return;
         const double end = now == kComing ? m_event->preTime + 1 : m_event->lastTime + 1;  // the phase holds to its last second
-        m_timeLeft.start([this](int left) { m_timeLabel->setString(CC_SECTOA(std::max(0, left - 1))); }, end, [this] {
-            showTime();
-            if (m_tabs.selected() == kStrongest) showPage(kStrongest);
-        });
+        m_timeLeft.start([this](int left) { m_timeLabel->setString(CC_SECTOA(std::max(0, left - 1))); }, end,
+                         [this] {
+                             showTime();
+                             if (m_tabs.selected() == kStrongest) showPage(kStrongest);
+                         });
     }
 
     void showPage(int page) {
@@ -122,16 +123,16 @@ private:
         if (!contest) return;
         closeSelf();
         const double now = data().getWorldTime();
-        contest->startTime < now && now < contest->endTime ? openContestPage(*contest) : openContestWait(*contest);
+        contest->startTime < now&& now < contest->endTime ? openContestPage(*contest) : openContestWait(*contest);
     }
     void onJumpClick() { ECServiceNative::showSingleFAQ("45215"); }
     void onCloseClick() { closeSelf(); }
 
     BIND_ALL(m_touchNode, m_ActivityBtn, m_StrongerBtn, m_storeBtn, m_ActivityNode, m_StrongerNode, m_ShopNode, m_cdText, m_timeLabel,
-             m_closeLab, m_detailNode, m_stateLabel, m_flagNode, m_storeText, m_infoList, m_shopItemNode, m_tokenNode, m_itemLab, m_spineNode,
-             onDetailClick, onJumpClick, onCloseClick);
-    CCSafeObject<Node> m_touchNode, m_ActivityNode, m_StrongerNode, m_ShopNode, m_closeLab, m_detailNode, m_flagNode, m_storeText, m_infoList,
-        m_shopItemNode, m_tokenNode, m_spineNode;
+             m_closeLab, m_detailNode, m_stateLabel, m_flagNode, m_storeText, m_infoList, m_shopItemNode, m_tokenNode, m_itemLab,
+             m_spineNode, onDetailClick, onJumpClick, onCloseClick);
+    CCSafeObject<Node> m_touchNode, m_ActivityNode, m_StrongerNode, m_ShopNode, m_closeLab, m_detailNode, m_flagNode, m_storeText,
+        m_infoList, m_shopItemNode, m_tokenNode, m_spineNode;
     CCSafeObject<ControlButton> m_ActivityBtn, m_StrongerBtn, m_storeBtn;
     CCSafeObject<CCLabelVQ> m_cdText, m_timeLabel, m_stateLabel, m_itemLab;
     CCSafeObject<ActivityEventObj> m_event;

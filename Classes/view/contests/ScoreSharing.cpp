@@ -71,8 +71,7 @@ public:
         if (!load("SingleScoreActiveAllotPopUp")) return false;
         m_list.make(m_infoList, {m_infoList->getContentSize().width, 56}, nullptr, {.empty = "79000231"});
         closeOutside(m_clickArea);
-        if (auto request = sharing().getHistory())
-            request->fills(m_list)->then(this, [this] { m_list.show(sharing().history); })->send();
+        if (auto request = sharing().getHistory()) request->fills(m_list)->then(this, [this] { m_list.show(sharing().history); })->send();
         return true;
     }
 

@@ -40,7 +40,16 @@ private:
 void fillWaysToScore(Node* holder, const std::string& ids);
 std::string rankText(int rank);  // "7", or "5000+"
 
-enum HistoryKind { kPastPlayers, kPastAlliances, kAllianceMembers, kPastStatePlayers, kPastStateAlliances, kStateMembers, kPastMergedPlayers, kPastMergedAlliances };
+enum HistoryKind {
+    kPastPlayers,
+    kPastAlliances,
+    kAllianceMembers,
+    kPastStatePlayers,
+    kPastStateAlliances,
+    kStateMembers,
+    kPastMergedPlayers,
+    kPastMergedAlliances
+};
 PopupBaseView* openScoreHistory(HistoryKind kind);
 PopupBaseView* openShrinkingPoints();
 PopupBaseView* openScoreGifts();

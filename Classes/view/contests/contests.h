@@ -20,7 +20,7 @@ PopupBaseView* openScoreRanking(ScoreKind kind);  // what the places of the runn
 
 PopupBaseView* openStagedContest();
 PopupBaseView* openMerger(int page = 0);  // 0 what it is, 1 who leads, 2 the shop
-PopupBaseView* openStatesContest();  // the two States, and the gifts on sale for their contest
+PopupBaseView* openStatesContest();       // the two States, and the gifts on sale for their contest
 
 // Past rankings: of the staged contest's rounds, of whole contests, of alliances and of players in a siege.
 enum PastKind { kPastRounds, kPastContests, kPastSiegeAlliances, kPastSiegePlayers };
