@@ -32,29 +32,48 @@ void addStageRules(Rules& rules);
 void addEventRules(Rules& rules);
 void addEventViewRules(Rules& rules);
 void addContestRules(Rules& rules);
+void addDailyRewardRules(Rules& rules);
 void addExplorationRules(Rules& rules);
 void addAccountRules(Rules& rules);
 void addCityViewRules(Rules& rules);
 void addSocialRules(Rules& rules);
 void addTutorialRules(Rules& rules);
 
+// clang-format off
 static constexpr void (*features[])(Rules&) = {
-    addSessionRules,   addCityRules,
-    addQueueRules,     addItemRules,
-    addPaymentRules,   addStoreRules,
-    addTroopRules,     addResearchRules,
-    addLordRules,      addHeroRules,
-    addEquipmentRules, addMailRules,
-    addAllianceRules,  addAllianceServiceRules,
-    addBattleRules,    addMarchRules,
-    addWorldRules,     addReportRules,
-    addChatRules,      addAllianceWarRules,
-    addQuestRules,     addStageRules,
-    addEventRules,     addEventViewRules,
-    addContestRules,   addExplorationRules,
-    addAccountRules,   addCityViewRules,
-    addSocialRules,    addTutorialRules,
+    addSessionRules,
+    addCityRules,
+    addQueueRules,
+    addItemRules,
+    addPaymentRules,
+    addStoreRules,
+    addTroopRules,
+    addResearchRules,
+    addLordRules,
+    addHeroRules,
+    addEquipmentRules,
+    addMailRules,
+    addAllianceRules,
+    addAllianceServiceRules,
+    addBattleRules,
+    addMarchRules,
+    addWorldRules,
+    addReportRules,
+    addChatRules,
+    addAllianceWarRules,
+    addQuestRules,
+    addStageRules,
+    addEventRules,
+    addEventViewRules,
+    addContestRules,
+    addDailyRewardRules,
+    addExplorationRules,
+    addAccountRules,
+    addCityViewRules,
+    addSocialRules,
+    addTutorialRules,
 };
+// clang-format on
 
 Rules& rules() {
     static Rules all = [] {

@@ -77,6 +77,7 @@ void registerCityScenes();
 void registerCityViews();
 void registerCityWindows();
 void registerContests();
+void registerDailyRewards();
 void registerDownloads();
 void registerEquipment();
 void registerEventViews();
@@ -141,6 +142,7 @@ void registerFeatures() {
     registerChat();
     registerCityViews();
     registerContests();
+    registerDailyRewards();
     registerEquipment();
     registerEventViews();
     registerEvents();

@@ -14,6 +14,7 @@
 #include "FunBuild.h"
 #include "buildingHooks.h"
 #include "citySites.h"
+#include "controller/events/ActivityController.h"
 #include "controller/chat/ChatServiceNative.h"
 #include "commands/core/smallCommands.h"
 #include "controller/alliance/AllianceManager.h"
@@ -130,7 +131,7 @@ void CityFeatures::askServer() {
     welcome->sendAndRelease();
     ScienceController::getInstance()->loadIfMissing();
     if (m_city.isFreshStart() && !needsTutorial()) (new QuietCommand("foolsday.activity.rq"))->sendAndRelease();
-    featureHooks().loadEvents();
+    events().loginEventData();
     featureHooks().loadFriends();
     conversionTracking::recordGaid();
     GameController::getInstance()->recordPushData();

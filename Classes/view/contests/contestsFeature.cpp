@@ -23,6 +23,15 @@ constexpr PushRow contestPushes[] = {
 
 static void showNotice(int, int seconds, const HudEvent& event) { showContestNotice(events().getActObj(event.id), seconds); }
 
+// Its next stage may be known by now.
+static void askAnew(const std::string& id) {
+    const CCSafeObject<ActivityEventObj> event = events().getActObj(id);
+    if (!event) return;
+    event->scoreRefreshed = true;
+    scores().clearSingleActivityData(event->type);
+    scores().getSingleScoreData(event->activityid)->silently()->send();
+}
+
 // --- windows, with all contests running
 
 constexpr const char* kAllRun =
@@ -80,6 +89,7 @@ void registerContests() {
     constexpr int kStatesIcon = 8;
     hudHooks().icons[kStatesIcon] = {.make = makeStatesContestIcon, .tap = [] { openStatesContest(); }, .isListed = [] { return false; }};
     hudHooks().showScoreNotice = showNotice;
+    hudHooks().scoreEventEnded = askAnew;
     features::add(contestPushes);
     features::add(contestWindows);
 }
