@@ -18,6 +18,7 @@ void addResearchRules(Rules& rules);
 void addLordRules(Rules& rules);
 void addHeroRules(Rules& rules);
 void addEquipmentRules(Rules& rules);
+void addLotteryRules(Rules& rules);
 void addMailRules(Rules& rules);
 void addChatRules(Rules& rules);
 void addAllianceRules(Rules& rules);
@@ -39,7 +40,7 @@ void addCityViewRules(Rules& rules);
 void addSocialRules(Rules& rules);
 void addTutorialRules(Rules& rules);
 
-// clang-format off
+// clang-format off: a line each, so that two can add theirs
 static constexpr void (*features[])(Rules&) = {
     addSessionRules,
     addCityRules,
@@ -67,6 +68,7 @@ static constexpr void (*features[])(Rules&) = {
     addEventViewRules,
     addContestRules,
     addDailyRewardRules,
+    addLotteryRules,
     addExplorationRules,
     addAccountRules,
     addCityViewRules,

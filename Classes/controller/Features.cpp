@@ -89,6 +89,7 @@ void registerHud();
 void registerItems();
 void registerLoading();
 void registerLord();
+void registerLottery();
 void registerMail();
 void registerMarches();
 void registerNetwork();
@@ -150,6 +151,7 @@ void registerFeatures() {
     registerHeroes();
     registerItems();
     registerLord();
+    registerLottery();
     registerMail();
     registerMarches();
     registerPayment();

@@ -4,9 +4,10 @@
 #include "tests/alliance/alliancegame.h"
 #include "view/contests/contests.h"
 
-static const std::string kToList = "; login; drag 596,725 596,950 .4; wait 1; tap TheActivity; until ActivityListView 3; wait 1";
 static void openFromList(Game& game, const std::string& before, const char* event, const char* window) {
-    game.play(before + kToList + fmt::format("; tap event:{}; until {} 3; wait 1", event, window));
+    game.play(before + "; login; wait 1");
+    tapEventIcon(game, "TheActivity");
+    game.play(fmt::format("until ActivityListView 3; wait 1; tap event:{}; until {} 3; wait 1", event, window));
 }
 static std::string frameOf(Game& game, const char* sprite) {
     auto* shown = dynamic_cast<Sprite*>(game.find(sprite));

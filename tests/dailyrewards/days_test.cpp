@@ -70,7 +70,7 @@ TEST_CASE("the welcome draw stops on what the server has paid") {
     const int won = server::goldOf(game.player()) - before;
     CHECK(won >= 5);
     CHECK(gold() == before + won);
-    game.play("wait 9; shot /work/shots/lord/draw.png");
+    game.play("wait 9");
     CHECK(game.find(lang("101274")));
     game.play("tap m_btnLottery; wait 1");
     CHECK_FALSE(game.find("LoginRewardView"));

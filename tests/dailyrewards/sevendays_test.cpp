@@ -35,7 +35,7 @@ TEST_CASE("the ring stops on the server's prize, whose state works; once more ke
     Game game({.level = 12});
     server::Player& ben = game.addLord("Ben");
     game.play(fmt::format("server sevenday 3 2 {}; login; wait 1.5; {}", kAgain, kOpen));
-    game.play("tap m_lotteryBtn; until SevenDayRewardView 15; wait .5; shot /work/shots/lord/prize.png; tap m_shareBtn; wait .7");
+    game.play("tap m_lotteryBtn; until SevenDayRewardView 15; wait .5; tap m_shareBtn; wait .7");
     CHECK(sevenDays().lotteryNum == 2);
     CHECK(game.sent("sevenday.share.mes").empty());
 
