@@ -83,18 +83,16 @@ TEST_CASE("the States' contest: a science opens a tier once, and the leader give
 
 TEST_CASE("the merger: both phases, the leading State, its contest, and a shop that sells its last row") {
     Game game(kLeader);
-    openFromList(game, "server event 57023 start 604800", "57023", "MergePopupView");
+    openFromList(game, "server event 57023 start 604800; server event 57024 soon 259200", "57023", "MergePopupView");
     CHECK(game.text("m_cdText") == lang("79001015"));
     game.jump(3 * 86400 + 5);
-    game.play("server event 57024 start 300000; server score 57024 4000; wait 2");
+    game.play("server score 57024 4000; wait 2");
     CHECK(game.text("m_cdText") == lang("79001025"));
     game.play(
         "tap m_storeBtn; wait 1; drag 320,300 320,720 .3; wait 1; tap offer:9160108; until StoreBuyConfirmDialog 2; wait 1; tap m_btnOk; wait 4");
     CHECK(game.sent("merge.item.buy").size() == 1);
     CHECK(game.text("m_itemLab") == "320");
 
-    closeWindows();
-    openFromList(game, "wait 1", "57023", "MergePopupView");
     game.play("tap m_StrongerBtn; wait 1.5");
     CHECK_FALSE(game.text("m_stateLabel").empty());
     game.play("tap " + lang("79001057") + "; until ScoreTableView 3; wait 1");
