@@ -2,10 +2,12 @@
 #include "Ext/CCCommonUtils.h"
 #include "records/data.h"
 #include "view/contests/contests.h"
+#include "view/dailyrewards/dailyrewards.h"
 #include "view/lottery/lottery.h"
 
 static void tip(ActivityEventObj& event) { openEventTip(event); }
 static void shoot(ActivityEventObj& event) { openShooting(event); }
+static void online(ActivityEventObj&) { openTimeOnline(); }
 static void scripted(ActivityEventObj& event) { openScriptedEvent(event); }
 static void staged(ActivityEventObj& event) {
     if (event.id == "57000") openStagedContest();
@@ -37,6 +39,7 @@ constexpr EventKind eventKinds[] = {
     {19,     nullptr,  nullptr,    kStages, nullptr,  nullptr,  nullptr},
     {20,     nullptr,  nullptr,    kTrade,  nullptr,  nullptr,  tip},
     {21,     nullptr,  nullptr,    nullptr, nullptr,  nullptr,  tip},
+    {22,     nullptr,  nullptr,    nullptr, online,   tip,      tip},
     {25,     nullptr,  nullptr,    kStates, nullptr,  nullptr,  nullptr},
 };
 // clang-format on
