@@ -34,7 +34,6 @@ constexpr Waiting waitingRows[] = {
     // events
     {emptyReply, "al.group.purchase.info"},
     {emptyReply, "foolsday.activity.rq"},
-    {notification, "DAILYQEUST_REWARD"},
     {notification, "msg_foolactivity_open"},
     {notification, "msg_halloween_arrive"},
     {notification, "sevenday.send.world"},
