@@ -33,6 +33,8 @@ void addStageRules(Rules& rules);
 void addEventRules(Rules& rules);
 void addEventViewRules(Rules& rules);
 void addContestRules(Rules& rules);
+void addAllianceEventRules(Rules& rules);
+void addHolidayRules(Rules& rules);
 void addDailyRewardRules(Rules& rules);
 void addExplorationRules(Rules& rules);
 void addAccountRules(Rules& rules);
@@ -67,6 +69,8 @@ static constexpr void (*features[])(Rules&) = {
     addEventRules,
     addEventViewRules,
     addContestRules,
+    addAllianceEventRules,
+    addHolidayRules,
     addDailyRewardRules,
     addLotteryRules,
     addExplorationRules,

@@ -68,6 +68,7 @@ void features::purgeForLogout() {
 
 void registerAccount();
 void registerAlliance();
+void registerAllianceEvents();
 void registerAllianceServices();
 void registerAllianceWar();
 void registerBattle();
@@ -85,6 +86,7 @@ void registerEvents();
 void registerExploration();
 void registerGameState();
 void registerHeroes();
+void registerHolidays();
 void registerHud();
 void registerItems();
 void registerLoading();
@@ -137,6 +139,7 @@ void registerFeatures() {
 
     registerAccount();
     registerAlliance();
+    registerAllianceEvents();
     registerAllianceServices();
     registerAllianceWar();
     registerBattle();
@@ -149,6 +152,7 @@ void registerFeatures() {
     registerEvents();
     registerExploration();
     registerHeroes();
+    registerHolidays();
     registerItems();
     registerLord();
     registerLottery();

@@ -28,7 +28,7 @@ const char* checkTarget(Departure& departure);
 Dictionary* warTimes(int kingdom);
 int leaderPointOf(Player& member);  // 0: none
 void describeVisits(Player& lord, Dictionary& area);
-void setThroneWar(int kingdom, bool isOpen);
+void setThroneWar(int kingdom, bool isOpen, double seconds = 0);  // 0: as long as usual
 void addMissiles(Player& lord, const std::string& id, int count);
 
 void addMarchRequests(Rules& rules);
