@@ -10,6 +10,7 @@
 static void tip(ActivityEventObj& event) { openEventTip(event); }
 static void shoot(ActivityEventObj& event) { openShooting(event); }
 static void online(ActivityEventObj&) { openTimeOnline(); }
+static void visit(ActivityEventObj&) { openScientist(); }
 static void scripted(ActivityEventObj& event) { openScriptedEvent(event); }
 static void staged(ActivityEventObj& event) {
     if (event.id == "57000") openStagedContest();
@@ -49,7 +50,7 @@ constexpr EventKind eventKinds[] = {
     {17,     nullptr,  "150427",   nullptr, contest,  coming,   tip},
     {19,     nullptr,  nullptr,    kStages, masks,    nullptr,  nullptr},
     {20,     nullptr,  nullptr,    kTrade,  shares,   nullptr,  tip},
-    {21,     nullptr,  nullptr,    nullptr, nullptr,  nullptr,  tip},
+    {21,     nullptr,  nullptr,    nullptr, visit,    tip,      tip},
     {22,     nullptr,  nullptr,    nullptr, online,   tip,      tip},
     {25,     nullptr,  nullptr,    kStates, centre,   nullptr,  nullptr},
 };
