@@ -24,7 +24,8 @@ TEST_CASE("stages") {
     while (battle.time() < 40) battle.step();
     const size_t zombies = battle.zombies().size();
     const double model = framesOf(200, [&] { battle.step(), battle.step(); });
-    fmt::print("the model: {:.3f} of a frame with {} zombies, so {:.3f} with 100 (aim: 0.1)\n", model, zombies, model * 100 / double(zombies));
+    fmt::print("the model: {:.3f} of a frame with {} zombies, so {:.3f} with 100 (aim: 0.1)\n", model, zombies,
+               model * 100 / double(zombies));
 
     game.play("tap 9990017; until TDStageSelectScene 5; wait 1.5");
     const double idle = framesOf(40, [&] { game.wait(0.025); });

@@ -136,10 +136,11 @@ private:
     void joinDemonstration() {
         if (std::exchange(m_joins, true)) return;
         const Vec2 below(m_card->getPositionX(), 60 - window().height / 2);
-        m_card->runAction(Sequence::create(Spawn::create(MoveTo::create(0.6f, below), ScaleTo::create(0.6f, 0.3f)), CallAction::create([this] {
-                                               if (TDDozizedoScene* battle = demonstration()) battle->pause(false);
-                                               closeSelf();
-                                           })));
+        m_card->runAction(
+            Sequence::create(Spawn::create(MoveTo::create(0.6f, below), ScaleTo::create(0.6f, 0.3f)), CallAction::create([this] {
+                                 if (TDDozizedoScene* battle = demonstration()) battle->pause(false);
+                                 closeSelf();
+                             })));
     }
     void onNextBtnClicked() {
         closeSelf();

@@ -9,8 +9,8 @@
 void TDStageInfoCell::setData(const TurretCard& card) {
     icon(m_picNode, heroConfig(card.hero).pic + "_small.png", 80);
     const HeroInfo* hero = heroes().getHeroInfoById(card.hero);
-    m_quality->setSpriteFrame(
-        CCLoadSprite::loadResource(QJHeroController::getHeroQuality(tierOfQuality(hero ? hero->quality : 0).tier, QJHeroController::Frame::small)));
+    m_quality->setSpriteFrame(CCLoadSprite::loadResource(
+        QJHeroController::getHeroQuality(tierOfQuality(hero ? hero->quality : 0).tier, QJHeroController::Frame::small)));
     m_quality->setScale(92 / m_quality->getContentSize().width);
     for (int star = 1; Sprite * sprite : {m_star1.get(), m_star2.get(), m_star3.get(), m_star4.get(), m_star5.get()})
         sprite->setVisible(star++ <= (hero ? hero->star : 0));
