@@ -1,6 +1,7 @@
 #include "events.h"
 #include "Ext/CCCommonUtils.h"
 #include "records/data.h"
+#include "view/contests/contests.h"
 #include "view/allianceevents/allianceevents.h"
 #include "view/dailyrewards/dailyrewards.h"
 #include "view/holidays/holidays.h"
@@ -9,7 +10,14 @@
 static void tip(ActivityEventObj& event) { openEventTip(event); }
 static void shoot(ActivityEventObj& event) { openShooting(event); }
 static void online(ActivityEventObj&) { openTimeOnline(); }
+static void visit(ActivityEventObj&) { openScientist(); }
 static void scripted(ActivityEventObj& event) { openScriptedEvent(event); }
+static void staged(ActivityEventObj& event) {
+    if (event.id == "57000") openStagedContest();
+}
+static void contest(ActivityEventObj& event) { openContestPage(event); }
+static void coming(ActivityEventObj& event) { openContestWait(event); }
+static void merger(ActivityEventObj&) { openMerger(); }
 
 static void siege(ActivityEventObj&) { openSiege(); }
 static void boss(ActivityEventObj& event) { openWorldBoss(event); }
@@ -26,7 +34,7 @@ constexpr const char *kStages = "event_flag_stages.png", *kOwn = "event_flag_own
 // clang-format off
 constexpr EventKind eventKinds[] = {
     // type, name,     info,       flag,    running,  not running: its row, its banner
-    {1,      nullptr,  nullptr,    kStages, nullptr,  tip,      tip},
+    {1,      nullptr,  nullptr,    kStages, staged,   tip,      tip},
     {3,      nullptr,  nullptr,    kStages, siege,    siege,    siege},
     {4,      nullptr,  nullptr,    nullptr, boss,     boss,     boss},
     {6,      nullptr,  nullptr,    nullptr, scripted, scripted, scripted},
@@ -34,15 +42,15 @@ constexpr EventKind eventKinds[] = {
     {9,      "170122", "170123",   kStages, shoot,    nullptr,  nullptr},
     {10,     "170300", "170301",   nullptr, hunt,     nullptr,  nullptr},
     {11,     "101472", "101473",   nullptr, holiday,  nullptr,  nullptr},
-    {12,     nullptr,  "150415",   kOwn,    nullptr,  nullptr,  nullptr},
-    {13,     nullptr,  "150418",   nullptr, nullptr,  nullptr,  nullptr},
-    {14,     nullptr,  "150427",   kStates, nullptr,  nullptr,  nullptr},
+    {12,     nullptr,  "150415",   kOwn,    contest,  coming,   coming},
+    {13,     nullptr,  "150418",   nullptr, contest,  coming,   coming},
+    {14,     nullptr,  "150427",   kStates, contest,  coming,   coming},
     {15,     nullptr,  "79010000", nullptr, football, football, tip},
-    {16,     nullptr,  "79001022", nullptr, nullptr,  nullptr,  nullptr},
-    {17,     nullptr,  "150427",   nullptr, nullptr,  nullptr,  tip},
+    {16,     nullptr,  "79001022", nullptr, merger,   merger,   merger},
+    {17,     nullptr,  "150427",   nullptr, contest,  coming,   tip},
     {19,     nullptr,  nullptr,    kStages, masks,    nullptr,  nullptr},
     {20,     nullptr,  nullptr,    kTrade,  shares,   nullptr,  tip},
-    {21,     nullptr,  nullptr,    nullptr, nullptr,  nullptr,  tip},
+    {21,     nullptr,  nullptr,    nullptr, visit,    tip,      tip},
     {22,     nullptr,  nullptr,    nullptr, online,   tip,      tip},
     {25,     nullptr,  nullptr,    kStates, centre,   nullptr,  nullptr},
 };
@@ -61,6 +69,7 @@ std::string nameOf(const ActivityEventObj& event) {
 std::string timeTextOf(const ActivityEventObj& event, const char* over) {
     const int now = data().getWorldTime();
     if (event.type == 5) return "";
+    if (!event.startTime && !event.endTime) return lang("105800");
     if (now < event.startTime) return lang("105804", CC_SECTOA(event.startTime - now));
     if (now < event.endTime) return lang("105805", CC_SECTOA(event.endTime - now));
     return over ? lang(over) : "";
