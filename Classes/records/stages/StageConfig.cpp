@@ -11,8 +11,7 @@ static std::vector<Vec2> pointsOf(std::string_view text) {
 }
 
 TowerMap TowerMap::of(const Dictionary& record) {
-    TowerMap map{
-        .ground = record.getString("ground"), .scale = float(record.getDouble("scale", 1))};
+    TowerMap map{.ground = record.getString("ground"), .scale = float(record.getDouble("scale", 1))};
     const std::string roads = record.getString("roads");
     for (std::string_view road : splitText(roads, "|"))
         if (auto points = pointsOf(road); points.size() > 1) map.roads.push_back(std::move(points));
