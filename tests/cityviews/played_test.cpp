@@ -45,3 +45,15 @@ TEST_CASE("land that is too dear leads to resource items") {
     data().resourceInfo.wood = 5;
     game.play("open TileOpenView; wait 1; tap m_btn; until UseResToolView 1; key back; until TileOpenView 1");
 }
+
+TEST_CASE("a skill's harvest is seen over the mines, and the idle workshop leads to its materials") {
+    Game game({.level = 12});
+    game.play("server learn 615400 5; login; wait 2; open UseSkillPopUpView; wait 1; tap m_tab3; wait .5; tap skill615400; wait .7");
+    const int fuel = data().resourceInfo.wood;
+    game.play("tap m_useBtn; until HarvestSkillAni 5; wait 6");
+    CHECK(data().resourceInfo.wood > fuel + 100000);
+    CHECK(std::abs(data().resourceInfo.wood - server::amountOf(game.player(), 0)) <= 10);  // each mine is rounded
+    DozizedoScene::shown()->lookAt(buildings().getMaxLvBuildByType(429000), kMoveCentre);
+    game.play("wait 1; tap MakeItemTip; wait 1");
+    CHECK(PopupViewController::getInstance()->getCurrentPopupView());
+}
