@@ -6,9 +6,7 @@
 
 namespace {
 constexpr int kInstitute = 403000;
-std::string ringOf(int type) {
-    return fmt::format("tap {}; until FunBuildBtnsView 2; wait 1", buildings().getMaxLvBuildByType(type));
-}
+std::string ringOf(int type) { return fmt::format("tap {}; until FunBuildBtnsView 2; wait 1", buildings().getMaxLvBuildByType(type)); }
 }
 
 TEST_CASE("a research is cancelled from the institute's details") {

@@ -75,13 +75,12 @@ static Facts mine(Building b) {
 }
 
 static Facts hospital(Building b) {
-    const int beds = armies().getMaxNumByType(ArmyController::kBeds, true), all = armies().getMaxNumByType(ArmyController::kBeds, false, heroIn(b));
+    const int beds = armies().getMaxNumByType(ArmyController::kBeds, true),
+              all = armies().getMaxNumByType(ArmyController::kBeds, false, heroIn(b));
     return {figure("102215", para(b, 1)), figure("102217", beds, plus(all - beds), "102165")};
 }
 
-static Facts logistics(Building b) {
-    return {figure("102228", para(b, 1), plus(marchTroops().getMaxSoilder() - para(b, 1)))};
-}
+static Facts logistics(Building b) { return {figure("102228", para(b, 1), plus(marchTroops().getMaxSoilder() - para(b, 1)))}; }
 
 static Facts rescue(Building b) {
     auto share = [&](const char* name, int number, int bonus) {
@@ -150,7 +149,10 @@ constexpr struct {
     {404000, depot},
     {407000, [](Building b) -> Facts { return {figure("102311", para(b, 1), plus(effect(144)))}; }},
     {409000, mine},
-    {410000, [](Building b) -> Facts { return {figure("102213", para(b, 1)), figure("102214", armies().getMaxNumByType(ArmyController::kBatch, true), "", "102181")}; }},
+    {410000,
+     [](Building b) -> Facts {
+         return {figure("102213", para(b, 1)), figure("102214", armies().getMaxNumByType(ArmyController::kBatch, true), "", "102181")};
+     }},
     {411000, hospital},
     {412000, mine},
     {413000, mine},

@@ -118,7 +118,8 @@ void SkinListView::fill(int chosen) {
     const auto worn = std::ranges::find(m_skins, tools().getReadySkin(), &SkinEntry::art);
     m_index = std::max(0, int(std::min(worn, m_skins.end() - !m_skins.empty()) - m_skins.begin()));
     m_skins.push_back({"pic400000_2", lang("79010475"), lang("101475"), ""});
-    if (const auto kept = std::ranges::find(m_skins, chosen, &SkinEntry::goods); kept != m_skins.end()) m_index = int(kept - m_skins.begin());
+    if (const auto kept = std::ranges::find(m_skins, chosen, &SkinEntry::goods); kept != m_skins.end())
+        m_index = int(kept - m_skins.begin());
 
     Array* items = Array::create();
     for (const SkinEntry& skin : m_skins) {
