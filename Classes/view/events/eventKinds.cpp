@@ -62,6 +62,7 @@ std::string nameOf(const ActivityEventObj& event) {
 std::string timeTextOf(const ActivityEventObj& event, const char* over) {
     const int now = data().getWorldTime();
     if (event.type == 5) return "";
+    if (!event.startTime && !event.endTime) return lang("105800");
     if (now < event.startTime) return lang("105804", CC_SECTOA(event.startTime - now));
     if (now < event.endTime) return lang("105805", CC_SECTOA(event.endTime - now));
     return over ? lang(over) : "";
