@@ -149,9 +149,6 @@ void addHalloweenRules(Rules& rules) {
         init.getDictionary("dataConfig")->set("halloween_decoration_switch", int(runningEvent(kHalloween) != nullptr));
     }});
     rules.add(EventRow{kMaskStep, leaveGate});
-    rules.add(InitRow{[](Player&, double, Dictionary& init) {
-        init.getDictionary("dataConfig")->set("halloween_decoration_switch", int(runningEvent(kHalloween) != nullptr));
-    }});
     rules.add(WordRow{"halloween", ": the alliance's masks come to the player's gate", sendMasksToPlayer});
 }
 

@@ -11,6 +11,7 @@
 #include "records/marches/worldGrid.h"
 #include "view/alliance/alliance.h"
 #include "view/alliancewar/alliancewar.h"
+#include "view/contests/contests.h"
 #include "view/kit/kit.h"
 
 namespace {
@@ -70,13 +71,11 @@ private:
         constexpr const char *kOut = "133090", *kAbsent = "133091", *kOver = "133081";
         m_titleTxt->setString(m_phase == kSiegeRuns ? until("133033", s.siegeET) : lang("133003"));
         m_startTxt->setString(until("105805", s.activityET));
-        m_readyTime->setString(m_phase == kSiegeUnknown         ? lang("105800")
-                               : m_phase == kSiegeAhead         ? until("105804", s.activityST)
+        m_readyTime->setString(m_phase == kSiegeUnknown           ? lang("105800")
+                               : m_phase == kSiegeAhead           ? until("105804", s.activityST)
                                : m_phase == kSiegeAwaitsRewards ? until("133082", s.rewardTime)
-                                                                : lang(kOver));
-        m_readyTip->setString(m_phase == kSiegeAwaitsRewards ? lang(s.userState == 2   ? kOut
-                                                                    : s.userState == 0 ? kAbsent
-                                                                                       : "133029")
+                                                                  : lang(kOver));
+        m_readyTip->setString(m_phase == kSiegeAwaitsRewards ? lang(s.userState == 2 ? kOut : s.userState == 0 ? kAbsent : "133029")
                               : m_phase == kSiegeOver        ? ""
                                                              : lang("133004"));
         m_bTxt4->setString(s.nextRoundTime > data().getWorldTime() ? lang("133037") + until("133038", s.nextRoundTime) : "");
@@ -196,7 +195,8 @@ public:
 
 private:
     enum { kGoalsTab, kAllianceTab, kLordTab };
-    BIND_ALL(m_clickArea, m_timeTxt, m_tabNode, m_scNode, m_tipTxt2, m_tipTxt3, onInfoClick, onCloseClick);
+    BIND_ALL(m_clickArea, m_timeTxt, m_tabNode, m_scNode, m_tipTxt2, m_tipTxt3, m_btnNode, onRewardClick, onPlayerClick, onAllianceClick,
+             onInfoClick, onCloseClick);
 
     void fetch() {
         askForSiege()->silently()->then(this, [this] { m_tabs.select(m_tabs.selected()); })->send();
@@ -205,8 +205,7 @@ private:
             const Dictionary* rewards = params.getDictionary("msReward");
             if (!rewards) return;
             SiegeState& state = siegeState();
-            for (auto [key, list] :
-                 {std::pair("allianceKill", &state.allianceTiers), {"memberKill", &state.lordTiers}, {"gole", &state.goals}})
+            for (auto [key, list] : {std::pair("allianceKill", &state.allianceTiers), {"memberKill", &state.lordTiers}, {"gole", &state.goals}})
                 if (Array* entries = rewards->getArray(key)) *list = entries;
         };
         request->fills(m_list)->then(this, [this] { m_tabs.select(m_tabs.selected()); })->send();
@@ -215,11 +214,11 @@ private:
     void showTime() {
         const SiegePhase phase = siegePhase();
         const AllianceActivityInfo& s = siege();
-        m_timeTxt->setString(phase == kSiegeUnknown         ? lang("105800")
-                             : phase == kSiegeAhead         ? until("105804", s.activityST)
+        m_timeTxt->setString(phase == kSiegeUnknown           ? lang("105800")
+                             : phase == kSiegeAhead           ? until("105804", s.activityST)
                              : phase == kSiegeAwaitsRewards ? until("133082", s.rewardTime)
-                             : phase == kSiegeOver          ? lang("133083")
-                                                            : until("105805", phase == kSiegeRuns ? s.siegeET : s.activityET));
+                             : phase == kSiegeOver            ? lang("133083")
+                                                              : until("105805", phase == kSiegeRuns ? s.siegeET : s.activityET));
     }
 
     static std::string rankText(const char* key, int rank, const char* beyond) {
@@ -234,6 +233,7 @@ private:
         m_tipTxt3->setString(tab == kGoalsTab      ? all
                              : tab == kAllianceTab ? rankText("133028", s.allRank, "100+")
                                                    : rankText("133010", s.userRank, "5000+"));
+        m_btnNode->setVisible(tab != kGoalsTab);
         if (tab == kGoalsTab) {
             eachDictionary(state.goals, [this](Dictionary& goal) {
                 m_list.add<SiegeGoalRow>(SiegeGoalRow::kHeight, CCSafeObject<Dictionary>(&goal));
@@ -247,10 +247,15 @@ private:
     }
     static const Array* tiers(int tab) { return tab == kAllianceTab ? siegeState().allianceTiers : siegeState().lordTiers; }
 
+    void onRewardClick() {
+        openRankTiers(tiers(m_tabs.selected()), m_tabs.selected() == kAllianceTab ? kSiegeAllianceTiers : kSiegePlayerTiers);
+    }
+    void onPlayerClick() { openPastRankings(kPastSiegeAlliances); }  // the buttons' names and their lists are crossed
+    void onAllianceClick() { openPastRankings(kPastSiegePlayers); }
     void onInfoClick() { openDialog(TipsView::create(lang("133015"))); }
     void onCloseClick() { closeSelf(); }
 
-    CCSafeObject<Node> m_clickArea, m_tabNode, m_scNode;
+    CCSafeObject<Node> m_clickArea, m_tabNode, m_scNode, m_btnNode;
     CCSafeObject<CCLabelVQ> m_timeTxt, m_tipTxt2, m_tipTxt3;
     Tabs m_tabs;
     MixedList m_list;
