@@ -278,7 +278,8 @@ private:
     }
     void showPrize() {
         endDraw();
-        openDialog(SevenDayRewardView::create());
+        if (sevenDays().lastLottery.name.empty()) toast("E100085");  // a prize that this version doesn't know
+        else openDialog(SevenDayRewardView::create());
     }
     void sendWorldMes() {
         const std::string prize = sevenDays().lastLottery.name;
