@@ -32,11 +32,6 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg_show_backbutton_unvisible"},
 
     // events
-    {emptyReply, "al.group.purchase.info"},
-    {emptyReply, "foolsday.activity.rq"},
-    {notification, "DAILYQEUST_REWARD"},
-    {notification, "msg_foolactivity_open"},
-    {notification, "msg_halloween_arrive"},
     {notification, "sevenday.send.world"},
 
     // exploration
@@ -53,16 +48,7 @@ constexpr Waiting waitingRows[] = {
 
     // stages
     {request, "scenes.unlock.city"},
-    {request, "unlock.city.zone"},
-    {request, "unlock.city.zone.pvs"},
-    {emptyReply, "towerdefense.inPage"},
-    {emptyReply, "towerdefense.outPage"},
-    {emptyReply, "towerdefense.remove.newState"},
     {notification, "msg_vaz_entrance_particle"},
-    {notification, "onCityZoneWarEnd"},
-    {notification, "onCityZoneWarReturn"},
-    {notification, "qhTDKillZombie"},
-    {notification, "startTDBattle"},
 
     // store
     {notification, "buil_queue_usevip"},
