@@ -124,6 +124,23 @@ TEST_CASE("a battle stands still in its pause, and can be left") {
     CHECK(!TDStageSelectScene::getInstance());
 }
 
+TEST_CASE("an hour in another app: Energy has grown, and a battle waits in its pause") {
+    Game game(kWithLine);
+    game.play("server energy 2; login; wait 3");
+    game.play("background");
+    game.jump(3600);
+    game.play("foreground; wait 8");
+    CHECK(data().stageStrength == 14);
+    game.play(kToMap);
+    game.play(kToFight);
+    game.play("wait 2; background; wait 5; foreground; wait 1");
+    REQUIRE(game.find("TDStagePauseView"));
+    const double before = battle()->battle().time();
+    game.play("wait 2; tap m_continueBtn; wait 1");
+    CHECK(battle()->battle().time() < before + 1.5);
+    CHECK(battle()->battle().time() > before);
+}
+
 TEST_CASE("what the server takes for a victory") {
     Game game({.level = 6});
     server::Player& lord = game.player();
