@@ -25,12 +25,11 @@ static Dictionary* rewardPost(Call& call) {
     return wireOf("MONEY", silverOf(call.player));
 }
 
-// The game was opened by a friend's post or request, or by a partner's advertisement: each counts once.
-constexpr char kKey[] = "key", kPromotion[] = "telkomselpromotion";
-template <const char* param> static Dictionary* rewardLink(Call& call) {
+// The game was opened by a friend's post or request: each counts once.
+static Dictionary* rewardLink(Call& call) {
     constexpr size_t kMost = 200;
     Dictionary& keys = call.player.section("_shareKeys");
-    const std::string key = call.params.getString(param).substr(0, 64);
+    const std::string key = call.params.getString("key").substr(0, 64);
     if (key.empty() || keys.has(key) || keys.count() >= kMost || !takeShare(call.player)) return Dictionary::create();
     keys.set(key, 1);
     tell(call.player, "push.city.refresh", amounts(call.player));
@@ -49,10 +48,7 @@ static void fillRating(Player& player, double, Dictionary& init) {
 }
 
 void addShareRules(Rules& rules) {
-    static constexpr HandlerRow handlers[] = {{"feed.reward", rewardPost},
-                                              {"feedReward", rewardLink<kKey>},
-                                              {"exchange.promotion", rewardLink<kPromotion>},
-                                              {"grade.never.show", askNoMore}};
+    static constexpr HandlerRow handlers[] = {{"feed.reward", rewardPost}, {"feedReward", rewardLink}, {"grade.never.show", askNoMore}};
     rules.add(handlers);
     rules.add(InitRow{fillRating});
     rules.add(WordRow{"rate", "the server asks for a rating", [](Order& order) -> const char* {

@@ -134,6 +134,12 @@ TEST_CASE("codes, a copied link, and the points of two generations") {
     CHECK(game.text("m_infoLabel2") == "20");
     CHECK(game.text("m_infoLabel3") == "5");
 
+    game.play("social link nimb://deeplink/new/" + c.uid + "; login; wait 2");
+    CHECK(game.player().state->getString("_inviter") == "");  // his own invitee's invitee
+    CHECK(game.sent("newinvite.accept").size() == 1);
+    game.play("social link nimb://deeplink/new/" + game.addLord("Eve", 6).uid + "; login; wait 2");
+    CHECK(!game.player().state->getString("_inviter").empty());
+
     // Another player on this device gets a link of his own.
     GlobalData::purgeData();
     sharing::forgetLink();
@@ -216,7 +222,7 @@ TEST_CASE("the link that started the game pays once; stories are told now and th
         sharing::followAppLink();
     }
     game.wait(1);
-    CHECK(data().resourceInfo.silver == silver + 2000);
+    CHECK(data().resourceInfo.silver == silver + 1000);
 
     FBUtilies::fbLogout();
     std::vector<std::string> told;
