@@ -32,6 +32,7 @@ TEST_CASE("a guest with a ticket goes by taps from the list of events to the lau
     CHECK(game.find(lang("171777")));
     game.play("server item 200455 1; wait 1");
     ask();
-    game.play("tap m_moveBtn; until CrossServerAlertPopUpView 2; wait .5; tap m_confirmBtn; until YesNoDialog 2; wait .5; tap m_btnOk; wait 5");
+    game.play(
+        "tap m_moveBtn; until CrossServerAlertPopUpView 2; wait .5; tap m_confirmBtn; until YesNoDialog 2; wait .5; tap m_btnOk; wait 5");
     CHECK(game.player().kingdom() == server::kLaunchCentre);
 }

@@ -109,7 +109,8 @@ TEST_CASE("purchases move the spend-and-get bar; past the last level all rows ar
     CHECK((partOf(game, "tier1", "m_completeNode")->isVisible() && !partOf(game, "tier2", "m_completeNode")->isVisible()));
 
     buyPackage(game, "9005");
-    game.play("drag 596,790 596,930 .3; wait .5; drag 596,790 596,930 .3; wait .5; tap RepayIcon; until RepayView 2; wait .5; drag 320,900 320,400 .3; wait 1");
+    game.play(
+        "drag 596,790 596,930 .3; wait .5; drag 596,790 596,930 .3; wait .5; tap RepayIcon; until RepayView 2; wait .5; drag 320,900 320,400 .3; wait 1");
     CHECK(game.find("m_progress")->getScaleX() == 1);
     CHECK(game.text("m_lblPointTitle") == lang("80170017", 4, "0"));
     CHECK(partOf(game, "tier4", "m_completeNode")->isVisible());

@@ -71,11 +71,13 @@ private:
         constexpr const char *kOut = "133090", *kAbsent = "133091", *kOver = "133081";
         m_titleTxt->setString(m_phase == kSiegeRuns ? until("133033", s.siegeET) : lang("133003"));
         m_startTxt->setString(until("105805", s.activityET));
-        m_readyTime->setString(m_phase == kSiegeUnknown           ? lang("105800")
-                               : m_phase == kSiegeAhead           ? until("105804", s.activityST)
+        m_readyTime->setString(m_phase == kSiegeUnknown         ? lang("105800")
+                               : m_phase == kSiegeAhead         ? until("105804", s.activityST)
                                : m_phase == kSiegeAwaitsRewards ? until("133082", s.rewardTime)
-                                                                  : lang(kOver));
-        m_readyTip->setString(m_phase == kSiegeAwaitsRewards ? lang(s.userState == 2 ? kOut : s.userState == 0 ? kAbsent : "133029")
+                                                                : lang(kOver));
+        m_readyTip->setString(m_phase == kSiegeAwaitsRewards ? lang(s.userState == 2   ? kOut
+                                                                    : s.userState == 0 ? kAbsent
+                                                                                       : "133029")
                               : m_phase == kSiegeOver        ? ""
                                                              : lang("133004"));
         m_bTxt4->setString(s.nextRoundTime > data().getWorldTime() ? lang("133037") + until("133038", s.nextRoundTime) : "");
@@ -205,7 +207,8 @@ private:
             const Dictionary* rewards = params.getDictionary("msReward");
             if (!rewards) return;
             SiegeState& state = siegeState();
-            for (auto [key, list] : {std::pair("allianceKill", &state.allianceTiers), {"memberKill", &state.lordTiers}, {"gole", &state.goals}})
+            for (auto [key, list] :
+                 {std::pair("allianceKill", &state.allianceTiers), {"memberKill", &state.lordTiers}, {"gole", &state.goals}})
                 if (Array* entries = rewards->getArray(key)) *list = entries;
         };
         request->fills(m_list)->then(this, [this] { m_tabs.select(m_tabs.selected()); })->send();
@@ -214,11 +217,11 @@ private:
     void showTime() {
         const SiegePhase phase = siegePhase();
         const AllianceActivityInfo& s = siege();
-        m_timeTxt->setString(phase == kSiegeUnknown           ? lang("105800")
-                             : phase == kSiegeAhead           ? until("105804", s.activityST)
+        m_timeTxt->setString(phase == kSiegeUnknown         ? lang("105800")
+                             : phase == kSiegeAhead         ? until("105804", s.activityST)
                              : phase == kSiegeAwaitsRewards ? until("133082", s.rewardTime)
-                             : phase == kSiegeOver            ? lang("133083")
-                                                              : until("105805", phase == kSiegeRuns ? s.siegeET : s.activityET));
+                             : phase == kSiegeOver          ? lang("133083")
+                                                            : until("105805", phase == kSiegeRuns ? s.siegeET : s.activityET));
     }
 
     static std::string rankText(const char* key, int rank, const char* beyond) {
