@@ -14,6 +14,7 @@
 #include "FunBuild.h"
 #include "buildingHooks.h"
 #include "citySites.h"
+#include "controller/events/ActivityController.h"
 #include "controller/holidays/AprilFoolActController.h"
 #include "controller/chat/ChatServiceNative.h"
 #include "commands/core/smallCommands.h"
@@ -138,7 +139,7 @@ void CityFeatures::askServer() {
     welcome->sendAndRelease();
     ScienceController::getInstance()->loadIfMissing();
     if (m_city.isFreshStart() && !needsTutorial()) AprilFoolActController::getInstance()->askForJoke();
-    featureHooks().loadEvents();
+    events().loginEventData();
     if (friends().m_friendEnabled) friends().m_dataReady ? friends().checkHasNewApplyForMe() : friends().startGetFriendsData();
     conversionTracking::recordGaid();
     GameController::getInstance()->recordPushData();
