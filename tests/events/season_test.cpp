@@ -26,7 +26,8 @@ TEST_CASE("with the calendar on, who logs in daily finds every event of the cale
             for (Dictionary* entry : rows(*message.params->getArray("activity"))) {
                 if (!entry->has("startTime")) continue;
                 ++listed[entry->getString("id")];
-                running[entry->getString("id")] += entry->getDouble("startTime") <= noon * 1000 && noon * 1000 < entry->getDouble("endTime");
+                running[entry->getString("id")] +=
+                    entry->getDouble("startTime") <= noon * 1000 && noon * 1000 < entry->getDouble("endTime");
             }
         }
         realm.logOut(lord, noon + 600);
