@@ -97,7 +97,8 @@ TEST_CASE("the chest pays at once, whatever becomes of the window") {
     CHECK(errorOf(game.as(game.player(), "mine.dig")) == "mine_rests");
 
     game.jump(86500);
-    game.play("server mine fill; login");
+    game.play("server mine fill");
+    game.logInAgain();
     game.play(std::string(kEnter) + "; wait 1; tap m_clickRewardArea; until BaoZangRewardView 6; wait .5; tap m_thankBtn; wait 3");
     CHECK(friendsMine().level == 2);
     CHECK(errorOf(game.as(game.player(), "mine.dig")) == "mine_rests");

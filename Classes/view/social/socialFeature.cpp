@@ -80,9 +80,9 @@ constexpr WindowRow socialWindows[] = {
 
 // --- what others ask
 
-static void askForRating(bool likes) {
-    if (isInTutorial()) PopupViewController::getInstance()->pushPop(makeRatingTask(likes), true);
-    else openDialog(makeRatingTask(likes));
+static void askForRating(bool likes) {  // behind what is open: a new level has its own news
+    PopupBaseView* task = makeRatingTask(likes);
+    if (PopupViewController::getInstance()->pushPop(task, isInTutorial())) openDialog(task);
 }
 
 constexpr LogoutRow socialLogout[] = {{50, sharing::forgetLink}};
