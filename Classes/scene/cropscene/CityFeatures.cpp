@@ -28,6 +28,7 @@
 #include "controller/city/cityNotices.h"
 #include "controller/platform/conversionTracking.h"
 #include "controller/social/FriendsController.h"
+#include "controller/social/sharing.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
@@ -143,6 +144,7 @@ void CityFeatures::askServer() {
     if (friends().m_friendEnabled) friends().m_dataReady ? friends().checkHasNewApplyForMe() : friends().startGetFriendsData();
     conversionTracking::recordGaid();
     GameController::getInstance()->recordPushData();
+    sharing::followAppLink();
     if (needsTutorial())
         m_rename.once(3, [] {
             const std::string name = settings().getStringForKey("loadingGPName", "-1");
