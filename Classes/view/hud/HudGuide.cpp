@@ -30,7 +30,7 @@ constexpr Target targets[] = {  // some point at other buttons than those that p
     {"UI_claim",        "m_questReceiveBg"},
     {"UI_goods",        "m_playerBG",      has<&H::openProfile>},
     {"UI_m_reportNode", "m_reportNode",    has<&H::openMonsterReport>},
-    {"UI_mail",         "m_allianceBG",    has<&H::openAlliance>},
+    {"UI_mail",         "m_allianceKuang", has<&H::openAlliance>},
     {"UI_musicZombie",  "m_musicZombie",   has<&H::makeMusicZombie>},
     {"UI_target",       "m_questTarget"},
     {"UI_target2",      "m_quest",         has<&H::openHeroes>},

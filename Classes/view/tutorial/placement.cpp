@@ -96,9 +96,22 @@ Rect corrected(Rect rect, const std::string& key) {
 }
 }
 
+// Some nodes have no size of their own: then that of what hangs on them, in their parent's points.
+static Rect boxOf(const Node* node) {
+    constexpr float kTooSmall = 8;
+    Rect box = node->boundingBox();
+    if (box.size.width >= kTooSmall) return box;
+    for (const Node* child : node->getChildren()) {
+        if (!child->isVisible()) continue;
+        const Rect part = boxOf(child), shifted{node->getPosition() + part.origin, part.size};
+        box = box.size.width < kTooSmall ? shifted : box.united(shifted);
+    }
+    return box;
+}
+
 Rect GuideController::targetRect(float scale) const {
     constexpr float kMargin = 2;
-    const Rect box = m_target->boundingBox();
+    const Rect box = boxOf(m_target);
     const Node* parent = m_target->getParent();
     const Vec2 corner = m_view->convertToNodeSpace(parent->convertToWorldSpace(box.origin)),
                far = m_view->convertToNodeSpace(parent->convertToWorldSpace(box.origin + Vec2(box.size)));
