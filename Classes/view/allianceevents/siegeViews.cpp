@@ -11,6 +11,7 @@
 #include "records/marches/worldGrid.h"
 #include "view/alliance/alliance.h"
 #include "view/alliancewar/alliancewar.h"
+#include "view/contests/contests.h"
 #include "view/kit/kit.h"
 
 namespace {
@@ -196,7 +197,8 @@ public:
 
 private:
     enum { kGoalsTab, kAllianceTab, kLordTab };
-    BIND_ALL(m_clickArea, m_timeTxt, m_tabNode, m_scNode, m_tipTxt2, m_tipTxt3, onInfoClick, onCloseClick);
+    BIND_ALL(m_clickArea, m_timeTxt, m_tabNode, m_scNode, m_btnNode, m_tipTxt2, m_tipTxt3, onInfoClick, onRewardClick, onAlliancesClick,
+             onPlayersClick, onCloseClick);
 
     void fetch() {
         askForSiege()->silently()->then(this, [this] { m_tabs.select(m_tabs.selected()); })->send();
@@ -243,14 +245,21 @@ private:
             m_list.add<HeadingRow>(44, lang(tab == kAllianceTab ? "133009" : "133011") + " 1");
             for (const Reward& reward : rewardsOf(best->getArray("reward"))) m_list.add<RewardRow>(72, reward);
         }
+        m_btnNode->setVisible(tab != kGoalsTab);
         m_list.show(false);
     }
     static const Array* tiers(int tab) { return tab == kAllianceTab ? siegeState().allianceTiers : siegeState().lordTiers; }
 
+    void onRewardClick() {
+        const int tab = m_tabs.selected();
+        openRankTiers(tiers(tab), tab == kAllianceTab ? kSiegeAllianceTiers : kSiegePlayerTiers);
+    }
+    void onAlliancesClick() { openPastRankings(kPastSiegeAlliances); }
+    void onPlayersClick() { openPastRankings(kPastSiegePlayers); }
     void onInfoClick() { openDialog(TipsView::create(lang("133015"))); }
     void onCloseClick() { closeSelf(); }
 
-    CCSafeObject<Node> m_clickArea, m_tabNode, m_scNode;
+    CCSafeObject<Node> m_clickArea, m_tabNode, m_scNode, m_btnNode;
     CCSafeObject<CCLabelVQ> m_timeTxt, m_tipTxt2, m_tipTxt3;
     Tabs m_tabs;
     MixedList m_list;
