@@ -30,6 +30,9 @@ TEST_CASE("the players' contest: points open a crate and fill half the bar, and 
 
     game.play("server score 57012 1200; wait 1");  // the open page follows
     CHECK(game.text("m_scoreLabel") == "3,600");
+    game.play("server lord Rival 12; server score 57012 9000000 Rival");
+    game.skip(60);  // the open page asks for its place each minute
+    CHECK(game.text("m_cup2Label") == "2" + lang("150594"));
     game.play("tap m_rankNode; until SingleScoreRankView 2; wait 1; tap m_historyBtn; until SingleScoreHistoryRankView 2; wait 1");
     game.play("tap m_nameLabel; until ChestRDView 3");
 }
