@@ -19,7 +19,8 @@ TEST_CASE("contests: long lists") {
     for (int rank = 1; rank <= 100; ++rank) {
         lords += fmt::format(R"({}{{"uid": "{}", "name": "Lord {}", "abbr": "ASH", "server": 1, "rank": {}, "rewardId": 1}})",
                              rank > 1 ? "," : "", rank, rank, rank);
-        tiers += std::string(rank > 1 ? "," : "") + R"({"reward": [{"type": 5, "value": 100}, {"type": 0, "value": 5}, {"type": 1, "value": 5}]})";
+        tiers += std::string(rank > 1 ? "," : "") +
+                 R"({"reward": [{"type": 5, "value": 100}, {"type": 0, "value": 5}, {"type": 1, "value": 5}]})";
     }
     const auto past = [&] {
         std::string all;
@@ -35,7 +36,8 @@ TEST_CASE("contests: long lists") {
     fmt::print("scrolling them: {:.2f} of a frame (aim: .25)\n", framesOf([&] { game.wait(0.25); }) / 10 - idle);
     game.play("close; wait 1");
     const Array* all = wireData("{\"list\": [" + tiers + "]}")->getArray("list");
-    fmt::print("100 tiers open: {:.2f} frames (aim: 2)\n", framesOf([&] { openRankTiers(all, kStageTiers, "37"), game.wait(0.025); }) - idle);
+    fmt::print("100 tiers open: {:.2f} frames (aim: 2)\n",
+               framesOf([&] { openRankTiers(all, kStageTiers, "37"), game.wait(0.025); }) - idle);
 }
 
 TEST_CASE("contests: a point among many") {

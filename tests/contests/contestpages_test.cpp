@@ -148,8 +148,9 @@ TEST_CASE("the HUD's icon shows both States and sells a gift") {
 TEST_CASE("odd replies leave an open page as it is") {
     Game game({.level = 12});
     game.play("server event 57012 start 5400; server score 57012 2400; login; open SingleScoreActiveView; wait 1.5");
-    for (const char* odd : {"{}", R"({"type": 99, "eventList": [{}]})", R"({"type": "x", "vsCountry": [3]})",
-                            R"({"type": 3, "vsCountry": [{"score": "many"}, {}], "eventList": [5, {"t": 3, "et": "99999999999999", "target": "1|2"}]})"}) {
+    for (const char* odd :
+         {"{}", R"({"type": 99, "eventList": [{}]})", R"({"type": "x", "vsCountry": [3]})",
+          R"({"type": 3, "vsCountry": [{"score": "many"}, {}], "eventList": [5, {"t": 3, "et": "99999999999999", "target": "1|2"}]})"}) {
         INFO(odd);
         game.answer("hero.event.info.get", wireData(odd));
         scores().getSingleScoreData("57012")->send();
