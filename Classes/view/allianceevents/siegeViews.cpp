@@ -197,8 +197,8 @@ public:
 
 private:
     enum { kGoalsTab, kAllianceTab, kLordTab };
-    BIND_ALL(m_clickArea, m_timeTxt, m_tabNode, m_scNode, m_btnNode, m_tipTxt2, m_tipTxt3, onInfoClick, onRewardClick, onAlliancesClick,
-             onPlayersClick, onCloseClick);
+    BIND_ALL(m_clickArea, m_timeTxt, m_tabNode, m_scNode, m_tipTxt2, m_tipTxt3, m_btnNode, onRewardClick, onPlayerClick, onAllianceClick,
+             onInfoClick, onCloseClick);
 
     void fetch() {
         askForSiege()->silently()->then(this, [this] { m_tabs.select(m_tabs.selected()); })->send();
@@ -236,6 +236,7 @@ private:
         m_tipTxt3->setString(tab == kGoalsTab      ? all
                              : tab == kAllianceTab ? rankText("133028", s.allRank, "100+")
                                                    : rankText("133010", s.userRank, "5000+"));
+        m_btnNode->setVisible(tab != kGoalsTab);
         if (tab == kGoalsTab) {
             eachDictionary(state.goals, [this](Dictionary& goal) {
                 m_list.add<SiegeGoalRow>(SiegeGoalRow::kHeight, CCSafeObject<Dictionary>(&goal));
@@ -245,17 +246,15 @@ private:
             m_list.add<HeadingRow>(44, lang(tab == kAllianceTab ? "133009" : "133011") + " 1");
             for (const Reward& reward : rewardsOf(best->getArray("reward"))) m_list.add<RewardRow>(72, reward);
         }
-        m_btnNode->setVisible(tab != kGoalsTab);
         m_list.show(false);
     }
     static const Array* tiers(int tab) { return tab == kAllianceTab ? siegeState().allianceTiers : siegeState().lordTiers; }
 
     void onRewardClick() {
-        const int tab = m_tabs.selected();
-        openRankTiers(tiers(tab), tab == kAllianceTab ? kSiegeAllianceTiers : kSiegePlayerTiers);
+        openRankTiers(tiers(m_tabs.selected()), m_tabs.selected() == kAllianceTab ? kSiegeAllianceTiers : kSiegePlayerTiers);
     }
-    void onAlliancesClick() { openPastRankings(kPastSiegeAlliances); }
-    void onPlayersClick() { openPastRankings(kPastSiegePlayers); }
+    void onPlayerClick() { openPastRankings(kPastSiegeAlliances); }  // the buttons' names and their lists are crossed
+    void onAllianceClick() { openPastRankings(kPastSiegePlayers); }
     void onInfoClick() { openDialog(TipsView::create(lang("133015"))); }
     void onCloseClick() { closeSelf(); }
 
