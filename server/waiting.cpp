@@ -46,7 +46,6 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg_secondday_reward_success"},
 
     // exploration
-    {notification, "request_init_rescue_infor"},
 
     // heroes
 

@@ -1,6 +1,7 @@
 // What marches bring and meet: harvests, goods, camps, hordes, bosses and missiles.
 #include "engine/base/convert.h"
 #include "parties.h"
+#include "server/rewards.h"
 #include "server/stock.h"
 
 namespace server {
@@ -60,6 +61,12 @@ void reportHarvest(Player& lord, const Harvest& harvest) {
     if (!harvest.extra.empty()) setAll(*report, "extraReward", itemsOf(lord, harvest.extra));
     const int resource = harvest.load.empty() ? 0 : harvest.load.begin()->first;
     sendMail(lord.uid, {.type = mailType::gathering, .title = fmt::format("{},{}", harvest.level, resource), .detail = report}, turnTime());
+}
+
+void reportExpedition(Player& lord, const Expedition& expedition) {
+    sendReport(lord.uid, mailType::expedition,
+               wireOf("point", expedition.place.index, "exploredTime", expedition.seconds, "reward", previewOf(expedition.found), "trap",
+                      toWire(expedition.lost)));
 }
 
 void reportGoods(Player& sender, Player& receiver, const Loot& goods) {

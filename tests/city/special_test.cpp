@@ -20,6 +20,7 @@
 #include "scene/cropscene/sceneHooks.h"
 #include "scene/cropscene/special/CityLand.h"
 #include "scene/cropscene/special/CitySpecials.h"
+#include "controller/exploration/HelicopterController.h"
 #include "scene/cropscene/special/RescueHelicopter.h"
 #include "scene/cropscene/special/SpeBuildBtnsView.h"
 #include "scene/cropscene/special/WallBuild.h"
@@ -296,19 +297,19 @@ TEST_CASE("supply ship: the card's reward comes before the seven days, and the r
 }
 
 TEST_CASE("helicopter: flights wait for each other, and a mission ends for exactly its price") {
-    Doors doors;
-    specialHooks().openMissions = doors.to("missions");
-    Game game({.level = 6});
-    data().receiveStat = 2, data().helicopterSwitch = true;
+    Game game({.level = 6, .prepare = [](server::Player& lord) { lord.state->set("receiveStat", 1); }});
+    game.play("tap 9990012; wait 1");
+    CHECK(!PopupViewController::getInstance()->getCurrentPopupView());
+    data().receiveStat = 2;
     RescueHelicopter& helicopter = *specials().helicopter();
     CHECK(!helicopter.getHelicopterSpr());
     postNotification("msg_secondday_reward_success");
     game.play("wait 6; shot /tmp/heli-0.png; tap 9990012; wait .6");
     CHECK(helicopter.getHelicopterSpr()->getPosition() == Vec2(0, 40));
-    CHECK(doors.take() == "missions");
+    game.play("until ExploreQuestNewView; close");
 
-    QueueInfo& queue = queueState().queueMap[mission::queueId()];
-    queue.qid = mission::queueId(), queue.type = 13, queue.key = "1", queue.uuid = "flight";
+    QueueInfo& queue = queueState().queueMap[HelicopterController::queueId()];
+    queue.qid = HelicopterController::queueId(), queue.type = 13, queue.key = "1", queue.uuid = "flight";
     queue.startTime = data().getWorldTime(), queue.finishTime = queue.startTime + 7200;
     city().helicopterCall();
     city().helicopterCall();
@@ -318,7 +319,7 @@ TEST_CASE("helicopter: flights wait for each other, and a mission ends for exact
 
     for (int missing : {1, 0}) {
         game.play("tap 9990012; wait .6; shot /tmp/heli-2.png; tap m_spdNode; until YesNoDialog; wait .5");
-        data().playerInfo->gold = uiHooks().goldForExploration(mission::secondsLeft()) - missing;
+        data().playerInfo->gold = uiHooks().goldForExploration(HelicopterController::getInstance()->secondsLeft()) - missing;
         REQUIRE(data().playerInfo->gold > 0);
         game.answer("queue.ccd", nullptr);
         game.play("tap m_btnOk; wait .5");

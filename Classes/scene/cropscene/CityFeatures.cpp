@@ -85,7 +85,7 @@ void CityFeatures::listen() {
 
 void CityFeatures::takeTaps() {
     m_city.onTap(TapRank::plants, [](Touch* touch) { return featureHooks().tapPlant(touch); });
-    m_city.onTap(TapRank::zombies, [](Touch* touch) { return featureHooks().tapZombie(touch); });
+    m_city.onTap(TapRank::zombies, tapCityZombie);
     auto onArea = [this](TapRank rank, const char* name, std::function<bool()> act) {
         if (Node* area = m_city.anchor(name)) m_city.onTap(rank, [area, act](Touch* touch) { return isTouchInside(area, touch) && act(); });
     };

@@ -40,10 +40,7 @@ struct FeatureHooks {
 
     // tutorial
     std::function<void()> startGuide = [] {};
-
-    // zombies
-    Maker makeZombies;
-    std::function<Node*()> guideZombie = []() -> Node* { return nullptr; };  // starts its guide
+};  // starts its guide
     std::function<bool(Touch*)> tapZombie = [](Touch*) { return false; };
 };
 

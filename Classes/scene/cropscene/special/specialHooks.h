@@ -34,11 +34,6 @@ struct SpecialHooks {
     std::function<bool()> isAprilFoolOn = [] { return false; };
     std::function<bool()> isMineFull = [] { return false; };  // all miners are there, and their time is over
 
-    // helicopter
-    std::function<void()> openMissions;
-    std::function<double()> missionPriceFactor = [] { return 1.; };
-    std::function<void()> scheduleReturnNotice = [] {};
-
     // heroes
     std::function<void()> openHeroList, openGenerals, openSkills, openTowerTalents;
     std::function<bool()> canLearnTalent = [] { return false; };
