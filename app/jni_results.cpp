@@ -6,6 +6,7 @@
 #include "controller/platform/DeeplinkController.h"
 #include "controller/core/GameController.h"
 #include "controller/platform/PushUtil.h"
+#include "controller/social/FBUtilies.h"
 #include "engine/host/settings.h"
 #include "records/account/AccountStore.h"
 #include "records/GlobalData.h"
@@ -136,12 +137,8 @@ SOCIAL_FUNCTION(nativeSetFBUID, "FB_request_user_id", "FB_request_user_id")
 JAVA_FUNCTION(void, org_ostrel_zarn_bastion_sns_FBUtil_nativeSetIsLogin, jboolean ok, jstring uid, jstring name, jstring token,
               jstring email) {
     if (!ok) return;
-    onGameThread(
-        [uid = fromJavaText(env, uid), name = fromJavaText(env, name), token = fromJavaText(env, token), email = fromJavaText(env, email)] {
-            UserDefault::getInstance().setScrambledForKey("tmpFaceBook_token", token);
-            remember({{"tmpFaceBook_Name", name}, {"tmpFaceBook_uid", uid}, {"tmpFaceBook_email", email}}, "MFBLoginSucess",
-                     String::create(uid));
-        });
+    onGameThread([uid = fromJavaText(env, uid), name = fromJavaText(env, name), token = fromJavaText(env, token),
+                  email = fromJavaText(env, email)] { FBUtilies::loggedIn(uid, name, token, email); });
 }
 JAVA_FUNCTION(void, org_ostrel_zarn_bastion_sns_FBUtil_nativeSetIsFBFan, jboolean fan) {
     onGameThread([fan] { postNotification("MFBFans", Bool::create(fan)); });

@@ -17,6 +17,7 @@
 #include "screen_names.h"
 #include "server/waiting.h"
 #include "server_words.h"
+#include "sign_in.h"
 #include <climits>
 #include <fmt/ranges.h>
 #include <fstream>
@@ -75,6 +76,7 @@ const std::vector<Driver::Command>& Driver::commands() {
         {"server", "WORD [TEXT]", &Driver::server, false, "changes what the server knows, or lets another lord act: see below"},
         {"billing", "buy|cancel|fail|hold|list", &Driver::billing, true,
          "how the next purchase ends (hold: paid, never reported); receipts"},
+        {"signin", "NAME", &Driver::signin, true, "who the next sign-in to an outside account is: a test person, \"cancel\" or \"fail\""},
         {"shot", "FILE", &Driver::shot, false, "the screen as a PNG"},
         {"stats", "", &Driver::stats, false, "frame times, draw calls, nodes, live objects, memory"},
         {"background", "", &Driver::background, false, "the player turns to another app"},
@@ -353,6 +355,13 @@ std::string Driver::billing(const Words&, const std::string& text) {
     if (answer == std::end(answers)) fail("buy, cancel, fail, hold or list?");
     setNextBillingAnswer(BillingAnswer(answer - answers));
     return {};
+}
+
+std::string Driver::signin(const Words&, const std::string& text) {
+    if (setNextSignIn(text)) return {};
+    std::string names;
+    for (const TestPerson& person : testPeople()) names += std::string(person.name) + ", ";
+    fail(names + "cancel or fail?");
 }
 
 std::string Driver::shot(const Words&, const std::string& text) {

@@ -16,6 +16,7 @@
 #include "java_network.h"
 #include "java_standin.h"
 #include "server_hook.h"
+#include "sign_in.h"
 #include "web_pages.h"
 #include <SDL.h>
 #include <filesystem>
@@ -85,6 +86,7 @@ Host::Host(const Options& options, Application& application) : m_options(options
     provideJavaPart();
     if (options.chatModule) provideChatModule();
     provideBilling(options.region, !options.headless);
+    provideSignIn(!options.headless);
     provideJavaNetwork();
     provideWebPages();
 

@@ -40,21 +40,8 @@ std::string freshId() {
 }
 }
 
-// The platform's game service: anybody may sign in, and its screens say that there is nothing behind them.
+// The screens of the platform's game service say that there is nothing behind them.
 static void provideGameService() {
-    static bool isSignedIn = false;
-    const auto sign = [](bool in) {
-        return [in](const Args& args) -> JavaValue {
-            if (std::get<int>(args[0]) != 0) return {};
-            isSignedIn = in;
-            postNotification("onResponsed3rdPlatform",
-                             String::create(in ? R"({"msgId": "login_sucess_google"})" : R"({"msgId": "logout"})"));
-            return {};
-        };
-    };
-    answer(java::services::login_Platform, sign(true));
-    answer(java::services::logout_Platform, sign(false));
-    answer(java::services::isConnected_Platform, [](const Args& args) -> JavaValue { return isSignedIn && std::get<int>(args[0]) == 0; });
     for (const JavaMethod* screen : {&java::googlePlus::openLeaderBoards, &java::googlePlus::openAchievements})
         answer(*screen, [](const Args&) -> JavaValue {
             CCCommonUtils::flyHint("", "", lang("desktop_platform_screen"));

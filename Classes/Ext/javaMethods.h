@@ -136,6 +136,10 @@ inline constexpr JavaMethod changeUserServer{kClass, "changeUserServer", "(Ljava
 }
 namespace facebook {
 inline constexpr const char* kClass = "org/ostrel/zarn/bastion/sns/FBUtil";
+inline constexpr JavaMethod Login{kClass, "Login", "()Z"};
+inline constexpr JavaMethod callFacebookLogout{kClass, "callFacebookLogout", "()V"};
+inline constexpr JavaMethod isLogin{kClass, "isLogin", "()Z"};
+inline constexpr JavaMethod getAppRequestList{kClass, "getAppRequestList", "()V"};
 inline constexpr JavaMethod fbEventCompletedTutorial{kClass, "fbEventCompletedTutorial", "()V"};
 inline constexpr JavaMethod fbEventAchievedLevel{kClass, "fbEventAchievedLevel", "(I)V"};
 inline constexpr JavaMethod fbEventTDFirst{kClass, "fbEventTDFirst", "(I)V"};

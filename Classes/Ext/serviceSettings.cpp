@@ -90,6 +90,8 @@ constexpr Row table[] = {
     {"picturePort", kCafe, "8087"},
     // the test billing and the server that believes it; the game itself never reads this
     {"billingKey", "", "no-money-moves-here"},
+    // likewise of the test people who sign in
+    {"signInKey", "", "nobody-real-signs-in-here"},
 
     // what both ends know
     {"accountScrambleByte", "", "90"},

@@ -2,6 +2,8 @@
 
 namespace server {
 
-void addAccountRules(Rules&) {}
+void addLinkRules(Rules& rules);
+
+void addAccountRules(Rules& rules) { addLinkRules(rules); }
 
 }  // namespace server

@@ -154,16 +154,6 @@ static Dictionary* resetDefenders(Call& call) {
     return merged(afterReset(call.player), wireOf("errorCode", "1"));
 }
 
-double defenderBonus(Player& player, const std::string& tree, int value) {
-    double sum = 0;
-    for (const std::string& id : levelsOf(player, tree)->allKeys()) {
-        const Dictionary& skill = *configRecord(id);
-        if (skill.getInt("para1") == value)
-            sum += skill.getDouble("base") * skillLevel(player, id) / (skill.getInt("type_value") == 0 ? 100 : 1);
-    }
-    return sum;
-}
-
 // --- talents
 
 static int talentLevel(Player& player, const std::string& id) { return player.section("_talents").getInt(id); }

@@ -3,8 +3,8 @@
 #include "Ext/utils/deviceUtils.h"
 #include "commands/net/LoginCommand.h"
 #include "commands/net/LogoutCommand.h"
+#include "controller/account/accountSwitch.h"
 #include "controller/net/NetController.h"
-#include "controller/net/netHooks.h"
 
 GetWelcomeInfoCommand::GetWelcomeInfoCommand() : CommandBase("al.getWelcomeInfo") {
     putParam("language", CCCommonUtils::getLanguageId(LocalTextController::shared()->getLanguageFileName()));
@@ -32,7 +32,7 @@ GMCommand::GMCommand(const Account& target) : CommandBase("gm.ch.sv"), m_target(
 }
 
 void GMCommand::onReply(const Dictionary&) {
-    netHooks().forgetSocialLogin();
+    forgetSocialLogin();
     m_target.uuid = AccountStore::load().uuid;
     m_target.serverId = serverIdOfZone(m_target.zone);
     AccountStore::save(m_target);

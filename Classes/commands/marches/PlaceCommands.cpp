@@ -1,5 +1,6 @@
 #include "PlaceCommands.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "controller/account/accountSwitch.h"
 #include "controller/alliance/AllianceManager.h"
 #include "controller/platform/SoundController.h"
 #include "Ext/shorthands.h"
@@ -13,7 +14,6 @@
 #include "controller/marches/EnemyInfoController.h"
 #include "controller/marches/WorldController.h"
 #include "controller/net/NetController.h"
-#include "controller/net/netHooks.h"
 #include "controller/world/WorldMap.h"
 #include "engine/base/convert.h"
 #include "records/account/AccountStore.h"
@@ -128,7 +128,7 @@ void logInAfterMove(const Dictionary& params) {
     if (account.uid.empty() || !account.hasServer()) return;
     postNotification("removeAllHint");
     AccountStore::savePrevious(AccountStore::load());
-    netHooks().forgetSocialLogin();
+    forgetSocialLogin();
     AccountStore::save(account);
     NetController& net = *NetController::shared();
     net.setIp(account.ip), net.setZone(account.zone), net.setPort(account.port), net.setServerId(toInt(account.serverId));

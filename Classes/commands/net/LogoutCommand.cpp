@@ -6,6 +6,7 @@
 #include "Ext/LocalTextController.h"
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
+#include "controller/account/accountSwitch.h"
 #include "controller/Features.h"
 #include "controller/net/NetController.h"
 #include "controller/core/SceneController.h"
@@ -86,11 +87,10 @@ bool NewACCCommand::handleRecieve(Dictionary* reply) {
     }
     if (!params || !params->getBool("result")) return true;
     callSuccess(NetResult::createWithSuccess(params));
-    netHooks().forgetSocialLogin();
+    forgetSocialLogin();
     AccountStore::clear();
 
     UserDefault& settings = UserDefault::getInstance();
-    settings.setScrambledForKey("tmpFaceBook_token", "");
     for (const char* key : {"account_info", "BranchLinkData", "Guide_Fake", "zombieGuide", "onZombieGuide", "firstOpenAlliance", "Rescued"})
         settings.setStringForKey(key, "");
     if (!g_theBranchLinkData.empty()) settings.setStringForKey(usedLinkKey(std::exchange(g_theBranchLinkData, "")), "OK");

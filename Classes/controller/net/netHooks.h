@@ -21,9 +21,6 @@ struct NetHooks {
     std::function<void(Dictionary* reply)> readDownloads = [](Dictionary*) {};  // packs and scripts that it names
     std::function<void()> makeLikeButton = [] {};
 
-    // a logout
-    std::function<void()> forgetSocialLogin = [] {};
-
     // the world map
     std::function<void(int point)> openMonsterAt = [](int) {};
 };

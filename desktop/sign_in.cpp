@@ -1,0 +1,120 @@
+#include "sign_in.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/javaMethods.h"
+#include "controller/social/FBUtilies.h"
+#include "engine/host/threads.h"
+#include "records/account/accountKinds.h"
+#include "server/signature.h"
+#include <SDL.h>
+#include <map>
+#include <optional>
+
+namespace {
+
+constexpr TestPerson people[] = {
+    {"Ada Moreno", "70001", "ada@people.test"},   {"Bruno Keller", "70002", "bruno@people.test"}, {"Chen Yu", "70003", "chen@people.test"},
+    {"Dina Farouk", "70004", "dina@people.test"}, {"Emil Novak", "70005", "emil@people.test"},
+};
+constexpr int kCancel = -1, kFail = -2;
+
+struct {
+    bool asksPlayer = false;
+    std::optional<int> next;                        // an index of `people`, or one of the above
+    std::map<std::string, const TestPerson*> here;  // who is signed in, by network
+} signIns;
+
+int askWhoSignsIn(const AccountKind& kind) {
+    if (signIns.next) return *std::exchange(signIns.next, std::nullopt);
+    if (!signIns.asksPlayer) return 0;
+    std::vector<SDL_MessageBoxButtonData> buttons = {{SDL_MESSAGEBOX_BUTTON_ESCAPEKEY_DEFAULT, kCancel, "Cancel"}, {0, kFail, "Fail"}};
+    for (const TestPerson& person : people) buttons.push_back({0, int(&person - people), person.name});
+    const std::string text = fmt::format("Test sign-in, no real account ({})", kind.idField);
+    const SDL_MessageBoxData box{SDL_MESSAGEBOX_INFORMATION, nullptr,        "Sign in", text.c_str(),
+                                 int(buttons.size()),        buttons.data(), nullptr};
+    int chosen = kCancel;
+    return SDL_ShowMessageBox(&box, &chosen) < 0 ? kFail : chosen;
+}
+
+std::string tokenOf(const AccountKind& kind, const std::string& id) {
+    return signatureOf(fmt::format("{}:{}", kind.idField, id), "signInKey");
+}
+
+void answerPlatform(const AccountKind& kind, const std::string& message, const TestPerson* person) {
+    Value answer = Value::map();
+    answer.set("msgId", message);
+    answer.set("platform", std::to_string(kind.platform));
+    if (person) {
+        const std::string id = idIn(std::string(kind.name), *person);
+        answer.set("userId", id);
+        answer.set("userName", person->name);
+        answer.set("gmail", person->mail);
+        answer.set("accessToken", tokenOf(kind, id));
+    }
+    postNotification("onResponsed3rdPlatform", String::create(answer.toJson()));
+}
+
+// With the next frame, as a network's own screen would.
+void signInTo(const AccountKind& kind) {
+    runOnMainThread([&kind] {
+        const int answer = askWhoSignsIn(kind);
+        const TestPerson* person = answer < 0 ? nullptr : &people[answer];
+        signIns.here[std::string(kind.name)] = person;
+        if (kind.platform < 0) {
+            const std::string id = person ? idIn(std::string(kind.name), *person) : "";
+            if (person) FBUtilies::loggedIn(id, person->name, tokenOf(kind, id), person->mail);
+            return;
+        }
+        constexpr const char* names[] = {"google", "oicq", "weibo"};
+        const std::string name = names[kind.platform];
+        const char* end = person ? name == "weibo" ? "success" : "sucess" : answer == kCancel && name == "google" ? "canceled" : "failed";
+        answerPlatform(kind, fmt::format("login_{}_{}", end, name), person);
+    });
+}
+
+const AccountKind* platformKind(const std::vector<JavaValue>& args) {
+    const auto kind = std::ranges::find(accountKinds, std::get<int>(args.at(0)), &AccountKind::platform);
+    return kind == std::end(accountKinds) ? nullptr : kind;
+}
+void answers(const JavaMethod& method, JavaFunction function) {
+    JavaBridge::getInstance().provide(method.className, method.name, std::move(function));
+}
+}
+
+std::span<const TestPerson> testPeople() { return people; }
+
+const TestPerson* signedInPerson(const std::string& network) { return signIns.here[network]; }
+
+std::string idIn(const std::string& network, const TestPerson& person) { return network + person.number; }
+
+bool setNextSignIn(const std::string& answer) {
+    const auto person =
+        std::ranges::find_if(people, [&](const TestPerson& each) { return std::string_view(each.name).starts_with(answer); });
+    if (answer == "cancel") signIns.next = kCancel;
+    else if (answer == "fail") signIns.next = kFail;
+    else if (person != std::end(people) && !answer.empty()) signIns.next = int(person - people);
+    else return false;
+    return true;
+}
+
+void provideSignIn(bool asksPlayer) {
+    signIns.asksPlayer = asksPlayer;
+    answers(java::services::login_Platform, [](const std::vector<JavaValue>& args) -> JavaValue {
+        if (const AccountKind* kind = platformKind(args)) signInTo(*kind);
+        return {};
+    });
+    answers(java::services::logout_Platform, [](const std::vector<JavaValue>& args) -> JavaValue {
+        const AccountKind* kind = platformKind(args);
+        if (!kind) return {};
+        signIns.here[std::string(kind->name)] = nullptr;
+        if (kind->platform == 0) answerPlatform(*kind, "logout_sucess_google", nullptr);
+        return {};
+    });
+    answers(java::services::isConnected_Platform, [](const std::vector<JavaValue>& args) -> JavaValue {
+        const AccountKind* kind = platformKind(args);
+        return kind && signedInPerson(std::string(kind->name));
+    });
+    answers(java::facebook::Login, [](const std::vector<JavaValue>&) -> JavaValue { return signInTo(accountKind("fb")), true; });
+    answers(java::facebook::callFacebookLogout,
+            [](const std::vector<JavaValue>&) -> JavaValue { return signIns.here["fb"] = nullptr, JavaValue(); });
+    answers(java::facebook::isLogin, [](const std::vector<JavaValue>&) -> JavaValue { return signedInPerson("fb") != nullptr; });
+}

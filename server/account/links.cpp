@@ -1,0 +1,75 @@
+#include "links.h"
+#include "records/account/accountKinds.h"
+#include "server/mail/mail.h"
+#include "server/net/address.h"
+#include "server/signature.h"
+#include "server/store.h"
+#include "server/wire.h"
+
+namespace server {
+
+constexpr Kind<Id> kLinkOwners{"link"};  // uids, by "facebook:ID"
+
+Dictionary* gameOf(Player& owner) {
+    return wireOf("gameUid", owner.uid, "gameUserName", owner.name(), "gameUserLevel", owner.section("user").getInt("level"), "ip",
+                  serverAddress.host, "port", std::to_string(serverAddress.port), "zone", kingdoms[owner.kingdom() - 1].zone, "uuid",
+                  owner.uuid);
+}
+
+void rewardFirstLink(Player& player) {
+    Dictionary& user = player.section("user");
+    if (user.getBool("bindFlag")) return;
+    user.set("bindFlag", true);
+    sendMail(player.uid, {.title = "first_link_title", .contents = "first_link_text", .reward = mailRewardText({{Reward::kGold, 0, 200}})},
+             turnTime());
+}
+
+static void link(Player& player, const AccountKind& kind, const std::string& id, const std::string& name) {
+    edit(kLinkOwners, fmt::format("{}:{}", kind.idField, id)) = player.uid;
+    player.section("user").set(kind.idField, id);
+    player.section("user").set(kind.nameField, name.substr(0, 64));
+    rewardFirstLink(player);
+}
+
+static void unlink(Player& player, const AccountKind& kind) {
+    Dictionary& user = player.section("user");
+    erase(kLinkOwners, fmt::format("{}:{}", kind.idField, user.getString(kind.idField)));
+    for (const char* field : {kind.idField, kind.nameField}) user.removeObjectForKey(field);
+}
+
+// What tells of other players comes last: only who proves the account may hear it.
+static Dictionary* useOutsideAccount(Call& call) {
+    enum { kChange = 2, kMove = 4 };
+    const auto kind = std::ranges::find_if(accountKinds, [&](auto& each) { return !call.params.getString(each.idField).empty(); });
+    if (kind == std::end(accountKinds)) return refusal("link_unproved");
+    const std::string id = call.params.getString(kind->idField), key = fmt::format("{}:{}", kind->idField, id);
+    if (!isSameSecret(call.params.getString("accessToken"), signatureOf(key, "signInKey"))) return refusal("link_unproved");
+
+    const int type = call.params.getInt("optType");
+    const Id* found = read(kLinkOwners, key);
+    Player* owner = found ? findLord(*found) : nullptr;
+    if (owner && (type == kChange || owner->uid != call.player.uid)) {
+        if (type != kMove) return gameOf(*owner);
+        unlink(*owner, *kind);
+    }
+    if (type == kChange) return wireOf("status", 0);
+    if (const std::string other = call.player.section("user").getString(kind->idField); !other.empty() && other != id)
+        return refusal("link_kind_taken");
+    link(call.player, *kind, id, call.params.getString(kind->nameField));
+    return wireOf("status", 0);
+}
+
+static Dictionary* unlinkAccount(Call& call) {
+    const std::string type = call.params.getString("type"), code = type == "4" ? "2" : type;
+    const auto kind = std::ranges::find_if(accountKinds, [&](auto& each) { return code == each.cancelCode; });
+    if (kind == std::end(accountKinds) || call.player.section("user").getString(kind->idField).empty()) return refusal("101292");
+    unlink(call.player, *kind);
+    return Dictionary::create();
+}
+
+void addLinkRules(Rules& rules) {
+    static constexpr HandlerRow handlers[] = {{"bind.cancel", unlinkAccount}, {"user.bind", useOutsideAccount}};
+    rules.add(handlers);
+}
+
+}  // namespace server

@@ -1,0 +1,11 @@
+#pragma once
+// The outside accounts by which players find their games again: each leads to one player, and a player has one of each kind.
+#include "server/handlers.h"
+
+namespace server {
+
+Dictionary* gameOf(Player& owner);  // what a device needs to go on as him, with a new secret; for who has proved that he is it
+
+void rewardFirstLink(Player& player);  // once in a lifetime
+
+}  // namespace server

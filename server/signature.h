@@ -1,0 +1,18 @@
+#pragma once
+// What a stand-in of the outside world signs, and the server believes: receipts, sign-ins. The key is a service setting.
+#include "Ext/serviceSettings.h"
+#include <fmt/ranges.h>
+#include <openssl/crypto.h>
+#include <openssl/hmac.h>
+
+inline std::string signatureOf(const std::string& data, const char* keySetting) {
+    const std::string key = service::text(keySetting);
+    uint8_t digest[32];
+    HMAC(EVP_sha256(), key.data(), int(key.size()), reinterpret_cast<const uint8_t*>(data.data()), data.size(), digest, nullptr);
+    return fmt::format("{:02x}", fmt::join(digest, ""));
+}
+
+// Takes as long for a wrong one as for the right one.
+inline bool isSameSecret(const std::string& given, const std::string& right) {
+    return given.size() == right.size() && CRYPTO_memcmp(given.data(), right.data(), right.size()) == 0;
+}
