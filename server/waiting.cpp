@@ -36,7 +36,6 @@ constexpr Waiting waitingRows[] = {
 
     // events
     {emptyReply, "al.group.purchase.info"},
-    {emptyReply, "act.exchange"},
     {emptyReply, "foolsday.activity.rq"},
     {emptyReply, "sevenday.info"},
     {notification, "DAILYQEUST_REWARD"},
