@@ -11,11 +11,15 @@ void endFlight(Player& player, const Dictionary& job, double end, std::vector<Me
 void cancelFlight(Player& player, const Dictionary& job);
 constexpr double kFlightPriceFactor = 0.5;  // of what the same time costs elsewhere
 
+struct March;
+struct Site;
+void attackAsHorde(March& march, Site* city);  // the end of a horde's way to a lord's city; null: it is gone
+
 int expeditionsLeft(Player& lord);  // today
 
 void addMissionRules(Rules& rules);
 void addExpeditionRules(Rules& rules);
 void addCityZombieRules(Rules& rules);
-void addSiegeRules(Rules& rules);
+void addHordeAttackRules(Rules& rules);
 
 }  // namespace server

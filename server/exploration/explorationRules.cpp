@@ -8,7 +8,7 @@ void addExplorationRules(Rules& rules) {
     addPrisonRules(rules);
     addExpeditionRules(rules);
     addCityZombieRules(rules);
-    addSiegeRules(rules);
+    addHordeAttackRules(rules);
 }
 
 }  // namespace server

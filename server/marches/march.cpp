@@ -48,6 +48,7 @@ static std::vector<const March*> marchesListed(Kind<bool> index, const std::stri
 }
 std::vector<const March*> marchesOf(const Id& uid) { return marchesListed(kMarchesByOwner, uid + "/"); }
 std::vector<const March*> movingMarches(int kingdom) { return marchesListed(kMovingMarches, fmt::format("{}/", kingdom)); }
+std::string hordeOf(const March& march) { return march.more ? march.more->getString("monsterId") : ""; }
 static Id movingKey(const March& march) { return fmt::format("{}/{}", march.target.kingdom, march.uuid); }
 
 std::vector<const March*> marchesAt(const Site& site) {
@@ -195,7 +196,7 @@ static Dictionary* warningOf(const March& march, Player& lord) {
     constexpr int kSeesTotal = 5, kSeesSoldiers = 10, kSeesHero = 15;
     const int radar = highestLevel(lord, kRadarBuilding);
     Dictionary* report = merged(wireOf("uuid", march.uuid, "arrivalTime", march.end), march.more);
-    if (radar < 1) return report;
+    if (radar < 1 && !march.owner.empty()) return report;  // a horde hides nothing
     setAll(*report, "uid", march.owner, "type", march.method == kHuntMarch ? kAttackMarch : march.method, "createTime", march.start,
            "marchTime", march.end - march.start, "xy", march.home.index, "defXy", march.target.index, "defType", march.targetType);
     if (Player* owner = lookAt(march.owner)) {
@@ -203,7 +204,7 @@ static Dictionary* warningOf(const March& march, Player& lord) {
         setAll(*report, "name", owner->name(), "abbr", allianceTagOf(*owner), "allianceId", allianceIdOf(*owner), "level",
                user.getInt("level"), "pic", user.getString("pic"), "picVer", user.getInt("picVer"));
     }
-    if (radar >= kSeesTotal) setAll(*report, "totalTroops", sizeOf(march.troops));
+    if (radar >= kSeesTotal || march.owner.empty()) setAll(*report, "totalTroops", sizeOf(march.troops));
     if (radar >= kSeesSoldiers) setAll(*report, "soldiers", soldierList(march.troops));
     if (radar >= kSeesHero && march.hero.id) setAll(*report, "heroId", std::to_string(march.hero.id), "heroLevel", march.hero.level);
     report->removeObjectForKey("et");  // in a report it means that the march was withdrawn
@@ -391,12 +392,13 @@ static std::vector<int> wayBack(March& march) {
 
 void turnHome(March& march, Turn why, Dictionary* news, Dictionary* spoils) {
     constexpr const char* pushes[] = {"push.world.march.retreat", "push.world.march.win", "push.world.march.fail", "push.world.march"};
+    constexpr const char* hordePushes[] = {pushes[0], "push.monster.siege.def.fail", "push.monster.siege.def.win", pushes[3]};
     if (!news) news = Dictionary::create();
     const std::vector<March*> companions = march.state == kMarchGoing ? companionsOf(march) : std::vector<March*>();
     if (march.state == kMarchGoing && marchNow() < march.end) withdrawWarnings(march);
     if (march.state == kMarchStaying && leaveSite(march)) news->set("empty", 1);
     setOut(march, kMarchReturning, wayBack(march));
-    tellOfMarch(march, pushes[int(why)], news, spoils);
+    tellOfMarch(march, (march.owner.empty() ? hordePushes : pushes)[int(why)], news, spoils);
     tellWarCounts(march);
     for (March* other : companions) turnHome(*other, why == Turn::recalled ? why : Turn::done);
 }
@@ -507,7 +509,8 @@ BattleOutcome fightFor(March& attacker, Site& site, const Assault& assault) {
     const std::vector<Id> defenders = site.marches;
     const std::vector<March*> party = partyOf(attacker);
     Battle setup{{}, assault.city, {}, assault.breaksOff};
-    for (const March* march : party) setup.attackers.push_back({march->owner, march->troops, march->hero});
+    for (const March* march : party)
+        setup.attackers.push_back({march->owner, march->troops, march->hero, march->owner.empty() ? hordeOf(*march) : ""});
     for (const March* march : marchesAt(site)) setup.defenders.push_back({march->owner, march->troops, march->hero});
     if (assault.garrison) setup.defenders.push_back(*assault.garrison);
     BattleOutcome outcome = battle(setup);

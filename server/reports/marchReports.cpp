@@ -103,13 +103,15 @@ static Dictionary* rewardKeys(const Rewards& rewards, Dictionary& attacker) {
 }
 
 void reportHunt(const BattleOutcome& outcome, const Hunt& hunt) {
-    const ForceOutcome &hunter = outcome.attackers[0], &horde = outcome.defenders.back();
+    const ForceOutcome &hunter = hunt.cameToCity ? outcome.defenders[0] : outcome.attackers[0],
+                       &horde = hunt.cameToCity ? outcome.attackers[0] : outcome.defenders.back();
     const int dead = countIn(hunter.dead), hurt = countIn(hunter.wounded), survived = countIn(hunter.standing);
     Dictionary* attacker =
         wireOf("hurt", hurt, "dead", dead, "survived", survived, "total", countIn(hunter.troops), "powerLost", hunter.powerLost);
     Dictionary* report = rewardKeys(hunt.rewards, *attacker);
     setAll(*report, "reportUid", outcome.reportUid, "xy", hunt.place.index, "att", attacker, "def",
            wireOf("id", hunt.horde, "mchp", hunt.left, "mmhp", hunt.most, "dead", countIn(horde.dead), "powerLost", horde.powerLost));
+    if (hunt.cameToCity) setAll(*report, "zombieSiegeMail", "1");
     if (hunt.isFirstKill) setAll(*report, "firstKill", 1, "increaseSkillPoint", hunt.skillPoints);
     sendReport(hunter.owner, mailType::hunt, report);
 }

@@ -61,6 +61,7 @@ struct Hunt {
     Rewards rewards = {};          // which he has already
     bool isFirstKill = false;
     int skillPoints = 0;
+    bool cameToCity = false;  // the horde attacked
 };
 void reportHunt(const BattleOutcome& outcome, const Hunt& hunt);
 void reportMissed(Player& lord, Place place, const std::string& horde);  // it was gone

@@ -190,7 +190,7 @@ TEST_CASE("special buildings: without their features each answers honestly, and 
     // clang-format off
     const struct { int id; std::string young, grown; } cases[] = {
         {kMerchant, "tip", ""},       {kShip, closed, closed},      {kLottery, closed, closed},
-        {kCargo, closed, closed},    {kHelicopter, "tip", closed},
+        {kCargo, closed, closed},
         {kHeroHall, lang("77775116", 10), closed},
     };
     // clang-format on
@@ -299,12 +299,13 @@ TEST_CASE("supply ship: the card's reward comes before the seven days, and the r
 TEST_CASE("helicopter: flights wait for each other, and a mission ends for exactly its price") {
     Game game({.level = 6, .prepare = [](server::Player& lord) { lord.state->set("receiveStat", 1); }});
     game.play("tap 9990012; wait 1");
-    CHECK(!PopupViewController::getInstance()->getCurrentPopupView());
+    CHECK(game.find("Not open yet."));
+    game.play("close");
     data().receiveStat = 2;
     RescueHelicopter& helicopter = *specials().helicopter();
     CHECK(!helicopter.getHelicopterSpr());
     postNotification("msg_secondday_reward_success");
-    game.play("wait 6; shot /tmp/heli-0.png; tap 9990012; wait .6");
+    game.play("wait 6; tap 9990012; wait .6");
     CHECK(helicopter.getHelicopterSpr()->getPosition() == Vec2(0, 40));
     game.play("until ExploreQuestNewView; close");
 
@@ -313,12 +314,12 @@ TEST_CASE("helicopter: flights wait for each other, and a mission ends for exact
     queue.startTime = data().getWorldTime(), queue.finishTime = queue.startTime + 7200;
     city().helicopterCall();
     city().helicopterCall();
-    game.play("wait 2; shot /tmp/heli-1.png; wait 6");
+    game.play("wait 8");
     CHECK(helicopter.getHelicopterSpr()->getScale() < 0.01f);
     CHECK(game.text("m_timeLabel").starts_with("01:59:5"));
 
     for (int missing : {1, 0}) {
-        game.play("tap 9990012; wait .6; shot /tmp/heli-2.png; tap m_spdNode; until YesNoDialog; wait .5");
+        game.play("tap 9990012; wait .6; tap m_spdNode; until YesNoDialog; wait .5");
         data().playerInfo->gold = uiHooks().goldForExploration(HelicopterController::getInstance()->secondsLeft()) - missing;
         REQUIRE(data().playerInfo->gold > 0);
         game.answer("queue.ccd", nullptr);

@@ -130,6 +130,9 @@ TEST_CASE("an execution waits for the last stretch, strengthens the soldiers for
 TEST_CASE("a hero is bought free, cloned with gold for what is missing, finished, and revived at once") {
     Captured kingdom;
     Player &anna = kingdom.anna, &ben = kingdom.ben;
+    Array& buildings = ben.list("building");
+    const auto lab = std::ranges::find(rows(buildings), 462000, [](Dictionary* building) { return building->getInt("itemId"); });
+    buildings.removeObject(*lab);
     CHECK(kingdom.ask(ben, about(ben, 9)) == "E100085");  // without a lab
     placeBuilding(ben, 462000, 60, 1, kingdom.now);
     int gold = goldOf(ben);
@@ -168,7 +171,7 @@ TEST_CASE("in the Prison a lash pays and cools down, and the right one is let go
     game.play("tap m_btnBianda; wait 1.5");
     CHECK(amountOf(game.player(), 3) >= food + 1500);
     CHECK(game.text("m_lashesNum") == "1");
-    CHECK_FALSE(game.find("m_btnBianda")->isVisible());
+    CHECK_FALSE(game.find("m_btnBianda"));
     checkSameStock(game);
 
     const std::vector<std::string> before = PrisonController::convicts();

@@ -1,6 +1,7 @@
 #include "GameController.h"
 #include "controller/stages/TDGameController.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/LocalController.h"
 #include "controller/init/InitParse.h"
 #include "engine/base/clock.h"
 #include "engine/scene/director.h"

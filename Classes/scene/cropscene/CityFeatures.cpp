@@ -35,6 +35,7 @@
 #include "scene/battle/ScriptedBattles.h"
 #include "special/SpeBuild.h"
 #include "view/hud/UIComponent.h"
+#include "view/exploration/exploration.h"
 #include "view/hud/hudHooks.h"
 #include "controller/research/ScienceController.h"
 #include "view/troops/troops.h"

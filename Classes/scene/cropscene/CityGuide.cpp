@@ -27,6 +27,7 @@
 #include "special/CitySpecials.h"
 #include "view/hud/UIComponent.h"
 #include "view/hud/hudCalls.h"
+#include "view/exploration/exploration.h"
 #include "view/hud/hudHooks.h"
 
 constexpr int kFirstBattleTag = 101988, kCargoBattleTag = 101989;

@@ -40,8 +40,6 @@ struct FeatureHooks {
 
     // tutorial
     std::function<void()> startGuide = [] {};
-};  // starts its guide
-    std::function<bool(Touch*)> tapZombie = [](Touch*) { return false; };
 };
 
 FeatureHooks& featureHooks();

@@ -3,6 +3,8 @@
 #include "controller/alliance/AllianceManager.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/core/SceneController.h"
+#include "controller/exploration/ExploreQuestController.h"
+#include "controller/exploration/HelicopterController.h"
 #include "controller/marches/WorldController.h"
 #include "controller/queue/QueueController.h"
 #include "controller/research/ScienceController.h"
@@ -14,6 +16,7 @@
 #include "records/queue/QueueState.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "view/allianceservices/allianceservices.h"
+#include "view/dailyrewards/dailyrewards.h"
 #include "view/kit/kit.h"
 #include "view/marches/marches.h"
 #include "view/queue/AcceleratePropsView.h"
@@ -133,6 +136,17 @@ Row allianceRow(int duty) {
     return {.time = left > 0 ? CC_SECTOA(left) : "", .button = Row::go, .act = [] { openAllianceScience(); }};
 }
 
+Row rescueRow(int) {
+    constexpr int kOpensAt = 4, kGrounds = 9990012;
+    if (buildings().getMainCityLv() < kOpensAt) return {.note = lang("102299", kOpensAt), .isWarning = true};
+    if (data().receiveStat <= 1) return {.time = lang("200536"), .button = Row::go, .act = [] { openSecondDay(); }};
+    if (const int left = helicopter().secondsLeft(); left > 0)
+        return {.time = CC_SECTOA(left), .note = lang("77775034"), .done = 1 - float(left / std::max(1., helicopter().getCDTime()))};
+    return {.time = lang("77004103", exploreQuests().taskLimit - exploreQuests().taskCount), .button = Row::go, .act = [] {
+                if (auto* city = dynamic_cast<DozizedoScene*>(DozizedoBaseScene::shown())) city->onMoveToSpeBuildAndPlay(kGrounds, true);
+            }};
+}
+
 Row wellRow(int type) {
     if (buildings().getMaxLvBuildByType(type) <= 0) return missing(type);
     const SacrificeInfo& well = sacrificeInfo();
@@ -158,6 +172,7 @@ std::vector<Group> groupsNow() {
         {"_over_2", "656007", {{3701, "over_2_1", "83000226"}, {3702, "over_2_2", "83000227"}}, researchRow},
         {"_over_3", "77770061", marches, marchRow},
         {"_over_5", "101010", {{1, "over_5_1", "133130"}, {2, "over_5_1", "5000105"}}, allianceRow},
+        {"_over_6", "77004098", {{-1, "over_6_1", "108731"}}, rescueRow},
         {"_over_7", "87002003", {{kWell, "over_7_1", "102319"}}, wellRow},
     };
 }

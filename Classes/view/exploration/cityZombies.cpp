@@ -335,8 +335,8 @@ void ZombieManager::removeZombie(CityZombie* zombie, bool wasMarked) {
 }
 
 void ZombieManager::updateCache() {
-    Value stored, kinds = Value::array(), roads = Value::array();
-    for (const CityZombie* zombie : walkers()) kinds.push(zombie->getName()), roads.push(zombie->road());
+    Value stored = Value::map(), kinds = Value::list(), roads = Value::list();
+    for (const CityZombie* zombie : walkers()) kinds.add(zombie->getName()), roads.add(zombie->road());
     stored.set("res", kinds), stored.set("path", roads);
     UserDefault& settings = UserDefault::getInstance();
     settings.setStringForKey(kStored, kinds.size() ? stored.toJson() : "");

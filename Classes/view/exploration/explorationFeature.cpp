@@ -10,6 +10,8 @@
 #include "records/fillRecord.h"
 #include "scene/cropscene/buildingHooks.h"
 #include "view/city/BuildingTimer.h"
+#include "view/hud/hudHooks.h"
+#include "controller/Shows.h"
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/CCCommonUtils.h"
 #include <cmath>
@@ -41,7 +43,9 @@ constexpr WindowRow explorationWindows[] = {
     {"QJDiscoverLayer", [] { return openSampleDiscovery(true); }},
     {"QJDiscoverSmallLayer", [] { return openSampleDiscovery(false); }},
     {"RescuePopUpView", openHeroRescue},
+    {"ZombieAttackWin", openHordeResult, "server zombies 9432 1; wait 3"},
 };
+constexpr ShowRow explorationShows[] = {{"QJMusicZombieIcon", showMusicZombie}};
 
 Node* makeHeroTimer(int buildingType) {
     constexpr BuildingTimerLook prison{"PrisonState", [] { return PrisonController::getInstance()->getCountDownTime(); }},
@@ -54,6 +58,8 @@ Node* makeHeroTimer(int buildingType) {
 void registerExploration() {
     features::add(explorationInit);
     features::add(explorationWindows);
+    features::add(explorationShows);
+    hudHooks().flyZombieWarning = warnOfHorde;
     MailController::addWindows(explorationMails);
     addDiscoveryPopups();
     buildingHooks().openPrison = openPrison;
