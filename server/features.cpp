@@ -31,6 +31,7 @@ void addQuestRules(Rules& rules);
 void addStageRules(Rules& rules);
 void addEventRules(Rules& rules);
 void addEventViewRules(Rules& rules);
+void addDailyRewardRules(Rules& rules);
 void addExplorationRules(Rules& rules);
 void addAccountRules(Rules& rules);
 void addCityViewRules(Rules& rules);
@@ -38,11 +39,21 @@ void addSocialRules(Rules& rules);
 void addTutorialRules(Rules& rules);
 
 static constexpr void (*features[])(Rules&) = {
-    addSessionRules,  addCityRules,  addQueueRules,     addItemRules,        addPaymentRules, addStoreRules,       addTroopRules,
-    addResearchRules, addLordRules,  addHeroRules,      addEquipmentRules,   addMailRules,    addAllianceRules,    addAllianceServiceRules,
-    addBattleRules,   addMarchRules, addWorldRules,     addReportRules,      addChatRules,    addAllianceWarRules, addQuestRules,
-    addStageRules,    addEventRules, addEventViewRules, addExplorationRules, addAccountRules, addCityViewRules,    addSocialRules,
-    addTutorialRules,
+    addSessionRules,     addCityRules,
+    addQueueRules,       addItemRules,
+    addPaymentRules,     addStoreRules,
+    addTroopRules,       addResearchRules,
+    addLordRules,        addHeroRules,
+    addEquipmentRules,   addMailRules,
+    addAllianceRules,    addAllianceServiceRules,
+    addBattleRules,      addMarchRules,
+    addWorldRules,       addReportRules,
+    addChatRules,        addAllianceWarRules,
+    addQuestRules,       addStageRules,
+    addEventRules,       addEventViewRules,
+    addDailyRewardRules, addExplorationRules,
+    addAccountRules,     addCityViewRules,
+    addSocialRules,      addTutorialRules,
 };
 
 Rules& rules() {

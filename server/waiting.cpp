@@ -37,12 +37,9 @@ constexpr Waiting waitingRows[] = {
     // events
     {emptyReply, "al.group.purchase.info"},
     {emptyReply, "foolsday.activity.rq"},
-    {emptyReply, "sevenday.info"},
     {notification, "DAILYQEUST_REWARD"},
-    {notification, "msg.new.time.rwd.end"},
     {notification, "msg_foolactivity_open"},
     {notification, "msg_halloween_arrive"},
-    {notification, "msg_secondday_reward_success"},
 
     // exploration
 

@@ -76,6 +76,7 @@ void registerChat();
 void registerCityScenes();
 void registerCityViews();
 void registerCityWindows();
+void registerDailyRewards();
 void registerDownloads();
 void registerEquipment();
 void registerEventViews();
@@ -139,6 +140,7 @@ void registerFeatures() {
     registerBattle();
     registerChat();
     registerCityViews();
+    registerDailyRewards();
     registerEquipment();
     registerEventViews();
     registerEvents();

@@ -60,9 +60,13 @@ Dictionary* onZombie(Call& call) {
     const std::string limits = zombieRules().getString("reward_limit");
     if (reward.count < 1 || today.getInt(sort->count) >= toInt(splitText(limits, ",")[size_t(sort->limit)])) return refusal(kOddOrder);
     today.set(sort->count, today.getInt(sort->count) + 1);
-    Array* given = give(call.player, {reward});
+    give(call.player, {reward});
     happened(call.player, {Deed::killedZombie});
-    return merged(wireOf("type", type, "reward", given, "gold", goldOf(call.player)), amounts(call.player));
+    Dictionary* reply = merged(wireOf("type", type, "gold", goldOf(call.player)), amounts(call.player));
+    if (reward.type != Reward::kGoods) return reply;
+    const Dictionary& item = *addItem(call.player, reward.id, 0);
+    Array* goods = Array::create({wireOf("itemId", item.getString("itemId"), "count", reward.count, "uuid", item.getString("uuid"))});
+    return merged(reply, wireOf("reward", wireOf("goods", goods)));
 }
 
 void fillZombieLog(Player& lord, double, Dictionary& init) {

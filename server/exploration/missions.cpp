@@ -4,6 +4,7 @@
 #include "exploration.h"
 #include "records/exploration/missions.h"
 #include "server/city/city.h"
+#include "server/dailyrewards/dailyRewards.h"
 #include "server/deeds.h"
 #include "server/queue/queues.h"
 #include "server/rewards.h"
@@ -14,7 +15,8 @@ namespace server {
 namespace {
 
 constexpr int kListed = 5, kFlightsADay = 5, kCampRoom = 4, kListPrice = 50;
-constexpr int kHelicopterGiven = 2;  // "receiveStat": it comes with the second day's reward
+// It comes with the second day's reward.
+bool hasHelicopter(Player& lord) { return rewardsOfAllDays(lord).getBool("hasHelicopter"); }
 constexpr int kRescueSeconds = 600;
 constexpr double kDay = 86400;
 constexpr const char *kFirstMission = "821001", *kRescues = "8000001";
@@ -128,7 +130,7 @@ Dictionary* startMission(Call& call, int id) {
     Player& lord = call.player;
     Dictionary* mission = entryOf(missionList(lord), id);
     if (!mission || mission->getInt("state") != RescueMission::kReady) return refusal(kOddOrder);
-    if (lord.state->getInt("receiveStat") != kHelicopterGiven) return refusal("77100000");
+    if (!hasHelicopter(lord)) return refusal("77100000");
     Dictionary* queue = pad(lord, call.now);
     if (!queue) return refusal("77004102");
     Dictionary& all = missionsOf(lord);
@@ -216,7 +218,7 @@ Dictionary* rescueHero(Call& call) {
     if (call.params.getInt("type") == 1) {
         const int need = configRecord(kRescues)->getInt(fmt::format("people_{}", next)), level = need % 100;
         if (next < 0 || highestLevel(lord, need - level) < level) return refusal("77004026");
-        if (lord.state->getInt("receiveStat") != kHelicopterGiven) return refusal("77100000");
+        if (!hasHelicopter(lord)) return refusal("77100000");
         Dictionary* queue = pad(lord, call.now);
         if (!queue) return refusal("77004102");
         begin(*queue, call.now, kRescueSeconds, wireOf("rescued", next));
@@ -234,7 +236,6 @@ Dictionary* rescueHero(Call& call) {
 
 void sampleMissions(Player& lord, int level, double now) {
     if (level < 4) return;
-    lord.state->set("receiveStat", kHelicopterGiven);
     std::vector<Message> none;
     settleMissions(lord, now, none);
     Array& list = missionList(lord);

@@ -5,6 +5,7 @@
 #include "engine/scene/node.h"
 #include "records/data.h"
 #include "server/stock.h"
+#include "server/dailyrewards/dailyRewards.h"
 #include "tests/game.h"
 #include "tests/mishaps.h"
 
@@ -122,7 +123,7 @@ TEST_CASE("a survivor tells about himself, is sent away, or leaves when his time
 }
 
 TEST_CASE("the helipad is closed until the second day's reward has come") {
-    Game game({.level = 6, .prepare = [](server::Player& lord) { lord.state->set("receiveStat", 1); }});
+    Game game({.level = 6, .prepare = [](server::Player& lord) { server::rewardsOfAllDays(lord).set("hasHelicopter", false); }});
     game.play("tap 9990012; wait 1");
     CHECK(game.find("Not open yet."));
     CHECK(ask(game, "startTask", 821001) == "77100000");

@@ -2,7 +2,7 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/LocalController.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/core/RewardController.h"
+#include "controller/dailyrewards/PortActController.h"
 #include "engine/base/convert.h"
 #include "engine/base/random.h"
 #include "records/data.h"
@@ -54,7 +54,7 @@ void ZombieClickRewardCommand::onReply(const Dictionary& params) {
     if (sort >= counts.size() || sort >= kSorts) return;
     counts[sort] = std::to_string(toInt(counts[sort]) + 1);
     if (sort == kGold) FunBuildController::setGold(params, "gold");
-    else if (sort == kItems) RewardController::getInstance()->retReward(params.getArray("reward"), false, false);
+    else if (sort == kItems) portActs().endTimeRwd(params);
     else data().resourceInfo.setResourceData(&params);
     postNotification("city_resources_update");
 }

@@ -8,6 +8,7 @@
 #include "records/mail/MailGroups.h"
 #include "records/mail/mailContents.h"
 #include "view/alliance/alliance.h"
+#include "view/dailyrewards/dailyrewards.h"
 #include "view/reports/reportWindows.h"
 
 using enum ChatPostLook::Bubble;
@@ -28,6 +29,7 @@ constexpr ChatPostLook postLooks[] = {
     {chatPost::missileReport, share, "77100026", openReportOf},
     {chatPost::horn,          horn},
     {chatPost::redPacket,     share, "115052",   openPacketOf},
+    {chatPost::sevenDays,     share, "101270",   [](ChatInfo&) { openSevenDays(); }},
 };
 // clang-format on
 
