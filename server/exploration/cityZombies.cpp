@@ -64,9 +64,8 @@ Dictionary* onZombie(Call& call) {
     happened(call.player, {Deed::killedZombie});
     Dictionary* reply = merged(wireOf("type", type, "gold", goldOf(call.player)), amounts(call.player));
     if (reward.type != Reward::kGoods) return reply;
-    const Dictionary& item = *addItem(call.player, reward.id, 0);
-    Array* goods = Array::create({wireOf("itemId", item.getString("itemId"), "count", reward.count, "uuid", item.getString("uuid"))});
-    return merged(reply, wireOf("reward", wireOf("goods", goods)));
+    Dictionary* item = merged(addItem(call.player, reward.id, 0), wireOf("rewardAdd", reward.count));
+    return merged(reply, wireOf("reward", wireOf("goods", Array::create({item}))));
 }
 
 void fillZombieLog(Player& lord, double, Dictionary& init) {

@@ -1,6 +1,7 @@
 // The horde that comes for one lord's city: the tutorial calls it, or the driver sends it. The city is neither plundered nor set on fire.
 #include "engine/base/convert.h"
 #include "exploration.h"
+#include "server/items/items.h"
 #include "server/marches/marchStore.h"
 #include "server/reports/reports.h"
 #include "server/rewards.h"

@@ -37,7 +37,7 @@ TEST_CASE("a quiet place is explored without soldiers, left in peace, and used u
     kingdom.pass(601);
     kingdom.arrive(kingdom.uuid);
     CHECK_FALSE(findMarch(kingdom.uuid));
-    const Mail& report = *mailsOf(anna.uid).back();
+    const StoredMail& report = *mailsOf(anna.uid).back();
     CHECK(report.type == mailType::expedition);
     CHECK(report.detail->getArray("reward")->count() == 2);
     CHECK_FALSE(kingdom.spot());
@@ -62,7 +62,7 @@ TEST_CASE("a dangerous place wounds two in a hundred, is fought for, and the win
     CHECK(sizeOf(findMarch(second)->troops) == standing - standing / 50);
     kingdom.arrive(second);
     CHECK(mailsOf(ben.uid).back()->type == mailType::expedition);
-    for (const Mail* mail : mailsOf(anna.uid)) CHECK(mail->type != mailType::expedition);
+    for (const StoredMail* mail : mailsOf(anna.uid)) CHECK(mail->type != mailType::expedition);
 }
 
 TEST_CASE("who comes too late, or turns back, has lost nothing; the tenth expedition is the last of a day") {

@@ -131,8 +131,8 @@ TEST_CASE("a hero is bought free, cloned with gold for what is missing, finished
     Captured kingdom;
     Player &anna = kingdom.anna, &ben = kingdom.ben;
     Array& buildings = ben.list("building");
-    const auto lab = std::ranges::find(rows(buildings), 462000, [](Dictionary* building) { return building->getInt("itemId"); });
-    buildings.removeObject(*lab);
+    const auto all = rows(buildings);
+    buildings.removeObject(*std::ranges::find(all, 462000, [](Dictionary* building) { return building->getInt("itemId"); }));
     CHECK(kingdom.ask(ben, about(ben, 9)) == "E100085");  // without a lab
     placeBuilding(ben, 462000, 60, 1, kingdom.now);
     int gold = goldOf(ben);

@@ -29,9 +29,10 @@ private:
             for (const Reward& reward : found) section->addRow(RewardLine::create(reward));
             m_column.add(section, 30);
         } else addNote(lang("explore_nothing"));
-        if (!m_info->trap || m_info->trap->count() == 0) return;
+        const auto* lost = dynamic_cast<Dictionary*>(m_info->trap.get());
+        if (!lost || lost->count() == 0) return;
         DetectBgCell* section = DetectBgCell::create(lang("105544"));
-        for (auto& [unit, count] : *m_info->trap)
+        for (auto& [unit, count] : *lost)
             if (auto* value = dynamic_cast<ValueObject*>(count))
                 section->addRow(TextRow::create(CCCommonUtils::getNameById(std::string(unit.view())), written::count(value->longValue())));
         m_column.add(section, 30);

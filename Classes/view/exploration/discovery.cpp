@@ -39,8 +39,8 @@ bool QJDiscoverLayer::init(const WorldCityInfo& tile) {
     const bool isBig = factOf(tile, "type") == "2";
     if (!PopupBaseView::init() || !load(isBig ? "Discovery" : "Discovery2", {common(29), itemIcons()})) return false;
     m_index = tile.objectIndex();
-    m_length = tile.discovery.duration * 1000.;
-    m_end = tile.discovery.start * 1000 + m_length;
+    m_length = tile.discovery.value * 1000.;
+    m_end = tile.discovery.time * 1000 + m_length;
     closeOutside(m_mainNode);
     m_titleLb->setString(lang(factOf(tile, "title")));
     m_nameLabel->setString(isBig ? lang("171059", data().playerInfo->discoveryRemainCount) : lang("145506"));
@@ -50,7 +50,7 @@ bool QJDiscoverLayer::init(const WorldCityInfo& tile) {
     showRewards(factOf(tile, "showItem"));
     if (isBig) {
         m_troops.make(m_infoList, {532, 104}, nullptr, {.empty = "140174"});
-        if (const MarchInfo* march = world().ownMarchStayingAt(m_index))
+        if (const MarchInfo* march = ::world().ownMarchStayingAt(m_index))
             (new WorldMarchDetailUpdateCommand(march->uuid))
                 ->fills(m_troops)
                 ->then(this,
@@ -86,7 +86,7 @@ void QJDiscoverLayer::showRewards(const std::string& items) {
 }
 
 void QJDiscoverLayer::onGameTick() {
-    const int left = int((m_end - world().getTime()) / 1000);
+    const int left = int((m_end - ::world().getTime()) / 1000);
     if (left == std::exchange(m_shownLeft, left)) return;
     if (left < 1) return closeSelf();
     m_timeLabel->setString(CC_SECTOA(left));
@@ -113,13 +113,13 @@ private:
     void requestDetail() {
         askDetail([this](const Dictionary& detail) {
             m_holderUid = detail.getString("uid");
-            if (WorldCityInfo* tile = world().getWorldCityInfo(m_tile.index); tile && m_holderUid.empty()) tile->ownerName.clear();
+            if (WorldCityInfo* tile = ::world().getWorldCityInfo(m_tile.index); tile && m_holderUid.empty()) tile->ownerName.clear();
             if (m_holderUid.empty()) {
                 forgetHolder();
             } else {
                 WorldCityInfo::Discovery& found = m_tile.discovery;
                 found = {detail.getString("t1"), detail.getInt("l"), detail.getInt("v"), detail.getDouble("sot")};
-                if (WorldCityInfo* tile = world().getWorldCityInfo(m_tile.index)) tile->discovery = found;
+                if (WorldCityInfo* tile = ::world().getWorldCityInfo(m_tile.index)) tile->discovery = found;
             }
             refreshView();
         });
@@ -133,7 +133,7 @@ private:
         setTitle(favoriteName());
         addNameNode();
         const PlayerTileInfo* holder = findPlayerTile(m_tile.ownerName);
-        const bool isHome = world().isInSelfServer(m_tile.serverId);
+        const bool isHome = ::world().isInSelfServer(m_tile.serverId);
         const auto info = [this](int position) { return TileButton{position, kInfoButton, [this] { explain(); }}; };
         const auto profile = [this](int position, const char* text = "108721") {
             return TileButton{position, {kProfileButton.state, text, kProfileButton.name}, [this] {
@@ -148,14 +148,14 @@ private:
     }
 
     static void setOut(int index, int haveOwner) {
-        world().openMarchDeploy({.targetIndex = index, .haveOwner = haveOwner, .method = kDiscoveryMarch});
+        ::world().openMarchDeploy({.targetIndex = index, .haveOwner = haveOwner, .method = kDiscoveryMarch});
     }
 
     void explore() {
         noteWantToFight();
         if (isCostly()) return setOut(m_tile.index, 0);
         const int stamina = toInt(factOf(m_tile, "cost_exp"));
-        if (world().stamina.points < stamina) return refuse(lang("137490"));
+        if (::world().stamina.points < stamina) return refuse(lang("137490"));
         if (WorldMap* map = WorldMap::shown()) map->onExperienceAni(stamina);
         (new WorldMarchCommand({.targetIndex = m_tile.index, .method = kDiscoveryMarch, .ownerFlag = true, .stamina = stamina}))
             ->sendAndRelease();
@@ -165,7 +165,7 @@ private:
         noteWantToFight();
         const int index = m_tile.index;
         if (data().playerInfo->protectEndTime > worldNow()) askPastOwnShield([index] { setOut(index, 1); });
-        else if (world().haveMarchToIndex(index)) confirm(lang("145510"), holding(index, [](int target) { setOut(target, 0); }));
+        else if (::world().haveMarchToIndex(index)) confirm(lang("145510"), holding(index, [](int target) { setOut(target, 0); }));
         else setOut(index, 1);
     }
 
@@ -187,6 +187,6 @@ void addDiscoveryPopups() { addTilePopups(discoveryPopups); }
 
 PopupBaseView* openSampleDiscovery(bool isBig) {
     WorldCityInfo tile;
-    tile.discovery = {isBig ? "830201" : "830101", 2, isBig ? 3600 : 600, world().getTime() / 1000 - 200};
+    tile.discovery = {isBig ? "830201" : "830101", 2, isBig ? 3600 : 600, ::world().getTime() / 1000 - 200};
     return asDialog(QJDiscoverLayer::create(tile));
 }

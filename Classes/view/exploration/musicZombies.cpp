@@ -1,5 +1,6 @@
 // The two small zombies of the HUD who dance to a radio. One counts down to the next supplies, the other leads to the city's defence.
 #include "Ext/GUI/CCVQTouchNode.h"
+#include "Ext/GUI/levels.h"
 #include "Ext/GUI/touchTests.h"
 #include "controller/dailyrewards/PortActController.h"
 #include "exploration.h"

@@ -1,5 +1,6 @@
 // What the player hears of a horde that comes for his city: a banner in its last seconds, another when it was there, and how it ended.
 #include "Ext/GUI/CCVQTouchNode.h"
+#include "Ext/GUI/VQSkeleton.h"
 #include "Ext/GUI/levels.h"
 #include "Ext/GUI/touchTests.h"
 #include "controller/lord/TalentController.h"
@@ -65,8 +66,9 @@ private:
         const std::string name = CCCommonUtils::getNameById(hunt->monsterId), level = CCCommonUtils::getPropById(hunt->monsterId, "level");
         m_nameLV->setString(name + " Lv." + level);
         if (hasLost) {
-            placeOn(m_iconNode.get(), CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSprite(pictureOf(hunt->monsterId, "icon_body", "horde_bust_1.png")), 270, true), {})
-                ->setAnchorPoint({0.5f, 0.06f});
+            Sprite* bust = CCLoadSprite::createSprite(pictureOf(hunt->monsterId, "icon_body", "horde_bust_1.png"));
+            CCCommonUtils::setSpriteMaxSize(bust, 270, true)->setAnchorPoint({0.5f, 0.06f});
+            m_iconNode->addChild(bust);
             showLosses(*hunt);
             m_place = hunt->xy;
             m_posTxt->setString(lang("105521", int(hunt->point.x), int(hunt->point.y)));
@@ -97,7 +99,7 @@ private:
         if (std::abs(touch->getLocation().y - m_touchStart.y) > kDrag) return;
         const int place = m_place;
         PopupViewController::getInstance()->removeAllPopupView();
-        showOnWorldMap(place, world().getSelfServerId());
+        showOnWorldMap(place, ::world().getSelfServerId());
     }
     void onOKBtnClick() { closeSelf(); }
     void onRewardBtnClick() { closeSelf(); }
@@ -124,7 +126,7 @@ public:
         if (!load("ZombieAttackCCB", {common(109)})) return false;
         setTouchEnabled(true);
         setAnchorPoint(kAnchorMiddle);
-        setPosition(window().width / 2, isPad() ? window().height * 0.8f : window().height - 150);
+        setPosition(window().width / 2, CCCommonUtils::isPad() ? window().height * 0.8f : window().height - 150);
         setScaleY(0);
         runAction(EaseExponentialIn::create(ScaleTo::create(0.2f, 1, 1)));
         m_titleText->setString(lang(isWarning ? "77775050" : "77775051"));
@@ -140,7 +142,7 @@ public:
         if (!isTouchInside(m_touchNode, touch)) return;
         if (const EnemyInfo* horde = m_isWarning ? comingHorde() : nullptr) {
             note(kSeen, "1"), note(kWentThere, "1");
-            showOnWorldMap(horde->attackIndex, world().getSelfServerId());
+            showOnWorldMap(horde->attackIndex, ::world().getSelfServerId());
         } else if (!m_isWarning && noted(kSeen) == "0") {
             note(kSeen, "1");
             openDialog(ZombieAttackWin::create());
