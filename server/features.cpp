@@ -18,6 +18,7 @@ void addResearchRules(Rules& rules);
 void addLordRules(Rules& rules);
 void addHeroRules(Rules& rules);
 void addEquipmentRules(Rules& rules);
+void addLotteryRules(Rules& rules);
 void addMailRules(Rules& rules);
 void addChatRules(Rules& rules);
 void addAllianceRules(Rules& rules);
@@ -38,23 +39,41 @@ void addCityViewRules(Rules& rules);
 void addSocialRules(Rules& rules);
 void addTutorialRules(Rules& rules);
 
+// clang-format off: a line each, so that two can add theirs
 static constexpr void (*features[])(Rules&) = {
-    addSessionRules,     addCityRules,
-    addQueueRules,       addItemRules,
-    addPaymentRules,     addStoreRules,
-    addTroopRules,       addResearchRules,
-    addLordRules,        addHeroRules,
-    addEquipmentRules,   addMailRules,
-    addAllianceRules,    addAllianceServiceRules,
-    addBattleRules,      addMarchRules,
-    addWorldRules,       addReportRules,
-    addChatRules,        addAllianceWarRules,
-    addQuestRules,       addStageRules,
-    addEventRules,       addEventViewRules,
-    addDailyRewardRules, addExplorationRules,
-    addAccountRules,     addCityViewRules,
-    addSocialRules,      addTutorialRules,
+    addSessionRules,
+    addCityRules,
+    addQueueRules,
+    addItemRules,
+    addPaymentRules,
+    addStoreRules,
+    addTroopRules,
+    addResearchRules,
+    addLordRules,
+    addHeroRules,
+    addEquipmentRules,
+    addMailRules,
+    addAllianceRules,
+    addAllianceServiceRules,
+    addBattleRules,
+    addMarchRules,
+    addWorldRules,
+    addReportRules,
+    addChatRules,
+    addAllianceWarRules,
+    addQuestRules,
+    addStageRules,
+    addEventRules,
+    addEventViewRules,
+    addDailyRewardRules,
+    addLotteryRules,
+    addExplorationRules,
+    addAccountRules,
+    addCityViewRules,
+    addSocialRules,
+    addTutorialRules,
 };
+// clang-format on
 
 Rules& rules() {
     static Rules all = [] {

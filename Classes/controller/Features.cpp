@@ -88,6 +88,7 @@ void registerHud();
 void registerItems();
 void registerLoading();
 void registerLord();
+void registerLottery();
 void registerMail();
 void registerMarches();
 void registerNetwork();
@@ -148,6 +149,7 @@ void registerFeatures() {
     registerHeroes();
     registerItems();
     registerLord();
+    registerLottery();
     registerMail();
     registerMarches();
     registerPayment();

@@ -92,6 +92,17 @@ static bool forget(Player& player, const std::string& tree) {
     return !learned.empty();
 }
 
+Dictionary* changeLordTrees(Player& player, const Dictionary& next) {
+    Dictionary* before = Dictionary::create();
+    for (const char* tree : lordTrees) {
+        before->setObject(levelsOf(player, tree), tree);
+        forget(player, tree);
+        if (const Dictionary* levels = next.getDictionary(tree))
+            for (const std::string& skill : levels->allKeys()) player.section("_skills").set(skill, levels->getInt(skill));
+    }
+    return before;
+}
+
 static Dictionary* resetSkills(Call& call) {
     if (!isOwnGeneral(call)) return refusal(kOdd);
     bool hadAny = false;

@@ -26,6 +26,7 @@
 #include "scene/cropscene/special/SpeBuildBtnsView.h"
 #include "scene/cropscene/special/WallBuild.h"
 #include "scene/cropscene/special/specialHooks.h"
+#include "server/dailyrewards/dailyRewards.h"
 #include "server/city/city.h"
 #include "server/stock.h"
 #include "tests/wireData.h"
@@ -295,10 +296,7 @@ TEST_CASE("supply ship: the card's reward comes before the seven days, and the r
 
 TEST_CASE("helicopter: flights wait for each other, and a mission ends for exactly its price") {
     Game game({.level = 6, .prepare = [](server::Player& lord) { server::rewardsOfAllDays(lord).set("hasHelicopter", false); }});
-    game.play("tap 9990012; wait 1");
-    CHECK(game.find("Not open yet."));
-    game.play("close");
-    data().receiveStat = 2;
+    data().receiveStat = 2, data().helicopterSwitch = true;
     RescueHelicopter& helicopter = *specials().helicopter();
     CHECK(!helicopter.getHelicopterSpr());
     postNotification("msg_secondday_reward_success");

@@ -52,7 +52,7 @@ class TheSecondDayRewardView : public PopupBaseView {
 public:
     static TheSecondDayRewardView* create() { return make<TheSecondDayRewardView>(); }
     bool init() override {
-        if (!load("TheSecondDayAward", {common(120), dozizedo(1), dozizedo(0)})) return false;
+        if (!load("TheSecondDayAward", {dozizedo(28)})) return false;
         std::vector<SpriteFrame*> frames;
         for (const char* frame : {"helicopter_SW_1.png", "helicopter_SW_2.png"}) frames.push_back(CCLoadSprite::loadResource(frame));
         Sprite* helicopter = Sprite::createWithSpriteFrame(frames[0]);

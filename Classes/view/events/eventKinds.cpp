@@ -1,8 +1,10 @@
 #include "events.h"
 #include "Ext/CCCommonUtils.h"
 #include "records/data.h"
+#include "view/lottery/lottery.h"
 
 static void tip(ActivityEventObj& event) { openEventTip(event); }
+static void shoot(ActivityEventObj& event) { openShooting(event); }
 static void scripted(ActivityEventObj& event) { openScriptedEvent(event); }
 
 constexpr const char *kStages = "event_flag_stages.png", *kOwn = "event_flag_own.png", *kStates = "event_flag_states.png",
@@ -16,7 +18,7 @@ constexpr EventKind eventKinds[] = {
     {4,      nullptr,  nullptr,    nullptr, nullptr,  nullptr,  nullptr},
     {6,      nullptr,  nullptr,    nullptr, scripted, scripted, scripted},
     {8,      "170055", "170056",   nullptr, nullptr,  tip,      tip},
-    {9,      "170122", "170123",   kStages, nullptr,  nullptr,  nullptr},
+    {9,      "170122", "170123",   kStages, shoot,    nullptr,  nullptr},
     {10,     "170300", "170301",   nullptr, nullptr,  nullptr,  nullptr},
     {11,     "101472", "101473",   nullptr, nullptr,  nullptr,  nullptr},
     {12,     nullptr,  "150415",   kOwn,    nullptr,  nullptr,  nullptr},
