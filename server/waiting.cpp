@@ -41,8 +41,6 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg_foolactivity_open"},
     {notification, "msg_halloween_arrive"},
 
-    // exploration
-
     // heroes
 
     // lord

@@ -27,16 +27,16 @@ struct Lonely : Kingdom {
 TEST_CASE("a quiet place is explored without soldiers, left in peace, and used up") {
     Lonely kingdom(kDiscoveryTile);
     Player& anna = kingdom.anna;
-    const Dictionary before = *copyOf(anna.section("items"));
     CHECK(kingdom.explore(anna, 0) == "");
     CHECK(staminaOf(anna).points == kMostStamina - 5);
     CHECK(expeditionsLeft(anna) == 9);
-    kingdom.arrive(kingdom.uuid);
+    const Id walk = kingdom.uuid;
+    kingdom.arrive(walk);
     CHECK(kingdom.explore(kingdom.ben, 0) == "march_held_by_friend");
     CHECK(kingdom.refusal(kingdom.ben, "world.march", Kingdom::marchTo(kX, kY, 0)) == "E100085");
     kingdom.pass(601);
-    kingdom.arrive(kingdom.uuid);
-    CHECK_FALSE(findMarch(kingdom.uuid));
+    kingdom.arrive(walk);
+    CHECK_FALSE(findMarch(walk));
     const StoredMail& report = *mailsOf(anna.uid).back();
     CHECK(report.type == mailType::expedition);
     CHECK(report.detail->getArray("reward")->count() == 2);
@@ -47,11 +47,11 @@ TEST_CASE("a dangerous place wounds two in a hundred, is fought for, and the win
     Lonely kingdom(kCostlyDiscoveryTile);
     Player &anna = kingdom.anna, &ben = kingdom.ben;
     CHECK(kingdom.explore(anna, 0) != "");
-    CHECK(kingdom.explore(anna, 1000) == "");
+    CHECK(kingdom.explore(anna, 400) == "");
     const Id first = kingdom.uuid;
     kingdom.arrive(first);
     kingdom.pass(1800);
-    CHECK(kingdom.explore(ben, 3000) == "");
+    CHECK(kingdom.explore(ben, 1000) == "");
     const Id second = kingdom.uuid;
     kingdom.arrive(second);
     REQUIRE(kingdom.spot());

@@ -5,6 +5,7 @@
 #include "engine/scene/node.h"
 #include "records/data.h"
 #include "Ext/CCCommonUtils.h"
+#include "scene/cropscene/DozizedoScene.h"
 #include "server/mail/mail.h"
 #include "server/stock.h"
 #include "tests/game.h"
@@ -27,8 +28,8 @@ TEST_CASE("strolling zombies: a tap kills one, the reward is the server's, and a
     CHECK(stored.find("res") != stored.npos);
     Node* walker = guideToZombie();
     REQUIRE(walker);
-    const Vec2 place = walker->convertToWorldSpace(Vec2(walker->getContentSize()) / 2);
-    game.play(fmt::format("tap {},{}; wait 2", int(place.x), int(place.y)));
+    DozizedoScene::shown()->onMoveToPos(walker->getPositionX(), walker->getPositionY(), kMoveKeepScale, 1, 1, true, true);
+    game.play("wait 1.2; tap " + walker->getName() + "; wait 2");
     CHECK(UserDefault::getInstance().getIntegerForKey("Zombie_CacheKey_Today_Kill") == 1);
     CHECK(game.sent("zombie.event").size() == 1);
     CHECK(data().resourceInfo.food == amountOf(game.player(), 3));
@@ -107,7 +108,7 @@ TEST_CASE("the horde: the banner comes in the last seconds, and the result opens
     CHECK(game.text("m_titleText") == lang("77775050"));
     game.skip(12);
     CHECK(game.text("m_titleText") == lang("77775051"));
-    game.play("tap m_touchNode; until ZombieAttackWin 2; wait .5");
+    game.play("tap ZombieAttack_new; until ZombieAttackWin 2; wait .5");
     CHECK(game.find("m_posTxt"));
     game.play("tap m_okBtn; wait 1");
     CHECK(PopupViewController::getInstance()->getCurrViewCount() == 0);

@@ -35,7 +35,7 @@ TEST_CASE("a mission flies, is still out after a restart, comes back for gold an
     Game game({.level = 12});
     game.play(kToMissions);
     CHECK(exploreQuests().missions.size() == 5);
-    game.play("tap start821001; wait 2");
+    game.play("drag 320,250 320,800; wait 1; tap start821001; wait 2");
     CHECK_FALSE(game.find("ExploreQuestNewView"));
     CHECK(helicopter().secondsLeft() == doctest::Approx(538).epsilon(0.01));  // somebody in the camp shortens flights by a tenth
     game.logInAgain();
@@ -81,6 +81,7 @@ TEST_CASE("five missions a day, one at a time, only those that are listed, and a
     CHECK(ask(game, "startTask", 821999) == "E100085");
     for (int flight = 0; flight < 5; ++flight) {
         game.logInAgain();
+        for (int i = 0; i < 5 && !listed(RescueMission::kReady); ++i) ask(game, "refresh"), game.logInAgain();
         const int id = listed(RescueMission::kReady);
         REQUIRE(id);
         CHECK(ask(game, "startTask", id) == "");

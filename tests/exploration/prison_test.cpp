@@ -14,6 +14,7 @@
 using namespace server;
 
 namespace {
+const std::string kToLab = "tap 462000060; until FunBuildBtnsView 3; wait .6; tap Status; until CloneView 3; wait 1";
 constexpr int kPrisonPlace = 55, kWallPost = 419000, kLord = 240030;
 
 std::string about(const Player& owner, int type, int hero = kLord, const std::string& more = "") {
@@ -187,15 +188,14 @@ TEST_CASE("in the Prison a lash pays and cools down, and the right one is let go
 
 TEST_CASE("a dead hero grows in the tank, whose bar outlives a restart, and costs what the button says") {
     Game game({.level = 16, .neighbours = true});
-    game.play("server execute 240031; wait .5; tap 462000060; until FunBuildBtnsView 3; wait .6; tap Status; until CloneView 3; wait 1; "
-              "tap m_btnClone; wait 1.5");
+    game.play("server execute 240031; wait .5; " + kToLab + "; tap m_btnClone; wait 1.5");
     CHECK_FALSE(game.find("CloneView"));
     checkSameStock(game);
     CHECK(clones::getCountDownTime() > 3600);
     game.logInAgain();
     CHECK(clones::getCountDownTime() > 3600);
     const int gold = goldOf(game.player());
-    game.play("open CloneView; wait 1; tap m_btnCloneFast; until YesNoDialog 2; wait .5");
+    game.play(kToLab + "; tap m_btnCloneFast; until YesNoDialog 2; wait .5");
     const int price = toInt(game.text("m_goldNum"));
     game.play("tap m_btnOk; wait 1.5");
     CHECK(gold - goldOf(game.player()) == price);
@@ -206,7 +206,7 @@ TEST_CASE("a dead hero grows in the tank, whose bar outlives a restart, and cost
 
 TEST_CASE("requests about prisoners and clones can be refused or lost") {
     replayWithMishaps({.level = 16, .neighbours = true}, [](Game& game) {
+        game.play("server execute 240031; wait .5; " + kToLab + "; tap m_btnClone; wait 1.5");
         game.play("open PrisonView; wait 1; tap m_btnBianda; wait 1.5; tap m_btnShifang; until YesNoDialog 2; wait .5; tap m_btnOk; wait 3");
-        game.play("server execute 240031; wait .5; open CloneView; wait 1; tap m_btnClone; wait 1.5");
     });
 }

@@ -37,7 +37,7 @@ static PopupBaseView* openSampleReport() {
 
 constexpr WindowRow explorationWindows[] = {
     {"CloneView", [] { return openClone(buildings().getMaxLvBuildByType(462000)); }, "server execute 240031; server capture 240033; wait 1", 16, true},
-    {"ExplorePopUpView", openSampleReport, "server report explore; wait 1"},
+    {"ExplorePopUpView", openSampleReport, "server lord Anna 12; server report explore 1 Anna; wait 1"},
     {"ExploreQuestNewView", openMissions},
     {"PrisonView", [] { return openPrison(buildings().getMaxLvBuildByType(461000)); }, "", 16, true},
     {"QJDiscoverLayer", [] { return openSampleDiscovery(true); }},

@@ -124,6 +124,7 @@ public:
     bool init(bool isWarning) {
         m_isWarning = isWarning;
         if (!load("ZombieAttackCCB", {common(109)})) return false;
+        setName("ZombieAttack_new");
         setTouchEnabled(true);
         setAnchorPoint(kAnchorMiddle);
         setPosition(window().width / 2, CCCommonUtils::isPad() ? window().height * 0.8f : window().height - 150);
