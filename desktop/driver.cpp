@@ -18,6 +18,7 @@
 #include "server/waiting.h"
 #include "server_words.h"
 #include "sign_in.h"
+#include "social_network.h"
 #include <climits>
 #include <fmt/ranges.h>
 #include <fstream>
@@ -77,6 +78,8 @@ const std::vector<Driver::Command>& Driver::commands() {
         {"billing", "buy|cancel|fail|hold|list", &Driver::billing, true,
          "how the next purchase ends (hold: paid, never reported); receipts"},
         {"signin", "NAME", &Driver::signin, true, "who the next sign-in to an outside account is: a test person, \"cancel\" or \"fail\""},
+        {"social", "TEXT", &Driver::social, true,
+         "send|cancel: the network's next dialog; request NAME: that test person invites the player; link ADDRESS: opens the game by it"},
         {"shot", "FILE", &Driver::shot, false, "the screen as a PNG"},
         {"stats", "", &Driver::stats, false, "frame times, draw calls, nodes, live objects, memory"},
         {"background", "", &Driver::background, false, "the player turns to another app"},
@@ -354,6 +357,11 @@ std::string Driver::billing(const Words&, const std::string& text) {
     const auto answer = std::ranges::find(answers, text);
     if (answer == std::end(answers)) fail("buy, cancel, fail, hold or list?");
     setNextBillingAnswer(BillingAnswer(answer - answers));
+    return {};
+}
+
+std::string Driver::social(const Words& words, const std::string&) {
+    if (const char* why = useSocialNetwork(words)) fail(why);
     return {};
 }
 

@@ -49,15 +49,6 @@ static void provideGameService() {
         });
 }
 
-// Whatever is shared counts as published.
-static void provideSharing() {
-    JavaBridge::getInstance().provide(java::facebook::kClass, "publishFeedDialog", [](const Args&) -> JavaValue {
-        CCCommonUtils::flyHint("", "", lang("desktop_platform_screen"));
-        postNotification("MFBFeedDialogResult");
-        return {};
-    });
-}
-
 void provideJavaPart() {
     auto [language, country] = languageAndCountry();
     CCDevice::setPackageName("ferrowmark.desktop");
@@ -91,6 +82,5 @@ void provideJavaPart() {
         return text && *text ? std::string(text.get()) : copied;
     });
     provideGameService();
-    provideSharing();
     JavaBridge::getInstance().setLogCalls(true);
 }

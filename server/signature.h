@@ -3,6 +3,7 @@
 #include "Ext/serviceSettings.h"
 #include <fmt/ranges.h>
 #include <openssl/crypto.h>
+#include <openssl/evp.h>
 #include <openssl/hmac.h>
 
 inline std::string signatureOf(const std::string& data, const char* keySetting) {
@@ -15,4 +16,10 @@ inline std::string signatureOf(const std::string& data, const char* keySetting) 
 // Takes as long for a wrong one as for the right one.
 inline bool isSameSecret(const std::string& given, const std::string& right) {
     return given.size() == right.size() && CRYPTO_memcmp(given.data(), right.data(), right.size()) == 0;
+}
+
+inline std::string sha256Of(const std::string& text) {
+    uint8_t digest[32];
+    EVP_Digest(text.data(), text.size(), digest, nullptr, EVP_sha256(), nullptr);
+    return fmt::format("{:02x}", fmt::join(digest, ""));
 }

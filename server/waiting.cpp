@@ -8,14 +8,11 @@ using enum Waiting::Sort;
 // clang-format off
 constexpr Waiting waitingRows[] = {
     // account
-    {request, "feed.reward"},
     {request, "gm.ch.sv"},
     {request, "parse.push.set"},
     {request, "suggestion.get"},
     {request, "suggestion.make"},
     {request, "suggestion.save"},
-    {emptyReply, "Branch.LinkData"},
-    {emptyReply, "newinvite.accept"},
     {notification, "TESTFEEDBACK_DATACHANGE"},
     {notification, "onResponsed3rdPlatform"},
     {notification, "onResponsed3rdPlatformLoading"},
@@ -35,11 +32,7 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg_show_backbutton_unvisible"},
 
     // events
-    {emptyReply, "al.group.purchase.info"},
-    {emptyReply, "foolsday.activity.rq"},
-    {notification, "DAILYQEUST_REWARD"},
-    {notification, "msg_foolactivity_open"},
-    {notification, "msg_halloween_arrive"},
+    {notification, "sevenday.send.world"},
 
     // heroes
 
@@ -88,6 +81,7 @@ constexpr Waiting waitingRows[] = {
     // of no feature
     {request, "queue.open"},
     {notification, "LoginKick"},
+    {notification, "MFBAskForHelpResult"},
     {notification, "mailreloadmore"},
     {notification, "msg.palace.up.command"},
     {notification, "msg_command_connection_lost"},

@@ -13,6 +13,7 @@
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
 #include "scene/cropscene/CityFolk.h"
+#include "server/dailyrewards/dailyRewards.h"
 #include "server/net/GameServer.h"
 #include "server/city/city.h"
 #include "server/stateFile.h"
@@ -78,7 +79,10 @@ Game::~Game() {
     PopupViewController::getInstance()->removeAllPopupView();
 }
 
-void Game::logInAgain() { play("login"); }
+void Game::logInAgain() {
+    server::endRewardsOfToday(player());
+    play("login");
+}
 
 std::string Game::play(const std::string& commands) {
     std::ostringstream out;

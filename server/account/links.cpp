@@ -1,5 +1,4 @@
 #include "links.h"
-#include "records/account/accountKinds.h"
 #include "server/mail/mail.h"
 #include "server/net/address.h"
 #include "server/signature.h"
@@ -24,11 +23,18 @@ void rewardFirstLink(Player& player) {
              turnTime());
 }
 
-static void link(Player& player, const AccountKind& kind, const std::string& id, const std::string& name) {
+void link(Player& player, const AccountKind& kind, const std::string& id, const std::string& name) {
     edit(kLinkOwners, fmt::format("{}:{}", kind.idField, id)) = player.uid;
     player.section("user").set(kind.idField, id);
     player.section("user").set(kind.nameField, name.substr(0, 64));
     rewardFirstLink(player);
+}
+
+std::string linkedIdOf(Player& player, const AccountKind& kind) { return player.section("user").getString(kind.idField); }
+
+Id ownerOfLink(const AccountKind& kind, const std::string& id) {
+    const Id* owner = read(kLinkOwners, fmt::format("{}:{}", kind.idField, id));
+    return owner ? *owner : "";
 }
 
 static void unlink(Player& player, const AccountKind& kind) {

@@ -1,5 +1,6 @@
 #pragma once
 // The outside accounts by which players find their games again: each leads to one player, and a player has one of each kind.
+#include "records/account/accountKinds.h"
 #include "server/handlers.h"
 
 namespace server {
@@ -7,5 +8,9 @@ namespace server {
 Dictionary* gameOf(Player& owner);  // what a device needs to go on as him, with a new secret; for who has proved that he is it
 
 void rewardFirstLink(Player& player);  // once in a lifetime
+
+std::string linkedIdOf(Player& player, const AccountKind& kind);                                     // "": none
+Id ownerOfLink(const AccountKind& kind, const std::string& id);                                      // whose game it opens; "": nobody's
+void link(Player& player, const AccountKind& kind, const std::string& id, const std::string& name);  // no proof is asked for
 
 }  // namespace server

@@ -75,7 +75,6 @@ void attackAsHorde(March& march, Site* city) {
 }
 
 void addHordeAttackRules(Rules& rules) {
-    addMarchKind({kZombieMarch, true, true, [](Departure&) { return kOddOrder; }, attackAsHorde});
     rules.add(HandlerRow{"get.zombie", callHorde});
     rules.add(WordRow{"zombies", "ID [SECONDS]: that horde comes for his city", orderHorde});
 }

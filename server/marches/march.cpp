@@ -222,7 +222,7 @@ Array* warningsOf(Player& lord) {
 static void warn(March& march, const Id& uid) {
     const MarchKind* kind = marchKindOf(march.method);
     Player* lord = lookAt(uid);
-    if (!lord || uid == march.owner) return;
+    if (!lord || uid == march.owner || march.method == kAllianceEventMarch) return;
     const bool isFriendly = (kind && !kind->isHostile) || areAllies(march.owner, uid);
     if (isFriendly && (march.targetType != kCityTile || highestLevel(*lord, kRadarBuilding) < 1)) return;
     march.warned.insert(uid);
@@ -508,7 +508,7 @@ BattleOutcome fightFor(March& attacker, Site& site, const Assault& assault) {
     if (Player* enemy = lookAt(attacker.owner)) logAssault(*enemy, site, assault.city);
     const std::vector<Id> defenders = site.marches;
     const std::vector<March*> party = partyOf(attacker);
-    Battle setup{{}, assault.city, {}, assault.breaksOff};
+    Battle setup{{}, assault.city, {}, assault.breaksOff, assault.isMerciful};
     for (const March* march : party)
         setup.attackers.push_back({march->owner, march->troops, march->hero, march->owner.empty() ? hordeOf(*march) : ""});
     for (const March* march : marchesAt(site)) setup.defenders.push_back({march->owner, march->troops, march->hero});
@@ -647,14 +647,14 @@ Dictionary* depart(Player& lord, const Dictionary& params, Id* left) {
 
 // --- requests
 
-static Dictionary* checkBeforeMarch(Call& call) {
-    Departure departure = planDeparture(call.player, *wireOf("point", call.params.getInt("point"), "type", kAttackMarch));
+template <MarchMethodType method> static Dictionary* checkBeforeMarch(Call& call) {
+    Departure departure = planDeparture(call.player, *wireOf("point", call.params.getInt("point"), "type", method));
     if (!worldGrid::isIndex(departure.march.target.index)) return refusal(kOddRequest);
     if (call.params.getInt("cityType") != departure.march.targetType) return refusal(kTargetGone);
     // The player chose a tile without an enemy on it, and one has come since.
     const March* holder = departure.site ? holderOf(*departure.site) : nullptr;
     if (holder && call.params.getInt("wantToFight", -1) == 0 && !areFriends(holder->owner, call.player.uid)) return refusal(kTargetMoved);
-    if (const char* why = checkLeaving(departure, *marchKindOf(kAttackMarch))) return merged(refusal(why), departure.refusalFields);
+    if (const char* why = checkLeaving(departure, *marchKindOf(method))) return merged(refusal(why), departure.refusalFields);
     return wireOf("needBreakShield", departure.endsShield && isShielded(call.player));
 }
 
@@ -791,10 +791,14 @@ static void arriveAtTarget(March& march, Site* site) {
 }
 
 constexpr HandlerRow marchRequestRows[] = {
-    {"common.res.syn", tellCounts},          {"world.christmas.march.check", checkBeforeMarch},
-    {"world.get.march", tellMarchInDetail},  {"world.march", [](Call& call) { return depart(call.player, call.params); }},
-    {"world.march.check", checkBeforeMarch}, {"world.march.retreat", recallMarch},
-    {"world.march.spd", speedUpMarch},       {"world.user.march", tellOwnMarches},
+    {"common.res.syn", tellCounts},
+    {"world.christmas.march.check", checkBeforeMarch<kFestiveMarch>},
+    {"world.get.march", tellMarchInDetail},
+    {"world.march", [](Call& call) { return depart(call.player, call.params); }},
+    {"world.march.check", checkBeforeMarch<kAttackMarch>},
+    {"world.march.retreat", recallMarch},
+    {"world.march.spd", speedUpMarch},
+    {"world.user.march", tellOwnMarches},
 };
 
 void addMarchRequests(Rules& rules) {

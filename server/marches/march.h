@@ -139,6 +139,7 @@ struct Assault {
     Id city;
     std::optional<Force> garrison;  // that belongs to no lord
     bool breaksOff = false;
+    bool isMerciful = false;  // see `Battle`
 };
 BattleOutcome fightFor(March& attacker, Site& site, const Assault& assault = {});
 // Whoever holds it is fought. Answers whether the march has the site now; else it is on its way home.

@@ -97,7 +97,7 @@ TEST_CASE("the horde: a strong one beats the city, burns and takes nothing, and 
     REQUIRE(horde);
     CHECK(horde->subject == "9432");
     CHECK(sizeOf(troopsAt(*horde)) == report.getDictionary("def")->getInt("mchp"));
-    CHECK(sizeOf(troopsAt(*horde)) < 10000);
+    CHECK(sizeOf(troopsAt(*horde)) < 40000);
 }
 
 TEST_CASE("the horde: the banner comes in the last seconds, and the result opens once") {

@@ -14,6 +14,7 @@
 #include "FunBuild.h"
 #include "buildingHooks.h"
 #include "citySites.h"
+#include "controller/holidays/AprilFoolActController.h"
 #include "controller/chat/ChatServiceNative.h"
 #include "commands/core/smallCommands.h"
 #include "controller/alliance/AllianceManager.h"
@@ -25,6 +26,7 @@
 #include "controller/platform/SoundController.h"
 #include "controller/city/cityNotices.h"
 #include "controller/platform/conversionTracking.h"
+#include "controller/social/FriendsController.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
@@ -80,7 +82,7 @@ void CityFeatures::listen() {
     });
     m_observers.on("msg_foolactivity_open", [this] {
         PopupViewController::getInstance()->removeAllPopupView();
-        if (featureHooks().isFoolsDay()) m_city.part<CityGuide>().getBattleLayer()->addChild(BattleFoolSceneNew::create(false, true));
+        m_city.part<CityGuide>().getBattleLayer()->addChild(BattleFoolSceneNew::create(false, true));
     });
 }
 
@@ -105,7 +107,6 @@ void CityFeatures::takeTaps() {
             track("Nationalflag");
             return true;
         });
-    onArea(TapRank::signs, "m_testNode", [] { return featureHooks().openFriends && (featureHooks().openFriends(), true); });
 }
 
 void CityFeatures::onBuildingsUp() {
@@ -130,9 +131,9 @@ void CityFeatures::askServer() {
     })));
     welcome->sendAndRelease();
     ScienceController::getInstance()->loadIfMissing();
-    if (m_city.isFreshStart() && !needsTutorial()) (new QuietCommand("foolsday.activity.rq"))->sendAndRelease();
+    if (m_city.isFreshStart() && !needsTutorial()) AprilFoolActController::getInstance()->askForJoke();
     featureHooks().loadEvents();
-    featureHooks().loadFriends();
+    if (friends().m_friendEnabled) friends().m_dataReady ? friends().checkHasNewApplyForMe() : friends().startGetFriendsData();
     conversionTracking::recordGaid();
     GameController::getInstance()->recordPushData();
     if (needsTutorial())
@@ -364,6 +365,7 @@ void CityFeatures::onFoolGetFinish() {
     SoundController::sharedSound()->playBGMusic("m_city");
     SoundController::sharedSound()->stopAllEffects();
     featureHooks().showFoolCrash();
+    AprilFoolActController::getInstance()->showJokeReward();
 }
 
 void CityFeatures::showAttention() {
