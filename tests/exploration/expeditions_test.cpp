@@ -19,6 +19,12 @@ struct Lonely : Kingdom {
         uuid = reply->getString("uuid");
         return reply->getString("errorCode");
     }
+    void comeHome() {
+        while (findMarch(uuid)) {
+            if (findMarch(uuid)->state == kMarchStaying) ask(anna, "world.march.retreat", fmt::format(R"({{"uuid": "{}"}})", uuid));
+            arrive(uuid);
+        }
+    }
     const Site* spot() const { return siteAt({kFirstKingdom, tileAt(kX, kY)}); }
     Id uuid;
 };
@@ -70,15 +76,13 @@ TEST_CASE("who comes too late, or turns back, has lost nothing; the tenth expedi
     Player& anna = kingdom.anna;
     kingdom.explore(anna, 0);
     removeSite(kingdom.spot()->place);
-    kingdom.arrive(kingdom.uuid);
+    kingdom.comeHome();
     CHECK(expeditionsLeft(anna) == 10);
     CHECK(staminaOf(anna).points == kMostStamina);
     for (int i = 0; i < 10; ++i) {
         kingdom.order(anna, fmt::format("spot 27 {} {}", kX, kY));
         CHECK(kingdom.explore(anna, 0) == "");
-        kingdom.arrive(kingdom.uuid);
-        if (findMarch(kingdom.uuid)) kingdom.ask(anna, "world.march.retreat", fmt::format(R"({{"uuid": "{}"}})", kingdom.uuid));
-        if (findMarch(kingdom.uuid)) kingdom.arrive(kingdom.uuid);
+        kingdom.comeHome();
         if (kingdom.spot()) removeSite(kingdom.spot()->place);
     }
     kingdom.order(anna, fmt::format("spot 27 {} {}", kX, kY));

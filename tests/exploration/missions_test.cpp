@@ -35,7 +35,7 @@ TEST_CASE("a mission flies, is still out after a restart, comes back for gold an
     Game game({.level = 12});
     game.play(kToMissions);
     CHECK(exploreQuests().missions.size() == 5);
-    game.play("drag 320,250 320,800; wait 1; tap start821001; wait 2");
+    game.play("drag 320,250 320,800 .5; wait 1; tap start821001; wait 2");
     CHECK_FALSE(game.find("ExploreQuestNewView"));
     CHECK(helicopter().secondsLeft() == doctest::Approx(538).epsilon(0.01));  // somebody in the camp shortens flights by a tenth
     game.logInAgain();

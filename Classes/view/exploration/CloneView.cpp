@@ -125,6 +125,8 @@ void CloneView::updateInfo() {
     const auto look = std::ranges::find(looks, state(), &Look::state);
     const bool isIdle = look == std::end(looks), isDead = state() == HERO_EXECUTED;
     m_picBg->setSpriteFrame(CCLoadSprite::loadResource(isIdle ? "u_CloneBg03.png" : "u_CloneBg02.png"));
+    const Size picture = m_picBg->getContentSize(), area = m_showBg->getContentSize();
+    m_picBg->setScale(std::max(area.width / picture.width, area.height / picture.height));
     m_bust->removeAllChildren();
     m_tank->setVisible(state() == HERO_CLONED);
     m_Namelabel->setString(isIdle ? "" : nameOfHero(hero()->heroId, hero()->heroId == kLordHero ? data().playerInfo->name : ""));

@@ -31,7 +31,7 @@ private:
         } else addNote(lang("explore_nothing"));
         const auto* lost = dynamic_cast<Dictionary*>(m_info->trap.get());
         if (!lost || lost->count() == 0) return;
-        DetectBgCell* section = DetectBgCell::create(lang("105544"));
+        DetectBgCell* section = DetectBgCell::create(lang("105545"));
         for (auto& [unit, count] : *lost)
             if (auto* value = dynamic_cast<ValueObject*>(count))
                 section->addRow(TextRow::create(CCCommonUtils::getNameById(std::string(unit.view())), written::count(value->longValue())));

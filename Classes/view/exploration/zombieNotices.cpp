@@ -36,6 +36,7 @@ public:
         TalentController::getInstance()->makeEndowment();
         if (!load("ZombieAttackGift", {common(109), common(15), itemIcons()})) return false;
         setModelLayerTouchCallback([this](Touch*) { closeSelf(); });
+        setTouchEnabled(true);
         m_observers.on("mailListChange", [this] { setData(); });
         return true;
     }
@@ -74,7 +75,10 @@ private:
             m_posTxt->setString(lang("105521", int(hunt->point.x), int(hunt->point.y)));
             m_tipText->setString(lang("103757", level, name));
         } else {
-            if (Node* own = CCCommonUtils::getPlayerSpine(data().playerInfo->pic)) m_iconNode->addChild(own);
+            if (Node* own = CCCommonUtils::getPlayerSpine(data().playerInfo->pic)) {
+                own->setPositionY(110);
+                m_iconNode->addChild(own);
+            }
             RewardGrid::in(m_rewardNode, rewardsOf(hunt->rateReward), {.centred = true, .item = {.named = true}});
         }
     }
