@@ -58,6 +58,7 @@ Game::Game(const Start& start) {
     gameClock::setLead(gameClock::lead() + std::ceil(now()) - now() + 0.06);  // seconds turn in the same frames in every run
 
     runningServer()->realm().startOver(player(), start.level, start.neighbours, now());
+    server::switches().set("blocking_tile_switch", start.sellsLand ? "0" : "1");
     if (start.prepare) start.prepare(player());
 
     runningServer()->intercept = [this](const std::string& name, Dictionary& params) -> std::optional<server::Answer> {

@@ -258,7 +258,10 @@ void TDStageSelectScene::initGame(const StageConfig& stage) {
 
 void TDStageSelectScene::exitFight() {
     if (!m_battle || m_isCovered) return;
-    if (m_isLone) return closeSelf();
+    if (m_isLone) {
+        buildings().comesFromZone = isZoneChapter(m_battle->stage().chapter);
+        return closeSelf();
+    }
     m_isCovered = true;
     m_battle->pause(true);
     TDLoadingScene::cover(
@@ -277,6 +280,7 @@ void TDStageSelectScene::exitFight() {
 void TDStageSelectScene::fight(int stage) {
     if (!stages().stage(stage)) return;
     stages().loneStage = stage;
+    buildings().warResult = {};  // a victory tells otherwise
     PopupViewController::getInstance()->removeAllPopupView();
     SceneController::getInstance()->gotoScene(kStageMapScene);
 }

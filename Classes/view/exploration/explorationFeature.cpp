@@ -11,6 +11,7 @@
 #include "scene/cropscene/buildingHooks.h"
 #include "view/city/BuildingTimer.h"
 #include "view/hud/hudHooks.h"
+#include "view/stages/defence.h"
 #include "controller/Shows.h"
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/CCCommonUtils.h"
@@ -60,6 +61,7 @@ void registerExploration() {
     features::add(explorationWindows);
     features::add(explorationShows);
     hudHooks().flyZombieWarning = warnOfHorde;
+    hudHooks().makeMusicZombie = [] { return makeMusicZombie(goToDefence); };
     MailController::addWindows(explorationMails);
     addDiscoveryPopups();
     buildingHooks().openPrison = openPrison;
