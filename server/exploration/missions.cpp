@@ -47,9 +47,7 @@ missionRules::Effects effectsNow(Player& lord, double now) {
 int flightsADay(Player& lord, double now) {
     return kFlightsADay + int(missionRules::effectOf(effectsNow(lord, now), missionRules::kMoreMissions));
 }
-int freeLists(Player& lord, double now) {
-    return 1 + int(missionRules::effectOf(effectsNow(lord, now), missionRules::kMoreFreeLists));
-}
+int freeLists(Player& lord, double now) { return 1 + int(missionRules::effectOf(effectsNow(lord, now), missionRules::kMoreFreeLists)); }
 
 double levelRatio(Player& lord) {
     const int level = std::max(1, highestLevel(lord, kHeadquarters));
@@ -136,8 +134,7 @@ Dictionary* startMission(Call& call, int id) {
     Dictionary& all = missionsOf(lord);
     if (all.getInt("flights") >= flightsADay(lord, call.now)) return refusal("77004101");
     all.set("flights", all.getInt("flights") + 1);
-    const int seconds =
-        missionRules::flightSeconds(configRecord(std::to_string(id))->getInt("durationTime"), effectsNow(lord, call.now));
+    const int seconds = missionRules::flightSeconds(configRecord(std::to_string(id))->getInt("durationTime"), effectsNow(lord, call.now));
     begin(*queue, call.now, seconds, wireOf("mission", id));
     setAll(*mission, "state", int(RescueMission::kUnderWay), "startTime", std::floor(queue->getDouble("startTime") / 1000), "finishTime",
            std::floor(queue->getDouble("updateTime") / 1000));
@@ -148,8 +145,8 @@ Dictionary* startMission(Call& call, int id) {
 void welcome(Player& lord, int person, double now) {
     Array& people = camp(lord);
     if (Dictionary* before = entryOf(people, person)) people.removeObject(before);
-    people.addObject(
-        wireOf("id", person, "startTime", std::floor(now), "finishTime", std::floor(now) + configRecord(std::to_string(person))->getInt("stayTime")));
+    people.addObject(wireOf("id", person, "startTime", std::floor(now), "finishTime",
+                            std::floor(now) + configRecord(std::to_string(person))->getInt("stayTime")));
 }
 
 Dictionary* collectMission(Call& call, int id) {

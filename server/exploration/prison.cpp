@@ -37,13 +37,14 @@ Dictionary* convictEntry(Player& captor, const Id& owner, int hero) {
 
 // As his captor sees him: without skills or equipment.
 Dictionary* wireOfConvict(Player& owner, const Dictionary& hero) {
-    constexpr const char* keys[] = {"heroId",      "heroUid", "heroLevel",  "quality",  "star", "heroState", "captureTime", "cdTime",
-                                    "thrashTime", "thrashNum", "killCD", "canKill", "pic",  "userLevel"};
+    constexpr const char* keys[] = {"heroId", "heroUid",    "heroLevel", "quality", "star",    "heroState", "captureTime",
+                                    "cdTime", "thrashTime", "thrashNum", "killCD",  "canKill", "pic",       "userLevel"};
     Dictionary* wire = Dictionary::create();
     for (const char* key : keys)
         if (Ref* value = hero.objectForKey(key)) wire->setObject(value, key);
     const Dictionary& user = owner.section("user");
-    if (hero.getInt("heroId") == kLordHero) setAll(*wire, "name", owner.name(), "pic", user.getString("pic"), "picVer", user.getInt("picVer"));
+    if (hero.getInt("heroId") == kLordHero)
+        setAll(*wire, "name", owner.name(), "pic", user.getString("pic"), "picVer", user.getInt("picVer"));
     return wire;
 }
 
@@ -109,7 +110,9 @@ struct News {
 };
 void report(Player& owner, const News& news) {
     sendMail(owner.uid,
-             {.type = mailType::prison, .title = "prison_mail", .contents = news.key,
+             {.type = mailType::prison,
+              .title = "prison_mail",
+              .contents = news.key,
               .detail = wireOf("operateType", news.kind, "ownerName", news.captor, "heroName", news.hero, "thrashNum", news.lashes)},
              turnTime());
 }
@@ -212,8 +215,8 @@ void die(Player& owner, int id, const std::string& captor) {
 
 const char* orderExecute(Order& order) {
     const int id = order.number(0, kLordHero);
-    if (const char* why = heroOf(order.player, id) && heroOf(order.player, id)->getInt("heroState") == kHeroCaptured ? nullptr
-                                                                                                                    : orderCapture(order))
+    if (const char* why =
+            heroOf(order.player, id) && heroOf(order.player, id)->getInt("heroState") == kHeroCaptured ? nullptr : orderCapture(order))
         return why;
     Player* captor = leaveCell(order.player, id);
     die(order.player, id, captor->name());
@@ -241,8 +244,7 @@ void fillConvicts(Player& lord, double, Dictionary& init) {
     for (const Dictionary* entry : rows(lord.list("_convicts")))
         if (Player* owner = lookAt(entry->getString("uid")); owner && heroes)
             if (const Dictionary* hero = heroOf(*owner, entry->getInt("hero"))) heroes->addObject(wireOfConvict(*owner, *hero));
-    if (const Dictionary* gain = lord.state->getDictionary("_execution"))
-        init.setObject(Array::create({copyOf(*gain)}), "effectArr");
+    if (const Dictionary* gain = lord.state->getDictionary("_execution")) init.setObject(Array::create({copyOf(*gain)}), "effectArr");
 }
 
 }  // namespace
@@ -282,7 +284,8 @@ Dictionary* executeHero(Call& call, int id) {
     const Convict convict = convictOf(call, id);
     if (!convict.hero || !switchOf("execute_switch")) return refusal(kOddOrder);
     const Dictionary& hero = *convict.hero;
-    if (hero.getDouble("captureTime") + hero.getDouble("cdTime") - hero.getDouble("killCD") > call.now * 1000) return refusal("prison_too_early");
+    if (hero.getDouble("captureTime") + hero.getDouble("cdTime") - hero.getDouble("killCD") > call.now * 1000)
+        return refusal("prison_too_early");
     tellAhead(captor, "push.leader.kill", wireOf("hero", wireOfConvict(*convict.owner, hero)));
     leaveCell(*convict.owner, id);
     die(*convict.owner, id, captor.name());

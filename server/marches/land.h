@@ -54,7 +54,7 @@ Site makeHorde(Place place, int level);
 Site makeRuin(Place place);
 Site makeVirtualPlayer(Place place, int level);
 Site makeSpot(Place place, WorldCityType type, unsigned which);  // to be explored; there are several of each type
-double fieldSpeed(const Site& field);  // a second, without bonuses
+double fieldSpeed(const Site& field);                            // a second, without bonuses
 double weightOf(int resource);
 Troops troopsAt(const Site& site);
 Troops troopsOfRecord(const std::string& id);

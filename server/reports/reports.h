@@ -19,7 +19,7 @@ struct FoughtFor {
     std::string subject = {};         // the record of a side without a lord
     std::map<Id, Loot> loot = {};     // each lord's own; negative for what was taken from him
     bool isResourceShielded = false;  // nothing could be taken
-    bool isDemo = false;   // nobody has lost anything, and only the attacker hears of it
+    bool isDemo = false;              // nobody has lost anything, and only the attacker hears of it
 };
 void reportBattle(const BattleOutcome& outcome, const FoughtFor& about);
 

@@ -63,7 +63,8 @@ TEST_CASE("he goes free by release, a shield, a beaten city or in time, and walk
         {"release", [](Captured& k) { CHECK(k.ask(k.anna, about(k.ben, 0)) == ""); }},
         {"shield", [](Captured& k) { k.order(k.anna, "state 500000 9000"); }},
         {"time", [](Captured& k) { k.pass(18 * 3600 + 1); }},
-        {"beaten", [](Captured& k) {
+        {"beaten",
+         [](Captured& k) {
              for (int pos : {2, 3}) placeBuilding(k.anna, 418000, pos, 0, k.now);
              k.arrive(k.send(k.ben, 1100, 600, 2000));
          }},
@@ -102,7 +103,9 @@ TEST_CASE("lashes pay, need their time, and end at twenty; the owner reads of th
 TEST_CASE("a captured lord gets another name, once; nobody touches the prisoners of others") {
     Captured kingdom;
     Player &anna = kingdom.anna, &ben = kingdom.ben;
-    const auto name = [&](const char* wanted) { return kingdom.ask(anna, about(ben, 7, kLord, fmt::format(R"(, "newName": "{}")", wanted))); };
+    const auto name = [&](const char* wanted) {
+        return kingdom.ask(anna, about(ben, 7, kLord, fmt::format(R"(, "newName": "{}")", wanted)));
+    };
     CHECK(name("(X)") == "name_bad");
     CHECK(name("Loser") == "");
     CHECK(ben.name() == "Loser");
@@ -207,6 +210,7 @@ TEST_CASE("a dead hero grows in the tank, whose bar outlives a restart, and cost
 TEST_CASE("requests about prisoners and clones can be refused or lost") {
     replayWithMishaps({.level = 16, .neighbours = true}, [](Game& game) {
         game.play("server execute 240031; wait .5; " + kToLab + "; tap m_btnClone; wait 1.5");
-        game.play("open PrisonView; wait 1; tap m_btnBianda; wait 1.5; tap m_btnShifang; until YesNoDialog 2; wait .5; tap m_btnOk; wait 3");
+        game.play(
+            "open PrisonView; wait 1; tap m_btnBianda; wait 1.5; tap m_btnShifang; until YesNoDialog 2; wait .5; tap m_btnOk; wait 3");
     });
 }

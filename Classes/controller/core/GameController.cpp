@@ -96,7 +96,8 @@ void GameController::midnightUpdate() {
     GlobalData& data = *GlobalData::shared();
     data.generalConfig.singleRndGenFreeNum = data.generalConfig.flushHeroK3;
     data.feedCount = 0;
-    const Dictionary* expeditions = LocalController::shared()->getGroupByKey("new_player_guide_settings")->getDictionary("discovery_setting");
+    const Dictionary* expeditions =
+        LocalController::shared()->getGroupByKey("new_player_guide_settings")->getDictionary("discovery_setting");
     if (expeditions) data.playerInfo->discoveryRemainCount = expeditions->getInt("k2");
     stages().startDay();
     Scheduler::getInstance().schedule(this, &GameController::addMidnightObserver, 3, 0);

@@ -16,7 +16,7 @@ public:
     const RescueMission* mission(int id) const;  // null: it is gone
     std::map<int, RescueMission> missions;
     std::vector<int> missionOrder;
-    void missionSort();                                   // under way, done, ready; the best colours first
+    void missionSort();  // under way, done, ready; the best colours first
     bool isUnderWay() const;
 
     int taskLimit = 0, taskCount = 0;  // a day

@@ -37,5 +37,6 @@ void HelicopterController::pushNotice() {
 
 void HelicopterController::setItems(const Array* list) {
     items.clear();
-    eachDictionary(list, [&](const Dictionary& item) { items.push_back({item.getInt("item"), item.getInt("num"), item.getString("type")}); });
+    eachDictionary(list,
+                   [&](const Dictionary& item) { items.push_back({item.getInt("item"), item.getInt("num"), item.getString("type")}); });
 }

@@ -19,7 +19,8 @@ std::vector<std::string> PrisonController::convicts() {
 }
 
 void PrisonController::releaseAll() {
-    if (std::erase_if(heroState().heroMap, [](auto& entry) { return isConvict(entry.second); })) postNotification("msg_prison_state_changed");
+    if (std::erase_if(heroState().heroMap, [](auto& entry) { return isConvict(entry.second); }))
+        postNotification("msg_prison_state_changed");
 }
 
 std::string nameOfHero(const std::string& heroId, const std::string& name) {

@@ -24,8 +24,7 @@ long long missionRules::amountOf(const Reward& reward, const Effects& effects, d
 }
 
 using M = RescueMission;
-constexpr Field<M> missionFields[] = {
-    {"id", &M::id}, {"state", &M::state}, {"startTime", &M::startTime}, {"finishTime", &M::finishTime}};
+constexpr Field<M> missionFields[] = {{"id", &M::id}, {"state", &M::state}, {"startTime", &M::startTime}, {"finishTime", &M::finishTime}};
 constexpr Field<M> missionRecord[] = {{"color", &M::color},
                                       {"name", &M::name},
                                       {"description", &M::description},

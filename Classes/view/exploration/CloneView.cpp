@@ -23,8 +23,8 @@ public:
     }
 
 private:
-    BIND_ALL(m_Namelabel, m_tomic, m_cloneSale, m_showBg, m_picBg, m_bust, m_tank, m_btnCloneFast, m_btnClone, m_cloneInfoList, m_barNode, m_bar,
-             m_barTime, m_timeTxt, m_leftBtn, m_rightBtn, onCloneFastClick, onCloneClick, onLetBtnClick, onRightBtnClick);
+    BIND_ALL(m_Namelabel, m_tomic, m_cloneSale, m_showBg, m_picBg, m_bust, m_tank, m_btnCloneFast, m_btnClone, m_cloneInfoList, m_barNode,
+             m_bar, m_barTime, m_timeTxt, m_leftBtn, m_rightBtn, onCloneFastClick, onCloneClick, onLetBtnClick, onRightBtnClick);
     using Missing = std::array<int, 4>;  // wood, stone, iron, food
 
     const HeroInfo* hero() const;
@@ -83,7 +83,8 @@ const HeroInfo* CloneView::hero() const {
 
 CloneView::Missing CloneView::costs() const {
     const FunBuildInfo* record = lab();
-    return record ? Missing{record->rebirthCostWood, record->rebirthCostStone, record->rebirthCostIron, record->rebirthCostFood} : Missing{};
+    return record ? Missing{record->rebirthCostWood, record->rebirthCostStone, record->rebirthCostIron, record->rebirthCostFood}
+                  : Missing{};
 }
 
 CloneView::Missing CloneView::missing() const {
@@ -164,14 +165,21 @@ void CloneView::updateTime() {
     const HeroInfo* shown = hero();
     if (!shown || state() == HERO_FREE) return;
     const bool isDead = state() == HERO_EXECUTED, isCaptured = state() == HERO_CAPTURED;
-    const double start = isCaptured ? shown->captureTime : isDead ? shown->killNow : shown->revivalTime,
-                 length = isCaptured ? shown->cdTime : isDead ? shown->rotCD : shown->revivalCD;
+    const double start = isCaptured ? shown->captureTime
+                         : isDead   ? shown->killNow
+                                    : shown->revivalTime,
+                 length = isCaptured ? shown->cdTime
+                          : isDead   ? shown->rotCD
+                                     : shown->revivalCD;
     const int left = clones::secondsLeft(start, length);
     if (left == m_shownLeft) return;
     m_shownLeft = left;
     m_bar->setScaleX(length > 0 ? float(1 - std::min(1., left / (length / 1000))) : 0);
     m_barTime->setString(isDead && left == 0 ? lang("78000227")
-                                             : lang(isCaptured ? "78000170" : isDead ? "78000226" : "78000225", CC_SECTOA(left)));
+                                             : lang(isCaptured ? "78000170"
+                                                    : isDead   ? "78000226"
+                                                               : "78000225",
+                                                    CC_SECTOA(left)));
 }
 
 // --- buttons

@@ -32,8 +32,9 @@ public:
     Node* button() const { return m_questBtn; }
 
 private:
-    BIND_ALL(m_cellNode, m_bg, m_arrow, m_rewardListNode, m_colorLine, m_colorDot, m_nameLabel, m_questBtn, m_timeLabel, m_rwdBtn, m_costNode,
-             m_costPrice, m_rewardNode, m_personNode, m_personPic, m_desc, m_cellRotae, onQuestBtnClick, onRewardBtnClick, onCostBtnClick);
+    BIND_ALL(m_cellNode, m_bg, m_arrow, m_rewardListNode, m_colorLine, m_colorDot, m_nameLabel, m_questBtn, m_timeLabel, m_rwdBtn,
+             m_costNode, m_costPrice, m_rewardNode, m_personNode, m_personPic, m_desc, m_cellRotae, onQuestBtnClick, onRewardBtnClick,
+             onCostBtnClick);
     void onQuestBtnClick();
     void onRewardBtnClick();
     void onCostBtnClick();

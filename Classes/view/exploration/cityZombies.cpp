@@ -23,7 +23,9 @@ namespace {
 constexpr const char *kStored = "Zombie_CacheKey_Data", *kKilled = "Zombie_CacheKey_Today_Kill", *kGroup = "Zombie_CacheKey_Group",
                      *kStoredDay = "Zombie_CacheKey_Today";
 
-std::vector<std::string> listOf(const Dictionary& record, const char* key) { return CCCommonUtils::splitString(record.getString(key), ","); }
+std::vector<std::string> listOf(const Dictionary& record, const char* key) {
+    return CCCommonUtils::splitString(record.getString(key), ",");
+}
 
 struct Road {
     std::vector<Vec2> points;

@@ -13,7 +13,9 @@
 #include "view/world/troopCards.h"
 #include "view/world/world.h"
 
-static std::string factOf(const WorldCityInfo& tile, const char* key) { return CCCommonUtils::getDiscoveryPropById(tile.discovery.id, key); }
+static std::string factOf(const WorldCityInfo& tile, const char* key) {
+    return CCCommonUtils::getDiscoveryPropById(tile.discovery.id, key);
+}
 
 // How long the player's march stays there, and what it may find. Where soldiers are needed, they are listed too.
 class QJDiscoverLayer : public PopupBaseView {
@@ -23,7 +25,8 @@ public:
     bool init(const WorldCityInfo& tile);
 
 private:
-    BIND_ALL(m_mainNode, m_infoList, m_rewardNode, m_timeBar, m_hintText, m_nameLabel, m_timeLabel, m_titleLb, m_desNode, m_desLb, onCloseClick);
+    BIND_ALL(m_mainNode, m_infoList, m_rewardNode, m_timeBar, m_hintText, m_nameLabel, m_timeLabel, m_titleLb, m_desNode, m_desLb,
+             onCloseClick);
     void onCloseClick() { closeSelf(); }
     void onGameTick();
     void showRewards(const std::string& items);
@@ -77,7 +80,8 @@ void QJDiscoverLayer::showRewards(const std::string& items) {
         ItemCell* cell = ItemCell::create(item, kSize, {.counted = false, .tip = false});
         cell->setPosition(std::exchange(x, x + kStep), kSize / 2);
         m_rewardNode->addChild(cell);
-        TapArea::over(cell, {{-kSize / 2, -kSize / 2}, {kSize, kSize}}, [] {})->held = [this, item, place = cell->getPositionX()](bool down) {
+        TapArea::over(cell, {{-kSize / 2, -kSize / 2}, {kSize, kSize}}, [] {})->held = [this, item,
+                                                                                        place = cell->getPositionX()](bool down) {
             m_desNode->setVisible(down);
             m_desNode->setPositionX(m_rewardNode->getPositionX() + place);
             m_desLb->setString(rewardName(item));

@@ -37,7 +37,8 @@ static PopupBaseView* openSampleReport() {
 }
 
 constexpr WindowRow explorationWindows[] = {
-    {"CloneView", [] { return openClone(buildings().getMaxLvBuildByType(462000)); }, "server execute 240031; server capture 240033; wait 1", 16, true},
+    {"CloneView", [] { return openClone(buildings().getMaxLvBuildByType(462000)); }, "server execute 240031; server capture 240033; wait 1",
+     16, true},
     {"ExplorePopUpView", openSampleReport, "server lord Anna 12; server report explore 1 Anna; wait 1"},
     {"ExploreQuestNewView", openMissions},
     {"PrisonView", [] { return openPrison(buildings().getMaxLvBuildByType(461000)); }, "", 16, true},
@@ -51,9 +52,7 @@ constexpr ShowRow explorationShows[] = {{"QJMusicZombieIcon", showMusicZombie}};
 Node* makeHeroTimer(int buildingType) {
     constexpr BuildingTimerLook prison{"PrisonState", [] { return PrisonController::getInstance()->getCountDownTime(); }},
         lab{"CloneState", clones::getCountDownTime, clones::partDone};
-    return buildingType == 461000   ? BuildingTimer::create(prison)
-           : buildingType == 462000 ? BuildingTimer::create(lab)
-                                    : nullptr;
+    return buildingType == 461000 ? BuildingTimer::create(prison) : buildingType == 462000 ? BuildingTimer::create(lab) : nullptr;
 }
 
 void registerExploration() {

@@ -37,14 +37,13 @@ void ExploreSOSPersonCell::showTime() {
 bool ExploreSOSPersonView::init() {
     if (!load("ExploreSOSPerson")) return false;
     m_showInfor->setVisible(false);
-    m_list.make(
-        m_listNode, {120, 120},
-        [this](int place) {
-            if (place >= int(exploreQuests().survivors.size())) return;
-            if (m_showInfor->isVisible()) return refreshPersonInfor(0);
-            refreshPersonInfor(exploreQuests().survivors[size_t(place)].id);
-        },
-        {.horizontal = true});
+    m_list.make(m_listNode, {120, 120},
+                [this](int place) {
+                    if (place >= int(exploreQuests().survivors.size())) return;
+                    if (m_showInfor->isVisible()) return refreshPersonInfor(0);
+                    refreshPersonInfor(exploreQuests().survivors[size_t(place)].id);
+                },
+                {.horizontal = true});
     m_observers.on(ExploreQuestController::kChanged, [this] { reflushData(); });
     m_arrows.every(0.2f, [this] { showArrows(); });
     reflushData();

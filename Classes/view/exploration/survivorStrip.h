@@ -24,8 +24,8 @@ public:
     Node* placeOf(int person) const;  // of his picture; null: out of sight
 
 private:
-    BIND_ALL(m_moreRight, m_moreLeft, m_listNode, m_showInfor, m_tipsShow, m_personIcon, m_timeBar, m_name, m_timelabel, m_desc, m_effectName,
-             m_buffNode, onClickOuster);
+    BIND_ALL(m_moreRight, m_moreLeft, m_listNode, m_showInfor, m_tipsShow, m_personIcon, m_timeBar, m_name, m_timelabel, m_desc,
+             m_effectName, m_buffNode, onClickOuster);
     void reflushData();
     void refreshPersonInfor(int person);
     void onClickOuster();

@@ -60,6 +60,4 @@ constexpr WindowRow windows[] = {
      }},
 };
 
-void registerSpecialBuildings() {
-    features::add(windows);
-}
+void registerSpecialBuildings() { features::add(windows); }
