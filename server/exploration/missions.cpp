@@ -236,8 +236,10 @@ void sampleMissions(Player& lord, int level, double now) {
     std::vector<Message> none;
     settleMissions(lord, now, none);
     Array& list = missionList(lord);
-    if (Dictionary* other = entryOf(list, 821009)) list.removeObject(other);
-    list.removeObject(rows(list).back());
+    Dictionary* displaced = entryOf(list, 821009);
+    for (Dictionary* mission : rows(list))
+        if (!displaced && mission->getInt("id") != toInt(kFirstMission)) displaced = mission;
+    list.removeObject(displaced);
     addMission(lord, "821009", RescueMission::kDone);
     for (int person : {820001, 820006}) welcome(lord, person, now);
 }

@@ -105,8 +105,7 @@ TEST_CASE("by taps: the panel counts down, lists what lies there, and closes wit
     game.skip(3);
     CHECK(game.text("m_timeLabel") != before);
     game.play("close; wait 0.5");
-    game.skip(610);
-    game.arrive();
+    game.skip(660);
     CHECK(game.typeAt(303, 300) == kEmptyTile);
     CHECK(world().marches.empty());
 }
