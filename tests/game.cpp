@@ -1,4 +1,5 @@
 #include "game.h"
+#include "engine/host/settings.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "commands/net/LogoutCommand.h"
 #include "controller/core/SceneController.h"
@@ -52,6 +53,7 @@ Game::Game(const Start& start) {
     play(std::string("screen ") + start.screen);
     if (!host().isLaunched()) waitForCity((wait(0.1), *this));
 
+    UserDefault::getInstance().setIntegerForKey("world_btn_touch_times", 1);  // what the land is for has been said
     LogoutCommand::reloadNow();
     wait(0.05);              // the player before has had his last word,
     host().setClock(12, 0);  // and is away: else the server would live through each minute up to the next noon with him

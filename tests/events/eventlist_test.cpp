@@ -14,7 +14,9 @@ TEST_CASE("a started event is listed after the next login, and its row and banne
     Game game({.level = 12});
     game.play("server event 57100 start 7200");
     CHECK(ids() == "");
-    game.play("login; wait 2; drag 596,790 596,850 1; wait 1; tap TheActivity; until ActivityListView 3; wait 1");
+    game.play("login; wait 1");
+    tapEventIcon(game, "TheActivity");
+    game.play("until ActivityListView 3; wait 1");
     CHECK(ids() == "57100 ");
     for (const char* place : {"event:57100", "banner:57100"}) {
         game.play(fmt::format("tap {}; until ActivityView 2; wait .5; key back; until ActivityListView 2; wait .5", place));
@@ -23,6 +25,18 @@ TEST_CASE("a started event is listed after the next login, and its row and banne
     CHECK(ids() == "");
     game.play("server event 57100 soon 600; login");
     CHECK(events().list.at(0)->startTime > data().getWorldTime());
+}
+
+TEST_CASE("a contest that ends while the list is open is asked for once more") {
+    Game game({.level = 12});
+    game.play("server event 57014 start 7200; login; wait 1");
+    tapEventIcon(game, "TheActivity");
+    game.play("until ActivityListView 3");
+    CHECK_FALSE(events().getActObj("57014")->scoreRefreshed);
+    game.skip(7300);
+    game.play("wait 2");
+    CHECK(events().getActObj("57014")->scoreRefreshed);
+    game.play("until ActivityListView 1");
 }
 
 TEST_CASE("which events are listed, and in which order") {

@@ -124,6 +124,7 @@ void registerStages() {
         map->battle()->pause(true);
         openStagePause();
     };
+    gameHooks().showStageResult = showMissedResult;
     constexpr int kStagesIcon = 11;
     hudHooks().icons[kStagesIcon] = {.make = []() -> Node* { return VAZEnterIcon::create(); },
                                      .tap = [] { TDStageSelectScene::open(); },

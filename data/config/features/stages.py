@@ -91,7 +91,7 @@ def defences(config):
         lines = '1;4|1;5,2;2' if level == 0 else '|'.join(
             f'1;{5 + level // 6},{2 + (wave + level) % 5};{2 + wave // 2 if (wave + level) % 5 < 3 else 1}' for wave in range(3 + level // 6))
         config.add('TDStageSelect', id=f'stage{chapter * 100 + number}', chapter=chapter, stage=number, title='191008', describe='191009',
-                   map='city_streets', waves=lines, hero_lv=max(1, level), toughness=round(0.6 * toughness(max(1, level), 1, False), 2))
+                   map='city_streets', waves=lines, hero_lv=max(1, level), toughness=toughness(max(1, level), 1, False))
     config.add('TDStageChapter', id='tower_chapter300', chapter=300, stage_num=1)
     config.add('TDStageChapter', id='tower_chapter310', chapter=310, stage_num=28)
 
