@@ -76,9 +76,11 @@ bool CityZombie::init(const Kind& kind, const Road& road, int roadIndex) {
     setAnchorPoint(kAnchorMiddle);
     setPosition(road.points.front());
     showFrames("S", false);
+    setScale(1.7f);  // his pictures are the map's
     m_ring = Node::create();
-    m_ring->setScaleY(0.5f);
-    m_ring->setPosition(50, kind.name == "pangman" ? 24 : 16);
+    m_ring->setScaleX(0.4f);
+    m_ring->setScaleY(0.2f);
+    m_ring->setPosition(getContentSize().width / 2, kind.name == "pangman" ? 12 : 8);
     Sprite* light = CCLoadSprite::createSprite("zombie_zhuanquan.png");
     light->runAction(RepeatForever::create(RotateBy::create(2, 180)));
     m_ring->addChild(light, -1000);
@@ -357,8 +359,9 @@ Node* ZombieManager::beginGuide() {
     for (CityZombie* each : walkers()) each->mark(true);
     Sprite* hand = CCLoadSprite::createSprite("UI_hand.png");
     hand->setName("hand");
-    hand->setPosition(120, 150);
-    hand->runAction(RepeatForever::create(Sequence::create(MoveBy::create(0.5f, {30, 50}), MoveBy::create(0.5f, {-30, -50}))));
+    hand->setScale(0.6f);
+    hand->setPosition(45, 60);
+    hand->runAction(RepeatForever::create(Sequence::create(MoveBy::create(0.5f, {12, 20}), MoveBy::create(0.5f, {-12, -20}))));
     zombie->addChild(hand, 222);
     return zombie;
 }
