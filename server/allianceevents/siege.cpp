@@ -16,7 +16,7 @@ namespace {
 constexpr const char *kSiegeEvent = "57003", *kWaveStep = "siege.wave", *kPayStep = "siege.pay";
 constexpr int kWaves = 20, kLeastRank = 4, kMostDefeats = 2;
 constexpr double kBetweenWaves = 240, kWayOfHorde = 60, kUntilRewards = 600, kNeedsLeft = 90 * 60;
-constexpr int kBetweenHordes = 40;  // milliseconds: each fights in a frame of its own
+constexpr int kBetweenHordes = 40;        // milliseconds: each fights in a frame of its own
 constexpr const char* kFigures = "9430";  // how hordes look on their way
 
 struct Score {
