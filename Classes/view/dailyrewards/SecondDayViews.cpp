@@ -10,7 +10,9 @@ namespace {
 
 class CaptionIcon : public Node, public LayoutView {
 public:
-    static CaptionIcon* create(const char* name, const char* layout, const char* caption) { return make<CaptionIcon>(name, layout, caption); }
+    static CaptionIcon* create(const char* name, const char* layout, const char* caption) {
+        return make<CaptionIcon>(name, layout, caption);
+    }
     using Node::init;
     bool init(const char* name, const char* layout, const char* caption) {
         if (!load(layout, {common(15)})) return false;

@@ -60,7 +60,8 @@ static void addDailyIcons() {
                                             },
                                         .isOn = [] { return data().receiveStat <= 1; }};
     hudHooks().makeClockIcon = makeClock;
-    hudHooks().icons[kSignInIcon] = {.make = [] { return makeDailyIcon("TheSignReward", "TheSignRewardIcon", "170682"); }, .tap = [] { openSignIn(); }};
+    hudHooks().icons[kSignInIcon] = {.make = [] { return makeDailyIcon("TheSignReward", "TheSignRewardIcon", "170682"); },
+                                     .tap = [] { openSignIn(); }};
 }
 
 // Each waits until the one before it is closed.
