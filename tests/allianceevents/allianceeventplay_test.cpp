@@ -41,7 +41,8 @@ TEST_CASE("the leader calls the siege from the list of events, lands on the ruin
     openSiegeRewards();
     game.wait(1);
     CHECK(siegeState().goals->count() == 5);
-    game.play("tap m_tab1; wait .3; tap m_tab2; wait .3; close");
+    game.play("tap m_tab1; wait .3; tap " + lang("105823") + "; until ActivityRewardView 2; wait 1; key back; wait .5; tap " +
+              lang("133086") + "; until ActivityHistoryView 2; wait 1");
 }
 
 TEST_CASE("a refused or lost call of the siege frees its button") {

@@ -28,6 +28,15 @@ TEST_CASE("the list of events leads to the jesters' exchange, whose levels are b
     checkSameStock(game);
 }
 
+TEST_CASE("on fools' day the joke battle plays once, and its tokens come") {
+    Game game({.level = 12});
+    game.play("server event 57010 start; login; until FoolCityCrashView 20; wait 1; tap m_buttonRebuild; wait 3");
+    CHECK(held(kToken) == 5);
+    game.play("login; wait 15");
+    CHECK_FALSE(game.find("FoolCityCrashView"));
+    checkSameStock(game);
+}
+
 TEST_CASE("snowballs for gold: three hits and their EXP; a refused throw can be made again") {
     Game game({.level = 12});
     game.play("server event 57011 start; login; wait 1; open SnowBallActivityViewPopUp; wait 1");

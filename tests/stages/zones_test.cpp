@@ -14,6 +14,7 @@
 #include "scene/stages/TDStageSelectScene.h"
 #include "server/troops/army.h"
 #include "tests/game.h"
+#include "tests/mishaps.h"
 #include "view/stages/zones.h"
 
 namespace {
@@ -81,6 +82,33 @@ TEST_CASE("a block's land can be built on once it is claimed, and after the last
     CHECK(game.find("WarCityZoneUnlockView"));
     CHECK(buildings().currentZoneOrder == FunBuildController::kAllZonesDone);
     CHECK(!land().zoneBuilding(8906));
+}
+
+TEST_CASE("a box that isn't answered stays where it is") {
+    const auto claim = [](Game& game) {
+        game.play("server zone 10005; server stages 102 3; login; wait 4");
+        land().searchCurrent();
+        game.play("wait 1; tap m_rewardNode; wait 3");
+    };
+    replayWithMishaps({.level = 12}, claim, [](Game& game, const Mishap& mishap) {
+        if (mishap.request != "unlock.city.zone.pvs") return;
+        CHECK(buildings().blockComplete);
+        game.play("tap m_rewardNode; wait 3");
+        CHECK(buildings().currentZoneOrder == 10006);
+    });
+}
+
+TEST_CASE("who taps a later district is led to the one that is next") {
+    Game game({.level = 8});
+    game.play("server zone 10003; login; wait 4");
+    land().selectedZone = 10005;
+    openZone(true);
+    game.play("wait 1");
+    CHECK(game.text("m_needSearchText") == "Baker's Row can wait. Mill Lane comes first.");
+    game.play("tap m_attack; wait 4");
+    if (game.find("WarCityZoneTipView")) game.play("tap m_contentText; wait 1");
+    CHECK(game.text("m_attackText") == "Attack");
+    CHECK(game.text("m_titleText") == "Mill Lane");
 }
 
 TEST_CASE("soldiers free a district when enough of them come, and the defenders' losses last") {

@@ -28,6 +28,7 @@
 #include "controller/city/cityNotices.h"
 #include "controller/platform/conversionTracking.h"
 #include "controller/social/FriendsController.h"
+#include "controller/social/sharing.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
@@ -88,7 +89,9 @@ void CityFeatures::listen() {
             m_city.part<CityDefence>().postTurret(*actor);
     });
     m_observers.on("msg_foolactivity_open", [this] {
+        constexpr Vec2 kBreach{2900, 1140};
         PopupViewController::getInstance()->removeAllPopupView();
+        m_city.onMoveToPos(kBreach.x, kBreach.y, kMoveCentre, 0.5f, 0.8f, true);
         m_city.part<CityGuide>().getBattleLayer()->addChild(BattleFoolSceneNew::create(false, true));
     });
 }
@@ -143,6 +146,7 @@ void CityFeatures::askServer() {
     if (friends().m_friendEnabled) friends().m_dataReady ? friends().checkHasNewApplyForMe() : friends().startGetFriendsData();
     conversionTracking::recordGaid();
     GameController::getInstance()->recordPushData();
+    sharing::followAppLink();
     if (needsTutorial())
         m_rename.once(3, [] {
             const std::string name = settings().getStringForKey("loadingGPName", "-1");

@@ -40,7 +40,10 @@ static constexpr WindowRow withFriends(const char* name, PopupBaseView* (*open)(
 
 static std::vector<OutsideFriend> samplePeople() {
     std::vector<OutsideFriend> people;
-    for (int i = 0; i < 60; ++i) people.push_back({fmt::format("fb{}", 70101 + i), i % 2 ? "Wanda Kowalski" : "Omar Ito", ""});
+    for (int i = 0; i < 60; ++i) {
+        const std::string id = fmt::format("fb{}", 70101 + i);
+        people.push_back({id, i % 2 ? "Wanda Kowalski" : "Omar Ito", outsidePicture(id)});
+    }
     return people;
 }
 static PopupBaseView* sampleReward() {
@@ -52,18 +55,23 @@ static PopupBaseView* sampleRequests() {
     return openFriendRequests({{"1", "fb70001", "Ada Moreno", "2026-12-24T18:00:00+0000"}, {"2", "fb70002", "Bruno Keller", "2026-12-26"}});
 }
 
+// Ada's account is linked, and she is signed in.
+constexpr const char* kSignedIn = "signin Ada; open FacebookCollectView; tap m_loginBtn; wait 1; close";
+static constexpr WindowRow signedIn(const char* name, PopupBaseView* (*open)()) { return {name, open, kSignedIn, 12, true}; }
+
 constexpr WindowRow socialWindows[] = {
     {"BaoZangRewardView", sampleReward},
-    {"BaoZangView", openFriendsMine},
+    signedIn("BaoZangView", openFriendsMine),
+    {"BaoZangView.stranger", openFriendsMine},
     {"BranchInviteView", openShareLink},
     {"DeepLinkView", openInviteCodes},
     {"EvaluationView", openRatingPrompt},
     {"FBAppRequestFriendView", sampleRequests},
-    {"FBHelpRecordView", openMineRecords},
+    signedIn("FBHelpRecordView", openMineRecords),
     {"FacebookCollectView", openMineEntry},
     {"FacebookInviteView", [] { return openFriendPicker(samplePeople(), kInvites); }},
     {"FacebookLikeView", openLikePrompt},
-    {"FacebookMineView", openMineWorkers},
+    signedIn("FacebookMineView", openMineWorkers),
     {"FiveStarTaskView", [] { return asDialog(makeRatingTask(false)); }},
     {"FiveStarTaskView.like", [] { return asDialog(makeRatingTask(true)); }},
     withFriends("FriendChangeDesView", openOfFriend<openFriendNote>),
