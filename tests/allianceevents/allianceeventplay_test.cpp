@@ -10,7 +10,7 @@
 #include "view/allianceevents/allianceevents.h"
 
 namespace {
-const char* toEvents = "wait 1; drag 596,790 596,850 1; wait 1; tap TheActivity; until ActivityListView 2; wait .5; ";
+const char* toEvents = "wait 1; tap TheActivity; until ActivityListView 2; wait .5; ";
 
 struct Officer : Game {
     server::Player& ben = addLord("Ben", 12);

@@ -111,7 +111,7 @@ public:
 
 private:
     BIND_ALL(m_packageLevelTxt, m_inviteFriendBtn, m_rewardBtn, m_rewardIcon1, m_rewardIcon2, m_levelTxt1, m_levelTxt2, m_upgradeTxt,
-             m_upgradeTip, m_infoNode, m_leftNode, m_midNode, m_rightNode, m_costBtn_1, m_costBtn_5, m_cost_1, m_cost_5, m_exchange_1,
+             m_upgradeTip, m_infoBg, m_infoNode, m_leftNode, m_midNode, m_rightNode, m_costBtn_1, m_costBtn_5, m_cost_1, m_cost_5, m_exchange_1,
              m_exchange_5, onClickCostBtn, onClickCostFiveBtn, onRewardBtn, onCloseClick, onPopupBtnHelp, onInviteFriendBtn);
 
     void showPacks() {
@@ -160,7 +160,7 @@ private:
         std::vector<PurchaseInfo> entries = purchase().others;
         if (purchase().self.count > 0) entries.push_back(purchase().self);
         std::erase_if(entries, [](auto& entry) { return entry.count < 1; });
-        m_infoNode->getParent()->setVisible(!entries.empty());
+        m_infoBg->setVisible(!entries.empty());
         m_ticker->setOpacity(255);
         m_ticker->setString(entries.empty() ? "" : textOf(entries[m_shownEntry % entries.size()]));
         if (entries.size() > 1) m_tick.every(6.2f, [this, entries] { slideIn(textOf(entries[++m_shownEntry % entries.size()])); });
@@ -204,7 +204,7 @@ private:
         });
     }
 
-    CCSafeObject<Node> m_rewardIcon1, m_rewardIcon2, m_infoNode, m_leftNode, m_midNode, m_rightNode, m_exchange_1, m_exchange_5,
+    CCSafeObject<Node> m_rewardIcon1, m_rewardIcon2, m_infoBg, m_infoNode, m_leftNode, m_midNode, m_rightNode, m_exchange_1, m_exchange_5,
         m_inviteFriendBtn, m_rewardBtn;
     CCSafeObject<CCLabelVQ> m_packageLevelTxt, m_levelTxt1, m_levelTxt2, m_upgradeTxt, m_upgradeTip, m_costBtn_1, m_costBtn_5, m_cost_1,
         m_cost_5, m_ticker;
