@@ -111,8 +111,8 @@ public:
 
 private:
     BIND_ALL(m_packageLevelTxt, m_inviteFriendBtn, m_rewardBtn, m_rewardIcon1, m_rewardIcon2, m_levelTxt1, m_levelTxt2, m_upgradeTxt,
-             m_upgradeTip, m_infoBg, m_infoNode, m_leftNode, m_midNode, m_rightNode, m_costBtn_1, m_costBtn_5, m_cost_1, m_cost_5, m_exchange_1,
-             m_exchange_5, onClickCostBtn, onClickCostFiveBtn, onRewardBtn, onCloseClick, onPopupBtnHelp, onInviteFriendBtn);
+             m_upgradeTip, m_infoBg, m_infoNode, m_leftNode, m_midNode, m_rightNode, m_costBtn_1, m_costBtn_5, m_cost_1, m_cost_5,
+             m_exchange_1, m_exchange_5, onClickCostBtn, onClickCostFiveBtn, onRewardBtn, onCloseClick, onPopupBtnHelp, onInviteFriendBtn);
 
     void showPacks() {
         const struct {
