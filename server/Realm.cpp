@@ -497,7 +497,9 @@ Player* Realm::create(const std::string& device, double now, std::optional<int> 
         std::random_device random;
         for (int i = 0; i < 4; ++i) player.uuid += fmt::format("{:08x}", random());
         m_inside->beginLord(player, device);
-        m_inside->giveSample(player, sampleLevel.value_or(m_inside->options.sampleLevel));
+        const int level = sampleLevel.value_or(m_inside->options.sampleLevel);
+        m_inside->giveSample(player, level);
+        if (m_inside->options.leadsNewPlayers && level == 0) player.section("_tutorial").set("isLed", 1);
         tellOfDamage(player, device, now);
         return true;
     });

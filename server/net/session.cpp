@@ -33,7 +33,6 @@ static constexpr HandlerRow handlers[] = {
     {"record.fileLog", nothing},
     {"set.countryflag", setFlag},
     {"stat.log", nothing},
-    {"stat.tt", noteGuideStep},
     {"time.heartbeat.check", nothing, kVisitorsToo},
     {"user.clean.post", nothing},
     {"user.xml.ver.set", nothing},
