@@ -1,9 +1,11 @@
 #pragma once
-// What a stand-in of the outside world signs, and the server believes: receipts, sign-ins. The key is a service setting.
+// Signatures, digests and secrets. What a stand-in of the outside world signs (receipts, sign-ins), the server believes; the key is a
+// service setting.
 #include "Ext/serviceSettings.h"
 #include <fmt/ranges.h>
 #include <openssl/crypto.h>
 #include <openssl/hmac.h>
+#include <openssl/rand.h>
 
 inline std::string signatureOf(const std::string& data, const char* keySetting) {
     const std::string key = service::text(keySetting);
@@ -15,4 +17,16 @@ inline std::string signatureOf(const std::string& data, const char* keySetting) 
 // Takes as long for a wrong one as for the right one.
 inline bool isSameSecret(const std::string& given, const std::string& right) {
     return given.size() == right.size() && CRYPTO_memcmp(given.data(), right.data(), right.size()) == 0;
+}
+
+inline std::string digestOf(const std::string& secret) {  // SHA-256
+    uint8_t digest[32];
+    EVP_Digest(secret.data(), secret.size(), digest, nullptr, EVP_sha256(), nullptr);
+    return fmt::format("{:02x}", fmt::join(digest, ""));
+}
+
+inline std::string randomSecret() {  // 32 digits
+    uint8_t bytes[16];
+    if (RAND_bytes(bytes, sizeof bytes) != 1) std::abort();
+    return fmt::format("{:02x}", fmt::join(bytes, ""));
 }

@@ -9,11 +9,6 @@ using enum Waiting::Sort;
 constexpr Waiting waitingRows[] = {
     // account
     {request, "feed.reward"},
-    {request, "gm.ch.sv"},
-    {request, "parse.push.set"},
-    {request, "suggestion.get"},
-    {request, "suggestion.make"},
-    {request, "suggestion.save"},
     {emptyReply, "Branch.LinkData"},
     {emptyReply, "newinvite.accept"},
     {notification, "TESTFEEDBACK_DATACHANGE"},

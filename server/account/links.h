@@ -6,6 +6,7 @@ namespace server {
 
 Dictionary* gameOf(Player& owner);  // what a device needs to go on as him, with a new secret; for who has proved that he is it
 
-void rewardFirstLink(Player& player);  // once in a lifetime
+bool rewardFirstLink(Player& player);  // once in a lifetime; false: he has had it
+void addLinkRules(Rules& rules);
 
 }  // namespace server

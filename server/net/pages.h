@@ -6,10 +6,12 @@
 
 namespace server {
 
-using PageQuery = std::map<std::string, std::string>;
+using PageQuery = std::map<std::string, std::string>;  // with the fields of a form, and "path"
+enum PageReaders { kEverybody, kThisMachineOnly };
 struct PageRow {
-    const char* path;
+    const char* path;  // one that ends with "*" has all that begin so
     std::optional<std::string> (*answer)(const PageQuery& query);  // nothing: forbidden, and all is taken back
+    PageReaders readers = kEverybody;
 };
 void addPage(const PageRow& row);  // where a feature adds its rules
 
