@@ -13,12 +13,14 @@
 #include "engine/scene/director.h"
 #include "engine/ui/text_input.h"
 #include "gesture.h"
+#include "java_standin.h"
 #include "label_faults.h"
 #include "screen_names.h"
 #include "server/waiting.h"
 #include "server_words.h"
 #include "sign_in.h"
 #include <climits>
+#include <filesystem>
 #include <fmt/ranges.h>
 #include <fstream>
 #include <istream>
@@ -76,6 +78,7 @@ const std::vector<Driver::Command>& Driver::commands() {
         {"server", "WORD [TEXT]", &Driver::server, false, "changes what the server knows, or lets another lord act: see below"},
         {"billing", "buy|cancel|fail|hold|list", &Driver::billing, true,
          "how the next purchase ends (hold: paid, never reported); receipts"},
+        {"photo", "FILE", &Driver::photo, true, "the picture that the next visit to the phone's album brings, or \"cancel\""},
         {"signin", "NAME", &Driver::signin, true, "who the next sign-in to an outside account is: a test person, \"cancel\" or \"fail\""},
         {"shot", "FILE", &Driver::shot, false, "the screen as a PNG"},
         {"stats", "", &Driver::stats, false, "frame times, draw calls, nodes, live objects, memory"},
@@ -354,6 +357,11 @@ std::string Driver::billing(const Words&, const std::string& text) {
     const auto answer = std::ranges::find(answers, text);
     if (answer == std::end(answers)) fail("buy, cancel, fail, hold or list?");
     setNextBillingAnswer(BillingAnswer(answer - answers));
+    return {};
+}
+
+std::string Driver::photo(const Words&, const std::string& text) {
+    setNextPhoto(text == "cancel" ? "" : std::filesystem::absolute(text).string());
     return {};
 }
 

@@ -49,6 +49,8 @@ constexpr Row table[] = {
     // what a post in the social network links to, and shows
     {"feedLink", "", ""},
     {"feedPictureBase", "", ""},
+    // where players talk among themselves
+    {"communityPage", "", ""},
     // customer support: the kit, and where its staff look players up
     {"supportAdminHost", "", ""},
     {"supportAppId", "", "Orvane_platform_9b7c2f30-5ae1-47d8-b6f3-01d4a9e7c52b"},

@@ -65,7 +65,7 @@ Dictionary* usePhoto(Call& call) {
     const int version = kWaiting + read(kTaken, player.uid)->number;
     player.section("user").set("picVer", version);
     at(call.now + kReviewTime, kReviewEvent, wireOf("uid", player.uid), kReviewEvent + player.uid);
-    return wireOf("picVer", version, "nextUpdateTime", std::to_string((long long)next));
+    return wireOf("picVer", version, "nextUpdateTime", std::to_string((long long)next * 1000));
 }
 
 void setVersion(Player& player, int version) {

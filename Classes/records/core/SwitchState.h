@@ -81,6 +81,7 @@ struct SwitchState {
     int newTransKingdomLevel = 6;
     int nationalFlagSymbol = 0;  // 1: every flag is neutral, 2: that of "CN"
     bool agent = false;          // proxy
+    bool canUploadPictures = false;  // players' own photos
 
     // from the web service that the loading screen asks
     bool newAccountCache = false, tempAccountCache = false, googleLoginState = false, loadingGpLogin = false, forceGpLogin = false;
