@@ -131,6 +131,11 @@ static Dictionary* changeAsMaster(Call& call) {
     return call.player.section("user").getInt("gmFlag") == 1 ? Dictionary::create() : refusal("E100085");
 }
 
+static const char* makeMaster(Order& order) {
+    order.player.section("user").set("gmFlag", int(order.word(0) == "on"));
+    return nullptr;
+}
+
 void addAccountRules(Rules& rules) {
     static constexpr HandlerRow handlers[] = {
         {"gm.ch.sv", changeAsMaster},
@@ -143,6 +148,7 @@ void addAccountRules(Rules& rules) {
     };
     static constexpr WordRow words[] = {
         {"feedback", "HOURS: testers are asked five questions", openFeedback},
+        {"master", "on|off: the lord is a game master; a login shows it", makeMaster},
         {"suggestions", "what players suggest, and the lord's answers to testers' questions", listWishes},
     };
     rules.add(handlers);

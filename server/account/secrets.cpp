@@ -70,6 +70,11 @@ static void leaveKnownDevice(Player& player, const std::string& key, int nextKin
 }
 void leaveDevice(Player& player, const std::string& device) { leaveKnownDevice(player, deviceKey(device), kFirstKingdom); }
 
+void beginNextIn(const std::string& device, const std::string& zone) {
+    const auto kingdom = std::ranges::find(kingdoms, zone, &KingdomInfo::zone);
+    if (!device.empty() && kingdom != std::end(kingdoms) && kingdom->id == kSecondKingdom) edit(kDevices, deviceKey(device)).nextKingdom = kingdom->id;
+}
+
 int beginOn(Player& player, const std::string& key) {
     if (key.empty()) return kFirstKingdom;
     Device& device = edit(kDevices, key);

@@ -157,6 +157,7 @@ void GameServer::onLogin(Session& session, const Dictionary& params) {
     const std::string uid = name.empty() ? device->getString("gameUid") : name;
     // A newcomer has no secret yet, and may name the number that it would get anyway.
     const bool isNew = uid.empty() || (uid == m_realm.nextUid() && device->getString("uuid").empty());
+    if (isNew) m_realm.turn(m_now, [&] { return beginNextIn(device->getString("deviceId"), params.getString("zn")), true; });
     Player* player = isNew ? m_realm.create(device->getString("deviceId"), m_now) : m_realm.find(uid);
     if (!player) return refuse(session, "E001");
     const std::string secret = device->getString("uuid"), phone = device->getString("deviceId");

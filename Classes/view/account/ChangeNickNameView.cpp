@@ -51,7 +51,10 @@ private:
         m_isFree = m_naming == Naming::first;
         m_check.stop();
         if (name.starts_with('(')) return say(lang("113995"), true);
-        if (name.empty()) return say(lang("105224", kLongest), true);
+        if (name.empty()) {
+            say(lang("105224", kLongest), false);
+            return m_okBtn->setEnabled(false);
+        }
         if (lengthOf(name) < kShortest) return say(lang("105223"), true);
         sayLeft(m_room - bytes());
         if (m_naming != Naming::first) m_check.once(0.3f, [this, name] { ask(name); });  // not for each letter

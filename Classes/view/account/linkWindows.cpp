@@ -152,6 +152,7 @@ public:
         if (!entry.kind) m_titleLabel->setString(lang("79010600"));
         else m_titleLabel->setString(lang(entry.kind->label) + " " + lang(entry.purpose == SignInFor::linking ? "105231" : "105253"));
         m_stateLabel->setString(isLinked ? lang("105295") + "  " + linkedName(*entry.kind) : "");
+        m_titleLabel->setPositionY(getContentSize().height / 2 + (isLinked ? 13 : 0));
         m_linkedSpr->setVisible(isLinked);
         m_openSpr->setVisible(!isLinked);
     }

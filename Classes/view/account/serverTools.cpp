@@ -98,6 +98,8 @@ private:
             settings().setScrambledForKey(key, value);
         }
         settings().flush();
+        NetController& net = *NetController::shared();
+        net.setIp(server.ip), net.setPort(server.port), net.setZone(server.zone);
         YesNoDialog::showVariableTitle(lang("dialog_message_exit_confirm"),
                                        CallFunc::create([] { GameController::getInstance()->quitGame(); }), "OK", true);
     }

@@ -379,10 +379,6 @@ extern const std::vector<WindowRow> settingWindowRows = {
     {"InnerSettingView", openGameSettings},
     {"PushSettingView", openNoticeSettings},
     {"SettingPopUpView", openSettings},
-    {"SettingPopUpView.gm",
-     [] {
-         data().playerInfo->gmFlag = 1;
-         return openSettings();
-     }},
+    {"SettingPopUpView.gm", openSettings, "server master on; login"},
     {"SuggestionView", openSuggestions},
 };
